@@ -1,6 +1,6 @@
-// A family's constraint system: which dimensions drive its reference planes, sketches and parameters, and which follow.
-// Each family owns one manager. Family's own operations of the same names are the way in: they ask first whether driven
-// dimensions are enabled.
+// A family's constraint system, which determines which dimensions drive its reference planes, sketches and parameters,
+// and which are driven. Each family owns one manager. Use the Family functions of the same names: they first check
+// whether driven dimensions are enabled.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -19,7 +19,7 @@ struct ElementIdIntPair;
 template <class T>
 class WriteAccess;
 
-// Walks the parameter expressions of one element. Made by FamDimConstrMgr::newElemParamExprIter.
+// Iterates over the parameter expressions of one element. Created by FamDimConstrMgr::newElemParamExprIter.
 class ElemParamExprIter {
 public:
     virtual ~ElemParamExprIter() = default;
@@ -39,7 +39,7 @@ public:
     ~FamDimConstrMgr() override;
     static FamDimConstrMgr* newFamDimConstrMgr(Family* family);  // the caller owns it
 
-    // Around each regeneration of the family document.
+    // Called before and after each regeneration of the family document.
     virtual void preRegenUpdateDrivenDims(const WriteAccess<FamDimConstrMgr>& access) = 0;
     virtual void postRegenUpdateDrivenDims(const WriteAccess<FamDimConstrMgr>& access) = 0;
     virtual bool shouldRegenerateImmediately(const Atom& atom) const = 0;
@@ -50,7 +50,7 @@ public:
     virtual bool dimCanBeDriven(ElementId dimensionId, bool editorFamily, Arr<Atom>* parents) const = 0;
     virtual bool isDimSegDriven(ElementId dimensionId, int segment, Arr<Atom>* parents) const = 0;
     virtual bool areAllDimSegsDriven(ElementEvaluator& evaluator, ElementId dimensionId) const;
-    // Err_NotFound when the segment has no driver.
+    // Err_NotFound if the segment has no driver.
     virtual Err evalDrivenDimSeg(ElementId dimensionId, int segment, double* value, const kvo::Set<Atom>* regenerating,
                                  bool* failed) const = 0;
     virtual void getDrivenDimSegSet(kvo::Set<ElementIdIntPair>* segments) const = 0;

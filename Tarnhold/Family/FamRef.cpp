@@ -1,5 +1,5 @@
-// Element and level references, and their snapshots. Types compare cooked references: a wall counts by its type, a
-// level by itself and the offset from it.
+// Element and level references, and their snapshots. Types are compared by cooked references, in which a wall is
+// represented by its type, and a level by itself and the offset.
 #define A_SOURCE "Elem\\FamRef"
 #include "Family/FamRef.h"
 

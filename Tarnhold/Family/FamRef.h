@@ -1,6 +1,6 @@
-// Family references: what the placeholders of a family stand for in a project. A family keeps an ordered list of them
-// (its dummy references); every type and every instance of the family holds a list in the same order, whose entry i
-// says what placeholder i is there: the wall that hosts it, the level of its base, the line that drives it.
+// Family references connect the placeholders of a family with elements of a project. A family has an ordered list of
+// them (its dummy references). Each type and instance has a list in the same order, whose i-th entry is the actual
+// element for placeholder i: the host wall, the base level, or the driving line.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -39,24 +39,24 @@ public:
     ~FamilyRef() override;
     void dump(ADumpContext& out) const override;
 
-    // Regeneration of a type: the snapshot is taken in the project, carried into the family's content document and
-    // applied there to the dummy reference at the same index. It holds no element id.
+    // Regeneration of a type: a snapshot is taken in the project, passed to the family's content document, and applied
+    // there to the dummy reference at the same index. It contains no element ids.
     virtual void updateRef(Family* family, int index) const;
     virtual Owner<FamilyRef> copy4UpdateRef(const ControlledDocAccess& doc) const;
 
-    virtual ElementId getRefId() const = 0;  // -1 when the reference names no element
+    virtual ElementId getRefId() const = 0;  // -1 if the reference has no element
 
-    // The form that a type keeps of an instance's reference; the caller owns it. Null when there is none.
+    // The type's version of an instance's reference; the caller owns it. Null if there is none.
     virtual FamilyRef* getCookedRef(const Family* family, ElementId ownerId) const;
 
-    // References of the sub-instances that a nested shared family gets.
+    // Creates the references for sub-instances of a nested shared family.
     void cookupSubInstRefs(const SubInstFamRefData& data, OwnerArr<FamilyRef>* out) const;
     virtual bool supportsFamSubInstOps() const { return false; }
     virtual FamilyRef* copy() const;
     virtual FamilyRef* createFamSubInstRef(const CreateFamSubInstRefData& data) const;
     virtual bool willCreateFamSubInstRefIdenticalTo(const FamilyRef& other, const CompareFamSubInstRefData& data) const;
 
-    // Choice of the type
+    // Selection of the type
     virtual bool forceKeepCurrentSymbol(const Family*) const { return false; }
     virtual bool suspendOnFailure(const ControlledDocAccess&) const { return false; }
     virtual bool wasSuspendedOnFail() const { return false; }
@@ -68,14 +68,14 @@ public:
     virtual bool isAppropriate(const FamilyRef* other, const Family* family, bool flag) const = 0;
     virtual bool isLessForSorting(const FamilyRef* other, const Family* family) const = 0;
 
-    // Deletion: true from updateForDeletion tells the owner that the reference has lost what it refers to.
+    // Deletion. If updateForDeletion returns true, the reference has lost its element.
     virtual void addDeletionParents(DeletionParentsArgs* args, const ControlledDocAccess& doc,
                                     kvo::Set<ElementId>* parents, DependencySets* dependencies,
                                     kvo::Set<ElementId>* secondary) const = 0;
     virtual bool updateForDeletion(UpdateForDeletionArgs* args, ElementId ownerId,
                                    const kvo::Closure1<ElementId, bool>& isDeleted, const ControlledDocAccess& doc);
 
-    // Place and shape
+    // Position and shape
     virtual bool isActive() const { return true; }
     virtual bool isFrozenInFamRegen() const { return true; }
     virtual Err computeTrfOrGetParents(const Family*, Trf*, Arr<Atom>*) const { return Err_Success; }
@@ -87,7 +87,7 @@ public:
     virtual bool isStretchEquivalent(const FamilyRef*) const { return false; }
     virtual bool isRefDormant() const { return false; }
 
-    // Parameters that the reference adds to its owner
+    // Parameters added to the owner
     virtual void listParams(const Element*, Arr<ElementId>*) const {}
     virtual Err listAdditionalParamsToCopy(const Element*, Arr<ElementId>*) const { return Err_Success; }
     virtual void listAllParams(const Element*, Arr<ElementId>*) const {}
@@ -97,7 +97,7 @@ public:
     virtual Err setParameterValue(Element* owner, ElementId paramId, const ParameterValue* value);
     virtual Owner<SymbolPredicate> getSymbolPredicate(const FamilyInstance* instance) const;
 
-    // Steps that the reference adds to its owner
+    // Steps added to the owner
     virtual void getAllAtoms(const Element*, Arr<Atom>*) const {}
     virtual void getDetermRegenSteps(const Element*, Arr<RegenStep*>*) const {}
 
@@ -114,8 +114,8 @@ public:
 
     ElementId getElemRefId() const { return m_elemId; }
 
-    // The id that a type keeps: the type of a host object, since a type does not depend on which wall hosts an
-    // instance; any other element itself.
+    // The id stored in a type: for host objects their type, because a type doesn't depend on the particular host;
+    // otherwise the element itself.
     ElementId getCookedRefId(const ControlledConstDocAccess& doc) const;
 
     Owner<FamilyRef> copy4UpdateRef(const ControlledDocAccess& doc) const override;
@@ -129,12 +129,12 @@ public:
 
 protected:
     FamilyElemRef() = default;
-    virtual bool isIPFRef() const { return false; }  // a reference of an in-place family names the host itself
+    virtual bool isIPFRef() const { return false; }  // references of in-place families refer to the host itself
 
     ElementId m_elemId;
 };
 
-// A reference to a level with an offset: one end of a column.
+// A reference to a level with an offset, for one end of a column.
 class FamilyLevelRef : public FamilyElemRef {
     A_CLASS(FamilyLevelRef)
 public:
@@ -145,7 +145,7 @@ public:
     ElementId getLevelRefId() const { return m_elemId; }
     double getOffset() const { return m_offset; }
     void setOffset(double offset) { m_offset = offset; }
-    ElementId getAttachedElem() const { return m_attachedId; }  // what this end is attached to
+    ElementId getAttachedElem() const { return m_attachedId; }  // the element that this end is attached to
     void setAttachedElem(ElementId attachedId) { m_attachedId = attachedId; }
 
     Owner<FamilyRef> copy4UpdateRef(const ControlledDocAccess& doc) const override;

@@ -1,12 +1,12 @@
-// Snapshots of family references. They hold values instead of element ids, so that they can be carried from the project
-// into a family's content document and applied to the dummy reference at the same index.
+// Snapshots of family references. They contain values instead of element ids, so they can be passed from the project to
+// a family's content document and applied to the dummy reference at the same index.
 #pragma once
 
 #include "Family/FamRef.h"
 
 class HostObjAttrCore;
 
-// The attributes of a host type: its layers and their widths.
+// The attributes of a host type: its layers and their thicknesses.
 class FamilyElemRefCore : public FamilyRef {
     A_CLASS(FamilyElemRefCore)
 public:
@@ -26,7 +26,7 @@ private:
     Owner<HostObjAttrCore> m_oHostObjAttrCore;
 };
 
-// The height of a level; invalid when the reference named none.
+// The height of a level; invalid if the reference had none.
 class FamilyLevelRefCore : public FamilyRef {
     A_CLASS(FamilyLevelRefCore)
 public:

@@ -1,5 +1,5 @@
-// The family element itself: what is stored, and the simple questions that others ask about it. Most answers follow
-// from the host type, the first of the dummy references' type ids.
+// The family element itself: its stored data and simple queries. Most answers depend on the host type, which is the
+// first type id of the dummy references.
 #define A_SOURCE "Elem\\Family"
 #include "Family/Family.h"
 
@@ -28,15 +28,15 @@
 #include "TovelDB/Document/ElemRecAccess.h"
 #include "TovelDB/Document/ElementType.h"
 
-// Brings what older versions stored up to date.
+// Upgrades data stored by older versions.
 struct FamilyUpgrades {
-    // A family belongs to no other unless it is in its contents.
+    // A family only belongs to another one if it is among its contents.
     static void forgetOwner(Family& family, const ClassUpgradeContext&) { family.setFamilyId(ElementId()); }
     static void freeDoors(Family& family, const ClassUpgradeContext&) {
         if (family.getFamilyCategoryId() == OST_Doors && !family.isCurtainPanel())
             family.setElevationFixed(false);
     }
-    // Only those of families that are drawn in place stand beside something else.
+    // Only in-place and ad hoc families can have references to the outside.
     static void forgetOutside(Family& family, const ClassUpgradeContext&) {
         if (!family.isInPlace() && !family.isAdHoc())
             family.m_outOfFamilyRefs.clear();
@@ -117,7 +117,7 @@ void Family::setSurrogateId(ElementId id) {
     m_surrogateId = id;
 }
 
-// ---- Hosts -----------------------------------------------------------------------------------------------------
+// ---- Host type -------------------------------------------------------------------------------------------------
 
 FamHost::FamilyHosts Family::getHostType(int index) const { return FamHost::FamilyHosts(getDummyRefTypeId(index)); }
 
@@ -173,7 +173,7 @@ void Family::checkForLargeSketchesAndWarn() {
     SketchTooBigWarning(getId()).updateWarning(doc, true);
 }
 
-// ---- What may be drawn in the family ---------------------------------------------------------------------------
+// ---- Elements allowed in the family ----------------------------------------------------------------------------
 
 namespace {
 
@@ -181,7 +181,7 @@ bool isArrayOrGroupElement(const Element* element) {
     return DLLAccess_Replico::getInstance().isArray(element) || DLLAccess_Gathra::getInstance().isGroupElement(element);
 }
 
-// By name: some of these classes come with other modules.
+// Checks by name, because some of these classes belong to other modules.
 bool isOneOf(const Element* element, std::initializer_list<const char*> classNames) {
     for (const char* name : classNames)
         if (const ARuntimeClass* kind = ARuntimeClass::findClassByPersistentName(name); kind && element->isKindOf(kind))
@@ -273,13 +273,13 @@ void Family::transformContents(const Trf& trf) {
         if (!element || element->getFamilyId() != getId() || element->isUnplaced_())
             continue;
         if (!isOneOf(element, {"FamilyGeomCombination", "Family", "ElementType"}))
-            ids.insert(id);  // the others follow what they are made of
+            ids.insert(id);  // combinations and nested types follow their members
     }
-    transformTwins(doc, ids, trf);  // also those of a component that its group or row moves
+    transformTwins(doc, ids, trf);  // including twins of components in a group or array
     markMovedSketchesForAutodim(doc, Arr<ElementId>(ids.begin(), ids.end()));
 }
 
-// ---- Owner family and leniency ---------------------------------------------------------------------------------
+// ---- Owner family and regeneration leniency --------------------------------------------------------------------
 
 Family* getOwnerFamily(ADocument* doc) { return asKindOf<Family>(doc->getOwnerFamilyBase()); }
 const Family* getOwnerFamily(const ADocument* doc) { return asKindOf<Family>(doc->getOwnerFamilyBase()); }

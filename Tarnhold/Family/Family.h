@@ -1,8 +1,8 @@
-// A family: a parametric component that is authored once and placed many times. In a family document it is the owner of
-// the content: planes, dimensions, solids, nested instances. In a project it is a loaded family, whose types are
-// FamilySymbol elements and whose placed occurrences are FamilyInstance elements.
+// A family: a parametric component that is created once and placed many times. In a family document, it owns the
+// content: planes, dimensions, solids and nested instances. In a project it is a loaded family; its types are
+// FamilySymbol elements, and its placed components are FamilyInstance elements.
 //
-// The operations are in groups, each with a source of its own: Family_<Group>.cpp.
+// The operations are in groups, each with its own source file: Family_<Group>.cpp.
 #pragma once
 
 #include "Family/FamRef.h"
@@ -37,9 +37,9 @@ public:
     explicit Family(ADocument* doc);
     ~Family() override;
 
-    // ---- The element: elevations, host queries, what may be drawn in it (Family.cpp) ----------------------------
+    // ---- The element: elevations, host type, allowed content (Family.cpp) ---------------------------------------
     double getFixedElevation() const { return m_fixedElevation; }
-    void setFixedElevation(double elevation) { m_fixedElevation = elevation; }  // no pre-touch
+    void setFixedElevation(double elevation) { m_fixedElevation = elevation; }  // doesn't touch the element
     bool isElevationFixed() const { return m_elevationFixed; }
     void setElevationFixed(bool fixed);
     bool isUserCreated() const override { return m_isUserCreated; }
@@ -47,14 +47,14 @@ public:
     double getInplaceFamElevation() const override;
     void setInplaceFamElevation(double elevation) override;
     bool isCreated2011FaceBasedFamily() const { return m_setCreated2011FaceBasedFamily; }
-    void setCreated2011FaceBasedFamily() { m_setCreated2011FaceBasedFamily = true; }  // no pre-touch
+    void setCreated2011FaceBasedFamily() { m_setCreated2011FaceBasedFamily = true; }  // doesn't touch the element
 
-    FamHost::FamilyHosts getHostType(int index) const;  // asked for index 0: the family's host type
+    FamHost::FamilyHosts getHostType(int index) const;  // index 0 is the family's host type
     bool hasGenericHost() const override;
     ElementId getGenericHostId() const override;
     bool isStandAlone() const;
     bool mayHaveFreeHost() const override;
-    // Whether plans cut each instance where it stands. The types of other cuttable families bring their own cuts.
+    // Whether plans cut each instance individually. In other cuttable families, the types contain the cut graphics.
     bool isCuttableInInst() const;
     bool isAdaptiveComponent(bool* out) const override;
     bool hasLargeSketches() const override;
@@ -66,7 +66,7 @@ public:
     void dumpElem(ADumpContext& out, bool full) const override;
     void transformContents(const Trf& trf);  // moves the content of an in-place family
 
-    // ---- Public entry points and what they call (Family_EntryPoints.cpp) -------------------------------
+    // ---- Public entry points and their implementations (Family_EntryPoints.cpp) ------------------------
     bool canHaveStructuralSection() const;
     ElementId getFamilyCategoryIdForAPI() const;
     FamilyPlacementType::Enum getFamilyPlacementType() const;
@@ -112,13 +112,14 @@ public:
     bool HasLargeSketches_() const { return hasLargeSketches(); }
 
     // ---- Regeneration of the family document with a set of values (FamilyRegenRun.cpp) --------------------------
-    // For one type; called on the family of a content document. The flag restricts what is touched to what changed.
+    // Regenerates for one type; called for the family of a content document. With `touchChangedOnly`, only changed
+    // values are touched.
     static Err regen(ADocument* doc, ElementId familyId, const FamilyParams& params, const OwnerArr<FamilyRef>& refs,
                      FamMoveRestrictions* restrictions, kvo::Set<GeomRef>* flippedRefs, BoolCallback* timeout,
                      bool touchChangedOnly);
     static Err doFamilyRegen(ADocument* doc, ElementId familyId, const FamilyParams* params,
                              const ElemRecIterTest* test, const OwnerArr<const CurveSegInPlaneRef>* fixedCurves);
-    // Makes the values the family's own, regenerates and redraws.
+    // Stores the values in the family, regenerates and redraws.
     static Err applyParams(ADocument* doc, ElementId familyId, const FamilyParams& params, const ElemRecIterTest* test,
                            const OwnerArr<const CurveSegInPlaneRef>* fixedCurves);
     Err applyDefaultParams() override {
@@ -136,11 +137,11 @@ public:
     const RegenHelper* getRegenHelper() const override;
     void getConstrainedElements(Arr<ElementId>* ids) const;
     bool getConstraintStepsGuessed(const Atom& atom, RegenStepRepository* repository);
-    void getSymbolParentAtoms(Arr<Atom>* atoms) const;  // what the types of an in-place family depend on
+    void getSymbolParentAtoms(Arr<Atom>* atoms) const;  // dependencies of an in-place family's types
 
     // ---- Types and default dimensions (Family_Types.cpp) --------------------------------------------------------
-    FamilySymbol* createSymbol() const;      // not yet in any document
-    FamilySymbol* createNewDefaultSymbol();  // in the document, with the values of the type added last
+    FamilySymbol* createSymbol() const;      // not added to a document yet
+    FamilySymbol* createNewDefaultSymbol();  // added to the document, with the values of the type added last
     void getDefaultSymbolName(AString* name, ADocument* doc) const;
     void collectExistingMasterIds(Arr<ElementId>* masters, Arr<ElementId>* slaves,
                                   kvo::Map<AString, ElementId>* mastersByName) const;
@@ -155,15 +156,15 @@ public:
 
     // ---- Parameters (Family_Parameters.cpp, Family_ParamSets.cpp) -----------------------------------------------
     Err replaceParam(ElementId oldId, ElementId newId) override;
-    Err synchronizeParamValuesUp();    // owner type to in-place family, when editing begins
-    Err synchronizeParamValuesDown();  // family to owner type, when editing ends
+    Err synchronizeParamValuesUp();    // from the owner type to the in-place family, when editing begins
+    Err synchronizeParamValuesDown();  // from the family to the owner type, when editing ends
     Err updateFamilyContentsForChangedParametricity() override;
     Err listParams(Arr<ElementId>* ids) const override;
 
-    // ---- Dummy references: the placeholders of what instances attach to (Family_DummyRefs.cpp) -------------------
+    // ---- Dummy references: placeholders for what instances attach to (Family_DummyRefs.cpp) ----------------------
     int getNumDummyRefs() const;
-    FamilyRef* getDummyRef(int index) const;   // null past the end
-    ElementId getDummyRefId(int index) const;  // 0: the sample host; must be in range
+    FamilyRef* getDummyRef(int index) const;   // null if out of range
+    ElementId getDummyRefId(int index) const;  // index 0 is the sample host; must be in range
     void getDummyRefIds(Arr<ElementId>* ids) const;
     bool isDummyRefId(ElementId id) const override;
     int getDummyRefIdx(ElementId id) const override;
@@ -179,9 +180,9 @@ public:
     void updateDummyRefTypeId(int typeId);
     void QuilletProto_removeDummyRefId(ElementId id);
     void computeAndSetHasAnyDummyRefs(const Family* from);
-    void updateDummyRefs() {}  // part of the consistency pass; the references need no repair
+    void updateDummyRefs() {}  // part of the consistency pass; there is nothing to repair
 
-    // ---- What the content has to do with the world outside (Family_Outside.cpp) ---------------------------------
+    // ---- Relations between the content and elements outside (Family_Outside.cpp) --------------------------------
     void updateRefs(const OwnerArr<FamilyRef>& refs);  // applies a type's references to the dummy references
     void computeOutOfFamilyRefs() override;
     const kvo::Set<ElementId>& getOutOfFamilyRefs() const override { return m_outOfFamilyRefs; }
@@ -213,7 +214,7 @@ public:
     bool isGeomRefFixedForDimDriver(const GeomRef& ref) const override;
     bool findEquivalentSketchRef(const GeomRef& ref, const XYZ& direction, GeomRef* equivalent,
                                  ElementId* sketchId) const override;
-    void addDatumPlaneOffset(ElementId planeId, double offset, const Trf& trf);  // how far the solver moved a plane
+    void addDatumPlaneOffset(ElementId planeId, double offset, const Trf& trf);  // a plane's movement, from the solver
     Err getAndClearDatumPlaneOffset(ElementId planeId, double* offset, Trf* trf, bool clear);
 
     // ---- Dimension driver (Family_DimensionDriver.cpp) ----------------------------------------------------------
@@ -256,7 +257,7 @@ public:
     FamDimConstrMgr* getFamDimConstrMgrForWrite();
     bool allowDimDriverUpdate() const { return m_allowDimDriverUpdate; }
 
-    // ---- Copying, and what is where (FamilyPasteHelper.cpp, FamilyFamilyHelper.cpp, FamilyPartitionHelper.cpp) --
+    // ---- Copying and partitions (FamilyPasteHelper.cpp, FamilyFamilyHelper.cpp, FamilyPartitionHelper.cpp)
     PasteHelper* getPasteHelper() override;
     const PasteHelper* getPasteHelper() const override;
     FamilyHelper* getFamilyHelper() override;
@@ -265,16 +266,16 @@ public:
     PartitionHelper* getPartitionHelper() override;
     const PartitionHelper* getPartitionHelper() const override;
     void onSetName(const AString& name) override;
-    // An in-place family takes its members along.
+    // An in-place family is copied with its members.
     void addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
                          const kvo::Set<ElementId>& copied) const override;
     bool alwaysCopyWithInplaceFamily(ElementId memberId) const override;
     void getMoveRestrictionsWithIds(Matrix* basis, const PickPredicate& accepts) const override;
 
-    // ---- Surrogate: what stands for the family in the partition tables (Family.cpp) ------------------------------
+    // ---- Surrogate: represents the family in the partition tables (Family.cpp) -----------------------------------
     ElementId getSurrogateId() const override { return m_surrogateId; }
     void setSurrogateId(ElementId id);
-    void quietlyWipePartitionSurrogateId() { m_surrogateId = ElementId(); }  // on a detached copy
+    void quietlyWipePartitionSurrogateId() { m_surrogateId = ElementId(); }  // for a detached copy
 
     // ---- Deletion (Family_Deletion.cpp) -------------------------------------------------------------------------
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
@@ -289,14 +290,14 @@ public:
     Err updateFamilyForDirectManipulation(ADocument* doc, const kvo::Set<ElementId>& changed) override;
 
 protected:
-    Family();  // when a document is read
+    Family();  // for reading a document
     void fieldsReplaced_() override;
 
     Owner<ParameterValue> getParameterValueImpl(ElementId paramId) const override;
     Err makeConsistentGivenSet(ADocument* doc, const kvo::Set<ElementId>& ids) override;
 
-    // Brings the parameter sets in line with each other and with what the category defines. Both outputs or none:
-    // with them the caller deletes and re-aims.
+    // Synchronises the parameter sets with each other and with the category's definition. Pass both outputs or neither:
+    // with them, the caller deletes and remaps the elements.
     void updateFamilyParams_(bool upgradeMode, bool fillOnly, const kvo::Multimap<AString, ElementId>* reserved,
                              Arr<ElementId>* doomedOut, kvo::Map<ElementId, ElementId>* remapOut) override;
 
@@ -318,8 +319,8 @@ private:
     OwnerArr<FamilyRef> m_refs;  // the dummy references
     Arr<int> m_refTypeIds;       // the first one is the host type
     Owner<GLine> m_oDefaultStretchLine;
-    kvo::Set<ElementId> m_outOfFamilyRefs;     // content that depends on something outside
-    kvo::Set<ElementId> m_outOfFamilyHostIds;  // hosts outside, for the work-plane viewer
+    kvo::Set<ElementId> m_outOfFamilyRefs;     // content that depends on elements outside
+    kvo::Set<ElementId> m_outOfFamilyHostIds;  // outside hosts, for the work-plane viewer
     kvo::Set<GeomRef> m_outOfFamilyHostGrefs;
     Owner<FamilyReferenceIdxMgr> m_oFamilyReferenceIdxMgr;
     double m_fixedElevation = 0.0;
@@ -331,23 +332,23 @@ private:
     bool m_elevationFixed = false;
     bool m_isUserCreated = true;
     bool m_setCreated2011FaceBasedFamily = false;
-    bool m_bHasAnyDummyRefs = false;  // kept when the references themselves live in the content document
+    bool m_bHasAnyDummyRefs = false;  // valid even if the references are in the content document
 
     // Not stored
     kvo::Map<ElementId, DatumPlaneOffset> m_datumPlaneOffsets;
     FamRegenLeniency::Enum m_regenLeniency = FamRegenLeniency::Default;
     bool m_inFamilyRegen = false;
     bool m_allowDimDriverUpdate = false;
-    std::shared_ptr<FamilyHelper> m_familyHelper;  // made on demand, where its class is known
+    std::shared_ptr<FamilyHelper> m_familyHelper;  // created on demand, where its class is known
 };
 
-// The family that owns a family document; null for a project.
+// The owner family of a family document; null for a project.
 Family* getOwnerFamily(ADocument* doc);
 const Family* getOwnerFamily(const ADocument* doc);
 Family* getOwnerFamily(const ControlledDocAccess& doc);
 const Family* getOwnerFamily(const ControlledConstDocAccess& doc);
 
-// Gives a family another leniency for a scope, as loading and editing in place do.
+// Changes the regeneration leniency of a family within a scope, for instance for loading or in-place editing.
 class FamRegenLeniencySetter {
 public:
     FamRegenLeniencySetter(Family* family, FamRegenLeniency::Enum leniency);

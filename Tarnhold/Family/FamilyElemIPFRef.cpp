@@ -1,4 +1,5 @@
-// In-place families draw their content in the project itself, so their references keep the very element, not its type.
+// The content of in-place families is in the project itself, so their references refer to the actual element, not its
+// type.
 #define A_SOURCE "Elem\\FamilyElemIPFRef"
 #include "Family/FamilyElemIPFRef.h"
 

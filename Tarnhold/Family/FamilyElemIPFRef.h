@@ -1,6 +1,5 @@
-// The reference of an in-place family to an element outside it, with that element's counterpart on the other side of
-// the edit: the family names its copy and the outside element, type and instance name the same pair the other way
-// round.
+// The reference of an in-place family to an element outside, together with the family's copy of it. The family maps its
+// copy to the outside element; type and instance store the same pair the other way round.
 #pragma once
 
 #include "Family/FamRef.h"
@@ -12,8 +11,8 @@ public:
 
     ElementId getOtherElemId() const { return m_otherElemId; }
 
-    // Makes the family's dummy element at the index like the element named here. Where that does not do, the pair goes
-    // into the map (dummy id to this reference's id), by which the family's contents are re-aimed.
+    // Makes the family's dummy element at `index` match this reference. If that isn't possible, adds the pair (dummy id
+    // to this reference's id) to the map, which is used to redirect the family's contents.
     void updateIPFRef(Family* family, int index, kvo::Map<ElementId, ElementId>* idMap) const;
 
     Owner<FamilyRef> copy4UpdateRef(const ControlledDocAccess& doc) const override;

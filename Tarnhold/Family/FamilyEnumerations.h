@@ -1,44 +1,44 @@
-// Kinds of family: by host, by placement, and what their references are.
+// Kinds of families by host and placement, and the kinds of their references.
 #pragma once
 
 struct FamHost {
     enum FamilyHosts : int {
-        None = 0,       // no host
-        Wall = 1,       // wall
-        ArcWall = 2,    // curved wall
-        Roof = 3,       // roof
-        Level = 4,      // placed between a base and a top level
-        Floor = 5,      // floor
-        Ceiling = 6,    // ceiling
+        None = 0,
+        Wall = 1,
+        ArcWall = 2,  // curved wall
+        Roof = 3,
+        Level = 4,  // placed between a base and a top level
+        Floor = 5,
+        Ceiling = 6,
         WorkPlane = 7,  // work plane or face
     };
 };
 
 struct FamilyHostingBehavior {
     enum Enum : int {
-        None = 0,     // no host kind of its own
-        Wall = 1,     // hosted by walls
-        Floor = 2,    // hosted by floors
-        Ceiling = 3,  // hosted by ceilings
-        Roof = 4,     // hosted by roofs
-        Face = 5,     // hosted by faces
+        None = 0,
+        Wall = 1,
+        Floor = 2,
+        Ceiling = 3,
+        Roof = 4,
+        Face = 5,
     };
 };
 
 struct FamilyInstanceReferenceType {
     enum Enum : int {
-        Left = 0,             // left
+        Left = 0,
         CenterLeftRight = 1,  // centre between left and right
-        Right = 2,            // right
-        Front = 3,            // front
+        Right = 2,
+        Front = 3,
         CenterFrontBack = 4,  // centre between front and back
-        Back = 5,             // back
-        Bottom = 6,           // bottom
+        Back = 5,
+        Bottom = 6,
         CenterElevation = 7,  // centre between bottom and top
-        Top = 8,              // top
-        StrongReference = 9,  // strong reference
-        WeakReference = 10,   // weak reference
-        NotAReference = 11,   // no reference
+        Top = 8,
+        StrongReference = 9,
+        WeakReference = 10,
+        NotAReference = 11,
     };
 };
 
@@ -53,14 +53,14 @@ struct FamilyPlacementType {
         CurveBasedDetail = 6,       // needs a line in a view
         CurveDrivenStructural = 7,  // needs a curve and a structural type
         Adaptive = 8,               // placed by its points
-        Invalid = 9,                // nothing can be made
+        Invalid = 9,                // can't be placed
     };
 };
 
 struct FamRegenLeniency {
     enum Enum : int {
-        Default = 0,  // default
-        Strict = 1,   // strict
-        Lenient = 2,  // lenient, while loading and editing in place
+        Default = 0,
+        Strict = 1,
+        Lenient = 2,  // for loading and in-place editing
     };
 };

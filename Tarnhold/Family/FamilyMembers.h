@@ -1,5 +1,6 @@
-// Walks through the members of a family that are of some kind. One regeneration does so many times, and most families
-// have none. Most members are curves and parameters in long runs: the class of each run is looked up once.
+// Iterates over the members of a family that are of a certain kind. This is called many times per regeneration, and
+// most families have no such members. Most members are long runs of curves and parameters, so the class is only looked
+// up once per run.
 #pragma once
 
 #include "TovelDB/Document/ADocument.h"
@@ -8,13 +9,13 @@
 #include "TovelDB/Families/ElementIdIndexPairSet.h"
 #include "TovelDB/Families/FamilyBase.h"
 
-// isOfKind answers by the class of an element alone.
+// `isOfKind` must depend on the element's class only.
 template <class IsOfKind, class Work>
 void forEachMemberOfKind(const FamilyBase& family, IsOfKind isOfKind, Work work) {
     const ADocument* doc = family.getDocument();
     if (!doc->getElementTable().hasAny(isOfKind))
         return;
-    const ARuntimeClass* otherClass = nullptr;  // the last one met that is not of the kind
+    const ARuntimeClass* otherClass = nullptr;  // the last class that was not of this kind
     for (const auto& [id, index] : family.getContents()) {
         Element* element = doc->getElement(id);
         if (!element || element->getRuntimeClass() == otherClass)

@@ -1,5 +1,5 @@
-// The registry of loaded families itself is the host's; here are its class in the file, the rule which new elements
-// stay out of a family that is being edited, and the way to the registry.
+// The registry of loaded families is implemented by the host. This file contains its stored class, the rule that keeps
+// new elements out of the family being edited, and access to the registry.
 #include "Family/FamilyMgr.h"
 
 #include "Ductory/DLLAccess_Ductory.h"
@@ -23,7 +23,7 @@
 
 namespace {
 
-struct LoadedFamilyIds {  // the registry of older documents
+struct LoadedFamilyIds {  // the registry in older documents
     Arr<ElementId> m_loadedFamilyIds;
 };
 
@@ -47,7 +47,7 @@ A_CLASS_DEF(FamilyMgr, FamilyMgrBase, A_CREATE)
 A_FIELDS(FamilyMgr, 7, A_UPGRADER(4, removeDuplicateFamilies),
          A_RETIRED(LoadedFamilyIds, m_loadedFamilyIds, takeLoadedFamilyIds))
 
-// The host enters the families that are pasted, also in a document that has never loaded one.
+// The host registers pasted families, too, even if the document has never loaded one.
 static const RegisterAppInfo kMaker(AppInfoType::FamilyManager,
                                     [](ADocument* doc) -> AppInfo* { return new FamilyMgr(doc); });
 
@@ -75,7 +75,7 @@ Family* FamilyMgr::getLoadedFamily(ADocument* doc, int index) const {
     return asKindOf<Family>(doc->getElement(getLoadedFamilyId(index)));
 }
 
-// By name: some of these classes come with other modules.
+// Checks by name, because some of these classes belong to other modules.
 static bool isAnyOf(const Element* element, std::span<const char* const> classNames) {
     return std::ranges::any_of(classNames, [&](const char* name) {
         const ARuntimeClass* kind = ARuntimeClass::findClassByPersistentName(name);
@@ -83,7 +83,7 @@ static bool isAnyOf(const Element* element, std::span<const char* const> classNa
     });
 }
 
-// What no component shows belongs to the building, also while one is drawn in it.
+// Elements that components can't display belong to the building, even while an in-place family is edited.
 constexpr const char* kOfBuildings[] = {
     "DBView",          "DesignOption", "DesignOptionSet", "Grid",     "HostObjAttr",
     "IndependentTag",  "Level",        "ProjectPhase",    "RoomElem", "ScheduleInstance",
@@ -97,9 +97,9 @@ bool FamilyMgr::filterElement(Element* element, ADocument* doc) const {
     if (!owner || !(owner->isInPlace() || owner->isAdHoc()))
         return false;
     if (const auto* type = asKindOf<const FamilySymbol>(element); type && type->getSymbolFamilyId() == owner->getId())
-        return true;  // it is made from the content
+        return true;  // created from the content
     if (isAnyOf(element, kOfBuildings) || (owner->isInPlace() && asKindOf<const HostObj>(element)))
-        return true;  // a family gets copies of walls and floors, for its content to stand on
+        return true;  // the family gets its own copies of walls and floors as hosts
     if (DLLAccess_Tarnhold::getInstance()->isElementAllowedInFamily(element, doc))
         return true;
     if (DLLAccess_Gathra::getInstance().isGroupElement(element))
@@ -109,11 +109,11 @@ bool FamilyMgr::filterElement(Element* element, ADocument* doc) const {
 
 bool FamilyMgr::dbgIsThisADimension(const Element* element) const { return asKindOf<Dimension>(element) != nullptr; }
 
-// ---- Which elements a family may hold --------------------------------------------------------------------------
+// ---- Elements allowed in a family ------------------------------------------------------------------------------
 
 namespace {
 
-// Elements of the document as a whole, which families share with it.
+// Elements of the document as a whole, which families share.
 constexpr const char* kAllowedInFamilies[] = {
     "RenderRegion",      "ModelClipBox",         "InGeneratedViewBox", "RefTableElem",
     "CategoryElem",      "GStyleElem",           "FillPatternElement", "LinePatternElement",
@@ -131,7 +131,7 @@ bool DLLAccess_TarnholdImpl::isElementAllowedInFamily(const Element* element, co
         return true;
     const SketchPlaneInfo* planes = asKindOf<SketchPlane>(element) ? getSketchPlaneInfo(doc) : nullptr;
     if (planes && planes->isSketchPlaneAssocWithView(element->getId()))
-        return true;  // it belongs to the view
+        return true;  // belongs to the view
     return DLLAccess_Ductory::getInstance().isElementAllowedInFamily(element);
 }
 
@@ -143,7 +143,7 @@ bool DLLAccess_TarnholdImpl::shouldAddToOwnerFamilyDuringPaste(const Element* el
 
 namespace {
 
-// Ids of surrogates that are gone.
+// Removes the ids of deleted surrogates.
 void clearDeadSurrogateIds(ADocument* doc) {
     for (ElemIter iter(*doc, FamilySymbol::s_GetARunTimeClass(), 41); !iter.isDone(); iter.increment()) {
         FamilySymbol* type = static_cast<FamilySymbol*>(iter.getElement());
@@ -159,11 +159,11 @@ void clearDeadSurrogateIds(ADocument* doc) {
 
 }  // namespace
 
-// The manager's records resolve a family and its surrogate alike, so they need no change.
+// The manager's records treat a family and its surrogate alike, so they don't need to be changed.
 void DLLAccess_TarnholdImpl::fixFamilySurrogateIds(ADocument* doc) {
     clearDeadSurrogateIds(doc);
     if (doc->getOwnerFamilyBase())
-        return;  // whoever loads a family file knows no surrogates, and would leave shared parts behind
+        return;  // a project that loads the file doesn't know surrogates, and would miss shared parts
     for (ElemIter iter(*doc); !iter.isDone(); iter.increment())
         PartitionHelper::createSurrogateIfNecessary(iter.getElement(), doc);
 }

@@ -1,4 +1,4 @@
-// The loaded families of a document, found by name. One a document, kept with its application information.
+// The loaded families of a document, by name. There is one manager per document, stored with its application data.
 #pragma once
 
 #include "TovelDB/Families/FamilyMgrBase.h"
@@ -12,11 +12,11 @@ class FamilyMgr : public FamilyMgrBase {
 public:
     explicit FamilyMgr(ADocument* doc) : FamilyMgrBase(doc) {}
 
-    // The loaded family of that name, also when it is recorded by its surrogate; null when it is not loaded.
+    // The loaded family with this name, even if it is recorded by its surrogate; null if it isn't loaded.
     Family* getLoadedFamilyByName(ADocument* doc, const AString& name) const;
     Family* getLoadedFamily(ADocument* doc, int index) const;
 
-    // True: a new element is left alone. False: it joins the document's owner family.
+    // True if a new element stays outside the document's owner family, false if it joins it.
     bool filterElement(Element* element, ADocument* doc) const override;
     bool dbgIsThisADimension(const Element* element) const override;
 
@@ -26,4 +26,4 @@ private:
 
 const FamilyMgr* getFamilyMgr(const ADocument* doc);
 FamilyMgr* getFamilyMgrForWrite(ADocument* doc);
-FamilyMgr* getOrCreateFamilyMgr(ADocument* doc);  // null where the document allows none
+FamilyMgr* getOrCreateFamilyMgr(ADocument* doc);  // null if the document doesn't allow one

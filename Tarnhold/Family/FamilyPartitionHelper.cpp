@@ -1,5 +1,5 @@
-// Where a family belongs when several people work on a document, and how a family with a document of its own follows
-// when another family takes the place of one that is nested there.
+// The partition of a family in multi-user documents, and the update of a family with its own document when a nested
+// family is replaced.
 #define A_SOURCE "Elem\\Family"
 #include "Family/Family.h"
 #include "Family/FamilySubstitutionMarkerCell.h"
@@ -57,7 +57,7 @@ void copyMemberDataForSubstitution(const Element* original, Element* copy) {
     }
 }
 
-// Families in the document whose own documents hold a copy of the element.
+// Families in the document whose separate documents contain a copy of the element.
 IdSet collectSeparatedFamiliesReferencing(const ADocument* doc, ElementId id) {
     IdSet families;
     for (ElementId familyId : doc->getElementTable().getIds(Family::s_GetARunTimeClass())) {
@@ -69,8 +69,8 @@ IdSet collectSeparatedFamiliesReferencing(const ADocument* doc, ElementId id) {
     return families;
 }
 
-// A family of the project took the place of another; the family's own document holds a copy of that one. The new one is
-// copied there, everything follows it, and the old copy goes.
+// A family in the project has been replaced, and the separate document of `family` contains a copy of the old one.
+// Copies the new family there, redirects everything to it, and deletes the old copy.
 class NestedSubstitution {
 public:
     NestedSubstitution(Family* family, ADocument* big, ADocument* small, const Family* newBig, Family* oldSmall)
@@ -99,11 +99,11 @@ private:
         if (!m_newSmall)
             A_WARN("Failed to copy over Family.");
         else if (FamilyBase* owner = m_small->getOwnerFamilyBase(); owner && !m_newSmall->isInAFamily())
-            addNewElementToFamily(m_small, owner, m_newSmall->getId());  // it stood alone in the project
+            addNewElementToFamily(m_small, owner, m_newSmall->getId());  // it was an independent family in the project
         return m_newSmall != nullptr;
     }
 
-    // Members that both versions share were in the document already, with the old family.
+    // Members common to both versions already exist in the document, with the old family.
     void completeMembers() {
         bool isAnyAdded = false;
         for (const auto& [id, index] : m_newBig->getContents()) {
@@ -151,14 +151,14 @@ private:
         const RefMap& known = m_family->getFamilyDocument()->getBig2SmallMap();
         std::erase_if(pairs, [&](const auto& pair) { return known.count(pair.first) != 0; });
         m_family->getFamilyDocumentFW()->addBig2SmallPairs(m_big, pairs, true);
-        // What all documents have is no member of a family that keeps a document of its own.
+        // Elements that exist in every document are not members of a family with a separate document.
         for (const auto& [bigId, smallRef] : pairs)
             if (auto* nested = m_small->getElementAs<Family>(smallRef.id()); nested && nested->getFamilyDocument())
                 for (ElementId id : nested->getFamilyDocument()->getCoreIds())
                     nested->removeElement(id);
     }
 
-    // Its members name the new one by now.
+    // Its members refer to the new family by now.
     void deleteOldFamily() {
         Arr<ElementId> old{m_oldSmall->getId()};
         for (const auto& [id, index] : m_oldSmall->getContents())
@@ -181,14 +181,14 @@ private:
     const Family* m_newBig;
     Family* m_oldSmall;
     Family* m_newSmall = nullptr;
-    IdMap m_ids;  // from the project to the family's own document
+    IdMap m_ids;  // from the project to the family's separate document
 };
 
 class FamilyPartitionHelper : public FamilyBasePartitionHelper {
 public:
     explicit FamilyPartitionHelper(Family* family) : FamilyBasePartitionHelper(family), m_family(family) {}
 
-    // ---- Substitution
+    // ---- Replacement
     void addSubstitutionParents(IdSet* parents) const override {
         if (const FamilyDocument* record = m_family->getFamilyDocument())
             for (const auto& [bigId, smallRef] : record->getBig2SmallMap())
@@ -197,7 +197,7 @@ public:
     Err updateForSubstitution(ADocument* doc, ElementId oldId, const Arr<ElementId>& newIds,
                               SubstitutionData* data) override {
         if (newIds.size() == 1 && m_family->containsElementId(oldId) && m_family->containsElementId(newIds[0]))
-            m_family->getContentsForWrite()->erase(oldId);  // both are members: there would be one entry for two
+            m_family->getContentsForWrite()->erase(oldId);  // both are members, which must not share an entry
         if (const Err result = FamilyBasePartitionHelper::updateForSubstitution(doc, oldId, newIds, data)) {
             A_WARN("FamilySymbolPartitionHelper - base class call failed.");
             return result;
@@ -263,7 +263,7 @@ public:
         return FamilyBasePartitionHelper::goesToPartitionOfOtherElement(owner);
     }
 
-    // ---- What stands for the family in the tables of partitions
+    // ---- Surrogate in the partition tables
     bool needsSurrogate() const override {
         return !m_family->getDocument()->isFamilyOwned() || !isOwnerFamilyBase(m_family) || m_family->isInPlace();
     }
@@ -305,7 +305,7 @@ PartitionHelper* Family::getPartitionHelper() { return makeOnce<FamilyPartitionH
 
 const PartitionHelper* Family::getPartitionHelper() const { return const_cast<Family*>(this)->getPartitionHelper(); }
 
-// Its partition has the family's name. There are no partitions, so nothing is renamed.
+// A partition has the name of its family. There are no partitions, so nothing needs to be renamed.
 void Family::onSetName(const AString& name) { FamilyBase::onSetName(name); }
 
 SubstitutionManager* getOrCreateSubstitutionManager(ADocument* doc) {

@@ -77,7 +77,7 @@ AString getReferenceTypeName(FamilyInstanceReferenceType::Enum type) {
 // ---- References in the geometry of a type ----------------------------------------------------------------------
 
 namespace {
-// The references with a place of their own have a face for the place; strong and weak ones have one for their index.
+// Positional references have a face history for their position, strong and weak ones for their index.
 bool isPositional(FamilyInstanceReferenceType::Enum type) {
     return type < FamilyInstanceReferenceType::StrongReference;
 }
@@ -105,7 +105,7 @@ int FamilySymbol::getRefGeomTagFromIndex(int refIndex) const {
         return -1;
     if (isPositional(type))
         return step->getFaceId(FaceHist(FaceHistoryKind::ReferenceFace, type));
-    const MatchingFaceHistTableIter face(*step, FaceHist(FaceHistoryKind::CopiedFace, -1, refIndex));  // of any tag
+    const MatchingFaceHistTableIter face(*step, FaceHist(FaceHistoryKind::CopiedFace, -1, refIndex));  // with any tag
     return !face.isDone() ? face.getId() : step->getCurveId(CurveHist(CurveHistoryKind::ReferenceCurve, refIndex));
 }
 

@@ -1,5 +1,5 @@
-// Which elements of a family's contents its instances expose as references, by their member index: the kind of
-// reference and its name. With it instances answer without opening the family's content.
+// The elements that a family's instances expose as references, by member index, with the kind and name of the
+// reference. Instances can use it without opening the family's content.
 #pragma once
 
 #include "Family/FamilyEnumerations.h"
@@ -14,10 +14,10 @@ class FamilyReferenceIdxMgr {
     A_RECORD(FamilyReferenceIdxMgr)
 public:
     void setReference(int index, FamilyInstanceReferenceType::Enum type, const AString& name = AString());
-    // NotAReference, and no name, for an index without entry.
+    // For an index without an entry: NotAReference, and an empty name.
     FamilyInstanceReferenceType::Enum getReferenceType(int index) const;
     AString getReferenceName(int index) const;
-    int findIndexByName(const AString& name) const;  // the lowest; -1 when there is none
+    int findIndexByName(const AString& name) const;  // the lowest index; -1 if there is none
     void getIndicesOfType(FamilyInstanceReferenceType::Enum type, Arr<int>* indices) const;
     void dump(ADumpContext& out) const;
 

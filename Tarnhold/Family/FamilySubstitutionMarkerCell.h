@@ -1,4 +1,4 @@
-// Marks a family that another one is taking the place of: it is about to be deleted.
+// Marks a family that is being replaced and will be deleted.
 #pragma once
 
 #include "TovelDB/Document/CellInterface.h"
@@ -11,4 +11,4 @@ public:
     const ARuntimeClass* getUniqueCellClassVirtual() const override { return s_GetARunTimeClass(); }
 };
 
-const FamilySubstitutionMarkerCell* getFamilySubstitutionMarkerCell(const Element* element);  // null when there is none
+const FamilySubstitutionMarkerCell* getFamilySubstitutionMarkerCell(const Element* element);  // null if there is none

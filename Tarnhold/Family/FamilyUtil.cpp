@@ -36,13 +36,13 @@ bool isFamilyUserCreated(const FamilyBase* family) {
 
 namespace {
 
-// Their templates are drawn in a way of their own, so families neither leave these categories nor enter them.
+// Templates of these categories are different, so families can't be moved into or out of them.
 bool admitsOnlyItself(ElementId id) {
     static constexpr ElementId ids[] = {OST_DetailComponents, OST_ProfileFamilies, OST_DivisionProfile, OST_RebarShape};
     return isOneOf(id, ids) || (id == OST_Truss && !DebugModes::InPlaceAndTemplateTrusses);
 }
 
-// Families of the older kind are either curtain panels or not; the newer kind fits both.
+// Older families are either curtain panels or not; newer ones can be used as both.
 bool fitsCurtainPanels(const FamilyBase* family, ElementId id) {
     if (family && family->isCurtainPanel())
         return id == OST_CurtainWallPanels || id == OST_Windows || id == OST_Doors;
@@ -63,7 +63,7 @@ bool hasSchedule(const ADocument* doc) {
     return std::any_of(views.begin(), views.end(), [](const DBView* view) { return asKindOf<DBViewSchedule>(view); });
 }
 
-// Before they are pruned.
+// The categories before pruning.
 Arr<ElementId> getCandidates(const ADocument* doc, const FamilyBase* family, ElementId categoryId) {
     Arr<ElementId> ids;
     if (family) {

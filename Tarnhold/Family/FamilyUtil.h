@@ -1,4 +1,4 @@
-// Questions about families and their contents that many ask.
+// Common queries on families and their contents.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -11,17 +11,17 @@ class FamilyBase;
 class SubstitutionManager;
 
 bool hasLevelRefs(const Family* family);           // placed between a base and a top level
-double defaultColumnHeight(const Family* family);  // of one whose two levels are the same
+double defaultColumnHeight(const Family* family);  // used if both levels are the same
 bool isFamilyElemUserCreated(const Element* element);
-bool isFamilyUserCreated(const FamilyBase* family);  // some of its content was drawn by a user
+bool isFamilyUserCreated(const FamilyBase* family);  // whether some of its content was drawn by a user
 
-// Appends the categories that the family may take; without one, those of families like the category's. With the last
-// flag, as the family itself is asked: masses stay what they are, and title blocks with schedules; nothing is left out
-// only because the user works in other disciplines.
+// Appends the categories that the family can be changed to; if `family` is null, those for a family of the given
+// category. With `ownTest`, applies the family's own rules: masses keep their category, as do title blocks with
+// schedules, and categories of disabled disciplines are included.
 void getAppropriateFamilyCategories(const ADocument* doc, const FamilyBase* family, ElementId categoryId,
                                     Arr<ElementId>* categories, bool ownTest);
-// Takes out what a family of its kind cannot be; the family may be null.
+// Removes the categories that this kind of family can't have; the family may be null.
 void pruneCategoriesForFamily(const FamilyBase* family, Arr<ElementId>* categories);
 
-// Puts one element of the document in the place of another.
+// Replaces one element of the document with another.
 SubstitutionManager* getOrCreateSubstitutionManager(ADocument* doc);

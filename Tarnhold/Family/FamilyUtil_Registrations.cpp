@@ -1,5 +1,5 @@
-// What the questions about families bring to the host: a debug switch, a parameter, and how previews of conceptual
-// families are prepared.
+// Registrations for the family queries: a debug mode, a parameter, and the preparation of previews for conceptual
+// families.
 #include "Module/FamilySwitches.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -17,7 +17,7 @@ DebugMode InPlaceAndTemplateTrusses(
 
 namespace {
 
-// How the layers of a wall wrap round its inserts.
+// Determines how wall layers wrap at inserts.
 void addWallClosure(ParamTable* table) {
     auto* closure = new ParamDefComboStatic(TYPE_WALL_CLOSURE);
     closure->add(0, ResourceId("String_Family_ByHost"));
@@ -29,7 +29,7 @@ void addWallClosure(ParamTable* table) {
 }
 const ParamTableInit kWallClosure(&addWallClosure);
 
-// Levels and references are for drawing the family, not for recognising it.
+// Levels and references are hidden in previews, because they only matter for editing.
 void hideReferences(PreparePreviewEvent& event) {
     DBView* view = event.getView_();
     const ADocument* doc = view->getDocument();

@@ -1,4 +1,4 @@
-// What a family cannot outlive, and what it merely refers to and forgets when it is deleted.
+// Determines which elements a family can't exist without, and removes references to others when they are deleted.
 #include "Family/FamDimConstrMgr.h"
 #include "Family/Family.h"
 #include "Family/FamilyUtil.h"
@@ -51,7 +51,7 @@ void Family::addDeletionParentsToDummyRef(const Element* dummy, kvo::Set<Element
 void Family::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
                                ADocument* doc) {
     const bool ownsRefs = !getFamilyDocument();
-    // Families placed between two levels have one type id for both, which outlives either.
+    // Families placed between two levels have one type id for both, which remains until both are deleted.
     const bool areParallel = m_refs.size() == m_refTypeIds.size() && !hasLevelRefs(this);
     for (int i = m_refs.size() - 1; i >= 0; --i) {
         if (!m_refs[i] || !m_refs[i]->updateForDeletion(args, getId(), isDeleted, doc))
@@ -81,7 +81,7 @@ void Family::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<
         m_oFamDimConstrMgr->removeIdsFromDimDriver(isDeleted);
     const Arr<ElementId> members = getContents().getIds();
     if (isParametric() && std::any_of(members.begin(), members.end(), [&](ElementId id) { return isDeleted(id); }))
-        markAtomTouched(AtomType::FamilyParametricity);  // perhaps nothing needs parameters any more
+        markAtomTouched(AtomType::FamilyParametricity);  // the rest may not need parameters
     FamilyBase::updateForDeletion(args, isDeleted, doc);
 }
 

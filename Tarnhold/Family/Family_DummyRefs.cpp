@@ -1,5 +1,6 @@
-// Dummy references: entry i names the placeholder in the family document for what entry i of a type's or an instance's
-// references names in the project. A family with a content document of its own keeps them there.
+// Dummy references: entry i refers to the placeholder in the family document, while entry i of a type's or instance's
+// references refers to the actual element in the project. If a family has a separate content document, they are stored
+// there.
 #define A_SOURCE "Elem\\Family"
 #include "Family/Family.h"
 #include "Family/FamilyElemIPFRef.h"
@@ -12,7 +13,7 @@ void Family::checkDummyRefAccess(const char* operation) const {
         A_WARN(AString::format("Useless attempt to access Dummy Refs of a separated family: %s", operation));
 }
 
-// ---- Readers ---------------------------------------------------------------------------------------------------
+// ---- Queries ---------------------------------------------------------------------------------------------------
 
 int Family::getNumDummyRefs() const {
     checkDummyRefAccess("getNumDummyRefs");
@@ -74,7 +75,7 @@ ElementId Family::getDummysCounterpart(ElementId id) const {
     }
     if (!getDocument()->isLoading())
         return A_WARNED(ElementId(), "Inplace family without inplace refs");
-    // Older documents get their in-place references while they load; until then the owner type knows the pair.
+    // Older documents only get their in-place references while loading; until then, the owner type has the pair.
     const FamilySymbol* type = asKindOf<FamilySymbol>(getDocument()->getElement(getOwnerSymbolId()));
     if (!type || type->getNumRefs() != getNumDummyRefs())
         return ElementId();
@@ -82,7 +83,7 @@ ElementId Family::getDummysCounterpart(ElementId id) const {
     return ref ? ref->getRefId() : ElementId();
 }
 
-// ---- Mutators --------------------------------------------------------------------------------------------------
+// ---- Changes ---------------------------------------------------------------------------------------------------
 
 void Family::addDummyRefId(ElementId elemId, ElementId counterpartId) {
     preTouch();

@@ -1,7 +1,6 @@
-// What a family's content has to do with the world outside. A type hands its references in before the family
-// regenerates; the rest are records that are computed again when a family is loaded, separated or edited, so that
-// nobody has to open its content to answer: what depends on the outside, which members are references, and the line
-// that a type is stretched along.
+// Relations between a family's content and elements outside. A type passes its references to the family before
+// regeneration. Everything else is cached when the family is loaded, separated or edited, so that its content needn't
+// be opened: what depends on the outside, which members are references, and the line along which types are stretched.
 #define A_SOURCE "Elem\\Family"
 #include "Adaptive/FlexGeomFamRefBase.h"
 #include "Family/Family.h"
@@ -34,7 +33,7 @@
 #include "TovelDB/Views/DBView.h"
 #include "Types/FamilySymbol.h"
 
-// ---- The references of a type -------------------------------------------------------------------------------------
+// ---- References of a type -----------------------------------------------------------------------------------------
 
 namespace {
 
@@ -45,7 +44,7 @@ bool isSketchOf(const Element* element, const IdMap& dummies) {
     return sketchId.isValid() && dummies.count(sketchId) != 0;
 }
 
-// The content that hung on a dummy hangs on what the dummy stands for. The dummies keep their own sketches.
+// Redirects the content from dummies to the elements that they represent. Dummies keep their own sketches.
 void remapContents(ADocument* doc, const Family& family, const IdMap& map) {
     if (!family.isInPlace())
         A_WARN("Non-inplace family ref requires remapping");
@@ -68,7 +67,7 @@ void addOutsideStep(ADocument* doc, const Atom& atom) {
     doc->getRegenStepRepository()->addStep(std::move(step), doc);
 }
 
-// An in-place family regenerates by itself in the project: what it depends on there counts as changed.
+// An in-place family is regenerated within the project, so its dependencies there count as changed.
 void addOutsideSteps(ADocument* doc, const Family& family, const OwnerArr<FamilyRef>& refs) {
     for (const FamilyRef* ref : refs) {
         const Element* element = ref ? doc->getElement(ref->getRefId()) : nullptr;
@@ -112,7 +111,7 @@ void Family::updateRefs(const OwnerArr<FamilyRef>& refs) {
         addOutsideSteps(getDocument(), *this, refs);
 }
 
-// ---- Content that depends on something outside --------------------------------------------------------------------
+// ---- Content that depends on elements outside ---------------------------------------------------------------------
 
 void Family::computeOutOfFamilyRefs() {
     if (!isInPlace() && !isAdHoc())
@@ -191,11 +190,11 @@ void Family::initOutOfFamilyHostsForWorkplaneViewer() {
     }
 }
 
-// ---- Members that instances expose as references ------------------------------------------------------------------
+// ---- Members exposed as references --------------------------------------------------------------------------------
 
 namespace {
 
-// NotAReference for what instances do not expose.
+// NotAReference if instances don't expose the plane.
 FamilyInstanceReferenceType::Enum getReferenceType(const RefPlane& plane) {
     const FamilyPredefRef::RefName name = plane.getReferenceName();
     if (name >= FamilyPredefRef::Left && name <= FamilyPredefRef::Top)
@@ -239,7 +238,7 @@ void Family::computeAndSetFamilyReferenceIdxMgr(const Family* from) {
     m_oFamilyReferenceIdxMgr = std::move(references);
 }
 
-// ---- The line that types are stretched along ----------------------------------------------------------------------
+// ---- Stretch line of the types ------------------------------------------------------------------------------------
 
 Err Family::getDefaultStretchLine(GLine* line) const {
     if (!m_oDefaultStretchLine)
@@ -272,7 +271,7 @@ void Family::computeAndSetDefaultStretchLine(const Family* from) {
         m_oDefaultStretchLine = from->computeDefaultStretchLine();
 }
 
-// ---- Faces of an in-place family that can be dragged --------------------------------------------------------------
+// ---- Draggable faces of an in-place family ------------------------------------------------------------------------
 
 bool Family::shouldHaveGeomRefHandles() const {
     return isInPlace() && (!getIsParametric_() || (trackingLabeledDimensions() && !hasLabeledDimensions())) &&
@@ -281,7 +280,7 @@ bool Family::shouldHaveGeomRefHandles() const {
 
 namespace {
 
-// By name: not all of these classes are there yet.
+// Checks by name, because not all of these classes are defined yet.
 bool hasDraggableFaces(const Element& element) {
     for (const char* name : {"GenSweep", "FamilyGeomCombination", "Text3dElem"}) {
         const ARuntimeClass* kind = ARuntimeClass::findClassByPersistentName(name);
@@ -291,7 +290,7 @@ bool hasDraggableFaces(const Element& element) {
     return false;
 }
 
-// A face is a handle when it can be moved along its normal, and the element does not prefer to be moved just so.
+// A face is a handle if it can be moved along its normal, unless that is the element's preferred direction anyway.
 bool isHandle(const Element& element, const Face& face, const GeomRef& ref) {
     const MoveHelper* mover = element.getMoveHelper();
     Pick pick;
@@ -334,7 +333,7 @@ void Family::setFamGeomRefHandles() {
     }
 }
 
-// ---- References that an in-place family gives up ------------------------------------------------------------------
+// ---- References dropped by an in-place family ---------------------------------------------------------------------
 
 void Family::removeReferencesForIPF(const kvo::Closure1<ElementId, bool>& shouldRemove) {
     ADocument* doc = getDocument();

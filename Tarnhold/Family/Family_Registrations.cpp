@@ -1,4 +1,4 @@
-// What the family element's sources make known when the module is loaded.
+// Registrations for the family element.
 #include "Module/FamilySwitches.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureIds.h"

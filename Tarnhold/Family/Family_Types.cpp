@@ -1,5 +1,4 @@
-// The family's types: new ones, their default names, the existing ones, and the three dimensions that instances start
-// from.
+// The types of the family: new types, default names, existing types, and the three default dimensions of instances.
 #define A_SOURCE "Elem\\Family"
 #include "Family/Family.h"
 #include "Family/FamilyUtil.h"
@@ -20,8 +19,8 @@
 
 namespace {
 
-constexpr int kWithSlaveTypes = 41;  // of the iteration
-constexpr double kNoHost = -1e30;    // thickness or height of a family without a host of the kind needed
+constexpr int kWithSlaveTypes = 41;  // iteration flag
+constexpr double kNoHost = -1e30;    // thickness or height if the family has no matching host
 
 }  // namespace
 
@@ -40,7 +39,7 @@ FamilySymbol* Family::createSymbol() const {
 
 FamilySymbol* Family::createNewDefaultSymbol() {
     if (isInPlace() || isAdHoc())
-        return nullptr;  // their only type is what was drawn
+        return nullptr;  // their only type is the drawn content
     ADocument* doc = getDocument();
     Owner<FamilySymbol> newSymbol(createSymbol());
     if (!newSymbol)
@@ -135,7 +134,7 @@ void Family::computeAndSetDefaultHostThicknessAndHeightAboveLevel(const Family* 
         const HostObj* host = asKindOf<HostObj>(source->getDocument()->getElement(source->getDummyRefId(0)));
         if (const HostObjAttr* type = host ? host->getHostObjAttr() : nullptr) {
             thickness = type->getTotalLayersWidth();
-            host->getHeightAboveLevel(&height);  // stays for hosts that stand on their level
+            host->getHeightAboveLevel(&height);  // unchanged for hosts that are on their level
         }
     }
     if (thickness == m_defaultHostThickness && height == m_defaultHeightAboveLevel)

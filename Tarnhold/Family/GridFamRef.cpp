@@ -26,7 +26,7 @@ const GridPlace* getGridPlace(const FamilyRef* ref) {
 
 bool isShapedByGrid(const OwnerArr<FamilyRef>& refs) { return refs.size() == 1 && asKindOf<GridSymbFamRef>(refs[0]); }
 
-// ---- On instances -------------------------------------------------------------------------------------------------
+// ---- References of instances --------------------------------------------------------------------------------------
 
 namespace {
 
@@ -37,7 +37,7 @@ const CGDriver* findDriver(const ControlledConstDocAccess& doc, const GridPlace&
 
 }  // namespace
 
-// In a damaged file it may be of a kind that there is not.
+// A damaged file may contain an invalid kind.
 void GridInstFamRef::fieldsReplaced_() {
     if (m_place.kind < GridPlace::OnUpright || m_place.kind > GridPlace::Cell)
         m_place.kind = GridPlace::Cell;
@@ -52,7 +52,7 @@ FamilyRef* GridInstFamRef::getCookedRef(const Family* family, ElementId) const {
     return new GridSymbFamRef(width, height);
 }
 
-// A line that is missing altogether is another matter.
+// Only if the line exists: a missing line is a different problem.
 bool GridInstFamRef::suspendOnFailure(const ControlledDocAccess& doc) const {
     const CGDriver* driver = findDriver(doc, m_place);
     return driver && driver->getCurtainGrid().hasLines(m_place);
@@ -72,7 +72,7 @@ bool GridInstFamRef::isLessForSorting(const FamilyRef*, const Family*) const {
     return false;
 }
 
-// It goes with its host and with the lines that it is known by.
+// Depends on the host, and on the lines that identify the cell.
 void GridInstFamRef::addDeletionParents(DeletionParentsArgs*, const ControlledDocAccess& doc,
                                         kvo::Set<ElementId>* parents, DependencySets*, kvo::Set<ElementId>*) const {
     parents->insert(m_place.hostId);
@@ -87,10 +87,10 @@ void GridInstFamRef::dump(ADumpContext& out) const {
                m_place.lines.second);
 }
 
-// ---- On types -----------------------------------------------------------------------------------------------------
+// ---- References of types ------------------------------------------------------------------------------------------
 
-// Panels have planes left, right, below and above. Their middle stays over that of the cell's lower edge. Mullions have
-// one at each end, and begin at the origin.
+// Panels have planes on the left, right, bottom and top, and are centred on the bottom edge of the cell. Mullions have
+// a plane at each end, and start at the origin.
 void GridSymbFamRef::updateRef(Family* family, int index) const {
     if (index != 0)
         return;
@@ -110,7 +110,7 @@ void GridSymbFamRef::updateRef(Family* family, int index) const {
         if (!almostEqual(way, 0.0))
             plane->move((way * vecGetBasis(axis)).data(), nullptr);
         else
-            plane->markAtomTouched(AtomType::DatumPlane);  // one that only stays would follow the others
+            plane->markAtomTouched(AtomType::DatumPlane);  // otherwise it would follow the others
     }
 }
 

@@ -1,5 +1,5 @@
-// References of panels and mullions. An instance knows its place in the curtain grid; its type keeps the size that
-// there is room for, so that equal cells share a type.
+// References of panels and mullions. An instance stores its position in the curtain grid, its type the available size,
+// so that equal cells share a type.
 #pragma once
 
 #include "Family/FamRef.h"
@@ -14,9 +14,9 @@ public:
     // FamilyRef
     void dump(ADumpContext& out) const override;
     ElementId getRefId() const override { return ElementId(); }
-    FamilyRef* getCookedRef(const Family* family, ElementId ownerId) const override;  // null when there is no room
+    FamilyRef* getCookedRef(const Family* family, ElementId ownerId) const override;  // null if there is no room
     void addFamInstParentAtoms(const Family* family, Arr<Atom>* atoms) const override;
-    // Without room the instance is not shown, and keeps its type. It comes back with its cell.
+    // Without room, the instance is hidden and keeps its type, until its cell exists again.
     bool suspendOnFailure(const ControlledDocAccess& doc) const override;
     bool wasSuspendedOnFail() const override { return m_isAsleep; }
     void setSuspendedOnFail(bool isAsleep) override { m_isAsleep = isAsleep; }
@@ -53,10 +53,10 @@ private:
     GridSymbFamRef() = default;
 
     double m_width = 0.0;
-    double m_height = 0.0;  // 0 for mullions, whose width is their length
+    double m_height = 0.0;  // 0 for mullions; their length is m_width
 };
 
 // Null for other references.
 const GridPlace* getGridPlace(const FamilyRef* ref);
-// Whether a type with these references is shaped by the grid. The family has planes in its place.
+// Whether a type with these references is shaped by the grid. Its family has planes instead of a placeholder.
 bool isShapedByGrid(const OwnerArr<FamilyRef>& refs);

@@ -1,4 +1,4 @@
-// What the builder of sub-instances of nested shared families hands to the references of the nested instance.
+// Data passed to the references of a nested instance when sub-instances of nested shared families are created.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -10,9 +10,9 @@ class FamilyRef;
 
 struct SubInstFamRefData {
     ADocument* m_doc = nullptr;
-    const Arr<const FamilyRef*>* m_refs = nullptr;       // the nested instance's references; the first one is asked
-    const Arr<const FamilyRef*>* m_dummyRefs = nullptr;  // those of its family
-    const kvo::Closure1<int, bool>* m_hasBeenLoadedAfter = nullptr;  // given a FamilyVersionKey
+    const Arr<const FamilyRef*>* m_refs = nullptr;       // references of the nested instance; the first one is called
+    const Arr<const FamilyRef*>* m_dummyRefs = nullptr;  // dummy references of its family
+    const kvo::Closure1<int, bool>* m_hasBeenLoadedAfter = nullptr;  // takes a FamilyVersionKey
     const Family* m_family = nullptr;
 };
 

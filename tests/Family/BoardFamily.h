@@ -1,4 +1,4 @@
-// A family document with two planes, a level and a board between the planes, 3 wide, 2 deep and 1 high.
+// A family document with two planes, a level, and a board between the planes that is 3 wide, 2 deep and 1 high.
 #pragma once
 #include "tests/Family/FurnitureFamily.h"
 
@@ -22,7 +22,7 @@ struct BoardFamily : FurnitureFamily {
             board = ExtrusionElem::create(&doc, sketch, 0, 1);
         });
     }
-    // The distance of two references is what the parameter says.
+    // Labels the distance between two references with the parameter.
     void label(const GeomRef& first, const GeomRef& second, const XYZ& dir, const XYZ& normal, ElementId param) {
         change([&] {
             LinearConstraint* dimension = LinearConstraint::create(&doc, {first, second}, dir, normal, ElementId());

@@ -1,4 +1,4 @@
-// A file of a real family, damaged in one place, is refused or can be used: its values still change.
+// A file with a real family and a single damaged value is either refused, or its parameters can still be changed.
 #include "Gathra/ElementGroup.h"
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/Dimensions/AngularDim.h"

@@ -1,5 +1,5 @@
-// Copying, repeating and deleting parts of a family leaves nothing that names what is not there, and holds what it
-// held.
+// After parts of a family are copied, repeated or deleted, no reference points to missing elements, and constraints
+// still hold.
 #include "BoardFamily.h"
 #include "Kernova/Forms/GeomCombination.h"
 #include "Kernova/Forms/SweepElem.h"
@@ -15,7 +15,7 @@
 namespace {
 
 struct EditedContentTest : BoardFamily {
-    // A bar 0.25 x 0.5 along a line of length 4.
+    // A 0.25 x 0.5 bar along a line of length 4.
     SweepElem* addBar() {
         auto* path = draw(new VarSketch(&doc, addSketchPlane(floor)->getId()));
         path->setMayBeOpen(true);
@@ -37,7 +37,7 @@ TEST_F(EditedContentTest, ACopiedDimensionHoldsItsSketchToo) {
     EXPECT_NEAR(volumeOf(board), 12, 1e-9);
 }
 
-// What has no length has no direction either, and could not be drawn out again.
+// A line without length has no direction, so it couldn't be extended again.
 TEST_F(EditedContentTest, ASketchStaysAsItIsWhenALineWouldVanish) {
     change([&] {
         addDimension(sketch->getCurveElem(0), sketch->getCurveElem(2), {0, 1, 0}, sketch, false)
@@ -113,7 +113,7 @@ TEST_F(EditedContentTest, RepeatedBoardsFollowTheFirstAndNotThePlanesNearby) {
     }
 }
 
-// Whatever it said before: a neighbouring number is another one, too.
+// Whatever the previous number was, including adjacent ones.
 TEST_F(EditedContentTest, AsManyBoardsStandThereAsTheFamilySays) {
     BaseArray* boards = nullptr;
     ElementId number;
@@ -164,7 +164,7 @@ TEST_F(EditedContentTest, ACombinationEndsWhenOneFormIsLeft) {
     EXPECT_NEAR(volumeOf(doc.getElement(id)), 10, 1e-9);
 }
 
-// Also out of the planes that its path and profile were drawn in.
+// This includes moves out of the planes of its path and profile.
 TEST_F(EditedContentTest, ASweepMovesAsAWhole) {
     SweepElem* bar = nullptr;
     change([&] { bar = addBar(); });

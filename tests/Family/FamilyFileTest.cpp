@@ -1,4 +1,4 @@
-// Families come back from the file as they were, and undo brings back what a transaction changed in them.
+// Families are the same after saving and reopening, and undo reverts changes made by a transaction.
 #include "CurveDrivers/FamilyCurveRef.h"
 #include "Family/FamilyMgr.h"
 #include "Family/FamilyReferenceIdxMgr.h"
@@ -71,7 +71,7 @@ TEST_F(FamilyFileTest, UndoAndRedoExchangeWholeFamilies) {
     EXPECT_EQ(textOf(*family), after);
 }
 
-// Documents of older versions list families by id alone, some of them twice.
+// Older documents list families by id only, with duplicates.
 TEST_F(FamilyFileTest, AnOldRegisterOfFamiliesIsReadWithoutItsDoubles) {
     const Owner<FamilyMgr> manager =
         ObjectReader::readSingle<FamilyMgr>(R"({"@class":"FamilyMgr","@v":3,"m_loadedFamilyIds":[7,9,7]})");

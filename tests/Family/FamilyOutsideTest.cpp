@@ -1,4 +1,4 @@
-// What a family knows about its references and about the world outside its content.
+// A family's references, and its relations to elements outside its content.
 #include "../Kernova/World.h"
 #include "Authoring/NewFamily.h"
 #include "CurveDrivers/FamilyCurveRef.h"
@@ -32,7 +32,7 @@ struct FamilyOutsideTest : testing::Test {
         work();
         return transaction.commit();
     }
-    // A closed outline in the plane y = 0, looked at from the front.
+    // A closed outline in the plane y = 0, seen from the front.
     Sketch* drawInWall(const std::vector<XYZ>& corners) {
         const Trf front({1, 0, 0}, {0, 0, 1}, {0, -1, 0}, {0, 0, 0});
         auto* plane = new SketchPlane(&doc, Owner<PlaneRef>(new DummyPlaneRef(front)), ElementId());
@@ -72,7 +72,8 @@ TEST_F(FamilyOutsideTest, ReferencesAreListedByTheirIndexInTheContents) {
                         FamilyInstanceReferenceType::CenterLeftRight, FamilyInstanceReferenceType::StrongReference}));
 }
 
-// Doors are drawn in a wall. While a type regenerates, its ends and its top are out of the way of any opening.
+// Doors are drawn in a sample wall. During the regeneration of a type, the wall is extended so that no opening reaches
+// its ends or top.
 TEST_F(FamilyOutsideTest, TheWallOfADoorFamilyIsSolidAndOffersItsSidesToDimensions) {
     Family* family = createFamilyOfCategory(&doc, OST_Doors, false);
     ASSERT_TRUE(family);
@@ -99,7 +100,7 @@ TEST_F(FamilyOutsideTest, TheWallOfADoorFamilyIsSolidAndOffersItsSidesToDimensio
     EXPECT_NEAR(wall->getGeometry()->computeVolume(), 60.0, 1e-9);
 }
 
-// The template's floor, ceiling or roof stands for what instances are placed in, and is out of their way too.
+// The template's floor, ceiling or roof represents the host of instances, and is extended in the same way.
 TEST_F(FamilyOutsideTest, ATemplateWithADrawnHostMakesFamiliesThatNeedOne) {
     Family* family = createFamilyOfCategory(&doc, OST_GenericModel, false);
     SketchedHost* hosts[3] = {};
@@ -147,7 +148,7 @@ TEST_F(FamilyOutsideTest, ATemplateWithADrawnHostMakesFamiliesThatNeedOne) {
     EXPECT_NEAR(hosts[0]->getGeometry()->computeVolume(), 50.0, 1e-9);
 }
 
-// The hole for the door stays where it is while the wall around it grows; without the opening the wall is whole again.
+// The opening stays in place when the wall grows. Without it, the wall is solid again.
 TEST_F(FamilyOutsideTest, AnOpeningCutsTheWallOfADoorFamily) {
     Family* family = createFamilyOfCategory(&doc, OST_Doors, false);
     const auto* wall = doc.getElementAs<SWall>(family->getDummyRefId(0));
@@ -165,7 +166,7 @@ TEST_F(FamilyOutsideTest, AnOpeningCutsTheWallOfADoorFamily) {
     EXPECT_NEAR(wall->getGeometry()->computeVolume(), 60.0, 1e-6);
 }
 
-// An instance may not leave the face of its wall when a form of the family cuts it.
+// If a form of the family cuts the wall, instances must stay on the face of their wall.
 TEST_F(FamilyOutsideTest, AVoidInTheWallTiesInstancesToItsFace) {
     Family* family = createFamilyOfCategory(&doc, OST_Windows, false);
     change([&] {
@@ -196,7 +197,7 @@ TEST_F(FamilyOutsideTest, ATemplateWithAReferenceLineMakesFamiliesThatFollowALin
     });
     EXPECT_TRUE(asKindOf<FamilyCurveRef>(family->getDummyRef(0)));
 
-    // Without its line, and then without its length, it follows none.
+    // If the line is deleted, and then the length parameter, the family is no longer line-based.
     change([&] {
         doc.deleteElementAndChildren(family->getDummyRefId(0));
         EXPECT_TRUE(createNewFamily(&doc, "Shelf", ElementId()));
@@ -241,7 +242,7 @@ TEST_F(FamilyOutsideTest, MoreReferencesThanPlaceholdersAreNotApplied) {
     EXPECT_TRUE(claimReport("has 2 refs and symbol has 3"));
 }
 
-// A family that is edited in its project: a copy of a wall and of a level stand for what instances attach to.
+// A family edited in its project, with copies of a wall and a level as placeholders for what instances attach to.
 struct InPlaceFamilyTest : FamilyOutsideTest {
     Family* family = nullptr;
     Level* levels[2] = {};  // of the family, and of the project
@@ -299,8 +300,8 @@ TEST_F(InPlaceFamilyTest, WhatDependsOnTheOutsideIsKnown) {
     EXPECT_EQ(dependent.count(onInside->getId()), 0u);
 }
 
-// A placeholder within the family is only forgotten. One that lies outside takes the family along, and so does nothing
-// else.
+// Deleting a placeholder within the family only removes the reference. Only deleting one outside also deletes the
+// family.
 TEST_F(InPlaceFamilyTest, TheFamilyGoesWithAPlaceholderOutsideIt) {
     const ElementId familyId = family->getId();
     LinearConstraint* toOutside = nullptr;

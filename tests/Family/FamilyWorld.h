@@ -1,4 +1,4 @@
-// A family document and a project that holds the same kind of family.
+// A family document, and a project with the same kind of family.
 #pragma once
 
 #include "Family/Family.h"

@@ -1,4 +1,4 @@
-// A family document to draw in.
+// A family document for drawing tests.
 #pragma once
 #include "Family/Family.h"
 #include "TovelDB/Document/BuiltInIds.h"

@@ -1,4 +1,4 @@
-// A family that was saved goes on as it was: its solids still follow its parameters, and faces keep their ids.
+// After a family is saved and reopened, its solids still follow its parameters, and faces keep their ids.
 #include "BoardFamily.h"
 #include "Kernova/Forms/GeomCombination.h"
 #include "TovelDB/Files/DocumentFile.h"
@@ -49,11 +49,11 @@ TEST_F(SavedContentTest, SolidsFollowParametersAfterReload) {
     Transaction transaction({}, &copy, AString("Widen"));
     EXPECT_EQ(Family::applyParams(&copy, family->getId(), params, nullptr, nullptr), Err_Success);
     EXPECT_EQ(transaction.commit(), Err_Success);
-    EXPECT_NEAR(volumeOf(wholeAgain), 7, 1e-9);  // the hole is as far from both planes as it was
+    EXPECT_NEAR(volumeOf(wholeAgain), 7, 1e-9);  // the hole keeps its distance from both planes
     EXPECT_EQ(facesOf(wholeAgain), facesOf(whole));
 }
 
-// Undo may make a project again of what was saved as a family, and a damaged file may have lost who follows whom.
+// Undo may turn a saved family back into a project, and damaged files may have lost their dependency data.
 TEST_F(SavedContentTest, SolidsFollowPlanesOfWhichTheFileTellsNothing) {
     const AString path((folder + "/board.fam").c_str());
     ASSERT_EQ(DocumentFile::saveAs(&doc, path), Err_Success);
