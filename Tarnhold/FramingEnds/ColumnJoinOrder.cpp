@@ -19,8 +19,8 @@
 
 namespace {
 
-constexpr int kColumnJoin = 10;            // the kind of auto-join that asks for this order
-constexpr int kMayChangeJoinOrder = 5870;  // what the filter is asked
+constexpr int kColumnJoin = 10;            // the kind of auto-join that this order is for
+constexpr int kMayChangeJoinOrder = 5870;  // the filter's question
 
 struct Member {
     FamilyInstance* inst;
@@ -29,7 +29,7 @@ struct Member {
     bool isPrimary() const { return DLLAccess_Trussel::getInstance().isPrimaryAtEnd(inst, end, !isColumn()); }
 };
 
-// A beam that leads does not make way for the column that follows it.
+// A leading beam isn't coped for the column that follows it.
 void removeCoping(ADocument* doc, FamilyInstance* beam, ElementId column) {
     const CutPairGStep* cut = CutPairGStep::getCutPairStep(beam, column, false);
     if (!cut || !cut->isCoping())
@@ -57,7 +57,7 @@ void StructColumnJoinOrderUtils::updateGeomStepsForSlantedColumnJoin(ADocument* 
     DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
     std::vector<Member> members;
     FamilyInstance* leader = nullptr;      // a beam that runs past the others,
-    FamilyInstance* firstAtEnd = nullptr;  // or the first that leads where it ends
+    FamilyInstance* firstAtEnd = nullptr;  // or the first that is primary at its end
     bool hasColumn = false, hasPrimaryColumn = false;
     for (const EndInfo& info : join.getMembers()) {
         const Member member{doc->getElementAs<FamilyInstance>(info.getElementId()), info.getEnd()};
@@ -95,7 +95,7 @@ void StructColumnJoinOrderUtils::updateGeomStepsForSlantedColumnJoin(ADocument* 
         if (leader)
             removeCoping(doc, leader, member.inst->getId());
     }
-    // Only one member comes first: of several columns the one that does already.
+    // Only one member comes first. Among columns, keep the one that is already primary.
     const auto isPrimary = [](const Member& member) { return member.isPrimary(); };
     if (!leading.empty() && std::none_of(leading.begin(), leading.end(), isPrimary)) {
         structure.makePrimaryAtEnd(leading[0].inst, leading[0].end, false);
@@ -110,7 +110,7 @@ void StructColumnJoinOrderUtils::updateGeomStepsForSlantedColumnJoin(ADocument* 
         }
 }
 
-// ---- What the host asks --------------------------------------------------------------------------------------------
+// ---- Called by the host --------------------------------------------------------------------------------------------
 
 void DLLAccess_TarnholdImpl::getColumnJoinInfos(ADocument* doc, Element* element, Arr<CDAutoJoin>* joins) {
     const CurveDriver* driver = doc && element ? element->getCurveDriver() : nullptr;

@@ -1,4 +1,5 @@
-// Who leads where columns along a curve meet beams. Two members that both follow the other would never come to rest.
+// Determines which member leads where columns that follow a curve meet beams. If two members followed each other, they
+// would never settle.
 #pragma once
 
 class ADocument;
@@ -6,8 +7,9 @@ class AutoJoinFilter;
 class CDJoinInfo;
 
 struct StructColumnJoinOrderUtils {
-    // A beam that carries the column leads, or else the one that leads already; without either the column does.
-    // `changed` is set, never cleared. Nothing happens when the filter refuses a member; filter and flag may be null.
+    // A beam that runs past the joint leads, otherwise the member that is already primary; if there is neither, the
+    // column leads. `changed` is set, never cleared. Nothing happens if the filter rejects a member; filter and flag
+    // may be null.
     static void updateGeomStepsForSlantedColumnJoin(ADocument* doc, const CDJoinInfo& join,
                                                     const AutoJoinFilter* filter, bool* changed);
 };

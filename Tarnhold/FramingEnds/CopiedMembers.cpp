@@ -1,5 +1,5 @@
-// Beams and columns that were copied join what they meet, as their originals did. Those that were copied with them they
-// have already.
+// Joins copied beams and columns to whatever they meet, like their originals. Joins among the copies have been copied
+// already.
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "FramingEnds/LogicalEndJoins.h"
 #include "Instances/FamilyInstance.h"
@@ -25,7 +25,7 @@ bool standsInAnother(const FamilyInstance& member) {
         return other && other != &member && other->getCategoryId() == member.getCategoryId() &&
                other->getTrf().isEqual(member.getTrf()) &&
                almostEqual(DocumentJoinHandler::getPlace(*other).getMin().z,
-                           place.getMin().z);  // columns stand on levels
+                           place.getMin().z);  // columns are placed on levels
     });
 }
 

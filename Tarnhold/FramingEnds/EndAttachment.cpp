@@ -1,4 +1,4 @@
-// What the ends of structural members are attached to.
+// The elements that the ends of structural members are attached to.
 #define A_SOURCE "Elem\\StructCurveDriverBase"
 #include "CurveDrivers/StructCurveDriverBase.h"
 
@@ -118,7 +118,7 @@ Err StructCurveDriverBase::getAppropriatePick(const Element* element, int index,
     return Err_Success;
 }
 
-// ---- The curve of what an end is attached to -----------------------------------------------------------------------
+// ---- The curve of the attached element -----------------------------------------------------------------------------
 
 GCurve* StructCurveDriverBase::getCurveFromReferencedElement(const FamilyInstance* inst, ElementId id,
                                                              Owner<GCurve>& curve) {
@@ -156,11 +156,11 @@ GCurve* StructCurveDriverBase::getReferencedElementsCurve(const FamilyInstance* 
     return nullptr;
 }
 
-// ---- Where along it ------------------------------------------------------------------------------------------------
+// ---- The position along that curve ---------------------------------------------------------------------------------
 
 namespace {
 
-// Columns that lean or have no line, and walls: their ends are heights.
+// Leaning columns, columns without a line, and walls. Positions on them are heights.
 bool isUprightSupport(const Element& element) {
     const auto* other = asKindOf<const FamilyInstance>(&element);
     return asKindOf<const VWall>(&element) || (other && other->getStructType() == StructuralType::Column &&
@@ -228,7 +228,7 @@ Err StructCurveDriverBase::calcAttachmentDistance(const FamilyInstance* inst, in
     refEnd = useStoredRefEnd ? driver->attachmentDataPtr()->getEndOfReferencedElement(end) : -1;
     if (refEnd == -1)
         refEnd = std::abs(params[1] - param) - kVecTolerance <= std::abs(params[0] - param) ? 1 : 0;
-    // The part between the point and that end.
+    // The part of the curve between the point and that end.
     double part[2] = {refEnd == 0 ? params[0] : param, refEnd == 0 ? param : params[1]};
     if (part[0] > part[1])
         std::swap(part[0], part[1]);
@@ -248,8 +248,8 @@ Err StructCurveDriverBase::calcAttachmentDistance(const FamilyInstance* inst, in
 
 namespace {
 
-// A free end goes up and down with its level, or with the next one that it has above or below it. A brace that lies
-// level stays so. A truss places its members by itself.
+// A free end follows its own level, or the nearest one above or below if it has none. A horizontal brace stays
+// horizontal. A truss places its own members.
 Err measureFromLevel(FamilyInstance* brace, int end, FamInstStructuralAttachment* record) {
     if (brace->isTrussMember())
         return record->setLevelReference(brace, end, ElementId(), true);
@@ -323,7 +323,7 @@ Err StructCurveDriverBase::updateDistanceRatioInformation(FamilyInstance* inst, 
     int refEnd = record->getEndOfReferencedElement(end);
     if (calcAttachmentDistance(inst, end, ElementId(), distance, ratio, refEnd, true, useStoredRefEnd))
         return letGo();
-    // What is still true stays, though the other end may be nearer by now.
+    // Keep a record that is still correct, even if the other end is nearer by now.
     const int storedRefEnd = record->getEndOfReferencedElement(end);
     if (storedRefEnd == 1 - refEnd && ratio > kVecTolerance &&
         (type == Type::Distance ? almostEqual(distance / ratio - distance, record->getAttachmentDistance(end))

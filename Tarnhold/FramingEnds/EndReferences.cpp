@@ -27,7 +27,7 @@
 
 namespace {
 
-// Others that the end meets, without a structural reference.
+// Other members at the end that aren't structural references.
 Arr<EndInfo> getNeighbors(const FamilyInstance& inst, int end) {
     Arr<EndInfo> joint, others;
     FamInstUtil::getLogicalEndJoins(&inst, end, &joint, false);
@@ -37,7 +37,7 @@ Arr<EndInfo> getNeighbors(const FamilyInstance& inst, int end) {
     return others;
 }
 
-// The one that leads at a joint is not cut off there.
+// The leading member at a joint isn't cut off there.
 bool mayBeCutOff(const FamilyInstance& inst, const FamInstCurveDriver& driver, int end) {
     return driver.isAttachedToWall(&inst, end, nullptr) ||
            !DLLAccess_Trussel::getInstance().isPrimaryAtEnd(&inst, end, true);
@@ -45,7 +45,7 @@ bool mayBeCutOff(const FamilyInstance& inst, const FamInstCurveDriver& driver, i
 
 }  // namespace
 
-// ---- What can be referred to ---------------------------------------------------------------------------------------
+// ---- Valid references ----------------------------------------------------------------------------------------------
 
 bool FamInstCurveDriver::canSetEndRef(const FamilyInstance* inst, int end) {
     if (!inst || !isEnd(end) || inst->getCategoryId() != OST_StructuralFraming)
@@ -64,7 +64,7 @@ bool FamInstCurveDriver::canSetEndRef(const FamilyInstance* inst, int end) {
 
 namespace {
 
-// Where the member runs along the face, it cannot end there.
+// The member can't end at a face that it runs along.
 bool cutsMember(const GNode* node, const Trf& place, const GCurve& curve) {
     if (asKindOf<const GLine>(node))
         return node->getDisplayCode() == 0;
@@ -131,7 +131,7 @@ bool FamInstCurveDriver::isEndReferenceOf(const FamilyInstance* inst, ElementId 
     return false;
 }
 
-// Beams are picked at their ends by the points at which they snap.
+// The ends of beams are picked by their snap points.
 bool FamInstCurveDriver::isEndPick(const Element* element, const Pick& pick, int* end) const {
     const auto* inst = asKindOf<const FamilyInstance>(element);
     if (!inst || inst->getStructType() != StructuralType::Beam)

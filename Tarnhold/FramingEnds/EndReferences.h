@@ -1,4 +1,4 @@
-// The face or line of a neighbour at which the user wants an end of framing to be cut off.
+// End references: the face or line of a neighbour that the user picked to cut off an end of framing.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -6,5 +6,5 @@
 
 class FamilyInstance;
 
-// Tells the user that the end cannot keep its reference to the element. Without `asWarning` with the way out.
+// Reports that the end can't keep its reference to the element. Unless `asWarning`, the message offers a resolution.
 Err postEndReferenceError(const FamilyInstance* inst, ElementId referenced, int end, bool asWarning);

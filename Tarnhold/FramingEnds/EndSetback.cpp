@@ -1,5 +1,5 @@
-// The set-back of an end over all that it meets. A face that the user chose comes first; otherwise the one that cuts
-// back furthest counts. The one that leads at a joint is made longer instead.
+// Computes the set-back of an end from everything it meets. A face chosen by the user takes precedence; otherwise the
+// largest set-back counts. The leading member at a joint is extended instead.
 #define A_SOURCE "Elem\\FamInstDrvr"
 #include "FramingEnds/EndSetback.h"
 
@@ -33,8 +33,8 @@
 
 namespace {
 constexpr double kNone = -1e30;
-constexpr double kRest = 1e-5;    // what reaches no further into another only lies on it
-constexpr double kSteep = 0.707;  // the normal of a face that is rather level than upright
+constexpr double kRest = 1e-5;    // members that overlap by less only touch
+constexpr double kSteep = 0.707;  // z of a unit normal: faces with more are closer to horizontal than to vertical
 
 bool isFramingWith(const FamilyInstance& inst, StructuralType::Enum type) { return inst.getStructType() == type; }
 bool isBeamOrLeaningColumn(const FamilyInstance& inst) {
@@ -63,7 +63,7 @@ bool passesAboveOrBelow(const FamilyInstance& member, int end, const FamilyInsta
                        [&](const Plane& face) { return partsThem(face, own); });
 }
 
-// Whether the member ends at the side of a post. Others that end there do so, too, and do not hold it back.
+// Whether the member ends at the side of a post. Other members that end at the same post don't cut it back.
 static bool isHeldByPost(const FamilyInstance& member, int end) {
     const std::array<ElementId, 2> carriers = member.getCarriers(end);
     return std::any_of(carriers.begin(), carriers.end(), [&](ElementId id) {
@@ -72,11 +72,11 @@ static bool isHeldByPost(const FamilyInstance& member, int end) {
     });
 }
 
-// ---- A face or line that the user chose ----------------------------------------------------------------------------
+// ---- Faces and lines chosen by the user ----------------------------------------------------------------------------
 
 namespace {
 
-// The plane in which the end is cut off; false when the reference is none any more.
+// The plane that cuts off the end; false if the reference is no longer valid.
 bool getReferencePlane(const FamilyInstance& inst, const Pick& pick, const GeomRef& ref, Plane* plane) {
     Trf place;
     const GNode* node = getGNodeFromPick(inst.getDocument(), pick, ref, ElementId(), &place);
@@ -95,7 +95,7 @@ bool getReferencePlane(const FamilyInstance& inst, const Pick& pick, const GeomR
     return !plane->transform(place);
 }
 
-// From the end to the furthest of the four places where the plane cuts the long edges.
+// The distance from the end to the furthest point where the plane cuts the member's long edges.
 bool measureToPlane(const FamilyInstance& inst, int end, const Plane& plane, double* setback) {
     StructMemberBox box;
     if (getStructMemberBox(&inst, &box, false))
@@ -129,7 +129,7 @@ bool computeSetbackAtEndReference(const FamilyInstance& inst, const FamInstCurve
 
 }  // namespace
 
-// ---- Over all that the end meets -----------------------------------------------------------------------------------
+// ---- All elements at the end ---------------------------------------------------------------------------------------
 
 namespace {
 
@@ -198,7 +198,7 @@ private:
     const FamilyInstance* getInstance(ElementId id) const {
         return m_inst.getDocument()->getElementAs<FamilyInstance>(id);
     }
-    // What lies above or below stays joined, but cuts nothing.
+    // Elements above or below stay joined but don't cut the member.
     bool isOutOfTheWay(ElementId id) const {
         const auto* wall = m_inst.getDocument()->getElementAs<VWall>(id);
         const FamilyInstance* other = getInstance(id);
@@ -209,7 +209,7 @@ private:
         return other && other->getStructType() != StructuralType::Column &&
                (!other->isTrussMember() || other->getHostId() != m_inst.getHostId());
     }
-    // A brace that ends where a beam does also meets what that end is joined to.
+    // If a brace ends where a beam ends, the members joined to that end of the beam count too.
     void visitJointOf(ElementId id) {
         const FamilyInstance* other = getInstance(id);
         if (!isFramingWith(m_inst, StructuralType::Brace) || !other || !isBeamOrLeaningColumn(*other) ||
@@ -226,7 +226,7 @@ private:
             if (const FamilyInstance* third = getInstance(info.getElementId()); third && isBeamOrLeaningColumn(*third))
                 visit(info.getElementId());
     }
-    // The face at which an AdjustEndGStep cuts the end off follows the other curve by itself.
+    // The cut made by an AdjustEndGStep already follows the other member's curve.
     bool isAdjustedToFreeCurve(const FamilyInstance& other) const {
         const FamInstCurveDriver* driver = other.getFamInstCurveDriver();
         return driver && driver->getCurve() && driver->getCurve()->curveType() == CurveType::Curve5 &&
@@ -240,7 +240,7 @@ private:
                (arc && next && vecAlmostEqual(arc->getCenter(), next->getCenter()) &&
                 almostEqual(arc->getRadius(), next->getRadius()));
     }
-    // One line that was drawn as two, or divided.
+    // The two continue a single line or arc, for instance after a split.
     bool goesStraightOn(const FamilyInstance& other, int otherEnd) const {
         const FamInstCurveDriver* driver = other.getFamInstCurveDriver();
         XYZ own, theirs;
@@ -282,7 +282,7 @@ ElementId FamInstCurveDriver::getOtherElementAtJoinForSetback(const FamilyInstan
     return search.getId();
 }
 
-// ---- Who leads goes on ---------------------------------------------------------------------------------------------
+// ---- Extending the leading member ----------------------------------------------------------------------------------
 
 bool goAlmostStraightOn(const XYZ& own, const XYZ& theirs) { return vecDot(own, theirs) < -std::numbers::sqrt3 / 2; }
 
@@ -299,7 +299,8 @@ bool isFreeBeam(const FamilyInstance& inst) {
 
 XYZ getOutwardTangent(const GCurve& curve, int end) { return end == 0 ? -curve.getTangent(0) : curve.getTangent(1); }
 
-// The edge on the far side of the member, seen from where the other comes from. A member may lie along that edge.
+// The member's edge on the far side, seen from where the other member comes from. The member's own line may be along
+// that edge.
 const GCurve* findOuterEdge(const SetbackInfo& member, const XYZ& point, const XYZ& own, const XYZ& theirs) {
     const bool areParallel = vecsAreParallel(own, theirs) != 0;
     const XYZ outer = vecCross(vecCross(theirs, own), own);
@@ -318,8 +319,8 @@ const GCurve* findOuterEdge(const SetbackInfo& member, const XYZ& point, const X
     return found;
 }
 
-// Parameters of the crossings on the member's centre: the furthest out and the furthest in, the end itself included,
-// and the furthest out without it.
+// Parameters on the member's centre curve: the outermost and innermost crossing, each including the end itself, and the
+// outermost without it.
 struct CrossingSpan {
     double outer, inner, outermost;
     int end;
@@ -333,7 +334,8 @@ struct CrossingSpan {
     }
 };
 
-// How far past its end the member reaches the far side of the other. `isBeyond`: the other ends before that.
+// How far the member must extend past its end to reach the far side of the other. `isBeyond`: the other ends before
+// that.
 Err computeExtensionToJoinedMember(const FamilyInstance& inst, const FamilyInstance& other, int end, int otherEnd,
                                    const Plane& plane, double* length, bool* isBeyond) {
     if (isConcrete(inst) && isConcrete(other))
@@ -385,7 +387,7 @@ Err computeExtensionToJoinedMember(const FamilyInstance& inst, const FamilyInsta
         A_WARN_SEVERITY(5, "Can not project curve driver");
         return Err_Failure;
     }
-    // Beyond the end at the joint the other goes on in thought, beyond its far end it does not.
+    // The other member's line counts as extended at the joint, but not at its far end.
     const XYZ reached = outer->getPoint(vecDot(own, along) > 0 ? span.inner : span.outer, false);
     double place = 0.0;
     bool isOnCurve = false;
@@ -404,7 +406,7 @@ struct JoinedMember {
     int end;
 };
 
-// All framing and leaning columns at the joint. Err_NotApplicable: it is none in which somebody goes on.
+// All framing and leaning columns at the joint. Err_NotApplicable if no member is extended at this joint.
 Err collectJoint(const FamilyInstance& inst, int end, std::vector<JoinedMember>* members, bool* hasColumn) {
     Arr<EndInfo> joint;
     FamInstUtil::getLogicalEndJoins(&inst, end, &joint, true);
@@ -444,7 +446,7 @@ Err computeSetbackAtJoinForExtension(const FamilyInstance* inst, int end, EndSet
             isPrimary = isPrimary || theirs->isPrimaryBeamInColumnJoin(mitered->inst, mitered->end);
     if (hasColumn && !isPrimary)
         return Err_NotApplicable;
-    if (mitered != members.end()) {  // the mitre shapes both
+    if (mitered != members.end()) {  // the mitre shapes both members
         *setback = {0.0, 0.0};
         return Err_Success;
     }
@@ -483,7 +485,7 @@ Err computeSetbackAtJoinForExtension(const FamilyInstance* inst, int end, EndSet
     return Err_Success;
 }
 
-// ---- What the member keeps -----------------------------------------------------------------------------------------
+// ---- Stored set-backs ----------------------------------------------------------------------------------------------
 
 void FamInstCurveDriver::resetSetback(FamilyInstance* inst, int end) {
     if (!A_ASSERT(end == 0 || end == 1))

@@ -1,5 +1,5 @@
-// How far the solid of a beam or brace stays back from an end of its curve, so that it ends at what it meets. A
-// negative set-back makes it longer.
+// How far the solid of a beam or brace is set back from the end of its curve, so that it stops at the element it meets.
+// A negative set-back extends it.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -8,27 +8,27 @@
 
 class FamilyInstance;
 
-// Where the end of a member meets the outline of what it is joined to. The stick set-back is that of the single line
-// that stands for the member; it is written only when there is one. Err_NotApplicable for what cuts nothing back.
+// The set-back at one joined element. The stick set-back is for the single line that represents the member in coarse
+// views; it is only written if there is one. Err_NotApplicable if the element doesn't cut the member back.
 struct EndSetback {
     double solid = 0.0;
     double stick = -1.0;
 };
 
-// The end of the other with which it takes part in the joint at an end of a member; -1: none.
+// Which end of `other` takes part in the joint at this end of the member; -1 if neither does.
 int getOtherEndAtJoin(const FamilyInstance* inst, int end, ElementId other);
 
-// Where two go on almost straight, as rafters at a low ridge, the far side of the other is a long way off: both end at
-// the joint. The directions lead out of them.
+// Whether two members continue each other almost straight on, like rafters at a low ridge. The far side of the other is
+// then a long way off, so both end at the joint. The directions point outwards from each member.
 bool goAlmostStraightOn(const XYZ& own, const XYZ& theirs);
 
-// For a beam that ends at one whose own end is mitred. Err_NotApplicable where both end at the joint.
+// For a beam that ends at a mitred one. Err_NotApplicable if both end at the joint.
 Err computeSetbackAtMiterJoin(const FamilyInstance* inst, const FamilyInstance* other, int end, int otherEnd,
                               EndSetback* setback);
 
-// The one that leads at a joint reaches the far side of the others. Err_NotApplicable for ends that don't lead.
+// Extends the leading member at a joint to the far side of the others. Err_NotApplicable for ends that don't lead.
 Err computeSetbackAtJoinForExtension(const FamilyInstance* inst, int end, EndSetback* setback);
 
-// A beam on top of its post, or a rafter on its plate: one of them lies wholly above the other, and may touch it.
-// Struts and hangers end against the other instead, and are held back by it.
+// Whether one of them is entirely above the other, possibly touching it, like a beam on top of its post or a rafter on
+// its plate. Struts and hangers don't count: they end at the other member and are cut back by it.
 bool passesAboveOrBelow(const FamilyInstance& member, int end, const FamilyInstance& other);

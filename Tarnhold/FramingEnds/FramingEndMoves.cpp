@@ -1,4 +1,4 @@
-// How the ends of beams and braces follow what carries them, and when they must let go.
+// How the ends of beams and braces follow their supports, and when they have to be unjoined.
 #define A_SOURCE "Elem\\FamInstDrvr"
 #include "CurveDrivers/ColumnSteps.h"
 #include "CurveDrivers/FamInstCurveDriver.h"
@@ -58,10 +58,10 @@ bool isFreeOfAttachedStructElems(const ADocument* doc, ElementId id) {
     return !isHeld;
 }
 
-// Where an end has to go to stay on the element that a slot names, or on a given one.
+// Computes how far an end has to move to stay on the element in a slot, or on a given one.
 class EndMove {
 public:
-    // With `checkOnly`, `lost` is set when the join cannot be kept. Otherwise a warning says so.
+    // If the join can't be kept, `checkOnly` sets `lost`; otherwise a failure is posted.
     EndMove(const FamilyInstance& member, int slot, bool useAttachment, ElementId joinedId, bool checkOnly, bool* lost)
         : m_member(member),
           m_driver(member.getFamInstCurveDriver()),
@@ -97,7 +97,7 @@ private:
     bool isInTypeBox(const FamilyInstance& column, XYZ point, bool inPlan = false) const {
         Outline box;
         if (FamInstUtil::getSymbolBBox(&column, &box, true))
-            return true;  // nothing tells that the point has left a column without a shape
+            return true;  // without a bounding box, assume that the point is still in the column
         point = column.getTrf().invert().mapPoint(point);
         if (!inPlan)
             return FamInstUtil::isPointInBBox(box, point, kJoinReach);
@@ -106,14 +106,14 @@ private:
                                           kJoinReach);
     }
 
-    // ---- The join cannot be kept
+    // ---- Joins that can't be kept
     void lose(UnjoinStructElement::IsFree isFree = nullptr) {
         if (m_checkOnly)
             *m_lost = true;
         else
             postCannotKeepJoinedError(m_doc, m_member.getId(), m_end, {m_member.getId(), m_targetId}, isFree);
     }
-    // The end is not at its column any more. Members of trusses go with the truss.
+    // The end is no longer at its column. Members of trusses move with the truss.
     XYZ loseTouch() {
         if (m_checkOnly || !m_member.isTrussMember()) {
             lose(isFreeOfAttachedStructElems);
@@ -126,7 +126,7 @@ private:
     XYZ refuse(const FamilyInstance& other) const {
         const FamilySymbol* type = other.getMasterFamilySymbol();
         if (!type || !type->getSymbolFamily())
-            return XYZ();  // lost from a damaged file: nothing tells what it was, and the end stays where it is
+            return XYZ();  // its type was lost from a damaged file, so the end stays where it is
         Owner<FailureMessage> failure(new FailureMessage(FamilyFailures::CannotChangeCategory));
         failure->setFailingElement(other.getId());
         failure->addResolution(FailureResolutionType::DeleteElements, new DeleteElements(other.getId()));
@@ -156,7 +156,7 @@ private:
         XYZ nearest;
         if (axis.closestPoint(m_point, &nearest))
             return false;
-        // In a column that stands upright the beam may lie beside the middle.
+        // In a vertical column the beam may be off-centre.
         return vecAlmostEqual(nearest, m_point) ||
                (vecAlmostEqual2d(axis.getEnd(0), axis.getEnd(1)) && std::abs(nearest.z - m_point.z) <= kVecTolerance &&
                 isInTypeBox(column, m_point, true));
@@ -176,7 +176,7 @@ private:
             return XYZ();
         if (column->getStructType() != StructuralType::Column)
             return refuse(*column);
-        if (isStructRef && column->isCurveDrivenColumn()) {  // joined as curves: the reference is an old one
+        if (isStructRef && column->isCurveDrivenColumn()) {  // curves are joined instead; the reference is outdated
             if (m_checkOnly)
                 *m_lost = true;
             else
@@ -198,7 +198,7 @@ private:
             findOnAxis(*column, keepsDistance, &axisPoint, &axis);
         const bool hasOwnPlane = m_driver->hasComputedSketchPlane(&m_member);
         if (!column->isCurveDrivenColumn()) {
-            // The beam is only made longer or shorter where that leads into the column.
+            // Lengthen or shorten the beam in its own direction if that takes it into the column.
             XYZ across, straightOn = projectOnLine(axisPoint, m_foot, m_along);
             if (hasOwnPlane && !vecCrossUnit(m_normal, m_along, &across))
                 straightOn = projectOnPlane(axisPoint, m_foot, across);
@@ -222,7 +222,7 @@ private:
         return axisPoint - m_foot;
     }
 
-    // At the height of the end, or at the distance that the record keeps from an end of the column.
+    // The point on the column's axis at the height of the end, or at the recorded distance from an end of the column.
     void findOnAxis(const FamilyInstance& column, bool keepsDistance, XYZ* point, XYZ* direction) {
         Owner<GCurve> copy;
         const GCurve* curve = column.getCurveDriver() ? column.getCurveDriver()->getCurve() : column.getCurve(copy);
@@ -247,7 +247,7 @@ private:
             curve->evaluate(param, false, nullptr, nullptr, direction);
     }
 
-    // ---- Braces end at members of every kind
+    // ---- Braces end at members of any kind
     ElementId findJoined() const {
         Arr<EndInfo> joined;
         m_driver->getElemsAtControlJoin(m_end, &joined);
@@ -285,7 +285,7 @@ private:
         return XYZ();
     }
 
-    // As it lies beside its line.
+    // The justified curve, which may be offset from the member's line.
     static Owner<GCurve> getCurveOfMember(const FamilyInstance& other) {
         Owner<GCurve> curve;
         if (GeomPosUtil::isGeomJustificationEnabledForElement(&other) &&
@@ -320,11 +320,12 @@ private:
         XYZ foot, within;
         if (curve.projectPoint(m_foot, &foot))
             return m_foot;
-        // A little beyond the end it still holds on; further out there is nothing.
+        // Slightly beyond the end the join still holds, but no further.
         return !curve.closestPoint(m_foot, &within) && vecDist(foot, within) > kJoinReach ? within : foot;
     }
 
-    // At a distance from one of its ends, or at a part of its length; both run into the member.
+    // At the recorded distance from one end, or at the recorded fraction of the length. Both are measured from that end
+    // inwards.
     bool findAlong(const GCurve& curve, XYZ* place) const {
         const double length = curve.exactLengthSlowlyComputed();
         const bool isRatio = getRecord().getAttachmentType(m_end) == AttachmentType::Ratio;
@@ -339,7 +340,7 @@ private:
         return true;
     }
 
-    // On columns that lean the record holds a height above a level.
+    // For leaning columns the record contains a height above a level.
     bool findAtHeight(const GCurve& curve, XYZ* place) const {
         const auto* level = m_doc->getElementAs<Level>(getRecord().getStoredLevelReference(m_end));
         Arr<XYZ> crossings;
@@ -383,15 +384,15 @@ private:
     ElementId m_targetId;
     bool m_checkOnly;
     bool* m_lost;
-    XYZ m_origin, m_normal;  // of the member's plane
-    XYZ m_point, m_foot;     // the end, and its place in that plane
+    XYZ m_origin, m_normal;  // of the member's work plane
+    XYZ m_point, m_foot;     // the end, and its projection onto that plane
     XYZ m_along;
 };
 
 }  // namespace
 
-// Whether the end leans against a beam in the same upright plane, as that of a knee brace does. Lines may lie askew
-// until both ends have followed; the frames are those of before, or the final ones.
+// Whether the end leans against a beam in the same vertical plane, as in a knee brace. Compares transforms, not lines,
+// because the lines may be skew until both ends have followed.
 static bool isStrutAtEnd(const FamilyInstance& inst, int end) {
     ElementId carrierId;
     const bool isOnSide = inst.getCurveDriver()->isEndAtSideJoin(end, &carrierId);
@@ -402,7 +403,7 @@ static bool isStrutAtEnd(const FamilyInstance& inst, int end) {
     return !vecsAreParallel(own, theirs) && vecsAreParallel({own.x, own.y, 0}, {theirs.x, theirs.y, 0});
 }
 
-// ---- Where an end has to go ----------------------------------------------------------------------------------------
+// ---- The required move of an end -----------------------------------------------------------------------------------
 
 Err FamInstCurveDriver::getEndMoveBasedOnJoin(const FamilyInstance* inst, int end, bool useAttachment, XYZ* move,
                                               ElementId joinedId, bool checkOnly) const {
@@ -415,7 +416,7 @@ Err FamInstCurveDriver::getEndMoveBasedOnJoin(const FamilyInstance* inst, int en
     };
     XYZ first, second;
     if (inst->getStructType() == StructuralType::Brace) {
-        // One element is enough: first a beam, then a column.
+        // One element is enough. Columns are tried before beams.
         const FamilyInstance* others[] = {
             doc->getElementAs<FamilyInstance>(joinedId.isValid() ? joinedId : getStructRef(end)),
             doc->getElementAs<FamilyInstance>(getCarriers(end)[1])};
@@ -483,7 +484,7 @@ Err FamInstCurveDriver::regenForAttachedStructElem(Element* element, int end, bo
         if (DLLAccess_Trussel::getInstance().placesItself(inst) &&
             !vecsAreParallel({move.x, move.y, 0}, {chord.x, chord.y, 0}))
             doc->postAfterExecutionCallback(new SilentUnjoinStructElemCB(inst->getId(), end), nullptr);
-        else if (isStrutAtEnd(*inst, 1 - end))  // it keeps its slope, and slides along what it leans against
+        else if (isStrutAtEnd(*inst, 1 - end))  // it keeps its slope and slides along its support
             CDUtil::moveCurve(inst, move);
         else {
             XYZ onwards;
@@ -492,10 +493,10 @@ Err FamInstCurveDriver::regenForAttachedStructElem(Element* element, int end, bo
                 isLongerThanNothing(onwards);
             const XYZ now[] = {ends[0] + (end == 0 ? move : onwards), ends[1] + (end == 1 ? move : onwards)};
             if (isOtherToFollow && asKindOf<const GLine>(getCurve())) {
-                CDUtil::setLineEnds(inst, now[0], now[1]);  // at once, or what stands along it would not keep its place
+                CDUtil::setLineEnds(inst, now[0], now[1]);  // both at once, so that attached members keep their place
                 return Err_Success;
             }
-            // When it comes to where the other end still is, or beyond, that goes on first.
+            // If this end would reach the current position of the other end or pass it, move the other end first.
             const XYZ towards = ends[1 - end] - ends[end];
             if (isOtherToFollow && vecDot(towards - move, towards) < kJoinReach * vecLength(towards))
                 setCurveEnd(inst, 1 - end, now[1 - end], false);
@@ -503,7 +504,7 @@ Err FamInstCurveDriver::regenForAttachedStructElem(Element* element, int end, bo
         }
         return Err_Success;
     }
-    // It would leave the work plane on which the user drew it.
+    // The end would leave the user's work plane.
     kvo::Set<ElementId> shown{inst->getId()};
     for (const ElementId carrier : getCarriers(end))
         if (carrier.isValid())
@@ -515,7 +516,7 @@ Err FamInstCurveDriver::regenForAttachedStructElem(Element* element, int end, bo
     return Err_Success;
 }
 
-// ---- Whether the ends are where they are joined --------------------------------------------------------------------
+// ---- Checking the ends ---------------------------------------------------------------------------------------------
 
 Err FamInstCurveDriver::checkForAttachedStructElems(const Element* element, bool checkOnly, bool* attached) const {
     const auto* inst = asKindOf<const FamilyInstance>(element);
@@ -581,7 +582,7 @@ bool FamInstCurveDriver::isStructJoinViable(const Element* first, const Element*
            (!CleanPairGStep::doNotAutojoinIsSet(first) && !CleanPairGStep::doNotAutojoinIsSet(second));
 }
 
-// ---- Dragging an end that is joined --------------------------------------------------------------------------------
+// ---- Dragging a joined end -----------------------------------------------------------------------------------------
 
 Err FamInstCurveDriver::getAllowedMovePlaneForJoinDragControl(const Element* element, int end, const DBView* view,
                                                               double* point, double* normal, bool* flag) const {

@@ -66,7 +66,7 @@ ElementId getReferencedByEnd(const FamInstCurveDriver& driver, int end) {
     return pick && !pick->isNull() ? pick->getElemId() : ElementId();
 }
 
-// The solids of a family type: those of an in-place one as they stand before its instance takes them over.
+// The geometry of a family type. For in-place families, its state before the instance takes it over.
 Atom getTypeGeometryAtom(const FamilySymbol& type) {
     const Family* family = type.getSymbolFamily();
     return family && family->isInPlace() ? GeomStepList::snapshotAtom(type.getId(), 5)
@@ -87,7 +87,7 @@ int StructSetBackStep::getEnd() const {
 
 namespace {
 
-// What a set-back is computed from.
+// The atoms that a set-back is computed from.
 class SetBackParents {
 public:
     SetBackParents(const FamilyInstance& member, int end, Arr<Atom>* parents)
@@ -160,12 +160,12 @@ private:
         }
     }
 
-    // Neighbours of the member's own kind may turn about the joint.
+    // Neighbours of the same kind may rotate about the joint.
     void addCurveOfTwin(const FamilyInstance* other) {
         if (!other || other == &m_member || other->getStructType() != m_member.getStructType())
             return;
         add(AtomType::Curve, other->getId());
-        add(AtomType::InsertionCurve, other->getId());  // along which its section lies
+        add(AtomType::InsertionCurve, other->getId());  // its section follows this curve
     }
     void addForBrace() {
         bool followsColumn = false;
@@ -212,10 +212,10 @@ private:
             if (docOf(m_member).getElementAs<VWall>(neighbor)) {
                 for (const int type : {AtomType::TypeInUse, AtomType::Curve, AtomType::JoinWidth})
                     add(type, neighbor);
-                addParam(neighbor, WALL_USER_HEIGHT_PARAM);  // it may pass below
+                addParam(neighbor, WALL_USER_HEIGHT_PARAM);  // the wall may now be entirely below the member
             }
     }
-    void addPhases() {  // only what is there at the same time holds the end back
+    void addPhases() {  // only elements that exist at the same time cut the end back
         m_neighbors.insert(m_id);
         for (const ElementId neighbor : m_neighbors)
             for (const ElementId phase : {PHASE_CREATED, PHASE_DEMOLISHED})
@@ -255,7 +255,7 @@ Err StructSetBackStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<A
 
 namespace {
 
-// The solid of the neighbour is looked at where the end is cut off, but not at a mitre that both share.
+// The end is cut off at the neighbour's solid, except at a shared mitre.
 bool looksAtNeighborsSolid(const FamilyInstance& member, const FamInstCurveDriver& driver, int end) {
     bool isMiter = false, isInvolved = false;
     XYZ points[2];
@@ -299,7 +299,7 @@ void StructSetBackStep::getOrderOnlyParents(const ControlledConstDocAccess& doc,
 
 namespace {
 
-// What an end is attached to: where it stands, and its solids.
+// The position and the solids of the elements that an end is attached to.
 void addAttachedStructEndParents(const FamilyInstance& member, int end, Arr<Atom>* parents) {
     const FamInstCurveDriver* driver = member.getFamInstCurveDriver();
     bool hasRef = false;
@@ -335,7 +335,7 @@ void addAttachedStructEndParents(const FamilyInstance& member, int end, Arr<Atom
                 parents->append(Atom(AtomType::Curve, id));
 }
 
-// The system or the truss that places the member, if one does.
+// The beam system or truss that places the member, if any.
 void addHostPlacementAtom(const FamilyInstance& member, Arr<Atom>* parents) {
     if (member.isJoistSystemBeam())
         parents->append(Atom(AtomType::BeamSystemMember, member.getId()));
@@ -452,7 +452,7 @@ void KeepPrimaryBeamEndsAttachedStep::getOrderOnlyParents(const ControlledConstD
     RegenStep::getOrderOnlyParents(doc, parents);
 }
 
-// ---- Faces at which ends are cut off -------------------------------------------------------------------------------
+// ---- Faces that cut off an end -------------------------------------------------------------------------------------
 
 CheckStructBeamEndReferenceStep::CheckStructBeamEndReferenceStep(ElementId member, int end)
     : RegenStep(AtomType::EndReference, member, end) {}
@@ -472,7 +472,7 @@ Arr<int> getFaceTags(const FamilySymbol& type) {
     return tags;
 }
 
-// All faces of the new type are faces of the old one.
+// Whether every face of the new type is also a face of the old one.
 bool hasSameFaces(const FamilySymbol& old, const FamilySymbol& type) {
     const Arr<int> before = getFaceTags(old), now = getFaceTags(type);
     return now.size() <= before.size() && std::equal(now.begin(), now.end(), before.begin());
@@ -529,7 +529,7 @@ Err CheckStructBeamEndReferenceStep::executeOrGetParents(const ControlledDocAcce
     return Err_Success;
 }
 
-// ---- The record of the attachment ----------------------------------------------------------------------------------
+// ---- The attachment record -----------------------------------------------------------------------------------------
 
 UpdateStructEndAttachmentType::UpdateStructEndAttachmentType(ElementId member, int end)
     : RegenStep(AtomType::StructEndAttachmentType, member, end), m_end(end) {}
@@ -546,14 +546,14 @@ Err UpdateStructEndAttachmentType::executeOrGetParents(const ControlledDocAccess
         return Err_Success;
     if (parents) {
         parents->append(Atom(AtomType::CurveControl, member->getId(), m_end));
-        // On a wall, and where it is free, it is measured from the level.
+        // On a wall, and at a free end, the position is measured from the level.
         const StructCurveDriverBase* driver = member->getStructCurveDriverBase();
         if (member->isCurveDrivenColumn() || isFreeEndOfBrace(*member, m_end) ||
             (driver && driver->isAttachedToWall(member, m_end, nullptr)))
             parents->append(Atom(AtomType::Curve, member->getId()));
         return Err_Success;
     }
-    if (isFreeEndOfBrace(*member, m_end)) {  // a level that has moved takes it along first
+    if (isFreeEndOfBrace(*member, m_end)) {  // first let the end follow a level that has moved
         const ElementId level = member->getFamInstCurveDriver()->attachmentData().getStoredLevelReference(m_end);
         if (level.isValid() && getRegeneratingAtoms().count(Atom(AtomType::DatumPlane, level))) {
             setStepDidNothing();
@@ -563,7 +563,8 @@ Err UpdateStructEndAttachmentType::executeOrGetParents(const ControlledDocAccess
     StructCurveDriverBase* driver = member->getStructCurveDriverBaseForWrite();
     if (!A_ASSERT(driver))
         return Err_Success;
-    // Its post has gone to another storey before: the record says how far along it a pasted beam belongs.
+    // The post of a pasted beam was moved to its storey first. Keep the record: it defines the beam's position on the
+    // post.
     if (member->getStructType() == StructuralType::Beam && driver->isAttachedToColumn(member, m_end, nullptr) &&
         driver->attachmentDataPtr()->getAttachmentType(m_end) ==
             FamInstStructuralAttachment::AttachmentType::Distance &&
@@ -576,7 +577,7 @@ Err UpdateStructEndAttachmentType::executeOrGetParents(const ControlledDocAccess
 
 namespace {
 
-// Whether the end is elsewhere along its carrier than the record of the attachment says.
+// Whether the end's position along its support differs from the attachment record.
 bool isPlaceOutdated(const FamilyInstance& brace, int end) {
     const FamInstStructuralAttachment& record = brace.getFamInstCurveDriver()->attachmentData();
     double distance = 0.0, ratio = 0.0;
@@ -590,7 +591,7 @@ bool isPlaceOutdated(const FamilyInstance& brace, int end) {
     return std::abs(moved) > 1e-6;
 }
 
-// A brace that was moved along its beam keeps the place that it has now.
+// A brace that was moved along its beam keeps its new position.
 void measureAnew(FamilyInstance* brace) {
     bool isAway = false;
     brace->getFamInstCurveDriver()->checkForAttachedStructElems(brace, true, &isAway);
@@ -662,7 +663,7 @@ void CheckStructEndsAttachedStep::getOrderOnlyParents(const ControlledConstDocAc
     parents->append(Atom(AtomType::StructEndAttachmentType, id, 1));
 }
 
-// ---- Walls that bear nothing ---------------------------------------------------------------------------------------
+// ---- Non-bearing walls ---------------------------------------------------------------------------------------------
 
 CheckStructWallJoinStep::CheckStructWallJoinStep(ElementId member) : RegenStep(AtomType::StructWallJoinCheck, member) {}
 

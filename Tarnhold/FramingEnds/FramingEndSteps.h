@@ -1,12 +1,12 @@
-// The steps that tie the ends of framing to what they meet. Those that place a member are in
-// CurveDrivers/FramingSteps.h.
+// The regeneration steps that connect the ends of framing to their supports and neighbours. The steps that place
+// members are in CurveDrivers/FramingSteps.h.
 #pragma once
 
 #include "Ostrel/Arr.h"
 #include "Ostrel/ElementId.h"
 #include "TovelDB/Regeneration/RegenStep.h"
 
-// How far the solid stays back from an end of its curve. The type of the member follows it.
+// Computes how far the solid is set back from an end of its curve. The member's type depends on it.
 class StructSetBackStep : public RegenStep {
 public:
     StructSetBackStep(ElementId member, int end);
@@ -18,7 +18,7 @@ private:
     int getEnd() const;
 };
 
-// An end goes where what it is attached to goes.
+// Moves an end with the element that it is attached to.
 class KeepStructEndsAttachedStep : public RegenStep {
 public:
     KeepStructEndsAttachedStep(ElementId member, int end, bool canBeRemoved);
@@ -30,7 +30,7 @@ public:
     bool stealGrepImmediately() const override { return true; }
 };
 
-// The end of the leading beam at a column goes with the columns that moved.
+// Moves the end of the leading beam at a column with the columns that have moved.
 class KeepPrimaryBeamEndsAttachedStep : public RegenStep {
 public:
     KeepPrimaryBeamEndsAttachedStep(ElementId member, int end, const Arr<ElementId>& columns);
@@ -42,14 +42,14 @@ private:
     Arr<ElementId> m_columns;
 };
 
-// When the neighbour at whose face an end is cut off gets another type, that must still have the face.
+// Checks that the neighbour still has the face that cuts off an end, after its type was changed.
 class CheckStructBeamEndReferenceStep : public RegenStep {
 public:
     CheckStructBeamEndReferenceStep(ElementId member, int end);
     Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override;
 };
 
-// The record of how an end is attached follows what it is attached to.
+// Updates the record of how an end is attached.
 class UpdateStructEndAttachmentType : public RegenStep {
 public:
     UpdateStructEndAttachmentType(ElementId member, int end);
@@ -67,7 +67,8 @@ public:
     bool isFaultyStepForPostError() const override { return true; }
 };
 
-// Framing rests on bearing walls only: the user is asked, and unanswered it lets go.
+// Framing rests only on bearing walls. If a wall stops being one, the user is asked; without an answer the end is
+// unjoined.
 class CheckStructWallJoinStep : public RegenStep {
 public:
     explicit CheckStructWallJoinStep(ElementId member);

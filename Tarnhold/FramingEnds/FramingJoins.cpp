@@ -1,4 +1,5 @@
-// What joining asks framing: whom it joins, when an end must leave its join, and what hangs on one.
+// The rules that the join code queries for framing: which elements it joins, when an end must be unjoined, and what
+// depends on a member.
 #define A_SOURCE "Elem\\FamInstDrvr"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "FramingEnds/LogicalEndJoins.h"
@@ -20,7 +21,7 @@
 
 #include <algorithm>
 
-// ---- Columns that lean ---------------------------------------------------------------------------------------------
+// ---- Leaning columns -----------------------------------------------------------------------------------------------
 
 void FamInstCurveDriver::getCurveJoinedColumns(const FamilyInstance* inst, int end, Arr<ElementId>* ids,
                                                Arr<int>* ends) const {
@@ -96,7 +97,7 @@ Err FamInstCurveDriver::checkMiterAtJoin(const FamilyInstance* inst, int end, bo
     return Err_Success;
 }
 
-// ---- Whom framing joins --------------------------------------------------------------------------------------------
+// ---- Elements that framing joins -----------------------------------------------------------------------------------
 
 int StructCurveDriverBase::getAutoJoinPriority(const Element* element, const Element* other) const {
     if (!other || !asKindOf<const FamilyInstance>(element) || element->getCategoryId() != OST_StructuralColumns)
@@ -131,7 +132,7 @@ Err FamInstCurveDriver::setNoJoinAtEnd(FamilyInstance* inst, int end, bool noJoi
         return Err_InvalidInput;
     if (m_noJoinAtEnd[end] == noJoin)
         return Err_Success;
-    // Only this end: the other one keeps its joins.
+    // Only this end; the other one keeps its joins.
     if (const Err err = detachFromJoinedElems(inst, end, true, false))
         return err;
     inst->preTouch();
@@ -154,7 +155,8 @@ bool FamInstCurveDriver::shouldPreferSilentUnjoinImpl(const Element* element, in
     return hasCarrier(end) && isJoinedAtEnd(end);
 }
 
-// A beam leaves what is not there with it, and beams above or below. Walls that bear nothing do not hold it.
+// A beam is unjoined from elements that never exist at the same time, from beams above or below it, and from
+// non-bearing walls.
 bool FamInstCurveDriver::shouldUnjoinEndInAutojoinImpl(const Element* element, int end, const Element* other,
                                                        kvo::Set<ElementId>* processed, Arr<Element*>* toUnjoin,
                                                        Arr<int>* theirEnds) const {
@@ -197,7 +199,7 @@ bool FamInstCurveDriver::forceEndJoinInWorksetsImpl(const ControlledConstDocAcce
     });
 }
 
-// Whether the end meets the side of another member and is not on the line of that one.
+// Whether the end is joined to the side of another member without being on its line.
 static bool isBesideLineOfCarrier(const ADocument* doc, const CurveDriver& driver, int end) {
     ElementId carrierId;
     if (!driver.getCurve() || !driver.isEndAtSideJoin(end, &carrierId))
@@ -220,7 +222,7 @@ void FamInstCurveDriver::updateAfterJoinChange(Element* element, int end) {
     }
     StructCurveDriverBase::updateAfterJoinChange(element, end);
     if (isEnd(end) && isBesideLineOfCarrier(element->getDocument(), *this, end)) {
-        // Columns that lean are not followed in the change that moves the member itself.
+        // In a change that moves the member itself, no step makes it follow a leaning column, so move the end here.
         auto* inst = asKindOf<FamilyInstance>(element);
         ElementId carrierId;
         isEndAtSideJoin(end, &carrierId);
@@ -229,8 +231,8 @@ void FamInstCurveDriver::updateAfterJoinChange(Element* element, int end) {
         if (inst && inst->getStructType() == StructuralType::Beam && column && column->isCurveDrivenColumn() &&
             !getEndMoveBasedOnJoin(inst, end, false, &move, carrierId, true))
             setCurveEnd(inst, end, getCurve()->getEnd(end) + move, false);
-        // What was joined from within half a width comes onto the line. Nobody has drawn it again: a joist stays as
-        // high as its girder when that is mirrored first.
+        // A member joined from within half a width is moved onto the line. It doesn't count as redrawn: a joist keeps
+        // the height of its girder even if the girder is mirrored first.
         element->markAtomTouched(AtomType::Curve);
         for (const int each : {0, 1})
             element->markAtomTouched(AtomType::CurveEnd, each);
@@ -250,7 +252,7 @@ void FamInstCurveDriver::getStructJoinChildren(const ADocument* doc, const Famil
     }
 }
 
-// ---- When something that the member refers to is deleted -----------------------------------------------------------
+// ---- Deleted references --------------------------------------------------------------------------------------------
 
 bool FamInstCurveDriver::updateForDeletion(Element* element, UpdateForDeletionArgs* args,
                                            const kvo::Closure1<ElementId, bool>& isDeleted, ADocument* doc) {

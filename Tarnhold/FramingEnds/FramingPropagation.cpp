@@ -1,5 +1,5 @@
-// Which steps a change of framing brings: an end that has moved changes the line, and the ends of neighbours follow the
-// line that moved. Of two members that moved both, neither follows the other.
+// Which regeneration steps follow from a change to framing: moving an end changes the line, and the ends of neighbours
+// follow a line that has moved. If two neighbours have both moved, neither follows the other.
 #define A_SOURCE "Elem\\FamInstDrvr"
 #include "FramingEnds/FramingPropagation.h"
 #include "CurveDrivers/FamInstCurveDriver.h"
@@ -22,7 +22,7 @@
 
 namespace {
 
-// Whether another plane is not the one through the origin with the normal.
+// Whether the beam isn't in the plane given by origin and normal.
 bool isOtherPlane(const FamilyInstance& beam, const XYZ& origin, const XYZ& normal) {
     XYZ theirOrigin, theirNormal;
     if (beam.getFamInstCurveDriver()->hasComputedSketchPlane(&beam))
@@ -68,7 +68,7 @@ bool hasMutuallyAttachedBraceAtEnd(const FamilyInstance* brace, int end) {
     });
 }
 
-// ---- Ends that follow ----------------------------------------------------------------------------------------------
+// ---- Following ends ------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -84,7 +84,7 @@ public:
     Atom atom(int type, int index = -1) const { return Atom(type, m_member.getId(), index); }
     bool isTouched(const Atom& atom) const { return m_repository.isAtomTouched(atom, m_doc); }
 
-    // The end has moved by itself.
+    // The end itself was moved.
     bool addStepsAfterEndMove(int end) {
         const Atom moved = atom(AtomType::CurveEndPoint, end);
         if (m_repository.hasStep(atom(AtomType::CurveEnd, end)))
@@ -98,7 +98,7 @@ public:
 
     bool addStepsAfterLevelMove() { return add(makeOrderStep(m_line, {atom(AtomType::RefLevelHeight)}, true)); }
 
-    // The leading beam at a column goes with columns that moved, unless it moved itself.
+    // The leading beam at a column follows columns that have moved, unless it was moved itself.
     bool addStepsAfterColumnMove(int end) {
         for (const Atom& own : {atom(AtomType::CurveEndPoint, end), m_line, atom(AtomType::RefLevelHeight),
                                 atom(AtomType::CurveSketchPlane)})
@@ -118,7 +118,7 @@ public:
         return add(std::move(step));
     }
 
-    // Braces that end at each other do not follow each other. Whether they still meet is asked after a move.
+    // Braces that end at each other don't follow each other. After a move, only check whether they still meet.
     bool addStepsBetweenBraces(int end) {
         return isTouched(m_line) && !m_repository.hasStep(atom(AtomType::CurveEndPoint, end)) &&
                hasMutuallyAttachedBraceAtEnd(&m_member, end) &&
@@ -127,13 +127,13 @@ public:
 
     bool addEndPointSteps(int end, bool isFromLine) {
         RegenStep* ofLine = m_repository.getStep(m_line);
-        // Not when it only follows at its other end.
+        // Doesn't count if the line moved only because its other end follows something.
         const bool isMovedItself = isTouched(m_line) && !(ofLine && hasEndPointParent(*ofLine));
         Arr<EndInfo> joined;
         bool isMidJoin = false;
         m_driver.getElemsAtControlJoin(end, &joined, &isMidJoin);
         if (!isMidJoin && joined.size() != 2) {
-            // Nobody in particular is followed; whether they still meet is asked after a move.
+            // There is no single neighbour to follow. After a move, only check whether they still meet.
             if (joined.size() < 2 || !isMovedItself || !ofLine || hasEndPointParent(*ofLine))
                 return false;
             return add(makeFollowingStep(end, ElementId(), -1, true, false));
@@ -195,7 +195,8 @@ private:
         return parents.contains(m_line);
     }
 
-    // The one neighbour that moved by itself. When none did and this member has moved, it stays on its neighbour.
+    // The only neighbour that was moved itself. If none was but this member has moved, it stays joined to its
+    // neighbour.
     bool findPartner(const Arr<EndInfo>& joined, bool isMidJoin, bool isMovedItself, EndInfo* partner) const {
         int numMoved = 0;
         EndInfo resting;

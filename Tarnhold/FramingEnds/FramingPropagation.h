@@ -1,9 +1,9 @@
-// Whom the ends of framing meet, for the choice of the steps that keep them there.
+// Queries about the neighbours of framing, used to choose the steps that keep ends joined.
 #pragma once
 
 class FamilyInstance;
 
-// The neighbour lies in another plane, or in one that follows from its line. End -1: at any end.
+// Whether a neighbour is in another plane, or in one computed from its line. `end`: -1 for both ends.
 bool isJoinedToBeamInOtherPlane(const FamilyInstance* inst, int end);
-// Two braces that hold each other: neither follows the other.
+// Whether the brace and another one are attached to each other. Neither then follows the other.
 bool hasMutuallyAttachedBraceAtEnd(const FamilyInstance* brace, int end);

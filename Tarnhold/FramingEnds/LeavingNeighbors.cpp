@@ -1,5 +1,5 @@
-// Whom beams and braces leave: what is never there with them, what was not copied with them, and what stays behind when
-// they, or one of their ends, are moved.
+// Unjoins beams and braces from their neighbours: from elements that never exist at the same time, from those that
+// weren't copied with them, and from those left behind when a member or one of its ends moves.
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/FramingWarnings.h"
 #include "Formex/CurveTools.h"
@@ -36,7 +36,7 @@
 
 namespace {
 
-// True when one of them carried the end.
+// True if any of them supported the end.
 template <class Test>
 bool leaveSupports(FamilyInstance* member, int end, const Test& isLeft) {
     const FamInstCurveDriver* driver = member->getFamInstCurveDriver();
@@ -55,7 +55,7 @@ bool leaveSupports(FamilyInstance* member, int end, const Test& isLeft) {
 
 }  // namespace
 
-// Partitions cut only what somebody has chosen for them. That stays.
+// Non-bearing walls only cut members if the user has made them do so. Those cuts are kept.
 static bool hasStoppedBearing(const ADocument& doc, ElementId wallId) {
     const auto* wall = doc.getElementAs<VWall>(wallId);
     if (!wall || wall->isStructural_(false))
@@ -102,11 +102,11 @@ void joinAsOtherCategory(const FamilyInstance& former) { callLater<detachUnlessS
 
 namespace {
 
-// A copy ends at what was copied with it, not at what carries its original: it would go back there.
+// A copy ends at elements copied with it, not at the supports of its original. Otherwise it would move back there.
 void leaveOtherSupports(FamilyInstance* member, const kvo::Set<ElementId>& copies) {
     for (const int end : {0, 1}) {
         leaveSupports(member, end, [&](ElementId carrier) { return !copies.count(carrier); });
-        member->markAtomTouched(AtomType::CurveEnd, end);  // the original may stay back from another
+        member->markAtomTouched(AtomType::CurveEnd, end);  // the original may be set back from another element
     }
 }
 
@@ -116,8 +116,8 @@ void leaveOtherSupports(ADocument* doc, const kvo::Set<ElementId>& copies) {
             leaveOtherSupports(member, copies);
 }
 
-// In a row the far end of a beam is carried by the next post, which is a copy of its own: each beam keeps the one that
-// it has.
+// In an array, the far end of a beam is supported by the next post, which is itself a copy. Each beam therefore keeps
+// its own support.
 void nameOnlyOriginals(Element* copy, const kvo::Set<ElementId>& originals) {
     if (auto* member = asKindOf<FamilyInstance>(copy); member && member->getFamInstCurveDriver())
         leaveOtherSupports(member, originals);
@@ -149,7 +149,7 @@ const RegisterCopyRepair kLeaveOtherSupports(leaveOtherSupports, nameOnlyOrigina
 
 namespace {
 
-// Rows bring their copies along only after the regeneration.
+// The copies in an array follow only after regeneration.
 void joinOnceRowsHaveFollowed(const Element* other) { autoJoinLater(other->getDocument(), {other->getId()}); }
 
 class MovedMember {
@@ -179,7 +179,7 @@ public:
         return hasLeft;
     }
 
-    // Others that ended on it follow it as long as they still meet it somewhere.
+    // Other members that end at this one follow it as long as their line still meets it.
     Arr<ElementId> letGoOfOthers() const {
         Arr<EndInfo> leaving;
         for (int i = 0; isBeam() && i < getDriver().getNumSideJoins(); ++i)
@@ -212,13 +212,13 @@ private:
         return staying;
     }
 
-    // ---- What carries an end
+    // ---- Supports of an end
     bool isStillCarriedBy(ElementId id, int end) const {
         XYZ way;
         return !getDriver().getEndMoveBasedOnJoin(m_member, end, false, &way, id, true) && vecIsNull(way) &&
                isAtHeightOf(id, end);
     }
-    // The solid still lies where it was: it is asked with the way that it will go.
+    // The solid hasn't moved yet, so add the distance that it is going to move.
     bool isAtHeightOf(ElementId id, int end) const {
         const double rise = m_ends[end].z - m_trf.invert().mapPoint(m_ends[end]).z;
         const auto* carrier = m_doc->getElementAs<FamilyInstance>(id);
@@ -230,8 +230,8 @@ private:
                own.getMax().z + rise >= theirs.getMin().z - kJoinReach;
     }
 
-    // The line of the other one, seen from above, goes past both ends of the member, or beside it. Or it meets the
-    // member only behind its own far end, or lies in it.
+    // In plan, the other member's line misses this member or runs beside it. Or it meets the member only beyond the
+    // other's far end, or overlaps it.
     bool isBeyondReachOf(const EndInfo& info) const {
         const Element* other = m_doc->getElement(info.getElementId());
         const GCurve* theirs = other && other->getCurveDriver() ? other->getCurveDriver()->getCurve() : nullptr;
@@ -253,8 +253,8 @@ private:
         return isBehind || place < -kJoinReach || place > own.approxLength() + kJoinReach;
     }
 
-    // ---- What it is joined to
-    // Where the line of the member, made longer or shorter, meets the other one.
+    // ---- Joined members
+    // The point where the member's line, lengthened or shortened, meets the other one.
     std::optional<XYZ> findMeeting(int end, const EndInfo& info) const {
         const Element* other = m_doc->getElement(info.getElementId());
         const GCurve* curve = other && other->getCurveDriver() ? other->getCurveDriver()->getCurve() : nullptr;
@@ -266,7 +266,7 @@ private:
         const Plane upright(across, m_ends[end]);
         Arr<XYZ> points;
         intersectSurfWithCurve(upright, *curve, true, false, nullptr, &points);
-        for (const int other : {0, 1})  // a little beyond its end it still holds on
+        for (const int other : {0, 1})  // slightly beyond the end the join still holds
             if (std::abs(vecDot(curve->getEnd(other) - m_ends[end], across)) <= kJoinReach)
                 points.push_back(curve->getEnd(other));
         const auto isNearer = [&](const XYZ& a, const XYZ& b) {
@@ -284,7 +284,8 @@ private:
             return meeting && std::abs(vecDot(*meeting - m_ends[end], m_along)) > 0.5 * m_length + kVecTolerance;
         });
     }
-    // One neighbour at the end follows it. Several do not, and columns that lean only their first beam.
+    // A single neighbour at the end follows the member. Several neighbours don't, and leaning columns follow only their
+    // first beam.
     bool isOffItsJoin(int end) const {
         const Arr<EndInfo> staying = isBeam() ? getStayingInJoin(end) : Arr<EndInfo>();
         Arr<EndInfo> joined;
@@ -299,14 +300,14 @@ private:
                                        (joined.size() > 2 || liesBesideLineOf(info, *meeting - m_ends[end]));
         });
     }
-    // One that went on in the line of the member has no place to which it could follow it aside.
+    // A neighbour that continues the member's line can't follow it sideways.
     bool liesBesideLineOf(const EndInfo& info, const XYZ& way) const {
         const XYZ theirs =
             m_doc->getElement(info.getElementId())->getCurveDriver()->getCurve()->getTangent(info.getEnd());
         return std::abs(vecCross(theirs, m_along).z) <= kVecTolerance &&
                std::abs(vecCross(way, m_along).z) > kVecTolerance;
     }
-    // A beam that is put higher or lower between columns that lean ends at them there.
+    // If a beam between leaning columns is moved up or down, it still ends at their axes.
     void slideAlongColumn(int end) {
         for (const EndInfo& info : isBeam() ? getStayingInJoin(end) : Arr<EndInfo>()) {
             const auto* column = m_doc->getElementAs<FamilyInstance>(info.getElementId());
@@ -326,7 +327,7 @@ private:
             return;
         }
     }
-    // The only one that stays at a corner, such as the ridge between two rafters, goes with the others.
+    // If all members at a corner move except one, such as the ridge between two rafters, that one moves too.
     void takeLastOneAlong(int end) {
         const Arr<EndInfo> staying = isBeam() ? getStayingInJoin(end) : Arr<EndInfo>();
         Arr<EndInfo> joined;
@@ -346,7 +347,7 @@ private:
         CDUtil::moveCurve(other, m_ends[end] - other->getCurveDriver()->getCurve()->getEnd(last.getEnd()));
         callLater<joinOnceRowsHaveFollowed>(*other);
     }
-    // In a row, which follows.
+    // Arrays follow their original by themselves.
     bool isJoinedToCopyOfMember(const CurveDriver& driver, int end) const {
         const ElementDependencies& dependencies = ElemDepFunctions::updateAndGetElementDependencies(m_doc);
         Arr<EndInfo> joined;
@@ -358,7 +359,7 @@ private:
                                      std::ranges::count(dependencies.getTotalChildren(m_member->getId()), row) > 0);
         });
     }
-    // What goes along stays joined.
+    // Members that move along stay joined to each other.
     bool leaveJoin(int end) {
         const Arr<EndInfo> staying = getStayingInJoin(end);
         Arr<EndInfo> joined, going;
@@ -383,7 +384,7 @@ private:
 
 }  // namespace
 
-// Copies in a row are joined like the first of them, and what stands upright only when somebody asks for it.
+// Copies in an array are joined like the first one, and vertical members only on request.
 static bool mayJoinByItself(const FamilyInstance& member) {
     const FamInstCurveDriver& driver = *member.getFamInstCurveDriver();
     const auto isFree = [&](int end) {
@@ -410,7 +411,7 @@ bool leaveWhatStays(FamilyInstance* member, const Trf& trf, const MovePickPredic
     return hasLeft;
 }
 
-// ---- Other lengths -------------------------------------------------------------------------------------------------
+// ---- Changed lengths -----------------------------------------------------------------------------------------------
 
 static bool isOffSide(const FamilyInstance& member, int end) {
     ElementId carrierId;
@@ -425,7 +426,7 @@ static bool isOffSide(const FamilyInstance& member, int end) {
            distance > 0.5 * theirs->getJoinWidth(carrier) + kJoinReach;
 }
 
-// While they are regenerated, ends follow others that may have moved.
+// Nothing is unjoined during regeneration, because the ends may be following members that have moved.
 Err FamInstCurveDriver::setLineEnds(Element* element, const XYZ& start, const XYZ& end, bool touch) {
     XYZ before[2];
     const bool hadEnds = getEnds(&before[0], &before[1]) == Err_Success;

@@ -1,5 +1,5 @@
-// The joints of framing. A curve driver knows only who is joined directly; a joint also holds those that are reached
-// through their neighbours, and those that end at its point though they are joined along another member.
+// Finds the joints of framing. A curve driver only knows its direct joins. A joint also includes members joined through
+// neighbours, and members that end at the same point but are joined along another member.
 #define A_SOURCE "Elem\\FamInstUtil"
 #include "FramingEnds/LogicalEndJoins.h"
 
@@ -39,7 +39,7 @@ void addNew(const EndInfo& member, Arr<EndInfo>* queue, const Arr<EndInfo>& join
         queue->append(member);
 }
 
-// From neighbour to neighbour, until everybody is found.
+// Visits neighbours of neighbours until no new ones are found.
 Arr<EndInfo> walkJoint(const ADocument& doc, Arr<EndInfo> queue, const XYZ& point, bool needsSideJoin) {
     Arr<EndInfo> joint;
     for (int next = 0; next < queue.size(); ++next) {
@@ -170,7 +170,7 @@ bool FamInstUtil::isSideJoinReallyEndJoin(const FamilyInstance* member, const XY
 
 namespace {
 
-// What lies between two heights; a value counts as further out only when it is so by more than the tolerance.
+// A range of heights. A value extends it only if it is outside by more than the tolerance.
 struct Span {
     double low = std::numeric_limits<double>::max(), high = -std::numeric_limits<double>::max();
 

@@ -1,4 +1,4 @@
-// The joints of framing.
+// The joints of framing, and the changes to them when members are moved, copied or changed.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -9,32 +9,34 @@ class FamilyInstance;
 class MovePickPredicate;
 class Trf;
 
-// How far an end may be from what it is joined to: an inch and a quarter.
+// The maximum distance between an end and what it is joined to: 1 1/4 inches (in feet).
 inline constexpr double kJoinReach = 0.10416666666666666;
 
-// Whether the first element may be joined to the second by itself. When nobody may edit it, a warning tells of the
-// joint that it does not get.
+// Whether the first element may be joined to the second automatically. If it can't be edited, a warning reports the
+// missing join.
 bool canJoinGivenDesignOptions(const ADocument* doc, ElementId first, ElementId second);
 bool checkEditableForStructJoin(ADocument* doc, ElementId first, ElementId second);
-// What is never there with the member neither carries nor cuts it. Nor does a wall cut it any more that has stopped
-// bearing.
+// Removes supports and cuts by elements that never exist at the same time as the member, and cuts by walls that are no
+// longer bearing.
 void leaveWhatIsNeverThere(FamilyInstance* member);
-// For a beam or a brace that was moved by itself, before the regeneration. It follows what it is joined to by sliding
-// along it, and by getting longer or shorter. What is out of reach, or half its length away along itself, it leaves
-// behind. Then it joins what it meets at its new place, and the answer is true.
+// Called before regeneration for a beam or brace that was moved on its own. The member stays joined to neighbours it
+// can follow by sliding along them or changing its length. It is unjoined from those out of reach, or further away
+// along its own line than half its length. If there were any, it is joined to whatever is at its new position, and the
+// function returns true.
 bool leaveWhatStays(FamilyInstance* member, const Trf& trf, const MovePickPredicate& moved);
-// Concrete is joined in another way than timber and steel, also by those that it carries.
+// Joins the member and those it supports again, because concrete is joined differently from timber and steel.
 void joinAsOtherMaterial(const FamilyInstance& member);
-// Furniture is joined to nothing, also when it was a beam.
+// Unjoins a former beam that is now in a category that has no joins, such as furniture.
 void joinAsOtherCategory(const FamilyInstance& former);
-// For a column that is moved, and may have been copied in its place before.
+// Called when a column is moved. If it was copied in place first, joins it to whatever it meets once it is off its
+// original.
 void joinWhenOffOriginal(const FamilyInstance& column);
-// For a brace that was moved or repeated: each free end goes over to the level that lies about as much higher. A brace
-// upstairs belongs there, whatever becomes of the storey of its original.
+// For a brace that was moved or copied: each free end is assigned the level at the corresponding height. A brace copied
+// to an upper storey then belongs there, and no longer depends on the storey of its original.
 void changeLevelsOfBrace(FamilyInstance* brace, const Trf& trf, const kvo::Set<ElementId>& moved);
 
-// While it lives, the joints that getLogicalEndJoins finds are kept, so that work on many members walks each joint
-// once. Nothing may change meanwhile. These scopes do not nest.
+// Caches the joints found by getLogicalEndJoins during its lifetime, so that each joint is searched only once when many
+// members are processed. Nothing may change in the meantime. Scopes can't be nested.
 class BuildBeamJoinsCache {
 public:
     BuildBeamJoinsCache();

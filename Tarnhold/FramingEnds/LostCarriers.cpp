@@ -1,5 +1,5 @@
-// A beam or a joist whose post is deleted or put elsewhere stays where it is, when it can't follow. It then ends at
-// what else is there, such as the girder on that post.
+// If the post under a beam or joist is deleted or moved and the member can't follow, it stays where it is and is joined
+// to whatever else is there, such as the girder on that post.
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Curves/AutoJoin.h"
@@ -11,7 +11,7 @@
 
 namespace {
 
-// An end that is taken off a post which has not changed is meant to be free.
+// If the post hasn't changed, the end was detached on purpose and stays free.
 bool hasLostCarrier(const FamilyInstance& member, const FamilyInstance& before, int end, const FormerElements& former) {
     const FamInstCurveDriver &driver = *member.getFamInstCurveDriver(), &driverBefore = *before.getFamInstCurveDriver();
     return !driver.hasCarrier(end) && !driver.isJoinedAtControl(end) &&

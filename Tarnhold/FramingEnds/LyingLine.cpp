@@ -8,9 +8,9 @@
 
 namespace {
 
-constexpr double kNear = 0.02;              // what lies on something was drawn no further away from it
-constexpr double kShortest = 0.1;           // in plan
-constexpr double kFurthestOverhang = 0.25;  // of the length; what is further within carries the middle, and no end
+constexpr double kNear = 0.02;              // the largest gap between a member and what it rests on
+constexpr double kShortest = 0.1;           // length in plan
+constexpr double kFurthestOverhang = 0.25;  // fraction of the length; further in, a carrier doesn't count for the end
 
 XYZ inPlan(const XYZ& point) { return {point.x, point.y, 0.0}; }
 XYZ getLeft(const GLine& line) { return vecCross({0.0, 0.0, 1.0}, line.getDirection()); }
@@ -44,23 +44,23 @@ public:
         Anchor anchors[2] = {findAnchor(0, plan), findAnchor(1, plan)};
         for (const int end : {0, 1})
             if (!anchors[end].isCarried && !m_line.isHeld[end] && !m_supports[end].isHung)
-                anchors[end].height = m_line.before.getEnd(end).z + anchors[1 - end].rise;  // it sticks out
+                anchors[end].height = m_line.before.getEnd(end).z + anchors[1 - end].rise;  // it cantilevers
         return layThrough(anchors, plan);
     }
 
 private:
     struct Support {
-        const Carrier* along = nullptr;   // the line runs on top of it
+        const Carrier* along = nullptr;   // the line rests on it lengthwise
         const Carrier* across = nullptr;  // the line crosses it
         double overhang = 0.0;            // from the crossing to the end
         XYZ crossing = {};
         bool isHung = false;
     };
-    // Where the line is held in the new plan, how high, and how far beyond that it ends.
+    // Where the line is supported in its new position: parameter and height, and how far it extends beyond that point.
     struct Anchor {
         double param, height, overhang;
         bool isCarried;
-        double rise, top;  // of what carries it
+        double rise, top;  // of the carrier
     };
     struct Crossing {
         XYZ place;
@@ -73,7 +73,7 @@ private:
     Contact findContact(const Carrier& carrier, const XYZ& place, double param) const {
         const double steep = std::abs(m_slope), height = getHeight(param), top = carrier.before.getHeightAt(place),
                      play = kNear + steep * carrier.width / 2,
-                     notch = steep > kNear ? (m_line.over - m_line.under) / 2 : m_line.notch;  // as rafters have them
+                     notch = steep > kNear ? (m_line.over - m_line.under) / 2 : m_line.notch;  // like a rafter
         if (top < height + m_line.under - play || top - carrier.depth > height + m_line.over - kNear)
             return Contact::None;
         const bool isFlush = carrier.takesIn && std::abs(top - height - m_line.over) <= play;
@@ -86,7 +86,7 @@ private:
             return false;
         const XYZ point = m_plan.getEnd(end),
                   within = m_plan.getPoint(std::abs(end * m_length - std::min(carrier.width, m_length / 2)), false);
-        const auto isOver = [&](const XYZ& place) {  // not only over its end, where it goes on behind another one
+        const auto isOver = [&](const XYZ& place) {  // beyond its end another carrier takes over
             double distance = 0.0;
             return !line->closestPoint(place, nullptr, nullptr, false, &distance) &&
                    distance <= carrier.width / 2 + kNear;
@@ -94,7 +94,7 @@ private:
         return isOver(point) && isOver(within) && findContact(carrier, point, end * m_length) == Contact::OnTop;
     }
 
-    // The outermost of what it crosses near the end, unless it is hung to something further out.
+    // The outermost carrier that it crosses near the end, unless it is fixed to the side of something further out.
     Support findSupport(int end) const {
         Support found;
         double nearest = 1e30, nearestBeside = 1e30;
@@ -124,7 +124,7 @@ private:
         return found;
     }
 
-    // The line may end before it.
+    // The line may end short of the crossing.
     static std::optional<Crossing> findCrossing(const GLine& line, const TopLine& other, double width,
                                                 const XYZ& near) {
         const GLine* otherLine = getLine(other);
@@ -138,7 +138,7 @@ private:
         return found;
     }
 
-    // Square to the carrier, and along it only when that goes there as a whole.
+    // Moves a point with its carrier: perpendicular to it, and lengthwise only if the whole carrier was moved that way.
     static XYZ takeAlong(const Carrier& carrier, const XYZ& point) {
         const GLine *before = getLine(carrier.before), *now = getLine(carrier.now);
         if (!now)
@@ -166,7 +166,7 @@ private:
                          rise = top - support.across->before.getHeightAt(support.crossing);
             anchor = {crossing->param, getHeight(before) + rise, support.overhang, true, rise, top};
         }
-        if (support.along) {  // it goes up and down with that
+        if (support.along) {  // it follows the height of that carrier
             const double param = anchor.param + (end == 0 ? -1 : 1) * anchor.overhang,
                          top = support.along->now.getHeightAt(plan.getPoint(param, false));
             const XYZ before = m_line.before.getEnd(end);
@@ -195,7 +195,7 @@ private:
 
     const LyingLine& m_line;
     const std::vector<Carrier>& m_carriers;
-    const GLine m_plan;  // as it was
+    const GLine m_plan;  // before the change
     const double m_length, m_slope;
     Support m_supports[2];
 };

@@ -1,5 +1,5 @@
-// A line that lies on others, such as that of a beam on walls, and how it follows them: its ends keep their place on
-// what carries them.
+// Computes how a line that rests on others, such as that of a beam on walls, follows them: its ends keep their position
+// relative to their carriers.
 #pragma once
 
 #include "Ostrel/Owner.h"
@@ -8,31 +8,31 @@
 #include <optional>
 #include <vector>
 
-// Seen from above, with the heights of its ends.
+// A line or curve in plan, with a height at each end.
 struct TopLine {
     Owner<GCurve> plan;
     double heights[2] = {0.0, 0.0};
 
-    double getHeightAt(const XYZ& place) const;  // also beyond its ends
+    double getHeightAt(const XYZ& place) const;  // extrapolates beyond its ends
 };
 
 struct Carrier {
     TopLine before, now;
     double width = 0.0, depth = 0.0;
-    bool takesIn = false;  // a wall also carries what was drawn as high as its top
+    bool takesIn = false;  // also supports members that are flush with its top, as walls do
 };
 
 struct LyingLine {
-    GLine before, now;               // at an end that is held it stays where it is now
-    double under = 0.0, over = 0.0;  // from the line to the underside and to the top of what it stands for
-    double notch = 0.0;              // how far what carries it may reach into that
+    GLine before, now;               // a held end stays at its position in `now`
+    double under = 0.0, over = 0.0;  // from the line to the bottom and the top of the member
+    double notch = 0.0;              // how far a carrier may reach into the member
     bool isHeld[2] = {false, false};
 
     struct Place {
         XYZ ends[2];
         bool isCarried[2];
-        double tops[2];  // of what carries the ends
+        double tops[2];  // of the carriers
     };
-    // None when nothing carries it, or nothing would be left of it.
+    // Empty if nothing supports the line, or if nothing would be left of it.
     std::optional<Place> follow(const std::vector<Carrier>& carriers) const;
 };

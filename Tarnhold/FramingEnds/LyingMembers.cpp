@@ -1,5 +1,5 @@
-// Beams, trusses and floors of joists go along with the walls and beams on which they lie. Nothing ties them together:
-// what lay on a wall before a change lies on it after that, unless somebody has put it elsewhere.
+// Beams, trusses and beam systems follow the walls and beams that they rest on. Nothing links them permanently: a
+// member that rested on a wall before a change must rest on it afterwards, unless the user moved it elsewhere.
 #include "FramingEnds/LyingMembers.h"
 
 #include "CurveDrivers/FamInstCurveDriver.h"
@@ -32,7 +32,7 @@
 
 namespace {
 
-constexpr int kMostVisits = 20;  // beams may lie on each other in a ring
+constexpr int kMostVisits = 20;  // beams may rest on each other in a ring
 constexpr double kTouch = 0.02, kSame = 1e-6;
 
 const GLine* getLine(const Element* element) {
@@ -60,7 +60,7 @@ bool areSame(const TopLine& a, const TopLine& b) {
            });
 }
 
-// From the line of a straight beam straight up to one of its faces.
+// The distance from the line of a straight beam up to one of its faces.
 double getHeightOf(VCurveShiftDir::Enum face, const FamilyInstance& beam) {
     const GLine& line = *getLine(&beam);
     Owner<GCurve> shifted;
@@ -81,7 +81,7 @@ TopLine makeTopLine(const GCurve& curve, double low, double high) {
     return top;
 }
 
-// Nothing lies on glass.
+// Nothing rests on curtain walls or their panels.
 bool canCarry(const VWall& wall) { return wall.getCurve() && !wall.hasCurtainWallType_() && !wall.isHostPanel_(); }
 
 TopLine getTop(const GLine& line, double over) {
@@ -95,14 +95,14 @@ TopLine getTop(const VWall& wall) {
 Carrier makeCarrier(const VWall& wall, TopLine before) {
     return {std::move(before), getTop(wall), wall.getWidth(), wall.getHeight(), true};
 }
-// A straight beam that has not changed.
+// For a straight beam that hasn't changed.
 Carrier makeCarrier(const FamilyInstance& beam) {
     const GLine& line = *getLine(&beam);
     const double under = getHeightOf(VCurveShiftDir::Bottom, beam), over = getHeightOf(VCurveShiftDir::Top, beam);
     return {getTop(line, over), getTop(line, over), beam.getCurveDriver()->getWidth(&beam), over - under, false};
 }
 
-// Around a line from one corner to another, with the lines of all that may lie on it or carry it.
+// The area around a line, large enough to contain the lines of everything that may rest on it or support it.
 Outline getPlaceAround(const XYZ& start, const XYZ& end) {
     const XYZ widest(2.0, 2.0, 6.0);
     Outline place(start, start);
@@ -134,18 +134,18 @@ public:
 private:
     // A straight beam or a truss.
     struct Member {
-        GLine before, now, laid;         // when all else had settled, and where it goes
-        double under = 0.0, over = 0.0;  // from its line to its underside and its top
-        double growth = 0.0;             // how much higher its top is than before, seen from the line
+        GLine before, now, laid;         // before the change, after it, and the position it is moved to
+        double under = 0.0, over = 0.0;  // from the line to the bottom and the top
+        double growth = 0.0;             // how much the top has risen relative to the line
         bool isCarried = false;
     };
     struct Floor {
         XYZ start, along, across;  // in plan
-        double before, now;        // its height
+        double before, now;        // height
         bool isUntouched;
     };
 
-    // ---- What has changed
+    // ---- Changes
     double getFormerElevation(ElementId levelId) const {
         const auto* level = m_doc->getElementAs<Level>(levelId);
         const auto* former = findFormer<Level>(m_former, *m_doc, levelId);
@@ -177,7 +177,7 @@ private:
         if (member && std::abs(member->growth) > kSame)
             noteChange(id);
     }
-    // What lies on it is asked, and whoever looks for its carriers finds it where it was.
+    // Queues everything near it, and records its old position so that members looking for their carriers can find it.
     void noteChange(ElementId id) {
         const Element* element = m_doc->getElement(id);
         const std::optional<Carrier> carrier = element ? makeCarrier(*element) : std::nullopt;
@@ -203,7 +203,7 @@ private:
             m_queue.push_back(id);
     }
 
-    // ---- What others may lie on
+    // ---- Carriers
     std::optional<Carrier> makeCarrier(const Element& element) {
         if (const auto* wall = asKindOf<const VWall>(&element))
             return makeWallCarrier(*wall);
@@ -224,7 +224,8 @@ private:
         const double top = getFormerElevation(before->getBaseLevelId()) + foot + before->getHeight();
         return ::makeCarrier(wall, makeTopLine(*before->getCurve(), top, top));
     }
-    // What a truss or a floor that has followed places is laid there only when it is regenerated.
+    // If a truss or beam system was moved here, its members are moved only when it regenerates. This returns their
+    // future position.
     std::optional<GLine> getPlaceInOwner(const FamilyInstance& beam) const {
         bool isHeld = false;
         const MemberOwner* owner = MemberOwner::getOwnerOf(&beam, &isHeld);
@@ -246,13 +247,13 @@ private:
         for (const ElementId id : near)
             if (const Element* other = m_doc->getElement(id);
                 other != &element && MemberOwner::getOwnerOf(other) != &element && mayRelyOn(&element, other) &&
-                (!group.isValid() || other->getGroupId() == group))  // what stands outside takes nothing out of a group
+                (!group.isValid() || other->getGroupId() == group))  // others don't affect members of a group
                 if (std::optional<Carrier> carrier = makeCarrier(*other))
                     carriers.push_back(std::move(*carrier));
         return line.follow(carriers);
     }
 
-    // ---- What lies on them
+    // ---- Members that rest on them
     void layOnCarriers(Element* element) {
         if (element->isLockedByElement() || DLLAccess_Replico::getInstance().isCopyInArray(element))
             return;
@@ -262,7 +263,7 @@ private:
             layMember(element, member);
     }
 
-    // Null for what has no straight line, or had none before.
+    // Null if the element has no straight line, or had none before.
     Member* findMember(const Element& element) {
         const auto known = m_members.find(element.getId());
         if (known != m_members.end())
@@ -277,14 +278,14 @@ private:
         const auto isLevel = [](const GLine& line) { return almostEqual(line.getEnd(0).z, line.getEnd(1).z); };
         if (!truss && isLevel(*before) && isLevel(*now))
             member.growth = findGrowth(*beam, *before, *now);
-        if (truss) {  // its line lies in its chord
+        if (truss) {  // the line of a truss is inside its chord
             member.over -= member.under;
             member.under = -member.over;
         }
         return &m_members.emplace(element.getId(), member).first->second;
     }
 
-    // Of a level beam that has another type now, or whose type has other values.
+    // For a horizontal beam whose type, or its values, have changed.
     double findGrowth(const FamilyInstance& beam, const GLine& before, const GLine& now) const {
         const auto* former = findFormer<FamilyInstance>(m_former, *m_doc, beam.getId());
         const ElementId typeId = former->getInstanceInfo().getSymbolId();
@@ -296,14 +297,14 @@ private:
         return boxNow.getMax().z - now.getEnd(0).z - (box.getMax().z - before.getEnd(0).z);
     }
 
-    // Somebody has moved the end, or a neighbour has taken it along. What its level takes along still lies on its
-    // walls.
+    // Whether the end was moved by the user or by a neighbour. If only its level was moved, the member still rests on
+    // its walls.
     bool hasMoved(const XYZ& before, const XYZ& now) const {
         const XYZ way = now - before;
         const auto isWay = [&](double rise) { return vecAlmostEqual(way, {0.0, 0.0, rise}); };
         return !vecIsNull(way) && std::ranges::none_of(m_rises, isWay);
     }
-    // Before the change: what has been moved into it since may have been joined to it there.
+    // Uses the old state, because members moved into the beam may have been joined to it since.
     bool isHung(const FamilyInstance& beam, int end) const {
         const auto* former = findFormer<FamilyInstance>(m_former, *m_doc, beam.getId())->getFamInstCurveDriver();
         ElementId other;
@@ -331,7 +332,7 @@ private:
         if (truss) {
             line.notch = member->over - member->under;
         } else if (const auto* former = findFormer<FamilyInstance>(m_former, *m_doc, element->getId());
-                   former->getComputedSymbol()) {  // as it lay before it was justified otherwise
+                   former->getComputedSymbol()) {  // before its justification was changed
             line.under = getHeightOf(VCurveShiftDir::Bottom, *former);
             line.over = getHeightOf(VCurveShiftDir::Top, *former);
         }
@@ -360,7 +361,7 @@ private:
             noteChange(id);
     }
 
-    // Corners stay together where all that meet there go the same way, or lie on nothing.
+    // Members stay joined at a corner if all of them move alike or rest on nothing.
     void moveBeams() {
         Arr<ElementId> moved;
         for (const auto& [id, member] : m_members)
@@ -388,7 +389,8 @@ private:
             autoJoinLater(m_doc, moved);
     }
 
-    // It stays level and a rectangle. Its joists follow like the one in its middle, and its sides the walls along them.
+    // The beam system stays horizontal and rectangular. Its height and length follow the line through its middle, and
+    // its sides follow the walls along them.
     void layFloor(BeamSystem* floor) {
         const auto* former = findFormer<BeamSystem>(m_former, *m_doc, floor->getId());
         const FamilyInstance* joist = findStraightBeam(*floor);
@@ -436,7 +438,7 @@ private:
         if (isMoved || isRaised)
             noteMovedOwner(*floor);
     }
-    // The lower one of both ends, unless a wall would go through the floor there.
+    // The lower of the two ends, unless a wall would then penetrate the floor.
     static double findHeight(const LyingLine::Place& place, double over) {
         const double heights[2] = {place.ends[0].z, place.ends[1].z};
         if (!place.isCarried[0] || !place.isCarried[1])
@@ -452,13 +454,13 @@ private:
 
     ADocument* m_doc;
     const FormerElements m_former;
-    std::vector<double> m_rises;          // of levels
-    PlanIndex<ElementId> m_formerPlaces;  // of what has moved
+    std::vector<double> m_rises;          // by how much levels were raised
+    PlanIndex<ElementId> m_formerPlaces;  // of elements that have moved
     kvo::Map<ElementId, Member> m_members;
     kvo::Map<ElementId, Floor> m_floors;
     kvo::Set<ElementId> m_movedOwners;
     std::deque<ElementId> m_queue;
-    kvo::Set<ElementId> m_waiting;  // those in the queue
+    kvo::Set<ElementId> m_waiting;  // ids in the queue
     kvo::Map<ElementId, int> m_visits;
 };
 

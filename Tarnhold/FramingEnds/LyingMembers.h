@@ -1,4 +1,4 @@
-// Beams that lie on walls and on other beams.
+// Beams that rest on walls or on other beams.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -6,5 +6,5 @@
 
 class FamilyInstance;
 
-// The wall or beam among the given elements on which a straight beam lies; -1 when there is none.
+// The wall or beam among `ids` that supports a straight beam; -1 if there is none.
 ElementId findCarrier(const FamilyInstance& member, const kvo::Set<ElementId>& ids);

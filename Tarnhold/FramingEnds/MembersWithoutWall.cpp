@@ -1,5 +1,4 @@
-// Beams that lay on a wall hang in the air when that is deleted or demolished. A warning names those that nothing
-// else carries there.
+// When a wall is deleted or demolished, warns about the beams that rested on it and have no other support there.
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Curves/DocumentJoinHandler.h"
@@ -22,13 +21,13 @@ constexpr FailureDefinitionId kNoWall{"2F71C8D4-6E0B-49A5-B3D8-70A5E94C1B6F"};
 const RegisterFailureDefinition kDefinition =
     defineFailure(kNoWall, FailureSeverity::Warning, {"String_Family_MembersWithoutWall", 60647});
 
-// A wall that has been deleted does not find its type any more.
+// A deleted wall can't look up its type any more.
 double getWidth(const ADocument& doc, const Element& carrier) {
     const auto* type = asKindOf<const VWall>(&carrier) ? doc.getElementAs<HostObjAttr>(carrier.getTypeId()) : nullptr;
     return type ? type->getTotalLayersWidth() : carrier.getCurveDriver()->getWidth(&carrier);
 }
 
-// Above the line of the carrier, and on its top.
+// Above the line of the carrier, and resting on its top.
 bool liesOn(const FamilyInstance& member, int end, const Element& carrier) {
     const CurveDriver* driver = carrier.getCurveDriver();
     Outline own, theirs;
@@ -74,7 +73,7 @@ private:
             return other != &member && !isGone(other) && liesOn(member, end, *other);
         });
     }
-    // Also beams whose lines run higher up.
+    // Includes beams whose lines are higher up.
     template <class Kind>
     std::vector<const Kind*> findNear(const Element& element) const {
         constexpr double kDeepest = 6.0;

@@ -1,6 +1,6 @@
-// Where two beams that run the same way, two columns, or a column and a beam that passes it stand in each other,
-// quantities count both. A warning says so when one is drawn, moved or turned. Beams that cross or end at each other
-// are none of this: they are joined.
+// Warns when a beam or column that is drawn, moved or rotated overlaps another one: two parallel beams, two columns, or
+// a column and a beam that passes it. Quantities would count the shared volume twice. Beams that cross or end at each
+// other are joined instead, so they don't count.
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "FramingEnds/SetbackInfo.h"
 #include "Instances/FamilyInstance.h"
@@ -17,7 +17,7 @@
 
 namespace {
 
-constexpr double kNear = 0.01;  // members that overlap by less were drawn to touch
+constexpr double kNear = 0.01;  // members that overlap by less were meant to touch
 constexpr FailureDefinitionId kOverlap{"B7D2A05E-41C8-4F3B-8E96-5A1C07F3D28B"};
 const RegisterFailureDefinition kDefinition =
     defineFailure(kOverlap, FailureSeverity::Warning, {"String_Family_MembersOverlap", 60642});
@@ -26,14 +26,14 @@ bool isUprightColumn(const FamilyInstance& member) {
     return member.getStructType() == StructuralType::Column && !member.isCurveDrivenColumn();
 }
 
-// Concrete beams grow together where they meet, and count once. Columns only do where one has been cut.
+// Concrete beams are merged where they meet, so the overlap counts once. For columns this is only true if one was cut.
 bool countOnce(const FamilyInstance& a, const FamilyInstance& b) {
     const bool isAnyConcrete = a.structMaterial() == StructuralMaterialType::Concrete ||
                                b.structMaterial() == StructuralMaterialType::Concrete;
     return isAnyConcrete && ((!isUprightColumn(a) && !isUprightColumn(b)) || areCut(&a, &b));
 }
 
-// None for bent members.
+// Empty for bent members.
 std::optional<XYZ> getDirection(const FamilyInstance& member) {
     if (GeomPosTools::isCutAway(member))
         return std::nullopt;

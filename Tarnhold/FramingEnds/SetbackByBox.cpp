@@ -1,5 +1,5 @@
-// Set-backs of straight members. Where both are boxes, the member ends where the other's box begins. Walls, and drivers
-// of old documents, go by the angle between the two and by half their sections.
+// Set-backs of straight members. If both members are boxes, one ends where the other's box begins. For walls, and in
+// old documents, the set-back is calculated from the angle and half the sections instead.
 #define A_SOURCE "Elem\\FamInstDrvr"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Family/Family.h"
@@ -30,9 +30,9 @@ constexpr double kNone = -1e30;
 
 const GLine* getLine(const CurveDriver* driver) { return driver ? asKindOf<const GLine>(driver->getCurve()) : nullptr; }
 
-// ---- By the boxes --------------------------------------------------------------------------------------------------
+// ---- From the boxes ------------------------------------------------------------------------------------------------
 
-// How far the other's box reaches into the member, measured from its end.
+// How far the other member's box reaches into the member, measured from the end.
 double getReach(const StructMemberBox& member, const StructMemberBox& joined, int end) {
     const double length = member.edges[0].approxLength();
     double reach = kNone;
@@ -63,7 +63,7 @@ double getReach(const StructMemberBox& member, const StructMemberBox& joined, in
     return reach;
 }
 
-// Whether a solid ends below the member or begins above it.
+// Whether the solid is entirely below the bottom of the member or above its top.
 bool isBelowOrAbove(const StructMemberBox& member, const Geometry& solid, const Trf& place) {
     return std::any_of(member.faces + 2, member.faces + 6, [&](const Plane& side) {
         const XYZ out = side.getNorm();
@@ -72,8 +72,8 @@ bool isBelowOrAbove(const StructMemberBox& member, const Geometry& solid, const 
     });
 }
 
-// How far the solids of a post reach into the member, but for those at another height, such as its base plate. Seen
-// aslant, a round one begins behind its box.
+// How far the solids of a post reach into the member, ignoring those at another height, such as a base plate. Uses
+// solids because a round post approached at an angle begins further in than its box.
 double getReachOfPost(const StructMemberBox& member, const FamilyInstance& post, int end) {
     const FamilySymbol* type = post.getComputedSymbol();
     Arr<const Geometry*> solids;
@@ -97,7 +97,7 @@ EndSetback computeByBoxes(const FamilyInstance& inst, const FamilyInstance& othe
     const DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
     const Family* family = inst.getFamInstFamily();
     StructMemberBox member, joined;
-    // A mitred neighbour reaches on into the joint.
+    // A mitred neighbour extends into the joint.
     const bool extended = family && family->getStructMaterialType() != StructuralMaterialType::Concrete &&
                           !structure.isMiterCandidate(&inst, end, true) &&
                           structure.isMiterCandidate(&other, getOtherEndAtJoin(&inst, end, other.getId()), true);
@@ -117,9 +117,9 @@ EndSetback computeByBoxes(const FamilyInstance& inst, const FamilyInstance& othe
     return result;
 }
 
-// ---- By the angle --------------------------------------------------------------------------------------------------
+// ---- From the angle ------------------------------------------------------------------------------------------------
 
-// By how much a justified section reaches to the side that counts: all of it or nothing.
+// A justified section is entirely on one side of the line, so it reaches either its full width or nothing to this side.
 double justify(double half, bool isOnThatSide) { return isOnThatSide ? 2.0 * half : 0.0; }
 
 class AngleMethod {
@@ -165,7 +165,7 @@ public:
     }
 
 private:
-    // A round wall goes on as it does where the member ends. Other things without a line stand upright.
+    // A round wall counts with its tangent at the member's end, other elements without a line as vertical.
     XYZ getDirectionOfOther() const {
         if (m_otherLine)
             return m_otherLine->getDirection();
@@ -205,7 +205,7 @@ private:
         const XYZ aside = vecCross(up, m_line.getDirection());
         return justify(half, vecDot(justification == BeamHJustification::Right ? aside : -aside, along) > 0);
     }
-    // By how much the member would go past the end of the other.
+    // How far the member would extend past the end of the other.
     double getPartBeyondEnd(const XYZ& inwards, const XYZ& theirs, const XYZ& along, bool isParallel,
                             double limit) const {
         const XYZ way = m_otherLine->getEnd(vecDot(theirs, along) > 0 ? 1 : 0) - m_line.getEnd(m_end);

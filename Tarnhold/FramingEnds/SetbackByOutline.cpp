@@ -1,5 +1,5 @@
-// Set-backs of bent members, of those that end at bent ones, and at mitres: the outlines of both elements are laid into
-// the plane in which they meet, and the member ends where its edges cross those of the other.
+// Set-backs of bent members, of members that end at bent ones, and at mitres. The outlines of both elements are
+// projected to the plane in which they meet; the member ends where its edges cross those of the other.
 #define A_SOURCE "Elem\\FamInstDrvr"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Formex/CurveTools.h"
@@ -26,7 +26,7 @@ double getLengthFromEnd(const GCurve& curve, int end, double param) {
     return GeomPosTools::getLengthBetween(curve, curve.getEndParam(end), param);
 }
 
-// The parameter of a point's foot. False for a point beside the curve.
+// The parameter of the point's projection. False if the point projects outside the curve.
 bool findOnCurve(const GCurve& curve, const XYZ& point, double* param, Err* err) {
     bool isOnCurve = false;
     *err = curve.projectPoint(point, nullptr, param, false, &isOnCurve);
@@ -40,8 +40,8 @@ Err getPlaneOf(const FamilyInstance* inst, Plane* plane) {
     return plane->setArbitraryPlane(normal, origin) ? Err_Failure : Err_Success;
 }
 
-// Lays both outlines into the plane, and finds where edges of the member cross those of the other that its centre runs
-// into. Err_NotApplicable: nowhere.
+// Projects both outlines to the plane, and finds where edges of the member cross the edges of the other that its centre
+// curve runs into. Err_NotApplicable if there are no crossings.
 Err findCrossings(SetbackInfo& member, SetbackInfo& joined, const Plane& plane, const XYZ& near, int end,
                   bool withinOther, Arr<XYZ>* crossings) {
     member.projectDefiningCurves(plane);
@@ -81,7 +81,7 @@ int getOtherEndAtJoin(const FamilyInstance* inst, int end, ElementId other) {
     return found == joint.end() ? -1 : found->getEnd();
 }
 
-// ---- Which way to go -----------------------------------------------------------------------------------------------
+// ---- Choosing the method -------------------------------------------------------------------------------------------
 
 Err FamInstCurveDriver::computeSetback(const FamilyInstance* inst, int end, ElementId other, double* setback,
                                        double* stick) const {
@@ -135,8 +135,8 @@ Err FamInstCurveDriver::computeSetback(const FamilyInstance* inst, int end, Elem
 
 namespace {
 
-// The plane in which two curves meet. What runs along the other, or straight into an upright one, stays in its own
-// plane.
+// The plane in which two curves meet. A member that is parallel to the other, or runs straight into a vertical column,
+// uses its own plane.
 Err findJoinPlane(const SetbackInfo& member, const SetbackInfo& joined, const XYZ& own, const XYZ& theirs,
                   const XYZ& point, Plane* plane) {
     const auto* other = asKindOf<const FamilyInstance>(joined.getElement());
@@ -189,17 +189,17 @@ Err FamInstCurveDriver::computeSetbackData(SetbackInfo& member, SetbackInfo& joi
     return Err_Success;
 }
 
-// ---- Beside a mitre ------------------------------------------------------------------------------------------------
+// ---- At a mitre ----------------------------------------------------------------------------------------------------
 
 namespace {
 
-// A line across a mitre, between the two members that share it.
+// The line across a mitre, between the two members that share it.
 struct Miter {
     XYZ points[2];
     XYZ getWay() const { return points[1] - points[0]; }
 };
 
-// The corner of the outline at which the mitre begins, on the inner side of the member.
+// The corner of the outline where the mitre begins, on the inner side of the member.
 Err findInnerCorner(const SetbackInfo& joined, const GCurve& theirs, int otherEnd, const Miter& miter, const XYZ& own,
                     const XYZ& along, XYZ* corner) {
     double params[2];
@@ -214,7 +214,7 @@ Err findInnerCorner(const SetbackInfo& joined, const GCurve& theirs, int otherEn
     return Err_Success;
 }
 
-// Whether a point lies between edges of the member on opposite sides.
+// Whether the point is between opposite edges of the member.
 Err liesWithin(const SetbackInfo& member, const XYZ& point, bool* isWithin) {
     *isWithin = false;
     if (member.getCurves().empty() || !member.getCurves()[0])
@@ -262,7 +262,7 @@ Err computeSetbackAtMiterJoin(const FamilyInstance* inst, const FamilyInstance* 
         return err;
     const Owner<GCurve> center = member.getCenterCurve()->copy(), theirs = joined.getCenterCurve()->copy();
     const XYZ point = center->getEnd(end);
-    const XYZ own = end == 0 ? -center->getTangent(0) : center->getTangent(1);  // out of the member
+    const XYZ own = end == 0 ? -center->getTangent(0) : center->getTangent(1);  // pointing out of the member
     const XYZ along = otherEnd == 0 ? -theirs->getTangent(0) : theirs->getTangent(1);
     const bool areParallel = vecsAreParallel(own, along) != 0;
     Plane plane;
@@ -275,7 +275,7 @@ Err computeSetbackAtMiterJoin(const FamilyInstance* inst, const FamilyInstance* 
     if (!isMiter && areParallel)
         return give(kSmallest);
     if (!isMiter && goAlmostStraightOn(own, along))
-        return Err_NotApplicable;  // the other ends at the joint, too
+        return Err_NotApplicable;  // the other member ends at the joint, too
 
     const bool areOpposite = vecDot(own, along) < 0;
     bool isOnSameSide = false;
@@ -308,5 +308,5 @@ Err computeSetbackAtMiterJoin(const FamilyInstance* inst, const FamilyInstance* 
             furthest = param;
     }
     const double length = getLengthFromEnd(*center, end, furthest);
-    return length > kVecTolerance ? give(length) : Err_NotApplicable;  // both lie below their lines, as rafters do
+    return length > kVecTolerance ? give(length) : Err_NotApplicable;  // both are below their lines, like rafters
 }

@@ -31,7 +31,7 @@ XYZ getCorner(const Outline& box, int index) {
     return {(index & 4 ? high : low).x, (index & 2 ? high : low).y, (index & 1 ? high : low).z};
 }
 
-// The frame of what was placed at a point, as it is flipped.
+// The transform of a component placed at a point, including its flips.
 Trf getPlacementFrame(const FamilyInstance& inst, const XYZ& origin) {
     Trf frame = inst.getTrf();
     frame.setOrigin(origin);
@@ -147,11 +147,11 @@ Err SetbackInfo::determineDefiningCurvesForWall() {
     return Err_Success;
 }
 
-// ---- In the plane of a join ----------------------------------------------------------------------------------------
+// ---- Projection to the plane of a join -----------------------------------------------------------------------------
 
 namespace {
 
-// A curve that cannot be laid down as it is counts as straight.
+// A curve that can't be projected exactly is treated as straight.
 Owner<GCurve> layInPlane(const GCurve& curve, const Plane& plane) {
     if (Owner<GCurve> projected = projectCurveOnToPlane(curve, plane))
         return projected;
@@ -222,7 +222,7 @@ bool isSameCrossingSense(const GCurve* edge, const GCurve* center, const GCurve*
 
 namespace {
 
-// Null for members that do not turn about their line.
+// Zero for members that don't rotate about their line.
 XYZ getTurningAxis(const FamilyInstance& inst, const StructCurveDriverBase& driver) {
     const auto* framing = asKindOf<const FamInstCurveDriver>(&driver);
     if (!framing)
@@ -272,7 +272,7 @@ double getHalfSectionExtentAtAngle(const FamilyInstance* inst, const VWall* wall
 
 namespace {
 
-// The line that the box is built round; a null pointer for members that are bent.
+// The line that the box is built around; null for bent members.
 Owner<GCurve> getBoxAxis(const FamilyInstance& inst, bool extended) {
     const CurveDriver* driver = inst.getCurveDriver();
     Owner<GCurve> curve;
@@ -306,7 +306,7 @@ Err findBoxFrame(const FamilyInstance& inst, bool extended, Trf* frame, double* 
     return Err_Success;
 }
 
-// From a corner along two directions; the normal points outwards.
+// Sets a face from a corner and two directions; the normal points outwards.
 void setFace(const Trf& frame, const XYZ& first, const XYZ& second, const XYZ& normal, const XYZ& corner,
              const XYZ& size, Plane* face) {
     const XYZ x = frame.mapVector(first), y = frame.mapVector(second), z = frame.mapVector(normal);

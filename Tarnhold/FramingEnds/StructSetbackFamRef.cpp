@@ -31,7 +31,7 @@ A_FIELDS(StructSetbackSymFamRef, 4, A_F(m_oBendCurve), A_F(m_oBendDir), A_F(m_Se
          A_F(m_StickSetBack), A_F(m_endIdx), A_F(m_version), A_F(m_bUseJoinCutback), A_F(m_JoinCutback),
          A_F(m_Extension), A_F(m_bAddCutback))
 
-// Older types were cut back wherever they stayed back.
+// In older documents, every type with a set-back was also cut back.
 void StructSetbackSymFamRef::initAddCutback(StructSetbackSymFamRef& end, const ClassUpgradeContext&) {
     end.m_bAddCutback = end.m_SetBack > kVecTolerance;
 }
@@ -41,7 +41,7 @@ static const DDInit kClassUpgrades([](DD& dd) {
 
 namespace {
 
-constexpr double kJoinCutback = 0.04166666666667;  // to these digits: stored types are compared with it
+constexpr double kJoinCutback = 0.04166666666667;  // keep these digits: stored types are compared with this value
 
 bool isNull(double value) { return std::abs(value) <= kVecTolerance; }
 
@@ -52,7 +52,7 @@ double readLength(const FamilyInstance& member, ElementId param, double fallback
 
 }  // namespace
 
-// ---- The planes of the family --------------------------------------------------------------------------------------
+// ---- Reference planes of the family --------------------------------------------------------------------------------
 
 int getStructEndRefPlaneIndex(const RefPlane* plane) {
     static constexpr FamilyPredefRef::RefName kNames[] = {
@@ -79,7 +79,7 @@ int getStructEndRefPlaneIndexByName(const RefPlane* plane) {
 
 namespace {
 
-// The planes of one end, and one that belongs to neither: the middle of the family.
+// The planes of one end, and the centre plane of the family, which belongs to neither.
 struct EndPlanes {
     RefPlane *end = nullptr, *member = nullptr, *stick = nullptr, *spare = nullptr;
 
@@ -101,11 +101,11 @@ void moveRefPlaneToX(RefPlane* plane, double x) {
 
 }  // namespace
 
-// ---- What a member carries into its type ---------------------------------------------------------------------------
+// ---- Values passed to the type -------------------------------------------------------------------------------------
 
 namespace {
 
-// Null, with the reason, for a bend that cannot be followed.
+// Null, with a warning that gives the reason, if the bend isn't supported.
 Owner<GCurve> getBend(const FamilyInstance& member, const FamInstCurveDriver& driver, XYZ* direction) {
     Owner<GCurve> curve;
     if (driver.getBendCurve(&member, curve) || !curve)
@@ -118,7 +118,7 @@ Owner<GCurve> getBend(const FamilyInstance& member, const FamInstCurveDriver& dr
     else if (!isNull(direction->x) || !isNull(vecLength(*direction) - 1.0))
         trouble = "FamInstCurveDriver returns bad bend direction";
     if (!trouble) {
-        if (!member.flippedY())  // the member is turned the other way about its own axis
+        if (!member.flippedY())  // the member is flipped about its own axis
             direction->y = -direction->y;
         return curve;
     }
@@ -171,7 +171,7 @@ Err StructSetbackFamRef::getDefaultStretchLine(const Family* family, GLine* line
     return Err_Success;
 }
 
-// Only the form that a type keeps is compared.
+// Only the type's version (StructSetbackSymFamRef) is ever compared.
 bool StructSetbackFamRef::isAppropriate(const FamilyRef*, const Family*, bool) const {
     A_WARN("StructSetbackFamRef::isAppropriate being called");
     return false;
@@ -185,10 +185,10 @@ bool StructSetbackFamRef::isLessForSorting(const FamilyRef*, const Family*) cons
 void StructSetbackFamRef::addDeletionParents(DeletionParentsArgs*, const ControlledDocAccess&, kvo::Set<ElementId>*,
                                              DependencySets*, kvo::Set<ElementId>* referenced) const {
     if (referenced && m_endStructId.isValid())
-        referenced->insert(m_endStructId);  // the member stays, and gets another set-back
+        referenced->insert(m_endStructId);  // the member is kept and gets a new set-back
 }
 
-// ---- The end as the type keeps it ----------------------------------------------------------------------------------
+// ---- The end as stored in the type ---------------------------------------------------------------------------------
 
 StructSetbackSymFamRef::StructSetbackSymFamRef()
     : m_bUseJoinCutback(GeomPos::isGeomJustificationEnabled()),
@@ -219,7 +219,7 @@ void StructSetbackSymFamRef::updateRef(Family* family, int) const {
     moveRefPlaneToX(planes.end, outwards * half);
     double place = outwards * (half - getCut(*family));
     if (const RefPlane* start = m_endIdx == 1 ? EndPlanes(*family, 0).member : nullptr)
-        place = std::max(place, start->getOrigin().x);  // what would be inside out has no length, and is refused
+        place = std::max(place, start->getOrigin().x);  // a reversed member would have no length, and is refused
     moveRefPlaneToX(planes.member, place);
     moveRefPlaneToX(planes.stick, outwards * (half - stickCut));
     if (m_endIdx == 0 && !DebugModes::FamSymStretchingOff)
@@ -295,7 +295,7 @@ bool StructSetbackSymFamRef::isStretchEquivalent(const FamilyRef* other) const {
 
 bool StructSetbackSymFamRef::isLessForSorting(const FamilyRef* other, const Family*) const {
     const auto* ref = asKindOf<StructSetbackSymFamRef>(other);
-    if (!ref)  // by name, so that the order is the same in every run
+    if (!ref)  // by name, for the same order in every run
         return other && AString(getRuntimeClass()->getName()) < AString(other->getRuntimeClass()->getName());
     const GCurve *curve = nullptr, *otherCurve = nullptr;
     const Err err = getBendingData(nullptr, &curve, nullptr),

@@ -27,9 +27,9 @@
 
 namespace {
 
-constexpr double kWideReach = 1.250000001;  // sideways
+constexpr double kWideReach = 1.250000001;  // to the side
 
-// ---- Which of two a brace ends at ----------------------------------------------------------------------------------
+// ---- Which of two candidates a brace ends at -----------------------------------------------------------------------
 
 class JoinCandidate {
 public:
@@ -58,10 +58,11 @@ public:
     bool isUpright() const { return m_type == StructuralType::Column && !m_inst.getCurveDriver(); }
     double getLength() const { return vecDist(m_ends[0], m_ends[1]); }
     const XYZ& getDirection() const { return m_direction; }
-    // Whether an upright column begins higher than the member.
+    // Whether a vertical column begins above the member.
     bool isAbove(const XYZ (&member)[2]) const { return m_ends[0].z > std::max(member[0].z, member[1].z) - kJoinReach; }
 
-    // The end that the foot of a point falls on; -1: none. The share is that of the way to the nearer end.
+    // The end that the point projects to exactly; -1 if neither. `share` is the distance to the nearer end as a
+    // fraction of the length.
     int findEndAtFoot(const XYZ& point, double* share) const {
         XYZ along = m_ends[1] - m_ends[0];
         const double length = getLength();
@@ -127,7 +128,7 @@ bool isSecondBetter(const XYZ (&member)[2], int end, XYZ direction, const JoinCa
     return isSecondLarger(first, second);
 }
 
-// ---- One target ----------------------------------------------------------------------------------------------------
+// ---- Joining members to one target ---------------------------------------------------------------------------------
 
 class TargetJoiner {
 public:
@@ -149,7 +150,7 @@ public:
         *m_changed = *m_changed || isJoined;
     }
 
-    // The references are those recorded for a brace that was broken up.
+    // `references`: those recorded for a brace that was disassembled.
     void join(FamilyInstance* member, const Arr<ElementId>* references) {
         const bool isBrace = member->getStructType() == StructuralType::Brace;
         if (!mayRelyOn(member, &m_target) || !canJoinGivenDesignOptions(m_doc, member->getId(), m_target.getId()))
@@ -167,7 +168,7 @@ public:
                     StructJoinCleanup::reapplyJoinAtEnd(m_doc, m_doc->getElementAs<FamilyInstance>(m_target.getId()),
                                                         member, end, m_changed);
                 if (m_type != StructuralType::Footing)
-                    return;  // a foundation may take both ends
+                    return;  // a foundation may support both ends
             }
     }
 
@@ -181,7 +182,7 @@ private:
                 FamInstCurveDriver::isStructJoinViable(&m_target, &member, false, true));
     }
 
-    // A beam that is cut back at a joint still holds what ends there.
+    // A beam that is cut back at a joint still supports the members that end there.
     bool isAtLineOfTarget(const FamilyInstance& member, int end) const {
         const CurveDriver* driver = m_type == StructuralType::Beam ? m_target.getCurveDriver() : nullptr;
         double distance = 0.0;

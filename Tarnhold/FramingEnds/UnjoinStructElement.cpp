@@ -28,7 +28,7 @@ bool meetsCurveDrivenColumn(const FamilyInstance& member, int end) {
     });
 }
 
-// Beams that only meet other beams stay in their join: it is their structural reference that held them.
+// Beams stay joined to other beams; only their structural reference is removed.
 void unjoin(FamilyInstance* member, int named, bool takesBracesOff) {
     StructCurveDriverBase* driver = member ? member->getStructCurveDriverBaseForWrite() : nullptr;
     if (!driver)

@@ -1,5 +1,5 @@
-// Takes the ends of beams, braces and columns off what they are joined to: when the user agrees, or without a question.
-// An end is 0 or 1, or 2 for both.
+// Unjoins the ends of beams, braces and columns, either with the user's consent or silently. `end` is 0 or 1, or 2 for
+// both.
 #pragma once
 
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
@@ -8,8 +8,8 @@
 class UnjoinStructElement : public FailureResolution {
     A_CLASS(UnjoinStructElement)
 public:
-    // Says that a member is free of what it could not stay joined to. Without one, the resolution is needed as long as
-    // the end is joined.
+    // Whether a member no longer depends on the element that it couldn't stay joined to. If null, the resolution stays
+    // necessary while the end is joined.
     using IsFree = bool (*)(const ADocument* doc, ElementId member);
     UnjoinStructElement(ElementId member, int end, IsFree isFree = nullptr);
     Err execute(const ControlledDocAccess& doc) override;
@@ -35,6 +35,6 @@ private:
     int m_end;
 };
 
-// The error that a member cannot stay joined at an end, with the way out.
+// Posts the error that a member can't stay joined at an end, with a resolution that unjoins it.
 void postCannotKeepJoinedError(ADocument* doc, ElementId member, int end, const kvo::Set<ElementId>& shown,
                                UnjoinStructElement::IsFree isFree = nullptr);

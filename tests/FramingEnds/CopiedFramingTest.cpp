@@ -1,4 +1,4 @@
-// Beams and posts that were joined join what they meet where they are copied to, however they have come there.
+// Copied beams and posts are joined to whatever they meet, however they were copied.
 #include "CurveDrivers/FamInstStructuralAttachment.h"
 #include "Gathra/ElementGroup.h"
 #include "Replico/BaseArray.h"
@@ -14,7 +14,7 @@ struct CopiedFramingTest : FramedHall {
     const FamilySymbol* post = ColumnFamily{0.5}.load(&project);
     Arr<ElementId> posts, beams;
 
-    // Posts of 0.5 stand 10 apart, and shorten the beam between them by half of that at each end.
+    // Posts of 0.5, 10 apart. They shorten the beam between them by 0.25 at each end.
     void drawPosts(double y, const Level* from, const Level* to) {
         for (const double x : {0.0, 10.0})
             change([&] { posts.push_back(ColumnFamily::place(&building, post, {x, y, 0}, from, to)->getId()); });
@@ -120,7 +120,7 @@ TEST_F(CopiedFramingTest, ABeamKeepsItsDistanceFromTheTopOfItsPostsUpstairs) {
             expectEnd(beam, 0, {0, 0, 13}, "upstairs");
 }
 
-// Each bay has its right post, and its beam begins at that of the bay before.
+// Each bay contains its right post; its left post belongs to the previous bay.
 TEST_F(CopiedFramingTest, ABeamLeavesItsPostsInAllBaysOfARow) {
     drawColumn(post, {0, 0, 0});
     const FamilyInstance *right = drawColumn(post, {10, 0, 0}), *beam = drawLine({0, 0, 8}, {10, 0, 8});

@@ -1,4 +1,4 @@
-// Beams that are cut off at a face that the user chose.
+// Beams that are cut off at a face picked by the user.
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Formex/Face.h"
 #include "Formex/Geometry.h"
@@ -18,7 +18,7 @@
 
 namespace {
 
-// A beam of 6 that ends on an I-joist.
+// A beam of length 6 that ends at an I-joist.
 struct EndReferencesTest : FramingWorld {
     FamilyInstance *girder = nullptr, *beam = nullptr;
 
@@ -29,7 +29,7 @@ struct EndReferencesTest : FramingWorld {
         beam = draw(new GLine(XYZ(5, 0, 10), XYZ(5, 6, 10)));
         change([&] { EXPECT_EQ(autoJoin(&project, true, {}), Err_Success); });
     }
-    // The side of the girder's web at which the beam stands.
+    // The side of the girder's web that faces the beam.
     Pick pickWeb() const {
         Arr<const GBRep*> solids;
         const GFilterTestData all(4, nullptr, nullptr, false, 3);
@@ -108,7 +108,7 @@ TEST_F(EndReferencesTest, ABeamReachesToTheWebOfThePartOfItsGirderThatItMeets) {
     }
 }
 
-// The girder and its beam are as wide as each other, and the beam reaches through to the far side.
+// The girder and the beam have the same width, and the beam extends to the far side of the girder.
 struct ChangedTypesTest : FramingWorld {
     FamilyInstance *girder = draw(new GLine(XYZ(0, 0, 10), XYZ(10, 0, 10))),
                    *beam = draw(new GLine(XYZ(5, 0, 10), XYZ(5, 6, 10)));
@@ -190,7 +190,7 @@ TEST_F(ChangedTypesTest, AnEndKeepsItsFaceOfAWallOfAnotherType) {
     EXPECT_NEAR(volumeOf(beam) * 2, 6.25, 1e-6);
 }
 
-// Older projects named the face itself, and no type.
+// Older projects referred to the face itself, not to the type.
 TEST_F(EndReferencesTest, ABeamOfAnOlderProjectReachesToTheSameFace) {
     const Pick web = pickWeb();
     change([&] { beam->getFamInstCurveDriverForWrite()->setEndRef(beam, 0, web); });

@@ -1,4 +1,4 @@
-// How far beams stop before posts and walls that are no boxes, or that they don't meet squarely.
+// Where beams end at posts and walls that aren't boxes, or that they meet at an angle.
 #include "Kernova/Forms/ExtrusionElem.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
@@ -10,7 +10,7 @@
 namespace {
 
 struct EndsAtFacesTest : FramedHall {
-    // Its section reaches further to one side than to the other.
+    // The section extends further to one side than to the other.
     FamilySymbol* loadUnevenPost() {
         const TempFile file;
         const AString path = (file.folder + "/uneven").c_str();
@@ -45,7 +45,7 @@ TEST_F(EndsAtFacesTest, ABeamTouchesARoundPostFromEverySide) {
     }
 }
 
-// Its shaft is 1 wide, and stands in the middle of the plate or at its edge.
+// The shaft is 1 wide, in the centre of the plate or at its edge.
 TEST_F(EndsAtFacesTest, ABeamAtTheHeadOfAPostDoesNotMindItsBasePlate) {
     for (const double aside : {0.0, 0.5}) {
         const FamilySymbol* post =
@@ -80,7 +80,7 @@ TEST_F(EndsAtFacesTest, ABeamEndsAtTheFaceOfAFlippedPost) {
     EXPECT_NEAR(volumeOf(back) * 2, 10 - box.getMax().y, 1e-6);
 }
 
-// As it does at a straight one: no corner stands in the wall.
+// As at a straight wall, no corner of the beam extends into the wall.
 TEST_F(EndsAtFacesTest, ABeamThatMeetsARoundWallAslantEndsAtItsFace) {
     change([&] {
         const ElementId layers = building.draw(new BasicWallType(&project, 1, WallFunction::Exterior))->getId();
@@ -91,7 +91,7 @@ TEST_F(EndsAtFacesTest, ABeamThatMeetsARoundWallAslantEndsAtItsFace) {
     const XYZ end(20 * std::cos(1.0), 20 * std::sin(1.0), 8);
     const FamilyInstance* beam = drawLine({end.x, 2, 8}, end);
     join();
-    const double before = (0.5 + 0.25 * std::cos(1.0)) / std::sin(1.0);  // half of the wall, and half of the beam
+    const double before = (0.5 + 0.25 * std::cos(1.0)) / std::sin(1.0);  // half of the wall plus half of the beam
     EXPECT_NEAR(volumeOf(beam) * 2, end.y - 2 - before, 1e-6);
 }
 

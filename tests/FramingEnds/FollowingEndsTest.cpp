@@ -1,4 +1,4 @@
-// Ends of members that follow what carries them, and let go of what they have left.
+// The ends of members follow their supports, and are unjoined when they have left them.
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Formex/Plane.h"
@@ -154,7 +154,7 @@ TEST_F(FollowingEndsTest, AJoistThatMovesStaysOnItsGirder) {
     }
 }
 
-// Drawn as beams, like most knee braces: from a post to the beam that it carries.
+// A knee brace drawn as a beam, as most of them are, from a post to the beam above it.
 TEST_F(FollowingEndsTest, AStrutGoesWithItsPostAndTheBeamAboveIt) {
     const FamilySymbol* post = ColumnFamily{0.5}.load(&project);
     const FamilyInstance *first = drawColumn(post, {0, 0, 0}), *second = drawColumn(post, {20, 0, 0});
@@ -194,7 +194,7 @@ TEST_F(FollowingEndsTest, AFreeBraceFollowsAnotherLevelWhenItsOwnIsDeleted) {
     expectEnd(brace, 1, {15, 0, 11}, "ground raised");
 }
 
-// Each end with the next level that it has on its side. One that lies level stays so.
+// Each end follows the nearest level. A horizontal brace stays horizontal.
 TEST_F(FollowingEndsTest, AFreeBraceGoesUpWithItsLevels) {
     const FamilyInstance *brace = drawLine({0, 0, 1}, {15, 0, 8}, StructuralType::Brace),
                          *level = drawLine({0, 5, 7}, {15, 5, 7}, StructuralType::Brace);
@@ -215,7 +215,7 @@ TEST_F(FollowingEndsTest, AFreeBraceGoesUpWithItsLevels) {
     expectEnd(brace, 1, {15, 1, 12}, "moved aside while the roof was raised");
 }
 
-// Repeated by a group, or copied and then moved. The ground goes up, and then the floor on which the copies stand.
+// Copied with a group, or copied and then moved. First the ground floor is raised, then the level of the copies.
 TEST_F(FollowingEndsTest, ABraceUpstairsGoesWithTheLevelsThere) {
     Level* upper = nullptr;
     const FamilyInstance* copies[2] = {};
@@ -331,7 +331,7 @@ TEST_F(FollowingEndsTest, ABraceKeepsItsPlaceOnAnArch) {
     expectEnd(brace, 1, place, "measured from the other end");
     move(arch, {1, 0, 2});
     expectEnd(brace, 1, place + XYZ(1, 0, 2), "arch moved");
-    while (claimReport("Bending wrong ref plane"))  // planes along the arch are none any more
+    while (claimReport("Bending wrong ref plane"))  // expected: planes along an arch are no longer flat
         continue;
 }
 
@@ -429,7 +429,7 @@ TEST_F(FollowingEndsTest, ALeaningColumnFollowsTheEndOfItsBeamEachTime) {
 
 TEST_F(FollowingEndsTest, AColumnFillsThePlaceOfABeamThatIsDeleted) {
     FamilyInstance* column = drawColumn(ColumnFamily{1.0}.load(&project), {0, 0, 0});
-    set(column, SLANTED_COLUMN_TYPE_PARAM, SlantedOrVericalColumnType::CT_EndPointDriven);  // it still stands upright
+    set(column, SLANTED_COLUMN_TYPE_PARAM, SlantedOrVericalColumnType::CT_EndPointDriven);  // it is still vertical
     const FamilyInstance* beam = drawLine({0, -5, 8}, {0, 5, 8});
     join();
     const double below = volumeOf(column);
@@ -483,7 +483,7 @@ TEST_F(FollowingEndsTest, ABraceSitsAlongItsBeamAsItsParametersSay) {
     set(brace, STRUCTURAL_ATTACHMENT_END_TYPE, FamInstStructuralAttachment::AttachmentType::Distance);
     set(brace, STRUCTURAL_ATTACHMENT_END_VALUE_DISTANCE, 5);
     expectEnd(brace, 1, {5, 0, 8}, "distance");
-    // There is nothing to hold it beyond the end of the beam.
+    // The distance is beyond the end of the beam.
     EXPECT_NE(World::changeIn(&project,
                               [&] {
                                   const DoubleParameterValue far(13);
@@ -547,7 +547,7 @@ TEST_F(FollowingEndsTest, TheCutOfADividedBeamIsJoinedThoughItsEndIsNot) {
     EXPECT_NEAR(volumeOf(beam) * 2, 9.5, 1e-6);
 }
 
-// Some say by a share of its length where they sit, others by the distance from one of its ends.
+// Some are positioned by a fraction of the length, others by the distance from one end.
 TEST_F(FollowingEndsTest, BracesHangOnTheirPartOfWhatIsDivided) {
     const FamilySymbol* thin = ColumnFamily{0.5}.load(&project);
     FamilyInstance *post = drawColumn(thin, {0, 0, 0}), *beam = drawLine({0, 0, 8}, {20, 0, 8});
@@ -602,7 +602,7 @@ TEST_F(FollowingEndsTest, AnArchIsDivided) {
     set(restId.isValid() ? project.getElementAs<FamilyInstance>(restId) : arch, YZ_JUSTIFICATION,
         YZJustificationOption::Independent);
     EXPECT_FALSE(project.getElementAs<FamilyInstance>(restId)->canSplit());
-    while (claimReport("Bending wrong ref plane"))  // planes along the arch are none any more
+    while (claimReport("Bending wrong ref plane"))  // expected: planes along an arch are no longer flat
         continue;
 }
 
@@ -629,7 +629,7 @@ TEST_F(FollowingEndsTest, ABeamGoesToAnotherWorkPlane) {
     EXPECT_FALSE(beam->getSketchHelper()->hasWorkPlaneParam(nullptr));
     ASSERT_TRUE(beam->getSketchHelper()->hasOrCanHaveWorkPlaneParam(nullptr, &computed, false));
     EXPECT_NEAR(computed->signedDistance({3, 2, 9}), 1, 1e-9);
-    for (const double height : {6.0, 9.0}) {  // from its own plane, and from a sketch plane
+    for (const double height : {6.0, 9.0}) {  // once from the beam's own plane, once from a sketch plane
         ASSERT_EQ(goTo(height, 0), Err_Success);
         expectEnd(beam, 0, {0, 0, height}, "start");
         expectEnd(beam, 1, {10, 0, height}, "end");
@@ -679,7 +679,7 @@ TEST_F(FollowingEndsTest, OnlyWhatBelongsTogetherMayBeJoined) {
         EXPECT_EQ(DLLAccess_Tarnhold::getInstance()->canAttachElements(first, second, false), expected) << what;
 }
 
-// Of steel, with little rise on 20 feet. Each keeps its length, except for the gap below the ridge.
+// Steel rafters that rise only a little over 20 feet. Each keeps its length, except for the gap below the ridge.
 TEST_F(FollowingEndsTest, RaftersEndAtALowRidge) {
     type = BeamFamily{.originAboveBottom = 0.5, .material = StructuralMaterialType::Material1, .name = "Rafter"}.load(
         &project);
@@ -718,7 +718,7 @@ TEST_F(FollowingEndsTest, ASkippedJoinIsToldUntilItIsMade) {
     EXPECT_FALSE(project.getDocWarnings()->find(warning));
 }
 
-// Two are joined while it still stands upright, the others when it leans.
+// Two beams are joined while the column is still vertical, the others when it leans.
 TEST_F(FollowingEndsTest, BeamsEndAtAColumnThatLeans) {
     FamilyInstance* column = drawColumn(ColumnFamily{}.load(&project), {0, 0, 0});
     std::vector<FamilyInstance*> beams{drawLine({-10, 0, 4}, {0, 0, 4}), drawLine({-10, 0, 8}, {0, 0, 8})};
@@ -749,7 +749,7 @@ TEST_F(FollowingEndsTest, BeamsEndAtAColumnThatLeans) {
     expectEnds({{2, 0, 5}, {2, 0, 9}, {2, 0, 7}, {2, 0, 2}}, "moved with it");
 }
 
-// They meet at the top, and both lean in one plane.
+// The two columns meet at the top and lean in the same plane.
 TEST_F(FollowingEndsTest, TwoColumnsOfAVStandBesideEachOther) {
     const FamilySymbol* post = ColumnFamily{}.load(&project);
     std::vector<FamilyInstance*> columns;

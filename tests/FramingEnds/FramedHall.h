@@ -1,4 +1,4 @@
-// A project with a ground and a roof for beams, braces and columns, which are drawn, joined and moved.
+// A project with two levels in which beams, braces and columns are drawn, joined and moved.
 #pragma once
 
 #include "Kernova/Curves/AutoJoin.h"

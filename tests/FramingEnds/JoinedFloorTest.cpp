@@ -1,5 +1,4 @@
-// Beams that meet end at each other. The one that leads at a joint reaches its far side, the others end at its near
-// one.
+// Beams that meet end to end. The leading beam at a joint extends to its far side, the others end at its near side.
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
@@ -14,7 +13,7 @@ namespace {
 struct JoinedFloorTest : testing::TestWithParam<StructuralMaterialType::Enum> {
     ADocument project;
     ElementId girder, edge, joist;
-    // All but timber leaves a gap where it is cut.
+    // Materials other than wood leave a gap at a cut.
     const double gap = GetParam() == StructuralMaterialType::Wood ? 0.0 : 1.0 / 24;
 
     template <class Work>
@@ -39,7 +38,7 @@ struct JoinedFloorTest : testing::TestWithParam<StructuralMaterialType::Enum> {
         });
         change(&project, [&] { ASSERT_EQ(autoJoin(&project, true, {}), Err_Success); });
     }
-    // Of the solids.
+    // The lengths of the solids, calculated from their volumes.
     void expectLengths(const ADocument& doc, double ofGirder, double ofEdge, double ofJoist, const char* what) const {
         const auto getLength = [&](ElementId id) {
             const Owner<ParameterValue> volume =
@@ -77,7 +76,7 @@ TEST_P(JoinedFloorTest, ABeamGoesOnToTheFarSideOfOneThatTurns) {
         auto* beam = project.getElementAs<FamilyInstance>(edge);
         beam->getCurveDriverForWrite()->setLineEnd(beam, 1, {18, 6, 10});
     });
-    const double reach = 0.25 * (10 + 8) / 6;  // half its width, across its slope and along it
+    const double reach = 0.25 * (10 + 8) / 6;  // half its width, projected to the slope
     const Owner<ParameterValue> volume =
         project.getElementAs<FamilyInstance>(girder)->getParameterValue(HOST_VOLUME_COMPUTED);
     EXPECT_NEAR(volume->asDouble() * 2, 10 + reach, 1e-6);

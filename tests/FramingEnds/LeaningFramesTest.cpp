@@ -1,4 +1,4 @@
-// Columns that lean within a frame, and the beams above and between them.
+// Leaning columns in a frame, with beams above and between them.
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "tests/FramingEnds/FramedHall.h"
 

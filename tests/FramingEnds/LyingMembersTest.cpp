@@ -1,4 +1,4 @@
-// What lies on walls, and on beams that lie on these, goes along with them.
+// Members follow the walls that they rest on, and so do members on top of them.
 #include "Gathra/ElementGroup.h"
 #include "Instances/InstanceEnumerations.h"
 #include "Pictal/GArc.h"
@@ -16,7 +16,7 @@
 
 namespace {
 
-// Four walls round a hall of 20 x 12, 8 high. Beams are 0.5 x 1.
+// Four walls around a hall of 20 x 12, 8 high. Beams are 0.5 x 1.
 struct LyingMembersTest : FramedHall {
     ElementId layers;
     VWall *left = nullptr, *right = nullptr, *front = nullptr, *back = nullptr;
@@ -108,7 +108,7 @@ TEST_F(LyingMembersTest, BeamsAndRaftersFollowTheirWalls) {
     }
 }
 
-// Their lines count from the level on top of the walls, and these stand on the one below.
+// The members belong to the level on top of the walls, the walls to the level below.
 TEST_F(LyingMembersTest, WhatIsRepeatedOnEachStoreyStaysOnTheWallsThere) {
     TrussFamily family;
     family.draw(3);
@@ -147,7 +147,7 @@ TEST_F(LyingMembersTest, WhatIsRepeatedOnEachStoreyStaysOnTheWallsThere) {
     expectAll("a wall moved", -1, 17);
 }
 
-// The other group stands one storey higher, and that was raised.
+// The second group is one storey higher, and its level was raised.
 TEST_F(LyingMembersTest, ABeamThatIsChangedInAGroupStaysOnItsWallsInTheOthers) {
     FamilyInstance* beam = lay({0, 3, 8}, {20, 3, 8});
     ElementGroup *group = nullptr, *upper = nullptr;
@@ -205,7 +205,7 @@ TEST_F(LyingMembersTest, NobodyFollowsAPartition) {
     expectLine(onPosts, {0, 20, 8}, {20, 20, 8}, "posts carry it");
 }
 
-// It begins where the beam ends on another one, and goes on from there.
+// The other wall begins where the beam ends on its own wall, and continues from there.
 TEST_F(LyingMembersTest, NobodyFollowsAWallBehindItsOwn) {
     VWall* behind = nullptr;
     change([&] {
@@ -242,7 +242,7 @@ TEST_F(LyingMembersTest, PlatesStayOnTheirWallsAndCarryTheirJoists) {
     expectHall("all lower", -1, 15, 8, 8);
 }
 
-// Its end stands in the plate for a moment, and is not joined to it.
+// The end of the beam is inside the plate for a moment, but isn't joined to it.
 TEST_F(LyingMembersTest, APlateTakesUpTheBeamOnIt) {
     const FamilySymbol* post = ColumnFamily{0.5}.load(&project);
     for (const double x : {0.0, 20.0})
@@ -308,7 +308,7 @@ TEST_F(LyingMembersTest, AFloorOfJoistsFollowsItsWalls) {
 
 TEST_F(LyingMembersTest, TheUserIsToldOfBeamsWhoseWallHasGone) {
     const FamilyInstance* joist = lay({0, 3, 8}, {20, 3, 8});
-    lay({0, 6, 8}, {20, 6, 8});  // another wall carries this one as well
+    lay({0, 6, 8}, {20, 6, 8});  // another wall supports this one, too
     ElementId later;
     change([&] {
         drawWall({20, 5, 0}, {20, 7, 0});

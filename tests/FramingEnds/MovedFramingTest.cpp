@@ -1,5 +1,5 @@
-// Members stay where they are put, as long as they can be built there. Else the change is refused, or they let go of
-// what they have left.
+// Members stay where they are put, if they can be built there. Otherwise the change is refused, or they are unjoined
+// from what they have left.
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Formex/Plane.h"
@@ -27,7 +27,7 @@
 namespace {
 
 struct MovedFramingTest : FramedHall {
-    // Between two posts of 0.5, 10 apart.
+    // A beam between two posts of 0.5, 10 apart.
     FamilyInstance* drawGate() {
         const FamilySymbol* post = ColumnFamily{0.5}.load(&project);
         drawColumn(post, {0, 0, 0});
@@ -48,7 +48,7 @@ struct MovedFramingTest : FramedHall {
         const DoubleParameterValue length(value);
         member->setParameterValue(param, &length);
     }
-    // The copy of the member itself; its line for the analysis comes with it.
+    // Returns the copy of the member itself, not of its analytical line.
     FamilyInstance* paste(const FamilyInstance* member, const PasteOptions& options) {
         Arr<ElementId> pasted;
         EXPECT_EQ(copyToClipboard(&project, nullptr, {member->getId()}), Err_Success);
@@ -63,7 +63,7 @@ struct MovedFramingTest : FramedHall {
         project.getFailures()->setHandler(
             [](FailuresAccessor& failures) { return World::Agree().preprocessFailures_(&failures); });
     }
-    // Lines, ends and solids are as they are when all is computed again.
+    // Lines, ends and solids don't change when everything is regenerated.
     void expectSettled() {
         std::vector<std::pair<FamilyInstance*, double>> members;
         std::vector<XYZ> ends;
@@ -210,7 +210,7 @@ TEST_F(MovedFramingTest, BeamsAreJoinedInTheChangeThatDrawsThem) {
     EXPECT_TRUE(beams[0]->getCurveDriver()->isJoinedAtEnd(1));
 }
 
-// One goes on past the other at the ridge, also when they lie on their lines.
+// One rafter runs past the other at the ridge, even if their lines are at the bottom of the section.
 TEST_F(MovedFramingTest, RaftersKeepTheirLengthWhenTheRoofIsTurned) {
     for (const double lineAboveBottom : {0.5, 0.0}) {
         type = BeamFamily{.originAboveBottom = lineAboveBottom, .name = lineAboveBottom > 0 ? "Rafter" : "Lying rafter"}
@@ -232,7 +232,7 @@ TEST_F(MovedFramingTest, RaftersKeepTheirLengthWhenTheRoofIsTurned) {
     }
 }
 
-// Whether their line lies above, within or below them.
+// With the line above, inside or below the rafters.
 TEST_F(MovedFramingTest, ARafterEndsAtTheOneThatGoesOnPastTheRidge) {
     for (const double lineAboveBottom : {0.0, 0.5, 1.0}) {
         type = BeamFamily{.originAboveBottom = lineAboveBottom, .name = std::to_string(lineAboveBottom)}.load(&project);
@@ -245,7 +245,7 @@ TEST_F(MovedFramingTest, ARafterEndsAtTheOneThatGoesOnPastTheRidge) {
     }
 }
 
-// It does not matter whether the posts were there before: the tie ends at them, and not at the rafters.
+// The tie ends at the posts and not at the rafters, whether or not the posts existed before.
 TEST_F(MovedFramingTest, AnotherFrameIsJoinedInTheChangeThatDrawsIt) {
     const FamilySymbol* post = ColumnFamily{0.5}.load(&project);
     const FamilyInstance* tie = nullptr;
@@ -268,8 +268,8 @@ TEST_F(MovedFramingTest, AnotherFrameIsJoinedInTheChangeThatDrawsIt) {
     EXPECT_NEAR(volumeOf(tie), 0.5 * 19.5, 1e-6);
 }
 
-// It leaves what stays behind, and is joined where it comes to lie. The third post is 10 from the second, and the
-// fourth one 6 from that.
+// The beam is unjoined from the elements left behind, and joined at its new position. The third post is 10 from the
+// second, the fourth 6 from the third.
 TEST_F(MovedFramingTest, ABeamThatIsMovedFindsOtherPosts) {
     FamilyInstance* beam = drawGate();
     const FamilySymbol* post =
@@ -279,7 +279,7 @@ TEST_F(MovedFramingTest, ABeamThatIsMovedFindsOtherPosts) {
     const struct {
         const char* what;
         XYZ way;
-        double volume;  // half a square foot, without what stands in posts at its ends
+        double volume;  // half a square foot times its length, without the parts inside posts
     } rows[] = {{"on by a bay", {10, 0, 0}, 4.75},
                 {"into a shorter bay", {10, 0, 0}, 4.875},
                 {"back", {-20, 0, 0}, 4.75},
@@ -340,7 +340,7 @@ TEST_F(MovedFramingTest, AJoistThatIsMovedFindsOtherGirders) {
     EXPECT_NEAR(volumeOf(joist), 3, 1e-6);
 }
 
-// It would lie askew, or upside down behind its other end.
+// The joist would end up at an angle, or reversed.
 TEST_F(MovedFramingTest, AJoistLetsGoOfAGirderThatIsTurnedAway) {
     const FamilyInstance *girder = drawLine({0, 0, 8}, {10, 0, 8}), *joist = drawLine({5, 0, 8}, {5, 6, 8});
     join();
@@ -356,7 +356,7 @@ TEST_F(MovedFramingTest, AJoistLetsGoOfAGirderThatIsTurnedAway) {
     }
 }
 
-// It comes to lie in the line of the joist.
+// The girder ends up in line with the joist.
 TEST_F(MovedFramingTest, AJoistLetsGoOfAGirderThatIsTurnedIntoIt) {
     const FamilyInstance *girder = drawLine({0, 0, 8}, {8, 0, 8}), *joist = drawLine({4, 0, 8}, {4, 12, 8});
     join();
@@ -366,7 +366,7 @@ TEST_F(MovedFramingTest, AJoistLetsGoOfAGirderThatIsTurnedIntoIt) {
     EXPECT_TRUE(project.getFailures()->getShown()[0].text.contains("overlap, so"));
 }
 
-// Three beams meet at each of its ends. The others stay.
+// Three beams meet at each end of the one that is moved. The others stay.
 TEST_F(MovedFramingTest, ABeamOfAGridIsMovedToTheNextLine) {
     for (const double y : {0.0, 6.0})
         for (const double x : {0.0, 10.0})
@@ -387,7 +387,7 @@ TEST_F(MovedFramingTest, BeamsInOneLinePartWhenOneIsMovedAside) {
     expectEnd(second, 0, {10, 2, 8}, "moved");
 }
 
-// The ridge stays joined to both pairs. In a row the second one follows the first.
+// The ridge stays joined to both pairs of rafters. In an array, the second pair follows the first.
 TEST_F(MovedFramingTest, ARidgeGoesWithTheRaftersAtItsEnds) {
     for (const bool isRow : {false, true}) {
         const double y = isRow ? 40 : 0;
@@ -422,7 +422,7 @@ TEST_F(MovedFramingTest, AGroupOfBeamsFindsOtherPosts) {
     EXPECT_NEAR(volumeOf(beam), 4.875, 1e-6) << "one post is there";
 }
 
-// A joist ends on the beam, and is left behind. Also when the beam belongs to a group.
+// A joist that ends on the beam is left behind, even if the beam belongs to a group.
 TEST_F(MovedFramingTest, ABeamIsMovedOnWithoutWhatEndsOnIt) {
     const FamilyInstance* beam = drawGate();
     const ElementId post = project.getElement(beam->getStructRef(0))->getTypeId();
@@ -467,7 +467,7 @@ TEST_F(MovedFramingTest, ABraceStaysWhereItWasPutOnItsBeam) {
     EXPECT_TRUE(attemptMove(brace, {30, 0, 0}) || brace->getStructRef(1) != beam->getId()) << "joined from afar";
 }
 
-// Also when the other end has come nearer.
+// Even if the other end is nearer now.
 TEST_F(MovedFramingTest, ABraceIsMeasuredFromTheSameEndOfItsBeam) {
     FamilyInstance* beam = drawLine({0, 0, 8}, {10, 0, 8});
     const FamilyInstance* brace = drawLine({0, 0, 0}, {5.5, 0, 8}, StructuralType::Brace);
@@ -477,7 +477,7 @@ TEST_F(MovedFramingTest, ABraceIsMeasuredFromTheSameEndOfItsBeam) {
     EXPECT_NEAR(brace->getParameterValue(STRUCTURAL_ATTACHMENT_END_VALUE_DISTANCE)->asDouble(), 4.5, 1e-6);
 }
 
-// Nor are the neighbours of the beam levels.
+// The neighbours of the beam aren't its level, either.
 TEST_F(MovedFramingTest, ABraceOnABeamRefersToNoOtherBeamAsItsLevel) {
     drawLine({0, 0, 8}, {0, 10, 8});
     drawLine({0, 0, 8}, {10, 0, 8});
@@ -530,7 +530,7 @@ TEST_F(MovedFramingTest, FramingRanksAboveWhatCarriesIt) {
     EXPECT_EQ(usageOf(joist), Usage::Rank5);
 }
 
-// Whatever shows the usage of a joist follows when that of its girder changes.
+// Everything that shows the usage of a joist is updated when the usage of its girder changes.
 TEST_F(MovedFramingTest, TheUsageOfFramingFollowsWhatCarriesIt) {
     FamilyInstance* girders[2];
     for (const int i : {0, 1})
@@ -544,7 +544,7 @@ TEST_F(MovedFramingTest, TheUsageOfFramingFollowsWhatCarriesIt) {
     EXPECT_FALSE(atoms.contains(Atom(AtomType::Param, next->getId(), INSTANCE_STRUCT_USAGE_PARAM)));
 }
 
-// Each of four beams rests on the next one.
+// Each of the four beams rests on the next one.
 TEST_F(MovedFramingTest, BeamsThatRestOnEachOtherInARingHaveTheLastRank) {
     const XYZ corners[] = {{0, 0, 8}, {10, 0, 8}, {10, 10, 8}, {0, 10, 8}};
     FamilyInstance* beams[4];
@@ -611,7 +611,7 @@ TEST_F(MovedFramingTest, TwoBeamsMakeAMitre) {
     EXPECT_LT(Drawing::volumeOfAll(first), 5) << "it ends at the second one";
 }
 
-// A family can ask for that.
+// This is a setting of the family.
 TEST_F(MovedFramingTest, MembersThatAreNotToBeJoinedStayWhole) {
     change([&] { project.getElementAs<Family>(type->getSymbolFamilyId())->setAutojoinOff(true); });
     const FamilyInstance *girder = drawLine({0, 0, 8}, {10, 0, 8}), *joist = drawLine({5, 0, 8}, {5, 6, 8});
@@ -620,7 +620,7 @@ TEST_F(MovedFramingTest, MembersThatAreNotToBeJoinedStayWhole) {
     EXPECT_FALSE(joist->getCurveDriver()->isAttachedAtEndTo(0, girder->getId()));
 }
 
-// A girder that comes to lie along its joist, and beyond the end of that, leaves nothing at which it could end.
+// The girder is rotated until it runs along its joist and past its end, so the joist has nothing to end at.
 TEST_F(MovedFramingTest, TheUserIsToldOfBeamsThatStandInEachOther) {
     const FamilyInstance* girder = drawLine({0, 0, 8}, {20, 0, 8});
     drawLine({10, 0, 8}, {10, 6, 8});
@@ -635,8 +635,8 @@ TEST_F(MovedFramingTest, TheUserIsToldOfBeamsThatStandInEachOther) {
     const struct {
         XYZ from, to;
         bool isTold;
-    } cases[] = {{{10, 9, 8}, {10, 20, 8}, true},       // drawn over its end
-                 {{10, 10, 8}, {10, 20, 8}, false},     // goes on
+    } cases[] = {{{10, 9, 8}, {10, 20, 8}, true},       // overlaps its end
+                 {{10, 10, 8}, {10, 20, 8}, false},     // continues it
                  {{10.5, 0, 8}, {10.5, 20, 8}, false},  // side by side
                  {{10, 0, 9}, {10, 20, 9}, false},      // above
                  {{5, 8, 8}, {15, 8, 8}, false}};       // crosses
@@ -651,7 +651,7 @@ TEST_F(MovedFramingTest, TheUserIsToldOfBeamsThatStandInEachOther) {
     }
 }
 
-// A little is no other length: it ends on the line of the girder.
+// A small change isn't a change of length: the end returns to the line of the girder.
 TEST_F(MovedFramingTest, AJoistThatIsMadeShorterLeavesItsGirder) {
     drawLine({0, 0, 8}, {10, 0, 8});
     FamilyInstance* joist = drawLine({5, 0, 8}, {5, 6, 8});
@@ -667,7 +667,7 @@ TEST_F(MovedFramingTest, AJoistThatIsMadeShorterLeavesItsGirder) {
     }
 }
 
-// One half of a hall is mirrored, with the posts in its middle.
+// As when half of a hall is mirrored together with the posts in its centre line.
 TEST_F(MovedFramingTest, TheUserIsToldOfColumnsThatStandInOthersOrInBeams) {
     const FamilySymbol* post = ColumnFamily{1.0}.load(&project);
     drawGate();
@@ -675,9 +675,9 @@ TEST_F(MovedFramingTest, TheUserIsToldOfColumnsThatStandInOthersOrInBeams) {
         XYZ at;
         double offset;
         bool isTold;
-    } cases[] = {{{0, 0, 0}, 0, true},       // where one stands already
-                 {{-0.75, 0, 0}, 0, false},  // beside it
-                 {{5, 0, 0}, 0, true},       // as high as the beam
+    } cases[] = {{{0, 0, 0}, 0, true},       // where there is a column already
+                 {{-0.75, 0, 0}, 0, false},  // next to it
+                 {{5, 0, 0}, 0, true},       // at the height of the beam
                  {{5, 0, 0}, -1, false}};    // below it
     for (const auto& [at, offset, isTold] : cases) {
         project.getFailures()->clearShown();
@@ -748,7 +748,7 @@ TEST_F(MovedFramingTest, WhatCannotBeBuiltIsRefused) {
 
 TEST_F(MovedFramingTest, TheUserIsToldThatThereIsNoRoomForABeam) {
     const FamilySymbol* post = ColumnFamily{3.0}.load(&project);
-    for (const double distance : {2.9, 3.0005}) {  // too little remains to draw it
+    for (const double distance : {2.9, 3.0005}) {  // the remaining length is too short to be drawn
         const double y = 100 * distance;
         drawColumn(post, {0, y, 0});
         drawColumn(post, {distance, y, 0});
@@ -820,7 +820,7 @@ TEST_F(MovedFramingTest, ABeamLetsGoOfAWallThatTurnsAway) {
     EXPECT_NEAR(volumeOf(beam), before, 1);
 }
 
-// The section is 0.5 x 1, and ends at 8.5.
+// The section is 0.5 x 1, with its top at 8.5.
 TEST_F(MovedFramingTest, ABeamEndsAtItsWallAsLongAsThatIsHighEnough) {
     VWall *wall = nullptr, *upper = nullptr;
     const auto drawWall = [&](double height) {
@@ -847,7 +847,7 @@ TEST_F(MovedFramingTest, ABeamEndsAtItsWallAsLongAsThatIsHighEnough) {
     }
     change([&] { wall->setHeightAboveLevel(-6); });
     expectVolume("sunk", 5);
-    // Another wall on top of it takes its place.
+    // The beam ends at a second wall on top of the first one instead.
     change([&] {
         upper = drawWall(4);
         upper->setHeightAboveLevel(5);
@@ -855,7 +855,7 @@ TEST_F(MovedFramingTest, ABeamEndsAtItsWallAsLongAsThatIsHighEnough) {
     join();
     expectVolume("another wall", 4.75);
     EXPECT_TRUE(beam->getCurveDriver()->isAttachedAtEndTo(0, upper->getId()));
-    // A beam that is taken away does not wait.
+    // A beam that is moved away isn't joined again later.
     move(beam, {0, 0, 20});
     expectVolume("taken away", 5);
     EXPECT_FALSE(beam->getCurveDriver()->isJoinedAtControl(0));
@@ -869,7 +869,7 @@ TEST_F(MovedFramingTest, ALeaningColumnGoesWithAWallNoFurtherThanThat) {
             makeNewWall(WallClass::Basic, &project, GLine(XYZ(-15, 0, 0), XYZ(25, 0, 0)), layers, ground->getId(), 8);
     });
     const FamilySymbol* post = ColumnFamily{1.0}.load(&project);
-    drawColumn(post, {20, 5, 0});  // from now on the type knows what it is measured from
+    drawColumn(post, {20, 5, 0});  // from now on the type's members keep their distance from the wall
     FamilyInstance* column = drawColumn(post, {0, 5, 0});
     set(column, SLANTED_COLUMN_TYPE_PARAM, SlantedOrVericalColumnType::CT_EndPointDriven);
     change([&] { column->getCurveDriverForWrite()->setLineEnd(column, 0, {-3, 5, 0}); });
@@ -878,7 +878,7 @@ TEST_F(MovedFramingTest, ALeaningColumnGoesWithAWallNoFurtherThanThat) {
     EXPECT_GE(endOf(column, 0).y, 5 - 1e-6);
 }
 
-// Whichever way the beam lies beside its line.
+// Whichever side of its line the beam is on.
 TEST_F(MovedFramingTest, AColumnOnALineEndsUnderItsBeam) {
     FamilyInstance* column = drawColumn(ColumnFamily{1.0}.load(&project), {3, 0, 0});
     set(column, SLANTED_COLUMN_TYPE_PARAM, SlantedOrVericalColumnType::CT_EndPointDriven);
@@ -890,7 +890,7 @@ TEST_F(MovedFramingTest, AColumnOnALineEndsUnderItsBeam) {
     }
 }
 
-// A brace between two levels follows them whatever was done to it before.
+// A brace between two levels follows them, whatever was changed before.
 TEST_F(MovedFramingTest, FreeEndsOfABraceKeepTheirLevels) {
     FamilyInstance* brace = drawLine({0, 0, 0}, {15, 0, 8}, StructuralType::Brace);
     const ElementIdParameterValue below(ground->getId()), above(roof->getId());
@@ -919,7 +919,7 @@ TEST_F(MovedFramingTest, AFreeEndOfABraceStaysWhenItGetsALevelAgain) {
     }
 }
 
-// A grid becomes wider: the first post comes to where the second one stood.
+// As when a grid gets wider: the first post moves to the former position of the second one.
 TEST_F(MovedFramingTest, ABeamFollowsPostsOfWhichOneTakesThePlaceOfTheOther) {
     const FamilySymbol* type = ColumnFamily{0.5}.load(&project);
     const FamilyInstance *first = drawColumn(type, {30, 0, 0}), *second = drawColumn(type, {36, 0, 0});

@@ -1,6 +1,6 @@
-// Draws, joins and changes beams, braces, columns and walls at random. Members are as long as they would be if
-// everything were computed again. New kinds of edits are rows of `edits`, and more seeds find more. The last ones also
-// draw floors of joists and trusses, and change them and their members.
+// Draws, joins and changes beams, braces, columns and walls at random. Afterwards, members must be as long as if
+// everything had been regenerated from scratch. To add kinds of edits, add rows to `edits`; to find more, add seeds.
+// The last seeds also draw and change beam systems and trusses, and their members.
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Formex/Plane.h"
 #include "Kernova/Curves/AutoJoin.h"
@@ -80,7 +80,7 @@ struct RandomFramingTest : FramingWorld, testing::WithParamInterface<int>, Rando
         const std::vector<XYZ> outline{corner, corner + XYZ(7, 0, 0), corner + XYZ(7, 7, 0), corner + XYZ(0, 7, 0)};
         Floor::create(&project, wallType, building.addSketch(building.addSketchPlane(roof), outline));
     }
-    // A column to whatever it may be attached to, wherever that is.
+    // Attaches a column to any valid target, wherever that is.
     void attach() {
         auto* column = any<FamilyInstance>();
         for (int i = 0; i < 5 && column && !ColumnAttachment::isValidColumn(column); ++i)
@@ -98,7 +98,7 @@ struct RandomFramingTest : FramingWorld, testing::WithParamInterface<int>, Rando
         if (auto* column = any<FamilyInstance>())
             ColumnAttachment::removeColumnAttachment(column, roll(2));
     }
-    // Null when there is none, or when it has no line.
+    // Null if there is none, or if it has no line.
     FamilyInstance* anyMember() {
         auto* member = any<FamilyInstance>();
         return member && member->getCurveDriver() ? member : nullptr;
@@ -112,7 +112,7 @@ struct RandomFramingTest : FramingWorld, testing::WithParamInterface<int>, Rando
         trf.setToRotationAtPoint(anyPlace(0), {0, 0, 1}, M_PI / 6 * roll(12));
         transform(trf);
     }
-    // About a level axis: beams come to slope or stand upright, and braces to lie.
+    // Rotates about a horizontal axis: beams become sloping or vertical, and braces horizontal.
     void tilt() {
         Trf trf;
         trf.setToRotationAtPoint(anyPlace(8), roll(2) ? XYZ(1, 0, 0) : XYZ(0, 1, 0), M_PI / 12 * (roll(12) - 6));
@@ -142,7 +142,7 @@ struct RandomFramingTest : FramingWorld, testing::WithParamInterface<int>, Rando
             helper->splitElem(&project, member->getCurveDriver()->getCurve()->getPoint(0.5), {0, 0, -1}, 0.5, nullptr,
                               &rest);
     }
-    // Beside itself, often onto others.
+    // Copies a member to a nearby position, often onto other members.
     void copy() {
         kvo::Map<ElementId, ElementId> copies;
         const auto* member = any<FamilyInstance>();
@@ -180,7 +180,7 @@ struct RandomFramingTest : FramingWorld, testing::WithParamInterface<int>, Rando
         if (FamilyInstance* member = anyMember(); member && member->getParameterValue(param))
             member->setParameterValue(param, &value);
     }
-    // ---- What places its members
+    // ---- Trusses and beam systems
     void stretch() {
         if (auto* floor = roll(2) ? any<BeamSystem>() : nullptr)
             roll(2) ? floor->setSpacing(1.5 + roll(3)) : floor->setCorners(anyPlace(0), anyPlace(0));
@@ -295,7 +295,7 @@ TEST_P(RandomFramingTest, MembersAreAsLongAsTheyShouldBe) {
     });
     SCOPED_TRACE(steps);
     checkFile();
-    while (claimReport("Bending wrong ref plane"))  // planes along an arch are none any more
+    while (claimReport("Bending wrong ref plane"))  // expected: planes along an arch are no longer flat
         continue;
 }
 INSTANTIATE_TEST_SUITE_P(Seeds, RandomFramingTest, testing::Range(1, 7));

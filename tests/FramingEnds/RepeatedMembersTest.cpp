@@ -1,4 +1,4 @@
-// Beams and columns in rows and groups: all are as the first one, except for what was set on one alone.
+// Beams and columns in arrays and groups follow the first one, except for values that were set on them individually.
 #include "CurveDrivers/CurveDriverEnumerations.h"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Gathra/ElementGroup.h"
@@ -56,7 +56,7 @@ TEST_F(RepeatedMembersTest, BeamsOnAnotherStoreyBelongToThat) {
     }
 }
 
-// Levels are 8 apart, and those above the ground go up by 1.
+// Levels are 8 apart, and all except the ground floor are raised by 1.
 TEST_F(RepeatedMembersTest, MembersUpstairsGoWithTheLevelsThere) {
     const FamilyInstance *brace = drawLine({0, 10, 0}, {5, 10, 7}, StructuralType::Brace), *beam = nullptr;
     const FamilyInstance *column = drawColumn(post, {0, 20, 0}), *leaning = drawColumn(post, {0, 30, 0});
@@ -140,7 +140,8 @@ TEST_F(RepeatedMembersTest, MembersOfAGroupGoWithItToTheLevelOnWhichItIsPasted) 
     }
 }
 
-// Where there is no level, columns stand above theirs, and so does what has found its level by itself.
+// Where there is no level, columns keep their height above their own level, and so do members that were assigned a
+// level automatically.
 TEST_F(RepeatedMembersTest, GroupsStayAsHighAsTheyWerePutWhenTheirOriginalsChange) {
     TrussFamily shape;
     shape.draw(3);

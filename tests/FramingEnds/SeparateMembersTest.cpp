@@ -1,5 +1,5 @@
-// Members of two design options, and such as are gone before others are built, leave no room for each other. Those of
-// the main model leave none for any option.
+// Members of different design options don't cut each other, nor do members that never exist at the same time. Members
+// of the main model aren't cut by those of any option.
 #include "TovelDB/Project/DesignOptionMgr.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"

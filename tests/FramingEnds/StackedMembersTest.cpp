@@ -1,4 +1,4 @@
-// Carpentry: beams lie on posts, rafters on plates, and braces hold them.
+// Carpentry: beams rest on posts and rafters on plates, with braces between them.
 #include "Instances/InstanceEnumerations.h"
 #include "tests/FramingEnds/FramedHall.h"
 
@@ -94,7 +94,7 @@ TEST_F(StackedMembersTest, ABraceFromLineToLineKeepsItsSlope) {
     const FamilySymbol* post = ColumnFamily{0.5}.load(&project);
     drawColumn(post, {0, 0, 0});
     drawColumn(post, {10, 0, 0});
-    drawLine({0, 0, 8}, {10, 0, 8});  // it hangs below; its section is drawn about its middle
+    drawLine({0, 0, 8}, {10, 0, 8});  // the line is at the top of the beam, but its section is drawn around the centre
     const FamilyInstance* brace = drawLine({0, 0, 5}, {2.5, 0, 7.5}, StructuralType::Brace);
     join();
     EXPECT_TRUE(brace->getStructRef(0).isValid() && brace->getStructRef(1).isValid());
