@@ -27,17 +27,17 @@
 
 namespace {
 
-// How the notes of a family turn with its annotations.
+// How texts in a family rotate with its annotations.
 struct TextRotation {
     explicit TextRotation(const FamilyBase& family) {
         decodeTextRotationMode(family.getTextRotationMode(), &movesOrigin, &rotates, &isPerNote, &mirrors,
                                &staysReadable);
     }
     bool turns(const TextNoteData& note) const { return isPerNote ? !note.m_keepUnrotated : rotates; }
-    // Plain texts of other families are part of the type's graphics.
+    // In other families, plain texts are part of the type's graphics.
     bool drawsTexts() const { return !rotates || mirrors; }
     bool draws(const TextNoteData& note) const { return mirrors || !turns(note); }
-    // A note that does not turn lies level in the view; its origin goes where the annotation takes it.
+    // A text that doesn't rotate is horizontal in the view; only its origin is moved by the annotation.
     Trf place(const TextNoteData& note, const Trf& trf, const DBView* view) const {
         if (turns(note) || !view)
             return trf;
@@ -52,7 +52,7 @@ struct TextRotation {
     bool movesOrigin = true, rotates = false, isPerNote = false, mirrors = false, staysReadable = false;
 };
 
-// Turns back about the centre of rotation.
+// A reverse rotation about the type's centre of rotation.
 Trf getBackTurn(const FamilySymbol& type, double angle) {
     Trf turn;
     turn.setToRotation({0, 0, 1}, -angle);
@@ -60,7 +60,7 @@ Trf getBackTurn(const FamilySymbol& type, double angle) {
     return turn * Trf::translation(-type.getRotCenter());
 }
 
-// ---- What an instance shows ------------------------------------------------------------------------------------
+// ---- Content of an instance ------------------------------------------------------------------------------------
 
 const DBView* getOwnView(const FamilyInstance& instance, const DBView* view) {
     if (!instance.isElementViewSpecific() || instance.isElementViewSpecificToDBView(view))
@@ -69,7 +69,7 @@ const DBView* getOwnView(const FamilyInstance& instance, const DBView* view) {
     return instance.getOwnerDBView();
 }
 
-// The notes of some families stay level while the annotation turns.
+// In some families, texts stay horizontal when the annotation is rotated.
 Trf getNoteTrf(const FamilyInstance& instance, const FamilySymbol& type, const TextRotation& rotation,
                const DBView* view) {
     const Trf& trf = instance.getTrf();
@@ -119,7 +119,7 @@ void addAnnotationContentToGRep(const FamilyInstance* instance, GGroup* graphics
     if (!graphics || !family || (category && category->m_type != CategoryType::Annotation))
         return;
     const DBView* view = getOwnView(*instance, givenView);
-    // A label of a title block reads the sheet, or the block when it shows a value of the block's own.
+    // A label in a title block shows values of the sheet, or of the title block itself if the parameter belongs to it.
     const auto findTagged = [&](const TagNoteData& label) {
         Arr<ElementId> params;
         label.getParamIds(&params);
@@ -148,7 +148,7 @@ void addAnnotationContentToGRep(const FamilyInstance* instance, GGroup* graphics
         addLeaderControl(*instance, view, graphics);
 }
 
-// ---- Annotation types in the graphics of others ----------------------------------------------------------------
+// ---- Annotation types in other graphics ------------------------------------------------------------------------
 
 namespace {
 
@@ -173,7 +173,7 @@ public:
     }
 
 private:
-    // One transform turns with the annotation, the other keeps notes level.
+    // One transform rotates with the annotation, the other keeps texts horizontal.
     Err computeTrfs() {
         Trf toPaper;
         if (m_options.m_trf) {
@@ -311,7 +311,7 @@ Err getGenericAnnotationBoxMiddlePoints(const FamilyInstance* instance, BoxMiddl
         if (view)
             A_WARN("Argument DBView is not a specificDBView to this FamInst.");
     }
-    if (!view && instance->getDocument()->isFamilyOwned())  // it belongs to no view, and is seen in all plans
+    if (!view && instance->getDocument()->isFamilyOwned())  // it has no view, and is visible in all plans
         for (const DBView* other : instance->getDocument()->getAllDBViews())
             if (!view)
                 view = asKindOf<const DBViewPlan>(other);

@@ -1,4 +1,4 @@
-// Texts, labels and leaders of annotation families. They follow the view: its scale, and the way in which it is read.
+// Texts, labels and leaders of annotation families. They depend on the scale of the view and its reading direction.
 #pragma once
 
 #include "Ostrel/Err.h"
@@ -13,17 +13,17 @@ class FamilyInstance;
 class GGroup;
 struct AnnotationFamilyToGGroupOptions;
 
-// Left, right, bottom and top of the box round an annotation, in the middle of each side.
+// The midpoints of an annotation's bounding box: left, right, bottom and top.
 using BoxMiddlePoints = std::array<XYZ, 4>;
 
-// What an annotation instance shows besides the lines of its type; nothing for instances of the model.
+// Adds the content of an annotation instance except the lines of its type. Does nothing for model instances.
 void addAnnotationContentToGRep(const FamilyInstance* instance, GGroup* graphics, const DBView* view);
 
-// Draws the type of an annotation family with its texts. The points, which may be null, are those of its box.
-// Err_NotFound: no such type; Err_Failure: not an annotation, or a label cannot be drawn.
+// Draws the type of an annotation family, including its texts. `points`, which may be null, receives the midpoints of
+// its bounding box. Err_NotFound: no such type; Err_Failure: not an annotation, or a label can't be drawn.
 Err addAnnotationFamilyToGGroup(const ControlledConstDocAccess& doc, ElementId typeId,
                                 const AnnotationFamilyToGGroupOptions& options, GGroup* graphics,
                                 BoxMiddlePoints* points = nullptr);
 
-// Of a generic annotation, in its own view when that is given or known; else it fails.
+// For a generic annotation in its own view. Fails if the view is neither given nor known.
 Err getGenericAnnotationBoxMiddlePoints(const FamilyInstance* instance, BoxMiddlePoints* points, const DBView* view);

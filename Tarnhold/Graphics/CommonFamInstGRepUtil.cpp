@@ -31,12 +31,12 @@ DebugModes::DebugMode s_noFramingHandles(
     "StructFramShapeHandlesDisabled", 5,
     "Disable beams and braces ends shape handles for manipulating extension/cutback parameters.");
 
-constexpr unsigned kRenderFile = 0x2000;                       // in the flags of the representation
-constexpr unsigned kIsSubInstance = 16, kHasSubInstances = 8;  // in its flags for parts
+constexpr unsigned kRenderFile = 0x2000;                       // a flag of the representation
+constexpr unsigned kIsSubInstance = 16, kHasSubInstances = 8;  // flags for nested parts
 constexpr int kSubInstanceMarker = 10;
 constexpr double kHalfDragLine = 0.001;
 
-// What ends up in the representation in every case.
+// Adds the content that every representation needs.
 void addEndControls(const FamilyInstance& instance, GRep* graphics) {
     if (instance.isCurveDrivenColumn())
         addColumnEndDragControlLines(&instance, graphics);
@@ -85,7 +85,7 @@ void markRenderedPlant(const FamilyInstance& instance, GRep* graphics) {
                                            RenderModelType::RenderFile);
 }
 
-// All that stands beside the shape.
+// Adds everything except the shape itself.
 void addRest(const FamilyInstance& instance, const DBView* view, GRep* graphics) {
     addSubInstanceRefsToGRep(&instance, graphics);
     addAnnotationContentToGRep(&instance, graphics, view);
@@ -166,11 +166,11 @@ GRep* CommonFamInstGRepUtil::generateStoredGRepBase(FamilyInstance* instance) {
     return graphics;
 }
 
-// ---- Parts of components ---------------------------------------------------------------------------------------
+// ---- Nested parts ----------------------------------------------------------------------------------------------
 
 namespace {
 
-// Always shown, unless the type of the outer instance says otherwise.
+// Always visible, unless restricted by the type of the containing instance.
 FamElemVisibility getVisibilityOfPart(const FamilyInstance& part, const FamilyInstance& outer) {
     const FamElemVisibility always(-1);
     const int* index = kvo::find(outer.getSubInstTable(), part.getId());
@@ -266,7 +266,7 @@ void addColumnEndDragControlLines(const FamilyInstance* instance, GRep* graphics
     }
 }
 
-// ---- Instances with solids of their own ------------------------------------------------------------------------
+// ---- Instances with their own solids ---------------------------------------------------------------------------
 
 namespace {
 struct LeaveOutSolids : CopyGVisitorHelper {
@@ -279,7 +279,7 @@ void embedCopiedSymbolGRep(const FamilyInstance* instance, GGroup* graphics) {
     const GRep* ofType = instance->getGRepFromSymbol();
     if (!ofType || (step && step->getStage() < 2))
         return;
-    LeaveOutSolids curvesOnly;  // the step has copied the solids, and these would hide what was cut out of them
+    LeaveOutSolids curvesOnly;  // the solids were copied by the step; drawing them would hide the cuts
     GCopyTrfVisitor visitor(Trf(), true, &curvesOnly);
     Owner<GNode> copy = visitor.copy(ofType);
     if (!copy || copy->numSubNodes() == 0)

@@ -1,5 +1,5 @@
-// What the graphics of an instance are made of, whatever the view: mostly one node that draws the type where the
-// instance stands, and with it what the instance adds of its own.
+// Creates the graphics of an instance, independent of the view. Usually this is a single node that draws the type at
+// the instance's position, plus the instance's own additions.
 #pragma once
 
 #include "Ostrel/Owner.h"
@@ -11,15 +11,15 @@ class Trf;
 
 namespace CommonFamInstGRepUtil {
 
-// The caller's; null when the instance has nothing to show. An offset moves what the type draws.
+// Null if there is nothing to display. `offset` moves the graphics of the type.
 Owner<GRep> generateInstanceGRepBase(const FamilyInstance* instance, const DBView* view, bool skipFabricationShape,
                                      const Trf* offset = nullptr);
-// The same for no view in particular, in the representation that the element keeps. It stays the element's.
+// The same without a view, using the representation stored in the element. The element owns the result.
 GRep* generateStoredGRepBase(FamilyInstance* instance);
 
 }  // namespace CommonFamInstGRepUtil
 
-// Whether the view shows the instance as it is made in the workshop.
+// Whether the view shows the instance in its fabricated shape.
 bool isFabricatedIn(const FamilyInstance& instance, const DBView* view);
 
 inline void setVisible(bool* visible, bool value) {
@@ -27,15 +27,15 @@ inline void setVisible(bool* visible, bool value) {
         *visible = value;
 }
 
-// Parts of other instances show where their outermost instance does and its type lets them.
+// Nested parts are visible if their outermost instance is, and if its type allows it.
 bool isSubInstanceVisibleInView(const FamilyInstance* instance, const DBView* view);
 
-// Nodes that stand for the parts of a component, which draw themselves.
+// Adds placeholders for the parts of a component, which draw themselves.
 void addSubInstanceRefsToGRep(const FamilyInstance* instance, GRep* graphics);
-// Short lines at the free ends of a column that follows a curve, by which the ends are dragged.
+// Adds short lines at the free ends of a curve-driven column, with which the ends can be dragged.
 void addColumnEndDragControlLines(const FamilyInstance* instance, GRep* graphics);
 
-// What the type draws besides its solids, for an instance that has its own.
+// Adds the type's graphics except solids, for an instance with its own solids.
 void embedCopiedSymbolGRep(const FamilyInstance* instance, GGroup* graphics);
-// Lets the geometry steps that cut and join correct the curves too.
+// Lets the cutting and joining geometry steps adjust the curves, too.
 void adjustGRepCurvesByGeomSteps(const FamilyInstance* instance, GRep* graphics);

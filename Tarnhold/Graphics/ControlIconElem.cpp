@@ -36,14 +36,14 @@ static const RegisterFailureDefinition kNotBent =
 
 A_CLASS_DEF(ControlIconElem, Element, A_CREATE)
 A_FIELDS(ControlIconElem, 3, A_F(m_DBViewId), A_F(m_pControlIcon), A_F(m_pRefCurve0), A_F(m_pRefCurve1),
-         // Icons had no lines at first.
+         // The first icons had no lines.
          A_UPGRADER(2, [](ControlIconElem& icon, const ClassUpgradeContext&) { icon.addRefCurves(); }),
-         // They kept their view themselves.
+         // Older icons stored their view themselves.
          A_UPGRADER(3, [](ControlIconElem& icon, const ClassUpgradeContext&) {
              icon.deprecatedSetSpecificDBViewId(icon.m_DBViewId);
          }))
 
-// ---- The step that makes the lines ---------------------------------------------------------------------------------
+// ---- The step that creates the lines -------------------------------------------------------------------------------
 
 class ControlIconElemGeomStep : public GeomStep {
     A_CLASS(ControlIconElemGeomStep)
@@ -72,11 +72,11 @@ private:
 A_CLASS_DEF(ControlIconElemGeomStep, GeomStep, A_CREATE)
 A_FIELDS(ControlIconElemGeomStep, 0)
 
-// ---- Its copies in the types of the family -------------------------------------------------------------------------
+// ---- Copies of the icon in the family's types ----------------------------------------------------------------------
 
 namespace {
 
-// The foot of the icon on the line stays there, and the arrow turns with the line about the upright axis.
+// The icon keeps its base point on the line, and its arrow rotates with the line about the vertical axis.
 Err bendControlIcon(ControlIcon* icon, const GeometryBender& bender, const GLine& line) {
     const XYZ origin = icon->getOrigin(), up(0, 0, 1);
     XYZ foot;
@@ -125,7 +125,7 @@ const FamilyHelper* ControlIconElem::getFamilyHelper() const {
     return const_cast<ControlIconElem*>(this)->getFamilyHelper();
 }
 
-// ---- Making it -----------------------------------------------------------------------------------------------------
+// ---- Creation ------------------------------------------------------------------------------------------------------
 
 ControlIconElem::ControlIconElem() = default;
 ControlIconElem::~ControlIconElem() = default;
@@ -290,7 +290,7 @@ Err ControlIconElem::moveLines(const XYZ& step, bool first, bool second, Arr<Ato
 
 // ---- Element -------------------------------------------------------------------------------------------------------
 
-// The lines are not seen, but they can be picked.
+// The lines are invisible, but can be picked.
 GRep* ControlIconElem::generateGRep(const DBView*, bool* visible) {
     *visible = true;
     Owner<GElement> graphics(new GElement);

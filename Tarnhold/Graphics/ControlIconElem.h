@@ -1,7 +1,8 @@
-// A flip arrow as the author of a family places it. Each type of the family gets a copy of it, which shows at the
-// components that are placed and turns them when it is clicked.
+// A flip arrow placed by the author of a family. Each type of the family gets a copy, which is displayed at placed
+// components and flips them when clicked.
 //
-// Two short lines through it can be dimensioned and referred to: line 0 across the arrow, line 1 along it.
+// Two short lines through the arrow can be used for dimensions and references: line 0 is perpendicular to the arrow,
+// line 1 is parallel.
 #pragma once
 
 #include "Formex/GeometryEnumerations.h"
@@ -15,22 +16,22 @@ class GeomGenerator;
 class ControlIconElem : public Element {
     A_CLASS(ControlIconElem)
 public:
-    // Belongs to the view and goes with it.
+    // The icon belongs to the view and is deleted with it.
     ControlIconElem(const ControlledDocAccess& doc, const DBView* view, ControlIconType::Enum type, const XYZ& origin);
     ~ControlIconElem() override;
 
     const ControlIcon* getControlIcon() const { return m_pControlIcon.get(); }
     ControlIcon* controlIconForWrite();
     const GCurve* getRefCurve(int index) const;  // null, with a warning, if it isn't a line
-    int getRefCurveId(int index) const;          // by which it is referred to; -1 if it isn't a line
-    XYZ getNorm() const;                         // of the view
-    // Makes the lines again where the arrow is.
+    int getRefCurveId(int index) const;          // used in references to the line; -1 if it isn't a line
+    XYZ getNorm() const;                         // normal of the view
+    // Recreates the lines at the position of the arrow.
     void regenRefCurves(GeomGenerator* generator);
 
     // Element
     GRep* generateGRep(const DBView* view, bool* visible) override;
     Err move(const double* vector, Arr<Atom>* atoms) override;
-    // A line takes the arrow along in the direction in which it can be dimensioned.
+    // Moving a line also moves the arrow, in the direction that can be dimensioned.
     Err movePick(const double* vector, const Pick& pick, Arr<Atom>* atoms) override;
     MoveHelper* getMoveHelper() override;
     const MoveHelper* getMoveHelper() const override;
@@ -53,10 +54,10 @@ protected:
 
 private:
     void addRefCurves();
-    int findRefCurve(const GeomRef& ref) const;  // its number; -1 when the reference names none
+    int findRefCurve(const GeomRef& ref) const;  // 0 or 1; -1 if the reference isn't to a line
     Err moveLines(const XYZ& step, bool first, bool second, Arr<Atom>* atoms);
 
-    ElementId m_DBViewId;  // of icons that were made before elements belonged to views
+    ElementId m_DBViewId;  // used before elements had a common field for their view
     Owner<ControlIcon> m_pControlIcon;
     Owner<GCurve> m_pRefCurve0;
     Owner<GCurve> m_pRefCurve1;
@@ -64,7 +65,7 @@ private:
 };
 
 namespace ControlIconElemUtil {
-// Err_InvalidInput without a view or outside a family, Err_Forbidden when the family allows no such change.
+// Err_InvalidInput without a view or outside a family, Err_Forbidden if the family doesn't allow it.
 Err createNewControl(ADocument* doc, DBView* view, ControlIconType::Enum type, const double* origin,
                      ElementId* id = nullptr);
 }  // namespace ControlIconElemUtil

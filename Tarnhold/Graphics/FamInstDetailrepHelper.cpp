@@ -1,4 +1,4 @@
-// The detail that is drawn for the profile of a mullion. One helper serves all instances: it has nothing of its own.
+// The detail component drawn for the profile of a mullion. The helper has no state, so one object serves all instances.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstDetailrepHelper"
 #include "Family/Family.h"
 #include "Family/GridFamRef.h"
@@ -84,7 +84,7 @@ public:
     }
 
 private:
-    // The profile turned as in its mullion, and over for each time that it is seen from its other side.
+    // Rotates the profile as in its mullion, and flips it whenever it is seen from the other side.
     static Trf getTurn(double angle, const DBView& view, const Trf& place, bool isMirrored) {
         bool isSeenFromBehind = view.getViewType() == ViewType::CeilingPlan;
         if (view.getViewType() == ViewType::Section) {

@@ -26,7 +26,7 @@ namespace {
 
 DebugModes::DebugMode s_opaqueMasses("OpaqueCutFacesInMassing", 5, "OpaqueCutFacesInMassing");
 
-// ---- Fills -----------------------------------------------------------------------------------------------------
+// ---- Fill patterns ---------------------------------------------------------------------------------------------
 
 struct Fill {
     ElementId material, pattern;
@@ -60,7 +60,7 @@ void applyCutFill(const ADocument* doc, Face* face, Fill fill, ElementId pattern
     applyFillPattern(face, doc, fill.pattern, fill.color, patternCategory, placer);
 }
 
-// Of a wall that is built of others, the one that has its place at the height.
+// For a stacked wall, the component wall at this height.
 const HostObj* getSubWallForCutFace(const HostObj* host, const DBView* view, double height) {
     const auto* wall = asKindOf<VWall>(host);
     if (!wall || !host->isStackedWall())
@@ -80,7 +80,7 @@ Owner<FillPatternPlacerBase> createCutPatternPlacerForFace(const HostObj* host, 
     return wall ? createCutPatternPlacer(*wall, element) : nullptr;
 }
 
-// ---- One face of the cut ---------------------------------------------------------------------------------------
+// ---- A single cut face -----------------------------------------------------------------------------------------
 
 class CutFace {
 public:
@@ -92,7 +92,7 @@ public:
           m_category(element->getCategoryId()),
           m_isCoarse(view->getViewDetailLevel(m_category) == ViewDetailLevel::Coarse) {}
 
-    // What the view says comes first, then the category, the faces around, and the type.
+    // Settings of the view take precedence, followed by those of the category, the adjacent faces, and the type.
     void finish() {
         if (m_category == OST_Mass && !s_opaqueMasses)
             m_face->setFlag(kSeeThroughCut);
@@ -118,7 +118,7 @@ private:
             m_fill.material = type->getPocheMatId_();
     }
 
-    // An architectural column looks like the wall in which it stands.
+    // An architectural column looks like the wall that it is in.
     void findPartner() {
         const CleanPairGStep* step = CleanPairGStep::getCleanPairStep(m_element, ElementId());
         if (!step || !m_view->isElementVisible(getDocument()->getElement(step->getWithId())))

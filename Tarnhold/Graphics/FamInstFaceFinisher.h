@@ -1,4 +1,5 @@
-// Cuts the graphics of an instance as a view does, and gives the new faces their material, pattern and line style.
+// Cuts the graphics of an instance as required by a view, and assigns material, pattern and line style to the new
+// faces.
 #pragma once
 
 #include "Ostrel/Owner.h"
@@ -8,6 +9,6 @@ class FamilyInstance;
 class GRep;
 class GenericCutterBase;
 
-// Null when nothing is left to show.
+// Null if nothing is left to display.
 Owner<GRep> cutGRepWithFaceFinisher(const FamilyInstance& instance, const DBView* view, const GenericCutterBase& cutter,
                                     const GRep* grep);

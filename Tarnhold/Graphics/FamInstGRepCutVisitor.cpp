@@ -15,7 +15,7 @@ enum Found : unsigned { Inside = 1, Outside = 2, Cut = 4, Copied = 8 };
 constexpr unsigned kInvisible = 0x1C0;
 }  // namespace
 
-// The view itself, and a 3D view at the same level of detail: what only the first one shows is symbolic.
+// The view itself, and a 3D view with the same level of detail. Anything that is only visible in the first is symbolic.
 struct FamInstGRepCutVisitor::Views {
     Views(const Element* element, const DBView* view)
         : own(view->initGFilterTestData(element)),
@@ -87,7 +87,7 @@ void FamInstGRepCutVisitor::cutGInstanceImpl(const GInstance* instance) {
     m_views = outside;
 }
 
-// ---- What became of the nodes that can be seen -----------------------------------------------------------------
+// ---- Results for visible nodes ---------------------------------------------------------------------------------
 
 void FamInstGRepCutVisitor::note(const GNode* node, unsigned what) {
     if (!node->hasFlag(kInvisible))

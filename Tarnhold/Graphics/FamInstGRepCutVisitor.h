@@ -1,5 +1,5 @@
-// Cuts the graphics of an instance. What a view shows only for its own sake, such as symbolic lines, is copied instead
-// of cut. Filters and cutters are asked in the coordinates of each type on the way down.
+// Cuts the graphics of an instance. Graphics that are specific to the view, such as symbolic lines, are copied instead
+// of cut. At each level, filters and cutters use the coordinates of that type.
 #pragma once
 
 #include "Ostrel/Owner.h"
@@ -9,7 +9,7 @@
 
 class FamInstGRepCutVisitor : public GRepCutVisitor {
 public:
-    // Null when nothing that can be seen is left, or only symbols of something that lies before the cut.
+    // Null if nothing visible is left, or only symbols of an object in front of the cut.
     static Owner<GRep> cutGRep(const Element* element, const GenericCutterBase& cutter,
                                GenericFaceFinisherBase& finisher, const GRep* grep, const DBView* view,
                                int options = 4);
@@ -33,6 +33,6 @@ private:
     struct Views;
     void note(const GNode* node, unsigned what);
 
-    std::shared_ptr<const Views> m_views;  // as seen from the graphics that are cut now
-    std::shared_ptr<unsigned> m_found;     // one for all levels
+    std::shared_ptr<const Views> m_views;  // in the coordinates of the current graphics
+    std::shared_ptr<unsigned> m_found;     // shared by all levels
 };

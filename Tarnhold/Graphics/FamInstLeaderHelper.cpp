@@ -1,4 +1,4 @@
-// Where tags and leaders attach to an instance, and what they depend on.
+// Attachment points of tags and leaders on an instance, and their dependencies.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstLeaderHelper"
 #include "Annora/Leader.h"
 #include "Ductory/DLLAccess_Ductory.h"
@@ -25,7 +25,7 @@ namespace {
 constexpr int kElbowTag = 51;
 constexpr ElementId kAnalyticalParams[] = {ElementId(-1060013), ElementId(-1060014)};
 
-// The settings of building systems that tags of a category show.
+// Building system settings displayed by tags of a category.
 struct SettingsOfCategory {
     ElementId category;
     std::initializer_list<int> settings;

@@ -73,7 +73,7 @@ bool FamInstRadiusControl::getFamInstRadius(double& radius) const {
     return true;
 }
 
-// ---- How it looks ----------------------------------------------------------------------------------------------
+// ---- Graphics --------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -83,7 +83,7 @@ XYZ makeUnit(XYZ vector) {
     return vector;
 }
 
-// At little detail a fitting may show a symbol instead, which has no radius.
+// At coarser detail levels, a fitting may be displayed as a symbol without a radius.
 bool isHiddenBySymbol(const FamilyInstance& fitting, ViewDetailLevel::Enum level) {
     if (!isAnnotationDisplayed(fitting))
         return false;
@@ -91,10 +91,10 @@ bool isHiddenBySymbol(const FamilyInstance& fitting, ViewDetailLevel::Enum level
                                                          : level == ViewDetailLevel::Coarse;
 }
 
-// The middle line of a bend: an arc that touches the directions of both connectors.
+// The centre line of a bend: an arc tangent to the directions of both connectors.
 struct Bend {
     XYZ center, middle, ends[2];
-    XYZ inward;  // from the middle to the center, of length 1
+    XYZ inward;  // unit vector from the middle to the centre
 };
 
 bool computeBend(const FamilyInstance& fitting, const ConnectorManager& connectors, double radius, Bend* bend) {
@@ -106,7 +106,7 @@ bool computeBend(const FamilyInstance& fitting, const ConnectorManager& connecto
     const XYZ directions[] = {makeUnit(points[0] - origin), makeUnit(points[1] - origin)};
     bend->inward = directions[0] + directions[1];
     if (vecUnit(&bend->inward) != Err_Success)
-        return false;  // the run goes straight on
+        return false;  // the run is straight
     const double halfAngle = vecAngle(directions[0], bend->inward);
     if (almostEqual(std::sin(halfAngle), 0.0))
         return A_WARNED(false, "Bad angle value ");
@@ -155,7 +155,7 @@ private:
     }
     void addLine(const XYZ& from, const XYZ& to) { add(Owner<GNode>(new GLine(from, to))); }
 
-    // The line meets the bend at the quarter that is higher up in the view.
+    // The radius line ends at the quarter point that is higher in the view.
     void pointToQuarter(const Bend& bend) {
         const Owner<GArc> arc = create3PntArc(bend.ends[1], bend.ends[0], bend.middle);
         const XYZ first = arc->getPoint(0.25), last = arc->getPoint(0.75);
@@ -170,7 +170,7 @@ private:
         add(create3PntArc(bend.middle, bend.ends[isLast ? 0 : 1], quarter));
     }
 
-    // A cross at the center and an arrowhead at the bend.
+    // Adds a cross at the centre, and an arrowhead at the bend.
     void addMarks() {
         const double size = !m_isConduit && m_radius < 0.34 ? 0.24 * m_radius : 0.08;
         m_across = makeUnit(vecCross(m_inward, m_eye));
@@ -200,9 +200,9 @@ private:
     const ElementId m_styleId;
     Owner<GRep> m_graphics;
     XYZ m_up, m_eye;
-    XYZ m_center, m_target;  // the ends of the radius
-    XYZ m_inward;            // from the target to the center, of length 1
-    XYZ m_across{0, 0, 1};   // to it, in the plane of the view
+    XYZ m_center, m_target;  // the ends of the radius line
+    XYZ m_inward;            // unit vector from target to centre
+    XYZ m_across{0, 0, 1};   // perpendicular to m_inward, in the view plane
 };
 
 }  // namespace
@@ -224,7 +224,7 @@ GRep* FamInstRadiusControl::generateControlsGRep(const DBView* view) {
     double radius = 0.0;
     if (!getFamInstRadius(radius) || radius < kVecTolerance || width < kVecTolerance)
         return nullptr;
-    // The radius of a tray is that of its inner side.
+    // For trays, the radius is measured at the inner side.
     const double middleRadius = fitting->getCategoryId() == OST_CableTrayFitting ? radius + width / 2 : radius;
     Bend bend;
     if (!computeBend(*fitting, *connectors, middleRadius, &bend))

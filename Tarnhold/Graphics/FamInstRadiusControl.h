@@ -1,5 +1,4 @@
-// Dimensions the radius of a bend of a cable tray or a conduit while the bend is selected. A click on the figure lets
-// it be changed.
+// Displays the radius of a selected cable tray or conduit bend. The value can be clicked and changed.
 #pragma once
 
 #include "Ostrel/XYZ.h"
@@ -15,12 +14,12 @@ class FamInstRadiusControl : public Element {
 public:
     FamInstRadiusControl(const ControlledDocAccess& doc, ElementId fittingId);
     ElementId getFamInstId() const { return m_famInstId; }
-    const XYZ& getOrigin() const { return m_origin; }  // of the figure, as it was drawn last
-    bool getFamInstRadius(double& radius) const;       // left alone without one
+    const XYZ& getOrigin() const { return m_origin; }  // position of the text when last drawn
+    bool getFamInstRadius(double& radius) const;       // `radius` is unchanged if there is none
 
     // Element
     GRep* generateGRep(const DBView* view, bool* visible) override;
-    Err finishOrGetParents(Arr<Atom>*) override { return Err_Success; }  // it shows in views only
+    Err finishOrGetParents(Arr<Atom>*) override { return Err_Success; }  // only displayed in views
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
                             kvo::Set<ElementId>* referenced) const override;
     bool isAtomic() const override { return true; }
@@ -38,7 +37,7 @@ private:
 };
 
 namespace FamInstKDXUtil {
-// Appends the ids of the controls that it makes.
+// Appends the ids of the new controls.
 void createMEPInstanceControls(ADocument* doc, const FamilyInstance* instance, Arr<ElementId>* created,
                                ElementId viewId, const GView*, RestrictTempElemCreation);
 }  // namespace FamInstKDXUtil

@@ -1,4 +1,4 @@
-// Structural connections may show simple graphics first, and their real shape later.
+// Structural connections can be displayed with simple graphics first, and with their actual shape later.
 #define A_SOURCE "Elem\\FamInstGRepUtil"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Instances/FamInstUserData.h"

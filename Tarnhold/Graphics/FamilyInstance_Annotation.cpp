@@ -1,4 +1,4 @@
-// Tags that are drawn in the types of model families and show with each of their instances, as large as on paper.
+// Annotations drawn in model families. They are displayed with each instance, at their size on paper.
 #define A_SOURCE "Elem\\FamInstGRepUtil"
 #include "Annora/NoteGraphics.h"
 #include "Annora/TextNoteData.h"
@@ -17,7 +17,7 @@
 #include "TovelDB/Views/StyleSettings.h"
 #include "Types/FamilySymbol.h"
 
-// A generic annotation in the content of a model family.
+// True for a generic annotation in the content of a model family.
 bool FamilyInstance::isPretagging() const {
     if (getCategoryId() != OST_GenericAnnotation)
         return false;
@@ -69,7 +69,7 @@ void FamilyInstance::addGNodesForPretagging(const DBView* view, const InstanceIn
 }
 
 namespace {
-// Behind everything that belongs to the model, before what is drawn over it.
+// After all model graphics, and before everything that is drawn on top.
 int findPlaceForTag(const GRep& graphics) {
     int place = graphics.numSubNodes();
     while (place > 0) {

@@ -1,5 +1,5 @@
-// How sections, and 3D views with a box, show an instance. Cutting is expensive: what lies on one side of the cut is
-// left out or drawn whole.
+// The graphics of instances in sections, and in 3D views with a section box. Cutting is expensive, so anything on only
+// one side of the cut is omitted or drawn whole.
 #define A_SOURCE "Elem\\FamInstGRepUtil"
 #include "Family/Family.h"
 #include "Formex/GenericFaceFinisherBase.h"
@@ -48,7 +48,7 @@ GRep* FamilyInstance::generateSectionGRepInternal(const DBView* view, bool* visi
 
 namespace {
 
-// ---- Where the graphics stand ----------------------------------------------------------------------------------
+// ---- Position relative to the cut ------------------------------------------------------------------------------
 
 GenericCutterBase::Position computePositionWithRespectToCutter(const GRep* graphics, const Outline& box,
                                                                const GenericCutterBase* cutter,
@@ -67,7 +67,7 @@ GenericCutterBase::Position computePositionWithRespectToCutter(const GRep* graph
                                                                     : GenericCutterBase::Crossing;
 }
 
-// Solids of its own stand in the model, those of the type in the type.
+// An instance's own solids are in model coordinates, those of the type in type coordinates.
 GenericCutterBase::Position computePosition(const FamilyInstance& instance, const GenericCutterBase& cutter,
                                             const GRep& ofType, const Outline& boxOfType, const Trf& inward) {
     const LightFixtureSourceExclusionMgr lights(instance.getDocument());
@@ -79,7 +79,7 @@ GenericCutterBase::Position computePosition(const FamilyInstance& instance, cons
     return computePositionWithRespectToCutter(&ofType, boxOfType, local.get(), lights);
 }
 
-// ---- Structure in sections -------------------------------------------------------------------------------------
+// ---- Structural members in sections ----------------------------------------------------------------------------
 
 double getSectionDepth(const DBViewSection& view) {
     const Viewer* viewer = view.getViewer();
@@ -87,8 +87,8 @@ double getSectionDepth(const DBViewSection& view) {
     return depth > 0.0 ? depth : std::numeric_limits<double>::max();
 }
 
-// Members that hardly reach over the plane are drawn whole. The plane looks at the viewer, the depth counts away from
-// him.
+// Members that extend only slightly beyond the plane are drawn whole. The plane's normal points towards the viewer, and
+// the depth is measured away from the viewer.
 bool isSectionBoxInDepth(const Outline& box, const DBViewSection& view, const Plane& plane, bool* straddles) {
     constexpr double kOverhang = 1.0;
     *straddles = false;
@@ -111,7 +111,7 @@ bool isSectionBoxInDepth(const Outline& box, const DBViewSection& view, const Pl
     return true;
 }
 
-// Whether the column follows a line that is not seen end on.
+// Whether the column follows a line that isn't perpendicular to the view plane.
 bool leansAcross(const FamilyInstance& column, const DBView* view) {
     const CurveDriver* driver = column.isCurveDrivenColumn() ? column.getCurveDriver() : nullptr;
     const auto* line = driver ? asKindOf<GLine>(driver->getCurve()) : nullptr;
@@ -122,16 +122,16 @@ bool leansAcross(const FamilyInstance& column, const DBView* view) {
     return vecDecompose(line->getDirection(), eye, &along, &across) == Err_Success && !vecIsNull(across);
 }
 
-// ---- Ways to draw ----------------------------------------------------------------------------------------------
+// ---- Drawing methods -------------------------------------------------------------------------------------------
 
 enum class Drawing {
     Nothing,
     Whole,
     Cut,
-    ByCategory  // as it is stored, with what its category adds and nothing else
+    ByCategory  // as stored, plus only what the category adds
 };
 
-// Of an instance that the cut goes through.
+// For an instance that intersects the cut.
 Drawing chooseForSection(const FamilyInstance& instance, const DBViewSection& view, const Outline& boxOfType,
                          const Trf& inward, bool categoryDraws) {
     const StructuralType::Enum use = instance.getStructType();
@@ -150,7 +150,7 @@ Drawing chooseForSection(const FamilyInstance& instance, const DBViewSection& vi
     return straddles ? Drawing::Cut : Drawing::ByCategory;
 }
 
-// Rendered plants have no solids that could be cut.
+// Rendered plants have no solids to cut.
 bool vanishesWhenCut(const FamilyInstance& instance, const DBView* view) {
     const ElementId category = instance.getCategoryId();
     return view->getViewType() == ViewType::ThreeD && (category == OST_Planting || category == OST_Entourage) &&
@@ -188,7 +188,7 @@ void attach(const FamilyInstance& instance, const DBView* view, bool skipFabrica
         (*graphics)->attachSubNode(std::move(added));
 }
 
-// What the category adds to a cut, itself cut.
+// Cuts the graphics that the category adds to a cut.
 Owner<GNode> makeCutOfCategory(const FamilyInstance& instance, const DBView* view, const GenericCutterBase* cutter,
                                bool* visible) {
     const FamInstUserData* data = instance.getFamInstUserData();

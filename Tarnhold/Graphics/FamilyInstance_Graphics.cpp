@@ -1,4 +1,4 @@
-// What an instance shows in a view: nothing, its stored representation, or graphics made for the view.
+// The graphics of an instance in a view: nothing, its stored representation, or graphics created for the view.
 #define A_SOURCE "Elem\\FamInstGRepUtil"
 #include "Family/Family.h"
 #include "Family/GridFamRef.h"
@@ -29,7 +29,7 @@
 
 using CommonFamInstGRepUtil::generateInstanceGRepBase;
 
-// Lets the graphics keep what the type shows now.
+// Embeds the current graphics of the type, so that later changes have no effect.
 static void embedTypeGraphics(GNode* graphics, const GRep& ofType) {
     if (auto* instance = asKindOf<GInstance>(graphics); instance && instance->getSymbolGRep() == &ofType)
         instance->embedViewSpecificSymbolGRep(Owner<GRep>(static_cast<GRep*>(ofType.deepCopy().release())));
@@ -56,11 +56,11 @@ GRep* FamilyInstance::generateGRep(const DBView* view, bool* visible) {
     return graphics.release();
 }
 
-// ---- Whether the instance shows at all -------------------------------------------------------------------------
+// ---- Visibility of the instance --------------------------------------------------------------------------------
 
 namespace {
 
-// Whether every reference belongs to something that is hidden, or was lost.
+// Whether every reference is missing or belongs to a hidden element.
 bool areAllRefsHidden(const FamilyInstance& instance) {
     const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
     const ADocument* doc = instance.getDocument();
@@ -152,7 +152,7 @@ GRep* FamilyInstance::generate3dGRep(const DBView* view, bool* visible, bool ski
 
 namespace {
 
-// The stored representation is what the view shows.
+// Whether the view can use the stored representation.
 bool isPlainIn3d(const FamilyInstance& instance, const DBView* view) {
     const FamilySymbol& type = *instance.getComputedSymbol();
     const bool isCleaned = type.isStandAlone() && type.getOwnerInstanceId() != instance.getId() &&
@@ -212,7 +212,7 @@ GRep* FamilyInstance::generate3dGRepInternal(const DBView* givenView, bool* visi
 // ---- Graphical column schedules --------------------------------------------------------------------------------
 
 namespace {
-// Lines that only the model hides are drawn as invisible ones.
+// Draws lines that are hidden in the model in the style for invisible lines.
 void restyleHiddenEdges(const ADocument& doc, GRep* graphics) {
     const ElementId invisible =
         doc.getStyleSettings()->getCategoryTable()->getGStyleId(OST_InvisibleLines, GStyleType::Projection);

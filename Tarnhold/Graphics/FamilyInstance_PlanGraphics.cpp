@@ -1,4 +1,4 @@
-// How plans show an instance: as seen from above, cut by the view's plane, or not at all.
+// The graphics of instances in plans: seen from above, cut by the cut plane, or hidden.
 #define A_SOURCE "Elem\\FamInstGRepUtil"
 #include "Connectors/FamilyInstanceConnectorManager.h"
 #include "Family/Family.h"
@@ -65,7 +65,7 @@ GRep* FamilyInstance::generatePlanGRep(const DBView* view, bool* visible, bool s
     return graphics.release();
 }
 
-// ---- The way into the view -------------------------------------------------------------------------------------
+// ---- Transform into the view -----------------------------------------------------------------------------------
 
 namespace {
 
@@ -100,7 +100,7 @@ bool isMEPFitting(ElementId category) {
     return isOneOf(category, fittings);
 }
 
-// Columns that are drawn whole come up to the cut plane, so that nothing below hides them.
+// Columns that are drawn whole are raised to the cut plane, so that nothing below hides them.
 bool computePlanCutOffsetTrf(const FamilyInstance& instance, const DBViewPlan* view, const Plane& cutPlane,
                              int condition, Trf* offset) {
     const FamilySymbol& type = *instance.getComputedSymbol();
@@ -156,7 +156,7 @@ GRep* FamilyInstance::generatePlanGRepInternal(const DBView* givenView, bool* vi
     return generateProjectedPlanGRep(view, condition, visible, skipFabricationShape);
 }
 
-// ---- Seen from above -------------------------------------------------------------------------------------------
+// ---- Projection ------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -171,7 +171,7 @@ void addSymbols(const FamilyInstance& instance, const DBViewPlan* view, bool* vi
 
 }  // namespace
 
-// Without graphics of its own the instance shows its stored representation.
+// If there are no special graphics, the stored representation is used.
 GRep* FamilyInstance::generateProjectedPlanGRep(const DBViewPlan* view, int condition, bool* visible,
                                                 bool skipFabricationShape) {
     const FamilySymbol& type = *getComputedSymbol();
@@ -211,9 +211,9 @@ GRep* FamilyInstance::generateProjectedPlanGRep(const DBViewPlan* view, int cond
 
 // ---- Cut -------------------------------------------------------------------------------------------------------
 
-// A high window may have been placed so low that a plan cuts it, though that of its family runs below it. One that was
-// lowered has the cut of its type below that of the view, where nothing looks cut. Without a plan of its family the
-// type has no height at which it is cut.
+// The cut in the type's graphics may not match that of the view. For example, a plan may cut a high window that is
+// placed lower than in its family, where the plan is below it. If the instance is lower than in the family, the type's
+// cut is below that of the view, and nothing looks cut. And if the family has no plan, its type has no cut height.
 static bool isMissedByCutOfType(const FamilyInstance& instance, const FamilySymbol& type, const DBView* view) {
     Plane plane, ofInstance;
     XYZ low, high;
@@ -271,7 +271,7 @@ GRep* FamilyInstance::generateCutPlanGRep(const DBViewPlan* view, bool* givenVis
     return graphics.release();
 }
 
-// ---- Instances that belong to one view, and flat ones ----------------------------------------------------------
+// ---- View-specific instances and annotations -------------------------------------------------------------------
 
 GRep* FamilyInstance::createdGRepForViewSpecOrHeadOnInst(const DBView* view, bool* visible, bool* handled,
                                                          bool skipFabricationShape) {

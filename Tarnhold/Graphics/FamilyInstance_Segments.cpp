@@ -1,4 +1,4 @@
-// The lines of an instance to which dimensions refer in a plane, when they are no lines of its type.
+// Lines of an instance for dimensions in a plane, if they don't belong to its type.
 #include "Formex/CurveTools.h"
 #include "Formex/Edge.h"
 #include "Formex/Face.h"
@@ -20,7 +20,7 @@
 
 namespace {
 
-// ---- The cross in the symbol of a leaning column ---------------------------------------------------------------
+// ---- The cross in the symbol of a slanted column ---------------------------------------------------------------
 
 Err getColumnSymbolLine(const FamilyInstance& column, const GeomRef& ref, const Plane& plane, ElementId viewId,
                         GLine* line) {
@@ -41,7 +41,7 @@ Err getColumnSymbolLine(const FamilyInstance& column, const GeomRef& ref, const 
     return Err_Success;
 }
 
-// ---- Faces that a cut has divided: together they stand for the whole ---------------------------------------------
+// ---- Faces divided by a cut, which represent the whole face together ---------------------------------------------
 
 const Face* findOtherHalf(const FamilyInstance& instance, int faceId) {
     const GeomStepList& steps = instance.getGeomSteps();
@@ -93,7 +93,7 @@ Err FamilyInstance::getEffectiveSegInPlane_(const SegInPlaneRef& ref, const Plan
     if (getColumnSymbolLine(*this, *geomRef, plane, viewId, line) == Err_Success)
         return Err_Success;
     if (isASlantedColumnSnapReference(*geomRef))
-        return Err_Failure;  // nobody should take its number for that of a face
+        return Err_Failure;  // its number must not be mistaken for that of a face
     const Face* face =
         atoms || !geomRef->getIntermediateTags().empty() ? nullptr : findOtherHalf(*this, geomRef->getGeomTag());
     Owner<GCurve> trace = face ? getBoundedTrace(*face, plane) : Owner<GCurve>();

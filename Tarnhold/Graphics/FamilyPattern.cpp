@@ -50,7 +50,7 @@ ElementId FamilySymbolPatternHelper::getMaterialIdForGeometryTag(int tag) const 
     return getFamilySymbol() ? getFamilySymbol()->getMaterialIdForGeomTag(tag) : ElementId();
 }
 
-// In the family such faces have the tags that cuts give.
+// In the family, such faces have the tags assigned by cuts.
 bool FamilySymbolPatternHelper::isCutFace(int faceId) const {
     const FamilySymbol* type = getFamilySymbol();
     const GeomStep* step = type ? type->getGeomSteps().findGStep(type->getFirstGStepAtom().getOtherData()) : nullptr;
@@ -127,7 +127,7 @@ void FamilyInstancePatternHelper::getMaterials(kvo::Set<ElementId>* materials, b
         ofType->getMaterials(materials, false);
 }
 
-// Panels fill their cell, which may be larger or smaller than their type.
+// Panels fill their cell, which may differ in size from their type.
 double FamilyInstancePatternHelper::getMaterialArea(ElementId materialId, bool paint) const {
     if (!isAnswered(getFamilyInstance(), paint))
         return 0.0;
@@ -191,7 +191,7 @@ const Face* FamilyInstancePatternHelper::findFace(int faceId) const {
     return shown ? asKindOf<Face>(shown->getGeometryFromId(faceId)) : nullptr;
 }
 
-// -1 when the column's face keeps its own look.
+// -1 if the face keeps its own appearance.
 int FamilyInstancePatternHelper::findWallFace(int faceId, ElementId wallId, int side) const {
     const FamilyInstance* column = getFamilyInstance();
     const auto* wall = column->getDocument()->getElementAs<VWall>(wallId);
@@ -207,7 +207,7 @@ int FamilyInstancePatternHelper::findWallFace(int faceId, ElementId wallId, int 
         asKindOf<CutPairGStep>(column->getGeomSteps().findGStep(column->getGeomGeneratorIdFromId(faceId)));
     FaceHist history;
     if (cut && cut->getFaceHistForIdAndType(faceId, FaceHistoryKind::CopiedFace, &history))
-        return -1;  // a cut by the wall has left it
+        return -1;  // created by a cut with the wall
     XYZ centre, normal;
     const int upwards = face->isPlanar() && face->evaluateAtCenterOfEnvelope(&centre, &normal) == Err_Success
                             ? vecsAreParallel(normal, {0, 0, 1})
@@ -224,7 +224,7 @@ Err SetSubstituteFaceMapStep::executeOrGetParents(const ControlledDocAccess& doc
         return Err_Success;
     if (!parents) {
         if (auto* patterns = const_cast<PatternHelper*>(element->getPatternHelper()))
-            patterns->setupSubstituteFaceMap();  // writing begins there: most walls are far away
+            patterns->setupSubstituteFaceMap();  // write access starts here, because most walls are far away
         return Err_Success;
     }
     parents->append(Atom(AtomType::TypeParams, element->getTypeId()));

@@ -1,5 +1,5 @@
-// What the faces of types and instances are made of and how they are patterned. A column that stands in a wall shows
-// the wall's materials where its faces lie in the wall's.
+// Materials and patterns of the faces of types and instances. Where a column's face coincides with a wall face, it
+// takes the material of the wall.
 #pragma once
 
 #include "TovelDB/Helpers/PatternHelper.h"
@@ -15,7 +15,7 @@ public:
     FamilySymbol* getFamilySymbol();
     const FamilySymbol* getFamilySymbol() const;
 
-    // Whether a plan has laid the face open by cutting the type.
+    // Whether the face was created by a plan cutting the type.
     bool isCutFace(int faceId) const;
 
     // PatternHelper
@@ -27,7 +27,7 @@ public:
     void addCoarseCutFacesToGRep(Owner<GNode>& solid, ElementId patternId, unsigned colour) const override;
 };
 
-// Instances without solids of their own are made of what their type is made of.
+// Instances without their own solids have the materials of their type.
 class FamilyInstancePatternHelper : public PatternHelper {
     A_CLASS(FamilyInstancePatternHelper)
 public:
@@ -36,7 +36,7 @@ public:
     const FamilyInstance* getFamilyInstance() const;
 
     // PatternHelper
-    void setupSubstituteFaceMap() override;  // writes only what has changed
+    void setupSubstituteFaceMap() override;  // only writes if something has changed
     bool takePatternPositionFromFace() const override;
     void getMaterials(kvo::Set<ElementId>* materials, bool paint) const override;
     double getMaterialArea(ElementId materialId, bool paint) const override;
@@ -52,7 +52,7 @@ private:
     int findWallFace(int faceId, ElementId wallId, int side) const;
 };
 
-// Finds again which faces of a column lie in walls, whenever the column or a wall has changed.
+// Updates the column faces that coincide with wall faces, whenever the column or a wall has changed.
 class SetSubstituteFaceMapStep : public RegenStep {
 public:
     explicit SetSubstituteFaceMapStep(ElementId typeOrInstance);

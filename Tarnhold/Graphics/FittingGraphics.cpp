@@ -44,7 +44,7 @@ ViewDetailLevel::Enum getDetailLevel(const DBView* view, const FamilyInstance* f
 
 bool isTrayOrConduit(ElementId category) { return category == OST_CableTrayFitting || category == OST_ConduitFitting; }
 
-// Trays show their bends from medium detail on, conduits only at full detail.
+// Trays display bends at medium and fine detail, conduits only at fine detail.
 bool showsBends(const DBView* view, const FamilyInstance* fitting) {
     const ElementId category = fitting->getCategoryId();
     const ViewDetailLevel::Enum level = getDetailLevel(view, fitting);
@@ -102,7 +102,7 @@ void cutFittingCenterLines(const DBView* view, const FamilyInstance* fitting, co
     GRep lines;
     addFittingCenterLineCurves(view, fitting, &lines);
     if (cutter->isAllKept(lines))
-        return;  // the fitting is drawn whole
+        return;  // the whole fitting is drawn
     DummyFaceFinisher plain;
     const Owner<GRep> cut = GRepCutVisitor::cutGRep(fitting, *cutter, plain, &lines, nullptr);
     Arr<GShownNode> curves;
@@ -152,7 +152,7 @@ bool runsUpright(const Connector& connector) {
     return connector.getCoordinateSystem(&frame) == Err_Success && vecsAreParallel(frame.getZ(), {0, 0, 1});
 }
 
-// Whether two curved faces, or a curved and a plane one, run into each other there.
+// Whether the edge is a smooth transition between two faces, at least one of them curved.
 bool isSmoothEdge(const Edge& edge) {
     const Face *one = edge.getFace(0), *other = edge.getFace(1);
     if (!one || !other || (one->isPlanar() && other->isPlanar()))
@@ -180,7 +180,7 @@ Arr<GShownNode> collectSolidsAndCurves(const GRep* ofType, const DBView* view, c
     return shown;
 }
 
-// A copy in the coordinates of the instance's document. Null when it cannot be placed.
+// A copy in the coordinates of the instance's document. Null if it can't be transformed.
 Owner<GNode> copyShownNode(const GShownNode& shown, const Trf& trf) {
     Owner<GNode> copy = shown.m_node->deepCopy();
     if (copy->transform(trf * shown.m_trf) != Err_Success)
@@ -244,7 +244,7 @@ Err generateFittingPlanSymbol(const DBView* view, const FamilyInstance* fitting,
     return Err_Success;
 }
 
-// ---- Symbols that are as large on paper in every plan ------------------------------------------------------------
+// ---- Symbols with the same size on paper in every plan -----------------------------------------------------------
 
 bool isAnnotationDisplayed(const FamilyInstance& fitting) {
     const Owner<ParameterValue> display = fitting.getParameterValue(HYL_FAMILY_CONTENT_ANNOTATION_DISPLAY);
@@ -276,10 +276,10 @@ ElementId getCenterLineStyleId(const FamilyInstance& fitting) {
     return line ? getStyleId(fitting, line->getCategoryId()) : ElementId();
 }
 
-// How the connectors stand to who looks at the plan.
+// Orientation of the connectors relative to the plan.
 struct ConnectorView {
     bool isFreeOrAcross = false;
-    bool isUpright = false;  // one faces the viewer, or away from him
+    bool isUpright = false;  // one points towards the viewer, or away
 };
 
 ConnectorView lookAtConnectors(const ConnectorManager& manager, const XYZ& eye) {
@@ -296,7 +296,7 @@ ConnectorView lookAtConnectors(const ConnectorManager& manager, const XYZ& eye) 
     return view;
 }
 
-// Where the symbol stands, and how much smaller or larger than the fitting it is.
+// The position and scale of the symbol relative to the fitting.
 Trf getTrfOfScaledSymbol(const FamilyInstance& fitting, const FamilyInstanceConnectorManager& connectors,
                          double halfSize, double length, bool isFreeOrAcross) {
     constexpr int kInline = 0x6030;
@@ -313,7 +313,7 @@ Trf getTrfOfScaledSymbol(const FamilyInstance& fitting, const FamilyInstanceConn
     return trf;
 }
 
-// Curves that are seen end on, or at a slant, are drawn as they look.
+// Projects curves onto the view plane, including those that are inclined or perpendicular to it.
 void attachFlattened(Arr<Owner<GNode>>& curves, const XYZ& eye, GGroup* graphics) {
     GOutliner outliner;
     for (const Owner<GNode>& curve : curves)
@@ -350,7 +350,7 @@ static Err findScaledSymbol(const DBView* view, const FamilyInstance* fitting, T
 
 Err getAnnotationScaledSymbolTrf(const DBView* view, const FamilyInstance* fitting, Trf* trf) {
     ConnectorView seen;
-    return hasSymbolAtThisDetail(view, *fitting, isConnectedBendFitting(fitting))  // as large as the fitting
+    return hasSymbolAtThisDetail(view, *fitting, isConnectedBendFitting(fitting))  // with the size of the fitting
                ? Err_NotApplicable
                : findScaledSymbol(view, fitting, trf, &seen);
 }

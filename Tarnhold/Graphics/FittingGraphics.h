@@ -1,6 +1,6 @@
-// Fittings of ducts, pipes, trays and conduits are drawn by lines and symbols where a view shows little detail.
+// Lines and symbols for fittings of ducts, pipes, trays and conduits in views with coarser detail.
 //
-// Err_NotExpressible: the category is no fitting; Err_NotApplicable: the fitting is drawn like any other instance.
+// Err_NotExpressible: the category isn't a fitting; Err_NotApplicable: the fitting is drawn like any other instance.
 #pragma once
 
 #include "Ostrel/Err.h"
@@ -17,18 +17,17 @@ class Trf;
 // ---- Centre lines ----------------------------------------------------------------------------------------------
 bool shouldDrawFittingCenterLine(const DBView* view, const FamilyInstance* fitting);
 void addFittingCenterLineCurves(const DBView* view, const FamilyInstance* fitting, GGroup* graphics);
-// What the cutter leaves of them; makes the graphics when there are none yet.
+// Adds the part that the cutter keeps. Creates the graphics if there are none yet.
 void cutFittingCenterLines(const DBView* view, const FamilyInstance* fitting, const GenericCutterBase* cutter,
                            Owner<GRep>* graphics);
 
 // ---- Plans -----------------------------------------------------------------------------------------------------
 Err generateFittingPlanSymbol(const DBView* view, const FamilyInstance* fitting, GGroup* graphics);
-bool isAnnotationDisplayed(const FamilyInstance& fitting);  // whether it is to have a symbol as large on every paper
+bool isAnnotationDisplayed(const FamilyInstance& fitting);  // whether it has a symbol with a fixed size on paper
 Err generateAnnotationScaledFittingSymbol(const DBView* view, const FamilyInstance* fitting, GGroup* graphics);
-// What makes that symbol of the fitting's own.
+// The transform from the fitting's own graphics to this symbol.
 Err getAnnotationScaledSymbolTrf(const DBView* view, const FamilyInstance* fitting, Trf* trf);
-// Turns the tags of electrical devices so that they can be read in a plan. Err_NotApplicable: they stay as
-// they are.
+// Rotates the tags of electrical devices so that they are readable in a plan. Err_NotApplicable if they stay unchanged.
 Err maintainElectricalAnnotationOrientation(const DBView* view, const FamilyInstance* device, Trf* trf);
 
 // ---- Solids ----------------------------------------------------------------------------------------------------

@@ -1,5 +1,5 @@
-// Along each side that lies in a wall the cut shows a band for every shell layer there, as wide as the layer. What is
-// left between the bands is the wall's core.
+// Along each side that coincides with a wall face, the cut shows a band for each shell layer, with the thickness of
+// that layer. The area between the bands is the core of the wall.
 #define A_SOURCE "Elem\\FamInstCut"
 #include "Graphics/HostLayersOnCuts.h"
 
@@ -37,7 +37,7 @@ DebugModes::DebugMode s_layersOfInPlaceWalls(
     "Show the layers of walls drawn in place in cuts, once their types have any.");
 
 struct LayeredSideFace {
-    const Face* sideFace;  // beyond an edge of the cut
+    const Face* sideFace;  // adjacent to an edge of the cut
     const VWall* wall;
     ShellLayerType::Enum side;
 
@@ -59,7 +59,7 @@ public:
     }
 
     Err collectLayeredSideFaces(const Face& face, std::vector<LayeredSideFace>* sides) const;
-    // One contour of the face.
+    // Fills a single contour of the face.
     Err fill(const Face& contour);
     OwnerArr<Face> releaseFaces() { return m_join.releaseFaces(); }
     bool isCore(const Face& layer) const { return layer.getTag() == m_coreTag; }
@@ -74,7 +74,7 @@ private:
     const Element& m_column;
     const DBView* m_view;
     const Face& m_face;
-    const ElementId m_material;  // of layers that have none
+    const ElementId m_material;  // for layers without a material
     kvo::Map<int, ShellInfo> m_shells;
     GeomJoinData m_join;
     int m_coreTag = -1;
@@ -97,7 +97,7 @@ Err CutInLayers::collectLayeredSideFaces(const Face& face, std::vector<LayeredSi
         XYZ middle;
         edge->evalxyz(0.5, &middle);
         if (vecsAreParallel(toModel.mapVector(beyond->getNormal(middle)), {0, 0, 1}))
-            continue;  // layers do not go over the top
+            continue;  // layers don't continue over the top
         const int side = getShellSideAt(*shell, *wall, toModel.mapPoint(middle));
         const bool isExterior = (side == 0) != wall->isFlipped_();
         sides->push_back({beyond, wall, isExterior ? ShellLayerType::Exterior : ShellLayerType::Interior});
@@ -105,7 +105,7 @@ Err CutInLayers::collectLayeredSideFaces(const Face& face, std::vector<LayeredSi
     return Err_Success;
 }
 
-// Plans show the layers at their height, other views those at the bottom.
+// Plans show the layers at the cut height, other views those at the bottom.
 Err CutInLayers::getLayers(const VWall& wall, CompoundStructure* layers) const {
     const int viewType = m_view->getViewType();
     Err err = Err_Success;
@@ -141,7 +141,7 @@ Err CutInLayers::fill(const Face& contour) {
     return rest ? addCore(first, std::move(rest)) : Err_Success;
 }
 
-// The layer for which there is no room takes all that is left.
+// If there isn't enough room, the current layer fills the remaining area.
 Err CutInLayers::addBands(const std::vector<LayeredSideFace>& group, OffsetBoundaryBySideFaceHelper* offsetter,
                           Owner<Face>* rest) {
     const VWall& wall = *group.front().wall;
@@ -211,7 +211,7 @@ Err finishCutFaceWithHostLayers(const Element* element, const DBView* view, Face
             return err;
     OwnerArr<Face> layerFaces = cut.releaseFaces();
     setLayerEdgeGStylesByFunction(layerFaces, *face, *sides.front().wall);
-    for (const bool isCore : {false, true})  // which comes last
+    for (const bool isCore : {false, true})  // the core comes last
         for (int i = 0; i < layerFaces.size(); ++i)
             if (layerFaces[i] && cut.isCore(*layerFaces[i]) == isCore)
                 face->acquireOneFaceRegion(layerFaces.release(i));

@@ -1,4 +1,4 @@
-// A column that stands in a wall shows the wall's layers where a view cuts it.
+// Shows the layers of a wall on the cut faces of a column in that wall.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -12,11 +12,12 @@ class FillPatternPlacerBase;
 class HostObj;
 class Trf;
 
-// Leads from the faces that a view cuts of an element to the model: what an instance shows of its type is cut in the
-// type's coordinates.
+// Transforms the cut faces of an element to model coordinates. Faces from the type of an instance are cut in type
+// coordinates.
 Trf getTrfOfCutFaces(const Element& element);
-// Continues the patterns of the host on those faces. Null when the host has none of its own.
+// Continues the host's patterns on those faces. Null if the host has none.
 Owner<FillPatternPlacerBase> createCutPatternPlacer(const HostObj& host, const Element& element);
 
-// The layers become regions of the face. Err_NotApplicable: no layer of a host reaches it, and it stays as it is.
+// Divides the face into regions for the layers. Err_NotApplicable: no host layer reaches the face, which stays
+// unchanged.
 Err finishCutFaceWithHostLayers(const Element* element, const DBView* view, Face* face, ElementId layerMaterial);

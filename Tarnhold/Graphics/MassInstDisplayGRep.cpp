@@ -32,7 +32,7 @@ bool showsMassZones(const DBView* view) { return !view->getExclusionMgr(0).isExc
 
 // ---- Mass instances --------------------------------------------------------------------------------------------
 
-constexpr int kMassesForced = 2;  // by the user, for the time being
+constexpr int kMassesForced = 2;  // temporarily, by the user
 
 class MassInstVisitor : public GVisitor {
 public:
@@ -51,7 +51,7 @@ private:
         auto& self = static_cast<MassInstVisitor&>(visitor);
         const int code = node->getDisplayCode();
         if (code != self.m_displayCode && (self.m_displayCode == DisplayCode::Hidden || code == DisplayCode::Normal)) {
-            const_cast<GNode*>(node)->setDisplayCode(self.m_displayCode);  // the visitor walks over a copy
+            const_cast<GNode*>(node)->setDisplayCode(self.m_displayCode);  // the visitor iterates over a copy
             *self.m_changed = true;
         }
         return node->traverseSubnodes(self);
@@ -89,11 +89,11 @@ void MassInstDisplayGRep::processMassInst(const Element* element, const DBView* 
         graphics->reset();
 }
 
-// ---- Masses of energy analysis ---------------------------------------------------------------------------------
+// ---- Masses for energy analysis --------------------------------------------------------------------------------
 
 namespace {
 
-constexpr int kDividedFace = 89;  // the history of the region that the others were taken from
+constexpr int kDividedFace = 89;  // the history of the remaining region
 
 class MassEAM {
 public:
@@ -167,7 +167,7 @@ private:
         return nullptr;
     }
 
-    // Where a hidden region was cut out, the rest goes on.
+    // Fills the holes that hidden regions leave in the rest of the face.
     static void closeHoles(const Arr<GFace*>& hidden, const Face* rest) {
         for (GFace* region : hidden) {
             const auto* face = asKindOf<Face>(region);

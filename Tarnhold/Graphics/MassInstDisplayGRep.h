@@ -1,4 +1,4 @@
-// Masses show only where views or the user ask for them.
+// Displays masses only if the view or the user requires it.
 #pragma once
 
 #include "Ostrel/Owner.h"
@@ -8,10 +8,10 @@ class Element;
 class GRep;
 
 namespace MassInstDisplayGRep {
-// Marks the graphics of a mass by how the view shows masses. Without graphics it starts from those that the element
-// keeps, and hands out a copy only when something is different in it.
+// Updates the graphics of a mass for the view's mass settings. If `graphics` is empty, it starts with the element's
+// stored graphics, and only returns a copy if something differs.
 void processMassInst(const Element* element, const DBView* view, Owner<GRep>* graphics);
-// The same for the masses of energy analysis: faces that are not to be seen are taken out. The flag, when given,
-// becomes false when nothing is drawn.
+// The same for masses of energy analysis: removes faces that must not be visible. If given, `drawn` is set to false if
+// nothing is displayed.
 void processMassEAM(const Element* element, const DBView* view, Owner<GRep>* graphics, bool* drawn);
 }  // namespace MassInstDisplayGRep

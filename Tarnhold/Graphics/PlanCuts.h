@@ -1,4 +1,4 @@
-// What plans and sections have in common when they draw an instance.
+// Common functions for drawing instances in plans and sections.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -8,12 +8,12 @@ class DBView;
 class FamilyInstance;
 class GRep;
 
-// The graphics of the instance as the view's cutter leaves them; null, and not visible, when nothing is left. The flag
-// may be null.
+// Cuts the graphics of the instance with the view's cutter. Returns null, with `visible` false, if nothing is left.
+// `visible` may be null.
 Owner<GRep> cutInstanceGRepByViewCutter(FamilyInstance* instance, const DBView* view, bool* visible,
                                         bool skipFabricationShape);
 
-// Beyond the range of a floor plan only some kinds of components are drawn.
+// Outside the range of a floor plan, only certain categories are displayed.
 bool isCategoryShownInPlanProjection(const DBView* view, ElementId categoryId);
-// Building services also show from below in the plans of their disciplines.
+// In plans for their discipline, building services are also visible from below.
 bool isMEPCategoryInMEPDisciplineView(const DBView* view, ElementId categoryId);

@@ -19,9 +19,9 @@
 
 namespace {
 
-// ---- The symbol in the type ------------------------------------------------------------------------------------
+// ---- Symbol in the type ----------------------------------------------------------------------------------------
 
-// The filters for coarse detail that also say from where the symbol is seen.
+// The filters for coarse detail, which also determine the viewing direction of the symbol.
 Arr<const GNode*> extractColumnCoarsePlanViewSymbolGFilters(const FamilyInstance& column, const DBViewPlan* view) {
     const XYZ up(0, 0, 1), origin;
     const GFilterTestData data(ViewType::CeilingPlan, &up, &origin, false, ViewDetailLevel::Coarse);
@@ -44,7 +44,7 @@ Arr<const GNode*> extractColumnCoarsePlanViewSymbolGFilters(const FamilyInstance
     return filters;
 }
 
-// The lines go from side to side through the middle of what the curves cover.
+// The lines run from side to side through the centre of the curves' bounding box.
 struct CoarseSymbol {
     CoarseSymbol(const FamilyInstance& column, const DBViewPlan* view) {
         Outline box;
@@ -81,7 +81,7 @@ bool hasSymbol(const FamilyInstance* column, const DBViewPlan* view) {
     return family && !family->isInPlace() && !family->isAdHoc();
 }
 
-// ---- Its places ------------------------------------------------------------------------------------------------
+// ---- Placement -------------------------------------------------------------------------------------------------
 
 XYZ getColumnAxisOffsetAtElevation(const XYZ& bottom, const XYZ& top, double elevation) {
     if (elevation <= bottom.z + kVecTolerance)
@@ -101,7 +101,7 @@ public:
             A_WARN("NULL view pointer passed to GenerateSymbolTrf ctor.");
     }
 
-    // -1: the cut plane of the view itself, which counts outside all regions unless it is forced.
+    // -1 is the view's own cut plane, which is only used outside all plan regions, unless forced.
     void addTrfForPlanRegion(ElementId region, bool isForced, Arr<Trf>* placements) const {
         if (!m_view)
             return;
@@ -136,7 +136,7 @@ Err computeSlantedColumnSymbolTrfs(const FamilyInstance* column, const DBViewPla
     XYZ axis(-along.y, along.x, 0);
     if (vecUnit(&axis) != Err_Success)
         return Err_InvalidInput;
-    // From the level to the column: that much the type's plan has been tilted.
+    // The angle by which the type's plan was tilted to match the column.
     const double slope = std::hypot(along.x, along.y) / vecLength(along);
     const double tilt = std::numbers::pi / 2 - std::acos(std::clamp(slope, -1.0, 1.0));
     const GenerateSymbolTrf generator(view, bottom, top, trf, axis, tilt);
@@ -161,7 +161,7 @@ void addSlantedColumnCoarseSymbol(const FamilyInstance* column, GGroup* graphics
         computeSlantedColumnSymbolTrfs(column, view, column->getTrf(), &placements) != Err_Success)
         return;
     Owner<GGroup> lines(new GGroup);
-    lines->setTag(getSlantedColumnSnapRefTag());  // a pick of its lines becomes a reference to them
+    lines->setTag(getSlantedColumnSnapRefTag());  // picking its lines creates references to them
     for (int i = 0; i < placements.size(); ++i) {
         const auto place = [&](const GCurve& curve) {
             Owner<GCurve> copy = curve.copy();

@@ -1,5 +1,5 @@
-// At coarse detail a leaning column is a flat symbol where it meets the cut plane of the plan, and that of each plan
-// region that it crosses.
+// At coarse detail, a slanted column is a flat symbol at its intersection with the plan's cut plane, and with that of
+// each plan region that it crosses.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -13,11 +13,11 @@ class GCurve;
 class GGroup;
 
 bool hasSlantedColumnCoarseSymbol(const FamilyInstance* column, const DBViewPlan* view);
-// Adds nothing for any other instance.
+// Does nothing for other instances.
 void addSlantedColumnCoarseSymbol(const FamilyInstance* column, GGroup* graphics, const DBViewPlan* view);
-// The cross in the middle of the symbol, to which dimensions and snaps refer: line 0 or 1 at one of its places.
+// The cross in the centre of the symbol, for dimensions and snapping: line 0 or 1 of one of its placements.
 Err getSlantedColumnCenterLine(const FamilyInstance* column, const DBViewPlan* view, int placement, int line,
                                Owner<GCurve>* centerLine);
-// Err_InvalidInput: this is no leaning column, or there is no view.
+// Err_InvalidInput if this isn't a slanted column, or without a view.
 Err computeSlantedColumnSymbolTrfs(const FamilyInstance* column, const DBViewPlan* view, const Trf& trf,
                                    Arr<Trf>* placements);

@@ -1,4 +1,4 @@
-// Leaders that point at a symbol end at the middle of its nearer side.
+// Leaders that point at a symbol end at the midpoint of its closer side.
 #include "Kernova/Sketches/CurveElem.h"
 #include "Ostrel/ReportSinks.h"
 #include "TovelDB/Helpers/LeaderHelper.h"

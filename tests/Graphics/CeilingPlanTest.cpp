@@ -1,5 +1,5 @@
-// Ceiling plans look up, and are mirrored so that they lie over the floor plan. What is drawn in them and the symbols
-// of lamps can be read there all the same.
+// Ceiling plans look up, and are mirrored to match the floor plan. Texts in them, and the symbols of lamps, must still
+// be readable.
 #include "tests/Graphics/DrawingOffice.h"
 
 namespace {
@@ -15,7 +15,7 @@ struct CeilingPlanTest : DrawingOffice {
         author.addLine({0, 2, 0}, {1, 2, 0});
         author.addText("S", {0, 5, 0});
     }
-    // With its sign 100 before it.
+    // The nested symbol is 100 in front of the component.
     const FamilyInstance* placeWithSign(const char* name, ElementId category, double height) {
         save("Sign", OST_GenericAnnotation, drawSign);
         return place(load(name, category,

@@ -22,7 +22,7 @@ TEST_F(ColumnInPlanTest, IsDrawnCut) {
     EXPECT_NEAR(ViewPicture(plan).getCutArea(), 0.25, 1e-6);
 }
 
-// In coarse plans it is a symbol, with a cross in its middle at the height of the cut.
+// In coarse plans it is a symbol, with a cross in its centre at the height of the cut.
 TEST_F(ColumnInPlanTest, ALeaningOneIsMeasuredToTheMiddleOfItsSymbol) {
     const TempFile file;
     const AString path = (file.folder + "/leaning").c_str();
@@ -62,7 +62,7 @@ TEST_F(ColumnInPlanTest, ALeaningOneIsMeasuredToTheMiddleOfItsSymbol) {
     const auto measure = [&](int axis, ElementId view) {
         Pick line(column->getId());
         line.pushTag(200000);
-        line.pushTag(axis);  // the type's own axes are turned by a quarter
+        line.pushTag(axis);  // the type's own axes are rotated by 90 degrees
         GeomRef ref;
         EXPECT_TRUE(column->convertPickToGeomRef(line, &ref));
         change([&] {

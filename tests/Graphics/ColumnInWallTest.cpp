@@ -1,4 +1,4 @@
-// What columns show on their faces: the wall that they stand in, or what they are made of themselves.
+// Faces of columns display either the wall that they are in, or the column's own materials.
 #include "Formex/Geometry.h"
 #include "Graphics/FamilyPattern.h"
 #include "Kernova/Instances/CopyGeomToInstGStep.h"
@@ -22,7 +22,7 @@
 
 namespace {
 
-// A pilaster of 1 x 1, as high as the wall, which is 1 thick: concrete between brick and plaster.
+// A 1 x 1 pilaster as high as its wall. The wall is 1 thick: concrete between brick and plaster.
 struct ColumnInWallTest : FamilyProject {
     ElementId stone, brick, concrete, plaster, pattern;
     VWall* wall = nullptr;
@@ -57,7 +57,7 @@ struct ColumnInWallTest : FamilyProject {
         });
         pilaster = place(type, {5, 0, 0});
     }
-    // By the direction in which the face looks.
+    // The material of the face with this normal.
     static ElementId getMaterial(const FamilyInstance* column, const XYZ& direction) {
         const Geometry* solid =
             instanceHasOwnGeometry(column) ? column->getGeometry() : column->getComputedSymbol()->getGeometry();
@@ -128,7 +128,7 @@ TEST_F(ColumnInWallTest, FlushFacesShowTheWallAsLongAsTheColumnStandsInIt) {
     expectInWall(pilaster, false);
 }
 
-// Areas by material. The patterns run along the wall, or upwards where it is cut across.
+// Areas by material. Patterns must run along the wall, or vertically in a cross-section.
 std::map<ElementId, double> findLayers(const DBView* view, const Element* column, const XYZ& along) {
     std::map<ElementId, double> areas;
     Arr<const Geometry*> solids;
@@ -184,7 +184,7 @@ TEST_F(ColumnInWallTest, PlansShowTheLayersOfTheWallWhereTheyCutTheColumn) {
     pilaster = place(type, {2, 0, 0}, {0, 1, 0});
     expectLayers(ofWall);
 
-    // Where it stands out of the wall it is joined to it, and the layers go round it.
+    // Where the column projects from the wall, it is joined to it, and the layers wrap around it.
     change([&] { wall->setFlipped(false); });
     const auto standOut = [&](const char* name, double inside, double outside, double x) {
         type = addFamily(name, OST_Columns, [&](Family* family) {
@@ -205,7 +205,7 @@ TEST_F(ColumnInWallTest, PlansShowTheLayersOfTheWallWhereTheyCutTheColumn) {
     expectLayers(aroundIt);
 }
 
-// A buttress of which half stands out of a wall belongs to it, whichever of the two came there.
+// A buttress that projects from a wall by half is joined to it, whichever of the two was moved.
 TEST_F(ColumnInWallTest, AColumnAndAWallAreJoinedWhereTheyMeet) {
     type = addFamily("Buttress", OST_Columns, [&](Family*) { addBlock({-0.5, -0.5, 0}, {0.5, 1.1, 3}); });
     FamilyInstance* column = place(type, {2, 20, 0});
@@ -251,7 +251,7 @@ TEST_F(ColumnInWallTest, AColumnGivesWayToItsWallWhicheverOfThemIsDrawnFirst) {
     EXPECT_NEAR(volumeOfAll(wall), 30, 1e-9);
 }
 
-// Between levels the type brings its own pieces for plans.
+// For columns between levels, the type contains special graphics for plans.
 TEST_F(ColumnInWallTest, CoarsePlansHatchWhereTheyCutTheColumn) {
     type = addFamily("Post", OST_Columns, [&](Family* family) {
         family->addDummyRefTypeId(FamHost::Level);

@@ -1,4 +1,4 @@
-// Components with voids cut what the user tells them to cut.
+// Components with voids cut the elements selected by the user.
 #include "Annora/DBViewSchedule.h"
 #include "FamilyProject.h"
 #include "Formex/Face.h"
@@ -22,8 +22,8 @@ struct CutOthersTest : FamilyProject {
     CutOthersTest() {
         change([&] { view = draw(new DBView3d(&doc, ElementId())); });
     }
-    // The solids that the view shows, and the middle of their hole: faces that look along x stand at both ends and
-    // round it.
+    // The visible solids, and the centre of their hole: there are faces with a normal along X at both ends and around
+    // the hole.
     struct Seen {
         double volume = 0, hole = 0;
     };
@@ -100,7 +100,7 @@ TEST_F(CutOthersTest, ASinkCutsTheWorktopThatItIsToldTo) {
     expectSeen(doc, top, 1.125, 1);
 }
 
-// It is cut in its type, also where both are moved.
+// The cut is made in the type, also after both were moved.
 TEST_F(CutOthersTest, ASinkCutsAWorktopDrawnInPlace) {
     const FamilySymbol* sink = addFamily("Sink", OST_PlumbingFixtures, [&](Family* family) {
         family->setCanCutWithUnattachedVoids(true);
@@ -120,7 +120,7 @@ TEST_F(CutOthersTest, ASinkCutsAWorktopDrawnInPlace) {
     change([&] { move(basin, {1, 0, 0}); });
     expectSeen(doc, top, 1.125, 1);
     change([&] { move(top, {0.5, 0, 0}); });
-    expectSeen(doc, top, 1.125, 1.5);  // its ends have moved, and the hole has not
+    expectSeen(doc, top, 1.125, 1.5);  // the ends have moved, but not the hole
     expectSeen(*reopen(), top, 1.125, 1.5);
 
     ElementId before, now;
@@ -169,7 +169,7 @@ TEST_F(CutOthersTest, ASinkCutsBothPartsOfADividedWorktop) {
     EXPECT_NEAR(volumeOfAll(doc.getElement(restId)), (5 - 0.5 * 0.5) * 0.125, 1e-9);
 }
 
-// One floor lies round two sides of the other.
+// One floor surrounds two sides of the other.
 TEST_F(CutOthersTest, AHatchOpensTheJoinedFloorOnlyWhereItReachesThat) {
     const auto square = [](double half) {
         return std::vector<XYZ>{{-half, -half, 0}, {half, -half, 0}, {half, half, 0}, {-half, half, 0}};

@@ -1,5 +1,5 @@
-// A building of two storeys, with a plan of each and a section that looks north, and families that are drawn for it in
-// files of their own. What its drawings show of an element is read in millimetres on their plane.
+// A two-storey building with a plan of each storey and a section that looks north, and families loaded from separate
+// files. Graphics of elements are measured in millimetres in the view plane.
 #pragma once
 
 #include "Annora/TagNote.h"
@@ -68,7 +68,7 @@ private:
     SketchPlane* m_floor = nullptr;
 };
 
-// What a view shows of an element.
+// The graphics of an element in a view.
 struct Seen {
     std::vector<ViewPicture::Shape> lines, texts, areas;
 
@@ -103,7 +103,7 @@ struct Seen {
             all += (all.empty() ? "" : "|") + text;
         return all;
     }
-    // Where it begins, in millimetres: the upper left corner of its letters.
+    // The upper left corner of the text, in millimetres.
     static UV getCorner(const ViewPicture::Shape& text) {
         return UV(text.outlines[0][0].u / kMm, text.outlines[0][0].v / kMm);
     }
@@ -164,7 +164,7 @@ struct DrawingOffice : DocumentHolder, Drawing, testing::Test {
                   Err_Success);
         EXPECT_EQ(DocumentFile::saveAs(&family, getPath(name)), Err_Success);
     }
-    // The type that it brings.
+    // Returns the loaded type.
     template <class Work>
     FamilySymbol* load(const char* name, ElementId category, Work drawContent) {
         save(name, category, drawContent);
@@ -198,7 +198,7 @@ struct DrawingOffice : DocumentHolder, Drawing, testing::Test {
         });
         return made;
     }
-    // In the document as it is, and as it is when it was saved and opened.
+    // Checks the current document, and a saved and reopened copy.
     template <class Check>
     void everywhere(Check check) {
         {

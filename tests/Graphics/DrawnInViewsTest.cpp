@@ -1,4 +1,4 @@
-// What is drawn in the views themselves: texts, tags, symbols, details, hatchings, dimensions.
+// View-specific elements: texts, tags, symbols, detail components, filled regions and dimensions.
 #include "Annora/DBViewSchedule.h"
 #include "Annora/FilledRegion.h"
 #include "Annora/IndependentTag.h"
@@ -99,7 +99,7 @@ TEST_F(DrawnInViewsTest, ALeaderKeepsOffTheTextOfATagWithoutAFrame) {
     EXPECT_GT(seen.lines[0].outlines[0].front().v, 500 * kMm);
 }
 
-// It is 40 mm wide on paper, 4 m in the plan.
+// It is 40 mm wide on paper, and 4 m in the plan.
 TEST_F(DrawnInViewsTest, ALeaderBeginsAtItsSymbol) {
     FamilyInstance* symbol = place(load("Mark", OST_GenericAnnotation,
                                         [](FamilyAuthor& author) {
@@ -121,7 +121,7 @@ TEST_F(DrawnInViewsTest, ALeaderBeginsAtItsSymbol) {
     EXPECT_TRUE(Seen(plans[0], symbol).hasLine(13000, 6000, left + 15000, 6000));
 }
 
-// The type of the tag names it, 3 mm long on paper. The leader comes down to the middle of the door.
+// The tag's type specifies the arrowhead, which is 3 mm long on paper. The leader ends at the centre of the door.
 TEST_F(DrawnInViewsTest, ALeaderEndsInTheArrowOfItsTag) {
     FamilySymbol* type = load("Tag", OST_DoorTags, [](FamilyAuthor& author) { author.addLine({-5, 0, 0}, {5, 0, 0}); });
     LeaderStyle* arrow = nullptr;
@@ -185,7 +185,7 @@ TEST_F(DrawnInViewsTest, ATagShowsWhatItsDoorSays) {
     EXPECT_TRUE(Seen(plans[0], tag).hasLine(2750, 1000, 3250, 1000));
 }
 
-// Where a new one comes: half of its mean size on paper, here 1:100, and what is asked for in addition.
+// The distance is half the tag's mean size on paper, here at 1:100, plus any additional offset.
 TEST_F(DrawnInViewsTest, ATagKeepsOffTheWallOfItsDoor) {
     const HostOrLinkElementId door(placeDoor()->getId());
     load("Tag", OST_DoorTags, [](FamilyAuthor& author) {
@@ -199,7 +199,7 @@ TEST_F(DrawnInViewsTest, ATagKeepsOffTheWallOfItsDoor) {
     EXPECT_NEAR(std::fabs(head.y) / kMm, 100 * (0.5 * (10 + 6) / 2 + 2), 1e-6);
 }
 
-// Moved together with it, a tag does not go twice as far.
+// A tag moved together with its door must not move twice.
 TEST_F(DrawnInViewsTest, TagsAndLeadersStayWithTheirDoor) {
     FamilyInstance* door = placeDoor();
     const FamilySymbol* type = load("Tag", OST_DoorTags, [](FamilyAuthor& author) { author.addLabel({DOOR_NUMBER}); });
@@ -225,7 +225,7 @@ TEST_F(DrawnInViewsTest, TagsAndLeadersStayWithTheirDoor) {
     expect(3000, 4000);
 }
 
-// The middle of its box lies between the arms.
+// The centre of its bounding box is between the arms.
 TEST_F(DrawnInViewsTest, ALeaderEndsOnAnAngledCounter) {
     const FamilySymbol* counters = load("Counter", OST_Furniture, [](FamilyAuthor& author) {
         author.addBlock({0, 0, 0}, {3000, 650, 1000});
@@ -299,7 +299,8 @@ TEST_F(DrawnInViewsTest, DetailsShowInAllViewsThatTheyAreDrawnIn) {
     }
 }
 
-// 300 mm above the floor: the plan cuts 1.2 m above it. In a mirrored flat the symbol lies before its wall again.
+// The socket is 300 mm above the floor, and the plan cuts at 1.2 m. In a mirrored flat, the symbol must be in front of
+// the wall again.
 TEST_F(DrawnInViewsTest, TheSymbolOfASocketShowsInItsPlan) {
     save("Symbol", OST_GenericAnnotation, [](FamilyAuthor& author) {
         author.addLine({0, 0, 0}, {3, 0, 0});
@@ -326,7 +327,7 @@ TEST_F(DrawnInViewsTest, TheSymbolOfASocketShowsInItsPlan) {
     EXPECT_TRUE(Seen(plans[0], socket).hasLine(1000, -1100, 1300, -1100));
 }
 
-// A wall of brick and a cupboard of wood.
+// A brick wall and a wooden cupboard.
 TEST_F(DrawnInViewsTest, WhatIsCutIsHatchedAsItsMaterial) {
     const auto addMaterial = [](Drawing& in, const char* name) {
         auto* material = in.draw(new MaterialElem(in.paper, name));
@@ -389,7 +390,7 @@ TEST_F(DrawnInViewsTest, HatchingsHideWhatLiesBehindAndTellMaterialsApart) {
     EXPECT_NE(patterns[0], patterns[1]);
 }
 
-// A family brings a subcategory for its legs, drawn heavily, and one for its back.
+// The family has two subcategories, one with thick lines for its legs, and one for its back.
 TEST_F(DrawnInViewsTest, SubcategoriesHaveTheirOwnStyleAndCanBeHidden) {
     const FamilySymbol* type = load("Chair", OST_Furniture, [](FamilyAuthor& author) {
         const auto addSubcategory = [&](const char* name, int weight) {
@@ -450,7 +451,7 @@ TEST_F(DrawnInViewsTest, ATitleBlockTellsTheNameAndScaleOfItsPlan) {
     EXPECT_EQ(Seen(plans[0], block).getTexts(), "Ground floor / 1 : 100");
 }
 
-// Its family says whether notes turn with the annotation, and whether they may stand on their heads.
+// The family determines whether texts rotate with the annotation, and whether they may be upside down.
 TEST_F(DrawnInViewsTest, NotesTurnAsTheirFamilySays) {
     for (const auto& [mode, isLevel] : {std::pair(TextRotationMode::Rotate, false),
                                         {TextRotationMode::RotateKeepReadable, true},
@@ -480,7 +481,7 @@ TEST_F(DrawnInViewsTest, SymbolsKeepTheirSizeOnPaperHoweverTheScaleIsSet) {
     EXPECT_NEAR(seen.texts[0].letterSize / kMm, 3 * 20, 1e-6);
 }
 
-// It lies in its view, whether or not somebody says in which plane.
+// It is in its view, whether or not a plane is specified.
 TEST_F(DrawnInViewsTest, ADetailIsDrawnAlongItsLine) {
     save("Edge", OST_DetailComponents, [](FamilyAuthor& author) {
         author.family->setCurveBased(true);
@@ -515,7 +516,7 @@ TEST_F(DrawnInViewsTest, ADetailIsDrawnAlongItsLine) {
     }
 }
 
-// A house is moved, turned or mirrored, and nobody thinks of what is written about it.
+// Annotations must follow when a house is moved, rotated or mirrored.
 TEST_F(DrawnInViewsTest, NotesGoAlongWithTheirHouse) {
     FamilyInstance* door = placeDoor();
     const FamilySymbol* type = load("Tag", OST_DoorTags, [](FamilyAuthor& author) { author.addLabel({DOOR_NUMBER}); });
@@ -589,7 +590,7 @@ TEST_F(DrawnInViewsTest, NotesGoAlongWithTheirHouse) {
     EXPECT_LT(vecDist(ofRoom->getHead(), before[1]), 1e-6) << "the room stays";
 }
 
-// A door stays in its wall when it is dragged across it, and so does its tag.
+// When a door is dragged perpendicular to its wall, it stays in the wall, and so must its tag.
 TEST_F(DrawnInViewsTest, ATagGoesNoFurtherThanItsDoor) {
     FamilyInstance* door = placeDoor();
     const FamilySymbol* type = load("Tag", OST_DoorTags, [](FamilyAuthor& author) { author.addLabel({DOOR_NUMBER}); });
@@ -638,7 +639,7 @@ TEST_F(DrawnInViewsTest, AChainMeasuresWhatHasPassedItsNeighbourInItsNewPlace) {
             chain =
                 LinearConstraint::create(&doc, {refTo(planes[0]), refTo(planes[1]), refTo(planes[2]), refTo(planes[3])},
                                          {1, 0, 0}, {0, 0, 1}, ElementId(), plans[0]->getId());
-            if (isLocked)  // what a segment holds stays with it
+            if (isLocked)  // a locked segment stays in place with its references
                 chain->setSegLocked(evaluator, 0, true);
         });
         change([&] { Drawing::move(planes[2], at(-3000, 0)); });
@@ -687,7 +688,7 @@ TEST_F(DrawnInViewsTest, PlansShowWhereSectionsCut) {
     change([&] { plans[1]->hideCategoryTemporary(OST_SectionHeads); });
     EXPECT_TRUE(Seen(plans[1], cut).isEmpty());
 
-    // The type names a head with a pointer and the number of the sheet, and a tail.
+    // The type specifies a head, with a pointer and the sheet number, and a tail.
     const FamilySymbol* head = load("Section head", OST_SectionHeads, [](FamilyAuthor& author) {
         author.addLine({-6, 0, 0}, {6, 0, 0});
         author.addLine({0, 0, 0}, {0, 9, 0});
@@ -717,7 +718,7 @@ TEST_F(DrawnInViewsTest, PlansShowWhereSectionsCut) {
     EXPECT_TRUE(Seen(plans[0], cut).hasLine(-300, 2000, -1500, 2000));
 }
 
-// At 1:100 a wall of 6 m is 60 mm long.
+// At 1:100, a 6 m wall is 60 mm long.
 TEST_F(DrawnInViewsTest, SheetsShowTheViewsOnThem) {
     const VWall* wall = addWall(at(0, 0), at(6000, 0));
     const DBView* sheet = nullptr;
@@ -741,7 +742,7 @@ TEST_F(DrawnInViewsTest, SheetsShowTheViewsOnThem) {
     everywhere([&](const ADocument& in) { expectMiddle(in, 100, 200); });
     EXPECT_EQ(sheet->getParameterValue(SHEET_SCALE)->asString(), "1 : 100");
 
-    // Its title stands below it: a plain one, or the label that its type names.
+    // The title is below the view: a default one, or the label specified by its type.
     EXPECT_TRUE(Seen(sheet, viewport).isEmpty()) << "it has no name";
     change([&] { plans[0]->setName_("Ground floor"); });
     const Seen title(sheet, viewport);

@@ -1,4 +1,4 @@
-// A project in which families are drawn as they are needed, and their components placed.
+// A project in which tests create families and place their components.
 #pragma once
 #include "Family/Family.h"
 #include "Family/FamilyMgr.h"
@@ -22,7 +22,7 @@ struct FamilyProject : DocumentHolder, Drawing, testing::Test {
     Err change(Work work) {
         return World::changeIn(&doc, work);
     }
-    // The type of a new family; the work draws the family's content and says how it is.
+    // Returns the type of a new family; `drawContent` draws its content and sets its properties.
     template <class Work>
     FamilySymbol* addFamily(const char* name, ElementId category, Work drawContent) {
         FamilySymbol* type = nullptr;

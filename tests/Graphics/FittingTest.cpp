@@ -1,5 +1,5 @@
-// Fittings of ducts, pipes, trays and conduits are drawn by symbols where a view shows little detail, and the radius of
-// a bend can be read and changed beside it.
+// In views with coarse detail, fittings of ducts, pipes, trays and conduits are drawn as symbols. The radius of a
+// selected bend is displayed, and can be changed.
 #include "Connectors/FamilyConnectorEnumerations.h"
 #include "Ductory/DLLAccess_Ductory.h"
 #include "Ductory/MEPConnectorDataModifier.h"
@@ -24,7 +24,7 @@
 
 namespace {
 
-// Stands where the test puts it.
+// A connector position set by the test.
 class PlacedEnd : public ConnectorPositionModifier {
     A_CLASS(PlacedEnd)
 public:
@@ -186,7 +186,7 @@ TEST_F(FittingTest, FittingsWithoutABendHaveNoRadius) {
     EXPECT_FALSE(draw(conduit));  // without connectors
     connect(conduit, {1, 0, 0}, ConnectorProfileType::Round);
     connect(conduit, {0, 1, 0}, ConnectorProfileType::Round);
-    EXPECT_FALSE(draw(conduit));  // a symbol stands in its place
+    EXPECT_FALSE(draw(conduit));  // a symbol is displayed instead
     change([&] { plan->setViewDetailLevel(ViewDetailLevel::Detailed); });
     EXPECT_TRUE(draw(conduit));
 
@@ -290,7 +290,7 @@ TEST_F(FittingTest, SymbolsAlongARunMeet) {
 
 // ---- Centre lines and bends --------------------------------------------------------------------------------------
 
-// Lays out fittings along a line, and fits solids to their neighbours.
+// Arranges fittings along a line, and fits solids to their neighbours.
 struct RunsOfDucts : DLLAccess_Ductory {
     ElementId centerLine;
     mutable int numFitted = 0;
@@ -346,7 +346,7 @@ TEST_F(FittingTest, BendsFitTheConduitsThatTheyAreConnectedTo) {
         EXPECT_TRUE(plan->getGRep(bend));
         return runs.numFitted == 1;
     };
-    // Points show where a run can go on.
+    // Points show where the run can be continued.
     const auto countPoints = [&] { return find<GPoint>(plan->getGRep(other).get()).size(); };
     EXPECT_FALSE(isFitted());
     change([&] { move(other, {2, 0, 0}); });

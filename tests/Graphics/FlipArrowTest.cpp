@@ -1,4 +1,4 @@
-// Flip arrows: placed by the author of a family, clicked by those who place its components.
+// Flip arrows are placed by the author of a family, and clicked by its users.
 #include "Authoring/NewFamily.h"
 #include "Formex/Plane.h"
 #include "Graphics/ControlIconElem.h"

@@ -1,4 +1,4 @@
-// What drawings show of materials, on faces that are seen and on those that are cut.
+// Materials in views, on visible faces and on cut faces.
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Sketches/Sketch.h"
@@ -35,7 +35,7 @@ struct MaterialsInViewsTest : DrawingOffice {
             EXPECT_EQ(type->setCompoundStructure(structure), Err_Success);
         });
     }
-    // Flush with a wall, unless it stands out of it.
+    // Flush with the wall, or projecting from it by `out`.
     FamilySymbol* loadPilaster(double out = 0) {
         return load(out ? "Buttress" : "Pilaster", OST_Columns, [&](FamilyAuthor& author) {
             author.family->setCuttable(true);
@@ -47,7 +47,7 @@ struct MaterialsInViewsTest : DrawingOffice {
         change([&] { front = addSection(at(0, -5000), {1, 0, 0}, DBViewSection::SectionOrElevation::Elevation); });
         return front;
     }
-    // Of all its areas in the view.
+    // The patterns of all areas of the element in the view.
     static std::set<ElementId> getPatterns(const DBView* view, const Element* element) {
         std::set<ElementId> patterns;
         for (const ViewPicture::Shape& area : Seen(view, element).areas)
@@ -64,7 +64,7 @@ struct MaterialsInViewsTest : DrawingOffice {
     }
 };
 
-// Courses run level, as high as they are built.
+// Brick courses are horizontal and have their actual height.
 TEST_F(MaterialsInViewsTest, AFrontShowsTheSurfaceOfAWallAndOfWhatIsFlushWithIt) {
     const VWall* wall = addWall(at(0, 0), at(6000, 0));
     const FamilyInstance* pilaster = place(loadPilaster(), {3000, 0, 0});
@@ -82,7 +82,7 @@ TEST_F(MaterialsInViewsTest, AFrontShowsTheSurfaceOfAWallAndOfWhatIsFlushWithIt)
     EXPECT_EQ(getPatterns(plans[0], wall), std::set<ElementId>{hatching});
 }
 
-// Also where the pattern itself does not grow with the model.
+// This also applies to patterns whose size is fixed on paper.
 TEST_F(MaterialsInViewsTest, ACeilingPlanShowsTheGridAsFarApartAsTheTypeSays) {
     DBViewPlan* plan = nullptr;
     const Ceiling* ceiling = nullptr;
@@ -118,7 +118,7 @@ TEST_F(MaterialsInViewsTest, WallsOfOneTypeAreOneAreaAtTheirCorner) {
     const double apart = 2 * (6000 + 300);
     EXPECT_EQ(getLengthOfEdges(plans[0], along), 0) << "it has its whole outline";
     change([&] { autoJoin(&doc, false, {along->getId(), across->getId()}); });
-    // The outer side, the inner one, and the far end.
+    // The outer side, the inner side, and the far end.
     EXPECT_NEAR(getLengthOfEdges(plans[0], along), 6150 + 5850 + 300, 0.1);
     EXPECT_LT(getLengthOfEdges(plans[0], along), apart);
     EXPECT_NEAR(getLengthOfEdges(plans[0], across), 4150 + 3850 + 300, 0.1);
@@ -153,7 +153,7 @@ TEST_F(MaterialsInViewsTest, WhatStandsInACutMassIsSeen) {
         EXPECT_TRUE(area.isSeeThrough);
 }
 
-// Or leave them white, whatever else it says of them.
+// A view may also leave them white, whatever its other settings.
 TEST_F(MaterialsInViewsTest, AViewFillsWallsAndTheirColumnsInItsOwnWay) {
     const VWall* wall = addWall(at(0, 0), at(6000, 0));
     const FamilyInstance* buttress = place(loadPilaster(200), {3000, 0, 0});
@@ -200,7 +200,7 @@ TEST_F(MaterialsInViewsTest, AViewFillsWallsAndTheirColumnsInItsOwnWay) {
     expect(hatching, hatching, 0);
 }
 
-// It is drawn by its outline, and the wall is seen in it.
+// The column is only an outline, in which the wall is visible.
 TEST_F(MaterialsInViewsTest, AColumnThatFillsAWallFlushShowsTheWall) {
     ASSERT_TRUE(addWall(at(0, 0), at(6000, 0)));
     FamilySymbol* type = loadPilaster();
@@ -238,7 +238,7 @@ TEST_F(MaterialsInViewsTest, CoarsePlansFillWallsAndTheirColumnsAsTheTypeOfTheWa
     expect(hatching);
 }
 
-// As well as straight and level ones: each layer has its share of the cut.
+// This also applies to straight and horizontal hosts: each layer has its share of the cut.
 TEST_F(MaterialsInViewsTest, RoundWallsAndSlopingRoofsAreCutInTheirLayers) {
     constexpr double kWidths[] = {50, 200, 100};
     const HostObj *wall = nullptr, *pitched = nullptr, *shed = nullptr;
@@ -294,7 +294,8 @@ TEST_F(MaterialsInViewsTest, RoundWallsAndSlopingRoofsAreCutInTheirLayers) {
     }
 }
 
-// It has no thickness to be seen, but the wall goes on there. Another one that only ends at a wall does not count.
+// The plane is exactly between the walls, where they continue into each other. A wall that only ends at another one is
+// not cut.
 TEST_F(MaterialsInViewsTest, ASectionBetweenTwoWallsInALineCutsThem) {
     ASSERT_TRUE(addWall(at(0, 0), at(4000, 3000)));
     const VWall* behind = addWall(at(4000, 3000), at(8000, 6000));

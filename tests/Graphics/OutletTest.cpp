@@ -1,4 +1,4 @@
-// Symbols that are drawn in a component have their size on paper, whatever the scale of the view.
+// Symbols in a component have a constant size on paper, whatever the scale of the view.
 #include "FamilyProject.h"
 #include "Pictal/GLine.h"
 #include "Pictal/GNodeSearch.h"
@@ -8,7 +8,7 @@
 namespace {
 
 struct OutletTest : FamilyProject {
-    // Of all lines that the view draws for the element.
+    // The total length of all lines that the view draws for the element.
     static double findLength(const DBView* view, const Element* element) {
         const Owner<GRep> shown = view->getGRep(element);
         Arr<const GNode*> lines;
@@ -32,7 +32,7 @@ TEST_F(OutletTest, TheSymbolOfAnOutletIsAsLargeOnPaperInEveryPlan) {
     change([&] { plan = draw(new DBViewPlan(&doc, ElementId(), floor->getId())); });
     const struct {
         const char* name;
-        bool isDrawnInView;  // of the family, which has a scale too
+        bool isDrawnInView;  // of the family, which has its own scale
         bool isShared;
     } rows[] = {{"Outlet", false, false}, {"Switch", true, false}, {"Lamp", false, true}};
     for (const auto& [name, isDrawnInView, isShared] : rows) {

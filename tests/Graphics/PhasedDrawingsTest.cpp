@@ -1,4 +1,4 @@
-// Drawings of a building that is rebuilt show what stands in their phase, and in their design option.
+// Views of a converted building display the elements of their phase and their design option.
 #include "Ductory/MEPCurve.h"
 #include "Mullara/CurtaSystem.h"
 #include "Mullara/CurtainGridLine.h"
@@ -68,7 +68,8 @@ TEST_F(PhasedDrawingsTest, WhatIsNewIsNotSeenInTheOldHouse) {
     EXPECT_FALSE(section->isElementVisible(line));
 }
 
-// A wider window takes the place of the old one: its sill is one area, without a line where the other ended.
+// The old window is replaced with a wider one. Its sill must be a single area, without a line at the end of the old
+// one.
 TEST_F(PhasedDrawingsTest, AWindowThatWasReplacedLeavesNoLines) {
     VWall* wall = addWall(at(0, 0), at(6000, 0));
     ADocument family;
@@ -104,7 +105,7 @@ TEST_F(PhasedDrawingsTest, AWindowThatWasReplacedLeavesNoLines) {
     EXPECT_GT(sills, 0);
 }
 
-// A tank that was drawn into a wall. The doors that come later leave less of the wall than of the tank.
+// A tank was placed inside a wall. Doors added in a later phase make the wall smaller than the tank.
 TEST_F(PhasedDrawingsTest, WhatStandsInEachOtherIsCoveredAlikeInAllPhases) {
     const FamilySymbol* type = loadInsert("Door", OST_Doors);
     const VWall* wall = addWall(at(0, 0), at(4000, 0));
@@ -131,7 +132,7 @@ TEST_F(PhasedDrawingsTest, WhatStandsInEachOtherIsCoveredAlikeInAllPhases) {
     }
 }
 
-// A door was walled up: in front of the house nothing is left of it, and in the plan the wall is whole.
+// A door was filled with masonry. It must not be visible in the elevation, and the wall must be continuous in plan.
 TEST_F(PhasedDrawingsTest, MasonryThatFillsAHoleIsSeenAsAPartOfItsWall) {
     const FamilySymbol* type = loadInsert("Door", OST_Doors);
     for (const bool isRound : {false, true}) {
@@ -196,7 +197,7 @@ TEST_F(PhasedDrawingsTest, MasonryThatFillsAHoleShowsTheLayersOfItsWall) {
     EXPECT_EQ(widths, (std::multiset<double>{120, 180}));
 }
 
-// The house was drawn before anybody thought of phases.
+// The house was drawn before any phases were assigned.
 TEST_F(PhasedDrawingsTest, AWindowIsNotSeenBeforeItsWallIsBuilt) {
     VWall* wall = addWall(at(0, 0), at(4000, 0));
     const FamilySymbol* type = loadInsert("Window", OST_Windows, 900);

@@ -1,4 +1,4 @@
-// Sections, elevations and plans, as they are drawn: what is cut, and what covers what.
+// Cut and hidden faces in sections, elevations and plans.
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/PaintOrder.h"
@@ -14,7 +14,7 @@ struct PictureTest : FurnishedProject {
     PictureTest() {
         change([&] { layers = addLayers(1); });
     }
-    // From the south.
+    // Seen from the south.
     DBViewSection* lookNorth(double y, DBViewSection::SectionOrElevation::Enum kind) {
         DBViewSection* view = nullptr;
         change([&] {
@@ -31,7 +31,7 @@ struct PictureTest : FurnishedProject {
             cuts += shape.elementId == element->getId() && shape.kind == ViewPicture::Kind::Cut;
         return cuts;
     }
-    // What one sees there: the last that was drawn.
+    // The visible element at this point, which is the last one drawn.
     static ElementId getElementAt(const ViewPicture& picture, const UV& point) {
         ElementId seen;
         for (const ViewPicture::Shape& shape : picture.getShapes()) {
@@ -56,7 +56,7 @@ struct PictureTest : FurnishedProject {
     }
 };
 
-// It reaches to the frame in the middle of the wall, and lies in the plane of the lower edge of the opening.
+// The sill extends to the frame in the middle of the wall, and is in the plane of the opening's bottom edge.
 TEST_F(PictureTest, ASillCoversTheMasonryUnderIt) {
     const FamilySymbol* type = addFamily("Window", OST_Windows, [&](Family* family) {
         const VWall* place = addWall({-2, 0, 0}, {2, 0, 0}, layers);
@@ -88,7 +88,7 @@ TEST_F(PictureTest, ASillCoversTheMasonryUnderIt) {
     };
     for (const double y : {-0.2, -0.45, -0.55, -0.65})
         EXPECT_EQ(see(0, y), window->getId()) << y;
-    // One looks at it from the side: the wall hides an inner corner, and no outer one.
+    // The view is from the side, so the wall hides one inner corner, but no outer corner.
     EXPECT_NE(see(-0.97, -0.2) == wall->getId(), see(0.97, -0.2) == wall->getId());
     for (const double x : {-0.97, 0.97})
         EXPECT_EQ(see(x, -0.65), window->getId()) << x;
@@ -128,7 +128,7 @@ TEST_F(PictureTest, WhatStandsBeforeASlantedWallIsSeen) {
     EXPECT_GE(getLastPlace(picture, behind), 0);
 }
 
-// The short one stands behind the slanted one, that mostly behind the long one, and that behind the short one.
+// The short wall is behind the slanted one, most of which is behind the long one, which is behind the short one.
 TEST_F(PictureTest, WallsThatCrossAreSeenWhereTheyLead) {
     const VWall *slanted = nullptr, *across = nullptr;
     change([&] {
@@ -141,7 +141,7 @@ TEST_F(PictureTest, WallsThatCrossAreSeenWhereTheyLead) {
         EXPECT_EQ(getElementAt(picture, {x, 1}), (x < 8 ? slanted : across)->getId()) << x;
 }
 
-// Each lies over one of its neighbours and under the other, until the ring is open.
+// Each shape is above one neighbour and below the other, until the cycle is broken.
 TEST(PaintOrder, ShapesAreComparedWhereTheyMeet) {
     const std::vector<std::vector<UV>> wide{{{0, 0}, {10, 0}, {10, 1}, {0, 1}}},
         high{{{4, -5}, {5, -5}, {5, 5}, {4, 5}}}, small{{{8, 0}, {9, 0}, {9, 1}, {8, 1}}}, line{{{0, 0.5}, {10, 0.5}}};
@@ -154,7 +154,7 @@ TEST(PaintOrder, ShapesAreComparedWhereTheyMeet) {
     EXPECT_EQ(getPaintOrder(shapes), (std::vector<int>{2, 0, 3, 1}));
 }
 
-// It comes out at u = 2, between v = 2 and 4; from 3 on there is a hole in the other one.
+// The face emerges at u = 2, between v = 2 and 4; from v = 3, the other face has a hole.
 TEST(PaintOrder, AFaceHasAnEdgeWhereItComesOutOfAnother) {
     const std::vector<std::vector<UV>> wall{{{0, 0}, {10, 0}, {10, 9}, {0, 9}}, {{1, 3}, {1, 8}, {9, 8}, {9, 3}}},
         sill{{{0, 2}, {6, 2}, {6, 4}, {0, 4}}};

@@ -1,4 +1,4 @@
-// What a builder sees in the drawings of a building with two storeys: each shows what belongs to it, and nothing else.
+// Drawings of a two-storey building: each one must display exactly what belongs to it.
 #include "Annora/IndependentTag.h"
 #include "Ductory/ConnectorElem.h"
 #include "Ductory/MEPCurve.h"
@@ -50,7 +50,7 @@ TEST_F(PlansAndSectionsTest, DoorsAndWindowsAreCutInThePlanOfEachStorey) {
     }
 }
 
-// The plan of its family runs below it.
+// The plan in its family is below the window.
 TEST_F(PlansAndSectionsTest, AHighWindowIsCutWhereverAPlanMeetsIt) {
     const FamilySymbol* type = loadInsert("High", OST_Windows, 1500);
     const VWall* wall = addWall(at(0, 0), at(6000, 0));
@@ -73,7 +73,7 @@ TEST_F(PlansAndSectionsTest, AHighWindowIsCutWhereverAPlanMeetsIt) {
     }
 }
 
-// Arcs follow what holds their ends, as lines do.
+// Like lines, arcs follow the constraints on their ends.
 TEST_F(PlansAndSectionsTest, TheSwingOfADoorIsAsWideAsItsType) {
     ADocument family;
     World::changeIn(&family, [&] {
@@ -138,14 +138,14 @@ TEST_F(PlansAndSectionsTest, ACeilingPlanShowsNoDoorBelowItsCutAndCanBeRead) {
     for (const Element* note : notes) {
         const Seen seen(ceiling, note);
         ASSERT_EQ(seen.texts.size(), 1u) << seen.getTexts();
-        const std::vector<UV>& box = seen.texts[0].outlines[0];  // from its upper left corner, clockwise
+        const std::vector<UV>& box = seen.texts[0].outlines[0];  // clockwise from the upper left corner
         const UV along = box[1] - box[0], down = box[3] - box[0];
         EXPECT_LT(along.u * down.v - along.v * down.u, 0) << "in mirror writing";
         EXPECT_TRUE(along.u > 1e-9 || along.v > 1e-9) << "upside down";
     }
 }
 
-// A terrace, and a mat on it.
+// A terrace with a mat on it.
 TEST_F(PlansAndSectionsTest, APlanShowsItsFloorsThatLieAFewStepsLower) {
     const FamilySymbol* type = load("Mat", OST_Furniture, [](FamilyAuthor& author) {
         author.addBlock({0, 0, 0}, {500, 500, 20});
@@ -175,7 +175,7 @@ TEST_F(PlansAndSectionsTest, PipesShowOnTheirStoreyAndBehindASection) {
     }
 }
 
-// The post has a line by which it is analysed. In the section it would stand before the cut.
+// The post has an analytical line. In the section it would be in front of the cut.
 TEST_F(PlansAndSectionsTest, DrawingsLeaveOutTheLinesByWhichTheFrameIsAnalysed) {
     const FamilySymbol* type = ColumnFamily{.width = 150 * kMm}.load(&doc);
     const FamilyInstance* post = nullptr;
@@ -191,7 +191,8 @@ TEST_F(PlansAndSectionsTest, DrawingsLeaveOutTheLinesByWhichTheFrameIsAnalysed) 
     }
 }
 
-// Higher than the cut, which leaves furniture whole: a box in coarse drawings, and what is in it in fine ones.
+// The wardrobe is higher than the cut plane, but furniture isn't cut. Coarse views display a box, fine ones its
+// content.
 TEST_F(PlansAndSectionsTest, AWardrobeShowsInItsPlanAtEachLevelOfDetail) {
     const FamilySymbol* type = load("Wardrobe", OST_Furniture, [&](FamilyAuthor& author) {
         FamElemVisibility coarse(true), fine(true);
@@ -222,7 +223,7 @@ TEST_F(PlansAndSectionsTest, ABasinShowsInThePlanOfItsStorey) {
     }
 }
 
-// It looks upwards, where the bed would hide the lamp.
+// The plan looks up, so the bed must not hide the lamp.
 TEST_F(PlansAndSectionsTest, ACeilingPlanShowsTheLampAboveTheBed) {
     const FamilyInstance *bed = place(load("Bed", OST_Furniture,
                                            [](FamilyAuthor&author) {
@@ -244,7 +245,7 @@ TEST_F(PlansAndSectionsTest, ACeilingPlanShowsTheLampAboveTheBed) {
     EXPECT_FALSE(Seen(ceiling, place(tall, {4000, 1000, 0})).isEmpty()) << "it reaches through the cut";
 }
 
-// A line for plans lies on the floor of its family, however high the component hangs.
+// Lines for plans are on the floor of the family, however high the component is mounted.
 TEST_F(PlansAndSectionsTest, ALineForPlansLeavesComponentsWhereTheyAreSeen) {
     for (const auto& [name, category, low, isShown] : {std::tuple("Pendant", OST_LightingFixtures, 2400.0, false),
                                                        std::tuple("Cupboard", OST_Casework, 1500.0, true)}) {
@@ -292,7 +293,7 @@ TEST_F(PlansAndSectionsTest, APlanOfServicesShowsTheLampsAboveItsCut) {
         << "what is cut does not hide the lamp above it";
 }
 
-// Half a circle, and a straight wall that goes on behind.
+// A semicircular wall, and a straight one that continues behind it.
 TEST_F(PlansAndSectionsTest, ARoundWallIsDrawnRoundAndFromOneSide) {
     const VWall* round = nullptr;
     change([&] {
@@ -304,8 +305,8 @@ TEST_F(PlansAndSectionsTest, ARoundWallIsDrawnRoundAndFromOneSide) {
     });
     const double area = (std::numbers::pi * 3000 + 5000) * 300 * kMm * kMm;
     EXPECT_NEAR(ViewPicture(plans[0]).getCutArea() / area, 1, 0.001);
-    EXPECT_EQ(Seen(addView(at(0, -9000), kElevation), round).areas.size(), 1u);  // its inner side looks away
-    // From the side, one half shows its outside and the other one its inside, each as far as it is turned to the eye.
+    EXPECT_EQ(Seen(addView(at(0, -9000), kElevation), round).areas.size(), 1u);  // its inner side faces away
+    // From the side, one half shows its outside and the other one its inside, each with its projected width.
     const DBViewSection* side = nullptr;
     change([&] { side = addSection(at(9000, 0), {0, 1, 0}, kElevation); });
     double seen = 0;
@@ -338,7 +339,7 @@ TEST_F(PlansAndSectionsTest, ARoundPostIsAsWideFromEverySideAndHasNoSeam) {
     }
 }
 
-// They are lines, which no solid of theirs holds back.
+// Handrails are lines, so there is no solid that would hide them.
 TEST_F(PlansAndSectionsTest, AHandrailIsNotSeenFromBelowNorBehindTheEye) {
     const FamilySymbol* support = load("Support", OST_RailingSupport, [](FamilyAuthor& author) {
         author.addBlock({0, 0, 0}, {40, 40, 900});

@@ -1,4 +1,4 @@
-// Title blocks show what their sheet says of itself, and it can be written through them.
+// Title blocks display parameters of their sheet, which can also be edited through them.
 #include "FamilyProject.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Views/DBView.h"

@@ -1,4 +1,4 @@
-// What a type does not have opens no wall either, and gives no light.
+// Parts that are hidden in a type must not cut the wall or emit light.
 #include "Kernova/FamilyContent/ImposterLight.h"
 #include "Kernova/Forms/ComplexOpening.h"
 #include "Kernova/Forms/Opening.h"
@@ -8,7 +8,7 @@
 namespace {
 
 struct SwitchedHolesTest : DrawingOffice {
-    // Both types, and what shows in one of them.
+    // Creates two types; the part is only visible in one of them.
     static void addTypes(FamilyAuthor& author, Element* part) {
         const ElementId shows = author.addParameter("Second", Owner<ParamDef>(new ParamDefYesNo), ParamStorage(1));
         EXPECT_EQ(PEP::bindProp(part, IS_VISIBLE_PARAM, shows), Err_Success);

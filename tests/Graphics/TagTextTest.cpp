@@ -1,4 +1,4 @@
-// A tag says what its labels show of the element that it points to.
+// The texts of tags, which come from the tagged element.
 #include "Annora/IndependentTag.h"
 #include "Annora/LabelParamMapper.h"
 #include "Annora/TagNote.h"
@@ -42,7 +42,7 @@ TEST_F(TagTextTest, ATagShowsTheValuesOfItsElement) {
     EXPECT_EQ(module->formatTagText(&doc, tagged, tagType->getId(), FURNITURE_HEIGHT, SameParams(), &text),
               Err_NotFound);
 
-    // Formats of older documents are brought up to date, and a document keeps them.
+    // Formats of older documents are upgraded, and the result is stored.
     change([&] {
         upgradeAllFormatOptions(&doc, [](const ADocument*, const ParamDef* definition, FormatOptions* format, bool) {
             if (definition && definition->getParamId() == FURNITURE_WIDTH)

@@ -1,4 +1,4 @@
-// The schedules that a family of title blocks holds appear on each sheet with such a block.
+// Schedules contained in a title block family are displayed on every sheet with that title block.
 #include "Annora/ScheduleInstance.h"
 #include "Annora/TextNoteAttributes.h"
 #include "Authoring/NewFamily.h"
@@ -11,7 +11,7 @@
 namespace {
 
 struct TitleBlockScheduleTest : FamilyProject {
-    // From a family file of its own.
+    // Loads the type from a family file.
     const FamilySymbol* loadBlock(const char* name, const ScheduleSchema& schema) {
         ADocument drawn;
         initStyleSettings(&drawn, UnitSystem::Metric);
@@ -48,7 +48,7 @@ struct TitleBlockScheduleTest : FamilyProject {
         });
         return block;
     }
-    // What stands on a sheet: the name of the schedule, where, and its texts.
+    // The schedules on a sheet: name, position and texts.
     static std::vector<std::string> read(const ADocument& in, ElementId sheet) {
         std::vector<std::string> found;
         for (ElemIter it(in, ScheduleInstance::s_GetARunTimeClass()); !it.isDone(); it.increment()) {

@@ -1,4 +1,4 @@
-// Placed components are seen in plans and sections: whole, cut or not at all.
+// Placed components in plans and sections: whole, cut or hidden.
 #include "FamilyProject.h"
 #include "Formex/Face.h"
 #include "Kernova/Forms/GeomCombination.h"
@@ -23,7 +23,7 @@ struct ViewTest : FamilyProject {
     ViewTest() {
         change([&] { plan = draw(new DBViewPlan(&doc, ElementId(), floor->getId())); });
     }
-    // A cupboard of 2 x 1 x 3 with walls 0.1 thick, or a chair of the same size and make.
+    // A 2 x 1 x 3 cupboard with walls 0.1 thick, or a chair with the same geometry.
     const FamilySymbol* addHollow(const char* name, ElementId category, bool isCuttable) {
         return addFamily(name, category, [&](Family* family) {
             family->setCuttable(isCuttable);
