@@ -101,8 +101,8 @@ bool isOnTopOrBottomFaceOfHostObj(const FamilyInstance& instance) {
            (top.contains(found.geomTag) || bottom.contains(found.geomTag));
 }
 
-// What a lamp hangs on, or a sign: a face of a wall, floor, ceiling, roof or component, and the way from its
-// coordinates to the model's. Null for what stands on a plane.
+// The face of a wall, floor, ceiling, roof or component that supports the instance, such as a lamp or a sign, with the
+// transform from its coordinates to the model's. Null for instances on a plane.
 const Face* findCarryingFace(const FamilyInstance& instance, Trf* fromFace) {
     if (!isOnPlane(instance)) {
         const HostObj* host = instance.getHost();
@@ -117,7 +117,7 @@ const Face* findCarryingFace(const FamilyInstance& instance, Trf* fromFace) {
                : nullptr;
 }
 
-// Four corners on the face, round all that the instance fills before it.
+// The corners of the instance's outline, projected to the face.
 std::array<XYZ, 4> layOutlineOn(const Plane& plane, const FamilyInstance& instance, const Trf& toFace) {
     const Trf trf = toFace * instance.getTrf(), onFace = plane.getFrame();
     const XYZ normal = onFace.getZ();
@@ -135,7 +135,8 @@ std::array<XYZ, 4> layOutlineOn(const Plane& plane, const FamilyInstance& instan
             frame.mapPoint({min.x, max.y, 0})};
 }
 
-// All of it stands beyond one end of the wall, or above it. Round walls have no flat face on which it could be drawn.
+// Whether the whole instance is past one end of the wall, or above it. Calculated without a face, because round walls
+// don't have a flat one.
 bool isBesideWall(const FamilyInstance& instance, const VWall& wall) {
     const Outline& box = instance.getComputedSymbol()->getOutline();
     const GCurve* line = wall.getCurveDriver()->getCurve();
@@ -196,7 +197,7 @@ ElementId getCarryingHostId(const FamilyInstance* instance) {
     const SketchPlane* plane = hasPlane ? getWorkPlane(*instance) : nullptr;
     const Element* host = plane ? plane->getRefElem_() : hasPlane ? nullptr : instance->getHost();
     const FamilySymbol* type = instance->getComputedSymbol();
-    const bool hasHole = type && type->getNumCuts() + type->getNumComplexCuts() > 0,  // it hears that it doesn't cut
+    const bool hasHole = type && type->getNumCuts() + type->getNumComplexCuts() > 0,  // then there is another warning
         isAtWall = asKindOf<VWall>(host) && !hasHole && !isCurtainPanel(instance) && !isMullion(instance),
                isCarried = hasPlane ? asKindOf<HostObj>(host) != nullptr : isAtWall || asKindOf<SketchedHost>(host);
     return isCarried ? host->getId() : ElementId();
@@ -207,6 +208,6 @@ ElementId getCarryingComponentId(const FamilyInstance* instance) {
     const auto* carrier = plane ? asKindOf<FamilyInstance>(plane->getRefElem_()) : nullptr;
     if (!carrier || instance->getSuperInstanceId().isValid() ||
         (isColumn(carrier) && vecsAreParallel(plane->getZVector(), {0, 0, 1})))
-        return {};  // what is on top of a column goes along
+        return {};  // instances on top of a column move with it
     return carrier->getId();
 }

@@ -16,22 +16,23 @@ class SketchPlane;
 class Trf;
 class TvlLinkInstance;
 
-// Ledges and the like. They stand on their plane with the middle of their line, others with their origin.
+// Ledges and other components along a line. Their reference point on the plane is the centre of the line; for others it
+// is the origin.
 bool liesAlongLine(const FamilyInstance& instance);
 XYZ getPlaceOnPlane(const FamilyInstance& instance);
-// Instances on faces; with the flag only those on upper or lower faces of floors, ceilings and roofs.
+// True for instances on faces. `topOrBottomOnly`: only on the top or bottom faces of floors, ceilings and roofs.
 bool needsPositionCheckWRTHost(const FamilyInstance* instance, bool topOrBottomOnly);
 bool isInstOriginOffHostFace(const FamilyInstance* instance);
-// The wall, floor, ceiling or roof that carries the instance, hung from it or on one of its faces; none for what stands
-// on a plane. Where the host has ended before the instance, this keeps its place, and a warning says so.
+// The wall, floor, ceiling or roof that the instance is hosted by or on whose face it is placed; none for instances on
+// a plane. If the host no longer reaches the instance, the instance keeps its position, with a warning.
 ElementId getCarryingHostId(const FamilyInstance* instance);
-// The same for the sides of a column, and for a desk or a panel.
+// The same for components that support an instance, such as the side of a column, a desk or a panel.
 ElementId getCarryingComponentId(const FamilyInstance* instance);
 
 bool isOnPlane(const FamilyInstance& instance);
 const SketchPlane* getWorkPlane(const FamilyInstance& instance);
 
-// What a work plane belongs to, perhaps in a linked document, and its face there.
+// The owner of a work plane, possibly in a linked document, and the face that the plane is on.
 struct WorkPlaneHost {
     const Element* element = nullptr;  // null for a free plane
     const ADocument* doc = nullptr;
@@ -43,8 +44,8 @@ WorkPlaneHost getWorkPlaneHostInfo(const FamilyInstance& instance);
 // face in the instance's own document.
 Err getHostFaceOfInst(const FamilyInstance& instance, const Face** face, Trf* trf);
 
-// The face has ended before the instance, or lies beside all of it.
+// Whether the face no longer reaches the instance.
 bool isBesideFace(const FamilyInstance& instance);
-// The column has ended before the instance, or before a part of one that it carried whole.
+// Whether the column no longer reaches the instance, or no longer covers all of an instance that it covered completely.
 bool isLeftByColumn(const FamilyInstance& instance, const FamilyInstance& column);
 Owner<FailureMessage> makeOutsideMessage(const FamilyInstance& instance);

@@ -81,7 +81,7 @@ public:
                 m_cutsHost = isCut;
                 m_hasCut = cutout;
             } else if (!host || (!isInReach(*host) && !isEliminatedInfill(host))) {
-                // Openings run through the whole element, so a wall that was moved away would keep its hole.
+                // An opening goes through everything, so a wall that was moved away would keep its hole.
                 m_dropped.insert(id);
             }
         }
@@ -92,12 +92,13 @@ private:
     bool isInReach(const Element& host) const {
         return !isGlassFront(host) && elemsCoexist(&m_instance, &host) && getBoxOf(host).intersects(m_box);
     }
-    // It consists of panels, and nothing can be cut out of it.
+    // A curtain wall consists of panels, so nothing can be cut out of it.
     static bool isGlassFront(const Element& host) {
         const auto* wall = asKindOf<const VWall>(&host);
         return wall && wall->hasCurtainWallType_();
     }
-    // Of the masonry that fills a hole others may have left nothing, which were there at another time.
+    // The bounding box of a host. For an infill, use its uncut solids, because inserts from other phases may have
+    // removed everything.
     static Outline getBoxOf(const Element& host) {
         Outline box;
         if (!asKindOf<const HostInfill>(&host))
@@ -117,7 +118,7 @@ private:
     }
     void offer(ElementId id) { offer(m_doc->getElement(id)); }
 
-    // What goes on beside a host; returns whether the host is cut at all.
+    // Collects elements that continue next to a host. Returns whether the host is cut at all.
     bool collectBeside(const Element& element, const WallCutoutGStepBase& cutout) {
         const auto* host = asKindOf<const HostObj>(&element);
         const auto* solid = element.getGeometry();
@@ -145,7 +146,7 @@ private:
         return isCut;
     }
 
-    // Walls that meet this one at an end into which the hole reaches.
+    // Collects walls that meet this one at an end that the opening reaches.
     void collectAtCorners(const VWall& wall, const WallCutoutGStepBase& cutout) {
         Arr<int> ends;
         wall.getCurveDriver()->getControlJoinIds(&ends);
@@ -171,7 +172,7 @@ private:
         return false;
     }
 
-    // A floor that is joined to the host, and into which the hole reaches.
+    // Collects floors that are joined to the host and reached by the opening.
     void collectJoined(const HostObj& host, const WallCutoutGStepBase& cutout) {
         kvo::Set<ElementId> joined;
         CleanPairGStep::getAllCleaningWithIds(&host, &joined);
@@ -188,8 +189,8 @@ private:
         }
     }
 
-    // Holes that close where a wall has gone are no news, and nor is an insert where the hole of a former one was
-    // closed. Copies stand in their host before they cut it.
+    // There is no warning when an opening is closed because a wall was removed, or when an insert is in a closed
+    // opening of an earlier one. Copies are placed in their host before they cut it.
     void decide() {
         bool wouldChange = false;
         if (m_added.empty() && !m_cutsHost)

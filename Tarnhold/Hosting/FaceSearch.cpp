@@ -27,7 +27,7 @@ namespace {
 
 class FaceSearch {
 public:
-    // The transform leads from the plane's coordinates to the model's.
+    // `planeTrf` maps from the plane's coordinates to the model's.
     FaceSearch(const ADocument& doc, const WorkPlaneHost& formerHost, const FamilyInstance& instance, const Face& plane,
                const Trf& planeTrf, bool ignoreHoles)
         : m_doc(doc),
@@ -38,7 +38,7 @@ public:
           m_ignoreHoles(ignoreHoles),
           m_origin(getPlaceOnPlane(instance)) {}
 
-    // On elements like the former host, in the same document. Null when there is none.
+    // Searches elements of the same class as the former host, in the same document. Null if there is no suitable face.
     const Face* find(GeomRef* ref) const {
         const TvlLinkInstance* link = m_formerHost.link;
         const ARuntimeClass* kind =
@@ -76,7 +76,7 @@ private:
         return canReferenceTwoWayGivenDesignOptionRules(&m_doc, m_instance.getDesignOptionId(),
                                                         host.getDesignOptionId());
     }
-    // No face of it can lie below the instance.
+    // Whether the element is too far away to have a face under the instance.
     bool isElsewhere(const Element& host) const {
         constexpr double kMargin = 0.01;
         const auto* plane = asKindOf<Plane>(m_plane.getSurface());
@@ -131,7 +131,7 @@ private:
 void findNewHostForFaceBasedInst(const ADocument* doc, const FamilyInstance* instance, const FamilyInstance* source,
                                  bool ignoreHoles, Owner<GeomRef>* found, bool* isOwn) {
     const Face* plane = nullptr;
-    Owner<Face> ofCopy;  // whose work plane may belong to nothing yet
+    Owner<Face> ofCopy;  // the copy's work plane may not have an owner yet
     Trf planeTrf;
     if (source) {
         const SketchPlane* workPlane = getWorkPlane(*instance);
@@ -141,7 +141,7 @@ void findNewHostForFaceBasedInst(const ADocument* doc, const FamilyInstance* ins
         }
         ofCopy.reset(new Face(Owner<Surface>(new Plane(workPlane->getFrame()))));
         plane = ofCopy.get();
-        if (const SketchPlane* former = getWorkPlane(*source)) {  // on another storey it stands as high above a face
+        if (const SketchPlane* former = getWorkPlane(*source)) {  // on another storey, keep the height above the face
             const auto getHeight = [](const FamilyInstance& one, const SketchPlane& on) {
                 return vecDot(getPlaceOnPlane(one) - on.getOrigin(), on.getZVector());
             };
@@ -197,12 +197,12 @@ Err standOnFace(ADocument* doc, FamilyInstance* instance, const GeomRef* face) {
         return A_WARNED(Err_Failure, "No SketchPlane");
     const ElementId formerHost = instance->getHostId2Cut();
     changeWorkPlane(doc, instance, planeId);
-    instance->markAtomTouched(AtomType::SettledTypeAndTransform);  // it may lie on this face, and not have moved
+    instance->markAtomTouched(AtomType::SettledTypeAndTransform);  // it may be on this face without having moved
     makeHosts2CutConsistent(doc, instance, {formerHost});
     return Err_Success;
 }
 
-// The result tells whether the message is shown: only when the instance has lost its host.
+// Returns whether the message is shown, which is the case only if the instance has lost its host.
 Err FindNewHost4GenHostInstCB::operator()(ADocument* doc) const {
     auto* instance = doc->getElementAs<FamilyInstance>(m_instanceId);
     if (!instance)

@@ -7,19 +7,18 @@
 class ADocument;
 class FamilyInstance;
 
-// A face of an element of the host's kind, in the plane on which the instance stands, that it stands on. For a copy,
-// the instance that it was copied from tells what kind its host is of; null for others. With the flag it may also stand
-// in a hole of the face. Empty when there is none, or when that is the face on which the instance stands already: then
-// `isOwn`.
+// Finds a face that the instance is on, in its plane and on an element of the same class as its host. For a copy,
+// `source` is the instance it was copied from, which determines the class; otherwise null. `ignoreHoles`: the instance
+// may also be in a hole of the face. Empty if there is no such face, or if it is the face that the instance is already
+// on (`isOwn`).
 void findNewHostForFaceBasedInst(const ADocument* doc, const FamilyInstance* instance, const FamilyInstance* source,
                                  bool ignoreHoles, Owner<GeomRef>* face, bool* isOwn = nullptr);
-// The same for one of which nobody knows any more on what kind of host it stood: it has been lifted as far off its
-// plane.
+// The same for an instance whose former kind of host is unknown. `lifted` is its distance from the face.
 void findFaceInPlane(const ADocument* doc, const FamilyInstance* instance, double lifted, Owner<GeomRef>* face);
-// The instance stays where it is while its work plane changes.
+// Changes the work plane without moving the instance.
 void changeWorkPlane(ADocument* doc, FamilyInstance* instance, ElementId planeId);
-// The same for one on a work plane, which goes to that of a face, or without one to a free plane like its own, and cuts
-// what it stands on from then on. Fails when no such plane can be made.
+// Moves an instance to the work plane of a face, or to an equivalent free plane if `face` is null, and makes it cut the
+// owner of the face. Fails if no such plane can be created.
 Err standOnFace(ADocument* doc, FamilyInstance* instance, const GeomRef* face);
-// Looks for it after the transaction. A warning names instances that have none any more.
+// Searches for a new host after the transaction. A warning lists instances that no longer have one.
 void postFindNewHostCallback(const FamilyInstance* instance, bool isFromStep = false);

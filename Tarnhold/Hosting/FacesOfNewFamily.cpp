@@ -20,14 +20,15 @@
 
 namespace {
 
-// In the model, before the change.
+// The position in the model before the change.
 struct Standing {
     ElementId instanceId;
     Trf plane;
     XYZ origin, direction;
 };
 
-// The way along the normal to the nearest face that looks there, at first to one on which the point lies.
+// Finds the nearest parallel face that points the same way, preferring faces that contain the point. `way` is the
+// distance along the normal.
 bool findFace(const FamilyInstance& host, const XYZ& point, const XYZ& normal, GeomRef* ref, double* way) {
     Arr<const Geometry*> solids;
     Arr<Trf> trfs;
@@ -47,7 +48,7 @@ bool findFace(const FamilyInstance& host, const XYZ& point, const XYZ& normal, G
             if (isFound && (isWithin == isOnFace ? std::abs(distance) >= std::abs(*way) : isOnFace))
                 continue;
             const GeomRef found = getGeomRefForGeomTagMaybeShared(&host, face->getTag());
-            if (getGNodeFromGeomRef(&host, found) != face)  // of a part, which has other faces
+            if (getGNodeFromGeomRef(&host, found) != face)  // the face belongs to a nested part
                 continue;
             isFound = true;
             isOnFace = isWithin;
@@ -119,7 +120,7 @@ void keepOnFacesOfNewFamily(const FamilyInstance& host, bool isOnlyNewVersion) {
         for (const ElementId id : ElemDepFunctions::getChildren(doc, planeId))
             if (const auto* instance = doc->getElementAs<FamilyInstance>(id);
                 instance && instance->getFreeFamilyHostId() == planeId &&
-                !(isOnlyNewVersion && DLLAccess_Replico::getInstance().isCopyInArray(instance))) {  // its row brings it
+                !(isOnlyNewVersion && DLLAccess_Replico::getInstance().isCopyInArray(instance))) {  // its row moves it
                 Standing one{id, plane->getFrame(), XYZ(), XYZ()};
                 instance->getInstanceOrigin(&one.origin);
                 instance->getRefDir(&one.direction);

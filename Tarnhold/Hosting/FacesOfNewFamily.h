@@ -1,9 +1,9 @@
-// A component gets a type of another family, whose faces have other numbers. What stands on it, such as a sign on a
-// column, goes over to the nearest face that looks the same way. Without one it keeps its place.
+// When a component is switched to another family, its faces get other ids. Instances on its faces, such as a sign on a
+// column, are moved to the nearest face that points the same way. If there is none, they keep their position.
 #pragma once
 
 class FamilyInstance;
 
-// To be called before the type changes. A new version of the same family has the faces of the former one, too: what is
-// still on its face stays there.
+// Call this before the type changes. A new version of the same family may still have the old faces; instances on those
+// stay there.
 void keepOnFacesOfNewFamily(const FamilyInstance& host, bool isOnlyNewVersion = false);

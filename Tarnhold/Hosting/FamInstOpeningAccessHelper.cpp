@@ -1,5 +1,5 @@
-// Lets sketched openings go through beams, braces, columns and other components. A component that is cut gets solids of
-// its own. An opening whose host was not copied with it looks for another one where it was pasted.
+// Lets sketched openings cut beams, braces, columns and other components. A component that is cut gets its own solids.
+// An opening that was pasted without its host finds a new host at its new position.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstOpeningAccessHelper"
 #include "TovelDB/Helpers/OpeningAccessHelper.h"
 
@@ -67,7 +67,7 @@ private:
     }
 };
 
-// ---- The box of an instance, in its own coordinates -----------------------------------------------------------------
+// ---- The bounding box of an instance, in its own coordinates --------------------------------------------------------
 
 bool getTypeBox(const FamilyInstance& instance, Outline* box) {
     const FamilySymbol* type = instance.getComputedSymbol();
@@ -86,7 +86,7 @@ bool invertTrf(const Trf& trf, Trf* inverse) {
     return err == Err_Success;
 }
 
-// The part of a line that the solids lie along.
+// The part of a line that the solids cover.
 struct Extent {
     double m_start = 1e30, m_end = -1e30;
 
@@ -105,7 +105,7 @@ struct Extent {
     bool isEmpty() const { return !(m_end > m_start + kVecTolerance); }
 };
 
-// The type draws a beam in one length; what is there of it reaches from one set-back end to the other.
+// The type draws a beam in a fixed length. The actual beam extends from one set-back end to the other.
 bool getFramingBox(const FamilyInstance& beam, const Trf& toBeam, Outline* box) {
     const FamInstCurveDriver* driver = beam.getFamInstCurveDriver();
     const auto* line = driver ? asKindOf<GLine>(driver->getCurve()) : nullptr;
@@ -142,8 +142,8 @@ GeomRef makeRef(const FamilyInstance& instance, const FamilySymbol& type, int po
 
 // ---- Cutting --------------------------------------------------------------------------------------------------------
 
-// In a building the sketch goes where the instance goes, whatever it was drawn on: it gets a plane of its own, which
-// hangs on the outer plane of the instance that lies like it.
+// In a building the sketch must move with the instance, whatever it was drawn on. It gets its own plane, which depends
+// on the instance's parallel outer plane.
 void FamInstOpeningAccessHelper::takeAlong(Sketch* sketch) const {
     const FamilyInstance* instance = getFamilyInstance();
     const SketchPlane* drawnOn = sketch ? sketch->getSketchPlane() : nullptr;
@@ -183,7 +183,7 @@ bool FamInstOpeningAccessHelper::isOpeningHostCompatible(const Opening* opening)
            host->getStructType() == use;
 }
 
-// ---- Where a sketch lies --------------------------------------------------------------------------------------------
+// ---- Position of a sketch -------------------------------------------------------------------------------------------
 
 Err FamInstOpeningAccessHelper::createPlaneRefOfReference(ElementId, int index, int, bool ofInstance,
                                                           Owner<PlaneRef>* plane) const {
@@ -224,7 +224,7 @@ Err FamInstOpeningAccessHelper::classifyProfileAgainstBox(const CurveLoop& profi
         return Err_Failure;
     }
     const XYZ low = ofLoop.getMin(), high = ofLoop.getMax(), boxLow = box.getMin(), boxHigh = box.getMax();
-    int across = 0;  // the axis on which the profile is flat
+    int across = 0;  // the axis perpendicular to the profile
     while (across < 3 && high[across] - low[across] > kVecTolerance)
         ++across;
     bool isBeside = false, isRound = true, reaches = false;
@@ -292,7 +292,7 @@ Err FamInstOpeningAccessHelper::getNearestReferencesForSketch(const ADocument* d
     return Err_Success;
 }
 
-// ---- Another host for a pasted opening ------------------------------------------------------------------------------
+// ---- A new host for a pasted opening --------------------------------------------------------------------------------
 
 namespace {
 
@@ -307,7 +307,7 @@ bool getOpeningBox(const Opening& opening, const Sketch& sketch, Outline* box) {
     return !box->isEmpty();
 }
 
-// Corners of the hole in the former host; where that has none, of the sketch.
+// The corners of the opening in the former host, otherwise those of the sketch.
 Arr<XYZ> findCorners(const FamilyInstance& formerHost, const Sketch& sketch) {
     Arr<XYZ> corners;
     if (const CutoutSketchGStep* step = getCutoutSketchGStep(&formerHost, sketch.getId()))
@@ -328,7 +328,7 @@ Arr<XYZ> findCorners(const FamilyInstance& formerHost, const Sketch& sketch) {
     return corners;
 }
 
-// The axis along which a normal mostly points; -1 when it leans between them.
+// The axis nearest to the normal; -1 if it is too oblique.
 int getMainAxis(const XYZ& normal) {
     for (int axis = 0; axis < 3; ++axis)
         if (std::abs(normal[axis]) > 0.7)
@@ -336,13 +336,14 @@ int getMainAxis(const XYZ& normal) {
     return -1;
 }
 
-// Chooses among what rays from the opening meet: members of the same use first, then faces that lie like the sketch.
+// Chooses among the elements hit by rays from the opening. Members with the same use come first, then faces parallel to
+// the sketch.
 class HostSearch {
 public:
     HostSearch(StructuralType::Enum use, int position) : m_use(use), m_formerPosition(position) {}
 
     const FamilyInstance* getHost() const { return m_host; }
-    int getPosition() const { return m_position; }  // of the reference face that the sketch stands on; -1 without one
+    int getPosition() const { return m_position; }  // of the reference face that the sketch is on; -1 if none
 
     void look(const FamilyInstance& candidate, const Arr<XYZ>& corners, const XYZ& direction) {
         const FamilySymbol* type = candidate.getComputedSymbol();
@@ -409,7 +410,7 @@ private:
     bool m_isSameUse = false, m_isParallel = false;
 };
 
-// Which reference face of the former host the sketch was drawn on.
+// The reference face of the former host that the sketch was drawn on.
 int getPositionOfSketch(const FamilyInstance& formerHost, const PlaneRef* ref) {
     const GeomRef* geomRef = ref ? ref->getDefiningGeomRef() : nullptr;
     const FamilySymbol* type = formerHost.getComputedSymbol();
@@ -465,7 +466,7 @@ Err FamInstOpeningAccessHelper::replaceDummyHostOfOpening(ADocument* doc, Openin
     if (!type || !type->getRefFace(search.getPosition()))
         return giveUp();
 
-    // The sketch stays where it was pasted, and follows the new host from there.
+    // The sketch stays where it was pasted, and follows the new host from now on.
     Owner<PlaneRef> ref = newGeomOnPlaneRef(makeRef(*host, *type, search.getPosition()));
     if (moveSketchCurvesToPlaneRef4export(sketch, *ref) != Err_Success) {
         A_WARN("unhandled plane error");
@@ -477,7 +478,7 @@ Err FamInstOpeningAccessHelper::replaceDummyHostOfOpening(ADocument* doc, Openin
     return SketchPlanePlaneRefWriteAccess::setPlaneRefOfAssociatedSketchPlane(sketch, std::move(ref));
 }
 
-// ---- The instance's own ---------------------------------------------------------------------------------------------
+// ---- The helper of an instance --------------------------------------------------------------------------------------
 
 OpeningAccessHelper* FamilyInstance::getOpeningAccessHelper() {
     if (!m_openingAccessHelper)

@@ -15,11 +15,11 @@
 
 #include <cmath>
 
-// ---- An instance with its parts ------------------------------------------------------------------------------------
+// ---- An instance and its parts -------------------------------------------------------------------------------------
 
 namespace {
 
-// The last part first, so that what holds others follows them. The instance itself is left out.
+// Starts with the last part, so that containers are processed after their content. Skips the instance itself.
 template <class Work>
 void forEachPart(const FamilyInstance& instance, const ADocument* doc, Work work) {
     Arr<ElementId> ids;
@@ -69,7 +69,7 @@ void FamInstUtil::makeFamInstDummy(ADocument* doc, FamilyInstance* instance, boo
                 [&](FamilyInstance* part) { setFamInstDummyFlag(doc, part, dummy); });
 }
 
-// ---- Places and planes ---------------------------------------------------------------------------------------------
+// ---- Positions and planes ------------------------------------------------------------------------------------------
 
 void FamInstUtil::getLocation(Trf& trf, const FamilyInstance* instance, XYZOut point) {
     const XYZ origin = instance->getComputedInstOrigin();
@@ -106,7 +106,7 @@ Err FamInstUtil::projectVerticalyOntoPlane(const XYZ& planeOrigin, const XYZ& pl
     return Err_Success;
 }
 
-// ---- Distances to things near by -----------------------------------------------------------------------------------
+// ---- Distances to nearby elements ----------------------------------------------------------------------------------
 
 FamilyInstanceCurveElemOffsetHelper::FamilyInstanceCurveElemOffsetHelper(Element* element)
     : m_instance(asKindOf<FamilyInstance>(element)), m_curve(asKindOf<CurveElem>(element)) {}
@@ -132,7 +132,7 @@ void FamilyInstanceCurveElemOffsetHelper::setUseOffsetPos(bool use) {
         m_curve->setUseOffsetPos(use);
 }
 
-// Lines keep no records: they stay where they were drawn.
+// Lines don't store distances; they stay where they were drawn.
 void FamilyInstanceCurveElemOffsetHelper::clearOffsetPos() {
     if (m_instance)
         m_instance->clearOffsetPos();

@@ -1,4 +1,4 @@
-// Small services around whole instances: with all their parts, and with the plane that they lie in.
+// Helpers for instances: with all their parts, their planes, their joints and their hosts.
 #pragma once
 
 #include "Family/FamilyEnumerations.h"
@@ -21,63 +21,66 @@ class Trf;
 class VWall;
 
 struct FamInstUtil {
-    // The instance with all its parts and their analytical models.
+    // These include all parts of the instance and their analytical models.
     static void makeFamInstPermanent(ADocument* doc, FamilyInstance* instance);
     static void makeFamInstDummy(ADocument* doc, FamilyInstance* instance, bool dummy);
 
-    // The axes of the instance at the point by which it was placed. The point may be null.
+    // The axes of the instance, with its insertion point as the origin. `point` may be null.
     static void getLocation(Trf& trf, const FamilyInstance* instance, XYZOut point = nullptr);
 
-    // The sketch plane of an instance along a curve, or the plane that its curve driver works out. With the flag that
-    // is also taken for beams that lie flat, though they have a sketch plane. Outputs may be null.
+    // The sketch plane of an instance along a curve, or the plane computed by its curve driver.
+    // `horizontalBeamUsesDriver`: use the computed plane for horizontal beams even if they have a sketch plane. Outputs
+    // may be null.
     static Err getSketchOrComputedPlaneParams(const FamilyInstance* instance, XYZOut origin, XYZOut normal,
                                               bool horizontalBeamUsesDriver);
 
-    // Straight up or down; onto upright planes the shortest way. The distance, which may be null, is negative for
-    // planes below the point.
+    // Projects vertically, or perpendicularly to vertical planes. The distance is negative if the plane is below the
+    // point; it may be null.
     static Err projectVerticalyOntoPlane(const XYZ& planeOrigin, const XYZ& planeNormal, const XYZ& point,
                                          XYZOut result, double* distance = nullptr);
 
-    // How near things must come to count as touching.
+    // Elements closer than this count as touching.
     static double getSmallOverlap() { return 1.0 / 384; }
 
-    // ---- Where framing meets (LogicalEndJoins.cpp) ---------------------------------------------------------------
+    // ---- Joints of framing (LogicalEndJoins.cpp) -----------------------------------------------------------------
 
-    // Ends are 0 and 1; in joins 2 and 3 stand for the sides of a member.
+    // Ends are 0 and 1; in joins, 2 and 3 stand for the sides of a member.
 
-    // All ends that meet at an end of a member, its own included, then those that are joined along it. With the flag
-    // only framing that is joined along another member is looked for beside the joins. Err_InvalidInput: what has no
-    // such joins.
+    // All ends that meet at an end of a member, including its own, then those joined along its side. `needsSideJoin`:
+    // apart from direct joins, only include framing that is joined along another member. Err_InvalidInput for elements
+    // without such joins.
     static Err getLogicalEndJoins(const FamilyInstance* instance, int end, Arr<EndInfo>* joint, bool needsSideJoin);
-    // Framing that has something to do with the member and touches the point with an end. Err_NotApplicable: nothing
-    // depends on it.
+    // Framing that is related to the member and touches the point with an end. Err_NotApplicable if nothing depends on
+    // the member.
     static Err getPossibleEndJoiners(const FamilyInstance* member, int end, const kvo::Set<ElementId>& excluded,
                                      const XYZ& point, Arr<EndInfo>* joiners, bool needsSideJoin);
     static bool isSideJoinReallyEndJoin(const FamilyInstance* member, const XYZ& point, EndInfo* joined);
-    // Whether the heights that an end takes up meet those of another instance or a wall; also whether they lie between.
+    // Whether the height range of an end overlaps that of another instance or of a wall. `isInside`: whether it is
+    // entirely within that range.
     static bool doesEndZSpanIntersectBBox(const FamilyInstance* framing, int end, const Element* other,
                                           double tolerance, bool* isInside);
     static bool doBBoxZSpansIntersect(const FamilyInstance* a, const FamilyInstance* b, double tolerance);
     static bool isEndPointInBBox(const FamilyInstance* framing, int end, const FamilyInstance* other, double tolerance);
     static bool isPointInBBox(const Outline& box, const XYZ& point, double tolerance);
-    // Of the computed or of the master type, in its own coordinates.
+    // The bounding box of the computed type or of the master, in type coordinates.
     static Err getSymbolBBox(const FamilyInstance* instance, Outline* box, bool computed);
 
     // ---- Choosing a host (HostChoice.cpp) ------------------------------------------------------------------------
 
-    // Whether the element is a host of that kind, and how high its inserts stand then. Of a stacked wall, the part that
-    // the view (may be null) shows is the host. Outputs may be null; they are written only when it can.
+    // Whether the element is a host of that kind, and at what height its inserts are placed. For a stacked wall, the
+    // host is the part that is visible in the view. The view and the outputs may be null; outputs are only written on
+    // success.
     static bool canPlaceInHostElem(const ADocument* doc, const DBView* view, FamHost::FamilyHosts kind,
                                    bool allowCurvedWalls, bool flag, ElementId hostId, Element** host,
                                    double* elevation, InsertHeightCondition::Enum* condition, int* surface);
-    // The preferred host if it is at the point, else the best of all that pass the filter. The filter, the box of what
-    // is pasted, and the outputs may be null. Without a host the outputs stay.
+    // The preferred host if it is at the point, otherwise the best one that passes the filter. The filter, the bounding
+    // box of the pasted element and the outputs may be null. If there is no host, the outputs are unchanged.
     static void findHostForPaste(const ADocument& doc, const DBView* view, bool allowCurvedWalls, bool flag,
                                  const ElementSlowFilter* filter, const double* point, FamHost::FamilyHosts kind,
                                  const Outline* pastedBox, ElementId preferredId, ElementId* hostId, double* elevation);
 };
 
-// Curtain walls take no inserts, and curved ones only some.
+// Curtain walls don't accept inserts, and curved walls only accept some.
 class CanHostAcceptInserts : public kvo::Closure1<const VWall&, bool> {
 public:
     CanHostAcceptInserts(bool allowCurvedWalls, bool flag) : m_allowCurvedWalls(allowCurvedWalls), m_flag(flag) {}
@@ -85,10 +88,10 @@ public:
 
 private:
     bool m_allowCurvedWalls;
-    bool m_flag;  // decides nothing
+    bool m_flag;  // has no effect
 };
 
-// What keeps its distance from things near it: instances and drawn curves alike.
+// Anything that keeps its distance from nearby elements: instances and drawn curves.
 class FamilyInstanceCurveElemOffsetHelper {
 public:
     explicit FamilyInstanceCurveElemOffsetHelper(Element* element);
@@ -98,10 +101,10 @@ public:
     void setUseOffsetPos(bool use);
     void clearOffsetPos();
     void updateOffsetPos(ADocument* doc);
-    bool getMoveWithGrids(bool top) const;  // an end of a column that leans
+    bool getMoveWithGrids(bool top) const;  // for one end of a leaning column
     void setMoveWithGrids(bool top, bool moves);
 
-    // Finds again what these elements keep their distances from.
+    // Updates the nearby elements, and the distances to them.
     static void updateOffsetPosition(ADocument* doc, const kvo::Set<ElementId>* ids);
 
 private:

@@ -1,4 +1,4 @@
-// Whether an instance may be cut by the voids of another one, and whose solids are cut then.
+// Decides whether an instance may be cut by the voids of another one, and whose solids are cut.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstHostHelper"
 #include "Family/Family.h"
 #include "Formex/Face.h"
@@ -49,7 +49,7 @@ bool mayCut(const Element* cutter, const FamilyInstance& instance) {
     return !family || family->canCutOtherFamInstances();
 }
 
-// Solids whose faces have no ids cannot be cut: nothing could refer to what is left of them.
+// Solids whose faces have no ids can't be cut, because nothing could refer to the result.
 bool hasCuttableSolid(const GRep* graphics) {
     if (!graphics)
         return false;

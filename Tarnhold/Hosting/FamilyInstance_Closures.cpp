@@ -1,4 +1,4 @@
-// The surfaces at which the layers of a host end around an insert. In a round wall they are coaxial with it.
+// The surfaces where the layers of a host end around an insert. In a round wall they are coaxial with the wall.
 #define A_SOURCE "Elem\\FamInst"
 #include "Formex/Cylinder.h"
 #include "Formex/Plane.h"
@@ -11,7 +11,7 @@
 
 #include <algorithm>
 
-// Through the closure plane's line on the wall. Null when the wall has no axis.
+// Passes through the line of the closure plane on the wall. Null if the wall has no axis.
 static Owner<Surface> makeArcWallClosureSurface(const ArcWall* wall, const Plane& plane) {
     const GArc* circle = wall->getCircle();
     double radius = 0.0;

@@ -1,4 +1,4 @@
-// The faces of its host between which an insert stands.
+// The two faces of the host that an insert is between.
 #define A_SOURCE "Elem\\FamInst"
 #include "Formex/Face.h"
 #include "Hosting/InplaceHosting.h"
@@ -13,8 +13,8 @@
 namespace {
 
 struct HostFaceIds {
-    Element* m_element = nullptr;  // whose faces they are
-    int m_ids[2] = {-1, -1};       // as the host sees them: where inserts stand, and opposite
+    Element* m_element = nullptr;  // that has the faces
+    int m_ids[2] = {-1, -1};       // for the host: the face with the inserts, and the opposite one
 };
 
 Err findHostFaces(const FamilyInstance& instance, const InplaceInsertionHelper* place, Element* host,
@@ -43,7 +43,7 @@ Err findHostFaces(const FamilyInstance& instance, const InplaceInsertionHelper* 
     return Err_Success;
 }
 
-// Both faces, or none. A flipped insert sees them the other way round.
+// Returns both faces or none, in reverse order for a flipped insert.
 template <class AnyFace, class Find>
 Err putFaces(const HostFaceIds& found, bool isFlipped, Find find, Arr<AnyFace*>* faces) {
     if (!faces)
@@ -63,7 +63,7 @@ Err putFaces(const HostFaceIds& found, bool isFlipped, Find find, Arr<AnyFace*>*
 
 }  // namespace
 
-// The test point, which may be null, must lie on both faces.
+// The test point, which may be null, must be on both faces.
 Err FamilyInstance::getInsertionFacesForHost(Element* host, Arr<Face*>* faces, Arr<const Face*>* constFaces,
                                              const XYZ* testPoint) const {
     HostFaceIds found;

@@ -1,4 +1,4 @@
-// What the instance stands in and cuts. Sub-instances of nested families follow each change.
+// The elements that the instance is placed in and cuts. Sub-instances of nested families follow each change.
 #define A_SOURCE "Elem\\FamInst"
 #include "Copying/LinkedHostCell.h"
 #include "Family/GridFamRef.h"
@@ -35,7 +35,8 @@ ElementId FamilyInstance::getHostId() const {
                                                           : RegenSplitterElem::getHostIfNeeded(this, m_hostId);
 }
 
-// A work-plane-based instance cuts what its plane belongs to; a sub-instance what the instance around it cuts.
+// A work-plane-based instance cuts the owner of its plane. A sub-instance cuts the same host as the instance that
+// contains it.
 ElementId FamilyInstance::getHostId2Cut() const {
     if (m_workPlaneBased)
         return getWorkPlaneRefId();
@@ -71,7 +72,7 @@ Element* FamilyInstance::getHostElem() {
     return asKindOf<HostObj>(host) || asKindOf<FamilyInstance>(host) ? host : nullptr;
 }
 
-// New hosts get their cuts, and former ones lose them, before the next regeneration.
+// Adds cuts to new hosts and removes them from former ones before the next regeneration.
 void FamilyInstance::hostsChanged(const Arr<ElementId>& former) {
     touchCuts(former);
     ADocument* doc = getDocument();
@@ -142,7 +143,7 @@ void FamilyInstance::setRehostFlag(bool rehost) {
         markAtomTouched(AtomType::InstanceTransform);
 }
 
-// ---- Further hosts ---------------------------------------------------------------------------------------------
+// ---- Extra hosts -----------------------------------------------------------------------------------------------
 
 Err FamilyInstance::addExtraHostId(ElementId id) {
     if (id == getHostId())
@@ -251,21 +252,21 @@ void FamilyInstance::setScheduleOnlyLevelId(ElementId levelId, bool offLevelPlan
                        [&](FamilyInstance* instance) { instance->setScheduleOnlyLevelId(levelId, true); });
 }
 
-// Whether the insert would find its place along it. Curtain walls have panels.
+// Whether an insert can have a position along the wall. Curtain walls have panels instead.
 static bool isWallKind(const Element* host) {
     const auto* wall = asKindOf<VWall>(host);
     return wall ? !wall->hasCurtainWallType_() : isShapedWall(host);
 }
 
-// Mirrored walls run the other way, with their outside where it was: what leaves one for a wall as drawn, or comes to
-// one, would turn its back. It stays as it is to the outside, unless it faces as before.
+// Mirroring a wall reverses its line but not its outside. An insert that is moved between a mirrored wall and a normal
+// one would therefore face the other way.
 static bool hasTurnedAway(const FamilyInstance& insert, const Element* former, const XYZ& formerFacing) {
     const auto *from = asKindOf<const VWall>(former), *to = asKindOf<const VWall>(insert.getHostElem());
     return from && to && from->isFlipped_() != to->isFlipped_() && !insert.getSuperInstanceId().isValid() &&
            vecDot(formerFacing, insert.getTrf().getY()) < 1e-6;
 }
 
-// How much higher an insert stands in its new wall: a door at the foot of its wall stays at the foot.
+// The change in elevation that keeps a door at the base of its new wall.
 static double getStepToFoot(const FamilyInstance& insert, const Element* former, const Element* host) {
     const auto *from = asKindOf<const VWall>(former), *to = asKindOf<const VWall>(host);
     if (!from || !to || insert.getSuperInstanceId().isValid() ||
@@ -298,13 +299,12 @@ void FamilyInstance::changeHost(ElementId hostId, double hostParam) {
         hasMoved = true;
     }
     if (hasMoved)
-        markAtomTouched(
-            AtomType::TypeInUse);  // the step of the transform finds nothing to do, and the hole must follow
+        markAtomTouched(AtomType::TypeInUse);  // the transform step won't find a change, but the opening must follow
     forEachSubInstance("changeHost(hostId, hostParam)",
                        [&](FamilyInstance* instance) { instance->changeHost(hostId, hostParam); });
 }
 
-// Inserts in a family drawn in place sit on one of its faces: their place along it follows from that.
+// Inserts in an in-place family are placed on one of its faces, and their position along it is calculated from that.
 double FamilyInstance::getHostParam() const {
     const Element* host = getHostElem();
     if (!isShapedWall(host))
@@ -318,7 +318,7 @@ double FamilyInstance::getHostParam() const {
     return vecDot(vecCross(normal, {0, 0, 1}), origin);
 }
 
-// ---- Which element is a host -----------------------------------------------------------------------------------
+// ---- Whether an element is a host ------------------------------------------------------------------------------
 
 namespace {
 

@@ -1,4 +1,4 @@
-// Cuts, voids and materials of an instance, which its type holds.
+// Cuts, voids and materials of an instance, which are stored in its type.
 #define A_SOURCE "Elem\\FamInst"
 #include "CurveDrivers/GenFamInstCurveDriver.h"
 #include "Family/Family.h"
@@ -23,7 +23,7 @@
 
 namespace {
 
-// Kinds of history of what was copied from a type.
+// The history types of geometry copied from a type.
 bool isFromType(int historyType) { return historyType == 65 || historyType == 66; }
 
 const FamilySymbol* getTypeOrWarn(const FamilyInstance& instance) {
@@ -79,11 +79,11 @@ bool FamilyInstance::instanceHasOnlyLinearCuts() const {
     return !curves.hasArcs && !curves.hasOthers;
 }
 
-// ---- Is the opening its own mirror image? ----------------------------------------------------------------------
+// ---- Whether the opening is symmetrical ------------------------------------------------------------------------
 
 namespace {
 
-// Corners, and two points within each round part.
+// The corners, and two points in each curved part.
 Arr<XYZ> sampleCuts(const FamilySymbol* type) {
     Arr<XYZ> points;
     for (int i = 0; type && i < type->getNumCuts(); ++i) {
@@ -100,7 +100,7 @@ Arr<XYZ> sampleCuts(const FamilySymbol* type) {
     return points;
 }
 
-// Each point off the plane has a partner of its own behind it.
+// Whether every point has its own mirror image on the other side of the plane.
 bool mirrorsOntoThemselves(const Arr<XYZ>& points, const XYZ& onPlane, const XYZ& normal) {
     Arr<XYZ> unmatched;
     for (const XYZ& point : points) {
@@ -121,7 +121,7 @@ bool mirrorsOntoThemselves(const Arr<XYZ>& points, const XYZ& onPlane, const XYZ
 
 }  // namespace
 
-// A plane of symmetry lies in the middle between some two of the points, and holds the centre of them all.
+// A plane of symmetry is halfway between some pair of points, and contains the centre of all points.
 bool FamilyInstance::instanceSymmAboutPlane() const {
     const Arr<XYZ> points = sampleCuts(getComputedSymbol());
     if (points.size() < 3)
@@ -141,7 +141,7 @@ bool FamilyInstance::instanceSymmAboutPlane() const {
     return false;
 }
 
-// ---- Voids that no host of the family holds --------------------------------------------------------------------
+// ---- Voids that don't cut the family's own host ----------------------------------------------------------------
 
 void FamilyInstance::getUnattachedCuttingVoids(OwnerArr<Geometry>* voids, bool withSubInstances) const {
     if (!voids) {

@@ -1,4 +1,4 @@
-// What a type answers when it is asked as a host.
+// Lets a family type act as a host.
 #define A_SOURCE "Elem\\FamilySymbol"
 #include "Ostrel/DbgWarn.h"
 #include "TovelDB/Helpers/HostHelper.h"

@@ -1,4 +1,4 @@
-// Panels and mullions of curtain grids, as the grids ask for them.
+// Creates and queries the panels and mullions of curtain grids, as requested by the grids.
 #include "Family/GridFamRef.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"

@@ -34,7 +34,7 @@ Heights getHeights(const FamilyInstance& instance, const FamilySymbol& type) {
 }
 Heights getHeights(const FamilyInstance& instance) { return getHeights(instance, *instance.getComputedSymbol()); }
 
-// How far this change has raised foot and top.
+// How far this change has raised the base and the top.
 struct Rise {
     double foot = 0.0, top = 0.0;
     bool isOfWhole() const { return std::fabs(foot) > kVecTolerance && std::fabs(top - foot) <= kVecTolerance; }
@@ -51,7 +51,7 @@ Rise getRise(const FormerElements& all, const FamilyInstance& column) {
     return {now.low - before.low, now.high - before.high};
 }
 
-// Signs and lamps on the sides of a column do not see that it was raised as a whole.
+// Moves signs and lamps on the sides of a column that was raised as a whole. They don't follow by themselves.
 void letThoseOnSidesFollow(ADocument* doc) {
     const FormerElements all = CommitRounds::getFormerElements(*doc);
     kvo::Map<ElementId, double> rises;
@@ -72,14 +72,14 @@ void letThoseOnSidesFollow(ADocument* doc) {
 }
 const RegisterSettledCheck kFollow(letThoseOnSidesFollow, RegisterSettledCheck::Changes::AlsoMembers);
 
-// How far it stands before its wall, or within that: 0 for what lies on no wall.
+// The distance of the instance from the face of its wall; 0 if it isn't on a wall.
 double getDistanceFromWall(const FamilyInstance& instance, const XYZ& place, const SketchPlane* plane) {
     return isOnPlane(instance) && plane && asKindOf<VWall>(plane->getRefElem_())
                ? vecDot(place - plane->getOrigin(), plane->getZVector())
                : 0.0;
 }
 
-// A lamp may hang below its ceiling, but nobody moves a sign off its wall on purpose.
+// Warns about signs that were moved off their wall, which is never intended. Lamps may hang below their ceiling.
 void tellWhatLeftItsWall(ADocument* doc) {
     constexpr double kNear = 0.02;
     const FormerElements all = CommitRounds::getFormerElements(*doc);
@@ -110,7 +110,7 @@ bool isLeftByColumn(const FamilyInstance& instance, const FamilyInstance& column
     const Heights own = getHeights(instance), theirs = getHeights(column);
     const Rise rise = getRise(CommitRounds::getFormerElements(*column.getDocument()), column);
     if (own.isWithin(theirs) || (rise.isOfWhole() && !instance.isElementGroupMember()))
-        return false;  // it is there, or will follow
+        return false;  // it is still there, or will follow
     if (own.high < theirs.low - kVecTolerance || own.low > theirs.high + kVecTolerance)
         return true;
     return own.isWithin({theirs.low - std::max(rise.foot, 0.0), theirs.high - std::min(rise.top, 0.0)});

@@ -46,7 +46,7 @@ std::vector<CutInHost> findCuts(const FamilyInstance& instance) {
     return cuts;
 }
 
-// An infill that is nothing but a hole was taken away by the instance as a whole.
+// An infill without any solid left was removed by the instance entirely.
 bool isCut(const CutInHost& cut) {
     const auto* host = asKindOf<HostObj>(cut.host);
     const Geometry* solid = host ? host->getGeometry() : nullptr;

@@ -1,12 +1,12 @@
-// After each regeneration an instance is held against its hosts: whether it still cuts one of them, and whether it
-// still stands on its face. One that has slid off goes over to the next face in the same plane, or keeps its place
-// without a host.
+// Checks instances against their hosts after each regeneration: whether they still cut them, and whether they are still
+// on their face. An instance that is no longer on its face moves to another face in the same plane, or keeps its
+// position without a host.
 #pragma once
 
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Regeneration/RegenStep.h"
 
-// For inserts in several hosts; each host looks at a single insert by itself.
+// For inserts in several hosts. Each host checks inserts that are only in that host.
 class CheckMultiHostCutStep : public RegenStep {
 public:
     explicit CheckMultiHostCutStep(ElementId instance) : RegenStep(AtomType::MultiHostCutCheck, instance) {}

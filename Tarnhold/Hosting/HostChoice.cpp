@@ -1,4 +1,4 @@
-// Which element becomes the host of what is placed or pasted at a point.
+// Chooses the host for elements that are placed or pasted at a point.
 #define A_SOURCE "Elem\\FamInstUtil"
 #include "Hosting/FamInstUtil.h"
 #include "Hosting/HostQueries.h"
@@ -24,7 +24,7 @@ bool CanHostAcceptInserts::operator()(const VWall& wall) const {
     return !wall.hasCurtainWallType_() && (m_allowCurvedWalls || !asKindOf<ArcWall>(&wall));
 }
 
-// ---- One element -------------------------------------------------------------------------------------------------
+// ---- A single element --------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -34,7 +34,7 @@ FamHost::FamilyHosts getFamilyHostsOfElement(const Element* element) {
     if (const auto* infill = asKindOf<HostInfill>(element))
         if (const HostObj* outermost = infill->getUltimostHost())
             element = outermost;
-    return asKindOf<VWall>(element)         ? FamHost::Wall  // curved ones too
+    return asKindOf<VWall>(element)         ? FamHost::Wall  // includes curved walls
            : asKindOf<RoofBase>(element)    ? FamHost::Roof
            : asKindOf<Level>(element)       ? FamHost::Level
            : asKindOf<Floor>(element)       ? FamHost::Floor
@@ -56,7 +56,7 @@ double getWallBottomElevation(const VWall& wall) {
     return wall.getBaseElevation_();
 }
 
-// The upmost part of a stacked wall that the view shows; null if that is no wall. Other walls stand for themselves.
+// The topmost visible part of a stacked wall; null if that isn't a wall. Other walls are returned as they are.
 const VWall* getWallInView(const ADocument& doc, const DBView* view, const VWall* wall) {
     Arr<SubWallPiece> pieces;
     if (!view || !StackedWallType::hasSubWalls(wall, &pieces))
@@ -67,7 +67,7 @@ const VWall* getWallInView(const ADocument& doc, const DBView* view, const VWall
     return nullptr;
 }
 
-// What is known of a host; the rest keeps what the caller has.
+// The results that are known for a host; all others are left unchanged.
 struct HostPlace {
     Element** host;
     double* elevation;
@@ -133,14 +133,14 @@ bool FamInstUtil::canPlaceInHostElem(const ADocument* doc, const DBView* view, F
     return true;
 }
 
-// ---- The best of all ---------------------------------------------------------------------------------------------
+// ---- The best of all candidates ----------------------------------------------------------------------------------
 
 namespace {
 
 struct Candidate {
     ElementId id;
     double elevation = 1e30;
-    bool isWall = false;  // measured against the line of the wall
+    bool isWall = false;  // measured from the line of the wall
     double distance = 1e30, width = 0.0;
 };
 
@@ -170,7 +170,7 @@ public:
         measureWall(asKindOf<VWall>(&element), candidate);
         return true;
     }
-    // Nothing can be better than what is right at the point.
+    // No other candidate can be better than one directly at the point.
     bool isAtPoint(const Element& element, const Candidate& candidate) const {
         if (m_kind == FamHost::Floor || m_kind == FamHost::Ceiling) {
             XYZ hit, normal;

@@ -55,7 +55,8 @@ bool insertInInplaceHostUsesAssocLevel(FamHost::FamilyHosts hostType, const Fami
 
 namespace {
 
-// Of its base and its top, with another offset at one end. False when it does not stand between levels.
+// The heights of base and top, optionally with a different offset at one end. False if the instance isn't between
+// levels.
 bool findHeights(const FamilyInstance& instance, double (&heights)[2], int end = -1, double offset = 0.0) {
     for (int i = 0; i < 2; ++i) {
         const auto* level = instance.getDocument()->getElementAs<Level>(instance.getRefId(i));
@@ -75,8 +76,8 @@ Owner<FailureMessage> makeMessage(const FailureDefinitionId& id, const FamilyIns
 
 }  // namespace
 
-// Columns of older projects may stand upside down, and stay as they are. Where both ends follow what holds them, one
-// does so first: the attachments have judged them.
+// Columns in older projects may be upside down, and are left alone. If both ends are attached, they are updated one
+// after the other, so the height in between doesn't count; the attachments have checked it already.
 bool levelOffsetChangeIsValid(const FamilyInstance* instance, int end, double offset) {
     double before[2], heights[2];
     if ((instance->getDocument()->getRegenStepRepository()->isRegenerating() &&
@@ -126,7 +127,7 @@ ElementId findPhasedHostId(const FamilyInstance& instance) {
 
 namespace {
 
-// Whether the wall has material at the insert that the insert does not take away altogether.
+// Whether the wall has material at the insert that the insert doesn't remove completely.
 bool holdsInsert(const VWall* wall, const FamilyInstance* insert) {
     const Geometry* solid = instanceWithinWall(insert, wall) ? wall->getGeometry() : nullptr;
     if (!solid)
@@ -135,7 +136,7 @@ bool holdsInsert(const VWall* wall, const FamilyInstance* insert) {
     return !cut || anyFacesActiveFromGStep(solid, cut);
 }
 
-// The wall in which the insert should stand. Extra hosts that are neither walls nor infills are forgotten.
+// The wall that should be the host. Also removes extra hosts that are neither walls nor infills.
 Err findBestHost(const ADocument* doc, FamilyInstance* insert, const VWall* host, const VWall** best) {
     const VWall* overlapped = nullptr;
     const VWall* holding = nullptr;
@@ -155,7 +156,7 @@ Err findBestHost(const ADocument* doc, FamilyInstance* insert, const VWall* host
             consider(wall);
             ++i;
         } else if (doc->getElementAs<HostInfill>(id)) {
-            ++i;  // where another insert was, which has gone
+            ++i;  // the infill of an insert that no longer exists
         } else if (insert->removeExtraHostId(id)) {
             A_WARN("Extra host not found");
             return Err_Failure;
@@ -175,13 +176,13 @@ void changeHost(FamilyInstance* insert, const VWall* oldHost, const VWall* newHo
     insert->setHostId(newHost->getId());
     insert->addExtraHostId(oldHost->getId());
     insert->setHostParam(param);
-    if (reversed) {  // it leads where it did: flipHost would exchange its rooms
+    if (reversed) {  // keep the door opening into the same room; flipHost would swap the rooms
         insert->flipX();
         insert->flipY();
     }
 }
 
-// Members of groups may be touched outside their group here: where they stand has not changed.
+// Members of groups may be touched from outside the group here, because their position doesn't change.
 void refresh(ADocument* doc, FamilyInstance* insert) {
     RegenStepRepository* steps = insert->isElementGroupMember(true) ? doc->getRegenStepRepository() : nullptr;
     if (steps)

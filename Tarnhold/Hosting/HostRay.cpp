@@ -21,7 +21,7 @@ void setPick(Owner<Pick>* pick, const Element* host, int tag) {
     }
 }
 
-// The first of the upper faces that the ray meets.
+// The first top face that the ray hits.
 bool intersectTop(const CeilingAndFloor& host, const GLine& ray, XYZOut point, XYZOut normal, Owner<Pick>* pick,
                   bool within, bool* isPlanar) {
     Arr<int> faceIds;

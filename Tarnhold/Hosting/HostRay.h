@@ -1,4 +1,5 @@
-// Where a ray meets something that instances can stand on: a floor or ceiling from above, the site, a duct or pipe.
+// Intersects a ray with elements that instances can be placed on: floors and ceilings from above, the site, ducts and
+// pipes.
 // Furniture on anything else, such as a roof or a floor that was drawn in place, doesn't follow its height.
 #pragma once
 
@@ -10,9 +11,9 @@ class Element;
 class GLine;
 class Pick;
 
-// False, with nothing written but the flags, when the ray misses or the element is no such host. All outputs but the
-// point may be null. `within`: a single face must be hit between its bounds, not beyond them. `part` is what was hit of
-// a site, `isPlanar` whether the face that was hit is plane.
+// False if the ray misses or the element isn't such a host; only the flags are then written. All outputs except `point`
+// may be null. `within`: the ray must hit a single face inside its boundary. `part` is the part of the site that was
+// hit, `isPlanar` whether the face is flat.
 bool intersectHostWithRay(const Element* host, const GLine& ray, XYZOut point, XYZOut normal,
                           Owner<Pick>* pick = nullptr, int* part = nullptr, bool within = false,
                           bool* isPlanar = nullptr);

@@ -15,7 +15,7 @@ A_FIELDS(InplaceFamHostSymRef, 1, A_F(m_width), A_F(m_isActive))
 
 namespace {
 
-// The shell keeps its layers: the core takes the difference, as far as it can.
+// Changes only the thickest core layer, as far as possible. The layers outside the core stay the same.
 void setTotalWidth(CompoundStructure* structure, double width) {
     Arr<CompoundLayer>& layers = structure->getLayersForWrite();
     CompoundLayer* core = nullptr;

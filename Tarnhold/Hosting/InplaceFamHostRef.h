@@ -1,5 +1,5 @@
-// What the type of an insert keeps of a host that was drawn in place: how thick the host is at the insert. Inserts in
-// hosts of different thickness get different types.
+// The thickness of an in-place host at an insert, as stored in the insert's type. Inserts in hosts of different
+// thickness therefore get different types.
 #pragma once
 
 #include "Family/FamRef.h"
@@ -9,7 +9,7 @@ class InplaceFamHostSymRef : public FamilyRef {
 public:
     explicit InplaceFamHostSymRef(double width = 0.0, bool isActive = true) : m_width(width), m_isActive(isActive) {}
 
-    void updateRef(Family* family, int index) const override;  // the host that the family was drawn in gets the width
+    void updateRef(Family* family, int index) const override;  // sets the width of the sample host in the family
     ElementId getRefId() const override { return ElementId(); }
     bool isAppropriate(const FamilyRef* other, const Family* family, bool flag) const override;
     bool isLessForSorting(const FamilyRef* other, const Family* family) const override;
@@ -22,5 +22,5 @@ private:
     bool m_isActive;
 };
 
-// The caller's. Inactive when the type of the host is; null when the host cannot be measured.
+// The caller takes ownership. Inactive if the host's type is inactive; null if the host can't be measured.
 InplaceFamHostSymRef* makeInplaceFamHostSymRef(const Family* family, ElementId hostId, ElementId insertId);

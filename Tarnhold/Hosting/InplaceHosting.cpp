@@ -21,7 +21,8 @@
 
 namespace {
 
-// The transform of an insert, in three stages: its axes, the type's origin on the face, and the way into the host.
+// Computes the transform of an insert in three steps: its axes, the position of the type's origin on the face, and the
+// offset into the host.
 class PlacementInShape {
 public:
     PlacementInShape(const Element& host, const FamilyInstance& insert, bool flippedX, bool flippedY)
@@ -53,7 +54,7 @@ private:
             m_insert.getInstanceOrigin(&m_point, true);
             m_normal = {0, 1, 0};
         }
-        if (!place.isMirrored())  // then it looks the other way, and its flips count from there
+        if (!place.isMirrored())  // a mirrored insert faces the other way, and its flips are relative to that
             m_normal = -m_normal;
     }
 
@@ -77,7 +78,7 @@ private:
         }
     }
 
-    // The insert keeps its direction as seen along its own z axis.
+    // Preserves the insert's direction as seen along its own z axis.
     void lieOnFace() {
         XYZ up;
         m_insert.getRefDir(&m_x);
@@ -106,7 +107,7 @@ private:
         m_z = turn.mapVector(m_z);
     }
 
-    // The type was drawn in the middle of a wall, on top of a floor, and at the underside of ceilings and roofs.
+    // Types are drawn in the centre of a wall, on top of a floor, and at the bottom of ceilings and roofs.
     void moveIntoHost() {
         InsertHostWidths widths;
         const Trf trf = getTrf();
@@ -121,7 +122,7 @@ private:
     }
 
     bool isMirrored() const { return m_flippedX != m_flippedY; }
-    // With one flip the type is drawn mirrored, in its own coordinates.
+    // A single flip mirrors the type in its own coordinates.
     Trf getTrf() const {
         const Trf trf(m_x, m_y, m_z, m_origin);
         Trf mirror;

@@ -1,5 +1,4 @@
-// Inserts in families that were drawn in place: a wall, floor or roof of its own shape holds doors and windows like any
-// other.
+// Places inserts in walls, floors and roofs with a custom shape, which are families drawn in place.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -10,12 +9,15 @@ class FamilyInstance;
 class InplaceInsertionHelper;
 class Trf;
 
-// Where an insert sits on such a host. A part has the place of the component around it; null for all others.
+// The insert's position on such a host. A part uses the position of the component that contains it. Null for all other
+// instances.
 const InplaceInsertionHelper* getPlaceInShape(const FamilyInstance& insert);
 
-// The transform of an insert in such a host or in a face wall, and what it depends on. Each may be null.
+// The transform of an insert in such a host or in a face wall, and the atoms that it depends on. Either output may be
+// null.
 void computeFamInstTrf(const Element* host, const FamilyInstance* insert, bool flippedX, bool flippedY, Trf* trf,
                        Arr<Atom>* parents);
 
-// Inserts in walls drawn in place once were turned round without their flips saying so. Gives them the flips that fit.
+// Inserts in walls drawn in place used to be rotated without their flips being updated. Sets the flips that match the
+// transform.
 void fixInsertFlipsInInplaceWall(FamilyInstance* insert);

@@ -23,7 +23,7 @@
 A_RECORD_DEF(InplaceInsertionHelper)
 A_FIELDS(InplaceInsertionHelper, 2, A_F(m_offset), A_F(m_placementOffset), A_F(m_faceId), A_F(m_edgeId), A_F(m_face2Id),
          A_F(m_bMirrored),
-         // Both places were one before.
+         // Older versions stored a single position for both.
          A_UPGRADER(2, [](InplaceInsertionHelper& helper, const ClassUpgradeContext&) {
              helper.m_placementOffset = helper.m_offset;
          }))
@@ -32,7 +32,7 @@ namespace {
 
 // ---- Faces and edges of a host ---------------------------------------------------------------------------------
 
-// What has the faces of a host: an instance shows those of its type.
+// The element that owns the faces of a host. For an instance this is its type.
 const Element* getFaceOwner(const Element* host) {
     const auto* instance = asKindOf<FamilyInstance>(host);
     return instance ? instance->getComputedSymbol() : host;
@@ -43,7 +43,7 @@ const T* findGeometry(const Element* owner, int tag) {
     return owner && tag != -1 ? asKindOf<T>(owner->getGeometryFromId(tag)) : nullptr;
 }
 
-// The face that a face was split off from, or that it replaced; -1 when it has always been itself.
+// The face that this one was split off from, or that it replaced; -1 if there is none.
 int getParentFaceId(const Element& owner, int faceId) {
     const GeomStep* step = owner.getGeomSteps().findGStep(owner.getGeomGeneratorIdFromId(faceId));
     FaceHist history;
@@ -63,8 +63,8 @@ bool comesFrom(const Element& owner, const Face* face, int ancestorId) {
     return false;
 }
 
-// The face on which the edge's parameters are read. When the type was made again, another face may have taken the place
-// of the one that is remembered.
+// The face that provides the edge's parameters. After the type was regenerated, another face may have replaced the
+// stored one.
 const Face* findFaceAtEdge(const Element& owner, const Edge& edge, int faceId) {
     const auto* face = findGeometry<Face>(&owner, faceId);
     if (!face || edge.getSide(face) != -1)
@@ -75,7 +75,7 @@ const Face* findFaceAtEdge(const Element& owner, const Edge& edge, int faceId) {
     return nullptr;
 }
 
-// ---- Between the parameters of a face and the distances from its edge ---------------------------------------------
+// ---- Converting between face parameters and distances from the edge -----------------------------------------------
 
 struct EdgeFrame {
     UV start, along, across;
@@ -86,7 +86,7 @@ struct EdgeFrame {
     }
 };
 
-// As those of mirrored solids do.
+// Edge loops of mirrored solids run clockwise.
 bool runsClockwise(const EdgeLoop* loop, const Face* face) {
     double area = 0.0;
     for (int i = 0; loop && i < loop->getNumEdges(); ++i) {
@@ -122,7 +122,7 @@ int getStepType(const Element& owner, const Edge& edge) {
     return owner.getGeomSteps().findGStepType(owner.getGeomGeneratorIdFromId(edge.getTag()));
 }
 
-// Inserts take parts of an edge. As a whole it reaches as far as the next side of the face.
+// Inserts cut pieces off an edge. Its full length extends to the next side of the face.
 double getWholeLength(const Element& owner, const Edge& edge, const Face& face, const EdgeFrame& frame) {
     const EdgeLoop* loop = face.getFirstLoop();
     const int count = loop ? loop->getNumEdges() : 0, step = runsClockwise(loop, &face) ? count - 1 : 1;
@@ -138,7 +138,7 @@ double getWholeLength(const Element& owner, const Edge& edge, const Face& face, 
     return std::max(frame.measure(edge.getEndUV(0, &face)).u, frame.measure(edge.getEndUV(1, &face)).u);
 }
 
-// Edges of the host's own solid keep their names best.
+// Prefers edges of the host's own solid, because their ids are the most stable.
 const Edge* chooseReferenceEdge(const Element& owner, const Face& face) {
     const EdgeLoop* loop = face.getFirstLoop();
     const Edge* best = loop ? loop->getFirstEdge() : nullptr;
@@ -165,7 +165,7 @@ Err edgeOffsetFromFaceUV(const Element* owner, int faceId, const UV& uv, int* ed
     return Err_Success;
 }
 
-// Of several places where the ray meets the face, the one nearest to where it was met before.
+// If the ray hits the face several times, use the point nearest to the previous one.
 Err intersectRayWithFace(const Element* host, int faceId, const XYZ& point, const XYZ& direction, UV* uv) {
     const auto* face = findGeometry<Face>(getFaceOwner(host), faceId);
     if (!face)
@@ -194,9 +194,9 @@ Err intersectRayWithFace(const Element* host, int faceId, const XYZ& point, cons
 
 }  // namespace
 
-// ---- The place on the host ---------------------------------------------------------------------------------------
+// ---- The position on the host ------------------------------------------------------------------------------------
 
-// Callers ask what an instance has, also when it has none.
+// Callers use the helper of an instance without checking that it has one.
 #define A_CHECK_THIS(answer)                                                     \
     if (!this) {                                                                 \
         A_WARN("InplaceInsertionHelper::someFunc -- Called with NULL this!!!!"); \

@@ -1,7 +1,7 @@
-// Where an insert sits on a face of its host: measured from an edge of the face, so that it follows when the host
-// changes shape. Hosts are families drawn in place, whose faces are those of their type, and face walls.
+// The position of an insert on a face of its host, measured from an edge of that face, so that the insert follows when
+// the host changes shape. Such hosts are in-place families, which use the faces of their type, and face walls.
 //
-// Whoever places an insert gives the rays by which it was found; the rest is worked out from them.
+// Code that places an insert passes the rays that found the position; everything else is calculated from them.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -14,41 +14,41 @@ class Element;
 class InplaceInsertionHelper {
     A_RECORD(InplaceInsertionHelper)
 public:
-    int getFaceId() const { return m_faceId; }        // the host face that carries the insert; -1 none
-    int getEdgeId() const { return m_edgeId; }        // of that face, from which its place is measured; -1 none
-    int getOtherFaceId() const { return m_face2Id; }  // where the insert comes out; -1 none
+    int getFaceId() const { return m_faceId; }  // the host face with the insert; -1: none
+    int getEdgeId() const { return m_edgeId; }  // the edge of that face that the position is measured from; -1: none
+    int getOtherFaceId() const { return m_face2Id; }  // the face on the other side of the host; -1: none
     const UV& getOffset() const { return m_offset; }
-    // The instance was mirrored together with its host.
+    // Whether the instance was mirrored together with its host.
     bool isMirrored() const { return m_bMirrored; }
     void flipMirrored() { m_bMirrored = !m_bMirrored; }
 
-    // ---- From a picture of the host to a place on it ---------------------------------------------------------------
-    // One ray chooses the face, the other the point on it. Both have one direction. Null leaves what is there.
+    // ---- From rays to a position on the host -----------------------------------------------------------------------
+    // One ray selects the face, the other the point on it. Both have the same direction. Null keeps the current value.
     void setTargetRays(const XYZ* target, const XYZ* direction, const XYZ* insertPoint);
     void addToTargetRays(const XYZ& vector);
-    // Non-zero when the rays miss: then the insert has no place. With the flag only what lies within the bounds of a
-    // face counts, also where inserts have cut it.
+    // Fails if the rays miss the host; the insert then has no position. `fullIntersection`: only hits inside the
+    // boundary of a face count, not those in openings cut by inserts.
     Err computeInsertLocationFromRays(const Element* host, bool fullIntersection);
     Err recomputeOtherFaceId(const Element* host, bool fullIntersection);
 
-    // ---- The place, in the parameters of the face ------------------------------------------------------------------
+    // ---- The position in face parameters ---------------------------------------------------------------------------
     Err getOriginUV(const Element* host, UV* uv) const;
     Err getPlacementOriginUV(const Element* host, UV* uv) const;
     Err setOriginUV(const Element* host, const UV& uv);
     Err setPlacementOriginUV(const Element* host, const UV& uv);
     bool projectPointToFace(const Element* host, const XYZ& point, UV* uv) const;
     void slide(const Element* host, const XYZ& step);  // along the face
-    void measureFromOtherEnd(const Element* host);     // of the edge: before a mirrored host is drawn as it is shown
+    void measureFromOtherEnd(const Element* host);     // of the edge; call before a mirrored host is redrawn
 
-    // ---- The place in space ----------------------------------------------------------------------------------------
-    // The placement point, which may be null, is where the insert was put. Nothing is written unless the result is 0.
+    // ---- The position in space -------------------------------------------------------------------------------------
+    // `placementOrigin`, which may be null, is where the insert was placed. Nothing is written on failure.
     Err getSymbolOriginAndNormal(const Element* host, XYZOut origin, XYZOut normal,
                                  XYZOut placementOrigin = nullptr) const;
     Err getInstanceOriginAndNormal(const Element* host, XYZOut origin, XYZOut normal,
                                    XYZOut placementOrigin = nullptr) const;  // in the model
 
 private:
-    UV m_offset;  // along the edge, and from it into the face
+    UV m_offset;  // along the edge, and from the edge into the face
     UV m_placementOffset;
     int m_faceId = -1;
     int m_edgeId = -1;

@@ -41,7 +41,7 @@ Arr<const Geometry*> getSolids(const Element& element, ViewDetailLevel::Enum lev
 
 // ---- The face of an insert -----------------------------------------------------------------------------------------
 
-// What cannot carry an insert, by the direction that the host itself looks in.
+// Rejects faces that can't have inserts, by their direction relative to the host.
 struct FaceTest {
     enum { Any, NotAlong, NotTowards } kind = Any;
     XYZ direction;
@@ -88,7 +88,7 @@ int chooseFaceForInsert(const std::vector<const Face*>& faces, const XYZ& point,
     return best;
 }
 
-// Faces that the family itself has made, in the coordinates of the type.
+// Faces created by the family itself, in the coordinates of the type.
 std::vector<const Face*> getFacesOfType(const Element& type, int excluded) {
     std::vector<const Face*> faces;
     for (const Geometry* solid : getSolids(type, ViewDetailLevel::Detailed))
@@ -170,7 +170,7 @@ void makeDirHorizontalForWallInsert(const Element* host, XYZ* direction) {
 
 namespace {
 
-// Where a line through the point meets the face, as the place along it that is nearest to the point.
+// The point nearest to `point` where a line through it hits the face.
 bool findOnFace(const Face& face, const XYZ& point, const XYZ& direction, XYZ* hit) {
     Arr<UV> hits;
     if (!intersectFaceWithLine(face, GLine::unbounded(point, direction), &hits))
@@ -187,7 +187,7 @@ bool findOnFace(const Face& face, const XYZ& point, const XYZ& direction, XYZ* h
     return least < kInfinity;
 }
 
-// A point of the outline of a cut. Where a curve begins, the host must be there.
+// A point on the outline of a cut. At the start of each curve (`isCorner`) the host must exist.
 struct OutlinePoint {
     XYZ at;
     bool isCorner;
@@ -207,13 +207,13 @@ Err sampleCurveLoop(const CurveLoop& loop, std::vector<OutlinePoint>* points) {
                 ofCurve.append(point);
             }
         }
-        for (int k = 0; k + 1 < ofCurve.size(); ++k)  // the last one begins the next curve
+        for (int k = 0; k + 1 < ofCurve.size(); ++k)  // the last point is the first of the next curve
             points->push_back({ofCurve[k], k == 0});
     }
     return Err_Success;
 }
 
-// Collects where the outlines of all cuts enter and leave the host, as heights along the normal.
+// Collects the heights along the normal where the outlines of all cuts enter and leave the host.
 class HostBand {
 public:
     HostBand(const Face& first, const Face& second, const XYZ& normal)
@@ -230,7 +230,7 @@ public:
                 continue;
             }
             const double a = vecDot(inFirst, m_normal), b = vecDot(inSecond, m_normal);
-            // The two faces may change places between the outlines of an insert, not along one.
+            // The two faces may be swapped from one outline to the next, but not within an outline.
             const bool isReversed = a > b;
             if (isReversed != m_isReversed && !(isReversed && isFirst))
                 return Err_Failure;

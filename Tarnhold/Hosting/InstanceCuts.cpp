@@ -21,7 +21,7 @@
 
 namespace {
 
-// Returns whether the step is missing. A trial adds none.
+// Returns whether the step was missing. `isTrial`: don't add it.
 bool addWallCutoutStepIfNeeded(Element* host, const FamilyInstance* instance, bool chosenByUser, bool isTrial) {
     const Owner<HostHelper> helper = HostHelper::createHelper(host);
     ElementId targetId = host->getId();
@@ -38,7 +38,7 @@ bool addWallCutoutStepIfNeeded(Element* host, const FamilyInstance* instance, bo
         addCopyStepWithAllDetailLevelsOrPromoteExistingCopyStep(host, true);
     target->preTouch();
     target->getGeomStepsForWrite().addGStep(new WallCutoutGStep(target, instance->getId(), chosenByUser));
-    if (instance->getDemolishedPhaseId().isValid())  // its hole is closed then
+    if (instance->getDemolishedPhaseId().isValid())  // the opening is filled in when the insert is demolished
         target->markAtomTouched(AtomType::HostInfills);
     return true;
 }
@@ -58,8 +58,8 @@ void removeStaleSteps(ADocument* doc, FamilyInstance* instance, ElementId id) {
         WallCutoutGStepBase::remove(target, instance->getId(), false, true);
 }
 
-// Which references of the instance the cuts of its type name, the largest first. -1 stands for a void that goes through
-// nothing by itself, only through what the user chooses.
+// The reference numbers of the instance that are used by the cuts of its type, in descending order. -1 stands for a
+// void that only cuts elements selected by the user.
 std::set<int, std::greater<>> getCutReferences(const FamilySymbol& type) {
     std::set<int, std::greater<>> references;
     int reference = -1;
@@ -77,12 +77,12 @@ std::set<int, std::greater<>> getCutReferences(const FamilySymbol& type) {
     return references;
 }
 
-// The steps for the cuts of one instance, all in the name of the outermost one.
+// Adds the steps for all cuts of an instance. They all refer to the outermost instance.
 class CutAdder {
 public:
     CutAdder(ADocument* doc, const FamilyInstance* top, bool isTrial) : m_doc(doc), m_top(top), m_isTrial(isTrial) {}
 
-    // For the instance and its parts. Returns whether a step was missing.
+    // Includes the parts of the instance. Returns whether a step was missing.
     bool addForAll() {
         Arr<const FamilyInstance*> parts;
         m_top->addAllInstances(nullptr, &parts);
@@ -106,7 +106,7 @@ private:
                 continue;
             }
             Element* element = m_doc->getElement(part.getRefId(reference));
-            if (!element && !hostTried) {  // the family's host is no reference of the instance
+            if (!element && !hostTried) {  // the family's host isn't a reference of the instance
                 hostTried = true;
                 element = m_doc->getElement(part.getHostId2Cut());
                 if (part.isWorkPlaneBasedInst() && !canInstanceCutHost(&part, element))

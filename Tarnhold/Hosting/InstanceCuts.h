@@ -1,4 +1,4 @@
-// Which elements an instance takes material out of, and the steps by which these do it.
+// Determines which elements an instance cuts, and manages the steps that cut them.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -10,16 +10,16 @@ class ADocument;
 class Element;
 class FamilyInstance;
 
-// Gives the elements that the instance and its parts cut their steps, and takes away those that the given elements,
-// former hosts among them, have without a reason. For a part of another instance nothing is done: the outermost one
-// cuts for all.
+// Adds the missing steps to the elements that the instance and its parts cut. Removes unjustified steps from
+// `elements`, which includes former hosts. Does nothing for parts of another instance, because the outermost one does
+// the cutting.
 Err makeHosts2CutConsistent(ADocument* doc, FamilyInstance* instance, const kvo::Set<ElementId>& elements,
                             bool removalOnly = false);
-// For a finished instance: its type may have got cuts by the same regeneration, or be one that was made by it. The
-// steps for them are added when the regeneration is over.
+// Called when an instance has been regenerated. Its type may have got new cuts in the same regeneration, or may be new
+// itself. The steps for these cuts are added afterwards.
 void followNewCutsOfType(const FamilyInstance* instance);
 bool canInstanceCutHost(const FamilyInstance* instance, const Element* host);
-// The walls that an architectural column has joined, once for each joint, and the patterns that fill them where little
-// detail is shown: the column takes them over. None for other instances.
+// The walls that an architectural column is joined to (once per joint), and their coarse fill patterns, which the
+// column adopts. Empty for other instances.
 void getWallIdsCutByColumn(const FamilyInstance* column, Arr<ElementId>* ids);
 void getCutWallCoarseFillPatternIds(const FamilyInstance* column, Arr<ElementId>* ids);

@@ -1,4 +1,4 @@
-// What hangs on something else goes where that is moved, with its tags and in its row.
+// Components attached to something move with it, together with their tags and arrays.
 #include "Annora/IndependentTag.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Pasting/ElementCutting.h"
@@ -68,7 +68,7 @@ TEST_F(CarriedThingsTest, ASignGoesUpWithTheFootOfItsColumn) {
     expectRaised(600);  // columns stay between their levels
 }
 
-// Each by itself, so that nothing tells its storey but the component: on, in and below what is there.
+// Each component is pasted separately, so that nothing else determines its storey: on, in and below existing elements.
 TEST_F(CarriedThingsTest, WhatIsPastedOnAnotherStoreyStandsAsHighThere) {
     const struct {
         const char* name;
@@ -217,7 +217,7 @@ TEST_F(CarriedThingsTest, WhatIsInAWallIsRaisedWithIt) {
         EXPECT_EQ(boxOf(rows[i].thing, at(0, 0, rows[i].rise)), before[i]) << i;
 }
 
-// The line of the wall stays where it was drawn.
+// The line of the wall stays at its original height.
 TEST_F(CarriedThingsTest, ARowStandsAtAWallWhoseLevelHasGoneUp) {
     loadKind(OST_Furniture, Template::Wall, "Locker");
     change(doc, [&] { ground->setElevation_(80 * kMm); });
@@ -230,7 +230,7 @@ TEST_F(CarriedThingsTest, ARowStandsAtAWallWhoseLevelHasGoneUp) {
     EXPECT_EQ(boxesOf(row), "3000 500 80 .. 4000 800 580 | 4000 500 80 .. 5000 800 580 | 5000 500 80 .. 6000 800 580");
 }
 
-// As high above it as before is only what belongs to it.
+// Only components placed on the floor keep their height above it.
 TEST_F(CarriedThingsTest, WhoRaisesAFloorIsToldWhatSinksIn) {
     loadKind(OST_Doors, Template::Plain, "Door");
     loadKind(OST_Furniture, Template::Wall, "Locker");
@@ -264,7 +264,7 @@ TEST_F(CarriedThingsTest, WhoRaisesAFloorIsToldWhatSinksIn) {
     EXPECT_EQ(raise(100, left), kvo::Set<ElementId>());
     undo();
     doc.getFailures()->clearShown();
-    change(doc, [&] {  // it ends before them
+    change(doc, [&] {  // the floor now ends in front of them
         Drawing::move(const_cast<CurveElem*>(boards->getSketch()->getCurveElem(0)), at(0, 700));
     });
     EXPECT_NE(told().find("no longer on their floor"), std::string::npos) << told();
@@ -277,9 +277,9 @@ TEST_F(CarriedThingsTest, WhoMovesAWallIntoFurnitureIsTold) {
         partition = makeNewWall(WallClass::Basic, &doc, GLine(at(5000, 1000), at(5000, 8000)), layers, ground->getId(),
                                 3000 * kMm);
     });
-    placeOn(nullptr, "Desk", at(5100, 4000));  // at the wall
+    placeOn(nullptr, "Desk", at(5100, 4000));  // touches the wall
     const ElementId far = placeOn(nullptr, "Desk", at(6300, 4500))->getId(),
-                    built = placeOn(nullptr, "Desk", at(4500, 6000))->getId();  // round the wall
+                    built = placeOn(nullptr, "Desk", at(4500, 6000))->getId();  // the wall is built round it
     const struct {
         double way;
         const char* expected;
@@ -314,7 +314,7 @@ TEST_F(CarriedThingsTest, LampsThatNeedACeilingGoWhereItGoes) {
     EXPECT_EQ(boxesOf(row), "3700 4000 2500 .. 4000 5000 3000 | 2500 4000 2500 .. 2800 5000 3000");
 }
 
-// Straight up, aside, mirrored and turned: whoever carries it, and wherever that stands itself.
+// Moved straight up, aside, mirrored and rotated, for different carriers at different positions.
 TEST_F(CarriedThingsTest, WhatIsPastedUpstairsStaysOnWhatCarriesIt) {
     loadKind(OST_Furniture, Template::Plain, "Desk");
     loadKind(OST_LightingFixtures, Template::Face, "Lamp");
@@ -378,8 +378,8 @@ TEST_F(CarriedThingsTest, WhatIsPastedUpstairsStaysOnWhatCarriesIt) {
     clearClipboards();
 }
 
-// Drawn with what is copied or before, in a group or free, here or in another building, whose walls and ceilings it has
-// never seen.
+// The carrier is drawn in the same transaction or before it, in a group or not, and in the same building or another one
+// with different walls and ceilings.
 TEST_F(CarriedThingsTest, WhatIsPastedHangsOnWhatIsThere) {
     loadKind(OST_Furniture, Template::Plain, "Desk");
     loadKind(OST_GenericModel, Template::Face, "Sign");
@@ -524,7 +524,7 @@ TEST_F(CarriedThingsTest, ACeilingStaysWhenItsLampsArePastedAside) {
     clearClipboards();
 }
 
-// They keep their cell, and leave it when they are pasted beside it.
+// Lamps keep their grid cell, and leave it when they are pasted next to it.
 TEST_F(CarriedThingsTest, LampsInAGridStandWhereTheyWouldWithoutIt) {
     loadKind(OST_LightingFixtures, Template::Ceiling, "Lamp");
     const Instance* lamp = placeOn(ceiling, "Lamp", at(4000, 4000, 2500));
@@ -573,7 +573,7 @@ TEST_F(CarriedThingsTest, LampsInAGridStandWhereTheyWouldWithoutIt) {
     clearClipboards();
 }
 
-// A group finds its ceiling before it cuts it.
+// A group must find its ceiling before it can cut it.
 TEST_F(CarriedThingsTest, ALampOfAGroupTakesThePlaceOfAnother) {
     KindFamily lamp;
     initStyleSettings(&lamp.doc, UnitSystem::Metric);

@@ -1,4 +1,4 @@
-// Walls go, and take along what cannot do without them.
+// Walls are demolished or deleted, together with everything that depends on them.
 #include "Pictal/Pick.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
@@ -14,7 +14,7 @@
 
 namespace {
 
-// A door with a handle, through a wall and another one behind it.
+// A door with a handle that cuts two walls, one behind the other.
 struct DemolitionTest : InsertWorld {
     VWall *front = nullptr, *behind = nullptr;
     FamilyInstance* door = nullptr;
@@ -30,7 +30,7 @@ struct DemolitionTest : InsertWorld {
         change([&] { door->addExtraHostId(behind->getId()); });
     }
     bool undo() { return doc.getTransactions().undo(); }
-    // All was built in the first.
+    // Creates the phases; everything was built in the first one.
     Arr<ElementId> buildInPhases(int numPhases) {
         Arr<ElementId> phases;
         change([&] {
@@ -46,7 +46,7 @@ struct DemolitionTest : InsertWorld {
 
 TEST_F(DemolitionTest, ADoorStaysWithTheWallThatIsLeftAndItsHandleWithTheDoor) {
     const ElementId doorId = door->getId(), handle = door->getSubInstTable().begin()->first;
-    // What is left in the document, and in the file that it is saved to.
+    // Checks the document and the file it is saved to.
     const auto expectLeft = [&](const std::set<const VWall*>& hosts) {
         const Owner<ADocument> opened = reopen();
         for (const ADocument* in : {static_cast<const ADocument*>(&doc), static_cast<const ADocument*>(opened.get())}) {
@@ -151,7 +151,7 @@ TEST_F(DemolitionTest, ADoorGoesInThePhaseInWhichItsWallDoes) {
     EXPECT_EQ(door->getDemolishedPhaseId(), phases[2]);
     EXPECT_EQ(demolish(front, phases[1]), Err_Success);
     EXPECT_EQ(door->getDemolishedPhaseId(), phases[1]);
-    // What was demolished in a phase that is deleted does not come back, nor does what was built in it go.
+    // If a phase is deleted, elements demolished in it stay demolished, and elements built in it aren't deleted.
     change([&] { behind->setPhaseCreated_(phases[1]); });
     for (const int deleted : {1, 2}) {
         EXPECT_EQ(change([&] { doc.deleteElementAndChildren(phases[deleted]); }), Err_Success);

@@ -1,5 +1,5 @@
-// What stands in and on walls and slabs stays where it was put when their shape changes: a wall of the same room is
-// moved, an end or an edge is dragged. It goes along when the host itself is moved.
+// Inserts and attached components keep their position when the shape of their host changes because a wall of the room
+// is moved or an end or edge is dragged. They move with the host when the host itself is moved.
 #include "Formex/Geometry.h"
 #include "Formex/Plane.h"
 #include "Gathra/ElementGroup.h"
@@ -31,7 +31,7 @@
 
 namespace {
 
-// Four walls joined to a room; in each a door and a drawn opening, on both sides of each a socket.
+// Four walls joined to form a room. Each has a door, a drawn opening, and a socket on both sides.
 struct DraggedHostsTest : FurnishedProject {
     static constexpr XYZ outwards[] = {{0, -2, 0}, {2, 0, 0}, {0, 2, 0}, {-2, 0, 0}};
     VWall* walls[4] = {};
@@ -76,7 +76,7 @@ struct DraggedHostsTest : FurnishedProject {
         });
         return beam;
     }
-    // To the side that looks to negative y, or as its type was drawn elsewhere.
+    // Places a component on the side that faces `outwards`, at a point in the beam's own or its type's geometry.
     const FamilyInstance* addToSide(const FamilyInstance* beam, const FamilySymbol* type, const XYZ& point,
                                     const XYZ& outwards = {0, -1, 0}) {
         const bool isOwn = instanceHasOwnGeometry(beam);
@@ -115,7 +115,7 @@ TEST_F(DraggedHostsTest, OneWallOfARoomIsMoved) {
         expectAfter([&] { move(walls[i], outwards[i]); }, i, outwards[i]);
 }
 
-// Through a wall, a slab and a beam, each drawn on a plane that stays.
+// The openings cut a wall, a slab and a beam. Each is drawn on a plane that doesn't move.
 TEST_F(DraggedHostsTest, DrawnHolesGoAlongWithTheirHosts) {
     const VWall* wall = nullptr;
     const Floor* slab = nullptr;
@@ -209,7 +209,7 @@ TEST_F(DraggedHostsTest, TheEndsOfAWallAreDragged) {
         expectAfter([&] { walls[0]->getCurveDriverForWrite()->setLineEnd(walls[0], end, XYZ(x, 0, 0)); }, -1, {});
 }
 
-// It belongs to the wall, and not to the masonry that it is placed in.
+// The new door belongs to the wall, not to the infill that it was placed in.
 TEST_F(DraggedHostsTest, ADoorIsPlacedWhereOneWasWalledUp) {
     VWall* wall = nullptr;
     change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}, addLayers(0.5)); });
@@ -261,13 +261,14 @@ TEST_F(DraggedHostsTest, ARoundWallIsLengthened) {
         expectAfter([&] { wall->getCurveDriverForWrite()->setCurveEndParam(wall, end, end ? 1.5 : -1.5); }, -1, {});
 }
 
-// Its doors and signs keep their part of its length, also when it bends less and what was near its end would be beyond.
+// Doors and signs keep their relative position along the wall, even if it is bent less and a fixed distance would put
+// them beyond its end.
 TEST_F(DraggedHostsTest, AWallIsBent) {
     const FamilySymbol *doors = addInsertFamily("Door", OST_Doors, {-0.45, 0, 0}, {0.45, 0, 2.1}),
                        *signs = addSocketFamily();
     constexpr double parts[] = {0.04, 0.5, 0.9};
     for (const double first : {5.0, 0.0}) {
-        const auto makeCurve = [&](double y, double z = 0) {  // its level says how high the wall stands
+        const auto makeCurve = [&](double y, double z = 0) {  // the height of the wall comes from its level
             const XYZ start(10, 20 * first, z), end(-10, 20 * first, z), middle(0, 20 * first + y, z);
             return y > 0 ? Owner<GCurve>(GArc::throughPoints(start, middle, end))
                          : Owner<GCurve>(new GLine(start, end));
@@ -330,7 +331,7 @@ TEST_F(DraggedHostsTest, TheEdgesOfASlabAreDragged) {
     EXPECT_LT(vecDist(box->getTrf().getX(), {0, 1, 0}), 1e-9);
 }
 
-// What hangs on their faces comes to stand as in a mirror, selected or not, and turns with them.
+// Attached components become mirror images and rotate with their host, whether they are selected or not.
 TEST_F(DraggedHostsTest, HostsAreMirroredAndTurned) {
     VWall *wall = nullptr, *round = nullptr;
     Floor* slab = nullptr;
@@ -427,7 +428,7 @@ TEST_F(DraggedHostsTest, ASignIsDemolishedWithItsWall) {
     }
 }
 
-// Doors look out of their walls, in a mirror too: selected, not selected or pinned down.
+// Doors keep facing outwards when mirrored, whether they are selected, not selected or pinned.
 TEST_F(DraggedHostsTest, DoorsAreMirroredWithTheirWalls) {
     VWall* wall = nullptr;
     change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}, addLayers(0.3)); });
@@ -465,7 +466,7 @@ TEST_F(DraggedHostsTest, DoorsAreMirroredWithTheirWalls) {
     EXPECT_EQ(door->flippedY() != door->getTrf().getY().y > 0, looksAlongY);
 }
 
-// It opens nothing, and belongs to its wall all the same.
+// The counter cuts no opening but still belongs to its wall.
 TEST_F(DraggedHostsTest, ACounterStaysInsideWhenItsWallIsMirrored) {
     const FamilySymbol* counters = addFamily("Counter", OST_Casework, [&](Family* family) {
         const VWall* place = addWall({-2, 0, 0}, {2, 0, 0}, addLayers(0.3));
@@ -491,7 +492,7 @@ TEST_F(DraggedHostsTest, ACounterStaysInsideWhenItsWallIsMirrored) {
         }
 }
 
-// A lamp at the left front corner of a desk, which is flipped, and one that hangs on its front.
+// One lamp is on the left front corner of the desk, another on its front. The desk is flipped.
 TEST_F(DraggedHostsTest, ADeskIsFlippedWithItsLamp) {
     FamilyInstance* desk = place(addFamily("Desk", OST_Furniture,
                                            [&](Family* family) {
@@ -547,7 +548,7 @@ TEST_F(DraggedHostsTest, ADeskIsFlippedWithItsLamp) {
     expectUpright(6, 4.9);
 }
 
-// A message names further walls that are opened, and not of those that close again.
+// A message lists the additional walls that are cut, but not those whose openings are closed again.
 TEST_F(DraggedHostsTest, ADoorOpensBothLeavesOfAWallAsLongAsTheyStandTogether) {
     const FamilySymbol* doors = addInsertFamily("Door", OST_Doors, {-0.5, 0, 0}, {0.5, 0, 2});
     VWall *inner = nullptr, *outer = nullptr;
@@ -568,7 +569,7 @@ TEST_F(DraggedHostsTest, ADoorOpensBothLeavesOfAWallAsLongAsTheyStandTogether) {
     expect(0, 1);
 }
 
-// 1 wide and 2 high, in a wall of 3.
+// The door is 1 wide and 2 high, in a wall 3 high.
 TEST_F(DraggedHostsTest, ADoorThatJutsOutOfItsWallIsReported) {
     const FamilySymbol* doors = addInsertFamily("Door", OST_Doors, {-0.5, 0, 0}, {0.5, 0, 2});
     VWall *wall = nullptr, *next = nullptr;
@@ -596,7 +597,7 @@ TEST_F(DraggedHostsTest, ADoorThatJutsOutOfItsWallIsReported) {
     EXPECT_TRUE(isToldAfter([&] { doc.deleteElementAndChildren(next->getId()); }));
 }
 
-// The door of 1 is at 7. Two partitions of 0.3 end beside it.
+// The door is at 7 and 1 wide. Two partitions, 0.3 thick, end next to it.
 TEST_F(DraggedHostsTest, APartitionThatEndsInADoorIsReportedOnce) {
     const FamilySymbol* doors = addInsertFamily("Door", OST_Doors, {-0.5, 0, 0}, {0.5, 0, 2});
     VWall *wall = nullptr, *partition = nullptr;
@@ -623,7 +624,7 @@ TEST_F(DraggedHostsTest, APartitionThatEndsInADoorIsReportedOnce) {
     EXPECT_TRUE(isToldAfter([&] { move(doc.getElement(door->getId()), {1.8, 0, 0}); }));
 }
 
-// The wall on which the partition ends gives way to another one, which has the door.
+// The wall where the partition ends is replaced in a later phase by one with a door.
 TEST_F(DraggedHostsTest, APartitionThatEndsInADoorOfALaterWallIsReported) {
     const FamilySymbol* doors = addInsertFamily("Door", OST_Doors, {-0.5, 0, 0}, {0.5, 0, 2});
     VWall *former = nullptr, *later = nullptr;
@@ -646,7 +647,7 @@ TEST_F(DraggedHostsTest, APartitionThatEndsInADoorOfALaterWallIsReported) {
     EXPECT_TRUE(doc.getFailures()->getShown()[0].elements.count(door->getId()));
 }
 
-// A door in a high wall, right beside its corner with a low one.
+// The door is in a high wall, right next to its corner with a low one.
 TEST_F(DraggedHostsTest, ADoorBesideALowerWallOpensItsOwnWallAlone) {
     const FamilySymbol* doors = addInsertFamily("Door", OST_Doors, {-0.5, 0, 0}, {0.5, 0, 2});
     VWall *high = nullptr, *low = nullptr;
@@ -664,7 +665,7 @@ TEST_F(DraggedHostsTest, ADoorBesideALowerWallOpensItsOwnWallAlone) {
     }
 }
 
-// The void of the door reaches below its foot.
+// The void of the door extends below its foot.
 TEST_F(DraggedHostsTest, ADoorWithAVoidJutsOutOnlyWithWhatIsSeen) {
     const FamilySymbol* doors = addFamily("Door", OST_Doors, [&](Family* family) {
         const VWall* place = addWall({-2, 0, 0}, {2, 0, 0}, addLayers(0.3));
@@ -702,7 +703,7 @@ TEST_F(DraggedHostsTest, WhoTakesAShorterDeskFromBelowALampIsTold) {
     EXPECT_FALSE(isToldAt(4));
 }
 
-// They belong to the part on which they are from then on.
+// After a split, each lamp belongs to the part that it is on.
 TEST_F(DraggedHostsTest, LampsOnABeamStayWhenItGetsLongerAndWhenItIsDivided) {
     const FamilySymbol *lamps = addSocketFamily(), *beams = BeamFamily().load(&doc);
     FamilyInstance* beam = addBeam({0, 0, 8}, {20, 0, 8}, beams);
@@ -728,7 +729,7 @@ TEST_F(DraggedHostsTest, LampsOnABeamStayWhenItGetsLongerAndWhenItIsDivided) {
     expect(2, rest);
 }
 
-// Also when one post comes to where the other one was, or beyond.
+// Also tests moving a post to the old position of the other one, or beyond it.
 TEST_F(DraggedHostsTest, ALampKeepsItsPlaceAlongABeamWhosePostsAreMoved) {
     const FamilySymbol *lamps = addSocketFamily(), *posts = ColumnFamily().load(&doc);
     const Level* upper = nullptr;
@@ -751,7 +752,7 @@ TEST_F(DraggedHostsTest, ALampKeepsItsPlaceAlongABeamWhosePostsAreMoved) {
     }
 }
 
-// The new type has no solids yet when the change begins.
+// The new type has no solids yet when the transaction starts.
 TEST_F(DraggedHostsTest, ALampFollowsTheSideOfABeamThatGetsAnotherType) {
     const FamilySymbol *lamps = addSocketFamily(), *beams = BeamFamily().load(&doc),
                        *wideBeams = BeamFamily{.width = 2.0}.load(&doc);
@@ -763,7 +764,7 @@ TEST_F(DraggedHostsTest, ALampFollowsTheSideOfABeamThatGetsAnotherType) {
     expectAt(lamp, {7, 2, 7.8});
 }
 
-// A solid of its own, cut where the beams meet, has upright sides too.
+// The joined beam has its own geometry, which also has vertical sides.
 TEST_F(DraggedHostsTest, ALampRisesWithAJoinedBeam) {
     const FamilySymbol *lamps = addSocketFamily(),
                        *beams = BeamFamily{.material = StructuralMaterialType::Concrete}.load(&doc);
@@ -776,13 +777,13 @@ TEST_F(DraggedHostsTest, ALampRisesWithAJoinedBeam) {
     expectAt(lamp, {12, -0.25, 17});  // 15 along the line, which is now 25 long
 }
 
-// Files from before keep planes that counted from the first corner of their face.
+// In older files, planes were measured from the first corner of their face.
 TEST_F(DraggedHostsTest, OldPlanesStayWhereTheyAre) {
     VWall* wall = nullptr;
     change([&] { wall = addWall({4, 0, 0}, {12, 0, 0}, addLayers(0.3)); });
     const FamilyInstance* sign =
         placeOn(addSocketFamily(), wall, wall->getSideFaceId(0, true), {6, 0.15, 1}, {1, 0, 0});
-    // In the file the plane counts from somewhere else.
+    // Changes the origin of the plane's frame in the file.
     const std::string text(ObjectWriter().write(*doc.getElement(sign->getFreeFamilyHostId())));
     const size_t from = text.find("\"m_refFrame\":"), to = text.find(",\"m_adjustingTrf\":");
     ASSERT_TRUE(from < to && to < text.size());

@@ -1,4 +1,4 @@
-// Services around whole instances.
+// Helper functions for whole instances.
 #include "Hosting/FamInstUtil.h"
 
 #include <gtest/gtest.h>

@@ -1,4 +1,4 @@
-// Furniture, doors and windows among the rooms, floors and walls of a building.
+// Furniture, doors and windows in the rooms of a building.
 #include "Annora/DBViewSchedule.h"
 #include "Formex/CurveLoop.h"
 #include "Formex/CurveTools.h"
@@ -32,7 +32,7 @@ namespace {
 
 using FurnishedRoomsTest = FurnishedProject;
 
-// Such as the bar in a room for dancing.
+// For instance a ballet barre in a dance studio.
 TEST_F(FurnishedRoomsTest, WhatLiesAlongALineStaysClearOfItsWall) {
     VWall* wall = nullptr;
     change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}, addLayers(0.2), 3); });
@@ -119,7 +119,6 @@ TEST_F(FurnishedRoomsTest, WhatIsDemolishedTellsTheRoomInWhichItStood) {
     EXPECT_EQ(desk->getParameterValue(INSTANCE_ROOM_NUMBER)->asString(), "101");
 }
 
-// On the side of the wall that it is on, or from which it is let into that, and not on that to which doors belong.
 TEST_F(FurnishedRoomsTest, TheAreaOfARoomIsWithoutItsColumns) {
     FamilySymbol* type = addFamily("Pillar", OST_Columns, [&](Family* family) {
         family->addUserParam(FURNITURE_WIDTH, 2.0);
@@ -219,8 +218,8 @@ TEST_F(FurnishedRoomsTest, ALampIsInTheRoomThatGetsHigher) {
         });
 }
 
-// Rooms as high as their storey: what stands on the floor between touches the one below. The hand of a door says where
-// its hinges are, its facing into which room it opens.
+// The rooms are as high as their storey, so furniture on the floor between them touches the room below. The hand of a
+// door defines the side of its hinges, its facing the room into which it opens.
 TEST_F(FurnishedRoomsTest, UpstairsIsAnotherRoom) {
     Level* upper = nullptr;
     VWall* wall = nullptr;
@@ -266,7 +265,7 @@ TEST_F(FurnishedRoomsTest, UpstairsIsAnotherRoom) {
     EXPECT_EQ(roomsOf(), other) << "hand and facing";
 }
 
-// A chair may be asked for at its desk, and a door beyond the niche in which it stands.
+// For instance, a chair counts in the room of its desk, and a door in the room beyond its niche.
 TEST_F(FurnishedRoomsTest, AFamilySaysWhereItsComponentsAskForTheirRoom) {
     const RoomElem* rooms[3];
     VWall* wall = nullptr;
@@ -304,7 +303,7 @@ TEST_F(FurnishedRoomsTest, AFamilySaysWhereItsComponentsAskForTheirRoom) {
     expectRooms(rooms[1], nullptr);
 }
 
-// Also in the change that draws the desk, whose solid stands in its type.
+// Also works in the transaction that creates the desk, whose solid is in its type.
 TEST_F(FurnishedRoomsTest, AProgramPutsALampOnADesk) {
     const FamilySymbol* desks = addFamily("Desk", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {2, 1, 1}); });
     const FamilySymbol* lamps = addSocketFamily();
@@ -322,7 +321,7 @@ TEST_F(FurnishedRoomsTest, AProgramPutsALampOnADesk) {
     EXPECT_LT(vecDist(lamp->getTrf().getZ(), {-1, 0, 0}), 1e-9) << "on its back";
 }
 
-// Its faces have other numbers there. The desk may be moved in the same change.
+// The faces of the other family have different ids. The desk may be moved in the same transaction.
 TEST_F(FurnishedRoomsTest, ASignStaysInFrontOfADeskOfAnotherFamily) {
     const FamilySymbol* desks = addFamily("Desk", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {2, 1, 1}); });
     const FamilySymbol* chests = addFamily("Chest", OST_Furniture, [&](Family*) {
@@ -351,7 +350,7 @@ TEST_F(FurnishedRoomsTest, ASignStaysInFrontOfADeskOfAnotherFamily) {
     }
 }
 
-// The flat comes from a higher storey than the one above it, so its rooms reach into the attic.
+// The flat is copied from a storey that is higher than the one above, so its rooms extend into the attic.
 TEST_F(FurnishedRoomsTest, ARoomGoesUpstairsWithItsFurniture) {
     const FamilySymbol* chairs = addFamily("Chair", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {1, 1, 1}); });
     Level *upper = nullptr, *attic = nullptr;
@@ -367,7 +366,7 @@ TEST_F(FurnishedRoomsTest, ARoomGoesUpstairsWithItsFurniture) {
         wall = addWall({0, 0, 0}, {5, 0, 0}, addLayers(0.2));
     });
     const FamilyInstance* chair = place(chairs, {1, 1, 0});
-    const RoomElem* copies[2] = {};  // alone, and with all that is around it
+    const RoomElem* copies[2] = {};  // without and with the surrounding elements
     for (const bool isWithOthers : {false, true}) {
         Arr<ElementId> ids{kitchen->getId()}, pasted;
         if (isWithOthers)
@@ -429,12 +428,12 @@ TEST_F(FurnishedRoomsTest, AWindowOpensBothLeavesOfACavityWall) {
             [&](const ADocument& document, bool isChanged) {
                 expectLeft(document, 3.24, isChanged == (way > 0) ? 1.8 : 1.62);
             });
-    const VWall* lining = nullptr;  // drawn when the window is there
+    const VWall* lining = nullptr;  // drawn after the window
     change([&] { lining = addWall({0, -0.15, 0}, {6, -0.15, 0}, thin->getTypeId()); });
     EXPECT_NEAR(volumeOf(lining), 1.62, 1e-9);
 }
 
-// Also when nobody has used its type yet.
+// Also works if the type hasn't been used before.
 TEST_F(FurnishedRoomsTest, AWindowIsPlacedAtTheSillAtWhichItIsDrawn) {
     const FamilySymbol* drawn = addInsertFamily("Window", OST_Windows, {-0.5, 0, 0.9}, {0.5, 0, 2});
     const VWall* wall = nullptr;
@@ -458,7 +457,7 @@ TEST_F(FurnishedRoomsTest, AWindowIsPlacedAtTheSillAtWhichItIsDrawn) {
     EXPECT_NEAR(box.getMin().z, 0.9, 1e-9);
     EXPECT_NEAR(volumeOf(wall), 0.3 * (18 - 1.1), 1e-9);
 
-    const Element* above = nullptr;  // in the storey above
+    const Element* above = nullptr;  // in the next storey
     change([&] {
         const VWall* upper = makeNewWall(WallClass::Basic, &doc, GLine({0, 0, 3}, {6, 0, 3}), wall->getTypeId(),
                                          addLevel(3)->getId(), 3);
@@ -499,7 +498,7 @@ TEST_F(FurnishedRoomsTest, AWindowOpensTheNextWallAsLongAsItReachesIntoIt) {
     slide(-2.8, 0.12, 0);
 }
 
-// Only as deep as the wall in which it stands.
+// The window is only as deep as its own wall.
 TEST_F(FurnishedRoomsTest, AWindowAtACornerOpensBothWalls) {
     const FamilySymbol* type = addInsertFamily("Window", OST_Windows, {-0.5, 0, 0}, {0.5, 0, 1});
     double y = 0;
@@ -533,7 +532,7 @@ TEST_F(FurnishedRoomsTest, AWindowAtACornerOpensBothWalls) {
     }
 }
 
-// The two leaves of the wall run opposite ways.
+// The two leaves of the wall run in opposite directions.
 TEST_F(FurnishedRoomsTest, ADoorLeadsWhereItDidWhenTheOtherLeafOfItsWallHoldsIt) {
     const RoomElem* south = nullptr;
     VWall *inner = nullptr, *outer = nullptr;
@@ -554,7 +553,7 @@ TEST_F(FurnishedRoomsTest, ADoorLeadsWhereItDidWhenTheOtherLeafOfItsWallHoldsIt)
     EXPECT_EQ(findSouth(), south->getId());
 }
 
-// It is made as deep as its wall first, and the wall is opened after that.
+// The window's depth is adapted to the wall before the wall is cut.
 TEST_F(FurnishedRoomsTest, AlsoTheFirstWindowOfATypeOpensBothWalls) {
     const TempFile file;
     ADocument family;
@@ -574,7 +573,7 @@ TEST_F(FurnishedRoomsTest, AlsoTheFirstWindowOfATypeOpensBothWalls) {
     EXPECT_LT(volumeOf(side), whole - 1e-3);
 }
 
-// The top of the desk, and the return behind its left end.
+// The desk consists of a top and a return behind its left end.
 TEST_F(FurnishedRoomsTest, MirroredDesksShareOneTypeAndAreAsBeforeWhenMirroredAgain) {
     const FamilySymbol* type = addFamily("Desk", OST_Furniture, [&](Family*) {
         addBlock({0, 0, 0}, {1.6, 0.7, 0.1});
@@ -629,7 +628,7 @@ TEST_F(FurnishedRoomsTest, ACopiedDeskStandsOnTheFloorThatItFinds) {
         slabs[0] = addSlab({0, 0, 3}, {8, 6, 3}, layers, storey);
         slabs[1] = addSlab({10, 0, 3}, {18, 6, 3}, layers, storey);
         EXPECT_EQ(slabs[1]->setHeightAboveLevel(0.5), Err_Success);
-        Floor* gallery = addSlab({10, 0, 3}, {18, 6, 3}, layers, storey);  // further up
+        Floor* gallery = addSlab({10, 0, 3}, {18, 6, 3}, layers, storey);  // higher up
         EXPECT_EQ(gallery->setHeightAboveLevel(3), Err_Success);
     });
     const FamilySymbol* type = addFamily("Desk", OST_Furniture, [&](Family* family) {
@@ -670,7 +669,7 @@ TEST_F(FurnishedRoomsTest, ACopiedDeskStandsOnTheFloorThatItFinds) {
                   });
 }
 
-// Whether or not the move says how much higher that is.
+// Whether or not the move includes the difference in height.
 TEST_F(FurnishedRoomsTest, ADeskThatIsMovedAsideStandsOnTheFloorThatIsThere) {
     Floor* slabs[2];
     change([&] {
@@ -715,7 +714,8 @@ TEST_F(FurnishedRoomsTest, AProgramMovesNothingThatIsHeld) {
     }
 }
 
-// Moved up, or by its level. A row goes along, and what stands on the desk belongs to its storey.
+// Moved vertically, or by changing its level. An array is moved as a whole, and the lamp on the desk is assigned to the
+// same storey.
 TEST_F(FurnishedRoomsTest, ADeskGoesFromOneFloorToAnotherWithItsLamp) {
     const Level* levels[3];
     Floor* slabs[2];
@@ -755,7 +755,7 @@ TEST_F(FurnishedRoomsTest, ADeskGoesFromOneFloorToAnotherWithItsLamp) {
     };
     changeAndBack([&] { transformElements(&doc, {desk->getId()}, Trf::translation({0, 0, 4})); }, expectStorey(1));
     ASSERT_TRUE(doc.getTransactions().undo());
-    for (const int storey : {1, 2}) {  // there is no floor on the last one
+    for (const int storey : {1, 2}) {  // the last level has no floor
         const ElementIdParameterValue level(levels[storey]->getId());
         changeAndBack([&] { EXPECT_EQ(desk->setParameterValue(FAMILY_LEVEL_PARAM, &level), Err_Success); },
                       expectStorey(storey));
@@ -766,7 +766,7 @@ TEST_F(FurnishedRoomsTest, ADeskGoesFromOneFloorToAnotherWithItsLamp) {
         change([&] { EXPECT_EQ(desk->setParameterValue(FAMILY_LEVEL_PARAM, &level), Err_Success); });
         EXPECT_EQ(desk->getFreeFamilyHostId(), storey == 0 ? slabs[0]->getId() : ElementId());
     }
-    // In a group, onto a floor that lies higher than its level.
+    // The desk is in a group that is moved to a floor higher than its level.
     ElementGroup* group = nullptr;
     change([&] {
         doc.deleteElementAndChildren(other->getId());

@@ -1,4 +1,4 @@
-// What stands on floors, ramps and the ground of a site stands on them wherever it is copied, repeated or moved to.
+// Components on floors, ramps and site surfaces stay on them when copied, repeated or moved.
 #include "Formex/CurveTools.h"
 #include "Formex/Plane.h"
 #include "Gathra/ElementGroup.h"
@@ -30,7 +30,7 @@ struct GroundTest : FurnishedProject {
         change([&] { placed = asKindOf<FamilyInstance>(Drawing::place(bench, at, ground)); });
         return placed;
     }
-    // It rises by 1 in 10, and names no level.
+    // Rises by 1 in 10. The ramp has no level.
     static Floor* addRamp(FurnishedProject* in) {
         Floor* ramp = nullptr;
         in->change([&] {
@@ -49,7 +49,7 @@ struct GroundTest : FurnishedProject {
         });
         return slab;
     }
-    SiteSurface* addSite() {  // it rises by 1 in 2
+    SiteSurface* addSite() {  // rises by 1 in 2
         SiteSurface* site = nullptr;
         change([&] {
             site = draw(SiteSurface::create(&doc, makePolygon({{0, -20, 0}, {20, -20, 10}, {20, 20, 10}, {0, 20, 0}})));
@@ -85,7 +85,7 @@ TEST_F(GroundTest, BenchesInARowStayOnTheirTerraceWhenTheFirstIsLifted) {
 TEST_F(GroundTest, ABenchIsPastedOntoItsRampAndThatOfAnotherProject) {
     const FamilyInstance* placed = placeBench({10, 0, 1}, addRamp(this));
     ASSERT_EQ(copyToClipboard(&doc, nullptr, {placed->getId()}), Err_Success);
-    for (const XYZ& way : {XYZ(5, 0, 0), XYZ(60, 0, 6)}) {  // level, and along the ramp
+    for (const XYZ& way : {XYZ(5, 0, 0), XYZ(60, 0, 6)}) {  // horizontally, and along the ramp
         PasteOptions further;
         further.trf = Trf::translation(way);
         change([&] { EXPECT_EQ(pasteFromClipboard(&doc, nullptr, further), Err_Success); });
@@ -110,7 +110,7 @@ TEST_F(GroundTest, ABenchComesBackToItsRampFromAnotherLevel) {
     }
 }
 
-// Turned, it touches the ramp with no corner of its box.
+// The rotated counter touches the ramp at no corner of its bounding box.
 TEST_F(GroundTest, TheUserIsToldWhichCounterARampLeaves) {
     const FamilySymbol* counters = addFamily("Counter", OST_Furniture, [&](Family*) {
         addBlock({0, 0, 0}, {3.2, 1, 1.6});
@@ -144,7 +144,7 @@ TEST_F(GroundTest, ABenchThatIsCopiedAndMovedInOneChangeStandsOnTheFloorThere) {
     expectAt(doc.getElementAs<FamilyInstance>(copies[placed->getId()]), {5, 25, 0.5});
 }
 
-// As high above the floor that is there.
+// It keeps its height above the new floor.
 TEST_F(GroundTest, WhatStandsAboveItsFloorIsMovedAsideOntoATerrace) {
     FamilyInstance* placed = placeBench({5, 5, 0}, addFloor(this, 0, 0));
     const Floor* terrace = addFloor(this, 20, -0.5);
@@ -154,7 +154,7 @@ TEST_F(GroundTest, WhatStandsAboveItsFloorIsMovedAsideOntoATerrace) {
     EXPECT_EQ(placed->getFreeFamilyHostId(), terrace->getId());
 }
 
-// Whatever looks at it when the change ends finds its type, its family and its level.
+// Code that compares states at the end of the transaction must find the type, family and level of the former state.
 TEST_F(GroundTest, ABenchThatWasMovedIsStillABenchInItsFormerPlace) {
     FamilyInstance* placed = placeBench({5, 5, 0}, addFloor(this, 0, 0));
     change([&] {

@@ -1,4 +1,4 @@
-// What hangs in the air: a sign and a lamp whose wall and ceiling are gone, and a ledge that was placed there.
+// Components attached to nothing: a sign and a lamp whose wall and ceiling were deleted, and a ledge placed in mid-air.
 #include "Pictal/GArc.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Pasting/PasteClipboard.h"

@@ -1,4 +1,4 @@
-// Cupboards that dimensions hold at walls: they keep the size that they are given, and stay at their walls.
+// Cupboards held against walls by dimensions: they keep the size they are given and stay at their walls.
 #include "Formex/Plane.h"
 #include "Kernova/Datums/FamilyPredefRef.h"
 #include "Pictal/Pick.h"
@@ -12,7 +12,7 @@
 
 namespace {
 
-// A cupboard from x = 0 to 3, whose width is its own, and a wall beside it, with its near face at x = 3.
+// A cupboard from x = 0 to 3, whose width is an instance parameter, and a wall with its near face at x = 3.
 struct HeldCupboardTest : Shop {
     Drawing building{&project};
     ElementId cupboardId, wallId;
@@ -64,7 +64,7 @@ struct HeldCupboardTest : Shop {
     }
 };
 
-// With a width that another one has there is no new type, which the dimension would notice.
+// If another cupboard already has the new width, no new type is created that could trigger the dimension.
 TEST_F(HeldCupboardTest, TakesTheWidthThatItIsGivenAndStaysAtItsWall) {
     EXPECT_EQ(set(cupboard(), "Width", 2.2), Err_Success);
     expectReach(0.8, 3, "new");
@@ -76,7 +76,7 @@ TEST_F(HeldCupboardTest, TakesTheWidthThatItIsGivenAndStaysAtItsWall) {
     expectReach(1.3, 3, "refused");
 }
 
-// What holds it turns with it. Then it is dragged wider by its wall, 2 away.
+// The wall rotates with the cupboard. The wall is then moved 2 away, which makes the cupboard wider.
 TEST_F(HeldCupboardTest, StaysAtItsWallWhenBothAreTurned) {
     double width = 3;
     XYZ away(1, 0, 0);
@@ -90,7 +90,7 @@ TEST_F(HeldCupboardTest, StaysAtItsWallWhenBothAreTurned) {
     }
 }
 
-// Its far side is held, too, so that the two change places.
+// The far side is held as well, and mirroring swaps the two sides.
 TEST_F(HeldCupboardTest, StaysBeforeItsWallInAMirror) {
     hold(FamilyInstanceReferenceType::Left, wallId, 3);
     EXPECT_EQ(change([&] {
@@ -104,7 +104,7 @@ TEST_F(HeldCupboardTest, StaysBeforeItsWallInAMirror) {
     expectReach(0, 3, "turned");
 }
 
-// Its front follows the cupboard's width by name, of whatever kind it is.
+// The width of the front follows the cupboard's by name, whichever front is chosen.
 TEST_F(HeldCupboardTest, HasAFrontOfAnyKindAsWideAsItself) {
     FamilyDraft fronts[3] = {FamilyDraft(OST_Casework), FamilyDraft(OST_Casework), FamilyDraft(OST_Casework)};
     FamilyDraft unit(OST_Casework);

@@ -1,4 +1,4 @@
-// Which wall or floor becomes the host of what is pasted at a point.
+// Which wall or floor becomes the host of a component pasted at a point.
 #include "Hosting/FamInstUtil.h"
 #include "Ostrel/Outline.h"
 #include "Pictal/GArc.h"
@@ -45,7 +45,7 @@ struct HostChoiceTest : World {
 TEST_F(HostChoiceTest, TheWallAtThePointOrTheNearestOneIsTheHost) {
     EXPECT_EQ(find(FamHost::Wall, {5, 0.1, 2}), straight);
     EXPECT_EQ(find(FamHost::Wall, {5, 0.1, 2}, slanting), straight);
-    EXPECT_EQ(find(FamHost::Wall, {22, 7, 2}, straight), slanting);  // within its box only
+    EXPECT_EQ(find(FamHost::Wall, {22, 7, 2}, straight), slanting);  // only within its bounding box
     EXPECT_EQ(find(FamHost::Wall, {5, 0.25 + 1.0 / 400, 2}), straight);
     EXPECT_EQ(find(FamHost::Wall, {5, 0.25 + 1.0 / 300, 2}), ElementId());
     EXPECT_EQ(find(FamHost::Wall, {55, 0.1, 2}), ElementId());

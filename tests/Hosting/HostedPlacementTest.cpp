@@ -1,4 +1,4 @@
-// Components on ramps and roofs, in the grid of a ceiling, and between two walls.
+// Components on ramps and roofs, in a ceiling grid, and between two walls.
 #include "Family/Family.h"
 #include "Formex/CurveLoop.h"
 #include "Formex/Plane.h"
@@ -52,7 +52,7 @@ struct HostedPlacementTest : World {
         });
         return instance;
     }
-    // A rectangle from the origin in a plane through the two directions.
+    // A rectangle that starts at `through` and is spanned by the two directions.
     VarSketch* addSlope(const XYZ& through, const XYZ& x, const XYZ& y) {
         auto* plane = draw(new RefPlane(&doc, ElementId(), ElementId(), y, through, through + x));
         return addSketch(addSketchPlane(plane), {through, through + x, through + x + y, through + y});
@@ -80,7 +80,8 @@ TEST_F(HostedPlacementTest, ADeskStandsAtRightAnglesToItsRamp) {
     expectTrf(desk, {10, 2, 4.5}, {0.9950, 0, 0.0995}, {0, 1, 0});
 }
 
-// Placed in the change that draws the ramp, then moved along it: who says how far up that is gets no other height.
+// The seat is placed in the transaction that creates the ramp, then moved along it. Whether the move includes the rise
+// makes no difference.
 TEST_F(HostedPlacementTest, ASeatStaysOnItsRamp) {
     const ElementId type = makeType(OST_Furniture, FamHost::None);
     const Floor* ramp = nullptr;
@@ -123,7 +124,7 @@ TEST_F(HostedPlacementTest, ALampKeepsItsPlaceInTheGridOfItsCeiling) {
     CeilingType* grid = nullptr;
     Ceiling* ceiling = nullptr;
     SurfacePattern pattern;
-    pattern.m_patternId = layers;  // any element will do
+    pattern.m_patternId = layers;  // any element id will do
     change([&] {
         grid = draw(new CeilingType(&doc));
         grid->setCompoundStructure(doc.getElementAs<HostObjAttr>(layers)->getCompoundStructure());
@@ -148,7 +149,7 @@ TEST_F(HostedPlacementTest, ALampKeepsItsPlaceInTheGridOfItsCeiling) {
     expectTrf(lamp, {3, 1, 8}, {1, 0, 0}, {0, 1, 0});
 }
 
-// However it is flipped, and also when it was mirrored together with its ceiling.
+// Works for all flips, and after mirroring the lamp together with its ceiling.
 TEST_F(HostedPlacementTest, ALampStaysAsItIsWhenTheGridOfItsCeilingGoes) {
     const ElementId type = makeType(OST_LightingFixtures, FamHost::Ceiling);
     CeilingType* grid = nullptr;
@@ -186,7 +187,7 @@ TEST_F(HostedPlacementTest, ALampStaysAsItIsWhenTheGridOfItsCeilingGoes) {
     }
 }
 
-// Two floors side by side, and nothing beyond them.
+// There are two floors side by side, and nothing beyond them.
 TEST_F(HostedPlacementTest, WhatSlidesOffItsFaceGoesOverToTheNextOrStandsFreely) {
     const ElementId type = makeType(OST_ElectricalFixtures, FamHost::WorkPlane);
     Floor* floors[2] = {};
@@ -230,7 +231,7 @@ TEST_F(HostedPlacementTest, AWindowThatComesIntoTheNextWallBelongsToIt) {
             opening->append(Owner<GCurve>(new GLine(corners[i], corners[(i + 1) % 4])));
         auto* made = doc.getElementAs<FamilySymbol>(type);
         made->addCut(std::move(opening), XYZ(0, 1, 0), 0);
-        made->getRefsForWrite()->append(new FamilyElemRef(layers));  // it fits walls of this type
+        made->getRefsForWrite()->append(new FamilyElemRef(layers));  // fits walls of this type
     });
     FamilyInstance* window = place(type, {8, 0, 1}, first);
     change([&] {

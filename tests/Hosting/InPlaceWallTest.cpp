@@ -1,4 +1,4 @@
-// Windows and doors in walls that were drawn in place, and hatches in slabs.
+// Windows and doors in in-place walls, and hatches in slabs.
 #include "Formex/Plane.h"
 #include "Gathra/ElementGroup.h"
 #include "Kernova/Forms/Opening.h"
@@ -21,7 +21,7 @@
 
 namespace {
 
-// Walls 10 long, 10 high and 0.5 thick, seen from the south. Inserts are 1 wide and 2 high.
+// The walls are 10 long, 10 high and 0.5 thick, and viewed from the south. Inserts are 1 wide and 2 high.
 struct InPlaceWallTest : OpenableBuilding {
     DBViewSection* elevation = nullptr;
     FamilyInstance* wall = drawWall("Wall", 0);
@@ -86,7 +86,7 @@ TEST_F(InPlaceWallTest, AProgramPlacesInsertsAsTheToolDoes) {
     EXPECT_FALSE(reason.empty()) << "the wall has ended there";
 }
 
-// The sidelight is a window of its own, which needs a wall as well.
+// The sidelight is a nested window, which needs a wall, too.
 TEST_F(InPlaceWallTest, HoldsADoorOfWhichAPartIsAWindow) {
     const auto save = [&](ADocument* family, const char* name) {
         files.push_back(std::make_unique<TempFile>());
@@ -118,7 +118,7 @@ TEST_F(InPlaceWallTest, HoldsADoorOfWhichAPartIsAWindow) {
     EXPECT_NEAR(part->getElevation(), door->getElevation(), 1e-9);
 }
 
-// It has a place on a face there, which nobody has shown.
+// In an in-place wall it needs a position on a face, which wasn't picked.
 TEST_F(InPlaceWallTest, AWindowDoesNotLeaveAPlainWallForIt) {
     FamilyInstance* window = nullptr;
     const VWall* plain = nullptr;
@@ -188,7 +188,7 @@ TEST_F(InPlaceWallTest, BringsItsWindowIntoRowsAndGroups) {
     }
 }
 
-// Also when the wall was turned or mirrored before, and when what it is made of is moved with it.
+// Also works if the wall was rotated or mirrored before, and if its content is moved with it.
 TEST_F(InPlaceWallTest, ACopyStandsWhereItIsPutWithItsWindow) {
     const ElementId window = click(windows, 4, wall)->getId();
     const auto getCenter = [&](ElementId id) {
@@ -285,7 +285,7 @@ TEST_F(Building, AShelfThatWasDrawnOnAWallIsMirroredWithoutIt) {
     EXPECT_LT(vecDist(now.getCenter(), options.trf.mapPoint(before.getCenter())), 1e-9);
 }
 
-// Floors, ceilings and roofs, 10 x 10 and 0.8 thick; hatches of 1 x 1.
+// Floors, ceilings and roofs are 10 x 10 and 0.8 thick; hatches are 1 x 1.
 TEST_F(Building, AHatchOpensTheSlabDrawnInPlaceInWhichItLies) {
     const struct {
         ElementId category;
@@ -332,7 +332,7 @@ TEST_F(Building, AHatchOpensTheSlabDrawnInPlaceInWhichItLies) {
                 EXPECT_TRUE(vecAlmostEqual(copy->getTrf().getX(), quarter.mapVector(hatch->getTrf().getX())))
                     << row.name;
         ASSERT_TRUE(doc.getTransactions().undo());
-        // It turns with its slab, and on it.
+        // The hatch can be rotated with its slab or on its own.
         XYZ place{2, 3, row.height}, direction = hatch->getTrf().getX();
         for (const Element* turned : {slab, hatch}) {
             const GLine axis({5, 5, 0}, {5, 5, 1});
@@ -347,7 +347,7 @@ TEST_F(Building, AHatchOpensTheSlabDrawnInPlaceInWhichItLies) {
     }
 }
 
-// Whether the user chose both or the wall alone.
+// Whether the user selected both or only the wall.
 TEST_F(InPlaceWallTest, AWindowKeepsItsPlaceAndSideInAWallThatIsMirrored) {
     const ElementId window = click(windows, 4, wall)->getId();
     const XYZ outside = doc.getElementAs<FamilyInstance>(window)->getTrf().getY();
@@ -359,8 +359,7 @@ TEST_F(InPlaceWallTest, AWindowKeepsItsPlaceAndSideInAWallThatIsMirrored) {
     for (const kvo::Set<ElementId>& chosen : {kvo::Set<ElementId>{wall->getId()}, {wall->getId(), window}}) {
         EXPECT_EQ(change([&] { mirrorElements(&doc, chosen, Plane({1, 0, 0}, {6, 0, 0})); }), Err_Success);
         expectAt(doc, 8);
-        ASSERT_TRUE(
-            doc.getElementAs<FamilyInstance>(window)->isMirrored());  // its type is drawn with its sides exchanged
+        ASSERT_TRUE(doc.getElementAs<FamilyInstance>(window)->isMirrored());  // its type is drawn with swapped sides
         EXPECT_TRUE(vecAlmostEqual(doc.getElementAs<FamilyInstance>(window)->getTrf().getY(), -outside));
         EXPECT_EQ(change([&] { move(doc.getElement(window), {1, 0, 0}); }), Err_Success);
         expectAt(doc, 9);
@@ -398,7 +397,7 @@ TEST_F(InPlaceWallTest, AWindowLooksToTheSameSideInWhateverWallItIsPasted) {
     clearClipboards();
 }
 
-// Into another wall drawn in place, into a plain one, on the next storey, and into the air.
+// Pasted into another in-place wall, into an ordinary one, on the next storey, and where there is no wall.
 TEST_F(InPlaceWallTest, APastedWindowStandsInTheWallAtItsNewPlace) {
     const Level* upstairs = nullptr;
     const VWall* plain = nullptr;

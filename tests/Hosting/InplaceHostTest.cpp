@@ -1,4 +1,4 @@
-// Inserts in walls and floors that were drawn as families of their own shape.
+// Inserts in walls and floors that are in-place families.
 #include "Family/FamilyMgr.h"
 #include "Hosting/InplaceInsertionHelper.h"
 #include "Hosting/InsertHostFaces.h"
@@ -16,7 +16,7 @@
 
 namespace {
 
-// A box from the origin to the given corner, as a family of the category, stands at the given place.
+// Creates the host: a box from the origin to `size`, placed at `at`.
 struct InplaceHostTest : FurnitureFamily {
     FamilyInstance* host = nullptr;
 
@@ -71,7 +71,7 @@ TEST_F(InplaceHostTest, AWindowStandsInTheMiddleOfItsWallHoweverItIsFlipped) {
     build(OST_Walls, {10, 0.5, 3}, {0, 0, 0});
     FamilyInstance* window = insert(OST_Windows, FamHost::Wall, {4, -1, 1}, {0, 1, 0});
     EXPECT_TRUE(vecAlmostEqual(window->getComputedInstOrigin(), XYZ(4, 0.25, 1)));
-    change([&] {  // drawn beside the coordinate origin of its family
+    change([&] {  // drawn away from its family's origin
         window->getComputedSymbol()->setOrigin({0.5, 0.2, 0});
         window->markAtomTouched(AtomType::InstancePlacement);
     });
@@ -91,7 +91,7 @@ TEST_F(InplaceHostTest, AWindowStandsInTheMiddleOfItsWallHoweverItIsFlipped) {
     EXPECT_DOUBLE_EQ(window->getElevation(), 1.5) << "there is no wall up there";
     change([&] { host->setInstanceOrigin({0, 2, 0}); });
     EXPECT_TRUE(vecAlmostEqual(window->getComputedInstOrigin(), XYZ(4, 2.25, 1.5))) << "it goes with its wall";
-    change([&] {  // as the family has it, which the next regeneration of the type finds
+    change([&] {  // matches the family, as after the type's next regeneration
         window->getComputedSymbol()->setOrigin({});
         window->markAtomTouched(AtomType::InstancePlacement);
     });
@@ -152,7 +152,7 @@ TEST_F(InplaceHostTest, AProgramPlacesInsertsOfSlabsAsTheToolDoes) {
     }
 }
 
-// The height of a door above its level is fixed or not.
+// The height of the door above its level can be fixed in the family or not.
 TEST_F(InplaceHostTest, ADoorIsClickedIntoAWallUpstairs) {
     build(OST_Walls, {10, 0.5, 3}, {0, 0, 3});
     FamilySymbol* type = nullptr;

@@ -11,7 +11,8 @@
 namespace {
 
 struct KindsInWallsTest : KindProject, testing::Test {
-    // From the new family's own planes: a box between two depths, in a wall 200 mm thick whose middle is y = 0.
+    // Draws a box between two depths, based on the planes of the new family, and checks its position in a wall 200 mm
+    // thick centred on y = 0.
     void expectDepths(ElementId category, bool ownWall, double from, double to) {
         KindFamily f;
         initStyleSettings(&f.doc, UnitSystem::Metric);
@@ -39,7 +40,7 @@ struct KindsInWallsTest : KindProject, testing::Test {
         Outline box;
         ASSERT_TRUE(placed->getBBox(&box));
         const double low = box.getMin().y / kMm - 500, high = box.getMax().y / kMm - 500;
-        // Either side of the wall may be the outer one.
+        // Either side of the wall can be the exterior.
         EXPECT_TRUE((std::fabs(low - from) < 0.01 && std::fabs(high - to) < 0.01) ||
                     (std::fabs(low + to) < 0.01 && std::fabs(high + from) < 0.01))
             << "drawn from " << from << " to " << to << ", placed from " << low << " to " << high;
@@ -48,14 +49,15 @@ struct KindsInWallsTest : KindProject, testing::Test {
 
 }  // namespace
 
-// The author locks it to the sample wall before that stands for others: by the line at its back, or the face.
+// The author locks the stand to the sample wall, by the line at its back or by its face, before the sample represents
+// other walls.
 TEST_F(KindsInWallsTest, AStandKeepsItsBackAtAThickerWall) {
     const VWall* thick = nullptr;
     ASSERT_FALSE(change(doc, [&] {
         const ElementId layers = d.draw(new BasicWallType(&doc, 300 * kMm, WallFunction::Interior))->getId();
         thick = makeNewWall(WallClass::Basic, &doc, GLine(at(0, 0), at(9000, 0)), layers, ground->getId(), 3000 * kMm);
     }));
-    // The sample may stand behind what the author draws from the axis on.
+    // The sample wall is either on the axis or further back.
     for (const auto& [byFace, y] : {std::pair(false, 0), std::pair(true, 0), std::pair(true, 1000)}) {
         SCOPED_TRACE(testing::Message() << byFace << ", " << y);
         KindFamily f;
@@ -134,7 +136,7 @@ TEST_F(KindsInWallsTest, WhoTakesTheWallAwayBehindAShelfIsTold) {
     expectTold(false, [&] { Drawing::move(doc.getElement(id), at(-8000, 0)); });
 }
 
-// What is drawn in or before the sample wall stands so in the building.
+// Content drawn in or in front of the sample wall has the same position in the building.
 TEST_F(KindsInWallsTest, WindowsKeepTheirDepthInTheWall) { expectDepths(OST_Windows, true, -50, 200); }
 TEST_F(KindsInWallsTest, ShelvesKeepTheirPlaceBeforeTheWall) { expectDepths(OST_Furniture, false, 100, 400); }
 
@@ -173,7 +175,7 @@ TEST_F(KindsInWallsTest, ACupboardHangsAsHighAsItsTypeSays) {
     expectBottoms(200, 1550);
 }
 
-// The lining of a window reaches through its wall, and is paid by the thickness.
+// The lining of the window goes through its wall and is priced by thickness.
 TEST_F(KindsInWallsTest, WhatReachesThroughAWallFollowsItsThickness) {
     KindFamily window;
     initStyleSettings(&window.doc, UnitSystem::Metric);
@@ -276,7 +278,7 @@ TEST_F(KindsInWallsTest, AnArrowThatIsHeldAtTheEndOfALedgeStaysThere) {
     EXPECT_NEAR(placed->getTrf().mapPoint(arrow).x / kMm, 7000, 1e-3);
 }
 
-// By another type, and by values of its own and of its type.
+// By changing its type, its own values, or the values of its type.
 TEST_F(KindsInWallsTest, WhoMakesAWindowReachIntoTheNextOneIsTold) {
     ADocument family;
     ASSERT_FALSE(change(family, [&] {
@@ -308,7 +310,7 @@ TEST_F(KindsInWallsTest, WhoMakesAWindowReachIntoTheNextOneIsTold) {
     EXPECT_EQ(told(), "");
 }
 
-// And a door that becomes a window has a sill.
+// A door that becomes a window gets a sill height.
 TEST_F(KindsInWallsTest, AWindowThatBecomesADoorStandsOnTheFloor) {
     const struct {
         const char* name;

@@ -1,4 +1,4 @@
-// Lamps on round walls, whose faces are no planes.
+// Lamps on round walls, whose faces aren't planar.
 #include "Formex/Plane.h"
 #include "Gathra/ElementGroup.h"
 #include "Kernova/Curves/CurveDriver.h"
@@ -12,7 +12,7 @@
 
 namespace {
 
-// A quarter of a circle of radius 10 about the origin, and a lamp on its inner side.
+// A quarter circle of radius 10 about the origin, and a lamp on its inner side.
 struct RoundFaceTest : FurnishedProject {
     VWall* wall = nullptr;
     FamilyInstance* lamp = nullptr;
@@ -39,7 +39,7 @@ TEST_F(RoundFaceTest, ALampWhoseWallIsGoneStaysUntilItIsMoved) {
     expectAt(lamp, at + XYZ(1, 0, 0));
 }
 
-// Also when it gets another height, and as a copy.
+// Also after changing the height, and for copies.
 TEST_F(RoundFaceTest, LampsHangUprightOnBothSides) {
     FamilySymbol* type = lamp->getMasterFamilySymbol();
     change([&] { type->getSymbolFamily()->addDummyRefTypeId(FamHost::WorkPlane); });
@@ -62,7 +62,7 @@ TEST_F(RoundFaceTest, LampsHangUprightOnBothSides) {
     }
 }
 
-// Its group alone may turn the lamp over.
+// Only its group may flip the lamp.
 TEST_F(RoundFaceTest, PointsAndLampsOfGroupsAreMirroredWithTheWall) {
     Pick side;
     PointOnFaceRef point;

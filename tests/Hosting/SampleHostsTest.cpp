@@ -1,5 +1,5 @@
-// Families that were drawn in, under or on a sample host 0.2 thick: what is held at it, and the holes in it, follow
-// other hosts, also once the family has been made to fit on any face.
+// Families drawn in, below or on a sample host 0.2 thick. Content locked to the host, and openings in it, adapt to
+// other hosts, even after the family has been converted to one for any face.
 #include "Authoring/FaceHostConverter.h"
 #include "Graphics/ControlIconElem.h"
 #include "Kernova/Dimensions/LinearConstraint.h"
@@ -34,7 +34,7 @@ struct HostedFamily : Drawing {
         LinearConstraint::create(&doc, {host->getGeomRefForGeomTag(faces[0]), refTo(plane)}, {0, 0, 1}, {0, 1, 0})
             ->setSegLocked(evaluator, 0, true);
     }
-    // As wide as the type says, and 1 deep.
+    // The width is a type parameter; the depth is 1.
     void drawHole() {
         width = addParameter("Width", 1);
         const RefPlane *left = addPlane(0, 0), *right = addPlane(0, 1);
@@ -167,7 +167,7 @@ TEST_F(SampleHostsTest, ADrainThatOpensItsFloorHasNotLeftIt) {
     EXPECT_EQ(told(), "");
 }
 
-// Its back is held at the face of the sample.
+// The back of the counter is locked to the face of the sample wall.
 TEST_F(SampleHostsTest, ACounterThatIsDrawnTogetherWithAThickSampleWallStandsAtThinOnes) {
     ADocument family;
     Drawing author(&family);
@@ -194,10 +194,10 @@ TEST_F(SampleHostsTest, ACounterThatIsDrawnTogetherWithAThickSampleWallStandsAtT
     change(doc, [&] { counter = d.place(type("Kind"), pointFor(Template::Wall), wall); });
     Outline box;
     ASSERT_TRUE(counter && counter->getBBox(&box)) << d.reason;
-    EXPECT_NEAR(box.getMax().y / kMm, 400, 1e-6);  // the wall is 200 thick, and lies about y = 500
+    EXPECT_NEAR(box.getMax().y / kMm, 400, 1e-6);  // the wall is 200 thick and centred on y = 500
 }
 
-// Its front was drawn first, but its back is held at the face of the sample.
+// The front was drawn first, but the back is locked to the face of the sample wall.
 TEST_F(SampleHostsTest, ACounterGetsDeeperIntoTheRoomInTheChangeThatDrawsIt) {
     ADocument family;
     Drawing author(&family);

@@ -1,4 +1,4 @@
-// Doors open their walls and go with them.
+// Doors cut openings in their walls and move with them.
 #include "Formex/Plane.h"
 #include "Ostrel/ReportSinks.h"
 #include "TovelDB/Helpers/MoveHelper.h"
@@ -48,7 +48,7 @@ TEST_F(WallInsertTest, ADoorThatChangesItsWallClosesTheOldOne) {
     EXPECT_NEAR(first->getGeometry()->computeVolume(), whole, 1e-9);
     EXPECT_NEAR(whole - second->getGeometry()->computeVolume(), 0.567, 1e-9);
     EXPECT_TRUE(vecAlmostEqual(door->getTrf().getOrigin(), XYZ(7, 5, 0)));
-    change([&] { first->setHeightAboveLevel(0.24); });  // on a plinth: the door stands at the foot of either wall
+    change([&] { first->setHeightAboveLevel(0.24); });  // the first wall is on a plinth
     for (const auto& [wall, due] : {std::pair(first, XYZ(7, 0, 0.24)), std::pair(second, XYZ(7, 5, 0))}) {
         change([&] { door->changeHost(wall->getId(), 7.0); });
         EXPECT_TRUE(vecAlmostEqual(door->getTrf().getOrigin(), due)) << due.y;
@@ -60,7 +60,7 @@ TEST_F(WallInsertTest, ADoorOutOfAMirroredWallOpensToTheSameSide) {
     change([&] {
         first = addWall({0, 0, 0}, {10, 0, 0});
         second = addWall({0, 5, 0}, {10, 5, 0});
-        across = addWall({10, -5, 0}, {0, -5, 0});  // its outside is on the other side
+        across = addWall({10, -5, 0}, {0, -5, 0});  // its exterior is on the opposite side
     });
     FamilyInstance* door = place({4, 0, 0}, first);
     change([&] { EXPECT_EQ(mirrorElements(&doc, {first->getId()}, Plane({1, 0, 0}, {5, 0, 0})), Err_Success); });
@@ -75,7 +75,7 @@ TEST_F(WallInsertTest, ADoorOutOfAMirroredWallOpensToTheSameSide) {
     expectFacing(first, facing);
 }
 
-// The hole is where the door is, and the door stays in a wall.
+// The opening follows the door, and the door stays in a wall.
 TEST_F(WallInsertTest, ADoorGetsAnotherPlaceInItsWall) {
     VWall* wall = nullptr;
     change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}); });
@@ -141,7 +141,7 @@ TEST_F(WallInsertTest, ADoorThatLeavesItsWallIsReported) {
     EXPECT_TRUE(doc.getFailures()->getShown()[0].text.contains("doesn't cut")) << doc.getFailures()->getShown()[0].text;
 }
 
-// The sides of a wall look alike to a door until there is a layer on one of them that closes round it.
+// The two sides of a wall are equivalent for a door unless a layer on one side wraps round it.
 TEST_F(WallInsertTest, DoorsThatFaceEachOtherShareATypeUnlessLayersCloseRoundThem) {
     VWall* wall = nullptr;
     change([&] {
@@ -157,7 +157,7 @@ TEST_F(WallInsertTest, DoorsThatFaceEachOtherShareATypeUnlessLayersCloseRoundThe
     change([&] {
         auto* layers = doc.getElementAs<HostObjAttr>(wallType);
         CompoundStructure structure = layers->getCompoundStructure();
-        structure.getLayersForWrite()[0].m_width -= 0.1;  // the wall stays as wide as it is
+        structure.getLayersForWrite()[0].m_width -= 0.1;  // keeps the total thickness
         structure.getLayersForWrite().insertAt(0, {.m_width = 0.1, .m_isCore = false});
         structure.setOpeningWrapping(LayerWrapping::Exterior);
         EXPECT_EQ(layers->setCompoundStructure(structure), Err_Success);
