@@ -29,7 +29,7 @@ bool hasDataOfItsCategory(const FamilyInstance& instance) {
 void createFamInstUserData(FamilyInstance* instance, ElementId categoryId) {
     DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
     DLLAccess_Volumo& masses = DLLAccess_Volumo::getInstance();
-    // Where it has data, these know the lines by which it is analysed.
+    // If the instance has user data, that data refers to its analytical lines instead.
     const ElementId modelId = instance->getAnalyticalModelId();
     if (modelId.isValid())
         instance->setAnalyticalModelId(ElementId());

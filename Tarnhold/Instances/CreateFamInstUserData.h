@@ -1,5 +1,5 @@
-// Framing, columns, foundations and masses keep data of their own with their instances; the modules that know them make
-// it.
+// Creates the additional data of framing, column, foundation and mass instances. The data classes belong to other
+// modules, which create them here on request.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -8,8 +8,8 @@ class ADocument;
 class FamilyInstance;
 
 bool hasDataOfItsCategory(const FamilyInstance& instance);
-// Instances of other categories keep what they have.
+// Leaves instances of other categories unchanged.
 void createFamInstUserData(FamilyInstance* instance, ElementId categoryId);
-// After a family drawn in place got another category: its instance becomes a mass, or is none any more. A change of its
-// own.
+// Call this after the category of an in-place family has changed: its instance becomes a mass or stops being one. Runs
+// as a separate change.
 void resynchFamInstUserData(ADocument* doc, ElementId familyId);

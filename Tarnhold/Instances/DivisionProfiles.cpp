@@ -1,5 +1,5 @@
-// The shapes of the gaps by which volumes are divided into parts. Each width has one hidden instance of the profile's
-// type; its loops, cut down to the strip of that width, are what the part maker divides with.
+// Profiles for the gaps between parts when a volume is divided. Each gap width gets one hidden instance of the profile
+// type; the part maker divides with its loops, trimmed to a strip of that width.
 #define A_SOURCE "Elem\\DivisionProfiles"
 #include "Family/Family.h"
 #include "Formex/CurveLoop.h"
@@ -52,7 +52,7 @@ public:
         if (!method || m_widths.empty() || !m_type.isValid())
             return A_WARNED(Err_Success, "Badly set callback");
         bool isAnyCreated = false;
-        for (double width : std::views::reverse(m_widths))  // in the order in which they were asked for
+        for (double width : std::views::reverse(m_widths))  // in the order of the requests
             if (const ElementId id = create(doc, width); id.isValid()) {
                 method->getProfileInstsFW().insert(id);
                 isAnyCreated = true;
@@ -66,7 +66,7 @@ public:
     }
 
 private:
-    // An instance that does not take the width would be asked for again and again.
+    // Warns if the new instance doesn't take the width; otherwise it would be requested again on every update.
     ElementId create(ADocument* doc, double width) const {
         XYZ origin;
         FamilyInstance* instance = FamilyInstance::create(doc, origin.data(), m_type);
@@ -94,7 +94,7 @@ class StripCurves {
 public:
     explicit StripCurves(double width) : m_low(-0.5 * width), m_high(0.5 * width) {}
 
-    // Null when the loop leaves the strip, or does not lead across it.
+    // Returns null if the loop leaves the strip or doesn't cross it.
     Owner<CurveLoop> cut(const CurveLoop& loop) const {
         Owner<CurveLoop> whole = loop.copy();
         if (whole->getCurve(whole->getNumCurves() - 1)->getEnd(1).y < whole->getCurve(0)->getEnd(0).y)
@@ -138,7 +138,8 @@ private:
 
 }  // namespace
 
-// The left one first. Alone, a chain is the first whichever loop it comes from.
+// `left` is the chain further to the left. If there is only one chain, it is returned in `left`, whichever loop it
+// comes from.
 void computeDivisionProfileLoops(const CurveLoop* first, const CurveLoop* second, double width, Owner<CurveLoop>* left,
                                  Owner<CurveLoop>* right) {
     left->reset();
@@ -174,7 +175,7 @@ bool DLLAccess_TarnholdImpl::getDivisionProfileKind(const Element* element, int*
 
 namespace {
 
-// The instances that a part maker keeps, by what is to become of them.
+// The profile instances that a part maker already has, divided into matching, spare and useless ones.
 class ProfileStock {
 public:
     ProfileStock(ADocument* doc, ElementId maker, ElementId type, const Arr<DivisionProfileRequest>& requests,

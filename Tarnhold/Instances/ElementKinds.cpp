@@ -84,13 +84,13 @@ bool elementBelongsToOldFamily(const ADocument* from, const ADocument* to, const
                                const kvo::Closure1<ElementId, bool>& comesAlong, ElementId oldFamilyId,
                                ElementId newFamilyId) {
     if (from->getOwnerFamilyId() == oldFamilyId && from->isContentDocument())
-        return true;  // all of it is the family
+        return true;  // the whole document is the family
     const auto isInPlace = [](const ADocument* doc, ElementId id) {
         const auto* family = doc ? doc->getElementAs<FamilyBase>(id) : nullptr;
         return family && family->isInPlace();
     };
     ElementId topmost = element->getFamilyId();
-    kvo::Set<ElementId> seen;  // a damaged document may have families within each other
+    kvo::Set<ElementId> seen;  // in damaged documents, families may contain each other
     for (const Element* owner = from->getElement(topmost); owner && owner->getFamilyId().isValid();
          owner = from->getElement(topmost)) {
         if (!seen.insert(topmost).second)

@@ -1,4 +1,4 @@
-// What the content of a family may be repeated, copied and pasted as.
+// Decides which elements of a family can be arrayed, copied and pasted.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -9,10 +9,10 @@ class Element;
 
 bool isArrayableElement(const Element* element);  // in a family that is being edited
 bool isTypeOrSketchElement(const Element* element);
-bool isUncopyableElementType(const Element* element);  // it comes along with what needs it, or not at all
-bool isTrackingPreviewElements(const ADocument* doc);  // what is made there is for a preview only
-// Whether an element that is copied stands in a family within the old one, which comes along, and one of the two
-// families that it goes between is drawn in place.
+bool isUncopyableElementType(const Element* element);  // copied only together with an element that needs it
+bool isTrackingPreviewElements(const ADocument* doc);  // true if new elements are only for a preview
+// True if a copied element belongs to a family nested in the old family, that nested family is copied too, and either
+// the old or the new family is an in-place family.
 bool elementBelongsToOldFamily(const ADocument* from, const ADocument* to, const Element* element,
                                const kvo::Closure1<ElementId, bool>& comesAlong, ElementId oldFamilyId,
                                ElementId newFamilyId);

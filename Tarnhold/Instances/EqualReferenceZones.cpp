@@ -1,4 +1,4 @@
-// Dimensions along a row of tagged elements show "equal" only where the tags say the same.
+// Dimensions along a row of tagged elements show "equal" only where the tags have the same text.
 #include "Annora/NoteGraphics.h"
 #include "Annora/TextNoteData.h"
 #include "Family/Family.h"

@@ -44,7 +44,7 @@ bool differ(Owner<AssemblyMemberDifference>* difference, const Arguments&... arg
     return false;
 }
 
-// Symmetries of a type, or the moves that lead to its mirror image.
+// The transforms that map a type onto itself, or onto its mirror image.
 using Ranges = std::unique_ptr<TrfRange>;
 Ranges getSymmetries(ADocument* doc, ElementId type) {
     return Ranges(DLLAccess_Kitwise::getInstance().getSymmetryTrfs(doc, type));
@@ -53,8 +53,8 @@ Ranges getMirrors(ADocument* doc, ElementId type) {
     return Ranges(DLLAccess_Kitwise::getInstance().getMirrorTrfs(doc, type));
 }
 
-// Finds a partner for each reference of one list among those of the other. Equal references may be in any order, and
-// a reference can have several candidates.
+// Pairs each reference of one list with an equivalent one in the other. The order doesn't matter, and a reference can
+// have several candidates.
 class RefPairing {
 public:
     RefPairing(const OwnerArr<FamilyRef>& first, const OwnerArr<FamilyRef>& second, const Family* family)
@@ -70,7 +70,7 @@ public:
     }
 
 private:
-    // Takes a partner from another reference if that one finds a new one.
+    // May take a partner that is already assigned, if its current owner can be paired with another one.
     bool findPartner(int index, std::vector<bool>* tried) {
         for (int other = 0; other < m_second.size(); ++other) {
             if ((*tried)[other] || !m_first[index]->isAppropriate(m_second[other], m_family, true))
@@ -128,7 +128,7 @@ FamInstAssemblyComponentDescriptor::FamInstAssemblyComponentDescriptor(const Fam
     takeGeometry(instance);
 }
 
-// The instance's own values; what is measured follows from the shape.
+// Copies only the instance's input values. Reported values follow from the shape.
 void FamInstAssemblyComponentDescriptor::takeParams(const FamilyInstance& instance) {
     const FamilyParams& ofType = instance.getComputedSymbol()->getParams();
     m_params = ofType;
@@ -225,8 +225,8 @@ bool FamInstAssemblyComponentDescriptor::compareData(const FamInstAssemblyCompon
     return hasSameRefs(other) || differ<AssemblyMemberDifferentGeometry>(difference);
 }
 
-// From the type's own coordinates to the same: by its symmetry, or by what makes its mirror image. False: there are
-// none.
+// Finds the transforms that map the type onto itself, or onto its mirror image if only one instance is mirrored.
+// Returns false if there are none.
 bool FamInstAssemblyComponentDescriptor::findMoves(const FamInstAssemblyComponentDescriptor& other,
                                                    TrfRange* moves) const {
     if (m_mirrored == other.m_mirrored) {
@@ -297,7 +297,7 @@ bool FamInstAssemblyComponentDescriptor::compareAndShrinkTrfRange_(const Assembl
 
 namespace {
 
-// Below, at or above 0. Compares the first that differs.
+// Returns a value below, equal to or above 0, as `strcmp` does.
 int compareIds(ElementId a, ElementId b) { return (a > b) - (a < b); }
 
 int compareRefs(const OwnerArr<FamilyRef>& first, const OwnerArr<FamilyRef>& second, const Family* family) {

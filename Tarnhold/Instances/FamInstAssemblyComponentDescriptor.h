@@ -1,5 +1,5 @@
-// What is kept of an instance to tell whether another one is the same member of an assembly: the type that the user
-// chose, the instance's own values, what it is attached to, and, where these do not settle it, its solids.
+// Describes an instance so that identical members of assemblies can be recognised. Compares the type chosen by the
+// user, the instance's own values and its hosts; if that isn't enough, also its solids.
 #pragma once
 
 #include "Family/FamRef.h"
@@ -17,18 +17,18 @@ public:
     explicit FamInstAssemblyComponentDescriptor(const FamilyInstance& instance);
     ~FamInstAssemblyComponentDescriptor() override;
 
-    // Whether the instance has a shape of its own: cut, or joined.
+    // Whether the instance has its own geometry because it is cut or joined.
     static bool useInstanceGeometryInMatching(const FamilyInstance* instance);
 
     ElementId getCategoryId() const { return m_categoryId; }
-    ElementId getFamId() const { return m_famId; }  // -1 for families drawn in place, as is the type
+    ElementId getFamId() const { return m_famId; }  // -1 for in-place families, as is the type
     ElementId getMasterTypeId() const { return m_masterTypeId; }
     ElementId getSymId() const { return m_symId; }
     const OwnerArr<FamilyRef>& getFamRefs() const { return m_famRefs; }
     const OwnerArr<GeometryData>& getGeometryDatas() const { return m_geometryDatas; }
     const Trf& getInstTrf() const { return m_instTrf; }
     const FamilyParams& getParams() const { return m_params; }
-    bool getMatchInstTrfs() const { return m_matchInstTrfs; }  // without solids only the place tells them apart
+    bool getMatchInstTrfs() const { return m_matchInstTrfs; }  // without solids, only the position distinguishes them
     bool getMirrored() const { return m_mirrored; }
     bool getNeedsGeomComparison() const { return m_needsGeomComparison; }
     bool getUseSymbolGeometry() const { return m_useSymbolGeometry; }
@@ -38,7 +38,7 @@ public:
     void dump(ADumpContext& out) const override;
 
 protected:
-    // These touch the element that holds the descriptor when the value differs.
+    // These touch the owning element if the value changes.
     void setCategoryId(ElementId id) { store(&FamInstAssemblyComponentDescriptor::m_categoryId, id); }
     void setFamId(ElementId id) { store(&FamInstAssemblyComponentDescriptor::m_famId, id); }
     void setMasterTypeId(ElementId id) { store(&FamInstAssemblyComponentDescriptor::m_masterTypeId, id); }
@@ -49,7 +49,7 @@ protected:
     AssemblyComponentDescriptorType::Enum getType_() const override {
         return AssemblyComponentDescriptorType::FamilyInstance;
     }
-    // Not transitive where mirrored members can be the same as others: nothing may be sorted by it.
+    // Not transitive if mirrored members can count as equal, so don't sort with it.
     bool isLessForCompatibilityOrdering_(const AssemblyComponentDescriptor& other,
                                          Owner<AssemblyMemberDifference>* difference) const override;
     void addDeletionParents_(kvo::Set<ElementId>* parents) const override;

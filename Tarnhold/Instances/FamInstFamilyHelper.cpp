@@ -1,5 +1,5 @@
-// An instance as content of a family: what it gives to the types of the family around it. Instances of shared families
-// are only described there; each placed component gets real ones.
+// An instance nested in another family: what it contributes to that family's types. Instances of shared families are
+// only described in the type; each placed component then gets real sub-instances.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstFamilyHelper"
 #include "Adaptive/TilePatternTileFamRef.h"
 #include "Annora/NoteGraphics.h"
@@ -56,7 +56,7 @@ const RegisterFailureDefinition kFailures[] = {
 
 // ---- What one instance adds to a type --------------------------------------------------------------------------
 
-// Handles and controls of the nested instance are not those of the component.
+// The component doesn't show the handles and controls of its nested instances.
 struct FlattenInstanceCB : CopyGVisitorHelper {
     void processAfterCopying(const GNode*, GNode* copy) override {
         copy->getGInfoForWrite().setControlCommand(0);
@@ -100,7 +100,7 @@ public:
             return describeShared();
         if (m_family && !m_family->isModel() && !m_args.m_invisible && isLoadedAfter(FamilyVersionKey::MirrorTexts))
             addTextNotes();
-        if (!m_args.m_invisible)  // what is switched off gives no light, and opens nothing
+        if (!m_args.m_invisible)  // invisible instances emit no light and cut no openings
             for (const Trf& trf : m_type.getImposterLightTrfs())
                 if (const Err err = m_args.appendImposterLight(m_instance.getTrf() * trf))
                     return err;
@@ -142,12 +142,12 @@ private:
         (m_visType == FamElemVisType::Planar ? m_args.m_planarBox : m_args.m_modelBox).addOutline(box);
     }
 
-    // ---- A tag that the type carries along
+    // ---- Tags included in the type
     Err addPretagged() {
         InstanceInfo info = m_instance.getInstanceInfo();
         const XYZ place = info.getTrf().getOrigin();
         info.getTrfForWrite()->setOrigin({});
-        if (const DBView* view = m_instance.getOwnerDBView())  // as large as on paper
+        if (const DBView* view = m_instance.getOwnerDBView())  // scaled to its size on paper
             info.getTrfForWrite()->scaleRight(view->getViewScale_());
         GGroup group;
         m_instance.addGNodesForPretagging(nullptr, info, &group);
@@ -224,7 +224,7 @@ private:
         return Err_Success;
     }
 
-    // ---- Cuts: the nested instance opens the host of the component
+    // ---- Cuts: a nested instance cuts the component's host
     int findHostIdx(int reference) const {
         const ElementId named = reference < 0 ? ElementId() : m_instance.getRefId(reference);
         const ElementId host = named.isValid() ? named : m_instance.getHostId2Cut();
@@ -263,7 +263,7 @@ private:
         }
     }
 
-    // ---- Texts of nested annotations, as plain notes of the type
+    // ---- Texts of nested annotations, added to the type as plain notes
     void addTextNotes() {
         OwnerArr<TextNoteData>* notes = m_args.getTextNoteData();
         if (!notes || m_nested.isModel())
@@ -361,7 +361,7 @@ public:
         return BendBehavior::NotBent;
     }
 
-    // Parts follow the type of the component, and members of systems their system.
+    // The type of a part follows its component, and the type of a panel, mullion or railing support follows its system.
     bool allowFamilyChange() const override {
         const bool isOfSystem =
             isCurtainPanel(m_instance) || isMullion(m_instance) || FamilyUtil::isRailingSupport(m_instance);

@@ -1,4 +1,4 @@
-// Names of instances, as users read them: doors, windows and curtain panels say what they are.
+// The names of instances as shown to users. Doors, windows and curtain panels include what they are.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstNamingHelper"
 #include "Family/FamilyReferenceIdxMgr.h"
 #include "Instances/FamilyInstance.h"

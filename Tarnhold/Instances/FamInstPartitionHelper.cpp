@@ -1,4 +1,4 @@
-// An instance in design options: whom it follows, and where it goes when another element takes the place of its host.
+// Instances in design options: which element's option they follow, and which host they get when theirs is replaced.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstPartitionHelper"
 #include "Adaptive/TilePatternTileFamRef.h"
 #include "Hosting/HostQueries.h"
@@ -49,7 +49,7 @@ public:
 
     void OnChangeOldElementOption() override {
         if (const FamilyInstance* whole = m_instance->getSuperInstance())
-            m_instance->setDesignOptionId(whole->getDesignOptionId());  // nobody chooses for a part alone
+            m_instance->setDesignOptionId(whole->getDesignOptionId());  // a part follows its component
         if (m_instance->getStructType() == StructuralType::Column)
             m_instance->markAtomTouched(AtomType::ColumnOptionChange);
         if (m_instance->getDesignPropertyManagerForWrite())
@@ -64,7 +64,7 @@ public:
              {m_instance->getSuperInstanceId(), m_instance->getOwnerElemId(), m_instance->getHostId()})
             if (id.isValid())
                 return id;
-        return findPhasedHostId(*m_instance);  // on whose face it stands
+        return findPhasedHostId(*m_instance);  // whose face it is placed on
     }
 
     Err updateForSubstitution(ADocument* doc, ElementId oldId, const Arr<ElementId>& newIds,
@@ -90,7 +90,7 @@ public:
     }
 
 private:
-    // A substitute that runs past the instance goes before one that ends elsewhere.
+    // Prefers a substitute that runs alongside the instance to one that ends before it.
     void goToNearest(const ADocument* doc, ElementId oldId, const Arr<ElementId>& newIds) {
         struct Place {
             bool isBeside = false;

@@ -65,7 +65,8 @@ const FamilyInstance* PartMakerMethodForFamilyInstance::getSourceFamilyInstance(
 
 namespace {
 
-// A number for each sub-instance that stays the same while the components do, also for those within sub-instances.
+// Numbers each sub-instance, at all nesting levels. The numbers stay the same as long as the component's structure
+// does.
 void addInstances(const FamilyInstance& instance, int index, Arr<std::pair<const FamilyInstance*, int>>* instances) {
     constexpr int mostSubInstances = 1000;
     instances->append({&instance, index});
@@ -91,7 +92,7 @@ bool canBeDivided(const Geometry& solid) {
     return solid.getTag() >= 0;
 }
 
-// Those of another document.
+// Removes styles that belong to another document.
 void forgetStyles(Geometry* solid) {
     solid->setGStyleId(ElementId());
     for (int i = 0; i < solid->getNumFaces(); ++i) {
@@ -140,13 +141,13 @@ void PartMakerMethodForFamilyInstance::getParentsForUpdateDPartsStep_(Arr<Atom>*
         for (const HostOrLinkElementId& id : maker->getSourceElementIds_())
             if (!id.isLinked())
                 for (const int type :
-                     {AtomType::SettledTypeAndTransform, AtomType::Finish})  // divided is what it shows
+                     {AtomType::SettledTypeAndTransform, AtomType::Finish})  // parts come from the finished instance
                     parents->append(Atom(type, id.hostId()));
 }
 
 // ---- Making parts ------------------------------------------------------------------------------------------------
 
-// True: the source cannot be divided. Its maker goes, and a warning says so.
+// Returns true if the source can't be divided. The part maker is then deleted, with a warning.
 bool PartMakerMethodForFamilyInstance::beforeRegenAllDPartDataChecksImpl_() {
     Element* maker = getElement_();
     const FamilyInstance* source = maker ? getSourceFamilyInstance() : nullptr;
@@ -217,7 +218,7 @@ ElementId PartMakerMethodForFamilyInstance::getDPartBaseLevelIdFromSourceImpl_(c
     const FamilyInstance* source = getSourceFamilyInstance();
     if (!source)
         return A_WARNED(ElementId(), "No source family instance.");
-    if (getSourceFamilyInstanceId().isLinked())  // its level stands there too
+    if (getSourceFamilyInstanceId().isLinked())  // its level is in the linked document, too
         return ElementId();
     if (source->getAssocLevelId().isValid())
         return source->getAssocLevelId();
@@ -248,7 +249,7 @@ PartMakerMethod::FaceOrigin::Enum PartMakerMethodForFamilyInstance::getFaceOrigi
         A_WARN("No generator");
         return answer(FaceOrigin::Unknown, "PartMaker missing GeomGenerator");
     }
-    // A face that was split off leads to the one that was copied from the source.
+    // The face left after a split leads to the face that was copied from the source.
     FaceHist history;
     if (!generator->getFaceHistForId(faceTag, &history) ||
         (history.getType() == FaceHistoryKind::SplitFace && !generator->getFaceHistForId(history[1], &history)))

@@ -1,4 +1,4 @@
-// Parts of instances: every solid of an instance and of its sub-instances can be divided.
+// Divides instances into parts. Every solid of an instance and of its sub-instances can be divided.
 #pragma once
 
 #include "Formex/Geometry.h"
@@ -8,7 +8,7 @@
 
 class FamilyInstance;
 
-// Names a part by the solid that it comes from.
+// Identifies a part by the solid it was made from.
 class DPartKeyForFamilyInstance : public DPartKeyWithUniqueSource {
     A_CLASS(DPartKeyForFamilyInstance)
 public:

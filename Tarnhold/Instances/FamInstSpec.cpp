@@ -27,7 +27,7 @@ struct OldTitleBlock {
     static void take(FamInstTitleBlock& block, AString& value, const ClassUpgradeContext&) {
         block.m_oldTexts[text] = value;
     }
-    // There was only one date.
+    // Older documents had a single date for both.
     static void addIssueDate(FamInstTitleBlock& block, const ClassUpgradeContext&) {
         block.m_oldTexts[SHEET_ISSUE_DATE] = block.m_oldTexts[SHEET_DATE];
     }
@@ -74,7 +74,7 @@ Err FamInstDoor::setParameterValue(ElementId paramId, const ParameterValue* valu
     return Err_Success;
 }
 
-// In groups and rows each door has its own.
+// In groups and rows, each door keeps its own number.
 static void keepOwnNumber(const Element& former, Element* copy, const kvo::Set<ElementId>&) {
     const auto specOf = [](const Element* element) {
         const auto* instance = asKindOf<const FamilyInstance>(element);

@@ -1,4 +1,4 @@
-// What doors, windows and title blocks keep besides what every instance has. Instances of other categories have none.
+// Additional data of door, window and title block instances. Instances of other categories have none.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -22,14 +22,15 @@ public:
     ~FamInstSpec() override;
     FamilyInstance* getInst() const { return m_pInst; }
 
-    // Err_NotFound: not one of its parameters.
+    // The parameter functions return Err_NotFound for parameters that aren't in this list.
     virtual void listParams(Arr<ElementId>* /*ids*/) const {}
     virtual Owner<ParameterValue> getParameterValue(ElementId paramId) const;
     virtual Err setParameterValue(ElementId /*paramId*/, const ParameterValue*) { return Err_NotFound; }
-    // Asked first when the instance is finished, or names what that depends on. Non-zero ends the finish.
+    // Called first when the instance is finished. Pass `parents` to collect its dependencies instead. An error stops
+    // the finish.
     virtual Err finishOrGetParents(Arr<Atom>* /*parents*/) { return Err_Success; }
 
-    // By the instance's category; the caller's. Null for other categories.
+    // Creates the object for the instance's category, or returns null if the category has none. The caller owns it.
     static FamInstSpec* createForInstance(FamilyInstance* inst);
 
 private:
@@ -54,7 +55,7 @@ public:
     using FamInstSpec::FamInstSpec;
 };
 
-// Shows the values of the sheet on which it stands, and changes them there.
+// Shows the values of its sheet and writes changes back to the sheet.
 class FamInstTitleBlock : public FamInstSpec {
     A_CLASS(FamInstTitleBlock)
 public:
@@ -64,7 +65,8 @@ public:
     Err setParameterValue(ElementId paramId, const ParameterValue* value) override;
     Err finishOrGetParents(Arr<Atom>* parents) override;
 
-    // Title blocks of older documents kept some of these texts themselves. They stay here until they are on the sheet.
+    // Older documents store some of these texts in the title block. They are kept here until they have been moved to
+    // the sheet.
     void moveOldTextsToSheet(std::initializer_list<ElementId> texts);
 
 private:

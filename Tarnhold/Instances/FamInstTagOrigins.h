@@ -1,5 +1,5 @@
-// Old instances of doors and windows kept the places of their tags. They are among the upgrade notes of such a
-// document, until its tags are brought up to date.
+// Tag positions that old door and window instances stored. They are kept as upgrade notes until the document's tags
+// have been upgraded.
 #pragma once
 
 #include "Ostrel/ElementId.h"

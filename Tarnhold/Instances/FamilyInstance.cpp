@@ -1,4 +1,4 @@
-// The instance element: what it owns and is made of, and its stored form with what brings older data up to it.
+// The instance element: its stored form, upgrades of older data, its type and the objects it owns.
 #include "Instances/FamilyInstance.h"
 
 #include "Annora/Leader.h"
@@ -28,7 +28,7 @@
 
 // ---- Stored form -----------------------------------------------------------------------------------------------
 
-// Brings what older versions stored up to date.
+// Converts data stored by older versions.
 struct FamilyInstanceUpgrades {
     static void replaceNaN(XYZ& point) {
         for (int axis = 0; axis < 3; ++axis)
@@ -36,11 +36,11 @@ struct FamilyInstanceUpgrades {
                 point[axis] = 0.0;
     }
 
-    // ---- Fields that changed their meaning
+    // ---- Fields whose meaning has changed
     static void clearRoomFlip(FamilyInstance& instance, const ClassUpgradeContext&) {
         instance.m_flippedFromToRoom = false;
     }
-    // Flips and origins were stored before anybody had set them.
+    // Older versions also stored flips and origins that had never been set.
     static void dropUnsetValues(FamilyInstance& instance, const ClassUpgradeContext& context) {
         for (bool* flip : {&instance.m_flippedX, &instance.m_flippedY, &instance.m_flippedFromToRoom})
             if (context.getStoredNumber(*flip) >= 2)
@@ -55,7 +55,7 @@ struct FamilyInstanceUpgrades {
         getUpgradeNotes<FamilyFormulaUpgrade>(context.getDocument()).collectCurrentFormulas(&instance);
     }
 
-    // ---- Fields that are no longer there
+    // ---- Fields that no longer exist
     struct Retired {
         Arr<AString> m_userParams;
         ElementId m_realSymbolId;

@@ -1,10 +1,10 @@
-// A placed component: an occurrence of a family type with a place, hosts and values of its own.
+// A placed component: an occurrence of a family type with its own position, hosts and values.
 //
-// The user chooses a master type; the computed type, from which the instance is built, is the master or the slave type
+// The user chooses the master type. The instance is built from the computed type: the master itself, or the slave type
 // that fits the instance's references, values and flips.
 //
-// The operations are in groups, each with a source of its own: FamilyInstance_<Group>.cpp. Virtual operations of
-// the host that are not named here keep the host's answer.
+// The operations are grouped by subject, with one source file per group: FamilyInstance_<Group>.cpp. Virtual functions
+// not overridden here keep their default behaviour.
 #pragma once
 
 #include "Family/FamRef.h"
@@ -61,14 +61,14 @@ public:
     ~FamilyInstance() override;
 
     // ---- Making instances (FamilyInstance_Creation.cpp) ----------------------------------------------------------
-    // At a point, whose height is the caller's business: a window goes to its sill with getDefaultElevation() of its
-    // type. The instance is not yet in the document; null when it cannot be made. Everything but the document and the
-    // type may be left out. The driver is taken over by an instance on a work plane only. Where the family fixes the
-    // elevation, the given origin gets it too.
+    // Creates an instance at a point. The caller determines the height: for a window, add the type's
+    // getDefaultElevation(). The instance is not yet in the document; returns null on failure. Only the document and
+    // the type are required. Takes ownership of the driver only if the instance is on a work plane. If the family fixes
+    // the elevation, `origin` is updated, too.
     static FamilyInstance* create(ADocument* doc, double* origin, ElementId symbolId, const double* refDir = nullptr,
                                   ElementId hostId = ElementId(), ElementId levelId = ElementId(),
                                   ElementId superInstanceId = ElementId(), Owner<PointOnFaceDriver>* driver = nullptr);
-    // Along a curve, which is taken over in every case.
+    // Creates an instance along a curve. Always takes ownership of the curve.
     static FamilyInstance* create(ADocument* doc, GCurve* curve, ElementId symbolId, StructuralType::Enum structType,
                                   ElementId sketchPlaneId = ElementId(), ElementId levelId = ElementId(),
                                   ElementId superInstanceId = ElementId(), ElementId hostId = ElementId());
@@ -79,16 +79,16 @@ public:
     FamilyBase* getFamInstFamilyBase();
     const FamilyBase* getFamInstFamilyBase() const { return const_cast<FamilyInstance*>(this)->getFamInstFamilyBase(); }
     ElementId getFamInstFamilyId() const;
-    FamilySymbol* getAnyFamilySymbol();  // the computed type, else the master
+    FamilySymbol* getAnyFamilySymbol();  // the computed type if there is one, otherwise the master
     const FamilySymbol* getAnyFamilySymbol() const { return const_cast<FamilyInstance*>(this)->getAnyFamilySymbol(); }
-    // The document of the computed type's family; null for a null instance and without type.
+    // The document of the computed type's family. Null if the instance is null or has no type.
     ADocument* getDocumentOfFamily() const;
-    ADocument* getADocument() const { return getDocumentOfFamily(); }  // what the application calls it
+    ADocument* getADocument() const { return getDocumentOfFamily(); }  // the name the application uses
 
     void initInstSpec();
-    FamInstSpec* getFamInstSpec() const { return m_oFamInstSpec.get(); }  // may be null, as all that follow
+    FamInstSpec* getFamInstSpec() const { return m_oFamInstSpec.get(); }  // may be null, like the following ones
     FamInstUserData* getFamInstUserData() const { return m_oFamInstUserData.get(); }
-    void setFamInstUserData(FamInstUserData* data) override;  // takes it over
+    void setFamInstUserData(FamInstUserData* data) override;  // takes ownership
     const InplaceInsertionHelper* getInplaceInsertionHelper() const { return m_pInplaceInsertionHelper.get(); }
     InplaceInsertionHelper* getInplaceInsertionHelperForWrite() { return m_pInplaceInsertionHelper.get(); }
     InplaceInsertionHelper* initInplaceInsertionHelper();
@@ -106,20 +106,20 @@ public:
     void regenTrf(bool* changed);
     void setTrfAfterCompute(const Trf& trf, bool* changed);
     void getMoveRestrictionBasis(Matrix* basis) const;
-    void mirrorIfNeeded(Trf* trf) const;  // back from the mirrored type
+    void mirrorIfNeeded(Trf* trf) const;  // undoes the mirroring of a mirrored type
 
     // ---- Origin, direction and axes (FamilyInstance_Placement.cpp) -----------------------------------------------
-    // Raw: as stored, in the frame of the placement. Otherwise in model coordinates.
+    // "Raw" values are as stored, in the placement's own frame. All others are in model coordinates.
     void getInstanceOrigin(XYZOut origin, bool raw = false) const;
     void setInstanceOrigin(const XYZ& origin, bool raw = false);
-    // Aside it follows the slope of its floor. A step that also goes up or down is taken as it is.
+    // A horizontal step follows the slope of the floor. A step with a vertical part is applied unchanged.
     void moveInstanceOrigin(const XYZ& step);
     XYZ getComputedInstOrigin() const;  // where the transform puts the type's origin
     void getInsertionPointInSym(XYZOut point) const;
     void getNonModifiedRefDir(XYZOut direction) const;
     void getRefDir(XYZOut direction, bool raw = false) const;
     void setRefDir(const XYZ& direction, bool raw = false);
-    void getInstRefDir(XYZOut direction) const;  // the hand flip counts
+    void getInstRefDir(XYZOut direction) const;  // includes the hand flip
     void setInstRefDir(const XYZ& direction);
     void getInstYAxis(XYZOut axis) const;
     void getInstZAxis(XYZOut axis) const { axis = m_zAxis; }
@@ -133,7 +133,7 @@ public:
     Err getWPBRefDirAndZAxisFromInstTrf(XYZOut refDir, XYZOut zAxis, bool recompute) const;
     void getAproxCenter(XYZOut center) const;                // in the coordinates of the type
     const Trf* getRefPnt() const { return m_refPnt.get(); }  // may be null
-    bool makeRefPnt();                                       // false when there is one
+    bool makeRefPnt();                                       // false if it already exists
     void trfRefPnt(const Trf& trf);
 
     // ---- Flips (FamilyInstance_Flips.cpp) ------------------------------------------------------------------------
@@ -144,8 +144,8 @@ public:
     bool isMirrored() const { return flippedX() != flippedY(); }
     bool onLeftOfHost() const { return !flippedY(); }
     bool isFlippedAgainstCurtainHost(bool facingFlip) const;
-    void flipX();  // a door gets its hinges on the other side
-    void flipY();  // a door opens to the other side of its wall
+    void flipX();  // moves a door's hinges to the other side
+    void flipY();  // makes a door open to the other side of its wall
     void flipHost();
     void flipFromToRoom();
     void flipWorkPlaneBasedInstance();
@@ -155,14 +155,14 @@ public:
     void setFlippedFromToRoom(bool flipped);
     int getFlipCapabilityAndCommands(Arr<CoreId::Enum>* commands) const override;
 
-    // ---- Position in the grid of a ceiling (FamilyInstance_CeilingGrid.cpp) ---------------------------------------
+    // ---- Position in a ceiling grid (FamilyInstance_CeilingGrid.cpp) -----------------------------------------------
     const RelToGridPosInfo* getPosRelToGrid() const { return m_posRelToGrid.get(); }  // may be null
-    // Each output may be null.
+    // Any output may be null.
     bool shouldUsePosRelToGrid(const Face** face, Trf* gridTrf, ElementId* patternId, bool* thinCeiling) const;
     void setPosRelToGrid(bool* changed);
     void setPosRelToGridIfNeeded(bool* changed);
     void clearPosRelToGrid(bool keepPlacement, bool* changed);
-    // Moves the transform with the grid, or reports the atoms that this depends on.
+    // Moves the transform with the grid, or reports the atoms it depends on.
     void applyPosRelToGrid(Trf* trf, Arr<Atom>* parents) const;
     void trfPosRelToGrid(const Trf& trf);
     void updateRelToGridAfterFlipX();
@@ -173,16 +173,16 @@ public:
     bool useOffsetPos() const { return m_useOffsetPos; }
     void setUseOffsetPos(bool use);
     int getNumOffsetPos() const { return m_offsetPosArr.size(); }
-    const OffsetPosInfo* getOffsetPos(int index) const;  // null, with a warning, when there is none
+    const OffsetPosInfo* getOffsetPos(int index) const;  // null, with a warning, if the index is invalid
     OffsetPosInfo* getOffsetPosForWrite(int index);
-    void addOffsetPos(OffsetPosInfo* position);  // takes it over
+    void addOffsetPos(OffsetPosInfo* position);  // takes ownership
     void removeOffsetPos(int index);
     void clearOffsetPos();
-    // True when something changed. The cache may be null.
+    // Returns true if anything changed. `cache` may be null.
     bool updateOffsetPos(ADocument* doc, bool onlyWhenInvalidated, OffsetPosCache* cache);
 
     // ---- Master type and computed type (FamilyInstance_Types.cpp) ------------------------------------------------
-    FamilySymbol* getMasterFamilySymbol();  // which the user chose
+    FamilySymbol* getMasterFamilySymbol();  // the type that the user chose
     const FamilySymbol* getMasterFamilySymbol() const {
         return const_cast<FamilyInstance*>(this)->getMasterFamilySymbol();
     }
@@ -215,7 +215,7 @@ public:
     void notifyLengthChange() const;
     void addStructuralAnalyticalGeomStep();
     void addCurvedBeamGeomStep();
-    const CurvedBeamGStep* getCurvedBeamGStep() const;  // null when there is none
+    const CurvedBeamGStep* getCurvedBeamGStep() const;  // null if it has none
     void regenLeaders();
 
     // ---- Deletion and copying (FamilyInstance_Deletion.cpp) -------------------------------------------------------
@@ -235,28 +235,28 @@ public:
     // ---- Hosts (FamilyInstance_Hosts.cpp) ------------------------------------------------------------------------
     ElementId getHostId() const;
     ElementId getRawHostId() const { return m_hostId; }
-    HostObj* getHost();  // null when the host is something else
+    HostObj* getHost();  // null if the host isn't a host object
     const HostObj* getHost() const { return const_cast<FamilyInstance*>(this)->getHost(); }
-    Element* getRef();  // whatever the host id names
+    Element* getRef();  // any element that the host id refers to
     const Element* getRef() const { return const_cast<FamilyInstance*>(this)->getRef(); }
     Element* getHostElem();  // a host object or another instance
     const Element* getHostElem() const { return const_cast<FamilyInstance*>(this)->getHostElem(); }
     void setHostId(ElementId hostId);
-    void changeHost(ElementId hostId, double hostParam);  // a parameter of its curve; getHostId() tells whether it went
-    // What an instance of a free family stands on: a work plane or a face.
+    void changeHost(ElementId hostId, double hostParam);  // at a parameter of its curve; check getHostId() for success
+    // The work plane or face that an instance of a free family is placed on.
     ElementId getFreeFamilyHostId() const;
     void setFreeFamilyHostId(ElementId hostId);
     double getHostParam() const;  // along the curve of the host wall
     void setHostParam(double param);
-    // Err_AlreadyPresent for one that is there, Err_NotFound for one that is not.
+    // Adding an id that is already there returns Err_AlreadyPresent; removing an unknown one returns Err_NotFound.
     int getNumExtraHosts() const { return m_extraHostIds.size(); }
     bool isMultiHost() const { return !m_extraHostIds.empty(); }
     const Arr<ElementId>& getExtraHostIds() const { return m_extraHostIds; }
     Err addExtraHostId(ElementId id);
     Err removeExtraHostId(ElementId id);
     void setExtraHostIds(const Arr<ElementId>& ids);
-    const Arr<ElementId>& getExplicitHostIds() const { return m_explicitHostIds; }  // that the user chose to be cut
-    Err addExplicitHostId(ElementId id);  // which it cuts, as a sink its worktop
+    const Arr<ElementId>& getExplicitHostIds() const { return m_explicitHostIds; }  // hosts that the user chose to cut
+    Err addExplicitHostId(ElementId id);  // for instance the worktop that a sink cuts
     Err removeExplicitHostId(ElementId id);
     void setExplicitHostIds(const Arr<ElementId>& ids);
     ElementId getHostId2Cut() const override;
@@ -272,7 +272,7 @@ public:
     const Level* getAssocLevel() const;
     void setAssocLevelId(ElementId levelId);
     ElementId getScheduleOnlyLevelId() const { return m_scheduleOnlyLevelId; }
-    // With the flag only for an instance whose work plane is not that of a level.
+    // With `offLevelPlaneOnly`, has no effect if the instance's work plane belongs to a level.
     void setScheduleOnlyLevelId(ElementId levelId, bool offLevelPlaneOnly = false);
     ElementId getSketchPlaneAssocLevelId() const;
     double getElevation() const;
@@ -296,13 +296,13 @@ public:
     void setWorkPlaneId(ADocument* doc, ElementId id);
     static ElementId getBetterSketchPlaneForWPBInstance(ADocument* doc, ElementId sketchPlaneId);
     static ElementId getBetterSketchPlaneForWPBInstance(ADocument* doc, const SketchPlane* plane);
-    // Puts the instance on a work plane, or on its level. Err_Failure when that is refused.
+    // Moves the instance to a work plane, or back to its level. Returns Err_Failure if that isn't possible.
     Err updateForWorkPlaneBasedChange(ADocument* doc, bool workPlaneBased);
     ElementId getWorkPlaneRefId(bool* isLevel = nullptr) const;
     ElementId getSketchPlaneIdAny() const;
     ElementId getAssocSketchPlaneId() const { return m_assocSketchPlaneId; }  // of a curve-driven instance
     void setAssocSketchPlaneId(ElementId id, bool markAtom);
-    // Also of a brace, which needs none any more. Older documents name one.
+    // Also accepts braces: they no longer need a sketch plane, but have one in older documents.
     void storeAssocSketchPlaneId(ElementId id) { store(&FamilyInstance::m_assocSketchPlaneId, id); }
     bool shouldHaveAssocSketchPlane() const;
     bool hasComputedSketchPlane() const;
@@ -319,18 +319,18 @@ public:
     Err getViewPlane(ViewType::Enum viewType, Plane* plane) const;
 
     // ---- References (FamilyInstance_References.cpp) --------------------------------------------------------------
-    // Parallel to the family's dummy references.
+    // In the same order as the family's dummy references.
     int getNumRefs() const { return m_refs.size(); }
-    FamilyRef* getFamilyRef(int index) const;  // null past the end
+    FamilyRef* getFamilyRef(int index) const;  // null if out of range
     OwnerArr<FamilyRef>* getRefsForWrite();
-    void addRef(FamilyRef* ref);                   // takes it over
-    void setFamilyRef(int index, FamilyRef* ref);  // takes it over
+    void addRef(FamilyRef* ref);                   // takes ownership
+    void setFamilyRef(int index, FamilyRef* ref);  // takes ownership
     void clearFamilyRefs();
     int getNumRefIds() const;
-    ElementId getRefId(int index) const override;  // -1 when there is none
+    ElementId getRefId(int index) const override;  // -1 if there is none
     void getRefIds(Arr<ElementId>* ids) const;
     void setRefId(int index, ElementId id);
-    void setRefIds(const Arr<ElementId>& ids);  // of a column: its lower and its upper level
+    void setRefIds(const Arr<ElementId>& ids);  // for a column: its base level and top level
     FamilyInstanceReferenceType::Enum getReferenceType(const Pick* reference) const;
     AString getReferenceName(const Pick* reference) const;
     OwnerArr<Pick> getReferences(FamilyInstanceReferenceType::Enum referenceType) const;
@@ -362,26 +362,27 @@ public:
     FamilyInstance* getSuperInstance();
     const FamilyInstance* getSuperInstance() const { return const_cast<FamilyInstance*>(this)->getSuperInstance(); }
     void setSuperInstanceId(ElementId id) { store(&FamilyInstance::m_superInstanceId, id); }
-    // The instance itself, then its sub-instances, depth first. Each array may be null.
+    // The instance itself, then its sub-instances, depth first. Either array may be null.
     void addAllInstances(Arr<ElementId>* ids, Arr<const FamilyInstance*>* instances) const;
     void addParentsToTweak(const DBView* view, Arr<ElementId>* parents) const override;
     Err tweakGRepsInView(const DBView* view, const Arr<ElementId>& tweaked) const override;
 
     // ---- Swept instances (FamilyInstance_SweptProfile.cpp) --------------------------------------------------------
-    // The two set-backs (may be null) shorten the curve at its ends. A detail level other than 0 is the only one tried.
+    // `setBacks` (two values, may be null) shorten the curve at its ends. If `detailLevel` isn't 0, no other level is
+    // tried.
     bool getDrivingCurveAndProfilePolycurve(Owner<GCurve>& drivingCurve, Owner<GPolyCurve>& profile, double* setBacks,
                                             ViewDetailLevel::Enum detailLevel, bool tryCoarserLevels,
                                             bool profileInProfilePlane, bool useTypeGeometry,
                                             ProfilePosOnCurveDriver::Enum profilePos) const;
-    Owner<SweptProfile> getSweptProfile() const;  // null when the instance is not swept
+    Owner<SweptProfile> getSweptProfile() const;  // null if the instance isn't swept
     bool hasSweptProfile() const;
     static bool sameProfilePolycurves(const GPolyCurve* a, const GPolyCurve* b, double tolerance);
 
     // ---- Shape handles (FamilyInstance_Handles.cpp) ---------------------------------------------------------------
-    // Each output of these may be null.
+    // Any output may be null.
     Err getHandle(int index, GeomRef* ref, Plane* plane, bool* isReference, bool* alongCurve) const;
     Err getHandlePosition(int index, Plane* plane, bool* alongCurve, double* fromParam, double* toParam) const;
-    // Positions are kept until the next finish.
+    // Positions are kept until the instance is next finished.
     void storeHandlePosition(int index, const Plane& plane, bool alongCurve, double fromParam, double toParam);
     void setHandlePosition(int index, const Plane& plane, bool alongCurve, double fromParam, double toParam);
     void dropHandlePositions() { m_handlePositions.reset(); }
@@ -407,7 +408,8 @@ public:
     StructuralType::Enum getStructType() const;
     static StructuralType::Enum getStructTypeFromSymbol(const FamilySymbol* type, const FamilyInstance* instance);
     static StructuralType::Enum getStructTypeFromSymbol_(const FamilySymbol* type, const FamilyInstance* instance);
-    // Only before the instance is in a document. With the flag a column gets a curve driver too.
+    // Call this only before the instance is added to a document. With `slantedColumn`, a column also gets a curve
+    // driver.
     void setStructType(StructuralType::Enum type, bool slantedColumn);
     StructuralInstanceUsage::Enum getStructUsage() const;
     void setStructUsage(StructuralInstanceUsage::Enum usage);
@@ -427,13 +429,14 @@ public:
     // ---- Curve driver (FamilyInstance_CurveDriver.cpp) -----------------------------------------------------------
     const CurveDriver* getCurveDriver() const override { return m_pCurveDriver.get(); }
     CurveDriver* getCurveDriverForWrite() override { return m_pCurveDriver.get(); }
-    // Takes the driver over, leaving the owner empty; null or an empty owner drops the one that is there.
+    // Takes ownership of the driver. Null or an empty owner removes the current driver.
     void acquireCurveDriver(Owner<CurveDriver>* driver);
     void acquireCurveDriver(CurveDriver* driver);
-    void addOrClearStructColumnCurveDriver(StructColumnCurveDriver* driver);  // takes it over
-    // A copy of the driving curve, or the axis of a column between two levels; null, with the owner as it was: none.
+    void addOrClearStructColumnCurveDriver(StructColumnCurveDriver* driver);  // takes ownership
+    // Returns a copy of the driving curve, or the axis of a column between two levels. If there is neither, returns
+    // null and leaves `curve` unchanged.
     GCurve* getCurve(Owner<GCurve>& curve) const;
-    // Null when the driver is of another class.
+    // Null if the driver is of another class.
     const FamInstCurveDriver* getFamInstCurveDriver() const;
     FamInstCurveDriver* getFamInstCurveDriverForWrite();
     const GenFamInstCurveDriver* getGenFamInstCurveDriver() const;
@@ -454,7 +457,7 @@ public:
     // ---- Structural references and reference levels (FamilyInstance_StructRefs.cpp) -------------------------------
     void addStructRef(ElementId id, int slot);
     ElementId getStructRef(int slot) const;
-    std::array<ElementId, 2> getCarriers(int end) const;  // of a member: up to two elements carry an end
+    std::array<ElementId, 2> getCarriers(int end) const;  // each end of a member can have up to two carriers
     bool hasCarrier(int end) const;
     bool isCarriedBy(ElementId id, int end) const;
     Err structRefContains(ElementId id, int* slot) const;
@@ -470,7 +473,7 @@ public:
     void getBeamsDrivingSlantedColumn(Arr<ElementId>* beams) const;
 
     // ---- Attachments of a column (FamilyInstance_Attachments.cpp) -------------------------------------------------
-    // An end may also be attached because a beam drives it.
+    // With `byBeamsToo`, an end driven by a beam also counts as attached.
     bool isAttached(FamInstBaseOrTop::Enum end, bool byBeamsToo) const;
     bool isAttachedAndActive(FamInstBaseOrTop::Enum end, bool byBeamsToo) const;
     bool isAttachedTo(ElementId target) const;
@@ -489,7 +492,7 @@ public:
 
     // ---- Properties (FamilyInstance_Properties.cpp) --------------------------------------------------------------
     ElementId getCategoryId() const override;
-    void setCachedCategoryIdIfUnset(ElementId id) const {  // for callers that know it
+    void setCachedCategoryIdIfUnset(ElementId id) const {  // for callers that already know the category
         if (!m_cachedCategoryId.isValid())
             m_cachedCategoryId = id;
     }
@@ -512,7 +515,7 @@ public:
     OwnerArr<Leader>* getLeadersFW();
     void transformLeaders(const Trf& trf);
     void setLeadersNumber(int number, bool regenerate, bool place);
-    PartType::Enum partType() const;  // -1 without type
+    PartType::Enum partType() const;  // -1 if the instance has no type
     int behaviorType() const;
 
     // ---- Rooms (FamilyInstance_Rooms.cpp) -------------------------------------------------------------------------
@@ -525,7 +528,7 @@ public:
     bool isInRoom(ElementId roomId, bool byOptionOfRoom) const;
 
     // ---- Graphics in views (FamilyInstance_Graphics.cpp, _PlanGraphics.cpp, _CutGraphics.cpp, _Annotation.cpp) ----
-    // Results are the caller's; null with `visible` true means the stored graphics.
+    // The caller owns the result. If it is null and `visible` is true, use the stored graphics.
     GRep* generateGRep(const DBView* view, bool* visible) override;
     GRep* generateGRepImpl(const DBView* view, bool* visible, bool skipFabricationShape);
     GRep* generate3dGRepInternal(const DBView* view, bool* visible, bool skipFabricationShape);
@@ -542,7 +545,7 @@ public:
     Err listAdditionalParamsToCopy(Arr<ElementId>* ids) const override;
     const FamilyParams& getInstanceParams() const { return *m_pInstParams; }
     FamilyParams* getInstanceParamsForWrite();
-    const FamilyParams& getInputInstanceParams() const { return *m_pInputInstParams; }  // as asked for
+    const FamilyParams& getInputInstanceParams() const { return *m_pInputInstParams; }  // as entered by the user
     FamilyParams* getInputInstanceParamsForWrite();
     Err replaceInstanceFamParam(ElementId oldId, ElementId newId);
     void getBuiltInInstanceParamIds(kvo::Set<ElementId>* ids) const;
@@ -553,7 +556,7 @@ public:
     bool touchesAtomInstanceParamsOnOriginChange() const;
     void postPlacementCallback() const;
 
-    // ---- Helpers of the host's larger operations, each in the source of its class (FamInstMoveHelper.cpp) ----------
+    // ---- Helpers for the host's larger operations, each in its own source (FamInstMoveHelper.cpp) -------------------
     RegenHelper* getRegenHelper() override;
     const RegenHelper* getRegenHelper() const override;
     MoveHelper* getMoveHelper() override;
@@ -576,7 +579,7 @@ public:
     int getDebugInternalSketchHelperState() const override { return m_sketchHelper ? 1 : 0; }
 
 protected:
-    FamilyInstance();  // when a document is read
+    FamilyInstance();  // for reading documents
     FamilyInstance(const ControlledDocAccess& doc, double* origin, ElementId symbolId, const double* refDir,
                    ElementId hostId, ElementId levelId, ElementId superInstanceId, Owner<PointOnFaceDriver>* driver);
 
@@ -633,7 +636,7 @@ private:
     void placeInHost(const double* origin, ElementId levelId);
     void copyInstanceParams(const FamilySymbol& type);
     void tieCurveDriver();
-    // The same change for each sub-instance. The text names the change in the warning for one that is gone.
+    // Applies a change to each sub-instance. `text` names the change in the warning about a missing sub-instance.
     template <class Change>
     void forEachSubInstance(const char* text, Change&& change);
     void touchPlacement();
@@ -643,12 +646,12 @@ private:
     void addPlacementParents(const Family* family, Arr<Atom>* parents) const;
     void storePlacement(const XYZ& refDir, const XYZ& zAxis, const XYZ& origin);
     bool followGrid();
-    bool hasOffsetPos(int index) const;  // warns
+    bool hasOffsetPos(int index) const;  // warns if there is none
     bool adaptConnectors(ElementId newTypeId, bool hasConnectors);
     Err moveToWorkPlane(ADocument* doc);
     Err moveToLevel();
 
-    // Moving, by what is moved and by how the instance stands. Nothing: not a handle.
+    // Moving, by what is moved and how the instance is placed. moveHandle returns nothing if the pick isn't a handle.
     bool moveLeaders(const XYZ& step, const Pick& pick);
     std::optional<Err> moveHandle(const XYZ& step, const Pick& pick, Arr<Atom>* atoms);
     bool dragHandle(int handle, const XYZ& step);
@@ -658,15 +661,15 @@ private:
     bool moveOnHostFace(const XYZ& step);
     void moveOnWorkPlane(const XYZ& step, const DirFlags& directions, Arr<Atom>* atoms);
     void moveDrivingCurve(const XYZ& step, Arr<Atom>* atoms);
-    void trfPlaceMarks(const Trf& trf);  // the reference point and the place in a grid
+    void trfPlaceMarks(const Trf& trf);  // moves the reference point and the position in a grid
 
-    // The choice of the computed type; the atom is that of the step that asks, or null.
+    // Choosing the computed type. `atom` is that of the calling step, or null.
     void makeSymbolConsistentMakeAdjustment(ADocument* doc, ElementId* oldId, ElementId* newId, const Atom* atom);
     ElementId adjustSymId(ElementId computedId, ADocument* doc, const Atom* atom);
     void dropForeignParams(const Family& family);
     bool cookRefs(ADocument* doc, const Family* family, OwnerArr<FamilyRef>* refs);
     void reportInvalidRefs(ADocument* doc, bool offersDeletion) const;
-    Owner<RegenStep> createFamInstanceParamsStep() const;  // null when the instance needs none
+    Owner<RegenStep> createFamInstanceParamsStep() const;  // null if the instance needs no step
 
     GRep* generate3dGRep(const DBView* view, bool* visible, bool skipFabricationShape);
     GRep* generateGraphSchedGRep(const DBView* view, bool* visible, bool skipFabricationShape);
@@ -735,23 +738,23 @@ private:
     bool m_workPlaneBasedAttached = true;
 
     // Not stored
-    mutable ElementId m_cachedCategoryId;  // -1 until asked for
+    mutable ElementId m_cachedCategoryId;  // -1 until first needed
     struct HandlePosition;
-    std::shared_ptr<kvo::Map<int, HandlePosition>> m_handlePositions;  // of handles that are being dragged
-    // Made on demand, where their classes are known.
+    std::shared_ptr<kvo::Map<int, HandlePosition>> m_handlePositions;  // of handles being dragged
+    // Created on first use, in the source files of their classes.
     std::shared_ptr<FamilyHelper> m_familyHelper;
     std::shared_ptr<LeaderHelper> m_leaderHelper;
     std::shared_ptr<SketchHelper> m_sketchHelper;
     std::shared_ptr<OpeningAccessHelper> m_openingAccessHelper;
 };
 
-// The flag, when asked for, tells whether the instance has solids of its own; it is true for everything else.
+// `hasOwnGeometry` (optional) returns whether the instance has its own solids. It is true for other elements.
 bool elemIsFamilyInstance(const Element* element, bool* hasOwnGeometry = nullptr);
 
-// Moves the point onto the surface of the host, straight above or below; non-zero, with the point as it was, when the
-// host is not there. The normal may be null.
+// Moves the point vertically onto the surface of the host. If the host isn't above or below the point, returns an error
+// and leaves the point unchanged. `normal` may be null.
 Err getHostElevationAtPoint(const FamilyInstance* instance, ElementId hostId, bool postFailure, XYZ* point,
                             XYZ* normal);
 
-// The role of a framing member, from what carries its two ends.
+// The structural usage of a framing member, determined from the elements that carry its ends.
 StructuralInstanceUsage::Enum determineUsage(const ControlledConstDocAccess& doc, const FamilyInstance* instance);

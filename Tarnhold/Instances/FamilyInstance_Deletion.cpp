@@ -1,4 +1,4 @@
-// What an instance goes with, what it does without, and what it takes along when it is copied.
+// What an instance depends on when it is deleted or copied.
 #define A_SOURCE "Elem\\FamInst"
 #include "Adaptive/FlexGeomFamRef.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
@@ -31,7 +31,7 @@
 
 namespace {
 
-// Collects what an instance goes with, and what it only refers to.
+// Collects the elements that an instance is deleted with, and those it merely refers to.
 class InstanceParents {
 public:
     InstanceParents(const FamilyInstance& instance, DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
@@ -56,14 +56,14 @@ public:
             add(id, DebugModes::ExtraHostsAreTDPs);
         for (ElementId id : m_instance.getExplicitHostIds())
             add(id, false);
-        // Its inserts fit the shape of a host that was drawn in place.
+        // Inserts are shaped to fit their in-place host.
         if (const auto* host = asKindOf<FamilyInstance>(m_instance.getHostElem()); host && hostId.isValid())
             addTypesOf(*host);
     }
 
     void addLevels() {
         add(m_instance.getAssocLevelId(), goesWithItsLevel());
-        add(m_instance.getScheduleOnlyLevelId(), m_isForCopy);  // a copy belongs to a storey, too
+        add(m_instance.getScheduleOnlyLevelId(), m_isForCopy);  // a copy also belongs to a storey
         if (m_instance.getCategoryId() != OST_StructuralFraming)
             return;
         const Owner<ParameterValue> level = m_instance.getParameterValue(INSTANCE_REFERENCE_LEVEL_PARAM);
@@ -97,7 +97,7 @@ public:
     void addValues() {
         if (m_isForCopy && hasLevelRefs(&m_instance, true))
             add(m_instance.getRefId(1), true);
-        kvo::Set<ElementId>* ids = m_isForCopy ? m_parents : m_referenced;  // a copy needs its materials
+        kvo::Set<ElementId>* ids = m_isForCopy ? m_parents : m_referenced;  // a copy needs its materials, too
         if (!ids)
             return;
         m_instance.getInstanceParams().addDeletionParentsOrCheck(ids);
@@ -124,7 +124,7 @@ public:
     }
 
 private:
-    // The variant that an instance is built from can be made again.
+    // The computed type isn't a parent: it can be created again.
     void addTypesOf(const FamilyInstance& instance) {
         add(instance.getTypeId(), true);
         if (instance.getComputedSymbolId() != instance.getTypeId())
@@ -170,18 +170,18 @@ void FamilyInstance::addCopyChildren(DeletionParentsArgs* args, kvo::Set<Element
                                      const kvo::Set<ElementId>& copied) const {
     InsertableInst::addCopyChildren(args, children, copied);
     if (getSuperInstance())
-        children->insert(m_superInstanceId);  // a part can't be without its whole
+        children->insert(m_superInstanceId);  // a part can't exist without its component
     if (const Family* family = getFamInstFamily(); family && family->isInPlace()) {
         children->insert(getComputedSymbolId());
         if (const FamilySymbol* master =
-                getMasterFamilySymbol())  // flipped ones show a hidden type, which goes with it
+                getMasterFamilySymbol())  // flipped instances use a hidden type, so the master is added separately
             children->insert(master->getId());
         children->insert(family->getId());
     }
     for (const ElementId id : {getFreeFamilyHostId(), m_assocSketchPlaneId})
         if (const auto* plane = getDocument()->getElementAs<SketchPlane>(id);
             plane && copied.count(plane->getRefElemId_()))
-            children->insert(id);  // or the copy would stand on the original's wall
+            children->insert(id);  // otherwise the copy would be placed on the original's wall
     const StructuralType::Enum use = getStructTypeFromSymbol_(getMasterFamilySymbol(), this);
     const bool mayBeOpened =
         use == StructuralType::Beam || use == StructuralType::Brace || getStructType() == StructuralType::Column;
@@ -202,11 +202,11 @@ void FamilyInstance::addCopyChildren(DeletionParentsArgs* args, kvo::Set<Element
     }
 }
 
-// ---- What the user may delete ------------------------------------------------------------------------------------
+// ---- What users can delete ----------------------------------------------------------------------------------------
 
 namespace {
 
-// Panels and mullions go with their host, or with the lines that they are known by.
+// Panels and mullions can be deleted with their host or with the grid lines that define their position.
 bool goesWithGrid(const FamilyInstance& instance, const GridPlace& place, const PickPredicate& isDeleted) {
     const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
     for (const int direction : {GridDirection::Upright, GridDirection::Level})
@@ -230,7 +230,7 @@ bool FamilyInstance::canDeletePick(const Pick& pick, const PickPredicate& isDele
     A_ASSERT(pick.getElemId() == getId());
     if (!pick.isElement())
         return true;
-    // What the grid puts there would come back. An unlocked mullion may go.
+    // The grid would recreate its panels and mullions. Unlocked mullions can be deleted.
     const GridPlace* place = getGridPlace(getFamilyRef(0));
     if (place && (place->isCell() || DLLAccess_Mullara::getInstance().isControlledByCurtainGrid(this))) {
         const bool goes = goesWithGrid(*this, *place, isDeleted);

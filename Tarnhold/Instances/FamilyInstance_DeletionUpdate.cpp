@@ -1,4 +1,4 @@
-// How an instance does without what was deleted.
+// Updates an instance after elements it refers to have been deleted.
 #define A_SOURCE "Elem\\FamInst"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
@@ -45,7 +45,7 @@ ElementId findNearestSurvivingLevel(const ADocument* doc, const IsDeleted& isDel
     return nearest ? nearest->getId() : ElementId();
 }
 
-// The top stays where it is, now measured from the base level.
+// The top keeps its height, which is now measured from the base level.
 void leaveTopLevel(FamilyInstance* instance, const IsDeleted& isDeleted, const ADocument* doc) {
     const ElementId topId = instance->getRefId(1);
     if (!hasLevelRefs(instance, true) || !isGone(topId, isDeleted))
@@ -100,7 +100,7 @@ void leaveOffsetPositions(FamilyInstance* instance, UpdateForDeletionArgs* args,
     }
 }
 
-// Parameters that choose a type go with it; the others name nothing from now on.
+// Parameters that choose a type are removed along with the type. Other parameters are set to no element.
 void leaveValues(FamilyInstance* instance, UpdateForDeletionArgs* args, const IsDeleted& isDeleted,
                  const ADocument* doc) {
     kvo::Set<ElementId> meaningless;
@@ -133,7 +133,7 @@ void leaveValues(FamilyInstance* instance, UpdateForDeletionArgs* args, const Is
     PEP::updateForDeletion(args, instance, kvo::IsMemberOf<ElementId>(meaningless));
 }
 
-// That of the wall on whose face it hangs. -1 when that goes as well.
+// The level of the wall on whose face the instance is placed, or -1 if it is deleted, too.
 ElementId findLevelOfCarrier(const FamilyInstance& instance, const IsDeleted& isDeleted) {
     const auto* plane = instance.getDocument()->getElementAs<SketchPlane>(instance.getSketchPlaneIdAny());
     const Element* carrier = plane ? plane->getRefElem_() : nullptr;
@@ -141,7 +141,7 @@ ElementId findLevelOfCarrier(const FamilyInstance& instance, const IsDeleted& is
     return isGone(levelId, isDeleted) ? ElementId() : levelId;
 }
 
-// What stands in a host stays there, on the host's level.
+// An instance in a host stays where it is and moves to the host's level.
 void leaveLevels(FamilyInstance* instance, const IsDeleted& isDeleted, const ADocument* doc) {
     if (isGone(instance->getScheduleOnlyLevelId(), isDeleted))
         instance->setScheduleOnlyLevelId(findLevelOfCarrier(*instance, isDeleted));
@@ -158,7 +158,7 @@ void leaveLevels(FamilyInstance* instance, const IsDeleted& isDeleted, const ADo
     const HostObj* host = instance->getHost();
     const FamilySymbol* type = instance->getComputedSymbol();
     if (!host || !type) {
-        if (!instance->getHostElem())  // a wall that was drawn in place has no level that counts here
+        if (!instance->getHostElem())  // an in-place wall has no level that could be used here
             A_WARN("Deleting level of hostless instance");
         instance->invalidateAssocLevelId();
         return;
@@ -171,7 +171,7 @@ void leaveLevels(FamilyInstance* instance, const IsDeleted& isDeleted, const ADo
     instance->setAssocLevelId(level ? hostLevelId : ElementId());
 }
 
-// The next regeneration makes them again.
+// The next regeneration creates them again.
 void leaveSubInstances(FamilyInstance* instance, const IsDeleted& isDeleted) {
     Arr<ElementId> gone;
     for (const auto& [id, index] : instance->getSubInstTable())

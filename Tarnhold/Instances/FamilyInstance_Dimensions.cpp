@@ -1,4 +1,4 @@
-// What dimensions hold on to at an instance: the references of its type, where the instance stands.
+// What dimensions can refer to on an instance: its type's references, transformed to the instance.
 #define A_SOURCE "Elem\\FamInst"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/GenFamInstCurveDriver.h"
@@ -36,15 +36,15 @@
 
 namespace {
 
-// What stands between levels rises within its type, from where its lower level is. How far its foot is from that does
-// not count: what hangs on a column stays when this gets longer.
+// The type of an instance between two levels contains it at the height of its lower level. The base offset isn't
+// included, so things attached to a column stay in place when it is lengthened.
 XYZ getFootInType(const FamilyInstance& instance) {
     const auto* level =
         hasLevelRefs(&instance, false) ? instance.getDocument()->getElementAs<Level>(instance.getRefId(0)) : nullptr;
     return {0.0, 0.0, level ? level->getElevation() : 0.0};
 }
 
-// Of a face of the type, in the type's own coordinates. The parents count before a new type has its solids, too.
+// The plane of a face in the type's coordinates. Reports the parents even if a new type has no solids yet.
 Err getPlaneOfFace(const FamilySymbol& type, int tag, Plane* plane, Arr<Atom>* parents, const XYZ& foot = XYZ()) {
     if (parents)
         parents->push_back(Atom(AtomType::Finish, type.getId()));
@@ -62,8 +62,8 @@ Err getPlaneOfFace(const FamilySymbol& type, int tag, Plane* plane, Arr<Atom>* p
     return Err_Success;
 }
 
-// The face of a member with solids of its own that a reference means. Where an end was cut off or made longer, the face
-// that closes it now takes the place of the former one.
+// Finds the face that a reference means on a member with its own solids. If an end was trimmed or extended, the face
+// that now closes it replaces the original one.
 class OwnFace {
 public:
     OwnFace(const FamilyInstance& member, const GeomRef& ref)
@@ -72,7 +72,7 @@ public:
           m_tag(ref.getGeomTag()),
           m_isOfType(ref.isInSymbol()) {}
 
-    // Null when it is gone.
+    // Null if the face no longer exists.
     const Face* find() const {
         if (!m_copy || !m_member.getGRep())
             return nullptr;
@@ -94,7 +94,7 @@ private:
             }
         return nullptr;
     }
-    // At which it was.
+    // The end of the member that the face was at.
     int getEnd() const {
         const GeomStep* maker =
             m_isOfType ? nullptr : m_member.getGeomSteps().findGStep(m_member.getGeomGeneratorIdFromId(m_tag));
@@ -121,7 +121,7 @@ private:
     const bool m_isOfType;
 };
 
-// A face that is gone may lie on one of a joined element.
+// The missing face may have been merged into a face of a joined element.
 Err getPlaneOfReplacement(const FamilyInstance& member, const GeomRef& ref, Plane* plane, Arr<Atom>* parents) {
     for (int list = GStepType::Element; list <= GeomStepList::kNumLists; ++list)
         for (const GeomStep* step : member.getGeomSteps().getGList(list)) {
@@ -144,8 +144,8 @@ Err FamilyInstance::getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<At
         return InsertableInst::getPlaneFromGeomRef(ref, plane, parents);
     if (parents) {
         getTrfParents(parents);
-        parents->push_back(Atom(AtomType::InstanceTransform, getId()));  // which may be touched by itself
-        parents->push_back(Atom(AtomType::SettledType, getId()));        // the face of another type may lie elsewhere
+        parents->push_back(Atom(AtomType::InstanceTransform, getId()));  // the transform can be touched on its own
+        parents->push_back(Atom(AtomType::SettledType, getId()));        // another type may have the face elsewhere
     }
     const Face* own = hasOwnSolids ? OwnFace(*this, ref).find() : nullptr;
     if (ref.isInSymbol()) {
@@ -159,14 +159,14 @@ Err FamilyInstance::getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<At
     if (own && own->isPlanar() && plane) {
         XYZ point, normal;
         own->evaluate({0.0, 0.0}, &point, &normal);
-        const Trf trf = getTrf(), inward = trf.invert();  // the sides of a beam rise with it
+        const Trf trf = getTrf(), inward = trf.invert();  // the sides of a sloping beam slope with it
         *plane = layIntoFace(Trf::translation(getFootInType(*this)), inward.mapPoint(point), inward.mapVector(normal));
         plane->transform(trf);
     }
     return own && !own->isPlanar() ? Err_Failure : Err_Success;
 }
 
-// The ends of a line are where the line says; the type answers for the rest, in its own coordinates.
+// The driving line determines the references at its ends. The type provides all others, in its own coordinates.
 Err FamilyInstance::getUnderlyingRefPlane(const SegInPlaneRef& ref, const double* direction, const Plane* sketchPlane,
                                           Plane* plane, Arr<Atom>* parents) const {
     const GenFamInstCurveDriver* driver = getGenFamInstCurveDriver();
@@ -201,7 +201,7 @@ Err FamilyInstance::getUnderlyingRefPlane(const SegInPlaneRef& ref, const double
     return err;
 }
 
-// From the left to the middle, to the right, and to the left again.
+// Switches from left to centre, to right, and back to left.
 Err FamilyInstance::toggleRef(const CurveSegInPlaneRef* ref, Owner<CurveSegInPlaneRef>* toggled, const ADocument*,
                               const XYZ&) const {
     const GeomRef* present = ref->getGeomRef(0);
@@ -225,7 +225,7 @@ Err FamilyInstance::toggleRef(const CurveSegInPlaneRef* ref, Owner<CurveSegInPla
     return Err_Failure;
 }
 
-// ---- Dimensions that are offered while the instance is selected --------------------------------------------------
+// ---- Temporary dimensions of the selected instance ---------------------------------------------------------------
 
 namespace {
 
@@ -252,7 +252,7 @@ public:
             addFace(kMiddleOfDepth, direction, kFreeDistance);
     }
 
-    // The outermost strong reference on each side, and those that run askew, with both of theirs.
+    // Adds the outermost strong reference on each side, and both references of skew pairs.
     void addStrongRefs() {
         const Trf& trf = m_instance.getTrf();
         const Plane ground(trf.getZ(), XYZ());
@@ -289,7 +289,7 @@ public:
                 add(ref, direction, false, kFreeDistance);
     }
 
-    // Framing has its faces and ends by fixed tags.
+    // The faces and ends of framing have fixed tags.
     void addFraming() {
         const XYZ x = m_instance.getTrf().getX(), y = m_instance.getTrf().getY();
         const FamInstCurveDriver* driver = m_instance.getFamInstCurveDriver();
@@ -377,7 +377,7 @@ Err FamilyInstance::getRefsToDimensionFrom(bool bothSides, const Pick* pick, Arr
     return Err_Success;
 }
 
-// The length of an instance along a line, while nothing holds its ends.
+// The length of a line-based instance, unless its ends are held.
 Err FamilyInstance::createSelfDims(ADocument* doc, const Pick* pick, ElementId viewId, int, const GView* view,
                                    OwnerArr<Dimension>* dimensions, Arr<ElementId>* ids) const {
     if (m_superInstanceId.isValid())

@@ -1,4 +1,4 @@
-// Category, name, visibility and values.
+// Category, name, visibility and other properties of instances.
 #define A_SOURCE "Elem\\FamInst"
 #include "Adaptive/TilePatternTileFamRef.h"
 #include "Annora/Leader.h"
@@ -26,7 +26,8 @@
 #include "Types/FamilySymbol.h"
 #include "Zonara/DLLAccess_Zonara.h"
 
-// A copy says how an instance was before a change: it is in no document, but knows in which its type is.
+// A copy that records an earlier state isn't in a document, but its InstanceInfo still refers to the document of its
+// type.
 static const FamilySymbol* findTypeOfCopy(const FamilyInstance& instance) {
     const InstanceInfo& info = instance.getInstanceInfo();
     return !instance.getDocument() && info.getDocument()
@@ -105,7 +106,7 @@ void FamilyInstance::setRoomBounding(bool roomBounding) {
 
 namespace {
 
-// Flat instances of families show where one looks at them, tags of families in plans.
+// Flat instances in families are shown in views that look straight at them, and tags in plans.
 bool showsFlat(const FamilyInstance& instance, const DBView* view, bool pretags) {
     const int viewType = view->getViewType();
     const bool isPlan = viewType == ViewType::FloorPlan || viewType == ViewType::CeilingPlan;
@@ -116,7 +117,7 @@ bool showsFlat(const FamilyInstance& instance, const DBView* view, bool pretags)
     return vecIsNull(vecCross(instance.getTrf().getZ(), eye));
 }
 
-// Parts are hidden with the panel that they belong to.
+// Parts are hidden together with their panel.
 bool isHiddenWithPanel(const FamilyInstance& instance) {
     const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
     ADocument* doc = instance.getDocument();
@@ -138,7 +139,7 @@ bool FamilyInstance::familyInstanceIsVisible(const DBView* view) const {
     if (asKindOf<DBViewDrafting>(view)) {
         const FamilySymbol* type = getComputedSymbol();
         const Family* family = type ? type->getSymbolFamily() : nullptr;
-        return family && (type->isForDrafting() || family->is2d());  // details count as parts of the model
+        return family && (type->isForDrafting() || family->is2d());  // in families, details are part of the model
     }
     bool pretags = false;
     if (view && getVisTypeOfFamInst(this, &pretags) == FamElemVisType::Planar)
@@ -288,7 +289,7 @@ bool FamilyInstance::hasMoveWithGridParam() const {
     return category == OST_StructuralFoundation || category == OST_StructuralColumns || category == OST_Columns;
 }
 
-// New leaders lie one below the other at the left of the annotation, until somebody takes them somewhere.
+// New leaders are placed one below the other, to the left of the annotation.
 void FamilyInstance::setLeadersNumber(int number, bool regenerate, bool place) {
     const DBView* view = getOwnerDBView();
     if (!view)
@@ -315,7 +316,7 @@ void FamilyInstance::setLeadersNumber(int number, bool regenerate, bool place) {
     markAtomTouched(AtomType::Finish);
 }
 
-// What is free of the type's box around its origin.
+// The distances from the type's origin to the sides of its bounding box.
 void FamilyInstance::getMinClearances(double* left, double* right, double* above, double* below) const {
     XYZ low, high, origin;
     const FamilySymbol* type = getComputedSymbol();

@@ -1,4 +1,4 @@
-// What the family's dummy references are for this instance.
+// What the family's dummy references correspond to for this instance.
 #define A_SOURCE "Elem\\FamInst"
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Family/Family.h"
@@ -47,7 +47,7 @@ void FamilyInstance::clearFamilyRefs() {
         getRefsForWrite()->clear();
 }
 
-// A column that follows a curve refers to its two levels.
+// The references of a curve-driven column are its two levels.
 int FamilyInstance::getNumRefIds() const { return getStructColumnCurveDriver() ? 2 : m_refs.size(); }
 
 ElementId FamilyInstance::getRefId(int index) const {
@@ -69,14 +69,14 @@ FamilyRef* makeRef(bool toLevel, ElementId id) {
     return toLevel ? new FamilyLevelRef(id, 0.0, ElementId()) : new FamilyElemRef(id);
 }
 
-// The first level of a component between two levels is the one that it belongs to. Its height follows both.
+// An instance between two levels belongs to the first one. Its height depends on both.
 void takeLevel(FamilyInstance* instance, int index, ElementId level) {
     if (index == 0)
         instance->setAssocLevelId(level);
     instance->markAtomTouched(AtomType::Param, index == 0 ? FAMILY_BASE_LEVEL_PARAM : FAMILY_TOP_LEVEL_PARAM);
 }
 
-// Twins of a member of a group would keep their levels.
+// In a group the change is refused, because the matching members of other groups would keep their levels.
 bool isRefusedByGroup(const FamilyInstance& instance) {
     if (instance.isInAFamily() || !isHeldByGroup(instance))
         return false;
@@ -123,11 +123,11 @@ void FamilyInstance::setRefIds(const Arr<ElementId>& ids) {
     }
 }
 
-// ---- References that the family names ----------------------------------------------------------------------------
+// ---- References named by the family ------------------------------------------------------------------------------
 
 namespace {
 
-// The family's list of them; null when it names none.
+// Null if the family names no references.
 const FamilyReferenceIdxMgr* getNamedRefs(const FamilySymbol* type) {
     const Family* family = type ? type->getSymbolFamily() : nullptr;
     if (!family)
@@ -135,7 +135,7 @@ const FamilyReferenceIdxMgr* getNamedRefs(const FamilySymbol* type) {
     return family ? family->getFamilyReferenceIdxMgr() : nullptr;
 }
 
-// -1 when the pick is nothing of the type.
+// -1 if the pick isn't part of the type.
 int getRefIndex(const FamilyInstance& instance, const Pick* pick) {
     GeomRef ref;
     const bool isInType = pick && instance.convertPickToGeomRef(*pick, &ref) && ref.isInSymbol();
@@ -221,7 +221,7 @@ bool FamilyInstance::isPriorityReference(const Pick& pick) const {
         return false;
     if (!isStructFramingCategory(this))
         return true;
-    // The long sides of beams would hide what lies beside them.
+    // Otherwise the long sides of beams would take priority over anything next to them.
     const XYZ across(0, 1, 0);
     const Plane ground;
     return type->getUnderlyingRefPlane(GeomSegInPlaneRef(ref), across.data(), &ground, nullptr, nullptr) != Err_Success;
@@ -234,7 +234,7 @@ void addPickOf(ElementId id, OwnerArr<Pick>* picks) {
         picks->append(new Pick(id));
 }
 
-// Whoever picks an edge of a panel may mean the line there, or the end of its wall.
+// A pick at the edge of a panel may also mean the grid line there or the end of the wall.
 void addPicksAtEdge(const FamilyInstance& panel, const GridPlace& place, const Pick& pick, OwnerArr<Pick>* picks) {
     const FamilySymbol* type = panel.getComputedSymbol();
     const auto* edge = type && pick.numTags() ? asKindOf<Edge>(type->getGeometryFromId(pick.getTag())) : nullptr;
@@ -266,7 +266,7 @@ void addPicksAtEdge(const FamilyInstance& panel, const GridPlace& place, const P
 
 }  // namespace
 
-// What is selected together with an instance: the panel's cell, the truss of a member, the analytical model.
+// Adds what can be selected along with an instance: the cell of a panel, the truss of a member, the analytical model.
 void FamilyInstance::addAssociatedPicks(const DBView&, const Pick& pick, OwnerArr<Pick>* picks) const {
     const FamilyRef* first = getFamilyRef(0);
     if (!first)

@@ -1,4 +1,4 @@
-// What the sources of family instances make known when the module is loaded.
+// Failures, journal data and debug switches of family instances, registered when the module is loaded.
 #include "Module/FamilySwitches.h"
 #include "Ostrel/DD.h"
 #include "Ostrel/Journal.h"

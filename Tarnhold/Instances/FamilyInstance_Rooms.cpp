@@ -1,5 +1,5 @@
-// The rooms in which an instance stands, or between which it leads. Which room a point lies in is the rooms' own
-// business; here it is decided which point of the instance is meant.
+// The room that contains an instance, or the two rooms that it connects. This file decides which point of the instance
+// counts; the room module finds the room at that point.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstRoom"
 #include "Family/Family.h"
 #include "Formex/Face.h"
@@ -71,7 +71,7 @@ bool canStandInRoom(const FamilyInstance& instance) {
     return getCategoryInfo(instance.getDocument(), category) && isOneOf(category, kCategoriesInRooms);
 }
 
-// What the family's own point became for the type. In the type of a mirrored instance it is mirrored, too.
+// The family's calculation point, as stored in the computed type. It is mirrored if the type is.
 template <class Data>
 const Data* getPointData(const FamilyInstance& instance) {
     const FamilySymbol* type = instance.getComputedSymbol();
@@ -83,7 +83,7 @@ const Data* getPointData(const FamilyInstance& instance) {
     return data.empty() ? nullptr : static_cast<const Data*>(data[0]);
 }
 
-// How far the middle of the instance is off the face; less than nothing within the host.
+// The distance from the face to the centre of the instance; negative inside the host.
 double getDistanceOff(const Face& face, const FamilyInstance& instance) {
     XYZ center, onFace;
     instance.getAproxCenter(&center);
@@ -92,8 +92,8 @@ double getDistanceOff(const Face& face, const FamilyInstance& instance) {
                                                                     : vecDot(center - onFace, face.getNormal(onFace));
 }
 
-// One unit off the face at which the host holds the instance. Turned round on a floor or ceiling, it stays on its side.
-// What stands against a wall, or in a niche of it, is in the room on that side.
+// A point one unit in front of the face that the instance is placed on, so that anything against a wall or in a niche
+// belongs to the room on that side. On floors and ceilings, a flipped instance keeps its side.
 bool getPointBeforeHost(const FamilyInstance& instance, XYZOut point) {
     Element* host = const_cast<Element*>(instance.getHostElem());
     Arr<const Face*> faces;
@@ -138,7 +138,7 @@ Err FamilyInstance::getRoomFromToCalculationPoints(XYZOut from, XYZOut to) const
     return Err_Success;
 }
 
-// From which it tells its room.
+// The point that determines the instance's room.
 static XYZ getRoomPoint(const FamilyInstance& instance) {
     constexpr double furthestDrop = 0.5;
     XYZ point;
@@ -178,7 +178,7 @@ ElementId FamilyInstance::getRoomId(RoomRelationType::Enum relation, ElementId /
             return rooms.findRoomAt(doc, relation == RoomRelationType::Side1 ? from : to, phaseId, options);
         ElementId beside[2];
         rooms.findRoomsBeside(this, phaseId, beside, options);
-        // By the transform: a mirrored type opens to the other side of it.
+        // Based on the transform, because a mirrored type has its sides swapped.
         const bool isExchanged = flippedFromToRoom() != isMirrored();
         return beside[(relation == RoomRelationType::Side1) != isExchanged ? 1 : 0];
     }
@@ -212,17 +212,17 @@ bool FamilyInstance::isInRoomInternal(ElementId roomId) const {
     return DLLAccess_Zonara::getInstance().isPointInRoom(getDocument(), roomId, point);
 }
 
-// ---- Who stands in a room ------------------------------------------------------------------------------------------
+// ---- Instances in a room -------------------------------------------------------------------------------------------
 
 namespace {
 
-// Knows from which point each instance tells its room.
+// Indexes instances by the point that determines their room.
 class RoomPoints : public IndexAppInfo<RoomPoints, 1013, ElementPlaces> {
     A_CLASS(RoomPoints)
 public:
     using IndexAppInfo::IndexAppInfo;
     static Outline lookAt(const Element& element) {
-        constexpr double reach = 1.0;  // a host that gets thicker moves the point, and not the instance
+        constexpr double reach = 1.0;  // if the host gets thicker, the point moves although the instance doesn't
         const auto* instance = asKindOf<FamilyInstance>(&element);
         Outline place;
         if (!instance || !canStandInRoom(*instance))

@@ -1,4 +1,4 @@
-// The instances that make up a component with nested shared families.
+// The sub-instances of a component with nested shared families.
 #define A_SOURCE "Elem\\FamInst"
 #include "Family/Family.h"
 #include "Hosting/InstanceCuts.h"
@@ -19,7 +19,7 @@
 
 namespace {
 
-// A damaged file may hold components that contain each other.
+// In damaged files, components may contain each other.
 void addWithSubInstances(const FamilyInstance& instance, kvo::Set<ElementId>* seen, Arr<ElementId>* ids,
                          Arr<const FamilyInstance*>* instances) {
     if (!seen->insert(instance.getId()).second)
@@ -42,7 +42,7 @@ void FamilyInstance::addAllInstances(Arr<ElementId>* ids, Arr<const FamilyInstan
     addWithSubInstances(*this, &seen, ids, instances);
 }
 
-// Members of a family that was drawn in place need types of their own.
+// Content of an in-place family needs its own types.
 void FamilyInstance::getAllMasterIds(kvo::Set<ElementId>* ids) const {
     if (m_ownerElemId.isValid() && isInvisible())
         return;
@@ -81,7 +81,7 @@ Err FamilyInstance::tweakGRepsInView(const DBView* view, const Arr<ElementId>& t
 
 namespace {
 
-// The line that stands for a beam: its type has three faces for each of its directions.
+// Picks the line that represents a beam. Its type has three reference faces per direction.
 Pick getRefFacePick(const FamilyInstance& instance, const FamilySymbol& type, int direction) {
     const int face = type.getRefFaceId(3 * direction + 1);
     if (face == -1)
@@ -112,7 +112,7 @@ Pick FamilyInstance::getWholeElementPick_() const {
     return InsertableInst::getWholeElementPick_();
 }
 
-// Framing is listed by its use, and what holds a railing with the railings.
+// Framing is listed by its structural usage, and railing supports with the railings.
 void FamilyInstance::getSelectionFilterPath_(Arr<AString>* path) const {
     const ADocument* doc = getDocument();
     InsertableInst::getSelectionFilterPath_(path);

@@ -1,4 +1,4 @@
-// Which types an instance may take, and how it takes one.
+// Which types an instance can be changed to, and how the change is made.
 #define A_SOURCE "Elem\\FamInst"
 #include "Adaptive/FlexGeomFamRef.h"
 #include "Connectors/FamilyInstanceConnectorManager.h"
@@ -50,7 +50,7 @@ bool cutsHost(FamHost::FamilyHosts host) {
     return host == FamHost::Wall || host == FamHost::Roof || host == FamHost::Floor || host == FamHost::Ceiling;
 }
 
-// Columns stand between two levels, and title blocks on sheets: nothing else takes their place.
+// Components between two levels and title blocks can only be replaced by components of the same category.
 bool standAlike(const Family& one, const Family& other) {
     const ElementId category = one.getFamilyCategoryId(), otherCategory = other.getFamilyCategoryId();
     const bool isOfOwnPlace =
@@ -59,11 +59,11 @@ bool standAlike(const Family& one, const Family& other) {
            one.isCurveBased() == other.isCurveBased() && (category == otherCategory || !isOfOwnPlace);
 }
 
-// Whether the instance may go over from one family to another. If not, a warning says so.
+// Whether the instance can change to a type of another family. If not, posts a warning.
 bool mayChangeFamily(const FamilyInstance& instance, const Family& from, const FamilySymbol& newType) {
     const Family& to = *newType.getSymbolFamily();
     ADocument* doc = instance.getDocument();
-    if (&from != &to && (from.isInPlace() || to.isInPlace())) {  // its family has no other component
+    if (&from != &to && (from.isInPlace() || to.isInPlace())) {  // an in-place family has only this one instance
         Owner<FailureMessage> message(new FailureMessage(GeneralFailures::GenericError, {instance.getId()}));
         message->setMessageString(StdMessage(ResourceId("IDS_PLACED_ONCE", 0)).getText());
         doc->postError(std::move(message));
@@ -86,8 +86,8 @@ bool mayChangeFamily(const FamilyInstance& instance, const Family& from, const F
     return false;
 }
 
-// Values that name types of the family itself mean nothing in another one. The instance may be part of a family, and
-// name those that stand there beside it.
+// A value that names one of the family's own types has no meaning in another family. If the instance is itself part of
+// a family, the value may name types next to it instead.
 bool belongsToFamily(const Family& family, const FamilyInstance& instance, const FamilyParams& values, ElementId id) {
     if (!family.getDefaultParams()->isInstanceParam(id))
         return false;
@@ -135,12 +135,12 @@ void adaptValues(const Family& newFamily, FamilyInstance* instance, FamilyParams
     FamilyHelper::onPossibleListParamChange(instance, true);
 }
 
-// What stood on points stays where it is when it loses them.
+// An instance that loses its placement points keeps its position.
 void changePoints(FamilyInstance* instance, ElementId newTypeId) {
     const bool stoodOnPoints = asKindOf<const FlexGeomInstFamRefBase>(instance->getFamilyRef(0));
     const Trf place = instance->getTrf();
     updateFlexGeomForChangeSymbolId(instance, newTypeId);
-    if (!stoodOnPoints) {  // its points say which way it lies
+    if (!stoodOnPoints) {  // its points define its orientation
         instance->setFlippedX(false);
         instance->setFlippedY(false);
     }
@@ -158,7 +158,7 @@ bool isDoorForWindow(const FamilySymbol* oldType, const FamilySymbol& newType) {
             (oldType->getCategoryId() == OST_Doors && newType.getCategoryId() == OST_Windows));
 }
 
-// A door stands on the floor, and a window on its sill, each as large as its own family draws it.
+// Removes the instance's own lengths, so that the sizes and sill height of the new family apply.
 void deleteLengths(const ADocument* doc, FamilyParams* values) {
     values->deleteParamsIfPredicated([&](ElementId id) {
         const auto* definition = asKindOf<const ParamDefValue>(getParamDef(doc, id));
@@ -166,7 +166,7 @@ void deleteLengths(const ADocument* doc, FamilyParams* values) {
     });
 }
 
-// What the instance has of its own, in terms of the type that it is about to get: material, levels and points.
+// Adapts what the instance itself stores (material, levels, points) to its new type.
 void prepareForType(FamilyInstance* instance, const FamilySymbol& oldType, const FamilySymbol& newType) {
     updateStructMaterialForTypeChange(instance, &oldType, &newType);
     if (newType.getCategoryId() != oldType.getCategoryId())
@@ -180,8 +180,8 @@ void prepareForType(FamilyInstance* instance, const FamilySymbol& oldType, const
         changePoints(instance, newType.getId());
 }
 
-// Two families have the same connectors, and drew them in another order. What is connected to one that faces the same
-// way in both stays on that side.
+// For families that have the same connectors in a different order: a connection stays on its side if both families have
+// a connector facing that way.
 class KeptSides {
 public:
     KeptSides(FamilyInstance* instance, const FamilySymbol& oldType, const FamilySymbol& newType) {
@@ -221,7 +221,7 @@ private:
                 return &place.getConnectorTrf();
         return nullptr;
     }
-    // Of several on one side the one with the same number, or the nearest.
+    // If there are several on the same side, prefers the one with the same index, then the nearest.
     int findSame(const FamilySymbol& newType, const Trf& former, int domain, int index,
                  const kvo::Set<int>& taken) const {
         int found = -1;
@@ -247,8 +247,8 @@ private:
 
 }  // namespace
 
-// A part follows the component around it, a held support its railing: nobody else chooses for them. Grids speak for
-// their members themselves.
+// Whether the type is determined by the component around a part, or by the railing of a support. Panels and mullions
+// are excluded because their grid handles this.
 static bool hasTypeOfOwner(const FamilyInstance& instance) {
     const ADocument* doc = instance.getDocument();
     return doc->getElement(instance.getId()) == &instance && !isCurtainPanel(&instance) && !isMullion(&instance) &&
@@ -256,7 +256,7 @@ static bool hasTypeOfOwner(const FamilyInstance& instance) {
            !instance.getFamilyHelper()->allowTypeChange();
 }
 
-// What ducts and wires are connected to may have no place in the new type. Then nothing has changed.
+// The new type may lack connectors for existing ducts or wires. In that case nothing is changed and false is returned.
 bool FamilyInstance::adaptConnectors(ElementId newTypeId, bool hasConnectors) {
     const bool isNew = hasConnectors && !m_pConnectorManager;
     if (isNew) {
@@ -270,8 +270,8 @@ bool FamilyInstance::adaptConnectors(ElementId newTypeId, bool hasConnectors) {
     return false;
 }
 
-// What it gets when it is given the type, or the wall, of that id. In a curtain grid a wall may take its place; then
-// its type is told as well.
+// Finds the new type, from the id of a type or a wall. In a curtain grid a wall can replace the instance; `wallTypeId`
+// is then set as well.
 static FamilySymbol* findNewType(FamilyInstance* instance, ElementId id, ElementId* wallTypeId) {
     const ADocument* doc = instance->getDocument();
     Element* target = doc ? doc->getElement(id) : nullptr;
@@ -314,7 +314,7 @@ bool losesDoorFlip(const FamilyInstance& instance, const FamilySymbol* oldType, 
 
 }  // namespace
 
-// Also switches between the slave types of one master, which changes nothing that the user chose.
+// Also used to switch between slave types of one master, which doesn't affect what the user chose.
 Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool resetDoorFlip) {
     ADocument* doc = getDocument();
     const FamilySymbol* oldType = getComputedSymbol();
@@ -333,7 +333,7 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
     const TypeDifference difference = compareTypes(*this, oldFamily, oldType, *newType);
     if (difference.isOtherFamily && m_pConnectorManager && !newType->isActive() &&
         !doc->getRegenStepRepository()->isRegenerating())
-        makeShape(doc, newType);  // it says where its connectors are
+        makeShape(doc, newType);  // needed for the positions of its connectors
     if (!adaptConnectors(newType->getId(), !newType->getConnectorData().empty()))
         return Err_Success;
     std::optional<KeptSides> sides;
@@ -351,12 +351,13 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
 
     m_cachedCategoryId = newType->getCategoryId();
     setMasterSymbolId(newType->getMasterSymbolId());
-    // Nobody may have used it yet. Members are cut off by its box, though their solids are those of a slave.
+    // The type may never have been used. Members are trimmed by the master's bounding box, although their solids come
+    // from a slave.
     if (FamilySymbol* master = getMasterFamilySymbol(); master && !master->isInplaceFamSym())
         master->activateForAPI();
     if (difference.isOtherCategory) {
         markAtomTouched(AtomType::InstanceCategory);
-        initInstSpec();  // a door has a number of its own
+        initInstSpec();  // doors, for instance, have their own number
         if (!hasDataOfItsCategory(*this))
             createFamInstUserData(this, m_cachedCategoryId);
     }
@@ -378,7 +379,7 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
 }
 
 namespace {
-// A curtain wall fills a cell to divide it in another way.
+// Filling a cell with a curtain wall only makes sense if there is a second curtain wall type to divide it differently.
 bool haveTwoCurtainWallTypes(const ADocument& doc) {
     int count = 0;
     for (ElemIter it(doc, HostObjAttr::s_GetARunTimeClass()); !it.isDone() && count < 2; it.increment())
@@ -397,7 +398,7 @@ bool FamilyInstance::isValidTypeImpl(const ElemRecAccess& candidate) const {
     for (const FamilyRef* ref : m_refs)
         if (const Owner<SymbolPredicate> accepts = ref ? ref->getSymbolPredicate(this) : nullptr)
             return (*accepts)(candidate, doc);
-    if (isCurtainPanel(this))  // in a wall another wall may fill the cell
+    if (isCurtainPanel(this))  // a cell in a wall can also be filled by another wall
         return FamilySymbolPredicate(OST_CurtainWallPanels, false, true)(candidate, doc) ||
                (asKindOf<VWall>(getHostElem()) &&
                 WallSymbolPredicate(haveTwoCurtainWallTypes(*getDocument()))(candidate, doc));
@@ -421,7 +422,7 @@ void FamilyInstance::addInstParamIdsToMatch(Arr<ElementId>* ids) const {
     if (m_pConnectorManager)
         m_pConnectorManager->getAdditionalParamsToMatch(ids);
     if (const auto* positioning = getCells().getUniqueCell<GeomPositioningCell>())
-        positioning->listParams(ids);  // the next beam lies beside its line as this one does
+        positioning->listParams(ids);  // the next beam gets the same position relative to its line
 }
 
 bool FamilyInstance::paramNeedsRegenToUpdateOtherParams(ElementId paramId) const {

@@ -1,5 +1,5 @@
-// The master type that the user chose, and the computed type from which the instance is built: the master itself, or
-// the slave type that fits the instance's host, references, values and flips.
+// The master type chosen by the user, and the computed type that the instance is built from: either the master itself
+// or the slave type that fits the instance's host, references, values and flips.
 #include "Family/Family.h"
 #include "Family/GridFamRef.h"
 #include "Hosting/InplaceFamHostRef.h"
@@ -35,7 +35,7 @@ bool FamilyInstance::hasActiveSymbolImpl() const {
     return type && type->isActive();
 }
 
-// How far a mullion reaches decides where its neighbours begin.
+// The size of a mullion determines where its neighbours begin.
 void FamilyInstance::setMasterSymbolId(ElementId id) {
     if (id == m_masterSymbolId)
         return;
@@ -50,7 +50,7 @@ void FamilyInstance::makeMasterSymbolIdConsistent() {
         setMasterSymbolId(type->getMasterSymbolId());
 }
 
-// ---- The choice ------------------------------------------------------------------------------------------------
+// ---- Choosing the computed type --------------------------------------------------------------------------------
 
 void FamilyInstance::makeSymbolConsistentAddSteps(ADocument* doc, const Atom* atom) {
     ElementId oldId, newId;
@@ -67,7 +67,7 @@ void FamilyInstance::makeSymbolConsistentAddSteps(ADocument* doc, const Atom* at
     }
 }
 
-// Members of groups may change their type without the other groups: what the type depends on is their own.
+// Choosing another computed type doesn't count as an edit of the group: it depends on each member's own surroundings.
 void FamilyInstance::makeSymbolConsistentMakeAdjustment(ADocument* doc, ElementId* oldId, ElementId* newId,
                                                         const Atom* atom) {
     *oldId = getComputedSymbolId();
@@ -82,7 +82,7 @@ void FamilyInstance::makeSymbolConsistentMakeAdjustment(ADocument* doc, ElementI
             SuspendAtomVerification::untilNextRegeneration(doc, atoms->markedAtoms());
 }
 
-// The family may have lost parameters, or measure now what was given before.
+// Drops values of parameters that the family no longer has or now reports.
 void FamilyInstance::dropForeignParams(const Family& family) {
     const FamilyParams& defaults = *family.getDefaultParams();
     kvo::Set<ElementId> foreign;
@@ -109,7 +109,7 @@ void FamilyInstance::reportInvalidRefs(ADocument* doc, bool offersDeletion) cons
     doc->postError(std::move(message));
 }
 
-// What the instance attaches to, as its type keeps it. False ends the choice: the type stays.
+// The instance's references in the form that its type stores. Returns false if the type must stay as it is.
 bool FamilyInstance::cookRefs(ADocument* doc, const Family* family, OwnerArr<FamilyRef>* refs) {
     const ADocument* ownDoc = getDocument();
     const ElementId hostId = getHostId();
@@ -156,7 +156,7 @@ bool FamilyInstance::cookRefs(ADocument* doc, const Family* family, OwnerArr<Fam
     return mayChoose;
 }
 
-// None when no type fits: the instance stays as it is, and a warning says so.
+// Returns an invalid id if no type fits. The instance then stays as it is, with a warning.
 ElementId FamilyInstance::adjustSymId(ElementId computedId, ADocument* doc, const Atom* atom) {
     FamilySymbol* type = getDocument()->getElementAs<FamilySymbol>(computedId);
     const Family* family = type ? type->getSymbolFamily() : nullptr;
@@ -166,10 +166,11 @@ ElementId FamilyInstance::adjustSymId(ElementId computedId, ADocument* doc, cons
     OwnerArr<FamilyRef> refs;
     if (!cookRefs(doc, family, &refs))
         return computedId;
-    // What is not in the document, or only stands in for something, gets no types made for it.
+    // No types are created for transient instances and dummies.
     ADocument* creationDoc = isTransient() || isDummy() ? nullptr : doc;
     const bool mirrored = isMirrored(), againstHost = isFlippedAgainstCurtainHost(flippedY());
-    // A damaged family makes no other shape. What has one keeps it, so that its neighbours can still be changed.
+    // A damaged family can't produce new shapes. Instances keep the one they have, so that their neighbours can still
+    // be edited.
     const bool keepsShape = creationDoc && getGRep() &&
                             !type->isAppropriate(refs, *m_pInstParams, mirrored, againstHost, true) &&
                             family->isFamilyContentDocCorrupt();

@@ -26,12 +26,12 @@
 
 namespace {
 
-// ---- The distance of two handles is a value of the instance -------------------------------------------------------
+// ---- The distance between two handles is a value of the instance --------------------------------------------------
 
 struct HandlePlace {
     Plane plane;
     bool isAlongCurve = false;
-    double from = 0.0, to = 0.0;  // along the curve, as it was and as it is
+    double from = 0.0, to = 0.0;  // parameters on the curve, before and after the drag
 
     bool read(const FamilyInstance& instance, int handle) {
         return instance.getHandlePosition(handle, &plane, &isAlongCurve, &from, &to) == Err_Success;
@@ -100,7 +100,7 @@ private:
     int m_dimension;
 };
 
-// ---- With its new values the instance moves to where the dragged handle was left -----------------------------------
+// ---- With its new values, the instance moves so that the dragged handle stays where it was dropped -----------------
 
 bool isAlongCurve(const FamilyInstance& instance, int handle, GeomRef* ref, Plane* plane = nullptr) {
     bool along = false;
@@ -119,8 +119,8 @@ void alignWithHandle(FamilyInstance* instance, int handle, const Plane& wanted) 
         instance->move(along.data(), nullptr);
 }
 
-// The type of a component along a line depends on the line, which can't be moved before that type is found. That of a
-// window in a host drawn in place depends on where it stands there.
+// Aligns the instance after regeneration. The type of a line-based component depends on its line, and that of a window
+// in an in-place host on its position, so neither can be moved until the type is known.
 class AlignWithHandleCB : public AfterExecutionCallback {
 public:
     AlignWithHandleCB(ElementId instance, int handle, const Plane& wanted)
@@ -169,7 +169,7 @@ bool propagateAlignInstWithHandleSteps(const FamilyInstance* instance, int handl
     GeomRef ref;
     const FamilySymbol* type = instance->getComputedSymbol();
     const bool isOnPoints =
-        asKindOf<const FlexGeomInstFamRefBase>(instance->getFamilyRef(0));  // they say where it stands
+        asKindOf<const FlexGeomInstFamRefBase>(instance->getFamilyRef(0));  // the points determine its position
     if (!type || isOnPoints || isAlongCurve(*instance, handle, &ref))
         return false;
     if (instance->getGenFamInstCurveDriver() || isInShapedHost(instance)) {
@@ -195,7 +195,7 @@ bool propagateAlignInstWithHandleSteps(const FamilyInstance* instance, int handl
     return repository->addSteps(steps, instance->getDocument()) == Err_Success;
 }
 
-// ---- After a new type --------------------------------------------------------------------------------------------
+// ---- Steps that follow a new type --------------------------------------------------------------------------------
 
 class FamInstInitConnectorStep : public RegenStep {
 public:
@@ -219,7 +219,7 @@ public:
     }
 };
 
-// Forgets handles on faces that the in-place family does not have any more. The type is chosen again then.
+// Removes handles on faces that the in-place family no longer has. The type is then chosen again.
 class UpdateFamGeomRefHandlesRegenStep : public RegenStep {
 public:
     explicit UpdateFamGeomRefHandlesRegenStep(ElementId instance)
@@ -258,7 +258,7 @@ public:
     }
 };
 
-// Rooms see the instance change with its place and its shape.
+// Rooms must be updated when the position or shape of the instance changes.
 RegenStep* makeRoomBoundsStep(const FamilyInstance& instance) {
     auto* step = new DoNothingStep(AtomType::RoomBoundsChange, instance.getId());
     step->addParent(Atom(AtomType::SettledTypeAndTransform, instance.getId()));

@@ -1,5 +1,5 @@
-// A dragged shape handle changes the values of its instance, and the instance follows its handles. With them the steps
-// that follow a new type: connectors, and the handles of families drawn in place.
+// Dragging a shape handle changes the instance's values, and the instance then moves to match its handles. Also
+// contains the steps that follow a change of type: connectors, and the handles of in-place families.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -10,9 +10,9 @@ class FamilyInstance;
 class RegenStep;
 class RegenStepRepository;
 
-// Those that an instance always has.
+// Adds the steps that every instance has.
 void addTypeFollowUpSteps(const FamilyInstance& instance, Arr<RegenStep*>* steps);
-// Those that a changed handle calls for. True when any was added. Handles of parts drive nothing: the values of a part
-// are those of its component.
+// Adds the steps needed for a changed handle and returns whether there were any. Handles of parts have no effect,
+// because a part gets its values from its component.
 bool propagateHandleSteps(const FamilyInstance* instance, const Atom& atom, RegenStepRepository* repository,
                           bool secondPass);

@@ -23,7 +23,7 @@ A_FIELDS(InappropriateFamSymWarning, 1, A_F(m_instId))
 
 namespace {
 
-// Gives instances a copy of their family, whose only type is made to fit them.
+// Gives the instances a copy of their family, with a single type made to fit them.
 class CloneAndTailorFamily : public FailureResolution {
     A_CLASS(CloneAndTailorFamily)
 public:
@@ -56,7 +56,7 @@ public:
     }
 
 private:
-    // The sides of a type never change, so it is made for those of the instance.
+    // The references of a type never change, so the copy is created with those of the instance.
     static FamilySymbol* copyTypeWithFamily(ADocument* doc, const FamilyInstance& instance,
                                             kvo::Map<ElementId, ElementId>* copies) {
         const FamilySymbol* type = instance.getComputedSymbol();

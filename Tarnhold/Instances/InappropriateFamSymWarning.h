@@ -1,5 +1,5 @@
-// Stays while an instance is built from a type that does not fit its host, its references or its values, because its
-// family makes no other one. The user is offered a family of its own for it.
+// Shown while the type of an instance doesn't fit its host, references or values and the family can't produce one that
+// does. Offers to give the instance a family of its own.
 #pragma once
 
 #include "TovelDB/Transactions/PostedWarning.h"

@@ -1,4 +1,4 @@
-// What follows from the category of an instance: who tracks it, and what stands for it in an analysis.
+// Properties that follow from an instance's category: room and space tracking, analytical categories, structural type.
 #pragma once
 
 #include "Instances/InstanceEnumerations.h"
@@ -10,18 +10,19 @@ class CategoryTableInterface;
 class ElemRecAccess;
 class FamilyInstance;
 
-// Whether somebody wants to know in which room or space the instance stands. Content of families stands in none.
+// Whether the room or space of the instance is tracked. Always false for family content.
 bool needsRoomTracking(const FamilyInstance* instance);
 bool needsSpaceTracking(const FamilyInstance* instance);
 bool needsSpaceOrRoomTracking(const FamilyInstance* instance, HylEnums::MEPInstanceToMatchMaker which);
 
-// Of the curves and surfaces by which structure is analysed, and of their shapes. Err_NotApplicable for what is no
-// structure; the outputs may be null.
+// Maps the category of a structural element to the categories of its analytical curves and surfaces and of their
+// shapes. Returns Err_NotApplicable for other elements. Outputs may be null.
 Err mapPhysicalToAnalyticalCategory(ElementId physical, ElementId* analytical, ElementId* analyticalGeometry);
-// The two styles of the shape, then the style of the curves. Nothing is written if it isn't a structure.
+// Returns the two styles of the shape and that of the curves. Leaves the outputs unchanged for non-structural
+// categories.
 void getAnalyticalCategoryStyleIds(const CategoryTableInterface& categories, ElementId physical, ElementId* projection,
                                    ElementId* cut, ElementId* curves);
 
 StructuralType::Enum getStructuralTypeOfRecord(const ElemRecAccess& record);
-// Whether solids of the element may be joined without being asked for.
+// Whether the element's solids may be joined automatically.
 bool elementCanAutoJoinGeometry(const ElemRecAccess& record);

@@ -1,10 +1,10 @@
-// The numbers in the operations of FamilyInstance, those of other rooms too: headers never look up.
+// Enumerations used by FamilyInstance. Some belong to the subjects of later folders, which headers here can't include.
 #pragma once
 
 struct FamInstBaseOrTop {
     enum Enum : int {
-        Base = 0,  // base
-        Top = 1,   // top
+        Base = 0,
+        Top = 1,
     };
 };
 
@@ -17,7 +17,7 @@ struct HylEnums {
 
 struct LocationLineOffsetType {
     enum Enum : int {
-        Disabled = 0,    // no offset
+        Disabled = 0,
         Local = 1,       // in the member's own end frame
         JoinedElem = 2,  // in the frame of the joined element
         Global = 3,      // in project coordinates
@@ -26,21 +26,21 @@ struct LocationLineOffsetType {
 
 struct OffsetYReferenceType {
     enum Enum : int {
-        Disabled = 0,  // none
-        Left = 1,      // left line of the joined section
-        Center = 2,    // centre line
-        Right = 3,     // right line
-        Max = 4,       // end marker that passes argument checks
+        Disabled = 0,
+        Left = 1,    // left line of the joined section
+        Center = 2,  // centre line
+        Right = 3,   // right line
+        Max = 4,     // end marker that passes argument checks
     };
 };
 
 struct OffsetZReferenceType {
     enum Enum : int {
-        Disabled = 0,  // none
-        Top = 1,       // top line of the joined section
-        Center = 2,    // centre line
-        Bottom = 3,    // bottom line
-        Max = 4,       // end marker that passes argument checks
+        Disabled = 0,
+        Top = 1,     // top line of the joined section
+        Center = 2,  // centre line
+        Bottom = 3,  // bottom line
+        Max = 4,     // end marker that passes argument checks
     };
 };
 
@@ -61,25 +61,25 @@ struct StructuralFramingJoinStatus {
 
 struct YJustification {
     enum Enum : int {
-        Left = 0,    // left
-        Center = 1,  // centre
+        Left = 0,
+        Center = 1,
         Origin = 2,  // family origin
-        Right = 3,   // right
+        Right = 3,
     };
 };
 
 struct YZJustificationOption {
     enum Enum : int {
         Uniform = 0,      // both ends follow the start
-        Independent = 1,  // each end has its own
+        Independent = 1,  // each end has its own value
     };
 };
 
 struct ZJustification {
     enum Enum : int {
-        Top = 0,     // top
-        Center = 1,  // centre
+        Top = 0,
+        Center = 1,
         Origin = 2,  // family origin
-        Bottom = 3,  // bottom
+        Bottom = 3,
     };
 };

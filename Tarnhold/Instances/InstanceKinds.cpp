@@ -21,7 +21,7 @@
 #include "Wallix/FaceWall.h"
 
 namespace {
-// The family of the computed type; reports what is missing.
+// The family of the computed type. Warns if there is none.
 const Family* getFamilyOrWarn(const FamilyInstance* instance) {
     const FamilySymbol* type = instance->getComputedSymbol();
     const Family* family = type ? type->getSymbolFamily() : nullptr;
@@ -169,7 +169,7 @@ bool isFreeFamilySymbol(const ADocument* doc, ElementId typeId) {
     return isFreeFamilySymbolElement(doc->getElement(typeId));
 }
 
-// ---- How instances stand ---------------------------------------------------------------------------------------
+// ---- How instances are placed ----------------------------------------------------------------------------------
 
 bool mayHaveFreeHost(const FamilyInstance* instance) {
     const Family* family = getFamilyOrWarn(instance);
@@ -235,7 +235,7 @@ bool HYLLevelBasedComponent::isHYLLevelBasedComponentInElev_impl(ElementId categ
     return isOneLevelBased && isOfSystems && view->getViewType() == ViewType::Section;
 }
 
-// ---- How instances show ----------------------------------------------------------------------------------------
+// ---- How instances are displayed -------------------------------------------------------------------------------
 
 FamElemVisType::Enum getVisTypeOfFamInst(const FamilyInstance* instance, bool* isPretagging) {
     const bool pretags = instance->isPretagging();
@@ -272,7 +272,7 @@ double getOpeningHeight(const FamilySymbol& type) {
 }
 }  // namespace
 
-// Families may give their openings another parameter; then the one of the category is empty.
+// A family may use its own parameter for the height of its opening. The built-in one is then empty.
 double getSymbolWindowHeight(const FamilyInstance* instance) {
     const FamilySymbol* type = instance->getComputedSymbol();
     if (!type)

@@ -1,4 +1,5 @@
-// Short questions about elements, types and instances that many ask. Null and elements of other kinds answer no.
+// Simple checks on elements, types and instances, used throughout the module. They return false for null and for other
+// kinds of elements.
 #pragma once
 
 #include "Formex/GeometryEnumerations.h"
@@ -15,19 +16,19 @@ class FamilySymbol;
 class Trf;
 
 // ---- Instances by their category -------------------------------------------------------------------------------
-bool isInstanceOfCategory(const Element* element, ElementId categoryId);  // -1: of any category
+bool isInstanceOfCategory(const Element* element, ElementId categoryId);  // -1 for any category
 bool isInPlaceInstanceOfCategory(const Element* element, ElementId categoryId);
 bool isWallFamilyInstance(const Element* element);
 bool isCeilingFamilyInstance(const Element* element);
 bool isFloorFamilyInstance(const Element* element);
 bool isRoofFamilyInstance(const Element* element);
 bool isInPlace(const Element* element);
-// Solid families drawn in place, which can hold inserts as walls and floors do.
+// In-place families with solids, which can host inserts just as walls and floors do.
 bool isHostingFamilyInstance(const Element* element, const Element*, const FamilyBase* family);
 bool isStructFramingCategory(const Element* element);
 bool isMullion(const FamilyInstance* instance);
 bool isDoorOrWindow(const Element* element);
-double getSymbolWindowHeight(const FamilyInstance* instance);  // of its type; 0 for types without one
+double getSymbolWindowHeight(const FamilyInstance* instance);  // from its type; 0 if the type has none
 namespace FamilyUtil {
 bool isRailingSupport(const FamilyInstance* instance);
 }
@@ -36,7 +37,7 @@ bool isRailingSupport(const FamilyInstance* instance);
 bool isArchColumn(const FamilyInstance* instance);
 bool isStructColumn(const FamilyInstance* instance);
 bool isColumn(const FamilyInstance* instance);
-bool isStructuralColumn(const Element* element, bool* isCurveDriven = nullptr);  // by its use, whatever its category
+bool isStructuralColumn(const Element* element, bool* isCurveDriven = nullptr);  // by structural type, not category
 bool isBeam(const Element* element);
 bool isBrace(const Element* element);
 bool isCurveDrivenFamilyInstanceArch(const Element* element);
@@ -46,46 +47,45 @@ void markCurveDrivenFamilyInstanceAtomArch(Element* element);
 bool isCurtainPanel(const Element* element);
 bool isSymbolCurtainWallPanel(const FamilySymbol* type);
 bool isSymbolMullion(const FamilySymbol* type);
-// Doors and windows can be panels too.
+// Includes doors and windows, which can also be panels.
 bool isCurtainPanelSymbol(const ControlledConstDocAccess& doc, const ElemRecAccess& type);
-bool isStandaloneCurtainPanel(const FamilyInstance* instance);  // a panel that no curtain grid holds
-bool isHiddenByGrid(const FamilyInstance& instance);  // it hangs in a grid, and all that it hangs on is hidden
+bool isStandaloneCurtainPanel(const FamilyInstance* instance);  // a panel that isn't in a curtain grid
+bool isHiddenByGrid(const FamilyInstance& instance);            // in a grid whose elements around it are all hidden
 
 // ---- Families and types ----------------------------------------------------------------------------------------
 bool isFamilyGeometryTagged(const FamilyBase* family);
 bool isFamilyInstanceGeometryTagged(const FamilyInstance* instance);
-// Types whose instances need no host object: they stand freely, or on a work plane or a face.
+// Types whose instances need no host object: they are placed freely, on a work plane or on a face.
 bool isFreeFamilySymbolElement(const Element* type);
 bool isFreeFamilySymbol(const ADocument* doc, ElementId typeId);
 
-// ---- How instances stand ---------------------------------------------------------------------------------------
-// Whether instances that stand freely may follow what is below them.
+// ---- How instances are placed ----------------------------------------------------------------------------------
+// Whether freely placed instances may follow the surface below them.
 bool mayHaveFreeHost(const FamilyInstance* instance);
 bool isVerticalInstance(const FamilyInstance* instance);  // stays upright on a sloping work plane
-// Placed between two levels. Columns that follow a curve count with the flag only.
+// Whether the instance is placed between two levels. Curve-driven columns are included only on request.
 bool hasLevelRefs(const FamilyInstance* instance, bool curveDrivenColumnsToo);
-// The same for what stands between two levels and was not drawn in place.
+// The same, but excluding in-place instances.
 bool isBetweenLevels(const FamilyInstance& instance);
-// What was drawn in place, and walls on the faces of masses, have any shape: what stands in them sits on one of their
-// faces.
+// In-place hosts and walls on mass faces can have any shape. Their inserts are placed on one of their faces.
 bool isShapedHost(const Element* host);
 bool isShapedWall(const Element* host);
 bool isInShapedHost(const FamilyInstance* instance);
-// Columns and foundations keep their distance to what they were placed beside.
+// Columns and foundations keep their distance from the grid lines they were placed next to.
 bool useOffsetPosForSymbol(const FamilySymbol* type);
 
 namespace HYLLevelBasedComponent {
 bool isOneLevelBasedComponent(const FamilyInstance* instance);
 bool isOneLevelBasedComponent(const FamilySymbol* type);
-// Fittings and equipment that are placed in an elevation stand on a level all the same. 32 is the behaviour of
-// equipment that does so.
+// Fittings and equipment belong to a level even if they are placed in an elevation view. `behavior` 32 is equipment for
+// which this applies.
 bool isHYLLevelBasedComponentInElev_impl(ElementId categoryId, int behavior, bool isOneLevelBased, const DBView* view);
 }  // namespace HYLLevelBasedComponent
 
-// ---- How instances show ----------------------------------------------------------------------------------------
-// As a member of a family; None in a project. The flag, which may be null, tells whether the instance is a tag that the
-// family carries along.
+// ---- How instances are displayed -------------------------------------------------------------------------------
+// How the instance is shown as content of a family; None in a project. `isPretagging` (optional) returns whether it is
+// a tag included in the family.
 FamElemVisType::Enum getVisTypeOfFamInst(const FamilyInstance* instance, bool* isPretagging = nullptr);
 
-// Of the point by which the instance was placed.
+// The transform of the point by which the instance was placed.
 void getRefPntTrf(const FamilyInstance* instance, Trf* trf);

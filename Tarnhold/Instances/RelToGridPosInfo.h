@@ -1,4 +1,4 @@
-// Where an instance in a ceiling stands relative to the ceiling's grid, so that it moves with the grid.
+// The position of an instance relative to the grid of its ceiling, so that it moves with the grid.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -15,5 +15,5 @@ public:
     bool m_thinCeiling = false;
 };
 
-// Not while a switch or a journal that is played says otherwise.
+// True unless a debug switch or a replayed journal turns it off.
 bool doCeilingInsertsUseGrid();

@@ -24,7 +24,7 @@
 #include "Types/FamSubInstDescriptor.h"
 #include "Types/FamilySymbol.h"
 
-// ---- What the outer type says about a part ---------------------------------------------------------------------
+// ---- Describing a part in the outer type ------------------------------------------------------------------------
 
 namespace {
 
@@ -32,7 +32,7 @@ bool hasSubInstCurves(const FamilyBase* family) {
     return family && family->hasBeenLoadedAfter(FamilyVersionKey::SubInstanceCurves);
 }
 
-// Values that follow parameters of the outer family although the nested instance has none of its own.
+// Adds values driven by parameters of the outer family for which the nested instance stores no value.
 void addParametrizedValues(const FamilyInstance& nested, FamilyParams* params) {
     const ADocument* doc = nested.getDocument();
     const FamilySymbol* type = nested.getComputedSymbol();
@@ -74,7 +74,7 @@ void addRefs(const FamilyInstance& nested, const Family& family, OwnerArr<Family
     nested.getFamilyRef(0)->cookupSubInstRefs(data, refs);
 }
 
-// A part of a nested component shows where both do.
+// A part of a nested component is visible only where both are.
 FamElemVisibility getVisibilityWithWhole(const FamilyInstance& nested) {
     using Bit = FamElemVisibility::Bit;
     FamElemVisibility visibility = nested.getVisibility();
@@ -213,7 +213,7 @@ static void forgetPartsOfOriginals(ADocument* doc, const kvo::Set<ElementId>& co
         if (auto* copy = doc->getElementAs<FamilyInstance>(id))
             forgetPartsOfOthers(copy);
 }
-// A copy that is made again like its original has parts already, which were made for the one before it.
+// When a copy is updated from its original, it keeps the parts that were made for it earlier.
 static void keepOwnParts(const Element& former, Element* copy, const kvo::Set<ElementId>&) {
     const auto* before = asKindOf<const FamilyInstance>(&former);
     if (auto* instance = before ? asKindOf<FamilyInstance>(copy) : nullptr)
@@ -221,7 +221,7 @@ static void keepOwnParts(const Element& former, Element* copy, const kvo::Set<El
 }
 static const RegisterCopyRepair kForgetPartsOfOriginals(forgetPartsOfOriginals, nullptr, keepOwnParts);
 
-// ---- The step by which a part goes, and that which makes the parts ------------------------------------------------
+// ---- The steps that create and remove parts -----------------------------------------------------------------------
 
 namespace {
 
@@ -273,7 +273,7 @@ public:
         bool hasCreated = false;
         for (const auto& [index, descriptor] : type->getSubInstData())
             if (!known.count(index) &&
-                access->getElementAs<FamilySymbol>(descriptor.m_masterSymId))  // it may be deleted
+                access->getElementAs<FamilySymbol>(descriptor.m_masterSymId))  // the type may have been deleted
                 hasCreated = create(access.getDocument(), super, index, descriptor) || hasCreated;
         if (hasCreated)
             access->getRegenStepRepository()->onElementParentsChanged(super->getId(), access);
@@ -283,7 +283,7 @@ public:
     }
 
 private:
-    // Parts that the type does not have any more, and doubles, delete themselves when they are no longer in the table.
+    // Removes parts from the table that the type no longer has, and duplicates. They then delete themselves.
     static kvo::Set<int> forgetParts(FamilyInstance* super, const kvo::Map<int, FamSubInstDescriptor>& descriptors) {
         kvo::Set<int> known;
         Arr<ElementId> forgotten;
@@ -325,7 +325,7 @@ RegenStep* makeCreateSubInstsStep(const FamilyInstance* superInstance) {
     return new CreateSubInstsStep(superInstance->getId());
 }
 
-// ---- What a part adds to the regeneration ------------------------------------------------------------------------
+// ---- A part's own atoms and steps --------------------------------------------------------------------------------
 
 void getSubInstAtoms(const FamilyInstance* part, Arr<Atom>* atoms) {
     if (!part->getSuperInstanceId().isValid())

@@ -1,6 +1,6 @@
-// A component whose family holds shared families is several instances: the one that the user placed, and a real
-// instance for each shared family nested in it. The type of the outer one says what its parts look like, and the parts
-// follow it.
+// A component whose family contains shared families consists of several instances: the one placed by the user, and a
+// sub-instance (a part) for each nested shared family. The type of the outer instance describes its parts, and they are
+// kept in step with it.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -14,26 +14,26 @@ class FamilyInstance;
 class FamilySymbol;
 class RegenStep;
 
-// What each part looks like that stands for this instance in the content of a family.
+// Describes the parts that correspond to this instance in the content of a family.
 FamSubInstDescriptor makeSubInstDescriptor(const FamilyInstance* nested);
 
 struct SubInstPlace {
     const FamilyInstance* superInstance = nullptr;
     const FamilySymbol* superType = nullptr;
-    const FamSubInstDescriptor* descriptor = nullptr;  // null: the outer instance knows no such part, or it is no part
+    const FamSubInstDescriptor* descriptor = nullptr;  // null if there is no such part
 };
-// Reports what is missing, except for parts that are about to go, when the flag says so.
+// Warns if anything is missing. `quiet` suppresses this for parts that are about to be deleted.
 SubInstPlace findSubInstDescriptor(const FamilyInstance* part, bool quiet = false);
 bool subInstHasGStepAdder(const FamilyInstance* part);
 
-// New, not yet in the document; null when it cannot be made.
+// Returns a new instance that isn't in the document yet, or null on failure.
 FamilyInstance* createSubInstFromDescriptor(const FamSubInstDescriptor& descriptor, ADocument* doc,
                                             const FamilyInstance* superInstance);
 
-// A copy gets parts of its own in place of those that were not copied with it.
+// Removes references to parts of the original that weren't copied. The copy then gets its own.
 void forgetPartsOfOthers(FamilyInstance* copy);
 
-// ---- Regeneration: the step that makes the parts of an instance, and those by which a part follows -----------------
+// ---- Regeneration: the steps that create parts and keep them up to date ---------------------------------------------
 RegenStep* makeCreateSubInstsStep(const FamilyInstance* superInstance);
 void getSubInstAtoms(const FamilyInstance* part, Arr<Atom>* atoms);
 void getSubInstRegenSteps(const FamilyInstance* part, Arr<RegenStep*>* steps);

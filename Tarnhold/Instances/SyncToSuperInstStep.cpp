@@ -18,7 +18,7 @@
 
 namespace {
 
-// ---- One function for each aspect; true when something changed ---------------------------------------------------
+// ---- One function per aspect; returns true if anything changed ---------------------------------------------------
 
 bool syncType(FamilyInstance& part, const FamSubInstDescriptor& descriptor, const Atom&) {
     if (part.getTypeId() == descriptor.m_masterSymId)
@@ -58,7 +58,7 @@ bool syncParam(FamilyInstance& part, const FamSubInstDescriptor& descriptor, con
     return true;
 }
 
-// The area of the tile is no parameter of the type.
+// The area of the tile isn't a parameter of the type.
 bool syncArea(FamilyInstance& part, const FamSubInstDescriptor& descriptor, const Atom&) {
     ParamStorage wanted, present;
     if (descriptor.m_instParams.getParam(part.getDocument(), HOST_AREA_COMPUTED, &wanted) != Err_Success ||
@@ -126,7 +126,7 @@ bool syncGeomStep(FamilyInstance& part, const FamSubInstDescriptor& descriptor, 
     return descriptor.m_oGStepAdder && descriptor.m_oGStepAdder->syncGStep(&part, atom.getOtherData());
 }
 
-// New steps of the part also run now.
+// Steps that are added to the part here also run in this regeneration.
 bool syncGeomStepSet(FamilyInstance& part, const FamSubInstDescriptor& descriptor, const Atom&) {
     const int counter = part.getGeomSteps().getIdCounter();
     if (descriptor.m_oGStepAdder)
@@ -149,7 +149,7 @@ bool syncGeomStepSet(FamilyInstance& part, const FamSubInstDescriptor& descripto
 
 // ---- Values that changed while the part was being regenerated ----------------------------------------------------
 
-// What differs now; an empty answer when all is as it should be.
+// Returns an atom for each difference, or nothing if everything matches.
 Arr<Atom> findDifferences(const FamilyInstance& part, const FamSubInstDescriptor& descriptor) {
     const ADocument* doc = part.getDocument();
     Arr<Atom> atoms;
@@ -191,14 +191,14 @@ private:
     ElementId m_partId;
 };
 
-// Its finding is no change: what differs is touched after the regeneration.
+// Returns false even if it finds differences: they are touched after this regeneration.
 bool recheck(FamilyInstance& part, const FamSubInstDescriptor& descriptor, const Atom&) {
     if (!findDifferences(part, descriptor).empty())
         part.getDocument()->postAfterExecutionCallback(new RedoSyncToSuperCB(part.getId()), nullptr);
     return false;
 }
 
-// ---- Which atom stands for which aspect --------------------------------------------------------------------------
+// ---- The aspect of each atom -------------------------------------------------------------------------------------
 
 struct Aspect {
     int atomType;

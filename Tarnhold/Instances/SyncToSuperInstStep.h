@@ -1,5 +1,5 @@
-// Keeps one aspect of a part as the type of its outer instance says: its type, flips, values, references, curve or
-// geometry steps. The atom says which.
+// Keeps one aspect of a part in step with the type of its outer instance: its type, flips, values, references, curve or
+// geometry steps. The atom determines which.
 #pragma once
 
 #include "TovelDB/Regeneration/RegenStep.h"
@@ -16,6 +16,6 @@ public:
     bool usePretouchAsStepDidNothingCriterion(const ControlledConstDocAccess&) const override { return false; }
 };
 
-// Whether the component around it leaves the part as it is. False also for those that follow more than a place, a type
-// and values: they are asked aspect by aspect.
+// Whether a part already matches its outer instance. Returns false for parts that depend on more than position, type
+// and values; these are checked aspect by aspect.
 bool isInStepWithSuperInst(const FamilyInstance& part);

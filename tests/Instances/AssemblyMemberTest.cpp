@@ -1,4 +1,4 @@
-// Instances are compared as members of assemblies, and their solids are made into parts.
+// Instances compared as members of assemblies, and divided into parts.
 #include "Formex/CurveLoop.h"
 #include "Formex/TrfRange.h"
 #include "Instances/FamInstAssemblyComponentDescriptor.h"
@@ -56,7 +56,7 @@ TEST_F(AssemblyMemberTest, ADeletedTypeIsForgotten) {
 }
 
 TEST(DivisionProfileTest, TheCurvesAcrossTheStripAreLeft) {
-    // A gap 0.2 wide whose left side bulges out.
+    // A loop to the left of a gap 0.2 wide, with a V-shaped edge towards the gap.
     const XYZ corners[] = {{-1, -0.1, 0}, {-2, 0, 0}, {-1, 0.1, 0}, {-3, 0.1, 0}, {-3, -0.1, 0}};
     CurveLoop loop;
     for (int i = 4; i < 9; ++i)

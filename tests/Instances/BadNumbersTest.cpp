@@ -1,5 +1,4 @@
-// Numbers that are none, and numbers without end, as programs may hand them over: the change is refused with a reason,
-// and nothing is left of it.
+// NaN and infinite numbers passed in by programs: the change is refused with a reason, and nothing is left behind.
 #include "Instances/FamilyInstance.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "tests/Instances/FurnishedProject.h"
@@ -23,7 +22,7 @@ TEST_F(BadNumbersTest, AreRefusedWhereverTheyAreWritten) {
         desk = draw(FamilyInstance::create(&doc, at.data(), type->getId(), nullptr, ElementId(), floor->getId()));
     });
     const std::string before = RandomEdits::textOf(doc);
-    // Some answer that they can't; what others did is refused in the end.
+    // Some functions return an error themselves. For the others, the whole transaction is refused.
     const std::pair<const char*, std::function<bool(double)>> kCases[] = {
         {"a new level", [&](double number) { return !addLevel(number) && !reason.isEmpty(); }},
         {"a new plane", [&](double number) { return !addPlane(0, number) && !reason.isEmpty(); }},

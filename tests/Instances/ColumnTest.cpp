@@ -1,4 +1,4 @@
-// Columns reach from one level to another.
+// Columns between two levels.
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Gathra/DLLAccess_Gathra.h"
 #include "Gathra/ElementGroup.h"
@@ -36,7 +36,7 @@ struct ColumnTest : ColumnProject {
         });
         return wall;
     }
-    // As with a cursor.
+    // Places a column as the tool does.
     FamilyInstance* click(const FamilySymbol* kind, const XYZ& at) {
         WeakPointer<FamilyInstance> column;
         change([&] {
@@ -77,7 +77,7 @@ TEST_F(ColumnTest, FollowsBothItsLevels) {
     expectHeights(opened->getElementAs<FamilyInstance>(column->getId()), 10, 15.25);
 }
 
-// One by one, the levels of its own would stand between the offsets of the other.
+// If the values were copied one by one, the new levels would temporarily be combined with the old offsets.
 TEST_F(ColumnTest, HasTheEndsOfTheColumnWhoseValuesItTakes) {
     FamilyInstance *like = place(base, top, 11), *column = nullptr;
     change([&] {
@@ -95,7 +95,7 @@ TEST_F(ColumnTest, HasTheEndsOfTheColumnWhoseValuesItTakes) {
     expectHeights(column, 22, 24);
 }
 
-// A column of 1 x 3 keeps the sides of its section when it begins to lean, and when it stands upright again.
+// The section is 1 x 3. The column is slanted and then made vertical again.
 TEST_F(FurnishedProject, AnOblongColumnKeepsItsSidesWhenItLeans) {
     Level* upper = nullptr;
     change([&] { upper = addLevel(4); });
@@ -137,7 +137,6 @@ TEST_F(FurnishedProject, AColumnStaysOnItsStoreyWithATypeWithoutLevels) {
     }
 }
 
-// Two reach from the ground to the middle level, one from there on.
 TEST_F(ColumnTest, ReachesOtherLevelsThatItIsGivenLater) {
     FamilyInstance* column = place();
     Level* roof = nullptr;
@@ -196,7 +195,7 @@ TEST_F(ColumnTest, KeepsItsHeightWithoutTheLevelAtItsTop) {
     EXPECT_TRUE(project.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass()).empty());
 }
 
-// Whatever wall stands beside it.
+// A wall beside the column must not affect its copy, whatever the distance.
 TEST_F(ColumnTest, StandsInACopiedHallAsInTheFirst) {
     for (const double distance : {2.0, 775 * kMm, 3.0, 4.1}) {
         const ElementId ids[] = {addWall(-distance)->getId(), click(type, {10, 0, 10})->getId()};
@@ -214,8 +213,8 @@ TEST_F(ColumnTest, StandsInACopiedHallAsInTheFirst) {
     }
 }
 
-// Columns stand on the axes of the building: walls that move or get thicker do not push them, and they go with their
-// grid.
+// Columns are placed on the grid lines of the building. They follow these, but aren't pushed by walls that move or get
+// thicker.
 TEST_F(ColumnTest, StaysOnItsAxisAndGoesWithIt) {
     const FamilySymbol* steel = ColumnFamily{.width = 0.75}.load(&project);
     const VWall* wall = addWall(-40);
@@ -251,7 +250,7 @@ TEST_F(ColumnTest, ItsLineRunsUpwardsWhicheverLevelIsNamedFirst) {
     EXPECT_NEAR(line->getEnd(1).z, 13, 1e-9);
 }
 
-// Also the first one of its type, which has no solid before.
+// Also tests the first column of its type, which has no solid before.
 TEST_F(ColumnTest, GoesWithItsGridFromTheBeginningOrWhenItIsTold) {
     Grid* grid = nullptr;
     change([&] { grid = building.draw(new Grid(&project, {0, 8, 0}, {20, 8, 0}, "A")); });
@@ -323,7 +322,7 @@ TEST_F(ColumnTest, ACopiedGridHasTheNextNameThatIsFree) {
     }
 }
 
-// Whether it is drawn there or moved there.
+// The grid line is either drawn there or moved there.
 TEST_F(ColumnTest, GoesWithAGridThatComesToItLater) {
     const FamilySymbol* steel = ColumnFamily{.width = 0.75}.load(&project);
     const FamilyInstance *upright = nullptr, *besides = nullptr;
@@ -374,7 +373,7 @@ TEST_F(ColumnTest, EachOfARowStandsOnItsOwnGrid) {
     expectRow(4, 9, 14, "the second one has left its grid");
 }
 
-// From (4, 8) up to (7, 16), where another grid runs.
+// The column runs from (4, 8) to (7, 16), with a grid line at each end.
 TEST_F(ColumnTest, TheEndsOfALeaningColumnGoWithTheirGrids) {
     Grid* grids[2] = {};
     FamilyInstance* column = nullptr;

@@ -1,4 +1,4 @@
-// Two kitchens are drawn for one house, and a view shows one of them.
+// Two alternative kitchens are drawn for a house, and a view shows one of them.
 #include "Formex/CurveTools.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Drawing.h"
@@ -25,7 +25,7 @@ struct DesignOptionsTest : FurnishedProject {
     DBViewPlan* plan = nullptr;
     VWall* outside = nullptr;
     ElementId layers;
-    double inFamilies = 0;  // what the plan cuts of them
+    double inFamilies = 0;  // the area that the plan cuts in families
     const FamilySymbol* door = addInsertFamily("Door", OST_Doors, {-0.4, 0, 0}, {0.4, 0, 2});
 
     DesignOptionsTest() {
@@ -48,7 +48,7 @@ struct DesignOptionsTest : FurnishedProject {
     }
 };
 
-// Whether the row is put there, or what it repeats.
+// Either the array itself or the repeated desk is moved to an option.
 TEST_F(DesignOptionsTest, ARowGoesAsAWhole) {
     const FamilyInstance* desk = place(addFamily("Desk", OST_Furniture, [&](Family*) { addBlock({}, {1, 1, 1}); }), {});
     BaseArray* row = nullptr;
@@ -91,7 +91,7 @@ TEST_F(DesignOptionsTest, AComponentGoesWithItsHost) {
             EXPECT_EQ(plan->isElementVisible(element), shown == large);
         EXPECT_TRUE(plan->isElementVisible(outside));
     }
-    // What belongs to an option goes with it, and another one is the primary one.
+    // Deleting an option deletes its elements and makes another option the primary one.
     change([&] { EXPECT_EQ(kitchens->setPrimaryOption(large), Err_Success); });
     show(large);
     const ElementId gone[] = {inside->getId(), first->getId(), second->getId()};
@@ -119,7 +119,7 @@ TEST_F(DesignOptionsTest, WhoLeavesADoorWithoutItsWallIsTold) {
     }
 }
 
-// A door of one kitchen in a wall of the house, and a wall that meets it there.
+// One option has a door in a wall of the main model, and a wall that joins it.
 TEST_F(DesignOptionsTest, TheMainModelIsWholeWhereTheOptionIsNotShown) {
     workOn(large->getId());
     const FamilyInstance* back = placeIn(door, {3, 0, 0}, outside);
@@ -185,7 +185,7 @@ TEST_F(DesignOptionsTest, WhatIsPastedBelongsToTheOptionThatIsWorkedOn) {
     EXPECT_FALSE(pasteOutside()->getDesignOptionId().isValid());
 }
 
-// All options and the main model place its components.
+// The family's components can be placed in all options and in the main model.
 TEST_F(DesignOptionsTest, AFamilyThatIsLoadedForOneKitchenStaysWhenThatIsGivenUp) {
     workOn(large->getId());
     const ElementId type = loadDrawnFamily(&doc, "Stool.family", OST_Furniture, [](ADocument* family) {

@@ -1,4 +1,4 @@
-// Walls, and a family of doors 0.9 wide and 2.1 high, or of other inserts.
+// Walls, and a family of doors 0.9 wide and 2.1 high or of other inserts.
 #pragma once
 #include "Formex/Geometry.h"
 #include "Instances/FamilyInstance.h"
@@ -8,13 +8,13 @@
 #include "tests/Instances/SamePlaces.h"
 #include "tests/Regeneration/LoadedBoard.h"
 
-// A family with a wall of its own, in which it draws the opening.
+// An insert family with its own sample wall, in which the opening is drawn.
 struct InsertWorld : ProjectWithFamily {
     FamilySymbol* type = nullptr;
     const Level* level = nullptr;
     ElementId wallType;
 
-    // The corners of the opening, and the height of the level on which walls will stand.
+    // Takes the corners of the opening and the height of the level for walls.
     InsertWorld(ElementId category, const char* typeName, const XYZ& low, const XYZ& high, double levelHeight = 0.0,
                 bool withHandle = false) {
         change([&] {

@@ -1,4 +1,4 @@
-// Two calls that build on each other lead to the same building in one transaction as in two.
+// Two consecutive calls have the same result in one transaction as in two.
 #include "CurveDrivers/CurveDriverEnumerations.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
@@ -22,7 +22,7 @@ struct EarlierCallsTest : KindProject, testing::Test {
     Instance* sign = nullptr;
     ElementId lampId;               // on the ceiling
     ElementGroup* group = nullptr;  // of another sign
-    ElementId deskId, onDeskId;     // a desk on the deck, with a sign on it
+    ElementId deskId, onDeskId;     // a desk on the deck, and a sign on the desk
     ElementId gridId, onGridId;
 
     void SetUp() override {
@@ -81,7 +81,7 @@ struct EarlierCallsTest : KindProject, testing::Test {
         ASSERT_EQ(told(), "");
     }
 
-    // What was drawn since is gone, and others have taken the place of what was changed.
+    // Undo deletes new elements and replaces changed ones with other objects.
     void undo(int steps) {
         const ElementId ids[] = {deckId, wall->getId(), truss->getId(), sign->getId(), group->getId()};
         while (steps-- > 0)

@@ -1,5 +1,5 @@
-// A project with walls and floors, windows that open their walls, and furniture. What is changed in it is looked at
-// again after saving and reopening, after undo, and after redo.
+// A project with walls, floors, windows and furniture. Changes are checked again after saving and reopening, after undo
+// and after redo.
 #pragma once
 
 #include "Kernova/Forms/Opening.h"
@@ -27,7 +27,7 @@ struct FurnishedProject : FamilyProject {
         slab->setAssocLevelId_Internal(level->getId());
         return slab;
     }
-    // Doors and windows, drawn in a wall of their own. They fill their opening, 0.3 deep.
+    // Doors and windows drawn in their own sample wall. Their solid fills the opening and is 0.3 deep.
     FamilySymbol* addInsertFamily(const char* name, ElementId category, const XYZ& low, const XYZ& high,
                                   const std::function<void()>& addMore = {}) {
         return addFamily(name, category, [&](Family* family) {
@@ -43,7 +43,7 @@ struct FurnishedProject : FamilyProject {
                 addMore();
         });
     }
-    // As wide as each component says, or each type. Drawn 2 wide, 1 deep and 1 high.
+    // The width is a parameter of each component or of the type. Drawn 2 wide, 1 deep and 1 high.
     FamilySymbol* addStretchedFamily(const char* name, ElementId category, bool isEachOfItsOwnWidth = true) {
         return addFamily(name, category, [&](Family* family) {
             family->addUserParam(FURNITURE_WIDTH, 2.0);
@@ -51,7 +51,7 @@ struct FurnishedProject : FamilyProject {
             drawStretched(this, FURNITURE_WIDTH, {2, 1, 1});
         });
     }
-    // A chair at each corner: elements of their own, which belong to their table.
+    // A table with a shared chair nested at each corner.
     static constexpr XYZ corners[] = {{0, 0, 0}, {2, 0, 0}, {0, 1, 0}, {2, 1, 0}};
     FamilySymbol* addTableWithChairs() {
         const FamilySymbol* chair = addFamily("Chair", OST_Furniture, [&](Family* family) {
@@ -72,7 +72,7 @@ struct FurnishedProject : FamilyProject {
         });
         return instance;
     }
-    // Sockets, lamps and signs, which stand on any face.
+    // Face-based components such as sockets, lamps and signs.
     FamilySymbol* addSocketFamily() {
         return addFamily("Socket", OST_ElectricalFixtures, [&](Family* family) {
             family->setWorkPlaneBased(true);
@@ -94,7 +94,7 @@ struct FurnishedProject : FamilyProject {
         });
         return instance;
     }
-    // The check knows in which document it looks, and whether the change has happened there.
+    // `check` gets the document to check, and whether the change is present in it.
     template <class Work, class Check>
     void changeAndBack(Work work, Check check) {
         const auto expect = [&](const char* when, const ADocument& in, bool isChanged) {

@@ -1,4 +1,4 @@
-// What other modules learn of instances that they know as elements only.
+// What other modules can query about instances without knowing their class.
 #include "Formex/CurveLoop.h"
 #include "Kernova/Curves/AutoJoinDependencyFilter.h"
 #include "Ostrel/ReportSinks.h"
@@ -50,7 +50,7 @@ TEST_F(InstanceInterfaceTest, KnowsOpeningsThatAreTheirOwnMirrorImage) {
     EXPECT_TRUE(door->instanceSymmAboutPlane());
     const auto isSymmetric = [&](const std::vector<XYZ>& corners) {
         bool answer = false;
-        change([&] {  // the next regeneration takes the cut away
+        change([&] {  // the next regeneration removes the cut
             Owner<CurveLoop> loop(new CurveLoop);
             for (size_t i = 0; i < corners.size(); ++i)
                 loop->append(Owner<GCurve>(new GLine(corners[i], corners[(i + 1) % corners.size()])));

@@ -1,4 +1,4 @@
-// What tags, rooms and exporters of other modules learn about a door and the wall that it is in.
+// What tags, rooms and exporters in other modules can query about a door and its wall.
 #include "Annora/IndependentTag.h"
 #include "Ductory/DLLAccess_Ductory.h"
 #include "Ostrel/ADDTable.h"
@@ -36,7 +36,7 @@ struct InstanceServicesTest : DoorWorld {
     }
 };
 
-// At 1:100 a distance of 0.01 on paper is 1 in the model.
+// At 1:100, a distance of 0.01 on paper is 1 in the model.
 TEST_F(InstanceServicesTest, TagsOfDoorsStandBesideTheirWall) {
     const HostOrLinkElementId id(door->getId());
     XYZ head;
@@ -105,7 +105,7 @@ TEST_F(InstanceServicesTest, CurvesAlongTheLineOfSightCrossThePlaneOfTheView) {
         section = draw(new DBViewSection(ElementId(), &doc, ElementId(), DBViewSection::SectionOrElevation::Section));
         const XYZ origin, right(1, 0, 0), up(0, 0, 1);
         section->setViewFrameInfo(0.01, &origin, &right, &up, nullptr);
-        section->getViewerForWrite()->setBoundOffset(2, 0, -3);  // it does not see further
+        section->getViewerForWrite()->setBoundOffset(2, 0, -3);  // limits the depth of the view
     });
     const GLine line({5, -9, 5}, {5, 9, 5});
     module->getCutPlaneCrossingsOfCurve(section, &line, &along, &against, door);

@@ -1,4 +1,4 @@
-// Placed components as elements of a project: where they stand, what they start with, and how they come back.
+// Placed components as elements of a project: their position, initial values, and stored form.
 #include "Annora/Leader.h"
 #include "CurveDrivers/CurveBasedFamInstCurveDriver.h"
 #include "CurveDrivers/FamInstCurveDriver.h"
@@ -167,7 +167,7 @@ TEST_F(InstanceTest, StandsInAWallAtItsParameterAndHeight) {
     EXPECT_EQ(instance->getAssocLevel(), level);
     EXPECT_TRUE(claimReport("FamilyElemRef failed to updateRef")) << "the family has no wall in the place of the host";
 
-    // Its counterpart in another group may be off by the thickness of the wall, but not in height.
+    // A matching member of another group may deviate by the thickness of the wall, but not in height.
     Trf trf;
     XYZ tolerance;
     bool isHostLike = true;
@@ -177,7 +177,7 @@ TEST_F(InstanceTest, StandsInAWallAtItsParameterAndHeight) {
     EXPECT_LT(tolerance.z, 1e-8);
 }
 
-// Origin and direction are stored in the frame of the placement, and come back in that of the model.
+// Origin and direction are stored in the frame of the placement and returned in model coordinates.
 TEST_F(InstanceTest, KeepsItsPlaceInEveryFrame) {
     const Level* level = addLevel(10.0);
     ElementId slope;  // rises with y
@@ -205,7 +205,7 @@ TEST_F(InstanceTest, KeepsItsPlaceInEveryFrame) {
         instance->getRefDir(&direction);
         EXPECT_TRUE(vecAlmostEqual(direction, XYZ(0, 0.6, 0.8)));
         instance->getInstanceOrigin(&stored, true);
-        // Above the slope at y = 4 (z = 19 / 3) stand 17 / 3 straight up.
+        // The point is 17 / 3 vertically above the slope, which is at z = 19 / 3 for y = 4.
         const double height = frame == OnLevel ? 2.0 : frame == UprightOnSlope ? 17.0 / 3 : 12.0;
         if (frame != OnSlope)
             EXPECT_NEAR(stored.z, height, 1e-9);
@@ -308,7 +308,8 @@ TEST_F(InstanceTest, ABeamKeepsHowItLiesBesideItsLine) {
     EXPECT_EQ(cell()->getCutback(1), 1.0 / 24.0);
     EXPECT_THROW(cell()->getCutback(2), ArgumentException);
 
-    // While both ends are justified alike, users see one set of values; then end 1 begins like end 0.
+    // While both ends have the same justification, users see a single set of values. Once they differ, end 1 starts
+    // with the values of end 0.
     const auto lists = [&](ElementId param) {
         Arr<ElementId> ids;
         cell()->listParams(&ids);
@@ -420,7 +421,7 @@ TEST_F(InstanceTest, ComesBackFromUndoAndFromTheFile) {
     EXPECT_TRUE(vecAlmostEqual(originOf(read), XYZ(5, 6, 0)));
 }
 
-// The file knows who depends on whom, also of what changed last before it was written.
+// The file contains all dependencies, including those changed just before saving.
 TEST_F(InstanceTest, TheFirstChangeAfterOpeningAsksNobodyElse) {
     for (int i = 0; i < 20; ++i)
         place({1.0 * i, 0, 0});
@@ -451,7 +452,7 @@ TEST_F(InstanceTest, WhatItOwnsKnowsItAfterReading) {
     EXPECT_EQ(read->getFamInstSpec()->getInst(), read.get());
 }
 
-// To touch the whole instance, or check what a step may touch, get its atoms.
+// These atoms are needed to touch the whole instance and to check what a step may touch.
 TEST_F(InstanceTest, NamesTheAtomsOfAllItsSteps) {
     const Level* level = addLevel(0.0);
     for (const ElementId category : {OST_Furniture, OST_Doors, OST_Columns, OST_TitleBlocks}) {
@@ -498,7 +499,7 @@ TEST_F(InstanceTest, GoesWithItsType) {
     EXPECT_NE(doc.getElement(id), nullptr);
 }
 
-// Old documents keep texts of the user and tag places in the instance itself, and flips that nobody had set.
+// In old documents, instances contain user texts, tag positions, and flips that were never set.
 TEST_F(InstanceTest, OldRecordsAreReadIntoTodaysPlaces) {
     ObjectReader reader(&doc);
     const Owner<FamilyInstance> instance = reader.read<FamilyInstance>(
@@ -516,7 +517,7 @@ TEST_F(InstanceTest, OldRecordsAreReadIntoTodaysPlaces) {
     EXPECT_DOUBLE_EQ(tags.m_plan.y, 2.0);
 }
 
-// What rests on two supports ranks above them; braces and lone ends say nothing.
+// Members on two supports rank above them. Braces and members with a free end don't count.
 TEST_F(InstanceTest, FramingRanksAboveItsSupports) {
     using Usage = StructuralInstanceUsage;
     change([&] { family->setCrvDriven(true); });
@@ -558,7 +559,7 @@ TEST_F(InstanceTest, FramingRanksAboveItsSupports) {
     change([&] { beam->setStructUsage(Usage::Undefined); });
     EXPECT_EQ(beam->getStructUsage(), Usage::Other) << "only dummies may be undefined";
 
-    // What beams can't be is stored as something else; to unset the usage of a real one changes nothing.
+    // Usages that aren't valid for beams are stored as Other. Unsetting the usage of a structural beam has no effect.
     const int written[][2] = {{Usage::Rank4, Usage::Rank4}, {Usage::Unset, Usage::Rank4}, {Usage::Brace, Usage::Other}};
     for (const auto& [value, stored] : written) {
         const IntegerParameterValue usage(value);

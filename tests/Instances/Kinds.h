@@ -1,5 +1,4 @@
-// A family of any category and template with the plainest content, and a project that places it in each way that its
-// kind allows.
+// A minimal family of any category and template, and a project that places it in every way its kind allows.
 #pragma once
 
 #include "Authoring/NewFamily.h"
@@ -59,7 +58,7 @@
 #include <string>
 #include <vector>
 
-// What the last change said, in one line.
+// The messages of the last transaction, in one line.
 inline std::string& told() {
     static std::string text;
     return text;
@@ -85,8 +84,8 @@ int change(ADocument& doc, const Work& work) {
 
 enum class Template { Plain, Wall, Floor, Ceiling, Roof, Face, Line };
 
-// A box from the crossing of the centre planes: as wide as the type's Width, 300 mm deep, as high as the component's
-// Height. Flat families have a rectangle of lines instead.
+// A box centred on the centre planes: as wide as the type's Width, 300 mm deep, and as high as the component's Height.
+// Flat families have a rectangle of lines instead.
 struct KindFamily : Drawing {
     ADocument doc;
     Family* family = nullptr;
@@ -132,11 +131,11 @@ struct KindFamily : Drawing {
                 addDimension(planes[i], line, vecGetBasis(axis), sketch, true);
         }
     }
-    // Empty when all went well.
+    // Returns an empty string on success.
     std::string make(ElementId category, Template kind, double deep = Deep) {
         initStyleSettings(&doc, UnitSystem::Metric);
         if (category == OST_Doors || category == OST_Windows)
-            kind = Template::Plain;  // they bring their wall
+            kind = Template::Plain;  // they have their own sample wall
         if (!DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(&doc, AString(), category))
             return "no new family";
         family = asKindOf<Family>(doc.getOwnerFamilyBase());
@@ -275,7 +274,7 @@ struct KindProject {
     FamilySymbol* type(const char* name, const char* family = "Kind") const {
         return asKindOf<FamilySymbol>(d.findType(family, name));
     }
-    // A component of the family's first type.
+    // Places a component of the family's first type.
     ElementId placeOne(KindFamily& family, Template kind = Template::Plain, DBView* view = nullptr) {
         EXPECT_EQ(load(family.doc), "");
         FamilyInstance* placed = nullptr;
@@ -292,7 +291,7 @@ struct KindProject {
             << told();
         return placed ? placed->getId() : ElementId();
     }
-    // On the same place of the upper storey.
+    // Pastes to the same position on the upper storey.
     Arr<ElementId> pasteUpstairs(const Arr<ElementId>& ids) {
         Arr<ElementId> pasted;
         EXPECT_EQ(change(doc,

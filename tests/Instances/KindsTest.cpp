@@ -20,7 +20,7 @@ TEST_F(KindsTest, TheValuesOfTypesCanBeChanged) {
     EXPECT_TRUE(small->isParameterModifiable(small->getParams().lookup_(&doc, "Width")));
 }
 
-// What can't follow says so, and nothing is changed.
+// The change is refused with a message if the component can't follow.
 TEST_F(KindsTest, WhoMovesOrTurnsSomethingOutOfItsHostIsTold) {
     const char *stays = "can't leave", *badTurn = "can't be rotated";
     const XYZ up(0, 0, 1), across(0, 1, 0);
@@ -69,7 +69,7 @@ TEST_F(KindsTest, WhoMovesOrTurnsSomethingOutOfItsHostIsTold) {
     }
 }
 
-// As long as a part of it lies before its face, all is well.
+// There is no message as long as part of the sign is in front of its face.
 TEST_F(KindsTest, WhoMovesASignOffItsFaceIsTold) {
     KindFamily sign;
     ASSERT_EQ(sign.make(OST_GenericModel, Template::Face), "");
@@ -107,7 +107,7 @@ TEST_F(KindsTest, WhoMovesASignOffItsFaceIsTold) {
     expectTold("a longer one", false, [&] { endWallAt(11000); });
 }
 
-// A shrub, 500 mm high, 3 m beside the bed that it belongs to.
+// The shrub is 500 mm high and 3 m away from its bed.
 TEST_F(KindsTest, ShrubsInABedKeepTheirSize) {
     KindFamily shrub, bed;
     ASSERT_EQ(shrub.make(OST_Planting, Template::Plain), "");
@@ -179,7 +179,7 @@ TEST_F(KindsTest, AComponentReachesAsFarAsTheNestedPartsThatAreSwitchedOn) {
     }
 }
 
-// A dimension of the project holds on to a plane of the family, through another size and another edition.
+// A dimension in the project keeps its reference to a plane of the family after resizing and reloading.
 TEST_F(KindsTest, DimensionsFindStrongReferences) {
     KindFamily desk;
     ASSERT_EQ(desk.make(OST_Furniture, Template::Plain), "");
@@ -214,7 +214,8 @@ TEST_F(KindsTest, DimensionsFindStrongReferences) {
     EXPECT_NEAR(d.valueOf(distance) / kMm, 5500, 1e-3);
 }
 
-// By the corners of an L whose top is 600 above its component: the longer leg goes up from the left end of the other.
+// Looks at the corners of an L whose top is 600 above its component. In a readable L, the long leg goes up from the
+// left end of the short one.
 static bool canBeRead(const FamilyInstance& sign) {
     Arr<const Geometry*> solids;
     parseForGeometry(sign.getComputedSymbol()->getGRep(),
@@ -239,7 +240,7 @@ static bool canBeRead(const FamilyInstance& sign) {
     return false;
 }
 
-// Only letters on a part of it are in mirror writing.
+// Only letters on a nested part are mirrored.
 TEST_F(KindsTest, AMirroredSignCanBeReadOrItIsTold) {
     KindFamily sign, frame;
     ASSERT_EQ(sign.make(OST_GenericModel, Template::Face) + frame.make(OST_GenericModel, Template::Face), "");

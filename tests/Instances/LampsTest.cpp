@@ -77,7 +77,7 @@ TEST_F(LampsTest, LampsShineAwayFromTheirHost) {
     }
 }
 
-// Where there is none above, a warning says so.
+// If there is no ceiling above, a warning is shown.
 TEST_F(LampsTest, LampsOfAGroupAreOnTheCeilingWhereItIsPlaced) {
     pasteUpstairs({floor->getId(), ceiling->getId(), roof->getId()});
     const std::pair<Template, const char*> kinds[] = {
@@ -160,7 +160,7 @@ TEST_F(LampsTest, WhoMovesALampOffItsCeilingIsTold) {
     expectTold(false, [&] { Drawing::move(ceiling->getSketch()->getCurveElem(1), at(8000, 0)); });
 }
 
-// What was drawn for any face stays where it is.
+// Face-based components stay where they are.
 TEST_F(LampsTest, WhoDeletesACeilingIsToldWhatHangsInTheAirNow) {
     KindFamily lamp;
     ASSERT_EQ(lamp.make(OST_LightingFixtures, Template::Face), "");
@@ -178,7 +178,7 @@ TEST_F(LampsTest, WhoDeletesACeilingIsToldWhatHangsInTheAirNow) {
     expectTold(false, {ceiling->getId(), id});
 }
 
-// 60 W at 100 lm/W are 6000 lm, half of which is lost.
+// 60 W at 100 lm/W gives 6000 lm, half of which is lost.
 TEST_F(LampsTest, WattsAndLumensAgreeInTheFamily) {
     KindFamily lamp;
     ASSERT_EQ(lamp.make(OST_LightingFixtures, Template::Plain), "");
@@ -196,7 +196,7 @@ TEST_F(LampsTest, WattsAndLumensAgreeInTheFamily) {
     }
 }
 
-// Also the first of its type, which has no shape yet.
+// Also tests the first component of a type, which has no geometry yet.
 TEST_F(LampsTest, WallLampsHangAsHighAsTheyAreDrawn) {
     KindFamily lamp;
     ASSERT_EQ(lamp.make(OST_LightingFixtures, Template::Wall), "");

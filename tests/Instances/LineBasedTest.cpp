@@ -1,4 +1,4 @@
-// Components that are drawn along a line are as long as the line.
+// Line-based components are as long as their line.
 #include "CurveDrivers/CDFamEndControlBase.h"
 #include "CurveDrivers/GenFamInstCurveDriver.h"
 #include "Instances/FamilyInstance.h"
@@ -43,7 +43,7 @@ struct LineBasedTest : ProjectWithFamily {
     void TearDown() override { expectSamePlacesInFile(doc); }
 };
 
-// A dimension from a plane to the end of a kerb follows it, also into the file.
+// A dimension from a plane to the end of a kerb follows it, also after saving.
 TEST_F(LineBasedTest, OthersReferToTheEndsOfAKerb) {
     FamilyInstance* kerb = nullptr;
     LinearConstraint* distance = nullptr;
@@ -165,7 +165,7 @@ TEST_F(LineBasedTest, TheSideOfAKerbIsDragged) {
     EXPECT_NEAR(getBox().getMin().y, before.getMin().y, 1e-9);
 }
 
-// Also one that hangs below its plane, whose height counts downwards.
+// Includes a kerb below its plane, whose height is measured downwards.
 TEST_F(LineBasedTest, AKerbIsLifted) {
     FamilyInstance* kerbs[2];
     change([&] {
@@ -193,7 +193,7 @@ TEST_F(LineBasedTest, APastedKerbLiesWhereItIsPut) {
     change([&] { EXPECT_EQ(pasteFromClipboard(&doc, nullptr, options, &pasted), Err_Success); });
     clearClipboards();
     int numKerbs = 0;
-    for (const ElementId id : pasted)  // with the kerb comes its plane
+    for (const ElementId id : pasted)  // the plane is pasted with the kerb
         if (const auto* copy = doc.getElementAs<FamilyInstance>(id)) {
             ++numKerbs;
             EXPECT_TRUE(vecAlmostEqual(copy->getTrf().getOrigin(), {3, 1, 0}));

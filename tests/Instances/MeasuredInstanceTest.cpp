@@ -1,4 +1,4 @@
-// Dimensions hold on to the sides of a component.
+// Dimensions to the sides of a component.
 #include "Instances/FamilyInstance.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "tests/Instances/SamePlaces.h"
@@ -6,7 +6,7 @@
 
 namespace {
 
-// A cupboard, drawn about its middle, 1 wide, at x = 4.
+// A cupboard 1 wide, centred on its origin, at x = 4.
 struct MeasuredInstanceTest : ProjectWithFamily {
     FamilySymbol* type = nullptr;
     RefPlane* wall = nullptr;
@@ -58,7 +58,7 @@ TEST_F(MeasuredInstanceTest, ADimensionFollowsTheSideOfACupboard) {
     EXPECT_NEAR(valueOf(dimension), 3.5, 1e-9);
 }
 
-// Three cupboards in a row, 2 apart: the one that is moved stays there, and the others follow.
+// Three cupboards at intervals of 2. The one that is moved stays there, and the others follow.
 struct HeldCupboards : MeasuredInstanceTest {
     FamilyInstance* row[3] = {cupboard};
     LinearConstraint* distances[2] = {};

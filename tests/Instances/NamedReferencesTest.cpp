@@ -1,4 +1,4 @@
-// References and closure surfaces that a type gives its instances.
+// References and closure surfaces that instances get from their type.
 #include "Formex/Cylinder.h"
 #include "Formex/Plane.h"
 #include "Instances/FamilyInstance.h"
@@ -19,7 +19,7 @@ struct NamedReferencesTest : LoadedBoard {
     FamilyInstance* board = nullptr;
 
     NamedReferencesTest() {
-        change([&] {  // two sides of the board are its left and its right
+        change([&] {  // names two sides of the board Left and Right
             const FamilyPredefRef::RefName names[] = {FamilyPredefRef::Left, FamilyPredefRef::Right};
             int side = 0;
             for (const auto& [id, index] : table->getContents())
@@ -79,7 +79,8 @@ TEST_F(NamedReferencesTest, AreNotAskedForWithoutAPickOrByAKindThatIsNone) {
             << type;
 }
 
-// A type without closure planes closes in its own plane. In a round wall that becomes a cylinder about the wall's axis.
+// Without closure planes, the layers end at the type's own plane. In a round wall this becomes a cylinder about the
+// wall's axis.
 TEST_F(NamedReferencesTest, LayersCloseInAPlaneOrRoundTheAxisOfTheWall) {
     Owner<Surface> surface;
     ASSERT_EQ(board->getClosureSurface(&surface, nullptr), Err_Success);
@@ -99,7 +100,7 @@ TEST_F(NamedReferencesTest, LayersCloseInAPlaneOrRoundTheAxisOfTheWall) {
     EXPECT_EQ(board->getClosureSurfaces(nullptr, round), Err_InvalidInput);
 }
 
-// A member that is found in space by one of its faces.
+// User data of a member that offers one of its faces for 3D snapping.
 struct MemberData : FamInstUserData {
     GeomRef ref;
     explicit MemberData(const GeomRef& ofMember) : ref(ofMember) {}

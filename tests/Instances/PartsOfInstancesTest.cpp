@@ -1,4 +1,4 @@
-// Solids of instances, and of the shared components in them, are divided into parts that follow them.
+// Solids of instances and their shared sub-instances are divided into parts, which follow them.
 #include "Formex/GeomGenerator.h"
 #include "Formex/Geometry.h"
 #include "Formex/Plane.h"

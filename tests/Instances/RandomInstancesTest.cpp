@@ -1,7 +1,7 @@
-// Furniture, a window, a beam, a column and reinforcing bars are placed, assembled, changed, moved, turned, mirrored,
-// copied, split and deleted at random, with and without what carries them. Whatever was done, they stand where they
-// stood after undo, after reopening, and when everything is computed again, and each shows the values that it says. New
-// kinds of edits are rows of `edits`, and more seeds find more.
+// Places, assembles, changes, moves, rotates, mirrors, copies, splits and deletes furniture, a window, a beam, a column
+// and reinforcing bars at random, with and without their hosts. Positions and values must be the same after undo, after
+// reopening and after recomputing everything. To add a kind of edit, add a row to `edits`; more seeds cover more
+// combinations.
 #include "Annora/DBViewSchedule.h"
 #include "Ferrox/Rebar.h"
 #include "Ferrox/RebarShape.h"
@@ -86,7 +86,7 @@ struct RandomInstancesTest : FurnishedProject, testing::WithParamInterface<int>,
         if (const T* one = any<T>())
             ids->insert(one->getId());
     }
-    // Some instances, at times with walls, floors and levels.
+    // Some instances, sometimes with walls, floors and levels.
     kvo::Set<ElementId> choose() {
         kvo::Set<ElementId> ids;
         for (int i = roll(4); i >= 0; --i)
@@ -115,7 +115,7 @@ struct RandomInstancesTest : FurnishedProject, testing::WithParamInterface<int>,
         const XYZ normal = roll(2) ? XYZ(1, 0, 0) : XYZ(0, 1, 0);
         mirrorElements(&doc, ids, Plane(normal, {double(roll(9)), double(roll(9)), 0}));
     }
-    // Aside, higher, turned, or on any level.
+    // Moves the copies horizontally or upwards, rotates them, or pastes them to another level.
     void copySome() {
         const kvo::Set<ElementId> ids = choose();
         PasteOptions options;
@@ -144,7 +144,7 @@ struct RandomInstancesTest : FurnishedProject, testing::WithParamInterface<int>,
         EXPECT_EQ(creator.createFamilyInstance(&made, FreeInstCreator::Permanent), Err_Success);
         EXPECT_EQ(FreeInstCreator::finishFamilyInstance(&doc, made, FreeInstCreator::Permanent, false), Err_Success);
     }
-    // What stands on the side of a wall, or on a slab.
+    // Places a component on the side of a wall or on a slab.
     void placeOnFace() {
         const HostObj* host = any<HostObj>();
         Arr<int> faces;
@@ -161,7 +161,7 @@ struct RandomInstancesTest : FurnishedProject, testing::WithParamInterface<int>,
             FreeInstCreator::createPointBasedInstanceOnFace(&doc, nullptr, sockets->getId(), pick, at, {1, 0, 0},
                                                             floor->getId(), &made, false);
     }
-    // An end of a wall, or an edge of a slab.
+    // Drags an end of a wall or an edge of a slab.
     void dragOne() {
         const XYZ way(roll(5) - 2.0, roll(5) - 2.0, 0);
         if (VWall* wall = roll(2) ? any<VWall>() : nullptr) {
@@ -189,7 +189,7 @@ struct RandomInstancesTest : FurnishedProject, testing::WithParamInterface<int>,
                 members.append(id);
         Assembly::create(&doc, members);
     }
-    // The family comes for the first time, or again.
+    // Loads the family for the first time, or reloads it with changes.
     void placeBar() {
         bars.draw(2 + roll(3), roll(2));
         EXPECT_EQ(load(bars.path), Err_Success);
@@ -238,7 +238,7 @@ struct RandomInstancesTest : FurnishedProject, testing::WithParamInterface<int>,
                 volumes.emplace_back(id, solid->computeVolume());
         return volumes;
     }
-    // Walls and slabs are cut as they were when they are computed again.
+    // Recomputing must not change how walls and slabs are cut.
     static void expectSameHostsAnew(ADocument* in) {
         const auto before = measureHosts(*in);
         World::changeIn(in, [&] { markAllAtomsTouched(in); });
@@ -263,7 +263,7 @@ TEST_P(RandomInstancesTest, StandWhereTheyShould) {
 }
 INSTANTIATE_TEST_SUITE_P(Seeds, RandomInstancesTest, testing::Range(1, 7));
 
-// The same in a house that is rebuilt: with phases, design options, and rooms on both storeys.
+// The same edits in a building with phases, design options, and rooms on both storeys.
 struct RandomRebuildingTest : RandomInstancesTest {
     ElementId kitchenId;  // the set of options
     DBViewPlan* plan = nullptr;
@@ -300,12 +300,12 @@ struct RandomRebuildingTest : RandomInstancesTest {
         RoomElem::create(&doc, makePolygon({{x, y, z}, {x + 5, y, z}, {x + 5, y + 4, z}, {x, y + 4, z}}), 2 + roll(3),
                          anyPhase());
     }
-    // Another one takes its place.
+    // Adds a new phase first to replace it.
     void deletePhase() {
         addPhase(&doc);
         doc.deleteElementAndChildren(anyPhase());
     }
-    // Nothing goes with it that belongs to others.
+    // Deleting an option must not delete elements outside it.
     void deleteOption() {
         const ElementId option = any<DesignOption>()->getId();
         Arr<ElementId> others;
@@ -327,7 +327,7 @@ struct RandomRebuildingTest : RandomInstancesTest {
         else
             ElementGroup::create(&doc, Arr<ElementId>(ids.begin(), ids.end()), "Group");
     }
-    // Parts stand and go with the whole, and what all share belongs to no option.
+    // Parts must be in the option of their component and be deleted with it. Shared elements belong to no option.
     void checkBelonging() {
         for (const ElementId id : doc.getAllElementIds()) {
             const Element* element = doc.getElement(id);
@@ -371,7 +371,7 @@ struct RandomRebuildingTest : RandomInstancesTest {
     }
 };
 
-// What a plan shows of each phase and option follows from the building alone.
+// What a plan shows of each phase and option depends only on the model, not on the order of the edits.
 TEST_P(RandomRebuildingTest, EachPlanShowsItsPhaseAndOption) {
     run(40, getEdits(), [&] { checkBelonging(); });
     SCOPED_TRACE(steps);

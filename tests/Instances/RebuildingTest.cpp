@@ -1,4 +1,4 @@
-// An old house is rebuilt: some of it goes, new parts take its place, and each plan shows what stood in its phase.
+// An old house is altered: parts are demolished and replaced, and each plan shows the state of its phase.
 #include "Formex/CurveTools.h"
 #include "Formex/Plane.h"
 #include "Gathra/ElementGroup.h"
@@ -19,13 +19,13 @@
 
 namespace {
 
-constexpr double kWhole = 10 * 3 * 0.3;  // the wall without openings
+constexpr double kWhole = 10 * 3 * 0.3;  // the volume of the wall without openings
 
 struct RebuildingTest : FurnishedProject {
     ElementId old, now;
     ElementId layers;
     DBViewPlan* plan = nullptr;
-    double inFamilies = 0;  // what the plan cuts of them
+    double inFamilies = 0;  // the area that the plan cuts in families
     VWall* wall = nullptr;
     const FamilySymbol* window = addInsertFamily("Window", OST_Windows, {-0.5, 0, 0.8}, {0.5, 0, 2.5});
     const FamilySymbol* door = addInsertFamily("Door", OST_Doors, {-0.4, 0, 0}, {0.4, 0, 2});
@@ -63,7 +63,7 @@ struct RebuildingTest : FurnishedProject {
         std::erase_if(shapes, [&](const auto& shape) { return doc.getElement(shape.elementId)->isInAFamily(); });
         return shapes;
     }
-    // What the plan cuts in a phase; inserts are cut like the wall that they fill.
+    // The area that the plan cuts in a phase. Inserts count like the wall they fill.
     double cutIn(ElementId phase) {
         lookAt(phase);
         return ViewPicture(plan).getCutArea() - inFamilies;
@@ -73,7 +73,7 @@ struct RebuildingTest : FurnishedProject {
 TEST_F(RebuildingTest, ANewWindowOpensTheWallWhereAnOldOneWas) {
     const struct {
         const FamilySymbol* type;
-        bool comesFirst;  // before the old one goes
+        bool comesFirst;  // before the old one is demolished
         double opening;
     } cases[] = {
         {window, false, 1.7 * 0.3}, {window, true, 1.7 * 0.3}, {door, false, 1.6 * 0.3}, {door, true, 1.6 * 0.3}};
@@ -101,7 +101,8 @@ TEST_F(RebuildingTest, ANewWindowOpensTheWallWhereAnOldOneWas) {
     }
 }
 
-// A door, then a window, then a door again or masonry: what closes the first hole is open where the next one stands.
+// A door is replaced by a window, and this by another door or by wall infill. The infill of the first opening must be
+// open where the next insert is.
 TEST_F(RebuildingTest, AHoleThatIsUsedTwiceIsFilledInOnce) {
     ElementId later;
     change([&] { later = addPhase(&doc, "Later"); });
@@ -112,7 +113,7 @@ TEST_F(RebuildingTest, AHoleThatIsUsedTwiceIsFilledInOnce) {
     });
     change([&] { EXPECT_EQ(demolish(second, later), Err_Success); });
     change([&] { first->setPhaseDemolished_(ElementId()); });
-    change([&] { EXPECT_EQ(demolish(first, now), Err_Success); });  // what fills the second hole follows
+    change([&] { EXPECT_EQ(demolish(first, now), Err_Success); });  // the infill of the second opening is updated
     for (const bool hasThird : {false, true}) {
         if (hasThird)
             placeIn(door, {5, 0, 0}, wall);
@@ -144,7 +145,7 @@ TEST_F(RebuildingTest, AWindowIsNotBuiltBeforeItsWall) {
     EXPECT_EQ(added->getCreatedPhaseId(), old) << "as was wished";
 }
 
-// The wall that it has left is as whole as ever.
+// The wall that the window was moved out of is complete again.
 TEST_F(RebuildingTest, ADemolishedWindowIsFilledInWhereItHasBeenMoved) {
     const ElementId windowId = placeOld(window)->getId();
     VWall* other = nullptr;
@@ -163,7 +164,7 @@ TEST_F(RebuildingTest, ADemolishedWindowIsFilledInWhereItHasBeenMoved) {
     }
 }
 
-// They share no room when one comes after the other.
+// There is no overlap if one is demolished before the other is built.
 TEST_F(RebuildingTest, AWindowThatOverlapsAnotherIsAllowedWithAWarning) {
     const FamilyInstance* former = placeOld(window);
     Element* added = nullptr;
@@ -208,22 +209,22 @@ TEST_F(RebuildingTest, AColumnIsWholeWhereItsWallIsGone) {
 
 TEST_F(RebuildingTest, APlanShowsWhatStoodInItsPhase) {
     EXPECT_NEAR(cutIn(old), 10 * 0.3, 1e-6);
-    lookAt(now);  // in which is built
+    lookAt(now);  // the phase of the new elements
     FamilyInstance* added = placeIn(door, {5, 0, 0}, wall);
-    for (int i = 0; i < 2; ++i)  // the second time from what was kept
+    for (int i = 0; i < 2; ++i)  // the second time from cached results
         EXPECT_NEAR(cutIn(old), 10 * 0.3, 1e-6) << "closed where the new door comes";
     EXPECT_LT(cutIn(now), 10 * 0.3 - 0.2);
     change([&] { added->setPhaseCreated_(old); });
     EXPECT_LT(cutIn(old), 10 * 0.3 - 0.2) << "the door was always there";
 
-    // A corner: each wall ends square while the other one is not there.
+    // At a corner, each wall ends square in phases where the other one doesn't exist.
     VWall* side = nullptr;
     lookAt(now);
     change([&] {
         side = addWall({10, 0, 0}, {10, 5, 0}, layers);
         autoJoin(&doc, false, {wall->getId(), side->getId()});
     });
-    const auto countCorners = [&](ElementId phase) {  // off the square
+    const auto countCorners = [&](ElementId phase) {  // corners that aren't at a right angle
         cutIn(phase);
         int count = 0;
         for (const ViewPicture::Shape& shape : getShapes())
@@ -242,8 +243,8 @@ TEST_F(RebuildingTest, APlanShowsWhatStoodInItsPhase) {
     EXPECT_EQ(countCorners(now), 0) << "the other wall has gone";
 }
 
-// The front is replaced, and the new one moved out and in. Rooms and partitions behind it are closed each time, and the
-// old house stays as it was.
+// The front wall is replaced, and the new one moved outwards and inwards. Rooms and partitions behind it are extended
+// each time, and the old house doesn't change.
 TEST_F(RebuildingTest, WhoEndedAtAWallEndsAtThatWhichTakesItsPlace) {
     Element* front = nullptr;
     change([&] {
@@ -270,7 +271,7 @@ TEST_F(RebuildingTest, WhoEndedAtAWallEndsAtThatWhichTakesItsPlace) {
     EXPECT_NEAR(cutIn(now), 0.3 * (3 * 5 - 0.15), 1e-6) << "the partition does not get longer where the old wall was";
 }
 
-// It is drawn where the new front has come to stand, a metre before the end of the old wall beside it.
+// The wall is drawn at the new position of the front, one metre before the end of the old wall beside it.
 TEST_F(RebuildingTest, AWallThatTakesThePlaceOfAMovedOneMeetsItsNeighbours) {
     ElementId later;
     Element* front = nullptr;
@@ -291,7 +292,7 @@ TEST_F(RebuildingTest, AWallThatTakesThePlaceOfAMovedOneMeetsItsNeighbours) {
     EXPECT_NEAR(cutIn(later), 0.3 * (10 + 6), 1e-6);
 }
 
-// A warning says to draw it again.
+// A warning tells the user to draw the room again.
 TEST_F(RebuildingTest, AnOldRoomStaysAsItWasWhenANewWallIsMoved) {
     const RoomElem* room = nullptr;
     Element* front = nullptr;
@@ -307,7 +308,7 @@ TEST_F(RebuildingTest, AnOldRoomStaysAsItWasWhenANewWallIsMoved) {
     EXPECT_EQ(doc.getFailures()->getShown().size(), 1);
 }
 
-// A wing goes on in line with the old wall until it is moved; the wall between them reaches it.
+// The new wing continues the line of the old wall until it is moved. The wall at the corner is then extended to it.
 TEST_F(RebuildingTest, ANewWingIsMovedAwayFromTheCornerOfTheOldHouse) {
     Element* wing = nullptr;
     change([&] {
@@ -355,7 +356,7 @@ TEST_F(RebuildingTest, AWindowInABayIsAsDeepWhenTheHouseIsMirrored) {
     expectAt(inBay, {before.x, -before.y, before.z});
 }
 
-// Doors that were demolished only because their wall was.
+// Applies to doors that were only demolished because their wall was.
 TEST_F(RebuildingTest, WhatWentWithItsWallComesBackWithIt) {
     FamilyInstance* goesAlong = placeOld(door);
     FamilyInstance* goesAnyway = placeIn(window, {2, 0, 0}, wall);
@@ -383,7 +384,7 @@ TEST_F(RebuildingTest, CopiesAreBuiltInThePhaseOfTheirPlanAndFindTheSameInAnothe
     World::changeIn(&other, [&] {
         initStyleSettings(&other, UnitSystem::Metric);
         Drawing(&other).addLevel(0);
-        Drawing(&other).draw(new ProjectPhase(&other, "Survey"));  // their ids differ
+        Drawing(&other).draw(new ProjectPhase(&other, "Survey"));  // so that the ids of the phases differ
         addPhases(&other, &otherOld, &otherNow);
     });
     const auto paste = [&](ADocument* into, DBView* view) {

@@ -1,4 +1,4 @@
-// A round column of 0.25 between two levels: it is split, measured along its line, and known to analysis.
+// A round column of diameter 0.25 between two levels is split, measured along its line and analysed.
 #include "CurveDrivers/SweptProfile.h"
 #include "Placement/FreeInstCreator.h"
 #include "tests/Instances/SamePlaces.h"

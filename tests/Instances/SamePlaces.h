@@ -1,4 +1,4 @@
-// What the instances of a document are after saving and reopening it.
+// Checks that the instances of a document are unchanged after saving and reopening.
 #pragma once
 #include "Instances/FamilyInstance.h"
 #include "TovelDB/Document/ADocument.h"
@@ -19,7 +19,7 @@ inline void expectSamePlace(const FamilyInstance* before, const FamilyInstance* 
             << before->getCategoryId().getInt() << ")";
 }
 
-// Before number 324 there were only upright components, and none on planes and faces.
+// Document versions before 324 only had upright components, and none on planes and faces.
 inline int getOldestNumber(const ADocument& doc) {
     for (ElementId id : doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass()))
         if (const auto* instance = doc.getElementAs<FamilyInstance>(id);
@@ -28,12 +28,13 @@ inline int getOldestNumber(const ADocument& doc) {
     return 59;
 }
 
-// Some fixtures draw families that lack what programs give them.
+// Reports caused by incomplete families in some fixtures.
 inline constexpr const char* kReportsOfFixtures[] = {
     "No FAMILY_LINE_LENGTH_PARAM", "Failed to extract all DBViews for DrawOrder",
     "could not find a preview-worthy view", "Inplace family without inplace refs"};
 
-// Upgrades of older documents move nothing either. What stands in a family itself goes to the family's own document.
+// Upgrading an older document mustn't move anything, either. Instances inside a family are skipped, because they are
+// moved to the family's own document.
 inline void expectSamePlacesInOldFile(ADocument& doc) {
     for (const char* text : kReportsOfFixtures)
         while (claimReport(text))
@@ -42,7 +43,7 @@ inline void expectSamePlacesInOldFile(ADocument& doc) {
         ADD_FAILURE() << report.text << " [" << report.file << ':' << report.line << ']';
     OldDocument old(doc, getOldestNumber(doc));
     const ADocument* opened = old.open();
-    ReportSinks::clear();  // nor have they all that older files had
+    ReportSinks::clear();  // the upgrade also reports data that real older files would have had
     ASSERT_TRUE(opened);
     EXPECT_TRUE(old.opened.leftOut.empty()) << old.opened.leftOut[0];
     for (ElementId id : doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass())) {
@@ -54,7 +55,7 @@ inline void expectSamePlacesInOldFile(ADocument& doc) {
     }
 }
 
-// All stand where they stood, and stay there when their places are computed again.
+// Positions must be the same after reopening and after recomputing them.
 inline void expectSamePlacesInFile(ADocument& doc) {
     const TempFile file;
     ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);

@@ -1,11 +1,11 @@
-// A side of a component is dragged: its own width changes, and it stays where its other side is.
+// When a side of a component is dragged, its own width changes and the opposite side stays in place.
 #include "Instances/FamilyInstance.h"
 #include "Pictal/Pick.h"
 #include "tests/Regeneration/LoadedBoard.h"
 
 namespace {
 
-// Centred on its origin, with a width for each that is placed.
+// The shelf is centred on its origin, and its width is an instance parameter.
 struct ShelfTest : ProjectWithFamily {
     FamilySymbol* type = nullptr;
 

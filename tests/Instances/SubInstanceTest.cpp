@@ -1,4 +1,4 @@
-// Shared families nested in a component are elements of their own, and follow it.
+// Shared families nested in a component are separate elements, and follow the component.
 #include "Family/FamilyVersionKey.h"
 #include "Formex/Plane.h"
 #include "Gathra/ElementGroup.h"
@@ -31,7 +31,7 @@
 
 namespace {
 
-// A kitchen unit with a tap at (5.5, 1, 3), and a handle that only fine views show.
+// A kitchen unit with a tap at (5.5, 1, 3), and a handle that is only visible in fine views.
 struct SubInstanceTest : ProjectWithFamily {
     FamilySymbol* tap = nullptr;
     FamilySymbol* handle = nullptr;
@@ -143,7 +143,7 @@ TEST_F(SubInstanceTest, ATapIsAnElementOfItsOwnAndGoesWithItsUnit) {
 
 TEST_F(SubInstanceTest, PartsFollowATypeWhoseFamilyHasADocumentOfItsOwn) {
     separate();
-    for (int i = 0; i < 2; ++i)  // the families of the parts are bare
+    for (int i = 0; i < 2; ++i)  // the families of the parts are incomplete
         for (const char* report : {"No UnitsElem in family!", "Uugh - could not find a preview-worthy view"})
             EXPECT_TRUE(claimReport(report));
     FamilyInstance* unit = place({10, 0, 0});
@@ -167,7 +167,7 @@ TEST_F(SubInstanceTest, APartIsOfTheTypeThatItsUnitNames) {
     EXPECT_EQ(part->getTypeId(), tap->getId());
 }
 
-// Every view has it, but only fine ones draw it.
+// The part exists in every view, but is only drawn in fine ones.
 TEST_F(SubInstanceTest, APartShowsOnlyAtTheLevelsOfDetailOfItsFamily) {
     const FamilyInstance* part = findPart(place({10, 0, 0}), handle);
     DBView3d* view = nullptr;
@@ -181,7 +181,7 @@ TEST_F(SubInstanceTest, APartShowsOnlyAtTheLevelsOfDetailOfItsFamily) {
     }
 }
 
-// What the host can read of the parts without knowing the module.
+// The host's access to parts, without using the module's classes.
 TEST_F(SubInstanceTest, ATypeSaysWhichPartsItsComponentsGet) {
     DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
     place({10, 0, 0});
@@ -300,7 +300,7 @@ TEST_F(FurnishedProject, ADoorWithAKnobGoesWithItsWall) {
     EXPECT_TRUE(copies.count(part));
 }
 
-// Each call is refused for a chair, and does its work for the table, whether chairs are named as well or not.
+// Each call is refused for a chair and works for the table, whether or not chairs are selected as well.
 TEST_F(FurnishedProject, WhatIsDoneToAChairAloneIsRefused) {
     FamilySymbol* tables = addTableWithChairs();
     change([&] { tables->getSymbolFamily()->setShared(true); });
@@ -358,7 +358,7 @@ TEST_F(FurnishedProject, WhatIsDoneToAChairAloneIsRefused) {
         }
 }
 
-// What follows the first table of a row, or that of another group, is made again and keeps its chairs.
+// A table that follows the first one of an array or group is recreated, and keeps its chairs.
 TEST_F(FurnishedProject, ChairsBelongToTheStoreyOfTheirTable) {
     const FamilySymbol* tables = addTableWithChairs();
     FamilyInstance *first = place(tables, {2, 2, 0}), *grouped = place(tables, {2, 9, 0});
@@ -390,7 +390,7 @@ TEST_F(FurnishedProject, ChairsBelongToTheStoreyOfTheirTable) {
         });
 }
 
-// It stays the same element, with its number, and a warning says so once.
+// The chair remains the same element with the same id, and there is a single warning.
 TEST_F(FurnishedProject, AChairOfATableCantBeFlippedRaisedOrDeleted) {
     const FamilySymbol* tables = addTableWithChairs();
     FamilySymbol* other = nullptr;
@@ -424,7 +424,7 @@ TEST_F(FurnishedProject, AChairOfATableCantBeFlippedRaisedOrDeleted) {
     EXPECT_TRUE(doc.getFailures()->getShown().empty());
 }
 
-// What is noted on it is its own, and stays when the whole changes.
+// The part's notes are its own, and are kept when the component changes.
 TEST_F(FurnishedProject, ValuesOfAPartComeFromItsWhole) {
     FamilySymbol* leaves = addStretchedFamily("Leaf", OST_Doors);
     change([&] { leaves->getSymbolFamily()->setShared(true); });
@@ -491,7 +491,7 @@ TEST_F(FurnishedProject, ChairsComeAndGoWithTheSetAroundTheirTable) {
     }
 }
 
-// Also what others refer to in a part is mirrored with it.
+// References to faces of a part are mirrored along with it.
 TEST_F(FurnishedProject, AFlippedComponentReachesNoFurtherThanItsSolids) {
     const FamilySymbol* drawer = addFamily("Drawer", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {1, 1, 1}); });
     FamilyInstance* chest = place(addFamily("Chest", OST_Furniture,

@@ -34,7 +34,7 @@ TEST_F(TagsAndSheetsTest, HeadsThatLevelsAndGridsUseAreInUse) {
     EXPECT_TRUE(unused.count(type("Large")->getId()));
 }
 
-// A tag of a window goes with it, copied, pasted and grouped, and says what that window says.
+// The tag of a window is copied, pasted and grouped with it, and shows the values of that window.
 TEST_F(TagsAndSheetsTest, ATagReadsItsOwnWindow) {
     KindFamily window, tag;
     ASSERT_EQ(window.make(OST_Windows, Template::Plain), "");
@@ -115,7 +115,7 @@ TEST_F(TagsAndSheetsTest, ATitleBlockIsPastedOntoSheetsOnly) {
     clearClipboards();
 }
 
-// A text of its types, one of each block, and the number of its sheet.
+// One text comes from the type, one from each title block, and one is the sheet number.
 TEST_F(TagsAndSheetsTest, TitleBlocksShowTheirOwnValuesToo) {
     KindFamily block;
     ASSERT_EQ(block.make(OST_TitleBlocks, Template::Plain), "");

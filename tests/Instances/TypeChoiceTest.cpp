@@ -1,4 +1,4 @@
-// Instances share hidden variants of the type that the user chose.
+// Instances share hidden variants of the type chosen by the user.
 #include "Instances/FamilyInstance.h"
 #include "Instances/InappropriateFamSymWarning.h"
 #include "TovelDB/Document/AtomType.h"
@@ -101,7 +101,7 @@ TEST_F(TypeChoiceTest, ACupboardBecomesOtherFurnitureAndWhatIsDrawnInPlaceNothin
     EXPECT_FALSE(accepts(small));
 }
 
-// Each has a height of its own.
+// Each desk has its own height.
 struct DeskChoiceTest : Shop {
     FamilyInstance* placed = nullptr;
     DeskChoiceTest() {
