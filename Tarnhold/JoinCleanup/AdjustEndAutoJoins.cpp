@@ -18,7 +18,7 @@
 
 namespace {
 
-// Adds the step for the end if there is none, and the other to its records. True when both are new.
+// Adds the step for this end if it is missing, and records `other` in it. True if both are new.
 bool addStepWith(FamilyInstance* member, int end, const EndInfo& other, bool* changed) {
     const bool isNewStep = AdjustEndGStep::addAdjustEndGStep(member, end, false);
     AdjustEndGStep* step = AdjustEndGStep::getAdjustEndGStepForWrite(member, end);
@@ -31,7 +31,7 @@ bool addStepWith(FamilyInstance* member, int end, const EndInfo& other, bool* ch
 
 }  // namespace
 
-// ---- What is lacking -----------------------------------------------------------------------------------------------
+// ---- Collecting missing joins --------------------------------------------------------------------------------------
 
 namespace {
 
@@ -53,7 +53,7 @@ public:
 private:
     Element* find(const EndInfo& info) const { return m_doc->getElement(info.getElementId()); }
 
-    // A third member that runs on from the second one meets that one first.
+    // A third member that continues the line of the second one is joined to the second one first.
     bool runsAlongSecond() const {
         const EndInfo& self = m_members[m_ownIndex];
         if (m_ownIndex < 2 || self.isSide() || m_members[0].isSide() || m_members[1].isSide())
@@ -78,7 +78,8 @@ private:
                              AdjustEndGStep::hasAdjustEndGStep(first, second->getId());
         if (!isKnown || !CutPairGStep::cuttingWith(first, second))
             m_requests->push_back(makeCleanupRequest(cut, cutter));
-        // It was cut by the other one of the first two, and is now to be cut by that one behind this one.
+        // The member was cut by the first of the two leading members. Since it now meets the second one first, cut it
+        // again by the first afterwards.
         const EndInfo& third = m_members[1 - std::min(index, 1)];
         if (const Element* before = isFirstOfReversed && !isTurned ? find(third) : nullptr;
             before && CutPairGStep::cuttingWith(first, before))
@@ -92,7 +93,7 @@ private:
     Arr<CDAutoJoin>* m_requests;
 };
 
-// Other joints are cleaned up by ConcreteJoinGSteps.
+// All other joints are cleaned up by ConcreteJoinGSteps.
 void collectAtJoint(const ADocument* doc, const Element* element, const CDJoinInfo& join, int ownIndex,
                     Arr<CDAutoJoin>* requests) {
     const JoinCleanupKind kind = classifyJoinCleanup(doc, join);
@@ -143,7 +144,7 @@ void rejoinLegacyAtJoin(ADocument* doc, const Element* element, int end, const E
 
 namespace {
 
-constexpr int kMayFirstBeJoined = 5868, kMaySecondBeJoined = 5869;  // what the filter is asked
+constexpr int kMayFirstBeJoined = 5868, kMaySecondBeJoined = 5869;  // the filter's questions
 
 void joinToColumn(FamilyInstance* member, int end, FamilyInstance* column, bool* changed) {
     const bool isNew = addStepWith(member, end, EndInfo(column->getId(), -1), changed);
@@ -162,7 +163,7 @@ void joinEnds(const CDAutoJoin& request, Element* element, Element* other, bool*
             addStepWith(inst, otherEnd.getEnd(), end, changed);
     }
     *changed |= turnCut(element, other);
-    // In the corner of walls all of them are in the way.
+    // In a corner of walls, every wall there cuts the member.
     const auto* member = asKindOf<FamilyInstance>(element);
     if (!member || !asKindOf<VWall>(other) || !isEnd(end.getEnd()))
         return;
@@ -194,11 +195,12 @@ void applyLegacyAutoJoins(ADocument* doc, const Arr<CDAutoJoin>& joins, const Au
         *changed = *changed || isAnyChanged;
 }
 
-// ---- Ends that rest on one column ----------------------------------------------------------------------------------
+// ---- Ends supported by the same column -----------------------------------------------------------------------------
 
 namespace {
 
-// The ends that rest there at one height, the longest list that one of them has recorded first.
+// The ends supported by the column at the same height. Starts with the longest list that any of their steps has
+// recorded.
 Arr<EndInfo> collectColumnJoinChildren(const ADocument* doc, const FamilyInstance* column, const FamilyInstance* member,
                                        int end) {
     Arr<EndInfo> children, found;

@@ -1,5 +1,5 @@
-// Joins that AdjustEndGSteps clean up: they are collected as requests for pairs of ends, and applied one after the
-// other.
+// Automatic joins for ends that are cleaned up by AdjustEndGSteps. They are collected as requests for pairs of ends,
+// then applied one by one.
 #pragma once
 
 #include "Kernova/Curves/CDJoinInfo.h"
@@ -8,7 +8,7 @@ class ADocument;
 class Element;
 class FamilyInstance;
 
-// Type 8 of auto joins is the clean-up of concrete. Ends of -1: all joints of the element.
+// Auto-join type 8 is the clean-up of concrete joins. An end of -1 stands for all joints of the element.
 inline constexpr int kCleanupJoinType = 8;
 inline CDAutoJoin makeCleanupRequest(const EndInfo& first, const EndInfo& second, bool cutAnew = false) {
     return CDAutoJoin(first.getElementId(), second.getElementId(), first.getEnd(), second.getEnd(), cutAnew,
@@ -16,12 +16,13 @@ inline CDAutoJoin makeCleanupRequest(const EndInfo& first, const EndInfo& second
 }
 inline bool isCleanupRequest(const CDAutoJoin& join) { return join.getType() == kCleanupJoinType; }
 
-// What an element still lacks at its joints.
+// Collects the joins that are still missing at the element's joints.
 void collectLegacyAutoJoins(const ADocument* doc, const Element* element, Arr<CDAutoJoin>* joins);
-// Those for ends only. The filter, which may be null, says who may be joined; `changed`, which may be null, is set,
-// never cleared.
+// Applies requests in which at least one side is an end. The filter decides which elements may be joined; `changed` is
+// set, never cleared. Both may be null.
 void applyLegacyAutoJoins(ADocument* doc, const Arr<CDAutoJoin>& joins, const AutoJoinFilter* filter, bool* changed);
-// Both for one joint, after the end was joined to the other.
+// Collects and applies the requests for a single joint, after the end was joined to `other`.
 void rejoinLegacyAtJoin(ADocument* doc, const Element* element, int end, const EndInfo& other);
-// After an end of the member came to rest on a column or foundation. What rests there too is joined with it.
+// Called when an end of the member has been placed on a column or foundation. Joins the member to it, and to other
+// members on the same column.
 void reapplyLegacyJoinAtEnd(ADocument* doc, FamilyInstance* carrier, FamilyInstance* member, int end, bool* changed);

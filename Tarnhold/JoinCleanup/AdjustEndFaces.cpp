@@ -1,4 +1,4 @@
-// The faces at which an adjusted end stops, and the faces of joined elements that can stand for them.
+// Finds the faces that cut off an adjusted end, and the matching faces of joined elements.
 #include "Formex/CurveTools.h"
 #include "Formex/Face.h"
 #include "Formex/FaceTools.h"
@@ -25,7 +25,7 @@ Err AdjustEndGStep::getGeomControlFacesForWrite(FamilyInstance* inst, int end,
 
 namespace {
 
-// The face of a joined element that lies on the face at which the end stops.
+// Finds the face of a joined element that coincides with the face that cuts off the end.
 class CoveringFace {
 public:
     explicit CoveringFace(const Face& face) : m_face(face) { GOutliner::computeOutline(&face, &m_box); }
@@ -68,8 +68,8 @@ private:
 
 }  // namespace
 
-// For whoever wants the other side of a joint. Dimensions ask in vain, and need no answer: as long as the member has
-// the face, they measure that; and of a face that is gone nobody can tell where it lay.
+// Finds the other side of a joint. Dimensions call this, too, but don't need it: while the member's face exists they
+// use that one, and once it has gone its position is unknown.
 bool AdjustEndGStep::replaceRef(int geomId, int* newGeomId, ElementId* newElementId) const {
     const auto* inst = asKindOf<FamilyInstance>(getElement());
     const auto* face = inst && inst->getCurveDriver() ? asKindOf<const Face>(inst->getGeometryFromId(geomId)) : nullptr;

@@ -98,7 +98,7 @@ bool AdjustEndGStep::isGeomArrayValid() const {
                        [](const OffsetEndInfo& record) { return record.getElementId().isValid(); });
 }
 
-// ---- Columns and foundations that carry the end --------------------------------------------------------------------
+// ---- Columns and foundations that support the end ------------------------------------------------------------------
 
 bool AdjustEndGStep::hasColumnOrFootingJoined() const {
     const auto* inst = asKindOf<FamilyInstance>(getElement());
@@ -114,7 +114,7 @@ bool AdjustEndGStep::hasColumnOrFootingJoined() const {
         else if (other->getCategoryId() == OST_StructuralColumns)
             isJoined = StructJoinCleanup::cleansLikeConcrete(other->structMaterial());
     }
-    // A column to which the end refers has the last word.
+    // A column referenced by the end takes precedence.
     for (const ElementId carrier : inst->getCarriers(m_end))
         if (const auto* column = asKindOf<FamilyInstance>(getOtherElement(carrier));
             column && column->getCategoryId() == OST_StructuralColumns)

@@ -1,5 +1,5 @@
-// Cleans up one end of a concrete member by a single face: it is cut off where it meets another. Members whose joint a
-// ConcreteJoinGStep cannot clean up get it, such as sloping ones, and those of older documents have kept it.
+// Cleans up one end of a concrete member by cutting it off where it meets another element. Used in joints that
+// ConcreteJoinGStep doesn't support, such as those of sloping members, and for members from older documents.
 #pragma once
 
 #include "JoinCleanup/CleanedEndGStep.h"
@@ -14,36 +14,37 @@ public:
 
     static const AdjustEndGStep* getAdjustEndGStep(const Element* element, int end) { return findAtEnd(element, end); }
     static AdjustEndGStep* getAdjustEndGStepForWrite(Element* element, int end);
-    // False when there is one. With the flag a ConcreteJoinGStep may take its place as soon as the joint allows it.
+    // False if the end already has one. With `allowAutomaticUpgrade`, a ConcreteJoinGStep replaces it once the joint
+    // supports that.
     static bool addAdjustEndGStep(Element* element, int end, bool allowAutomaticUpgrade);
-    // Whether a step knows the element; for -1 whether there is a step.
+    // Whether one of the element's steps has recorded `id`; for -1, whether the element has a step at all.
     static bool hasAdjustEndGStep(const Element* element, ElementId id);
 
     bool allowsAutomaticUpgrade() const { return m_bAllowAutomaticUpgrade; }
 
-    // ---- Records
-    // Those of what rests on the same column follow that one, and go with it.
-    void addGeomJoinedForParent(ElementId parentId, const Arr<EndInfo>& infos);  // in place of those recorded so far
+    // ---- Records of joined elements
+    // Members supported by the same column are recorded with it as their parent, and removed together with it.
+    void addGeomJoinedForParent(ElementId parentId, const Arr<EndInfo>& infos);  // replaces the existing ones
     void getGeomJoinedForParent(ElementId parentId, Arr<EndInfo>* infos) const;
     double getGeomJoinedOffset(int index) const;
     void setGeomJoinedOffset(int index, double offset);
-    // Appends copies of the records that are not in the list, the last one first; returns how many are in it then. With
-    // the flag only those that are held neither by the curve nor by a column.
+    // Appends copies of the records that aren't in the list yet, last one first, and returns the new size of the list.
+    // `onlyUnattached`: without those held by the curve or by a column.
     int copyGeomJoinedFromStep(Arr<OffsetEndInfo>* infos, bool onlyUnattached) const;
 
-    // ---- Who meets at the end now
-    // (JoinedEndsMerge.cpp) As ConcreteJoinGStep does it; `merged` keeps the recorded offsets.
+    // ---- Elements that meet at the end now
+    // (JoinedEndsMerge.cpp) Same as for ConcreteJoinGStep; `merged` keeps the recorded offsets.
     static void mergeEndInfosWithGeomJoined(const FamilyInstance* inst, const Arr<EndInfo>* current, int end,
                                             Arr<OffsetEndInfo>* merged, Arr<EndInfo>* removed, bool forParents);
-    // The end rests on a column or foundation that is cleaned up together with it.
+    // Whether the end is supported by a column or foundation that is cleaned up together with it.
     bool hasColumnOrFootingJoined() const;
-    const FamilyInstance* getNonCDGeomJoiner(int* index = nullptr) const;  // the first recorded one; null: none
+    const FamilyInstance* getNonCDGeomJoiner(int* index = nullptr) const;  // first recorded column or footing
 
     // ---- The end face (AdjustEndFaces.cpp)
     Err getGeomControlFacesForWrite(FamilyInstance* inst, int end, kvo::Map<Geometry*, Arr<Face*>>& controlFaces) const;
-    // The face of a joined element that lies on one of its own.
+    // Finds the face of a joined element that coincides with the face `geomId`.
     bool replaceRef(int geomId, int* newGeomId, ElementId* newElementId) const override;
-    // The outermost curves on either side of the middle one (MiterCut.cpp).
+    // The outermost curves on either side of the centre curve (MiterCut.cpp).
     static Err getCurvesForJoin(const OwnerArr<GCurve>& curves, const GCurve* center, const int& end,
                                 const double (&normal)[3], const GCurve** first, const GCurve** second);
 
@@ -63,12 +64,13 @@ public:
 
 protected:
     bool isGeomArrayValid() const;
-    // (JoinsOnColumns.cpp) An end that rests on a column ends there.
+    // (JoinsOnColumns.cpp) An end supported by a column ends there.
     void processNonCDGeomJoinEndInfos(const ControlledDocAccess& doc, Arr<OffsetEndInfo>& joined) const;
-    // (AdjustEndTarget.cpp) Cuts the end off at what it meets. After a failure the solids are as they were.
+    // (AdjustEndTarget.cpp) Cuts the end off at the elements that it meets. On failure the solids are unchanged.
     Err joinStructElemGeom(FamilyInstance* inst, const std::vector<EndFaces>& endFaces,
                            const Arr<OffsetEndInfo>& merged);
-    // (AdjustEndLaterJoins.cpp) For a member behind the first two. Err_NotApplicable: it meets nobody.
+    // (AdjustEndLaterJoins.cpp) For members after the first two of the joint. Err_NotApplicable if there is nothing to
+    // cut the end.
     Err buildLaterElementTargetGeom(int index, FamilyInstance* inst, const Arr<OffsetEndInfo>& merged, Geometry* target,
                                     Arr<ShapeHandleForEndAdjust>& handles) const;
     void mergeHandles(FamilyInstance* inst, Arr<ShapeHandleForEndAdjust>& newHandles);

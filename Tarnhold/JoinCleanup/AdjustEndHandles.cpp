@@ -23,7 +23,7 @@
 
 #include <algorithm>
 
-// ---- Keeping them --------------------------------------------------------------------------------------------------
+// ---- Storing the controls ------------------------------------------------------------------------------------------
 
 void AdjustEndGStep::mergeHandles(FamilyInstance* inst, Arr<ShapeHandleForEndAdjust>& newHandles) {
     if (newHandles.empty())
@@ -77,7 +77,7 @@ void AdjustEndGStep::addShapeHandlesToGRep() {
     }
 }
 
-// ---- Moving them ---------------------------------------------------------------------------------------------------
+// ---- Moving the controls -------------------------------------------------------------------------------------------
 
 void moveHandleIfApplicable(FamilyInstance* inst, const double* move, const Pick& pick, bool* isHandle,
                             Arr<Atom>* atoms) {
@@ -117,7 +117,7 @@ void moveHandleIfApplicable(FamilyInstance* inst, const double* move, const Pick
     }
 }
 
-// Perhaps besides a footing.
+// There may also be a footing.
 static bool isOnColumn(const FamilyInstance& inst, int end) {
     const ADocument* doc = inst.getDocument();
     const std::array<ElementId, 2> carriers = inst.getCarriers(end);

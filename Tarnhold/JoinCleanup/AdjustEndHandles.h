@@ -1,4 +1,4 @@
-// Controls at the ends of members that are cleaned up by AdjustEndGSteps.
+// Controls at ends that are cleaned up by AdjustEndGSteps.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -8,9 +8,9 @@ class Atom;
 class FamilyInstance;
 class Pick;
 
-// When the pick is such a control, the face at which the end stops goes along with the move. With a list it only names
-// what would change.
+// If the pick is such a control, moves the face that cuts off the end. If `atoms` isn't null, only lists what would
+// change.
 void moveHandleIfApplicable(FamilyInstance* inst, const double* move, const Pick& pick, bool* isHandle,
                             Arr<Atom>* atoms);
-// After a member was moved: columns and foundations that its ends have left are no longer joined to them.
+// After a member was moved: removes the joins to columns and foundations that its ends no longer reach.
 void removeDetachedFootingJoins(FamilyInstance* inst);

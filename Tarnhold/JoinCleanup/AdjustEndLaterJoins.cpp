@@ -1,5 +1,5 @@
-// A member behind the first two who meet at an end stops at those that stand next to it, one on either side: at the
-// line that runs along the one to where both meet, and along the other from there.
+// Cuts off the end of a member that comes third or later in a joint. It stops at its neighbours on either side: the cut
+// follows a line along one neighbour to where both lines meet, and from there the line along the other.
 #define A_SOURCE "Elem\\StructJoinCleanup"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Formex/CurveTools.h"
@@ -33,7 +33,7 @@ const CurveDriver* getDriver(const Element* element) {
     return driver && driver->getCurve() ? driver : nullptr;
 }
 
-// ---- The line that runs along a neighbour --------------------------------------------------------------------------
+// ---- Neighbours and the lines along them ---------------------------------------------------------------------------
 
 struct Neighbour {
     Neighbour(const ADocument* doc, const OffsetEndInfo& record, bool isLargest)
@@ -45,14 +45,14 @@ struct Neighbour {
     bool isSide() const { return record.getEndInfo().isSide(); }
     int getEnd() const { return record.getEnd(); }
     bool startsHere() const { return driver->isTangAtControlSameAsCurve(getEnd()); }
-    // On which side of the neighbour the member is.
+    // The side of the neighbour that the member is on.
     int getSide() const { return isSide() ? getEnd() - LeftSide : startsHere() == isLargest ? 0 : 1; }
 
-    // The recorded offset leads away from the member.
+    // A positive offset points away from the member.
     bool makeLine(const Plane& plane) {
         middle = projectCurveOnToPlane(*driver->getCurve(), plane);
         const double offset = clampJoinOffset(record.getOffset(), getHalfJoinWidth(element));
-        if (middle)  // a round wall looks like an ellipse from a sloping member, and an ellipse has no curve beside it
+        if (middle)  // to a sloping member a round wall looks like an ellipse, which can't be offset
             line = offset == 0.0 ? middle->copy() : middle->offset(getSide() == 0 ? offset : -offset, plane.getNorm());
         return line != nullptr;
     }
@@ -75,10 +75,10 @@ struct Neighbour {
     const CurveDriver* driver;
     bool isLargest;
     Owner<GCurve> middle, line;  // in the plane of the member
-    double param = 0;            // where both lines meet
-    double angle = 0;            // between the member and the way that the line goes on from there
-    bool runsOn = true;          // the line is kept from there to its end, not from its start
-    bool isDropped = false;      // the member does not reach it
+    double param = 0;            // where the two lines meet
+    double angle = 0;            // between the member and the rest of the line
+    bool runsOn = true;          // keep the part from `param` to the end, otherwise the part before `param`
+    bool isDropped = false;      // the member doesn't reach the line
 };
 
 class LaterTarget {
@@ -131,7 +131,7 @@ public:
     }
 
 private:
-    // ---- One neighbour, which the member meets end to end: both may lie in one line with a third one.
+    // ---- A single neighbour, met end to end. It may be in line with a third member.
     Err findWhetherStraightOn() {
         double angle = 0;
         bool isSquare = false;
@@ -158,7 +158,7 @@ private:
         return Err_Success;
     }
 
-    // ---- Two that run in one direction
+    // ---- Parallel neighbours
     Err findWhetherParallel(const Plane& plane) {
         XYZ directionOfA, directionOfB, crossing;
         if (!m_a.getDirection(m_point, &directionOfA) || !m_b.getDirection(m_point, &directionOfB))
@@ -173,7 +173,7 @@ private:
         return Err_Success;
     }
 
-    // With the control nearest to the member, if that one reaches it.
+    // Uses the neighbour's nearest control that the member reaches.
     bool turnIntoEndJoin(Neighbour* neighbour, const Plane& plane) const {
         Arr<int> controls;
         neighbour->driver->getControlParamIds(&controls);
@@ -237,7 +237,7 @@ private:
         return Err_Success;
     }
 
-    // The lines run side by side, and the end of the member has a step. There is none when it would lead backwards.
+    // For parallel lines, the end of the member gets a step from one to the other, unless that would lead backwards.
     Err getZigZagMiddleCurve() {
         XYZ pointOfA = m_a.line->getPoint(m_a.param, false), pointOfB = m_b.line->getPoint(m_b.param, false);
         double paramOfA = m_a.param, paramOfB = m_b.param;
@@ -257,7 +257,8 @@ private:
         return Err_Success;
     }
 
-    // When only one of both is among the first two of the joint, the step lies along the side of the other of these.
+    // If only one of the neighbours is among the first two members of the joint, the step follows the side of the other
+    // one of these two.
     Err moveToFirstOfJoint(XYZ* pointOfA, double* paramOfA, XYZ* pointOfB, double* paramOfB, bool* isCorner) const {
         int indexOfA = -1, indexOfB = -1;
         if (getElemIndexInEndInfoList(m_a.element->getId(), m_merged, &indexOfA) ||
@@ -292,7 +293,7 @@ private:
         return Err_Success;
     }
 
-    // ---- Which of the lines the member reaches
+    // ---- Lines that the member reaches
     Err dropWhatIsNotReached() {
         const double halfWidth = 0.5 * m_driver.getJoinWidth(&m_member), eps = TessEpsCntrl().getVertexEps();
         const double toA = m_driver.isTangAtControlSameAsCurve(m_end) ? halfWidth : -halfWidth;
@@ -306,7 +307,7 @@ private:
                 neighbour->isDropped = true;
             findKeptPart(neighbour);
         }
-        // Lines that lie on each other are one.
+        // Merge lines that coincide.
         if (m_isParallel && !m_a.isDropped && !m_b.isDropped && !m_triedStep) {
             const Owner<GCurve> longer = m_b.line->copy();
             const double span = longer->getEndParam(1) - longer->getEndParam(0);
@@ -337,7 +338,7 @@ private:
             neighbour->isDropped = true;
     }
 
-    // ---- The shell along both
+    // ---- The surface along both neighbours
     Err buildAlongBoth(Geometry* target, Arr<ShapeHandleForEndAdjust>* handles) {
         Owner<GCurve> top, bottom;
         XYZ normal;
@@ -364,7 +365,7 @@ private:
         return extrudeShellFromCurveLoop(target, loop, normal, 2 * height) ? Err_Failure : Err_Success;
     }
 
-    // That of the second neighbour leads to where both meet, that of the first one from there.
+    // The part along the second neighbour leads to the meeting point, the part along the first one away from it.
     Owner<GCurve> makePart(const Neighbour& neighbour, Arr<ShapeHandleForEndAdjust>* handles) const {
         Owner<GCurve> part = neighbour.line->copy();
         const double from = neighbour.runsOn ? neighbour.param : part->getEndParam(0);
@@ -386,7 +387,7 @@ private:
         return part;
     }
 
-    // At one end, until the member ends on it in all of its width.
+    // Extends the curve at one end until it covers the full width of the member.
     bool extendTargetCurve(GCurve* part, int end, double angle) const {
         double length = m_driver.getCurve()->approxLength();
         if (const double sine = std::fabs(std::sin(angle)); sine > kVecTolerance)
@@ -409,15 +410,15 @@ private:
     const int m_end, m_index;
     const Arr<OffsetEndInfo>& m_merged;
     const ADocument* m_doc;
-    Neighbour m_a, m_b;  // those with the largest and the smallest angle
+    Neighbour m_a, m_b;  // with the largest and the smallest angle
     const bool m_isSameNeighbour;
-    XYZ m_point, m_normal, m_direction;  // of the end; outward
+    XYZ m_point, m_normal, m_direction;  // of the end, pointing outwards
     bool m_isParallel = false, m_isStraightOn = false, m_turnsLeft = false;
     bool m_triedStep = false;
     Owner<GCurve> m_step;
 };
 
-// Those with the largest and the smallest angle among the records before its own; -1: there is nobody.
+// The records with the largest and the smallest angle among those before `ownIndex`; -1 if there are none.
 void findLegacyJoinNeighbourIndices(const FamilyInstance& inst, const Arr<OffsetEndInfo>& records, int ownIndex,
                                     int end, int* largest, int* smallest) {
     const ViewFromEnd view(inst, end);

@@ -1,4 +1,4 @@
-// The step that cuts off an adjusted end.
+// Regenerates an adjusted end.
 #define A_SOURCE "Elem\\StructJoinCleanup"
 #include "Instances/FamilyInstance.h"
 #include "JoinCleanup/AdjustEndGStep.h"
@@ -7,8 +7,8 @@
 #include "Kernova/Instances/CopyGeomToInstGStep.h"
 #include "Ostrel/DbgWarn.h"
 
-// In older documents the end faces of a cleaned end belong to the step that copies the type. What refers to them finds
-// them here from now on.
+// In older documents the faces at a cleaned-up end belong to the step that copies the type. Takes them over, so that
+// references to them keep working.
 void AdjustEndGStep::takeOverEndFaces(const Element* element) {
     if (getVersion() != 0 || getFaceHists().size() != 0 || getEdgeHists().size() != 0)
         return;

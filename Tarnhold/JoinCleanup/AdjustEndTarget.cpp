@@ -63,7 +63,7 @@ void buildSideJoinTargetFace(const FamilyInstance* inst, int end, ElementId join
 
 namespace {
 
-// Which of the sides of the member, as FamInstCurveDriver counts them, reach the surface not too far from the end.
+// Which sides of the member reach the surface near the end, as a bit mask. Sides are numbered as in FamInstCurveDriver.
 Err getTouchingBoundingSurfaces(const FamilyInstance* inst, int end, const Surface& target, unsigned* mask) {
     const FamInstCurveDriver* driver = inst->getFamInstCurveDriver();
     OwnerArr<Surface> surfaces;
@@ -86,7 +86,7 @@ Err getTouchingBoundingSurfaces(const FamilyInstance* inst, int end, const Surfa
     return Err_Success;
 }
 
-// An end at a column, or at the end of a wall, is cut square in plan where its curve ends.
+// At a column, or at the end of a wall, the member is cut off at the end of its curve, perpendicular in plan.
 Err addSquareEnd(const FamilyInstance* inst, int end, Geometry* target) {
     XYZ outward;
     if (!getCurveDirectionAtEnd(inst, end, &outward, false))
@@ -133,7 +133,7 @@ Err buildFirstElementsTargetGeom(int index, const FamilyInstance* inst, int end,
     return Err_Success;
 }
 
-// ---- The end itself ------------------------------------------------------------------------------------------------
+// ---- Cutting the end -----------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -152,8 +152,8 @@ void moveHandlesToSewnFaces(const Arr<Face*>& faces, Arr<ShapeHandleForEndAdjust
 
 }  // namespace
 
-// What an end would fill if nobody was there: up to where its line ends, square to that. Null for members with round
-// sides, whose faces can't be distinguished afterwards, and where it can't be made.
+// The end as it would be without neighbours: perpendicular to its line, and as long. Null on failure, and for members
+// with curved sides, whose faces couldn't be distinguished afterwards.
 static Owner<Geometry> makeSquareEnd(const FamilyInstance& inst, int whichEnd, const EndFaces& end) {
     XYZ outward;
     if (!getCurveDirectionAtEnd(&inst, whichEnd, &outward, false) || vecUnit(&outward))

@@ -1,4 +1,4 @@
-// The faces at which an end stops that an AdjustEndGStep cleans up.
+// The faces that cut off an end cleaned up by an AdjustEndGStep.
 #pragma once
 
 #include "JoinCleanup/JoinRecords.h"
@@ -8,18 +8,18 @@ class FamilyInstance;
 class Geometry;
 class Surface;
 
-// For one of the first two who meet, against the other one. Err_NotApplicable: the end does not reach him.
+// For the first two members of a joint, against each other. Err_NotApplicable if the end doesn't reach the other.
 Err buildFirstElementsTargetGeom(int index, const FamilyInstance* inst, int end, const Arr<OffsetEndInfo>& merged,
                                  Geometry* target, Arr<ShapeHandleForEndAdjust>* handles);
-// A surface along the middle of a wall or beam, away from there by the recorded offset. The side is the one that the
-// end comes from: 0 left, 1 right. Null for any others.
+// A surface along the centre of a wall or beam, moved by the recorded offset. `side` is the side that the end comes
+// from: 0 left, 1 right. Null for other elements.
 Owner<Surface> getJoinTargetSurface(const OffsetEndInfo& record, const Element* joined, int side);
-// Adds the face, and the handle that moves it.
+// Adds the face, and the control that moves it.
 void buildSideJoinTargetFace(const FamilyInstance* inst, int end, ElementId joinedId, Owner<Surface> surface,
                              Geometry* target, Arr<ShapeHandleForEndAdjust>* handles);
 
-double getHalfJoinWidth(const Element* element);  // of a wall or member; 0 for any others
-// No end leaves the neighbour on the far side, nor stops before him.
+double getHalfJoinWidth(const Element* element);  // for walls and members; otherwise 0
+// Keeps the end from stopping outside the neighbour, on either side.
 double clampJoinOffset(double offset, double halfWidth);
-// It hangs a little below the face.
+// The control is placed half a foot below the point.
 ShapeHandleForEndAdjust makeEndHandle(const XYZ& point, const XYZ& direction, ElementId joinedId);

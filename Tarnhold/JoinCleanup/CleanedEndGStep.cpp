@@ -34,7 +34,7 @@ AString named(const char* text) {
     return AString::format(text, Step::s_GetARunTimeClass()->getName());
 }
 
-// Those that rest on the same column as a removed record go with it.
+// When the record of a column is removed, the records of members on that column are removed, too.
 void removeChildren(Arr<EndInfo>*, const EndInfo&) {}
 void removeChildren(Arr<OffsetEndInfo>* records, const EndInfo& parent) {
     for (int i = records->size() - 1; parent.getEnd() < 0 && i >= 0; --i)
@@ -136,7 +136,7 @@ void CleanedEndGStep<Step, Record>::flipSides(ElementId id) {
             substGeomJoined(i, EndInfo(id, getOtherSide(info.getEnd()), info.getFlag()));
 }
 
-// ---- Elements that take the place of others ------------------------------------------------------------------------
+// ---- Replaced elements ---------------------------------------------------------------------------------------------
 
 template <class Step, class Record>
 const Step* CleanedEndGStep<Step, Record>::findAtEnd(const Element* element, int end) {
@@ -263,7 +263,7 @@ Err CleanedEndGStep<Step, Record>::getGeomParsingFilter(GFilterTestData& filter)
     return Err_Success;
 }
 
-// ---- Before an end is cleaned up -----------------------------------------------------------------------------------
+// ---- Before cleaning up an end -------------------------------------------------------------------------------------
 
 template <class Step, class Record>
 bool CleanedEndGStep<Step, Record>::findWhoMeets(const FamilyInstance* inst, bool isCarried, Arr<Record>* joined) {
@@ -304,7 +304,7 @@ bool CleanedEndGStep<Step, Record>::findWhoMeets(const FamilyInstance* inst, boo
     return true;
 }
 
-// ---- For after the regeneration ------------------------------------------------------------------------------------
+// ---- Changes made after regeneration -------------------------------------------------------------------------------
 
 template <class Step, class Record>
 void CleanedEndGStep<Step, Record>::addRemoveStepCallback(const ControlledDocAccess&) const {

@@ -1,5 +1,5 @@
-// What the two steps that clean up an end of a member have in common, ConcreteJoinGStep and AdjustEndGStep: a member
-// has at most one of each class for an end, and the step records whom the end was joined to.
+// The common base of the two steps that clean up an end of a member, ConcreteJoinGStep and AdjustEndGStep. A member has
+// at most one step of each class per end. The step records the elements that the end was joined to.
 #pragma once
 
 #include "JoinCleanup/JoinRecords.h"
@@ -16,25 +16,25 @@ class CleanedEndGStep : public GeomStep {
 public:
     int getEnd() const { return self().m_end; }
 
-    // ---- Records. Two are the same when they name the same end of the same element.
+    // ---- Records. Two records are equal if they refer to the same end of the same element.
     const Arr<Record>& getGeomJoined() const { return self().m_geomJoined; }
     int countGeomJoined() const { return getGeomJoined().size(); }
     bool hasGeomJoined(const EndInfo& info) const { return findLast(info) >= 0; }
     bool hasIdAsGeomJoined(ElementId id) const;
-    int addToGeomJoined(const EndInfo& info);  // does nothing when it is there; returns how many there are
-    // One by its place, all with a negative one; the last one that is the same, or that is of the element. False: none
-    // was.
+    int addToGeomJoined(const EndInfo& info);  // ignored if already recorded; returns the number of records
+    // Removes the record at an index (all if it is negative), the last equal one, or the last one of an element. False
+    // if there was none.
     bool rmvGeomJoined(int index);
     bool rmvGeomJoined(const EndInfo& info) { return rmvFound(findLast(info)); }
     bool rmvGeomJoined(ElementId id);
-    // All that are named, or every one for null. True when an element went that still exists.
+    // Removes the given records, or all if null. True if any of the removed elements still exists.
     bool rmvGeomJoinedArr(const Arr<EndInfo>* infos);
-    // These two touch nothing: the end stays joined to the same.
+    // These two don't touch the step, because the end stays joined to the same elements.
     bool substGeomJoined(int index, const EndInfo& info);
     void flipSides(ElementId id);
 
-    // ---- Elements that take the place of others
-    // The element gets the steps of the one that it replaces, in place of its own.
+    // ---- Replaced elements
+    // Replaces the steps of the element by those of the element that it replaces.
     static void preserveDataOnReplaceHelper(Element* element, const Element* replaced);
     static void updateForSubstitution(FamilyInstance* inst, const Arr<Substitution>& substitutions, int end);
 
@@ -52,12 +52,12 @@ protected:
     using GeomStep::GeomStep;
     static const Step* findAtEnd(const Element* element, int end);
     Err getGeomParsingFilter(GFilterTestData& filter) const;
-    // All that meet the end now, in their order, before it is cleaned up. False: nobody does, or the step is to go.
+    // Finds all elements that meet at the end now, in order. False if there are none, or if the step must be removed.
     bool findWhoMeets(const FamilyInstance* inst, bool isCarried, Arr<Record>* joined);
 
-    // ---- For after the regeneration, which must not change what it works on
+    // ---- For changes that must wait until regeneration has finished
     void addRemoveStepCallback(const ControlledDocAccess& doc) const;
-    void addRemovedEndInfosCallback(const ControlledDocAccess& doc, Arr<EndInfo>* removed) const;  // takes them over
+    void addRemovedEndInfosCallback(const ControlledDocAccess& doc, Arr<EndInfo>* removed) const;  // takes ownership
 
 private:
     Step& self() { return static_cast<Step&>(*this); }

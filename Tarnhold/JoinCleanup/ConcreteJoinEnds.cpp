@@ -20,7 +20,7 @@
 
 namespace {
 
-// Straight on from the end of a bent member, with its section.
+// Extends the end of a bent member straight on, with the same section.
 Err makeCurvedEndExtension(const FamilyInstance* member, int end, double length, Geometry* solid, int* tagCounter) {
     const FamInstCurveDriver* driver = member->getFamInstCurveDriver();
     Owner<GCurve> driving, middle;

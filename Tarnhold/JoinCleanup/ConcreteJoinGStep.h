@@ -1,5 +1,6 @@
-// Cleans up one end of a concrete member: where it meets others it runs into them, up to their far side or to a common
-// face. The order of the joint says which one goes through. Its records keep the order in which the ends were joined.
+// Cleans up one end of a concrete member: it extends into the members that it meets, up to their far side or to a
+// shared face. The order of the joint decides which member runs through. The records keep the order in which the ends
+// were joined.
 #pragma once
 
 #include "JoinCleanup/CleanedEndGStep.h"
@@ -12,15 +13,15 @@ class Geometry;
 class ConcreteJoinGStep : public CleanedEndGStep<ConcreteJoinGStep, EndInfo> {
     A_CLASS(ConcreteJoinGStep)
 public:
-    // By the angles at which the members meet in plan.
+    // The kind of corner, from the angles between the members in plan.
     enum class BeamJoinType : int {
-        None = -1,   // not known, or nobody to meet
-        Square = 0,  // each ends at the far side of the other
-        Mitre = 1,   // almost straight on: they share a slanting face
-        Sharp = 2,   // the corner is sharper than a right angle: a prism fills what both leave open
-        Open = 3,    // all lie in less than half a turn: nobody goes through
+        None = -1,   // unknown, or there is only one member
+        Square = 0,  // each member ends at the far side of the other
+        Mitre = 1,   // almost straight on: they share a sloping face
+        Sharp = 2,   // an acute angle: a prism fills the corner that both leave open
+        Open = 3,    // all members are within half a turn: none runs through
     };
-    // What others keep beside the step, for both of its sides.
+    // Data that other modules store with the step, for both of its sides.
     enum class NeighborType : int { None = 0 };
 
     ConcreteJoinGStep(Element* element, int end);
@@ -29,8 +30,9 @@ public:
         return findAtEnd(element, end);
     }
     static ConcreteJoinGStep* getConcreteJoinGStepForWrite(Element* element, int end);
-    static bool addConcreteJoinGStep(Element* element, int end);  // false when there is one
-    // Whether a step knows the element, or the end rests on it or is joined to it; for -1 whether there is a step.
+    static bool addConcreteJoinGStep(Element* element, int end);  // false if it already has one
+    // Whether the element is recorded by a step, or the end is joined to it or supported by it; for -1, whether there
+    // is a step at all.
     static bool hasConcreteJoinGStep(const Element* element, ElementId id);
 
     BeamJoinType getBeamJoinType() const { return m_joinType; }
@@ -44,29 +46,29 @@ public:
     bool getJoinToColumnOnly() const { return m_columnCleanupOnly; }
     void setJoinToColumnOnly(bool only) { set(m_columnCleanupOnly, only); }
 
-    // Appends copies of the records that are not in the list; returns how many are in it then. With the flag those are
-    // left out that are held by a column: the column itself, and what rests on the same one.
+    // Appends copies of the records that aren't in the list yet, and returns the new size of the list.
+    // `withoutColumns`: without the column that supports the end, and the members on the same column.
     int copyGeomJoinedFromStep(Arr<EndInfo>* infos, bool withoutColumns) const;
 
     // ---- The joint of an end (ConcreteJoins.cpp)
     static Err getAllElemsAtCDJoin(const Element* element, int end, CDJoinInfo* info);
-    // The user has said who goes through: for all members of the joint.
+    // Whether the user has decided which member runs through. Applies to all members of the joint.
     static bool getUserDefinedJoin(const ControlledDocAccess& doc, const Element* element, int end);
     static void setUserDefinedJoin(const ControlledDocAccess& doc, Element* element, int end, bool userDefined);
 
-    // ---- Ends that meet on a column, which no curve joins (JoinsOnColumns.cpp). Err_NotApplicable: the end has no
-    // column or no step. What the step has recorded of them; with the flag also all others that rest there.
+    // ---- Ends that meet on a column without their curves being joined (JoinsOnColumns.cpp). Err_NotApplicable if the
+    // end has no column or no step. Returns the recorded ends; with `addColumnChildren` also all others on that column.
     static Err getStructGeomJoined(const ADocument* doc, const Element* element, int end, Arr<EndInfo>* joined,
                                    bool addColumnChildren);
     static Err setOrReorderStructGeomJoined(const ControlledConstDocAccess& doc, Element* element, int end,
                                             const Arr<EndInfo>& order, bool* changed);
 
-    // ---- Who meets at the end now (JoinedEndsMerge.cpp): those that are joined, and the recorded ones that still are.
-    // Those that are not any more are appended to `removed`, which may be null.
+    // ---- Elements that meet at the end now (JoinedEndsMerge.cpp): those joined to it, and recorded ones that still
+    // are. Recorded ones that no longer meet it are appended to `removed`, which may be null.
     static void mergeEndInfosWithGeomJoined(const FamilyInstance* inst, const Arr<EndInfo>* current, int end,
                                             Arr<EndInfo>* merged, Arr<EndInfo>* removed, bool forParents);
 
-    // The faces that close the member at the end, by solid (JoinControlFaces.cpp).
+    // The faces that close the member at this end, by solid (JoinControlFaces.cpp).
     Err getGeomControlFacesForWrite(FamilyInstance* inst, int end, kvo::Map<Geometry*, Arr<Face*>>& controlFaces) const;
 
     // GeomStep
@@ -76,7 +78,7 @@ public:
     Err regen(Element* element) override;
 
 protected:
-    // An end that rests on a column ends there, unless others at it lie nearer (JoinsOnColumns.cpp).
+    // An end supported by a column ends there, unless other members at the column are nearer (JoinsOnColumns.cpp).
     void processNonCDGeomJoinEndInfos(const ControlledDocAccess& doc, Arr<EndInfo>& joined) const;
 
 private:

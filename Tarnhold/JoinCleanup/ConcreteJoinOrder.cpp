@@ -22,7 +22,7 @@
 #include <cmath>
 #include <numbers>
 
-// ---- The steps of the members --------------------------------------------------------------------------------------
+// ---- Steps of the members ------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -83,23 +83,23 @@ void revertJoinMembersToLegacySteps(ADocument* doc, const CDJoinInfo& join, bool
     }
 }
 
-// ---- Who goes before whom ------------------------------------------------------------------------------------------
+// ---- Order of the members ------------------------------------------------------------------------------------------
 
 namespace {
 
 constexpr double kDegree = std::numbers::pi / 180;
-constexpr double kSameDirection = 0.1 * kDegree;  // what counts as one line, or as square
+constexpr double kSameDirection = 0.1 * kDegree;  // tolerance for parallel and perpendicular
 
 bool isMore(double a, double b) { return a > b + kVecTolerance; }
 bool isOneLine(double folded) { return folded < kSameDirection || folded > std::numbers::pi - kSameDirection; }
-// What members in one upright plane do there decides between them.
+// Members in the same vertical plane are compared by their angles in that plane.
 XYZ standUpright(const XYZ& direction) {
     XYZ flat(direction.x, direction.z, 0);
     vecUnit(&flat);
     return flat;
 }
 
-// The place of one end in the order: how far the section reaches from the line along which the member meets the others.
+// The rank of an end, based on how far its section extends from the line where the member meets the others.
 class CountBeamPriority {
 public:
     CountBeamPriority(const FamilyInstance& member, int end)
@@ -107,7 +107,7 @@ public:
 
     const EndInfo& getEndInfo() const { return m_info; }
     bool hasFailed() const { return m_hasFailed; }
-    // Nearly equal values are equal, so this is no order for std::sort.
+    // Not a strict weak ordering, because nearly equal values count as equal. Don't use it with std::sort.
     bool goesBefore(const CountBeamPriority& other) const {
         for (const auto value : {&CountBeamPriority::m_below, &CountBeamPriority::m_above, &CountBeamPriority::m_width})
             if (!almostEqual(this->*value, other.*value))
@@ -132,14 +132,14 @@ private:
         Outline section(line, line);
         for (const XYZ& corner : {turn(0, 0), turn(width, 0), turn(width, depth), turn(0, depth)})
             section.addPoint(corner);
-        const double lying = std::hypot(direction.x, direction.y);  // of a steep member less counts
+        const double lying = std::hypot(direction.x, direction.y);  // counts less for steep members
         m_width = section.getSize().x;
         m_above = (section.getMax().y - line.y) * lying;
         m_below = (line.y - section.getMin().y) * lying;
         return true;
     }
 
-    // Where the line of the member lies in the box of its section, from the lower corner.
+    // The position of the member's line in the bounding box of its section, from the lower corner.
     bool findLine(const FamilyInstance& member, const XYZ& low, const XYZ& high) {
         if (GeomPosUtil::isGeomJustificationEnabledForElement(&member)) {
             double across[2] = {0, 0}, upwards[2] = {0, 0};
@@ -195,7 +195,7 @@ private:
     bool m_hasFailed;
 };
 
-// Where each points, away from the joint. False: somebody has no direction.
+// The directions of the ends, away from the joint. False if one has no direction.
 bool getDirections(const ADocument* doc, const Arr<EndInfo>& ends, std::vector<XYZ>* directions) {
     for (const EndInfo& info : ends) {
         XYZ direction;
@@ -206,7 +206,7 @@ bool getDirections(const ADocument* doc, const Arr<EndInfo>& ends, std::vector<X
     return true;
 }
 
-// The first one that does not lie in one line with the leader comes second: these two make the corner.
+// Puts the first member that isn't in line with the leader in second place. These two form the corner.
 void chooseSecond(const ADocument* doc, Arr<EndInfo>* ranked) {
     std::vector<XYZ> directions;
     if (ranked->size() < 3 || !getDirections(doc, *ranked, &directions))
@@ -244,7 +244,7 @@ Arr<EndInfo> rankMembers(const ADocument* doc, const CDJoinInfo& join) {
     return ranked;
 }
 
-// ---- What kind of corner it is -------------------------------------------------------------------------------------
+// ---- Kind of corner ------------------------------------------------------------------------------------------------
 
 using BeamJoinType = ConcreteJoinGStep::BeamJoinType;
 
@@ -256,7 +256,7 @@ BeamJoinType classifyPair(double angle) {
     return angle < 159.9 * kDegree ? BeamJoinType::Square : BeamJoinType::Mitre;
 }
 
-// The gap is the largest one between neighbours.
+// `gap` is the largest angle between adjacent members.
 BeamJoinType classifyMany(double angle, double gap) {
     if (isOneLine(angle))
         return BeamJoinType::Square;
@@ -269,7 +269,7 @@ BeamJoinType classifyMany(double angle, double gap) {
     return angle < 159.9 * kDegree ? BeamJoinType::Square : BeamJoinType::Mitre;
 }
 
-// Whether all others lie between the first two, which make a sharp corner.
+// Whether the first two members form an acute angle and all others are between them.
 bool isWithinSharpCorner(const std::vector<XYZ>& directions) {
     const double corner = getAngleInPlan(directions[0], directions[1]);
     const XYZ& start = directions[vecAngle2d(directions[0], directions[1]) > std::numbers::pi];
@@ -322,7 +322,7 @@ void setJoinType(ADocument* doc, const Arr<EndInfo>& ranked, bool* changed) {
     }
 }
 
-// The members change places among themselves; walls, and those that go on, keep theirs.
+// Reorders only the members; walls and elements that run past the joint keep their places.
 Arr<EndInfo> orderConcreteJoin(ADocument* doc, const CDJoinInfo& join, bool* changed) {
     const Arr<EndInfo> ranked = rankMembers(doc, join);
     Arr<EndInfo> ordered = join.getMembers();
@@ -341,7 +341,7 @@ Arr<EndInfo> orderConcreteJoin(ADocument* doc, const CDJoinInfo& join, bool* cha
     return ordered;
 }
 
-// On a column each member keeps the order in its own records.
+// On a column, the order is stored in each member's own records.
 Arr<EndInfo> orderConcreteJoinByPriority(ADocument* doc, const CDJoinInfo& join, bool* changed) {
     const Arr<EndInfo> ranked = rankMembers(doc, join);
     for (const EndInfo& info : ranked)

@@ -1,18 +1,19 @@
-// Which one goes through where concrete members meet: the one that hangs lowest, then the highest, then the widest. The
-// others are cut by it.
+// Decides which member runs through where concrete members meet: the one that extends furthest down, then furthest up,
+// then the widest. It cuts the others.
 #pragma once
 
 #include "JoinCleanup/ConcreteJoinGStep.h"
 
 class CDJoinInfo;
 
-// Gives each member a ConcreteJoinGStep, puts the joint in order unless the user has done so, and lets each be cut by
-// those before it. `switchToConcrete`: in place of an AdjustEndGStep too. `isOnColumn`: no curve joins them. What is
-// named in `changedIds` is cut also where it does not yet touch the others. `changed` is set, never cleared.
+// Gives each member a ConcreteJoinGStep, sorts the joint unless the user has defined the order, and lets each member be
+// cut by those before it. `switchToConcrete`: also replaces AdjustEndGSteps. `isOnColumn`: the members meet on a column
+// without their curves being joined. Members in `changedIds` are cut even if they don't touch the others yet. `changed`
+// is set, never cleared.
 void applyConcreteJoinCleanup(ADocument* doc, const CDJoinInfo& join, bool switchToConcrete, bool isOnColumn,
                               bool* changed, const kvo::Set<ElementId>& changedIds = {});
-// Gives each member an AdjustEndGStep in place of its ConcreteJoinGStep.
+// Replaces the ConcreteJoinGStep of each member by an AdjustEndGStep.
 void revertJoinMembersToLegacySteps(ADocument* doc, const CDJoinInfo& join, bool allowAutomaticUpgrade, bool* changed);
 
-// Of the ends of members, the first ones of a joint first.
+// `ranked` contains the ends of the members in the order of the joint.
 ConcreteJoinGStep::BeamJoinType classifyBeamJoinType(const ADocument* doc, const Arr<EndInfo>& ranked);

@@ -1,5 +1,5 @@
-// One end of a concrete member is made again: who still meets it, where it has to stop because of them, and its faces
-// there.
+// Regenerates one end of a concrete member: finds the elements that still meet it, where it has to stop, and its new
+// faces there.
 #define A_SOURCE "Elem\\StructJoinCleanup"
 #include "Formex/Geometry.h"
 #include "Formex/GeometryOwner.h"
@@ -16,8 +16,8 @@
 #include "Ostrel/DbgWarn.h"
 #include "TovelDB/Regeneration/GRepAccessSetter.h"
 
-// The members may have turned since they were joined. Where the user has said who goes through, that decides which two
-// of many make the corner.
+// The members may have been rotated since they were joined. If the user has defined the order, it determines which two
+// members form the corner.
 static ConcreteJoinGStep::BeamJoinType findPresentType(const ConcreteJoinGStep& step, const ADocument* doc,
                                                        const Arr<EndInfo>& joined) {
     using BeamJoinType = ConcreteJoinGStep::BeamJoinType;
@@ -48,9 +48,9 @@ Err ConcreteJoinGStep::regen(Element* element) {
     int tagCounter = 0;
     const BeamJoinType type = findPresentType(*this, inst->getDocument(), joined);
     if (buildConcreteJoinTargetGeom(inst, m_end, type, joined, target.get(), &setback, &tagCounter))
-        return Err_Success;  // the end stays as the type has it
+        return Err_Success;  // the end stays as in the type
     if (!target->hasFaces() && isComingApart(inst, m_end, joined))
-        return Err_Success;  // it is made again without the one that left
+        return Err_Success;  // it is regenerated later without the member that has left
     if (extendEndToTargetGeom(inst, m_end, *target, endFaces, this, setback, &tagCounter))
         return reportFailedEnd(inst, m_end, getFilteredElemsAtControlJoin(inst, m_end, {}));
     GRepAccessSetter::computeAndSetBBox(inst);

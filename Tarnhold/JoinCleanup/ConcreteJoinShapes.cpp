@@ -22,11 +22,11 @@ namespace {
 DebugModes::DebugMode s_straightOnly("DisableCurvedConcreteBehavior", DebugModeCategory::Behavior,
                                      "Use old behavior for curved concrete joins");
 
-// ---- Sections: x runs across the member and y upwards --------------------------------------------------------------
+// ---- Sections, with x across the member and y upwards --------------------------------------------------------------
 
 using Corners = std::vector<XYZ>;
 
-// Sides that lie in one line are one.
+// Merges sides that are in one line.
 Corners mergeSides(const Corners& corners) {
     Corners merged;
     const int count = static_cast<int>(corners.size());
@@ -39,7 +39,7 @@ Corners mergeSides(const Corners& corners) {
     return merged;
 }
 
-// Counter-clockwise; none when a side is bent.
+// Counter-clockwise; empty if a side is curved.
 std::optional<Corners> findCorners(const GPolyCurve& profile) {
     OwnerArr<CurveLoop> loops;
     if (makeCurveLoopsFromCurves(profile.getParts(), &loops) != 1 || !loops[0]->flipCurvesToMakeContinuous())
@@ -67,7 +67,7 @@ double getTurn(const Corners& corners, std::size_t index) {
     return vecCross(getSide(corners, index + corners.size() - 1), getSide(corners, index)).z;
 }
 
-// What lies above a height, or below it.
+// The part above or below a height.
 Corners cutLevel(const Corners& corners, double height, bool above) {
     Corners part;
     const auto isIn = [&](const XYZ& point) { return almostEqual(point.y, height) || (point.y > height) == above; };
@@ -95,7 +95,7 @@ bool isRectangle(const Corners& corners) {
 }
 
 bool isSupportedSection(const Corners& corners) {
-    Arr<double> inward;  // heights at which it turns inwards
+    Arr<double> inward;  // heights of the concave corners
     for (std::size_t i = 0; i < corners.size(); ++i)
         if (getTurn(corners, i) < 0)
             inward.push_back(corners[i].y);
@@ -105,7 +105,7 @@ bool isSupportedSection(const Corners& corners) {
            isLevelPiece(cutLevel(corners, inward[0], true)) && isLevelPiece(cutLevel(corners, inward[0], false));
 }
 
-// Lying on its side, only a rectangle is level again.
+// After a quarter turn, only a rectangle still has a horizontal top and bottom.
 bool isSupportedRotation(double rotation, const Corners& corners) {
     constexpr double quarter = std::numbers::pi / 2;
     const double quarters = std::round(rotation / quarter);
@@ -114,7 +114,8 @@ bool isSupportedRotation(double rotation, const Corners& corners) {
 
 }  // namespace
 
-// Braces say nothing where they meet beams, which cut them. Among themselves they are beams that slope.
+// If there are beams, braces are ignored, because the beams cut them. A joint of braces only is tested like one of
+// sloping beams.
 static std::vector<const FamilyInstance*> getTestedMembers(const ADocument* doc, const CDJoinInfo& join) {
     std::vector<const FamilyInstance*> beams, braces;
     for (const EndInfo& info : join.getMembers())

@@ -1,9 +1,9 @@
-// Which members a ConcreteJoinGStep can clean up.
+// Tests whether ConcreteJoinGSteps can clean up a joint.
 #pragma once
 
 class ADocument;
 class CDJoinInfo;
 
-// Whether all beams of a joint are level, lie at one height, and have a section of straight sides that is one or two
-// pieces on top of each other, each with a level top and bottom and two sides between.
+// Requires horizontal beams at the same height with straight-sided sections. A section may consist of one or two pieces
+// on top of each other, each with a horizontal top and bottom and two sides.
 bool isConcreteJoinSupported(const ADocument* doc, const CDJoinInfo& join);

@@ -32,7 +32,7 @@ using BeamJoinType = ConcreteJoinGStep::BeamJoinType;
 constexpr double kDegree = std::numbers::pi / 180;
 const XYZ kUp(0, 0, 1);
 
-// In plan; an upright one stays as it is.
+// Projects the direction to plan, unless it is vertical.
 bool flatten(XYZ* direction) {
     if (std::hypot(direction->x, direction->y) > kVecTolerance)
         direction->z = 0;
@@ -69,7 +69,7 @@ public:
     }
 
 private:
-    // ---- Who counts
+    // ---- Neighbours that count
     MetNeighbour getNeighbour(int index) const {
         if (index < 0 || index >= m_joined.size())
             return {};
@@ -77,7 +77,8 @@ private:
         const Element* element = m_member->getDocument()->getElement(info.getElementId());
         return element ? MetNeighbour{element, info.getEnd(), index} : MetNeighbour();
     }
-    // The first two meet each other, whatever else ends there. All others meet those that stand next to them.
+    // The first two members of a joint are cut by each other, whatever else ends there. All others are cut by their
+    // neighbours on either side.
     Err findNeighbours() {
         if (m_ownIndex < 2 && !(m_joinType == BeamJoinType::Open && m_joined.size() >= 3)) {
             m_first = getNeighbour(1 - m_ownIndex);
@@ -97,7 +98,8 @@ private:
     }
 
     // ---- Walls
-    // A wall that ends there too gives way to a member. `isDone`: the target is made, or cannot be.
+    // Members take precedence over walls that only end at the joint. `isDone`: the target is complete, or can't be
+    // built.
     Err buildAtWall(bool* isDone) {
         const VWall *firstWall = m_first.getWall(), *secondWall = m_second.getWall();
         *isDone = true;
@@ -116,7 +118,7 @@ private:
         return Err_Success;
     }
 
-    // One wall, and perhaps a member.
+    // One wall, and possibly a member.
     Err buildWallJoinTargetGeom(const MetNeighbour& wall, const MetNeighbour& other) {
         if (computeJoinSetback(m_member, m_end, wall.element, wall.end, m_setback))
             return Err_Failure;
@@ -176,7 +178,7 @@ private:
         return buildFarSide(m_first, *m_setback, m_target, {.mayBeFace = true});
     }
 
-    // The leader runs as far as the outer edge of the other.
+    // The leader extends to the outer edge of the other.
     Err buildLeaderOfSharpCorner(const XYZ& own, const XYZ& theirs) {
         Err err = Err_Success;
         const double offset =
@@ -245,7 +247,7 @@ private:
         return err || !hasTwo || m_joinType != BeamJoinType::Sharp || !m_hasOpenSide ? err : fillCornerOfLeaders(own);
     }
 
-    // The first two make a sharp corner, which the member must leave free.
+    // The first two members form an acute corner, which this member must not fill.
     Err fillCornerOfLeaders(const XYZ& own) {
         int index = 0;
         while (index < m_joined.size() && !getNeighbour(index).getMember())
@@ -271,7 +273,8 @@ private:
         return buildFarSideSolid(neighbour.getMember(), neighbour.end, m_member, m_end, setback, target, m_tagCounter,
                                  options);
     }
-    // Of a sharp corner. Without it the end would run into the corner, so it stays as its type has it.
+    // Adds the prism of an acute corner. Fails if that isn't possible: the end then stays as in the type, because it
+    // would otherwise extend into the corner.
     Err addPrism(const std::function<Err(Geometry*)>& build) {
         return combineWithTarget(m_target, BooleanOperation::Union, build, true);
     }
@@ -285,7 +288,7 @@ private:
     int* m_tagCounter;
 
     int m_ownIndex = -1;
-    XYZ m_direction;  // into the member
+    XYZ m_direction;  // pointing into the member
     MetNeighbour m_first, m_second;
     bool m_hasOpenSide = false;
 };

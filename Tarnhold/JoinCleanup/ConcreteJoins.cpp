@@ -26,7 +26,7 @@
 
 #include <algorithm>
 
-// ---- Who stands in a joint -----------------------------------------------------------------------------------------
+// ---- Members of a joint --------------------------------------------------------------------------------------------
 
 Err getElemsAtJoinOfEnd(const Element* element, int& end, const EndInfo& other, CDJoinInfo* join, int* ownIndex) {
     const CurveDriver* driver = element ? element->getCurveDriver() : nullptr;
@@ -93,7 +93,7 @@ Arr<EndInfo> getCleanedMembers(const ADocument* doc, const CDJoinInfo& join) {
     return members;
 }
 
-// ---- How it is cleaned up ------------------------------------------------------------------------------------------
+// ---- Kind of clean-up ----------------------------------------------------------------------------------------------
 
 static DebugModes::DebugMode s_allShapes("NewConcreteJoins", DebugModeCategory::Behavior,
                                          "Prototype of new concrete join behavior");
@@ -150,7 +150,7 @@ void ConcreteJoinGStep::setUserDefinedJoin(const ControlledDocAccess& doc, Eleme
             step->setUserDefinedJoinLocally(userDefined);
 }
 
-// ---- What joining asks ---------------------------------------------------------------------------------------------
+// ---- Called by the join code ---------------------------------------------------------------------------------------
 
 bool DLLAccess_TarnholdImpl::hasAdjustEndOrConcreteJoinGStep(const Element* element, ElementId id) {
     return usesLegacyStructJoinCleanup(element) ? AdjustEndGStep::hasAdjustEndGStep(element, id)
@@ -163,7 +163,7 @@ void DLLAccess_TarnholdImpl::setUserDefinedJoin(Element* member, int end, bool u
     CDJoinInfo join;
     bool changed = false;
     if (userDefined && !ConcreteJoinGStep::getAllElemsAtCDJoin(member, end, &join) && isUserDefinedJoin(doc, join))
-        applyConcreteJoinCleanup(doc, join, false, false, &changed);  // those behind are cut by those before
+        applyConcreteJoinCleanup(doc, join, false, false, &changed);  // members are cut by those before them
 }
 
 void DLLAccess_TarnholdImpl::updateJoinCleanupAtEnd(ADocument* doc, Element* instance, int end, ElementId otherId,
@@ -217,8 +217,8 @@ void DLLAccess_TarnholdImpl::applyJoinCleanupAutoJoins(ADocument* doc, const Arr
     applyLegacyAutoJoins(doc, joins, filter, changed);
 }
 
-// Ends that are joined to something are cut by that. Others may run into a girder higher up or lower down, or into a
-// column that leans.
+// An end that is joined to an element is cut by it. This is for other ends, which may run into a girder at a different
+// height or into a leaning column.
 void StructJoinCleanup::cutWhereEndsLieWithin(FamilyInstance* member, const FamilyInstance* other, bool* changed) {
     const CurveDriver *driver = member->getCurveDriver(), *otherDriver = other->getCurveDriver();
     if (!driver || !driver->getCurve() || !otherDriver || !otherDriver->getCurve() || areCut(member, other) ||
@@ -242,7 +242,7 @@ void StructJoinCleanup::cutWhereEndsLieWithin(FamilyInstance* member, const Fami
     }
 }
 
-// No end of a grade beam refers to its footings: it leaves room to those that it runs into.
+// A grade beam has no references to its footings, but they cut it where it runs into them.
 static bool isCutByFooting(const FamilyInstance* member, const FamilyInstance* carrier) {
     return carrier->getStructType() == StructuralType::Footing &&
            StructJoinCleanup::shouldHaveJoinGeometryCleaned(carrier) &&
@@ -304,7 +304,7 @@ void addCleanupStep(FamilyInstance* inst, int end) {
         AdjustEndGStep::addAdjustEndGStep(inst, end, isJoined && kind.isUnsupported && !concreteJoinCleanupOff());
 }
 
-// The end that leads its joint is cleaned up before the other one.
+// The end that leads its joint is cleaned up first.
 void orderSteps(FamilyInstance* inst, int end) {
     const CurveDriver* driver = inst->getCurveDriver();
     if (!isEnd(end) || !driver->isJoinedAtEnd(0) || !driver->isJoinedAtEnd(1))
@@ -324,8 +324,8 @@ void StructJoinCleanup::updateCleanupGStepsAtEnd(FamilyInstance* inst, int end, 
     for (int i = 0; i < steps.size();)
         if (getCleanedEnd(steps[i]) != end || isNeeded) {
             if (isNeeded && getCleanedEnd(steps[i]) == end) {
-                steps[i]->markMyAtomTouched();  // it meets others now
-                isNeeded = false;               // one is enough
+                steps[i]->markMyAtomTouched();  // it meets other elements now
+                isNeeded = false;               // one step is enough
             }
             ++i;
         } else {

@@ -20,13 +20,13 @@ namespace {
 
 const XYZ kUp(0, 0, 1);
 
-// In plan, on the outer side of the corner: to the left of one member and to the right of the other.
+// In plan, the member's edge on the outside of the corner: the left edge of one member, the right edge of the other.
 Owner<GCurve> getOuterEdge(const CornerMember& member, bool turnsLeft) {
     const FamInstCurveDriver* driver = member.inst->getFamInstCurveDriver();
     const int side = (member.end == 1) != turnsLeft, other = 1 - side;
     constexpr double quarter = std::numbers::pi / 2;
     const int turned = static_cast<int>(std::floor((driver->getRotation() + kVecTolerance) / quarter)) & 3;
-    // A member that lies on its side, or on its head, has other edges there.
+    // If the member is rotated by quarter turns, other edges of its section are in that position.
     const int shifts[4][2] = {{other, side}, {other, other}, {side, other}, {side, side}};
     const auto vertical = VCurveShiftDir::Enum(shifts[turned][0] + 1);
     const auto horizontal = HCurveShiftDir::Enum(shifts[turned][1] + 1);
@@ -57,7 +57,7 @@ double getCornerIntersectionOffset(const CornerMember& a, const CornerMember& b,
         return 0.0;
     if (vecDecompose(crossing - point, a.direction, &along, nullptr))
         return 0.0;
-    return std::min(vecDot(along, a.direction), 0.0);  // a wide member does not end before its line does
+    return std::min(vecDot(along, a.direction), 0.0);  // a wide member doesn't end before its line does
 }
 
 Err buildCornerPrismSolid(const CornerMember& a, const CornerMember& b, double setback, Geometry* target,

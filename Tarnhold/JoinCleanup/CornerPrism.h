@@ -1,4 +1,4 @@
-// An upright prism that fills the sharp corner of two members.
+// A vertical prism that fills the acute corner between two members.
 #pragma once
 
 #include "Ostrel/Err.h"
@@ -10,11 +10,11 @@ class Geometry;
 struct CornerMember {
     const FamilyInstance* inst;
     int end;
-    XYZ direction;  // into the member
+    XYZ direction;  // pointing into the member
 };
 
-// How far along the first member, from its end, the outer edges of both cross in plan; 0 when they do not.
-// Err_InvalidInput: one is no framing.
+// The distance along the first member, from its end, to where the outer edges of both cross in plan; 0 if they don't
+// cross. Err_InvalidInput if one of them isn't framing.
 double getCornerIntersectionOffset(const CornerMember& a, const CornerMember& b, Err* err);
 Err buildCornerPrismSolid(const CornerMember& a, const CornerMember& b, double setback, Geometry* target,
                           int* tagCounter);

@@ -1,4 +1,4 @@
-// After which changes the automatic joins of an instance are looked at again.
+// Lists the changes after which the automatic joins of an instance are checked again.
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Curves/AutoJoinDependencyFilter.h"
 #include "Kernova/Instances/FamInstUserData.h"
@@ -21,7 +21,7 @@ public:
     const ARuntimeClass* getFilterClass() const override { return FamilyInstance::s_GetARunTimeClass(); }
 
 protected:
-    // Another place, another seat on the host, another type.
+    // For a changed position, host position or type.
     void addPlaceAndType(std::initializer_list<Join> joins) {
         for (int atom : {AtomType::InstanceTransform, AtomType::TypeInUse, AtomType::TypeChoice})
             for (const Join join : joins)

@@ -31,7 +31,7 @@ XYZ unit2d(double x, double y) {
     return v;
 }
 
-// ---- The profile as the other one sees it: it comes from the right, and the far side is on the left ----------------
+// ---- The profile as seen by the other member, which comes from the right; the far side is on the left --------------
 
 class View {
 public:
@@ -47,7 +47,7 @@ public:
         m_sine = sines[quarter];
         m_cosine = cosines[quarter];
         m_isMirrored = fromBelow == 0 && sideways > 0;
-        // How far the other climbs or falls, in degrees.
+        // The slope of the other member, in degrees.
         const XYZ axes[] = {input.upwards, input.across, -input.upwards, -input.across};
         m_slope = (vecAngle(axes[quarter], input.direction) - kQuarterTurn) / kDegree;
     }
@@ -72,7 +72,7 @@ private:
     bool m_isMirrored;
 };
 
-// The corners of the far side, and the room behind them from the upper to the lower one.
+// The outline of the space behind the far side, from its upper to its lower corner.
 struct Room {
     Arr<XYZ> corners;
     bool isFlat = false;
@@ -123,7 +123,7 @@ struct Room {
 
 // ---- Loops ---------------------------------------------------------------------------------------------------------
 
-// The part of a closed loop that leads from one point of it to another.
+// The part of a closed loop between two of its points.
 std::optional<CurveLoop> takePart(const CurveLoop& loop, const XYZ& from, const XYZ& to) {
     const double eps = TessEpsCntrl().getVertexEps();
     const auto findOn = [&](const GCurve& curve, const XYZ& point, double* param) {
@@ -153,7 +153,7 @@ std::optional<CurveLoop> takePart(const CurveLoop& loop, const XYZ& from, const 
     return std::nullopt;
 }
 
-// One side of the solid for what lies in one line.
+// Merges collinear lines, so that the solid gets a single side for them.
 CurveLoop mergeLines(const CurveLoop& loop) {
     std::vector<Owner<GCurve>> merged;
     const auto isContinued = [](const GCurve& before, const GCurve& next) {
@@ -178,7 +178,7 @@ CurveLoop mergeLines(const CurveLoop& loop) {
     return result;
 }
 
-// Turned so that the other one comes along x.
+// Rotates the loop first, so that the other member comes along the x axis.
 Err closePockets(CurveLoop* farSide, const FarSideInput& input) {
     const XYZ direction = unit2d(vecDot(input.direction, input.across), vecDot(input.direction, input.upwards));
     Trf toView;
@@ -203,7 +203,7 @@ Err removeProfileShadows(const FarSideInput& input, Owner<CurveLoop>* result, bo
     if (loop.isOpen())
         return Err_Failure;
     if (loop.isCCW({0, 0, 1}) != view.isMirrored())
-        loop.flip();  // from the upper corner of the far side straight to the lower one
+        loop.flip();  // so that it leads directly from the upper corner of the far side to the lower one
     std::vector<XYZ> points;
     for (const GCurve* curve : loop) {
         Arr<XYZ> onCurve;

@@ -19,7 +19,7 @@
 
 namespace {
 
-// All of the member, and beyond the end at which it does not meet the other.
+// The full length of the member, extended at the end that doesn't meet the other one.
 CurveLoop makeCappedPath(const GCurve& curve, int joinedEnd, const JoinSolidParams& params) {
     CurveLoop path;
     if (!asKindOf<const GLine>(&curve)) {
@@ -35,7 +35,7 @@ CurveLoop makeCappedPath(const GCurve& curve, int joinedEnd, const JoinSolidPara
     return path;
 }
 
-// From the plane of the profile to where the path begins.
+// The transform from the plane of the profile to the start of the path.
 Trf getPlaceOnPath(const CurveLoop& path, const XYZ& upwards) {
     const XYZ along = path.getCurve(0)->getTangent(0);
     return Trf(vecCross(upwards, along), upwards, along, path.getCurve(0)->getEnd(0));
@@ -52,13 +52,13 @@ Err buildFarSideSolid(const FamilyInstance* joined, int joinedEnd, const FamilyI
                                                     true, ProfilePosOnCurveDriver::Default))
         return Err_Failure;
     const JoinSolidParams params(member, end, joined, joinedEnd, setback);
-    // At a corner the member may lie beside the end of the other: the far side leads on there.
+    // At a corner the member may be past the end of the other; extend the far side there.
     if (params.getStartBeyondEnd() != -1 && params.getStartBeyondEnd() != joinedEnd)
         return Err_NotApplicable;
     const XYZ along = params.getJoinedDirection();
     if (vecsAreParallel(params.getMemberDirection(), along))
         return A_WARNED(Err_Failure, "Trying to get far side solid of parallel beam");
-    // The section stands square on the curve wherever that is bent to.
+    // The section is perpendicular to the curve, however that is bent.
     XYZ upwards;
     if (vecDecompose(joined->getTrf().getZ(), along, nullptr, &upwards) || vecUnit(&upwards))
         return Err_Failure;
@@ -76,10 +76,10 @@ Err buildFarSideSolid(const FamilyInstance* joined, int joinedEnd, const FamilyI
     if (vecDecompose(joined->getTrf().getZ(), start, nullptr, &upwards) || vecUnit(&upwards) ||
         section->transform(getPlaceOnPath(path, upwards)))
         return Err_Failure;
-    // A bent member would go on bending up to the face.
+    // A bent member would stay bent up to the face.
     if (isFlat && options.mayBeFace && asKindOf<const GLine>(&curve) &&
         asKindOf<const GLine>(member->getCurveDriver()->getGeomCurve())) {
-        const GCurve& side = *section->getCurve(0);  // the longest one, of which the far side is a part
+        const GCurve& side = *section->getCurve(0);  // the longest one, which contains the far side
         const XYZ normal = vecCross(side.getTangent(0), start);
         target->acquireFace(Owner<Face>(new Face(Owner<Surface>(new Plane(normal, side.getEnd(0))))));
         return Err_Success;

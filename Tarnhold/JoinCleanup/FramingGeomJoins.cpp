@@ -1,4 +1,5 @@
-// What a beam or brace is joined to without a common end: the steps that clean up its ends keep the record.
+// The geometry joins of beams and braces with elements that share no end with them. They are recorded in the steps that
+// clean up the ends.
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Instances/FamilyInstance.h"
 #include "JoinCleanup/AdjustEndGStep.h"
@@ -45,7 +46,7 @@ bool FamInstCurveDriver::addGeomJoinedImpl(Element* element, int end, ElementId 
     if (removed)
         if (const auto found = removed->find(EndInfo(inst->getId(), end));
             found != removed->end() && found->second.erase(info))
-            return true;  // it was only to be removed
+            return true;  // it only had to be removed
 
     bool isChanged = false;
     if (usesLegacyStructJoinCleanup(inst) || AdjustEndGStep::getAdjustEndGStep(inst, end)) {
@@ -109,7 +110,7 @@ bool FamInstCurveDriver::hasGeomJoinedRef(const Element* element, KeptByEnd* ign
 
 namespace {
 
-// Takes records out of the steps of one class, or names them.
+// Removes records from the steps of one class, or only lists them.
 template <class Step, class Record>
 class RecordRemoval {
 public:
@@ -140,7 +141,7 @@ private:
                         : (isAll || !chosen.empty()) && step.rmvGeomJoinedArr(isAll ? nullptr : &chosen);
     }
 
-    // True: all records of the step.
+    // True if all records of the step were chosen.
     bool choose(const Step& step, Arr<EndInfo>* chosen) {
         Arr<Record> records;
         step.copyGeomJoinedFromStep(&records, m_onlyUnattached);

@@ -22,7 +22,7 @@ bool isFaceBeforeJoins(const Element& element, const Face& face) {
 
 namespace {
 
-// Where the middle of a member ends.
+// The end point and direction of a member's centre curve.
 struct MemberEnd {
     Err find(const FamilyInstance* member, int end) {
         const FamInstCurveDriver* driver = member && isEnd(end) ? member->getFamInstCurveDriver() : nullptr;
@@ -35,14 +35,14 @@ struct MemberEnd {
         return Err_Success;
     }
 
-    // How far the face is from the end; negative: it does not close one.
+    // The distance of the face from the end; negative if it doesn't close the end.
     double getDistance(const Face& face) const {
         XYZ center, foot;
         double distance = 0;
         if (!face.isFaceVisible() || !face.isPlanar() || vecsAreParallel(face.getNormal(point), outward) != 1 ||
             face.projectPntToSurf(point, nullptr, &distance, &foot))
             return -1;
-        // The other end of half a circle looks the same way.
+        // In a semicircular member, the faces at both ends point in the same direction.
         const bool isOther = vecsAreOrthogonal(chord, outward) && !face.evaluateAtCenterOfEnvelope(&center) &&
                              vecDist(center, foot) > 0.5 * vecLength(chord) + kVecTolerance;
         return isOther ? -1 : std::fabs(distance);

@@ -1,4 +1,5 @@
-// The faces that close a member at an end, as its type has made them: they give way to where the end really stops.
+// The faces that close the end of a member, as created by its type. They are replaced by the faces where the end really
+// stops.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -20,14 +21,15 @@ struct EndFaces {
     Arr<Face*> faces;
 };
 
-// For each solid that has any, in the order of the solids. Fails without a curve.
+// One entry per solid that has such faces, in the order of the solids. Fails if the member has no curve.
 Err findEndFaces(FamilyInstance* member, int end, std::vector<EndFaces>* found);
-// The flat face that closes the end now, whichever step has made it; null: none is square to the member there.
+// The flat face that closes the end now, whichever step created it; null if no face there is perpendicular to the
+// member.
 const Face* findClosingFace(const FamilyInstance& member, int end);
-bool isFaceBeforeJoins(const Element& element, const Face& face);  // it was there before the element was joined
+bool isFaceBeforeJoins(const Element& element, const Face& face);  // it existed before the element was joined
 void addToControlFaces(const std::vector<EndFaces>& found, kvo::Map<Geometry*, Arr<Face*>>* controlFaces);
 
-// Gives the solids other ends. New faces belong to the step and look like those that they replace. When one fails, all
-// solids are as they were.
+// Replaces the ends of the solids. New faces belong to the step and look like those they replace. If one solid fails,
+// all are unchanged.
 Err changeEnds(const std::vector<EndFaces>& ends, GeomStep* step,
                const std::function<Err(const EndFaces& end, Arr<Face*>* newFaces)>& change);

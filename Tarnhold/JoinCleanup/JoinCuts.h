@@ -1,4 +1,4 @@
-// Which one is cut where walls and concrete members meet: nothing is to be there twice.
+// Decides which element is cut where walls and concrete members meet, so that no volume counts twice.
 #pragma once
 
 #include "Kernova/Curves/CDJoinInfo.h"
@@ -6,12 +6,13 @@
 class ADocument;
 class Element;
 
-// Walls, and framing of one material that is cleaned up like concrete, where both stand at some time.
+// True for walls, and for framing of the same material that is cleaned up like concrete, if both exist at the same
+// time.
 bool mayShareSolid(const Element* a, const Element* b);
-// The one that comes later is cut by the earlier one; but walls, and members that go on, are cut by nobody. Exchanges
-// both if need be. False: neither is cut.
+// The later element is cut by the earlier one, but walls and members that run past the joint are never cut. Swaps the
+// two if necessary. False if neither is cut.
 bool findWhoIsCut(const ADocument* doc, EndInfo* cut, EndInfo* cutter);
 
-bool areCut(const Element* a, const Element* b);  // either by the other
-bool addCut(Element* cut, Element* cutter);       // false: it was there
-bool turnCut(Element* cut, Element* cutter);      // true when the cutter was cut by the other until now
+bool areCut(const Element* a, const Element* b);  // either one by the other
+bool addCut(Element* cut, Element* cutter);       // false if it existed already
+bool turnCut(Element* cut, Element* cutter);      // reverses an existing cut; false if `cutter` wasn't cut by `cut`

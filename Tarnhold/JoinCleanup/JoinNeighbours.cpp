@@ -56,7 +56,7 @@ bool ViewFromEnd::find(int index, const EndInfo& info, bool withColumns, JoinNei
     *found = {
         .index = index, .id = element->getId(), .angleAsFirst = angle, .angleAsSecond = angle, .isSide = info.isSide()};
     if (found->isSide) {
-        // Which side the member is on says which way is which.
+        // The side that the member is on determines the direction of the angle.
         (info.getEnd() == LeftSide ? found->angleAsFirst : found->angleAsSecond) +=
             info.getEnd() == LeftSide ? kHalfTurn : -kHalfTurn;
     } else {
@@ -107,7 +107,7 @@ public:
             return almostEqual(one.overlap, best.overlap) ? one.id <= m_ownId : one.overlap > best.overlap;
         });
     }
-    // Of the others; null: there are none.
+    // The one with the smallest angle, except for one; null if there are none.
     const JoinNeighbour* findLeast(const JoinNeighbour* except) const {
         return findBest(
             [&](const JoinNeighbour& one, const JoinNeighbour& best) {
@@ -125,7 +125,8 @@ public:
             except);
     }
 
-    // The two between which more than half a turn is free, beyond the member; null where the member itself is next.
+    // The two neighbours on either side of a free angle of more than half a turn, opposite the member. Null on the side
+    // where the member itself comes next.
     bool findOpenSide(const JoinNeighbour** first, const JoinNeighbour** second) const {
         double from = 0, to = kFullTurn;
         *first = *second = nullptr;

@@ -1,4 +1,5 @@
-// What is next to a member, to either side, when one turns about the place where several meet.
+// Finds the neighbours of a member in a joint: the next members when turning to the left and to the right about the
+// joint.
 #pragma once
 
 #include "JoinCleanup/JoinRecords.h"
@@ -6,23 +7,23 @@
 class CurveDriver;
 class FamilyInstance;
 
-// Where a member points at its end; null when it has no direction there.
+// The direction out of the member at its end; zero if it has none.
 XYZ getOutwardDirection(const CurveDriver& driver, int end);
 
-// Another one who meets there, by the angles from where the member points to where it does. One that lies along the
-// member is beyond both of its sides, and one that goes on both ways is on both: they have an angle for either.
+// Another member of the joint, described by the angle between the two directions. There are two angles, because a
+// neighbour along the member is beyond both of its sides, and one that runs past the joint is on both sides.
 struct JoinNeighbour {
-    int index = -1;  // among those who meet
+    int index = -1;  // in the joint
     ElementId id;
     double angleAsFirst = 0, angleAsSecond = 0;
-    double overlap = 0;  // in height
+    double overlap = 0;  // common height
     bool isSide = false, isStraightOn = false;
 };
 
 class ViewFromEnd {
 public:
     ViewFromEnd(const FamilyInstance& member, int end);
-    // False: it does not count. Columns only count for some.
+    // False if it doesn't count. Columns are optional.
     bool find(int index, const EndInfo& info, bool withColumns, JoinNeighbour* found) const;
 
 private:
@@ -31,8 +32,8 @@ private:
     double m_span[2] = {0, 0};
 };
 
-// The places of both among the records; -1: nobody is joined. Both are the same when the member meets one only. The
-// first neighbour lies nearest to three quarters of a turn, the second to one quarter. `hasOpenSide`: all meet by their
-// ends, and more than half a turn beyond the member is free.
+// The positions of the two neighbours in `records`; -1 if there are none, and the same if there is only one. The first
+// neighbour is nearest to three quarters of a turn, the second to one quarter. `hasOpenSide`: all members meet at their
+// ends, and more than half a turn opposite the member is free.
 void findJoinNeighbourIndices(const FamilyInstance* member, EndInfoListRef records, int end, int* first, int* second,
                               bool* hasOpenSide);

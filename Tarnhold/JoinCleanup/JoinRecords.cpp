@@ -45,7 +45,7 @@ Err getElemZSpan(const Element* element, double (&span)[2]) {
         span[1] = inst->getTrf().mapPoint(high).z;
         return Err_Success;
     }
-    // Slight slopes and turns make no difference: each corner counts only with what it has beyond the reach of joins.
+    // Reduce the height by the join tolerance at each corner, so that slight slopes and rotations make no difference.
     span[0] = std::numeric_limits<double>::max();
     span[1] = -span[0];
     const Outline box(low, high);

@@ -1,4 +1,4 @@
-// What an end that was cleaned up remembers of those it met, and how high they reach.
+// The records that a cleaned-up end keeps of the elements it met, and the height ranges of elements.
 #pragma once
 
 #include "Kernova/Curves/CDJoinInfo.h"
@@ -9,8 +9,8 @@
 
 class Element;
 
-// One element that an AdjustEndGStep joined to its end. End -1: a column or foundation that carries the end. What else
-// rests on that one is recorded with its id as the parent.
+// An element joined to an end by an AdjustEndGStep. End -1 is a column or foundation that supports the end. Other
+// members on it are recorded with its id as their parent.
 class OffsetEndInfo {
     A_RECORD(OffsetEndInfo)
 public:
@@ -24,7 +24,7 @@ public:
     ElementId getElementId() const { return m_endinfo.getElementId(); }
     int getEnd() const { return m_endinfo.getEnd(); }
     void setEndInfo(const EndInfo& info) { m_endinfo = info; }
-    // How far within a neighbour, from its middle, the end stops.
+    // How far from the centre of the neighbour the end stops.
     double getOffset() const { return m_offset; }
     void setOffset(double offset) { m_offset = offset; }
     ElementId getParentId() const { return m_parentId; }
@@ -37,10 +37,10 @@ private:
 
 inline const EndInfo& endInfoOf(const EndInfo& record) { return record; }
 inline const EndInfo& endInfoOf(const OffsetEndInfo& record) { return record.getEndInfo(); }
-// An element at end -1 is joined as a whole.
+// End -1 means that the whole element is joined.
 inline bool isJoinedAsWhole(const EndInfo& info) { return info.getEnd() == -1; }
 
-// A control by which the user moves the face at which an end stops within a neighbour.
+// A control that moves the face that cuts off an end inside a neighbour.
 struct ShapeHandleForEndAdjust {
     A_RECORD(ShapeHandleForEndAdjust)
 public:
@@ -49,11 +49,11 @@ public:
         : m_vPoint(point), m_dirVec(direction), m_refId(refId) {}
 
     XYZ m_vPoint, m_dirVec;
-    ElementId m_refId;  // the neighbour; -1: the handle is free for another one
-    int m_tag = -1;     // of its node among the graphics
+    ElementId m_refId;  // the neighbour; -1 if the control can be reused for another one
+    int m_tag = -1;     // of its node in the graphics
 };
 
-// The records of either step.
+// The records of either kind of step.
 class EndInfoListRef {
 public:
     EndInfoListRef(const Arr<EndInfo>& records) : m_plain(&records) {}
@@ -75,13 +75,13 @@ private:
     const Arr<OffsetEndInfo>* m_withOffsets = nullptr;
 };
 
-// The first record of the element. Err_Failure: there is none, and the index is -1.
+// The first record of the element. Err_Failure, and index -1, if there is none.
 Err getElemIndexInEndInfoList(ElementId id, EndInfoListRef records, int* index);
 
-// The lowest and highest point of a wall, or of what stands for a member, column or foundation: the box of its type.
-// Fails for all others.
+// The lowest and highest point of a wall, or of the type's bounding box for members, columns and foundations. Fails for
+// other elements.
 Err getElemZSpan(const Element* element, double (&span)[2]);
-// Whether two are at one height: the first also when they miss each other by less than kJoinReach, the second only when
-// they have more than that in common.
+// Whether two elements are at the same height. The first also accepts gaps of less than kJoinReach; the second requires
+// an overlap of more than that.
 bool doVerticalRangesOverlap(const Element* a, const Element* b);
 bool elemsOverlapInHeight(const Element* a, const Element* b);

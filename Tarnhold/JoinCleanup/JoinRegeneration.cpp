@@ -68,7 +68,7 @@ bool isComingApart(const FamilyInstance* inst, int end, EndInfoListRef joined) {
 }
 
 Err reportFailedEnd(const FamilyInstance* inst, int end, EndInfoListRef joined) {
-    // The member that left has asked whether to take the joint apart. Then the end is made again.
+    // There is already an error for the member that has moved away. The end is regenerated afterwards.
     if (isComingApart(inst, end, joined))
         return Err_Success;
     const EndInfo self(inst->getId(), end);

@@ -1,18 +1,19 @@
-// What both steps that clean up an end do before it, and when it fails.
+// What both clean-up steps have in common: preparing the list of joined elements, and reporting failures.
 #pragma once
 
 #include "JoinCleanup/JoinRecords.h"
 
 class FamilyInstance;
 
-// For EndInfo and OffsetEndInfo. Those along which the end stops may have been turned round since they were recorded.
+// For EndInfo and OffsetEndInfo. Updates the sides of side joins, because elements may have been reversed since they
+// were recorded.
 template <class Record>
 void refreshSideJoinCodes(const FamilyInstance* inst, int end, Arr<Record>* records);
-// An end that meets the side of another meets nobody behind it. With the flag those stay that pass above or below that
-// one.
+// An end that meets the side of an element doesn't meet anything behind it. `keepThosePassing`: keeps members that pass
+// above or below that element.
 template <class Record>
 void pruneSideJoinedElems(const FamilyInstance* inst, int end, bool keepThosePassing, Arr<Record>* joined);
-// Whether an end of another member lies elsewhere: one has moved away, and the joint is about to be taken apart.
+// Whether an end of another member has moved away, which means that the joint is about to be taken apart.
 bool isComingApart(const FamilyInstance* inst, int end, EndInfoListRef joined);
-// An error whose way out takes the end off the one that stands before it in the joint.
+// Posts an error whose resolution unjoins the end from the element before it in the joint.
 Err reportFailedEnd(const FamilyInstance* inst, int end, EndInfoListRef joined);

@@ -13,9 +13,9 @@
 
 namespace {
 
-constexpr double kFarAway = 1e6;  // 1e30 would be endless
+constexpr double kFarAway = 1e6;  // 1e30 would count as infinite
 
-// The middle lines of its four sides too: a flat face may lie between the corners.
+// Adds the centre lines of all four sides, because a flat face may be between the corners.
 Err addShiftedDefiningCurves(SetbackInfo& info) {
     const auto* inst = asKindOf<FamilyInstance>(info.getElement());
     if (!inst || !inst->getCurveDriver())
@@ -40,7 +40,7 @@ Err addShiftedDefiningCurves(SetbackInfo& info) {
     return Err_Success;
 }
 
-// Straight on from the end; or from the other end through this one.
+// Replaces the curves by rays from the end. `withCurve`: the rays start at the other end.
 Err replaceCurvesWithEndRays(SetbackInfo& info, int end, bool withCurve) {
     if (!info.getCenterCurve())
         return Err_Failure;
@@ -86,7 +86,7 @@ Err computeJoinSetback(const Element* member, int end, const Element* joined, in
         atEnd = FamInstCurveDriver::computeSetbackData(info, joinedInfo, 0, &beyond, nullptr);
         if (atEnd == Err_Failure)
             return Err_Failure;
-        // An arch that leaves almost in the direction of the member is never crossed.
+        // An arc that leaves almost in the direction of the member is never crossed.
         const bool isTooFar = beyond > length / 2 + kVecTolerance || beyond > 10 * joinedSpan + kVecTolerance;
         if (!atEnd && !isStraight && angle < 50 * kTenthOfDegree && isTooFar) {
             *setback = 0.0;

@@ -1,9 +1,10 @@
-// How far another element reaches past the end of a member, along the member.
+// Measures how far another element extends past the end of a member, along the member.
 #pragma once
 
 #include "Ostrel/Err.h"
 
 class Element;
 
-// The other's end may be 2 or 3. A little more than it takes, so that solids made with it run right through.
+// The other element's end may be 2 or 3. The result is slightly too large, so that solids built with it cut all the way
+// through.
 Err computeJoinSetback(const Element* member, int end, const Element* joined, int joinedEnd, double* setback);

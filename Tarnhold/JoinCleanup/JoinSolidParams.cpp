@@ -55,7 +55,7 @@ JoinSolidParams::JoinSolidParams(const FamilyInstance* member, int end, const El
         A_WARN("Error computing solid parameters");
 }
 
-// ---- Across the member ---------------------------------------------------------------------------------------------
+// ---- Width of the member -------------------------------------------------------------------------------------------
 
 Err JoinSolidParams::getJoinPlane(Plane* plane) const {
     XYZ origin, normal;
@@ -109,7 +109,7 @@ Err JoinSolidParams::computeHalfWidths() {
     return Err_Success;
 }
 
-// ---- How deep ------------------------------------------------------------------------------------------------------
+// ---- Depth ---------------------------------------------------------------------------------------------------------
 
 Err JoinSolidParams::computeSolidParams() {
     if (!m_oCrossLine)
@@ -128,12 +128,12 @@ Err JoinSolidParams::computeSolidParams() {
     return Err_Success;
 }
 
-// Without a set-back the end lies behind a bent neighbour already, unless both run almost the same way.
+// With a set-back of zero, the end is already behind a bent neighbour, unless both are almost parallel.
 bool JoinSolidParams::isBehindBent(double angle) const {
     return m_setback == 0 && std::sin(angle) > std::sin(50 * kTenthOfDegree);
 }
 
-// How much of the member lies behind the line of a straight one that it has crossed.
+// The length of the part of the member that is beyond the line of a straight neighbour.
 double JoinSolidParams::getLengthBehind(const FamilyInstance& member) const {
     const GCurve* joined = GeomPosUtil::getInsertionCurve(m_pJoined->getCurveDriver());
     const GCurve* own = GeomPosUtil::getInsertionCurve(member.getCurveDriver());
@@ -151,7 +151,7 @@ double JoinSolidParams::getLengthBehind(const FamilyInstance& member) const {
     return part->exactLengthSlowlyComputed();
 }
 
-// A member that heads for the middle of a round wall must not come out on its other side.
+// A member that points at the centre of a round wall must not reach its opposite side.
 void JoinSolidParams::keepWithinRoundWall() {
     const auto* wall = asKindOf<VWall>(m_pJoined);
     const auto* arc = wall ? asKindOf<const GArc>(wall->getCurve_()) : nullptr;
@@ -163,7 +163,7 @@ void JoinSolidParams::keepWithinRoundWall() {
         m_extension = (arc->getRadius() - wall->getWidth()) * 0.999999999;
 }
 
-// ---- Which stretch -------------------------------------------------------------------------------------------------
+// ---- Covered part of the curve -------------------------------------------------------------------------------------
 
 OwnerArr<GLine> JoinSolidParams::getSideLines(double angle, double nearHalfWidth) const {
     OwnerArr<GLine> lines;
@@ -186,7 +186,7 @@ OwnerArr<GLine> JoinSolidParams::getSideLines(double angle, double nearHalfWidth
 
 namespace {
 
-// The stretch of a curve next to which points lie.
+// The part of a curve that is next to a set of points.
 class Footprint {
 public:
     explicit Footprint(const GCurve& curve) : m_curve(curve) {}
@@ -245,7 +245,7 @@ private:
 
 }  // namespace
 
-// What lies in one line is one line: otherwise a seam would cross the face that is made with it.
+// Merges collinear parts. Otherwise there would be a seam across the face that is built from them.
 CurveLoop JoinSolidParams::makePath(const GCurve& curve, bool leadsOn) const {
     const XYZ outward[] = {-curve.getTangent(0), curve.getTangent(1)};
     XYZ ends[2];

@@ -1,5 +1,5 @@
-// How the end of a member lies to one that it meets: how wide it is there, how deep it has to run into the other, and
-// which stretch of the other's curve it covers. The solids up to which concrete ends reach are made with it.
+// Measures the end of a member relative to an element that it meets: the width of the end, how deep it must extend into
+// the element, and which part of the element's curve it covers. Used to build the solids that concrete ends extend to.
 #pragma once
 
 #include "Ostrel/Err.h"
@@ -14,25 +14,26 @@ class Plane;
 
 class JoinSolidParams {
 public:
-    // The other may be a wall or a member, and its end 2 or 3. What cannot be worked out is zero, after a warning.
+    // The other element may be a wall or a member, and its end may be 2 or 3. Values that can't be calculated are zero,
+    // with a warning.
     JoinSolidParams(const FamilyInstance* member, int end, const Element* joined, int joinedEnd, double setback);
 
-    // -1: the end lies beside the other. 0 or 1: beyond that end of it, so that they do not meet.
+    // -1: the end is next to the other element. 0 or 1: it is past that end of it, so that they don't meet.
     int getStartBeyondEnd() const { return m_startBeyondEnd; }
-    XYZ getMemberDirection() const { return m_memberDir; }  // out of the member
+    XYZ getMemberDirection() const { return m_memberDir; }  // pointing out of the member
     XYZ getJoinedDirection() const { return m_joinedDir; }  // at the point nearest to the end
-    double getExtension() const { return m_extension; }     // how deep the end reaches
+    double getExtension() const { return m_extension; }     // how deep the end extends into the other
     double getMemberSpan() const { return m_memberSpan; }
-    // Where the stretch ends: a raw parameter of the curve, or how far beyond its end.
+    // The limits of the covered part: a raw parameter of the curve, or the distance beyond its end.
     double getFootprint(int end) const { return m_footprint[end]; }
     bool isBeyondEnd(int end) const { return m_beyondEnd[end]; }
-    // The stretch itself. It is led on straight beyond the ends of the curve, unless something else follows there.
+    // The covered part of the curve. Extended straight beyond its ends, unless something else continues there.
     CurveLoop makePath(const GCurve& curve, bool leadsOn = true) const;
 
 private:
     Err computeHalfWidths();
     Err computeSolidParams();
-    Err getJoinPlane(Plane* plane) const;  // in which the stretch is measured
+    Err getJoinPlane(Plane* plane) const;  // the plane in which the covered part is measured
     bool isBehindBent(double angle) const;
     double getLengthBehind(const FamilyInstance& member) const;
     OwnerArr<GLine> getSideLines(double angle, double nearHalfWidth) const;
@@ -44,7 +45,7 @@ private:
     int m_end, m_joinedEnd;
     double m_setback;
     XYZ m_memberDir, m_joinedDir;
-    double m_halfWidth0 = 0, m_halfWidth1 = 0;  // across the member, to both sides of its line
+    double m_halfWidth0 = 0, m_halfWidth1 = 0;  // across the member, on both sides of its line
     double m_extension = 0, m_memberSpan = 0;
     double m_footprint[2] = {0, 0};
     bool m_beyondEnd[2] = {false, false};
@@ -52,9 +53,9 @@ private:
     Owner<GLine> m_oCrossLine;
 };
 
-// The diagonal of a member's section, the width of a wall, and 0 for all others.
+// The diagonal of a member's section, the width of a wall, otherwise 0.
 double getJoinElemSpan(const Element* element);
-// How the other runs where it is next to an end of the member; false when one has no curve.
+// The direction of the joined element nearest to an end of the member; false if one of them has no curve.
 bool getJoinedDirectionAtEnd(const Element* joined, const Element* member, int end, XYZ* direction);
-// An angle in half a turn, from 0 where both run the same way or against each other.
+// From 0 to half a turn; 0 if both are parallel, in either sense.
 double getAngleBetweenLines(const XYZ& first, const XYZ& second);

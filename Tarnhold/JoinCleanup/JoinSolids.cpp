@@ -61,12 +61,12 @@ JoinCorner::JoinCorner(const XYZ& member, const MetNeighbour& first, const MetNe
     }
 }
 
-// ---- Both together -------------------------------------------------------------------------------------------------
+// ---- Combining both neighbours -------------------------------------------------------------------------------------
 
 namespace {
 
-// Almost the same face twice is no good for a solid: two neighbours that run the same way count as one, or one reaches
-// a little further.
+// Two nearly identical faces would break the solid. Neighbours that are parallel and equally far away count as one; if
+// they are only nearly so, one is extended slightly.
 struct NeighbourGap {
     NeighbourGap(const XYZ& first, const XYZ& second, double firstSetback, double secondSetback) {
         double angle = std::fmod(vecAngle2d(first, second), std::numbers::pi);
@@ -104,7 +104,7 @@ Err buildRoomBehind(const FamilyInstance* member, int end, MetNeighbour first, M
             if (!first.isStraight())
                 first = second;
             second = MetNeighbour();
-            corner.isOneLine = false;  // it stands for both
+            corner.isOneLine = false;  // the remaining one represents both
         }
     }
     const Err err = build(first, *setback, corner, !second, target);

@@ -1,5 +1,5 @@
-// The room up to which a concrete end reaches where it meets two others: how these lie to it, and how their rooms are
-// put together.
+// The space that a concrete end extends to where it meets two neighbours: how the neighbours are arranged, and how the
+// spaces behind them are combined.
 #pragma once
 
 #include "Formex/GeometryEnumerations.h"
@@ -14,12 +14,12 @@ class FamilyInstance;
 class Geometry;
 class VWall;
 
-// One that the end meets.
+// An element that the end meets.
 struct MetNeighbour {
     const Element* element = nullptr;
     int end = 0;
-    int index = -1;   // among those who meet
-    XYZ direction{};  // into it; along it where the member ends at its side
+    int index = -1;   // in the joint
+    XYZ direction{};  // into the element, or along it if the member ends at its side
 
     explicit operator bool() const { return element; }
     bool isSide() const { return ::isSide(end); }
@@ -29,27 +29,27 @@ struct MetNeighbour {
     bool findDirection(const FamilyInstance* member, int memberEnd);
 };
 
-// Two neighbours whose ends make a corner, and a member that comes to it.
+// The corner formed by the ends of two neighbours, and how a third member meets it.
 struct JoinCorner {
     JoinCorner() = default;
-    // Directions lead into all three. Upright ones make no corner in plan.
+    // The directions point into the three members. Vertical members form no corner in plan.
     JoinCorner(const XYZ& member, const MetNeighbour& first, const MetNeighbour& second, bool isAnyUpright = false);
 
-    bool isOneLine = false;          // both lie in one line, one before and one behind the corner
-    bool isMemberOutside = false;    // it does not lie between them
-    bool isFirstStraightOn = false;  // the member runs into it almost straight, and past the other one
+    bool isOneLine = false;          // the neighbours are collinear and continue each other
+    bool isMemberOutside = false;    // the member isn't between them
+    bool isFirstStraightOn = false;  // the member continues it almost straight, past the other one
     bool isSecondStraightOn = false;
-    bool isCommon = false;  // the member ends where both are behind it, and not where one is
+    bool isCommon = false;  // the member ends only where it is behind both neighbours
 };
 
-// Adds the room behind one or two neighbours to the target; `build` makes that behind one. Tells how far the member has
-// to be made longer.
+// Adds the space behind one or two neighbours to the target; `build` creates the space behind one of them. `setback` is
+// how far the member must be extended.
 using BuildRoom = std::function<Err(const MetNeighbour& neighbour, double setback, const JoinCorner& corner,
                                     bool isOnly, Geometry* target)>;
 Err buildRoomBehind(const FamilyInstance* member, int end, MetNeighbour first, MetNeighbour second, JoinCorner corner,
                     Geometry* target, double* setback, const BuildRoom& build);
 
-// Joins what `build` makes to the target. Err_NotApplicable of the building: there is nothing to add. What is needed
-// and can't be joined makes the target useless; the rest may be missing.
+// Combines the result of `build` with the target. Err_NotApplicable from `build` means that there is nothing to add. If
+// the solids can't be combined, this only counts as a failure if `isNeeded`.
 Err combineWithTarget(Geometry* target, BooleanOperation::Enum operation, const std::function<Err(Geometry*)>& build,
                       bool isNeeded = false);

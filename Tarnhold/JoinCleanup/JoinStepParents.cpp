@@ -1,5 +1,5 @@
-// What the clean-up of an end waits for: where the member lies, and those who meet it, as they are before they are
-// joined themselves.
+// The atoms that the clean-up of an end depends on: the position of the member, and the elements that meet it, in their
+// state before they are joined themselves.
 #define A_SOURCE "Elem\\StructJoinCleanup"
 #include "Instances/FamilyInstance.h"
 #include "JoinCleanup/AdjustEndGStep.h"
@@ -29,13 +29,14 @@ void addPhases(ElementId id, Arr<Atom>* parents) {
 
 bool isWallOrInstance(const Element* element) { return asKindOf<VWall>(element) || asKindOf<FamilyInstance>(element); }
 
-// What the element looked like before joins. An instance may still have no solids of its own.
+// The element's geometry before joins. An instance may not have its own solids yet.
 void addSolids(const Element& element, Arr<Atom>* parents) {
     parents->push_back(GeomStepList::snapshotAtom(element.getId(), GStepType::Element));
     PairBaseGStep::addParentsOfSolids(&element, parents);
 }
 
-// Those that are only recorded are not there with the member, until their phase or option changes.
+// Elements that are only recorded don't exist at the same time as the member, until their phase or design option
+// changes.
 void addParentsOfJoined(const GeomStep& step, EndInfoListRef joined, const Arr<EndInfo>& removed, bool onlyCleanedMove,
                         Arr<Atom>* parents) {
     const ElementId self = step.getElement()->getId();
@@ -60,7 +61,7 @@ void addParentsOfJoined(const GeomStep& step, EndInfoListRef joined, const Arr<E
     }
 }
 
-// Those that are only recorded may come back.
+// Elements that are only recorded may come back.
 void addSolidsOfRemoved(const GeomStep& step, const Arr<EndInfo>& removed, Arr<Atom>* parents) {
     for (int i = removed.size() - 1; i >= 0; --i)
         if (const Element* other = step.getOtherElement(removed[i].getElementId()); isWallOrInstance(other))

@@ -1,6 +1,6 @@
-// What meets at an end that is cleaned up: all that is joined there now, and the recorded ones that still are.
-// Recorded ones keep their order. First come those that the end meets along their side, for they go through; what meets
-// the member end to end stands right before it.
+// Lists the elements that meet at a cleaned-up end: everything joined to it now, and recorded elements that still meet
+// it. Recorded elements keep their order. Elements that the end meets at their side come first, because they run
+// through. Those that the member meets end to end come directly before it.
 #define A_SOURCE "Elem\\StructJoinCleanup"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Formex/TessEpsCntrl.h"
@@ -55,7 +55,7 @@ namespace {
 
 bool isSideEntry(const OffsetEndInfo& entry) { return entry.getEndInfo().isSide(); }
 
-// An AdjustEndGStep knows by its records, and not by what the elements refer to, what rests on the same column.
+// For members on the same column, AdjustEndGSteps use their own records instead of the elements' references.
 class JoinedEndsMerge {
 public:
     JoinedEndsMerge(const FamilyInstance& member, int end, bool isAdjusted, bool forParents, Arr<EndInfo>* removed)
@@ -66,7 +66,7 @@ public:
           m_forParents(forParents),
           m_removed(removed) {}
 
-    // Both take what is joined now before what is only recorded.
+    // Both put joined elements before those that are only recorded.
     void takeConcrete(const ConcreteJoinGStep& step, const Arr<EndInfo>& current);
     void takeAdjusted(const AdjustEndGStep& step, const Arr<EndInfo>& current);
 
@@ -121,17 +121,17 @@ private:
     Arr<EndInfo>* m_removed;
 
     Arr<OffsetEndInfo> m_joined;
-    int m_numCurrent = 0;  // what comes after them is only recorded
-    int m_self = -1;       // where the member is among the current ones
+    int m_numCurrent = 0;  // entries after these are only recorded
+    int m_self = -1;       // the member's position among the current ones
     ElementId m_ownParent;
     bool m_hasCarrier = false;
     XYZ m_point, m_direction, m_normal;  // of the end
     double m_width = 0;
-    kvo::Map<ElementId, ElementId> m_before;  // who stood before a side join
+    kvo::Map<ElementId, ElementId> m_before;  // the entry before each side join
     kvo::Set<EndInfo> m_joinedToEnd;
 };
 
-// ---- What there is -------------------------------------------------------------------------------------------------
+// ---- Collecting the entries ----------------------------------------------------------------------------------------
 
 void JoinedEndsMerge::takeConcrete(const ConcreteJoinGStep& step, const Arr<EndInfo>& current) {
     Arr<EndInfo> joined = expandWallSideJoins(m_member, current, m_end);
@@ -174,7 +174,7 @@ void JoinedEndsMerge::measureEnd() {
     m_hasCarrier = m_member.hasCarrier(m_end);
 }
 
-// ---- Recorded ones that have left ----------------------------------------------------------------------------------
+// ---- Recorded elements that have moved away ------------------------------------------------------------------------
 
 void JoinedEndsMerge::dropThoseThatLeft() {
     for (int i = m_numCurrent; i < m_joined.size();) {
@@ -224,7 +224,7 @@ JoinedEndsMerge::Verdict JoinedEndsMerge::judge(int index) {
                : Verdict::Stays;
 }
 
-// Whether it still reaches the end. Also tells how it runs there; without a curve it runs nowhere.
+// Whether the element still reaches the end. Also returns its direction there; zero if it has no curve.
 JoinedEndsMerge::Verdict JoinedEndsMerge::judgePlace(int index, const Element& other, bool isStructure, bool hasCarrier,
                                                      XYZ* direction) {
     const OffsetEndInfo& entry = m_joined[index];
@@ -255,7 +255,7 @@ JoinedEndsMerge::Verdict JoinedEndsMerge::judgePlace(int index, const Element& o
     return Verdict::Stays;
 }
 
-// Of a column or foundation. A beam may hang below its line or stand on it.
+// Whether the end is in the bounding box of a column or foundation. A beam may be above or below its line.
 bool JoinedEndsMerge::isInBoxOf(const FamilyInstance& other) const {
     Arr<XYZ> points{m_driver.getCurve()->getEnd(m_end)};
     for (const auto vertical : {VCurveShiftDir::Enum(1), VCurveShiftDir::Enum(2)}) {
@@ -272,7 +272,7 @@ bool JoinedEndsMerge::isInBoxOf(const FamilyInstance& other) const {
                        [&](const XYZ& point) { return box.contains(toOther.mapPoint(point), kJoinReach); });
 }
 
-// One end stops at one side. Another one counts only when it runs the same way.
+// An end stops at a single side. Other sides count only if they are parallel to it.
 bool JoinedEndsMerge::isCovered(int index, const XYZ& direction) {
     const Element* element = drivenElementAt(index);
     for (int i = 0; element && i < index; ++i) {
@@ -292,8 +292,8 @@ bool JoinedEndsMerge::isCovered(int index, const XYZ& direction) {
 
 // ---- Side joins ----------------------------------------------------------------------------------------------------
 
-// When the other one is joined to an end of the element, where the member ends too, the member meets that end and not
-// the side. Both curves may lie at other heights than the end: from then on it counts where they lie.
+// If `other` is joined to an end of the element and the member ends there, too, the member meets that end and not the
+// side. The two may be at different heights, so the height of that end is used from then on.
 bool JoinedEndsMerge::relabelSideJoinAtControlJoin(const Element& other, int otherIndex, const Element& element,
                                                    int index) {
     const CurveDriver& driver = *element.getCurveDriver();
@@ -377,7 +377,7 @@ void JoinedEndsMerge::bringThemBeforeTheMember() {
             move(i, m_self++);
 }
 
-// ---- Side joins that are end joins for somebody else ---------------------------------------------------------------
+// ---- Side joins that are end joins of other members ----------------------------------------------------------------
 
 void JoinedEndsMerge::turnSideJoinsIntoEndJoinsOfOthers() {
     for (int side = 0; side < m_joined.size() && isSideEntry(m_joined[side]); ++side)
@@ -389,8 +389,8 @@ void JoinedEndsMerge::turnSideJoinsIntoEndJoinsOfOthers() {
         }
 }
 
-// True when the later one is joined to an end of the element. That one may have moved on; then its place is looked at
-// again.
+// True if the later element is joined to an end of this one. The entry may then move back in the list, in which case
+// `side` is adjusted so that its old position is checked again.
 bool JoinedEndsMerge::turnIntoEndJoinOf(int later, int* side) {
     const Element* other = elementAt(later);
     if (!other || !other->getCurveDriver())
@@ -433,7 +433,7 @@ void JoinedEndsMerge::turnSideJoinsIntoRecordedEndJoins() {
     }
 }
 
-// The end of the element whose step has recorded one that comes after it.
+// Finds the end of the element whose step has recorded one of the later entries.
 bool JoinedEndsMerge::findRecordedEnd(int side, int* end) const {
     const Element* element = elementAt(side);
     for (*end = 0; *end < 2; ++*end) {
@@ -464,7 +464,7 @@ void JoinedEndsMerge::dropDuplicates() {
             m_joined.removeAt(i);
 }
 
-// ---- Tools ---------------------------------------------------------------------------------------------------------
+// ---- Helpers -------------------------------------------------------------------------------------------------------
 
 bool JoinedEndsMerge::isAtOneHeight(const Element* a, const Element* b) const {
     return m_isAdjusted ? elemsOverlapInHeight(a, b) : doVerticalRangesOverlap(a, b);

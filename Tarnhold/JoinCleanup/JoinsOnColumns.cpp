@@ -39,7 +39,7 @@ double getLengthRoundoffTolerance(const Family* family) {
     return half > eps + kVecTolerance ? half : eps;
 }
 
-// ---- Which ends meet on a column -----------------------------------------------------------------------------------
+// ---- Ends that meet on a column ------------------------------------------------------------------------------------
 
 namespace {
 
@@ -87,7 +87,7 @@ Err ConcreteJoinGStep::getStructGeomJoined(const ADocument* doc, const Element* 
     return Err_Success;
 }
 
-// The places that the ordered ones have among the records are filled with them in the new order.
+// Sorts the records that occur in `order`; all others keep their places.
 Err ConcreteJoinGStep::setOrReorderStructGeomJoined(const ControlledConstDocAccess&, Element* element, int end,
                                                     const Arr<EndInfo>& order, bool* changed) {
     if (!element)
@@ -121,11 +121,11 @@ Err ConcreteJoinGStep::setOrReorderStructGeomJoined(const ControlledConstDocAcce
     return Err_Success;
 }
 
-// ---- Whether an end stops at the column or at others there ---------------------------------------------------------
+// ---- Whether an end stops at the column or at other members --------------------------------------------------------
 
 namespace {
 
-// The end face of the member, and not only its line.
+// Tests the whole end face of the member, not only its line.
 Err isEndFaceInside(const FamilyInstance* member, int end, const FamilyInstance* column, double tolerance,
                     bool* isInside) {
     const FamilySymbol* type = member ? member->getComputedSymbol() : nullptr;
@@ -158,7 +158,7 @@ Err isMemberEndInsideParent(const ControlledDocAccess& doc, const OffsetEndInfo&
                            isInside);
 }
 
-// The middle of the face that both would share.
+// Tests the centre of the mitre face that the two would share.
 Err isMiterMidpointInsideColumn(const ControlledDocAccess& doc, const EndInfo& first, const EndInfo& second,
                                 bool* isInside) {
     const auto* a = doc->getElementAs<FamilyInstance>(first.getElementId());
@@ -201,7 +201,7 @@ struct NeighbourCurve {
     }
 };
 
-// Whether the member ends on one of those that stand next to it.
+// Whether the member ends at one of its two neighbours.
 Err isEndNearNeighbourCurves(const ControlledDocAccess& doc, const Arr<EndInfo>& joined, int index, bool* isNear) {
     if (!A_ASSERT(joined.size() > 1 && index >= 0 && index < joined.size()))
         return Err_InvalidInput;

@@ -1,4 +1,4 @@
-// Ends that rest on one column or foundation meet there, though no curve joins them.
+// Ends on the same column or foundation, which meet there without their curves being joined.
 #pragma once
 
 #include "JoinCleanup/JoinRecords.h"
@@ -6,7 +6,7 @@
 class Family;
 class FamilyInstance;
 
-// What carries an end; null: no column or foundation does. With an invalid end there is none.
+// The column or foundation that supports an end; null if there is none, or if the end is invalid.
 const FamilyInstance* getColumnAtEnd(const Element* element, int end);
-// How far an end of framing of this family may reach out of a column and still end in it.
+// How far an end of this framing family may extend beyond a column and still count as ending in it.
 double getLengthRoundoffTolerance(const Family* family);

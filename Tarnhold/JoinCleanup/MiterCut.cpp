@@ -39,7 +39,7 @@ Owner<GCurve> getMiddle(const FamilyInstance* inst) {
                : std::move(curve);
 }
 
-// The upright of both members leads through both corners, and the face looks into the first one.
+// The plane contains both corners and the upward direction of the members. Its normal points into the first member.
 bool findMiterPlane(const FamilyInstance* inst, int end, const FamilyInstance* other, int otherEnd,
                     const double (&corners)[6], Plane* plane) {
     const XYZ second(corners + 3);

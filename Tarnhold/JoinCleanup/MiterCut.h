@@ -1,4 +1,4 @@
-// The face that two members share whose ends meet.
+// The shared face of two members that meet end to end.
 #pragma once
 
 #include "JoinCleanup/JoinRecords.h"
@@ -7,9 +7,9 @@
 class FamilyInstance;
 class Geometry;
 
-// The corners of the joint: both points, one after the other. Err_SquareCutWanted: there is no such face.
+// The two corners of the mitre, as x, y, z each. Err_SquareCutWanted if there is no such face.
 Err getMiterCornerPoints(const FamilyInstance* inst, int end, const FamilyInstance* other, int otherEnd,
                          double (&corners)[6]);
-// Adds the face to the target. Where the members are to be cut square, it is the end of the member.
+// Adds the face to the target. If the members must be cut square, it is the end face of the member.
 Err buildEndJoinTargetFace(int index, const FamilyInstance* inst, int end, EndInfoListRef records, Geometry* target,
                            int otherIndex);

@@ -17,7 +17,7 @@ struct Place {
     XYZ point;
 };
 
-// The points between which the loop is straight, or nearly so.
+// Points along the loop that are connected by straight or nearly straight parts.
 std::vector<Place> walk(const CurveLoop& loop) {
     std::vector<Place> places;
     for (int i = 0; i < loop.getNumCurves(); ++i) {
@@ -31,12 +31,12 @@ std::vector<Place> walk(const CurveLoop& loop) {
     return places;
 }
 
-// Where the way between two neighbouring places comes to a level.
+// The point between two consecutive places where the loop reaches height `y`.
 std::optional<Place> findLevel(const CurveLoop& loop, const Place& from, const Place& to, double y) {
     for (const Place& place : {from, to})
         if (almostEqual(place.point.y, y))
             return place;
-    Place found = to;  // the curve of the later place holds both
+    Place found = to;  // the curve of the later place contains both
     const XYZ near(to.point.x, y, to.point.z);
     const GLine level = GLine::unbounded(near, {1, 0, 0});
     const double share = (y - from.point.y) / (to.point.y - from.point.y);
@@ -46,7 +46,7 @@ std::optional<Place> findLevel(const CurveLoop& loop, const Place& from, const P
     return found;
 }
 
-// A line takes the place of what lies between.
+// Replaces the part between two places by a line.
 void replaceBetween(CurveLoop* loop, const Place& from, const Place& to) {
     CurveLoop cut;
     const auto appendPart = [&](int index, double start, double end) {
@@ -69,7 +69,7 @@ class ShadowCut {
 public:
     explicit ShadowCut(CurveLoop* loop) : m_loop(loop), m_places(walk(*loop)) {}
 
-    // Closes the first pocket. `isDone`: there was none.
+    // Closes the first pocket. `isDone`: there are none left.
     Err closeFirst(bool* isDone) {
         *isDone = false;
         int turns[2];
@@ -88,7 +88,7 @@ public:
     }
 
 private:
-    // The next two places at which it turns back in y.
+    // The next two places where the loop reverses its direction in y.
     bool findTurns(int from, int (&turns)[2]) const {
         int numTurns = 0, direction = 0;
         for (int i = from; i + 1 < static_cast<int>(m_places.size()); ++i) {
@@ -107,7 +107,7 @@ private:
         return m_isDown ? point.y < y - kVecTolerance : point.y > y + kVecTolerance;
     }
 
-    // What hangs over is left out, up to where it comes back.
+    // Removes an overhang, up to where the loop comes back.
     Err cutLip(int first, int second) {
         const double y = m_places[second].point.y;
         int i = first;
@@ -122,7 +122,7 @@ private:
         return Err_Success;
     }
 
-    // The line leads from the edge of the pocket to where the loop comes up to it again, if it does.
+    // Draws a line from the edge of the pocket to where the loop reaches the same height again, if it does.
     Err closePocket(int first, int second, bool* isClosed) {
         const double y = m_places[first].point.y;
         int edge = first;

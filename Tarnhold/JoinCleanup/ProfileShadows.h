@@ -1,9 +1,10 @@
-// Pockets in the outline of a section into which nobody looks along the x axis.
+// Removes pockets from the outline of a section that can't be seen along the x axis.
 #pragma once
 
 #include "Ostrel/Err.h"
 
 class CurveLoop;
 
-// Closes them by lines along x, in an open loop that leads from one level in y to another. On failure nothing changes.
+// Closes them with lines parallel to x. The loop is open and leads from one height in y to another. Unchanged on
+// failure.
 Err cutProfileShadows(CurveLoop* loop);

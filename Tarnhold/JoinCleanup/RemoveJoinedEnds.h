@@ -1,5 +1,5 @@
-// Makes a step that cleans up an end forget those who do not meet the end any more. Not while one of them still shares
-// its solid with the member.
+// Removes the records of elements that no longer meet a cleaned-up end, unless one of them still shares a solid with
+// the member.
 #pragma once
 
 #include "Kernova/Curves/CDJoinInfo.h"
@@ -15,7 +15,7 @@ public:
     Err execute(const ControlledDocAccess& doc) override;
 
 protected:
-    // Takes the records over.
+    // Takes ownership of the records.
     RemoveJoinedEnds(FailureCallbackType::Enum callbackType, const ControlledDocAccess& doc, ElementId elementId,
                      int stepId, Arr<EndInfo>* infos);
 

@@ -21,7 +21,7 @@ A_FIELDS(SkippedStructuralJoinsWarning, 3, A_F(m_fromId), A_F(m_toId), A_F(m_nAr
          A_F(m_strArg1), A_F(m_strArg2), A_F(m_pADoc),
          A_RETIRED(OldMessage, m_nMsgId, SkippedStructuralJoinsWarning::takeMessageId))
 
-// Failures went by the numbers of their texts.
+// Older documents identify failures by the numbers of their texts.
 void SkippedStructuralJoinsWarning::takeMessageId(SkippedStructuralJoinsWarning& warning, int id,
                                                   const ClassUpgradeContext&) {
     if (id == 32792) {

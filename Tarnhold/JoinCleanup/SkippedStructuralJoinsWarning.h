@@ -1,4 +1,4 @@
-// A framing end could not be joined on its own, as somebody else has its element.
+// Warns that an end of framing couldn't be joined automatically because another user is editing the element.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -10,17 +10,17 @@ class ClassUpgradeContext;
 class SkippedStructuralJoinsWarning : public PostedWarning {
     A_CLASS(SkippedStructuralJoinsWarning)
 public:
-    // The message takes none, one or both of the texts.
+    // `argCount`: whether the message uses none, one or both of the texts.
     SkippedStructuralJoinsWarning(const ADocument* doc, ElementId fromId, ElementId toId, int argCount,
                                   const FailureDefinitionId& failureId, AString arg1, AString arg2);
 
     int getWarningType() const override { return PostedWarningType::SkippedStructuralJoins; }
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents) const override;
-    // Which of the two was to be joined to the other makes no difference.
+    // The order of the two elements makes no difference.
     int internalCompare(const PostedWarning* other) const override;
     FailureMessage* createBasicFailureMessage(const ControlledConstDocAccess& doc, bool forReview) const override;
     PostedWarning* internalCopy() const override;
-    // Until the join exists.
+    // Valid until the join exists.
     bool isStillValid(const ControlledConstDocAccess& doc) const override;
 
     bool connects(ElementId id) const { return id == m_fromId || id == m_toId; }

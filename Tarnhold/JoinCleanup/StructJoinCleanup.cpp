@@ -38,7 +38,7 @@ DebugModes::DebugMode s_woodToo("WoodJoinCleanup", DebugModeCategory::Behavior,
                                 "Enable cleaning of structural wood joins like concrete");
 }
 
-// ---- Who takes part ------------------------------------------------------------------------------------------------
+// ---- Elements that take part ---------------------------------------------------------------------------------------
 
 bool StructJoinCleanup::cleansLikeConcrete(StructuralMaterialType::Enum material) {
     return material == StructuralMaterialType::Concrete || (material == StructuralMaterialType::Wood && s_woodToo);
@@ -64,7 +64,7 @@ static bool hasSolids(const FamilySymbol* type) {
     return std::any_of(solids.begin(), solids.end(), [](const Geometry* solid) { return solid->hasFaces(); });
 }
 
-// While the type of a new length is still being made, the one that it comes from tells.
+// While the type for a new length is still being created, its master is checked instead.
 bool hasSolidGeometryForJoinCleanup(const FamilyInstance* inst) {
     if (!A_ASSERT(inst))
         return false;
@@ -96,7 +96,7 @@ bool isMemberOfQualifyingGroup(const FamilyInstance* inst) {
            DLLAccess_Gathra::getInstance().keepsLegacyJoins(inst->getDocument()->getElement(groupId), true);
 }
 
-// ---- The steps of an end -------------------------------------------------------------------------------------------
+// ---- Steps of an end -----------------------------------------------------------------------------------------------
 
 bool StructJoinCleanup::hasLegacyConcreteJoinGStep(const FamilyInstance* inst, int end) {
     return end == -1 ? AdjustEndGStep::hasAdjustEndGStep(inst, ElementId())
@@ -131,7 +131,7 @@ void StructJoinCleanup::updateJoinGStepsForSubstitution(FamilyInstance* inst, co
             ConcreteJoinGStep::updateForSubstitution(inst, *substitutions, end);
 }
 
-// ---- Who meets at an end -------------------------------------------------------------------------------------------
+// ---- Elements that meet at an end ----------------------------------------------------------------------------------
 
 bool isJoinedToCleanupPartnerAtEnd(const FamilyInstance* inst, int end) {
     const CDJoinInfo* join = nullptr;
@@ -164,8 +164,8 @@ bool needsConcreteJoinCleanupAtEnd(const FamilyInstance* inst, int end) {
     return false;
 }
 
-// Steep members have hardly a height in common where one goes on in the other. It counts where their sections lie
-// across the way that both make.
+// Whether one member continues the other. Steep members barely overlap in height there, so their sections are compared
+// perpendicular to their common direction.
 static bool goesOnIn(const Element* element, int end, const Element* other, int otherEnd) {
     const std::pair<const Element*, int> members[] = {{element, end}, {other, otherEnd}};
     XYZ points[2], outward[2];
@@ -180,7 +180,7 @@ static bool goesOnIn(const Element* element, int end, const Element* other, int 
     if (vecDist(points[0], points[1]) > kJoinReach || vecUnit(&way))
         return false;
     if (vecDecompose({0, 0, 1}, way, nullptr, &upwards) || vecUnit(&upwards))
-        return true;  // both stand upright
+        return true;  // both are vertical
     double low = -1e30, high = 1e30;
     for (const auto& [member, itsEnd] : members) {
         double span[2] = {1e30, -1e30};

@@ -1,5 +1,5 @@
-// Where concrete members meet they become one body: their joins are cleaned up, by a geometry step for each end that
-// meets others. This says which members take part, and which ends have a step.
+// Cleans up the joins of concrete members, which merge into one body where they meet. Each end that meets other
+// elements has a geometry step for this. This class determines which members take part, and which ends have a step.
 #pragma once
 
 #include "Kernova/Curves/CDJoinInfo.h"
@@ -17,65 +17,66 @@ struct Substitution;
 
 struct StructJoinCleanup {
     static bool cleansLikeConcrete(StructuralMaterialType::Enum material);
-    // Walls other than curtain walls, and concrete members with a solid.
+    // True for walls other than curtain walls, and for concrete members with solids.
     static bool shouldHaveJoinGeometryCleaned(const Element* element);
-    // Whether two that meet run into each other. Bent members keep their whole length then.
+    // Whether two elements merge where they meet. Bent members then keep their full length.
     static bool growTogether(const Element* member, const Element* other) {
         return shouldHaveJoinGeometryCleaned(member) && shouldHaveJoinGeometryCleaned(other);
     }
 
-    // Whether the end has an AdjustEndGStep; -1: whether one of both has.
+    // Whether the end has an AdjustEndGStep; for -1, whether either end has one.
     static bool hasLegacyConcreteJoinGStep(const FamilyInstance* inst, int end);
-    // Appends the instance and those recorded at its end that cut it or are cut by it; nothing when there are none.
+    // Appends the instance and the elements recorded at its end that cut it or are cut by it; nothing if there are
+    // none.
     static void getConcreteCleanupParticipants(const ADocument* doc, const FamilyInstance* inst, int end,
                                                Arr<ElementId>* ids);
-    // After the joint of an end has changed: the end gets the step that its joint needs, or loses it
+    // Called when the joint of an end has changed: adds the step that the joint needs, or removes it
     // (ConcreteJoins.cpp).
     static void updateCleanupGStepsAtEnd(FamilyInstance* inst, int end, bool skipStepOrder);
-    // After an end has come to rest on a column or foundation. `changed` is set, never cleared.
+    // Called when an end has been placed on a column or foundation. `changed` is set, never cleared.
     static void reapplyJoinAtEnd(ADocument* doc, FamilyInstance* carrier, FamilyInstance* member, int end,
                                  bool* changed);
-    // The other takes its room out of a member whose end lies in it without being joined to it.
+    // Lets `other` cut a member whose end is inside it without being joined to it.
     static void cutWhereEndsLieWithin(FamilyInstance* member, const FamilyInstance* other, bool* changed);
     static void updateJoinGStepsForSubstitution(FamilyInstance* inst, const Arr<Substitution>* substitutions);
 };
 
-// ---- Who takes part ------------------------------------------------------------------------------------------------
+// ---- Elements that take part ---------------------------------------------------------------------------------------
 bool hasSolidGeometryForJoinCleanup(const FamilyInstance* inst);
 bool isConcreteOrWoodForJoinCleanup(const FamilyInstance* inst);
-bool isColumnOrFooting(const Element* element);  // by its category
-// Members from older documents: they always get an AdjustEndGStep.
+bool isColumnOrFooting(const Element* element);  // by category
+// Members from older documents always use AdjustEndGSteps.
 bool usesLegacyStructJoinCleanup(const Element* element);
-bool isMemberOfQualifyingGroup(const FamilyInstance* inst);  // a group that keeps the steps that its members have
-// What the solids are looked for with: those of a coarse 3D view.
+bool isMemberOfQualifyingGroup(const FamilyInstance* inst);  // in a group that keeps the existing steps of its members
+// Filters solids as in a coarse 3D view.
 GFilterTestData getJoinCleanupFilter();
 
-// ---- Who meets at an end --------------------------------------------------------------------------------------------
+// ---- Elements that meet at an end -----------------------------------------------------------------------------------
 
-// Whether the end is joined to a wall or to a member of the same material that takes part, or rests on a column or
-// foundation.
+// Whether the end is joined to a wall or to a member of the same material that takes part, or is supported by a column
+// or foundation.
 bool isJoinedToCleanupPartnerAtEnd(const FamilyInstance* inst, int end);
 bool needsConcreteJoinCleanupAtEnd(const FamilyInstance* inst, int end);
 
-// Of those who are joined at an end, all that are still there and pass what is asked for.
+// Filters the elements joined at an end. Those that no longer exist are always left out.
 struct JoinedElemsFilter {
-    bool atOneHeight = false;  // as the element, or almost
+    bool atOneHeight = false;  // as the element, approximately
     bool overlappingInHeight = false;
-    bool coexisting = false;  // with it, so that it may rely on them
-    bool cleanedUp = false;   // takes part
+    bool coexisting = false;  // exist together with the element, so that it may depend on them
+    bool cleanedUp = false;   // take part in the clean-up
 };
-// `hasDropped`, which may be null: somebody went only as he does not take part.
+// `hasDropped` (may be null) is set if an element was left out only because it doesn't take part.
 Arr<EndInfo> getFilteredElemsAtControlJoin(const Element* element, int end, const JoinedElemsFilter& filter,
                                            bool* hasDropped = nullptr);
-// Those who are joined at an end. In the corner of walls it meets all of them, not only the side of one
+// The elements joined at an end. In a corner of walls the end meets all of them, not just the side of one
 // (JoinedEndsMerge.cpp).
 Arr<EndInfo> expandWallSideJoins(const FamilyInstance& member, const Arr<EndInfo>& joined, int end);
-const EndInfo* findElement(const Arr<EndInfo>& infos, ElementId id);  // null when it is not there
+const EndInfo* findElement(const Arr<EndInfo>& infos, ElementId id);  // null if not found
 
-// Whether the boxes and solids of two have a place in common.
+// Whether both the bounding boxes and the solids of two elements intersect.
 bool mayElementsIntersect(const Element* a, const Element* b);
-// Along the curve at the end, out of the member or into it. False: there is no curve.
+// The direction of the curve at the end, pointing out of the member or into it. False if there is no curve.
 bool getCurveDirectionAtEnd(const Element* element, int end, XYZ* direction, bool intoMember);
-double getAngleInPlan(const XYZ& a, const XYZ& b);  // by which one turns away from the other, up to half a turn
-// How many there are; -1 when the curves make none.
+double getAngleInPlan(const XYZ& a, const XYZ& b);  // the angle between the two, up to half a turn
+// Returns the number of loops, or -1 if the curves don't form any.
 int makeCurveLoopsFromCurves(const OwnerArr<GCurve>& curves, OwnerArr<CurveLoop>* loops);

@@ -1,4 +1,4 @@
-// Solids that are swept to clean up joins. Their faces are found again by the tags of the curves that made them.
+// Sweeps solids for join clean-up. Their faces can be identified by the tags of the curves they were created from.
 #pragma once
 
 #include "Ostrel/Err.h"
@@ -8,8 +8,8 @@ class CurveLoop;
 class Geometry;
 class Surface;
 
-// As createSweptSolid, after it has numbered the curves: those of the profiles from 0 on, those of the path three by
-// three for each sweep into the same target. The counter counts these, from 0 on.
+// Numbers the curves, then calls createSweptSolid. Profile curves are numbered from 0; each sweep into the same target
+// uses the next three numbers for its path. `counter` counts these sweeps from 0.
 Err createSweptSolidWithTaggedCurves(Geometry* target, CurveLoop* path, int pathCurve, double rawParam,
                                      OwnerArr<CurveLoop>* profiles, int* counter, const Surface* startTrim = nullptr,
                                      const Surface* endTrim = nullptr);

@@ -26,7 +26,7 @@ Err addEndFace(const FamilyInstance* member, int end, const XYZ& direction, Geom
     return Err_Success;
 }
 
-// Behind the far face of the wall, at the height of the member.
+// The solid behind the far face of the wall, at the height of the member.
 Err sweepWallExtensionSolid(const FamilyInstance* member, int end, const VWall* wall, int wallEnd, double setback,
                             Geometry* target, int* tagCounter, bool hasOtherPart) {
     if (!A_ASSERT(member && target && wall))
@@ -36,7 +36,7 @@ Err sweepWallExtensionSolid(const FamilyInstance* member, int end, const VWall* 
         return Err_NotApplicable;
     int side = whichSideIsJoinOn(member, end, wall);
     if (side == -1 && wallEnd >= LeftSide)
-        side = wallEnd - LeftSide;  // its line lies above or below the wall
+        side = wallEnd - LeftSide;  // its line is above or below the wall
     CurveLoop path = params.makePath(*wall->getCurve_(), !hasOtherPart || isSide(wallEnd));
     const double height = GeomPosUtil::getInsertionCurve(member->getCurveDriver())->getEnd(end).z;
     path.transform(Trf::translation({0, 0, height - path.getCurve(0)->getEnd(0).z}));

@@ -1,4 +1,4 @@
-// Where concrete beams meet others, they end in one clean face: no gap stays open, and nothing is counted twice.
+// Concrete beams end in a clean face where they meet other elements: there are no gaps, and no volume counts twice.
 #include "Formex/Solids.h"
 #include "JoinCleanup/AdjustEndGStep.h"
 #include "Kernova/Curves/AutoJoin.h"
@@ -25,7 +25,7 @@
 
 namespace {
 
-// Beams are 1 wide and 2 high, their tops at 0.
+// Beams are 1 wide and 2 high, with their tops at 0.
 struct ConcreteEndsTest : FramingWorld {
     Drawing building{&project};
     Arr<ElementId> beams;
@@ -34,7 +34,7 @@ struct ConcreteEndsTest : FramingWorld {
         : FramingWorld(
               {.width = 1.0, .height = 2.0, .originAboveBottom = 2.0, .material = StructuralMaterialType::Concrete}) {}
 
-    // Bearing, from 5 below the beams to 3 above them.
+    // A bearing wall from 5 below the tops of the beams to 3 above them.
     ElementId drawWall(const GCurve& curve, double width) {
         ElementId id;
         change([&] {
@@ -88,7 +88,7 @@ struct ConcreteEndsTest : FramingWorld {
                 EXPECT_LT(common.computeVolume(), 0.01) << i << " and " << k;
             }
     }
-    // Joined, after undo and redo, and when a file is opened and its beams are moved.
+    // Checks the volumes after joining, after undo and redo, and after reopening the file and moving the beams.
     void expectJoined(const std::vector<double>& volumes) {
         change([&] { EXPECT_EQ(autoJoin(&project, true, {}), Err_Success); });
         expectVolumes(&project, beams, volumes, "joined");
@@ -130,8 +130,8 @@ TEST_F(ConcreteEndsTest, AJoistFillsTheLedgeOfItsGirder) {
     expectVolumes(&project, beams, {11.4226}, "undone");
 }
 
-// Lips on either side of a girder, that stand or hang. A joist of 1 x 1 fills the trough that it comes to, and not the
-// one behind.
+// Girders with an upstand or a downstand on either side. A joist of 1 x 1 fills the trough on its own side, but not the
+// one behind the girder.
 TEST_F(ConcreteEndsTest, NothingOfAJoistStaysInATroughBehindItsGirder) {
     FamilySymbol* girders[] = {load("Standing", {{-1, -2, 0},
                                                  {1, -2, 0},
@@ -174,7 +174,7 @@ TEST_F(ConcreteEndsTest, ThreeBeamsMakeAStar) {
     expectJoined({21.1547, 18.8453, 19.1340});
 }
 
-// Those that stay run into each other as if there had never been a third.
+// The remaining beams meet as if there had never been a third one.
 TEST_F(ConcreteEndsTest, ABeamLeavesACornerOfThree) {
     const struct {
         double degrees[3];
@@ -198,7 +198,7 @@ TEST_F(ConcreteEndsTest, ABeamLeavesACornerOfThree) {
     }
 }
 
-// Both lie outside of the corner that their lines make.
+// Both beams are offset to the outside of the corner formed by their lines.
 TEST_F(ConcreteEndsTest, ACornerClosesHoweverFarBeamsLieBesideTheirLines) {
     for (const double offset : {0.5, 0.55, 1.5}) {
         beams.clear();
@@ -216,7 +216,7 @@ TEST_F(ConcreteEndsTest, ACornerClosesHoweverFarBeamsLieBesideTheirLines) {
     }
 }
 
-// They were drawn along their tops, and turned on their sides.
+// Beams drawn along their tops, then rotated onto their sides.
 TEST_F(ConcreteEndsTest, BeamsThatLieOnOneSideOfTheirLinesMakeCorners) {
     type = load("Trapezoid", {{-0.3, -1, 0}, {0.3, -1, 0}, {0.5, 0, 0}, {-0.5, 0, 0}});
     for (const double degrees : {90, -90, 60}) {
@@ -238,7 +238,7 @@ TEST_F(ConcreteEndsTest, ASharpCornerIsFilled) {
     expectJoined({24.4142, 22.5858});
 }
 
-// Twice as wide as the other, whose side it cuts off. It keeps its length.
+// The wide beam is twice as wide as the other, cuts off its side and keeps its length.
 TEST_F(ConcreteEndsTest, AWideBeamReachesTheTipOfASharpCorner) {
     FamilySymbol *usual = type, *wide = load("Wide", {{-1, -2, 0}, {1, -2, 0}, {1, 0, 0}, {-1, 0, 0}});
     for (const double degrees : {45, 30}) {
@@ -262,11 +262,11 @@ TEST_F(ConcreteEndsTest, ABeamGoesOnWhereAnArchEnds) {
     beams.push_back(draw(new GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 10, 0, M_PI / 2))->getId());
     drawBeam({0, 10, 0}, {0, 20, 0});
     expectJoined({32.4159, 19.0040});
-    while (claimReport("Bending wrong ref plane"))  // planes along an arch are none any more
+    while (claimReport("Bending wrong ref plane"))  // expected: planes along an arch are no longer flat
         continue;
 }
 
-// The line at which the beam ends runs beside the arch, on either side.
+// The line where the beam ends is offset from the arch, to either side.
 TEST_F(ConcreteEndsTest, ABeamMeetsAnArchBesideItsLine) {
     for (const double aside : {0.75, -0.75}) {
         const XYZ center(0, 40 * aside, 0);
@@ -278,7 +278,8 @@ TEST_F(ConcreteEndsTest, ABeamMeetsAnArchBesideItsLine) {
         continue;
 }
 
-// Level, then sloping. Both share the face between them, whichever way they were drawn.
+// A horizontal beam followed by a sloping one. They share the face between them, in whichever direction they were
+// drawn.
 TEST_F(ConcreteEndsTest, ARampBendsWithoutAGap) {
     const XYZ level(-12, 0, 0), high(12, 0, 2);
     for (int drawn = 0; drawn < 4; ++drawn) {
@@ -289,7 +290,7 @@ TEST_F(ConcreteEndsTest, ARampBendsWithoutAGap) {
     expectJoined({24.1655, 24.4966, 24.1655, 24.4966, 24.1655, 24.4966, 24.1655, 24.4966});
 }
 
-// They hardly have a height in common. Each is 8 long, and both share the face between them.
+// The braces barely overlap in height. Each is 8 long, and they share the face between them.
 TEST_F(ConcreteEndsTest, SteepBracesBendWithoutAGap) {
     type =
         BeamFamily{
@@ -314,7 +315,7 @@ TEST_F(ConcreteEndsTest, RoundBeamsMeetInAnEllipse) {
     expectJoined({9.4248, 9.4248});
 }
 
-// A thin one among three others: all cross in one plane.
+// A thin beam and three thick ones, all in the same plane.
 TEST_F(ConcreteEndsTest, RoundBeamsOfTwoSizesShareNoRoom) {
     const auto load = [&](double width, const char* name) {
         return BeamFamily{.width = width, .material = StructuralMaterialType::Concrete, .isRound = true, .name = name}
@@ -340,7 +341,7 @@ TEST_F(ConcreteEndsTest, ARoundArchGoesOnInAnother) {
         continue;
 }
 
-// It stops within its girder, which is cut from it. Its handle moves that end.
+// The joist ends inside its girder, which is cut from it. The control moves that end.
 TEST_F(ConcreteEndsTest, ARoundJoistEndsInItsGirder) {
     type =
         BeamFamily{.width = 1.0, .material = StructuralMaterialType::Concrete, .isRound = true, .name = "Round"}.load(
@@ -374,7 +375,7 @@ TEST_F(ConcreteEndsTest, ThreeRoundBeamsMakeAStar) {
     expectJoined({9.4248, 9.4248, 9.1361});
 }
 
-// From a plane at x = 25 to the end of a beam at the side of a wall.
+// Measured from a plane at x = 25 to the end of a beam at the side of a wall.
 TEST_F(ConcreteEndsTest, ADimensionFollowsTheEnd) {
     ElementId dimension;
     drawBeam({0, 0, 0}, {20, 0, 0});
@@ -425,7 +426,8 @@ TEST_F(ConcreteEndsTest, BeamsOfTwoSizesGoOnAlmostStraight) {
     expectJoined({30, 60, 30.02, 45.054});
 }
 
-// Two that were joined in one line end in a corner as flat as if they had been drawn there.
+// Two collinear beams that are moved out of line after joining form the same flat corner as if they had been drawn that
+// way.
 TEST_F(ConcreteEndsTest, BeamsInOneLineKeepTheirLengthWhenTheirCommonEndIsMovedAside) {
     drawBeam({-15, 0, 0}, {0, 0, 0});
     drawBeam({0, 0, 0}, {20, 0, 0});
@@ -441,7 +443,7 @@ TEST_F(ConcreteEndsTest, BeamsInOneLineKeepTheirLengthWhenTheirCommonEndIsMovedA
     }
 }
 
-// Both end at the post, but far from each other.
+// Both end at the post, but far apart.
 TEST_F(ConcreteEndsTest, AKneeBraceIsJoinedToThePostOfItsBeam) {
     const FamilySymbol* post =
         loadConcrete("Post", OST_StructuralColumns, [](ADocument* drawn) { drawPost(drawn, 1); });
@@ -456,7 +458,7 @@ TEST_F(ConcreteEndsTest, AKneeBraceIsJoinedToThePostOfItsBeam) {
     EXPECT_TRUE(brace->hasCarrier(0));
 }
 
-// A corner of two beams of 20.
+// A corner of two beams, each 20 long.
 TEST_F(ConcreteEndsTest, TheBeamThatTheUserChoseGoesThrough) {
     drawBeam({-20, 0, 0}, {0, 0, 0});
     drawBeam({0, 0, 0}, {0, 20, 0});
@@ -468,7 +470,7 @@ TEST_F(ConcreteEndsTest, TheBeamThatTheUserChoseGoesThrough) {
     expectJoined({39, 41, 39});
 }
 
-// One goes on into a corner, the other one carries joists on both parts.
+// One beam continues into a corner; the other one supports joists on both parts.
 TEST_F(ConcreteEndsTest, BothPartsOfASplitBeamMeetItsNeighbours) {
     const auto split = [&](ElementId id, const XYZ& at) {
         ElementId rest;
@@ -491,7 +493,7 @@ TEST_F(ConcreteEndsTest, BothPartsOfASplitBeamMeetItsNeighbours) {
     expectJoined({20, 41, 30, 39, 39, 19, 30});
 }
 
-// Half a foot higher or lower than the lines of their girders, and still there when the girder moves.
+// The joists are 0.6 above or below the lines of their girders, and stay at that height when the girder moves.
 TEST_F(ConcreteEndsTest, JoistsAreCutByGirdersHigherUpOrLowerDown) {
     for (const double z : {-0.6, 0.6}) {
         draw(new GLine({0, 50 * z - 10, 0}, {0, 50 * z + 10, 0}));
@@ -500,7 +502,7 @@ TEST_F(ConcreteEndsTest, JoistsAreCutByGirdersHigherUpOrLowerDown) {
     expectJoined({39.3, 39.3});
 }
 
-// Between two girders.
+// A joist between two girders.
 TEST_F(ConcreteEndsTest, AJoinedJoistIsMovedDown) {
     for (const double x : {0, 20})
         draw(new GLine({x, -10, 0}, {x, 10, 0}));
@@ -512,7 +514,7 @@ TEST_F(ConcreteEndsTest, AJoinedJoistIsMovedDown) {
     expectJoined({38.5});
 }
 
-// Both beams end at the head of the column.
+// Both beams end at the top of the column.
 TEST_F(ConcreteEndsTest, BeamsLeaveRoomToALeaningColumn) {
     FamilySymbol *beamType = type,
                  *post = loadConcrete("Post", OST_StructuralColumns, [](ADocument*drawn) { drawPost(drawn, 1); });
@@ -534,7 +536,7 @@ TEST_F(ConcreteEndsTest, ALeaningColumnMeetsABeamThatIsOlder) {
     EXPECT_TRUE(column->getCurveDriver()->isAttachedAtEndTo(1, beams[0]));
 }
 
-// The wall ends in the middle of the beam's depth before it is drawn.
+// The wall ended at half the depth of the beam before the beam was drawn.
 TEST_F(ConcreteEndsTest, ABeamIsDrawnOverALowWall) {
     const ElementId wall = drawWall(GLine({0, -15, -5}, {0, 15, -5}), 1);
     change([&] { EXPECT_EQ(project.getElementAs<VWall>(wall)->setHeight(4), Err_Success); });
@@ -542,7 +544,7 @@ TEST_F(ConcreteEndsTest, ABeamIsDrawnOverALowWall) {
     expectJoined({40});
 }
 
-// None hangs behind the others, and no room stays empty: all of them fill what one body would.
+// No piece is left behind the other beams, and there are no gaps: together they fill the same volume as a single body.
 TEST_F(ConcreteEndsTest, NoPieceOfABeamStaysBehindOthers) {
     for (const double degrees : {100, 0, 45, 135, 275})
         drawBeam({0, 0, 0}, polar(15, degrees));
@@ -555,7 +557,7 @@ TEST_F(ConcreteEndsTest, NoPieceOfABeamStaysBehindOthers) {
     EXPECT_NEAR(all, 145.519, 1e-3);
 }
 
-// The last one touches the ridge of the first in the point itself.
+// The last hip only touches the ridge of the first one in a point.
 TEST_F(ConcreteEndsTest, FourHipsMeetInAPoint) {
     for (const double degrees : {45, 135, 225, 315})
         drawBeam(polar(20, degrees), {0, 0, 8});
@@ -564,7 +566,7 @@ TEST_F(ConcreteEndsTest, FourHipsMeetInAPoint) {
     expectNoRoomShared(beams);
 }
 
-// A crumb would hang at the corner of the second and the third.
+// A small piece could be left over at the corner of the second and third beam.
 TEST_F(ConcreteEndsTest, SlopingBeamsLeaveNoCrumbs) {
     for (const XYZ& end : {polar(15, 115) + XYZ(0, 0, 2), polar(15, 25) + XYZ(0, 0, 2), polar(15, 350) + XYZ(0, 0, 2)})
         drawBeam({0, 0, 0}, end);
@@ -573,7 +575,7 @@ TEST_F(ConcreteEndsTest, SlopingBeamsLeaveNoCrumbs) {
     expectNoRoomShared(beams);
 }
 
-// The third one slopes, and stops before the lines at which its neighbours stop because of it.
+// The third beam slopes, and stops short of the lines where it cuts its neighbours.
 TEST_F(ConcreteEndsTest, SlopingBeamsAmongManyLeaveNoRoomEmpty) {
     const auto addType = [&](const char* name, double half, double depth) {
         return load(name, {{-half, -depth, 0}, {half, -depth, 0}, {half, 0, 0}, {-half, 0, 0}});
@@ -596,7 +598,8 @@ TEST_F(ConcreteEndsTest, SlopingBeamsAmongManyLeaveNoRoomEmpty) {
     expectOneBodyEach();
 }
 
-// What is below the top of the wall ends at its side, what is above lies on it. In the end it passes below them.
+// The part of a beam below the top of the wall ends at its side, the part above rests on it. At its last height, the
+// wall is below the beams.
 TEST_F(ConcreteEndsTest, BeamsOnBothSidesOfAWallRestOnIt) {
     const ElementId wall = drawWall(GLine({0, -15, -5}, {0, 15, -5}), 1);
     drawBeam({0, 0, 0}, {20, 0, 0});
@@ -684,7 +687,7 @@ TEST_F(ConcreteEndsTest, ABeamReachesAWallThatWasOfGlass) {
     expectVolumes(&project, beams, {39}, "solid again");
 }
 
-// Of 4 x 4, below a corner of two grade beams.
+// A footing of 4 x 4 under a corner of two grade beams.
 TEST_F(ConcreteEndsTest, GradeBeamsEndAtTheirFootings) {
     const FamilySymbol* footing = loadConcrete("Footing", OST_StructuralFoundation, [](ADocument* drawn) {
         Drawing author(drawn);
@@ -703,7 +706,7 @@ TEST_F(ConcreteEndsTest, GradeBeamsEndAtTheirFootings) {
     expectVolumes(&project, beams, {36, 36}, "a footing further out");
 }
 
-// Square, and at 30 degrees. Nothing of the beams stays behind the second wall.
+// At a right angle, and at 30 degrees. No part of the beams is left behind the second wall.
 TEST_F(ConcreteEndsTest, BeamsEndWhereAWallGoesOnInAnother) {
     for (const double y : {0, 40}) {
         drawWall(GLine({0, y - 10, -5}, {0, y, -5}), 0.5);
@@ -713,7 +716,7 @@ TEST_F(ConcreteEndsTest, BeamsEndWhereAWallGoesOnInAnother) {
     expectJoined({23.5, 23.4226});
 }
 
-// The corner of two walls 0.5 thick, and a beam that comes from outside.
+// The corner of two walls, 0.5 thick, with a beam coming from outside.
 TEST_F(ConcreteEndsTest, ABeamMeetsBothWallsOfACorner) {
     Arr<ElementId> all;
     for (const XYZ& end : {XYZ(10, 0, -5), XYZ(0, 10, -5)})
@@ -727,7 +730,7 @@ TEST_F(ConcreteEndsTest, ABeamMeetsBothWallsOfACorner) {
         EXPECT_EQ(autoJoin(&project, true, {}), Err_Success);
     });
     all.push_back(beams[0]);
-    expectNoRoomShared(all);  // it slopes
+    expectNoRoomShared(all);  // the beam slopes now
 }
 
 }  // namespace

@@ -1,4 +1,4 @@
-// Concrete beams that meet: who goes through, and what each end needs for that.
+// Where concrete beams meet: which one runs through, and which step cleans up each end.
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "JoinCleanup/AdjustEndGStep.h"
 #include "JoinCleanup/ConcreteJoinGStep.h"

@@ -1,4 +1,4 @@
-// What the steps that clean up ends of members know of whom they met.
+// The records of joined elements in the steps that clean up the ends of members.
 #include "JoinCleanup/AdjustEndGStep.h"
 #include "JoinCleanup/ConcreteJoinGStep.h"
 #include "JoinCleanup/JoinNeighbours.h"
@@ -83,7 +83,7 @@ TEST_F(JoinRecordsTest, WhatRestsOnAColumnGoesWithIt) {
     EXPECT_EQ(AdjustEndGStep::getAdjustEndGStep(beams[0], 1)->countGeomJoined(), 0);
 }
 
-// Beams that leave one point in plan, at these angles to where the first one comes from.
+// Beams that start at one point, with the angle of each (in plan) to the first one.
 TEST_F(JoinRecordsTest, NeighboursStandNextToTheMember) {
     const struct {
         std::vector<double> degrees;
