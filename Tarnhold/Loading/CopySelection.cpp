@@ -1,4 +1,5 @@
-// Which elements go along when others are copied into a family, grouped, or collected with what hangs on them.
+// Determines which elements are added when others are copied into a family, grouped, or collected with their
+// dependants.
 #define A_SOURCE "Elem\\FamilyUtil"
 #include "Annora/DBViewSchedule.h"
 #include "Annora/ScheduleInstance.h"
@@ -43,7 +44,7 @@ bool isAnyOf(const Element* element) {
     return (asKindOf<const Kinds>(element) || ...);
 }
 
-// What belongs to its document, or marks something there.
+// Elements that belong to their document, or only mark something in it.
 bool staysWhereItIs(const Element* element) {
     const ElementId category = element->getCategoryId();
     const bool isDuringPaste = element->getDocument()->getPasteModeState() != 0;
@@ -56,7 +57,7 @@ bool staysWhereItIs(const Element* element) {
            category == OST_DuctSystem || category == OST_PipingSystem || element->getUniqueElementKey() >= 0;
 }
 
-// Surrogates go only for families that are drawn in place.
+// Surrogates are only copied for in-place families.
 bool standsForInPlaceFamily(const Surrogate* surrogate) {
     const ADocument* doc = surrogate->getDocument();
     const auto* ofType = asKindOf<const FamSymSurrogate>(surrogate);
@@ -98,7 +99,7 @@ bool Access::canCopyElementIntoFamily(const Element* element, GUIDvalue* failure
     return !helper || helper->canGroupElement(nullptr);
 }
 
-// ---- With a selection -------------------------------------------------------------------------------------------
+// ---- Related to a selection -------------------------------------------------------------------------------------
 
 void Access::removeDimensionTypeWarningAndInstanceIds(const ADocument* doc, kvo::Set<ElementId>* ids) {
     std::erase_if(*ids, [&](ElementId id) {
@@ -106,7 +107,7 @@ void Access::removeDimensionTypeWarningAndInstanceIds(const ADocument* doc, kvo:
     });
 }
 
-// Sketches go with the element that is made from them, and their members with such a sketch.
+// Sketches are added for the element created from them, together with their members.
 kvo::Set<ElementId> Access::collectRelatedElementIds(const ADocument* doc, const kvo::Set<ElementId>& ids) {
     kvo::Set<ElementId> related;
     for (const ElementId id : ids) {

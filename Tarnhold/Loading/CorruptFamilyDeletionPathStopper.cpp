@@ -15,7 +15,7 @@
 
 namespace {
 
-// What any family may name: it is there for the whole document.
+// Elements that any family may refer to, because they are common to the whole document.
 bool isSharedByKind(const Element& parent) {
     static const ARuntimeClass* const kKinds[] = {
         ElementType::s_GetARunTimeClass(),

@@ -1,5 +1,5 @@
-// Damaged families name elements outside them. Followed when the family is saved, such a link would drag half a project
-// along; this test lets the walk pass only where a family may go, and keeps what it refused.
+// Damaged families refer to elements outside. If such references were followed when the family is saved, half the
+// project could be copied. This test only admits elements that a family may refer to, and records the ones it refused.
 #pragma once
 
 #include "Ostrel/Kvo.h"
@@ -7,7 +7,7 @@
 
 class FamilyBase;
 
-// The families around this one, up to the one that owns the document.
+// The families that contain this one, up to the document's owner family.
 kvo::Set<ElementId> collectEnclosingFamilyIds(const FamilyBase* family);
 
 class CorruptFamilyDeletionPathStopper : public DeletionParentAdmissibilityTest {

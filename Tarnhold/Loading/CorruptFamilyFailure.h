@@ -1,4 +1,4 @@
-// Helps while loaded families get content documents of their own.
+// Helper for moving loaded families to separate content documents.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -7,5 +7,5 @@
 class ADocument;
 class AString;
 
-// Reports the families as corrupt and offers to delete them. False when none of them exists any more.
+// Reports the families as corrupt and offers to delete them. False if none of them exists any more.
 bool postCorruptFamilyFailure(ADocument* doc, const kvo::Set<ElementId>& familyIds, const AString& text);

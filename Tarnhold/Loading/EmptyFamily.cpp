@@ -13,7 +13,7 @@ thread_local bool sImportIFCFlagToBeUsedForSpecificBugFixes = false;
 
 namespace {
 
-// While it lives, new family documents are of the category.
+// Sets the category of new family documents within a scope.
 class NewFamilyCategory {
 public:
     explicit NewFamilyCategory(ElementId categoryId) : m_previousId(docTemplateScope()->getFamCatToUse()) {
@@ -38,7 +38,7 @@ ProjectRef openNewFamilyDocument(const ADocument* host, ElementId categoryId, bo
     return opened;
 }
 
-// Empty when none of the first thousand is free.
+// Empty if the first thousand names are taken.
 AString findFreeFamilyName(ADocument* host, const AString& wanted) {
     const FamilyMgr* manager = getFamilyMgr(host);
     AString name = wanted;

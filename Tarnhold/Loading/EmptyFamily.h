@@ -1,4 +1,4 @@
-// New families without content, for whoever fills them himself, such as the import of files.
+// Creates families without content, for callers that add it themselves, such as file imports.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -8,11 +8,11 @@ class ADocument;
 class AString;
 class ProjectRef;
 
-// A new family document of the category, with the units of the host. The output may be null.
+// Creates a family document of the category with the units of the host. The output may be null.
 Err createEmptyFamilyOfCategoryInDocument(ADocument* host, ElementId categoryId, ProjectRef* familyDoc, bool import);
-// The same, loaded into the host under the name, or the name with the first number that makes it free.
+// Also loads it into the host, with the given name or a numbered variant if the name is taken.
 Err old_createEmptyFamilyOfCategoryInDocument(ADocument* host, ElementId categoryId, const AString& name,
                                               ElementId* newFamilyId, bool import);
 
-// While a family is made on behalf of an import.
+// Set while a family is created for an import.
 extern thread_local bool sImportIFCFlagToBeUsedForSpecificBugFixes;

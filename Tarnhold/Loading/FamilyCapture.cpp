@@ -103,8 +103,8 @@ private:
     GUIDvalue m_contentGuid;
     ADocument* m_content = nullptr;
     IdMap m_small2Big;         // from ids of the content document to those of the host
-    IdSet m_settled;           // what has no place in the host
-    Arr<ElementId> m_matched;  // what the host had already
+    IdSet m_settled;           // elements that aren't needed in the host
+    Arr<ElementId> m_matched;  // elements that the host already has
     Arr<ElementId> m_mergedFamilies;
 };
 
@@ -120,7 +120,7 @@ void Capture::bringContentDocuments() {
     m_content = ContentDocAccessorMutable(m_host, seen.guid).getContentDoc();
 }
 
-// ---- What belongs to the host as a whole ---------------------------------------------------------------------------
+// ---- Elements shared by the whole host -----------------------------------------------------------------------------
 
 void Capture::matchElements() {
     Arr<Element*> all;
@@ -129,7 +129,7 @@ void Capture::matchElements() {
     computeHostEquivalentsOfFamilyElems(m_host, all, nullptr, &m_small2Big, &m_settled, nullptr);
     std::erase_if(m_small2Big, [](const auto& pair) { return !pair.second.isValid(); });
     if (getContentFamily()->isRebarShape())
-        m_small2Big.erase(getContentFamily()->getOwnerSymbolId());  // a shape of that name is the former version's
+        m_small2Big.erase(getContentFamily()->getOwnerSymbolId());  // a shape with this name belongs to the old version
     for (const auto& [smallId, bigId] : m_small2Big)
         m_matched.append(smallId);
 }
@@ -152,7 +152,7 @@ void Capture::copySharedElements() {
     reportMissingParents(projectWide, toCopy);
     XDocCopyFamElems::go(m_content, toCopy, ElementId(), &m_small2Big, m_host, false, nullptr);
     FamilyBase* hostFamily = m_host->getOwnerFamilyBase();
-    for (ElementId id : toCopy)  // in a family document all belongs to its family
+    for (ElementId id : toCopy)  // in a family document, everything belongs to the family
         if (const ElementId* copy = hostFamily ? kvo::find(m_small2Big, id) : nullptr;
             copy && !m_host->getElement(*copy)->isInAFamily())
             addNewElementToFamily(m_host, hostFamily, *copy);
@@ -190,7 +190,8 @@ void Capture::makeFamily() {
     registerFamily();
 }
 
-// With the family its manager lists its content document and those of the families in it, each before what it holds.
+// The family manager lists the family's content document and those of nested families; each comes before the documents
+// nested in it.
 void Capture::registerFamily() {
     FamilyMgr* manager = getOrCreateFamilyMgr(m_host);
     manager->addLoadedFamily(m_familyId);
@@ -210,7 +211,7 @@ void Capture::registerFamily() {
     }
     manager->setLoadedFamilyGUIDs(m_familyId, guids);
 
-    // Shared nested families are families of the host now, and keep their lists.
+    // Shared nested families are now families of the host, and keep their lists.
     const FamilyMgr* previous = getFamilyMgr(m_content);
     if (!previous)
         return;
@@ -234,7 +235,7 @@ void Capture::copyExposedElements() {
         m_small2Big.erase(id);
 }
 
-// What a nested family shows to the host belongs to the loaded one there.
+// Exposed elements of a nested family belong to the loaded family in the host.
 void Capture::addNestedFamilies(IdSet* toCopy, IdSet* exposed) {
     for (ElementId id : m_content->getElementTable().getIds(FamilyBase::s_GetARunTimeClass())) {
         const auto* nested = m_content->getElementAs<FamilyBase>(id);
@@ -249,7 +250,7 @@ void Capture::addNestedFamilies(IdSet* toCopy, IdSet* exposed) {
     }
 }
 
-// A parameter comes along. For each type that it can take, a reference stands in the host.
+// Copies parameters, and creates a reference in the host for each type that a family type parameter can have.
 void Capture::addParameters(IdSet* toCopy) {
     const Family* source = getContentFamily();
     IdSet categories, types;
@@ -262,7 +263,7 @@ void Capture::addParameters(IdSet* toCopy) {
             toCopy->insert(id);
     }
     for (ElementId id : types)
-        if (!m_small2Big.count(id))  // shared types are there themselves
+        if (!m_small2Big.count(id))  // shared types exist in the host
             addTypeReference(id);
 }
 
@@ -283,7 +284,7 @@ void Capture::addTypeReference(ElementId typeId) {
     addNewElementToFamily(m_host, m_family, reference->getId());
 }
 
-// ---- Data of the family as a whole ---------------------------------------------------------------------------------
+// ---- Data of the whole family --------------------------------------------------------------------------------------
 
 void Capture::takeOverFamilyData() {
     const Family* source = getContentFamily();
@@ -292,7 +293,7 @@ void Capture::takeOverFamilyData() {
     for (int row = 0; row < types.size(); ++row)
         xCopyParamValueElems(m_content, types[row].m_params, m_host, &m_small2Big);
 
-    // First into a family outside the document, where its ids can be re-aimed without a trace.
+    // Copies to a family outside the document first, because its ids can be remapped there without side effects.
     const Owner<Family> translated(new Family(m_host));
     translated->copyDataFromOwnerFam(source);
     ElementIdRemapperStrictOptions options;
@@ -309,12 +310,12 @@ void Capture::takeOverFamilyData() {
 Err Capture::updateContentDocument() {
     FamilyDocument::startDrivenTransactionIfNeeded(m_host, m_content, "FamilyLoad__UpdateReplicasInSmallDoc");
     syncReplicas();
-    m_content->regenerate(RegenerateOptions("`anonymous-namespace'::captureFamilyADoc"));  // the commit judges failures
+    m_content->regenerate(RegenerateOptions("`anonymous-namespace'::captureFamilyADoc"));  // the commit checks failures
     settleContentFamily();
     return m_family->getFamilyDocumentFW()->commitDrivenTransaction(m_host, m_move.m_familyName);
 }
 
-// What stands on both sides is as the host has it.
+// For elements in both documents, the host's version is used.
 void Capture::syncReplicas() {
     FamilyDocument* record = m_family->getFamilyDocumentFW();
     for (ElementId smallId : m_matched) {
@@ -339,7 +340,7 @@ void Capture::syncReplicas() {
     }
 }
 
-// The host has the version, the shared flag and the storage of other programs from now on.
+// From now on, the host stores the version, the shared flag and the data of other programs.
 void Capture::settleContentFamily() {
     Family* source = getContentFamily();
     source->setAppVersionAtLoadFam(FamilyVersionKey::Current);

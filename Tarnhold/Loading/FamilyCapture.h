@@ -1,6 +1,6 @@
-// A loaded family with a document of its own: a copy of the family document in the host's content table. The host gets
-// the family, its parameters, and what others in the host see or share with it; each of these has its counterpart in
-// the copy.
+// Loads a family with a separate document: a copy of the family document is added to the host's content table. The host
+// itself gets the family, its parameters, and the elements that are visible to or shared with others; each of these has
+// a counterpart in the copy.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -12,13 +12,14 @@ class Family;
 class FamilyBase;
 struct FamilyMoveIn;
 
-// Null when the changes of the copy can't be committed.
+// Null if the changes in the copy can't be committed.
 Family* captureFamilyADoc(FamilyMoveIn* move);
-// What other programs keep with the family and with shared ones is kept where the family is loaded.
+// Removes other programs' data on the family and on shared families, because it is stored where the family is loaded.
 void removeExtensibleStorageFromContentDoc(ADocument* content);
 
-// ---- What a family owns and its host sees all the same ------------------------------------------------------------
-// With it the set takes what belongs to the element; it may be null.
+// ---- Elements owned by a family, but visible in the host ----------------------------------------------------------
+// `exposedIds`, which may be null, also receives everything that belongs to the element.
 bool isFamilyOwnedButExposed(const Element* element, kvo::Set<ElementId>* exposedIds);
-// An annotation family in a model family keeps what it brings to itself, unless it is a generic one.
+// False for an annotation family nested in a model family, unless it is a generic one. Its content isn't shared with
+// the host.
 bool canMergeNestedFamilyContent(const FamilyBase* owner, const FamilyBase* nested);

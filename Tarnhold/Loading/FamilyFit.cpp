@@ -47,7 +47,7 @@ bool checkFamilyCompatibleForLoad(const Family* family, ADocument* doc, const Fa
     return false;
 }
 
-// A family goes by the name of its file, and shared ones by their names, wherever they are.
+// A family is identified by its file name, and shared families by their names, at any depth.
 bool wouldHoldItself(ADocument* host, const ADocument* familyDoc, const AString& familyName) {
     const FamilyBase* own = host->getOwnerFamilyBase();
     ProjectRef document;

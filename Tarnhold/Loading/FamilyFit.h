@@ -1,4 +1,4 @@
-// Whether a document can hold a family, and whether it uses one that it holds.
+// Checks whether a document can contain a family, and whether it uses a family that it contains.
 #pragma once
 
 #include "Ostrel/Owner.h"
@@ -9,14 +9,14 @@ class FailureMessage;
 class Family;
 class FamilyBase;
 
-// When the answer is no, the failure tells the user why. It names the family that the first one is nested in, if any,
-// and shows the first one under the given name, if any.
+// If the result is false, `failure` explains the reason to the user. It mentions the outer family, if any, and uses
+// `shownName`, if any, for the family itself.
 bool famCompatibleWithFamDoc(const Family* family, const ADocument* doc, Owner<FailureMessage>& failure,
                              const FamilyBase* outerFamily, const AString* shownName);
-// Posts the failure. Refuses also a shared family that has the name of the one around it.
+// Posts the failure. Also refuses a shared family with the same name as the family that contains it.
 bool checkFamilyCompatibleForLoad(const Family* family, ADocument* doc, const FamilyBase* outerFamily,
                                   const AString* shownName);
-// Whether the host is the document of a family that this one is, or has in it as a shared one. Posts the failure.
+// Whether the host is the document of this family, or of a shared family nested in it. Posts the failure.
 bool wouldHoldItself(ADocument* host, const ADocument* familyDoc, const AString& familyName);
-// Whether any element stands on a type of the family; its own types do not count.
+// Whether any element depends on a type of the family, apart from the family's own types.
 bool isFamInUse(const ADocument* doc, const FamilyBase* family);

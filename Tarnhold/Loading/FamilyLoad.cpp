@@ -11,7 +11,7 @@
 
 namespace {
 
-// Where the events come from, for those who observe them.
+// Identifies the source of the events for observers.
 constexpr int kSource = 2115, kOccasion = 1;
 
 }  // namespace

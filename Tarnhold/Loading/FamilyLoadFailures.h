@@ -1,4 +1,4 @@
-// What loading, saving and separating families can complain of, besides FamilyFailures.
+// Additional failures of loading, saving and separating families, besides FamilyFailures.
 #pragma once
 
 #include "TovelDB/Transactions/FailureDefinition.h"
@@ -13,13 +13,13 @@ struct FamilyLoadFailures {
     static constexpr FailureDefinitionId LooseLabelsNotUpdated{"9AD07F1F-B577-404E-9510-519AE759AB16"};
     static constexpr FailureDefinitionId SizeTableMissing{"8DF4ADAE-5BFB-4EE5-AE3A-6200039D9F58"};
 
-    // Type catalogs
+    // Type catalogues
     static constexpr FailureDefinitionId UnreadableValue{"9932932B-A8D8-4B6D-9A79-58558655F2F9"};
     static constexpr FailureDefinitionId UnknownParameter{"1543CA9A-4B22-4A6A-B87C-923C42B5E4DB"};
     static constexpr FailureDefinitionId ImpossibleSize{"E1B7D6A3-42C8-4D0F-9B55-0C8F7A3E9D16"};
     static constexpr FailureDefinitionId UnreadableColumn{"7C0E2B54-9A1D-4F36-8E0B-5D3C6A71F28E"};
 
-    // A document that may not hold the family
+    // The document can't contain the family
     static constexpr FailureDefinitionId DoesNotFit{"F3898043-479C-4E89-945B-BFC90C6FCF1F"};
     static constexpr FailureDefinitionId NestedDoesNotFit{"439678CE-A99F-4180-B975-CFD6CD636971"};
     static constexpr FailureDefinitionId HoldsItself{"5A9C3D71-0E84-4B62-A7F9-3B1E6D28C40F"};

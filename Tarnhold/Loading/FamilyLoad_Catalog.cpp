@@ -1,5 +1,5 @@
-// Types out of the catalog beside a family file: each line names a type and gives some of its values, the
-// others are those of the family.
+// Creates types from the catalogue next to a family file. Each line contains the name of a type and some of its values;
+// the others are those of the family.
 #define A_SOURCE "Elem\\FamilyUI"
 #include "Family/Family.h"
 #include "Loading/FamilyLoad.h"
@@ -29,9 +29,9 @@
 
 namespace {
 
-// ---- Size tables that a type names ---------------------------------------------------------------------------------
+// ---- Size tables required by types ---------------------------------------------------------------------------------
 
-// The parameters that name the table of a lookup in some formula.
+// The parameters that contain the table name of a lookup in some formula.
 kvo::Set<ElementId> collectSizeLookupTableParams(const FamilyParams& params) {
     kvo::Set<ElementId> ids;
     for (ElementId id : params.listFamParams(true, true)) {
@@ -47,7 +47,7 @@ kvo::Set<ElementId> collectSizeLookupTableParams(const FamilyParams& params) {
     return ids;
 }
 
-// The name may come from anywhere, so only plain file names reach the disk.
+// The name may come from an untrusted source, so only plain file names are accessed on disk.
 bool importSizeTableIfNeeded(Family* family, const AString& name) {
     ADocument* doc = family->getDocument();
     const auto* tables = FamilySizeTableManager::getFamilySizeTableManager(doc, family->getId());
@@ -86,14 +86,14 @@ void stripCsvAndImportSizeTables(Family* family, FamilyParams* params) {
     }
 }
 
-// ---- Cells ---------------------------------------------------------------------------------------------------------
+// ---- Values --------------------------------------------------------------------------------------------------------
 
 AString withoutBlanksAtColon(AString name) {
     name.replaceAll(" : ", ":");
     return name;
 }
 
-// A type of a nested family is given as it is shown.
+// Types of nested families are given by their displayed name.
 bool scanFamilyType(const ADocument* doc, const Family* family, const ParamDefFamType& definition, const AString& text,
                     ParamStorage* value, AString* error) {
     kvo::Set<ElementId> candidates;
@@ -114,9 +114,9 @@ bool scanFamilyType(const ADocument* doc, const Family* family, const ParamDefFa
 
 struct Column {
     ElementId m_paramId;
-    const ParamDef* m_definition = nullptr;  // null: the column is passed over
+    const ParamDef* m_definition = nullptr;  // null: the column is ignored
     bool m_isPlainNumber = false;
-    AString m_unit;  // of cells that name none; empty: the document's
+    AString m_unit;  // unit of cells without one; empty: the document's
 };
 
 class Catalog {
@@ -132,7 +132,7 @@ public:
     void makeTypes(FamilyTypeTable* types) const {
         for (const Arr<AString>& cells : m_data.getDataValues()) {
             if (cells.empty() || cells[0].find_first_not_of(" \t") == AString::npos)
-                continue;  // a type has a name
+                continue;  // a type needs a name
             if (types->exists(cells[0])) {
                 post(FamilyLoadFailures::DuplicateTypeName, m_family->getName() + " : " + cells[0]);
                 continue;
@@ -172,7 +172,7 @@ private:
     Arr<Column> m_columns;
 };
 
-// 0 is a good offset, but no width: only the family knows.
+// 0 is valid for an offset but not for a width, which only the family can decide.
 bool Catalog::losesLength(const FamilyParams& params) const {
     return std::ranges::any_of(m_columns, [&](const Column& column) {
         const auto* length = asKindOf<const ParamDefValue>(column.m_definition);
@@ -182,7 +182,7 @@ bool Catalog::losesLength(const FamilyParams& params) const {
     });
 }
 
-// Types of loaded families get their shape when somebody places them. This one gets it now, for a moment.
+// Types of loaded families are normally regenerated when they are first placed. This regenerates the type temporarily.
 bool Catalog::canBeMade(const FamilyTypePair& row) const {
     bool isMade = false;
     m_host->getTransactions().tryOrTakeBack([&] {
@@ -212,7 +212,7 @@ Column Catalog::readColumn(int index, bool silent) const {
     const ParamDef* definition = getParamDef(m_host, column.m_paramId);
     const auto* number = asKindOf<const ParamDefValue>(definition);
     const bool isOtherUnit = !column.m_unit.isEmpty() && number && number->getUnitType() != unitType;
-    if (!isReadable || isOtherUnit) {  // 900 mm are not 900 ft
+    if (!isReadable || isOtherUnit) {  // for example, 900 mm must not be read as 900 ft
         post(FamilyLoadFailures::UnreadableColumn, header);
         return column;
     }
@@ -244,7 +244,7 @@ bool Catalog::scan(const Column& column, const AString& text, ParamStorage* valu
         *value = ParamStorage(number);
         return true;
     }
-    AString typed = text;  // catalogs have a point, whatever the document shows
+    AString typed = text;  // catalogues use a decimal point, whatever the document displays
     if (isDouble)
         typed.replaceAll(".", std::string(1, getAUnits(m_host)->getDecimalSymbol()));
     const auto read = [&](const AString& cell) {

@@ -1,5 +1,5 @@
-// The load itself: nothing to do for a version that is there already, a first load, or a reload, in which the types of
-// the project go over to the new version.
+// The load itself. Nothing is done if the same version is already loaded. Otherwise this is a first load, or a reload
+// in which the project's types are transferred to the new version.
 #define A_SOURCE "Elem\\FamilyUI"
 #include "Adaptive/FlexGeomFamRef.h"
 #include "Authoring/FaceHostConverter.h"
@@ -57,7 +57,7 @@
 
 namespace {
 
-// While a family is loaded into the document of an in-place family, that document is about no family.
+// While a family is loaded into a document with an open in-place family, hides that family as the document's owner.
 class InPlaceOwnerHidden {
 public:
     explicit InPlaceOwnerHidden(ADocument* doc) {
@@ -124,7 +124,7 @@ private:
         m_host->postFailure(new FailureMessage(failure));
         return false;
     }
-    // Where no user interface has shown it, the document's failures have the reason.
+    // If no user interface has shown the reason, it is posted to the document's failures.
     bool refuse(bool isUntold, const AString& name, const StdMessage& reason) {
         if (!isUntold)
             return false;
@@ -140,27 +140,27 @@ private:
     const AString* m_path;
     LoadFamAuxData* m_options;
     const bool m_import;
-    const bool m_isSilent = APICallDepthManager::isTovelInAPIMode();  // nobody is there to be asked
+    const bool m_isSilent = APICallDepthManager::isTovelInAPIMode();  // the user can't be asked
 
-    Family* m_incoming = nullptr;  // in its own document; gone once its content has moved
+    Family* m_incoming = nullptr;  // in its own document; deleted once its content has moved
     AString m_name;
     ElementId m_incomingCategoryId;
     bool m_isIncomingShared = false;
-    bool m_isUnchanged = false;      // the host has this version already
-    bool m_overwritesValues = true;  // then, of the types that are there
+    bool m_isUnchanged = false;      // the host already has this version
+    bool m_overwritesValues = true;  // for existing types, if so
     Family* m_earlier = nullptr;
     ElementId m_oldCategoryId;
     int m_oldBehavior = 0;
     Family* m_loaded = nullptr;
-    Arr<ElementId> m_withInstances;  // families whose instances are to be looked at afterwards
+    Arr<ElementId> m_withInstances;  // families whose instances must be checked afterwards
 
-    bool m_areTypesChosen = false;  // by a catalog or the caller; else the family's are made
+    bool m_areTypesChosen = false;  // by a catalogue or the caller; otherwise all types of the family are created
     FamilyTypeTable m_chosenTypes;
     Arr<ElementId> m_existingTypes;
     kvo::Map<AString, ElementId> m_existingByName;
     kvo::Set<AString> m_made;
     bool m_isAnyGood = false;
-    FamilySymbol* m_goodType = nullptr;  // the first; becomes the default of its category
+    FamilySymbol* m_goodType = nullptr;  // the first valid one, which becomes the default of its category
 };
 
 Err FamilyLoad::exec() {
@@ -191,7 +191,7 @@ Err FamilyLoad::exec() {
     return settleInstances();
 }
 
-// ---- What may be loaded --------------------------------------------------------------------------------------------
+// ---- Checks before loading -----------------------------------------------------------------------------------------
 
 bool FamilyLoad::canBegin() {
     const int hostUnits = getAUnits(m_host)->getUniversalUnitSystem_();
@@ -227,7 +227,7 @@ bool FamilyLoad::chooseName() {
 }
 
 void FamilyLoad::findEarlierFamily() {
-    m_familyDoc->endEpisode();  // what was changed since the last load is another version
+    m_familyDoc->endEpisode();  // completes the version if there were changes since the last load
     const FamilyMgr* manager = getFamilyMgr(m_host);
     m_earlier = manager ? manager->getLoadedFamilyByName(m_host, m_name) : nullptr;
     if (!m_earlier)
@@ -239,14 +239,14 @@ void FamilyLoad::findEarlierFamily() {
                     !m_earlier->isFamilyContentDocCorrupt() && !isAnyTypeMissing() && !isAnyPartMissing();
 }
 
-// The user may have deleted some, or all that a catalog gave, since the version was loaded.
+// The user may have deleted some or all types since the version was loaded.
 bool FamilyLoad::isAnyTypeMissing() const {
     kvo::Map<AString, ElementId> existing;
     Arr<ElementId> ids;
     m_earlier->collectExistingMasterIds(&ids, nullptr, &existing);
     const FamilyTypeTable& types = *m_incoming->getFamilyTypeTable();
     if (hasCatalog() || isOnlyPartRequested())
-        return false;  // those that are wanted are made anyway
+        return false;  // the requested types are created in any case
     if (m_earlier->hasTypesFromCatalog() || types.isEmpty())
         return existing.empty();
     const AString defaultName = AString::loadStr({"IDS_DEFAULT_FAM_TYPE_NAME", 38741});
@@ -267,7 +267,7 @@ bool FamilyLoad::isAnyPartOfOtherVersion() const {
     });
 }
 
-// Types of shared families that are in the new one.
+// Checks for missing types of shared nested families.
 bool FamilyLoad::isAnyPartMissing() const {
     for (ElementId id : m_familyDoc->getElementTable().getIds(FamilyInstance::s_GetARunTimeClass())) {
         const FamilySymbol* type = m_familyDoc->getElementAs<FamilyInstance>(id)->getMasterFamilySymbol();
@@ -286,7 +286,8 @@ bool FamilyLoad::hasNothingToDo() const {
     return m_isUnchanged && !hasCatalog() && (!m_options || m_options->getNumRquestedTypes() == 0);
 }
 
-// Whoever kept those of the project may want them with the same version, and so for its parts.
+// If the user kept the project's values, the same version may be loaded to replace them. The same applies to nested
+// families.
 bool FamilyLoad::areValuesWanted() {
     const bool keptParts = m_options && m_options->reloadAnswer;
     if (m_options) {
@@ -296,13 +297,13 @@ bool FamilyLoad::areValuesWanted() {
     bool overwritesValues = false;
     const bool isWanted = confirmFamilyReloadAndHandleResponse(&overwritesValues, m_options, m_name, nullptr);
     if (m_options && m_options->reloadAnswer)
-        m_options->reloadAnswer = keptParts;  // nobody asked for those of the file
+        m_options->reloadAnswer = keptParts;  // the user wasn't asked about the file's values
     else if (isWanted && m_options && isAnyPartOfOtherVersion())
         m_isUnchanged = false;
     return isWanted && (overwritesValues || !m_isUnchanged);
 }
 
-// Somebody may have edited it since the last time, so they are wanted unless the answer is another one.
+// The catalogue may have been edited since the last load, so its values are used unless the user declines.
 bool FamilyLoad::askForCatalogValues() {
     m_options->existingFamilyInUse = isFamInUse(m_host, m_earlier) ? m_earlierId : ElementId();
     return confirmFamilyReloadAndHandleResponse(&m_overwritesValues, m_options, m_name, nullptr);
@@ -323,13 +324,13 @@ bool FamilyLoad::mayReplaceEarlierFamily() {
         m_loaded = m_earlier;
         return !hasCatalog() || askForCatalogValues();
     }
-    // Tags take any other tag in their place.
+    // A tag family can be replaced with any other tag family.
     const bool isTag =
         isTagCategory(m_incomingCategoryId) && getCategoryInfo(m_host, getCategoryForTag(m_incomingCategoryId));
     return canReloadFamily(m_host, m_earlier, !isTag && isFamInUse(m_host, m_earlier), m_incoming, m_options, nullptr);
 }
 
-// ---- The content ---------------------------------------------------------------------------------------------------
+// ---- Content -------------------------------------------------------------------------------------------------------
 
 Err FamilyLoad::moveContentIn() {
     const int initialVersion =
@@ -353,9 +354,9 @@ Err FamilyLoad::moveContentIn() {
     return Err_Success;
 }
 
-// ---- Which types ---------------------------------------------------------------------------------------------------
+// ---- Selecting the types -------------------------------------------------------------------------------------------
 
-// False when types were asked for that the family does not have.
+// False if a requested type doesn't exist in the family.
 bool FamilyLoad::chooseTypes() {
     if (hasCatalog()) {
         makeTypeTableFromCatalog(m_host, *m_options->fileOpenData, m_isSilent, m_loaded, &m_chosenTypes);
@@ -399,7 +400,7 @@ bool FamilyLoad::matchExistingTypes() {
     return true;
 }
 
-// A family that is shared from now on stands for itself: the family around it no longer drives its types.
+// A family that becomes shared is independent: its types are no longer driven by the containing family.
 bool FamilyLoad::unbindMasterTypesForSharedReload() {
     if (m_earlier->isShared() || !m_isIncomingShared || !m_host->getOwnerFamilyId().isValid())
         return true;
@@ -420,7 +421,7 @@ bool FamilyLoad::unbindMasterTypesForSharedReload() {
     return true;
 }
 
-// Whether the file goes on from the version that is there.
+// Whether the file is based on the loaded version.
 bool FamilyLoad::isDescendant() const {
     const GUIDvalue& version = m_earlier->getFamDocGUID();
     const auto& episodes = DocumentHistoryAccess(m_familyDoc)->getEpisodes();
@@ -433,7 +434,7 @@ void FamilyLoad::replaceEarlierFamily() {
     mergeFamilyTypesAndParams({m_host, m_loaded, m_earlier, m_existingTypes, &getTypes(), &m_chosenTypes, true,
                                s_bOverwriteValuesOfLoadedFamily, &toDelete, isDescendant()});
     if (m_earlier->isRebarShape() && m_earlier->getOwnerSymbolId().isValid())
-        toDelete.append(m_earlier->getOwnerSymbolId());  // its bars take the new one
+        toDelete.append(m_earlier->getOwnerSymbolId());  // its bars use the new one
     substituteFamilyAtRuntime(m_host, m_loaded, m_earlier);
     if (m_loaded->getFamilyDocument())
         m_loaded->getFamilyDocumentFW()->clearSmall2BigMap();
@@ -441,7 +442,7 @@ void FamilyLoad::replaceEarlierFamily() {
     m_host->deleteElementsAndChildren(toDelete);
 }
 
-// ---- Making types --------------------------------------------------------------------------------------------------
+// ---- Creating types ------------------------------------------------------------------------------------------------
 
 void FamilyLoad::makeTypes() {
     const FamilyTypeTable& types = getTypes();
@@ -479,7 +480,7 @@ void FamilyLoad::takeType(FamilySymbol* type) {
     m_host->addSymbol(type, ElementId());
     type->attachFamilySlaveTrackerIfNeeded(m_host);
     if (type->canDeactivate())
-        type->setActive(false, nullptr);  // until somebody uses it
+        type->setActive(false, nullptr);  // until it is used
     type->markTouchedAfterParamChange();
     if (!validateCouplerSymbolParams(*type, true))
         return;
@@ -490,7 +491,7 @@ void FamilyLoad::takeType(FamilySymbol* type) {
 
 // ---- Defaults ------------------------------------------------------------------------------------------------------
 
-// The first type by name; the merge may have made it again.
+// The first type by name; the merge may have recreated it.
 void FamilyLoad::findDefaultTypeOfReload() {
     if (m_existingByName.empty())
         return;
@@ -559,13 +560,13 @@ Err FamilyLoad::settleInstances() {
     Arr<ElementId> instances;
     collectFamilyInstanceIds(m_host, m_newId, &instances);
     const bool isInUse = !instances.empty();
-    for (ElementId familyId : m_withInstances)  // other versions of what is shared in it may have come along
+    for (ElementId familyId : m_withInstances)  // the load may include other versions of shared nested families
         if (familyId != m_newId)
             collectFamilyInstanceIds(m_host, familyId, &instances);
     kvo::Set<ElementId> dependants;
     for (ElementId id : instances) {
         addPointStepsToRegen(m_host->getElementAs<FamilyInstance>(id));
-        m_host->getRegenStepRepository()->onElementParentsChanged(id, m_host);  // they follow another family now
+        m_host->getRegenStepRepository()->onElementParentsChanged(id, m_host);  // they now depend on another family
     }
     for (ElementId id : instances)
         for (ElementId child : ElemDepFunctions::getChildren(m_host, id))
@@ -575,7 +576,7 @@ Err FamilyLoad::settleInstances() {
         for (ElementId id : instances)
             keepOnFacesOfNewFamily(*m_host->getElementAs<FamilyInstance>(id), true);
 
-    if (m_host->isLoading()) {  // the closing regeneration follows
+    if (m_host->isLoading()) {  // the loading document will be regenerated at the end
         if (isInUse && !(m_options && m_options->instancesExpected))
             A_WARN("Family loaded during upgrade has instances.");
         return Err_Success;
@@ -609,7 +610,7 @@ FamilySymbol* createNamedFamilySymbol(const Family* family, const FamilyTypePair
     return type;
 }
 
-// The family document takes part in the load: it is written to without a transaction of its own.
+// The family document is modified during the load without its own transaction.
 Err AddFamilyToDocument::execute(ADocument* host, ADocument* familyDoc, const AString* name, const AString* path,
                                  ElementId* earlierFamilyId, ElementId* newFamilyId, LoadFamAuxData* options,
                                  bool import) {

@@ -1,4 +1,4 @@
-// The failures and debug switches of loading, saving and separating families.
+// Failures and debug modes of loading, saving and separating families.
 #include "Loading/FamilyLoadFailures.h"
 #include "Module/FamilySwitches.h"
 #include "TovelDB/Transactions/FailureIds.h"

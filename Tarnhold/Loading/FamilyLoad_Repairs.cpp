@@ -1,4 +1,4 @@
-// What else must follow once a family has arrived: its driven dimensions, and the instances that it may have already.
+// Updates after a family was loaded: its driven dimensions, and its existing instances.
 #include "Connectors/FamilyConnectorEnumerations.h"
 #include "Ductory/DLLAccess_Ductory.h"
 #include "Ductory/MEPServerGUIDUtils.h"
@@ -36,7 +36,7 @@ bool updateDimRelatedStuff(Family* family) {
         const FamIdSetter newElementsJoin(working->getDocument(), working->getId());
         if (!family->isRebarShape() && allowDirectManipulationOfFamilyParamsForFamily(working) &&
             working->updateForLooseLabeledDimensions(true, false) != Err_Success) {
-            host->postFailure(new FailureMessage(FamilyLoadFailures::LooseLabelsNotUpdated));  // where the user sees it
+            host->postFailure(new FailureMessage(FamilyLoadFailures::LooseLabelsNotUpdated));  // visible to the user
             return false;
         }
     }
@@ -117,7 +117,7 @@ private:
             for (const Connector* connector : connectors.getConnectors(ConnectorType::MaskPhysical))
                 DLLAccess_Ductory::getInstance().removeFromSystem(m_doc, connector->connectorId(), system);
     }
-    // It leaves its systems, and enters those of the new category.
+    // Removes the instance from its systems, and adds it to those of the new category.
     void tellOfCategory(ElementId instanceId) const {
         DLLAccess_Ductory& systems = DLLAccess_Ductory::getInstance();
         systems.onCategoryChanged(m_doc, instanceId, false);

@@ -66,8 +66,8 @@ ElementId maybeLoadAFamily(ADocument* doc, const AString& pathOrName) {
 
 namespace {
 
-// Not yet in the document; null when the family offers no type of that name. The one with the default name is called
-// after its family, and so is the only type of a family without a table.
+// Creates a type that isn't added to the document yet; null if the family has no type with this name. The type with the
+// default name has the name of its family, and so has the only type of a family without a type table.
 FamilySymbol* createTypeOfName(const Family& family, const AString& name) {
     const FamilyTypeTable& table = *family.getFamilyTypeTable();
     if (table.isEmpty())
@@ -83,7 +83,7 @@ FamilySymbol* createTypeOfName(const Family& family, const AString& name) {
 
 FamilySymbol* getFamSymByName(ADocument* doc, ElementId familyId, const AString& name, bool create) {
     const Arr<FamilySymbol*> types = getOwnTypes(doc, familyId);
-    for (int i = types.size() - 1; i >= 0; --i)  // of two names that differ only in case the later one counts
+    for (int i = types.size() - 1; i >= 0; --i)  // if two names only differ in case, the later type wins
         if (AString typeName; types[i]->getName(&typeName).compareNoCase(name) == 0)
             return types[i];
     if (!create)
@@ -127,7 +127,7 @@ AString FamilyUtil::getFamilyName(const ProjectRef& familyDoc) {
 
 namespace {
 
-// That of the project which it was taken out of, as long as nobody has changed it.
+// If the document was taken from a project and not changed since, this is the version in the project.
 GUIDvalue getVersionOf(const ADocument* familyDoc) {
     const GUIDvalue latest = getLatestFinishedEpisodeGUID(familyDoc);
     return latest.isValid() ? latest : familyDoc->getOwnerFamilyBase()->getFamDocGUID();
@@ -144,7 +144,7 @@ Err loadFamilyCopyIntoProject(ADocument* project, const ProjectRef& familyDoc, E
     transaction.setEndOptions(EndUndoTransactionOptions(true));
     if (result == Err_Success)
         return transaction.commit();
-    project->getFailures()->process(nullptr);  // shows the user why
+    project->getFailures()->process(nullptr);  // shows the reason to the user
     if (familyId)
         *familyId = ElementId();
     return result;

@@ -41,12 +41,12 @@ public:
                 m_elements.emplace(element->getId(), element);
     }
 
-    // The first rule that applies decides.
+    // The first matching rule decides.
     void match(const Element& element) {
         if (matchCoreElement(element))
             return;
         if (asKindOf<const UniqueElement>(&element) || asKindOf<const GeoLocation>(&element))
-            m_settled.insert(element.getId());  // each document makes its own when it needs it
+            m_settled.insert(element.getId());  // each document creates its own on demand
         else if (const auto* style = asKindOf<const GStyleElem>(&element))
             matchStyle(*style);
         else if (asKindOf<const DBViewType>(&element))
@@ -58,7 +58,7 @@ public:
             matchRebarShape(element);
     }
 
-    // Only elements of the family itself may be passed over.
+    // Only elements of the family itself may be skipped.
     void checkSettled() {
         kvo::Set<ElementId> refused;
         for (ElementId id : m_settled) {
@@ -118,7 +118,7 @@ private:
         m_settled.insert(element.getId());
     }
 
-    // Categories that users made are other elements there, and were matched before.
+    // User-defined categories have different ids there, and were matched before.
     void matchStyle(const GStyleElem& style) {
         const ElementId categoryId = style.getStyledCategoryId();
         if (categoryId.getInt() < 0 || m_small2Big.count(categoryId))

@@ -1,4 +1,4 @@
-// Elements of a family document that another document has as well: they do not arrive there a second time.
+// Finds elements of a family document that already exist in another document, so that they aren't copied again.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -10,10 +10,10 @@ class AString;
 class Element;
 class FamilyBase;
 
-// Enters the counterparts of shared elements in the map; -1 for what means nothing in another document. Settled
-// elements have no place there. All but the first two arguments may be null.
+// Adds the counterparts of shared elements to `small2Big`; -1 for elements that have no meaning in another document.
+// Settled elements are not needed there. All arguments except the first two may be null.
 void computeHostEquivalentsOfFamilyElems(ADocument* host, const Arr<Element*>& elements, const AString* rebarShapeName,
                                          kvo::Map<ElementId, ElementId>* small2Big, kvo::Set<ElementId>* settled,
                                          const FamilyBase* family);
-// What shows a view on the screen or on paper. Each document makes its own.
+// Whether the element only serves to display a view on the screen or on paper. Each document creates its own.
 bool isDrawingOfView(const Element& element);

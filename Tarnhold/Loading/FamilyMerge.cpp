@@ -36,7 +36,7 @@ namespace {
 using IdSet = kvo::Set<ElementId>;
 using IdMap = kvo::Map<ElementId, ElementId>;
 
-// Formulas of the new version name the parameters that stay.
+// Makes the formulas of the new version refer to the parameters that are kept.
 class ResolveEquivRefsRemapper : public FormulaVariableRemapper {
 public:
     explicit ResolveEquivRefsRemapper(const IdMap& map) : m_map(map) {}
@@ -91,7 +91,7 @@ public:
         if (m_newWins)
             adoptOldElements();
         overwriteTypeParamsFromTable(m_doc, toOverwrite, *m_types);
-        // What the loser still has goes with it, also when its members name the winner by then.
+        // The loser's remaining content is deleted with it, even if its members already refer to the winner.
         for (const auto& [id, index] : m_loser->getContents())
             if (const Element* member = m_doc->getElement(id); member && member->getFamilyId() == m_loser->getId())
                 m_toDelete->append(id);
@@ -99,7 +99,7 @@ public:
     const IdMap& getNewToOld() const { return m_newToOld; }
 
 private:
-    // A parameter as it is after the merge, by the id that it then has.
+    // A parameter after the merge, stored by its new id.
     struct ParamRecord {
         ParamStorage m_value;
         Owner<Expression> m_formula;
@@ -125,18 +125,18 @@ private:
     Family* m_winner;
     Family* m_loser;
     Arr<ElementId> m_winnerOnly, m_loserOnly;
-    IdMap m_sameParams;  // one element in the documents of both versions, whatever it is called: both ways
-    IdMap m_paramPairs;  // parameters of users that both have: at first from the winner's to the loser's
-    IdMap m_renamed;     // other parameters that have another id in the winner
-    IdSet m_nestedValues, m_unmatchedValues;  // of the loser's family-type parameters
+    IdMap m_sameParams;  // same element in the documents of both versions, even if renamed; maps both ways
+    IdMap m_paramPairs;  // user parameters that exist in both versions; initially from winner to loser
+    IdMap m_renamed;     // other parameters with a different id in the winner
+    IdSet m_nestedValues, m_unmatchedValues;  // of the loser's family type parameters
     IdMap m_nestedPairs;
     kvo::Map<ElementId, ParamRecord> m_records;
     IdMap m_newToOld;
 };
 
-// ---- Who is who ----------------------------------------------------------------------------------------------------
+// ---- Matching parameters -------------------------------------------------------------------------------------------
 
-// The documents of both versions number their elements alike when one was made out of the other.
+// If one version was created from the other, elements have the same ids in both documents.
 void Merge::findSameParams() {
     const FamilyDocument *before = m_oldFamily->getFamilyDocument(), *now = m_newFamily->getFamilyDocument();
     if (!m_isDescendant || !before || !now)
@@ -155,7 +155,7 @@ void Merge::matchParams() {
     findSameParams();
     FamilyParams loserParams = *m_loser->getDefaultParams();
     const FamilyTypeTable& loserTypes = *m_loser->getFamilyTypeTable();
-    for (int row = 0; row < loserTypes.size(); ++row)  // some have parameters of their own
+    for (int row = 0; row < loserTypes.size(); ++row)  // some rows have additional parameters
         for (ElementId id : loserTypes[row].m_params.listFamParams(true, true))
             if (ParamStorage value; !loserParams.lookup(id)) {
                 loserTypes[row].m_params.getParam(m_doc, id, &value);
@@ -176,7 +176,7 @@ void Merge::matchParams() {
     }
 }
 
-// The same element, else the same name; and the same kind of value.
+// Finds the same element, otherwise one with the same name. The type of value must match, too.
 bool Merge::findCounterpart(const FamilyParams& params, ElementId id, ElementId* counterpart) const {
     const ParamDef* definition = getParamDef(m_doc, id);
     if (!A_ASSERT(definition))
@@ -199,7 +199,7 @@ void Merge::matchLoserParam(ElementId id, ElementId winnerId) {
     addNestedValues(getParamDef(m_doc, id));
 }
 
-// What the project itself offers stays what the user chose.
+// Types in the project itself remain as chosen by the user.
 void Merge::addNestedValues(const ParamDef* definition) {
     const auto* familyType = asKindOf<const ParamDefFamType>(definition);
     if (!familyType)
@@ -222,7 +222,7 @@ void Merge::addRecord(const FamilyParams& params, ElementId id) {
         record.m_formula = formula->clone(m_newWins ? &remapper : nullptr);
 }
 
-// ---- The types -----------------------------------------------------------------------------------------------------
+// ---- Types ---------------------------------------------------------------------------------------------------------
 
 void Merge::moveTypes() {
     for (int i = m_loserTypes.size() - 1; i >= 0; --i) {
@@ -261,14 +261,14 @@ void Merge::updateType(FamilySymbol* type, Arr<ElementId>* toOverwrite) {
     type->markTouchedAfterParamChange();
 }
 
-// What follows a parameter of the family around it goes on doing so.
+// Keeps bindings to parameters of the containing family.
 void Merge::renameParams(FamilySymbol* type) const {
     for (const auto& [id, winnerId] : m_renamed)
         if (type->getParams().lookup(id))
             type->replaceFamParam(id, winnerId);
 }
 
-// Their own values go along, as when a parameter of the family has become a shared one.
+// Also keeps the instances' own values, for example when a family parameter has become a shared one.
 void Merge::renameInInstances() {
     if (m_renamed.empty())
         return;
@@ -279,18 +279,18 @@ void Merge::renameInInstances() {
             continue;
         if (auto* hidden = m_doc->getElementAs<FamilySymbol>(instance->getComputedSymbolId());
             hidden && hidden->isASlave())
-            renameParams(hidden);  // by which the instance knows what it has
+            renameParams(hidden);  // determines which parameters the instance has
         for (const auto& [id, winnerId] : m_renamed)
             if (instance->getInstanceParams().lookup(id) && !instance->getInstanceParams().lookup(winnerId))
                 instance->replaceInstanceFamParam(id, winnerId);
     }
 }
 
-// Of a parameter that the type did not have: as the winner has the type, else as it has the family.
+// The value of a new parameter: from the winner's type if it exists there, otherwise from the family.
 ParamStorage Merge::getNewValue(const FamilySymbol& type, ElementId id) const {
     ParamStorage value = m_records.at(id).m_value;
     AString name;
-    for (const FamilyTypeTable* types : {m_types, m_winner->getFamilyTypeTable()})  // the first may lack some
+    for (const FamilyTypeTable* types : {m_types, m_winner->getFamilyTypeTable()})  // the first may lack some types
         if (int row = -1; types->exists(type.getName(&name), &row)) {
             (*types)[row].m_params.getParam(m_doc, id, &value);
             break;
@@ -306,7 +306,7 @@ void Merge::bringParamsInLine(FamilySymbol* type, FamilyParams* params) {
     for (ElementId id : m_loserOnly)
         if (params->lookup(id) && params->deleteParam(id, false) != Err_Success)
             A_WARN("Can't delete old param");
-    for (ElementId id : m_winnerOnly)  // whose name may be that of a parameter that is called otherwise from now on
+    for (ElementId id : m_winnerOnly)  // their names may belong to parameters that are renamed now
         if (!params->lookup(id) &&
             params->addParam(m_doc, id, getNewValue(*type, id), enIgnoreDuplicateNamesWarning::Ignore) != Err_Success)
             A_WARN("Can't add new param");
@@ -332,7 +332,7 @@ void Merge::bringParamsInLine(FamilySymbol* type, FamilyParams* params) {
     }
 }
 
-// Flags first: whether a formula is allowed depends on those of all parameters.
+// Flags come first, because whether a formula is allowed depends on the flags of all parameters.
 void Merge::takeOverRecords(FamilySymbol* type, FamilyParams* params) {
     for (ElementId id : params->listFamParams(true, true)) {
         const auto record = m_records.find(id);
@@ -350,7 +350,7 @@ void Merge::takeOverRecords(FamilySymbol* type, FamilyParams* params) {
             A_WARN("FamilyParams::setFormula() failed");
 }
 
-// ---- Elements that stay --------------------------------------------------------------------------------------------
+// ---- Elements that are kept ----------------------------------------------------------------------------------------
 
 void Merge::adoptOldElements() {
     DBViewSchedule::updateAllNoteblocksOnFamilyReloaded_(m_doc, m_oldFamily->getId(), m_newFamily->getId());
@@ -363,7 +363,7 @@ void Merge::adoptOldElements() {
         adoptOldParamElem(newId, oldId);
     RemapElemsFamilyUtils::swapElemIdsOfSomeNestedFamSyms(m_doc, m_newFamily, hasOtherTypes ? m_otherTypes : nullptr,
                                                           m_nestedPairs, m_toDelete);
-    // Components follow the family of their type, which is another element now.
+    // Components depend on the family of their type, which is a different element now.
     const bool isOtherMaterial = m_newFamily->getStructMaterialType() != m_oldFamily->getStructMaterialType(),
                isOtherCategory = m_newFamily->getFamilyCategoryId() != m_oldFamily->getFamilyCategoryId();
     for (ElementId id : m_doc->getElementTable().getIds(FamilyInstance::s_GetARunTimeClass())) {
@@ -382,7 +382,7 @@ void Merge::adoptOldElements() {
         m_newFamily->markAtomTouched(AtomType::FamilyCategory);
 }
 
-// The element that others name takes over what the new version says of the parameter.
+// The existing element, which others refer to, takes the definition of the new version.
 void Merge::adoptOldParamElem(ElementId newId, ElementId oldId) {
     auto* fresh = m_doc->getElementAs<ParamElemFamily>(newId);
     auto* old = m_doc->getElementAs<ParamElemFamily>(oldId);

@@ -1,5 +1,5 @@
-// Two versions of a family are in one document, the one that was there and the one that has just arrived. The winner
-// gets the types of the loser, so that whatever uses them keeps them; their parameters become those of the winner.
+// Merges two versions of a family in one document: the existing one, and the one just loaded. The winner gets the types
+// of the loser, so their users keep them; their parameters are converted to those of the winner.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -15,17 +15,17 @@ struct FamilyMerge {
     Family* m_newFamily;
     Family* m_oldFamily;
     const Arr<ElementId>& m_loserTypes;  // its master types
-    const FamilyTypeTable* m_types;      // the winner's types and their values
-    FamilyTypeTable* m_otherTypes;       // further rows of the caller, whose ids follow; may be null
+    const FamilyTypeTable* m_types;      // the winner's types with their values
+    FamilyTypeTable* m_otherTypes;       // additional rows of the caller, whose ids are updated; may be null
     bool m_newWins;
-    bool m_overwritesValues;      // types that the winner has too take its values
-    Arr<ElementId>* m_toDelete;   // receives what the caller deletes afterwards, besides the loser
-    bool m_isDescendant = false;  // the new version was made out of the old one: their documents number elements alike
+    bool m_overwritesValues;      // types that also exist in the winner take its values
+    Arr<ElementId>* m_toDelete;   // receives elements that the caller must delete, besides the loser
+    bool m_isDescendant = false;  // the new version is based on the old one: both documents use the same element ids
 };
-// Where both versions have a parameter of the user or a nested type, the old element stays, with the new content. The
-// map, which may be null, leads from ids of the new version to those of the old one.
+// If both versions have the same user parameter or nested type, the old element is kept with the new content.
+// `newToOld`, which may be null, maps ids of the new version to those of the old one.
 void mergeFamilyTypesAndParams(const FamilyMerge& merge, kvo::Map<ElementId, ElementId>* newToOld = nullptr);
 
 void overwriteTypeParamsFromTable(ADocument* doc, const Arr<ElementId>& typeIds, const FamilyTypeTable& types);
-// Whoever names the loser names the winner from now on, also in the documents of other families.
+// Redirects all references from the loser to the winner, including those in the documents of other families.
 void substituteFamilyAtRuntime(ADocument* doc, const Family* winner, Family* loser);

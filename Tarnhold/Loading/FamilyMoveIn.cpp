@@ -28,8 +28,8 @@ thread_local bool sCreatingSeparateFamily = false;
 
 namespace {
 
-// A family without types has one that bears its name. Saved out, that one waits for the name that the family gets
-// next, and others may have come beside it.
+// A family without types has a single type with the name of the family. When the family is saved from a project, this
+// type gets a placeholder name until the family is named again, and other types may have been added.
 void prepareTypeTableForLoad(FamilyTypeTable* table, const AString& familyName, const FamilyParams& defaults) {
     const AString defaultName = StdMessage(ResourceId("IDS_DEFAULT_FAM_TYPE_NAME", 38741)).getText();
     AString name = familyName;
@@ -40,7 +40,7 @@ void prepareTypeTableForLoad(FamilyTypeTable* table, const AString& familyName, 
         table->appendOne(FamilyTypePair(familyName, defaults));
 }
 
-// What the host wants to know about the content without opening it.
+// Data about the content that the host needs without opening it.
 struct ContentFacts {
     bool m_hasCuts = false, m_hasComplexCuts = false, m_isHostBased = false, m_hasInstances = false,
          m_hasBaseArrays = false, m_hasRoomPoint = false;

@@ -1,5 +1,5 @@
-// The step of a load that brings the family's content into the host document: into a document of its own in the host's
-// content table, or, where that can't be, in between the host's own elements.
+// The part of a load that moves the family's content into the host document: to a separate document in the host's
+// content table or, if that isn't possible, among the host's own elements.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -14,22 +14,22 @@ class FamilyBase;
 struct FamilyMoveIn {
     ADocument* m_host;
     ADocument* m_familyDoc;
-    GUIDvalue m_version;   // of the incoming family; invalid: that of its document
+    GUIDvalue m_version;   // of the incoming family; invalid: use that of its document
     AString m_familyName;  // never empty
-    int m_initialVersion;  // of the module, at the first load (FamilyVersionKey)
-    bool m_import;         // on behalf of a file import
+    int m_initialVersion;  // module version at the first load (FamilyVersionKey)
+    bool m_import;         // for a file import
 
     // Results
     ElementId m_familyId{};
-    int m_numElements = 0;           // ids that were used in the host, the family's first
-    Arr<GUIDvalue> m_contentDocs{};  // content documents that came along
+    int m_numElements = 0;           // ids used in the host, starting with the family's
+    Arr<GUIDvalue> m_contentDocs{};  // content documents added with the family
 };
-// Err_Failure when no family has arrived. What did arrive is taken back with the caller's transaction.
+// Err_Failure if no family was added. Rolling back the caller's transaction removes anything already copied.
 Err moveFamilyContentIntoHost(FamilyMoveIn* move);
 
-// Nested types that nothing in the family uses, and no parameter offers, needn't regenerate.
+// Deactivates nested types that are neither used in the family nor available in a parameter, so that they aren't
+// regenerated.
 void inactivateUnusedNestedSymbols(ADocument* doc, const FamilyBase* family);
 
-// For tests of separation while files are imported: a family that comes with one gets a document of its own all the
-// same.
+// For testing separation with file imports: imported families also get a separate document.
 extern thread_local bool sCreatingSeparateFamily;

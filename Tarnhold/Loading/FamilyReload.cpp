@@ -26,7 +26,7 @@ bool isTag(const ADocument* doc, const Family* family) {
     return isTagCategory(categoryId) && getCategoryInfo(doc, getCategoryForTag(categoryId));
 }
 
-// The placeholders of what instances attach to; the host counts apart.
+// Counts the placeholders for what instances attach to, except the host.
 int countDummyRefs(const Family* family) {
     return family->getNumDummyRefTypeIds() - (family->hasGenericHost() ? 1 : 0);
 }
@@ -40,7 +40,7 @@ bool haveCompatibleDummyRefCounts(const Family* a, const Family* b) {
            isOwnerFamilyAdaptiveComponent(a, nullptr, nullptr) && isOwnerFamilyAdaptiveComponent(b, nullptr, nullptr);
 }
 
-// How the user gets to know. Where no user interface does so, the document's failures have the reason.
+// How the refusal is reported to the user. Without a user interface, the reason is posted to the document's failures.
 struct Refusal {
     using Report = void (*)(const AString&);
     Report (*getHook)(bool useDefault);
@@ -62,7 +62,7 @@ const Refusal kBodyIsNoPointer{getUIIFunInst_reportNoSwitchingElevMarkBody2Point
     kNoLine{getUIIFunInst_reportFamilyIncompatibleCrvDriven1, "IDS_RELOAD_AT_POINT"},
     kLine{getUIIFunInst_reportFamilyIncompatibleCrvDriven2, "IDS_RELOAD_ALONG_LINE"};
 
-// What is wrong with the new version, whatever uses the old one. Null when nothing is.
+// Finds changes that are never allowed, regardless of how the old version is used. Null if there are none.
 const Refusal* findChangeOfKind(const ADocument* doc, const Family* existing, bool isInUse, const Family* incoming) {
     const ElementId from = existing->getFamilyCategoryId(), to = incoming->getFamilyCategoryId();
     if (from == OST_ElevationMarks && to == OST_ElevationMarks &&
@@ -81,7 +81,7 @@ const Refusal* findChangeOfKind(const ADocument* doc, const Family* existing, bo
     return nullptr;
 }
 
-// What instances of the old version could not follow.
+// Finds changes that instances of the old version could not follow.
 const Refusal* findChangeOfShape(const Family* existing, const Family* incoming) {
     if (existing->isStandAlone() != incoming->isStandAlone())
         return existing->isStandAlone() ? &kNeedsHost : &kStandsAlone;

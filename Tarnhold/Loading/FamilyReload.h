@@ -1,16 +1,17 @@
-// Whether a family of a document may give way to another version of it: some changes its users could not follow, and
-// the user is asked.
+// Checks whether a family can be replaced with another version. Some changes are incompatible with existing instances,
+// and the user is asked for confirmation.
 #pragma once
 
 class ADocument;
 class Family;
 class LoadFamAuxData;
 
-// What the user answered last, for all later loads.
-extern thread_local bool s_bOverwriteValuesOfLoadedFamily;    // types take the values of the new version
+// The user's last answers, which apply to later loads.
+extern thread_local bool s_bOverwriteValuesOfLoadedFamily;    // existing types take the values of the new version
 extern thread_local bool s_bOverwriteValuesOfNestedFamilies;  // the same for shared families nested in a loaded one
-extern thread_local bool s_bKeepExistingNestedFamilies;       // which are merged into those that are there
+extern thread_local bool s_bKeepExistingNestedFamilies;       // merges the new ones into those that exist
 
-// The outer family is the loaded one when the others are nested in it, else null. A message explains every refusal.
+// `outerFamily` is the loaded family if the others are nested in it, otherwise null. Every refusal is explained by a
+// message.
 bool canReloadFamily(ADocument* doc, Family* existing, bool isInUse, const Family* incoming, LoadFamAuxData* options,
                      const Family* outerFamily);

@@ -1,4 +1,4 @@
-// The object through which the host loads and saves families.
+// The object that the host uses to load and save families.
 #include "Loading/FamilySaving.h"
 
 #include "Family/Family.h"

@@ -1,5 +1,5 @@
-// Loaded families on their way into documents of their own: a family is collected with all that it needs, copied under
-// new ids, and made the owner of the document.
+// Saves loaded families as separate documents: a family is copied with everything that it needs, gets new ids, and
+// becomes the owner of the new document.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -28,13 +28,13 @@ public:
 };
 
 // ---- Saving (FamilySaving_Collect.cpp) --------------------------------------------------------------------------
-// Fills a new document with a family whose contents are in the source. Err_Failure when a record cannot be copied,
-// the family itself names elements that it must not, or the user declines.
+// Fills a new document with a family whose contents are in the source document. Err_Failure if an element can't be
+// copied, if the family itself refers to invalid elements, or if the user declines.
 Err saveFamilyToNewDoc(const ADocument* source, ADocument* target, ElementId familyId, ElementId previewViewId,
                        ElementId dumpTypeId, kvo::Map<ElementId, ElementId>* idMap, bool fullDocument);
 
-// ---- After the elements were copied (FamilySaving_Copy.cpp) -----------------------------------------------------
-// Types, defaults, size tables and the like of a family that has a document of its own.
+// ---- After the elements have been copied (FamilySaving_Copy.cpp) ------------------------------------------------
+// Copies types, defaults, size tables and similar data of a family with a separate document.
 Err copyFamilyIntoDocument(ADocument* source, Family* family, ADocument* target,
                            const kvo::Map<ElementId, ElementId>* idMap);
 void refreshFamilyTypeTable(ADocument* source, Family* family, ADocument* target,
@@ -42,11 +42,11 @@ void refreshFamilyTypeTable(ADocument* source, Family* family, ADocument* target
 void copyExtensibleStorage(const Element* from, Element* to);
 
 // ---- The type table of a loaded family (FamilySaving_Types.cpp) -------------------------------------------------
-// Makes the rows what the types are. A slave type given as dump type goes into its master's row.
+// Updates the rows from the types. If `dumpTypeId` is a slave type, its values are written to its master's row.
 void rebuildTypeTableFromSymbols(const ADocument* doc, Family* family, ElementId dumpTypeId);
 
-// As long as it lives, the type table may be changed for a copy of the family. The family gets its own back; without a
-// transaction nobody could undo it, and so nothing is noted.
+// While this exists, the type table may be changed for a copy of the family. Afterwards the family gets its own table
+// back. The changes can't be undone, so they aren't recorded.
 class TypeTableForCopying {
 public:
     explicit TypeTableForCopying(Family* family);
@@ -56,12 +56,12 @@ private:
     FamParamSwapper m_ownTypes;
 };
 
-// ---- Putting a family document right (FamilySaving_Finish.cpp) --------------------------------------------------
+// ---- Completing a family document (FamilySaving_Finish.cpp) -----------------------------------------------------
 void prepareElementForNewDocument(ADocument* doc, Element* element, bool detach);
 void choosePreviewView(ADocument* target, ElementId previewViewId, const kvo::Map<ElementId, ElementId>& idMap,
                        bool isTwoDimensional);
 void finishLoadedFamilyDocument(ADocument* doc, const FamilyBase* sourceFamily);
-// What instances need of an adaptive family has no place in its own document.
+// This data is only for instances of an adaptive family, and isn't valid in the family's own document.
 void removeAdaptiveLoadedFamBaseCellFromFam(FamilyBase* family);
 void shareFamiliesThatMustBeShared(ADocument* doc);
 bool mustBeShared(const FamilyBase* family, const ADocument* doc);

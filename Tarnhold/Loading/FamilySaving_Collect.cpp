@@ -1,4 +1,4 @@
-// Saving a family whose contents are in a document, with every element that it depends on, under new consecutive ids.
+// Saves a family whose contents are in a document, with all elements that it depends on, using new consecutive ids.
 #define A_SOURCE "Elem\\FamilyUI"
 #include "Ductory/ConnectorElem.h"
 #include "Family/Family.h"
@@ -99,9 +99,9 @@ private:
     bool m_fullDocument;
     std::optional<CorruptFamilyDeletionPathStopper> m_stopper;
     IdSet m_toCopy, m_toDrop, m_toReserve;
-    OwnerArr<Element> m_copies;  // ascending by the ids of their originals, which they keep until they are added
-    IdMap m_counterparts;        // elements that the new document has already
-    ElementId m_base;            // the family's new id; its elements follow
+    OwnerArr<Element> m_copies;  // in ascending order of their original ids, which they keep until they are added
+    IdMap m_counterparts;        // elements that already exist in the new document
+    ElementId m_base;            // the family's new id, followed by those of its elements
 };
 
 const AUnits* FamilySave::findUnits() const {
@@ -126,7 +126,7 @@ void FamilySave::fillWithStandards() {
     }
 }
 
-// ---- Collecting and copying ---------------------------------------------------------------------------------------
+// ---- Collecting and copying elements ------------------------------------------------------------------------------
 
 bool FamilySave::copyElements(ElementId dumpTypeId) {
     const TypeTableForCopying types(m_family);
@@ -176,7 +176,7 @@ void FamilySave::collectElementsToSave() {
     std::erase_if(m_toDrop, [this](ElementId id) { return m_toCopy.count(id) || m_toReserve.count(id); });
 }
 
-// A category that brings one of its styles brings both.
+// If one graphics style of a category is copied, the other one is added, too.
 void FamilySave::addCategoryGraphicsStyles(DeletionParentsAdder& adder) {
     const CategoryTableInterface& categories = *m_source->getStyleSettings()->getCategoryTable();
     const IdSet collected = m_toCopy;
@@ -197,7 +197,7 @@ void FamilySave::addCategoryGraphicsStyles(DeletionParentsAdder& adder) {
     }
 }
 
-// A copy that is in an enclosing family only by its record is well once it has left it.
+// A copy that only has an enclosing family as its stored owner is valid once that id is removed.
 void FamilySave::markIllegalCopies() {
     if (!m_stopper || m_stopper->getEnclosingFamilyReferrers().empty())
         return;
@@ -226,7 +226,7 @@ void FamilySave::buildIdMap() {
         elements.append(copy);
     computeHostEquivalentsOfFamilyElems(m_target, elements, nullptr, &m_counterparts, nullptr, nullptr);
     for (const Element* copy : m_copies)
-        if (const Element* same = m_target->getUniqueElement(copy->getUniqueElementKey()))  // once in a document
+        if (const Element* same = m_target->getUniqueElement(copy->getUniqueElementKey()))  // unique elements
             m_counterparts[copy->getId()] = same->getId();
     A_ASSERT(!m_counterparts.count(m_family->getId()));
     dropCopiesWithoutMeaning();
@@ -250,7 +250,7 @@ void FamilySave::buildIdMap() {
     for (ElementId id : {m_source->getOwnerFamilyId(), getEnclosingFamilyId(), m_family->getSurrogateId()})
         if (id.isValid())
             m_idMap[id] = ElementId();
-    // An id that means nothing here could mean another element there.
+    // Ids that aren't copied are mapped to -1, because they could belong to other elements there.
     if (m_stopper)
         for (const IdSet* ids : {&m_stopper->getRefusedParents(), &m_stopper->getMissingParents()})
             for (ElementId id : *ids)
@@ -350,7 +350,7 @@ void FamilySave::updateCopiesForReserved() {
             m_target->getElement(*id)->updateForDeletion(&args, kvo::IsMemberOf<ElementId>(missing), m_target);
 }
 
-// What they list is that of the source.
+// The trackers still list slaves of the source document.
 void FamilySave::settleSlaveTrackers() {
     if (DebugModes::FamilySlaveTrackersOn)
         FamilySlaveTrackerGlobal::createFamilySlaveTrackerGlobal(m_target);
@@ -358,7 +358,7 @@ void FamilySave::settleSlaveTrackers() {
         m_target->getElementAs<FamilySlaveTrackerElem>(id)->rebuildTrackerFromScratch();
 }
 
-// The values of a loaded family are those of the types in its project; as a document of its own it has none of them.
+// A loaded family gets its values from its types in the project. In its own document, it has none of those types.
 Err FamilySave::settleFamily(ElementId previewViewId, ElementId dumpTypeId) {
     Family* family = getOwnerFamily(m_target);
     family->setName(AString());

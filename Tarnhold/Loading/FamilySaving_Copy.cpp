@@ -1,4 +1,5 @@
-// A loaded family with a document of its own: that was copied as it is; what the project knows better follows here.
+// Saves a loaded family with a separate document. That document was copied as it is; this file updates it with newer
+// data from the project.
 #define A_SOURCE "Elem\\FamilyUI"
 #include "Family/Family.h"
 #include "Loading/FamilyCarryOver.h"
@@ -21,7 +22,7 @@
 
 namespace {
 
-// What a family document has besides the family's content.
+// Adds everything that a family document needs besides the family's content.
 void completeTables(ADocument* source, Family* family, ADocument* target, kvo::Map<ElementId, ElementId>* idMap) {
     CoreElementUtils::copyOverCoreElems(source, target, family->getId(), idMap,
                                         family->getFamilyDocument()->getCoreIds());
@@ -45,7 +46,7 @@ void copyExtensibleStorageOfFamiliesAndTypes(const ADocument* source, ADocument*
     }
 }
 
-// An element that is gone is no value; its id could mean another element in the other document.
+// Removes references to missing elements, because their ids could belong to other elements in the other document.
 void dropMissingValues(const ADocument* source, FamilyParams* params) {
     for (int i = 0; i < params->getNumNamedParams(); ++i) {
         ParamStorage value;

@@ -1,4 +1,4 @@
-// What a family document needs after a family was copied into it.
+// Completes a family document after a family was copied into it.
 #define A_SOURCE "Elem\\FamilyUI"
 #include "Family/Family.h"
 #include "Kernova/FamilyContent/AdaptiveComponents.h"
@@ -17,7 +17,7 @@
 
 namespace {
 
-// Of the views that suit a preview, the first for a two-dimensional family, the best for all others.
+// Of the suitable preview views, the first for an annotation family, and the best for other families.
 ElementId findPreviewView(ADocument& doc, const DocumentPreviewSettings& settings, bool isTwoDimensional) {
     ElementId best;
     for (const DBDrawing* drawing : doc.getAllDBDrawings()) {
@@ -101,7 +101,7 @@ bool mustBeShared(const FamilyBase* family, const ADocument* doc) {
     if (owner && owner->is2d() && owner->isModel() && owner->getFamilyCategoryId() == OST_Truss && !family->is2d() &&
         family->getFamilyCategoryId() == OST_StructuralFraming)
         return true;
-    // The pointers of a mark are placed one by one.
+    // The pointers of a mark are placed individually.
     return family->getFamilyCategoryId() == OST_ElevationMarks && !family->isElevationMarkBody();
 }
 

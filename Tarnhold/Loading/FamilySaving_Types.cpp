@@ -1,5 +1,5 @@
-// A loaded family has its types twice: as elements, and as rows of its type table for when it is written out. Before
-// that the rows are made to agree with the elements.
+// A loaded family has its types both as elements and as rows of its type table, which is used when the family is saved.
+// This file updates the rows from the elements before saving.
 #define A_SOURCE "Elem\\FamilyUI"
 #include "Family/Family.h"
 #include "Loading/FamilySaving.h"
@@ -47,7 +47,7 @@ void renameLoneTypeNamedAsFamily(FamilyTypeTable* table, const AString& familyNa
         table->rename(0, StdMessage(ResourceId("IDS_DEFAULT_FAM_TYPE_NAME", 38741)).getText());
 }
 
-// The type whose values are in another's row.
+// A type whose values are written to another type's row.
 struct Substitute {
     const FamilySymbol* slave = nullptr;
     const FamilySymbol* master = nullptr;

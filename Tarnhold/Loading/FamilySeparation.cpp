@@ -67,7 +67,7 @@ private:
     const AString m_text;
 };
 
-// The family after the families nested in it. Damaged ones can contain themselves.
+// Adds nested families before the family itself. Damaged families can contain themselves.
 void addNestedFamilies(Family* family, Arr<ElementId>* toSeparate, kvo::Set<ElementId>* visited) {
     if (isFamilySeparated(family)) {
         dbgOut().printf("Skipping family separation of already separated %s", dbgFamilyInfoStrForVQTS(family).c_str());
@@ -96,7 +96,7 @@ void addNestedFamilies(Family* family, Arr<ElementId>* toSeparate, kvo::Set<Elem
     toSeparate->append(family->getId());
 }
 
-// The content documents that families of the new document name, by their GUIDs.
+// The content documents used by families of the new document, by GUID.
 kvo::Map<GUIDvalue, ElementId> collectNestedFamilyDocGuids(const ADocument& familyDoc) {
     kvo::Map<GUIDvalue, ElementId> guids;
     for (ElementId id : familyDoc.getElementTable().getIds(FamilyBase::s_GetARunTimeClass())) {
@@ -111,8 +111,8 @@ kvo::Map<GUIDvalue, ElementId> collectNestedFamilyDocGuids(const ADocument& fami
     return guids;
 }
 
-// In older documents types may keep values of what their category has, and their family does not know of it. The new
-// document will, and both have to agree.
+// In older documents, types may have values for parameters of their category that their family lacks. The new document
+// will have these parameters, so they must be added to the family.
 void addParamsOfTypes(Family* family) {
     const ADocument* doc = family->getDocument();
     const Arr<FamilySymbol*> types = getOwnTypes(doc, family->getId());
@@ -134,11 +134,12 @@ void addParamsOfTypes(Family* family) {
     }
 }
 
-// In older projects members may stand on a level of the project, such as the wall in which a family draws its door.
-// They could not come along, nor could its hole: the family gets a level of its own at that height.
+// In older projects, members may depend on a level of the project, for example the wall in which a door family is
+// drawn. Such members, and the openings in them, could not be copied, so the family gets its own level at the same
+// height.
 void bringLevels(Family* family) {
     ADocument* doc = family->getDocument();
-    kvo::Map<ElementId, ElementId> ownLevels;  // by those of the project
+    kvo::Map<ElementId, ElementId> ownLevels;  // by level of the project
     for (ElementId memberId : family->getContents().getIds()) {
         Element* member = doc->getElement(memberId);
         if (!member || asKindOf<FamilyBase>(member) || asKindOf<ElementType>(member))
@@ -167,8 +168,9 @@ void bringLevels(Family* family) {
     }
 }
 
-// A member that names something outside of the family does not come along, nor what hangs on it. Once the project gives
-// its own away, they would be gone. Hidden types are made again, and so are copies in arrays.
+// Whether members would be lost. Members that refer to elements outside the family are not copied, nor are their
+// dependants, and they are deleted from the project afterwards. Hidden types and copies in arrays don't count, because
+// they are recreated.
 bool hasLostMembers(const Family& family, const ADocument& familyDoc, const kvo::Map<ElementId, ElementId>& idMap) {
     const auto isMadeAnew = [](const Element* member) {
         const auto* type = asKindOf<const FamilySymbol>(member);
@@ -190,7 +192,7 @@ public:
             DocTemplateSpec(DocTemplateSpec::ScratchProject)));
     }
 
-    // Err_Cancelled when the user cancelled.
+    // Err_Cancelled if the user cancelled.
     Err exec(const kvo::Set<ElementId>& importedIds) {
         const DocTemplateScope::SavingScope saving = docTemplateScope()->setSavingLoadedFamily();
         const Arr<ElementId> toSeparate = collect(importedIds);
@@ -258,13 +260,13 @@ private:
         }
         const bool isTopLevel = m_sorted.count(family->getId());
         if (!isFamilySeparated(family)) {
-            // Its contents stay where they are, so nothing is lost.
+            // Its contents stay in the project, so nothing is lost.
             A_WARN("Failed to separate " + dbgFamilyInfoStrForVQTS(family));
             kvo::Set<ElementId> members;
             collectIllegalMemberRefs(m_doc, family->getId(), &members);
             postMembersReferToOutside(*family, members);
             if (isTopLevel)
-                m_pendingGuids.clear();  // they are of families nested in this one, and of no use to the next
+                m_pendingGuids.clear();  // these belong to families nested in this one, and are not needed for the next
             return;
         }
         m_pendingGuids.append(saver.getGUID());
@@ -280,7 +282,7 @@ private:
             family->markAtomTouched(AtomType::FamilyContents);
     }
 
-    // A document that no list accounts for belongs to another family; the nested family needs one of its own.
+    // A document that isn't in any list belongs to another family, so the nested family needs its own copy.
     void fixCrossFamilyReferences(ADocument* familyDoc, Family* family) {
         for (const auto& [guid, nestedId] : collectNestedFamilyDocGuids(*familyDoc)) {
             if (m_pendingGuids.contains(guid))
@@ -295,8 +297,8 @@ private:
     bool m_isForImport;
     bool m_rebarShapesOnly;
     ProjectRef m_scratchProject;
-    kvo::Set<ElementId> m_sorted;   // families at the top level; each keeps a list of its documents
-    Arr<GUIDvalue> m_pendingGuids;  // documents made since the last of these
+    kvo::Set<ElementId> m_sorted;   // top-level families, each with a list of its documents
+    Arr<GUIDvalue> m_pendingGuids;  // documents created since the last of these
 };
 
 void checkIntegrity(const ADocument* doc) {
@@ -317,7 +319,7 @@ Err separateAllLoadedFamilies(ADocument* doc, bool rebarShapesOnly) {
     if (isGrowthBySeparationDumped())
         countBefore = debugDumpElemCount(doc);
     TransactionGroup group({A_SOURCE, __LINE__}, doc, AString(), true);
-    // While a document loads, the work belongs to its upgrade.
+    // During loading, this is part of the document's upgrade.
     const auto transaction = doc->isLoading() ? nullptr
                                               : std::make_unique<Transaction>(TransactionIdentity{A_SOURCE, __LINE__},
                                                                               doc, AString("Separate"));
@@ -342,7 +344,7 @@ Err separateAllLoadedFamiliesForIFCImport(ADocument* doc, const kvo::Set<Element
     return Err_Success;
 }
 
-// ---- The host's object --------------------------------------------------------------------------------------------
+// ---- Access for the host ------------------------------------------------------------------------------------------
 
 void DLLAccess_SeparateAllLoadedFamiliesImpl::fixMemberRefs(ADocument* doc) {
     fixIllegalMemberRefsInAllFams(doc, false, false);

@@ -1,5 +1,5 @@
-// Separation: a loaded family whose contents are in the project gets a document of its own for them. The project
-// keeps the family, its types and parameters, and what others in the project use.
+// Separation: moves the contents of a loaded family from the project to a separate document. The project keeps the
+// family, its types and parameters, and everything that other elements use.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -27,30 +27,30 @@ public:
 };
 
 // ---- All families of a document (FamilySeparation.cpp) -------------------------------------------------------------
-// Err_Cancelled: the user cancelled, and nothing has changed.
+// Err_Cancelled if the user cancelled; then nothing has changed.
 Err separateAllLoadedFamilies(ADocument* doc, bool rebarShapesOnly);
-// Works within the caller's transaction. Err_InvalidInput without ids.
+// Runs in the caller's transaction. Err_InvalidInput without ids.
 Err separateAllLoadedFamiliesForIFCImport(ADocument* doc, const kvo::Set<ElementId>& familyIds);
 
-// ---- One family (FamilySeparation_Attach.cpp) ----------------------------------------------------------------------
-// Binds the document that the saver filled to the family and removes from the project what lives there now. When that
-// fails, the family is not separated and keeps its contents.
+// ---- A single family (FamilySeparation_Attach.cpp) -----------------------------------------------------------------
+// Connects the document filled by the saver with the family, and removes the elements that are now there from the
+// project. On failure, the family isn't separated and keeps its contents.
 void attachFamilyDocument(Family* family, LoadedFamilySaver& saver, Owner<ADocument>& smallDoc);
 
 // ---- Content documents of nested families (FamilySeparation_Nested.cpp) --------------------------------------------
-// Gives a nested family a copy of its content document for itself alone; the GUIDs of all copies are appended, nested
-// first. It leaves out a family that is in its own content document, which is one of `outerDocs` then.
+// Creates a separate copy of a nested family's content document. The GUIDs of all copies are appended, those of nested
+// families first. A family that is in its own content document (one of `outerDocs`) is skipped.
 void replaceFamContentDocWithACopy(ADocument* project, ADocument* holderDoc, FamilyBase* nested,
                                    FamilyBase* topLevelFamily, Arr<GUIDvalue>* guids,
                                    kvo::Map<ElementId, ElementId>* idMap, Arr<GUIDvalue> outerDocs = {});
-// Completes the lists that the family manager keeps of the content documents of each family. True when one was changed.
+// Completes the family manager's lists of each family's content documents. True if a list has changed.
 bool updateFamilyMgrAfterSeparation(ADocument* doc);
 
 // ---- Order (FamilySeparation_Order.cpp) ----------------------------------------------------------------------------
-// Nested families before their holders. Breaks cycles of families that nest each other.
+// Sorts nested families before the families that contain them. Breaks cycles of families that contain each other.
 Err fixFamilyDependencyCycles(ADocument* doc, Arr<ElementId>* sorted);
 
-// ---- For developers (FamilySeparation_Growth.cpp) ------------------------------------------------------------------
-bool isGrowthBySeparationDumped();  // a debug switch asks for it
+// ---- Debug output (FamilySeparation_Growth.cpp) --------------------------------------------------------------------
+bool isGrowthBySeparationDumped();  // depends on a debug mode
 void debugDumpCompareElemCountData(const DebugElemCountData& before, const DebugElemCountData& after,
                                    ADumpContext& out);

@@ -1,5 +1,5 @@
-// Binds a new family document to its family: first it is found out which elements exist on both sides, then the others
-// leave the project.
+// Connects a new family document with its family: determines which elements exist in both documents, and deletes the
+// others from the project.
 #define A_SOURCE "Elem\\FamilyUI"
 #include "Family/Family.h"
 #include "Kernova/FamilyContent/AdaptiveComponents.h"
@@ -35,7 +35,7 @@ namespace {
 using IdSet = kvo::Set<ElementId>;
 using IdMap = kvo::Map<ElementId, ElementId>;
 
-// What the project sees although the family owns it, with everything that it needs.
+// Elements that the family owns but the project can see, with everything that they depend on.
 void getFamilyOwnedButExposedIds(IdSet* ids, const FamilyBase* family, IdSet* reportedIds) {
     const ADocument* doc = family->getDocument();
     for (const auto& [id, index] : family->getContents()) {
@@ -66,7 +66,7 @@ public:
     Attachment(Family* family, const LoadedFamilySaver& saver, ADocument* smallDoc)
         : m_family(family), m_big(family->getDocument()), m_small(smallDoc), m_big2Small(saver.getIdMap()) {}
 
-    // Whether the family document has the family's parameters. Otherwise they could not be distinguished later.
+    // Whether the family document has the family's parameters; otherwise they could not be matched later.
     bool hasSameParams() const;
     void settleExposedElements();
     void computeMaps();
@@ -84,8 +84,8 @@ private:
     Family* m_family;
     ADocument* m_big;
     ADocument* m_small;
-    const IdMap& m_big2Small;  // of the elements that were copied
-    IdMap m_small2Big;         // of those that stay on both sides
+    const IdMap& m_big2Small;  // of the copied elements
+    IdMap m_small2Big;         // of the elements that stay in both documents
 };
 
 void Attachment::settleExposedElements() {
@@ -93,7 +93,7 @@ void Attachment::settleExposedElements() {
     getFamilyOwnedButExposedIds(&exposed, m_family, &reported);
     for (ElementId id : exposed) {
         UpdateForDeletionArgs args;
-        // They keep each other.
+        // These elements keep each other alive.
         const auto isGone = [&](ElementId other) { return reported.count(other) && !exposed.count(other); };
         if (Element* element = m_big->getElement(id))
             element->updateForDeletion(&args, isGone, m_big);
@@ -123,7 +123,7 @@ void Attachment::settleExposedElements() {
     }
 }
 
-// ---- Who is who ---------------------------------------------------------------------------------------------------
+// ---- Matching elements --------------------------------------------------------------------------------------------
 
 void Attachment::computeMaps() {
     FilteredElementCollector collector(m_small);
@@ -139,7 +139,7 @@ void Attachment::computeMaps() {
     FamilyDocument* record = m_family->getFamilyDocumentFW();
     record->setSmall2BigMap(m_big, m_small2Big);
     record->setCoreIds(CoreElementUtils::collectParentCoreIds(m_big->getCoreDocument(), m_small));
-    // Placement points belong to the document that they are drawn in.
+    // Placement points belong to the document in which they are drawn.
     if (const AdaptiveOwnerFamBaseCell* points = getAdaptiveOwnerFamBaseCell(m_family))
         m_family->removeCell(points);
     if (const TilePatternOwnerFamCell* tile = getTilePatternOwnerFamCell(m_family))
@@ -201,7 +201,7 @@ void Attachment::mapNestedFamilyTypeIds() {
     }
 }
 
-// The types that a parameter can take live in the family document from now on; the project has a reference.
+// The types that a family type parameter can have are now in the family document; the project gets references to them.
 void Attachment::mapFamilyTypes(ElementId categoryId, const FamilyBase* smallFamily) {
     IdSet candidates;
     ParamDefFamType::addPossibleValues(m_small, smallFamily, categoryId, &candidates, false);
@@ -277,9 +277,10 @@ void Attachment::mapFamilyOwnedButExposedIds() {
     }
 }
 
-// ---- Leaving the project ------------------------------------------------------------------------------------------
+// ---- Removing the contents from the project -----------------------------------------------------------------------
 
-// What exists on both sides stays: the family's parameters, its exposed subcategories, shared nested families.
+// Elements that exist in both documents are kept: the family's parameters, its exposed subcategories, and shared nested
+// families.
 void Attachment::clearFamilyContents() {
     IdSet staying = m_family->getFamilyDocument()->getCoreIds();
     for (const auto& [smallId, bigId] : m_small2Big)

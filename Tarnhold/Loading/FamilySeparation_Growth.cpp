@@ -1,5 +1,5 @@
-// What separating its families did to the size of a document: the totals and the classes of elements that grew by more
-// than they should.
+// Reports how separation has changed the size of a document: the totals, and the element classes that grew by more than
+// a threshold.
 #define A_SOURCE "Elem\\FamilyUI"
 #include "Loading/FamilySeparation.h"
 #include "Module/FamilySwitches.h"
@@ -11,12 +11,12 @@ namespace {
 
 using Data = DebugElemCountData;
 
-struct Thresholds {  // in per cent, looked at downwards
+struct Thresholds {  // percentages, checked in descending order
     int highest, lowest, step;
 };
 constexpr Thresholds kForTotals{50, 10, 5}, kForClasses{75, 45, 10};
 
-// The highest threshold that the growth exceeds; 0 when it exceeds none.
+// The highest threshold exceeded by the growth; 0 if there is none.
 int findIncrease(std::uint64_t before, std::uint64_t after, const Thresholds& thresholds) {
     for (int percent = thresholds.highest; percent >= thresholds.lowest; percent -= thresholds.step)
         if (static_cast<double>(after) > (1 + percent / 100.0) * static_cast<double>(before))

@@ -1,5 +1,5 @@
-// Which content documents belong to which loaded family: the family's own and those of its nested families, each for
-// one family alone.
+// Determines the content documents of each loaded family: its own, and those of its nested families. None of them is
+// used by more than one family.
 #define A_SOURCE "Elem\\FamilyUI"
 #include "Family/FamilyMgr.h"
 #include "Loading/FamilySeparation.h"
@@ -33,7 +33,7 @@ ADocument* openContentDocument(ADocument* project, const FamilyBase* family) {
     return ContentDocAccessorMutable(project, family->getFamilyDocument()->getGUID()).getContentDoc();
 }
 
-bool isInsideItself(const FamilyBase* family, const Arr<GUIDvalue>& outerDocs) {  // damage
+bool isInsideItself(const FamilyBase* family, const Arr<GUIDvalue>& outerDocs) {  // happens in damaged documents
     return family->getFamilyDocument() && outerDocs.contains(family->getFamilyDocument()->getGUID());
 }
 

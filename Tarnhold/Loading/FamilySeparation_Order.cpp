@@ -1,5 +1,5 @@
-// Families that nest each other in a ring have no order. One of them is written out and loaded again, which gives it
-// nested families of its own.
+// Families that contain each other in a cycle can't be sorted. One of them is saved and loaded again, which gives it
+// its own nested families.
 #define A_SOURCE "Elem\\FamilyUI"
 #include "Family/Family.h"
 #include "Loading/FamilyLoadFailures.h"
@@ -19,8 +19,8 @@
 
 namespace {
 
-// The latest family of the ring that is not shared, else the latest shared one. A family inside another one could not
-// be put in its place again.
+// The last non-shared family of the cycle, otherwise the last shared one. A family nested in another one can't be
+// replaced, so it is skipped.
 ElementId pickFamilyToReloadInCycle(const ADocument* doc, const Arr<ElementId>& cycle,
                                     const kvo::Set<ElementId>* skipped) {
     ElementId picked[2];  // not shared, shared
@@ -39,7 +39,7 @@ Err reloadFamilyToBreakCycle(ADocument* doc, ElementId familyId, ElementId* newF
     ProjectRef standalone = LoadedFamilySaver::createStandaloneDoc(family, true, false, nullptr);
     if (!standalone.isValidProject())
         return Err_Failure;
-    // A version of its own: an episode of the project would look like damage.
+    // Creates a new version: an episode of the project would look like damage.
     standalone.getDocument()->endEpisode();
     const DocumentHistory& history = *standalone.getDocument()->getHistory();
     const Episode* episode = history.getEpisode(history.latestEpisodeId());
@@ -65,7 +65,7 @@ void deleteWithFailure(ADocument* doc, ElementId familyId, const Arr<ElementId>&
     Owner<FailureMessage> message(new FailureMessage(FamilyLoadFailures::FamilyCannotBeUpgraded));
     message->setMessageStrings(getNameOf(doc, familyId), members);
     message->setRefsToShow(familyId);
-    message->setShouldIgnoreAtoms(true);  // the family is gone when it is shown
+    message->setShouldIgnoreAtoms(true);  // the family is deleted when this is displayed
     message->addResolution(FailureResolutionType::DeleteElements, new DoNothingResolution);
     doc->postError(std::move(message));
     doc->deleteElementAndChildren(familyId);
@@ -102,7 +102,7 @@ Err fixFamilyDependencyCycles(ADocument* doc, Arr<ElementId>* sorted) {
             if (!picked.isValid())
                 A_WARN("empty loop?");
             A_WARN("Could not resolve family dependency cycle");
-            break;  // all others can be separated
+            break;  // the other families can be separated
         }
         if (result != Err_Success)
             deleteWithFailure(doc, picked, cycle);

@@ -26,7 +26,7 @@
 
 #include <algorithm>
 
-// ---- What belongs to the whole document ---------------------------------------------------------------------------
+// ---- Elements shared by the whole document ------------------------------------------------------------------------
 
 namespace {
 
@@ -84,7 +84,7 @@ GUIDvalue getLatestFinishedEpisodeGUID(const ADocument* doc) {
     return latest ? latest->guid() : GUIDvalue();
 }
 
-// ---- Moving --------------------------------------------------------------------------------------------------------
+// ---- Moving the elements -------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -127,10 +127,10 @@ private:
     ADocument* m_familyDoc;
     ElementId m_incomingId;
     AString m_familyName;
-    IdMap m_idMap;                      // at first the elements that the host has already
-    IdSet m_settled;                    // what has no place in the host
+    IdMap m_idMap;                      // initially the elements that the host already has
+    IdSet m_settled;                    // elements that aren't needed in the host
     IdSet m_projectWide, m_sharedOnes;  // by their ids in the family document
-    Arr<Element*> m_elements;           // the family first; the host owns them in the end
+    Arr<Element*> m_elements;           // the family first; finally owned by the host
     ElementId m_base;
 };
 
@@ -165,7 +165,7 @@ void Transplant::takeOut() {
     }
 }
 
-// The element still names its family document: ids are re-aimed before it belongs to the host.
+// The element still refers to its family document, because ids must be remapped before it is added to the host.
 void Transplant::prepare(Element* element) {
     const ElementId oldId = element->getId();
     prepareElementForNewDocument(m_host, element, true);
@@ -183,7 +183,7 @@ void Transplant::prepare(Element* element) {
     remapDocumentPointers(element, Element::s_GetARunTimeClass(), m_familyDoc, m_host);
 }
 
-// What the family does not own joins the host's own family, if the host is about one.
+// Elements that don't belong to the family are added to the host's owner family, if there is one.
 void Transplant::settleOwnership() {
     Family* family = getFamily();
     FamilyBase* hostFamily = m_host->getOwnerFamilyBase();
@@ -191,7 +191,7 @@ void Transplant::settleOwnership() {
         addNewElementToFamily(m_host, hostFamily, family->getId());
     IdSet strays;
     for (const auto& [oldId, id] : m_idMap) {
-        Element* element = id < m_base ? nullptr : m_host->getElement(id);  // before it: elements that the host had
+        Element* element = id < m_base ? nullptr : m_host->getElement(id);  // smaller ids were in the host before
         if (!element || element == family)
             continue;
         const ElementId familyId = element->getFamilyId();
@@ -227,7 +227,7 @@ void Transplant::giveMastersFamily(ElementId slaveId) {
         A_WARN("Where is the master symbol");
 }
 
-// Families of older releases do not name their shape.
+// Families from older versions have no reference to their shape.
 void Transplant::findRebarShape() {
     const auto isShape = [](const Element* element) { return DLLAccess_Ferrox::getInstance().isRebarShape(element); };
     const auto shape =
@@ -255,7 +255,7 @@ void Transplant::touchTypes() {
 Family* transplantFamily(ADocument* host, const GUIDvalue& version, Family* incoming, ADocument* familyDoc,
                          const kvo::Set<ElementId>& sharedFamilyIds, int* numElements, const AString& familyName) {
     const GUIDvalue episode = version.isValid() ? version : getLatestFinishedEpisodeGUID(familyDoc);
-    CopyRelatedContentDocs(host, familyDoc, false).exec();  // nested families are not whole without theirs
+    CopyRelatedContentDocs(host, familyDoc, false).exec();  // nested families need their content documents
     Transplant transplant(host, familyDoc, incoming, familyName);
     transplant.exec(sharedFamilyIds);
     if (numElements)

@@ -1,4 +1,4 @@
-// A family that gets no document of its own: all elements of its family document move into the host document.
+// Loads a family without a separate document: all elements of the family document are moved to the host document.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -13,24 +13,24 @@ class ARuntimeClass;
 class Element;
 class Family;
 
-// Tells what belongs to the host document as a whole from what the family owns. Asked while the element is still in the
-// document that it comes from.
+// Determines whether an element belongs to the host document as a whole, or to the family. This must be called while
+// the element is still in its original document.
 struct ProjectWideContext {
     ProjectWideContext(const ADocument* familyDoc, const kvo::Set<ElementId>& sharedFamilyIds,
                        const AString& familyName);
 
-    const std::vector<const ARuntimeClass*> m_kinds;  // those that are project-wide wherever they come from
+    const std::vector<const ARuntimeClass*> m_kinds;  // always project-wide
     kvo::Set<ElementId> m_subcategoryIds;
-    const kvo::Set<ElementId>& m_sharedFamilyIds;  // shared nested families with their types and members
-    const AString m_familyName;                    // for types that are named after their family
+    const kvo::Set<ElementId>& m_sharedFamilyIds;  // with their types and members
+    const AString m_familyName;                    // for types named after their family
 };
-// The output, which may be null: whether the element goes with a shared nested family.
+// `isSharedFamilyRelated`, which may be null, is set if the element belongs to a shared nested family.
 bool isProjectWideElement(const ProjectWideContext& context, Element* element, bool* isSharedFamilyRelated = nullptr);
 
-// The family document is empty afterwards. Returns the family, now loaded in the host. The count takes the number of
-// ids that were used there, the family's first.
+// Leaves the family document empty, and returns the family, which is now loaded in the host. `numElements` receives the
+// number of ids used in the host, starting with the family's.
 Family* transplantFamily(ADocument* host, const GUIDvalue& version, Family* incoming, ADocument* familyDoc,
                          const kvo::Set<ElementId>& sharedFamilyIds, int* numElements, const AString& familyName);
 
-// The version of a document: its last finished episode.
+// The version of a document, which is its last completed episode.
 GUIDvalue getLatestFinishedEpisodeGUID(const ADocument* doc);

@@ -33,7 +33,7 @@ AString getTypeName(const ADocument* doc, ElementId typeId) {
     return doc->getElement(typeId)->getName(&name);
 }
 
-// What a family needs to live, and those that its own document has copies of.
+// The families that a family requires, and those copied in its separate document.
 class SharedFamilyParents : public kvo::Closure2<ElementId, Arr<ElementId>*, Err> {
 public:
     SharedFamilyParents(const ADocument* doc, const kvo::Set<ElementId>& among)
@@ -54,7 +54,7 @@ private:
     const ElementDeletionParentTest m_needs;
 };
 
-// Each after those that it needs.
+// Sorts each family after those that it requires.
 void sortSharedFamiliesByDependency(const ADocument* doc, Arr<ElementId>* ids) {
     const kvo::Set<ElementId> all(ids->begin(), ids->end());
     Arr<ElementId> sorted, cycle;
@@ -72,7 +72,7 @@ bool isInside(const ADocument* doc, const Element* element) {
     return element->isInAFamily() && element->getFamilyId() != doc->getOwnerFamilyId();
 }
 
-// A shared family stands for itself, and so do its types.
+// A shared family and its types don't belong to another family.
 void releaseFromHoldingFamily(ADocument* doc, Element* element) {
     if (!isInside(doc, element))
         return;
@@ -126,14 +126,14 @@ private:
     Family* m_loaded;
     LoadFamAuxData* m_options;
     Arr<ElementId> m_arrivals;
-    kvo::Map<AString, ElementId> m_existing;  // those that stand for themselves, whatever the case of their names
+    kvo::Map<AString, ElementId> m_existing;  // independent families; names ignore case
 
-    // Of the arrival that is being merged
+    // For the arriving family being merged
     IdMap m_newToOld;
     Arr<ElementId> m_toDelete;
 };
 
-// A family inside another one has nothing to do with a shared one of its name.
+// Nested families are ignored: they are unrelated to a shared family with the same name.
 void NestedMerge::nameExistingFamilies() {
     for (ElementId id : m_doc->getElementTable().getIds(Family::s_GetARunTimeClass())) {
         const auto* family = m_doc->getElementAs<Family>(id);
@@ -161,7 +161,7 @@ bool NestedMerge::refuseForDrawnInPlace(const Family* arrival) const {
     return false;
 }
 
-// The same version needs no question. False when the load may not go on.
+// If both are the same version, the user isn't asked. False if the load must stop.
 bool NestedMerge::chooseWinner(Family* existing, Family* arrival, bool* newWins) {
     *newWins = !existing;
     if (existing && (existing->isInPlace() || existing->isAdHoc()))
@@ -204,7 +204,7 @@ bool NestedMerge::merge(Family* arrival, Arr<ElementId>* remaining) {
         arrival->markAtomTouched(AtomType::Finish);
     } else if (m_loaded->getFamilyDocument()) {
         m_loaded->markAtomTouched(AtomType::FamilyDocument);
-        winner->markAtomTouched(AtomType::FamilyDocument);  // its copy in there is still the arrival
+        winner->markAtomTouched(AtomType::FamilyDocument);  // its copy in that document is still the arriving one
     }
     remaining->append(winner->getId());
     return true;
@@ -227,7 +227,7 @@ void NestedMerge::mergeWithExisting(Family* existing, Family* arrival, bool newW
     m_toDelete.append(loser->getId());
 }
 
-// A type that the arrival keeps active is active in its old place too.
+// If the arriving type is active, its existing counterpart is activated, too.
 void NestedMerge::matchTypesByName(const Arr<ElementId>& newTypes, const Arr<ElementId>& oldTypes) {
     kvo::Map<AString, ElementId> newByName;
     for (ElementId id : newTypes)

@@ -1,5 +1,5 @@
-// Shared families that are nested in a loaded one arrive as families of the host. Where it has one of the same name,
-// the two become one.
+// Shared families nested in a loaded one become families of the host. If the host already has a family with the same
+// name, the two are merged.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -10,7 +10,7 @@ class ADocument;
 class Family;
 class LoadFamAuxData;
 
-// The arrivals are among the ids that follow the loaded family's, as many as the count says with its own. The options
-// may be null. Appends the families that remain. Err_Failure when one of them does not fit, or the user declines.
+// The nested families are among the `numElements` ids that start with the loaded family's. The options may be null.
+// Appends the resulting families. Err_Failure if one of them doesn't fit, or if the user declines.
 Err mergeNestedSharedFamilies(ADocument* doc, Family* loadedFamily, int numElements, LoadFamAuxData* options,
                               Arr<ElementId>* remaining);

@@ -11,7 +11,7 @@
 
 namespace {
 
-// The type itself, or what the host has for a type that lives in the family's own document.
+// A type, or the host's reference to a type in the family's separate document.
 struct NestedType {
     const FamilySymbol* m_type = nullptr;
     const NestedFamilyTypeReference* m_reference = nullptr;
@@ -27,7 +27,7 @@ struct NestedType {
     AString getFullName() const {
         return m_type ? m_type->getFullName() : m_reference->getSymName() + ":" + m_reference->getFamName();
     }
-    // Null, with a warning, when a damaged document does not tell.
+    // Null, with a warning, if the information is missing in a damaged document.
     const FamilyBase* getFamily() const {
         if (m_type)
             return m_type->getSymbolFamilyBase();

@@ -1,4 +1,4 @@
-// Types of nested families, which the family-type parameters of the outer one take as values, in two versions of it.
+// Matches the types of nested families in two versions of the outer family, which uses them in family type parameters.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -7,7 +7,7 @@
 class ADocument;
 class FamilyBase;
 
-// Finds for each value, a type or what stands for one, its like among those of the other family: of the same full name,
-// in a family of the same kind. The rest is unmatched.
+// For each value (a type or a reference to one), finds the type of the other family with the same full name, in a
+// family of the same category. All others are returned in `unmatched`.
 void matchNestedFamilyTypes(const ADocument* doc, const kvo::Set<ElementId>& values, const FamilyBase* winner,
                             kvo::Map<ElementId, ElementId>* winnerToValue, kvo::Set<ElementId>* unmatched);

@@ -1,4 +1,5 @@
-// A cabinet whose knob is chosen among furniture, to which the cabinet itself belongs.
+// A cabinet with a family type parameter for its knob. The parameter accepts furniture, which includes the cabinet
+// itself.
 #pragma once
 
 #include "TovelDB/Parameters/ParamDef.h"

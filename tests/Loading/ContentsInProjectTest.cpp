@@ -1,5 +1,5 @@
-// Families whose contents stand in the project, as in older ones, or as an import leaves them: they are saved out, get
-// documents of their own, and look and change like others then.
+// Families whose contents are in the project, as in older projects or after an import. They are saved or separated, and
+// must look and behave the same afterwards.
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Sketches/Sketch.h"
 #include "Loading/FamilyLoad.h"
@@ -13,13 +13,13 @@
 namespace {
 
 struct ContentsInProject : Shop {
-    // "Desk:A", with its contents in this document.
+    // Loads "Desk:A" with its contents in this document.
     void loadFlat(ADocument& desk) {
         const TempDisableFamilySeparation flat;
         EXPECT_EQ(load(&project, desk, "Desk"), Err_Success);
         ASSERT_FALSE(isFamilySeparated(findType("Desk:A")->getSymbolFamilyBase()));
     }
-    // As it is, and with another width.
+    // With the current width, and with another one.
     static std::string describe(ADocument& doc) {
         FamilySymbol* type = findType(doc, "Desk:A");
         std::string text;
@@ -43,7 +43,7 @@ struct ContentsInProject : Shop {
     }
 };
 
-// ---- Nested components that show hidden types ----------------------------------------------------------------------
+// ---- Nested components with hidden types ---------------------------------------------------------------------------
 
 enum class Knob { WithAHeightOfItsOwn, Mirrored, AsHighAsTheDeskIsWide };
 
@@ -102,7 +102,7 @@ INSTANTIATE_TEST_SUITE_P(Kinds, SpecialKnob,
                                                           Knob::AsHighAsTheDeskIsWide),
                                           testing::Bool()));
 
-// ---- Projects that are hard to open --------------------------------------------------------------------------------
+// ---- Projects that are difficult to open ---------------------------------------------------------------------------
 
 TEST_F(ContentsInProject, OpenThoughPartsHaveDocumentsWithinDocuments) {
     Desk knob(0.5), drawer(1), desk;
@@ -121,7 +121,7 @@ TEST_F(ContentsInProject, OpenThoughPartsHaveDocumentsWithinDocuments) {
     EXPECT_EQ(describe(*opened), expected);
 }
 
-// Damage: two families within the drawer hold each other.
+// Two families in the drawer contain each other, which is damage.
 TEST_F(ContentsInProject, GetDocumentsThoughOthersHoldEachOther) {
     Desk knob(0.5), screw(0.1), drawer(1), desk;
     knob.addSize("K", 0.5);
@@ -148,7 +148,7 @@ TEST_F(ContentsInProject, GetDocumentsThoughOthersHoldEachOther) {
         EXPECT_TRUE(claimReport(text)) << text;
 }
 
-// In old projects the plane of a sketch may stand outside of the family.
+// In old projects, the sketch plane may be outside the family.
 TEST_F(ContentsInProject, GetBackTheirSketchPlanes) {
     Desk desk;
     desk.addSize("A", 2);
@@ -172,7 +172,7 @@ TEST_F(ContentsInProject, GetBackTheirSketchPlanes) {
 
 // ---- Imported families ---------------------------------------------------------------------------------------------
 
-// They lack parameters that documents of their category have.
+// They lack parameters that family documents of their category have.
 TEST_F(ContentsInProject, OfImportedDoorsGetADocument) {
     for (const ElementId category : {OST_Doors, OST_Windows, OST_CurtainWallPanels}) {
         FamilyDraft draft(category);

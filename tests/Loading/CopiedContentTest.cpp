@@ -1,4 +1,4 @@
-// Family content in another document: it works there as it did here, whatever part of it is copied.
+// Family content copied to another document must work there as in the original, whatever part is copied.
 #include "Gathra/ElementGroup.h"
 #include "TovelDB/Copying/ElementIdRemap.h"
 #include "TovelDB/Copying/XDocCopyFamElems.h"
@@ -23,7 +23,7 @@ struct CopiedContent : BoardFamily {
             ElementGroup::create(&doc, {leg->getId()}, "Leg")->place(Trf::translation(XYZ(5, 0, 0)));
         });
     }
-    // Other ids than here mean the same elements there.
+    // The same elements have different ids here.
     static void prepare(ADocument& target) {
         initStyleSettings(&target, UnitSystem::Metric);
         changeIn(&target, [&] {
@@ -95,7 +95,7 @@ TEST_F(CopiedContent, IsCopiedWithoutANoticeInItsDocument) {
     {
         Transaction transaction({}, &doc, "Save out");
         recordFailures(&transaction, &failures);
-        copyTo(target, {chain->getId(), left->getId(), right->getId()}, false);  // the third plane stays behind
+        copyTo(target, {chain->getId(), left->getId(), right->getId()}, false);  // the third plane is not copied
         copyTo(target, {sketch->getId(), sketch->getCurveElem(0)->getId()}, false);
         EXPECT_EQ(Err_Success, transaction.commit());
     }

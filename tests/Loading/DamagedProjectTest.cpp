@@ -1,4 +1,4 @@
-// Projects whose files have lost elements: what is left can be seen and worked on.
+// Projects whose files have lost elements: the rest can be displayed and edited.
 #include "Ostrel/ReportSinks.h"
 #include "TovelDB/Files/SqlDatabase.h"
 #include "TovelDB/Transactions/ADocWarnings.h"
@@ -26,7 +26,7 @@ DocumentFile::OpenResult openWithout(ADocument& doc, ElementId id) {
 
 struct DamagedProjectTest : Shop {};
 
-// A desk with a height of its own shows a hidden type.
+// A desk with a non-standard height uses a hidden type.
 TEST_F(DamagedProjectTest, AComponentGetsAnotherHiddenTypeForALostOne) {
     Desk desk;
     desk.addSize("Wide", 3);
@@ -42,7 +42,7 @@ TEST_F(DamagedProjectTest, AComponentGetsAnotherHiddenTypeForALostOne) {
 
 struct DamagedBuildingTest : FurnishedProject {};
 
-// Also the healthy one beside it.
+// This includes the intact wall next to the damaged one.
 TEST_F(DamagedBuildingTest, WallsMoveThoughOneHasLostItsLevel) {
     const Level* upper = nullptr;
     const VWall* walls[2] = {};
@@ -67,7 +67,7 @@ struct DamagedHallTest : FramedHall {
     FamilySymbol* const sound = type;
     DamagedHallTest() { type = BeamFamily{.width = 0.7, .name = "Lost"}.load(&project); }
 
-    // Twice, since a reason that is known is not repeated.
+    // Moves it twice, because a known reason isn't repeated.
     static void expectMoves(ADocument* doc, ElementId id, size_t numReasons) {
         ASSERT_TRUE(doc->getElement(id));
         for (const bool again : {false, true}) {
@@ -90,7 +90,7 @@ TEST_F(DamagedHallTest, WhatIsJoinedToBeamsOfALostFamilyMoves) {
     join();
     const Owner<ADocument> doc = openWithout(project, lost->getMasterFamilySymbol()->getSymbolFamilyId()).document;
     expectMoves(doc.get(), brace->getId(), 0);
-    ReportSinks::clear();  // what is lost is missed
+    ReportSinks::clear();  // missing elements cause reports
 }
 
 TEST_F(DamagedHallTest, BeamsKeepTheirShapeWhenTheirFamilyIsDamaged) {

@@ -1,5 +1,4 @@
-// Programs that draw learn why something can't be done; null pointers and elements of other documents are
-// refused, not followed.
+// Drawing functions report why something isn't possible. Null pointers and elements of other documents are refused.
 #include "Kernova/Dimensions/LinearConstraint.h"
 #include "Stepwell/BaseRailingSym.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
@@ -12,7 +11,7 @@
 namespace {
 
 struct Refused {
-    const char* reason;  // part of it
+    const char* reason;  // part of the text
     std::function<bool(Drawing&)> isDone;
 };
 

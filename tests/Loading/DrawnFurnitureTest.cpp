@@ -1,4 +1,4 @@
-// Furniture that is drawn in a new family, loaded and placed.
+// Furniture is drawn in a new family, loaded and placed.
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Forms/ExtrusionElem.h"
 #include "Ostrel/Outline.h"
@@ -8,7 +8,7 @@
 
 namespace {
 
-// A board 2 feet wide, or as wide as its type says. Its middle is where it is placed.
+// A board 2 feet wide, or with the width given by its type. Its origin is in its centre.
 struct DrawnFurnitureTest : LoadedFamily {
     DrawnFurnitureTest() {
         change(&familyDoc, [&] { draw(); });

@@ -1,4 +1,4 @@
-// A family document of its own, as a user draws it.
+// A separate family document, as drawn by a user.
 #pragma once
 
 #include "Family/Family.h"

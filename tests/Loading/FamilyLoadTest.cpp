@@ -1,4 +1,4 @@
-// Family files are loaded into projects, through the host's own door.
+// Loading family files into projects, through the host's own interface.
 #include "Family/Family.h"
 #include "Family/FamilyMgr.h"
 #include "Formex/Plane.h"
@@ -54,8 +54,8 @@
 
 namespace {
 
-// A bookcase of 800 x 300 mm, 900 or 1800 mm high, made of Oak. It lies on its side, so that its height is the distance
-// of two planes.
+// An oak bookcase, 800 x 300 mm, 900 or 1800 mm high. It is drawn lying down, so that its height is the distance
+// between two planes.
 struct Bookcase : FamilyFile {
     ElementId height;
     Level* floor = nullptr;
@@ -95,7 +95,7 @@ AString getTypeText(const ADocument& document, ElementId typeId) {
     return text;
 }
 
-// A project with materials of its own, one of them Oak, and the family as a file.
+// A project with several materials, including oak, and the family as a file.
 struct Loading : testing::Test {
     Bookcase bookcase;
     TempFile file, projectFile;
@@ -122,7 +122,7 @@ struct Loading : testing::Test {
                         LoadFamAuxData* options = nullptr) {
         const Err result =
             ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(host, path, familyId, options);
-        claimReport("Uugh - could not find a preview-worthy view");  // nobody has drawn a view
+        claimReport("Uugh - could not find a preview-worthy view");  // the family has no drawn views
         return result;
     }
     Owner<ADocument> reopenProject() {
@@ -176,7 +176,7 @@ TEST_F(Loading, BringsTheFamilyWithItsTypesAndNothingElse) {
         }
     };
     check(project);
-    World::changeIn(&project, [&] {  // as when somebody places them
+    World::changeIn(&project, [&] {  // normally done when they are placed
         findType(project, "Low")->activateForAPI();
         findType(project, "High")->activateForAPI();
     });
@@ -268,7 +268,7 @@ TEST_F(Loading, PutsANewVersionInThePlaceOfTheOldOne) {
         ASSERT_TRUE(low);
         EXPECT_EQ(lowId, low->getId());
         EXPECT_EQ(familyId, low->getSymbolFamilyId());
-        EXPECT_EQ(3.0, getValue(low, "Height").getDbl());  // the user's
+        EXPECT_EQ(3.0, getValue(low, "Height").getDbl());  // set by the user
         EXPECT_EQ(4.0, getValue(low, "Extra 4").getDbl());
         EXPECT_EQ(heightId, document.getElementAs<Family>(familyId)->getDefaultParams()->lookup_(&document, "Height"));
         EXPECT_FALSE(document.getElementAs<Family>(familyId)->isFamilyContentDocCorrupt());
@@ -311,7 +311,7 @@ TEST_F(Loading, IsToldToObserversWhoCanCancelIt) {
     EXPECT_EQ(familyId, events[1].newId);
 }
 
-// One type now, another one later out of the same file, and then one that the file does not have.
+// Loads one type, then another one from the same file, and then one that the file doesn't contain.
 TEST_F(Loading, BringsOnlyTheTypesThatWereAskedFor) {
     const auto loadType = [&](const char* name) {
         LoadFamAuxData options;
@@ -324,7 +324,7 @@ TEST_F(Loading, BringsOnlyTheTypesThatWereAskedFor) {
     FamilySymbol* low = findType(project, "Low");
     World::changeIn(&project,
                     [&] { low->getParamsForWrite()->setParam(low->getParams().lookup_(&project, "Height"), 3.0); });
-    setFamilyReloadAnswer({false, false, false});  // if somebody asked
+    setFamilyReloadAnswer({false, false, false});  // in case the question is asked
     ASSERT_EQ(Err_Success, loadType("High"));
     const auto check = [&](const ADocument& document) {
         EXPECT_TRUE(findType(document, "High"));
@@ -354,7 +354,7 @@ TEST_F(Loading, MakesTheTypesOfACatalog) {
     kvo::Set<AString> shown;
     for (const ShownFailure& failure : project.getFailures()->getShown())
         shown.insert(failure.text);
-    EXPECT_EQ(2u, shown.size());  // a column for nothing, and a value that is none
+    EXPECT_EQ(2u, shown.size());  // an unused column, and an invalid value
 }
 
 TEST_F(Loading, StartsFromAnEmptyFamilyOfACategory) {
@@ -371,7 +371,7 @@ TEST_F(Loading, StartsFromAnEmptyFamilyOfACategory) {
     EXPECT_FALSE(docTemplateScope()->getFamCatToUse().isValid());
 }
 
-// A wall unit has a bookcase in it, whose type is one of its parameters.
+// A wall unit with a nested bookcase, whose type is a parameter.
 TEST_F(Loading, OffersTheNestedTypesThatAParameterTakes) {
     FamilyFile unit;
     ASSERT_EQ(Err_Success, loadInto(&unit.doc, getPath()));
@@ -419,9 +419,9 @@ TEST_F(Loading, OffersTheNestedTypesThatAParameterTakes) {
     EXPECT_EQ("Bookcase : High", getInside(*reopenProject()));
 }
 
-// A sideboard of 1000 x 500 x 700 mm with a top of 20 or 40 mm, as one of its parameters says.
+// A sideboard of 1000 x 500 x 700 mm with a top 20 or 40 mm thick, depending on a parameter.
 TEST_F(Loading, ShowsWhatIsNestedInAFamily) {
-    const auto drawBox = [](FamilyFile& in, double height) {  // on its front, so that its height may follow planes
+    const auto drawBox = [](FamilyFile& in, double height) {  // drawn on its front, so its height can follow planes
         VarSketch* front =
             in.addSketch(in.addSketchPlane(in.addPlane(1, 0)),
                          {{0, 0, 0}, {1000 * kMm, 0, 0}, {1000 * kMm, 0, height * kMm}, {0, 0, height * kMm}});
@@ -482,13 +482,13 @@ TEST_F(Loading, ShowsWhatIsNestedInAFamily) {
     loadSideboard();
     expectVolume(project, 0.38);
     expectVolume(*reopenProject(), 0.38);
-    for (const double volume : {0.37, 0.36}) {  // before the new version, before the choice
+    for (const double volume : {0.37, 0.36}) {  // before the new version, and before the choice
         project.getTransactions().undo();
         expectVolume(project, volume);
     }
 }
 
-// A door and a gate share the family of their locks. The gate brings a newer one.
+// A door and a gate share the family of their locks. The gate contains a newer version.
 TEST_F(Loading, MakesOneOfSharedNestedFamiliesOfOneName) {
     bookcase.change([&] { bookcase.family->setShared(true); });
     save();
@@ -535,7 +535,7 @@ TEST_F(Loading, MakesOneOfSharedNestedFamiliesOfOneName) {
     EXPECT_EQ(1u, getLocks(*reopened).size());
     EXPECT_EQ(5.0, getValue(findType(*reopened, "High"), "Height").getDbl());
 
-    // The door has the new lock as well.
+    // The door has the new lock, too.
     Owner<ADocument> saved;
     ProjectRef scratch;
     ASSERT_EQ(Err_Success, LoadedFamilySaver(&project, doorId).exec(scratch, true, &saved, nullptr));
@@ -583,7 +583,7 @@ TEST_F(Loading, TakesAFamilyToAnotherProjectWithTheTypesOfThisOne) {
     EXPECT_EQ(0, expected["KeynoteTable"] + expected["AssemblyCodeTable"]);
 }
 
-// Each version stands higher than the last.
+// Each version is higher than the previous one.
 TEST_F(Loading, LetsInstancesFollowEveryNewVersion) {
     bookcase.change([&] { bookcase.family->setShared(true); });
     save();
@@ -621,7 +621,7 @@ TEST_F(Loading, LetsInstancesFollowEveryNewVersion) {
     EXPECT_NEAR(before, getHeight(project, ids[0]), 1e-9);
 }
 
-// What the user changed stays, or gives way to the new version, as he answers.
+// The user decides whether changed values are kept or replaced with those of the new version.
 TEST_F(Loading, AsksWhoseValuesCount) {
     ASSERT_EQ(Err_Success, load());
     const auto getLow = [&] { return getValue(findType(project, "Low"), "Height").getDbl(); };
@@ -706,7 +706,7 @@ TEST_F(Loading, AFamilyThatIsTakenOutStaysAsItIs) {
     EXPECT_TRUE(before == describe());
 }
 
-// Its only type bears its name.
+// The only type has the name of the family.
 TEST_F(Loading, ReplacesAFamilyWithoutTypes) {
     FamilyFile box;
     const AString path = (file.folder + "/Box.zpk").c_str();
@@ -722,7 +722,7 @@ TEST_F(Loading, ReplacesAFamilyWithoutTypes) {
     }
 }
 
-// In a family document the nested family is a member of the outer one, and its types are values of that one's
+// In a family document, the nested family is a member of the outer one, and its types are used in family type
 // parameters.
 TEST_F(Loading, ReplacesFamiliesNestedInAFamilyDocument) {
     for (const bool isSeparated : {true, false}) {
@@ -758,7 +758,7 @@ TEST_F(Loading, ReplacesFamiliesNestedInAFamilyDocument) {
     }
 }
 
-// The far end of a bookcase, which is longer in the next version: whoever refers to it finds it again.
+// The bookcase gets longer in the next version, and references to its far end must remain valid.
 TEST_F(Loading, KeepsTheReferencesOfInstances) {
     ASSERT_EQ(Err_Success, load());
     FamilyInstance* instance = nullptr;
@@ -788,7 +788,7 @@ TEST_F(Loading, KeepsTheReferencesOfInstances) {
     EXPECT_EQ(before, getEnd());
 }
 
-// A table of 1200 mm about its middle, 2000 mm from a wall: the next version is 1600 mm wide.
+// A 1200 mm table, dimensioned from its centre, 2000 mm from a wall. The next version is 1600 mm wide.
 TEST_F(Loading, KeepsDimensionsOnInstances) {
     FamilyFile table;
     ElementId width;
@@ -820,7 +820,7 @@ TEST_F(Loading, KeepsDimensionsOnInstances) {
         Drawing draw(&project);
         const Level* level = draw.addLevel(0);
         const ElementId wallType = draw.draw(new BasicWallType(&project, 300 * kMm, WallFunction::Exterior))->getId();
-        const double line = -150 * kMm;  // its face lies at 0
+        const double line = -150 * kMm;  // puts its face at 0
         const VWall* wall =
             makeNewWall(WallClass::Basic, &project, GLine({line, -5, 0}, {line, 5, 0}), wallType, level->getId(), 8);
         XYZ at(2000 * kMm, 0, 0);
@@ -856,7 +856,7 @@ TEST_F(Loading, KeepsDimensionsOnInstances) {
     expectMeasured(project, 1400);
 }
 
-// Damage: elements have gone that others need. Whatever becomes of the load, the project stays whole.
+// Required elements are missing from the file. Whether or not the load succeeds, the project must stay intact.
 TEST_F(Loading, LeavesAProjectWholeWhateverTheFileHolds) {
     for (int seed = 0; seed < 4; ++seed) {
         std::mt19937 random(seed);
@@ -888,7 +888,7 @@ TEST_F(Loading, LeavesAProjectWholeWhateverTheFileHolds) {
             project.getTransactions().undo();
         EXPECT_EQ(before, countByClass(project)) << seed;
     }
-    ReportSinks::clear();  // of the damage
+    ReportSinks::clear();  // caused by the damage
 }
 
 TEST_F(Loading, GivesInstancesTheirOwnTypeBack) {
@@ -906,7 +906,7 @@ TEST_F(Loading, GivesInstancesTheirOwnTypeBack) {
         module->isFamInUse(&project, project.getElementAs<Family>(findType(project, "Low")->getSymbolFamilyId())));
     World::changeIn(&project, [&] {
         EXPECT_FALSE(module->repairGhostSlavesOfInstances(&project, nullptr));
-        instance->getInstanceInfoForWrite().setSymbolId(ids[1]);  // damage
+        instance->getInstanceInfoForWrite().setSymbolId(ids[1]);  // damages the instance
         { const Owner<kvo::Closure0<void>> merge = module->newGhostSlaveFamSymChecker(&project); }
         EXPECT_EQ(ids[0], instance->getComputedSymbolId());
     });

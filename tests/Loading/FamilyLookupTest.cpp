@@ -1,4 +1,4 @@
-// Loaded families and their types are found by name, and made or loaded when they are missing.
+// Loaded families and their types are found by name, and created or loaded if they are missing.
 #include "Loading/FamilyLookup.h"
 
 #include "Authoring/LoadedTypes.h"
@@ -13,7 +13,7 @@
 
 namespace {
 
-// A board that a project loads from the open family document, with the types Short and Long.
+// A board with the types Short and Long, which a project loads from the open family document.
 struct FamilyLookupTest : LoadedFamily {
     ElementId length;
     ProjectRef open;
@@ -69,7 +69,7 @@ TEST_F(FamilyLookupTest, AnOpenFamilyIsLoadedAndFoundByNameAndPath) {
     EXPECT_EQ(none, ElementId());
 }
 
-// What the user is asked about a family that is there already.
+// The question asked if the family already exists.
 struct Refusal : IFamilyLoadOptions {
     explicit Refusal(int* asked) : m_asked(asked) {}
     bool onFamilyFound(const AString& name, bool isInUse, bool*) override {

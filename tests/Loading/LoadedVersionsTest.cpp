@@ -1,4 +1,4 @@
-// What a family file holds arrives whole in a project, comes out of it whole, and goes in again.
+// Families must be complete after being loaded into a project, saved from it, and loaded again.
 #include "Loading/FamilyLookup.h"
 #include "Ostrel/FileUtil.h"
 #include "Ostrel/StdMessage.h"
@@ -20,7 +20,7 @@ struct LoadedVersionsTest : Shop {
             names.push_back(name);
         return names;
     }
-    // A document that is open in a window of its own.
+    // A document that is open in a separate window.
     Err loadOpen(ADocument& family, const char* title, ElementId* id) {
         family.setTitle(title);
         ProjectRef open;
@@ -30,8 +30,8 @@ struct LoadedVersionsTest : Shop {
 };
 using Names = std::vector<std::string>;
 
-// A block on its floor, and a sign on its front. The next versions are drawn from the side, so that their faces have
-// other numbers.
+// A block on its floor, with a sign on its front. Later versions are drawn from the side, so their faces have different
+// ids.
 struct SignedMachine : LoadedVersionsTest {
     SignedMachine() {
         FamilyDraft block, sign;
@@ -58,7 +58,7 @@ struct SignedMachine : LoadedVersionsTest {
         });
         setFamilyReloadAnswer({true, true, false});
     }
-    // Alone, or as part of a line of machines.
+    // Alone, or nested in a production line.
     void loadNext(double front, bool isWithinLine = false) {
         FamilyDraft anew, line;
         anew.change([&] {
@@ -81,7 +81,7 @@ struct SignedMachine : LoadedVersionsTest {
 
 }  // namespace
 
-// A family of one type, which bears its name, gets a second one while it is away.
+// A family with a single type of the same name gets a second type after it was saved from the project.
 TEST_F(LoadedVersionsTest, NoTypeIsLostWhateverItIsCalled) {
     Desk desk, lamp;
     desk.addSize("Standard", 2);
@@ -106,7 +106,7 @@ TEST_F(LoadedVersionsTest, NoTypeIsLostWhateverItIsCalled) {
     expectSound("the lamp is back");
 }
 
-// A save writes only what has changed since the last one.
+// Saving only writes changes since the last save.
 TEST_F(LoadedVersionsTest, AProjectIsSavedWithTheFamiliesThatCameLast) {
     ASSERT_EQ(DocumentFile::saveAs(&project, pathOf("Project")), Err_Success);
     Desk desk;
@@ -124,7 +124,7 @@ TEST_F(LoadedVersionsTest, AProjectIsSavedWithTheFamiliesThatCameLast) {
     EXPECT_EQ(namesIn(*opened), (Names{"Desk:A", "Desk:B"}));
 }
 
-// Also one whose contents stand in the project, as in older ones.
+// This includes families whose contents are in the project, as in older ones.
 TEST_F(LoadedVersionsTest, AFamilyThatWasEditedOnceIsAnotherVersion) {
     Desk desk;
     desk.addSize("A", 2);
@@ -133,14 +133,15 @@ TEST_F(LoadedVersionsTest, AFamilyThatWasEditedOnceIsAnotherVersion) {
         ASSERT_EQ(load(desk, "Desk"), Err_Success);
     }
     const Owner<ADocument> out = takeOut(findType("Desk:A")->getSymbolFamilyId());
-    claimReport("No UnitsElem in family!");  // it has those of the project
+    claimReport("No UnitsElem in family!");  // it uses those of the project
     ElementId id;
     World::changeIn(out.get(), [&] { EXPECT_EQ(getOwnerFamily(out.get())->addType("B"), Err_Success); });
     EXPECT_EQ(loadOpen(*out, "Desk.zpk", &id), Err_Success);
     EXPECT_TRUE(findType("Desk:B"));
 }
 
-// A pipe looks its wall up in a table of its family, here, in the project, and when it is taken out again.
+// A pipe looks up its wall thickness in a size table. This must work in the family, in the project, and after saving
+// the family from there.
 TEST_F(LoadedVersionsTest, SizeTablesComeAlong) {
     Desk pipe;
     const auto giveTable = [&](const char* rows) {
@@ -189,7 +190,7 @@ TEST_F(LoadedVersionsTest, SizeTablesComeAlong) {
     EXPECT_NEAR(read(findType("Pipe:M"), "Wall"), 0.7, 1e-9);
 }
 
-// The family itself is whole.
+// The family itself is intact.
 TEST_F(LoadedVersionsTest, ADamagedNestedFamilyIsRefusedWithItsFile) {
     for (const bool isShared : {false, true}) {
         Desk knob(1), outer;
@@ -207,7 +208,7 @@ TEST_F(LoadedVersionsTest, ADamagedNestedFamilyIsRefusedWithItsFile) {
                   Err_Success);
         EXPECT_NE(takeMessages().find("damaged"), std::string::npos);
         EXPECT_TRUE(RandomEdits::textOf(project) == before);
-        ReportSinks::clear();  // of the file
+        ReportSinks::clear();  // caused by the file
     }
 }
 
@@ -223,7 +224,7 @@ TEST_F(LoadedVersionsTest, ARefusalSaysWhyThroughBothDoors) {
     EXPECT_FALSE(id.isValid());
 }
 
-// As the very document, as its file, and within another one.
+// Tests the document itself, its file, and another family that contains it.
 TEST_F(LoadedVersionsTest, AFamilyDoesNotHoldItself) {
     Desk desk, drawer;
     for (Desk* each : {&desk, &drawer}) {

@@ -1,5 +1,5 @@
-// What the next edition of a family does to the components and types of a project: the project keeps what it had set,
-// whatever the author has renamed, added or taken away.
+// Reloading a new version of a family: the project keeps its components, types and values, whatever the author has
+// renamed, added or deleted.
 #include "Annora/DBViewSchedule.h"
 #include "Authoring/FamilyTypeAPI.h"
 #include "Gathra/ElementGroup.h"
@@ -55,7 +55,7 @@ struct NextEditionTest : Shop {
     }
 };
 
-// Nobody is there to show a message: the reason stands where all others do.
+// No message box is shown, so the reason must be among the other failures.
 TEST_F(Shop, WhatWasDrawnInPlaceOrSavedForOneTypeIsRefusedWithAReason) {
     FamilyDraft draft;
     draft.addType("A");
@@ -75,10 +75,10 @@ TEST_F(NextEditionTest, RenamedParametersKeepTheValuesOfTypesAndComponents) {
     EXPECT_EQ(set(findType("Desk:2 wide"), "Width", 5.0), Err_Success);
     EXPECT_EQ(set(placed[0], "Height", 7.0), Err_Success);
     desk.change([&] {
-        EXPECT_EQ(desk.family->removeType(1), Err_Success);  // the project has one of it
+        EXPECT_EQ(desk.family->removeType(1), Err_Success);  // the project has a component of this type
         EXPECT_EQ(desk.family->renameParam(desk.width, "Breadth"), Err_Success);
         EXPECT_EQ(desk.family->renameParam(desk.height, "Overall height"), Err_Success);
-        desk.addLength("Height", 0.5, true);  // the old name means something else now
+        desk.addLength("Height", 0.5, true);  // the old name now belongs to a different parameter
     });
     loadNext();
     expectWidths({5, 3, 4});
@@ -98,7 +98,7 @@ TEST_F(NextEditionTest, ParametersThatBecomeSharedOnesKeepTheirValues) {
     expectSound("shared");
 }
 
-// Whoever loads the desk into the family of an office may take the values of its types along.
+// When the desk is loaded into an office family, the values of its types may be replaced.
 TEST_F(NextEditionTest, PartsGoOnFollowingParametersThatBecomeSharedOnes) {
     Desk offices[2];
     const FamilyInstance* parts[2];
@@ -169,7 +169,7 @@ TEST_F(NextEditionTest, AnotherFamilyOfTheSeriesTakesOwnValuesOver) {
     EXPECT_NEAR(sizeOf(placed[0]).z, 7, 1e-6);
 }
 
-// Whether they belong to types or to components, and whether they only report.
+// This concerns whether a parameter is a type or instance parameter, and whether it is a reporting one.
 TEST_F(NextEditionTest, WhatAParameterIsForHoldsForTheTypesOfTheProject) {
     desk.change([&] {
         FamilyParams* params = desk.family->getDefaultParamsForWrite();
@@ -186,7 +186,7 @@ TEST_F(NextEditionTest, WhatAParameterIsForHoldsForTheTypesOfTheProject) {
     EXPECT_NEAR(sizeOf(placed[0]).y, 1, 1e-6);
 }
 
-// Each type chooses its front. The next edition has one less.
+// The front is a type parameter. The next version no longer contains one of the fronts.
 TEST_F(NextEditionTest, APartThatIsNotOfferedAnyMoreGivesWay) {
     Desk smooth(1), framed(1.5);
     FamilyDraft unit;
@@ -244,7 +244,7 @@ TEST_F(NextEditionTest, AScheduleGoesOnListingTheNotesOfItsFamily) {
     EXPECT_FALSE(list->getScheduleData().getRows()[1][0].isEmpty());
 }
 
-// From then on the knob stands for itself, and the door around it does not size it any more.
+// The knob is independent from now on, and the door no longer controls its size.
 TEST_F(NextEditionTest, AFamilyThatIsSharedNowIsNotDrivenByTheOneAroundIt) {
     Desk knob(1), door(3);
     knob.addType("K");
@@ -271,7 +271,7 @@ TEST_F(NextEditionTest, ADeletedTypeComesBackWithTheSameFile) {
     expectSound("the type is back");
 }
 
-// What was offered first in the old category is so in the new one.
+// The default type of the old category becomes that of the new one.
 TEST_F(NextEditionTest, TheTypeThatIsOfferedFirstStaysSoInAnotherCategory) {
     const ElementId id = findType("Desk:3 wide")->getId();
     change([&] { getSymbolIdMgrForWrite(&project)->setDefFamilySymId(OST_Furniture, id); });
@@ -353,7 +353,7 @@ TEST_F(NextEditionTest, ARefusalSaysWhy) {
     expectRefused("is shared, and this one is not");
 }
 
-// A formula gives each component a value that nobody has set.
+// A formula gives each component a value that wasn't set by a user.
 TEST_F(NextEditionTest, ComponentsInGroupsFollowTheFormulasOfEachEdition) {
     change([&] {
         ElementGroup::create(&project, {placed[0]->getId()}, "Corner")->place(Trf::translation({50, 0, 0}));
@@ -373,7 +373,7 @@ TEST_F(NextEditionTest, TypesHaveNamesThatCanBeRead) {
     desk.change([&] { EXPECT_EQ(FamilyTypeAPI::renameCurrentFamilyType(&desk.doc, "Two, wide"), Err_Success); });
 }
 
-// As spreadsheets write it where the comma is for decimals.
+// Spreadsheets use semicolons where the comma is the decimal separator.
 TEST_F(NextEditionTest, ACatalogueMayHaveSemicolons) {
     const AString path = (files.folder + "/Desk.txt").c_str();
     ASSERT_EQ(FileUtil::stringToFile(path, ";Width [Length mm];Depth [Length mm]\nA;2400;900,5\nB;3000;1200\n"),

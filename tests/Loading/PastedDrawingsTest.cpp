@@ -1,5 +1,5 @@
-// What is drawn in one family goes only into families where it can live; otherwise a warning says so once, and nothing
-// has changed.
+// Drawings can only be pasted into families that allow them. Otherwise there is a single warning, and nothing has
+// changed.
 #include "Annora/FilledRegion.h"
 #include "Copying/FamilyPasteChecks.h"
 #include "Family/Family.h"
@@ -35,7 +35,7 @@ struct PastedDrawingsTest : testing::Test {
         const Arr<DBView*> views = doc.getAllDBViews();
         return views.empty() ? nullptr : views[0];
     }
-    // A cross of two lines.
+    // Two crossing lines.
     Arr<ElementId> draw(ADocument* doc) {
         Arr<ElementId> ids;
         EXPECT_EQ(World::changeIn(doc,

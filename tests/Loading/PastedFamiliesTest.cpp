@@ -1,5 +1,5 @@
-// Components are pasted into a project that has never seen their family, has it, or has another version of it. Then the
-// next version comes, and they follow.
+// Components are pasted into a project that doesn't have their family, has it, or has another version of it. Then the
+// next version is loaded, and they must follow.
 #include "Ostrel/DebugMode.h"
 #include "TovelDB/Families/NestedFamilyTypeReference.h"
 #include "TovelDB/Parameters/ParamDef.h"
@@ -35,9 +35,9 @@ TEST_F(PastedFamiliesTest, ComponentsKeepTheirValuesAndFollowTheNextVersion) {
     ASSERT_EQ(set(instance, "Height", 8.0), Err_Success);
     const struct {
         const char* what;
-        const char* known;      // the family that the target has
+        const char* known;      // the family in the target
         bool isOther, hasType;  // another version; with the type
-        double width;           // of what is pasted
+        double width;           // of the pasted component
     } cases[] = {
         {"nothing is there", "", false, false, 3},
         {"another family", "Table", true, true, 3},
@@ -103,7 +103,7 @@ TEST_F(PastedFamiliesTest, TypesComeWithTheirTrackers) {
     expectSound(target, "with trackers");
 }
 
-// There a lamp is called so.
+// In the target, a lamp family has the same name.
 TEST_F(PastedFamiliesTest, AFamilyOfAnotherCategoryIsNotTakenForTheSame) {
     Desk desk, lamp(0.5);
     desk.addSize("A", 2);
@@ -127,7 +127,7 @@ TEST_F(PastedFamiliesTest, ARefusalSaysWhy) {
     ASSERT_EQ(load(desk, "Desk"), Err_Success);
     const FamilyInstance* instance = place("Desk:A");
     ADocument target;
-    World::changeIn(&target, [&] { initStyleSettings(&target, UnitSystem::Metric); });  // it has no level
+    World::changeIn(&target, [&] { initStyleSettings(&target, UnitSystem::Metric); });  // it has no levels
     const std::string before = RandomEdits::textOf(target);
     ASSERT_EQ(copyToClipboard(&project, nullptr, {instance->getId()}), Err_Success);
     World::changeIn(&target, [&] { EXPECT_NE(pasteFromClipboard(&target, nullptr, PasteOptions()), Err_Success); });
@@ -135,7 +135,7 @@ TEST_F(PastedFamiliesTest, ARefusalSaysWhy) {
     EXPECT_TRUE(RandomEdits::textOf(target) == before);
 }
 
-// Types alone, as when somebody takes over the standards of another project.
+// Copies types without components, as when project standards are transferred.
 TEST_F(PastedFamiliesTest, TypesOfAllKindsComeAsStandards) {
     for (const ElementId category : {OST_Furniture, OST_Doors, OST_Windows, OST_StructuralFraming}) {
         FamilyDraft draft(category);
@@ -183,7 +183,7 @@ TEST_F(PastedFamiliesTest, ComponentsBringTheirMaterials) {
     }
 }
 
-// The knobs live in the cabinet's own document. Each project has something else that stands for them.
+// The knobs are in the cabinet's separate document. Each project has different references to them.
 TEST_F(PastedFamiliesTest, ComponentsAndNewTypesKeepTheKnobThatTheyChose) {
     for (const bool isChosenForEach : {true, false}) {
         SCOPED_TRACE(isChosenForEach ? "chosen for each" : "chosen by type");
@@ -209,7 +209,7 @@ TEST_F(PastedFamiliesTest, ComponentsAndNewTypesKeepTheKnobThatTheyChose) {
     }
 }
 
-// The project to which the cabinet comes has newer knobs, alone or within a drawer.
+// The target project has newer knobs, either on their own or nested in a drawer.
 TEST_F(PastedFamiliesTest, TheCabinetGetsTheKnobsThatAreThereAndIsSavedOutWithThem) {
     Cabinet cabinet(*this, true);
     ASSERT_EQ(load(cabinet, "Cabinet"), Err_Success);

@@ -1,4 +1,4 @@
-// Types are shown by instances that stand far away, in hosts of their own.
+// Types are previewed with instances that are far away, in their own hosts.
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
 #include "Ostrel/ReportSinks.h"

@@ -1,5 +1,5 @@
-// Edits a family at random as its author does, and loads one edition after the other into a project. Whatever was done,
-// the family and each component are as large as plain arithmetic says. More seeds find more.
+// Edits a family at random, as its author would, and loads each version into a project. After every step, the sizes of
+// the family and all components are checked against plain arithmetic. More seeds find more.
 #include "TovelDB/Parameters/ParamDef.h"
 #include "tests/Loading/Shop.h"
 
@@ -17,7 +17,7 @@ struct RandomEditionsTest : Shop, testing::WithParamInterface<int> {
         double height;
     };
     Desk desk;
-    std::vector<Size> types{{2, 1}};  // as the rows of the family's table
+    std::vector<Size> types{{2, 1}};  // in the order of the family's type table
     int current = 0;
     bool isTwiceAsWide = false;  // by a formula
     std::vector<Placed> placed;
@@ -25,7 +25,7 @@ struct RandomEditionsTest : Shop, testing::WithParamInterface<int> {
     std::string steps;
 
     RandomEditionsTest() {
-        setFamilyReloadAnswer({true, true, std::nullopt});  // types take the values of the edition
+        setFamilyReloadAnswer({true, true, std::nullopt});  // types take the values of the new version
         desk.addType("Type 0");
     }
     int roll(int sides) { return static_cast<int>(dice() % sides); }
@@ -37,7 +37,7 @@ struct RandomEditionsTest : Shop, testing::WithParamInterface<int> {
             if (isTwiceAsWide)
                 size.width = 2 * size.depth;
     }
-    RefPlane* findEdge(int axis) {  // the one that does not stay at the origin
+    RefPlane* findEdge(int axis) {  // the one that doesn't stay at the origin
         for (const ElementId id : desk.doc.getElementTable().getIds(RefPlane::s_GetARunTimeClass()))
             if (auto* plane = desk.doc.getElementAs<RefPlane>(id);
                 vecsAreParallel(plane->getNrmVec(), vecGetBasis(axis)) && plane->getOrigin()[axis] > 0.5)
@@ -45,7 +45,7 @@ struct RandomEditionsTest : Shop, testing::WithParamInterface<int> {
         return nullptr;
     }
 
-    // ---- What authors do
+    // ---- Author's edits
     void giveValue() {
         const bool isWidth = !isTwiceAsWide && roll(2);
         const double value = rollLength();
@@ -58,7 +58,7 @@ struct RandomEditionsTest : Shop, testing::WithParamInterface<int> {
         RefPlane* edge = findEdge(axis);
         ASSERT_TRUE(edge);
         desk.change([&] { Drawing::move(edge, way * vecGetBasis(axis)); });
-        (axis ? types[current].depth : types[current].width) += way;  // a formula takes it back
+        (axis ? types[current].depth : types[current].width) += way;  // a formula reverts it
     }
     void toggleFormula() {
         isTwiceAsWide = !isTwiceAsWide;
@@ -84,7 +84,7 @@ struct RandomEditionsTest : Shop, testing::WithParamInterface<int> {
         });
     }
 
-    // ---- What a project does with it
+    // ---- Edits in the project
     void loadEdition() {
         ASSERT_EQ(load(desk, "Desk"), Err_Success) << takeMessages();
         const std::string type = nameOf(roll(int(types.size())));

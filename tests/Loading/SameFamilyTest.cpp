@@ -1,4 +1,4 @@
-// Which family of a document a pasted one is taken for: the same version before the same name.
+// Matching pasted families with those of a document: the same version takes precedence over the same name.
 #include "Family/Family.h"
 #include "Family/FamilyMgr.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -17,7 +17,7 @@ TEST(SameFamily, HasItsVersionOrElseItsNameAndCategory) {
     };
     struct Row {
         std::vector<Candidate> loaded;
-        int expected;  // the index of the match; -1 for none
+        int expected;  // index of the match; -1 for none
         bool isSameVersion;
         GUIDvalue own;
     };

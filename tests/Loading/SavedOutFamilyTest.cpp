@@ -1,4 +1,4 @@
-// A loaded family whose contents stand in a project is saved out of it as a family document.
+// A loaded family whose contents are in a project is saved as a separate family document.
 #include "Checks/FamilyMemberRefs.h"
 #include "Family/FamilyMgr.h"
 #include "Loading/FamilySaving.h"
@@ -32,7 +32,7 @@
 namespace {
 
 struct SavedOutFamily : BoardFamily {
-    Family* knob = nullptr;  // nested; which of its types the board has is a parameter
+    Family* knob = nullptr;  // nested; the board has a parameter for its type
     ElementId knobType, knobParam;
 
     SavedOutFamily() {
@@ -75,12 +75,12 @@ struct SavedOutFamily : BoardFamily {
         EXPECT_EQ(1u, ids.size());
         return ids.empty() ? nullptr : document.getElementAs<T>(ids[0]);
     }
-    // It has nothing of its own but a type.
+    // The knob family contains nothing except a type.
     static void expectReportsOfKnob() {
         EXPECT_TRUE(claimReport("No UnitsElem in family!"));
         EXPECT_TRUE(claimReport("Uugh - could not find a preview-worthy view"));
     }
-    // Whoever opens the family finds both types, and the board follows them.
+    // The opened family must have both types, and the board must follow them.
     static void expectBoardFollowsTypes(ADocument* familyDoc) {
         Family* opened = getOwnerFamily(familyDoc);
         ASSERT_TRUE(opened);
@@ -149,7 +149,7 @@ TEST_F(SavedOutFamily, GetsADocumentOfItsOwnAndGivesItBackWithUndo) {
     EXPECT_NEAR(10, volumeOf(getOnly<ExtrusionElem>(*contentDoc)), 1e-9);  // the current type is Large
     EXPECT_EQ(2u, doc.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass()).size());
 
-    // The knob lives in the board's document now, with a document of its own; a reference to its type stays here.
+    // The knob is now in the board's document, and has its own document. The project keeps a reference to its type.
     EXPECT_EQ(2u, doc.getContentTable()->getGUIDs().size());
     const auto* reference = doc.getElementAs<NestedFamilyTypeReference>(knobType);
     ASSERT_TRUE(reference);
@@ -164,13 +164,13 @@ TEST_F(SavedOutFamily, GetsADocumentOfItsOwnAndGivesItBackWithUndo) {
                   ->getParam(contentDoc, table->getFamilyDocument()->getBig2SmallMap().at(knobParam).id(), &value));
     EXPECT_EQ(type->getId(), value.getElemId());
 
-    // Saved out of the project, it has the types of the project.
+    // When saved from the project, the family has the types of the project.
     Owner<ADocument> saved;
     ProjectRef scratch;
     ASSERT_EQ(Err_Success, LoadedFamilySaver(&doc, tableId).exec(scratch, true, &saved, nullptr));
     expectBoardFollowsTypes(saved.get());
 
-    // Damage: a value that names no element.
+    // Damage: a value that refers to a missing element.
     change([&] {
         for (ElementId id : doc.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass()))
             doc.getElementAs<FamilySymbol>(id)->getParamsForWrite()->setParam(knobParam, ElementId(99999));
@@ -192,7 +192,7 @@ TEST_F(SavedOutFamily, GetsADocumentOfItsOwnAndGivesItBackWithUndo) {
     EXPECT_EQ(numMembers, static_cast<size_t>(doc.getElementAs<FamilyBase>(tableId)->getContents().size()));
 }
 
-// Damage: the knob in the board's document has that document for its own.
+// Damage: the knob in the board's document uses that same document as its content document.
 TEST_F(SavedOutFamily, MayNameTheDocumentThatItStandsIn) {
     ASSERT_EQ(separateAllLoadedFamilies(&doc, false), Err_Success);
     expectReportsOfKnob();
@@ -211,7 +211,7 @@ TEST_F(SavedOutFamily, MayNameTheDocumentThatItStandsIn) {
 }
 
 TEST_F(SavedOutFamily, LeavesBehindWhatDoesNotBelongToIt) {
-    // Damage: a member that stands on something of the project.
+    // Damage: a member that depends on an element of the project.
     change([&] {
         Level* outside =
             Level::create(&doc, ElementId(), ElementId(), {0, 1, 0}, {0, 0, 9}, {1, 0, 9}, "Roof", 1, false);
@@ -221,12 +221,13 @@ TEST_F(SavedOutFamily, LeavesBehindWhatDoesNotBelongToIt) {
     Owner<ADocument> saved;
     ProjectRef scratch;
     ASSERT_EQ(Err_Success, LoadedFamilySaver(&doc, table->getId()).exec(scratch, true, &saved, nullptr));
-    EXPECT_EQ(2u, saved->getElementTable().getIds(Level::s_GetARunTimeClass()).size());  // the family's own
+    EXPECT_EQ(2u, saved->getElementTable().getIds(Level::s_GetARunTimeClass()).size());  // those of the family
     getOnly<ExtrusionElem>(*saved);
 }
 
-// Damage of two kinds. The defaults have lost a parameter that every family of the category has: they get it again, but
-// in another place than the new document. Or a member stands on something of the project, and could not come along.
+// Two kinds of damage. Either the defaults lack a parameter that every family of the category has; it is added again,
+// but at a different position than in the new document. Or a member depends on an element of the project, and can't be
+// copied.
 struct DamagedFamily : SavedOutFamily, testing::WithParamInterface<bool> {};
 TEST_P(DamagedFamily, KeepsItsContentsWhenItCannotBeSeparated) {
     change([&] {
@@ -283,7 +284,7 @@ TEST_F(SavedOutFamily, IsDumpedWithWhatNeedsItsMembers) {
     EXPECT_FALSE(has(AString::format("Analyzing Family %d", knob->getId().getInt()))) << dump;
 }
 
-// Damage: the board contains its knob, and the knob a type of the board. Loading the board again does not help.
+// Damage: the board contains its knob, and the knob a type of the board. Reloading the board doesn't help.
 TEST_F(SavedOutFamily, IsGivenUpWhenItContainsItself) {
     const ElementId tableId = table->getId();
     change([&] {
@@ -299,7 +300,7 @@ TEST_F(SavedOutFamily, IsGivenUpWhenItContainsItself) {
     EXPECT_EQ(Err_Success, result);
     EXPECT_EQ(Err_Success, FamilySorter::sort(&doc, &sorted, true, nullptr));
     EXPECT_FALSE(doc.getElement(tableId));
-    while (claimReport("Why are we copying symbol family?")) {  // asks each type that was made meanwhile
+    while (claimReport("Why are we copying symbol family?")) {  // reported for each new type
     }
 }
 
@@ -346,7 +347,7 @@ TEST_F(FurnitureFamily, SharesNestedFamiliesThatArePlacedOnTheirOwn) {
     }
 }
 
-// Sizes of heads, elements and graphics. A total counts from 10 per cent on, a class from 45, a number from one half.
+// Heads, elements and graphics. Totals are reported from 10 per cent, classes from 45, and counts from one half.
 TEST(SeparationGrowth, IsToldInSteps) {
     const auto dataOf = [](int count, std::uint64_t size) {
         DebugElemCountData data;

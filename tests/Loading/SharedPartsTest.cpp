@@ -1,4 +1,4 @@
-// Families within families: one knob in a desk and in a table, and hinges that have screws.
+// Nested families: one knob in a desk and in a table, and hinges that contain screws.
 #include "Pictal/FamElemVisibility.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Families/SeparatedFamilies.h"
@@ -21,7 +21,7 @@ struct SharedKnob : Desk {
 };
 
 struct SharedPartsTest : Shop {
-    // A family that holds one of the other's type K. Its own type has the same name.
+    // Nests type K of the other family. The outer family's type has the same name.
     static void putInto(FamilyDraft& outer, FamilyDraft& inner, const Shop& shop, const char* name) {
         ASSERT_EQ(shop.load(&outer.doc, inner.doc, name), Err_Success);
         outer.nest(findType(outer.doc, (std::string(name) + ":K").c_str()));
@@ -32,7 +32,7 @@ struct SharedPartsTest : Shop {
     }
 };
 
-// A cabinet has a drawer, and the drawer a knob, which is a component of its own in the project.
+// A cabinet contains a drawer, and the drawer a shared knob, which is a separate component in the project.
 struct DrawerTest : SharedPartsTest {
     SharedKnob knob;
     Desk drawer, cabinet{4};
@@ -87,7 +87,7 @@ TEST_F(DrawerTest, AKnobShowsAtTheLevelsOfDetailOfItsDrawer) {
     }
 }
 
-// What happens to the table does not reach the desk, unless both show the project's own knob.
+// Changes to the table must not affect the desk, unless both use the project's own knob.
 TEST_F(SharedPartsTest, OneKnobInTwoFamilies) {
     for (const bool isShared : {false, true}) {
         SCOPED_TRACE(isShared);
@@ -122,7 +122,7 @@ TEST_F(SharedPartsTest, OneKnobInTwoFamilies) {
     }
 }
 
-// Whoever cancels, keeps all. Whoever does not, gets them back with the file.
+// If the user cancels, everything is kept. Otherwise the types are restored when the file is loaded again.
 TEST_F(SharedPartsTest, WhoeverDeletesATypeThatFamiliesNeedIsTold) {
     SharedKnob knob;
     Desk desk;
@@ -158,7 +158,7 @@ TEST_F(SharedPartsTest, WhoeverDeletesATypeThatFamiliesNeedIsTold) {
     EXPECT_TRUE(findType("Desk:K") && findType("Knob:K"));
 }
 
-// Nothing is reported on the way.
+// No reports are expected.
 TEST_F(SharedPartsTest, PartsOfPartsFollowNewVersions) {
     Desk screw(0.1), hinge(1), door(3);
     for (Desk* each : {&screw, &hinge})
@@ -177,7 +177,7 @@ TEST_F(SharedPartsTest, PartsOfPartsFollowNewVersions) {
     expectSound("the third version");
 }
 
-// The contents of older families stand in the project.
+// In older projects, the contents of families are in the project.
 TEST_F(SharedPartsTest, AFamilyOfAnOlderProjectComesBackWithItsParts) {
     SharedKnob knob;
     Desk desk;
@@ -196,7 +196,7 @@ TEST_F(SharedPartsTest, AFamilyOfAnOlderProjectComesBackWithItsParts) {
     expectSound("back");
 }
 
-// The project has a newer knob than the maker of its desks.
+// The project has a newer version of the knob than the author of the desks.
 TEST_F(SharedPartsTest, ANewerPartSurvivesTheNextEditionOfTheWhole) {
     SharedKnob knob;
     Desk desk;
@@ -228,7 +228,7 @@ TEST_F(SharedPartsTest, ANewerPartSurvivesTheNextEditionOfTheWhole) {
     expectSound("its own knob after all, by the same file");
 }
 
-// The first brings a newer knob, the second the old one.
+// The first version contains a newer knob, the second the old one.
 TEST_F(SharedPartsTest, TwoEditionsMayComeInOneChange) {
     SharedKnob knob;
     Desk desk, next, last(3);
@@ -248,7 +248,7 @@ TEST_F(SharedPartsTest, TwoEditionsMayComeInOneChange) {
     expectSound("the last one");
 }
 
-// As when the knob itself is loaded.
+// The result is the same as for loading the knob itself.
 TEST_F(SharedPartsTest, APartLeavesAloneWhatWasDrawnInPlaceUnderItsName) {
     Desk counter(6);
     counter.addType("C");

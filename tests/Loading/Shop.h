@@ -1,4 +1,4 @@
-// Families that are drawn in documents of their own, and a project that loads them from files, places and changes them.
+// Families drawn in separate documents, and a project that loads them from files, places and changes them.
 #pragma once
 
 #include "Authoring/NewFamily.h"
@@ -49,7 +49,7 @@ struct FamilyDraft {
         return id;
     }
     ElementId find(const char* param) const { return family->getDefaultParams()->lookup_(&doc, param); }
-    // A block as wide, deep and high as the parameters say.
+    // A block with its width, depth and height given by parameters.
     ExtrusionElem* addBox(ElementId width, ElementId depth, ElementId height) {
         ParamStorage size[3];
         for (int i = 0; i < 3; ++i)
@@ -70,7 +70,8 @@ struct FamilyDraft {
     void addType(const char* name, const kvo::Map<ElementId, ParamStorage>& values = {}) {
         change([&] { EXPECT_EQ(author.addType(name, values), Err_Success) << name; });
     }
-    // One of the type, 10 beside the origin. Its own parameter may follow one of the family's.
+    // Places an instance of the type 10 away from the origin. One of its parameters can be bound to a parameter of the
+    // family.
     FamilyInstance* nest(const FamilySymbol* type, const char* own = nullptr, ElementId follows = ElementId()) {
         FamilyInstance* part = nullptr;
         change([&] {
@@ -84,7 +85,7 @@ struct FamilyDraft {
     }
 };
 
-// A box, 2 wide, 1 deep and 3 high. Each component has a height of its own.
+// A box 2 wide, 1 deep and 3 high. The height is an instance parameter.
 struct Desk : FamilyDraft {
     ElementId width, depth, height;
     explicit Desk(double wide = 2, const char* widthName = "Width") {
@@ -121,7 +122,7 @@ struct Shop : testing::Test {
         return ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(host, pathOf(name), nullptr, options);
     }
     Err load(FamilyDraft& draft, const char* name) { return load(&project, draft.doc, name); }
-    // As a file of its own would be.
+    // The family as a separate document, like a file.
     Owner<ADocument> takeOut(ElementId familyId) { return takeOut(&project, familyId); }
     static Owner<ADocument> takeOut(ADocument* doc, ElementId familyId) {
         Owner<ADocument> saved;
@@ -131,7 +132,7 @@ struct Shop : testing::Test {
     }
 
     // ---- Types
-    // Those that users see, by family and name.
+    // The visible types, by family and type name.
     static std::map<std::string, FamilySymbol*> findTypes(const ADocument& doc) {
         std::map<std::string, FamilySymbol*> types;
         for (ElementId id : doc.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass()))
@@ -178,7 +179,7 @@ struct Shop : testing::Test {
     static XYZ sizeOf(const FamilySymbol* type) { return type->getOutline().getSize(); }
     static XYZ sizeOf(const FamilyInstance* instance) { return sizeOf(instance->getComputedSymbol()); }
 
-    // ---- What the user was told since the last time
+    // ---- Messages since the last call
     std::string takeMessages() { return takeMessages(project); }
     static std::string takeMessages(ADocument& doc) {
         std::string text;
@@ -190,7 +191,8 @@ struct Shop : testing::Test {
 
     // ---- The document as a whole
     void expectSound(const char* when) { expectSound(project, when); }
-    // Nothing names what is gone, the file holds the same, and what it holds has the same shapes when it is made again.
+    // Checks that there are no references to missing elements, that a saved copy has the same content, and that
+    // regenerating it gives the same shapes.
     static void expectSound(ADocument& doc, const char* when) {
         for (ElementId id : doc.getAllElementIds()) {
             kvo::Set<ElementId> named;

@@ -1,4 +1,4 @@
-// One nested family takes the place of another wherever a project and its families have it.
+// One nested family is replaced with another everywhere in a project and its families.
 #include "Family/FamilyMgr.h"
 #include "Family/FamilyUtil.h"
 #include "Instances/FamilyInstance.h"
@@ -60,7 +60,7 @@ struct Dresser : testing::Test {
         EXPECT_EQ(Err_Success,
                   ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(host, path, &id, nullptr));
         while (claimReport("Uugh - could not find a preview-worthy view")) {
-        }  // nobody has drawn a view
+        }  // the family has no drawn views
         return id;
     }
     static Family* findFamily(const ADocument& doc, const char* name) {

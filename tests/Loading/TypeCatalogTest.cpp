@@ -1,4 +1,4 @@
-// The catalog beside a family file: each type has the sizes that its line says, and whatever can't be used is reported.
+// The catalogue next to a family file: each type has the sizes in its line, and unusable content is reported.
 #include "Ostrel/FileUtil.h"
 #include "Ostrel/Millimetres.h"
 #include "TovelDB/Families/FileOpenFamilyData.h"
@@ -27,7 +27,7 @@ struct TypeCatalogTest : Shop {
         options.fileOpenData = &catalog;
         EXPECT_EQ(load(&project, family.doc, "Desk", &options), Err_Success);
     }
-    // What a project gets, by name: the width in millimetres.
+    // The resulting types in the project, by name, with their width in millimetres.
     std::map<std::string, double> loadWith(const char* text) {
         loadWith(text, desk);
         std::map<std::string, double> widths;
@@ -39,7 +39,7 @@ struct TypeCatalogTest : Shop {
         project.getTransactions().undo();
         return widths;
     }
-    AString m_note;  // of the last type
+    AString m_note;  // from the last type
 };
 
 }  // namespace
@@ -91,7 +91,7 @@ TEST_F(TypeCatalogTest, ADrawingLoadsAFamilyWithItsCatalog) {
     EXPECT_NEAR(type->getParameterValue(drawing.findParameter(type, "Width"))->asDouble(), 900.5 * kMm, 1e-9);
 }
 
-// The project has changed the type in between.
+// The type was changed in the project in the meantime.
 TEST_F(TypeCatalogTest, WhoLoadsTheSameOneAgainIsAskedWhoseValuesCount) {
     const char* text = ",Width [Length ft]\nA,4\n";
     loadWith(text, desk);
