@@ -1,4 +1,4 @@
-// The frame of the module: its interface object, and the operations that concern documents as a whole.
+// The module's interface object, and its operations on whole documents.
 
 #include "Module/DLLAccess_TarnholdImpl.h"
 

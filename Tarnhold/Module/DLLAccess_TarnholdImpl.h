@@ -1,4 +1,4 @@
-// The module's interface object. Each operation is defined in the source file that does its work.
+// The module's interface object. Each operation is implemented in the source file for its subject.
 #pragma once
 
 #include "TovelDB/DLLAccess_Tarnhold.h"

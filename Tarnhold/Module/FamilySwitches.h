@@ -1,11 +1,11 @@
-// The debug switches of families, their types and instances, and of loading and saving them.
+// Debug modes for families, types and instances, and for loading and saving them.
 #pragma once
 
 #include "Ostrel/DebugMode.h"
 
 namespace DebugModes {
-extern DebugMode FamDimConstrDebug;        // traces of the dimension constraints, also in a family's dump
-extern DebugMode FamReferenceIdxMgrDebug;  // the reference indices in a family's dump
+extern DebugMode FamDimConstrDebug;        // traces the dimension constraints, also in family dumps
+extern DebugMode FamReferenceIdxMgrDebug;  // includes the reference indices in family dumps
 extern DebugMode OldFamilyGroupPropagation;
 extern DebugMode Family__getSymbolParentAtoms_Verbose;
 

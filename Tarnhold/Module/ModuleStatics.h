@@ -1,4 +1,4 @@
-// The module's name and singletons. Singletons of the module name it: A_SINGLETON(X, s_moduleStatics).
+// The module's name and singletons. To define a singleton of the module: A_SINGLETON(X, s_moduleStatics).
 #pragma once
 
 #include "Ostrel/DllStatics.h"

@@ -1,10 +1,10 @@
-// What a question to the user answers.
+// Answers to a question to the user.
 #pragma once
 
 struct UserAnswer {
     enum Enum : int {
-        Cancel = 2,  // cancel
-        Yes = 6,     // yes
-        No = 7,      // no
+        Cancel = 2,
+        Yes = 6,
+        No = 7,
     };
 };

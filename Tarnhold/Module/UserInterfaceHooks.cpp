@@ -1,4 +1,4 @@
-// One slot a hook: written once when the user interface starts, read by the family operations that ask.
+// One function pointer per hook, set when the user interface starts and read when a family operation needs it.
 #include "Module/UserInterfaceHooks.h"
 
 #define A_HOOK_DEFINITIONS(name, result, arguments, answer)                         \

@@ -1,5 +1,5 @@
-// What the module asks and tells the user. The host's user interface installs a function for each question; where none
-// is installed, or the caller must not ask, the built-in answer counts.
+// Questions and reports to the user. The host's user interface installs a function for each hook. If none is installed,
+// or if the caller must not ask, the default answer is used.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -7,7 +7,7 @@
 
 class ADocument;
 
-// name, result, arguments, built-in answer (empty for reports)
+// name, result, arguments, default answer (empty for reports)
 #define A_USER_INTERFACE_HOOKS(HOOK)                                                                                \
     HOOK(askTargetPositionInvalidDummy, int, (const AString&), 2)                                                   \
     HOOK(confirmCreateFlexibleFamily, bool, (), false)                                                              \
@@ -34,8 +34,8 @@ class ADocument;
     HOOK(reportTypeGridNoMatch, void, (const AString&), )                                                           \
     HOOK(reportUnfixedSymDumpFamily, void, (const AString&, const AString&), )
 
-// setUIIFunInst_<name>(function): installs the function; null removes it.
-// getUIIFunInst_<name>(useDefault): the function to call at once; never null.
+// setUIIFunInst_<name>(function) installs the function; null removes it.
+// getUIIFunInst_<name>(useDefault) returns the function to call immediately; never null.
 #define A_HOOK_DECLARATIONS(name, result, arguments, answer) \
     void setUIIFunInst_##name(result(*function) arguments);  \
     auto getUIIFunInst_##name(bool useDefault)->result(*) arguments;

@@ -1,4 +1,4 @@
-// What other modules learn about walls, their doors, and families drawn in place.
+// Queries of other modules on walls, their doors, and in-place families.
 #include "Kernova/Datums/Ref.h"
 #include "Module/UserAnswer.h"
 #include "Module/UserInterfaceHooks.h"

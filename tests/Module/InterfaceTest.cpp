@@ -1,4 +1,4 @@
-// The module's interface object, as the host calls it.
+// The module's interface object, as used by the host.
 #include "Family/FamilyMgr.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/RefPlane.h"
@@ -144,7 +144,7 @@ TEST_F(InterfaceTest, TheContentOfAnInPlaceFamilyMovesToWhereItsInstanceStood) {
     EXPECT_NEAR(plane->getOrigin().x, 2.0, 1e-9);
     change([&] { instance->setFlippedX(false); });
 
-    for (int time = 0; time < 2; ++time) {  // the second finds nothing to do
+    for (int time = 0; time < 2; ++time) {  // the second call has nothing to do
         transform();
         EXPECT_TRUE(instance->getTrf().isIdentity());
         EXPECT_NEAR(plane->getOrigin().y, -8.0, 1e-9);

@@ -1,4 +1,4 @@
-// What the host needs from types, without knowing their class.
+// Queries of the host on types, without knowing their class.
 #include "Formex/CurveTools.h"
 #include "Instances/FamilyInstance.h"
 #include "Ostrel/DebugMode.h"
