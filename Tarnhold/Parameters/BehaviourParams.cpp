@@ -1,5 +1,4 @@
-// Of which type a component is, when it is there, whether it keeps its distance from what is near it, in which views it
-// is seen, and what it is to rooms.
+// Parameters for the type and phases of a component, the elements it follows, its visibility, and its role for rooms.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstParams"
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Family/Family.h"
@@ -32,16 +31,16 @@ Err writeType(FamilyInstance* instance, const ParameterValue& value) {
     return ElemTypeLabelUtil::setParameterValue(instance, &value);
 }
 
-// ---- When it is there --------------------------------------------------------------------------------------------
+// ---- Phases ------------------------------------------------------------------------------------------------------
 
-// With the whole that it belongs to.
+// Parts of a system have the phases of the whole.
 bool comesAlone(const FamilyInstance& instance) {
     bool isHeld = false;
     return !isCurtainPanel(&instance) && !isMullion(&instance) && !instance.isTrussMember() &&
            !(instance.isJoistSystemBeam(&isHeld) && isHeld);
 }
 
-// ---- What it keeps its distance from -----------------------------------------------------------------------------
+// ---- Following nearby elements -----------------------------------------------------------------------------------
 
 Value readFollows(const FamilyInstance& instance) { return Param::give(instance.useOffsetPos()); }
 Err writeFollows(FamilyInstance* instance, const ParameterValue& value) {
@@ -52,7 +51,7 @@ Err writeFollows(FamilyInstance* instance, const ParameterValue& value) {
 using End = FamInstBaseOrTop;
 constexpr ElementId kFollowsOf[] = {INSTANCE_MOVE_BASE_WITH_GRIDS, INSTANCE_MOVE_TOP_WITH_GRIDS};
 
-// Until one end of a leaning column has a setting of its own, both do as the column.
+// Both ends of a slanted column use the column's setting until one of them gets its own.
 template <End::Enum E>
 Value readEndFollows(const FamilyInstance& column) {
     if (!column.isSlantedColumn())
@@ -60,7 +59,7 @@ Value readEndFollows(const FamilyInstance& column) {
     const int* follows = column.getIntParams().getParam(kFollowsOf[E]);
     return Param::give(follows ? *follows != 0 : column.useOffsetPos());
 }
-// It keeps to grids as long as one of its ends does.
+// The column's setting stays on as long as one of its ends follows grid lines.
 template <End::Enum E>
 Err writeEndFollows(FamilyInstance* column, const ParameterValue& value) {
     constexpr End::Enum other = E == End::Base ? End::Top : End::Base;
@@ -88,7 +87,7 @@ bool followsAsWhole(const FamilyInstance& instance) {
     return instance.hasMoveWithGridParam() && !followsByEnds(instance);
 }
 
-// ---- Where it is seen --------------------------------------------------------------------------------------------
+// ---- Visibility --------------------------------------------------------------------------------------------------
 
 Value readVisibility(const FamilyInstance& instance) {
     return Param::give(static_cast<int>(instance.getVisibility().getBits()));

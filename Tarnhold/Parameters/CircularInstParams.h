@@ -1,6 +1,6 @@
-// An instance can choose a type as the value of a parameter. A type whose copy would bring along the instance's own
-// family would place that family inside itself: a warning says so, the value is not taken over, and the type's value
-// can be restored.
+// A parameter of an instance can select a type. If copying that type would bring along the instance's own family, the
+// family would contain itself. In that case the value is rejected with a warning that offers to restore the type's
+// value.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -23,9 +23,9 @@ public:
 
 kvo::Set<ElementId> getElementTypeInstanceParamIds(const FamilyInstance* instance);
 bool isElementTypeInstanceParam(const FamilyInstance* instance, ElementId param);
-ElementId getElemIdParamValue(const ADocument* doc, const FamilyParams& params, ElementId param);  // -1: none
+ElementId getElemIdParamValue(const ADocument* doc, const FamilyParams& params, ElementId param);  // -1 if it has none
 
-// Without the flag, what the step found out in this regeneration counts.
+// Without `recompute`, uses the result of the step that ran in this regeneration.
 bool instParamHasCircularRefs(const FamilyInstance* instance, ElementId param, bool recompute);
 bool checkInstParamCircularRefs(const FamilyInstance* instance, ElementId param);
 Err resetInstParamToDefault(ADocument* doc, ElementId instance, ElementId param);

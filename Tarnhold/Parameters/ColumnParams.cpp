@@ -1,4 +1,4 @@
-// The parameters that only columns have: whether they lean, and how their ends meet what they are attached to.
+// Parameters specific to columns: slanted or vertical, and how their ends meet the elements they are attached to.
 #include "CurveDrivers/SlantedColumnUtil.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Family/Family.h"
@@ -16,7 +16,7 @@ using Param = InstanceParam;
 using Value = InstanceParam::Value;
 using End = FamInstBaseOrTop;
 
-// ---- Upright or leaning ------------------------------------------------------------------------------------------
+// ---- Vertical or slanted -----------------------------------------------------------------------------------------
 
 bool canLean(const FamilyInstance& column) {
     const Family* family = column.getFamInstFamily();

@@ -1,4 +1,4 @@
-// Built-in and core elements are the same in every document and need no copy.
+// Built-in and core elements are the same in all documents, so they aren't copied.
 #define A_SOURCE "Elem\\FamDocXCopy"
 #include "Parameters/FamDocXCopy.h"
 

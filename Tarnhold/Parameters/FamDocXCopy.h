@@ -1,5 +1,5 @@
-// Parameters whose value is an element need that element in the document they move to. Copy cores bring it along: they
-// are collected first and run together, so that elements which several parameters name are copied once.
+// Copies the elements that parameter values refer to when the parameters are copied to another document. The copy cores
+// are collected first and run together, so that an element used by several parameters is copied only once.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -10,7 +10,7 @@ class ADocument;
 class ElemXCopyCore;
 class FamilyParams;
 
-// The id map leads from ids of the source to ids of the destination; what it holds already is not copied again.
+// `idMap` maps source ids to destination ids. Elements that it already contains aren't copied again.
 void xCopyParamValueElems(const ADocument* source, const FamilyParams& params, ADocument* destination,
                           kvo::Map<ElementId, ElementId>* idMap);
 

@@ -1,4 +1,4 @@
-// What the values of an instance's parameters hang on.
+// The atoms that the values of instance parameters depend on.
 #include "Adaptive/AdaptiveComponentInstanceUtils.h"
 #include "Adaptive/AdaptiveInstParamUtils.h"
 #include "Family/Family.h"
@@ -19,7 +19,7 @@
 
 namespace {
 
-// The elevation parameters of an instance on a work plane follow its place.
+// The elevation parameters of an instance on a work plane depend on its position.
 class FamInstanceParamsStep : public DoNothingPropagationStep {
 public:
     explicit FamInstanceParamsStep(ElementId instance)
@@ -88,7 +88,7 @@ Err FamilyInstance::getParameterValueAtoms_(ElementId paramId, Arr<Atom>* atoms)
     };
     const Family* family = getFamInstFamily();
     if (family && family->getDefaultParams()->isInstanceParam(paramId)) {
-        // Asked for, and taken over: a formula makes values that nobody asked for.
+        // The requested value and the stored one: a formula can change the stored value without a request.
         atoms->append(Atom(AtomType::InstanceParamInput, getId(), paramId.getInt()));
         return answerParam();
     }

@@ -1,4 +1,4 @@
-// The definitions of instance parameters with choices, in the order in which the host's table receives them.
+// Definitions of instance parameters with a list of choices, in the order in which they are added to the host's table.
 #include "Module/FamilySwitches.h"
 #include "Ostrel/ResourceId.h"
 #include "Structure/MemberParamDefs.h"
@@ -39,7 +39,7 @@ public:
     }
     template <class T>
     T* add(T* definition) {
-        m_table->addParam(definition);  // takes it over
+        m_table->addParam(definition);  // takes ownership
         return definition;
     }
 

@@ -20,7 +20,7 @@
 
 namespace {
 
-// Upright planes let an instance be moved up and down, as far as the face goes along.
+// On a vertical plane, an instance can be moved up and down within the face.
 bool isWorkPlaneVertical(const FamilyInstance& instance) {
     XYZ normal;
     if (!instance.shouldHaveAssocSketchPlane() || instance.getSketchPlaneParams(nullptr, &normal))
@@ -37,8 +37,8 @@ bool isWorkPlaneVertical(const FamilyInstance& instance) {
     return std::abs(vecDot(frame.getZ(), XYZ(0, 0, 1))) < kVecTolerance;
 }
 
-// A value that no shape follows, such as a price: components share their type whatever it is, so each works it out from
-// what its type has measured and its own values.
+// Computes a value that doesn't affect geometry, such as a price. Components share a type regardless of such values, so
+// each computes its own from the type's reported values and its own ones.
 Err computeParam(const FamilyInstance& instance, const FamilySymbol& type, ElementId paramId, ParamStorage* value) {
     FamilyParams params(type.getParams());
     const FamilyParams& own = instance.getInstanceParams();

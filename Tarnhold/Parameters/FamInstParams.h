@@ -1,4 +1,4 @@
-// Short questions about the parameters of instances.
+// Simple queries about instance parameters.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -8,17 +8,18 @@
 class FamilyInstance;
 class ParamStorage;
 
-// The value of one of the type's instance parameters: the instance's own, or what the type measures.
-// Err_NotInstanceParameter for a parameter of the type, Err_NotApplicable for one that it does not have.
+// Returns the value of an instance parameter: the instance's own, or the one reported by the type. Returns
+// Err_NotInstanceParameter for a type parameter and Err_NotApplicable if the type doesn't have it.
 Err getInstanceParam(const FamilyInstance* instance, ElementId paramId, ParamStorage* value);
 
-// Stands on a level, in a host or on a plane, and not between two levels, along a line or where its grid puts it.
+// Whether the instance is placed on a level, in a host or on a plane, rather than between two levels, along a line or
+// by a grid.
 bool hasPlaceOfItsOwn(const FamilyInstance& instance);
-// Whether the instance stands on the work plane of whatever its family was made for, and shows how high.
+// Whether the instance is on a work plane and shows its elevation there.
 bool showsWorkPlaneElevation(const FamilyInstance* instance);
-// How high an instance on a work plane stands above the level that it is scheduled with, and whether the plane is
-// upright, so that it can be moved up and down. The outputs may be null.
+// Returns the height of an instance on a work plane above its schedule level, and whether the plane is vertical, so
+// that the instance can be moved up and down. Outputs may be null.
 Err calcWorkPlaneElevation(const FamilyInstance* instance, double* elevation, bool* isVertical);
 
-// Beams and braces have roles of their own; any other counts as Other.
+// Returns `usage` if it is valid for this beam or brace, otherwise Other.
 StructuralInstanceUsage::Enum getAllowedUsage(const FamilyInstance* instance, StructuralInstanceUsage::Enum usage);

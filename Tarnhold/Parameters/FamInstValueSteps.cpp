@@ -27,7 +27,7 @@ const FamilyInstance* getInstance(const ControlledConstDocAccess& access, Elemen
 
 bool hasInstanceParam(const FamilyParams& params) { return !params.listFamParams(false, true).empty(); }
 
-// Trusses have members whose parameters are called alike.
+// The members of trusses have parameters with the same names.
 int getDuplicateMode(const FamilyInstance& instance) {
     return instance.getCategoryId() == OST_Truss ? enIgnoreDuplicateNamesWarning::IgnoreForTruss
                                                  : enIgnoreDuplicateNamesWarning::Warn;
@@ -62,7 +62,7 @@ public:
     }
 
 private:
-    // The instance's own values replace those of its type, and values that are asked for replace both.
+    // The instance's own values override those of its type, and requested values override both.
     void collectValues() {
         m_values.setOrAddParams(m_doc, m_instance.getInstanceParams());
         kvo::Set<ElementId> builtIn;
@@ -76,7 +76,7 @@ private:
     }
 
     template <class Visit>
-    bool visitOwnParams(Visit&& visit) const {  // until the visit returns true
+    bool visitOwnParams(Visit&& visit) const {  // stops when the visit returns true
         for (int i = 0; i < m_values.getNumNamedParams(); ++i) {
             const FamilyParam& param = m_values[i];
             if (m_type.getParams().isInstanceParam(param.m_id) && !m_instance.isBuiltInInstanceParam(param.m_id) &&
@@ -86,7 +86,7 @@ private:
         return false;
     }
 
-    // Whether somebody has just asked for another value than the formula gives.
+    // Whether a value was just requested that differs from the result of its formula.
     bool isAnyContradicted(const kvo::Set<Atom>& touched) const {
         return visitOwnParams([&](const FamilyParam& param) {
             ParamStorage asked;
@@ -116,7 +116,7 @@ private:
         });
     }
 
-    // A size table may still come.
+    // A missing size table may still be loaded.
     void postNoResult(Err err) const {
         const bool lacksTable = err == Err_LookupTableFailed;
         Owner<FailureMessage> message(
@@ -202,7 +202,7 @@ Err FamilyInstanceUpdateFormulasStep::executeOrGetParents(const ControlledDocAcc
     parents->append(Atom(AtomType::FamilyReload, instance->getId()));
     if (hasTypeParam)
         parents->append(Atom(AtomType::TypeParams, type->getId()));
-    if (type->isASlave())  // it takes its master's values when it is made again
+    if (type->isASlave())  // a slave takes its master's values when it is regenerated
         parents->append(Atom(AtomType::Finish, type->getId()));
     return Err_Success;
 }

@@ -1,5 +1,6 @@
-// How a value that is asked for reaches an instance. It waits in the input set; one step computes the formulas with it,
-// then one step for each instance parameter takes its result over. Types chosen by these values follow.
+// Applies requested parameter values to an instance. A new value is first stored in the input set. One step evaluates
+// the formulas with it, then one step per instance parameter stores the result. Types chosen by these values are
+// updated afterwards.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -26,16 +27,15 @@ public:
                             Owner<IsAboutToDoNothingData>* data) const override;
 };
 
-// Types without instance parameters need no steps.
+// Adds no steps if the type has no instance parameters.
 void createFamilyInstanceUpdateFormulasStep(const FamilyInstance* instance, Arr<RegenStep*>* steps);
 void createFamilyInstanceSetParamsFromInputSteps(const FamilyInstance* instance, Arr<RegenStep*>* steps);
 
-// With the flag it is worked out again whether the value would place the family inside itself; such values wait for
-// ever.
+// Values that would place the family inside itself stay in the input set. With `recompute`, this is checked again.
 Err setInstanceParamFromInput(const ControlledDocAccess& doc, ElementId instance, ElementId param, bool recompute);
 void forceSetInstanceParamsFromInput(FamilyInstance* instance);  // all at once, outside regeneration
 
-// Err_NotApplicable for a parameter that is not one of the instance's.
+// Return Err_NotApplicable if it isn't an instance parameter.
 Err setInputInstanceParam(FamilyInstance* instance, ElementId param, int value);
 Err setInputInstanceParam(FamilyInstance* instance, ElementId param, double value);
 Err setInputInstanceParam(FamilyInstance* instance, ElementId param, ElementId value);

@@ -1,4 +1,4 @@
-// Two modes: with ids, each element is read and written by itself; without, the current row of the type table is.
+// With ids, reads and writes each element; without ids, the current row of the type table.
 #define A_SOURCE "Standard\\FamParamAccess"
 #include "Parameters/FamParamAccess.h"
 
@@ -60,7 +60,7 @@ Err FamParamAccess::getParamVal(ElementId paramId, ParamStorage* value, bool* al
             *allSame = false;
         found = true;
     }
-    return found ? Err_Success : Err_Failure;  // no element left that could answer
+    return found ? Err_Success : Err_Failure;  // none of the elements exists any more
 }
 
 // ---- Writing ---------------------------------------------------------------------------------------------------
@@ -92,7 +92,7 @@ Err FamParamAccess::setParamVal(ElementId paramId, const ParamStorage& value) co
         FamilyTypeTable& table = *m_family->getFamilyTypeTableForWrite();
         if (Err err = table[table.getIndex()].m_params.setParam(paramId, value); err != Err_Success)
             return err;
-        m_family->getDefaultParamsForWrite()->setParam(paramId, value);  // they show the current row
+        m_family->getDefaultParamsForWrite()->setParam(paramId, value);  // the default set mirrors the current row
         return Err_Success;
     }
     for (int i = m_ids.size() - 1; i >= 0; --i) {

@@ -1,4 +1,4 @@
-// Reads and writes one parameter at a time: on the given elements, or, without any, on the current type of the family
+// Reads and writes single parameters of the given elements or, if there are none, of the current type in the family
 // document.
 #pragma once
 
@@ -14,13 +14,13 @@ class FamParamAccess {
 public:
     FamParamAccess(ADocument* doc, const Arr<ElementId>& ids);
 
-    // The value of the last element; allSame tells whether the others agree with it.
+    // Returns the value of the last element. `allSame` returns whether all others have the same one.
     Err getParamVal(ElementId paramId, ParamStorage* value, bool* allSame) const;
     Err setParamVal(ElementId paramId, const ParamStorage& value) const;
-    int getLightSourceDefBits() const;  // 0 when the elements differ
+    int getLightSourceDefBits() const;  // 0 if the elements differ
 
 private:
     ADocument* m_doc;
     Arr<ElementId> m_ids;
-    FamilyBase* m_family = nullptr;  // only without ids
+    FamilyBase* m_family = nullptr;  // only set if there are no ids
 };

@@ -1,11 +1,11 @@
-// Parameters whose values are chosen from a list that depends on the document.
+// Parameters with a list of choices that depends on the document.
 #pragma once
 
 #include "TovelDB/Parameters/ParamDef.h"
 
 class SymbolPredicate;
 
-// A type of a family along a line.
+// Selects a type of a line-based family.
 class ParamDefFamSym : public ParamDefFamilyTag {
     A_CLASS(ParamDefFamSym)
 public:
@@ -15,12 +15,12 @@ public:
     bool canBeChoosen(ADocument* doc, ElementId typeId) const override;
 };
 
-// The type of the element that an analytical model stands for.
+// Selects the type of the element that an analytical model represents.
 class ParamDefAnalyticalModelPhysicalType : public ParamDefCombo {
     A_CLASS(ParamDefAnalyticalModelPhysicalType)
 public:
     explicit ParamDefAnalyticalModelPhysicalType(ElementId id = ElementId()) : ParamDefCombo(id) {}
-    // Those that all selected models accept. None when they stand for elements of different categories.
+    // Lists the types that all selected models accept. Empty if their elements have different categories.
     void getChoiceList(ADocument* doc, const Arr<ElementId>* selected, ComboChoiceList* list) const override;
     bool getChoiceText(const ADocument* doc, ElementId typeId, AString* text) const override;
     using ParamDefCombo::getChoiceText;
@@ -33,7 +33,7 @@ private:
     void addTypes(const ADocument* doc, const SymbolPredicate& accepts, ComboChoiceList* list) const;
 };
 
-// Opens a dialog. It shows no text, and takes none.
+// Opens a dialog. Neither shows nor accepts text.
 class DialogButton : public ParamDefButton {
 protected:
     using ParamDefButton::ParamDefButton;

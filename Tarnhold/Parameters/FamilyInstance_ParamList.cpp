@@ -1,4 +1,4 @@
-// Which parameters an instance has, and in which order they are shown.
+// The parameters of an instance, in display order.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstParams"
 #include "Adaptive/AdaptiveInstParamUtils.h"
 #include "CurveDrivers/FamInstStructuralAttachment.h"
@@ -26,11 +26,12 @@ void remove(Arr<ElementId>* ids, std::initializer_list<ElementId> unwanted) {
             }
 }
 
-// What every element has. Parameters that the type has too are shown where the host lists them, and only once.
+// Merges in the parameters that all elements have. If the type has them as well, they are listed only once, in the
+// host's order.
 void mergeElementParams(const FamilyParams& typeParams, const Arr<ElementId>& ofElement, Arr<ElementId>* ids) {
     for (ElementId id : ofElement) {
         if (const InstanceParam* param = InstanceParam::find(id); param && param->isListed)
-            continue;  // it keeps its value there, and is listed in its own place
+            continue;  // listed by its own table
         const int index = ids->find(id);
         const bool isOfType = typeParams.lookup(id);
         if (isOfType == (index < 0))
@@ -115,7 +116,7 @@ void FamilyInstance::sortParams_(Arr<ElementId>* ids) const {
         family->sortParams(ids);
 }
 
-// ---- Parameters whose values the instance itself makes ------------------------------------------------------------
+// ---- Parameters computed by the instance itself --------------------------------------------------------------------
 
 void FamilyInstance::getBuiltInInstanceParamIds(kvo::Set<ElementId>* ids) const {
     const Family* family = ids ? getFamInstFamily() : nullptr;

@@ -40,7 +40,7 @@ using Value = InstanceParam::Value;
 const RegisterFailureDefinition kGrouped =
     defineFailure(FamilyFailures::CantEditWhileGrouped, FailureSeverity::Error, {"String_Family_CantEditWhileGrouped"});
 
-// The parts of a component take their values and their places from it; what is noted on them is their own.
+// Parts get their values and position from their component, but can have their own notes.
 bool isSetBySuperInstance(const FamilyInstance& part, ElementId id) {
     const Family* family = part.getFamInstFamily();
     if (family && family->getDefaultParams()->lookup(id))
@@ -49,7 +49,7 @@ bool isSetBySuperInstance(const FamilyInstance& part, ElementId id) {
     return definition && definition->getStorageType() != StorageTypeEnum::STU_STRING;
 }
 
-// The next change of another group would take it back.
+// The value would be overwritten by the next change to another group of the same type.
 bool isKeptByGroup(const FamilyInstance& instance, ElementId id) {
     if (isOneOf(id, {SCHEDULE_BASE_LEVEL_PARAM, SCHEDULE_TOP_LEVEL_PARAM}) && instance.isElementGroupMember())
         return true;
@@ -58,7 +58,7 @@ bool isKeptByGroup(const FamilyInstance& instance, ElementId id) {
            !instance.getDocument()->getRegenStepRepository()->isRegenerating() && isHeldByGroup(instance);
 }
 
-// A message says why.
+// Posts a failure if so.
 bool isRefused(const FamilyInstance& instance, ElementId id) {
     if (instance.getSuperInstanceId().isValid() && isSetBySuperInstance(instance, id) && isRefusedAsGiven(instance))
         return true;
@@ -70,7 +70,7 @@ bool isRefused(const FamilyInstance& instance, ElementId id) {
     return true;
 }
 
-// What the family defines. Its formulas see the new value first.
+// Writes a parameter defined by the family. Formulas use the new value first.
 Err writeFamilyParam(FamilyInstance* instance, ElementId id, const ParameterValue& value) {
     Err err = Err_InvalidInput;
     if (value.isString())
@@ -223,7 +223,8 @@ Err FamilyInstance::setParameterValueImpl(ElementId id, const ParameterValue* va
     if (isLengthTooLong(getDocument(), id, asked))
         return Err_InvalidInput;
     const EarlierCalls::Whole call(getDocument());
-    // A value that it has already leaves nothing to undo, unless the same change has asked for another one.
+    // Setting the current value again creates no undo step, unless this transaction has already requested a different
+    // one.
     ParamStorage current, underway;
     const bool isUnderway = !m_pInputInstParams->getParam_(id, &underway) && !(underway == asked);
     if (!isUnderway && getParamValue(this, id, &current) == Err_Success && current == asked)
@@ -246,7 +247,7 @@ bool FamilyInstance::isParameterModifiableImpl(ElementId id) const {
         point->listPlacementParameters(&ofPoint);
     if (ofPoint.contains(id))
         return point->isParameterModifiable(id);
-    // What another source works out can be changed where it can be read: the definition says if it is for show.
+    // Values from other sources can be changed if they can be read; their definition says whether they are read-only.
     return InsertableInst::isParameterModifiableImpl(id) || !getErrFromParameterValue(getParameterValue(id));
 }
 

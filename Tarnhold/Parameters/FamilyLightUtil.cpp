@@ -1,4 +1,4 @@
-// Where the light sources of lighting fixtures are.
+// The positions of the light sources in lighting fixtures.
 #define A_SOURCE "Elem\\FamilyLightUtil"
 #include "Formex/CurveTools.h"
 #include "Formex/Plane.h"
@@ -15,14 +15,14 @@
 
 namespace {
 
-// The middle of the type, in its own coordinates, and the normals of the planes that meet there.
+// The centre of the type, in its own coordinates, and the normals of the three planes that meet there.
 struct TypeCentre {
     enum { Height, Depth, Width, NumPlanes };
     XYZ point;
     XYZ normals[NumPlanes];
 
     bool find(const FamilyInstance& instance) {
-        constexpr int centrePlanes[NumPlanes] = {7, 4, 1};  // among the reference faces of a type
+        constexpr int centrePlanes[NumPlanes] = {7, 4, 1};  // indices of the type's reference faces
         const Plane* planes[NumPlanes] = {};
         for (int i = 0; i < NumPlanes; ++i) {
             if (getNthRefFacePlane(&instance, centrePlanes[i], &planes[i]))
@@ -34,7 +34,7 @@ struct TypeCentre {
     }
 };
 
-// By the host that the type is made for.
+// Depends on the kind of host that the type is made for.
 XYZ getLightDirection(const FamilySymbol& type, const TypeCentre& centre) {
     switch (type.getFamilyHostType(0)) {
         case FamHost::Wall:

@@ -22,7 +22,7 @@ DebugModes::DebugMode s_oneSetForAllMaterials(
 
 constexpr int kFamilyTypes = 5, kSlantedColumnTool = 9, kNone = -1;
 
-// Stored in documents. A row for each structural type, a column for each material.
+// These keys are stored in documents. One row per structural type, one column per material.
 constexpr int kOthers[][8] = {{kNone, kNone, kNone, kNone, kNone, kNone, kNone, kNone},
                               {8, 14, 13, 21, 22, 23, 24, 25},
                               {18, 20, 19, 26, 27, 28, 29, 30},

@@ -1,4 +1,5 @@
-// Which new instances start with the same values: those of types that may share them, else those of one type.
+// Determines which new instances start with the same default values: those of types that can share them, or of the same
+// type.
 #pragma once
 
 #include "Formex/GeometryEnumerations.h"
@@ -11,13 +12,13 @@ class FamilySymbol;
 
 int getParamSetKeyOther(StructuralType::Enum use, StructuralMaterialType::Enum material);
 ParamSetKey getFamInstParamSetKey(const FamilySymbol* type,
-                                  const FamilyInstance* instance);  // the instance may be null
+                                  const FamilyInstance* instance);  // `instance` may be null
 ParamSetKey getParamSetKeyForFamInst(const FamilyInstance* instance);
-// For the settings of the tool that places slanted columns.
+// The key for the settings of the slanted column tool.
 ParamSetKey getParamSetKeyForDefSettingOfSlantedColumnCreation(const FamilyInstance* instance);
 bool canShareInstParamsBetween2Types(const FamilyInstance* instance, const FamilySymbol* from, const FamilySymbol* to);
-// The instance changes its type: it takes the material that others of the new type have, or none.
+// When an instance changes its type, gives it the material used by other instances of the new type, or none.
 void updateStructMaterialForTypeChange(FamilyInstance* instance, const FamilySymbol* from, const FamilySymbol* to);
-// The values for instances of undefined material become those of each of the given materials that has none yet.
+// Copies the default values of instances with undefined material to each given material that has none yet.
 void copyParamSetsForNewMaterials(const ADocument* doc, SymbolIdMgr* defaults, ElementId categoryId,
                                   StructuralType::Enum use, const Arr<StructuralMaterialType::Enum>& materials);

@@ -78,7 +78,7 @@ void computeTrivialParamIds(const FamilyBase* family, kvo::Set<ElementId>* ids) 
             ids->insert(id);
 }
 
-// ---- Names that occur twice -------------------------------------------------------------------------------------
+// ---- Duplicate names --------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -143,7 +143,7 @@ void renameDuplicateFamParams(FamilyBase* family, bool warn) {
     }
 }
 
-// This reads the storage itself: the reader of a type would return what is in the set already.
+// Reads the element's own storage directly, because the normal getter would return the value from the parameter set.
 bool moveParamToFamilyParams(Element* element, FamilyParams* target, ElementId paramId) {
     const ParamDef* definition = getParamDef(element->getDocument(), paramId);
     if (!definition || definition->getStorageType() == StorageTypeEnum::STU_NONE)
@@ -153,7 +153,7 @@ bool moveParamToFamilyParams(Element* element, FamilyParams* target, ElementId p
         return false;
     if (value.getStorageType() != definition->getStorageType())
         return A_WARNED(false, "removeParamXxx() unexpectedly failed for <" + definition->getName() + ">");
-    if (target->setParam(paramId, value) != Err_Success) {  // before it is removed, so that it can't be lost
+    if (target->setParam(paramId, value) != Err_Success) {  // before removing the old value, so that it can't be lost
         A_WARN("Failed to set FamilyParams");
         return false;
     }
@@ -205,7 +205,7 @@ void xCopyExcessFamParams(const ControlledConstDocAccess& source, const FamilyPa
         }
         auto* copy = new ParamElemFamily(destination, ElementId(), original->isInstanceParam());
         copy->setDescription(original->getDescription());
-        (*idMap)[id] = destination->addElement(copy);  // the definition names its element
+        (*idMap)[id] = destination->addElement(copy);  // the definition refers to its element
         remapElementIdsStrict(definition.get(), ParamDef::s_GetARunTimeClass(), *idMap, options);
         copy->acquireParamDef(std::move(definition));
     }

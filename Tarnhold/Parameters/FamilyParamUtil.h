@@ -1,4 +1,4 @@
-// Questions about the parameters of a whole family.
+// Utilities for the parameters of a whole family.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -14,42 +14,42 @@ class FamilyTypeTable;
 class ForeignElemRef;
 class ParamStorage;
 
-// Dimension segments and arrays that the parameter labels, and, unless only labels count, element properties bound to
-// it.
+// Counts the dimension segments and arrays labelled with the parameter and, unless `onlyLabels` is set, the element
+// properties bound to it.
 int countAllFamParamUses(const FamilyBase* family, ElementId paramId, bool onlyLabels);
 
-// Whether a value is a length that no family can be made with, as forms of that size are not drawn.
+// Whether the value is a length that is too long for drawing forms.
 bool isLengthTooLong(const ADocument* doc, ElementId paramId, const ParamStorage& value);
 
-// Adds the parameters of the family that nothing in it uses, neither by itself nor through a formula.
+// Adds the family's parameters that nothing uses, either directly or through a formula.
 void computeTrivialParamIds(const FamilyBase* family, kvo::Set<ElementId>* ids);
 
-// Gives parameters that share a name names of their own. The one that a user made gives way to a built-in one, and one
-// that the family owns to a shared one.
+// Makes duplicate parameter names unique. User parameters are renamed rather than built-in ones, and family parameters
+// rather than shared ones.
 void renameDuplicateFamParams(FamilyBase* family, bool warn);
 
-// Which of them has the same name as the parameter of another family, and the same kind of value. Case counts only
-// where several are left. -1 when there is none.
+// Finds the parameter in `among` that has the same name and kind of value as one from another family. Case only matters
+// if there are several. Returns -1 if there is none.
 ElementId findParamOfSameName(const ADocument* doc, const Arr<ElementId>& among, ElementId paramId);
-// Among those that each component of the family has for itself.
+// The same, searching the family's instance parameters.
 ElementId findParamOfSameName(const FamilyBase& family, ElementId paramId);
 
-// Moves a value that a type keeps in its own storage into its parameter set. False: there was none, or it stays where
-// it is.
+// Moves a value from the type's own storage to its parameter set. Returns false if there was no value or it couldn't be
+// moved.
 bool moveParamToFamilyParams(Element* element, FamilyParams* target, ElementId paramId);
 
-// Copies the family parameters of the set that the destination lacks, and enters them in the map.
+// Copies family parameters missing in the destination and adds them to `idMap`.
 void xCopyExcessFamParams(const ControlledConstDocAccess& source, const FamilyParams& params, ADocument* destination,
                           kvo::Map<ElementId, ElementId>* idMap, ElementId categoryId);
 
-// After the map was extended: what is new in it, beyond the known pairs, and which elements that are the same
-// everywhere the new elements and the parameters need.
+// Call this after `idMap` was extended. Returns its pairs that aren't in `known`, and the core elements that the new
+// elements and the parameters depend on.
 void famParamsAddDeletionParentsForSync(const kvo::Map<ElementId, ForeignElemRef>& known,
                                         const kvo::Map<ElementId, ElementId>& idMap, const FamilyParams& params,
                                         const ADocument* doc, kvo::Map<ElementId, ForeignElemRef>* newPairs,
                                         kvo::Set<ElementId>* coreParents);
 
-// One metre or four feet, by the document's units.
+// One metre or four feet, depending on the document's units.
 double getDefaultElevParamVal2WPBFams(const ControlledConstDocAccess& doc);
-// Makes the rows what the types of a loaded family are, the last one first.
+// Rebuilds the table rows from the types of a loaded family, in reverse order.
 void constructEffectiveFamTypeTable(const ADocument* doc, const FamilyBase* family, FamilyTypeTable* table);

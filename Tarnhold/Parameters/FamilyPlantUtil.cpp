@@ -20,7 +20,7 @@ namespace {
 const DebugModes::DebugMode kDontKeepPlantSize("DontKeepPlantSize", DebugModeCategory::Behavior,
                                                "Don't Keep the size of the plant as before");
 
-// ---- What such families carry -----------------------------------------------------------------------------------
+// ---- Parameter definitions of plant families --------------------------------------------------------------------
 
 class ParamDefPlantName : public ParamDefBrowseEdit {
     A_CLASS(ParamDefPlantName)
@@ -59,7 +59,7 @@ const ParamTableInit kRenderFile([](ParamTable* table) {
 
 // ---- Height -----------------------------------------------------------------------------------------------------
 
-constexpr double kUnnoticed = 0.05;  // a plant that is nearly right keeps its size
+constexpr double kUnnoticed = 0.05;  // smaller differences are ignored
 
 bool findHeight(const ControlledConstDocAccess& doc, const FamilyParams& params, double* height) {
     ParamStorage value;
@@ -85,7 +85,7 @@ void applyPlantHeightScale(const ControlledConstDocAccess& doc, const FamilyPara
         return;
     double wanted = 0, own = 0;
     if (!findHeight(doc, params, &wanted))
-        return;  // nobody has said how high it should be
+        return;  // no height was set
     XYZ low, high;
     if (type->getBBox(&low, &high) && high.z - low.z > kVecTolerance)
         own = high.z - low.z;
@@ -93,5 +93,5 @@ void applyPlantHeightScale(const ControlledConstDocAccess& doc, const FamilyPara
         return;
     const double scale = wanted / own;
     if (std::abs(1 - scale) > kUnnoticed)
-        node->setTrf(node->getTrf() * Trf({scale, 0, 0}, {0, scale, 0}, {0, 0, scale}, {}));  // where it stands
+        node->setTrf(node->getTrf() * Trf({scale, 0, 0}, {0, scale, 0}, {0, 0, scale}, {}));  // keeps its position
 }

@@ -1,4 +1,4 @@
-// Plants whose model comes from a render library. Its size is the height that the user wants.
+// Plants whose model comes from a render library. The user only sets their height.
 #pragma once
 
 class ControlledConstDocAccess;
@@ -8,6 +8,6 @@ class FamilySymbol;
 class GInstance;
 
 bool isRenderablePlantFamily(const FamilyBase* family);
-// Makes the graphics of a plant's type as high as the parameters say. The type may be null.
+// Scales the graphics of a plant type to the height in its parameters. `type` may be null.
 void applyPlantHeightScale(const ControlledConstDocAccess& doc, const FamilyParams& params, const FamilySymbol* type,
                            GInstance* node);

@@ -17,7 +17,7 @@ public:
     Owner<ElemTypeParamCallback> clone() const override {
         return Owner<ElemTypeParamCallback>(new FamilySymbolParamCallback);
     }
-    // Types are picked, never typed.
+    // Types are selected from a list; text isn't accepted.
     Err parseValue(const ADocument*, const AString&, ElementId* typeId) const override {
         if (typeId)
             return Err_CannotParse;

@@ -1,4 +1,4 @@
-// The built-in parameters that types treat in a way of their own, for the sources of FamilySymbol.
+// Built-in parameters that need special treatment in types. Used by the sources of FamilySymbol.
 #pragma once
 
 #include "TovelDB/Document/BuiltInIds.h"
@@ -8,15 +8,15 @@
 
 namespace FamilySymbolParams {
 
-// Known for the whole family; its types read them only.
+// Stored in the family; read-only for its types.
 inline constexpr ElementId kClassification[] = {OMNICLASS_CODE, OMNICLASS_DESCRIPTION, MODEL_FAMILY_CLASSIFICATION};
 
-// In the order in which they are shown.
+// In display order.
 inline constexpr ElementId kThermal[] = {ANALYTIC_CONSTRUCTION_LOOKUP_TABLE, ANALYTICAL_HEAT_TRANSFER_COEFFICIENT,
                                          ANALYTICAL_THERMAL_RESISTANCE, ANALYTICAL_SOLAR_HEAT_GAIN_COEFFICIENT,
                                          ANALYTICAL_VISUAL_LIGHT_TRANSMITTANCE};
 
-// The curtain grid decides them.
+// Determined by the curtain grid.
 inline constexpr ElementId kPanelSizes[] = {CURTAIN_WALL_PANELS_WIDTH, CURTAIN_WALL_PANELS_HEIGHT, FAMILY_HEIGHT_PARAM,
                                             FAMILY_WIDTH_PARAM};
 

@@ -1,4 +1,5 @@
-// One parameter of a type: what it reads, whether it may change, what a change brings along, and what it depends on.
+// Single parameters of a type: reading, writing, whether they can be changed, the effects of a change, and
+// dependencies.
 #define A_SOURCE "Elem\\FamilySymbol"
 #include "Family/Family.h"
 #include "Instances/InstanceKinds.h"
@@ -71,7 +72,7 @@ Owner<ParameterValue> FamilySymbol::getParameterValueImpl(ElementId paramId) con
     ParamStorage value;
     bool isInstance = false;
     const Err err = m_pParams->getParam(getDocument(), paramId, &value, &isInstance);
-    if (err == Err_NoValue || isInstance)  // each instance has its own
+    if (err == Err_NoValue || isInstance)  // each instance has its own value
         return noValue(Err_NoValue);
     if (err == Err_Success) {
         if (value.getStorageType() != StorageTypeEnum::STU_NONE)
@@ -81,7 +82,7 @@ Owner<ParameterValue> FamilySymbol::getParameterValueImpl(ElementId paramId) con
     return getComputedParameterValue(paramId);
 }
 
-// Of what the type's set does not hold.
+// Computes values that aren't in the type's parameter set.
 Owner<ParameterValue> FamilySymbol::getComputedParameterValue(ElementId paramId) const {
     if (paramId == QRZ_LIGHT_PHOTOMETRICS_FAM || isOneOf(paramId, kClassification)) {
         const Family* family = getSymbolFamily();
@@ -101,7 +102,7 @@ Owner<ParameterValue> FamilySymbol::getComputedParameterValue(ElementId paramId)
                                     : InsertableObj::getParameterValueImpl(paramId);
 }
 
-// ---- May it change? --------------------------------------------------------------------------------------------
+// ---- Whether a value can be changed ----------------------------------------------------------------------------
 
 bool FamilySymbol::isParameterModifiableImpl(ElementId paramId) const {
     const ADocument* doc = getDocument();
@@ -129,7 +130,7 @@ bool FamilySymbol::isParameterModifiableImpl(ElementId paramId) const {
     }
     if (InsertableObj::isParameterModifiableImpl(paramId))
         return true;
-    // The host does not know what the author of the family gave it.
+    // The host doesn't know the family's own parameters. They can be changed unless a cell refuses.
     const auto refuses = [&](const CellInterface& cell) {
         return cell.isParameterModifiable_(paramId) == TrueFalseMaybe::False;
     };
@@ -143,7 +144,7 @@ bool FamilySymbol::isValidParameterValueImpl(ElementId paramId, const ParameterV
 
 // ---- Writing ---------------------------------------------------------------------------------------------------
 
-// Whether the element is a type of the family, or one that has such a type among its parts.
+// Whether the element is a type of the family, or of a family that contains it.
 static bool holdsFamily(const ADocument& doc, ElementId typeId, ElementId familyId, kvo::Set<ElementId>* seen) {
     const auto* type = doc.getElementAs<FamilySymbol>(typeId);
     if (!type || !seen->insert(typeId).second)
@@ -158,7 +159,7 @@ static bool holdsFamily(const ADocument& doc, ElementId typeId, ElementId family
     return false;
 }
 
-// The value, and what is read from it.
+// Touches the value and those derived from it.
 static void markValueTouched(FamilySymbol* type, ElementId paramId) {
     type->markAtomTouched(AtomType::Param, paramId);
     if (isOneOf(paramId, {ANALYTICAL_HEAT_TRANSFER_COEFFICIENT, ANALYTIC_CONSTRUCTION_GBXML_TYPEID}))
@@ -169,7 +170,7 @@ Err FamilySymbol::setParameterValueImpl(ElementId paramId, const ParameterValue*
     const Family* family = getSymbolFamily();
     if (!family)
         return A_WARNED(Err_Failure, "No family");
-    // What a component shows may be a slave, which takes such values from its master.
+    // `this` may be the slave that a component uses. Type values are set on its master.
     if (FamilySymbol* master = getMasterSymbol(); master && master != this && !m_pParams->isInstanceParam(paramId))
         return master->setParameterValue(paramId, value);
     ParamStorage stored = value ? value->asStorage() : ParamStorage();
@@ -182,7 +183,7 @@ Err FamilySymbol::setParameterValueImpl(ElementId paramId, const ParameterValue*
     }
     if (kvo::Set<ElementId> seen; stored.getStorageType() == StorageTypeEnum::STU_ELEMENTID &&
                                   holdsFamily(*getDocument(), stored.getElemId(), m_familyId, &seen))
-        return Err_InvalidInput;  // nothing can be a part of itself
+        return Err_InvalidInput;  // a family can't contain itself
     if (m_pParams->lookup(paramId) && isLengthTooLong(getDocument(), paramId, stored))
         return Err_InvalidInput;
 
@@ -215,14 +216,15 @@ Err FamilySymbol::setParameterValueImpl(ElementId paramId, const ParameterValue*
     recalcLumarinParams(doc, m_pParams.get(), family->getLightSourceDefBits(), paramId);
     markValueTouched(this, paramId);
     tellSlaves();
-    if (m_pParams->isInstanceParam(paramId))  // those that are placed keep their own value, and may need another type
+    if (m_pParams->isInstanceParam(paramId))  // placed instances keep their own value, but may need another type
         markAtomTouched(AtomType::TypeParamsAdjusted);
     return Err_Success;
 }
 
-// The type keeps the content of the file, and of its path the name only. A file that cannot be read empties both.
+// Stores the content of the file in the type, and only the name from its path. If the file can't be read, both are
+// cleared.
 AString FamilySymbol::readPhotometricFile(const AString& path) {
-    constexpr std::uintmax_t kMostBytes = 16 << 20;  // real ones have some kilobytes
+    constexpr std::uintmax_t kMostBytes = 16 << 20;  // real files have a few kilobytes
     const std::filesystem::path onDisk = FileUtil::toDiskPath(path);
     std::error_code error;
     const bool isSmallFile = std::filesystem::is_regular_file(onDisk, error) &&
@@ -237,7 +239,7 @@ AString FamilySymbol::readPhotometricFile(const AString& path) {
     return isRead ? parts.name + parts.extension : AString();
 }
 
-// The other thermal values come with the construction.
+// The construction also determines the other thermal values.
 void FamilySymbol::setAnalyticConstruction(const AString& name) {
     FamilyThermalProperties found;
     const bool isKnown = DLLAccess_Thermion::getInstance().findAnalyticConstruction(getDocument(), name, &found);
@@ -255,7 +257,7 @@ void FamilySymbol::setAnalyticConstruction(const AString& name) {
     }
 }
 
-// ---- What a value depends on -----------------------------------------------------------------------------------
+// ---- Dependencies of a value -----------------------------------------------------------------------------------
 
 Err FamilySymbol::getParameterValueAtoms_(ElementId paramId, Arr<Atom>* atoms) const {
     constexpr ElementId kLookedUp[] = {QRZ_LIGHT_PHOTOMETRIC_FILE,

@@ -1,4 +1,4 @@
-// A type's parameter set as a whole, and which parameters the type shows. Reading and writing one value is in
+// The parameter set of a type as a whole, and the list of parameters it shows. For single values, see
 // FamilySymbol_ParamValues.cpp.
 #include "Family/Family.h"
 #include "Instances/InstanceKinds.h"
@@ -27,10 +27,10 @@ void removeIf(Arr<ElementId>* ids, Predicate&& isUnwanted) {
     ids->erase(std::remove_if(ids->begin(), ids->end(), isUnwanted), ids->end());
 }
 
-// Parameters that the family may define, but the type never shows.
+// Parameters that the family may define but its types never show.
 bool isHidden(const FamilySymbol& type, bool isPanel, bool isRailingFamily, ElementId id) {
     const ElementId category = type.getCategoryId();
-    if (isPanel && category == OST_Windows)  // the grid gives panels their size
+    if (isPanel && category == OST_Windows)  // the size of panels is determined by their grid
         return id == WINDOW_HEIGHT || id == WINDOW_WIDTH;
     if (isPanel && category == OST_Doors)
         return id == DOOR_HEIGHT || id == DOOR_WIDTH;
@@ -41,7 +41,7 @@ bool isHidden(const FamilySymbol& type, bool isPanel, bool isRailingFamily, Elem
     return isRailingFamily && category == OST_StairsRailing && isOneOf(id, kHiddenOnRailings);
 }
 
-// Values that shape nothing: when they change, the type need not be made again.
+// Copies values that don't affect geometry, so the type needn't be regenerated.
 void takeTrivialValues(FamilySymbol* slave, const FamilyParams& params, const kvo::Set<ElementId>& ids) {
     for (const ElementId id : ids) {
         ParamStorage value, own;
@@ -53,7 +53,7 @@ void takeTrivialValues(FamilySymbol* slave, const FamilyParams& params, const kv
 
 }  // namespace
 
-// ---- Which parameters there are --------------------------------------------------------------------------------
+// ---- List of parameters ----------------------------------------------------------------------------------------
 
 Err FamilySymbol::listParams(Arr<ElementId>* ids) const {
     const Family* family = getSymbolFamily();
@@ -73,7 +73,7 @@ Err FamilySymbol::listParams(Arr<ElementId>* ids) const {
     removeIf(ids, [&](ElementId id) { return isHidden(*this, isPanel, isRailingFamily, id); });
     if (family && family->isModel())
         ids->append(std::begin(kClassification), std::end(kClassification));
-    if (hasThermalProperties()) {  // last, in an order of their own
+    if (hasThermalProperties()) {  // last, in a fixed order
         removeIf(ids, [](ElementId id) { return isOneOf(id, kThermal); });
         ids->append(std::begin(kThermal), std::end(kThermal));
     }
@@ -125,7 +125,7 @@ Err FamilySymbol::replaceFamParam(ElementId oldId, ElementId newId) {
     return err;
 }
 
-// The values and the name of a master reach its slaves before the next regeneration.
+// Schedules an update of the slaves' values and names before the next regeneration.
 void FamilySymbol::tellSlaves() {
     ADocument* doc = getDocument();
     if (doc && getId().isValid() && !isASlave())
@@ -133,7 +133,7 @@ void FamilySymbol::tellSlaves() {
 }
 
 void FamilySymbol::setName(const AString& name) {
-    // What a component shows may be a slave, which is called like its master.
+    // `this` may be the slave that a component uses. It gets its name from its master.
     if (FamilySymbol* master = getMasterSymbol(); master && master != this)
         return master->setName(name);
     InsertableObj::setName(name);
@@ -143,7 +143,8 @@ void FamilySymbol::setName(const AString& name) {
     m_hasNewName = true;
 }
 
-// Types are found by their names. The first of the new ones speaks for all in its family.
+// Types are identified by name, so duplicates are reported. Only the first of several new types does the check for the
+// family.
 void FamilySymbol::checkNewNames(ADocument* doc) const {
     Arr<ElementId> ids;
     Family::collectExistingMasterIds(doc, m_familyId, &ids, nullptr, nullptr);
@@ -188,7 +189,7 @@ Err FamilySymbol::makeConsistentGivenSet(ADocument* doc, const kvo::Set<ElementI
     return InsertableObj::makeConsistentGivenSet(doc, ids);
 }
 
-// The preview numbers the labels of a tag from here.
+// Preview tags for the labels of a tag family start at this number.
 void FamilySymbol::getPreviewTagsForParam(ElementId paramId, Arr<int>* tags) const {
     constexpr int kFirstPreviewTag = 0x3FFFFFFF;
     for (int i = 0; i < m_labelParamTagInfo.size(); ++i)

@@ -1,5 +1,5 @@
-// A family holds one parameter set for its current values and one for each row of its type table. They are brought in
-// line with each other, then with the parameters that the family's category defines: a name must mean one thing.
+// A family has a default parameter set with its current values, and one set per row of its type table. This file makes
+// the sets consistent with each other, then resolves name conflicts with the parameters of the family's category.
 #define A_SOURCE "Elem\\Family"
 #include "Family/Family.h"
 #include "Ostrel/ADDTable.h"
@@ -19,7 +19,7 @@
 
 namespace {
 
-// What was out of line, in the debug dump; silent outside upgrades.
+// Writes inconsistencies to the debug output, but only during upgrades.
 class ParamSetInconsistencyReport {
 public:
     ParamSetInconsistencyReport(const Family& family, bool quiet) : m_family(family), m_quiet(quiet) {}
@@ -79,7 +79,7 @@ public:
     void updateDefaultElevationParam();
 
 private:
-    // Sets are numbered: -1 the default set, then the rows.
+    // Sets are numbered from -1 (the default set); 0 is the first row.
     const FamilyParams& getSet(int set) const {
         return set < 0 ? *m_family.getDefaultParams() : (*m_family.getFamilyTypeTable())[set].m_params;
     }
@@ -106,16 +106,16 @@ private:
 
     struct First {
         int m_set;
-        ParamStorage m_value;  // none, where the parameter waits for one
+        ParamStorage m_value;  // none if the parameter has no value yet
     };
-    kvo::Map<ElementId, First> m_firsts;  // where each parameter is found first
+    kvo::Map<ElementId, First> m_firsts;  // the first set that contains each parameter
     kvo::Multimap<AString, ElementId> m_ownNames;
-    kvo::Map<AString, ElementId> m_reservedNames;  // by the category and the caller
+    kvo::Map<AString, ElementId> m_reservedNames;  // from the category and the caller
     kvo::Map<ElementId, AString> m_reservedIds;
     kvo::Set<AString> m_newNames;
     kvo::Map<ElementId, ElementId> m_remap;
     Arr<ElementId> m_doomed;
-    kvo::Set<ElementId> m_unusable;  // made here, but not of a type that users may have
+    kvo::Set<ElementId> m_unusable;  // created here, but with a type that users can't have
     Arr<AString> m_conflictNames;
     kvo::Set<ElementId> m_conflictIds;
 };
@@ -159,7 +159,7 @@ void ParamSetReconciler::reserve(const kvo::Multimap<AString, ElementId>* caller
             reserveOne(id, name);
 }
 
-// ---- Sets in line with each other ------------------------------------------------------------------------------
+// ---- Making the sets consistent --------------------------------------------------------------------------------
 
 bool ParamSetReconciler::fill(int set) {
     Arr<ElementId> filled;
@@ -184,7 +184,7 @@ bool ParamSetReconciler::fill(int set) {
     return !filled.empty();
 }
 
-// What a parameter is, it is in all sets. Formulas come last: by then all that they name is there.
+// A parameter has the same properties in all sets. Formulas are copied last, when all their parameters exist.
 void ParamSetReconciler::copyKind(ElementId id, int set) {
     const FamilyParams& first = getSet(m_firsts.at(id).m_set);
     FamilyParams& params = getSetForWrite(set);
@@ -202,7 +202,7 @@ void ParamSetReconciler::fillAndOrder() {
     for (int set = m_numRows - 1; set >= -1; --set)
         if (fill(set))
             filled.insert(set);
-    int reference = -1;  // the first set that had everything shows the order
+    int reference = -1;  // the first set that was complete defines the order
     while (reference < m_numRows && filled.contains(reference))
         ++reference;
     if (reference == m_numRows)
@@ -214,7 +214,7 @@ void ParamSetReconciler::fillAndOrder() {
         getSetForWrite(set).updateParamsForFormulas(m_doc, ElementId(), m_family.getId(), nullptr);
 }
 
-// ---- Names in line with the category ---------------------------------------------------------------------------
+// ---- Resolving conflicts with the category ---------------------------------------------------------------------
 
 void ParamSetReconciler::makeNameUnique(ParamDef* def) {
     const AString original = def->getName();
@@ -228,8 +228,9 @@ void ParamSetReconciler::makeNameUnique(ParamDef* def) {
     m_newNames.insert(name);
 }
 
-// A parameter of the user's that is called like one of the category: becomes that one where the types agree and no
-// other claims the name, else takes another name. Shared parameters keep theirs, since other documents know them by it.
+// Handles a user parameter with the name of a category parameter. It is replaced by the category's if the types match
+// and no other parameter claims the name; otherwise it is renamed. Shared parameters keep their names because other
+// documents refer to them.
 void ParamSetReconciler::reconcileUserParam(const AString& name, ElementId id) {
     const auto reserved = m_reservedNames.find(name);
     if (reserved == m_reservedNames.end())
@@ -255,7 +256,7 @@ void ParamSetReconciler::reconcileUserParam(const AString& name, ElementId id) {
     m_report.flush();
 }
 
-// A built-in parameter that the category does not have lives on as one of the user's.
+// A built-in parameter that doesn't exist in the new category is converted to a user parameter.
 void ParamSetReconciler::reconcileBuiltInParam(ElementId id) {
     if (m_reservedIds.contains(id) || !isBuiltInParamEligibleForRemovalOnCategoryChange(0, id))
         return;
@@ -286,9 +287,9 @@ void ParamSetReconciler::reconcileWithCategory() {
             reconcileBuiltInParam(id);
 }
 
-// ---- Consequences ----------------------------------------------------------------------------------------------
+// ---- Applying the changes --------------------------------------------------------------------------------------
 
-// A parameter goes only when nothing holds it any more: deleting it would take the remaining values along.
+// Deletes a parameter only when nothing uses it any more, because its remaining values would be deleted with it.
 void ParamSetReconciler::applyRemap() {
     kvo::Set<ElementId> stillUsed;
     for (const auto& [from, to] : m_remap) {
@@ -311,7 +312,7 @@ void ParamSetReconciler::applyRemap() {
     }
     for (ElementId id : stillUsed)
         if (getSet(-1).lookup(id))
-            m_remap.erase(id);  // not replaced at all: the caller must not re-aim it either
+            m_remap.erase(id);  // not replaced anywhere, so the caller must not remap it either
     for (ElementId id : m_unusable)
         m_doomed.append(id);
 }

@@ -1,5 +1,5 @@
-// One parameter at a time: the family's own value, replacing one parameter by another wherever the family names it, and
-// moving values between an in-place family and its owner type.
+// Handles single parameters of a family: its hosting behaviour, replacing a parameter wherever the family refers to it,
+// and copying values between an in-place family and its owner type.
 #define A_SOURCE "Elem\\Family"
 #include "Annora/TagNote.h"
 #include "Family/Family.h"
@@ -23,7 +23,7 @@
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "Types/FamilySymbol.h"
 
-// ---- Hosting behaviour: the family's own parameter -------------------------------------------------------------
+// ---- Hosting behaviour, a parameter of the family itself -------------------------------------------------------
 
 namespace {
 
@@ -33,7 +33,7 @@ struct HostingBehavior {
     ResourceId text;
 };
 
-// In the order in which the choices are offered, after the empty one for no host.
+// In display order, after the empty choice for "no host".
 const HostingBehavior kHostingBehaviors[] = {
     {FamHost::Wall, FamilyHostingBehavior::Wall, {"IDS_WALL", 8315}},
     {FamHost::Roof, FamilyHostingBehavior::Roof, {"IDS_ROOF", 8322}},
@@ -109,8 +109,8 @@ kvo::Set<ElementId> Family::getFamilySymbolIds_() const {
 
 namespace {
 
-// Default set, then every type row. If the default set refuses, the rows stay as they are: Err_Failure. A row that
-// refuses does not hold up the others, but the old parameter is still in use: Err_Failure too.
+// Replaces the parameter in the default set, then in every row. If the default set fails, the rows aren't changed. If a
+// row fails, the others are still processed. Sets Err_Failure in both cases, because the old parameter is still in use.
 bool replaceInParamSets(Family& family, ElementId oldId, ElementId newId, Err* err) {
     const char* const warning = "Error calling FamilyParams::replaceParam in Family::replaceParam";
     ADocument* doc = family.getDocument();

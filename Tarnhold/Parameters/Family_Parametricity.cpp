@@ -1,4 +1,5 @@
-// Switching a family between parametric and plain: what keeps it parametric, and what its content gains or loses.
+// Switches a family between parametric and non-parametric: what requires it to be parametric, and how its content is
+// converted.
 #define A_SOURCE "Elem\\Family"
 #include "Family/FamDimConstrMgr.h"
 #include "Family/Family.h"

@@ -1,5 +1,5 @@
-// The parameters of beams and braces: how they lie beside their line, how high their ends are, how they are held, and
-// what they are for.
+// The parameters of beams and braces: their position relative to their line, the heights of their ends, their supports
+// and their structural usage.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstParams"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/FramingWarnings.h"
@@ -31,7 +31,8 @@ namespace {
 using Param = InstanceParam;
 using Value = InstanceParam::Value;
 
-// Members with a positioning cell lie as it says; the older parameters show what they can express of it.
+// The positioning cell determines the position of members that have one. The older parameters then show the closest
+// equivalent.
 bool isPositioned(const FamilyInstance& member) {
     return GeomPosUtil::isGeomJustificationEnabledForElement(&member) && GeomPosUtil::hasGeomPositioningCell(&member);
 }
@@ -42,7 +43,7 @@ bool areEndsAlike(const FamilyInstance& member) {
     return getPositioning(member).getYZJustification() == YZJustificationOption::Uniform;
 }
 
-// What only members on a line have. Another source handles the rest.
+// For values that only line-based members have. For others, another source is used.
 template <auto Read>
 Value onLine(const FamilyInstance& member) {
     const FamInstCurveDriver* driver = member.getFamInstCurveDriver();
@@ -56,7 +57,7 @@ Err onLine(FamilyInstance* member, const ParameterValue& value) {
 
 bool isOnLine(const FamilyInstance& member) { return member.getFamInstCurveDriver(); }
 
-// One of the choices that users have.
+// Whether the value is one of the choices offered to users.
 bool isChoice(const FamilyInstance& member, ElementId param, const ParameterValue& value) {
     const ParamDef* choices = getParamDef(member.getDocument(), param);
     return choices && choices->isValidValue(member.getDocument(), value.asStorage());
@@ -64,7 +65,7 @@ bool isChoice(const FamilyInstance& member, ElementId param, const ParameterValu
 
 // ---- Levels ------------------------------------------------------------------------------------------------------
 
-// A sketch plane on a level says which it is.
+// If the sketch plane is on a level, that level is used.
 ElementId getReferenceLevelId(const FamilyInstance& member, const FamInstCurveDriver& driver) {
     const ElementId ofPlane = member.hasComputedSketchPlane() ? ElementId() : member.getSketchPlaneAssocLevelId();
     if (ofPlane.isValid() || driver.getRefLevelId().isValid() || member.hasComputedSketchPlane())
@@ -122,7 +123,7 @@ Value readEnd(const FamilyInstance& member, const FamInstCurveDriver& driver) {
     return level ? Param::give(getEndHeight(driver, End) - level->getElevation()) : Param::refuse(Err_NotFound);
 }
 
-// An end that gets a height of its own leaves its plane and its join.
+// An end with its own height is detached from its plane and its join.
 template <int End>
 Err writeEnd(FamilyInstance* beam, FamInstCurveDriver* driver, const ParameterValue& value) {
     if (!isBeam(beam))
@@ -149,7 +150,7 @@ Err writeEnd(FamilyInstance* beam, FamInstCurveDriver* driver, const ParameterVa
 
 bool mayJustify(const FamilyInstance& member) { return !DLLAccess_Trussel::getInstance().fixesJustification(&member); }
 
-// A column holds the end at a distance from its own.
+// If a column holds the end, it determines the height.
 template <int End>
 bool mayRaiseEnd(const FamilyInstance& member) {
     const FamInstCurveDriver* driver = member.getFamInstCurveDriver();
@@ -166,7 +167,7 @@ bool isLevel(const GCurve& curve) {
     return !curve.getPlaneNormal(&normal) && almostEqual(std::abs(normal.z), 1.0);
 }
 
-// Of the solid of a member that lies level.
+// The top or bottom elevation of a horizontal member's solid.
 template <bool IsTop>
 Value readReach(const FamilyInstance& member) {
     const FamilySymbol* type = member.getComputedSymbol();
@@ -189,7 +190,7 @@ Value readReach(const FamilyInstance& member) {
                        Level::getReferenceHeightForRelativeElevation(member.getDocument(), 0));
 }
 
-// ---- Justification, as it was before members were positioned --------------------------------------------------------
+// ---- Justification parameters from before positioning cells ---------------------------------------------------------
 
 Err translateVertical(const FamilyInstance& member, BeamVJustification::Enum* justification, double* offset) {
     const GeomPositioningCell& cell = getPositioning(member);
@@ -270,7 +271,7 @@ Err writeHorizontal(FamilyInstance* member, FamInstCurveDriver* driver, const Pa
     return Err_Success;
 }
 
-// ---- How the section is turned -----------------------------------------------------------------------------------
+// ---- Rotation of the section -------------------------------------------------------------------------------------
 
 Value readOrientation(const FamilyInstance&, const FamInstCurveDriver& driver) {
     return Param::give(static_cast<int>(driver.getBeamOrientation()));
@@ -299,7 +300,7 @@ Err writeTurn(FamilyInstance* member, const ParameterValue& value) {
     return member->getStructCurveDriverBaseForWrite()->setUserRotationValue(member, value.asDouble(), true);
 }
 
-// ---- What holds it, and what it is for ---------------------------------------------------------------------------
+// ---- Supports and usage ------------------------------------------------------------------------------------------
 
 template <int End>
 Value readSupport(const FamilyInstance&, const FamInstCurveDriver& driver) {
@@ -335,14 +336,14 @@ Value readJoinStatus(const FamilyInstance&, const FamInstCurveDriver& driver) {
                : Param::give(driver.noJoinAtEnd(0) || driver.noJoinAtEnd(1));
 }
 
-// Of what is not analysed yet.
+// Only until the planes have been moved to an analytical model.
 Err writeAnalyticalPlane(FamilyInstance* member, const ParameterValue& value) {
     return member->getTopAnalyticalPlane().getInt() == AnalyticalPlaneCode::HorizontalShift2
                ? Err_NotFound
                : member->setTopAnalyticalPlane(value.asElementId(), true);
 }
 
-// ---- Who shows them ----------------------------------------------------------------------------------------------
+// ---- Which members show the parameters ---------------------------------------------------------------------------
 
 bool isStructFraming(const FamilyInstance& member) { return member.getCategoryId() == OST_StructuralFraming; }
 bool isFraming(const FamilyInstance& member) { return isStructFraming(member) && member.getCurveDriver(); }
@@ -407,7 +408,7 @@ constexpr Param kShown[] = {
      .read = readTurn,
      .write = writeTurn,
      .repeated = kChoice},
-    // Their category lists these.
+    // These are listed by the category.
     {.id = INSTANCE_REFERENCE_LEVEL_PARAM,
      .read = onLine<readLevel>,
      .write = onLine<writeLevel>,

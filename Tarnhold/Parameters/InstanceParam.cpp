@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-// A row may also say only where else a parameter is listed.
+// Excludes rows that only determine where a parameter is listed.
 const std::vector<const InstanceParam*>& InstanceParam::getAll() {
     static const std::vector<const InstanceParam*> rows = [] {
         std::vector<const InstanceParam*> answering;
@@ -20,7 +20,7 @@ const std::vector<const InstanceParam*>& InstanceParam::getAll() {
     return rows;
 }
 
-// Values are read more often than anything else is asked.
+// Sorted for fast look-up, because values are read very often.
 const InstanceParam* InstanceParam::find(ElementId id) {
     static const std::vector<const InstanceParam*> sorted = [] {
         std::vector<const InstanceParam*> rows = getAll();

@@ -1,6 +1,6 @@
-// The built-in parameters that components handle themselves, a row each: who shows it, its value, what a change
-// does, who may change it, and what becomes of it in rows and groups. All these questions go through the rows, which
-// are in tables by subject. A new parameter needs its id and its text (`TovelDB/Document/BuiltInIds.h`), and a row.
+// Built-in parameters that components handle themselves, one table row each: which instances list it, how it is read
+// and written, whether it can be changed, and how it behaves in arrays and groups. The tables are divided by subject.
+// To add a parameter, define its id and text (`TovelDB/Document/BuiltInIds.h`) and add a row.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -18,39 +18,39 @@ class FamilyInstance;
 struct InstanceParam {
     using Value = Owner<ParameterValue>;
     enum class Repeated {
-        KeepsItsOwn,  // a member of a row keeps what was set on it; those of a group are alike
-        // The same for a value that also changes by itself: what somebody chose is noted with the component, and
-        // counts.
+        KeepsItsOwn,  // members of an array keep their own values; matching members of groups share one
+        // The same, for values that also change automatically: only a value chosen by the user is kept. It is marked as
+        // such in the component.
         KeepsItsChoice,
-        // The first of a row decides where the others are, but heights of their own. Nobody sets it on one member of a
-        // group.
+        // Depends on the position. Members of an array follow the first one, but can have their own height. Can't be
+        // changed on a single member of a group.
         TellsPlace,
     };
 
     ElementId id;
-    bool (*isListed)(const FamilyInstance&) = nullptr;  // null: its category lists it, if anybody does
-    // Null, or a null result: the family or the element has the value.
+    bool (*isListed)(const FamilyInstance&) = nullptr;  // null: only listed if the category lists it
+    // If this or its result is null, the family or the element has the value.
     Value (*read)(const FamilyInstance&) = nullptr;
-    // Null: it can only be read. Err_NotFound: the family or the element writes it.
+    // Null if it is read-only. Returns Err_NotFound if the family or the element writes it.
     Err (*write)(FamilyInstance*, const ParameterValue&) = nullptr;
-    bool (*mayChange)(const FamilyInstance&) = nullptr;  // null: wherever it has a value
+    bool (*mayChange)(const FamilyInstance&) = nullptr;  // null: can be changed if it has a value
     Repeated repeated = Repeated::KeepsItsOwn;
 
-    static const InstanceParam* find(ElementId id);  // null: it is handled elsewhere
+    static const InstanceParam* find(ElementId id);  // null if it is handled elsewhere
     static const std::vector<const InstanceParam*>& getAll();
     Value getValue(const FamilyInstance& instance) const { return read ? read(instance) : Value(); }
     Err change(FamilyInstance* instance, const ParameterValue& value) const;
     bool onlyTells(const FamilyInstance& instance) const { return !write && getValue(instance); }
-    TrueFalseMaybe isChangeable(const FamilyInstance& instance) const;  // Maybe: the family or the element knows it
+    TrueFalseMaybe isChangeable(const FamilyInstance& instance) const;  // Maybe: depends on the family or the element
 
-    // The tables, in the order in which users see them. What elements of all kinds have comes after the first.
+    // The tables in display order. Parameters that all elements have come after the first one.
     using Table = std::span<const InstanceParam>;
     static const Table s_ofTypes, s_ofMeasures, s_ofLevels, s_ofColumns, s_ofBehaviour, s_ofServices;
     static const Table s_ofColumnEnds, s_ofFraming, s_ofPanels;
     static const Table s_ofMeasuresInSchedules, s_ofLevelsInSchedules, s_ofFramingInSchedules, s_ofReachInSchedules;
     static void list(std::initializer_list<Table> tables, const FamilyInstance& instance, Arr<ElementId>* ids);
 
-    // ---- Answers of readers
+    // ---- Results of read functions
     template <class T>
     static Value give(const T& value) {
         return ParameterValue::create(ParamStorage(value));

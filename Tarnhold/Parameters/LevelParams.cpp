@@ -1,4 +1,4 @@
-// On which level a component stands, and how high above it.
+// The level of a component and its height above it.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstParams"
 #include "Adaptive/AdaptiveInstParamUtils.h"
 #include "CurveDrivers/GenFamInstCurveDriver.h"
@@ -50,7 +50,7 @@ bool showsLevels(const FamilyInstance& instance) {
 bool hasRef(const FamilyInstance& instance, End::Enum end) {
     const FamilyRef* ref = instance.getFamilyRef(end);
     if (ref && !asKindOf<const FamilyLevelRef>(ref) && !instance.isCurveDrivenColumn())
-        return false;  // the ends of a beam refer to something else
+        return false;  // the references of a beam's ends aren't levels
     if (instance.getNumRefIds() > end)
         return true;
     A_WARN(end == End::Base ? "Instance has no refs" : "Instance has no other ref");
@@ -62,7 +62,7 @@ void replaceLevelRef(FamilyInstance* instance, End::Enum end, ElementId level, d
     instance->setFamilyRef(end, new FamilyLevelRef(level, offset, old ? old->getAttachedElem() : ElementId()));
 }
 
-// The analytical model ended at the same level, so it goes along.
+// If the analytical model ends at the same level, it gets the new level, too.
 void moveAnalyticalPlane(FamilyInstance* column, End::Enum end, ElementId level) {
     const ElementId old = column->getRefId(end);
     if (end == End::Top) {
@@ -78,7 +78,7 @@ void moveAnalyticalPlane(FamilyInstance* column, End::Enum end, ElementId level)
     }
 }
 
-// Schedules have names of their own for these values. What follows them waits for these ones.
+// Schedules use other parameters for these values. Dependencies are always on the ones listed here.
 constexpr ElementId kLevels[] = {FAMILY_BASE_LEVEL_PARAM, FAMILY_TOP_LEVEL_PARAM},
                     kOffsets[] = {FAMILY_BASE_LEVEL_OFFSET_PARAM, FAMILY_TOP_LEVEL_OFFSET_PARAM};
 
@@ -129,7 +129,7 @@ bool mayOffset(const FamilyInstance& instance) {
     return instance.getRefId(E).isValid() && !instance.isAttachedAndActive(E, true);
 }
 
-// ---- On one level, or on what stands there -----------------------------------------------------------------------
+// ---- On one level, or on something on that level -----------------------------------------------------------------
 
 bool showsLevel(const FamilyInstance& instance) {
     if (!hasPlaceOfItsOwn(instance) || !instance.getAssocLevelId().isValid() ||
@@ -141,9 +141,9 @@ bool showsLevel(const FamilyInstance& instance) {
 }
 Value readLevel(const FamilyInstance& instance) { return Param::give(instance.getAssocLevelId()); }
 
-// What stands between two levels, or along a line, is on neither.
+// Instances between two levels or along a line aren't on a single level.
 bool isOnLevel(const FamilyInstance& instance) { return !isBetweenLevels(instance) && !instance.getCurveDriver(); }
-// Its handrail tells where a support stands, and what is in a ceiling or on a desk stays there.
+// A support's position is determined by its handrail, and components in a ceiling or on a desk stay there.
 bool isHeldByRail(const FamilyInstance& instance) {
     return instance.isLockedByElement() && FamilyUtil::isRailingSupport(&instance);
 }
@@ -160,12 +160,12 @@ Err writeLevel(FamilyInstance* instance, const ParameterValue& value) {
         return Err_NotApplicable;
     const double elevation = instance->getElevation();
     bringToLevel(instance, value.asElementId());
-    instance->setElevation(elevation);  // a wall that was drawn in place does not reach everywhere
+    instance->setElevation(elevation);  // fails if an in-place wall has no face at this height
     if (std::abs(instance->getElevation() - elevation) > kVecTolerance) {
         bringToLevel(instance, former);
         return Err_NotApplicable;
     }
-    instance->markAtomTouched(AtomType::AssocLevel);  // it goes there at once
+    instance->markAtomTouched(AtomType::AssocLevel);  // updates the position immediately
     return Err_Success;
 }
 bool mayChangeLevel(const FamilyInstance& instance) {
@@ -212,7 +212,7 @@ bool mayChooseLevel(const FamilyInstance& instance) {
 
 ElementId getScheduledLevelId(const FamilyInstance& instance);
 
-// What lies along a line, such as a ledge, is on no level of its own, and neither is a part.
+// Line-based components, such as ledges, and parts have no level of their own.
 ElementId findLevelOf(const FamilyInstance& instance) {
     const ADocument* doc = instance.getDocument();
     if (const FamilyInstance* whole = instance.getSuperInstance())
@@ -257,7 +257,7 @@ Value readHost(const FamilyInstance& instance) { return Param::give(instance.get
 
 // ---- Heights -----------------------------------------------------------------------------------------------------
 
-// Moved up or down it stays there.
+// Whether the instance can be moved up or down and will stay there.
 bool hasHeight(const FamilyInstance& instance) {
     return hasPlaceOfItsOwn(instance) && !isCurtainPanel(&instance) && instance.canMoveElevation() &&
            (!instance.getComputedSymbol()->isStandAlone() ||
@@ -308,12 +308,12 @@ Value readHeightOnPlane(const FamilyInstance& instance) {
 
 Err setHeight(FamilyInstance* instance, double height) {
     if (isBetweenLevels(*instance))
-        return Err_NotApplicable;  // its two offsets tell how high it stands
+        return Err_NotApplicable;  // its height is determined by its two offsets
     if (std::abs(height - instance->getHeightAboveLevel()) <= kVecTolerance)
         return Err_Success;
     instance->setHeightAboveLevel(height);
     if (std::abs(height - instance->getHeightAboveLevel()) > kVecTolerance)
-        return Err_NotApplicable;  // there is no place for it, or it hangs on something else
+        return Err_NotApplicable;  // no valid position there, or it is attached to something else
     if (FamInstUserData* data = instance->getFamInstUserData(); data && isFooting(*instance)) {
         const Pick pick = instance->getWholeElementPick();
         kvo::Set<ElementId> moved{instance->getId()};
@@ -352,10 +352,10 @@ Err moveOnFace(FamilyInstance* instance, const XYZ& origin) {
         return A_WARNED(Err_Failure, "Can't convert GeomRef to Pick");
     const Err err = driver->setData(doc, pick, origin, &direction, false, nullptr);
     if (!err)
-        instance->setRefDir(direction);  // it is kept in the frame on the face, which may have turned
+        instance->setRefDir(direction);  // relative to the frame on the face, which may have changed
     return err;
 }
-// Only an upright plane lets the instance be moved up and down.
+// The instance can only be moved up or down if the plane is vertical.
 Err writeElevationOnPlane(FamilyInstance* instance, double value) {
     double current = 0.0;
     bool isVertical = false;
@@ -376,12 +376,12 @@ Err writeElevation(FamilyInstance* instance, const ParameterValue& value) {
         return writeElevationOnPlane(instance, value.asDouble());
     if (adaptiveInstBehavesLikeWPB(instance))
         return AdaptiveInstParamUtils::setOffsetOrElevation(instance, false, value.asDouble());
-    // On a face there is only a distance from that.
+    // On a face, the instance only has a distance from the face.
     return instance->isWorkPlaneBasedInst() ? Err_NotApplicable : writeHeight(instance, value);
 }
 
 bool mayChangeHeight(const FamilyInstance& instance) { return hasHeight(instance) && !instance.isWorkPlaneBasedInst(); }
-// One height follows from the other.
+// The sill height and the head height determine each other.
 template <bool IsHead>
 bool mayChangeSill(const FamilyInstance& instance) {
     return mayChangeHeight(instance) &&
@@ -429,7 +429,7 @@ bool isColumnOrMass(const FamilyInstance& instance) {
 }
 bool isAny(const FamilyInstance&) { return true; }
 
-// When somebody changes a scheduled level in a group, a message says why it stays.
+// Changing the schedule level of a group member is refused with a message.
 constexpr Param kInSchedules[] = {
     {SCHEDULE_LEVEL_PARAM, isAny, readScheduledLevel},
     {HOST_ID_PARAM, isAny, readHost},

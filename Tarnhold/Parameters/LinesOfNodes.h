@@ -1,4 +1,4 @@
-// Finds the lines in graphics.
+// Collects lines from graphics.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -6,6 +6,6 @@
 class GLine;
 class GNode;
 
-// Appends the lines below a node, depth first; the node itself never counts. Without the flag, nothing below a line is
-// looked at.
+// Appends the lines below a node, depth first, excluding the node itself. If `descendIntoLines` is false, lines below
+// other lines are skipped.
 void collectGLinesFromGNode(const GNode* node, Arr<const GLine*>* lines, bool descendIntoLines);

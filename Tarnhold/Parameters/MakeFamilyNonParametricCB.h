@@ -1,5 +1,5 @@
-// A family whose content needs no parameters any more is switched back to plain geometry, once the transaction that
-// removed the last need is through.
+// Switches a family back to plain geometry once its content no longer needs parameters. This happens after the
+// transaction that removed the last such element.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -7,7 +7,8 @@
 
 class Family;
 
-// No labelled dimension or array, no equality outside sketches, no non-planar sketch, no tangent lock.
+// True if there are no labelled dimensions or arrays, no equality constraints outside sketches, no non-planar sketches
+// and no tangent locks.
 bool canMakeFamilyNonParametric(const Family* family);
 
 class MakeFamilyNonParametricCB : public AfterExecutionCallback {

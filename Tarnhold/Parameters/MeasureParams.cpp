@@ -1,4 +1,4 @@
-// What is measured on a component: its volume, its area and its length, the size of a panel, and the slope of a roof.
+// Measured values of a component: its volume, area and length, the size of a panel, and the slope of a roof.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstParams"
 #include "Adaptive/TilePatternTileFamRef.h"
 #include "CurveDrivers/FamInstCurveDriver.h"
@@ -54,7 +54,7 @@ void visitSolids(const Element& owner, int detailLevel, Visit&& visit) {
             visit(*geometry);
 }
 
-// The coarser views may leave out solids; the first that shows any counts.
+// Uses the first detail level that shows any solids, because coarse views may hide them.
 Value readVolume(const FamilyInstance& instance) {
     const Element* owner = getShapeOwner(instance);
     for (int detailLevel = 1; owner && owner->getGRep() && detailLevel <= 3; ++detailLevel) {
@@ -70,7 +70,7 @@ Value readVolume(const FamilyInstance& instance) {
     return Param::refuse(Err_Failure);
 }
 
-// The plane in which an in-place family was drawn.
+// The plane that an in-place family was drawn on.
 std::optional<Plane> getDrawingPlane(const FamilyInstance& instance) {
     const Family* family = instance.getFamInstFamily();
     if (!family || !family->isInPlace())
@@ -83,7 +83,8 @@ std::optional<Plane> getDrawingPlane(const FamilyInstance& instance) {
     return std::nullopt;
 }
 
-// Footings count the faces on which they stand; everything else is seen from both sides, and counts half.
+// For footings, the area of the bottom faces. For everything else, half the total, because each part has faces on both
+// sides.
 Value readFaceArea(const FamilyInstance& instance) {
     constexpr double flatEnough = 0.5253441048502927;  // 30.1 degrees
     const Element* owner = getShapeOwner(instance);
@@ -126,7 +127,7 @@ bool isRoofInPlace(const FamilyInstance& instance) {
     const Family* family = instance.getFamInstFamily();
     return family && family->isInPlace() && isRoofFamilyInstance(&instance);
 }
-// All faces that are not upright must slope alike.
+// Only defined if all faces that aren't vertical have the same slope.
 Value readSlope(const FamilyInstance& roof) {
     const Element* owner = isRoofInPlace(roof) ? getShapeOwner(roof) : nullptr;
     if (!owner)
@@ -174,7 +175,7 @@ constexpr FailureDefinitionId kPlacedByOwner{"3B8D52E7-1C4A-4960-A3F5-7E60D9C2B8
 const RegisterFailureDefinition kRefusal =
     defineFailure(kPlacedByOwner, FailureSeverity::Error, {"String_Family_PlacedByOwner"});
 
-// Its line becomes longer, at the end.
+// Extends or shortens the instance's line at its end.
 Err setLength(FamilyInstance* instance, double length) {
     instance->getDocument()->preTouchElement(instance);
     return changeCurveInElem(length - instance->getGenFamInstCurveDriver()->getLength(), instance);
@@ -190,7 +191,7 @@ Err writeLength(FamilyInstance* instance, const ParameterValue& value) {
     }
     return setLength(instance, value.asDouble());
 }
-// The length that a family has from its line is written when that has got it.
+// Changes the line. The family's length parameter is set from it during regeneration.
 Err writeLineLength(FamilyInstance* instance, const ParameterValue& value) {
     return instance->getGenFamInstCurveDriver() && !instance->getDocument()->getRegenStepRepository()->isRegenerating()
                ? setLength(instance, value.asDouble())
@@ -237,7 +238,7 @@ bool isNever(const FamilyInstance&) { return false; }
 constexpr Param kShown[] = {
     {.id = ROOF_SLOPE, .isListed = isRoofInPlace, .read = readSlope},
     {.id = HOST_VOLUME_COMPUTED, .isListed = isGenericModel, .read = readVolume},
-    // These are shown where the category or the family lists them.
+    // These are listed by the category or the family.
     {.id = HOST_AREA_COMPUTED, .read = readArea},
     {.id = INSTANCE_LENGTH_PARAM, .read = readLength, .write = writeLength, .mayChange = isNever},
     {.id = FAMILY_LINE_LENGTH_PARAM, .write = writeLineLength, .mayChange = isNever},

@@ -14,13 +14,13 @@
 
 namespace {
 
-// The new ids of one family, and whether they belong to its components.
+// The new ids of one family's parameters, and which of them are instance parameters.
 struct Change {
     kvo::Map<ElementId, ElementId> newIds;
     kvo::Set<ElementId> ofInstances;
 };
 
-// Types also have what has come to their family.
+// Types also get parameters that were added to their family.
 void carryOver(FamilySymbol& type, const Change& change) {
     for (const auto& [from, to] : change.newIds) {
         if (type.getParams().lookup(to))
@@ -113,7 +113,7 @@ void updateParamsOfCategory(FamilyBase& family, ReplacedParams* replaced,
 
 namespace {
 
-// Shared parameters stay what they are. Empty when the family has none, or several.
+// The name of the family's only material parameter, ignoring shared ones. Empty if there is none, or more than one.
 AString findSingleMaterialParam(const FamilyBase& family) {
     const ADocument* doc = family.getDocument();
     const FamilyParams* params = family.getDefaultParams();

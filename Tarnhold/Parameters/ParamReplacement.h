@@ -1,5 +1,5 @@
-// Parameters of families become others, and the values of their types and components go along. This works on any
-// document at any time; most of it is done for older ones.
+// Replaces parameters of families and keeps the values of their types and components. Mostly used to upgrade older
+// documents, but works on any document at any time.
 //
 //     changeFamilyParams(doc, [](FamilyBase& family, ReplacedParams* replaced) { ... });
 #pragma once
@@ -14,25 +14,26 @@
 class ADocument;
 class FamilyBase;
 
-// What the change of one family leaves to be done in its document.
+// Changes to one family that its document must still apply.
 struct ReplacedParams {
-    Arr<ElementId> superfluous;             // elements of parameters that nobody needs when all is replaced
-    kvo::Map<ElementId, ElementId> newIds;  // by the old ones
+    Arr<ElementId> superfluous;             // parameter elements to delete after everything has been replaced
+    kvo::Map<ElementId, ElementId> newIds;  // old id to new id
     bool isEmpty() const { return superfluous.empty() && newIds.empty(); }
 };
 
-// Changes every family, then its types and components, and deletes what nobody needs any more. Types also get what has
-// come to their family.
+// Changes every family, then its types and components, and deletes parameters that are no longer needed. Types also get
+// parameters that were added to their family.
 void changeFamilyParams(ADocument* doc,
                         const std::function<void(FamilyBase& family, ReplacedParams* replaced)>& change);
 
 // ---- Changes of one family
-// Gives it all parameters of its category. Its own parameters with the same name as one of these become that one; more
-// such names can be given.
+// Adds all parameters of the family's category. The family's own parameters with the same names are replaced by them.
+// `builtInByName` can provide additional names.
 void updateParamsOfCategory(FamilyBase& family, ReplacedParams* replaced,
                             const kvo::Multimap<AString, ElementId>* builtInByName = nullptr);
-// The parameters with these names, or the one material that a family has without them, become its structural material.
+// Replaces the parameters with these names by the structural material. If there are none, replaces the family's only
+// material parameter.
 void replaceByStructuralMaterial(FamilyBase& family, const kvo::Set<AString>& names, ReplacedParams* replaced);
 
-// In all families of the document.
+// Does the same for all families of the document.
 void runDeprecatedMaterialParamUpgrader(ADocument* doc, const kvo::Set<AString>& names);

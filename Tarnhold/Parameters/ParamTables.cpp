@@ -1,5 +1,5 @@
-// The definitions of the built-in parameters that the module's elements carry, one row each, in the order in which the
-// host's table receives them.
+// Definitions of the built-in parameters of the module's elements, one row each, in the order in which they are added
+// to the host's table.
 #include "Instances/InstanceEnumerations.h"
 #include "Ostrel/ResourceId.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -15,7 +15,7 @@ struct Row {
     ElementId id;
     Kind kind;
     Access access = Editable;
-    UnitType::Enum unit = UnitType::Length;  // of a value
+    UnitType::Enum unit = UnitType::Length;  // only for values
     AllowedValues::Enum allowed = AllowedValues::Entered;
 };
 
@@ -251,7 +251,7 @@ void addDefinitions(ParamTable* table) {
     for (const Row& row : kRows) {
         ParamDef* definition = makeDefinition(row);
         definition->setReadOnly(row.access == ReadOnly);
-        table->addParam(definition);  // takes it over
+        table->addParam(definition);  // takes ownership
     }
 }
 

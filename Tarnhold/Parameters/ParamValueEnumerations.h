@@ -1,9 +1,9 @@
-// Numbers that are stored as values of parameters.
+// Enumerations stored as parameter values.
 #pragma once
 
 struct FittingLossMethod {
     enum Enum : int {
-        None = 0,          // no loss
+        None = 0,
         Table = 1,         // loss table of pipe fittings
         KFactor = 2,       // K factor of pipe fittings
         PressureDrop = 4,  // pressure drop given

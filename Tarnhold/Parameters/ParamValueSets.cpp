@@ -15,7 +15,7 @@ void copyParamValueSet(Element* destination, const Element* source, const Set& (
     Arr<ElementId> sourceIds, previousIds;
     (source->*read)().listParams(&sourceIds);
     (destination->*read)().listParams(&previousIds);
-    if (sourceIds.empty())  // what only the destination has stays
+    if (sourceIds.empty())  // keeps values that only the destination has
         return;
     if (!std::includes(sourceIds.begin(), sourceIds.end(), previousIds.begin(), previousIds.end()))
         A_WARN("Expect an empty param Ids set.");

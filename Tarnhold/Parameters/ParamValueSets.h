@@ -1,4 +1,4 @@
-// The parameter values that an element keeps itself, handed on to another element.
+// Copies the parameter values stored in an element itself to another element.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -6,6 +6,6 @@
 
 class Element;
 
-// For each kind of value that the source has, the destination has the source's values afterwards, and no others. Values
-// that are elements are translated; an id that the map lacks stays.
+// For each kind of value that the source has, replaces all of the destination's values. Element ids are translated; ids
+// missing in the map stay as they are.
 void copyParamValueSets(Element* destination, const Element* source, const kvo::Map<ElementId, ElementId>& small2Big);

@@ -1,5 +1,5 @@
-// The values of a component for light and electricity. The element stores them; the rows say which values are allowed,
-// and what follows by itself.
+// Lighting and electrical values of components. The element stores them; the rows define which values are allowed and
+// which are computed.
 #include "Ductory/DLLAccess_Ductory.h"
 #include "Instances/FamilyInstance.h"
 #include "Parameters/InstanceParam.h"
@@ -43,9 +43,9 @@ Err checkSystem(FamilyInstance* instance, const ParameterValue& value) {
     return Err_Failure;
 }
 
-// ---- How much of its light a lamp gives to the room ----------------------------------------------------------------
+// ---- Light utilisation of lamps -------------------------------------------------------------------------------------
 
-// The photometric file is a plain name in the folder of such files.
+// Accepts only plain file names in the folder of photometric files.
 bool isPhotometricFile(const AString& name) {
     const std::filesystem::path file(std::string(name.c_str()) + ".ies");
     const AString& folder = getOptions().m_photometricFolder;
@@ -64,8 +64,8 @@ Value readIsComputed(const FamilyInstance& lamp) {
     return !lamp.getComputedSymbol() || isShineKnown(lamp) ? Value() : Param::give(false);
 }
 
-// Until somebody sets it, that of a lamp with a photometric file follows from the room in which it hangs, in the last
-// phase in which there is the lamp.
+// For a lamp with a photometric file, computed from its room in the last phase in which the lamp exists, unless the
+// user has set a value.
 Value readUtilization(const FamilyInstance& lamp) {
     const Value isComputed = lamp.getParameterValue(LIGHT_UTILIZATION_COEFFICIENT_COMPUTED);
     if (!getErrFromParameterValue(isComputed) && isComputed->asInteger() != 1)

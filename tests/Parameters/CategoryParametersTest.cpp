@@ -1,4 +1,5 @@
-// What components have because of their category: it is listed, takes values and is saved, whatever their family says.
+// Parameters that components have because of their category are listed, can be changed and are saved, whatever their
+// family contains.
 #include "Formex/CurveTools.h"
 #include "TovelDB/Parameters/ParamValues.h"
 #include "TovelDB/Parameters/ParameterValue.h"
@@ -72,7 +73,7 @@ TEST_F(CategoryParametersTest, OnlyComponentsHaveWhatTheirCategoryGivesToCompone
     }
 }
 
-// Until somebody sets it, and only for lamps of which is known how they shine.
+// The value is computed until the user sets one, and only for lamps with photometric data.
 TEST_F(CategoryParametersTest, HowMuchLightALampGivesFollowsFromItsRoom) {
     FamilyInstance* lamp = place(addFamily("Lamp", OST_LightingFixtures,
                                            [&](Family* family) {

@@ -1,4 +1,5 @@
-// Parameters of a family that came from several places: each has a name of its own, and only whole ones are taken over.
+// Combining parameters from several sources in one family: names are made unique, and incomplete parameters are
+// rejected.
 #include "Ostrel/ReportSinks.h"
 #include "Parameters/FamilyParamUtil.h"
 #include "Parameters/ParamValueSets.h"

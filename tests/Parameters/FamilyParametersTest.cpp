@@ -45,7 +45,7 @@ struct FamilyParametersTest : testing::Test, FamilyWorld {
     void addRow(const AString& name) {
         family->getFamilyTypeTableForWrite()->appendOne({name, FamilyParams()}, FamilyTypeTable::MakeCurrent);
     }
-    // -1: the defaults
+    // -1: the default set
     FamilyParams& set(int row) {
         return row < 0 ? *family->getDefaultParamsForWrite() : (*family->getFamilyTypeTableForWrite())[row].m_params;
     }
@@ -72,13 +72,14 @@ TEST_F(FamilyParametersTest, LoadingGivesEverySetTheParametersOfTheOthers) {
     EXPECT_EQ(ReportSinks::getDumpText(), "");
 }
 
-// Also what a parameter is goes along, or choosing the filled type would take it from the whole family.
+// Properties such as the instance flag must be copied, too; otherwise the whole family would lose them when that type
+// becomes current.
 TEST_F(FamilyParametersTest, AFilledTypeTakesFlagsAndFormulasFromTheOthers) {
     const ElementId width = addLength("W1"), half = addLength("W2"), open = addLength("W3");
     addRow("A");
     set(-1).addParam(&doc, width, 2.0);
     set(-1).addParam(&doc, half, 1.0);
-    set(-1).addParam(&doc, open, ParamStorage());  // without a value yet
+    set(-1).addParam(&doc, open, ParamStorage());  // no value yet
     set(-1).setInstanceParam(width, true);
     set(-1).setReportingParam(open, true);
     const ParameterExpression formula(width);
@@ -106,7 +107,7 @@ TEST_F(FamilyParametersTest, UpgradesCopyValuesButNoTextsAndReportIt) {
     EXPECT_TRUE(dump.contains("--- END Family parameterset inconsistencies")) << dump.c_str();
 }
 
-// "Width" is what the category calls its own parameter.
+// "Width" is also the name of the category's own parameter.
 TEST_F(FamilyParametersTest, AParameterNamedLikeOneOfTheCategoryBecomesItOrGivesWay) {
     const ElementId width = addLength("Width");
     set(-1).addParam(&doc, width, 2.0);
@@ -169,7 +170,7 @@ TEST_F(FamilyParametersTest, WorkPlaneBasedFamiliesHaveADefaultElevation) {
     EXPECT_FALSE(set(-1).lookup(FAMILY_WPB_DEFAULT_ELEVATION));
 }
 
-// Its types would show two widths, one of them empty.
+// Otherwise the types would show two widths, one of them empty.
 TEST_F(FamilyParametersTest, FurnitureThatIsMadeAWindowHasTheWidthOfWindows) {
     const ElementId width = addLength("Width");
     set(-1).addParam(&doc, width, 2.0);
@@ -178,7 +179,7 @@ TEST_F(FamilyParametersTest, FurnitureThatIsMadeAWindowHasTheWidthOfWindows) {
     EXPECT_FALSE(set(-1).lookup(width));
 }
 
-// It becomes one of the user's, and gives way to those of the new category.
+// The old category's parameter becomes a user parameter, and is renamed if the new category uses its name.
 TEST_F(FamilyParametersTest, WhatTheNewCategoryLacksGetsANameOfItsOwn) {
     set(-1).addParam(&doc, FURNITURE_WIDTH, 2.0);
     family->setFamilyCategoryIdForAPI_(OST_Windows);
@@ -216,7 +217,8 @@ TEST_F(FamilyParametersTest, ValuesMoveBetweenAnInPlaceFamilyAndItsType) {
     EXPECT_EQ(typeValue, ParamStorage(6.0));
 }
 
-// Two parameters name the same new material; another names one that the destination has under another id already.
+// Two parameters refer to the same new material. Another refers to a material that the destination already has with a
+// different id.
 TEST_F(FamilyParametersTest, ElementsThatValuesNameComeAlongOnce) {
     const ElementId oak = add(new MaterialElem(&doc, "Oak"))->getId(),
                     pine = add(new MaterialElem(&doc, "Pine"))->getId();
@@ -238,7 +240,7 @@ TEST_F(FamilyParametersTest, ElementsThatValuesNameComeAlongOnce) {
     EXPECT_EQ(ReportSinks::getDumpText(), "");
 }
 
-// ---- Access from outside ---------------------------------------------------------------------------------------
+// ---- Access from outside the family ----------------------------------------------------------------------------
 
 TEST_F(FamilyParametersTest, TheCurrentTypeIsReadAndWrittenWhereNoElementsAreNamed) {
     const ElementId width = addLength("W1");

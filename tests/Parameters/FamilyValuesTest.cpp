@@ -1,5 +1,5 @@
-// A value of a family, the formulas that use it and the shape that follows are one thing: they change together or not
-// at all, whoever writes the value.
+// A parameter value, the formulas that use it and the resulting geometry change together or not at all, whichever
+// function sets the value.
 #include "Ostrel/ReportSinks.h"
 #include "Ostrel/StdMessage.h"
 #include "Replico/BaseArray.h"
@@ -12,7 +12,7 @@
 
 namespace {
 
-// The board is as wide as the parameter says, and its height follows by a formula.
+// The width of the board is a parameter, and its height follows from a formula.
 struct FamilyValuesTest : BoardFamily {
     FamilyValuesTest() {
         label(refTo(left), refTo(right), {1, 0, 0}, {0, 0, 1}, FURNITURE_WIDTH);
@@ -49,7 +49,7 @@ TEST_F(FamilyValuesTest, ACommitAppliesValuesThatTheContentDoesNotFollowYet) {
     const auto write = [&](double width) { table->getDefaultParamsForWrite()->setParam(FURNITURE_WIDTH, width); };
     ASSERT_EQ(change([&] { write(5); }), Err_Success);
     expectWidth(5);
-    // What an inner transaction applied is behind again when that is taken back.
+    // Changes made in an inner transaction are undone when it is rolled back.
     ASSERT_EQ(change([&] {
                   write(7);
                   Transaction inner({}, &doc, AString("Inner"));
@@ -99,7 +99,7 @@ TEST_F(FamilyValuesTest, ARefusedValueChangesNothingAndSaysWhy) {
     }
 }
 
-// Small is 3 wide, Large 6 and current.
+// The type Small is 3 wide; Large is 6 wide and current.
 struct FamilyTypesTogetherTest : FamilyValuesTest {
     LinearConstraint* width = nullptr;
 
@@ -141,7 +141,7 @@ TEST_F(FamilyTypesTogetherTest, DefaultsAndTypesStayTogetherThroughEveryChange) 
     expectWidth(6);
     EXPECT_NEAR(valueIn(row(0), FURNITURE_WIDTH), 4, 1e-9);
 
-    // A parameter that only measures; somebody had locked its dimension.
+    // A reporting parameter whose dimension had been locked before.
     apply([&] {
         EXPECT_EQ(table->setFormula(FURNITURE_HEIGHT, "Width / 3"), Err_Success);
         LinearConstraint* depth = addDimension(addPlane(1, 0), addPlane(1, 7), {0, 1, 0}, nullptr, true);
@@ -159,7 +159,7 @@ TEST_F(FamilyTypesTogetherTest, DefaultsAndTypesStayTogetherThroughEveryChange) 
     }
 }
 
-// The table can be changed by itself, too.
+// The type table can also be changed directly.
 TEST_F(FamilyTypesTogetherTest, ARowThatBecomesCurrentInTheTableIsApplied) {
     apply([&] { table->getFamilyTypeTableForWrite()->remove(1); });
     expectWidth(3);
@@ -212,7 +212,7 @@ TEST_F(FamilyValuesTest, LabelsFollowTheirParameterAndGoWithIt) {
                   definition->setName_("Boards");
                   count = table->createParam(std::move(definition), 0);
                   boards = BaseArray::create(&doc, {board->getId()}, Trf::translation({0, 5, 0}), 3);
-                  boards->setCountParam(count);  // it has no value yet, and takes that of the array
+                  boards->setCountParam(count);  // has no value yet, so it gets the array's count
               }),
               Err_Success);
     EXPECT_EQ(boards->getCount(), 3);

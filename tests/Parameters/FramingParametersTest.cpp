@@ -1,4 +1,4 @@
-// What the palette shows and takes of a beam.
+// The parameters that the palette shows for beams, and which of them can be changed.
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Kernova/Datums/Level.h"
 #include "Pictal/GCurve.h"
@@ -8,7 +8,7 @@
 
 namespace {
 
-// A beam of 0.5 x 1, 8 long, below a line 1 above its level at 3.
+// A beam of 0.5 x 1, 8 long. Its top is 1 above its level, which is at 3.
 struct FramingParametersTest : FramingWorld {
     const Level* level = nullptr;
     FamilyInstance* beam = nullptr;
@@ -88,8 +88,8 @@ TEST_F(FramingParametersTest, WhatCannotBeWrittenIsRefused) {
         FamilyInstance* member;
         ElementId param;
         double value;
-    } rows[] = {{beam, STRUCTURAL_FRAME_CUT_LENGTH, 9},         // it is measured
-                {upright, STRUCTURAL_BEAM_END1_ELEVATION, 1}};  // no length would be left
+    } rows[] = {{beam, STRUCTURAL_FRAME_CUT_LENGTH, 9},         // a measured value
+                {upright, STRUCTURAL_BEAM_END1_ELEVATION, 1}};  // the member would have no length
     for (const auto& [member, param, value] : rows) {
         const DoubleParameterValue asked(value);
         change([&] { EXPECT_NE(member->setParameterValue(param, &asked), Err_Success) << param.getInt(); });

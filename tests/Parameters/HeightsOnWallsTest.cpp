@@ -1,4 +1,4 @@
-// What components on walls say of where they are, and where they go when another height is written.
+// Height parameters of components on walls, and the positions that result from changing them.
 #include "Ostrel/Outline.h"
 #include "Pictal/GArc.h"
 #include "TovelDB/Document/ElementNames.h"
@@ -7,7 +7,7 @@
 
 namespace {
 
-// Whether the family gives the height of its opening by the parameter of its category or not.
+// Whether or not the family uses the category's parameter for the height of its opening.
 TEST_F(FurnishedProject, ADoorOrWindowIsPutUnderItsHeadHeight) {
     VWall* wall = nullptr;
     change([&] { wall = addWall({0, 0, 0}, {20, 0, 0}, addLayers(0.3), 9); });
@@ -33,7 +33,7 @@ TEST_F(FurnishedProject, ADoorOrWindowIsPutUnderItsHeadHeight) {
     }
 }
 
-// On both sides of a straight wall, and on a round one, whose face is no plane.
+// On both sides of a straight wall, and on a round wall, whose face isn't planar.
 TEST_F(FurnishedProject, ALampGoesUpAndDownOnItsWall) {
     VWall *straight = nullptr, *round = nullptr;
     change([&] {
@@ -60,7 +60,7 @@ TEST_F(FurnishedProject, ALampGoesUpAndDownOnItsWall) {
     }
 }
 
-// Made for any face, and not for what else carries it: then its height is a distance from that face.
+// Face-based components only show their distance from the face.
 TEST_F(FurnishedProject, ASignOnAFaceTellsItsDistanceOnly) {
     VWall* wall = nullptr;
     change([&] { wall = addWall({0, 0, 0}, {20, 0, 0}, addLayers(0.5)); });

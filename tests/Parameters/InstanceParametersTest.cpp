@@ -1,4 +1,4 @@
-// A placed component lists its values, takes new ones, and follows the formulas of its family.
+// Placed components list their values, accept new ones, and follow their family's formulas.
 #include "Kernova/Forms/ExtrusionElem.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Parameters/FamilyParams.h"
@@ -8,7 +8,7 @@
 
 namespace {
 
-// Curtain rails: Brackets = Length / Spacing + 1, with the spacing in the type. Each bracket is a cube of 0.1.
+// Curtain rails: Brackets = Length / Spacing + 1, where the spacing is a type parameter. Each bracket is a cube of 0.1.
 struct InstanceParametersTest : FamilyProject {
     ElementId spacing, length, brackets;
     FamilySymbol* rail = nullptr;
@@ -94,7 +94,7 @@ TEST_F(InstanceParametersTest, WhatIsPlacedKeepsItsShapeWhenTheTypeGetsAnotherDe
 TEST_F(InstanceParametersTest, OnlyItsOwnValuesAreWrittenToAnInstance) {
     FamilyInstance* instance = place(0);
     EXPECT_EQ(read(instance, spacing), -Err_NotInstanceParameter);
-    change([&] { EXPECT_NE(set(instance, length, ParamStorage(1e7)), Err_Success); });  // longer than lengths can be
+    change([&] { EXPECT_NE(set(instance, length, ParamStorage(1e7)), Err_Success); });  // exceeds the maximum length
     EXPECT_DOUBLE_EQ(read(instance, length), 2);
     EXPECT_FALSE(instance->isParameterModifiable(brackets));
     EXPECT_TRUE(instance->isParameterModifiable(length));

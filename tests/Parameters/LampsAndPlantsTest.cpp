@@ -1,4 +1,4 @@
-// What lamps and plants add to their instances.
+// Parameters and graphics specific to lamps and plants.
 #include "Kernova/FamilyContent/ImposterLight.h"
 #include "Ostrel/DebugMode.h"
 #include "Ostrel/ReportSinks.h"

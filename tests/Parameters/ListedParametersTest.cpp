@@ -1,4 +1,4 @@
-// What the palette shows of a component: each parameter that it lists has a definition and can be read.
+// Every parameter that the palette shows for a component has a definition and can be read.
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParamValues.h"
 #include "TovelDB/Parameters/ParameterValue.h"

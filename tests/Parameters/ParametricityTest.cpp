@@ -1,4 +1,4 @@
-// Parameters, labelled dimensions and reference planes of a real family document.
+// Parameters, labelled dimensions and reference planes in a real family document.
 #include "Ostrel/ReportSinks.h"
 #include "Parameters/MakeFamilyNonParametricCB.h"
 #include "TovelDB/Transactions/ADocWarnings.h"
@@ -52,7 +52,7 @@ TEST_F(ParametricityTest, PlanesFollowTheParameterThatLabelsTheirDistance) {
     EXPECT_NEAR(distance(), 5.0, 1e-9);
 }
 
-// Nobody could tell more than a thousand lines by their dimensions.
+// More than a thousand lines can't be dimensioned in a useful way.
 TEST_F(ParametricityTest, AnOutlineThatIsTooLargeForDimensionsOnlyWarns) {
     const auto drawLarge = [&] {
         std::vector<XYZ> ring;

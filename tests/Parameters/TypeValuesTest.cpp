@@ -1,4 +1,4 @@
-// Types and components take the values that they are given, or a message says why not.
+// Types and components accept the values they are given, or a message explains why not.
 #include "Kernova/Forms/GeomCombination.h"
 #include "Kernova/Forms/Opening.h"
 #include "Kernova/Sketches/CurveElem.h"
@@ -17,7 +17,7 @@
 
 namespace {
 
-// Height follows a formula; each component has a length "Extra" of its own, 4.
+// Height follows from a formula. "Extra" is an instance parameter with the value 4.
 struct TypeValuesTest : Shop {
     FamilyDraft draft;
     void loadWithFormula(const char* formula, bool isOfInstance) {
@@ -48,7 +48,7 @@ TEST_F(TypeValuesTest, AFormulaWithoutResultIsToldOfAComponentAsOfAType) {
     expectSound("refused");
 }
 
-// Whether it was changed before or not.
+// Whether or not the value was changed before.
 TEST_F(TypeValuesTest, AValueThatAFormulaContradictsIsRefusedOfAComponentAsOfAType) {
     loadWithFormula("Extra / 2", true);
     FamilyInstance* box = place("Box:A");
@@ -61,7 +61,7 @@ TEST_F(TypeValuesTest, AValueThatAFormulaContradictsIsRefusedOfAComponentAsOfATy
     expectSound("refused");
 }
 
-// 1 / (Width - 1) becomes more than any form takes.
+// 1 / (Width - 1) exceeds the maximum size of forms.
 TEST_F(TypeValuesTest, ATypeWhoseContentRefusesAValueCannotBeMade) {
     loadWithFormula("6 ft * 1 ft / (Width - 1 ft)", false);
     place("Box:A");
@@ -82,7 +82,7 @@ TEST_F(TypeValuesTest, WhatATypeSharesDoesNotFollowOneComponent) {
     });
 }
 
-// The frame is as deep as the wall is thick.
+// The depth of the frame follows the thickness of the wall.
 TEST_F(TypeValuesTest, ADoorThatMovesToAThickerWallFitsIt) {
     FamilyDraft door(OST_Doors);
     door.change([&] {
@@ -163,7 +163,7 @@ TEST_F(TypeValuesTest, NothingStandsInItself) {
     expectSound("refused");
 }
 
-// For each cabinet by itself, or for all of a type.
+// The part is chosen for each cabinet, or for all of a type.
 TEST_F(TypeValuesTest, WhoDeletesAChosenPartIsToldHowManyGoBackToThatOfTheirFamily) {
     for (const bool isChosenForEach : {false, true}) {
         const char* name = isChosenForEach ? "Cabinet" : "Chest";
@@ -218,7 +218,7 @@ TEST_F(TypeValuesTest, ARowKeepsItsNumbersWhenItGetsAnotherFamily) {
     }
 }
 
-// Within a chest that chooses them for all its drawers.
+// The knob is chosen by the chest that contains the drawers.
 TEST_F(TypeValuesTest, AllDrawersOfARowGetTheChosenKnob) {
     FamilyDraft chest;
     Cabinet drawn(*this, true);
@@ -244,7 +244,7 @@ TEST_F(TypeValuesTest, AllDrawersOfARowGetTheChosenKnob) {
     }
 }
 
-// A line, two forms that are combined, a part of another family and one that is an element of its own.
+// Covers a line, two combined forms, a nested component, and a shared one.
 TEST_F(TypeValuesTest, WhatAFamilyShowsCanBeLeftOutOfSomeTypes) {
     Desk knob(0.5), screw(0.25), desk;
     screw.change([&] { screw.family->setShared(true); });
@@ -278,7 +278,7 @@ TEST_F(TypeValuesTest, WhatAFamilyShowsCanBeLeftOutOfSomeTypes) {
     desk.addType("A");
     ASSERT_EQ(load(desk, "Desk"), Err_Success);
     const FamilyInstance* placed = place("Desk:A");
-    const auto look = [&] {  // the volume that is seen, the parts, and how far it reaches
+    const auto look = [&] {  // the visible volume, the number of parts, and the extent
         const FamilySymbol* type = placed->getComputedSymbol();
         Arr<const Geometry*> solids;
         parseForGeometry(type->getGRep(),
@@ -307,7 +307,7 @@ TEST_F(TypeValuesTest, ATypeOfAnAnnotationHidesTheSymbolsInIt) {
         });
     dot.addType("D");
     ASSERT_EQ(load(&mark.doc, dot.doc, "Dot"), Err_Success);
-    Element* nested = mark.nest(findType(mark.doc, "Dot:D"));  // 10 beside the origin
+    Element* nested = mark.nest(findType(mark.doc, "Dot:D"));  // 10 away from the origin
     mark.change([&] {
         Owner<ParamDef> shows(new ParamDefYesNo);
         shows->setName_("Dot");
@@ -329,7 +329,7 @@ TEST_F(TypeValuesTest, ATypeOfAnAnnotationHidesTheSymbolsInIt) {
     EXPECT_EQ(ViewPicture(plan).getShapes().size(), 1u);
 }
 
-// A cabinet's height does not say how high a stool is that stands there now.
+// The cabinet's height parameter doesn't apply to the stool that replaces it.
 TEST_F(TypeValuesTest, APartOfAnotherFamilyFollowsOnlyWhatItHas) {
     Desk desk;
     FamilyDraft stool;
@@ -358,11 +358,12 @@ TEST_F(TypeValuesTest, APartOfAnotherFamilyFollowsOnlyWhatItHas) {
     EXPECT_NEAR(read(part, "Height"), 3, 1e-9);
 }
 
-// C is locked 2 from A and 2 from B, which are as far apart as Width says: 4. The family itself refuses 6.
+// C is locked at a distance of 2 from A and from B. The distance from A to B is Width, which is 4. The family itself
+// refuses 6.
 TEST_F(TypeValuesTest, ATypeThatBreaksALockIsTold) {
     Desk desk(4);
     {
-        const ADocument::LoadingScope loading(&desk.doc);  // a file may have such a lock, but nobody can draw it
+        const ADocument::LoadingScope loading(&desk.doc);  // possible in files, but not for users
         desk.change([&] {
             const RefPlane *a = desk.author.addPlane(0, 20), *b = desk.author.addPlane(0, 24),
                            *c = desk.author.addPlane(0, 22);
