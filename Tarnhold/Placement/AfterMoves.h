@@ -2,6 +2,6 @@
 
 class FamilyInstance;
 
-// Forgets how far the instance is from others, and measures it when all are where they belong: what it keeps its
-// distance from may be moved with it.
+// Discards the distances that the instance keeps from nearby elements, and measures them again once everything has been
+// moved: those elements may be moving, too.
 void measureAfterMoves(FamilyInstance* instance);

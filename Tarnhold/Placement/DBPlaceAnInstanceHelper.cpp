@@ -1,4 +1,4 @@
-// Placement without a user: a pasted insert looks for a wall where it lies.
+// Placement without user input: a pasted insert looks for a host at its position.
 #define A_SOURCE "Elem\\PlaceAnInstanceHelper"
 #include "Copying/FamInstPasteHelper.h"
 #include "Formex/TessEpsCntrl.h"
@@ -51,7 +51,8 @@ DBPlaceAnInstanceHelper::DBPlaceAnInstanceHelper(ADocument* doc, DBView* view, c
 
 namespace {
 
-// What the instance may refer to. A placeholder is where the old host was, and goes when the paste is done.
+// Accepts elements that the instance may refer to. Placeholders are excluded: they stand in for the old host and are
+// deleted after pasting.
 class PossibleHostFilter : public ElementSlowFilter {
 public:
     PossibleHostFilter(const FamilyInstance* instance, bool oneWay) : m_mayRefer(instance, oneWay) {}
@@ -69,7 +70,7 @@ private:
 
 }  // namespace
 
-// Of the hosts that the paste knows of, the one that replaces the old host comes first.
+// Prefers the replacement of the current host, then that of the original host.
 ElementId DBPlaceAnInstanceHelper::getPreferredHostId(ElementId currentHostId) const {
     if (m_findNewHostArgs)
         for (ElementId known : {currentHostId, m_sourceHostId})
@@ -78,7 +79,7 @@ ElementId DBPlaceAnInstanceHelper::getPreferredHostId(ElementId currentHostId) c
     return m_sourceHostId;
 }
 
-// The box round a slanting or round wall also has places far away from that.
+// The bounding box of a slanting or round wall includes points far from the wall.
 static bool isAwayFromWall(const Element* host, const XYZ& point) {
     const auto* wall = asKindOf<VWall>(host);
     const GCurve* curve = wall ? wall->getCurve_() : nullptr;
@@ -86,7 +87,7 @@ static bool isAwayFromWall(const Element* host, const XYZ& point) {
     return curve && !curve->closestPoint(point, &foot) && vecDist2d(point, foot) > wall->getHostWidth();
 }
 
-// At the point, or else in the middle of the instance when that lies elsewhere.
+// Searches at the point, then at the centre of the instance if the point is outside its bounding box.
 bool DBPlaceAnInstanceHelper::findOtherHost(const FamilyInstance& instance, const XYZ& point, ElementId* hostId,
                                             double* baseHeight) const {
     const ElementId currentId = instance.getHostId(), preferredId = getPreferredHostId(currentId);
@@ -140,7 +141,7 @@ Err DBPlaceAnInstanceHelper::snapPoint(const XYZ& point, const XYZ& viewDirectio
 
 namespace {
 
-// The direction of the wall where it is nearest to the point; null for what is no wall.
+// The direction of the wall at its point nearest to `point`; null for other elements.
 XYZ getDirectionAt(const Element* element, const XYZ& point) {
     const auto* wall = asKindOf<VWall>(element);
     const GCurve* curve = wall ? wall->getCurve_() : nullptr;
@@ -151,7 +152,7 @@ XYZ getDirectionAt(const Element* element, const XYZ& point) {
     return direction;
 }
 
-// That of its wall. Where that was drawn in place only the insert itself knows it.
+// The direction of the insert's wall. For an in-place wall, it is derived from the insert itself.
 XYZ getDirectionInHost(const FamilyInstance& insert, const XYZ& point) {
     if (asKindOf<VWall>(insert.getHost()))
         return getDirectionAt(insert.getHost(), point);
@@ -161,8 +162,8 @@ XYZ getDirectionInHost(const FamilyInstance& insert, const XYZ& point) {
 
 }  // namespace
 
-// Inserts are turned with the direction of their wall, so one that comes into a wall that runs the other way is turned
-// back.
+// Inserts are oriented by the direction of their wall. If the new wall runs the opposite way, the insert is flipped to
+// compensate.
 Err DBPlaceAnInstanceHelper::flipForNewHost(Element* newHost, const XYZ& point) {
     const FamilyInstance* instance = getInsert(m_insertIds.empty() ? ElementId() : m_insertIds[0]);
     if (!instance)
@@ -173,7 +174,7 @@ Err DBPlaceAnInstanceHelper::flipForNewHost(Element* newHost, const XYZ& point) 
     return flipElementsIfNecessaryInternal(true, false, &facing, &wasFlipped, &hand);
 }
 
-// ---- The place in it -----------------------------------------------------------------------------------------------
+// ---- Position in the new host --------------------------------------------------------------------------------------
 
 Err DBPlaceAnInstanceHelper::computePlacementData(const XYZ& point, const InstanceLink& instance, const Element* host,
                                                   XYZOut origin, double* hostParam, double* elevation,
@@ -189,7 +190,7 @@ Err DBPlaceAnInstanceHelper::computePlacementData(const XYZ& point, const Instan
     return Err_Success;
 }
 
-// Without another level the instance keeps its own. If that is a placeholder, it gets the one that was copied.
+// If no level was found, the instance keeps its own. A placeholder level is replaced by the one it was copied from.
 void DBPlaceAnInstanceHelper::resolvePasteLevelId(const InstanceLink& instance, ElementId* levelId) const {
     if (!instance || !levelId) {
         A_WARN("Invalid input argument.");

@@ -1,5 +1,6 @@
-// Cupboards and sockets hang as high as their family draws them, or as far above that as they were lifted. So they go
-// up or down when they get another type, or when their type gets another value. Windows keep their sill.
+// Cupboards and sockets on walls are mounted at the height drawn in their family, plus their own elevation. When the
+// drawn height changes, because of another type or a new value, they move up or down with it. Doors and windows aren't
+// affected.
 #include "Instances/FamilyInstance.h"
 #include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ADocument.h"

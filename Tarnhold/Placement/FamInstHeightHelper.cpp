@@ -1,5 +1,5 @@
-// The levels of an instance, for commands that move elements between levels: two for what stands between them, else
-// one.
+// The levels of an instance, for commands that move elements between levels. Instances placed between levels have two,
+// all others one.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstHeightHelper"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
@@ -30,7 +30,7 @@ public:
         return Err_Success;
     }
 
-    // Between levels the offset is set; on one level the elevation grows by it.
+    // Between two levels, sets the offset. On one level, adds the offset to the elevation.
     Err changeOffset(ADocument*, bool base, double offset) override {
         FamilyInstance& own = instance();
         if (standsBetweenLevels()) {
@@ -66,7 +66,7 @@ public:
         return index == 0 ? instance().getAssocLevelId() : ElementId();
     }
 
-    // An instance on one level stays where it is: its height is measured from the new level.
+    // An instance on one level stays where it is; its height is now measured from the new level.
     Err setLevelId(ADocument* doc, int index, ElementId levelId) override {
         FamilyInstance& own = instance();
         if (standsBetweenLevels())
@@ -119,7 +119,7 @@ public:
     ElementId findCarrier(const kvo::Set<ElementId>& ids) const override { return ::findCarrier(instance(), ids); }
 
 private:
-    // Only free ends of braces keep their heights above levels. Others follow what they are joined to.
+    // Only free ends of braces keep their heights above levels. Other ends follow what they are joined to.
     void setEndOfFraming(int end, const LineHeight& height) {
         FamilyInstance& own = instance();
         FamInstCurveDriver* driver = own.getFamInstCurveDriverForWrite();

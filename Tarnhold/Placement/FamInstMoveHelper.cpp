@@ -59,7 +59,7 @@ const RegisterFailureDefinition kDefinitions[] = {
 
 bool contains(const kvo::Set<ElementId>& ids, ElementId id) { return id.isValid() && ids.contains(id); }
 
-// Also from a mirrored frame.
+// Also works if `frame` is mirrored.
 ElementId makeFreePlane(ADocument* doc, const Trf& frame) {
     const Trf turned(frame.getX(), vecCross(frame.getZ(), frame.getX()), frame.getZ(), frame.getOrigin());
     Owner<SketchPlane> plane(new SketchPlane(doc, Owner<PlaneRef>(new DummyPlaneRef(turned)), ElementId()));
@@ -101,7 +101,7 @@ void FamilyInstanceMoveHelper::touchPlace() const {
 
 // ---- Transforming ------------------------------------------------------------------------------------------------
 
-// It shows its mirrored type then. A truss lays itself out.
+// A flipped instance uses its mirrored type. Trusses don't need this because they lay out their own members.
 bool FamilyInstanceMoveHelper::flipsInMirror() const {
     const Family* family = m_instance->getFamInstFamily();
     return family && (family->isInPlace() || m_instance->getCategoryId() != OST_Truss);
@@ -205,7 +205,7 @@ Err FamilyInstanceMoveHelper::transformInHost(const Trf& trf, const kvo::Set<Ele
         }
     }
     if (isMirror && flipsInMirror()) {
-        if (isTurnedAlong)  // it stays on its side of the wall
+        if (isTurnedAlong)  // so that it stays on the same side of the wall
             m_instance->flipX();
         else
             m_instance->flipY();
@@ -216,11 +216,11 @@ Err FamilyInstanceMoveHelper::transformInHost(const Trf& trf, const kvo::Set<Ele
     return Err_Success;
 }
 
-// The instance leaves its work plane, and finds it again when it comes to rest there.
+// Detaches the instance from its work plane. It is attached again if it ends up on the plane.
 void FamilyInstanceMoveHelper::detachAndTransform(const Trf& trf) {
     const ADocument* doc = m_instance->getDocument();
     const Atom placement(AtomType::InstancePlacement, m_instance->getId());
-    // Placed in this change, or given another distance from its face: it has not been there yet.
+    // If it was placed, or its distance from the face changed, in the same transaction, its transform is out of date.
     if (!m_instance->getGRep() ||
         (m_instance->isWorkPlaneBasedAttached() && doc->getRegenStepRepository()->isAtomTouched(placement, doc)))
         m_instance->regenTrf(nullptr);
@@ -236,7 +236,7 @@ void FamilyInstanceMoveHelper::detachAndTransform(const Trf& trf) {
     takeLoosePlaneAlong(trf);
 }
 
-// A plane whose face is gone: nothing else says how the instance lies.
+// A plane whose face no longer exists. It is kept because nothing else defines the orientation of the instance.
 const SketchPlane* FamilyInstanceMoveHelper::getLoosePlane() const {
     const bool mayStandOnPlane = m_instance->isWorkPlaneBasedInst() && !m_instance->getPointOnFaceDriver();
     const auto* plane = mayStandOnPlane
@@ -251,7 +251,7 @@ bool FamilyInstanceMoveHelper::isLoose() const {
     return driver ? driver->hasLostFace() : getLoosePlane() != nullptr;
 }
 
-// The instance gets a plane of its own, as others may stand on the old one.
+// Gives the instance its own plane, because others may be using the old one.
 void FamilyInstanceMoveHelper::takeLoosePlaneAlong(const Trf& trf) {
     if (m_instance->getPointOnFaceDriver() && isLoose())
         m_instance->getPointOnFaceDriverForWrite()->transformFree(trf);
@@ -261,7 +261,8 @@ void FamilyInstanceMoveHelper::takeLoosePlaneAlong(const Trf& trf) {
     m_instance->setFreeFamilyHostId(makeFreePlane(m_instance->getDocument(), trf * plane->getFrame()));
 }
 
-// Its plane, face or host stays as it is, and nothing can turn away from that.
+// Whether the turn is impossible because the instance can't tilt away from its plane, face or host. Posts a failure if
+// so.
 bool FamilyInstanceMoveHelper::isKeptFromLeaning(const XYZ& normal, const Trf& trf) const {
     if (FreePlacementScope::isOpen() || m_instance->isElementGroupMember(true) ||
         vecsAreParallel(normal, trf.mapVector(normal)) == 1)
@@ -270,9 +271,10 @@ bool FamilyInstanceMoveHelper::isKeptFromLeaning(const XYZ& normal, const Trf& t
     return true;
 }
 
-// Moved aside, a lamp stays on its sloping ceiling. A move that also goes up or down is taken as it is.
+// When a lamp on a sloping ceiling is moved horizontally, it stays on the ceiling. A step with a vertical part is
+// applied unchanged.
 void FamilyInstanceMoveHelper::followSlope(const kvo::Set<ElementId>& ids, Trf* trf) const {
-    constexpr double kSteepest = 0.25;  // upwards in the normal
+    constexpr double kSteepest = 0.25;  // z component of the normal
     XYZ step = trf->getOrigin();
     SuppressGenTrfArgs args;
     args.moveVector = step.data();
@@ -287,12 +289,13 @@ void FamilyInstanceMoveHelper::followSlope(const kvo::Set<ElementId>& ids, Trf* 
         trf->setOrigin({step.x, step.y, -(step.x * normal.x + step.y * normal.y) / normal.z});
 }
 
-// Null for what stands on anything else than a host that was drawn in place.
+// Null unless the host is an in-place family or has another free shape.
 static InplaceInsertionHelper* getPlaceOnShape(FamilyInstance* instance) {
     return isInShapedHost(instance) ? instance->getInplaceInsertionHelperForWrite() : nullptr;
 }
 
-// In space, not above its level. Such a host may have taken it along since it was put there.
+// The position in model coordinates. Such a host may have moved the instance since it was placed, so its stored origin
+// can be out of date.
 XYZ FamilyInstanceMoveHelper::getPlace() const {
     const InplaceInsertionHelper* onShape = getPlaceOnShape(m_instance);
     XYZ place, normal;
@@ -301,7 +304,7 @@ XYZ FamilyInstanceMoveHelper::getPlace() const {
     return place;
 }
 
-// There the instance slides along a face, unless it goes with that.
+// On such a host the instance slides along the face, unless the host is moved as well.
 void FamilyInstanceMoveHelper::shiftOrigin(const XYZ& step, bool isHostMoved) {
     if (!(vecLength(step) > 0.0))
         return;
@@ -310,7 +313,7 @@ void FamilyInstanceMoveHelper::shiftOrigin(const XYZ& step, bool isHostMoved) {
     if (!onShape)
         return;
     onShape->slide(m_instance->getHostElem(), step);
-    m_instance->markAtomTouched(AtomType::TypeInUse);  // the hole goes along
+    m_instance->markAtomTouched(AtomType::TypeInUse);  // the opening moves, too
 }
 
 Err FamilyInstanceMoveHelper::transformFree(Trf trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms) {
@@ -378,7 +381,7 @@ Err FamilyInstanceMoveHelper::transformFree(Trf trf, const kvo::Set<ElementId>& 
 
 Err FamilyInstanceMoveHelper::transformWithCurve(Trf trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms) {
     bool isMirror = false;
-    trf.isConformal(nullptr, &isMirror);  // stays false for what is not conformal
+    trf.isConformal(nullptr, &isMirror);  // stays false for transforms that aren't conformal
     const Element* plane = m_instance->getDocument()->getElement(m_instance->getAssocSketchPlaneId());
     const bool isPlaneMoved =
         (plane && !plane->isPlaceholder() && ids.contains(plane->getId())) || (isMirror && isCarrierOfLineIn(ids));
@@ -419,15 +422,16 @@ Err FamilyInstanceMoveHelper::transformWithCurve(Trf trf, const kvo::Set<Element
     return err;
 }
 
-// The wall, say, on whose face the line lies. A level does not take it along in plan.
+// Whether the element that the line's plane is on, such as a wall, is moved. Levels don't count: they don't move the
+// line in plan.
 bool FamilyInstanceMoveHelper::isCarrierOfLineIn(const kvo::Set<ElementId>& ids) const {
     const auto* plane = m_instance->getDocument()->getElementAs<SketchPlane>(m_instance->getAssocSketchPlaneId());
     const Element* carrier = plane && !plane->isPlaceholder() ? plane->getRefElem_() : nullptr;
     return carrier && !carrier->isPlaceholder() && !asKindOf<const Level>(carrier) && ids.contains(carrier->getId());
 }
 
-// A copy that is turned or mirrored leaves the face of the original, and lies in a plane like it until it finds
-// another.
+// A copy that is rotated or mirrored leaves the face of the original. It gets its own plane until it finds another
+// face.
 bool FamilyInstanceMoveHelper::takeFaceAlong(const Trf& trf) {
     ADocument* doc = m_instance->getDocument();
     const auto* plane = doc->getElementAs<SketchPlane>(m_instance->getAssocSketchPlaneId());
@@ -438,13 +442,13 @@ bool FamilyInstanceMoveHelper::takeFaceAlong(const Trf& trf) {
         return std::abs(vecDot(start - frame.getOrigin(), frame.getZ())) <= kVecTolerance;
     };
     const Trf former = plane->getFrame(), moved = trf * former;
-    const bool isThere = !holdsLine(moved) && holdsLine(former);  // a copy of the plane may go before the line
+    const bool isThere = !holdsLine(moved) && holdsLine(former);  // a copied plane may be moved before its line
     m_instance->setAssocSketchPlaneId(makeFreePlane(doc, isThere ? former : moved), true);
     return true;
 }
 
-// How far the line was taken off its plane is the height of the instance above that. Otherwise the line would fall back
-// when the plane moves, and when the instance is copied.
+// If the line was moved off its plane, stores the distance as the instance's height above the plane. Otherwise the line
+// would return to the plane when that moves or the instance is copied.
 void FamilyInstanceMoveHelper::keepLineInPlane() {
     const GenFamInstCurveDriver* driver = m_instance->getGenFamInstCurveDriver();
     XYZ origin, normal;
@@ -462,7 +466,8 @@ void FamilyInstanceMoveHelper::keepLineInPlane() {
                                     (m_instance->isWorkPlaneFlipped() ? -away : away));
 }
 
-// A beam that was drawn on a level. It would fall back there, and belongs to another storey now.
+// For a beam drawn on a level: detaches it from that level, because it would return to it and now belongs to another
+// storey.
 void FamilyInstanceMoveHelper::liftOffLevel(const XYZ& normal) {
     FamInstCurveDriver* driver = m_instance->getFamInstCurveDriverForWrite();
     if (!driver || !vecsAreParallel(normal, {0, 0, 1}))
@@ -471,7 +476,7 @@ void FamilyInstanceMoveHelper::liftOffLevel(const XYZ& normal) {
     driver->setRefLevelId(m_instance, ElementId(), true);
 }
 
-// Until the next regeneration is over the instance does not also follow its plane, with which it was mirrored.
+// The plane was mirrored along with the instance, so the instance must not follow it in the next regeneration.
 void FamilyInstanceMoveHelper::leavePlaneAlone() {
     if (GenFamInstCurveDriver* driver = m_instance->getGenFamInstCurveDriverForWrite())
         driver->setShouldSkipAdjTrf(true);
@@ -485,7 +490,7 @@ Err FamilyInstanceMoveHelper::transform(const Trf& trf, Arr<Atom>* atoms) {
         return Err_Success;
     }
     bool isMirror = false;
-    trf.isConformal(nullptr, &isMirror);  // stays false for what is not conformal
+    trf.isConformal(nullptr, &isMirror);  // stays false for transforms that aren't conformal
     const std::optional<XYZ> normal = getNormalOfLine();
     const double turn = getTurnOfSection();
     m_instance->trfRefPnt(trf);
@@ -509,7 +514,7 @@ Err FamilyInstanceMoveHelper::transform(const Trf& trf, Arr<Atom>* atoms) {
     return Err_Success;
 }
 
-// A truss says by itself how its members lie.
+// Empty for truss members: their truss determines how they are rotated.
 std::optional<XYZ> FamilyInstanceMoveHelper::getNormalOfLine() const {
     const StructCurveDriverBase* driver = m_instance->getStructCurveDriverBase();
     XYZ normal;
@@ -519,8 +524,8 @@ std::optional<XYZ> FamilyInstanceMoveHelper::getNormalOfLine() const {
     return isKnown ? std::optional(normal) : std::nullopt;
 }
 
-// The member keeps the angle between its section and the old plane. The line of upright framing defines no plane, but
-// its frame does. The image of a column shows its type mirrored across that plane.
+// Keeps the angle between the section and the plane. The line of upright framing defines no plane, so its frame is
+// turned instead. A mirrored column uses a type mirrored across that plane.
 void FamilyInstanceMoveHelper::turnSection(const XYZ& formerNormal, bool isMirror) {
     const bool isColumn = m_instance->isCurveDrivenColumn();
     const std::optional<XYZ> normal = getNormalOfLine();
@@ -544,7 +549,7 @@ void FamilyInstanceMoveHelper::transformFrame(const Trf& trf, bool isMirror) {
         return;
     const auto* line = asKindOf<const GLine>(m_instance->getCurveDriver()->getCurve());
     if (isMirror && line && vecsAreParallel(line->getDirection(), {0, 0, 1}))
-        normal = (isBeam(m_instance) ? 1 : -1) * trf.mapVector(normal);  // that of a brace lies across its section
+        normal = (isBeam(m_instance) ? 1 : -1) * trf.mapVector(normal);  // for braces, across the section
     placeFrameAcross(normal);
 }
 
@@ -585,7 +590,7 @@ void FamilyInstanceMoveHelper::expandMovePick(const Pick& pick, OwnerArr<Pick>* 
         picks->append(new Pick(plane->getWholeElementPick()));
 }
 
-// The free plane in which nothing else lies than the line, such as that of a sloping handrail: the line can't leave it.
+// The free plane that contains nothing but this line, such as that of a sloping handrail. The line can't leave it.
 const SketchPlane* FamilyInstanceMoveHelper::getPlaneOfItsOwn() const {
     if (!m_instance->getGenFamInstCurveDriver() || m_instance->hasComputedSketchPlane())
         return nullptr;
@@ -620,7 +625,7 @@ bool FamilyInstanceMoveHelper::leaveWhatStays(const Trf& trf, const MovePickPred
 }
 
 Err FamilyInstanceMoveHelper::updateAfterMove(ADocument* doc, const void*, ElementId viewId, bool* changed) {
-    if (m_instance->useOffsetPos()) {  // columns that lean too
+    if (m_instance->useOffsetPos()) {  // includes slanted columns
         *changed = true;
         measureAfterMoves(m_instance);
     }

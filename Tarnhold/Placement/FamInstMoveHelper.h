@@ -1,10 +1,9 @@
-// An instance's side of being moved, turned, mirrored, dragged and locked. Most instances follow something: their host,
-// their work plane, their level, the component whose part they are. When that is moved with them, they are not moved by
-// themselves.
+// Moves, rotates, mirrors, drags and locks instances. Most instances follow something: their host, work plane, level,
+// or the component that they are part of. If that is moved too, the instance isn't moved separately.
 //
-// The sources: FamInstMoveHelper.cpp moves, _Following.cpp says what follows, _Turning.cpp turns and mirrors,
-// _InPlace.cpp moves what was drawn in place, _Dragging.cpp says where a drag leads, _Locking.cpp deals with the
-// systems that place their members.
+// Source files: FamInstMoveHelper.cpp moves, _Following.cpp decides which instances just follow, _Turning.cpp rotates
+// and mirrors, _InPlace.cpp moves in-place families, _Dragging.cpp restricts drags, _Locking.cpp handles members placed
+// by a system.
 #pragma once
 
 #include "Kernova/Instances/InstanceHelpers.h"
@@ -28,16 +27,16 @@ public:
     Err transform(const Trf& trf, Arr<Atom>* atoms) override;  // for instances with a curve
     Err transformWithIds(const Trf& trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms) override;
     void addMoveAtoms(const Pick& pick, Arr<Atom>* atoms) const override;
-    void expandMovePick(const Pick& pick, OwnerArr<Pick>* picks) const override;  // with its points and openings
+    void expandMovePick(const Pick& pick, OwnerArr<Pick>* picks) const override;  // adds its points and openings
     void preMoveUpdate(ADocument* doc, const Arr<Pick*>& picks, const kvo::Set<ElementId>* ids,
                        const Pick& pick) override;
     Err updateAfterMove(ADocument* doc, const void* args, ElementId viewId, bool* changed) override;
     bool leaveWhatStays(const Trf& trf, const MovePickPredicate& moved) override;
     bool movesWithLevel() const override;
     bool getReferencePointTrf(Trf* trf) const override;
-    // When that was drawn in place, and has gone with its hosts. The former is the instance as it was before.
+    // For in-place families whose content has moved with its hosts. `former` is the instance before the move.
     void followContent(const Trf& trf, const FamilyInstance& former);
-    bool moveWithContent(const Trf& trf);  // false: it was not drawn in place
+    bool moveWithContent(const Trf& trf);  // false if the family isn't in-place
 
     // ---- Turning and mirroring
     Err rotate(const GLine* axis, double angle, Arr<Atom>* atoms) override;
@@ -65,16 +64,16 @@ public:
     bool isSystemOrGridControlled() const override;
 
 protected:
-    // An instance on points of its own goes where these go; those that are not moved anyway are moved here.
+    // An instance placed by points follows them. Points that aren't being moved anyway are moved here.
     Err genericTrfImpl(const Trf& trf, const MovePickPredicate& moved, Arr<Atom>* atoms) override;
     bool shouldSuppressGenTrfImpl(const Pick* pick, const MovePickPredicate& moved,
                                   SuppressGenTrfArgs* args) const override;
 
 private:
-    Family* getInPlaceFamily() const;  // null for what was not drawn in place
+    Family* getInPlaceFamily() const;  // null if the family isn't in-place
     bool isDrawnInPlanesOf(const MovePickPredicate& moved) const;
     bool moveByContent(const Trf& trf, const MovePickPredicate& moved, Arr<Atom>* atoms);
-    void carryMarks(const Trf& trf);  // the reference point and the place in a ceiling's grid
+    void carryMarks(const Trf& trf);  // the reference point and the position in a ceiling grid
     bool flipsInMirror() const;
     void reportPlace(Arr<Atom>* atoms) const;
     Err transformInHost(const Trf& trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms);
@@ -85,25 +84,26 @@ private:
     void detachAndTransform(const Trf& trf);
     const SketchPlane* getLoosePlane() const;
     bool keepsDirectionOnHost() const;
-    bool isLoose() const;  // on such a plane, or on what was a round face
+    bool isLoose() const;  // on a plane whose face no longer exists, or on a former round face
     void takeLoosePlaneAlong(const Trf& trf);
     bool isKeptLevel(const Trf& trf) const;
     bool isHeldBack(const XYZ& step) const;
     void followSlope(const kvo::Set<ElementId>& ids, Trf* trf) const;
-    static void refuse(const FamilyInstance& instance, const FailureDefinitionId& id);  // with the reason
+    static void refuse(const FamilyInstance& instance, const FailureDefinitionId& id);  // posts the failure
     void refuseByItself(const FailureDefinitionId& id) const;
-    bool isKeptFromLeaning(const XYZ& normal, const Trf& trf) const;  // and says so
+    bool isKeptFromLeaning(const XYZ& normal, const Trf& trf) const;  // posts a failure if so
     void leavePlaneAlone();
     bool isCarrierOfLineIn(const kvo::Set<ElementId>& ids) const;
     bool takeFaceAlong(const Trf& trf);
     void keepLineInPlane();
     void liftOffLevel(const XYZ& normal);
     const SketchPlane* getPlaneOfItsOwn() const;
-    ElementId getLevelOfBeam() const;  // above which a beam keeps its height, when its line alone says how it lies
+    ElementId getLevelOfBeam() const;  // that its height is measured from, if only its line defines its position
 
     void keepTurnOfTerminal(const XYZ& axis, double angle, const std::function<bool(ElementId)>& isTurned) const;
 
-    // Each decides first. False: the instance stays as it is, and a message says why.
+    // Each checks first whether the turn is possible. If not, posts a failure, leaves the instance unchanged and
+    // returns false.
     bool turnInHost(const Trf& turn);
     bool turnInStraightWall(const VWall& wall, const Trf& turn);
     bool turnFreely(XYZ axis, double angle, const XYZ& centre);
@@ -111,9 +111,9 @@ private:
     bool getPlaneOfPlacementPoints(const Arr<ElementId>& points, double* normal, double* origin) const;
     double getTurnInPlan(const XYZ& axis, double angle, const XYZ& own, const XYZ& direction) const;
     void reportTurn(Arr<Atom>* atoms) const;
-    std::optional<XYZ> getNormalOfLine() const;  // of the plane that the line of a straight member defines
+    std::optional<XYZ> getNormalOfLine() const;  // of the plane that a straight member's line defines
     void turnSection(const XYZ& formerNormal, bool isMirror);
-    double getTurnOfSection() const;  // against the plane that its line defines
+    double getTurnOfSection() const;  // relative to the plane that its line defines
     void transformFrame(const Trf& trf, bool isMirror);
     void placeFrameAcross(const XYZ& normal);
     void turnFrameOfArch(const Trf& turn);
@@ -123,9 +123,9 @@ private:
     Err mirrorWithCurve(const Plane& plane, const kvo::Set<ElementId>& ids, const Trf& mirrored);
     bool staysUprightInMirror(const Trf& mirrored, const kvo::Set<ElementId>& ids) const;
 
-    int getDraggedColumnEnd(const Pick& pick) const;  // by the line at that end of a leaning column; -1: not picked
-    bool isHostedInsert() const;                      // in a wall or another host object, which says where it can be
-    bool turnsAllAxes() const;                        // fittings lie as their pipes do
+    int getDraggedColumnEnd(const Pick& pick) const;  // of a slanted column, from the pick of its line end; -1 if none
+    bool isHostedInsert() const;                      // in a wall or another host object, which restricts its position
+    bool turnsAllAxes() const;                        // fittings are aligned with their pipes
     void touchPlace() const;
 
     FamilyInstance* m_instance;

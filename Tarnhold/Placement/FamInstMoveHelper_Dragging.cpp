@@ -1,4 +1,4 @@
-// Where a drag leads: along a line, on a surface, or wherever the instance's own rules say.
+// Restricts drags: to a line, to a surface, or by the instance's own rules.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstMoveHelper"
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Family/Family.h"
@@ -35,7 +35,7 @@ Err give(const XYZ& direction, double* out) {
 
 const GLine* getLine(const CurveDriver* driver) { return driver ? asKindOf<const GLine>(driver->getCurve()) : nullptr; }
 
-// The middle of the type's box; where the type has no width or depth, its origin counts.
+// The centre of the type's bounding box. In a direction without extent, the type's origin is used.
 XYZ getRotationCentre(const FamilyInstance& instance) {
     const FamilySymbol* type = instance.getComputedSymbol();
     XYZ low, high, centre;
@@ -48,7 +48,7 @@ XYZ getRotationCentre(const FamilyInstance& instance) {
     return instance.getTrf().mapPoint(centre);
 }
 
-// In which a component that was drawn in place has its holes, or one of its parts has.
+// The round wall that an in-place component, or one of its parts, cuts openings into.
 const ArcWall* findRoundWallCutBy(const FamilyInstance& instance) {
     const ADocument* doc = instance.getDocument();
     Arr<const FamilyInstance*> parts;
@@ -57,7 +57,7 @@ const ArcWall* findRoundWallCutBy(const FamilyInstance& instance) {
         const FamilySymbol* type = parts[i]->getComputedSymbol();
         if (!type || !type->isStandAlone())
             return nullptr;
-        Arr<int> cut;  // by their places among the references
+        Arr<int> cut;  // indices of the references
         for (int k = 0; k < parts[i]->getNumCutsFromSymbol(); ++k)
             parts[i]->getCutFromSymbol(k, nullptr, nullptr, &cut.emplace_back(-1));
         for (int k = 0; k < parts[i]->getNumComplexCutsFromSymbol(); ++k)
@@ -147,7 +147,7 @@ Err FamilyInstanceMoveHelper::getActualMoveDir(const Pick* pick, double* directi
     return InstanceMoveHelper::getActualMoveDir(pick, direction);
 }
 
-// In a round wall an insert slides on the wall's own cylinder, and the end of an arch on its arc.
+// Inserts slide along the cylinder of a round wall, and the ends of an arch along its arc.
 bool FamilyInstanceMoveHelper::getMoveConstraintGeometry(const Pick* pick, Owner<AObject>* geometry, double* centre,
                                                          bool* centreSet) const {
     const auto* arch = getInsertionCurve<GArc>(*m_instance);

@@ -1,4 +1,4 @@
-// Which instances of a selection are not moved by themselves, since they follow something else that is moved with them.
+// Decides which selected instances aren't moved separately because they follow something else that is being moved.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstMoveHelper"
 #include "Adaptive/FlexGeomFamRef.h"
 #include "CurveDrivers/FamInstCurveDriver.h"
@@ -32,7 +32,7 @@ ElementId FamilyInstanceMoveHelper::getLevelOfBeam() const {
 
 namespace {
 
-// One instance in one selection.
+// Checks one instance against one selection.
 class Followed {
 public:
     Followed(const FamilyInstance& instance, const Family& family, const MovePickPredicate& moved,
@@ -42,9 +42,9 @@ public:
     bool isMirror() const { return m_args && m_args->isMirror; }
     bool hasVector() const { return m_args && m_args->moveVector; }
 
-    // What a level lifts goes its own way in plan. Without a vector the two parts of the way can't be separated.
+    // A level only moves it vertically, so the horizontal part remains to be done. Needs a move vector to split.
     void keepInPlan() const { m_args->moveVector[2] = 0.0; }
-    // The line comes after the plane when that has found its place.
+    // Leaves only the movement within the plane. The line follows its plane once that has been placed.
     void keepInPlane(const SketchPlane& plane) const {
         if (!hasVector())
             return;
@@ -59,7 +59,7 @@ public:
     }
     bool isPartOfMoved() const { return isMoved(m_instance.getSuperInstanceId()); }
 
-    // The host says where it is.
+    // The host determines the position.
     bool isHostMoved() const {
         const ElementId hostId = isCarriedByHost() ? m_instance.getHostId() : ElementId();
         const Element* host = m_doc.getElement(hostId);
@@ -67,21 +67,21 @@ public:
         return isMoved(hostId) || (host && host->isElementGroupMember(false, &group) && isMoved(group)) ||
                isMoved(getCarrierOfPanel(host));
     }
-    // A placeholder gives way to what is there when the copy has arrived. It carries nothing.
+    // Placeholders don't count: they are replaced by real elements when the copy is placed.
     bool isFaceMoved() const {
         const Element* carrier = m_doc.getElement(m_instance.getPointOnFaceDriver()->getGeomRef().getElementId());
         return m_instance.isWorkPlaneBasedAttached() && carrier && !carrier->isPlaceholder() &&
                isMoved(carrier->getId());
     }
 
-    // True: the plane takes it along. One on a level only lifts it.
+    // Returns true if the plane moves the instance completely. A plane on a level only moves it vertically.
     bool isPlaneMoved() const {
         const GenFamInstCurveDriver* driver = m_instance.getGenFamInstCurveDriver();
         const bool hasLineInPlane = driver && !m_instance.hasComputedSketchPlane();
         if (!hasLineInPlane && !(m_instance.isWorkPlaneBasedInst() && m_args))
             return false;
         if (!hasLineInPlane && !m_instance.isWorkPlaneBasedAttached())
-            return false;  // it was moved by itself, and has not come back to its plane yet
+            return false;  // it was moved on its own and isn't back on its plane yet
         const auto* plane = m_doc.getElementAs<SketchPlane>(hasLineInPlane ? m_instance.getAssocSketchPlaneId()
                                                                            : m_instance.getFreeFamilyHostId());
         if (!plane)
@@ -127,7 +127,7 @@ private:
 
 namespace {
 
-// Then an instance on points of its own has to know it, although these are moved.
+// Instances placed by points must be mirrored themselves, even if their points are moved.
 bool isTurnedOver(const SuppressGenTrfArgs* args) {
     bool isMirrored = false;
     return args && (args->isMirror || (args->trf && args->trf->isConformal(nullptr, &isMirrored) && isMirrored));
@@ -135,18 +135,18 @@ bool isTurnedOver(const SuppressGenTrfArgs* args) {
 
 bool isTurned(const SuppressGenTrfArgs* args) { return args && args->trf && !args->trf->isTranslation(); }
 
-// Otherwise the question is only what would go along.
+// Otherwise the caller only asks what would follow.
 bool isMoving(const SuppressGenTrfArgs* args) { return args && (args->isMirror || args->trf || args->moveVector); }
 
 }  // namespace
 
-// On a face of what was drawn in place only its place follows that.
+// On a face of an in-place host, an instance follows the position of the face but not its rotation.
 bool FamilyInstanceMoveHelper::keepsDirectionOnHost() const {
     return isInShapedHost(m_instance) && !m_instance->isWorkPlaneBasedInst();
 }
 
-// The first that carries the instance decides. In a mirror it does not: what is mirrored with its carrier is turned by
-// itself.
+// The first moved carrier decides. When mirroring, this doesn't apply: the instance must be flipped itself even if its
+// carrier is mirrored, too.
 bool FamilyInstanceMoveHelper::shouldSuppressGenTrfImpl(const Pick* pick, const MovePickPredicate& moved,
                                                         SuppressGenTrfArgs* args) const {
     const Family* family = m_instance->getFamInstFamily();

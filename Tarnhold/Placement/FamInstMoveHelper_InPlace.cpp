@@ -1,6 +1,6 @@
-// What was drawn in place shows its content where that was drawn, by way of its instance. So either may move: the
-// content when the walls and floors that it was drawn on are moved with it, or when it was named itself; else the
-// instance alone, as far as those let it.
+// An in-place family displays its content through its instance, so either can be moved. The content is moved if its
+// walls or floors move, or if the family itself is selected. Otherwise only the instance is moved, as far as its hosts
+// allow.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstMoveHelper"
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
@@ -23,7 +23,7 @@ Family* FamilyInstanceMoveHelper::getInPlaceFamily() const {
     return family && family->isInPlace() ? const_cast<Family*>(family) : nullptr;
 }
 
-// Then it is made again where these are.
+// If so, the content is regenerated at the new position.
 bool FamilyInstanceMoveHelper::isDrawnInPlanesOf(const MovePickPredicate& moved) const {
     const Family* family = getInPlaceFamily();
     const ADocument* doc = m_instance->getDocument();
@@ -47,7 +47,7 @@ bool FamilyInstanceMoveHelper::moveWithContent(const Trf& trf) {
     return true;
 }
 
-// False: the instance moves alone.
+// Returns false if only the instance is to be moved.
 bool FamilyInstanceMoveHelper::moveByContent(const Trf& trf, const MovePickPredicate& moved, Arr<Atom>* atoms) {
     Family* family = getInPlaceFamily();
     if (!family)
@@ -69,7 +69,7 @@ bool FamilyInstanceMoveHelper::moveByContent(const Trf& trf, const MovePickPredi
     return true;
 }
 
-// Where the instance had moved, turned or been mirrored by itself before, its own way turns as well.
+// If the instance had already been moved, rotated or mirrored relative to its content, that offset is transformed, too.
 void FamilyInstanceMoveHelper::followContent(const Trf& trf, const FamilyInstance& former) {
     const Trf shown = getShownPlace(former), left = trf * shown * trf.invert() * shown.invert();
     carryMarks(trf);
@@ -85,8 +85,8 @@ void FamilyInstanceMoveHelper::followContent(const Trf& trf, const FamilyInstanc
     touchPlace();
 }
 
-// Alone it slides along the levels and walls that it was drawn on. Away from them it does not go, unless it is a copy
-// that leaves them behind.
+// On its own, the instance can slide along the levels and walls it was drawn on, but not away from them. Copies are
+// exempt because they leave those behind.
 bool FamilyInstanceMoveHelper::isHeldBack(const XYZ& step) const {
     Matrix basis;
     if (getInPlaceFamily() && !FreePlacementScope::isOpen())
@@ -97,7 +97,7 @@ bool FamilyInstanceMoveHelper::isHeldBack(const XYZ& step) const {
     return vecIsNull(free) || std::abs(free.z - step.z) > kVecTolerance;
 }
 
-// Nor does it lean away from the level that it was drawn on.
+// It can't be tilted relative to the level it was drawn on, either.
 bool FamilyInstanceMoveHelper::isKeptLevel(const Trf& trf) const {
     Matrix basis;
     if (getInPlaceFamily() && vecsAreParallel({0, 0, 1}, trf.mapVector({0, 0, 1})) != 1)

@@ -1,4 +1,5 @@
-// Members of a system are placed by it until they are let go. Locking one gives it back.
+// A system, such as a curtain grid, places its members unless they are unlocked. Locking a member hands it back to its
+// system.
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Curves/AutoJoin.h"
@@ -34,7 +35,7 @@ bool FamilyInstanceMoveHelper::isSystemOrGridControlled() const {
 
 namespace {
 
-// A locked member lets go of its neighbours and finds them again by the rules of its system.
+// Detaches a locked member from its neighbours and joins it again by the rules of its system.
 void rejoin(ADocument* doc, FamilyInstance* member, int atomType) {
     detachEntEnd(doc, member, 0, true);
     detachEntEnd(doc, member, 1, true);
@@ -44,7 +45,7 @@ void rejoin(ADocument* doc, FamilyInstance* member, int atomType) {
 
 }  // namespace
 
-// The grid holds the lock of its panels and mullions.
+// The lock state of panels and mullions is stored in the grid.
 bool FamilyInstanceMoveHelper::setLocked(bool lock) {
     return DLLAccess_Mullara::getInstance().setLocked(m_instance, lock);
 }
@@ -68,7 +69,7 @@ void FamilyInstanceMoveHelper::notifyOnLock(ADocument* doc, Element* element, bo
     } else if (FamilyUtil::isRailingSupport(m_instance)) {
         DLLAccess_Stepwell::getInstance().setRailingSupportLocked(doc, m_instance->getId(), lock);
     } else if (!usesElementLock()) {
-        // Back to what the type of the host chooses.
+        // Restores the type set by the host's type.
         const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
         const ElementId typeId = grids.getDrivingTypeId(m_instance);
         if (lock && grids.isPanelTypeRecursive(m_instance)) {

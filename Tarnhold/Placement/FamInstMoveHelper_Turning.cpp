@@ -1,5 +1,5 @@
-// Turning and mirroring. A door does not become its mirror image: its facing flips. An upright component stays upright,
-// also when the axis leans. What an instance cannot follow is a failure, with the offer to delete it.
+// Rotating and mirroring. A mirrored door flips its facing instead of becoming a mirror image. Upright components stay
+// upright even if the axis is tilted. If an instance can't follow, a failure is posted that offers to delete it.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstMoveHelper"
 #include "Adaptive/FlexGeomFamRef.h"
 #include "Connectors/FamilyInstanceConnectorManager.h"
@@ -62,19 +62,19 @@ Trf makeTurn(const XYZ& centre, const XYZ& axis, double angle) {
     return turn;
 }
 
-// What is pinned down stays where it is, and so do members of a group and a wall in the cell of a front that stay.
+// Pinned elements aren't mirrored, nor are group members or walls in a curtain grid unless the whole group or grid is.
 bool isMirroredWith(const Element* host, const kvo::Set<ElementId>& ids) {
     const auto* wall = asKindOf<const HostObj>(host);
     return host && ids.contains(host->getId()) && (!isHeldInPlace(*host) || ids.contains(host->getGroupId())) &&
            (!wall || !wall->isHostPanel_() || ids.contains(DLLAccess_Mullara::getInstance().getPanelCarrierId(wall)));
 }
 
-// The angle that is meant, within half a turn of the middle.
+// The equivalent angle within half a turn of `middle`.
 double putInRange(double angle, double middle) { return middle + std::remainder(angle - middle, 2 * M_PI); }
 
 }  // namespace
 
-// An air terminal is turned against its duct, unless the duct turns with it.
+// Keeps the rotation of an air terminal relative to its duct, unless the duct turns with it.
 void FamilyInstanceMoveHelper::keepTurnOfTerminal(const XYZ& axis, double angle,
                                                   const std::function<bool(ElementId)>& isTurned) const {
     if (m_instance->getCategoryId() != OST_DuctTerminal || std::abs(angle) <= kTolerance)
@@ -108,7 +108,7 @@ void FamilyInstanceMoveHelper::refuse(const FamilyInstance& instance, const Fail
     doc->postError(std::move(message));
 }
 
-// Members of a group find their place where that is put.
+// No failure for group members that are being placed: they find their position with the group.
 void FamilyInstanceMoveHelper::refuseByItself(const FailureDefinitionId& id) const {
     if (!m_instance->isElementGroupMember(true) || !FreePlacementScope::isOpen())
         refuse(*m_instance, id);
@@ -135,7 +135,7 @@ bool FamilyInstanceMoveHelper::allowMirrorOrRotateZ() const {
     return !helper || helper->allowMirrorOrRotateZ();
 }
 
-// Where the planes of all its placement points are parallel, the instance can turn in them.
+// If the planes of all placement points are parallel, the instance can be rotated in them.
 bool FamilyInstanceMoveHelper::getPlaneOfPlacementPoints(const Arr<ElementId>& points, double* normal,
                                                          double* origin) const {
     std::optional<XYZ> first;
@@ -241,7 +241,7 @@ Err FamilyInstanceMoveHelper::rotate(const GLine* axis, double angle, Arr<Atom>*
     return Err_Success;
 }
 
-// A round wall lets its inserts go round, as far as it reaches.
+// Inserts can be rotated about the axis of a round wall, within the extent of the wall.
 static bool turnInRoundWall(FamilyInstance* insert, const ArcWall& wall, const Trf& turn) {
     const GArc* circle = wall.getCircle();
     if (turn.isIdentity())
@@ -263,7 +263,7 @@ static bool turnInRoundWall(FamilyInstance* insert, const ArcWall& wall, const T
     return true;
 }
 
-// A straight one only lets them turn back to front, where they come to lie in it again.
+// In a straight wall, inserts can only be turned by half a turn, and only if they end up in the wall again.
 bool FamilyInstanceMoveHelper::turnInStraightWall(const VWall& wall, const Trf& turn) {
     const auto* line = asKindOf<const GLine>(wall.getCurve_());
     const XYZ up(0, 0, 1);
@@ -314,18 +314,19 @@ bool FamilyInstanceMoveHelper::turnCurve(const XYZ& axis, const Trf& turn) {
     return true;
 }
 
-// An upright member that turns about itself keeps its line, which does not show the turn: its frame has to.
+// If an upright member turns about its own axis, its line doesn't change. The turn has to be stored in its frame.
 void FamilyInstanceMoveHelper::placeFrameAcross(const XYZ& normal) {
     const StructCurveDriverBase* driver = m_instance->getStructCurveDriverBase();
     Trf frame;
     bool isChanged = false;
     if (driver && !driver->computeTrfFromLineForSketchPlane(m_instance, &frame, &normal))
         m_instance->setTrfAfterCompute(frame, &isChanged);
-    if (isChanged)  // its step will find nothing left to do, but others follow the member
+    if (isChanged)  // its own step will find no change, but others depend on it
         m_instance->markAtomTouched(AtomType::InstanceTransform);
 }
 
-// The frame of an upright arch shows which side of its section is up: its curve looks the same from both sides.
+// The curve of an upright arch looks the same from both sides, so only the frame records which side of the section is
+// up.
 void FamilyInstanceMoveHelper::turnFrameOfArch(const Trf& turn) {
     const FamInstCurveDriver* framing = m_instance->getFamInstCurveDriver();
     const Trf turned = turn * m_instance->getTrf();
@@ -337,8 +338,8 @@ void FamilyInstanceMoveHelper::turnFrameOfArch(const Trf& turn) {
         m_instance->markAtomTouched(AtomType::InstanceTransform);
 }
 
-// Where the instance stands tilted, a turn about its axis is one about the axis that it keeps upright. Zero for other
-// turns.
+// For a tilted instance, converts a turn about its tilted axis into one about the axis that it keeps upright. Returns 0
+// for other turns.
 double FamilyInstanceMoveHelper::getTurnInPlan(const XYZ& axis, double angle, const XYZ& own,
                                                const XYZ& direction) const {
     const double along = vecDot(own, axis);
@@ -379,7 +380,7 @@ bool FamilyInstanceMoveHelper::turnFreely(XYZ axis, double angle, const XYZ& cen
         return false;
     }
     const Trf turn = makeTurn(centre, axis, angle);
-    // An upright instance turns in plan, about the point of the axis at its own height.
+    // An upright instance turns in plan, about the point where the axis passes its own height.
     XYZ from = origin;
     if (isTilted)
         from.z += (vecDot(centre, axis) - vecDot(origin, axis)) / along;
@@ -407,7 +408,7 @@ Err FamilyInstanceMoveHelper::rotateWithIds(const GLine* axis, double angle, con
     if (!std::isfinite(angle))
         return Err_InvalidInput;
     const Trf turn = makeTurn(axis->getOrigin(), axis->getDirection(), angle);
-    // Many may turn at once, so a set of all is made only for those few kinds that need it.
+    // Many elements may be rotated at once, so the set is built only for the few kinds that need it.
     if (getInPlaceFamily() && moveByContent(turn, PickIsMemberOfElementIdSet(toSet(ids)), atoms))
         return Err_Success;
     if (ids.contains(m_instance->getHostId()) && keepsDirectionOnHost())
@@ -449,7 +450,7 @@ Err FamilyInstanceMoveHelper::mirror(const Plane* plane, const Arr<ElementId>& i
     if (asKindOf<const FlexGeomInstFamRefBase>(m_instance->getFamilyRef(0)))
         return genericTrfImpl(mirrored, PickIsMemberOfElementIdSet(ids), atoms);
     if (isMullion(m_instance) && ids.contains(m_instance->getHostId()))
-        return Err_Success;  // its grid turns it over
+        return Err_Success;  // its grid mirrors it
     if (moveByContent(mirrored, PickIsMemberOfElementIdSet(ids), atoms))
         return Err_Success;
     const FamilySymbol* type = m_instance->getComputedSymbol();
@@ -466,7 +467,7 @@ Err FamilyInstanceMoveHelper::mirror(const Plane* plane, const Arr<ElementId>& i
         return mirrorWithCurve(*plane, ids, mirrored);
     if (m_instance->isImmobile())
         return Err_Success;
-    // Small errors of the plane would tilt what stands on a face.
+    // Small errors in the mirror plane would tilt instances on faces.
     XYZ normal = plane->getNorm(), placement;
     m_instance->getPlacementNormal(&placement);
     if (vecsAreParallel(normal, placement) && !vecsAreParallelExact(normal, placement))
@@ -491,7 +492,7 @@ Err FamilyInstanceMoveHelper::mirror(const Plane* plane, const Arr<ElementId>& i
     return transformWithIds(mirrored, ids, nullptr);
 }
 
-// Or may lie otherwise, as what it stands on does.
+// Whether the instance stays upright, or may be tilted because what it is placed on is mirrored, too.
 bool FamilyInstanceMoveHelper::staysUprightInMirror(const Trf& mirrored, const kvo::Set<ElementId>& ids) const {
     XYZ own;
     m_instance->getRotationAxis(&own);
@@ -537,7 +538,7 @@ void FamilyInstanceMoveHelper::mirrorSection(const Plane& plane, const XYZ* oldN
     if (oldNormal && line && m_instance->hasComputedSketchPlane() && vecsAreParallel(line->getDirection(), {0, 0, 1}) &&
         plane.isParallelToVec(line->getDirection())) {
         const XYZ normal = mirrored.mapVector(*oldNormal);
-        placeFrameAcross(isBeam(m_instance) ? normal : -normal);  // that of a brace lies across its section
+        placeFrameAcross(isBeam(m_instance) ? normal : -normal);  // a brace's normal is perpendicular to its section
     }
 }
 
@@ -546,7 +547,7 @@ double FamilyInstanceMoveHelper::getTurnOfSection() const {
     return driver ? driver->getUserRotationValue(m_instance) : 0.0;
 }
 
-// What lay to the left of its line lies to the right of it in a mirror, and a turned section turns the other way.
+// An offset to the left of the line becomes one to the right, and the section's rotation changes sign.
 void FamilyInstanceMoveHelper::exchangeSidesOfLine(double formerTurn) {
     StructCurveDriverBase* driver = m_instance->getStructCurveDriverBaseForWrite();
     if (!driver || m_instance->isCurveDrivenColumn())

@@ -1,5 +1,5 @@
-// The work plane of an instance, as the host's commands see it: whether there is one, which planes will do, and what
-// becomes of the instance on another one.
+// The work plane of an instance, for the host's commands: whether it has one, which planes are allowed, and how the
+// instance is moved to another.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstSketchHelper"
 #include "Adaptive/FlexGeomFamRef.h"
 #include "CurveDrivers/FamInstCurveDriver.h"
@@ -29,7 +29,7 @@ public:
     explicit FamilyInstanceSketchHelper(FamilyInstance* instance) : SketchHelper(instance), m_instance(instance) {}
 
 protected:
-    // On a new plane the instance keeps its place in the plane's own coordinates, or in the model.
+    // The instance keeps either its position within the plane or its position in the model.
     Err moveToPlane(ADocument* doc, const SketchPlane& plane, bool keepPosition) {
         if (!m_instance->isWorkPlaneBasedInst())
             return Err_NotApplicable;
@@ -61,7 +61,7 @@ protected:
 };
 A_CLASS_DEF(FamilyInstanceSketchHelper, SketchHelper, A_KIND_ONLY)
 
-// ---- The ordinary case -------------------------------------------------------------------------------------------
+// ---- Standard case -----------------------------------------------------------------------------------------------
 
 class FamInstSketchHelperGeneric : public FamilyInstanceSketchHelper {
 public:
@@ -174,7 +174,7 @@ private:
     bool isCurveDrivenBeam() const {
         return m_instance->getFamInstCurveDriver() && m_instance->getStructType() == StructuralType::Beam;
     }
-    // That of a beam which lies on no sketch plane.
+    // The plane of a beam that isn't on a sketch plane.
     bool getComputedPlane(Plane* plane) const {
         const FamInstCurveDriver* driver = m_instance->getFamInstCurveDriver();
         XYZ origin, normal;
@@ -189,7 +189,7 @@ private:
     }
 };
 
-// ---- Flat details in the family of a solid component --------------------------------------------------------------
+// ---- Flat detail components in the family of a solid component ----------------------------------------------------
 
 class FamInstSketchHelperDetSymBase : public FamilyInstanceSketchHelper {
 public:
@@ -240,7 +240,7 @@ public:
 };
 
 std::shared_ptr<SketchHelper> createSketchHelper(FamilyInstance* instance) {
-    if (instance->getDocument() && !instance->getId().isValid())  // former states are in none
+    if (instance->getDocument() && !instance->getId().isValid())  // records of former states have none
         A_WARN("Expected to have been added to the ADoc by now");
     const ADocument* doc = instance->getDocument();
     const auto* owner = doc ? doc->getElementAs<FamilyBase>(doc->getOwnerFamilyId()) : nullptr;

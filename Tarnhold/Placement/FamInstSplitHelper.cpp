@@ -1,5 +1,5 @@
-// Dividing a member along its line, or a column between its levels. The instance keeps the first part, a copy takes the
-// rest with what was joined there, and dimensions to the far end go over to the copy.
+// Splits a member along its line, or a column between its levels. The instance keeps the first part. A copy becomes the
+// second part and takes over the joins and dimensions at the far end.
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Formex/TessEpsCntrl.h"
@@ -56,7 +56,7 @@ bool isColumnBetweenLevels(const FamilyInstance& instance) {
            hasLevelRefs(&instance, true);
 }
 
-// The others of its row follow the first one, and would lose the part that is new.
+// Members of an array can't be split: the others would be updated from the first one and lose the new part.
 bool isInRow(const FamilyInstance& instance) {
     const ADocument* doc = instance.getDocument();
     return ElemDepFunctions::updateAndGetElementDependencies(doc).isAnyChild(instance.getId(), [doc](ElementId id) {
@@ -68,7 +68,7 @@ class FamilyInstanceSplitHelper : public SplitHelper {
 public:
     using SplitHelper::SplitHelper;
 
-    // An arch whose ends lie differently beside its line would not lie on one arc any more.
+    // An arch can't be split if its ends have different offsets from its line, because the parts wouldn't be arcs.
     bool canSplit(bool) const override {
         if (isHeldByGroup(instance()) || isInRow(instance()))
             return false;
@@ -166,7 +166,7 @@ protected:
 private:
     FamilyInstance& instance() const { return *static_cast<FamilyInstance*>(getElement()); }
 
-    // Of a column each part keeps what holds its outer end.
+    // Each part of a column keeps the attachment at its outer end.
     void shareAttachments(ADocument* doc, FamilyInstance* copy) const {
         if (const ColumnAttachment* held = ColumnAttachment::getColumnAttachment(&instance(), FamInstBaseOrTop::Top)) {
             ColumnAttachment::createASimilarAttachment(doc, copy, held->getTarget(), held);
@@ -174,7 +174,8 @@ private:
         }
         ColumnAttachment::removeColumnAttachment(copy, FamInstBaseOrTop::Base);
     }
-    // What the whole cut, both parts cut, and what was set to cut the whole cuts both.
+    // Everything that the original cut is now cut by both parts, and everything explicitly set to cut the original cuts
+    // both.
     void shareCuts(ADocument* doc, const FamilyInstance* copy) const {
         const ElementId own = instance().getId();
         for (const ElementId id : doc->getElementTable().getIds(FamilyInstance::s_GetARunTimeClass()))
@@ -190,7 +191,7 @@ private:
         return (!driver || driver->getCurve()->closestPoint(point, nullptr, &along, true) == Err_Success) &&
                along > place;
     }
-    // Those on what becomes the second part.
+    // Finds matching instances on what becomes the second part.
     template <class Test>
     Arr<FamilyInstance*> findBeyond(ADocument* doc, double place, Test isMeant) const {
         Arr<FamilyInstance*> found;
@@ -202,7 +203,7 @@ private:
         return found;
     }
 
-    // Braces stay where they meet the whole. They know how far that is from its ends.
+    // Braces keep their position on the member. They store it as a distance from the ends, which has to be updated.
     struct HangingEnd {
         EndInfo end;
         bool isBeyond;
@@ -229,7 +230,7 @@ private:
         }
     }
 
-    // Members that end at a face of what becomes the second part, and that face of the copy.
+    // Members that end at a face of what becomes the second part, with the matching face of the copy.
     struct CutOffEnd {
         FamilyInstance* member;
         int end;
@@ -256,7 +257,8 @@ private:
         return found;
     }
 
-    // Openings that were drawn for the whole go with the part in which they lie. The cut may go through them.
+    // Openings drawn in the member are assigned to the part that contains them, or to both if the split goes through
+    // them.
     struct CutOut {
         Opening* opening;
         bool isInFirst = false, isInRest = false;
@@ -283,7 +285,7 @@ private:
                 copy->getOpeningAccessHelper()->removeSketchCutoutGStep(opening->getSketchId());
     }
 
-    // What held the end before the cut does not reach the new one.
+    // Removes joins at the new end that were copied from the old one.
     static void leaveOldNeighbors(FamilyInstance* part, int end, Arr<ElementId>* neighbors) {
         FamInstCurveDriver* driver = part->getFamInstCurveDriverForWrite();
         if (!driver)
@@ -316,7 +318,7 @@ private:
         const Err err = splitHorizAtRuntime(doc, &instance(), copy, place, ElementId(), ElementId(), curveRefs(*copy));
         if (!err && isFraming() && GeomPosUtil::hasGeomPositioningCell(&instance())) {
             GeomPosUtil::calculateGeomJustificationParamsForSplit(&instance(), copy, param, params);
-            const DoubleParameterValue none(0.0);  // what reached beyond the old ends does not reach over the cut
+            const DoubleParameterValue none(0.0);  // extensions beyond the old ends don't apply at the split
             instance().setParameterValue(END_EXTENSION, &none);
             copy->setParameterValue(START_EXTENSION, &none);
         }
@@ -326,13 +328,13 @@ private:
         }
         return err;
     }
-    // A leaning column keeps its ends as high above their levels as it knows.
+    // A slanted column stores the height of its ends above their levels.
     static void storeHeightOfCut(FamilyInstance* part, int end) {
         if (StructColumnCurveDriver* column = part->getStructColumnCurveDriverForWrite())
             column->setStoredRefLevelOffset(part, end, column->getRefLevelOffset(part, end));
     }
 
-    // Along the curve from 0 to 1, or the height of the cut.
+    // `place` is a parameter from 0 to 1 along the curve, or the height of the split.
     bool findPlace(const ADocument* doc, const XYZ& point, const XYZ& view, double tolerance, double* place) const {
         if (const CurveDriver* driver = instance().getCurveDriver()) {
             if (isFraming())
@@ -390,7 +392,7 @@ private:
         return {{refTo(instance()), refTo(copy)}};
     }
 
-    // The two parts meet at the nearest level, with one offset from it.
+    // The two parts meet at the nearest level, with the same offset from it.
     Err splitColumn(ADocument* doc, FamilyInstance* copy, double height) {
         const Level* nearest = findNearestLevel(doc, height, ElementId(-2), ElementId());
         if (!nearest)

@@ -1,10 +1,10 @@
-// In which views flat components may be placed.
+// The views in which flat components can be placed.
 #pragma once
 
 #include "TovelDB/Views/RejectedViewRules.h"
 
 struct FamilyInstanceCreationValidation {
-    // Every type of view is rejected, and those marked are allowed.
+    // The rules reject all types of view except those listed as allowed.
     static RejectedViewRules getRejectedViewRulesForAnnotationCreation();
     static RejectedViewRules getRejectedViewRulesForDetailComponentCreation();
 };

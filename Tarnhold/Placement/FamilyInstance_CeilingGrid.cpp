@@ -1,5 +1,5 @@
-// Lamps and other inserts keep their place in the grid of their ceiling: while its pattern and its slope stay what they
-// were, the instance moves with it, and its own origin and direction follow.
+// Lamps and other inserts keep their position in the grid of their ceiling. As long as its pattern and slope stay the
+// same, the instance moves with the grid, and its stored origin and direction are updated.
 #include "Family/Family.h"
 #include "Formex/Face.h"
 #include "Instances/FamilyInstance.h"
@@ -38,14 +38,14 @@ XYZ getTypeOrigin(const FamilyInstance& instance) {
     return instance.isMirrored() ? getMirror().mapVector(origin) : origin;
 }
 
-// The instance's transform with the type's origin at the point where the instance stands.
+// The transform of the instance, with its origin moved to the type's origin.
 Trf getTrfAtTypeOrigin(const FamilyInstance& instance) {
     Trf trf = instance.getTrf();
     trf.setOrigin(trf.mapPoint(getTypeOrigin(instance)));
     return trf;
 }
 
-// Upright, turned to the side that is less steep already.
+// Makes the frame upright, keeping the direction of its less steep horizontal axis.
 void makeUpright(Trf* trf) {
     XYZ x = trf->getX(), y = trf->getY();
     const XYZ z(0, 0, trf->getZ().z > -kVecTolerance ? 1 : -1);
@@ -157,7 +157,7 @@ void FamilyInstance::clearPosRelToGrid(bool keepPlacement, bool* changed) {
     m_posRelToGrid.reset();
 }
 
-// The height stays what it was.
+// The height isn't changed.
 void FamilyInstance::storePlacement(const XYZ& refDir, const XYZ& zAxis, const XYZ& origin) {
     setRefDir(refDir);
     setZAxis(zAxis);
@@ -190,7 +190,7 @@ void FamilyInstance::applyPosRelToGrid(Trf* trf, Arr<Atom>* parents) const {
         *trf = moved;
 }
 
-// After the grid has moved the instance, its stored origin and directions follow.
+// Updates the stored origin and directions after the grid has moved the instance.
 bool FamilyInstance::followGrid() {
     const Face* face = nullptr;
     ElementId patternId;
@@ -224,7 +224,7 @@ void FamilyInstance::trfPosRelToGrid(const Trf& trf) {
         clearPosRelToGrid(true, nullptr);
 }
 
-// Half a turn: the insert stays in its cell.
+// Rotates by half a turn, so the insert stays in its cell.
 void FamilyInstance::updateRelToGridAfterFlipX() {
     if (!m_posRelToGrid)
         return;

@@ -1,4 +1,4 @@
-// Making instances. The order of the steps matters: each setter reads what the ones before it have stored.
+// Creates instances. The order of the steps matters: each setter reads what the previous ones have stored.
 #define A_SOURCE "Elem\\FamInst"
 #include "Annora/Leader.h"
 #include "Connectors/FamilyInstanceConnectorManager.h"
@@ -116,7 +116,7 @@ namespace {
 
 bool isFinite(const XYZ& point) { return std::isfinite(point.x) && std::isfinite(point.y) && std::isfinite(point.z); }
 
-// Long enough to see, and nowhere without end.
+// Whether the curve is long enough and its ends are finite.
 bool isUsable(const GCurve& curve) {
     XYZ start, end;
     curve.evaluate(0.0, true, &start);
@@ -178,7 +178,7 @@ FamilyInstance* FamilyInstance::create(ADocument* doc, double* origin, ElementId
     return instance.release();
 }
 
-// The instance starts with the type's values of what each instance may have its own way.
+// Instance parameters start with the values of the type.
 void FamilyInstance::copyInstanceParams(const FamilySymbol& type) {
     const FamilyParams& params = type.getParams();
     if (type.getSymbolFamily()->shouldHaveGeomRefHandles())

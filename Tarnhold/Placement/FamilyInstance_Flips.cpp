@@ -1,4 +1,4 @@
-// Flips of an instance: hand, facing, from and to room, and on its work plane.
+// Flips of an instance: hand, facing, from/to room, and work plane.
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
@@ -22,7 +22,7 @@
 
 // ---- Reading ---------------------------------------------------------------------------------------------------
 
-// Panels turn with their wall, mullions with their grid.
+// Panels are flipped with their wall, and mullions with their grid.
 bool FamilyInstance::flippedY() const {
     const auto* wall = isCurtainPanel(this) ? asKindOf<VWall>(getHost()) : nullptr;
     if (wall && !isStandaloneCurtainPanel(this))
@@ -30,7 +30,7 @@ bool FamilyInstance::flippedY() const {
     return isMullion(this) ? DLLAccess_Mullara::getInstance().isFlipped(this) != m_flippedY : m_flippedY;
 }
 
-// Where the family says which rooms a component belongs to, flipping does not change them.
+// If the family defines its own room calculation points, flipping doesn't swap the rooms.
 bool FamilyInstance::flippedFromToRoom() const {
     const Family* family = getFamInstFamily();
     if (hasRoomFromToCalculationPoints() || (family && family->hasRoomCalculationPoint()))
@@ -62,8 +62,8 @@ int FamilyInstance::getFlipCapabilityAndCommands(Arr<CoreId::Enum>* commands) co
     return FlipCapability::Flip;
 }
 
-// The layers of the host may lie the other way round than the instance is turned: in a curtain grid as the grid has it,
-// else where the wall is turned inside out.
+// Whether the host's layers run in the opposite order to the instance. In a curtain grid the grid determines this,
+// otherwise the flip of the wall.
 bool FamilyInstance::isFlippedAgainstCurtainHost(bool facingFlip) const {
     const HostObj* host = getHost();
     const auto* wall = asKindOf<const VWall>(host);
@@ -106,7 +106,8 @@ bool hasMirrorWriting(const ADocument& doc, const Family& family, bool isMirrore
     return false;
 }
 
-// Once all is flipped: twice is as before. So is a member of a group that was made again and mirrored once more.
+// Called after all flips, because two flips cancel each other out. Group members that are recreated and mirrored again
+// don't cause another warning, either.
 void tellIfNewlyMirrored(const FamilyInstance* instance) {
     ADocument* doc = instance->getDocument();
     const auto* former = findFormer<FamilyInstance>(CommitRounds::getFormerElements(*doc), *doc, instance->getId());
@@ -169,7 +170,7 @@ void FamilyInstance::flipWorkPlaneBasedInstance() {
     markAtomTouched(AtomType::OriginCoordinate, 2);
 }
 
-// The hand flip with a type that was drawn for it.
+// Applies the hand flip by switching to a type drawn for it.
 Err FamilyInstance::performFlipX(ADocument* doc) {
     const EarlierCalls::Whole call(doc);
     FamilySymbol* type = getComputedSymbol();

@@ -1,5 +1,5 @@
-// Shape handles: sides of an instance that can be dragged. While one is dragged the instance remembers where it is;
-// from that its values are worked out, and the next finish forgets it.
+// Shape handles: sides of an instance that can be dragged. The position of a dragged handle is kept until the next
+// finish, and the instance's values are computed from it.
 #define A_SOURCE "Elem\\FamInst"
 #include "CurveDrivers/GenFamInstCurveDriver.h"
 #include "Family/Family.h"
@@ -20,9 +20,9 @@
 #include <algorithm>
 
 struct FamilyInstance::HandlePosition {
-    Plane plane;  // in the model
+    Plane plane;  // in model coordinates
     bool isAlongCurve = false;
-    double from = 0.0;  // on the driving curve
+    double from = 0.0;  // parameter on the driving curve
     double to = 0.0;
 };
 
@@ -98,7 +98,8 @@ void FamilyInstance::setHandlePosition(int index, const Plane& plane, bool along
     markAtomTouched(AtomType::ShapeHandle, index);
 }
 
-// Where the handle meets the driving curve. Of several places the one that its own segment ends at.
+// The parameter where the handle's plane meets the driving curve. If there are several, the one at the end of the
+// handle's own segment.
 Err FamilyInstance::getDriverParamForShapeHandle(int index, double* param, double* derivative) const {
     const GenFamInstCurveDriver* driver = getGenFamInstCurveDriver();
     const GCurve* curve = driver ? driver->getCurve() : nullptr;
@@ -147,7 +148,7 @@ Err FamilyInstance::getDriverParamForShapeHandle(int index, double* param, doubl
     return Err_Success;
 }
 
-// Handles whose values come from somewhere else cannot be dragged.
+// Handles can't be dragged if their values are determined elsewhere.
 bool FamilyInstance::allowShapeHandle(int, const Arr<int>* dims) const {
     if (!dims || dims->empty())
         return false;

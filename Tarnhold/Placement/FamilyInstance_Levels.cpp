@@ -23,12 +23,12 @@ double getLevelElevation(const FamilyInstance& instance) {
     return level ? level->getElevation() : 0.0;
 }
 
-// Line-based components, without framing and columns.
+// The driver of a line-based component; null for framing and columns.
 const GenFamInstCurveDriver* getLineDriver(const FamilyInstance& instance) {
     return instance.getFamInstCurveDriver() ? nullptr : instance.getGenFamInstCurveDriver();
 }
 
-// Whether the height is that of the origin, and not the elevation.
+// Whether the height is stored in the origin instead of the elevation.
 bool keepsHeightInOrigin(const FamilyInstance& instance) {
     const FamilySymbol* type = instance.getComputedSymbol();
     return type && type->isStandAlone() && instance.getStructType() != StructuralType::Beam;
@@ -46,7 +46,7 @@ ElementId FamilyInstance::getSketchPlaneAssocLevelId() const {
 }
 
 // ---- Elevation ---------------------------------------------------------------------------------------------------
-// Inserts that sit on a face of their wall have no height of their own: it follows from their place there.
+// The elevation of an insert on a wall face isn't stored, but follows from its position on the face.
 
 double FamilyInstance::getElevation() const {
     if (!isShapedWall(getHostElem()))
@@ -64,12 +64,12 @@ void FamilyInstance::setElevation(double elevation) {
     if (!isShapedWall(getHostElem()))
         return store<double>(&FamilyInstance::m_elevation, elevation);
     if (m_superInstanceId.isValid())
-        return;  // it goes with the component around it
+        return;  // it moves with its component
     if (!m_pInplaceInsertionHelper) {
         A_WARN("InplaceInsertionHelper not initialized");
         return;
     }
-    // Above or below the host's face there is no place: then the insert stays where it is.
+    // If the new height is above or below the host's face, the insert stays where it is.
     const Element* host = getHostElem();
     InplaceInsertionHelper moved = *m_pInplaceInsertionHelper;
     XYZ origin, normal, placement;

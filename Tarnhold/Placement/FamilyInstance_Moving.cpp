@@ -1,5 +1,5 @@
-// Moving an instance as far as its hosts and its family allow. Each operation has two modes: with an array it names the
-// atoms that a move would touch and changes nothing, without one it moves.
+// Moves an instance as far as its hosts and family allow. Each function has two modes: with an array, it only reports
+// the atoms that the move would touch; without one, it moves the instance.
 #define A_SOURCE "Elem\\FamInst"
 #include "Adaptive/FlexGeomFamRef.h"
 #include "Annora/Leader.h"
@@ -58,7 +58,7 @@ const Family* getFixedFamily(const FamilyInstance& instance) {
     return family && family->isElevationFixed() ? family : nullptr;
 }
 
-// Names atoms of the instance, or touches them.
+// Reports atoms of the instance or touches them, depending on the mode.
 class MovedAtoms {
 public:
     MovedAtoms(const FamilyInstance& instance, Arr<Atom>* reported) : m_instance(instance), m_reported(reported) {}
@@ -87,7 +87,8 @@ int getColumnEnd(const FamilyInstance& instance, const Pick& pick) {
 }
 ElementId getHeightParam(int end) { return end == 0 ? FAMILY_BASE_LEVEL_OFFSET_PARAM : FAMILY_TOP_LEVEL_OFFSET_PARAM; }
 
-// A column's handles at its ends lift them. Its grid takes an end aside.
+// Moves a handle at the end of a column. The vertical part changes the end's level offset; the horizontal part moves
+// the end in plan, as when its grid moves.
 void moveColumnEnd(FamilyInstance* instance, int end, const XYZ& step) {
     if (const XYZ aside(step.x, step.y, 0.0); vecLength(aside) > kVecTolerance)
         CDUtil::setLineEnd(instance, end, instance->getCurveDriver()->getCurve()->getEnd(end) + aside);
@@ -98,7 +99,7 @@ void moveColumnEnd(FamilyInstance* instance, int end, const XYZ& step) {
     instance->setParameterValue(getHeightParam(end), &raised);
 }
 
-// What stays of the vector when the family says how high its instances stand.
+// Removes the vertical part of the vector for families with a fixed elevation.
 XYZ keepElevation(const FamilyInstance& instance, const XYZ& vector) {
     if (!instance.isWorkPlaneBasedInst())
         return {vector.x, vector.y, 0.0};
@@ -160,7 +161,7 @@ Err FamilyInstance::movePick(const double* vector, const Pick& pick, Arr<Atom>* 
     if (!atoms && !m_leaders.empty() && moveLeaders(step, pick))
         return Err_Success;
     if (!atoms && isWhole && m_useOffsetPos && !vecIsNull(step))
-        measureAfterMoves(this);  // else it would go back to what it has left
+        measureAfterMoves(this);  // otherwise it would return to its old distances
 
     DirFlags directions;
     GeomRef ref;
@@ -173,7 +174,8 @@ Err FamilyInstance::movePick(const double* vector, const Pick& pick, Arr<Atom>* 
     return moveWithKnownDirFlags(step.data(), pick, directions, atoms);
 }
 
-// Leaders go along with the instance; a part of one can be moved by itself. True when that was all.
+// Leaders move with the instance, and parts of a leader can be moved on their own. Returns true if only leaders were
+// moved.
 bool FamilyInstance::moveLeaders(const XYZ& step, const Pick& pick) {
     constexpr int firstLeaderTag = 100, originTag = 10;
     if (pick.isElement()) {
@@ -293,14 +295,14 @@ bool FamilyInstance::dragHandle(int handle, const XYZ& step) {
     return true;
 }
 
-// ---- Whole instances, by how they stand --------------------------------------------------------------------------
+// ---- Whole instances, by how they are placed ---------------------------------------------------------------------
 
 void FamilyInstance::trfPlaceMarks(const Trf& trf) {
     trfRefPnt(trf);
     trfPosRelToGrid(trf);
 }
 
-// An insert slides along its wall; in other hosts it can only be raised.
+// An insert slides along its wall. In other hosts only its height can change.
 void FamilyInstance::moveInHost(const XYZ& step, const DirFlags& directions, Arr<Atom>* atoms) {
     const MovedAtoms moved(*this, atoms);
     const bool isRaised = canMoveElevation() && directions[2];
@@ -432,7 +434,7 @@ Err getNormalInHost(const HostObj& host, double* out, bool* flag) {
     return plane ? giveNormal(plane->getNorm(), true, out, flag) : Err_Failure;
 }
 
-// An instance on points of its own is dragged as these are, if they agree.
+// An instance placed by points is dragged in the plane of its points, if they have the same one.
 Err getNormalOfPlacementPoints(const FamilyInstance& instance, double* out, bool* flag) {
     Arr<ElementId> ids;
     std::optional<XYZ> first;

@@ -1,5 +1,5 @@
-// Where the instance stands and how it is turned. Origin and direction are stored in the frame of the placement: the
-// model's, that of the work plane, or a height above what lies below. Readers get model coordinates.
+// The position and rotation of an instance. Its origin and direction are stored in the frame of its placement: the
+// model, the work plane, or a height above what is below it. The getters return model coordinates.
 #define A_SOURCE "Elem\\FamInst"
 #include "CurveDrivers/GenFamInstCurveDriver.h"
 #include "Family/Family.h"
@@ -21,14 +21,14 @@
 
 namespace {
 
-// Null when the family leaves the elevation to its instances.
+// Null if each instance can have its own elevation.
 const Family* getFamilyWithFixedElevation(const FamilyInstance& instance) {
     const FamilySymbol* type = instance.getComputedSymbol();
     const Family* family = type ? type->getSymbolFamily() : nullptr;
     return family && family->isElevationFixed() ? family : nullptr;
 }
 
-// Of what lies below a free instance: its host's surface, else its level.
+// The elevation of what is below a free instance: the surface of its host, otherwise its level.
 double getGroundElevation(const FamilyInstance& instance, XYZ point) {
     if (getHostElevationAtPoint(&instance, instance.getFreeFamilyHostId(), false, &point, nullptr) == Err_Success)
         return point.z;
@@ -40,7 +40,7 @@ bool isZFlipped(FaceBasedHostNormal::Enum normal) { return normal == FaceBasedHo
 bool liesInPlane(FaceBasedHostNormal::Enum normal) {
     return normal == FaceBasedHostNormal::InPlane || normal == FaceBasedHostNormal::InPlaneReversed;
 }
-// Whether the X axis runs against the reference direction.
+// Whether the x axis is opposite to the reference direction.
 bool isXFlipped(FaceBasedHostNormal::Enum normal, bool workPlaneFlipped) {
     return liesInPlane(normal) && (normal == FaceBasedHostNormal::InPlane) != workPlaneFlipped;
 }
@@ -70,7 +70,8 @@ void FamilyInstance::getInstanceOrigin(XYZOut origin, bool raw) const {
     origin = point;
 }
 
-// The inverse. A detached instance keeps what it is given: it no longer follows its work plane.
+// The inverse of getInstanceOrigin. A detached instance stores the origin unchanged, because it no longer follows its
+// work plane.
 void FamilyInstance::setInstanceOrigin(const XYZ& origin, bool raw) {
     XYZ stored = origin;
     if (!raw && !(m_workPlaneBased && !m_workPlaneBasedAttached) && mayHaveFreeHost(this)) {
@@ -81,7 +82,7 @@ void FamilyInstance::setInstanceOrigin(const XYZ& origin, bool raw) {
             Trf workPlane;
             getWorkPlaneTrf(workPlane);
             XYZ foot = origin;
-            if (isVerticalInstance(this)) {  // the foot lies straight below, in the plane
+            if (isVerticalInstance(this)) {  // the foot is vertically below, in the plane
                 const XYZ normal = workPlane.getZ();
                 const bool isSteep = std::fabs(normal.z) < kVecTolerance;
                 const double height = isSteep ? 0.0 : vecDot(origin - workPlane.getOrigin(), normal) / normal.z;
@@ -148,7 +149,7 @@ void FamilyInstance::getRefDir(XYZOut direction, bool raw) const {
     XYZ dir;
     getNonModifiedRefDir(&dir);
     if (const DBView* view = getOwnerDBView()) {
-        // What points out of the view is folded into its plane.
+        // Rotates any part that points out of the view into its plane.
         XYZ right, up, towards;
         view->getViewDirections(&right, &up, &towards);
         const double depth = vecDot(dir, towards);
@@ -211,7 +212,7 @@ void FamilyInstance::getZAxis(XYZOut axis) const {
     if (const DBView* view = getOwnerDBView()) {
         XYZ right, up;
         view->getViewDirections(&right, &up, nullptr);
-        axis = vecCross(right, up);  // ceiling plans look up, and are mirrored
+        axis = vecCross(right, up);  // ceiling plans look up, so they are mirrored
     } else if (m_assocSketchPlaneId.isValid()) {
         getSketchPlaneParams(nullptr, axis);
     }
@@ -360,7 +361,7 @@ Err FamilyInstance::getEnds(XYZOut start, XYZOut end) const {
     return Err_Success;
 }
 
-// ---- Moved by itself -----------------------------------------------------------------------------------------------
+// ---- Instances that were moved individually ------------------------------------------------------------------------
 
 static bool isPutElsewhere(const RegisterSettings::Comparison& comparison, Element*) {
     const auto *before = asKindOf<const FamilyInstance>(&comparison.original),

@@ -1,4 +1,4 @@
-// An instance changes between a work plane and its level, and stays where it is.
+// Switches an instance between a work plane and its level without moving it.
 #define A_SOURCE "Elem\\FamInst"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Family/Family.h"
@@ -18,8 +18,8 @@
 
 namespace {
 
-// On the level, on the host's face below or above the instance, or, where that ends, on a free plane through the
-// instance. Null when the face cannot carry a plane.
+// A plane on the level, or on the host's face above or below the instance. If there is no face there, a free plane
+// through the instance. Null if the face can't define a plane.
 Owner<PlaneRef> makePlaneBelow(const FamilyInstance& instance, const Element& ground) {
     if (const auto* level = asKindOf<Level>(&ground))
         return newOnDatumPlaneRef(level);
@@ -34,7 +34,7 @@ Owner<PlaneRef> makePlaneBelow(const FamilyInstance& instance, const Element& gr
                : Owner<PlaneRef>();
 }
 
-// What the instance will stand on: a level, or a floor with the level that it belongs to.
+// The level or floor that the instance will be placed on, and the level it belongs to.
 const Element* getGroundBehindPlane(const FamilyInstance& instance, ElementId* levelId) {
     const PointOnFaceDriver* driver = instance.getPointOnFaceDriver();
     const ElementId id = driver ? driver->getGeomRef().getElementId() : instance.getWorkPlaneRefId();
@@ -82,7 +82,7 @@ Err FamilyInstance::moveToWorkPlane(ADocument* doc) {
 
 Err FamilyInstance::moveToLevel() {
     if (const Family* own = getFamInstFamily(); getFamInstCurveDriver() || (own && own->isCurveBased())) {
-        // Its curve says where it is.
+        // its position is defined by its curve
         setWorkPlaneBasedInst(false);
         markAtomTouched(AtomType::InstanceTransform);
         return Err_Success;
@@ -121,7 +121,7 @@ Err FamilyInstance::moveToLevel() {
     if (touchesAtomInstanceParamsOnOriginChange())
         touchPlacement();
     setRefDir(direction);
-    setZAxis(axes.z);  // it may lean, or hang
+    setZAxis(axes.z);  // it may be tilted or upside down
     markAtomTouched(AtomType::InstanceTransform);
     return Err_Success;
 }

@@ -1,4 +1,4 @@
-// Splitting an instance that runs along a line or between levels.
+// Splits an instance that follows a line or is placed between levels.
 #define A_SOURCE "Elem\\FamInst"
 #include "Formex/TessEpsCntrl.h"
 #include "Instances/FamilyInstance.h"
@@ -30,6 +30,6 @@ Err FamilyInstance::split(ADocument* doc, double place, ElementId* newId) {
         return Err_Failure;
     curve->evaluate(place, true, &point);
     SplitInfo info;
-    // Seen from the side: from above no column could be split.
+    // Uses a view from the side, because columns can't be split in a view from above.
     return helper->splitElem(doc, point, XYZ(1, 0, 0), tolerance, &info, newId);
 }

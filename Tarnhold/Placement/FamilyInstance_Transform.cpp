@@ -1,5 +1,5 @@
-// Where an instance stands: the transform of its type, computed from its origin, hosts, levels and flips. The same
-// function names what the result depends on, in the same branches, so that neither can forget what the other reads.
+// Computes the transform of an instance from its origin, hosts, levels and flips. The same functions also report the
+// atoms that the result depends on, branch by branch, so that the two can't diverge.
 #define A_SOURCE "Elem\\FamInst"
 #include "CurveDrivers/GenFamInstCurveDriver.h"
 #include "Family/Family.h"
@@ -47,13 +47,13 @@ XYZ getTypeOrigin(const FamilyInstance& instance) {
     return origin;
 }
 
-// The only reference of an instance that has one, when that decides where it stands.
+// The instance's only reference, if that determines its position.
 const FamilyRef* getPlacingRef(const FamilyInstance& instance, const Family* family) {
     const FamilyRef* ref = instance.getNumRefs() == 1 ? instance.getFamilyRef(0) : nullptr;
     return ref && ref->canComputeTrf(family) ? ref : nullptr;
 }
 
-// Placement by an instance's own data. The three forms differ in what gives axes, origin and height.
+// Placement by the instance's own data. The three forms differ in what determines the axes, origin and height.
 class OwnPlacement {
 public:
     OwnPlacement(const FamilyInstance& instance, const Family* family, bool postFailure)
@@ -103,7 +103,7 @@ private:
         }
     }
 
-    // The type's origin comes to the point of the wall's curve.
+    // Puts the type's origin at the instance's point on the wall's curve.
     void placeInWall() {
         if (const auto* wall = asKindOf<VWall>(m_host)) {
             Trf correction;
@@ -149,7 +149,7 @@ private:
         }
     }
 
-    // They turn with the instance, which may just have been turned.
+    // These directions rotate with the instance, whose new rotation may not be stored yet.
     Matrix getForbiddenDirections() const {
         Matrix basis;
         m_instance.getMoveRestrictionBasis(&basis);
@@ -171,7 +171,7 @@ private:
                               &m_axes);
     }
 
-    // On roofs and infills all of what the insert cuts out should find a face below it.
+    // On roofs and infills, all points of the insert's cut-out should have a face below them.
     Err projectOntoHost(XYZ* foot, XYZ* normal) const {
         if (asKindOf<RoofBase>(m_host) || m_host->isInfill()) {
             Arr<XYZ> points;
@@ -213,9 +213,9 @@ private:
 
 }  // namespace
 
-// ---- What computes the transform ---------------------------------------------------------------------------------
+// ---- Computing the transform -------------------------------------------------------------------------------------
 
-// A part of a nested shared family stands where the type around it says.
+// A part of a nested shared family is positioned by the type of its component.
 static void computeSubInstanceTrf(const FamilyInstance& instance, Trf* trf, Arr<Atom>* parents) {
     const FamilyInstance* super = instance.getSuperInstance();
     if (!super) {
@@ -267,7 +267,7 @@ void FamilyInstance::computeTrf(Trf* trf, Arr<Atom>* parents, bool postFailure) 
     const Family* family = type ? type->getSymbolFamily() : nullptr;
     const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
     if (trf && (grids.computesTrf(this) || isMullion(this))) {
-        // One that has no room, or belongs to no grid, stays where it is.
+        // Panels and mullions without space or without a grid stay where they are.
         if (grids.computeTrf(this, trf) == Err_Success && m_flippedX)
             *trf = *trf * Trf({-1, 0, 0}, {0, -1, 0}, {0, 0, 1}, XYZ());
     } else if (isStandaloneCurtainPanel(this)) {
@@ -290,7 +290,7 @@ void FamilyInstance::mirrorIfNeeded(Trf* trf) const {
         *trf = *trf * getMirror().invert();
 }
 
-// ---- What it depends on ------------------------------------------------------------------------------------------
+// ---- Dependencies of the transform -------------------------------------------------------------------------------
 
 void FamilyInstance::addTrfParents(Arr<Atom>* parents) const {
     const ElementId id = getId();
@@ -396,7 +396,7 @@ void FamilyInstance::regenTrf(bool* changed) {
         Trf trf;
         computeTrf(&trf, nullptr, true);
         setTrfAfterCompute(trf, &trfChanged);
-        // The origin of a part is that of the component around it, as far away as the type has the part.
+        // A part's origin is the component's origin, offset by the part's position in the type.
         if (const FamilyInstance* super = trfChanged && m_superInstanceId.isValid() ? getSuperInstance() : nullptr) {
             preTouch();
             m_instOrigin = (getTrf() * super->getTrf().invert()).mapPoint(super->m_instOrigin);

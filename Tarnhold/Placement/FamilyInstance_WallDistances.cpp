@@ -1,5 +1,5 @@
-// The distances that an instance keeps from what is near it, one along each of its axes: columns and foundations from
-// the grid lines that go through them, others from walls and from the edges of their floor.
+// The distances that an instance keeps from nearby elements, one along each of its axes. Columns and foundations follow
+// the grid lines that pass through them; other components keep their distance from walls and floor edges.
 #define A_SOURCE "Elem\\FamInstPos"
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Family/Family.h"
@@ -37,14 +37,14 @@ namespace {
 
 class OffsetPositionFinder {
 public:
-    // The cache may be null.
+    // `cache` may be null.
     OffsetPositionFinder(ADocument* doc, FamilyInstance* instance, OffsetPosCache* cache)
         : m_doc(doc),
           m_instance(instance),
           m_cache(cache),
           m_plane(instance->getTrf().getZ(), instance->getTrf().getOrigin()) {}
 
-    // True when something changed.
+    // Returns true if anything changed.
     bool update(bool onlyWhenInvalidated) {
         const Level* level = findLevel();
         if (!level)
@@ -92,8 +92,9 @@ private:
         return nullptr;
     }
 
-    // ---- Records that are there
-    // Both references still run across the direction. Older documents measured from the sides of walls.
+    // ---- Existing records
+    // Whether both references are still perpendicular to the direction. In older documents, distances were measured
+    // from the sides of walls; these records are replaced.
     bool stillMeasures(const OffsetPosInfo& record, const Element& parent) const {
         const GeomRef* ref = record.getParentRef()->getDefiningGeomRef();
         if (asKindOf<VWall>(&parent) && ref && !ref->isWholeElement())
@@ -113,7 +114,7 @@ private:
                 m_taken[axis] = true;
     }
 
-    // ---- Leaning columns: each end goes with the grids on which it stands, unless its settings say no
+    // ---- Slanted columns: each end follows the grid lines it is on, unless this is turned off
     void putEndsOnGrids() {
         m_changed = m_instance->getNumOffsetPos() > 0;
         m_instance->clearOffsetPos();
@@ -126,7 +127,7 @@ private:
 
     void putOnGrids(const XYZ& at, const GeomRef& end) {
         const Plane level({0.0, 0.0, 1.0}, at);
-        std::optional<XYZ> first;  // two that cross at a right angle hold it without disturbing each other
+        std::optional<XYZ> first;  // two perpendicular grid lines can hold the end without conflict
         for (const GeomRef& grid : findGrids()) {
             GLine line;
             if (GeomSegInPlaneRef(grid).getSeg(level, m_doc, &line, ElementId()) != Err_Success)
@@ -146,7 +147,7 @@ private:
         }
     }
 
-    // ---- What another instance has found
+    // ---- Results for other instances
     void reuse(int axis) {
         const XYZ along = m_instance->getTrf().getVec(axis);
         const SegInPlaneRef *knownChild = nullptr, *knownParent = nullptr;
@@ -167,7 +168,7 @@ private:
         m_taken[axis] = true;
     }
 
-    // Each column has a grid of its own.
+    // Grid lines aren't cached, because each column has its own.
     void add(const GeomRef& child, const GeomRef& parent, const XYZ& direction, double distance, Kind kind) {
         Owner<OffsetPosInfo> record(
             new OffsetPosInfo(new GeomSegInPlaneRef(child), new GeomSegInPlaneRef(parent), direction.data(), distance));
@@ -178,13 +179,13 @@ private:
         m_changed = true;
     }
 
-    // As the plane of the instance shows it.
+    // The line of the reference in the plane of the instance.
     bool getLineAcross(const GeomRef& ref, const XYZ& along, GLine* line) const {
         return GeomSegInPlaneRef(ref).getSeg(m_plane, m_doc, line, ElementId()) == Err_Success &&
                line->approxLength() >= kVecTolerance && std::abs(vecDot(line->getDirection(), along)) <= kVecTolerance;
     }
 
-    // ---- What may be kept at a distance
+    // ---- Elements to keep a distance from
     Arr<GeomRef> findGrids() const {
         Arr<GeomRef> candidates;
         Arr<const Grid*> grids;
@@ -210,7 +211,7 @@ private:
         return candidates;
     }
 
-    // ---- New records: the grid that goes through a reference, or else the nearest neighbour in front of it
+    // ---- New records: the grid line through a reference, otherwise the nearest neighbour in front of it
     struct Best {
         double distance;
         const SegInPlaneRef* child = nullptr;
@@ -306,7 +307,7 @@ bool FamilyInstance::updateOffsetPos(ADocument* doc, bool onlyWhenInvalidated, O
     return OffsetPositionFinder(doc, this, cache).update(onlyWhenInvalidated);
 }
 
-// In older documents columns and foundations kept their distance from walls, too.
+// In older documents, columns and foundations also kept their distance from walls.
 static bool forgetWalls(ADocument* doc) {
     for (const ElementId id : doc->getElementTable().getIds(FamilyInstance::s_GetARunTimeClass())) {
         auto* instance = doc->getElementAs<FamilyInstance>(id);

@@ -1,4 +1,4 @@
-// The plane or the face that the instance stands on.
+// The work plane or face that an instance is placed on.
 #define A_SOURCE "Elem\\FamInst"
 #include "Adaptive/AdaptiveInstParamUtils.h"
 #include "Copying/LinkedHostCell.h"
@@ -29,7 +29,7 @@ namespace {
 const DbgWarnSuppressKeyAccess kNoSketchPlane("noSPinWPBinstance");
 }
 
-// ---- On a work plane or not ------------------------------------------------------------------------------------
+// ---- Whether there is a work plane -----------------------------------------------------------------------------
 
 void FamilyInstance::setWorkPlaneBasedInst(bool workPlaneBased) {
     if (workPlaneBased && m_superInstanceId.isValid()) {
@@ -45,7 +45,7 @@ void FamilyInstance::setWorkPlaneBasedInst(bool workPlaneBased) {
 
 namespace {
 
-// Detail components lie on the work plane inside a model family.
+// Whether the family is a detail component placed on the work plane of a model family.
 bool liesOnPlaneWithin(const FamilyBase& family, const FamilyBase* owner) {
     if (family.getFamilyCategoryId() != OST_DetailComponents || family.isCurveBased())
         return false;
@@ -56,7 +56,7 @@ bool liesOnPlaneWithin(const FamilyBase& family, const FamilyBase* owner) {
 
 }  // namespace
 
-// What lies along a line has its plane from that, and what is placed by points its place from these.
+// Line-based components get their plane from the line, and adaptive ones are positioned by their points.
 static bool standsOnPlane(const FamilyBase& family) {
     return family.isWorkPlaneBased() && !family.isCurveBased() && !family.isAdaptiveComponent(nullptr);
 }
@@ -79,7 +79,7 @@ bool FamilyInstance::shouldBeWorkPlaneBasedInst() const {
                              isAdded ? doc->getElementAs<FamilyBase>(getFamilyId()) : doc->getOwnerFamilyBase());
 }
 
-// Upright ones would stand below the plane.
+// Upright instances can't be flipped: they would end up below the plane.
 bool FamilyInstance::canFlipWorkPlane() const {
     if (m_workPlaneBased)
         return !isVerticalInstance(this);
@@ -110,7 +110,7 @@ void FamilyInstance::getPlacementNormal(XYZOut normal) const {
     normal = workPlane.getZ();
 }
 
-// ---- Which plane -----------------------------------------------------------------------------------------------
+// ---- Finding the plane -----------------------------------------------------------------------------------------
 
 ElementId FamilyInstance::getSketchPlaneIdAny() const {
     const ADocument* doc = getDocument();
@@ -150,7 +150,7 @@ ElementId FamilyInstance::getWorkPlaneRefId(bool* isLevel) const {
 
 namespace {
 
-// The face as it was before inserts were cut out of it; null when there is none.
+// The face before inserts were cut out of it; null if there is none.
 Owner<Pick> getUncutFace(const ADocument* doc, const GeomRef& face) {
     const Element* element = doc->getElement(face.getElementId());
     Pick pick;
@@ -161,7 +161,7 @@ Owner<Pick> getUncutFace(const ADocument* doc, const GeomRef& face) {
 
 }  // namespace
 
-// What stands on a face stays there when an opening takes that part of the face away.
+// Prefers the uncut face, so that the instance stays there if an opening removes this part of the face.
 ElementId FamilyInstance::getBetterSketchPlaneForWPBInstance(ADocument* doc, const SketchPlane* plane) {
     if (!plane)
         throw ArgumentException(A_FUNCTION_ID, "pSP", "cannot be NULL");
@@ -182,7 +182,7 @@ ElementId FamilyInstance::getBetterSketchPlaneForWPBInstance(ADocument* doc, Ele
     return plane && !plane->isTransient() ? getBetterSketchPlaneForWPBInstance(doc, plane) : sketchPlaneId;
 }
 
-// On a plane that looks the other way the instance keeps its side.
+// If the new plane faces the opposite way, the instance is flipped so that it stays on the same side.
 void FamilyInstance::setWorkPlaneId(ADocument* doc, ElementId id) {
     auto getNormal = [&] {
         Trf workPlane;
@@ -208,7 +208,7 @@ void FamilyInstance::setWorkPlaneId(ADocument* doc, ElementId id) {
         A_WARN_SEVERITY(5, "Strange work plane normal");
 }
 
-// From now on origin and direction are the model's.
+// Afterwards, the stored origin and direction are in model coordinates.
 void FamilyInstance::detachFromWorkPlane(bool useInstanceOrigin) {
     if (!m_workPlaneBasedAttached)
         return;
@@ -312,7 +312,7 @@ PointOnFaceDriver* FamilyInstance::getPointOnFaceDriverForWrite() {
     return m_oPOFDriver.get();
 }
 
-// ---- What the instance was placed on ---------------------------------------------------------------------------
+// ---- What the instance is placed on ----------------------------------------------------------------------------
 
 const GeomRef* FamilyInstance::getPlacementGeomRef() const {
     if (m_oPOFDriver)

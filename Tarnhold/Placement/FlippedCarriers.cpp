@@ -1,5 +1,5 @@
-// What hangs on a component goes along when that is flipped, and would hang upside down on its sides. It comes to hang
-// as in a mirror.
+// When a component is flipped, components attached to it move with it and would end up upside down on its sides. They
+// are flipped as well, like mirror images.
 #include "Instances/FamilyInstance.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Helpers/CarriedElements.h"
@@ -8,7 +8,7 @@
 
 namespace {
 
-// What has been turned over in the same change, as commands that mirror do, is left as it is.
+// Skips components that were already flipped in the same transaction, for instance by a mirror command.
 void turnOverWhatIsCarried(ADocument* doc) {
     const FormerElements former = CommitRounds::getFormerElements(*doc);
     const auto isTurnedOver = [&](ElementId id) {

@@ -76,7 +76,7 @@ bool FreeInstCreator::isPlacedAlongCurve() const {
     return isCurveBased(m_familyPlacementType) || m_familyPlacementType == PlacementType::CurveDrivenStructural;
 }
 
-// ---- What is to be placed, and where ---------------------------------------------------------------------------
+// ---- Input -----------------------------------------------------------------------------------------------------
 
 FreeInstCreator::FreeInstCreator(ADocument* doc, const DBView* view, ElementId symbolId, bool validate)
     : m_pDoc(doc),
@@ -107,7 +107,7 @@ Err FreeInstCreator::initialize() {
         m_initialPlaneId = m_pDoc->addElement(plane);
         setSketchPlaneId(m_initialPlaneId);
     } else if (m_familyPlacementType == PlacementType::CurveBasedDetail && m_pView) {
-        setSketchPlaneId(getCurOrDefaultSketchPlaneIdInEnv(m_pDoc, m_pView));  // a detail lies in its view
+        setSketchPlaneId(getCurOrDefaultSketchPlaneIdInEnv(m_pDoc, m_pView));  // details are placed in their view
     } else if (m_familyPlacementType == PlacementType::Invalid) {
         A_WARN_SEVERITY(10, "unknown freeInstType");
     }
@@ -205,11 +205,12 @@ void FreeInstCreator::allowSlantedColumnCreation() {
         m_familyPlacementType = PlacementType::CurveDrivenStructural;
 }
 
-// ---- Making the instance ---------------------------------------------------------------------------------------
+// ---- Creating the instance -------------------------------------------------------------------------------------
 
 namespace {
 
-// The journal takes each line once in a process: commands place thousands of instances in the same way.
+// Writes each line to the journal only once per process, because commands can place thousands of instances in the same
+// way.
 class JournalLines {
 public:
     void write(const AString& line) {
@@ -247,7 +248,7 @@ Err FreeInstCreator::createFamilyInstance(WeakPointer<FamilyInstance>* out, Elem
 Err FreeInstCreator::createFamilyInstance_(FamilyInstance** out, ElementStatus status) {
     *out = nullptr;
     if (const auto* type = m_pDoc->getElementAs<FamilySymbol>(m_symbolId); type && type->isInplaceFamSym())
-        return Err_Forbidden;  // it stands where it was drawn
+        return Err_Forbidden;  // in-place families have only one instance
     Owner<FamilyInstance> made;
     if (const Err err = isPlacedAlongCurve() ? makeAlongCurve(status, &made) : makeAtPoint(&made))
         return err;
@@ -278,7 +279,7 @@ Err FreeInstCreator::createFamilyInstance_(FamilyInstance** out, ElementStatus s
 Err FreeInstCreator::makeAtPoint(Owner<FamilyInstance>* made) {
     XYZ point = m_insertionPoint;
     if (isOneLevelBased(m_familyPlacementType) || m_familyPlacementType == PlacementType::TwoLevelsBased)
-        point.z = 0.0;  // the level gives the height
+        point.z = 0.0;  // the height comes from the level
     Owner<FamilyInstance> instance(FamilyInstance::create(m_pDoc, point.data(), m_symbolId, nullptr, m_sketchPlaneId,
                                                           ElementId(), ElementId(), &m_oPointOnFaceDriver));
     const FamilySymbol* type = instance ? instance->getComputedSymbol() : nullptr;
@@ -333,13 +334,13 @@ Err FreeInstCreator::fillAtPoint(FamilyInstance* instance) {
 
 // ---- Along a curve
 
-// Lines must lie in the work plane.
+// Lines must be parallel to the work plane.
 Err FreeInstCreator::checkCurve() const {
     const auto* sketchPlane = m_pDoc->getElementAs<SketchPlane>(m_sketchPlaneId);
     XYZ origin, normal;
     if (!sketchPlane || sketchPlane->getOriginFromPlaneRef(&origin) || sketchPlane->getNormFromPlaneRef(&normal)) {
         A_WARN_SEVERITY(5, "QX_FIC2 no good sp on creation");
-        return Err_InvalidInput;  // it would stand at the origin
+        return Err_InvalidInput;  // otherwise the instance would be placed at the origin
     }
     const Plane plane(normal, origin);
     const auto* line = asKindOf<GLine>(m_oCurve.get());
@@ -406,7 +407,7 @@ void makePermanent(ADocument* doc, FamilyInstance* instance) {
         one->markAtomTouched(AtomType::TypeChoice);
 }
 
-// From the transient plane on which it was placed to one that stays. An equal one may be there already.
+// Replaces the transient plane used for placement with a permanent one, reusing an equal plane if there is one.
 Err settleWorkPlane(ADocument* doc, FamilyInstance* instance) {
     ElementId planeId;
     const bool hasPlane = WorkPlaneInterface::hasWorkPlaneParam(instance, &planeId);

@@ -1,5 +1,5 @@
-// Places a component that needs no search for a host: at a point, on a level, between two levels, on a work plane, in a
-// view, or along a line.
+// Places components that don't need a host to be found: at a point, on a level, between two levels, on a work plane, in
+// a view, or along a line.
 //
 //     FreeInstCreator creator(doc, nullptr, type->getId(), true);
 //     creator.initialize();
@@ -8,7 +8,7 @@
 //     if (creator.createFamilyInstance(&chair, FreeInstCreator::Permanent) == Err_Success)
 //         FreeInstCreator::finishFamilyInstance(doc, chair, FreeInstCreator::Permanent, false);
 //
-// How the family is placed (FamilyPlacementType) says what must be given. A creator that validates refuses the rest.
+// The family's FamilyPlacementType determines which inputs are needed. With `validate`, all others are rejected.
 #pragma once
 
 #include "Family/FamilyEnumerations.h"
@@ -32,58 +32,60 @@ class SketchPlane;
 
 class FreeInstCreator {
 public:
-    // How the new instance enters the document.
+    // The status of the new instance in the document.
     enum ElementStatus : int {
-        Permanent = 0,  // to stay
-        Transient = 1,  // until it is finished as a permanent one
-        Dummy = 2,      // transient, standing in for what is about to be placed
+        Permanent = 0,
+        Transient = 1,  // until it is finished as Permanent
+        Dummy = 2,      // transient placeholder for an instance about to be placed
     };
 
-    // The view may be null. The creator must not outlive the document.
+    // `view` may be null. The creator must not outlive the document.
     FreeInstCreator(ADocument* doc, const DBView* view, ElementId symbolId, bool validate);
     ~FreeInstCreator();
     FreeInstCreator(const FreeInstCreator&) = delete;
     FreeInstCreator& operator=(const FreeInstCreator&) = delete;
 
-    // The lowest level or a plane through the origin, and the values that new instances of the type start with.
+    // Sets defaults: the lowest level or a plane through the origin, and the default values for new instances of the
+    // type.
     Err initialize();
 
-    // ---- What is to be placed, and where ---------------------------------------------------------------------------
+    // ---- Input -----------------------------------------------------------------------------------------------------
     void setInsertionPoint(const XYZ& point) { m_insertionPoint = point; }
     void setRefDir(const XYZ& direction) { m_refDir = direction; }
     Err setFlipX(bool flip);
     Err setFlipY(bool flip);
     Err setLevelId(ElementId levelId);
-    // Without a top level, or with the same one twice, the column has the height; 0: that of its family. With the flag
-    // the first level is that of its top.
+    // If there is no top level, or it equals the base level, the column gets `height` (0: the height in its family).
+    // With `levelIsColumnTop`, the base level is used for the top.
     Err setColumnLevelData(ElementId baseLevelId, ElementId topLevelId, bool levelIsColumnTop, double height);
     Err setSketchPlaneId(ElementId sketchPlaneId);
-    Err setFreeFamilyHostId(ElementId hostId);  // what the instance stands on, such as a floor
+    Err setFreeFamilyHostId(ElementId hostId);  // what the instance is placed on, such as a floor
     Err setStructType(StructuralType::Enum type);
-    Err setCurve(GCurve* curve);  // taken over in every case
-    // A point on a face that is not flat.
+    Err setCurve(GCurve* curve);  // always takes ownership
+    // For a point on a curved face.
     Err setCurvedFacePick(const Pick* pick, const XYZ& point);
-    // A transient plane on the picked face; null when it is not flat. The caller deletes it.
+    // Creates a transient plane on the picked face, which the caller must delete. Null if the face isn't planar.
     SketchPlane* createTempSketchPlane(const Pick* pick);
-    // The values of another instance, or with null those that new instances of the type start with.
+    // Copies the values of another instance. With null, uses the default values for new instances of the type.
     void requestCopyParams(FamilyInstance* source);
-    void allowSlantedColumnCreation();  // columns are placed along a curve from now on
+    void allowSlantedColumnCreation();  // from then on, columns are placed along a curve
 
     FamilyPlacementType::Enum getFamilyPlacementType() const { return m_familyPlacementType; }
     ElementId getSketchPlaneId() const { return m_sketchPlaneId; }
     const XYZ& getUpdatedInsertionPoint() const { return m_insertionPoint; }
     bool canMoveInPlane() const { return m_canMoveInPlane; }
 
-    // ---- Making the instance ---------------------------------------------------------------------------------------
-    // In the document, but not regenerated. It may be there also after a failure; null when nothing was left.
+    // ---- Creating the instance -------------------------------------------------------------------------------------
+    // Adds the instance to the document without regenerating. Even after an error, `out` may be an instance that is in
+    // the document; it is null if nothing is left.
     Err createFamilyInstance(FamilyInstance** out, ElementStatus status);
     Err createFamilyInstance(WeakPointer<FamilyInstance>* out, ElementStatus status);
-    // Gives it its permanent work plane and regenerates the document, unless that is suppressed.
+    // Gives the instance its permanent work plane and regenerates the document unless `suppressRegen` is set.
     static Err finishFamilyInstance(ADocument* doc, WeakPointer<FamilyInstance> instance, ElementStatus status,
                                     bool suppressRegen);
 
     // ---- In one call (FreeInstCreator_OnFaces.cpp) -----------------------------------------------------------------
-    // All or nothing: after a failure the document is as before, and the output null.
+    // After an error, the document is unchanged and `out` is null.
     static Err create2dInstanceAtPoint(ADocument* doc, const DBView* view, ElementId symbolId, const XYZ& point,
                                        FamilyInstance** out);
     static Err createPointBasedInstanceOnFace(ADocument* doc, const DBView* view, ElementId symbolId, const Pick& pick,
@@ -100,7 +102,7 @@ public:
     static bool isLineValidForLineBasedInstanceOnFace(const ADocument* doc, const Pick& pick, const GLine* line);
     static bool areViewAndSymbolCompatibleFor2dInstanceAtPoint(const DBView* view, ElementId categoryId);
 
-    // ---- Placement types: Invalid without a family -----------------------------------------------------------------
+    // ---- Placement types; Invalid if there is no family ------------------------------------------------------------
     static FamilyPlacementType::Enum getFamilyPlacementType(const Family* family);
     static FamilyPlacementType::Enum getFamilyPlacementType(const FamilySymbol* type);
     static FamilyPlacementType::Enum getFamilyPlacementType(const FamilyInstance* instance);
@@ -108,10 +110,10 @@ public:
     static bool isOneLevelBased(FamilyPlacementType::Enum type);
 
     // ---- Values of new instances (FreeInstCreator_Values.cpp) ------------------------------------------------------
-    // Whether a new instance starts with the values of one of another type.
+    // Whether new instances can start with the values of an instance of another type.
     static bool canShareInstParamsBetweenTypes(const FamilySymbol* type);
     static bool canShareInstParamsBetweenTypes(const FamilyInstance* instance);
-    // As setColumnLevelData.
+    // See setColumnLevelData.
     static Err setLevelDataInColumn(ADocument* doc, FamilyInstance* column, ElementId baseLevelId, ElementId topLevelId,
                                     bool levelIsColumnTop, double height);
 
@@ -130,7 +132,8 @@ private:
     static Err finishFamilyInstance_(ADocument* doc, const WeakPointer<FamilyInstance>& instance, ElementStatus status,
                                      bool suppressRegen);
 
-    // Two passes: what depends on the view is kept while the values of another instance are copied, and laid back then.
+    // Called twice. The first pass saves view-dependent values before those of another instance are copied; the second
+    // pass restores them.
     Err updateNewElemParams(ADocument* doc, const DBView* view, FamilyInstance* instance, bool secondPass,
                             const ParamSet* source, ParamSet* snapshot) const;
     Err updateDataPerFreeInstType(ADocument* doc, const DBView* view, FamilyInstance* instance, bool secondPass) const;
@@ -151,7 +154,7 @@ private:
     XYZ m_insertionPoint;
     XYZ m_refDir;
     ElementId m_sketchPlaneId;
-    ElementId m_initialPlaneId;  // made by initialize; goes with the creator unless something stands on it
+    ElementId m_initialPlaneId;  // created by initialize; deleted with the creator unless it is in use
     ElementId m_freeFamilyHostId;
     ElementId m_levelId;
     ElementId m_topLevelId;
@@ -161,5 +164,5 @@ private:
     Owner<GCurve> m_oCurve;
 };
 
-// Whether the instance is a note of one view. Flat components within a solid family are not.
+// Whether the instance is annotation that belongs to one view. Flat components in a solid family don't.
 bool needsOwnerView(const ADocument* doc, const FamilyInstance* instance);

@@ -1,4 +1,5 @@
-// Placing in one call: in a view, or on a picked face. What was made goes again when something fails.
+// Places an instance with a single call, in a view or on a picked face. On failure, everything created so far is
+// deleted.
 #define A_SOURCE "Elem\\FamInstCreation"
 #include "Formex/Face.h"
 #include "Formex/Plane.h"
@@ -25,11 +26,11 @@
 
 using PlacementType = FamilyPlacementType;
 
-// ---- What was picked -------------------------------------------------------------------------------------------
+// ---- The picked face -------------------------------------------------------------------------------------------
 
 namespace {
 
-// The transform leads from the face's coordinates to those of the model.
+// `trf` maps the face's coordinates to the model's.
 const Face* getPickedFace(const ADocument* doc, const Pick& pick, Trf* trf) {
     const Element* element = doc ? doc->getElement(pick.getElemId()) : nullptr;
     GeomRef linked;
@@ -87,7 +88,7 @@ Err FreeInstCreator::setCurvedFacePick(const Pick* pick, const XYZ& point) {
     return Err_Success;
 }
 
-// ---- What may be placed ----------------------------------------------------------------------------------------
+// ---- What can be placed ----------------------------------------------------------------------------------------
 
 namespace {
 
@@ -160,7 +161,7 @@ Err refuse(const char* warning) {
     return Err_InvalidInput;
 }
 
-// The caller gets the instance, or nothing is left of it.
+// Returns the instance to the caller, or deletes it if there was an error.
 Err handOver(ADocument* doc, const WeakPointer<FamilyInstance>& instance, Err err, FamilyInstance** out) {
     if (!err && !instance)
         err = Err_Failure;
@@ -177,7 +178,7 @@ Err placeOnFace(ADocument* doc, FreeInstCreator& creator, const SketchPlane* tem
     Err err = creator.createFamilyInstance(&instance, FreeInstCreator::Transient);
     if (!err)
         err = FreeInstCreator::finishFamilyInstance(doc, instance, FreeInstCreator::Permanent, true);
-    if (tempPlane)  // the instance has one of its own by now
+    if (tempPlane)  // the instance has its own by now
         doc->deleteElementAndChildren(tempPlane->getId());
     if (!err && instance && !suppressRegen)
         err = doc->regenerate(RegenerateOptions(label));

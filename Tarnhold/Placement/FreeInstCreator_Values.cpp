@@ -1,4 +1,4 @@
-// The values of a new instance: those that its placement gives it, and those that it takes over from others.
+// The values of a new instance: those determined by its placement, and those copied from another instance.
 #define A_SOURCE "Elem\\FamInstCreation"
 #include "Family/Family.h"
 #include "Family/FamilyUtil.h"
@@ -33,7 +33,8 @@ namespace {
 ViewType::Enum getType(const DBView* view) { return view ? view->getViewType() : ViewType::None; }
 bool isPlan(ViewType::Enum type) { return type == ViewType::FloorPlan || type == ViewType::CeilingPlan; }
 
-// Levels first, then the offset that makes the column longer: else levels of one would meet offsets of the other.
+// Sets both levels, then the offset that lengthens the column, then the other one. In any other order, levels of one
+// column would be combined with offsets of the other.
 void takeEnds(FamilyInstance* column, const FamilyInstance& source) {
     const bool isHigher = source.getRefLevelOffset(1) > column->getRefLevelOffset(1);
     for (const ElementId id : {FAMILY_BASE_LEVEL_PARAM, FAMILY_TOP_LEVEL_PARAM,
@@ -149,10 +150,10 @@ void FreeInstCreator::updateWorkPlaneData(ADocument* doc, FamilyInstance* instan
     XYZ direction;
     instance->getRefDir(&direction);
     if (!instance->getPointOnFaceDriverForWrite()->setData(doc, pick, m_insertionPoint, &direction, false, nullptr))
-        instance->setRefDir(direction);  // it is kept in the frame on the face, which has turned
+        instance->setRefDir(direction);  // the direction is relative to the frame on the face, which has been rotated
 }
 
-// The kept values are those of one view; there the place says what depends on it.
+// The stored default values come from one view. In that view, the placement determines those that depend on the view.
 bool FreeInstCreator::keepViewDependentData() const {
     const SymbolIdMgr* defaults = getSymbolIdMgr(m_pDoc);
     return !m_pView || !defaults || m_pView->getId() != defaults->getViewId();
@@ -190,7 +191,7 @@ Err FreeInstCreator::setLevelDataInColumn(ADocument* doc, FamilyInstance* column
     return Err_Success;
 }
 
-// ---- Questions -------------------------------------------------------------------------------------------------
+// ---- Queries ---------------------------------------------------------------------------------------------------
 
 bool needsOwnerView(const ADocument* doc, const FamilyInstance* instance) {
     const FamilyBase* owner = doc->getOwnerFamilyBase();

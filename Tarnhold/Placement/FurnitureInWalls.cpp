@@ -1,5 +1,5 @@
-// Furniture does not give way to a wall that is moved, made longer or thicker, nor does a wall to it. Whoever brings
-// the two together gets a warning; what was drawn like that from the beginning is intended.
+// Warns when a wall and furniture are made to overlap, by moving, extending or thickening the wall or by moving the
+// furniture. Neither of them gives way. Overlaps that existed before are assumed to be intended.
 #include "Formex/Geometry.h"
 #include "Formex/Solids.h"
 #include "Instances/FamilyInstance.h"
@@ -24,7 +24,7 @@
 
 namespace {
 
-constexpr double kNear = 0.02;  // what reaches less far into a wall was drawn to touch it
+constexpr double kNear = 0.02;  // overlaps up to this depth count as touching
 constexpr FailureDefinitionId kStandsInWall{"C14F7E82-9B3D-4A56-8D07-2E6B95F1A043"};
 const RegisterFailureDefinition kDefinition =
     defineFailure(kStandsInWall, FailureSeverity::Warning, {"String_Family_StandsInWall", 60650});
@@ -37,13 +37,14 @@ bool isFurniture(const FamilyInstance& instance) {
            !instance.getSuperInstanceId().isValid() && !instance.isPlaceholder();
 }
 
-// Smaller by what counts as touching.
+// The box without the margin that counts as touching.
 Outline getCore(const Outline& box) {
     const XYZ margin(kNear, kNear, kNear), low = box.getMin() + margin, high = box.getMax() - margin;
     return low.x < high.x && low.y < high.y && low.z < high.z ? Outline(low, high) : Outline();
 }
 
-// The solids may still pass each other, as an L-shaped counter does the end of a wall.
+// Compares the solids, because boxes can overlap where solids don't, such as an L-shaped counter round the end of a
+// wall.
 bool standsIn(const FamilySymbol* type, const Trf& place, const VWall& wall) {
     const Geometry* masonry = wall.getGeometry();
     if (!masonry || !type || !type->getGRep())

@@ -28,7 +28,7 @@ ElementId findGroundAt(const FamilyInstance& instance, const XYZ& point, Element
     const auto look = [&](const Element* ground) {
         Outline box;
         XYZ hit, normal;
-        const bool isBeside = ground && ground->getBBox(&box) &&  // the ground of a site shows nothing
+        const bool isBeside = ground && ground->getBBox(&box) &&  // a site's ground may have no bounding box
                               (point.x < box.getMin().x || point.x > box.getMax().x || point.y < box.getMin().y ||
                                point.y > box.getMax().y);
         if (!ground || isBeside || ground->isPlaceholder() || !mayRefer.testId(doc, ground->getId()) ||
@@ -37,7 +37,7 @@ ElementId findGroundAt(const FamilyInstance& instance, const XYZ& point, Element
             std::fabs(hit.z - point.z) >= distance)
             return;
         nearest = ground->getId();
-        distance = std::fabs(hit.z - point.z) - kVecTolerance;  // the first of those that are as near
+        distance = std::fabs(hit.z - point.z) - kVecTolerance;  // the first one wins if others are equally near
     };
     const Element* ofKind = doc->getElement(former);
     look(ofKind);
@@ -86,11 +86,11 @@ void bringToLevel(FamilyInstance* instance, ElementId levelId) {
     instance->markAtomTouched(AtomType::InstanceTransform);
 }
 
-// ---- Another floor below its feet ----------------------------------------------------------------------------------
+// ---- A different floor after a move --------------------------------------------------------------------------------
 
 namespace {
 
-// Sent back from a level without a floor, furniture stands on its floor again.
+// Furniture that returns from a level without a floor is placed on its floor again.
 bool hasOtherLevel(const FamilyInstance& instance, const FamilyInstance* last) {
     return last && last->getAssocLevelId() != instance.getAssocLevelId() && mayHaveFreeHost(&instance) &&
            !hasLevelRefs(&instance, true);
@@ -102,8 +102,8 @@ double getRawHeight(const FamilyInstance& instance) {
     return origin.z;
 }
 
-// What was moved or copied until it stood on another floor belongs to that. What only went aside, and off its own
-// floor, stands as high above the one that is there.
+// Furniture that was moved or copied to the surface of another floor is assigned to it. If it was only moved
+// horizontally, off its own floor, it keeps its height above the new one.
 void findOtherFloors(ADocument* doc) {
     for (const auto& [id, before] : CommitRounds::getFormerElements(*doc)) {
         auto* instance = doc->getElementAs<FamilyInstance>(id);
@@ -123,7 +123,7 @@ void findOtherFloors(ADocument* doc) {
                                                           nullptr, nullptr, true);
         if (floor && !isOff && std::fabs(height) < kVecTolerance)
             continue;
-        // A copy that was made in this change had no place before: it stood on its floor.
+        // A copy made in this transaction has no previous position: it was placed on its floor.
         const double rise = last ? getRawHeight(*instance) - getRawHeight(*last) : height;
         const bool wentAside = isOff && std::fabs(rise) < kVecTolerance;
         const ElementId ground = findGroundAt(*instance, foot, former, OneWayRefIterTest(instance));
@@ -134,7 +134,7 @@ void findOtherFloors(ADocument* doc) {
         instance->setFreeFamilyHostId(ground);
         if (!wentAside)
             instance->setHeightAboveLevel(0.0);
-        if (const ElementId storey = doc->getElement(ground)->getAssocLevelId(); storey.isValid())  // of no ramp
+        if (const ElementId storey = doc->getElement(ground)->getAssocLevelId(); storey.isValid())  // ramps have none
             changeStorey(instance, instance->getAssocLevelId(), storey);
         instance->markAtomTouched(AtomType::InstanceTransform);
     }

@@ -1,4 +1,4 @@
-// The floor, or the site, on which furniture stands freely.
+// Finds the floor or site that freely placed furniture is on.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -7,12 +7,12 @@ class FamilyInstance;
 class RefIterTest;
 class XYZ;
 
-// The former one, if it is there as well, or else that of its kind which is nearest to the point, no storey away; -1
-// without one.
+// Returns the nearest element of the same kind as `former`, within less than a storey of the point, or -1 if there is
+// none. Prefers `former` if it is equally near.
 ElementId findGroundAt(const FamilyInstance& instance, const XYZ& point, ElementId former, const RefIterTest& mayRefer);
 
-// Furniture that stood on a floor stands on the one of its new level, or without one as high above the level. What
-// stands on it, such as a lamp, belongs to the same storey.
+// Moves furniture to the floor of another level. If there is no floor, it keeps its height above the level. Everything
+// on it, such as a lamp, is assigned to the same storey.
 void bringToLevel(FamilyInstance* instance, ElementId levelId);
-// The same for callers that know already what it stands on now.
+// Only changes the storey, for callers that have already determined what the instance is placed on.
 void changeStorey(FamilyInstance* instance, ElementId formerLevelId, ElementId levelId);

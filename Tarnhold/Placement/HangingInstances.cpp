@@ -29,7 +29,7 @@ bool isLoose(const Element* element) {
     return plane && !plane->isPlaceholder() && !plane->getRefElemId_().isValid() && !plane->getSketchId_().isValid();
 }
 
-// Of the walls, floors and levels around it.
+// Whether the in-place instance is attached to no wall, floor or level.
 bool standsOnNothing(const FamilyInstance& drawnInPlace) {
     const FamilySymbol* type = drawnInPlace.getMasterFamilySymbol();
     kvo::Set<ElementId> carriers;
@@ -57,7 +57,7 @@ bool hangsInAir(const FamilyInstance& instance) {
 
 // ---- The storey ---------------------------------------------------------------------------------------------------
 
-// In lists the instance names the level that it was given.
+// Hides the parameters of the tie: schedules show the level assigned by the user.
 class HangingLevelTie : public LevelTie {
     A_CLASS(HangingLevelTie)
 public:
@@ -73,7 +73,7 @@ public:
     Err getParameterValueAtoms_(ElementId, Arr<Atom>*) const override { return Err_NotFound; }
 
 protected:
-    // The line of a ledge stays in its plane when that is lifted off it.
+    // Uses the bounding box, because the line of a ledge stays in its plane when the ledge is raised.
     bool findFoot(const Element& element, double* height) const override {
         Outline box;
         if (!element.getBBox(&box))
@@ -99,7 +99,8 @@ void updateTie(FamilyInstance* instance) {
     instance->markAtomTouched(AtomType::Finish);
 }
 
-// A straight wall that was bent has no flat face any more: what hung on that hangs on the round one.
+// If a straight wall was bent, the plane of its flat face is lost. Finds the round face, so that attached components
+// can be moved to it.
 bool findBentFace(const ADocument& doc, const Element* formerPlane, Pick* face) {
     const auto* former = asKindOf<SketchPlane>(formerPlane);
     const PlaneRef* plane = former ? former->getRestrictedPlaneRefAccess().getPlaneRef() : nullptr;
@@ -122,7 +123,7 @@ void hangOnBentFace(FamilyInstance* instance, const Element* formerPlane) {
     makeHosts2CutConsistent(doc, instance, {});
 }
 
-// Those that were placed or moved, and those whose plane has lost its wall.
+// Updates instances that were placed or moved, and those on planes that have lost their wall.
 void updateTies(ADocument* doc) {
     for (const auto& [id, before] : CommitRounds::getFormerElements(*doc)) {
         Element* element = doc->getElement(id);
@@ -138,8 +139,8 @@ void updateTies(ADocument* doc) {
 }
 const RegisterSettledCheck kUpdateTies(updateTies, RegisterSettledCheck::Changes::AlsoMembers);
 
-// What hung on a round wall has no plane there that would show it, and what lies along a straight line can't lie on a
-// face that was bent.
+// Warns about components that couldn't stay attached: those on a round wall that is gone have no plane to show their
+// position, and components along a straight line can't follow a bent face.
 void tellWhatLostItsFace(ADocument* doc) {
     kvo::Set<ElementId> left;
     Pick bent;

@@ -1,6 +1,6 @@
-// Signs, lamps and ledges that hang in the air: their wall or ceiling is gone, or they were placed above their level.
-// So does what was drawn in place and has left all that it stood on. They go up and down with the storey in which they
-// hang.
+// Signs, lamps and ledges that are attached to nothing because their wall or ceiling was deleted or they were placed
+// freely above their level, and in-place families that have left all their hosts. They move up and down with their
+// storey.
 #pragma once
 
 class FamilyInstance;

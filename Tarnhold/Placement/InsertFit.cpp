@@ -1,5 +1,5 @@
-// The outlines of what an insert cuts are looked at along the direction of the cut. Where its wall is not, one of the
-// walls that go on beside it may be.
+// Casts rays through the outlines of an insert's cuts, in the direction of the cut. Rays that miss the insert's wall
+// may hit an adjoining wall that continues it.
 #define A_SOURCE "Elem\\PlaceAnInstanceHelper"
 #include "Placement/InsertFit.h"
 
@@ -28,7 +28,7 @@
 
 namespace {
 
-// Sides of walls are bounded as if nothing had been cut out of them, and stand where the wall does.
+// The side faces of walls are without cut-outs, and in model coordinates.
 bool isMet(const Face& side, const GLine& ray, double tolerance) {
     Arr<UV> hits;
     return intersectFaceWithLine(side, ray, &hits, tolerance, true);
@@ -41,7 +41,7 @@ public:
 
     bool empty() const { return m_rays.empty(); }
 
-    // Where each curve begins, and in the middle of bent ones.
+    // Tests the start of each curve, and the middle of curved ones.
     void addCorners() {
         forEachCurve([this](const GCurve& curve, const XYZ& direction) {
             add(curve.getPoint(0.0), direction);
@@ -49,7 +49,7 @@ public:
                 add(curve.getPoint(0.5), direction);
         });
     }
-    // In between, for walls that hold no corner.
+    // Tests points in between, for walls that contain no corner of the outline.
     void addMissedCutSamples() {
         constexpr int kPieces = 16;
         forEachCurve([this](const GCurve& curve, const XYZ& direction) {
@@ -91,8 +91,8 @@ private:
     std::vector<GLine> m_rays;
 };
 
-// Rays that meet no wall at all do not matter: the insert sticks out. False when it overlaps others, or cannot be
-// tested.
+// Rays that hit no wall at all are ignored: there the insert just projects beyond its walls. Returns false if the
+// insert overlaps others or can't be tested.
 bool findExtraHostsAndTestFit(ADocument* doc, ElementId instanceId, const Element* host, double tolerance,
                               Arr<ElementId>* extraHosts, const kvo::Closure1<const VWall&, bool>& acceptsInserts) {
     const auto* instance = doc->getElementAs<FamilyInstance>(instanceId);

@@ -1,5 +1,4 @@
-// Whether an insert fits where it stands. What it cuts may reach beyond the end of its wall, into one that goes on
-// there.
+// Checks whether an insert fits at its position. Its cut may extend beyond the end of its wall into an adjoining one.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -17,17 +16,17 @@ class VWall;
 
 namespace placeAnInstanceUtils {
 
-// Adds the walls that the insert also goes through to the list. An insert that overlaps others gets a warning, unless
-// `silent`: into the holder, or to the document when that is null. Always Err_Success.
+// Adds other walls that the insert also cuts to `extraHosts`. Unless `silent` is set, warns if the insert overlaps
+// others: in `failure`, or in the document if that is null. Always returns Err_Success.
 Err testInsertFitsInHost(bool silent, ADocument* doc, ElementId instanceId, const Element* host, double tolerance,
                          Arr<ElementId>* extraHosts, const kvo::Closure1<const VWall&, bool>& acceptsInserts,
                          Owner<FailureMessage>* failure = nullptr);
 
-// The same warning, when all has come to rest.
+// Posts the same warning; call this when all elements have reached their final positions.
 void warnOfOverlap(FamilyInstance* instance);
 
-// Directions on the face or plane that the instance stands on: the horizontal one, up, and its own. False when there is
-// no such face.
+// Returns the horizontal and the upward direction of the face or plane that the instance is placed on, and the
+// instance's own direction. Returns false if there is no such face.
 bool getInsertHostAndFamInstTrfInformation(const FamilyInstance* instance, XYZOut hostDirection, XYZOut upDirection,
                                            XYZOut refDirection);
 

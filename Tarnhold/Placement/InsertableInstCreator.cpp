@@ -7,8 +7,8 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 
-// Members of a group are placed alike in all of its twins. One that stays where it was may differ until the next
-// regeneration.
+// Normally, group members must have the same position in all groups of the type. An instance that was kept in its place
+// may differ until the next regeneration.
 static void allowToDiffer(const DBPlaceAnInstanceHelper& helper, const XYZ& wanted, const XYZ& placed) {
     ADocument* doc = helper.getADoc();
     const Arr<ElementId>& ids = helper.getInsertIds();

@@ -1,4 +1,4 @@
-// Puts an instance that has lost its host, as a pasted one does, into another host at a point.
+// Places an instance that has lost its host, for instance after pasting, into another host at a point.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -9,8 +9,8 @@ class FamilyInstance;
 class FindNewHostArgs;
 
 struct InsertableInstCreator {
-    // Err_Failure, and nothing changed, when there is no other host at the point. The source host is preferred; the
-    // arguments are those of the paste. These and the direction from which the host is looked at may be null.
+    // Returns Err_Failure and changes nothing if there is no other host at the point. Prefers the source host. `args`
+    // are those of the paste operation. `args` and `viewDirection` may be null.
     static Err placeAnInstance(const double* point, ADocument* doc, ElementId levelId, FamilyInstance* instance,
                                ElementId sourceHostId, bool useDefaultElevation, FindNewHostArgs* args,
                                const double* viewDirection);

@@ -6,7 +6,7 @@
 #include "Positioning/GeomPosUtil.h"
 #include "TovelDB/Document/ADocument.h"
 
-// A positioned member stands on its insertion curve.
+// Members with an offset position are placed on their insertion curve.
 void InsertableInstTrfRegenStep::getOrderOnlyParents(const ControlledConstDocAccess& doc, Arr<Atom>* parents) const {
     const Element* element = doc->getElement(getElementId());
     if (element && GeomPosUtil::isGeomJustificationEnabledForElement(element))

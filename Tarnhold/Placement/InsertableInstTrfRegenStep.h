@@ -1,4 +1,4 @@
-// Keeps the transform of an instance up to date with all that it is computed from.
+// Keeps the transform of an instance up to date.
 #pragma once
 
 #include "TovelDB/Document/AtomType.h"

@@ -1,5 +1,5 @@
-// Columns and footings go with the grids on which they stand, other components keep their distance from walls. Those
-// that were there before a grid or a wall was drawn, or a grid was moved there, find it as well.
+// Columns and footings follow the grid lines they are on, and other components keep their distance from walls. This
+// also applies when the grid line or wall is drawn after the component, or a grid line is moved to it.
 #include "Formex/Plane.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Curves/DocumentJoinHandler.h"
@@ -27,8 +27,8 @@
 
 namespace {
 
-// Knows which components keep their distance, by type: those of one type all go with grids, or none does. It notes
-// every element that changes, and looks at these on demand.
+// Lists the components that keep their distance, by type, because all components of a type follow either grid lines or
+// walls. Collects changed elements and updates itself on the next query.
 class DistanceKeepers : public AppInfo {
     A_CLASS(DistanceKeepers)
 public:
@@ -65,7 +65,7 @@ private:
         }
     }
 
-    bool m_isComplete = false;  // not when it was read from a file
+    bool m_isComplete = false;  // false after reading from a file
     ChangedElements m_changed;
     IdsByType m_ids;
     kvo::Map<ElementId, ElementId> m_types;
@@ -110,7 +110,7 @@ bool crosses(const Plane& plane, const Outline& box) {
     return low <= kVecTolerance && high >= -kVecTolerance;
 }
 
-// Whether the instance stands in front of the wall, not beyond its ends.
+// Whether the instance is in front of the wall, not beyond its ends.
 bool runsPast(const GeomRef& wall, const FamilyInstance& instance) {
     GLine line;
     XYZ foot;
@@ -121,7 +121,7 @@ bool runsPast(const GeomRef& wall, const FamilyInstance& instance) {
            param >= line.getEndParam(0) - kVecTolerance && param <= line.getEndParam(1) + kVecTolerance;
 }
 
-// Once for all that a change has drawn. What an instance follows already stays.
+// Handles all new neighbours of a transaction together. Distances that an instance already keeps aren't changed.
 class MeetNeighborsCB : public AfterExecutionCallback {
 public:
     Err operator()(ADocument* doc) const override {
@@ -161,7 +161,7 @@ private:
     }
 };
 
-// Members of a group follow it alone, and keep to their neighbours again once they are free.
+// Group members only follow their group. Once ungrouped, they keep their distance from neighbours again.
 void measureNewMembers(ADocument* doc) {
     for (const auto& [id, former] : CommitRounds::getFormerElements(*doc))
         if (auto* instance = doc->getElementAs<FamilyInstance>(id);
@@ -169,7 +169,7 @@ void measureNewMembers(ADocument* doc) {
             instance->updateOffsetPos(doc, false, nullptr);
 }
 
-// Where grids are that follow others is known only at the end.
+// Some grid lines follow others, so their final positions are only known after regeneration.
 void meetLaterNeighbors(ADocument* doc) {
     measureNewMembers(doc);
     if (!doc->getOwnerFamilyBase())
@@ -177,7 +177,7 @@ void meetLaterNeighbors(ADocument* doc) {
 }
 const RegisterCommitCheck kMeetLaterNeighbors(meetLaterNeighbors);
 
-// A copy stands elsewhere than its original, on other grids and before other walls.
+// A copy has other grid lines and walls around it than its original.
 void leaveNeighborsOfOriginals(ADocument* doc, const kvo::Set<ElementId>& copies) {
     for (const ElementId id : copies)
         if (auto* copy = doc->getElementAs<FamilyInstance>(id); copy && copy->getNumOffsetPos() > 0)

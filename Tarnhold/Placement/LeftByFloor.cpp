@@ -1,6 +1,6 @@
-// Furniture that was given its floor goes up and down with it. What stands on the level, and doors and lockers in and
-// at walls, stay: whoever raises or moves the floor, or makes it smaller, gets a warning about what sinks in now or
-// hangs in the air.
+// Furniture placed on a floor moves up and down with it. Furniture placed on the level doesn't, nor do doors and
+// lockers in or at walls. When a floor is raised, moved or made smaller, a warning lists the components that now sink
+// into it or have no floor below them.
 #include "Formex/SolidQueries.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
@@ -20,12 +20,13 @@
 
 namespace {
 
-constexpr double kNear = 0.01;  // what was drawn to stand on the floor
+constexpr double kNear = 0.01;  // maximum distance from the floor to count as placed on it
 constexpr FailureDefinitionId kLeftByFloor{"5E0B7A94-D21C-4F68-B3A7-916C08D4E2F5"};
 const RegisterFailureDefinition kDefinition =
     defineFailure(kLeftByFloor, FailureSeverity::Warning, {"String_Family_LeftByFloor", 60646});
 
-// Seen from above, at its foot. A door reaches through its wall, and floors may end at the face of that.
+// Points at the foot of the instance, in plan. For a door they extend beyond the wall, because floors may end at the
+// wall's face.
 std::vector<XYZ> findFeet(const FamilyInstance& instance, const Outline& box) {
     const auto* wall = asKindOf<VWall>(instance.getHost());
     const double margin = wall ? wall->getWidth() : -kNear, height = box.getMin().z;
@@ -35,7 +36,7 @@ std::vector<XYZ> findFeet(const FamilyInstance& instance, const Outline& box) {
                           {high.x, low.y, height},
                           {low.x, high.y, height},
                           {high.x, high.y, height}};
-    if (instance.getFreeFamilyHostId().isValid())  // on a ramp no corner may be where it stands
+    if (instance.getFreeFamilyHostId().isValid())  // on a ramp, the corners may be above or below its surface
         feet.push_back(instance.getTrf().getOrigin());
     return feet;
 }
@@ -50,7 +51,7 @@ bool isOnTop(const Element& floor, const std::vector<XYZ>& feet, const XYZ& way 
            });
 }
 
-// As a drain does: there is never a floor below it.
+// Such as a drain: there is never a floor below it.
 bool standsInHoleOfItsOwn(const FamilyInstance& instance) {
     const Element* floor = instance.getDocument()->getElementAs<Floor>(instance.getHostId2Cut());
     return floor && WallCutoutGStepBase::findWallCutoutGStepBase(floor, instance.getId(), nullptr, true, true);
@@ -62,7 +63,7 @@ bool mayBeLeft(const FamilyInstance& instance) {
            !standsInHoleOfItsOwn(instance);
 }
 
-// As it was, and how far it has been moved as a whole since; 0 when it has another shape.
+// The floor before the change, and how far it has been moved since (0 if its shape has changed).
 struct FormerFloor {
     const Element* floor;
     XYZ way;

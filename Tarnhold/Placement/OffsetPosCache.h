@@ -1,5 +1,5 @@
-// For placing many components at once: what the first one keeps its distance from is offered to the others that stand
-// the same way, so that not each of them looks at every wall.
+// Speeds up placing many components at once: the references that the first one keeps its distance from are offered to
+// others with the same orientation, so that not every component has to search all walls.
 #pragma once
 
 #include "Kernova/Instances/OffsetPosInfo.h"
@@ -12,9 +12,9 @@ class FamilyInstance;
 
 class OffsetPosCache {
 public:
-    // Keeps a copy, unless one for the direction is known.
+    // Stores a copy, unless there is already one for this direction.
     void add(const FamilyInstance* instance, const OffsetPosInfo* info);
-    // The references stay the cache's.
+    // The cache keeps ownership of the references.
     bool find(const FamilyInstance* instance, const XYZ& direction, const SegInPlaneRef** child,
               const SegInPlaneRef** parent) const;
 

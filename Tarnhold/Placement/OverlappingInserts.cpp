@@ -1,6 +1,6 @@
-// A window may end up in the next one of its wall: placed, moved, pasted or repeated, by itself or with its
-// group. Or it gets wider or higher, by another type, by a value of its type or one of its own, or with a new version
-// of its family. All of these are seen in what was there before.
+// Warns when inserts of a wall come to overlap: by being placed, moved, pasted or repeated, alone or with their group,
+// or by becoming wider or higher because of a different type, a new value or a new version of the family. All of these
+// are detected by comparing with the state before the transaction.
 #include "Instances/FamilyInstance.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GCurve.h"
@@ -16,7 +16,7 @@
 
 namespace {
 
-// Along the wall or upwards. Its depth follows that of the wall.
+// Compares width and height only. The depth follows the thickness of the wall.
 bool isLarger(const FamilySymbol& type, const FamilySymbol& former) {
     XYZ low, high, formerLow, formerHigh;
     if (&type == &former || !type.isActive() || !former.isActive() || !type.getBBox(&low, &high) ||
@@ -31,7 +31,7 @@ bool isInsertType(const Element* element) {
     return type && !type->isStandAlone();
 }
 
-// Along the curve of its wall, and above it. Other hosts have no such measure.
+// The position along the wall's curve and the height above it. For other hosts, the origin.
 XYZ getPlaceInHost(const FamilyInstance& instance, const Element* host) {
     const XYZ origin = instance.getTrf().getOrigin();
     const auto* wall = asKindOf<VWall>(host);

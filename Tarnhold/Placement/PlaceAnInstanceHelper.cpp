@@ -51,7 +51,7 @@ bool PlaceAnInstanceHelper::isOnShapedWall(const Element* host) const {
 
 namespace {
 
-// A work plane that was only there for the preview gives way to one that stays.
+// Replaces a work plane created for the preview with a permanent one.
 void makeFamInstPermanentWithWorkPlane(ADocument* doc, FamilyInstance* instance) {
     FamInstUtil::makeFamInstPermanent(doc, instance);
     const auto* plane = doc->getElementAs<SketchPlane>(instance->getFreeFamilyHostId());
@@ -71,7 +71,7 @@ void touchTypes(const FamilyInstance& instance) {
         doc->markAtomTouched(AtomType::TypeChoice, id);
 }
 
-// The groups around an instance, from the inside out; each once for all instances.
+// Updates the groups around an instance, from the innermost outwards, each only once.
 void settleGroups(ADocument* doc, const FamilyInstance& instance, kvo::Set<ElementId>* settled) {
     const DLLAccess_Gathra& groups = DLLAccess_Gathra::getInstance();
     ElementId id;
@@ -160,7 +160,7 @@ Err PlaceAnInstanceHelper::flipElementsIfNecessaryInternal(bool wantedFacing, bo
         FamilyInstance* instance = getInsert(id);
         if (!instance)
             return Err_Failure;
-        if (flipsFacing) {  // its rooms go by where it looks, whichever way the wall runs
+        if (flipsFacing) {  // which room is on which side depends on the facing, not on the direction of the wall
             instance->flipX();
             instance->flipY();
         }
@@ -176,11 +176,11 @@ Err PlaceAnInstanceHelper::flipElementsIfNecessaryInternal(bool wantedFacing, bo
     return err;
 }
 
-// ---- The place of one instance -------------------------------------------------------------------------------------
+// ---- The position of one instance ----------------------------------------------------------------------------------
 
 namespace {
 
-// On a round wall, places are angles.
+// On a round wall, host parameters are angles.
 double getLengthOfHostParam(const VWall* wall) {
     const auto* arc = asKindOf<ArcWall>(wall) ? asKindOf<GArc>(wall->getCurve_()) : nullptr;
     return arc ? arc->getRadius() : 1.0;

@@ -1,8 +1,8 @@
-// One placement: from a point, which the user has shown or where a pasted component lies, to components that have a
-// host, a place on it, a level, a height and a side to look to.
+// Places instances at a point, given by the user or by the position of a pasted component: determines their host, their
+// position on it, their level and height, and which way they face.
 //
-// The order is fixed (placeAnInstanceInternal); what a placement does in its own way are virtual operations. A tool
-// with a preview derives a helper of its own. DBPlaceAnInstanceHelper places without a user.
+// placeAnInstanceInternal runs the steps in a fixed order; virtual functions cover the differences between placements.
+// Tools with a preview derive their own helper. DBPlaceAnInstanceHelper places without user input.
 #pragma once
 
 #include "Kernova/Instances/PointOnFaceDriver.h"
@@ -24,13 +24,13 @@ class TempDimDataCache;
 
 namespace placeAnInstanceUtils {
 
-// What a placement has found to stand on: an element, or a point on a face.
+// What the instances are placed on: an element, or a point on a face.
 class HostElemPtrOrPointOnFaceDriver {
 public:
     explicit HostElemPtrOrPointOnFaceDriver(Element* host) : m_host(host) {}
-    explicit HostElemPtrOrPointOnFaceDriver(PointOnFaceDriver* driver) : m_driver(driver) {}  // taken over
+    explicit HostElemPtrOrPointOnFaceDriver(PointOnFaceDriver* driver) : m_driver(driver) {}  // takes ownership
 
-    Element* getHostElem() const { return m_host.get(); }  // null when it is gone
+    Element* getHostElem() const { return m_host.get(); }  // null if it has been deleted
     const PointOnFaceDriver* getPointOnFaceDriver() const { return m_driver.get(); }
     Owner<PointOnFaceDriver> relinquishPointOnFaceDriver() { return std::move(m_driver); }
 
@@ -39,7 +39,7 @@ private:
     Owner<PointOnFaceDriver> m_driver;
 };
 
-// With the parts of an instance and, when it stands on one that was only there for the preview, its work plane.
+// Includes the parts of an instance, and its work plane if that was created for the preview.
 void makeElemPermanent(ADocument* doc, Element* element);
 
 }  // namespace placeAnInstanceUtils
@@ -54,43 +54,45 @@ public:
     virtual ~PlaceAnInstanceHelper();
 
     ADocument* getADoc() const { return m_doc; }
-    DBView* getDBView() const;      // null when there is none any more
-    ElementId getDBViewId() const;  // -1 without a view
+    DBView* getDBView() const;      // null if it has been deleted
+    ElementId getDBViewId() const;  // -1 if there is no view
     const GView* getGView() const { return m_graphicsView; }
     ElementId getLevelId() const { return m_levelId; }
     void setLevelId(ElementId levelId) { m_levelId = levelId; }
-    // To which side of their host the instances look.
+    // Which side of their host the instances face.
     bool getIsLeftOut() const { return m_isLeftOut; }
     void setIsLeftOut(bool isLeftOut) { m_isLeftOut = isLeftOut; }
 
-    // The whole placement. Only the direction is a value: all others are written, and none may be null. The flag says
-    // whether the instances have a host already. Err_InvalidInput when something is missing, Err_Failure when they
-    // cannot stand here; what was changed until then is the caller's to take back.
+    // Runs the whole placement. All pointer arguments are outputs and must not be null; on input, `isHosted` is whether
+    // the instances already have a host. Returns Err_InvalidInput if an argument is missing and Err_Failure if the
+    // instances can't be placed here. The caller must then roll back any changes.
     Err placeAnInstanceInternal(const XYZ& point, const XYZ& viewDirection, HostHolder* host,
                                 Owner<TempDimDataCache>* dimensions, XYZOut placed, bool* isHosted);
 
-    // Flips all instances until the facing differs from the wanted side as asked, and the hand is the wanted one.
+    // Flips all instances if necessary. Afterwards, `facing` differs from getIsLeftOut() exactly if `wantedFacing` is
+    // true, and `hand` equals `wantedHand`.
     Err flipElementsIfNecessaryInternal(bool wantedFacing, bool wantedHand, bool* facing, bool* wasFacingFlipped,
                                         bool* hand);
 
-    // For an instance at a point: how far the placement lifts it, if need be to another level; and where on its host it
-    // comes to stand. The origin may be null.
+    // For an instance at the point: getCurLevelIdAndElevation returns by how much it is raised and, if necessary, its
+    // new level; getOriginParamAndSymbolId returns its position on the host. `origin` may be null.
     Err getCurLevelIdAndElevation(const InstanceLink& instance, const Element* host, double* elevation,
                                   ElementId* levelId);
     Err getOriginParamAndSymbolId(const XYZ& point, const InstanceLink& instance, const Element* host, XYZOut origin,
                                   double* hostParam, ElementId* typeId);
 
-    // ---- The steps in which placements differ ---------------------------------------------------------------------
-    virtual bool isElevationAtMidHeight() const = 0;  // the point is in the middle of the instance, not at its foot
-    // The facing is to stay when the host changes.
+    // ---- Steps that differ between placements ---------------------------------------------------------------------
+    virtual bool isElevationAtMidHeight() const = 0;  // the point is at mid-height, not at the foot
+    // Keeps the facing when the host changes.
     virtual Err flipForNewHost(Element* newHost, const XYZ& point) = 0;
     virtual void onInstancesFlipped(bool facing, bool hand) = 0;
-    // Level, height, place and type of one instance when the placement is at the point. The level is preset.
+    // Determines the level, height, position and type of one instance for a placement at the point. `levelId` is
+    // preset.
     virtual Err computePlacementData(const XYZ& point, const InstanceLink& instance, const Element* host, XYZOut origin,
                                      double* hostParam, double* elevation, ElementId* typeId, ElementId* levelId) = 0;
-    // The axes of the host and a direction on it, as an editor has them. False: the instance keeps its own.
+    // Returns the axes of the host and a direction on it, as shown in an editor. If false, the instance keeps its own.
     virtual bool getHostOrientInfo(const InstanceLink& instance, XYZOut hostX, XYZOut hostZ, XYZOut refDir) = 0;
-    // May change the height above the level and the place along the host for the instances that follow.
+    // May change the height above the level and the position along the host for the remaining instances.
     virtual Err updatePreviewDims(const InstanceLink& instance, const Element* host, double hostParam, double elevation,
                                   Owner<TempDimDataCache>* dimensions, double* heightAboveLevel,
                                   double* paramOnHost) = 0;
@@ -102,26 +104,26 @@ public:
     virtual bool needsOffsetPosUpdate() const = 0;
     virtual bool needsPreviewRegen() const = 0;
     virtual void onPreviewOriented() = 0;
-    virtual Owner<FailureMessage>* getInsertFitFailureHolder() = 0;  // null: the document gets the warning
+    virtual Owner<FailureMessage>* getInsertFitFailureHolder() = 0;  // null: the warning is posted to the document
 
-    // ---- What is placed -------------------------------------------------------------------------------------------
+    // ---- The instances --------------------------------------------------------------------------------------------
     virtual const Arr<ElementId>& getInsertIds() const = 0;
     virtual Arr<ElementId>& getInsertIds() = 0;
     virtual bool canCutArcWalls() const = 0;
     virtual bool areRefsSymmetricAboutY() const = 0;
     virtual double getMinHeight() const = 0;
-    virtual int getFamilyHostType() const = 0;  // a value of FamHost; -1 when the type has none
+    virtual int getFamilyHostType() const = 0;  // a FamHost value; -1 if the type has none
     virtual double getModelPickEps() const = 0;
-    // How far an instance lies from the point of the placement: along the host; up, if need be onto another level; up
-    // in any case; and in a frame of the placement.
+    // The offset of an instance from the point of the placement: along the host, vertically with a possible change of
+    // level, vertically without one, and in the frame of the placement.
     virtual double getHostParamDelta(ElementId instanceId) const = 0;
     virtual double getLevelOffsetDelta(ElementId instanceId) const = 0;
     virtual double getElevationDelta(ElementId instanceId) const = 0;
     virtual const Trf& getPlacementTrf() const = 0;
     virtual const Trf& getInstanceTrf(ElementId instanceId) const = 0;
 
-    FamilyInstance* getInsert(ElementId id) const;  // null, with a warning, for what is no instance
-    // Whether the instances stand on a wall with a shape of its own: they know their place on one of its faces.
+    FamilyInstance* getInsert(ElementId id) const;  // null, with a warning, if it isn't an instance
+    // Whether the instances are on the face of a wall with a free shape, and store their position on it.
     bool isOnShapedWall(const Element* host) const;
 
 private:
@@ -132,11 +134,10 @@ private:
     bool m_isLeftOut = true;
 };
 
-// Places one instance that is in the document already, such as one that was pasted, in a host at the point.
+// Places a single instance that is already in the document, for instance a pasted one, into a host at the point.
 class DBPlaceAnInstanceHelper : public PlaceAnInstanceHelper {
 public:
-    // The source host is the one of the instance that was copied; the arguments, which may be null, are those of the
-    // paste.
+    // `sourceHostId` is the host of the copied instance. `args` are those of the paste operation and may be null.
     DBPlaceAnInstanceHelper(ADocument* doc, DBView* view, const GView* graphicsView, ElementId levelId,
                             const InstanceLink& instance, ElementId sourceHostId, bool useDefaultElevation,
                             FindNewHostArgs* args);
@@ -152,7 +153,7 @@ public:
         return Err_Success;
     }
     bool clearsWorkPlaneWhenUnhosted() const override { return false; }
-    // Err_Failure, and nothing changed, when there is no other host than the instance has.
+    // Returns Err_Failure and changes nothing if there is no host other than the current one.
     Err snapPoint(const XYZ& point, const XYZ& viewDirection, XYZOut snapped, HostHolder* host) override;
     void onInstanceMadePermanent(const InstanceLink&) override {}
     void onInstancePlaced(const XYZ&, const InstanceLink&) override {}
@@ -191,5 +192,5 @@ private:
     Trf m_placementTrf;
     ElementId m_sourceHostId;
     FindNewHostArgs* m_findNewHostArgs;
-    Arr<ElementId> m_insertIds;  // the one instance
+    Arr<ElementId> m_insertIds;  // contains a single instance
 };

@@ -1,4 +1,4 @@
-// Instances that other elements make and place: joists, the members of trusses, what holds a handrail.
+// Instances that are created and placed by other elements: joists, truss members and railing supports.
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Instances/FamilyInstance.h"
 #include "Module/DLLAccess_TarnholdImpl.h"
@@ -18,7 +18,7 @@ Instance* DLLAccess_TarnholdImpl::createFraming(ADocument* doc, const XYZ& start
     if (!member)
         return nullptr;
     doc->addElement(member);
-    if (isBrace)  // upright: its driver begins with a section that lies on its side
+    if (isBrace)  // the driver's default section is turned on its side
         member->getFamInstCurveDriverForWrite()->setUserRotationValue(member, 0.0, false);
     return member;
 }

@@ -36,8 +36,8 @@ bool familyLoadedBefore836(const FamilyInstance* instance) {
     return !family || !family->hasBeenLoadedAfter(836);
 }
 
-// The width of the insert and how far its middle lies from the type's coordinate origin. False: it has no width that a
-// round wall could follow.
+// Returns the width of the insert and the distance of its centre from the type's origin. Returns false if it has no
+// width that a round wall could follow.
 bool getWidthInWall(const FamilyInstance* instance, bool isOld, double* width, double* center) {
     double min, max;
     *width = *center = 0.0;
@@ -90,7 +90,7 @@ void computeArcWallInsertTrf(const FamilyInstance* instance, const VWall* wall, 
     const double halfChord = 0.25 * width * width;  // squared
     if (vecUnit(&outward) || !(outer * outer > halfChord) || !(inner * inner > halfChord))
         return;
-    // The insert stands on a chord of the face that it looks out of. In a mirror the curve runs the other way round.
+    // The insert is placed on a chord of the face it looks out of. In a mirrored wall the curve runs the other way.
     const bool isClockwise = arc->getNorm().z < 0.0;
     const double radius = instance->flippedY() != isClockwise ? outer : inner;
     *origin = *origin + (std::sqrt(radius * radius - halfChord) - radius) * outward;
@@ -154,7 +154,8 @@ Err getCutsXExtent(const FamilyInstance* instance, bool allowArcs, double* min, 
     return Err_Success;
 }
 
-// Of what is drawn in place, by which it is lifted less than its level. Content that stands on a level goes up with it.
+// The elevation at which in-place content was drawn. It is subtracted from the instance's level; if the content follows
+// that level, it is the level's own elevation.
 static double getElevationOfContent(const FamilySymbol& type, const Family& family, ElementId levelId) {
     kvo::Set<ElementId> carriers;
     if (family.isInPlace())
@@ -200,7 +201,8 @@ void alignAxesToHostNormal(const XYZ& up, const XYZ& hostNormal, const XYZ& type
         const XYZ normal = vecDot(up, hostNormal) < 0.0 ? -hostNormal : hostNormal;
         const double across = vecDot(axes->x, normal), rise = vecDot(up, normal);
         if (std::abs(rise) > kVecTolerance && std::abs(across) > kVecTolerance) {
-            // x slides along the old z into the host's surface: seen from above the instance keeps its direction.
+            // Moves the x axis along the old z axis into the host's surface, so that the direction looks the same from
+            // above.
             axes->x = (axes->x - (across / rise) * up).unit();
             A_ASSERT(std::abs(vecDot(axes->x, normal)) < kVecTolerance);
             axes->z = normal;
@@ -262,7 +264,7 @@ void getInsertTestPoints(const FamilyInstance* instance, const HostObj* host, co
             return;
         const Trf& trf = trial ? *trial : cutter->getTrf();
         for (const GCurve* curve : *loop)
-            for (const double param : {0.0, 0.5}) {  // its start and its middle
+            for (const double param : {0.0, 0.5}) {  // the start and the middle
                 XYZ point;
                 curve->evaluate(param, true, &point);
                 points->append(trf.mapPoint(point));
@@ -276,12 +278,12 @@ void FamilyInstance::getMoveRestrictionBasis(Matrix* basis) const {
     if (!family || (type->isStandAlone() && !family->isInPlace() && getHostId().isValid()))
         return;
     if (isPlaceholder())
-        return;  // it goes wherever the copies go that hang on it
+        return;  // a placeholder moves with the copies attached to it
     if (!m_oPOFDriver || !m_oPOFDriver->isFree()) {
         Trf trf = getTrf();
         if (m_workPlaneBased)
             computeTrf(&trf, nullptr, false);
-        mirrorIfNeeded(&trf);  // the type has the directions of its family
+        mirrorIfNeeded(&trf);  // the type uses the directions of its family
         const Matrix& forbidden = type->getMoveRestrictions();
         *basis = Matrix(forbidden.numRows(), forbidden.numCols());
         for (int row = 0; row < forbidden.numRows(); ++row)

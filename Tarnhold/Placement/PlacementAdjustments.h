@@ -1,5 +1,5 @@
-// What fits an instance to its host: inserts sit on a chord of a round wall, free components take the height and the
-// slope of what lies below them. FamilyInstance::computeTrf puts these together.
+// Fits instances to their hosts: inserts are placed on a chord of a round wall, free components follow the height and
+// slope of what is below them. FamilyInstance::computeTrf combines these functions.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -16,22 +16,23 @@ struct InstanceAxes {
     Trf getTrf() const { return Trf(x, y, z, origin); }
 };
 
-// The point on the curve of the wall where an insert stands, and how it is turned there besides following the curve.
+// Returns the insert's point on the wall's curve, and the rotation needed in addition to following the curve.
 void computeArcWallInsertTrf(const FamilyInstance* instance, const VWall* wall, double typeOriginX, bool handFlip,
                              XYZ* origin, Trf* correction);
-// The places across the type's width of its left, middle and right reference; 0 where there is none.
+// The x coordinates of the type's left, centre and right references; 0 for missing ones.
 void getRefFaceXPositions(const FamilyInstance* instance, double (&x)[3]);
-// The width of what the type cuts out. Fails on curved outlines unless arcs are allowed.
+// The width of the type's cuts. Fails on curved outlines unless `allowArcs` is set.
 Err getCutsXExtent(const FamilyInstance* instance, bool allowArcs, double* min, double* max);
-// Heights of free components that stand on a level or on what is below them.
+// Adjusts the height of free components to their level or to what is below them.
 void adjustOriginToLevelAndHost(const FamilyInstance* instance, bool mirrored, bool postFailure, InstanceAxes* axes);
-// Turns the axes, whose z is `up`, to the normal of a host, and puts the type's origin on the target.
+// Rotates the axes so that z, which is `up`, matches the host's normal, and puts the type's origin at `target`.
 void alignAxesToHostNormal(const XYZ& up, const XYZ& hostNormal, const XYZ& typeOrigin, const XYZ& target,
                            bool mirrored, InstanceAxes* axes);
-// From the coordinates of the family to where the instance shows it. A flipped one has a mirrored type.
+// The transform from family coordinates to the displayed position. Takes into account that a flipped instance uses a
+// mirrored type.
 Trf getShownPlace(const FamilyInstance& instance);
-// The point whose placement has made the present transform: the type's origin, whose height counts only where the type
-// was drawn on a face.
+// The placement point that results in the current transform: the type's origin. Its height only counts if the type was
+// drawn on a face.
 XYZ getPlacedPoint(const FamilyInstance& instance);
-// Points of what the instance, if it stood as the transform says, would cut out of the host.
+// Points of the cut-out that the instance would make in the host if it were placed at `trial`.
 void getInsertTestPoints(const FamilyInstance* instance, const HostObj* host, const Trf* trial, Arr<XYZ>* points);

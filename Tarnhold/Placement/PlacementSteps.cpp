@@ -25,7 +25,7 @@
 #include "Types/FamilySymbol.h"
 #include "Wallix/HostObj.h"
 
-// ---- Failures: the user may delete the instance ------------------------------------------------------------------
+// ---- Failures that offer to delete the instance ------------------------------------------------------------------
 
 namespace {
 
@@ -82,7 +82,7 @@ Err PointOnFaceDriverRegenStep::executeOrGetParents(const ControlledDocAccess& d
         return Err_Success;
     }
     PointOnFaceDriver* driver = instance->getPointOnFaceDriverForWrite();
-    // One that was moved off its place finds the new one when it is attached again.
+    // An instance that was moved off its face gets its new position when it is attached again.
     if (!driver)
         A_WARN("No PointOnFaceDriver");
     else if (instance->isWorkPlaneBasedAttached() && driver->regen(doc, false) != Err_Success)
@@ -90,7 +90,7 @@ Err PointOnFaceDriverRegenStep::executeOrGetParents(const ControlledDocAccess& d
     return Err_Success;
 }
 
-// ---- On a work plane: an instance that was moved off is attached again ---------------------------------------------
+// ---- On a work plane: attaches an instance again after it was moved off --------------------------------------------
 
 namespace {
 
@@ -137,7 +137,7 @@ private:
         return true;
     }
 
-    // Until now origin and direction were in model coordinates; from now on they are in those of the plane.
+    // Converts origin and direction from model coordinates to those of the plane.
     static void attach(const ControlledDocAccess& doc, FamilyInstance* instance) {
         XYZ origin, direction;
         instance->getInstanceOrigin(&origin, true);
@@ -183,7 +183,7 @@ private:
     }
 };
 
-// ---- In the phases of the host ---------------------------------------------------------------------------------
+// ---- Following the phases of the host --------------------------------------------------------------------------
 
 const Element* findPhasedHost(const FamilyInstance& instance) {
     if (const FamilyInstance* whole = instance.getSuperInstance())
@@ -218,8 +218,8 @@ public:
     }
 
 private:
-    // Both steps of an instance make both tests before they change anything, so that it does not matter which comes
-    // first.
+    // An instance has two of these steps, and either may run first. Both therefore do both checks before they change
+    // anything.
     void reconcile(const Element& host, FamilyInstance* instance) const {
         const bool isOfCreation = getAtom().getOtherData() == PHASE_CREATED.getInt();
         bool isOfSystem = false;
@@ -235,7 +235,7 @@ private:
     }
 };
 
-// A part those of the component around it, all others those of their host.
+// A part follows the phases of its component, all others those of their host.
 bool followsPhases(const FamilyInstance& instance) {
     return instance.getSuperInstanceId().isValid() ||
            (findPhasedHostId(instance).isValid() && instance.allowsPhases_() &&

@@ -1,4 +1,4 @@
-// Keeps instances on the faces and work planes on which they stand, and in the phases of their hosts.
+// Keeps instances on their faces and work planes, and in the phases of their hosts.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -8,13 +8,13 @@
 class FamilyInstance;
 class RegenStepRepository;
 
-// Brings the driver of an instance on a face up to date.
+// Updates the driver of an instance on a face.
 class PointOnFaceDriverRegenStep : public RegenStep {
 public:
     explicit PointOnFaceDriverRegenStep(ElementId instance) : RegenStep(AtomType::PointOnFace, instance) {}
     Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override;
 };
 
-// The steps that a changed atom of the instance calls for. True when any was added.
+// Adds the steps needed for a changed atom of the instance and returns whether there were any.
 bool propagatePlacementSteps(const FamilyInstance* instance, const Atom& atom, RegenStepRepository* repository,
                              bool secondPass);

@@ -111,14 +111,14 @@ public:
     double getHostParam() const { return m_hostParam; }
 
 private:
-    // What the placement wants of one instance.
+    // The values determined for one instance.
     struct Place {
         XYZ origin;
         double hostParam = 0.0, elevation = 0.0;
         ElementId levelId, typeId;
     };
 
-    // Inserts in walls have a height of their own; all others lie where their host is.
+    // Inserts in walls have their own height. All others are at the height of their host.
     Err findElevation() {
         if (!m_wall && !m_helper->isOnShapedWall(m_host))
             return Err_Success;
@@ -163,11 +163,11 @@ private:
         return ElementCutting::isDummyParent(m_doc, instance->getId()) ? Err_Success : findExtraHosts(instance);
     }
 
-    // What it cuts is measured where the instance stands, so its transform must be the new one.
+    // The insert's cut-out is computed at its position, so the new transform is needed first.
     void standInWall(FamilyInstance* instance, const Place& place) {
         const bool isFlippedX = instance->flippedX(), isFlippedY = instance->getRawFlippedY();
         instance->changeHost(m_wall->getId(), place.hostParam);
-        if (instance->flippedX() != isFlippedX)  // it turns as the user says, whatever walls the pointer came over
+        if (instance->flippedX() != isFlippedX)  // keeps the user's flips, whatever walls the pointer has passed over
             instance->flipX();
         if (instance->getRawFlippedY() != isFlippedY)
             instance->flipY();
@@ -192,7 +192,7 @@ private:
         return Err_Success;
     }
 
-    // The host is looked for where the user pointed, the place on it at the height of the instance.
+    // Searches for the face at the picked point, but places the instance on it at its own height.
     Err aimAtFace(FamilyInstance* instance, Place& place) {
         const XYZ shown = place.origin;
         const auto* level = m_isFromLevel ? m_doc->getElementAs<Level>(place.levelId) : nullptr;
@@ -229,7 +229,7 @@ private:
         return Err_Success;
     }
 
-    // The direction that an editor shows on its host, carried over to the host of the instance.
+    // Transfers the direction shown by an editor on its host to the host of the instance.
     void orient(FamilyInstance* instance) {
         XYZ hostX, hostZ, direction, ownX, ownZ, former;
         Trf toOwn;
@@ -275,7 +275,7 @@ private:
     ADocument* m_doc;
     const XYZ m_point;
     Element* m_host;
-    const VWall* m_wall;  // null for all other hosts
+    const VWall* m_wall;  // null if the host isn't a wall
     const int m_hostType;
     Owner<TempDimDataCache>* m_dimensions;
     const bool m_silent;

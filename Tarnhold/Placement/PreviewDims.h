@@ -1,13 +1,13 @@
-// Gives the instances of a placement what was found for them: the host and a place on it, the level, the height and the
-// type. Called for every preview, and once more when they are placed.
+// Applies the results of a placement to its instances: host and position on it, level, height and type. Called for each
+// preview, and once more for the final placement.
 #pragma once
 
 #include "Placement/PlaceAnInstanceHelper.h"
 
 namespace placeAnInstanceUtils {
 
-// The outputs may be null. The flag says whether the instances have a host, so that they lose it only once. Silent: an
-// insert that overlaps others is placed without a warning.
+// Outputs may be null. `isHosted` records whether the instances have a host, so that it is only cleared once. With
+// `silent`, there is no warning about inserts that overlap others.
 Err snapPreviewDims(PlaceAnInstanceHelper* helper, const XYZ& point, PlaceAnInstanceHelper::HostHolder* host,
                     Owner<TempDimDataCache>* dimensions, double* hostParam, XYZOut placed, bool* isHosted, bool silent);
 

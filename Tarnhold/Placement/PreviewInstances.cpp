@@ -37,7 +37,7 @@ constexpr double kFarAway = 10000.0;
 
 Err regenerate(ADocument* doc) { return doc->regenerate(RegenerateOptions("createPreviewInstance")); }
 
-// A type that nobody uses has no shape yet.
+// An unused type has no geometry yet.
 Err activate(ADocument* doc, FamilySymbol* type) {
     const RegenStepRepositorySwapper swapper(doc);
     type->setActive(true, doc);
@@ -47,7 +47,7 @@ Err activate(ADocument* doc, FamilySymbol* type) {
 
 // ---- The host -----------------------------------------------------------------------------------------------------
 
-// With the level that it stands on and the sketches that shape it.
+// Includes its level and the sketches that define its shape.
 kvo::Set<ElementId> collectHost(Element* host) {
     kvo::Set<ElementId> ids{host->getId()};
     const Owner<HeightHelper> heights = HeightHelper::createHelper(host);
@@ -61,7 +61,7 @@ kvo::Set<ElementId> collectHost(Element* host) {
         sketch->appendElemIds(&curves, false);
         ids.insert(sketch->getId());
         ids.insert(curves.begin(), curves.end());
-        if (const SketchPlane* plane = sketch->getSketchPlane()) {  // which the project does not have
+        if (const SketchPlane* plane = sketch->getSketchPlane()) {  // which doesn't exist in the project
             ids.insert(plane->getId());
             ids.insert(plane->getRefElemId_());
         }
@@ -82,7 +82,7 @@ Err copyHost(ADocument* source, Element* host, ADocument* doc, ElementId* copyId
         return Err_Failure;
     for (const auto& [id, copy] : copies)
         if (const auto* sketch = doc->getElementAs<Sketch>(copy)) {
-            Arr<ElementId> dimensions;  // they would hold the copy where the original stands
+            Arr<ElementId> dimensions;  // they would hold the copy at the position of the original
             sketch->appendDimIds(&dimensions);
             doc->deleteElementsAndChildren(dimensions);
         }
@@ -226,7 +226,7 @@ ElementId createSketchPlaneOnHostFace(ADocument* doc, ElementId hostId) {
     return ElementId();
 }
 
-// ---- As the host reaches them -------------------------------------------------------------------------------------
+// ---- Called by the host ---------------------------------------------------------------------------------------------
 
 Err DLLAccess_TarnholdImpl::createPreviewInstance(ADocument* doc, ElementId typeId, ElementId levelId, ElementId viewId,
                                                   ElementId* previewTypeId, ElementId* previewElementId,

@@ -76,7 +76,7 @@ public:
     }
 
 private:
-    // Seen from the side, a single instance turns its front to the viewer. Its type says which side that is.
+    // In section and 3D views, a single instance faces the viewer. Its type determines which side is its front.
     Err findFrontOfType() {
         const DBView* view = m_helper.getDBView();
         const int viewType = view ? int(view->getViewType()) : int(ViewType::None);
@@ -94,7 +94,7 @@ private:
         return Err_Success;
     }
 
-    // The level that belongs to a height on the host.
+    // The level for a given height on the host.
     const Level* findLevel(const Element& host, double height, bool isForced) {
         const ADocument* doc = m_helper.getADoc();
         if (!m_levelId->isValid()) {
@@ -146,7 +146,7 @@ private:
         return {};
     }
 
-    // ---- Floors and the like, and hosts with a shape of their own
+    // ---- Floors and similar hosts, and hosts with a free shape
     Err snapToOther(Element* host, bool hasOwnShape) {
         if (isShapedWall(host)) {
             const Level* level =

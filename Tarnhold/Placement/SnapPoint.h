@@ -1,5 +1,5 @@
-// Brings the point of a placement onto its host: to the height of a level on walls, onto floors and roofs, or onto the
-// face of a host with a shape of its own.
+// Moves the point of a placement onto its host: to the height of a level on walls, onto floors and roofs, or onto the
+// face of a host with a free shape.
 #pragma once
 
 #include "Placement/PlaceAnInstanceHelper.h"
@@ -8,27 +8,27 @@ class Level;
 
 class SnapPointPlaceAnInstanceHelper {
 public:
-    // The list of instances must outlive the helper.
+    // `insertIds` must outlive the helper.
     SnapPointPlaceAnInstanceHelper(DBView* view, const Arr<ElementId>& insertIds, ADocument* doc, Element* chosenHost,
                                    double defaultElevation, double minDepth, double modelPickEps, double hostBaseHeight,
                                    double halfHeight, bool forceDefaultElev, bool useDefaultElev);
     virtual ~SnapPointPlaceAnInstanceHelper();
 
     double getDefaultElevation() const { return m_defaultElevation; }
-    double getMinDepth() const { return m_minDepth; }  // the host must be as thick
+    double getMinDepth() const { return m_minDepth; }  // minimum thickness of the host
     double getModelPickEps_NON_PERSPECTIVE() const { return m_modelPickEps; }
     double getHostBaseHeight() const { return m_hostBaseHeight; }
-    double getHalfHeight() const { return m_halfHeight; }            // of what is placed
-    bool getForceDefaultElev() const { return m_forceDefaultElev; }  // it stands at no other height above a level
+    double getHalfHeight() const { return m_halfHeight; }            // half the height of the instances
+    bool getForceDefaultElev() const { return m_forceDefaultElev; }  // allows no other height above a level
     bool getUseDefaultElev() const { return m_useDefaultElev; }
-    DBView* getDBView() const;  // null when there is none any more
+    DBView* getDBView() const;  // null if it has been deleted
     const Arr<ElementId>& getInsertIds() const { return m_insertIds; }
     ADocument* getADoc() const { return m_doc; }
     Element* getChosenHostElem() const { return m_chosenHost; }  // may be null
 
-    virtual double getSnapElevation(const XYZ& point, double halfHeight) const = 0;  // for which a level is looked for
+    virtual double getSnapElevation(const XYZ& point, double halfHeight) const = 0;  // determines which level is used
     virtual bool levelSearchOptionOnFaceHost() const = 0;
-    // The level may be null.
+    // `level` may be null.
     virtual void applyLevelToWallPoint(const Level* level, XYZ* point) const = 0;
     virtual void applyLevelToFaceHostPoint(const Level* level, XYZ* point) const = 0;
 
@@ -54,9 +54,8 @@ public:
 
 namespace placeAnInstanceUtils {
 
-// The level is taken as it is when it is valid, and found otherwise. A single instance that is seen from the side turns
-// towards the viewer: then the flag says to which side of the wall it looks. The point may have changed when this
-// fails.
+// Uses `levelId` if it is valid and finds a level otherwise. A single instance in a view from the side faces the
+// viewer; `isLeftOut` then returns which side of the wall that is. `point` may have changed even if this fails.
 Err snapPointInternal(const SnapPointPlaceAnInstanceHelper& helper, const XYZ& viewDirection,
                       PlaceAnInstanceHelper::HostHolder* host, XYZ* point, XYZOut snapped, bool* isLeftOut,
                       ElementId* levelId);

@@ -34,7 +34,7 @@ bool convertSymRefToInstRef(GeomRef& ref, ElementId elementId) {
     return true;
 }
 
-// The reference faces of a type come in threes: before the middle, in the middle, behind it.
+// The reference faces of a type come in threes: in front of the centre, at the centre, behind it.
 static Err getRefFace(const FamilyInstance* instance, int index, GeomRef* ref) {
     const FamilySymbol* type = instance ? instance->getComputedSymbol() : nullptr;
     if (!type)
@@ -97,8 +97,8 @@ void getClosurePlane(const FamilyInstance* instance, Plane* plane) {
 
 // ---- Snapping to slanted columns --------------------------------------------------------------------------------
 
-// The references of a column that leans have no geometry of their own: a tag tells them from others, and the geometry
-// tag numbers them, two ends each.
+// References of a slanted column have no geometry of their own. They are marked with a special tag, and the geometry
+// tag encodes line number and end.
 int getSlantedColumnSnapRefTag() { return 200000; }
 
 static bool isTaggedForSlantedColumn(const GeomRef& ref) {
@@ -122,7 +122,7 @@ bool isASlantedColumnSnapReference(const GeomRef& ref) {
     return getSlantedColumnSnapRefInfo(ref, nullptr, nullptr, false) == Err_Success;
 }
 
-// A member's own references count as well as the lines of a column that follows a curve.
+// Accepts a member's own references and the lines of a curve-driven column.
 bool isStruct3DSnappingPick(const Element* element, const Pick& pick) {
     const auto* instance = asKindOf<FamilyInstance>(element);
     if (!instance)
@@ -144,7 +144,7 @@ bool isStruct3DSnappingPick(const Element* element, const Pick& pick) {
 
 namespace {
 
-// An instance with solids of its own has copies of what its type shows; the copy step knows which is which.
+// If the instance has its own geometry, finds the type's face that the referenced face was copied from.
 bool leadToType(const FamilyInstance& instance, GeomRef* ref) {
     if (ref->isInSymbol())
         return true;
@@ -214,10 +214,10 @@ bool isHandlePick(const FamilyInstance* instance, const Pick& pick, int* handle)
     return true;
 }
 
-// ---- The height behind a dimension ------------------------------------------------------------------------------
+// ---- The height measured by a dimension -------------------------------------------------------------------------
 
-// Between two references of an instance the dimension may be that of its height. With further references only when
-// these are both on the instance, or both elsewhere.
+// A dimension between two references of an instance may measure its height. If there are two more references, they must
+// either both be on the instance or both be elsewhere.
 bool DLLAccess_TarnholdImpl::getInstanceHeightParam(const ADocument* doc, const GeomRef& first, const GeomRef& second,
                                                     const GeomRef* third, const GeomRef* fourth, double* height) {
     const ElementId id = first.getElementId();

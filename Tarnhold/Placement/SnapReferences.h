@@ -1,5 +1,5 @@
-// What is picked on an instance, and the planes of a type that its instances are measured by. The first reference faces
-// of a type are those across its width: left, middle and right.
+// References picked on instances, and the planes of a type by which its instances are measured. The first three
+// reference faces of a type are left, centre and right.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -11,34 +11,35 @@ class GeomRef;
 class Pick;
 class Plane;
 
-// Err_Failure, and null, when the type lacks the face or it is not plane. The plane is the type's.
+// Returns Err_Failure and null if the type doesn't have the face or it isn't planar. The type owns the plane.
 Err getNthRefFacePlane(const FamilyInstance* instance, int index, const Plane** plane);
-// A reference into an instance's type becomes one to an element, the type itself or the instance; others stay, and the
-// result is false.
+// Converts a reference into an instance's type to one on the given element, which can be the type or the instance.
+// Returns false and leaves `ref` unchanged if it is another kind of reference.
 bool convertSymRefToInstRef(GeomRef& ref, ElementId elementId);
-// The middle plane of an instance across its width, depth or height: axis 0, 1 or 2.
+// The centre plane of an instance across its width, depth or height (axis 0, 1 or 2).
 Err getCenterReference(const FamilyInstance* instance, int axis, GeomRef* ref);
 bool isCenterReference(const FamilyInstance* instance, const GeomRef& ref);
-Err getCenterReference(const Element* element, int axis, GeomRef* ref);  // Err_Failure for what is no instance
-// Some members are held by their top instead of their middle.
+Err getCenterReference(const Element* element, int axis, GeomRef* ref);  // Err_Failure if it isn't an instance
+// Some members are positioned by their top instead of their centre.
 Err getCenterOrTopReference(const FamilyInstance* instance, int axis, GeomRef* ref);
 bool isCenterOrTopReference(const FamilyInstance* instance, const GeomRef& ref);
-// Whether left and right are equally far from the middle; the width may be null.
+// Whether left and right are equally far from the centre. `width` may be null.
 bool areInstXRefsSymmAboutY(const FamilyInstance* instance, double* width = nullptr);
-// The plane in which a wall's layers close round the instance, in the model.
+// The plane at which the wall's layers wrap round the instance, in model coordinates.
 void getClosurePlane(const FamilyInstance* instance, Plane* plane);
 
-// The references of a column that leans: its lines are numbered, and have the ends 0 and 1. Outputs may be null.
+// References of a slanted column: each line has a number and the ends 0 and 1. Outputs may be null.
 int getSlantedColumnSnapRefTag();
 bool isASlantedColumnSnapReference(const GeomRef& ref);
 Err getSlantedColumnSnapRefInfo(const GeomRef& ref, int* number, int* end, bool warn);
 
-// The references by which structural members are found in space.
+// Whether the pick is a reference used to snap to structural members in 3D.
 bool isStruct3DSnappingPick(const Element* element, const Pick& pick);
 
-// A face that keeps its distance from where the family has it. Outputs may be null: the reference, as picked and in the
-// family; the distance; -1 when it counts the other way in the type.
+// Whether the pick is a face that can be offset from its position in the family. Outputs may be null: `ref` is the
+// picked reference, `famRef` the one in the family, and `flip` is -1 if the type measures `offset` in the opposite
+// direction.
 bool isGeomRefHandlePick(const FamilyInstance* instance, const Pick& pick, GeomRef* ref = nullptr,
                          GeomRef* famRef = nullptr, double* offset = nullptr, int* flip = nullptr);
-// A side that can be dragged, and its number in the type.
+// Whether the pick is a draggable side. `handle` is its index in the type.
 bool isHandlePick(const FamilyInstance* instance, const Pick& pick, int* handle = nullptr);

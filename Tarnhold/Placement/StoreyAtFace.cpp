@@ -13,7 +13,7 @@ ElementId findLevelBelow(const ADocument* doc, double height) {
 }
 
 ElementId findStoreyInWall(const VWall& wall, double height) {
-    constexpr double kLowest = 6.0, kSlab = 1.0;  // a landing is no storey, nor what the wall hardly reaches
+    constexpr double kLowest = 6.0, kSlab = 1.0;  // ignores landings, and storeys that the wall barely reaches
     const ADocument* doc = wall.getDocument();
     const Level *own = wall.getLevel_(), *there = doc->getElementAs<Level>(findLevelBelow(doc, height));
     double span[2];

@@ -1,4 +1,4 @@
-// What lies on a face belongs to the storey of its carrier; under a floor or a roof to the one below.
+// Elements on a face belong to the storey of the face's element; below a floor or roof, to the storey below that.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -8,8 +8,8 @@ class ADocument;
 class Element;
 class VWall;
 
-ElementId findLevelBelow(const ADocument* doc, double height);  // or at it; -1 when there is none
-// A wall through several storeys has something in each of them.
+ElementId findLevelBelow(const ADocument* doc, double height);  // or exactly at it; -1 if there is none
+// For a wall that extends over several storeys, the storey at the given height.
 ElementId findStoreyInWall(const VWall& wall, double height);
-// Without a carrier, or when that belongs to no storey, it is the level below.
+// If there is no carrier, or it belongs to no storey, returns the level below.
 ElementId findStoreyAtFace(const ADocument* doc, const Element* carrier, const XYZ& foot, const XYZ& outward);

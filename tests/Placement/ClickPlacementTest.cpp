@@ -1,4 +1,4 @@
-// What the user clicks into a view gets a host, a height and a side to look to.
+// Components clicked into a view get a host, a height and a facing.
 #include "Pictal/GArc.h"
 #include "Placement/InsertableInstCreator.h"
 #include "Wallix/HostInfill.h"
@@ -8,8 +8,8 @@
 
 namespace {
 
-// A window 2 wide and 1.2 high, with its sill at 0.9. The walls stand on a level at 3, the second goes on where the
-// first ends.
+// A window 2 wide and 1.2 high, with its sill at 0.9. The walls are on a level at 3; the second wall continues the
+// first.
 struct ClickedWindowTest : InsertWorld {
     VWall *first = nullptr, *second = nullptr;
     DBViewSection* elevation = nullptr;
@@ -76,7 +76,7 @@ TEST_F(ClickedWindowTest, LooksAtTheUserFromARoundWallWhicheverWayItRuns) {
         const FamilyInstance* window = click({20, -8, 4.5}, round);
         ASSERT_TRUE(window) << turn;
         EXPECT_TRUE(vecAlmostEqual(window->getTrf().getX(), {-1, 0, 0})) << turn;
-        EXPECT_FALSE(window->flippedFromToRoom()) << turn;  // its rooms go by where it looks
+        EXPECT_FALSE(window->flippedFromToRoom()) << turn;  // the rooms depend on the facing
         const XYZ origin = window->getComputedInstOrigin();
         EXPECT_NEAR(origin.x, 20, 1e-9) << turn;
         EXPECT_NEAR(origin.z, 3.9, 1e-9) << turn;
@@ -105,7 +105,7 @@ TEST_F(ClickedWindowTest, IsNotPlacedWhereThereIsNoWall) {
     EXPECT_EQ(doc.getAllElementIds(), ids);
 }
 
-// Without a user, as after a paste: the wall at the point runs the other way.
+// Placement without user input, as after pasting: the wall at the point runs the opposite way.
 struct MovedDoorTest : DoorWorld {};
 TEST_F(MovedDoorTest, GoesOverToTheWallAtThePointAndKeepsItsSide) {
     VWall *old = nullptr, *found = nullptr;

@@ -1,4 +1,4 @@
-// Components that are to keep their distance from the wall that they were placed beside, and footings.
+// Components that keep their distance from the wall next to them, and footings.
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/Grid.h"
@@ -101,7 +101,7 @@ TEST_F(FootingTest, CupboardsThatArePlacedTogetherFollowOneWall) {
     const VWall* wall = addWall(0);
     const ElementId type = addType(OST_Casework);
     FamilyInstance *first = place(type, {3, -2, 0}, true), *second = place(type, {6, -8, 0}, true);
-    const VWall* nearer = addWall(-7);  // to the second
+    const VWall* nearer = addWall(-7);  // closer to the second cupboard
     change([&] {
         OffsetPosCache known;
         for (FamilyInstance* cupboard : {first, second}) {
@@ -162,7 +162,7 @@ TEST_F(FurnishedProject, AFootingWithinAnotherComponentIsAnalysedAsWell) {
     EXPECT_TRUE(part->getFamInstUserData());
 }
 
-// Where it stands. What belongs to another component is analysed with that.
+// The point is at the footing's position. A footing that is part of another component is analysed with it.
 TEST_F(FootingTest, AFootingIsAnalysedAsAPoint) {
     const ElementId type = addType(OST_StructuralFoundation);
     FamilyInstance* footing = place(type, {5, -2, 0});

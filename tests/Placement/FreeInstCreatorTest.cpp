@@ -1,4 +1,4 @@
-// Components are placed in one call: on levels, floors, work planes, faces and in views.
+// Components placed with a single call: on levels, floors, work planes and faces, and in views.
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Instances/PointOnFaceDriver.h"
@@ -195,7 +195,7 @@ TEST_F(FreeInstCreatorTest, ADetailBelongsToTheViewThatItIsPlacedIn) {
         kind->setIs2d(true);
         kind->setIsModel(true);
         const FamIdSetter content(&doc, kind->getId());
-        draw(new DBViewPlan(&doc, ElementId(), level->getId()));  // in which it was drawn
+        draw(new DBViewPlan(&doc, ElementId(), level->getId()));  // the view in which the family was drawn
     });
     FamilyInstance* detail = nullptr;
     DBViewPlan* plan = nullptr;

@@ -1,4 +1,4 @@
-// Beams, leaning columns and kerbs are moved, turned and mirrored with what they follow.
+// Beams, slanted columns and kerbs that are moved, rotated and mirrored with the elements they follow.
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Pictal/GCurve.h"
@@ -105,8 +105,7 @@ TEST_F(MovedMembersTest, ADeskOnARampTurnsAboutItsOwnAxis) {
                   });
 }
 
-// A component keeps its distance from the walls beside it when somebody says so. It keeps it also from where it has
-// just been put.
+// If this setting is on, a component keeps its distance from the walls next to it, measured again after it was moved.
 TEST_F(MovedMembersTest, ACupboardGoesWithTheWallBesideIt) {
     VWall* wall = nullptr;
     change([&] { wall = addWall({0, 0, 0}, {12, 0, 0}, addLayers(0.3)); });

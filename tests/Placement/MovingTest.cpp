@@ -1,4 +1,4 @@
-// Components are moved, turned and mirrored by themselves, with what they stand in, and undone.
+// Components that are moved, rotated and mirrored, alone or with their host, with undo.
 #include "Formex/Cylinder.h"
 #include "Formex/Plane.h"
 #include "Gathra/ElementGroup.h"
@@ -79,7 +79,7 @@ TEST_F(MovingTest, AWindowSlidesAlongItsWall) {
     const XYZ step(2, 5, 0.5);
     EXPECT_EQ(window->move(step.data(), &atoms), Err_Success);
     EXPECT_FALSE(atoms.empty());
-    expectAt(window, {3, 0, 1});  // it was only asked
+    expectAt(window, {3, 0, 1});  // the first call only reported the atoms
     changeAndBack([&] { window->move(step.data(), nullptr); },
                   [&](const ADocument& document, bool isMoved) {
                       const FamilyInstance* found = in(document, window);
@@ -89,7 +89,7 @@ TEST_F(MovingTest, AWindowSlidesAlongItsWall) {
                   });
 }
 
-// From the x axis towards the y axis: an eighth of the circle.
+// By an eighth of a circle, from the x axis towards the y axis.
 TEST_F(MovingTest, AWindowGoesRoundWithItsWall) {
     FamilyInstance* inRound = nullptr;
     change([&] {
@@ -176,7 +176,7 @@ TEST_F(MovingTest, ALampStaysAsDeepInItsFaceAsItWas) {
     EXPECT_TRUE(vecAlmostEqual(at(placed), place - XYZ(1, 0, 0)));
 }
 
-// Two signs on the same face, of which only one is turned.
+// Two signs are on the same face, and only one is rotated.
 TEST_F(MovingTest, SignsWithoutTheirWallAreTurnedAndMirroredLikeAnythingElse) {
     const FamilySymbol* sign = addSocketFamily();
     VWall* board = nullptr;
@@ -219,7 +219,7 @@ TEST_F(MovingTest, SignsWithoutTheirWallAreTurnedAndMirroredLikeAnythingElse) {
     }
 }
 
-// Far from where the model begins.
+// The roof is far from the model's origin.
 TEST_F(MovingTest, ALampGoesWithItsRoofAndAlongItAndStaysInPlaceWhenThatGetsSteeper) {
     const FamilySymbol* lamps = addSocketFamily();
     ProfileRoof* roof = nullptr;
@@ -233,7 +233,7 @@ TEST_F(MovingTest, ALampGoesWithItsRoofAndAlongItAndStaysInPlaceWhenThatGetsStee
     change([&] { lamp = asKindOf<FamilyInstance>(Drawing::place(lamps, {205, 5, 12.5}, roof)); });
     ASSERT_TRUE(lamp) << reason;
     const XYZ start = at(lamp), way(1, 3, 0.5);
-    // By itself it follows the slope when it goes aside, and else goes where it is sent.
+    // On its own, the lamp follows the slope when moved horizontally. Any other move is applied unchanged.
     for (const auto& [sent, gone] :
          {std::pair(XYZ(1, 2, 0), XYZ(1, 2, 0.4)), {{1, 2, 0.4}, {1, 2, 0.4}}, {{1, 0, -1}, {1, 0, -1}}}) {
         change([&] { EXPECT_EQ(transformElements(&doc, {lamp->getId()}, Trf::translation(sent)), Err_Success); });
@@ -266,7 +266,7 @@ TEST_F(MovingTest, AWindowGoesUpByItselfAndWithItsLevel) {
             });
 }
 
-// By its height it stays where it is; the parameter keeps what it is above its level.
+// The cupboard keeps its position; its height parameter is now relative to the new level.
 TEST_F(MovingTest, ACupboardGoesOverToAnotherLevel) {
     const Level* levels[2];
     FamilyInstance* cupboard = nullptr;

@@ -1,4 +1,5 @@
-// What a program places with a type and a point, or a line: on the faces of hosts, on levels and in the air.
+// Components that programs place by passing only a type and a point or line: on faces of hosts, on levels and in
+// mid-air.
 #include "tests/Instances/Kinds.h"
 
 #include "Kernova/Curves/CurveDriver.h"
@@ -20,8 +21,8 @@ struct PlacedByProgramsTest : KindProject, testing::Test {
 
 }  // namespace
 
-// Upright for who looks at the face. The component is 1000 mm wide, 300 mm deep and 500 mm high. The wall is 200 mm
-// thick round y = 500.
+// The sign is upright when seen from in front of the face. It is 1000 mm wide, 300 mm deep and 500 mm high. The wall is
+// 200 mm thick and centred on y = 500.
 TEST_F(PlacedByProgramsTest, WhatBelongsOnFacesStandsOnTheNearestOne) {
     KindFamily sign;
     ASSERT_EQ(sign.make(OST_GenericModel, Template::Face), "");
@@ -41,7 +42,7 @@ TEST_F(PlacedByProgramsTest, WhatBelongsOnFacesStandsOnTheNearestOne) {
         EXPECT_EQ(boxOfPlaced([&] { return d.place(type("Small"), row.point, row.host); }), row.box) << row.where;
 }
 
-// Its copies hang as high in the next storey, also when the floor above them has not come along.
+// Copies have the same height in the next storey, even if the floor above them wasn't copied.
 TEST_F(PlacedByProgramsTest, ALampUnderAFloorBelongsToTheStoreyBelow) {
     KindFamily sign;
     ASSERT_EQ(sign.make(OST_LightingFixtures, Template::Face), "");
@@ -69,7 +70,7 @@ TEST_F(PlacedByProgramsTest, ALampUnderAFloorBelongsToTheStoreyBelow) {
     }
 }
 
-// The wall does not come along: a door finds it again, and so does the sign beside it.
+// The wall isn't copied. The door finds it again at its new position, and so does the sign beside it.
 TEST_F(PlacedByProgramsTest, ASignIsCopiedAlongItsWallWithTheDoorAndTheCeilingOfItsRoom) {
     KindFamily sign, door;
     ASSERT_EQ(sign.make(OST_GenericModel, Template::Face) + door.make(OST_Doors, Template::Plain), "");
@@ -107,7 +108,7 @@ TEST_F(PlacedByProgramsTest, ASignIsCopiedAlongItsWallWithTheDoorAndTheCeilingOf
     EXPECT_EQ(boxOf(copy), "7000 900 1500 .. 8000 1400 1800");
 }
 
-// As deep as its type is wide.
+// The depth is the width of its type.
 TEST_F(PlacedByProgramsTest, WhatLiesAlongALineIsAsLongAsTheLine) {
     KindFamily rail;
     ASSERT_EQ(rail.make(OST_GenericModel, Template::Line), "");
@@ -144,7 +145,7 @@ TEST_F(PlacedByProgramsTest, WhatLiesAlongALineIsAsLongAsTheLine) {
     }
 }
 
-// Level ones on their storey and above it, and a sloping one such as the handrail of a ramp.
+// Horizontal components at and above the height of their storey, and a sloping one such as the handrail of a ramp.
 TEST_F(PlacedByProgramsTest, WhatLiesAlongALineKeepsItsHeightAndSlope) {
     KindFamily rail;
     ASSERT_EQ(rail.make(OST_GenericModel, Template::Line), "");
@@ -246,7 +247,7 @@ TEST_F(PlacedByProgramsTest, WhatHasJustBeenDrawnCanBeRepeatedAtOnce) {
         EXPECT_EQ(doc.getElementAs<FamilyInstance>(id)->getHostId(), ceiling->getId());
 }
 
-// Signs as well, whoever brings them there, and whichever way the other wall runs.
+// Applies to signs, too, however they are moved there, and whichever way the other wall runs.
 TEST_F(PlacedByProgramsTest, ALedgeOnAnotherWallGoesWithIt) {
     KindFamily rail, sign;
     ASSERT_EQ(rail.make(OST_GenericModel, Template::Line) + sign.make(OST_GenericModel, Template::Face), "");
@@ -331,7 +332,7 @@ TEST_F(PlacedByProgramsTest, ALedgeOnAnotherWallGoesWithIt) {
     }
 }
 
-// Whether it is named or goes along by itself. The second time everything is where it was.
+// The ledge is either selected or just moves with its host. Mirroring twice restores everything.
 TEST_F(PlacedByProgramsTest, ALedgeIsMirroredWithWhatItLiesOn) {
     KindFamily rail;
     ASSERT_EQ(rail.make(OST_GenericModel, Template::Line), "");
@@ -373,7 +374,7 @@ TEST_F(PlacedByProgramsTest, ALedgeIsMirroredWithWhatItLiesOn) {
             }
 }
 
-// The new end may be given at any height.
+// The new end point may be given at any height.
 TEST_F(PlacedByProgramsTest, TheEndOfALineStaysInItsPlane) {
     KindFamily rail;
     ASSERT_EQ(rail.make(OST_GenericModel, Template::Line), "");
@@ -453,7 +454,7 @@ TEST_F(PlacedByProgramsTest, ADetailAlongALineIsPartOfAFlatFamily) {
               "0 0 0 .. 3000 3000 0");
 }
 
-// A view or a level carries nothing.
+// Views and levels don't count as hosts.
 TEST_F(PlacedByProgramsTest, OnlyWhatHasABodyIsAHost) {
     KindFamily chair;
     ASSERT_EQ(chair.make(OST_Furniture, Template::Floor), "");
@@ -478,7 +479,8 @@ TEST_F(PlacedByProgramsTest, AColumnStandsUprightInAWall) {
               "4000 500 900 .. 5000 800 1400");
 }
 
-// With the chairs before them. The row goes on as it did for who stands before the wall.
+// Includes the chairs in front of the cupboards. Seen from in front of the wall, the array continues in the same
+// direction.
 TEST_F(PlacedByProgramsTest, ARowOfCupboardsGoesToAnotherWallWithTheFirstOne) {
     KindFamily cupboard, chair;
     ASSERT_EQ(cupboard.make(OST_Furniture, Template::Wall), "");
@@ -510,7 +512,7 @@ TEST_F(PlacedByProgramsTest, ARowOfCupboardsGoesToAnotherWallWithTheFirstOne) {
     }
 }
 
-// Unless the wall is repeated, too.
+// This is allowed if the wall is repeated as well.
 TEST_F(PlacedByProgramsTest, ARowInAWallDoesNotLeadAwayFromIt) {
     KindFamily cupboard;
     ASSERT_EQ(cupboard.make(OST_Furniture, Template::Wall), "");
@@ -630,7 +632,7 @@ struct WallThatGetsRoundTest : PlacedByProgramsTest {
     }
 };
 
-// It cuts nothing, and keeps its part of the length as doors do.
+// The shelf cuts no opening, but keeps its relative position along the wall, as doors do.
 TEST_F(WallThatGetsRoundTest, KeepsAShelfInItsMiddle) {
     KindFamily shelf;
     ASSERT_EQ(shelf.make(OST_Casework, Template::Wall), "");
@@ -641,7 +643,7 @@ TEST_F(WallThatGetsRoundTest, KeepsAShelfInItsMiddle) {
     EXPECT_NEAR(placed->getTrf().getOrigin().x / kMm, 3000, 0.1) << told();
 }
 
-// It is straight, and touches the wall in its middle only.
+// The ledge is straight, so it touches the wall only at its middle.
 TEST_F(WallThatGetsRoundTest, LeavesALedgeAndSaysSo) {
     KindFamily rail;
     ASSERT_EQ(rail.make(OST_GenericModel, Template::Line), "");
@@ -679,7 +681,7 @@ TEST_F(PlacedByProgramsTest, FurnitureIsNotPutOnAPlaneThatWouldNotTakeItAlong) {
     EXPECT_NE(told().find("any face can be placed on other planes"), std::string::npos) << told();
 }
 
-// Its author has left the type with the lower sill current.
+// The author saved the family with the lower sill's type as the current one.
 TEST_F(PlacedByProgramsTest, TheFirstWindowOfATypeStandsOnItsOwnSill) {
     KindFamily window;
     ASSERT_EQ(window.make(OST_Windows, Template::Plain), "");
@@ -705,7 +707,7 @@ TEST_F(PlacedByProgramsTest, TheFirstWindowOfATypeStandsOnItsOwnSill) {
     }
 }
 
-// Its wall is thicker than that of its family: what it shows is a type of its own.
+// The wall is thicker than in the family, so the component uses a hidden type.
 TEST_F(PlacedByProgramsTest, ATypeIsChangedThroughWhatAComponentShows) {
     KindFamily window;
     ASSERT_EQ(window.make(OST_Windows, Template::Plain), "");

@@ -1,4 +1,4 @@
-// What a component can't do by itself is refused as a whole, however the way there is described.
+// Moves that a component can't make are refused completely, whichever function is used.
 #include "tests/Instances/Kinds.h"
 
 namespace {

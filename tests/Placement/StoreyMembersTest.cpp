@@ -1,5 +1,5 @@
-// What belongs to a storey: whatever it is, it goes up and down with its level, lists name that, and who deletes the
-// level deletes it. Only beams that lie on no plane find another level then.
+// Elements that belong to a storey move up and down with its level, are scheduled with it, and are deleted with it. The
+// only exception is beams without a work plane, which are assigned to another level.
 #include "Annora/DBViewSchedule.h"
 #include "Ductory/MEPCurve.h"
 #include "Formex/CurveTools.h"

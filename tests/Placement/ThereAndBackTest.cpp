@@ -1,4 +1,4 @@
-// What is done in one change, and taken back with the opposite one in the next, leaves everything as it was.
+// A change followed by the opposite change in the next transaction restores everything.
 #include "Gathra/ElementGroup.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Replico/BaseArray.h"
@@ -42,7 +42,7 @@ struct ThereAndBackTest : FurnishedProject {
             option = draw(new DesignOptionSet(&doc, "Set"))->addOption("Option")->getId();
         });
     }
-    // Places, hosts and volumes.
+    // Positions, hosts and volumes.
     std::vector<double> describe() {
         std::vector<double> all;
         for (const ElementId id : doc.getAllElementIds()) {
@@ -82,7 +82,7 @@ TEST_F(ThereAndBackTest, OppositeEditsLeaveNothingBehind) {
         for (const auto& [what, edit] : edits) {
             const std::vector<double> before = describe();
             for (const bool isBack : {false, true})
-                change([&] { edit(doc.getElement(id), isBack); });  // a door that would leave its wall stays
+                change([&] { edit(doc.getElement(id), isBack); });  // a door that would leave its wall stays in place
             const std::vector<double> after = describe();
             ASSERT_EQ(after.size(), before.size()) << name.c_str() << ' ' << what;
             for (size_t i = 0; i < before.size(); ++i)

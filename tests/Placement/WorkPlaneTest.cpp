@@ -1,4 +1,4 @@
-// Components on levels, work planes and faces, and their way between these.
+// Components on levels, work planes and faces, and switching between these.
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/SketchPlane.h"
@@ -92,7 +92,7 @@ TEST_F(WorkPlaneTest, ASocketFacesAwayFromItsWallAndGoesWithIt) {
     expectAt(socket, {3, 1.25, 1}, {0, -1, 0});
     ASSERT_TRUE(undo());
     expectAt(socket, {3, 0.25, 1}, {0, -1, 0});
-    change([&] { socket->detachFromWorkPlane(true); });  // it is attached again where it stands
+    change([&] { socket->detachFromWorkPlane(true); });  // it is attached again at the same position
     change([&] { wall->move(way.data(), nullptr); });
     expectAt(socket, {3, 1.25, 1}, {0, -1, 0});
 }
@@ -110,7 +110,7 @@ TEST_F(WorkPlaneTest, AnotherWorkPlaneKeepsTheSideOfTheInstance) {
     expectAt(socket, {3, -1, 2}, {0, 0, 1});
 }
 
-// The family is loaded again and has become one for work planes, or is none any more.
+// The family is reloaded after it was changed to or from a work-plane-based one.
 TEST_F(WorkPlaneTest, AReloadedFamilyTakesItsInstancesToAWorkPlaneAndBack) {
     Level* level = addLevel(3);
     const FamilyInstance* socket = place({1, 2, 0.5}, ElementId(), level->getId());
