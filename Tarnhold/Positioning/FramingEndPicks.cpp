@@ -1,4 +1,4 @@
-// The ends of members: dragged by their faces or handles, and what meets them there.
+// Dragging the ends of members by their faces or handles, and the elements joined there.
 #define A_SOURCE "Elem\\Positioning\\GeomPositioningUtil"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Formex/Edge.h"
@@ -39,7 +39,7 @@ using AttachmentType = FamInstStructuralAttachment::AttachmentType;
 
 namespace {
 
-// The value by which the solid grows at an end: its extension, or the gap to a neighbour, which shrinks then.
+// The parameter that lengthens the solid at an end: its extension or, at a neighbour, the gap, which gets smaller.
 struct EndValue {
     ElementId param;
     double sign;
@@ -70,7 +70,7 @@ const GCurve* getReferenceCurve(const FamilyInstance& member) {
                                                                       : driver->getCurve();
 }
 
-// How much longer the member becomes at an end that is pulled there.
+// How much longer the member gets if its end is moved like this.
 double findGrowth(const FamilyInstance& member, int end, const XYZ& move) {
     if (const auto* line = asKindOf<const GLine>(getReferenceCurve(member)))
         return (end == 0 ? -1.0 : 1.0) * vecDot(line->getDirection(), move);
@@ -88,7 +88,8 @@ double findGrowth(const FamilyInstance& member, int end, const XYZ& move) {
 
 namespace {
 
-// Where a plane face looks along the member, and nothing of its solids lies further out. -1: it is no end.
+// The end that a flat face closes: it faces along the member, and no part of the solids is further out. -1 if it isn't
+// an end face.
 int findEndOfFace(const FamilyInstance& member, const Face& face, const Trf& trf) {
     XYZ centre, normal;
     Owner<GCurve> solid;
@@ -172,7 +173,7 @@ bool GeomPosUtil::movePickIfApplicable(FamilyInstance* instance, const double mo
     return true;
 }
 
-// The handle of an arch goes along its arc; the axis is that of the arc.
+// The handle of an arc moves along the arc. `axis` is the axis of the arc.
 bool GeomPosUtil::rotatePickIfApplicable(FamilyInstance* instance, const GLine* axis, double angle, const Pick& pick,
                                          Arr<Atom>* atoms) {
     A_ENTRY(
@@ -202,7 +203,7 @@ bool GeomPosUtil::shouldSnapStructFramToCurveElem(const CurveElem* curveElem) {
            (type == CurveElem::Type::Model || type == CurveElem::Type::Symbolic);
 }
 
-// ---- What is joined ------------------------------------------------------------------------------------------------
+// ---- Joined elements -----------------------------------------------------------------------------------------------
 
 Err GeomPosUtil::getJoinedElemsAtEnd(const FamilyInstance* instance, int end, Arr<ElementId>* joinedIds) {
     A_ENTRY(
@@ -260,7 +261,7 @@ XYZ GeomPosTools::findAttachedPoint(const GCurve& curve, const FamInstStructural
     if (asKindOf<const GLine>(&curve))
         return from + distance * inwards;
     if (const auto* arc = asKindOf<const GArc>(&curve)) {
-        const double angle = distance / arc->getRadius() * (fromEnd == 0 ? 1 : -1);  // it runs about its normal
+        const double angle = distance / arc->getRadius() * (fromEnd == 0 ? 1 : -1);  // arcs run counter-clockwise
         return arc->getPoint(arc->getEndParam(fromEnd) + angle, false);
     }
     if (!isRatio && asKindOf<const GEllipse>(&curve))

@@ -1,4 +1,4 @@
-// A member that is divided or mirrored keeps its place beside its line.
+// Keeps members in place relative to their line when they are split or mirrored.
 #define A_SOURCE "Elem\\Positioning\\GeomPositioningUtil"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Instances/FamilyInstance.h"
@@ -19,7 +19,7 @@ using namespace GeomPosTools;
 
 namespace {
 
-// How far the insertion curve lies beside the location curve where the member is justified so, without further offsets.
+// The offset from the location curve to the insertion curve for this justification, without additional offsets.
 Err findOffset(const FamilyInstance* member, YJustification::Enum yJust, ZJustification::Enum zJust, double* y,
                double* z) {
     return GeomPosUtil::computeGeomJustificationOffsets(member, yJust, zJust, 0.0, *y, *z, false, false);
@@ -65,7 +65,7 @@ bool GeomPosUtil::canSplit(const FamilyInstance* instance, const XYZ& point, dou
     return true;
 }
 
-// The justification of the start goes on to the new ends; the offsets there make up the difference.
+// The new ends get the justification of the start. Their offsets compensate for the difference.
 Err GeomPosUtil::calculateGeomJustificationParamsForSplit(FamilyInstance* instance, FamilyInstance* newInstance,
                                                           double splitParam, const double params[]) {
     A_ENTRY(
@@ -94,7 +94,7 @@ Err GeomPosUtil::calculateGeomJustificationParamsForSplit(FamilyInstance* instan
     }
     const double part = (splitParam - params[0]) / length;
     const double y = baseY[0] - std::lerp(atY[0], atY[1], part), z = std::lerp(atZ[0], atZ[1], part) - baseZ[0];
-    for (int end : {1, 0}) {  // the end of the first part, the start of the second
+    for (int end : {1, 0}) {  // the end of the first part, and the start of the second
         GeomPositioningCell* cell = cells[1 - end];
         cell->setYJustification(end, yJust);
         cell->setYOffset(end, y);

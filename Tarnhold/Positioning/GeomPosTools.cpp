@@ -88,7 +88,7 @@ Err GeomPosUtil::moveCurveByEnds(GCurve* curve, const XYZ newEnds[]) {
     curve->getEnds(ends);
     const XYZ before = ends[1] - ends[0], after = newEnds[1] - newEnds[0];
     Trf move;
-    if (move.setToMinimalTransform(before, after, XYZ(), XYZ()))  // a closed curve keeps its turn and size
+    if (move.setToMinimalTransform(before, after, XYZ(), XYZ()))  // a closed curve keeps its rotation and size
         return curve->transform(Trf::translation(newEnds[0] - ends[0]));
     move.scaleRight(vecLength(after) / vecLength(before));
     move.setOrigin(newEnds[0] - move.mapVector(ends[0]));
@@ -111,11 +111,11 @@ void GeomPosUtil::normalizeCurveBoundParams(const GCurve* curve, double& start, 
         end = std::max(end - turn, start);
 }
 
-// ---- Lengths in whole steps ----------------------------------------------------------------------------------------
+// ---- Rounding lengths to whole steps -------------------------------------------------------------------------------
 
 namespace {
 
-// A length as a whole number of steps: exactly so many when it is almost that.
+// A length in steps of a given size. A count that is almost a whole number is made exactly whole.
 struct Steps {
     double count, rest, step;
 
@@ -131,7 +131,7 @@ struct Steps {
 
 }  // namespace
 
-// The length decides: the set-back is rounded so that what is between the ends comes out of it.
+// The rounded length takes precedence: the set-back is rounded to match the length that remains between the ends.
 void GeomPosUtil::roundLengthAndSetback_(double& length, double& setback, double otherSetback, double roundOff) {
     if (!(roundOff > kVecTolerance)) {
         A_WARN("Invalid argument");

@@ -1,4 +1,4 @@
-// What the operations of GeomPosUtil are made of: changes to the ends of a curve, and their way to warn.
+// Helpers for the operations of GeomPosUtil: changing the ends of a curve, and reporting warnings.
 #pragma once
 
 #include "Ostrel/Err.h"
@@ -14,37 +14,37 @@ class GeomPositioningCell;
 
 namespace GeomPosTools {
 
-// Returns the error, so that an operation can warn and leave at once.
+// Returns the error, so that an operation can warn and return in one statement.
 Err warn(int line, const char* text, Err err = Err_Failure, const char* path = __builtin_FILE());
 
 inline bool isNull(double value) { return std::fabs(value) <= kVecTolerance; }
 
 GeomPositioningCell* getCellForWrite(FamilyInstance* member);  // null for members without one
 
-double getLengthBetween(const GCurve& curve, double from, double to);  // raw parameters, also beyond its ends
+double getLengthBetween(const GCurve& curve, double from, double to);  // raw parameters, which may be beyond its ends
 
-// Lengthens a curve along its course, or shortens it where a length is negative. Shortened by more than there is, its
-// ends change places; `isReversed` is set then. It may be null.
+// Lengthens a curve along its course, or shortens it if a length is negative. If it is shortened by more than its
+// length, its ends swap places and `isReversed` (may be null) is set.
 Err extendCurve(GCurve* curve, double atStart, double atEnd, bool* isReversed = nullptr);
 
-// Whether neighbours leave no length to a member. A warning says so when the change is complete.
+// Whether the neighbours of a member leave it no length. A warning reports this once the change is complete.
 bool isCutAway(const FamilyInstance& member);
 
-// The ends of a curve go beside it in three steps: they are raised along the normal, and the whole follows; then they
-// are moved to the side that is right of the raised curve; then GeomPosUtil::moveCurveByEnds lets the whole follow
-// again.
+// A curve is offset at its ends in three steps. First the ends are raised along the normal, and the whole curve
+// follows. Then they are moved to the right of the raised curve. Finally GeomPosUtil::moveCurveByEnds makes the whole
+// curve follow again.
 Err raiseEnds(GCurve* curve, const XYZ& normal, const double (&upwards)[2], XYZ (&ends)[2], XYZ* up);
 Err moveEndsAside(const GCurve& curve, const XYZ& up, const double (&toRight)[2], XYZ (&ends)[2]);
 
-// Brings a curve from the line on which a member is drawn to where its type has its origin.
+// Moves a curve from the line that the member is drawn with to the line of its type's origin.
 void justifyCurve(const FamilyInstance* member, Owner<GCurve>& curve, bool fromFamilyZero);
 
-// Whether the ends of the other member are measured from this one in turn, or from others that are. Then each takes the
-// other as it was drawn.
+// Whether the ends of `other` are measured from `member`, directly or through other members. In that case, each uses
+// the other's curve as it was drawn.
 bool isMeasuredFrom(const FamilyInstance& other, const FamilyInstance& member);
 
-// Where an end is attached along the curve of another member: at a distance from one end of it, or at a part of its
-// length. On ellipses the distance is a parameter.
+// The point where an end is attached to the curve of another member: at a distance from one of its ends, or at a
+// fraction of its length. For ellipses the distance is a parameter.
 XYZ findAttachedPoint(const GCurve& curve, const FamInstStructuralAttachment& attachment, int end, int fromEnd);
 
 }  // namespace GeomPosTools

@@ -1,4 +1,4 @@
-// Which members are positioned, and the cell that says how.
+// Which members have positioning settings, and access to the cell that stores them.
 #define A_SOURCE "Elem\\Positioning\\GeomPositioningUtil"
 #include "Positioning/GeomPosUtil.h"
 
@@ -17,7 +17,7 @@
     static constexpr EntryPoint ep { "gensrc\\GeomPositioningUtil.gen", signature }
 
 namespace {
-// Beams and braces have switches of their own; nothing else is positioned.
+// Beams and braces have separate switches; other elements aren't positioned.
 bool isEnabled(const Element* element, bool (*forBeams)(), bool (*forBraces)()) {
     const auto* member = asKindOf<const FamilyInstance>(element);
     if (!member)
@@ -91,7 +91,7 @@ bool GeomPosUtil::getParameterValueAtoms(const FamilyInstance* instance, Element
     ep.notNull(__LINE__, instance, "pFamInst");
     ep.notNull(__LINE__, atoms, "pAtoms");
     atoms->clear();
-    if (paramId > START_EXTENSION || paramId < END_Z_OFFSET_VALUE)  // the parameters of the cell are in one row
+    if (paramId > START_EXTENSION || paramId < END_Z_OFFSET_VALUE)  // the cell's parameters have consecutive ids
         return false;
     atoms->append(Atom(AtomType::Param, instance->getId(), paramId.getInt()));
     return true;

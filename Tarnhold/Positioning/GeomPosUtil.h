@@ -1,10 +1,10 @@
-// Where beams and braces lie beside the line that the user draws. Three curves follow from one another: the driving
-// curve with an offset at each end is the location curve; justified, it is the insertion curve, on which the geometry
-// of the family is placed; lengthened or cut back at its ends, it spans the solid. Members without a positioning cell
-// lie as their curve driver says.
+// Positions beams and braces relative to the line that the user draws. There are three curves, each derived from the
+// one before. The driving curve with an offset at each end is the location curve. With the justification applied, it is
+// the insertion curve, on which the family's geometry is placed. Extended or cut back at its ends, it covers the length
+// of the solid. Members without a positioning cell are placed by their curve driver.
 //
-// Sections are seen along the member from its start: y runs to its left and z up, but offsets to the right count as
-// positive. Curves are new ones; a null element, driver or curve is refused with an ArgumentNullException.
+// Sections are seen from the start of the member: y points to the left and z up, but offsets to the right are positive.
+// Returned curves are new objects. A null element, driver or curve throws an ArgumentNullException.
 #pragma once
 
 #include "CurveDrivers/CurveDriverEnumerations.h"
@@ -33,25 +33,25 @@ class Pick;
 
 struct GeomPosUtil {
     // ---- Which members are positioned -----------------------------------------------------------------------------
-    // By their kind alone, or also by whether they have their cell.
+    // The first of each pair only tests the kind of member, the second also whether it has its cell.
     static bool isGeomJustificationEnabledForStructType(const Element* element);
     static bool isGeomJustificationEnabledForElement(const Element* element);
     static bool isParameterizedJoinCutbackEnabledForStructType(const Element* element);
-    static bool isParameterizedJoinCutbackEnabledForElement(const Element* element);  // concrete never
+    static bool isParameterizedJoinCutbackEnabledForElement(const Element* element);  // never for concrete
     static bool isLocationCurveOffsettingEnabledForStructType(const Element* element);
     static bool isLocationCurveOffsettingEnabledForElement(const Element* element);
 
     static bool hasGeomPositioningCell(const Element* element);
-    // Null for members that are not positioned.
+    // Null for members that aren't positioned.
     static GeomPositioningCell* getOrAddGeomPositioningCell(FamilyInstance* instance);
-    // The atom behind a positioning parameter; false for other parameters.
+    // The atom of a positioning parameter; false for other parameters.
     static bool getParameterValueAtoms(const FamilyInstance* instance, ElementId paramId, Arr<Atom>* atoms);
 
     // ---- The location curve ---------------------------------------------------------------------------------------
     static const GCurve* getLocationCurve(const CurveDriver* driver);
     static Err computeLocationCurve(const FamilyInstance* instance, Owner<GCurve>& curve);
 
-    // Its offset at one end. With an element that it refers to, the end keeps its place beside that one.
+    // Offsets one end to `point`. With `refElemId`, the end keeps its position relative to that element.
     static Err computeLocationCurveOffset(FamilyInstance* instance, int end, const XYZ& point,
                                           LocationLineOffsetType::Enum offsetType, ElementId refElemId);
     static void setLocationCurveOffsetting(FamilyInstance* instance, int end, LocationLineOffsetType::Enum offsetType,
@@ -63,12 +63,12 @@ struct GeomPosUtil {
     static void enableLocationCurveOffsettingAtEnd(FamilyInstance* instance, int end, bool enable);
     static bool isLocationCurveOffsettingEnabledAtEnd(const FamilyInstance* instance, int end);
     static Err resetLocationCurveOffsets(FamilyInstance* instance);
-    // Moves one end of the driving curve itself; its offset ends.
+    // Moves one end of the driving curve itself, and clears its offset.
     static Err setGeomCurveEnd(FamilyInstance* instance, int end, const XYZ& point);
 
     // ---- Justification --------------------------------------------------------------------------------------------
-    // How far the insertion curve lies to the right of and above the location curve at each end. `fromFamilyZero`: not
-    // the origin of the type but that of its coordinates lies on the insertion curve.
+    // The distance of the insertion curve to the right of and above the location curve at each end. `fromFamilyZero`:
+    // place the zero point of the type's coordinates on the insertion curve, not its origin.
     static Err computeGeomJustificationOffsets(const FamilyInstance* instance, double yOffset[], double zOffset[],
                                                bool applyRotation, bool fromFamilyZero);
     static Err computeGeomJustificationOffsets(const FamilyInstance* instance, YJustification::Enum yJustification,
@@ -95,7 +95,7 @@ struct GeomPosUtil {
     static Err getCurveZDir(const FamilyInstance* instance, const GCurve* curve, XYZ& direction, bool applyRotation);
     static bool getStructFramSectionSize(const FamilyInstance* instance, double* width, double* height);
 
-    // Between these justifications and the older ones, which lack some: Err_NotExpressible.
+    // Convert between these justifications and the older ones. Err_NotExpressible if there is no equivalent.
     static Err TranslateNewYJust2OldHJust(YJustification::Enum yJust, BeamHJustification::Enum* hJust);
     static Err TranslateNewZJust2OldVJust(ZJustification::Enum zJust, double zOffset, BeamVJustification::Enum* vJust,
                                           double* vJustOffset);
@@ -104,16 +104,17 @@ struct GeomPosUtil {
                                            ZJustification::Enum* zJust, double* zOffset);
 
     // ---- The insertion curve --------------------------------------------------------------------------------------
-    // Brings both stored curves up to date at once, where no regeneration will.
+    // Updates both stored curves immediately, for use where there is no regeneration.
     static Err computeInsertionCurve(FamilyInstance* instance);
-    // After the change of a type: if the new one lies otherwise round its origin, the insertion curve is computed
-    // again. The old origin, and how far the section reached left and right, and down and up from it.
+    // Called after a type change. Recomputes the insertion curve if the new section has a different position relative
+    // to its origin. `origin`, `dy` and `dz` describe the old one: how far it extended to the left and right, and down
+    // and up.
     static bool checkInsertionLineCalculationNecessity(FamilyInstance* instance, const XYZ& origin, const double dy[],
                                                        const double dz[]);
-    // The type may have got another section, after its members had found their place. Then they find it once more.
+    // Called when the type's section may have changed after its members were positioned. Positions the member again.
     static void keepInsertionLineToSection(FamilyInstance* instance);
     static bool hasInsertionCurve(const Element* element);
-    static const GCurve* getInsertionCurve(const CurveDriver* driver);  // the driving curve where there is none
+    static const GCurve* getInsertionCurve(const CurveDriver* driver);  // the driving curve if there is none
     static Err getOrCalcInsertionCurve(const CurveDriver* driver, Owner<GCurve>* curve);
     static Err getInsertionCurveCopy(const GenFamInstCurveDriver* driver, Owner<GCurve>& curve);
     static double getInsertionCurveLength(const GenFamInstCurveDriver* driver);
@@ -124,23 +125,24 @@ struct GeomPosUtil {
                                                  bool unit);
     static Err getInsertionCurveZDir(const FamilyInstance* instance, XYZ& direction, bool applyRotation);
 
-    // What the solid spans: the insertion curve with its set-backs, gaps and extensions. Of columns and footings it is
-    // their axis; Err_NotApplicable for other instances.
+    // The length covered by the solid: the insertion curve with its set-backs, gaps and extensions. For columns and
+    // footings this is their axis. Err_NotApplicable for other instances.
     static Err computeExtendedInsertionCurve(const FamilyInstance* instance, Owner<GCurve>& curve);
     static Err getExtendedInsertionCurveTangentAtControl(const FamilyInstance* instance, int control, XYZ& tangent);
 
-    // ---- Dividing and mirroring members (FramingSplit.cpp) --------------------------------------------------------
-    // Whether a beam or brace can be divided at a point, so that at least the gap remains of it on either side. Gives
-    // the raw parameter of the driving curve, and the point on the insertion curve. Outputs may be null.
+    // ---- Splitting and mirroring members (FramingSplit.cpp) -------------------------------------------------------
+    // Whether a beam or brace can be split at a point, leaving at least `gap` on either side. Returns the raw parameter
+    // on the driving curve and the point on the insertion curve; both may be null.
     static bool canSplit(const FamilyInstance* instance, const XYZ& point, double gap, double* param, XYZ* splitPoint);
-    // Both parts meet where the member lay: at the parameter, between those at which its curve began and ended.
+    // Positions both parts so that they meet where the member was. `splitParam` is the parameter of the split, `params`
+    // the former end parameters of the curve.
     static Err calculateGeomJustificationParamsForSplit(FamilyInstance* instance, FamilyInstance* newInstance,
                                                         double splitParam, const double params[]);
-    static Err mirrorJustification(FamilyInstance* instance, bool sideways);  // else upwards
+    static Err mirrorJustification(FamilyInstance* instance, bool sideways);  // otherwise vertically
 
     // ---- The ends of members (FramingEndPicks.cpp) ----------------------------------------------------------------
-    // Dragging an end makes the solid longer or shorter, not the line. With an array, the operations that drag only
-    // name the atom that would change. They return whether the pick was theirs.
+    // Dragging an end lengthens or shortens the solid, not the line. If `atoms` isn't null, the operations only list
+    // the atom that would change. They return whether the pick was a valid end or handle.
     static bool isBeamEndFacePick(const FamilyInstance* instance, const Pick& pick, int* end);
     static bool isStructFramShapeHandlePick(const FamilyInstance* instance, const Pick& pick, int* end);
     static bool movePickIfApplicable(FamilyInstance* instance, const double moveVec[], const Pick& pick,
@@ -149,25 +151,26 @@ struct GeomPosUtil {
                                        Arr<Atom>* atoms);
     static Err getJoinedElemsAtEnd(const FamilyInstance* instance, int end, Arr<ElementId>* joinedIds);
     static bool isJoinedAtEnd(const FamilyInstance* instance, ElementId id, int& end);
-    // Where another member is attached to this one.
+    // The point where another member is attached to this one.
     static Err getAttachmentPoint(const FamilyInstance* instance, const FamInstStructuralAttachment& attachment,
                                   int end, XYZ& point);
     static bool shouldSnapStructFramToCurveElem(const CurveElem* curveElem);
 
-    // ---- Old families (OldFramingFamilies.cpp), which extend their members by formulas of their own ---------------
+    // ---- Old families (OldFramingFamilies.cpp), which extend their members with their own formulas ----------------
     static bool isNewTypeStructuralFramingFamily(const Family* family);
-    // True when there are two such formulas. Appends the parameters in them, and the value by which each extends
-    // nothing.
+    // True if there are two such formulas. Appends the parameters used in them, each with the value that means no
+    // extension.
     static bool findExtensionParamFormulasInFamily(const Family* family, Arr<std::pair<ElementId, double>>* params);
-    // How far the solid of the type stays back from the ends of the curve, beyond what is known.
+    // How far the solid of the type is set back from the ends of the curve, apart from the known set-backs and
+    // extensions.
     static bool calculateCutbackOffsets(const FamilyInstance* instance, const double setbacks[],
                                         const double extensions[], double cutbacks[]);
 
-    // ---- Tools ----------------------------------------------------------------------------------------------------
-    // A line takes the new ends; any other curve is turned and scaled as a whole.
+    // ---- Helpers --------------------------------------------------------------------------------------------------
+    // Replaces the ends of a line; any other curve is rotated and scaled as a whole.
     static Err moveCurveByEnds(GCurve* curve, const XYZ newEnds[]);
-    // Puts the parameters between which a curve is to be bounded in order, those of an arc within one turn.
+    // Sorts the two parameters that a curve is going to be bounded by, and limits those of an arc to one turn.
     static void normalizeCurveBoundParams(const GCurve* curve, double& start, double& end);
-    // Rounds the length and the set-back of one end so that they fit together.
+    // Rounds the length and the set-back at one end so that they match.
     static void roundLengthAndSetback_(double& length, double& setback, double otherSetback, double roundOff);
 };

@@ -1,4 +1,4 @@
-// The insertion curve of a member, and what its solid spans of it: the set-backs, gaps and extensions of the ends.
+// The insertion curve of a member, and the part that its solid covers after set-backs, gaps and extensions.
 #define A_SOURCE "Elem\\Positioning\\GeomPositioningUtil"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
@@ -24,8 +24,8 @@ void evaluateTangent(const GCurve& curve, double param, bool normalized, bool un
     curve.evaluate(param, normalized, nullptr, unit ? nullptr : &tangent, unit ? &tangent : nullptr);
 }
 
-// How far the solid stays back at an end; negative where it is extended. Beside a neighbour the gap counts, at a free
-// end the extension.
+// How far the solid is cut back at an end; negative if it is extended. The gap applies at a neighbour, the extension at
+// a free end.
 double getTrim(const FamInstCurveDriver& driver, const GeomPositioningCell* cell, int end) {
     const double setBack = driver.getSetBack(end);
     if (!cell)
@@ -33,7 +33,7 @@ double getTrim(const FamInstCurveDriver& driver, const GeomPositioningCell* cell
     return driver.getAddCutback(end) ? setBack + cell->getCutback(end) : setBack - cell->getExtension(end);
 }
 
-// Null when nothing is left that could be built.
+// Null if there is nothing left to build.
 Owner<GCurve> trimCurve(const FamilyInstance& member, const FamInstCurveDriver& driver, const GCurve& insertion) {
     const auto* cell = member.getCells().getUniqueCell<GeomPositioningCell>();
     Owner<GCurve> trimmed = insertion.copy();
@@ -165,7 +165,7 @@ Err GeomPosUtil::getInsertionCurveZDir(const FamilyInstance* instance, XYZ& dire
     return getCurveZDir(instance, insertion, direction, applyRotation);
 }
 
-// ---- What the solid spans ------------------------------------------------------------------------------------------
+// ---- The extent of the solid ---------------------------------------------------------------------------------------
 
 Err GeomPosUtil::computeExtendedInsertionCurve(const FamilyInstance* instance, Owner<GCurve>& curve) {
     A_ENTRY(

@@ -1,5 +1,5 @@
-// The justification says which line of the section lies on the location curve. From that follows how far the origin of
-// the family, and with it the insertion curve, lies beside it.
+// The justification defines which line of the section is on the location curve. This determines the offset of the
+// family's origin, and therefore of the insertion curve.
 #define A_SOURCE "Elem\\Positioning\\GeomPositioningUtil"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Formex/PlaneTools.h"
@@ -23,7 +23,7 @@ using namespace GeomPosTools;
 
 namespace {
 
-// The section of the type round its origin. Zero where it cannot be had.
+// The section of the type relative to its origin. Zero if it isn't available.
 struct Section {
     XYZ low, high, origin;
 
@@ -35,7 +35,7 @@ struct Section {
         }
     }
 
-    // To the right, and upwards, from the line of the section that is justified to its origin, or to zero.
+    // The distance to the right, and up, from the justified line of the section to its origin or to zero.
     double rightOf(YJustification::Enum justification, bool fromZero) const {
         const double zero = fromZero ? 0.0 : origin.y;
         switch (justification) {
@@ -102,7 +102,7 @@ Err shiftInSection(const FamilyInstance* instance, Owner<GCurve>& curve, double 
     return shiftCurve(curve, up, toRight, upwards);
 }
 
-// Each end goes its own way.
+// Moves each end by its own offsets.
 void shiftEnds(GCurve* curve, const XYZ& normal, const double (&toRight)[2], const double (&upwards)[2]) {
     XYZ ends[2], up;
     if (raiseEnds(curve, normal, upwards, ends, &up))
@@ -115,7 +115,7 @@ void shiftEnds(GCurve* curve, const XYZ& normal, const double (&toRight)[2], con
 
 }  // namespace
 
-// ---- How far the insertion curve lies beside the location curve ----------------------------------------------------
+// ---- Offsets between the insertion curve and the location curve ----------------------------------------------------
 
 Err GeomPosUtil::computeGeomJustificationOffsetsImpl(const FamilyInstance* instance, bool independentEnds,
                                                      const YJustification::Enum yJust[], const double yAddOffset[],
@@ -215,8 +215,7 @@ bool GeomPosUtil::getStructFramSectionSize(const FamilyInstance* instance, doubl
 
 // ---- The justified curve -------------------------------------------------------------------------------------------
 
-// Where something cannot be computed, the curve stays as far as it has got: a member is rather drawn on its line than
-// not at all.
+// If a step fails, the curve is left as it is: it is better to draw the member on its line than not at all.
 void GeomPosTools::justifyCurve(const FamilyInstance* instance, Owner<GCurve>& curve, bool fromFamilyZero) {
     double toRight[2] = {0.0, 0.0}, upwards[2] = {0.0, 0.0};
     if (!curve->isValid() || curve->isTooShort() ||
@@ -320,7 +319,7 @@ Err GeomPosUtil::getCurveShifted(const FamilyInstance* instance, const GCurve* c
     return shiftInSection(instance, shifted, toRight, upwards);
 }
 
-// `Left` is the face to the right of the member: stored offsets of members that end here rely on it.
+// `Left` is the face on the right of the member. Don't change this: stored offsets of members that end here rely on it.
 Err GeomPosUtil::getCurveShifted(const FamilyInstance* instance, const GCurve* curve, Owner<GCurve>& shifted,
                                  OffsetYReferenceType::Enum horizontal, OffsetZReferenceType::Enum vertical) {
     A_ENTRY(
@@ -366,7 +365,7 @@ Err GeomPosUtil::getCurveShifted(const FamilyInstance* instance, const GCurve* c
     return shiftCurve(shifted, instance->getTrf().getY().unit(), toRight, upwards);
 }
 
-// ---- What is up along a curve of the member ------------------------------------------------------------------------
+// ---- The upward direction along a curve ----------------------------------------------------------------------------
 
 Err GeomPosUtil::getCurveZDir(const FamilyInstance* instance, const GCurve* curve, XYZ& direction, bool applyRotation) {
     A_ENTRY(
@@ -421,7 +420,7 @@ Err GeomPosUtil::getJustifiedCurveZDir(const FamilyInstance* instance, XYZ& dire
     return getCurveZDir(instance, justified.get(), direction, false);
 }
 
-// ---- Between the old justifications and the new ones ---------------------------------------------------------------
+// ---- Converting between old and new justifications -----------------------------------------------------------------
 
 Err GeomPosUtil::TranslateNewYJust2OldHJust(YJustification::Enum yJust, BeamHJustification::Enum* hJust) {
     A_ENTRY(

@@ -1,8 +1,8 @@
-// The location curve: the driving curve with an offset at each end. An end offset is stored in one of two frames, as
-// (x, y, z):
+// The location curve: the driving curve with an offset at each end. The offset of an end is stored as (x, y, z) in one
+// of two coordinate systems:
 // - that of the end itself: x along the curve out of the member, z along the normal of its plane, y to the right;
-// - that of a joined member: x along its curve from the point next to the end, z along its own upward axis, y to its
-// right. An end may instead stay on a line of the section of the other member; then nothing of it is stored.
+// - that of a joined member: x along its curve, from the point nearest to the end, z along its own upward axis, y to
+//   its right. An end may also stay on a line of the other member's section; in that case no offset is stored.
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Formex/Plane.h"
 #include "Hosting/FamInstUtil.h"
@@ -48,7 +48,8 @@ const GCurve* getGeomCurve(const FamilyInstance* member) {
 
 // ---- Frames
 
-// Where a point lies beside a curve: the raw parameter of the nearest point, and how far to the right and up from it.
+// The position of a point relative to a curve: the raw parameter of the nearest point, and the distance to the right
+// and up from there.
 Err findBeside(const GCurve& curve, const XYZ& normal, const XYZ& point, double* param, XYZ* offset) {
     XYZ up = normal;
     if (vecUnit(&up))
@@ -81,7 +82,7 @@ Err computeEndOffsetForPoint(const FamilyInstance* member, int end, const XYZ& p
     return Err_Success;
 }
 
-// Columns run upright without a curve of their own.
+// Columns without a curve are vertical.
 Err getMemberCurveAndNormal(const Element* element, XYZ* normal, Owner<GCurve>& curve) {
     const auto* member = asKindOf<const FamilyInstance>(element);
     const StructuralType::Enum type = member ? member->getStructType() : StructuralType::NonStructural;
@@ -101,7 +102,7 @@ Err getMemberCurveAndNormal(const Element* element, XYZ* normal, Owner<GCurve>& 
             return err;
         curve = Owner<GCurve>(new GLine(low, high));
     }
-    if (!isColumn)  // its frame may still be that of before it was turned
+    if (!isColumn)  // its transform may not include the latest rotation yet
         return GeomPosUtil::getCurveZDir(member, curve.get(), *normal, true);
     *normal = member->getTrf().getY();
     return vecUnit(normal);
@@ -124,7 +125,7 @@ Err computeJoinedElemOffsetForPoint(const GCurve& joined, const XYZ& normal, con
     return Err_Success;
 }
 
-// The reverse. A joined member without a length gives no place: the end then keeps its own.
+// The reverse. Does nothing if the joined member has no length, so that the end keeps its position.
 Err computeJoinedElemOffsetPoint(const FamilyInstance* member, int end, const XYZ& offset, XYZ* point) {
     const Element* other = getOffsetRefElemAtEnd(member, end);
     if (!other)
@@ -151,7 +152,7 @@ Err computeJoinedElemOffsetPoint(const FamilyInstance* member, int end, const XY
     return Err_Success;
 }
 
-// On the line of the other member's section that the reference types name, next to the end.
+// The point nearest to the end on the line of the other member's section that `yRef` and `zRef` stand for.
 Err computeJoinedElemFacePoint(const FamilyInstance* member, int end, OffsetYReferenceType::Enum yRef,
                                OffsetZReferenceType::Enum zRef, ElementId refElemId, XYZ* point) {
     const ADocument* doc = member->getDocument();
@@ -173,8 +174,8 @@ Err computeJoinedElemFacePoint(const FamilyInstance* member, int end, OffsetYRef
     return line->projectPoint(ends[end], point);
 }
 
-// The stored offset of an end, in its own frame. What refers to an element that is gone or has no length offsets
-// nothing.
+// The stored offset of an end, in the end's own coordinates. Zero if the element that it refers to was deleted or has
+// no length.
 Err readEndOffset(const FamilyInstance* member, int end, XYZ* offset) {
     const LocationLineOffsetData* offsets = getOffsets(member);
     if (!offsets)
@@ -197,7 +198,7 @@ Err readEndOffset(const FamilyInstance* member, int end, XYZ* offset) {
 
 // ---- The curve
 
-// Lengthwise the curve keeps its course; upwards and sideways its ends move, and the whole follows them.
+// Lengthwise offsets extend the curve along its course. For the others the ends are moved, and the whole curve follows.
 Err applyEndOffsets(GCurve* curve, const XYZ& normal, const XYZ (&offsets)[2]) {
     bool isReversed = false;
     if (const Err err = extendCurve(curve, offsets[0].x, offsets[1].x, &isReversed))
@@ -391,7 +392,7 @@ Err GeomPosUtil::resetLocationCurveOffsets(FamilyInstance* instance) {
 
 // ---- Moving an end of the driving curve ----------------------------------------------------------------------------
 
-// A member whose new line leaves its sketch plane is taken off that plane.
+// If the new line leaves the member's sketch plane, the member is detached from that plane.
 Err GeomPosUtil::setGeomCurveEnd(FamilyInstance* instance, int end, const XYZ& point) {
     A_ENTRY("enum Err __cdecl GeomPosUtil::setGeomCurveEnd(class FamilyInstance *,int,class XYZ)");
     ep.notNull(__LINE__, instance, "famInst");

@@ -37,7 +37,7 @@ struct Row {
     int end;
     Shown shown;
 };
-// In the order in which users see them.
+// In the order displayed to users.
 constexpr Row kRows[] = {
     {START_EXTENSION, Value::Extension, 0, Shown::Always},
     {END_EXTENSION, Value::Extension, 1, Shown::Always},
@@ -58,10 +58,10 @@ constexpr Row kRows[] = {
     {END_Z_OFFSET_VALUE, Value::ZOffset, 1, Shown::Independent},
 };
 
-// Users see either the values for both ends or those of each.
+// Users see either the common values for both ends or the separate ones.
 Shown getHidden(bool isIndependent) { return isIndependent ? Shown::Uniform : Shown::Independent; }
 
-// The parameter under which users see a value. What end 1 has for itself is always the same one.
+// The parameter that shows a value. Values of end 1 always use the same one.
 ElementId findParam(Value value, int end, bool isIndependent) {
     return std::find_if(std::begin(kRows), std::end(kRows),
                         [&](const Row& row) {
@@ -210,7 +210,7 @@ void GeomPositioningCell::preTouchElementAndTouchOffsetAtom(int idx) {
 
 // ---- Elements that the location line refers to
 
-// The member stays without them.
+// The member isn't deleted with them.
 void GeomPositioningCell::addDeletionParents(const Element*, DeletionParentsArgs*, kvo::Set<ElementId>*,
                                              DependencySets*, kvo::Set<ElementId>* referenced) const {
     m_locationLineOffsetData.addDeletionParents(referenced);
@@ -262,7 +262,7 @@ void GeomPositioningCell::listParams_(Arr<ElementId>* ids) const {
     Cell::listParams_(ids);
 }
 
-// What is not shown travels along all the same.
+// Hidden values are copied, too.
 void GeomPositioningCell::listAdditionalParamsToCopy_(Arr<ElementId>* ids) const {
     const FamilyInstance* member = findMember(*this);
     if (!member || !GeomPosUtil::isGeomJustificationEnabledForStructType(member))
@@ -335,7 +335,7 @@ TrueFalseMaybe GeomPositioningCell::isParameterModifiable_(ElementId paramId) co
     const Row* row = findRow(paramId);
     if (!row)
         return Cell::isParameterModifiable_(paramId);
-    if (row->value == Value::Extension) {  // an end that keeps its distance from a neighbour is not extended
+    if (row->value == Value::Extension) {  // an end with a gap to a neighbour can't be extended
         const FamilyInstance* member = findMember(*this);
         const FamInstCurveDriver* driver = member ? findDriver(*member) : nullptr;
         return driver && (!driver->getAddCutback(row->end) || member->isDummy()) ? TrueFalseMaybe::True

@@ -1,5 +1,6 @@
-// Where a beam or brace lies beside its location line: justification, offsets, extensions and the gap at joins, each
-// for both ends. Users see the values as parameters of the member. Every change marks what is computed from it.
+// The position of a beam or brace relative to its location line: justification, offsets, extensions and join gaps, for
+// each end. Users see these values as parameters of the member. Every change touches whatever is computed from the
+// value.
 #pragma once
 
 #include "CurveDrivers/SteelGap.h"
@@ -13,8 +14,8 @@ public:
     GeomPositioningCell();
     GeomPositioningCell(StructuralType::Enum structuralType, StructuralMaterialType::Enum materialType);
 
-    // These refuse an end that is none, and values without a name, with an ArgumentException. While both ends are
-    // justified alike, the values of end 0 hold for both.
+    // These throw an ArgumentException for an invalid end or enumeration value. While both ends have the same
+    // justification, the values of end 0 apply to both.
     double getCutback(int idx) const;
     double getExtension(int idx) const;
     double getYOffset(int idx) const;
@@ -28,8 +29,8 @@ public:
     void setZOffset(int idx, double value);
     void setYJustification(int idx, YJustification::Enum justification);
     void setZJustification(int idx, ZJustification::Enum justification);
-    void setYZJustification(YZJustificationOption::Enum justification);  // to Independent: end 1 begins like end 0
-    // Stores all values of both ends at once, and touches nothing.
+    void setYZJustification(YZJustificationOption::Enum justification);  // Independent: end 1 starts like end 0
+    // Stores all values of both ends at once, without touching anything.
     void initParameters(const double extensions[], const double cutbacks[], YZJustificationOption::Enum yzJustification,
                         const YJustification::Enum yJustification[], const double yOffsets[],
                         const ZJustification::Enum zJustification[], const double zOffsets[]);

@@ -27,7 +27,7 @@ void addParams(ElementId member, std::initializer_list<ElementId> params, Arr<At
         atoms->append(Atom(AtomType::Param, member, param.getInt()));
 }
 
-// What moves the driving curve.
+// The atoms that move the driving curve.
 void addCurveAtoms(ElementId member, Arr<Atom>* atoms) {
     atoms->append(Atom(AtomType::Curve, member));
     atoms->append(Atom(AtomType::RefLevelHeight, member));
@@ -36,7 +36,7 @@ void addCurveAtoms(ElementId member, Arr<Atom>* atoms) {
             atoms->append(Atom(type, member, end));
 }
 
-// How far the section of a type reaches from its origin.
+// How far the section of a type extends from its origin.
 struct SectionReach {
     XYZ origin;
     double left = 0, right = 0, down = 0, up = 0;
@@ -50,7 +50,7 @@ struct SectionReach {
         up = box.getMax().z - origin.z;
         return err;
     }
-    // Along the member a type may begin where it likes.
+    // Ignores the position along the member.
     bool isSame(const SectionReach& other) const {
         return std::hypot(origin.y - other.origin.y, origin.z - other.origin.z) <= kVecTolerance &&
                almostEqual(left, other.left) && almostEqual(right, other.right) && almostEqual(down, other.down) &&
@@ -81,7 +81,7 @@ public:
     }
     bool replaces(const AfterExecutionCallback&) const override {
         return false;
-    }  // the first one knows the old section
+    }  // the first one contains the old section
 
 private:
     ElementId m_memberId;
@@ -223,7 +223,7 @@ void ComputeInsertionCurveRegenStep::getJustificationParents(const ControlledCon
         addCurveAtoms(member, parents);
 }
 
-// ---- Asked from outside --------------------------------------------------------------------------------------------
+// ---- Called from outside -------------------------------------------------------------------------------------------
 
 Err GeomPosUtil::computeInsertionCurve(FamilyInstance* instance) {
     static constexpr EntryPoint ep{"gensrc\\GeomPositioningUtil.gen",

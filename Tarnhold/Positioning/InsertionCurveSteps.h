@@ -1,5 +1,5 @@
-// The steps that keep the curves of a positioned member up to date: the location curve follows the driving curve and
-// the offsets of its ends, the insertion curve follows the location curve and the justification.
+// The steps that update the curves of a positioned member. The location curve depends on the driving curve and its end
+// offsets, the insertion curve on the location curve and the justification.
 #pragma once
 
 #include "TovelDB/Regeneration/RegenStep.h"
@@ -23,7 +23,7 @@ public:
     Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override;
     void getOrderOnlyParents(const ControlledConstDocAccess& doc, Arr<Atom>* parents) const override;
 
-    // A member whose curve cannot be computed keeps the one it has.
+    // If the curve can't be computed, the member keeps its current one.
     static Err computeInsertionCurve(FamilyInstance* member);
     static void getJustificationParamsAtoms(ElementId member, Arr<Atom>* atoms);
     static void getExtensionParamsAtoms(ElementId member, Arr<Atom>* atoms, bool start, bool end);

@@ -1,5 +1,5 @@
-// How the location line of a framing member lies beside its driving curve at each end: by how much, and in the frame of
-// what. The positioning cell of the member keeps it. End 0 is the start.
+// The offsets of a framing member's location line from its driving curve at each end, and the coordinate system they
+// are measured in. Stored in the member's positioning cell. End 0 is the start.
 #pragma once
 
 #include "Instances/InstanceEnumerations.h"
@@ -16,7 +16,7 @@ class LocationLineOffsetData : public AObject {
 public:
     LocationLineOffsetData() = default;
 
-    // These refuse an end that is none, and values without a name, with an ArgumentException.
+    // These throw an ArgumentException for an invalid end or enumeration value.
     XYZ getOffsetAtEnd(int idx) const;
     LocationLineOffsetType::Enum getOffsetTypeAtEnd(int idx) const;
     OffsetYReferenceType::Enum getOffsetYRefTypeAtEnd(int idx) const;
@@ -30,7 +30,7 @@ public:
                            OffsetZReferenceType::Enum offZRef);
 
     void addDeletionParents(kvo::Set<ElementId>* parents) const;
-    // What referred to a deleted element has no offset any more.
+    // Clears the offsets that refer to a deleted element.
     void updateForDeletion(Element* elem, const kvo::Closure1<ElementId, bool>& isDeleted);
 
 private:
@@ -38,7 +38,7 @@ private:
     void setOwnerCell(GeomPositioningCell* cell) { m_pOwnerCell = cell; }
     void touch(int end) const;
 
-    GeomPositioningCell* m_pOwnerCell = nullptr;  // is notified before anything changes
+    GeomPositioningCell* m_pOwnerCell = nullptr;  // notified before each change
     XYZ m_offset[2];
     LocationLineOffsetType::Enum m_offsetType[2] = {LocationLineOffsetType::JoinedElem,
                                                     LocationLineOffsetType::JoinedElem};

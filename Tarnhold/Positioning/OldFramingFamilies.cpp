@@ -1,6 +1,6 @@
-// Old framing families lengthen their members themselves: an instance parameter is a fixed length plus another
-// parameter, and dimensions with it push the planes at the ends. In newer ones the positioning cell of the member says
-// it.
+// Old framing families extend their members themselves: an instance parameter is the sum of a fixed length and another
+// parameter, and it labels dimensions that move the planes at the ends. In newer families the member's positioning cell
+// does this.
 #define A_SOURCE "Elem\\Positioning\\GeomPositioningUtil"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/SteelGap.h"
@@ -35,7 +35,7 @@ DebugModes::DebugMode s_searchForPlanes("GeomPosSearchForRefPlanesToIdentifyOldB
                                         "default) specific parameter formula is "
                                         "used.");
 
-// The fixed lengths of the formulas, and the values of the other parameter that extend nothing.
+// The fixed lengths in the formulas, and the value of the other parameter that means no extension.
 constexpr struct {
     double constant, neutral;
 } s_formulas[] = {{10 + kSteelGap, -kSteelGap}, {10, 0}, {3 / 0.3048, 0}, {3 / 0.3048 + kSteelGap, -kSteelGap}};
@@ -54,7 +54,7 @@ bool readExtensionFormula(const Expression* formula, std::pair<ElementId, double
     return false;
 }
 
-// The least place along the member to which a dimension with the parameter reaches.
+// The smallest position along the member that is reached by a dimension with this label.
 double findLeastPlace(const Family& family, ElementId labelId) {
     double least = std::numeric_limits<double>::max();
     const ADocument* doc = family.getDocument();

@@ -1,4 +1,4 @@
-// The choices of the parameters that say how framing lies beside its location line.
+// The options of the parameters that position framing relative to its location line.
 #include "Instances/InstanceEnumerations.h"
 #include "Ostrel/ResourceId.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -30,7 +30,7 @@ void addDefinition(ParamTable* table, ElementId param, std::initializer_list<Cho
     auto* definition = new ParamDefComboStatic(param);
     for (const Choice& choice : choices)
         definition->add(choice.value, choice.text);
-    table->addParam(definition);  // takes it over
+    table->addParam(definition);  // takes ownership
 }
 
 void addDefinitions(ParamTable* table) {

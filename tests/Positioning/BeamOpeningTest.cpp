@@ -1,4 +1,4 @@
-// Openings for pipes and ducts go through beams. One that was pasted without its beam looks for another.
+// Openings in beams for pipes and ducts. An opening that was pasted without its beam finds a new one.
 #include "Formex/CurveLoop.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Datums/PlaneRef.h"
@@ -18,7 +18,7 @@ struct BeamOpeningTest : FramingWorld {
     FamilyInstance* beam = nullptr;
 
     BeamOpeningTest() { beam = draw(new GLine({0, 0, 0}, {10, 0, 0})); }
-    // 1 x 0.5, half-way up the beam and drawn on its middle plane.
+    // An opening of 1 x 0.5 at half the height of the beam, drawn on its centre plane.
     Opening* open(double from) {
         Opening* opening = nullptr;
         change([&] {
@@ -61,7 +61,7 @@ TEST_F(BeamOpeningTest, AnOpeningGoesThroughItsBeamUntilItIsDeleted) {
     EXPECT_NEAR(findVolume(beam), whole - 0.25, 1e-6);
 }
 
-// Also when it was drawn on a plane that stays.
+// Even if it was drawn on a plane that doesn't move.
 TEST_F(BeamOpeningTest, AnOpeningGoesUpWithItsBeam) {
     const double whole = findVolume(beam);
     change([&] {
@@ -78,7 +78,7 @@ TEST_F(BeamOpeningTest, AnOpeningGoesUpWithItsBeam) {
     EXPECT_NEAR(findVolume(beam), whole - 0.25, 1e-6);
 }
 
-// One that is drawn for a design option goes through the beam of all of them: a warning says so, once.
+// An opening drawn for a single design option cuts the beam in all of them. A single warning reports this.
 TEST_F(BeamOpeningTest, AnOpeningOfAnotherDesignOptionIsToldOf) {
     DesignOption* large = nullptr;
     change([&] { large = building.draw(new DesignOptionSet(&project, "Kitchens"))->addOption("Large"); });

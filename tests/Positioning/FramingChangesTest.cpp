@@ -1,4 +1,4 @@
-// Beams that are divided, mirrored and dragged keep their place beside their line.
+// Beams that are split, mirrored or dragged keep their position relative to their line.
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Formex/Edge.h"
 #include "Formex/Face.h"
@@ -26,7 +26,7 @@
 namespace {
 
 struct FramingChangesTest : FramingWorld {
-    // The face of the beam's type that looks that way along the beam.
+    // The face of the beam's type that points in this direction along the beam.
     Pick pickEnd(const FamilyInstance* beam, double sense) {
         const Geometry* solid = beam->getComputedSymbol()->getGeometry();
         for (int i = 0; solid && i < solid->getNumFaces(); ++i) {
@@ -116,7 +116,7 @@ TEST_F(FramingChangesTest, AMirroredBeamLiesOnTheOtherSideOfItsLine) {
         EXPECT_EQ(beam->getMoveHelper()->mirror(&alongIt, {beam->getId()}, nullptr), Err_Success);
     });
     expectBox(beam, {0, -0.1, 9}, {8, 0.4, 10}, "mirrored");
-    change([&] {  // as in a group, and as its image is pasted
+    change([&] {  // as when a mirrored group or copy is pasted
         Trf back;
         back.setMirrorTrf({0, 0, 0}, {0, 1, 0});
         EXPECT_EQ(beam->getMoveHelper()->transformWithIds(back, {beam->getId()}, nullptr), Err_Success);
@@ -135,7 +135,7 @@ TEST_F(FramingChangesTest, AnUprightMemberStandsAsInAMirror) {
             const XYZ low = before.getMin(), high = before.getMax();
             const char* what = use == StructuralType::Beam ? "beam" : "brace";
             expectBox(post, {60 - high.x, low.y, 0}, {60 - low.x, high.y, 8}, what);
-            change([&] {  // as in a group, and as its image is pasted
+            change([&] {  // as when a mirrored group or copy is pasted
                 Trf across;
                 across.setMirrorTrf({0, 0, 0}, XYZ(1, 1, 0).unit());
                 EXPECT_EQ(transformElements(&project, {post->getId()}, across), Err_Success);
@@ -144,7 +144,7 @@ TEST_F(FramingChangesTest, AnUprightMemberStandsAsInAMirror) {
         }
 }
 
-// Their section is an angle, which looks different from all sides.
+// The section is an angle, which looks different from every side.
 TEST_F(FramingChangesTest, MembersTurnWithTheFrameThatTheyBelongTo) {
     type = BeamFamily{.section = {{-0.3, -0.2, 0}, {0.7, -0.2, 0}, {0.7, 0, 0}, {0, 0, 0}, {0, 1, 0}, {-0.3, 1, 0}},
                       .name = "Angle"}
@@ -191,7 +191,7 @@ TEST_F(FramingChangesTest, ABeamWhoseEndsLieAtDifferentHeightsIsRaised) {
     EXPECT_TRUE(ReportSinks::getUnclaimed().empty());
 }
 
-// On its side a beam lies on the right of its line, so an arch lies outside of its arc.
+// A rotated beam is on the right of its line, so an arch is outside its arc.
 TEST_F(FramingChangesTest, AnArchIsTurnedAboutItsLine) {
     const FamilyInstance* arch = draw(new GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 10, 0, std::numbers::pi / 2));
     set(arch, STRUCTURAL_BEND_DIR_ANGLE, std::numbers::pi / 2);
@@ -200,7 +200,7 @@ TEST_F(FramingChangesTest, AnArchIsTurnedAboutItsLine) {
         continue;
 }
 
-// Half a circle of 10, below whose line the section hangs.
+// A semicircle with a radius of 10, with the section below the line.
 TEST_F(FramingChangesTest, AStandingArchIsPutUprightMirroredAndTurned) {
     FamilyInstance* arch = nullptr;
     change([&] {
@@ -225,7 +225,7 @@ TEST_F(FramingChangesTest, AStandingArchIsPutUprightMirroredAndTurned) {
         continue;
 }
 
-// Half a circle of 10, which stood upright.
+// A semicircle with a radius of 10, initially vertical.
 TEST_F(FramingChangesTest, AnArchIsTiltedAndLaidFlat) {
     for (const double angle : {17.0, 45.0, 90.0}) {
         const FamilyInstance* arch = draw(new GArc({0, 0, 0}, {1, 0, 0}, {0, 0, 1}, 10, 0, std::numbers::pi));
@@ -276,7 +276,7 @@ TEST_F(FramingChangesTest, TheEndFacesOfABeamAreDraggedAlongIt) {
     EXPECT_EQ(which, -1);
 }
 
-// The handles stand at the ends of the solid, which are moved along it, or along its arc.
+// The handles are at the ends of the solid. They are moved along its line or arc.
 TEST_F(FramingChangesTest, TheEndsOfABeamHaveHandles) {
     FamilyInstance *beam = draw(new GLine(XYZ(0, 0, 10), XYZ(8, 0, 10))),
                    *arch = draw(new GArc({0, 20, 10}, {1, 0, 0}, {0, 1, 0}, 10, 0, 1));

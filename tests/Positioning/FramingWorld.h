@@ -1,4 +1,4 @@
-// A project with a timber beam of 0.5 x 1 to draw.
+// A project with a type of timber beam, 0.5 x 1.
 #pragma once
 
 #include "Instances/FamilyInstance.h"
@@ -18,7 +18,7 @@ struct FramingWorld : testing::Test {
     void change(Work work) {
         EXPECT_EQ(World::changeIn(&project, work), Err_Success);
     }
-    // What a file keeps of it.
+    // Saves the project and opens it again.
     Owner<ADocument> reopen() {
         const TempFile file;
         EXPECT_EQ(DocumentFile::saveAs(&project, file.path), Err_Success);

@@ -1,4 +1,4 @@
-// Beams lie beside their line as their justification says.
+// Beams are positioned relative to their line by their justification.
 #include "Ostrel/ReportSinks.h"
 #include "Parameters/FamilyParamSetUtil.h"
 #include "Pictal/GArc.h"
@@ -82,11 +82,11 @@ TEST_F(JustificationTest, AnArchIsJustifiedToItsArc) {
     const auto* read = opened->getElementAs<FamilyInstance>(arch->getId());
     set(opened.get(), read->getId(), Y_JUSTIFICATION, YJustification::Left);
     expectBox(read, {0, 0, 2}, {10.5, 10.5, 3}, "changed after opening");
-    while (claimReport("Bending wrong ref plane"))  // planes along the arch are none any more
+    while (claimReport("Bending wrong ref plane"))  // expected: planes along an arch are no longer flat
         continue;
 }
 
-// What the user draws next is to lie as the beam that was chosen for it.
+// New beams created like a selected one get its justification.
 TEST_F(JustificationTest, ABeamMadeLikeAnotherOneIsJustifiedAsThatIs) {
     const FamilyInstance* beam = draw(new GLine(XYZ(0, 0, 10), XYZ(10, 0, 10)));
     set(beam, Z_JUSTIFICATION, ZJustification::Bottom);

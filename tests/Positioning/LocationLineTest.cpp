@@ -1,4 +1,5 @@
-// The line of a beam may lie beside the one that the user draws, and lengths are rounded as fabrication wants them.
+// The location line of a beam can be offset from the line that the user draws, and lengths can be rounded for
+// fabrication.
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Ostrel/DebugMode.h"
 #include "Ostrel/ReportSinks.h"
@@ -57,7 +58,7 @@ TEST_F(LocationLineTest, AnEndKeepsItsDistanceFromAnotherBeam) {
     expectBox(beam, {0, -0.25, 9}, {12, 0.25, 10}, "after it");
 }
 
-// A corner without a joint: each ends at the near face of the other.
+// A corner without a joint: each beam ends at the near face of the other.
 TEST_F(LocationLineTest, TwoBeamsEndOnTheFacesOfEachOther) {
     FamilyInstance *beam = draw(new GLine(XYZ(0, 0, 10), XYZ(9, 0, 10))),
                    *girder = draw(new GLine(XYZ(10, 1, 10), XYZ(10, 6, 10)));
