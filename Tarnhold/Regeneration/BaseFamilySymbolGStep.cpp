@@ -37,7 +37,7 @@ bool BaseFamilySymbolGStep::isNecessaryParentOfFinish(const Element* element) co
     return !DebugModes::FamilyWithoutNecessaryParent || !type || type->isInplaceFamSym();
 }
 
-// ---- One regeneration: prepared, executed, stored ----------------------------------------------------------------
+// ---- Regeneration: prepare, execute, store the result ------------------------------------------------------------
 
 Err BaseFamilySymbolGStep::regen(Element* element) {
     auto* type = asKindOf<FamilySymbol>(element);
@@ -71,7 +71,8 @@ Owner<ParallelizableExecutionData> BaseFamilySymbolGStep::getParallelExecutionDa
     FamSymParExecErrStatus status;
     const RegenStepExecutionData* run = getRegenStepExecutionData();
     auto* type = static_cast<FamilySymbol*>(element);
-    // Slaves look for their master there. The components of a master may have put in thousands.
+    // Slaves look for their master's atoms in this set. For masters it isn't passed on, because it can contain
+    // thousands of atoms from components.
     const kvo::Set<Atom>* changed = run && type->isASlave() ? run->getRegeneratingAtoms() : nullptr;
     Owner<FamSymParExecData> data;
     status.m_symErr = type->regenPrep(this, &version, &status.m_bDidPostError, &status.m_bShouldAbort,
@@ -112,7 +113,7 @@ Err BaseFamilySymbolGStep::storeParallelExecutionResult(Element* element, Parall
         type->dumpElem(out, false);
         out.Flush();
     }
-    if (status.m_symErr == Err_RegenerationAborted) {  // which says nothing about the type
+    if (status.m_symErr == Err_RegenerationAborted) {  // doesn't mean that the type has failed
         doc->getRegenStepRepository()->touchAtomsDeferred({getAtom()});
         return status.m_symErr;
     }
@@ -120,7 +121,7 @@ Err BaseFamilySymbolGStep::storeParallelExecutionResult(Element* element, Parall
     return reportFailedRegen(type, status);
 }
 
-// What went wrong inside the family, also when the type could be made.
+// Reports problems inside the family, even if the type itself was created successfully.
 void BaseFamilySymbolGStep::postErrorsInFamily(const FamilySymbol& type, const FamSymParExecErrStatus& status) {
     ADocument* doc = type.getDocument();
     const Family* family = type.getSymbolFamily();
@@ -141,7 +142,7 @@ void BaseFamilySymbolGStep::postErrorsInFamily(const FamilySymbol& type, const F
         post(GeneralFailures::ErrorInSymbolFamilyResolved, status.m_resolvedErrors[i], status.m_resolvedCallbacks[i]);
 }
 
-// ---- What others ask -----------------------------------------------------------------------------------------------
+// ---- Queries -------------------------------------------------------------------------------------------------------
 
 void BaseFamilySymbolGStep::getNonBRepGeomPtrs(Arr<const GNode*>* nodes) const {
     nodes->clear();

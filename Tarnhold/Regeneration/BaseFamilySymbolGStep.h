@@ -1,5 +1,5 @@
-// The geometry step of every type: it has the family regenerated with the type's values. It is the first step of its
-// type, prepares the data, and stores what comes back.
+// The first geometry step of every type. Prepares the data, has the family regenerated with the type's values, and
+// stores the result.
 #pragma once
 
 #include "TovelDB/Regeneration/GStepType.h"
@@ -30,6 +30,6 @@ public:
     bool isFaultyStepForPostError() const override { return true; }
 
 private:
-    BaseFamilySymbolGStep() = default;  // when a document is read
+    BaseFamilySymbolGStep() = default;  // for reading documents
     static void postErrorsInFamily(const FamilySymbol& type, const FamSymParExecErrStatus& status);
 };

@@ -1,4 +1,4 @@
-// Between a project and the document of its own that a loaded family keeps: values go in, atoms come out.
+// Connects a project with the separate document of a loaded family: passes values in and touched atoms out.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -10,16 +10,16 @@ class ADocument;
 class FamilyDocument;
 class FamilyParams;
 
-// Built-in ids and those of core elements.
+// True for built-in ids and core elements, which have the same id in all documents.
 bool isSameEverywhere(const ADocument* doc, ElementId id);
 
-// The values as they read in the family's document. What has no counterpart there becomes kNoCounterpart.
+// Converts parameter values for the family's document. Ids without a counterpart there become kNoCounterpart.
 inline constexpr ElementId kNoCounterpart{-8};
 FamilyParams mapToContentDoc(const ADocument* project, const FamilyDocument& content, const FamilyParams& params);
 
-// Atoms of the family's document as they read in the project, each once, last first. Those of elements that exist in
-// the family's document only are dropped; where one of them is among the collected atoms, that of the family stands for
-// it.
+// Converts atoms of the family's document to project atoms, without duplicates and in reverse order. Atoms of elements
+// that only exist in the family's document are dropped, but if `collected` contains one of them, the atom of the family
+// is added instead.
 void remapAtomsToBigADoc(const ADocument* project, const Arr<Atom>& atoms,
                          const kvo::Map<ElementId, ElementId>& small2Big, Arr<Atom>* out, ElementId familyId,
                          const kvo::Set<Atom>* collected);

@@ -1,6 +1,6 @@
-// The content of what was drawn in place stands on copies of the walls and floors around it. Its type is computed as if
-// these copies were where their originals are. When that is over the content itself follows: it is what is copied, and
-// what stays when a wall is deleted.
+// The content of an in-place family is placed on dummies, which are copies of the surrounding walls and floors. Its
+// type is computed as if the dummies were at the positions of the originals. Afterwards the content itself is moved,
+// too, because it is what gets copied, and what remains when a wall is deleted.
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/SketchPlane.h"
@@ -26,7 +26,7 @@ bool standsOnAny(const Family& family, const FormerElements& changed) {
                        [&](ElementId id) { return changed.count(family.getDummysCounterpart(id)) != 0; });
 }
 
-// Where its planes lie that were drawn on walls and floors, by the ids of these.
+// The frames of the content's sketch planes on walls and floors, by host id.
 kvo::Map<ElementId, Trf> getFramesOnHosts(const Family& family) {
     kvo::Map<ElementId, Trf> frames;
     for (const auto& [id, index] : family.getContents())
@@ -36,7 +36,7 @@ kvo::Map<ElementId, Trf> getFramesOnHosts(const Family& family) {
     return frames;
 }
 
-// False for what is new, or has no frame.
+// Computes how the host was moved. Returns false if it is new or has no frame.
 bool findWay(const ADocument& doc, ElementId hostId, const FormerElements& changed, Trf* way) {
     const auto *now = doc.getElementAs<HostObj>(hostId), *before = findFormer<HostObj>(changed, doc, hostId);
     const auto* slab = asKindOf<SketchedHost>(now);
@@ -52,7 +52,8 @@ bool findWay(const ADocument& doc, ElementId hostId, const FormerElements& chang
     return true;
 }
 
-// Where the component had moved by itself before, its own way turns with the hosts. When these go apart, it stays.
+// If the component had been moved relative to its content, that offset is transformed, too. If its hosts moved
+// differently from each other, the component stays.
 void letComponentFollow(const FamilySymbol& type, const FormerElements& changed, const kvo::Map<ElementId, Trf>& before,
                         const kvo::Map<ElementId, Trf>& now) {
     const ADocument& doc = *type.getDocument();
@@ -87,7 +88,7 @@ void letContentFollowHosts(ADocument* doc) {
         const kvo::Map<ElementId, Trf> before = getFramesOnHosts(*family);
         Family::regen(doc, id, *family->getDefaultParams(), type->getFamilyRefs(), nullptr, nullptr, nullptr, false);
         letComponentFollow(*type, changed, before, getFramesOnHosts(*family));
-        doc->markAtomTouched(Atom(AtomType::Finish, type->getOwnerInstanceId()));  // rows repeat it with its content
+        doc->markAtomTouched(Atom(AtomType::Finish, type->getOwnerInstanceId()));  // updates copies in arrays
     }
 }
 const RegisterSettledCheck kFollow(letContentFollowHosts, RegisterSettledCheck::Changes::AlsoMembers);

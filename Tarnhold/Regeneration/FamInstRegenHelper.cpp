@@ -1,4 +1,4 @@
-// What the host needs from an instance around a regeneration.
+// An instance's callbacks for regeneration.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstRegenHelper"
 #include "Adaptive/FlexGeomFamRef.h"
 #include "Adaptive/TilePatternTileFamRef.h"
@@ -45,14 +45,14 @@ DebugModes::DebugMode s_regenerateDummies(
     "RegenerateDummyFamilyInstances", 5,
     "Regenerate the components that stand for others in families like all others.");
 
-// What may change on a member of a group although its twins stay as they are: how it was pasted, and what it joins.
+// Atoms that may change on a group member without affecting its twins: how it was pasted, and what it is joined to.
 constexpr int kOwnInGroups[] = {AtomType::InstancePasted, AtomType::SubInstanceTable,   AtomType::StructEndAttachment,
                                 AtomType::StructEndJoins, AtomType::GroupedInstance676, AtomType::ColumnOptionChange};
-// And unless it is a beam, which its system answers for.
+// The same, except for beams placed by a beam system.
 constexpr int kOwnOfOthers[] = {AtomType::GroupedInstance393, AtomType::GroupedInstance394,
                                 AtomType::GroupedInstance395, AtomType::GroupedInstance1190, AtomType::DesignProperty1};
 
-// Where others meet it. The last ones are members that its end is cut to.
+// Whether the step concerns joins with other elements, including members that the end is cut to.
 bool isAboutOthers(const FamilyInstance& member, int stepId) {
     constexpr unsigned kMadeForOthers = 1u << 7;
     const GeomStep* step = member.hasGeomSteps() ? member.getGeomSteps().findGStep(stepId) : nullptr;
@@ -99,7 +99,7 @@ public:
             adjustExtraHosts(doc, m_instance);
     }
 
-    // ---- Which steps run, and after what
+    // ---- Dependencies of steps
     void addAppearanceParents(Arr<Atom>* parents) const override {
         auto add = [parents](int type, ElementId id) {
             if (id.isValid())
@@ -159,7 +159,7 @@ public:
                 (atom.getType() == AtomType::TrussMember || atom.getType() == AtomType::CurveEnd));
     }
 
-    // What stands on a floor that carries loads follows it after all else.
+    // Instances on structural floors are updated after everything else.
     void getDeferredPropagationParents(kvo::Set<ElementId>* ids) const override {
         const ADocument* doc = m_instance->getDocument();
         if (!doc) {
@@ -197,7 +197,7 @@ public:
         return true;
     }
     bool canTakeSnapshot() const override { return instanceHasOwnGeometry(m_instance); }
-    // What joins others is notified when its type changes: it may have become wider.
+    // Joining members must be notified when the type changes, because its size may be different.
     bool drawsOnlyReferences() const override {
         return !m_instance->getCurveDriver() && m_instance->getStructType() == StructuralType::NonStructural;
     }
@@ -227,7 +227,7 @@ public:
     bool canChangeCategory() const override { return true; }
 
 private:
-    // Members along a curve share the planes that stand alone, and keep none that goes with its sketch.
+    // Curve-driven members use a shared free-standing plane instead of one that belongs to a sketch.
     ElementId chooseSharedPlane(ADocument* doc, const SketchPlane& plane) const {
         if (!m_instance->getGenFamInstCurveDriver() || m_instance->getHostId().isValid() ||
             !plane.getSketchId_().isValid())

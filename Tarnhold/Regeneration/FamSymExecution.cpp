@@ -1,5 +1,5 @@
-// Regenerates a family with the values of a type, and gathers what its members contribute to it. All of it is a trial:
-// at the end the family's document is as it was, and only the result stays.
+// Regenerates a family with the values of a type and gathers the contributions of its members. This is a trial run:
+// afterwards the family's document is restored, and only the result is kept.
 #define A_SOURCE "Elem\\FamSymRegen"
 #include "Constraints/FamilyDocumentSteps.h"
 #include "CurveDrivers/FamilyCurveRef.h"
@@ -36,7 +36,7 @@ namespace {
 
 // ---- Failures of the family ----------------------------------------------------------------------------------------
 
-// Resolves what the family complains of, as far as each failure offers a way, and keeps the texts for the type's user.
+// Resolves the family's failures where a resolution is offered, and records their texts for the user of the type.
 class ProcessFamilyRegenErrors : public IFailuresPreprocessor {
 public:
     ProcessFamilyRegenErrors(FamSymParExecErrStatus* status, bool resolves) : m_status(status), m_resolves(resolves) {}
@@ -89,7 +89,8 @@ FailureProcessingResult::Enum ProcessFamilyRegenErrors::preprocessFailures_(Fail
     return FailureProcessingResult::Resolved;
 }
 
-// After some warnings content keeps the shape that it had. Here that is the shape of other values.
+// After these warnings, content keeps its previous shape. Here that would be the shape of another type, so they count
+// as errors.
 Arr<FailureMessageAccessor> ProcessFamilyRegenErrors::getErrors(const FailuresAccessor& accessor) {
     constexpr FailureDefinitionId kKeepOldShape[] = {
         KernovaFailures::CannotMakeForm, KernovaFailures::SketchLineVanishes, KernovaFailures::SketchIsNotClosed};
@@ -124,7 +125,8 @@ private:
     Err regenerate(Family& family, Swapper& swapper, bool resolvesErrors);
     void bringBack(const ADocument* contentDoc, const kvo::Map<ElementId, ElementId>& big2Small);
     bool isRecording() const { return m_request.m_bIncrementalRegen && !m_request.m_bIsASlave; }
-    // What the master has done in the content document is there already, or is going to be kept.
+    // The changes that the master made in the content document, either replayed or being recorded. Null if there are
+    // none.
     UndoItemList* getRecording() const;
 
     FamSymParExecDataImpl& m_request;
@@ -162,7 +164,7 @@ UndoItemList* FamSymExecution::getRecording() const {
     return isRecording() || (items && !items->isEmpty()) ? items : nullptr;
 }
 
-// The values, and the elements that they name, cross over to the family's document, and its contributions come back.
+// Copies the values and the elements they refer to into the family's document, and brings the contributions back.
 Err FamSymExecution::runInContentDoc(ADocument* contentDoc) {
     if (!A_ASSERT(contentDoc))
         return Err_Failure;
@@ -225,7 +227,7 @@ Err FamSymExecution::regenerateAndGather(Family* family, Swapper& swapper, bool 
     return result;
 }
 
-// A resolution may solve one failure and leave others: the family regenerates until nothing is left to resolve.
+// A resolution may solve only one of several failures, so this repeats until there is nothing left to resolve.
 Err FamSymExecution::regenerate(Family& family, Swapper& swapper, bool resolvesErrors) {
     constexpr int kMaxPasses = 20;
     ADocument* doc = family.getDocument();
@@ -242,13 +244,13 @@ Err FamSymExecution::regenerate(Family& family, Swapper& swapper, bool resolvesE
         const bool hasErrors = swapper.hasSubTransactionError(&preprocessor);
         if (!preprocessor.shouldRetry())
             return result || hasErrors ? Err_Failure : Err_Success;
-        touchChangedOnly = false;  // what failed must try again
+        touchChangedOnly = false;  // elements that failed must be regenerated again
     }
     A_WARN("Infinite error resolution loop");
     return Err_Failure;
 }
 
-// The contributions name members of the family by index, and all else by ids of the project.
+// Contributions refer to the family's members by index, and to everything else by project id.
 void FamSymExecution::bringBack(const ADocument* contentDoc, const kvo::Map<ElementId, ElementId>& big2Small) {
     ADocument* project = m_request.getDocument();
     kvo::Map<ElementId, ElementId> small2Big;

@@ -1,5 +1,4 @@
-// Writes the family of a type that could not be regenerated to a file, as it is for that type, for those who look
-// into it.
+// If a type can't be regenerated, writes its family to a file with the values of that type, for debugging.
 #define A_SOURCE "Elem\\FamSymFailure"
 #include "Family/Family.h"
 #include "Module/FamilySwitches.h"
@@ -32,7 +31,7 @@ bool FamilySymbol::shouldDumpOnFailure(AString* path) const {
     return true;
 }
 
-// A slave has taken its master's values when its regeneration was prepared.
+// A slave already has its master's values, from the preparation of its regeneration.
 Err FamilySymbol::dumpFamily(const AString& path) const {
     auto* family = const_cast<Family*>(getSymbolFamily());
     if (!family)
@@ -43,7 +42,7 @@ Err FamilySymbol::dumpFamily(const AString& path) const {
     const FamParamSwapper values(family, getParams());
     if (isHostLayersFlippedY() && family->supportsRefsToStructLayerWrappingForLoadedFamily())
         flipDummyHosts(family);
-    reportAssertion(__LINE__, A_SOURCE);  // the dump itself is what somebody should look at
+    reportAssertion(__LINE__, A_SOURCE);  // draws attention to the dump
     const auto save = getUIIFunInst_confirmSaveLoadedFamily(false);
     return save(doc, family->getId(), path, ElementId(), true, getId()) ? Err_Success : Err_Failure;
 }

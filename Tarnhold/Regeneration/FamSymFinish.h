@@ -1,5 +1,5 @@
-// A type takes over what the regeneration of its family has made for it. The order of the steps counts: tags, outline
-// and reference faces are made first, and all later ones look things up in them.
+// Stores the results of a family's regeneration in the type. The order of the steps matters: tags, outline and
+// reference faces come first, because all later steps use them.
 #pragma once
 
 #include "Kernova/FamilyContent/FamSymRegenArgs.h"
@@ -64,7 +64,7 @@ private:
     // ---- Cuts (FamSymFinish_Cuts.cpp) ----------------------------------------------------------------------------
     void blockOpenings();
     void blockOpening(int index, int side);
-    bool takeComplexCuts();  // false when solids cannot be united: the type has failed
+    bool takeComplexCuts();  // false if solids can't be united; the type then fails
     bool addComplexCut(Owner<Geometry> cut, int refIdx);
     void takeDummyHosts();
     void addDummyHost(int index, int place);
@@ -84,14 +84,14 @@ private:
 
     XYZ m_bentOrigin;
     Outline m_openingOutline;
-    FamElemVisibility m_envelopeVisibility;  // of the faces that stand for reference planes
-    kvo::Map<int, int> m_tags;               // from those of the run to those of the type
-    kvo::Map<int, GNode*> m_nodes;           // by the latter
+    FamElemVisibility m_envelopeVisibility;  // of the faces that represent reference planes
+    kvo::Map<int, int> m_tags;               // tags of the run to those of the type
+    kvo::Map<int, GNode*> m_nodes;           // by tag of the type
     GRep* m_grep = nullptr;
-    ElementId m_lineStyleId;  // of graphics that instances draw in a style of their own
+    ElementId m_lineStyleId;  // for graphics whose style is set by the instance
     Owner<GGroup> m_lineStyleGroup;
-    kvo::Map<int, bool> m_drawOrder;  // members with a place of their own, and whether that is behind the model
+    kvo::Map<int, bool> m_drawOrder;  // members with a place in the draw order; true if behind the model
     OrderedMembers m_ordered;
     GFilterTable m_filters;
-    Arr<std::pair<int, GeomRef>> m_handleRefs;  // what handles of reference planes will name
+    Arr<std::pair<int, GeomRef>> m_handleRefs;  // references for handles on reference planes
 };

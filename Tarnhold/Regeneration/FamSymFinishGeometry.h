@@ -1,4 +1,4 @@
-// Small pieces of geometry that a type needs when it takes over what its family has made.
+// Geometry helpers for storing the results of a family's regeneration in a type.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -13,18 +13,19 @@ class Outline;
 class TagNoteData;
 class TextNoteData;
 
-// The room that the texts of an annotation take.
+// Adds the space taken up by an annotation's texts.
 void addTextNotesToOutlines(const OwnerArr<TextNoteData>& texts, const OwnerArr<TagNoteData>& labels, Outline* first,
                             Outline* second);
 
 struct PointLess {
     bool operator()(const XYZ& a, const XYZ& b) const;
 };
-// Adds planes through the corners of the layers around an opening to the reference planes. One through a point that was
-// met before is no reference. Returns the outline that each reference plane belongs to, -1 for those that were there.
+// Adds planes through the corners of the layers that wrap round an opening to the reference planes. A plane through a
+// point already in `points` doesn't become a reference. Returns the index of the outline that each reference plane
+// belongs to, or -1 for planes that existed before.
 Arr<int> addVertexRefPlanes(FamSymRegenArgs* args, kvo::Set<XYZ, PointLess>* points);
 
-// Finds nodes of one class outside nested instances.
+// Finds nodes of one class, excluding nested instances.
 template <class Node>
 class StayWithinRoot : public kvo::Closure1<const GNode*, int> {
 public:

@@ -1,4 +1,4 @@
-// What a type takes out of the things that its instances stand in: outlines that are pushed through them, and solids.
+// What a type cuts out of the hosts of its instances: extruded outlines and solids.
 #define A_SOURCE "Elem\\FamSymRegen"
 #include "Family/Family.h"
 #include "Formex/CurveLoop.h"
@@ -19,7 +19,7 @@
 // ---- Openings ------------------------------------------------------------------------------------------------------
 
 namespace {
-// The views that show the face which closes an opening on the side towards the viewer.
+// The views that show the face closing an opening on the viewer's side.
 struct BlockingView {
     int viewType;
     int directionCondition;
@@ -60,7 +60,7 @@ void FamSymFinish::blockOpenings() {
     }
 }
 
-// A face right across the opening, at the near or the far side of the type.
+// Adds a face that closes the opening at the near or far side of the type.
 void FamSymFinish::blockOpening(int index, int side) {
     const XYZ& direction = m_args.m_cutDirs[index];
     const Outline& box = m_args.m_modelBox;
@@ -90,7 +90,7 @@ void FamSymFinish::blockOpening(int index, int side) {
         m_filters.acquireFilter(makeBlockingFilter(kSection, sense, direction, std::move(blocking)));
 }
 
-// Comes after the type was mirrored, so the openings still have to be.
+// The type has already been mirrored at this point, but the openings haven't.
 void FamSymFinish::takeOpenings() {
     Trf mirror;
     if (m_type.isMirrored())
@@ -103,7 +103,7 @@ void FamSymFinish::takeOpenings() {
         }
 }
 
-// ---- Solids that are taken away ------------------------------------------------------------------------------------
+// ---- Solid cuts ----------------------------------------------------------------------------------------------------
 
 namespace {
 constexpr int kUnattached = -1;
@@ -131,7 +131,7 @@ bool FamSymFinish::takeComplexCuts() {
     return true;
 }
 
-// Each host loses one solid.
+// All cuts of a host are united into one solid.
 bool FamSymFinish::addComplexCut(Owner<Geometry> cut, int refIdx) {
     const Arr<int>& known = m_type.m_complexCutRefIds;
     const int place = static_cast<int>(std::find(known.begin(), known.end(), refIdx) - known.begin());
@@ -159,7 +159,7 @@ bool FamSymFinish::addComplexCut(Owner<Geometry> cut, int refIdx) {
     return false;
 }
 
-// The hosts of the family's own document tell which faces of a real host the solids go through.
+// The family's dummy hosts determine which faces of a real host the solids go through.
 void FamSymFinish::takeDummyHosts() {
     const int count = m_type.m_complexCutGeoms.size(), numHosts = m_args.m_dummyHosts.size();
     m_type.m_dummyHostGeoms.resize(count);

@@ -1,4 +1,4 @@
-// What instances of a type show: its solids, nested instances and curves, each below filters that know where they show.
+// The graphics of a type: solids, nested instances and curves, each under filters that control their visibility.
 #define A_SOURCE "Elem\\FamSymRegen"
 #include "Family/Family.h"
 #include "Formex/Plane.h"
@@ -22,7 +22,7 @@
 
 // ---- Curves --------------------------------------------------------------------------------------------------------
 
-// Curves come with the index of their member as their tag.
+// At this point, the tag of each curve is the index of its member.
 void FamSymFinish::correctTags() {
     correctGCurveTagsOld(m_args.m_curves, &m_generator, &m_tags, &m_nodes);
     for (GNode* node : m_args.m_markerNodes)
@@ -31,7 +31,7 @@ void FamSymFinish::correctTags() {
         correctGCurveTags(node, &m_generator, &m_tags, &m_nodes);
 }
 
-// Curves that stretch with the type begin where its origin is.
+// Curves that stretch with the type must start at the start of its stretch line.
 void FamSymFinish::alignStretchCurves() {
     constexpr int firstVersion = 4;
     GLine line;
@@ -58,7 +58,7 @@ void FamSymFinish::alignStretchCurves() {
     }
 }
 
-// The curves by which others refer to the type, and what is known of them.
+// Stores the curves that others refer to, and their properties.
 void FamSymFinish::takeCurves() {
     const auto finalTag = [&](int tag, int unknown) {
         const int* known = kvo::find(m_tags, tag);
@@ -102,7 +102,7 @@ void FamSymFinish::readDrawOrder() {
 }
 
 namespace {
-// The style in which a category draws what is seen.
+// The category's style for projected (uncut) edges.
 ElementId getStyleOf(const ADocument* doc, ElementId categoryId) {
     return doc->getStyleSettings()->getCategoryTable()->getGStyleId(categoryId, GStyleType::Projection);
 }
@@ -145,7 +145,7 @@ void FamSymFinish::addSolids() {
     m_type.initLightSrcData(m_args.m_lightIds, &m_args.m_lightGReps, m_args.m_lightValues);
 }
 
-// The pieces for plans show while the cut plane goes through the type.
+// The pieces for plans are visible while the cut plane intersects the type.
 FamSymPlacing FamSymFinish::getPlacing() const {
     const Outline& box = m_type.m_outline;
     return {m_request.m_bFamIsCuttableInSymbol, m_family.is2d(), {box.getMin().z, box.getMax().z}};
@@ -180,7 +180,7 @@ void FamSymFinish::addNestedInstances() {
     mergeMaterials(materials);
 }
 
-// What the type's own solids have said of a tag stands.
+// Materials already assigned to the type's own solids take precedence.
 void FamSymFinish::mergeMaterials(const kvo::Map<int, ElementId>& materials) {
     kvo::Map<int, ElementId>& known = m_type.m_geomTag2MaterialId;
     known.insert(materials.begin(), materials.end());
@@ -201,7 +201,7 @@ private:
     OrderedMembers* m_members;
 };
 
-// The axis that a filled area is square to, -1 for none.
+// The axis perpendicular to a filled area; -1 if there is none.
 int getPlaneAxis(const GNode& region) {
     const auto* area = asKindOf<Geometry>(&region);
     const auto* plane = area && area->hasFaces() ? asKindOf<Plane>(area->getFace(0)->getSurface()) : nullptr;
@@ -209,7 +209,7 @@ int getPlaneAxis(const GNode& region) {
 }
 }  // namespace
 
-// Curves, symbols and filled areas. In a family of three dimensions they move in front of the model.
+// Curves, symbols and filled areas. In 3D families they are moved in front of the model.
 void FamSymFinish::addCurves() {
     const auto isInstanceStyled = [&](const GNode* node) {
         return node && m_lineStyleId.isValid() && node->getGStyleId() == m_lineStyleId;
@@ -253,7 +253,7 @@ void FamSymFinish::addCurves() {
             m_grep->attachSubNode(std::move(drawn));
 }
 
-// Instances copy these into their own graphics, since they turn with the view.
+// Instances copy these nodes into their own graphics, because they rotate with the view.
 void FamSymFinish::takePretagged() {
     const Outline& box = m_args.m_outline;
     OwnerArr<GNode>& nodes = m_args.m_pretagNodes;
@@ -286,7 +286,7 @@ void FamSymFinish::addOrderedMembers() {
     groupMemberFilterNodes(m_grep, m_result.m_drawOrderedIndices, &m_ordered);
 }
 
-// What instances draw in a style of their own stands beside all else, which has the style of the category.
+// Graphics whose style is set by the instance are kept apart from the rest, which uses the category's style.
 void FamSymFinish::separateLineStyle() {
     if (!m_lineStyleGroup->numSubNodes())
         return;
@@ -304,12 +304,12 @@ void FamSymFinish::separateLineStyle() {
     m_grep->attachSubNode(std::move(m_lineStyleGroup));
 }
 
-// Of nested components; faces that are hidden stand for reference planes.
+// For nested components. Hidden faces, on the other hand, represent reference planes.
 static bool isSwitchedOff(const GNode* node) {
     return node->getDisplayCode() == DisplayCode::Hidden && (asKindOf<Geometry>(node) || asKindOf<GGroup>(node));
 }
 
-// Without what is switched off, unless there is nothing else.
+// Excludes invisible nodes unless there is nothing else.
 static void findBox(GRep* graphics) {
     class IsSwitchedOff : public kvo::Closure1<const GNode*, bool> {
     public:

@@ -1,4 +1,4 @@
-// What instances of a type are dimensioned to, aligned with and stretched by.
+// The references of a type, which its instances are dimensioned to, aligned with and stretched by.
 #define A_SOURCE "Elem\\FamSymRegen"
 #include "Family/Family.h"
 #include "Formex/CurveTools.h"
@@ -19,11 +19,11 @@
 // ---- Reference faces -----------------------------------------------------------------------------------------------
 
 namespace {
-// Two corners of a box that differ in one coordinate only.
+// Pairs of corners of a box that differ in only one coordinate.
 constexpr int kBoxEdges[][2] = {{0, 1}, {2, 3}, {4, 5}, {6, 7}, {0, 2}, {1, 3},
                                 {4, 6}, {5, 7}, {0, 4}, {1, 5}, {2, 6}, {3, 7}};
 
-// The plane reaches as far as the box does. It may stand beyond the box along its own normal only when asked to.
+// Sizes the plane to the box. Only with `beyond` may the plane be outside the box, offset along its normal.
 void sizeEnvelope(const Outline& box, bool beyond, Plane* plane) {
     constexpr double eps = kVecTolerance;
     plane->unsetEnvelope();
@@ -32,7 +32,7 @@ void sizeEnvelope(const Outline& box, bool beyond, Plane* plane) {
         const double start = plane->signedDistance(from), end = plane->signedDistance(to);
         const bool crosses = std::min(start, end) <= eps && std::max(start, end) >= -eps;
         if (std::abs(start - end) <= eps) {
-            if (crosses)  // the edge lies in the plane
+            if (crosses)  // the edge is in the plane
                 plane->updateEnvelopeForPnt(plane->toUV(0.5 * (from + to)));
         } else if (crosses || (beyond && vecsAreParallel(to - from, plane->getNorm()))) {
             plane->updateEnvelopeForPnt(plane->toUV(from + start / (start - end) * (to - from)));
@@ -40,7 +40,8 @@ void sizeEnvelope(const Outline& box, bool beyond, Plane* plane) {
     }
 }
 
-// Only planes square to the line, which turn with their section, and those in which it bends are still planes.
+// Only planes perpendicular to the line, which rotate with their section, and planes parallel to the plane of the bend
+// remain planar.
 Owner<Plane> bendRefPlane(const GeometryBender& bender, const Plane& plane, const Outline& bentBox) {
     Owner<Surface> surface;
     const bool isBent = bender.bendSurface(plane, &surface) == Err_Success;
@@ -82,7 +83,7 @@ void FamSymFinish::addReferenceFaces() {
     m_type.m_closurePlanes.swap(m_args.m_closurePlanes);
 }
 
-// A plane with one of the nine names takes the place of what the box has given.
+// A plane with one of the nine predefined names replaces the face that was derived from the box.
 void FamSymFinish::addReferenceFace(int index, int outline) {
     if (!m_args.m_refPlanes[index]) {
         A_WARN("No pPlane");
@@ -133,7 +134,7 @@ void FamSymFinish::addReferenceFace(int index, int outline) {
     faces.append(std::move(face));
 }
 
-// Fine views also show the planes of a host's layers.
+// The planes of a host's layers are only shown in fine views.
 void FamSymFinish::addReferenceEnvelopes() {
     Owner<GFilter> all = m_envelopeVisibility.createDetailLevelOnlyGFilter();
     FamElemVisibility notCoarse;

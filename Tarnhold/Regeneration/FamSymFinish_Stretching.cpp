@@ -1,5 +1,4 @@
-// Whether a type that its family has just made can stand in for others along the same line, or could itself have been
-// made from one.
+// Decides whether a newly regenerated type can be stretched into others, or could itself have been made by stretching.
 #define A_SOURCE "Elem\\FamSymRegen"
 #include "Family/Family.h"
 #include "Ostrel/ADumpContext.h"
@@ -51,7 +50,7 @@ void FamSymFinish::judgeStretching() {
         registerMasterStretchVerification(&m_type, StretchVerdict::NotStretchable);
     if (isASlave || !m_family.famMayBeStretchable())
         return;
-    // Its family may have changed: what was found out about its hidden types no longer holds.
+    // The family may have changed, so earlier results about its hidden types are invalid.
     ADocument* doc = m_type.getDocument();
     Arr<ElementId> slaves;
     m_type.getSlaveIds(&slaves);

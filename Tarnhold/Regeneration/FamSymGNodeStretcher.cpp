@@ -15,7 +15,7 @@
 
 namespace {
 
-// Of something that runs along the line.
+// The two ends of a piece that runs along the line.
 bool findEnds(const FamSymStretchDescriptor& descriptor, const StretchRefKey& key, StretchOffset* start,
               StretchOffset* end) {
     bool isAlong = false;
@@ -119,7 +119,7 @@ Owner<GeometryBender> FamSymGNodeStretcher::getStretchingBender(const StretchOff
 Owner<GNode> FamSymGNodeStretcher::stretchSolid(const Geometry& source) const {
     if (!source.hasFaces())
         return Owner<Geometry>(new Geometry(source));
-    Arr<StretchOffset> ends;  // one on each side
+    Arr<StretchOffset> ends;  // one for each end face
     for (int i = 0; i < source.getNumFaces() && ends.size() < 2; ++i) {
         StretchOffset end;
         bool isAlong = false;
@@ -168,7 +168,7 @@ Owner<GNode> FamSymGNodeStretcher::stretchCurve(const GCurve& source, int filter
     return curve;
 }
 
-// Planes of the family that nobody refers to need not be alike in all types, and are not described with them.
+// Reference planes that aren't used by others may differ between types, and aren't part of the descriptor.
 Owner<GNode> FamSymGNodeStretcher::stretchFace(const Face& source) const {
     const StretchRefKey key(source.getTag(), StretchRefKey::Whole);
     Owner<Face> face = source.copy();
@@ -193,7 +193,7 @@ Owner<GNode> FamSymGNodeStretcher::stretchFace(const Face& source) const {
         return nullptr;
     if (face->getNumLoops())
         return bender->bendFace(face.get()) ? nullptr : std::move(face);
-    Owner<Surface> surface = source.getSurface()->copy(false);  // a plane along the line stays where it is
+    Owner<Surface> surface = source.getSurface()->copy(false);  // a plane parallel to the line keeps its position
     for (int corner = 0; corner < 4; ++corner) {
         XYZ point = source.getSurface()->getPoint(source.getSurface()->getEnvelope().getCorner(corner));
         UV uv;

@@ -1,5 +1,5 @@
-// Copies graphics of a type so that they fit a type along another line. What goes with one end of the line is moved,
-// what reaches from one to the other is stretched between them. All pieces keep their ids.
+// Copies graphics of a type for a type with a line of a different length. Pieces at one end of the line are moved,
+// pieces between the ends are stretched. All of them keep their ids.
 #pragma once
 
 #include "Formex/TessEpsCntrl.h"
@@ -18,15 +18,15 @@ public:
         const GLine& m_prototypeLine;
         const GLine& m_line;
         const FamSymStretchDescriptor& m_descriptor;  // of the prototype
-        GeomGenerator* m_generator;                   // of the stretched type; it knows all ids of the prototype's
+        GeomGenerator* m_generator;                   // of the stretched type; has all ids of the prototype's
         TessEpsCntrl m_eps;
         const kvo::Set<int>* m_refFaceTags;  // of the prototype's reference faces
     };
     explicit FamSymGNodeStretcher(const Context& context) : m_context(context) {}
 
-    // Null when a piece cannot be stretched. Each tree must be passed in the order in which it was described.
+    // Null if a piece can't be stretched. Trees must be passed in the order in which they were described.
     Owner<GNode> stretchNode(const GNode& source);
-    // The way of an end of the line.
+    // How far an end of the line moves.
     XYZ getDisplacement(int endIdx) const;
 
 private:

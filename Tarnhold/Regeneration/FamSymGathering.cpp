@@ -40,8 +40,8 @@ bool readInt(const Element& element, ElementId paramId, int* value) {
     return true;
 }
 
-// Built-in categories of members say what they are, not how they look in the family; except for the lines that look
-// like their instance.
+// Ignores built-in categories, which describe the member but not its appearance in the family. The exception is lines
+// whose style is set by the instance.
 ElementId getStyleOfSubcategory(const Element& member) {
     const ElementId id = member.getCategoryId();
     return id.getInt() < 0 && id != OST_InstanceDrivenLineStyle
@@ -86,7 +86,7 @@ Err FamSymGathering::run() {
     return result;
 }
 
-// ---- Before the members are asked ----------------------------------------------------------------------------------
+// ---- Preparation ---------------------------------------------------------------------------------------------------
 
 void FamSymGathering::takeParams() {
     if (m_request.m_bResetGeomRefHandles) {
@@ -123,7 +123,7 @@ void FamSymGathering::findHostFace() {
         A_WARN("Bad host face orientation");
 }
 
-// The type's own cuts are made at the heights of the family's plans.
+// The type's pieces for plans are cut at the heights of the family's plan views.
 void FamSymGathering::findCutPlanes() {
     if (!m_request.m_bFamIsCuttableInSymbol)
         return;
@@ -186,7 +186,7 @@ bool FamSymGathering::belongsToType(const Element& element) const {
     return owner.m_bIdIsComparable && element.getUnplacedOwnerId_() == owner.m_elemId;
 }
 
-// Placeholders are there to be referred to; planes and curves among them show in the type all the same.
+// Dummies are only there to be referred to, but planes and curves among them are still visible in the type.
 bool FamSymGathering::contributes(const Element& element) {
     if (!m_dummyIds.contains(element.getId()))
         return true;
@@ -227,7 +227,7 @@ void FamSymGathering::keepInFamily(Element& element) const {
 
 bool FamSymGathering::takeLight(const Element& element) {
     if (asKindOf<const FamilyInstance>(&element))
-        return false;  // a nested lamp has more than its light
+        return false;  // a nested lamp contributes more than its light
     Arr<ElementId> params;
     element.publicListParams(&params);
     bool isLight = false;
@@ -289,7 +289,7 @@ void FamSymGathering::readVisibility(const Element& element) {
     for (const Element* whole = part ? part->getSuperInstance() : nullptr; whole;
          whole = static_cast<const FamilyInstance*>(whole)->getSuperInstance())
         if (readInt(*whole, IS_VISIBLE_PARAM, &value) && !value)
-            m_args.m_invisible = true;  // a knob goes with its drawer
+            m_args.m_invisible = true;  // a knob is hidden with its drawer
     if (readInt(element, HEAD_ON_PLACEMENT_METHOD, &value) && !value)
         m_args.m_headOn = true;
     if (m_family.is2d() && DrawOrderMgr::isElemOrderable(&element))
@@ -318,7 +318,7 @@ Err FamSymGathering::generate(Element& element) {
     }
     if (m_args.m_userCreated != isFamilyElemUserCreated(&element))
         A_WARN("Inconsistent isFamilyElementUserCreated()!");
-    if (!m_args.m_visProcessed && result != Err_NotApplicable)  // nested families and types are not seen themselves
+    if (!m_args.m_visProcessed && result != Err_NotApplicable)  // nested families and types aren't visible themselves
         A_WARN("An element's 'Visible' property was not processed.");
     return Err_Success;
 }

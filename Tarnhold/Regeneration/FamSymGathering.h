@@ -1,5 +1,5 @@
-// Asks each member of a regenerated family for its part in a type: solids, graphics, cuts, references. What comes of it
-// is in the result's arguments.
+// Collects the contributions of each member of a regenerated family to a type: solids, graphics, cuts and references.
+// They are stored in the arguments of the result.
 #pragma once
 
 #include "Kernova/FamilyContent/ArrMembHistMaker.h"
@@ -47,6 +47,6 @@ private:
     FamSymRegenArgsHiData& m_args;
     ArrMembHistMaker m_histories;
     kvo::Set<ElementId> m_dummyIds;
-    bool m_isVisibilityKnown = false;  // whether it is of the old form
-    Arr<ElementId> m_orderable;        // detail of a flat family
+    bool m_isVisibilityKnown = false;  // whether it is known if visibility is in the old format
+    Arr<ElementId> m_orderable;        // elements of a flat family
 };

@@ -9,7 +9,7 @@
 #include "TovelDB/Helpers/PatternHelper.h"
 
 namespace {
-// The kinds of pieces that come with a solid.
+// The pieces below and above the cut plane that may accompany a solid.
 constexpr int kBelow = 1, kAbove = 2;
 
 using Bit = FamElemVisibility::Bit;
@@ -37,7 +37,7 @@ void placeMemberGeometryUnderFilters(const FamSymPlacing& placing, const FamElem
     else if (pieces && !placing.m_isCuttable)
         A_WARN("Cuts for non-cuttable family!");
     if (visibility.isUndefined() || !placing.m_isCuttable)
-        pieces = 0;  // the solid shows all the same
+        pieces = 0;  // the solid is visible anyway
 
     kvo::Map<int, int>& starts = filters->m_starts[visibility];
     const int* known = kvo::find(starts, pieces);
@@ -65,7 +65,7 @@ void groupMemberFilterNodes(GGroup* target, const Arr<int> (&memberLists)[3], Or
 // ---- Solids of members ---------------------------------------------------------------------------------------------
 
 namespace {
-// The faces and edges of the copy are known by those of the member's solid and by the member.
+// Gives the faces and edges ids that are derived from the member and its own ids.
 Owner<Geometry> takeOverSolid(Owner<Geometry> solid, const FamSymMemberIdx& member, ElementId materialId,
                               const FamSymGeomHistory& history) {
     const int memberIdx = member.getMemberIdx();
@@ -83,7 +83,7 @@ Owner<Geometry> takeOverSolid(Owner<Geometry> solid, const FamSymMemberIdx& memb
     return copy;
 }
 
-// The older way to show an extrusion: as a whole, without pieces for plans.
+// Older families show an extrusion as a whole, without pieces for plans.
 void placeExtrusion(const FamElemVisibility& visibility, Owner<GNode> solid, GRep* grep) {
     if (!visibility.has(Bit::ExtrusionExpected))
         A_WARN("Non-geom visibility");

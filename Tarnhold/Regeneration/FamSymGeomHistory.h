@@ -1,5 +1,5 @@
-// The solids of a family's members as a type keeps them: each with ids of its own, below filters that show it where its
-// member may be seen. Members that are seen alike share their filters, unless the order of drawing parts them.
+// Stores the solids of a family's members in a type, each with its own ids and under filters that match the member's
+// visibility. Members with the same visibility share filters unless the draw order separates them.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -15,26 +15,26 @@ class GRep;
 class GeomGenerator;
 class PatternHelper;
 
-// Filters with what they show. Those for one visibility are together: the member's own, then those of the pieces that
-// the cut planes of plans leave, as far as there are any.
+// Filters with the nodes they control. The filters for one visibility are adjacent: first that of the solid, then those
+// of the pieces for plans, if any.
 struct VisibilityFilters {
     OwnerArr<GFilter> m_filters;
-    kvo::Map<FamElemVisibility, kvo::Map<int, int>> m_starts;  // by visibility and kinds of pieces
+    kvo::Map<FamElemVisibility, kvo::Map<int, int>> m_starts;  // first filter, by visibility and kinds of pieces
 };
 
-// Members with a place of their own in the order of drawing, until they are grouped in that order.
+// Members with a place in the draw order, before they are grouped accordingly.
 struct OrderedMembers {
     OwnerArr<GNode> m_nodes;
-    kvo::Map<int, std::pair<int, int>> m_ranges;  // by member: from the first node to the one after the last
+    kvo::Map<int, std::pair<int, int>> m_ranges;  // by member: indices of its first node and of the one after its last
 };
 
 struct FamSymPlacing {
-    bool m_isCuttable = false;  // the type brings the pieces for plans
+    bool m_isCuttable = false;  // has pieces for plans
     bool m_is2d = false;
-    double m_cutLimits[2] = {0.0, 0.0};  // the pieces show while the cut plane is between these heights
+    double m_cutLimits[2] = {0.0, 0.0};  // the pieces are visible while the cut plane is between these heights
 };
 
-// Each piece may be null; what has no place stays with the caller.
+// Each piece may be null. Pieces that aren't needed stay with the caller.
 void placeMemberGeometryUnderFilters(const FamSymPlacing& placing, const FamElemVisibility& visibility,
                                      VisibilityFilters* filters, Owner<GNode>& solid, Owner<GNode>& below,
                                      Owner<GNode>& above);
@@ -49,25 +49,25 @@ void appendMemberFilters(int memberIdx, OwnerArr<Node>& filters, OrderedMembers*
     members->m_ranges[memberIdx] = {start, members->m_nodes.size()};
     filters.clear();
 }
-// Hands the members' nodes over in the order of the three lists.
+// Moves the nodes of the members to `target` in the order of the three lists.
 void groupMemberFilterNodes(GGroup* target, const Arr<int> (&memberLists)[3], OrderedMembers* members);
 
 struct FamSymGeomHistory {
     GRep* m_grep = nullptr;
     GeomGenerator* m_generator = nullptr;
     FamSymPlacing m_placing;
-    bool m_tagsSolids = false;  // each solid as a whole gets an id too, and under it its material
+    bool m_tagsSolids = false;  // also gives each whole solid an id, and stores its material under it
     kvo::Map<int, ElementId>* m_materialOfTag = nullptr;
 
     const PatternHelper* m_patterns = nullptr;  // null: pieces get no pattern for coarse plans
     ElementId m_coarsePatternId;
     unsigned m_coarseColour = 0;
 
-    ElementId m_lineStyleId;  // of graphics that instances draw in a style of their own
+    ElementId m_lineStyleId;  // for graphics whose style is set by the instance
     const kvo::Map<int, bool>* m_drawOrder = nullptr;
     VisibilityFilters* m_filters = nullptr;
     VisibilityFilters* m_lineStyleFilters = nullptr;
     OrderedMembers* m_ordered = nullptr;
 };
-// Takes the solids, with their pieces, out of what the family's members have contributed.
+// Moves the solids and their pieces from the contributions into the type.
 void addModelGeometryToHistory(FamSymRegenArgs* args, const FamSymGeomHistory& history);

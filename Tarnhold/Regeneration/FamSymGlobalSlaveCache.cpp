@@ -1,4 +1,4 @@
-// Undo does not bring the maps back: it tells which types came and went, and the maps follow.
+// Undo doesn't restore the maps. They are updated from its list of added and deleted types.
 #define A_SOURCE "Elem\\FamSymGlobalSlaveCache"
 #include "Regeneration/FamSymGlobalSlaveCache.h"
 
@@ -73,7 +73,7 @@ Err FamSymGlobalSlaveCache::onElementAddition(ElementId id, ADocument* doc) {
     const ElementId masterId = type ? type->getMasterSymbolId() : ElementId();
     if (!masterId.isValid() || masterId == id)
         return Err_Success;
-    // The first slave that is seen brings the others along.
+    // When the first slave of a master is added, the others are added as well.
     const FamilySymbol* master =
         m_masterToSlavesMap.contains(masterId) ? nullptr : doc->getElementAs<FamilySymbol>(masterId);
     kvo::Set<ElementId> slaves{id};
@@ -127,7 +127,7 @@ void FamSymGlobalSlaveCache::rebuildAppInfoAfterUndo(const kvo::Set<ElementId>* 
 }
 
 void FamSymGlobalSlaveCache::mergeIntoSelf(const kvo::Set<ElementId>&, const AppInfo*, const kvo::Set<ElementId>&) {
-    clear();  // it fills again as types are asked for
+    clear();  // filled again on demand
 }
 
 void FamSymGlobalSlaveCache::clear() {

@@ -1,5 +1,5 @@
-// Which slave types each master has, remembered for the whole document: asking all types for their masters would cost
-// more with each type. It follows types that come and go; only masters that somebody asked about are in it.
+// Caches the slave types of each master in a document, because searching all types gets slower with each new one.
+// Updated when types are added or deleted. Only contains masters that were queried before.
 #pragma once
 
 #include "Ostrel/ElementIdSetWrapperClass.h"
@@ -12,10 +12,10 @@ public:
     explicit FamSymGlobalSlaveCache(ADocument* doc) : AppInfo(doc) {}
 
     static void registerSlaves(ADocument* doc, ElementId masterId, const kvo::Set<ElementId>& slaves);
-    static const kvo::Set<ElementId>* findSlavesOfMaster(const ADocument* doc, ElementId masterId);  // null: not known
+    static const kvo::Set<ElementId>* findSlavesOfMaster(const ADocument* doc, ElementId masterId);  // null: not cached
 
-    // Instances leave slaves behind. True when there may be more unused ones than the limit, and than are in use: then
-    // somebody should look, and say how many there are.
+    // Records that an instance has stopped using a slave. Returns true if there may be more unused slaves than `limit`
+    // and than slaves in use. The caller should then count them and pass the result to setNumUnusedSlaves.
     static bool noteSlaveLeft(ADocument* doc, ElementId masterId, int limit);
     static void setNumUnusedSlaves(ADocument* doc, ElementId masterId, int count);
 
@@ -29,12 +29,12 @@ public:
     Err onElementReplaced(ElementId id, ADocument* doc) override;
 
 private:
-    FamSymGlobalSlaveCache() = default;  // when a document is read
+    FamSymGlobalSlaveCache() = default;  // for reading documents
     void addSlaves(ElementId masterId, const kvo::Set<ElementId>& slaves, bool fromAddition);
     void removeFromMaster(ElementId masterId, ElementId slave);
     void clear();
 
     kvo::Map<ElementId, ElementIdSetWrapperClass> m_masterToSlavesMap;
     kvo::Map<ElementId, ElementId> m_slaveToMasterMap;
-    kvo::Map<ElementId, int> m_numUnused;  // at most, by master; not stored, as undo changes it
+    kvo::Map<ElementId, int> m_numUnused;  // upper limit, by master; not stored, because undo changes it
 };

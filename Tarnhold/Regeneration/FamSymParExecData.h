@@ -1,6 +1,6 @@
-// What a type hands over to have its family regenerated for it. The data is whole: it can be executed beside the data
-// of other types, and for families with a document of their own also apart from the project. FamSymParExecDataImpl does
-// the work; its variants say where the family's content is.
+// The input for regenerating a type's family. It is self-contained, so several types can be regenerated in parallel
+// and, if the family has its own document, even outside the project. FamSymParExecDataImpl does the work; its
+// subclasses differ in where the family's content is.
 #pragma once
 
 #include "Regeneration/FamSymParExecResult.h"
@@ -10,10 +10,10 @@ class FamSymParExecData : public ParallelizableExecutionData {
 public:
     ~FamSymParExecData() override;
 
-    unsigned m_geomStepVersion = -1;  // of the type's geometry step, once the regeneration has succeeded
+    unsigned m_geomStepVersion = -1;  // of the type's geometry step, after a successful regeneration
 };
 
-// Stands for a run that preparation has already decided: executing it only passes the outcome on.
+// Used if preparation has already determined the outcome: executing it just passes that on.
 class FamSymParExecDataDud : public FamSymParExecData {
     A_CLASS(FamSymParExecDataDud)
 public:

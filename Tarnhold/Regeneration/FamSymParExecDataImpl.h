@@ -1,9 +1,9 @@
-// The regeneration of a family for one type. Preparation fills the data (FamilySymbol::regenPrep), executing it
-// regenerates the family with the type's values and gathers what its members contribute, and the result goes back to
-// the type (FamilySymbol::regenFinish).
+// The regeneration of a family for one type. FamilySymbol::regenPrep fills in the data; execution regenerates the
+// family with the type's values and gathers the contributions of its members; FamilySymbol::regenFinish stores the
+// result in the type.
 //
-// A family with a document of its own is regenerated there: the values, and the elements that they name, cross over
-// first, and the contributions come back. Any other family is regenerated in the project.
+// A family with its own document is regenerated there: the values and the elements they refer to are copied into it
+// first, and the contributions are brought back. Any other family is regenerated in the project.
 #pragma once
 
 #include "Kernova/FamilyContent/ArrMembHistTable.h"
@@ -24,25 +24,25 @@ public:
     FamSymParExecDataImpl();
     ~FamSymParExecDataImpl() override;
 
-    // ---- Where the family is ------------------------------------------------------------------------------------
+    // ---- Location of the family ---------------------------------------------------------------------------------
     virtual ADocument* getDocument() const = 0;                   // the project
-    virtual ElementId getFamilyId() const = 0;                    // -1 when the family has a document of its own
-    virtual const FamilyDocument* getFamilyDocument() const = 0;  // null when it has none
+    virtual ElementId getFamilyId() const = 0;                    // -1 if the family has its own document
+    virtual const FamilyDocument* getFamilyDocument() const = 0;  // null if it has none
     virtual const FamilyParams* getFamilyParams() const = 0;
-    // Puts ids of the content document into the values. The map leads from the project to that document.
+    // Replaces ids in the values with those of the content document. `big2Small` maps project ids to them.
     virtual void remapFamilyParams(const kvo::Map<ElementId, ElementId>& big2Small) = 0;
-    virtual const OwnerArr<ElemXCopyCore>* getElemXCopyCores() const = 0;  // null when nothing crosses over
+    virtual const OwnerArr<ElemXCopyCore>* getElemXCopyCores() const = 0;  // null if no elements need to be copied
 
     // ---- The request ---------------------------------------------------------------------------------------------
     bool m_bUseArrMembHist = false;  // members of arrays keep their indices
     Owner<FamSymProxy> m_oFamSymProxy;
-    GLine m_stretchLine;  // degenerate when there is none
+    GLine m_stretchLine;  // degenerate if there is none
     Owner<FamSymRegenArgsHiData> m_oHiData;
     Owner<ReplayItemsHolder> m_oReplayItemsHolder;
-    bool m_bBuildingReplayListOnly = false;  // records the changes of the content document, gathers nothing
+    bool m_bBuildingReplayListOnly = false;  // only records the changes to the content document
     bool m_bMayBeStretchable = false;
     bool m_bStretchingFailed = false;
-    bool m_bFamIsCuttableInSymbol = false;  // the type brings its own cuts for plans
+    bool m_bFamIsCuttableInSymbol = false;  // the type has its own pieces for plans
     bool m_bResetGeomRefHandles = false;
     ArrMembHistTable m_arrMembHistTable;
     bool m_bUpgradeArrMembHist = false;
@@ -51,9 +51,9 @@ public:
     bool m_bIsASlave = false;
     AString m_dbgString;
 
-    // Not stored: they mean nothing in another process.
-    const FamilySymbol* m_pPrototype = nullptr;  // that the type may have been stretched from
-    BoolCallback* m_pCallback = nullptr;         // only where the family is regenerated in the project
+    // Not stored, because they are meaningless in another process.
+    const FamilySymbol* m_pPrototype = nullptr;  // the type may have been stretched from it
+    BoolCallback* m_pCallback = nullptr;         // only used if the family is regenerated in the project
 
 protected:
     bool canExecute_() const override { return true; }
@@ -91,8 +91,8 @@ public:
     const OwnerArr<ElemXCopyCore>* getElemXCopyCores() const override { return &m_elemXCopyCores; }
 
     ADocument* m_pBigADoc = nullptr;
-    OwnerArr<ElemXCopyCore> m_elemXCopyCores;  // what the values name and the content document lacks
-    FamilyParams m_famParams;                  // the type's, as far as the family knows them
+    OwnerArr<ElemXCopyCore> m_elemXCopyCores;  // elements that the values refer to and the content document lacks
+    FamilyParams m_famParams;                  // the type's values, limited to parameters of the family
 };
 
 class FamSymParExecDataSP : public FamSymParExecDataMultiDoc {

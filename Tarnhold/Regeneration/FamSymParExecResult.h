@@ -1,4 +1,4 @@
-// How the regeneration of a family for one of its types went.
+// The outcome of regenerating a family for one of its types.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -11,12 +11,12 @@ class FamilySymbol;
 class FamSymParExecErrStatus {
     A_RECORD(FamSymParExecErrStatus)
 public:
-    bool m_bDidPostError = false;      // a failure was posted for the type already
-    bool m_bShouldAbort = false;       // with that: the step fails too
-    Err m_symErr = Err_Success;        // Err_RegenerationAborted: stopped, which says nothing about the type
-    FailureDefinitionId m_errorMsgId;  // to be posted after success, or instead of the general one after failure
+    bool m_bDidPostError = false;      // a failure was already posted for the type
+    bool m_bShouldAbort = false;       // in that case, whether the step fails, too
+    Err m_symErr = Err_Success;        // Err_RegenerationAborted: interrupted, says nothing about the type
+    FailureDefinitionId m_errorMsgId;  // posted after a success, or instead of the general failure
 
-    // Not stored. What the family reported: failures that nothing resolved; those that were, each with its resolution.
+    // Not stored. Failures reported by the family: the unresolved ones, and the resolved ones with their resolutions.
     Arr<AString> m_unresolvableErrors;
     Arr<AString> m_resolvedErrors;
     Arr<AString> m_resolvedCallbacks;
@@ -29,7 +29,7 @@ public:
     explicit FamSymParExecResult(const FamSymParExecErrStatus& status) : m_errStatus(status) {}
     ~FamSymParExecResult() override;
 
-    // Hands over what the master keeps for its next regeneration, and for those of its slaves.
+    // Stores the master's recorded changes for its next regeneration and for those of its slaves.
     virtual void applyReplayItemsToMaster(FamilySymbol* /*master*/) {}
 
     FamSymParExecErrStatus m_errStatus;

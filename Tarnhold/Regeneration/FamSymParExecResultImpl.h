@@ -1,4 +1,4 @@
-// What a family contributes to a type for which it was regenerated.
+// The contributions of a family to a type, collected by regenerating it.
 #pragma once
 
 #include "Kernova/FamilyContent/ArrMembHistTable.h"
@@ -14,22 +14,22 @@ class FamSymParExecResultImpl : public FamSymParExecResult {
 public:
     static constexpr int kNumDrawOrderViews = 3;  // along X, along Y, from above
 
-    FamSymParExecResultImpl();  // when it comes from another process
-    // Both are taken out of the request.
+    FamSymParExecResultImpl();  // for results from another process
+    // Moves both out of the request.
     FamSymParExecResultImpl(Owner<FamSymRegenArgsHiData>& contributions, ArrMembHistTable& history);
     ~FamSymParExecResultImpl() override;
 
     void applyReplayItemsToMaster(FamilySymbol* master) override;
 
-    int m_memberIdxOfDummyCurveRef = -1;  // when the family follows one curve
+    int m_memberIdxOfDummyCurveRef = -1;  // set if the family follows a single curve
     bool m_visibilityIsOld = false;
-    // For each view: the detail in the order in which it is drawn, and the first that is drawn before the model.
+    // For each view: the members in draw order, and the index of the first one in front of the model.
     int m_drawOrderedFGIdx[kNumDrawOrderViews] = {};
     Arr<int> m_drawOrderedIndices[kNumDrawOrderViews];
     ArrMembHistTable m_arrMembHistTable;
-    kvo::Map<int, int> m_idx2EffIdxMap;  // from a member's index to the one that stays when its array changes
+    kvo::Map<int, int> m_idx2EffIdxMap;  // member index to the one that stays the same when its array changes
     Owner<FamSymRegenArgsHiData> m_oHiData;
-    kvo::Set<ElementId> m_pAddedFamSymIds;  // types of nested shared families that were made on the way
+    kvo::Set<ElementId> m_pAddedFamSymIds;  // types of nested shared families that were created during the run
 
     Owner<ReplayItemsHolder> m_oReplayItemsHolder;  // not stored; set after an incremental run
 };

@@ -1,4 +1,4 @@
-// What the regeneration of a family must know of the type for which it runs, without the type itself.
+// The properties of a type that its family's regeneration needs, without access to the type itself.
 #pragma once
 
 #include "Family/FamRef.h"
@@ -6,7 +6,7 @@
 #include "Ostrel/ElementId.h"
 #include "Ostrel/Owner.h"
 
-// An element of the project, and whether its id means anything in the document where the family is regenerated.
+// A project element, and whether its id is valid in the document where the family is regenerated.
 class FullElementId {
     A_RECORD(FullElementId)
 public:
@@ -20,7 +20,7 @@ public:
 class FamSymProxy {
     A_RECORD(FamSymProxy)
 public:
-    // Which sides of a host's core the family closes; closureByHost: the type leaves it to the host.
+    // Which sides of a host's core the family closes. With closureByHost, the host decides.
     bool m_closureByHost = false;
     bool m_interiorClosure = false;
     bool m_exteriorClosure = false;

@@ -1,5 +1,5 @@
-// What the members of a family contribute to a type, with the parts that only this module knows: control icons, notes
-// and nested shared instances.
+// The contributions of a family's members to a type, including those specific to this module: control icons, notes and
+// nested shared instances.
 #pragma once
 
 #include "Annora/TextNoteData.h"

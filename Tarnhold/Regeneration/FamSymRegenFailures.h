@@ -1,4 +1,4 @@
-// What the regeneration of a type can complain of, besides what its family reports.
+// Failures of a type's regeneration, in addition to those reported by its family.
 #pragma once
 
 #include "TovelDB/Transactions/FailureDefinition.h"

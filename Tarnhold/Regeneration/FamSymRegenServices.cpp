@@ -75,7 +75,7 @@ void RegenArgsRefRestorer::exchange() {
     m_args->m_handleMgr.partialSwap(&m_handleMgr);
 }
 
-// ---- Ids that strict remapping leaves alone ------------------------------------------------------------------------
+// ---- Ids that strict remapping doesn't change ----------------------------------------------------------------------
 
 std::function<bool(ElementId)> isValidInCoreDocument(const ADocument* doc) {
     return [doc](ElementId id) { return doc->getCoreDocument()->isElementValid(id); };
@@ -143,8 +143,8 @@ void recordFailureTexts(const FailuresAccessor& failures, FailureSeverity::Enum 
 }
 
 namespace {
-// The handles are known only when the family has regenerated; its defaults and the instance can change when all is
-// done.
+// The handles are only known after the family has been regenerated, and its defaults and the instance can't be changed
+// until the transaction is complete.
 class ResetGeomRefHandlesCB : public AfterExecutionCallback {
 public:
     ResetGeomRefHandlesCB(ElementId typeId, const FamilyParams& handles) : m_symbolId(typeId) {

@@ -1,4 +1,4 @@
-// Small questions that preparing, executing and finishing a type regeneration share with other sources.
+// Helper functions shared by the preparation, execution and finish of a type's regeneration.
 #pragma once
 
 #include "Formex/GeometryEnumerations.h"
@@ -23,16 +23,17 @@ class Plane;
 
 // ---- References ----------------------------------------------------------------------------------------------------
 
-// Which placeholder of the family the element is, or stands for in an in-place family; -1 when it is none.
+// The index of the family's dummy reference that the element is or, for an in-place family, is represented by. Returns
+// -1 if there is none.
 int findDummyRefIndexInFamily(ElementId id, const Family* family);
 int findDummyRefIndexInFamily(const ADocument* doc, ElementId id, ElementId familyId);
 
-// Warns of cuts through something that an in-place family does not name as a parent of its content.
+// Warns about cuts through elements that an in-place family doesn't list as parents of its content.
 void checkCutRefsAgainstInPlaceParents(const Family* family, const FamilySymbol* type,
                                        const kvo::Set<ElementId>& inPlaceParents);
 
-// Takes out of the contributions the references that name members of the family by their index, so that nobody re-aims
-// them as ids of elements. Its end puts them back.
+// Removes references to family members by index from the contributions, so that they aren't remapped as if they were
+// element ids. The destructor restores them.
 class RegenArgsRefRestorer {
 public:
     explicit RegenArgsRefRestorer(FamSymRegenArgs* args);
@@ -47,33 +48,33 @@ private:
     FamSymHandleMgr m_handleMgr;
 };
 
-// ---- Ids that strict remapping leaves alone ------------------------------------------------------------------------
+// ---- Ids that strict remapping doesn't change ----------------------------------------------------------------------
 
 std::function<bool(ElementId)> isValidInCoreDocument(const ADocument* doc);
 std::function<bool(ElementId)> isCoreIdOf(const ADocument* doc);
 
 bool hasInvalidElement(const ADocument* doc, const kvo::Set<ElementId>& ids);
-// Whether the face has another material already.
+// Whether the face already has a different material.
 bool conflictsWithMaterialMap(const kvo::Map<int, ElementId>& materials, const std::pair<const int, ElementId>& entry);
 
 // ---- Graphics ------------------------------------------------------------------------------------------------------
 
-// What the notes of an annotation family do with its instances. Each output may be null.
+// How the notes of an annotation family behave when its instances are rotated. Outputs may be null.
 void decodeTextRotationMode(TextRotationMode::Enum mode, bool* movesOrigin, bool* rotates = nullptr,
                             bool* isPerNote = nullptr, bool* mirrors = nullptr, bool* staysReadable = nullptr);
 
-// Without a closure plane the layers of a host end at the plane through the origin that faces along Y.
+// If there is no closure plane, returns the default: through the origin, facing along Y.
 void getClosurePlaneOrDefault(const Plane* plane, Plane* out);
-// Whether the layers at the sides of a host's core are drawn around an opening.
+// Whether the layers outside a host's core wrap round an opening.
 bool hostLayersNeedClosure(const CompoundStructure& structure, bool force, bool forceToo);
-// The tag of the preview dimension that a parameter drives.
+// The tag of the preview dimension driven by a parameter.
 int paramIdToPreviewTag(ElementId paramId);
-void warnGetBBoxStatusNotHandled();  // once
+void warnGetBBoxStatusNotHandled();  // only the first time
 
 // ---- Failures ------------------------------------------------------------------------------------------------------
 
-// Keeps the texts of the waiting failures of one severity.
+// Records the texts of all pending failures of one severity.
 void recordFailureTexts(const FailuresAccessor& failures, FailureSeverity::Enum severity, Arr<AString>* texts);
 
-// After the transaction the family of an in-place type, and its instance, get the handles that the run has found.
+// For in-place types: after the transaction, passes the new handles to the family and its instance.
 void postResetGeomRefHandles(FamilySymbol* type, const FamilyParams& handles);

@@ -1,4 +1,4 @@
-// What the sources of type regeneration make known when the module is loaded.
+// Failures and debug switches of type regeneration, registered when the module is loaded.
 #include "Module/FamilySwitches.h"
 #include "Regeneration/FamSymRegenFailures.h"
 #include "TovelDB/Transactions/FailureIds.h"

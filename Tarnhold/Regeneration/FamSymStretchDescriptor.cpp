@@ -114,7 +114,7 @@ Err FamSymStretchDescriptor::addGNodes(const GLine& line, const GNode* node, boo
     return StretchDescriptorGNodeAdder(&context, endIdx).exec(node);
 }
 
-// A piece can go with one end only.
+// A piece can only be attached to one end.
 Err FamSymStretchDescriptor::addOffsetAlong(const StretchRefKey& key, const StretchOffset& offset) {
     if (StretchOffset known; findOffsetAlong(key, &known)) {
         if (known.isEqual(offset))
@@ -149,7 +149,7 @@ Err FamSymStretchDescriptor::addOffsetAcross(const StretchRefKey& key, const XYZ
 // ---- Filters -------------------------------------------------------------------------------------------------------
 
 namespace {
-// Conditions that hold for a range along the line.
+// Whether the condition applies to a range along the line.
 bool getRangeAlong(const GLine& line, const GConditionBase& condition, XYZ* direction, double (&range)[2]) {
     return condition.getDirAndRange(direction, &range[0], &range[1]) &&
            vecsAreParallel(*direction, line.getDirection());
@@ -191,7 +191,7 @@ Err FamSymStretchDescriptor::updateFilterConditions(const GLine& line, GFilter* 
     return Err_Success;
 }
 
-// ---- Bringing it onto another line ---------------------------------------------------------------------------------
+// ---- Applying the descriptor to another line -----------------------------------------------------------------------
 
 bool FamSymStretchDescriptor::findOffsetAlong(const StretchRefKey& key, StretchOffset* offset) const {
     const std::pair<int, const kvo::Map<StretchRefKey, double>*> ends[] = {{StretchOffset::Start, &m_offsetsAtEnd0},

@@ -1,6 +1,6 @@
-// Where each piece of a type's graphics stands along the type's line. What lies across the line keeps its distance from
-// the nearer end; what runs along it does so with each of its own ends. Types that say the same can be made from one
-// another by stretching.
+// Describes the position of each piece of a type's graphics along the type's line. Pieces across the line keep their
+// distance from the nearer end. Pieces along the line do so with each of their ends. Types with equal descriptors can
+// be made from one another by stretching.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -20,7 +20,7 @@ class GFilter;
 class GLine;
 class GNode;
 
-// A distance along a line from its start, its end or its middle.
+// A distance along a line, measured from its start, end or middle.
 struct StretchOffset {
     A_RECORD(StretchOffset)
 public:
@@ -28,19 +28,20 @@ public:
     double m_offset = 0.0;
     int m_endIdx = Unset;
 
-    // Where the point is beside the line: from the nearer end, unless one is given.
+    // Measures the position of the point along the line, from the given end or otherwise the nearer one.
     static StretchOffset measure(const GLine& line, const XYZ& point, int endIdx = Unset);
     XYZ getPoint(const GLine& line) const;
     bool isEqual(const StretchOffset& other) const;
 };
 
-// What an offset is about. Several nodes may have one tag: a curve stands once for each side that it is seen from.
+// What an offset refers to. Several nodes can have the same tag, because a curve has one node for each side it is
+// visible from.
 struct StretchRefKey {
     A_RECORD(StretchRefKey)
 public:
     enum RefType : int { StartPoint = 0, EndPoint = 1, Whole = 2 };
     int m_tag = -1;
-    int m_refIdx = 0;  // of untagged curves that stand for one reference
+    int m_refIdx = 0;  // distinguishes untagged curves of the same reference
     int m_refType = Whole;
     int m_filterConditions = 0;
 
@@ -57,28 +58,28 @@ public:
     FamSymStretchDescriptor();
     ~FamSymStretchDescriptor();
 
-    // ---- Describing a type. What cannot be described fails; the descriptor is of no use then. ----------------------
-    Err setLineDirIdx(const GLine& line);  // first
+    // ---- Describing a type. If any of these fails, the descriptor can't be used. -----------------------------------
+    Err setLineDirIdx(const GLine& line);  // call this first
     void processSymOrigin(const GLine& line, const XYZ& origin);
     void processSymOutline(const GLine& line, const Outline& outline);
     Err processMoveRestrictions(const GLine& line, const FamMoveRestrictions* restrictions);
     void processControlIcons(const GLine& line, const OwnerArr<ControlIcon>& icons);
-    // With the reference at the other end of its dimension, a reference face is measured from where that one is. The
-    // tags are those of the type's reference faces; they come with its representation.
+    // Measures a reference face relative to `refNode`, the reference at the other end of its dimension. `refFaceTags`
+    // are the tags of the type's reference faces; they are passed with its representation.
     Err addGNodes(const GLine& line, const GNode* node, bool isRepresentation, const GNode* refNode = nullptr,
                   const kvo::Set<int>* refFaceTags = nullptr);
     Err addOffsetAlong(const StretchRefKey& key, const StretchOffset& offset);
     Err addOffsetAcross(const StretchRefKey& key, const XYZ& offset, bool mayDiffer = false);
-    // Filters that hold for a range along the line. They must be met in the same order when they are updated.
+    // For filters that apply to a range along the line. updateFilterConditions must process them in the same order.
     void addFilterConditionOffsets(const GLine& line, const GFilter& filter);
-    static int getFilterConditionFlags(const GFilter& filter);  // the senses in which the view must look
+    static int getFilterConditionFlags(const GFilter& filter);  // the view directions that the filter accepts
 
-    // ---- Bringing it onto another line -----------------------------------------------------------------------------
-    // False when nothing is known. What runs along the line has no offset along it, except for its two ends.
+    // ---- Applying the descriptor to another line -------------------------------------------------------------------
+    // Returns false if the key is unknown. Pieces along the line only have offsets for their two ends.
     bool getOffset(const StretchRefKey& key, bool* isAlong, StretchOffset* along) const;
     XYZ getSymOrigin(const GLine& line) const;
     Outline getCollapsedOutline(const GLine& line) const;
-    Owner<FamMoveRestrictions> getMoveRestrictions() const;  // null when there are none
+    Owner<FamMoveRestrictions> getMoveRestrictions() const;  // null if there are none
     Err getControlIcons(const FamilySymbol& prototype, const GLine& prototypeLine, const GLine& line,
                         OwnerArr<ControlIcon>* icons) const;
     Err updateFilterConditions(const GLine& line, GFilter* filter, int* next) const;
@@ -100,5 +101,5 @@ private:
     StretchOffset m_outlineOffsets[2];
     XYZ m_originOffsetAcross;
     StretchOffset m_originOffsetAlong;
-    int m_lineDirIdx = -1;  // the axis that the line runs along
+    int m_lineDirIdx = -1;  // the axis parallel to the line
 };

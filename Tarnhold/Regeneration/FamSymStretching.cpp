@@ -1,5 +1,5 @@
-// Hidden types that differ from one another only in their length need not ask their family: they are made by stretching
-// one that did. Whether that gives the same is found out first, on a type that was made both ways.
+// Hidden types that only differ in length can be made by stretching an existing one instead of regenerating the family.
+// To check that the result is the same, one type is first made both ways.
 #define A_SOURCE "Elem\\FamSymStretching"
 #include "Family/Family.h"
 #include "Formex/TessEpsCntrl.h"
@@ -22,7 +22,7 @@ static DebugMode JournalFamSymStretching("JournalFamSymStretching", 5,
 }  // namespace DebugModes
 
 namespace {
-// The id of a type that was stretched, for comparing two runs.
+// The id of a stretched type, for comparing two runs.
 class JDFamSymStretched : public JournalDataAttribute {
 public:
     JDFamSymStretched() = default;
@@ -65,7 +65,7 @@ Err FamilySymbol::getSymStretchLine(GLine* line) const {
         return Err_NotApplicable;
     const GCurve* bend = nullptr;
     if (!getBendingData(nullptr, &bend, nullptr) && bend && !asKindOf<const GLine>(bend))
-        return Err_NotApplicable;  // one end knows the bend, the other only how long the member is
+        return Err_NotApplicable;  // one end depends on the bend, the other only on the length
     const bool isOfReference = std::any_of(m_refs.begin(), m_refs.end(), [&](const FamilyRef* ref) {
         return ref && ref->getStretchLine(line) == Err_Success;
     });
@@ -94,7 +94,7 @@ Err FamilySymbol::getSymStretchLine(GLine* line) const {
 // ---- The attempt ---------------------------------------------------------------------------------------------------
 
 namespace {
-// The prototype may have been given other values since it was chosen.
+// The prototype's values may have changed since it was chosen.
 bool differsInLengthOnly(const FamilySymbol& type, const FamilySymbol& prototype) {
     bool isStretchable = false;
     return prototype.isAppropriate(type.getFamilyRefs(), type.getParams(), type.isMirrored(),
@@ -129,7 +129,7 @@ Err FamilySymbol::regenerateByStretchingIfPossible(GLine* line, const kvo::Set<A
     const ADocument* doc = getDocument();
     StretchVerdict::Enum verdict = getVerdict(doc, master->getId());
     if (changed && changed->contains(master->getFirstGStepAtom()))
-        verdict = StretchVerdict::Undecided;  // it was about what the master has been
+        verdict = StretchVerdict::Undecided;  // the verdict was about the master's previous state
     else if (verdict == StretchVerdict::NotStretchable)
         return Err_NotApplicable;
 
@@ -141,7 +141,7 @@ Err FamilySymbol::regenerateByStretchingIfPossible(GLine* line, const kvo::Set<A
     if (candidate && differsInLengthOnly(*this, *candidate))
         source = candidate;
     if (!source || (verdict == StretchVerdict::Undecided && !hasConfirmedSlave(*master))) {
-        mayBe = true;  // which its family will tell
+        mayBe = true;  // to be determined by regenerating the family
         return Err_NotApplicable;
     }
 

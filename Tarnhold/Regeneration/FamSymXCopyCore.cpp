@@ -1,5 +1,5 @@
-// A type goes into another document behind its family, and a family behind the families nested in it: whoever is added
-// finds all that it names there.
+// Copies types and families to another document in the order of their dependencies: nested families, then the family,
+// then its types. Each one then finds everything it refers to.
 #define A_SOURCE "Elem\\FamSymXCopyCore"
 #include "Regeneration/FamSymXCopyCore.h"
 
@@ -22,7 +22,7 @@
 
 namespace {
 
-// ---- Putting copies into the other document ------------------------------------------------------------------------
+// ---- Adding copies to the destination ------------------------------------------------------------------------------
 
 using IdMap = kvo::Map<ElementId, ElementId>;
 
@@ -61,7 +61,7 @@ const ADocument* findSource(const ElementAndGRep* packed) {
     return source;
 }
 
-// One type.
+// Adds a single type.
 class GenericElemXCopyCore : public ElemXCopyCore {
     A_CLASS(GenericElemXCopyCore)
 public:
@@ -75,7 +75,7 @@ private:
 A_CLASS_DEF(GenericElemXCopyCore, ElemXCopyCore, A_CREATE)
 A_FIELDS(GenericElemXCopyCore, 1, A_F(m_oElementAndGRep))
 
-// The destination keeps books of its own about the slaves of a type.
+// The destination needs its own tracker for the slaves of a type.
 void giveSlaveTracker(FamilySymbol* type, ADocument* destination) {
     Element* tracker = destination->getElement(type->attachFamilySlaveTrackerIfNeeded(destination));
     const ElementId ownerFamilyId = destination->getOwnerFamilyId();
@@ -107,7 +107,7 @@ void GenericElemXCopyCore::addElemToADoc(ADocument* destination, IdMap* map) {
     giveSlaveTracker(type, destination);
 }
 
-// A family, then its members.
+// Adds a family, then its members.
 class GenericMultiElemXCopyCore : public ElemXCopyCore {
     A_CLASS(GenericMultiElemXCopyCore)
 public:
@@ -210,8 +210,8 @@ private:
     const FamilyBase* m_family;
     const FamilyParams& m_params;
     kvo::Set<ElementId>* m_skipped;
-    kvo::Set<ElementId> m_ids;      // of all that belongs to the family
-    kvo::Set<ElementId> m_parents;  // that the copies cannot live without
+    kvo::Set<ElementId> m_ids;      // everything that belongs to the family
+    kvo::Set<ElementId> m_parents;  // elements that the copies need
     OwnerArr<ElemXCopyCore> m_nested;
 };
 
@@ -248,7 +248,7 @@ void FamilyReplica::pack(OwnerArr<ElemXCopyCore>* cores) {
                 A_WARN("Missing Big Elem");
         }
     };
-    // Types first: they bring their families.
+    // Types first, because they bring their families.
     forEachLeft(
         [&](const Element& element) { ElemXCopyCoreAdder::addCores(m_source, &element, nullptr, m_skipped, nested); });
     forEachLeft([&](const Element& element) {
@@ -268,7 +268,7 @@ bool FamilyReplica::isMissing(ElementId id) const {
     return id.getInt() >= 0 && !m_ids.contains(id) && !m_skipped->contains(id) && !CoreHelper::isCoreId_(m_source, id);
 }
 
-// Materials and styles of the project are found in the other document by their names, or go there as well.
+// Project materials and styles are matched by name in the destination, or copied there.
 void FamilyReplica::carryNamed(const kvo::Set<ElementId>& ids) {
     for (ElementId id : ids)
         if (isMissing(id) && !m_source->getElementAs<FamilySymbol>(id))

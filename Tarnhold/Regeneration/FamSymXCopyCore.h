@@ -1,5 +1,5 @@
-// Carries a family into another document, as a type that a parameter names needs it there: its members, its nested
-// families and whatever these refer to.
+// Copies a family to another document when a type used as a parameter value is needed there. Includes its members, its
+// nested families and everything they refer to.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -11,7 +11,7 @@ class ElemXCopyCore;
 class FamilyBase;
 class FamilyParams;
 
-// Packs the family with the given parameter values. What the skip set names is carried already; new ids are entered
-// there. Without an array nothing is packed.
+// Packs the family with the given parameter values. Skips the elements in `skipped` and adds the packed ones to it. If
+// `cores` is null, nothing is packed.
 void addReplicaFamilyToADoc(const ADocument* source, const FamilyBase* family, const FamilyParams& params,
                             kvo::Set<ElementId>* skipped, OwnerArr<ElemXCopyCore>* cores);

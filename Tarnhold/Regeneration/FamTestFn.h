@@ -1,4 +1,4 @@
-// Tests that limit a walk over a document's elements: to one family, or to one group.
+// Predicates that limit an iteration over a document's elements to one family or one group.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -11,7 +11,7 @@ class FamilyBase;
 template <class T>
 class Arr;
 
-// The family, its contents, and what its nested instances take their shape from.
+// Accepts the family, its content, and everything that determines the shape of its nested instances.
 class FamTestFn : public ElemRecIterTest {
 public:
     explicit FamTestFn(const FamilyBase* family);
@@ -22,7 +22,7 @@ private:
     kvo::Set<ElementId> m_otherIds;
 };
 
-// Elements of the group, at any depth.
+// Accepts elements of the group, at any depth.
 class GroupTestFn : public ElemRecIterTest {
 public:
     GroupTestFn(ElementId groupId, const ADocument* doc) : m_groupId(groupId), m_doc(doc) {}
@@ -33,7 +33,7 @@ private:
     const ADocument* m_doc;
 };
 
-// The parent of an element is the group that it is a member of.
+// Returns the group of an element as its parent.
 class GroupParentFn : public kvo::Closure2<ElementId, Arr<ElementId>*, Err> {
 public:
     explicit GroupParentFn(const ADocument* doc) : m_doc(doc) {}

@@ -1,4 +1,4 @@
-// The atoms of an instance: what its steps may touch, and what is touched when the whole instance changes.
+// The atoms of an instance: those that its steps may touch, and those touched when the whole instance changes.
 #include "Family/Family.h"
 #include "Hosting/HostQueries.h"
 #include "Instances/FamilyInstance.h"
@@ -18,7 +18,7 @@
 
 namespace {
 
-// Some of them serve steps that only some instances have.
+// Some are for steps that only certain instances have.
 constexpr int kOfEveryInstance[] = {
     AtomType::HostParam,
     AtomType::Elevation,
@@ -126,13 +126,13 @@ private:
         return ((category == categories) || ...);
     }
 
-    // A dummy is changed through the values that say where it stands.
+    // Dummies are positioned by changing these parameters.
     void addPlacementParams() {
         if (isOneOf(OST_DuctFitting, OST_DuctAccessory, OST_PipeAccessory, OST_PipeFitting, OST_CableTrayFitting,
                     OST_ConduitFitting))
             addParam(HYL_FAMILY_CONTENT_ANNOTATION_DISPLAY);
         Arr<ElementId> params;
-        if (isBetweenLevels(m_instance))  // columns do not show them then
+        if (isBetweenLevels(m_instance))  // columns between levels don't list them
             params = {FAMILY_BASE_LEVEL_PARAM, FAMILY_BASE_LEVEL_OFFSET_PARAM, FAMILY_TOP_LEVEL_PARAM,
                       FAMILY_TOP_LEVEL_OFFSET_PARAM};
         InstanceParam::list({InstanceParam::s_ofLevels, InstanceParam::s_ofBehaviour}, m_instance, &params);
@@ -156,7 +156,7 @@ private:
         }
     }
 
-    // Two at least, so that they can be touched before they are made.
+    // At least two, so that they can be touched before the positions exist.
     void addOffsetPositions() {
         for (int i = 0; i < std::max(2, m_instance.getNumOffsetPos()); ++i) {
             add(AtomType::OffsetPosition, i);

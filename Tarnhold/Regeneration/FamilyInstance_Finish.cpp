@@ -1,4 +1,4 @@
-// The last step of an instance: it completes its graphics and drops what served one regeneration only.
+// The last step of an instance: completes its graphics and clears temporary data.
 #include "Adaptive/CutBorderTileGStep.h"
 #include "Adaptive/FlexGeomFamRef.h"
 #include "Annora/Leader.h"
@@ -30,7 +30,7 @@
 
 namespace {
 
-// ---- Voids that cut only what the user chose ---------------------------------------------------------------------
+// ---- Voids that only cut elements chosen by the user -------------------------------------------------------------
 
 const FamilyInstance& getOutermost(const FamilyInstance& instance) {
     const FamilyInstance* top = &instance;
@@ -40,7 +40,7 @@ const FamilyInstance& getOutermost(const FamilyInstance& instance) {
     return *top;
 }
 
-// The step by which an instance cuts an element that the user chose. A component may have its cuts in its type.
+// The step that cuts an element chosen by the user. The cuts of a component may be in its type.
 struct ChosenCut {
     const WallCutoutGStepBase* step = nullptr;
     Atom atom;
@@ -65,7 +65,7 @@ bool isSeenOnlyByItsCuts(const FamilyInstance& instance) {
     return type && type->hasNothingVisible();
 }
 
-// What has nothing else to show can still be found and selected until it cuts something.
+// Shows voids that cut nothing yet, so that an instance without other graphics can be found and selected.
 void addVoidGraphics(const FamilyInstance& instance, GRep* graphics) {
     OwnerArr<Geometry> voids;
     instance.getUnattachedCuttingVoids(&voids, false);
@@ -80,7 +80,7 @@ void addVoidGraphics(const FamilyInstance& instance, GRep* graphics) {
     group->setDisplayCode(isShown ? DisplayCode::Normal : DisplayCode::Mass);
     for (int i = voids.size() - 1; i >= 0; --i) {
         Owner<Geometry> solid = voids.release(i);
-        // Nothing refers to them: what is seen here comes and goes.
+        // Removes the tags: nothing may refer to these faces and edges, because they are only shown temporarily.
         for (int face = 0; face < solid->getNumFaces(); ++face)
             solid->getFace(face)->setTag(-1);
         for (int edge = 0; edge < solid->getNumEdges(); ++edge)
@@ -90,7 +90,7 @@ void addVoidGraphics(const FamilyInstance& instance, GRep* graphics) {
     graphics->attachSubNode(Owner<GNode>(group.release()));
 }
 
-// ---- What the finish depends on ----------------------------------------------------------------------------------
+// ---- Dependencies of the finish ----------------------------------------------------------------------------------
 
 void addLevelNameParents(const FamilyInstance& instance, const Family& family, Arr<Atom>* parents) {
     if (!hasLevelRefs(&instance, true) || family.isInPlace())
@@ -102,7 +102,7 @@ void addLevelNameParents(const FamilyInstance& instance, const Family& family, A
         parents->append(Atom(AtomType::Param, level, DATUM_TEXT));
 }
 
-// Title blocks show values of their sheet and of the project, annotation those of its own type.
+// Title blocks show values of their sheet and the project; annotation shows values of its type.
 void addLabelParents(const FamilyInstance& instance, const FamilySymbol& type, Arr<Atom>* parents) {
     const ElementId category = instance.getCategoryId();
     if (category != OST_TitleBlocks && category != OST_GenericAnnotation)
@@ -172,10 +172,11 @@ Err FamilyInstance::finishOrGetParents(Arr<Atom>* parents) {
         touchPlacement();
     }
     regenLeaders();
-    // In rows and groups the whole is made again on another level, and keeps its parts.
+    // In arrays and groups, a component can be recreated on another level and keep its parts, so their level is updated
+    // here.
     if (const FamilyInstance* whole = getSuperInstance(); whole && whole->getAssocLevelId() != getAssocLevelId())
         setAssocLevelId(whole->getAssocLevelId());
-    // What was asked for has been taken over, or refused.
+    // All requested values have been applied or rejected.
     if (const FamilyParams nothing; !m_pInputInstParams->areParamsEqual(getDocument(), nothing, false))
         getInputInstanceParamsForWrite()->assign(nothing);
     if (InsertableInst::finishOrGetParents(nullptr))

@@ -1,4 +1,4 @@
-// The steps that regenerate an instance, and what they depend on.
+// The steps that regenerate an instance, and their dependencies.
 #define A_SOURCE "Elem\\FamInst"
 #include "Adaptive/CutBorderTileGStep.h"
 #include "Adaptive/FlexGeomFamRef.h"
@@ -113,7 +113,7 @@ void addCutAtoms(const FamilyInstance& instance, const Element* host, Arr<Atom>*
             atoms->append(embedded[i]->getAtom());
 }
 
-// Whatever follows the instance's cuts waits until its hosts have been cut.
+// Steps that depend on the instance's cuts wait until its hosts have been cut.
 void addCutOrderStep(const FamilyInstance& instance, Steps* steps) {
     if (familyLoadedBefore1053(&instance))
         return;
@@ -158,7 +158,7 @@ void addColumnStep(const FamilyInstance& instance, Steps* steps) {
         steps->append(new SetSubstituteFaceMapStep(instance.getId()));
 }
 
-// What cuts its host stands in its own hole.
+// Instances that cut their host need no position check, because they are inside their own opening.
 void addHostCheckSteps(const FamilyInstance& instance, Steps* steps) {
     steps->append(new CheckMultiHostCutStep(instance.getId()));
     const FamilyBase* family = instance.getFamInstFamilyBase();
@@ -174,8 +174,8 @@ void addValueCheckSteps(const FamilyInstance& instance, Steps* steps) {
         steps->append(new ValidateInstanceParamChangeForElementTypeStep(instance.getId(), param));
 }
 
-// In the order in which they are listed. Where steps do not depend on each other, they also run in it. Of two for one
-// atom the first counts: the line of a part follows the component around it.
+// Steps are listed in this order and, if they don't depend on each other, also run in it. If there are two steps for
+// the same atom, the first one counts: the line of a part is determined by its component.
 constexpr void (*s_steps[])(const FamilyInstance&, Steps*) = {
     &addReferenceSteps, &addSubInstanceSteps,  &addCurveDriverSteps, &addTypeSteps,    &addOffsetPositionSteps,
     &addPhaseStep,      &addFaceSteps,         &addColumnStep,       &addScheduleStep, &addFittingSteps,
@@ -200,7 +200,7 @@ void FamilyInstance::getDetermRegenSteps(Arr<RegenStep*>* steps) const {
 
 namespace {
 
-// What the functions below, drivers and connectors look for. User data may pass on more.
+// The atoms that the functions below, curve drivers and connectors react to. User data may react to others.
 constexpr int kPassedOn[] = {
     AtomType::ShapeHandle,   AtomType::WorkPlaneOrigin,   AtomType::OffsetPositionStep, AtomType::CurveEndPoint,
     AtomType::Curve,         AtomType::ControlJoin,       AtomType::PrimaryBeamJoin,    AtomType::RefLevelHeight,
@@ -238,7 +238,7 @@ bool FamilyInstance::propagateStep(const Atom& atom, RegenStepRepository* reposi
     return InsertableInst::propagateStep(atom, repository, secondPass, mode) || added;
 }
 
-// ---- Who follows whom --------------------------------------------------------------------------------------------
+// ---- Dependencies between elements -------------------------------------------------------------------------------
 
 void FamilyInstance::getNonDetermPropChildren(kvo::Set<ElementId>* children) const {
     if (m_oFamInstUserData)

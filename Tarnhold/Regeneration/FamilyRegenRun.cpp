@@ -45,7 +45,7 @@
 
 namespace {
 
-// The passes write the family's defaults: values that are these very defaults are copied first.
+// The passes overwrite the family's default parameters, so if `params` are these, they are copied first.
 class FamilyParamsGuard {
 public:
     FamilyParamsGuard(const Family& family, const FamilyParams* params) : m_params(params) {
@@ -61,8 +61,8 @@ private:
     Owner<FamilyParams> m_copy;
 };
 
-// The first pass has placed the curves and points of sketches. Touched again, they would stay there, whatever their
-// planes do.
+// Curves and points of sketches have been placed in the first pass. If they were touched again, they would keep their
+// position instead of following their planes.
 bool isPlacedInSketch(ADocument* doc, const Atom& atom) {
     if (const auto* point = doc->getElementAs<PointElement>(atom.getElementId()))
         return atom == point->getPointAtom() && point->getSketchSolver();
@@ -118,7 +118,7 @@ Err Family::applyParams(ADocument* doc, ElementId familyId, const FamilyParams& 
     if (!A_ASSERT(family))
         return Err_Failure;
     const FamilyParamsGuard guarded(*family, &params);
-    // What was wrong with the values before these is settled.
+    // Failures caused by the previous values no longer apply.
     const DocFailures::StepScope messages(*doc->getFailures(), Atom(AtomType::FamilyParamsChanged, familyId));
     RegenStepRepository* repository = doc->getRegenStepRepository();
     const bool isOwner = doc->getOwnerFamilyId() == familyId;
@@ -257,7 +257,8 @@ Err FamilyRegenRun::applyValues() {
     return result;
 }
 
-// Brings the content up to date before values go in: reporting parameters are read from it, and groups must agree.
+// Updates the content before values are applied, because reporting parameters are read from it and groups must be
+// consistent.
 Err FamilyRegenRun::runFirstPass() {
     const DebugModes::ScopedDebugMode noNestedCheck("RegenCheckNestedFamConstraints", false);
     if (Err result = regenerate(AString::format("applyParamsAndRegen-%d-1", m_family.getId().getInt())))
@@ -286,7 +287,8 @@ Err FamilyRegenRun::runGroupPasses() {
     return Err_Success;
 }
 
-// One pass for each group type that may be changed through a member; the other groups of the type follow.
+// One pass for each group type that may be changed through one of its groups. The other groups of that type are updated
+// from it.
 Err FamilyRegenRun::runGroupPass(int index) {
     DLLAccess_Gathra& groups = DLLAccess_Gathra::getInstance();
     Element* group = m_doc->getElement(m_groups[index]);
@@ -319,7 +321,7 @@ Err FamilyRegenRun::runGroupPass(int index) {
             return result;
         }
     }
-    return started && !passResult ? regenerate(label) : passResult;  // the steps of the twins end with this scope
+    return started && !passResult ? regenerate(label) : passResult;  // steps of other groups end with this scope
 }
 
 Err FamilyRegenRun::regenerateGroup(const AString& label, Element* group) {
@@ -343,7 +345,7 @@ Err FamilyRegenRun::runFinalPass() {
     return result == Err_Success && !m_groups.empty() ? passOnMoves() : result;
 }
 
-// Members of groups that the planes have moved take their twins along.
+// If reference planes have moved group members, the matching members of other groups are moved, too.
 Err FamilyRegenRun::passOnMoves() {
     bool hasMoved = false;
     const FamIdSetter familyOfNewElements(m_doc, m_family.getId());
@@ -357,7 +359,7 @@ Err FamilyRegenRun::runArrayPass() {
     if (updateArrays(ElementId()))
         if (Err result = regenerateForParams({}, false))
             return result;
-    constexpr int maxDepth = 5;  // of arrays that repeat arrays
+    constexpr int maxDepth = 5;  // of nested arrays
     for (int pass = 0; m_options.isNested && pass < maxDepth && updateCopiesInArrays(); ++pass)
         if (Err result = regenerateForParams({}, false))
             return result;
@@ -378,7 +380,7 @@ bool FamilyRegenRun::updateCopiesInArrays() {
     return hasChanged;
 }
 
-// A face of another size has other tiles. Panels are added and cut once it is known how large it is.
+// When the size of a face changes, so do its tiles. Panels are added and cut once the new size is known.
 Err FamilyRegenRun::runTilePass() {
     constexpr int maxDepth = 3;  // new panels, then their steps, then those of faces on them
     for (int pass = 0; m_options.isNested && pass < maxDepth && updatePanelsOnTiles(); ++pass)
@@ -439,7 +441,7 @@ Err FamilyRegenRun::regenerateForParams(const kvo::Set<ElementId>& exempt, bool 
     return Err_Success;
 }
 
-// Curves that the caller holds fixed are touched as if they had been placed from outside.
+// Curves held fixed by the caller are touched as if they had been moved from outside.
 void FamilyRegenRun::touchFixedCurveAtoms() {
     if (!m_options.fixedCurves)
         return;
@@ -478,7 +480,7 @@ void FamilyRegenRun::collectGroups() {
         if (!m_family.inFamilyRegen())
             (element->isUnplaced_() ? unplaced : types).insert(element->isUnplaced_() ? id : element->getTypeId());
     });
-    // A type that is placed nowhere is represented by one unplaced group: its own, if there is one.
+    // Types without a placed group are represented by one unplaced group, preferably their own.
     for (bool ownOnly : {true, false}) {
         for (ElementId id : unplaced) {
             const Element* group = m_doc->getElement(id);
@@ -495,7 +497,7 @@ void FamilyRegenRun::collectGroups() {
     m_groups.erase(std::remove_if(m_groups.begin(), m_groups.end(), isOutside), m_groups.end());
 }
 
-// ---- As the host reaches them -------------------------------------------------------------------------------------
+// ---- Called by the host -------------------------------------------------------------------------------------------
 
 Err DLLAccess_TarnholdImpl::doFamilyRegen(ADocument* doc, ElementId familyId, const FamilyParams* params,
                                           const ElemRecIterTest* test) {

@@ -1,6 +1,6 @@
-// One regeneration of a family document with a set of parameter values. The values go into the content first: into
-// labelled dimensions, arrays and bound properties. Then the document regenerates, in as many passes as its groups,
-// arrays and reporting parameters need.
+// Regenerates a family document with a set of parameter values. The values are first written into the content: labelled
+// dimensions, arrays and bound properties. The document is then regenerated in as many passes as its groups, arrays and
+// reporting parameters need.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -27,9 +27,9 @@ struct XYZ;
 
 struct FamilyRegenOptions {
     bool isNested = false;
-    bool touchChangedOnly = false;             // leave alone what has its value already
-    const ElemRecIterTest* test = nullptr;     // limits what regenerates
-    kvo::Set<GeomRef>* flippedRefs = nullptr;  // takes the handles whose direction turned round
+    bool touchChangedOnly = false;             // skips elements that already have their value
+    const ElemRecIterTest* test = nullptr;     // limits the regeneration
+    kvo::Set<GeomRef>* flippedRefs = nullptr;  // returns handles whose direction was reversed
     BoolCallback* timeout = nullptr;
     const OwnerArr<const CurveSegInPlaneRef>* fixedCurves = nullptr;
 };
@@ -41,7 +41,7 @@ public:
     Err run();
 
 private:
-    // The passes, in their order (FamilyRegenRun.cpp)
+    // The passes, in order (FamilyRegenRun.cpp)
     Err applyValues();
     Err runFirstPass();
     Err runGroupPasses();
@@ -58,7 +58,7 @@ private:
     void touchElementIdParamAtoms();
     void collectGroups();
 
-    // The content takes its values (FamilyRegenRun_Prepare.cpp)
+    // Writing values into the content (FamilyRegenRun_Prepare.cpp)
     Err prepareElements(const Arr<ElementId>& ids);
     Err prepareMember(Element* element, const kvo::Set<ElementId>& driven, bool* affected);
     Err prepareDimension(Dimension* dimension, bool* isLabeled);
@@ -68,11 +68,11 @@ private:
     Err regenerateActivatedTypes();
     void activateTypeOf(const FamilyInstance& instance);
     void leaveForeignWorkPlane(FamilyInstance* instance);
-    bool updateArrays(ElementId groupId);  // whether a count was changed
+    bool updateArrays(ElementId groupId);  // returns whether a count was changed
     bool updateCopiesInArrays();
     bool updatePanelsOnTiles();
 
-    // Handles: faces that a type shifts (FamilyRegenRun_Prepare.cpp)
+    // Handles: faces that a type can offset (FamilyRegenRun_Prepare.cpp)
     bool resolveMember(GeomRef* ref);
     Arr<XYZ> getHandleNormals();
     bool moveHandles();
@@ -84,7 +84,7 @@ private:
     FamilyRegenOptions m_options;
     Owner<ElemRecIterTest> m_ownTest;
     Owner<FamilyParams> m_ownParams;
-    Arr<ElementId> m_groups;  // enclosing ones before those inside them
+    Arr<ElementId> m_groups;  // outer groups before those inside them
     kvo::Set<ElementId> m_seenGroupTypes;
     kvo::Set<ElementId> m_arrays;
     kvo::Set<ElementId> m_affectedMembers;

@@ -1,5 +1,5 @@
-// The content of a family takes its parameter values: labelled dimensions, arrays, and faces that a type shifts.
-// Whatever must regenerate because of it is touched here.
+// Writes parameter values into the content of a family: labelled dimensions, arrays, and faces offset by a type.
+// Touches everything that must be regenerated as a result.
 #include "Annora/FilledRegion.h"
 #include "Family/Family.h"
 #include "Formex/CurveLoop.h"
@@ -47,14 +47,14 @@
 
 namespace {
 
-// While a type regenerates, the hosts of the family's own document reach so far that no opening passes their edge.
-constexpr double kHostExtent = 1000.0;       // of walls, beyond the middle and above the top
-constexpr double kHostSketchExtent = 100.0;  // of hosts that are drawn, beyond each edge
+// While a type is regenerated, the family's dummy hosts are enlarged so that no opening extends beyond them.
+constexpr double kHostExtent = 1000.0;       // of walls, from the middle and above the top
+constexpr double kHostSketchExtent = 100.0;  // of sketched hosts, beyond each edge
 
-// Families that are drawn in a project stand among hosts that are real.
+// Families drawn in a project have real hosts around them.
 bool isDrawnInProject(const Family& family) { return family.isInPlace() || family.isAdHoc(); }
 
-// Whether the wall changed.
+// Returns whether the wall was changed.
 bool prepareWall(VWall* wall, const Family& family, bool isNested) {
     wall->markAtomTouched(AtomType::Curve);
     if (isDrawnInProject(family) || wall->getFamilyId() != family.getId())
@@ -79,7 +79,7 @@ bool prepareWall(VWall* wall, const Family& family, bool isNested) {
     return true;
 }
 
-// Pushes the edges of a host that is drawn as a rectangle outwards.
+// Moves the edges of a rectangular host outwards.
 void enlargeSketch(Sketch* sketch) {
     Arr<std::pair<CurveElem*, XYZ>> moves;
     const OwnerArr<CurveLoop>& loops = sketch->getCurveLoops();
@@ -105,7 +105,7 @@ void enlargeSketch(Sketch* sketch) {
 }  // namespace
 
 Err FamilyRegenRun::prepareElements(const Arr<ElementId>& ids) {
-    kvo::Set<ElementId> driven;  // of the whole family
+    kvo::Set<ElementId> driven;  // in the whole family
     m_family.getDrivenDimSet(&driven);
     m_drivenDimensions.clear();
     m_activatedTypes.clear();
@@ -192,12 +192,12 @@ Err FamilyRegenRun::prepareDimension(Dimension* dimension, bool* isLabeled) {
     return result == Err_NotFound ? Err_Success : result;
 }
 
-// Err_NotFound when no segment has a label.
+// Returns Err_NotFound if no segment has a label.
 Err FamilyRegenRun::updateDimensionFromParams(ElementEvaluator& evaluator, Dimension* dimension) {
     if (!m_params)
         A_WARN("No pParams");
     if (!dimension->isLabeled(evaluator))
-        return Err_NotFound;  // most dimensions
+        return Err_NotFound;  // the usual case
     const bool staysUnlocked = allowDirectManipulationOfFamilyParamsForElement(dimension);
     const bool mayBeNegative = asKindOf<AngularDim>(dimension) && !asKindOf<ArcLengthDim>(dimension);
     Err result = Err_NotFound;
@@ -207,8 +207,8 @@ Err FamilyRegenRun::updateDimensionFromParams(ElementEvaluator& evaluator, Dimen
             continue;
         result = Err_Success;
         if (m_params && m_params->isReportingParam(paramId)) {
-            dimension->setSegLocked(evaluator, s, false);         // it was locked before it reported
-            dimension->markAtomTouched(AtomType::DimensionRefs);  // measured again; a value would hold the planes
+            dimension->setSegLocked(evaluator, s, false);  // it was locked before it became a reporting dimension
+            dimension->markAtomTouched(AtomType::DimensionRefs);  // measured again; a fixed value would hold the planes
             continue;
         }
         ParamStorage stored;
@@ -261,7 +261,7 @@ void FamilyRegenRun::prepareSketch(Sketch* sketch) {
     m_doc->markAtomTouched(Sketch::getAbsorbedCurvesAtom(sketch->getId()));
 }
 
-// ---- Nested types: one that is used again must have its geometry --------------------------------------------------
+// ---- Nested types: an inactive one that is used again needs its geometry ------------------------------------------
 
 void FamilyRegenRun::activateTypeOf(const FamilyInstance& instance) {
     const FamilySymbol* master = instance.getMasterFamilySymbol();
@@ -333,7 +333,7 @@ bool FamilyRegenRun::updateArrays(ElementId groupId) {
 
 // ---- Handles ------------------------------------------------------------------------------------------------------
 
-// Handles name members by index, as a type must be able to.
+// Handles refer to members by index, so that they can also be used by types.
 bool FamilyRegenRun::resolveMember(GeomRef* ref) {
     if (ref->getElementId().getInt() >= 0)
         return true;

@@ -22,8 +22,8 @@ namespace {
 struct FailedType {
     ADocument* doc;
     ElementId categoryId;
-    AString name;             // of the type, or of the family when that is placed with its contents
-    kvo::Set<ElementId> ids;  // the type and what goes with it
+    AString name;             // of the type, or of the family if it is placed with its contents
+    kvo::Set<ElementId> ids;  // the type and everything deleted with it
     FailureDefinitionId failure;
     AString dumpName;  // of the file that the family was written to, if any
     bool isDeleted = false;
@@ -51,7 +51,7 @@ struct FailedType {
     }
 
 private:
-    // The user knows the trusses, not the types that they are made of.
+    // Names the trusses instead of the types of their members, which the user doesn't know.
     void postForTrusses() const {
         kvo::Set<ElementId> trusses;
         for (ElementId id : ids) {
@@ -85,7 +85,7 @@ private:
     }
 };
 
-// A member to which its neighbours leave no length.
+// Whether the joins of a member leave it no length.
 bool isCutAway(const FamilySymbol& type) {
     constexpr double kShortest = 1e-3;  // of a line
     const Family* family = type.getSymbolFamily();

@@ -1,5 +1,5 @@
-// The message for a type that cannot be made, and the way out that it offers: to delete it with all that is
-// built from it. While a document loads there is nobody to ask, so the type goes at once.
+// Reports a type that can't be regenerated and offers to delete it with everything that uses it. While a document is
+// loading, the user can't be asked, so the type is deleted immediately.
 #pragma once
 
 #include "Ostrel/Err.h"
@@ -7,6 +7,6 @@
 class FamSymParExecErrStatus;
 class FamilySymbol;
 
-// Both return the result of the type's geometry step, which mostly is that the regeneration goes on.
+// Both return the result for the type's geometry step; usually regeneration continues.
 Err reportFailedRegen(FamilySymbol* type, const FamSymParExecErrStatus& status);
 Err reportCorruptFamily(FamilySymbol* type);

@@ -1,4 +1,4 @@
-// What the host needs from a type around a regeneration.
+// A type's callbacks for regeneration.
 #include "Family/Family.h"
 #include "Family/FamilySubstitutionMarkerCell.h"
 #include "Ostrel/MakeOnce.h"
@@ -18,7 +18,7 @@ public:
         return (family && family->isInUserInaccessibleFamily()) ||
                ElementTypeRegenHelper::shouldRegenerateImmediately(atom);
     }
-    // The family that was to take the place of the type's has not come: the type lives on.
+    // The type was marked because its family was about to be replaced. That hasn't happened, so the type stays.
     Err preRegenUpdate(ADocument* doc) override {
         if (const Cell* marker = getFamilySubstitutionMarkerCell(getType()))
             getType()->removeCell(marker);

@@ -1,4 +1,4 @@
-// A transient element survives a rollback: the types that are to stay are transient while the sub-transaction ends.
+// Transient elements survive a rollback, so types to be kept are made transient while the sub-transaction ends.
 #define A_SOURCE "Elem\\FamilySymbolTracking"
 #include "Regeneration/FamilySymbolRegenUndoAndFailureSwapper.h"
 
@@ -32,7 +32,7 @@ void forEachType(ADocument* doc, const kvo::Set<ElementId>& ids, const Use& use)
 FamilySymbolRegenUndoAndFailureSwapper::FamilySymbolRegenUndoAndFailureSwapper(ADocument* doc, UndoItemList* items,
                                                                                kvo::Set<ElementId>* kept)
     : m_doc(doc), m_kept(kept) {
-    // Made before undo is set aside, or it would end with the sub-transaction.
+    // Create this before undo is replaced; otherwise it would be deleted with the sub-transaction.
     FamilySymbolTracking* tracking = keepsTypes(doc) ? FamilySymbolTracking::getOrCreate(doc) : nullptr;
     m_swapper.reset(new ADocUndoAndFailureSwapper(doc, items));
     if (tracking) {

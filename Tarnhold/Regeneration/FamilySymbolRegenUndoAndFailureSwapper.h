@@ -1,5 +1,5 @@
-// The sub-transaction in which a family is regenerated for one of its types. Its end undoes everything, except for
-// types of nested shared families that were made on the way: without them the next run would make them again.
+// The sub-transaction in which a family is regenerated for one of its types. The destructor undoes everything except
+// new types of nested shared families, because the next run would have to create them again.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -13,7 +13,8 @@ class UndoItemList;
 
 class FamilySymbolRegenUndoAndFailureSwapper {
 public:
-    // The changes are recorded in the list when there is one. `kept` (may be null) gets the ids of the types that stay.
+    // Records the changes in `items` unless it is null. `kept` (may be null) returns the ids of the types that are
+    // kept.
     FamilySymbolRegenUndoAndFailureSwapper(ADocument* doc, UndoItemList* items, kvo::Set<ElementId>* kept);
     ~FamilySymbolRegenUndoAndFailureSwapper();
     FamilySymbolRegenUndoAndFailureSwapper(const FamilySymbolRegenUndoAndFailureSwapper&) = delete;

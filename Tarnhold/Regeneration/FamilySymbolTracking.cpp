@@ -1,4 +1,4 @@
-// The depth only grows: it is part of the sub-transaction of each type regeneration, whose end takes it back.
+// The depth is only ever increased. It is restored by the rollback at the end of each type's sub-transaction.
 #define A_SOURCE "Elem\\FamilySymbolTracking"
 #include "Regeneration/FamilySymbolTracking.h"
 

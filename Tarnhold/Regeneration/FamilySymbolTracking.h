@@ -1,4 +1,4 @@
-// Remembers the shared-family types that were added while another type regenerates: they do not end with its undo.
+// Records types of shared families that are added while another type is regenerated, so that they survive its rollback.
 #pragma once
 
 #include "TovelDB/Document/AppInfo.h"
@@ -18,7 +18,7 @@ public:
     bool hasNoIdsOutsideRegen() const;
     const kvo::Set<ElementId>& getTrackedIds() const { return m_familySymbolIds; }
 
-    // Null where the document allows none.
+    // Null if the document doesn't allow it.
     static FamilySymbolTracking* getOrCreate(ADocument* doc);
 
 private:

@@ -1,5 +1,5 @@
-// Mirrored types regenerate as their master does and are then mirrored as a whole, so that each part has the id that it
-// has in the master.
+// Mirrored types are regenerated like their master and then mirrored as a whole, so that each part has the same id as
+// in the master.
 #define A_SOURCE "Elem\\FamSymRegen"
 #include "Annora/TextNoteData.h"
 #include "Family/Family.h"
@@ -34,7 +34,7 @@ void changeNodes(GRep* grep, bool staysWithinRoot, const Change& change, int ans
         change(static_cast<Node&>(*node));
 }
 
-// Types keep the mirroring that they had when their family was loaded.
+// Types keep the mirroring rules of the version in which their family was loaded.
 void mirrorGraphics(GRep* grep, const Family& family, const Trf& trf) {
     const auto isSince = [&](int version) { return family.hasBeenLoadedAfter(version); };
     const auto transform = [&](GNode& node) { node.transform(trf); };
@@ -45,7 +45,7 @@ void mirrorGraphics(GRep* grep, const Family& family, const Trf& trf) {
         isSince(1354) ? GNodeSearchAnswer::TakeAndPass : GNodeSearchAnswer::Take);
     changeNodes<GCurve>(grep, stays, transform);
     changeNodes<GFlipControl>(grep, stays, transform);
-    changeNodes<Face>(grep, true, transform);  // what others refer to in nested components
+    changeNodes<Face>(grep, true, transform);  // references to nested components
     if (isSince(2126))
         changeNodes<GPolyLine>(grep, true, transform);
     if (isSince(2142)) {
@@ -70,7 +70,7 @@ void transformAll(const Items& items, const Trf& trf) {
 }
 }  // namespace
 
-// Letters are never mirrored: the text begins at the upper left corner of its mirrored box.
+// Text stays readable, so it starts at the upper left corner of its mirrored box.
 static void mirrorNote(TextNoteData* note, const Trf& trf) {
     note->m_origin = trf.mapPoint(note->m_origin - note->m_height * note->m_upVec);
     note->m_baseVec = trf.mapVector(note->m_baseVec);

@@ -1,4 +1,4 @@
-// What a type depends on, so that it is made again exactly when one of those things has changed.
+// The dependencies of a type. It is regenerated exactly when one of them changes.
 #define A_SOURCE "Elem\\FamilySymbol"
 #include "Family/Family.h"
 #include "Family/FamilyElemIPFRef.h"
@@ -36,12 +36,12 @@ bool isPlacedWithItsContents(const FamilyBase* family) { return family && (famil
 
 }  // namespace
 
-// ---- What the geometry is made from ------------------------------------------------------------------------------
+// ---- Dependencies of the geometry --------------------------------------------------------------------------------
 
 namespace {
 
-// The family of an in-place type is built around elements of the project. Its dependencies on the placeholders are
-// dependencies on what the type's references name there.
+// The content of an in-place type is built on dummies of project elements. Dependencies on a dummy are replaced by
+// dependencies on the element it represents, as given by the type's references.
 void addInPlaceParents(const FamilySymbol& type, const Family& family, Arr<Atom>* parents) {
     const ADocument* doc = family.getDocument();
     const bool cutsHosts = family.hasAnyCuts() || family.hasAnyComplexCuts();
@@ -70,9 +70,9 @@ void addInPlaceParents(const FamilySymbol& type, const Family& family, Arr<Atom>
             continue;
         }
         if (atom.getType() == AtomType::Finish && hosts.count(id))
-            continue;  // the host is finished when the type has cut it
+            continue;  // the host is only finished after the type has cut it
         id = standIn->second;
-        // The solids of a host before it was cut: the type takes part in the cutting.
+        // Use the host's solids from before it was cut, because the type takes part in the cutting.
         const HostObj* host = atom.getType() == AtomType::GeomStep ? doc->getElementAs<HostObj>(id) : nullptr;
         if (host && id != atom.getElementId())
             parents->append(GeomStepList::snapshotAtom(id, sweepHost && host->isKindOf(sweepHost) ? 3 : 2));
@@ -81,7 +81,7 @@ void addInPlaceParents(const FamilySymbol& type, const Family& family, Arr<Atom>
     }
 }
 
-// Whatever such a value names is drawn with the type.
+// An element used as such a value is drawn with the type.
 void addNamedElement(const FamilySymbol& type, ElementId paramId, Arr<Atom>* parents) {
     const Owner<ParameterValue> value = type.getParameterValue(paramId);
     if (value && value->isElementId() && value->asElementId().isValid())
@@ -93,7 +93,7 @@ void addNamedElement(const FamilySymbol& type, ElementId paramId, Arr<Atom>* par
 void FamilySymbol::addParentAtoms(Arr<Atom>* parents) const {
     const AllowExpansionForReason expansion(0, 3);
     if (!isActive())
-        return;  // it keeps its last geometry
+        return;  // inactive types keep their last geometry
     const Family* family = getSymbolFamily();
     if (!family) {
         A_WARN("Where is the Family?");
@@ -169,11 +169,11 @@ void FamilySymbol::addOrderAtoms(Arr<Atom>* atoms, bool skipOwnerInstance) const
     atoms->append(Atom(AtomType::FamilyReplica, m_familyId));
 
     if (familySeparationON() && family->getFamilyDocument())
-        return;  // what is nested stands there
+        return;  // the nested content is in that document
     addParentAtomsOfContents(*family, doc, *m_pParams, nullptr, atoms);
 }
 
-// One for each parameter of the type. What nothing in the family uses changes no geometry.
+// One atom per parameter of the type. Parameters that nothing in the family uses don't affect geometry.
 void FamilySymbol::getFamilyParametersAtoms(bool includeTrivial, Arr<Atom>* atoms) const {
     const FamilyBase* family = getSymbolFamilyBase();
     if (!atoms || !family) {
@@ -206,7 +206,7 @@ Err FamilySymbol::finishOrGetParents(Arr<Atom>* parents) {
         drawsModel = doc && doc->getRegenStepRepository()->isAtomTouched(getFirstGStepAtom(), doc);
     }
     if (drawsModel)
-        generateFamilySymbolModelGRep();  // completes the graphics that the type has
+        generateFamilySymbolModelGRep();  // completes the existing graphics
     if (const Cell* marker = getFamilySubstitutionMarkerCell(this)) {
         A_WARN("FamilySubstitutionMarkerCell found in regenerating FamSym - not cool! Will remove it.");
         removeCell(marker);
@@ -289,7 +289,7 @@ GeomStep* FamilySymbol::getFamSymBaseGStep() const {
     return nullptr;
 }
 
-// ---- What regeneration leaves with the type ----------------------------------------------------------------------
+// ---- Additional data from regeneration ---------------------------------------------------------------------------
 
 void FamilySymbol::getFamSymRegenDataImpl(const ARuntimeClass* dataClass, Arr<const FamSymRegenData*>* data) const {
     for (int i = m_arrFamSymRegenData.size() - 1; i >= 0; --i)
@@ -303,11 +303,11 @@ const FamSymRegenData* FamilySymbol::getUniqueFamSymRegenDataImpl(const ARuntime
     return data.empty() ? nullptr : data[0];
 }
 
-// ---- In-place families: what their contents cannot do without ------------------------------------------------------
+// ---- In-place families: elements that their content depends on -----------------------------------------------------
 
 namespace {
 
-// The host of an opening, or the first element that an instance cuts; -1 when the member needs nobody.
+// The host of an opening, or the first element cut by an instance; -1 if the member depends on none.
 ElementId findTotalParent(const Element* member) {
     if (const auto* opening = asKindOf<const Opening>(member); opening && opening->getHostId().isValid())
         return opening->getHostId();

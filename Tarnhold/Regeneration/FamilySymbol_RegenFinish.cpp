@@ -1,4 +1,4 @@
-// The steps by which a type takes over what its family has made, and those that concern its values and bounds.
+// Runs the steps that store a family's results in a type, including those for its values and bounds.
 #define A_SOURCE "Elem\\FamSymRegen"
 #include "Family/Family.h"
 #include "Formex/CurveLoop.h"
@@ -96,7 +96,7 @@ void FamSymFinish::run() {
     registerAddedTypes();
 }
 
-// The rollback that ended the trial took their steps along, and no tracker has heard of them.
+// The rollback at the end of the run removed the steps of these types, and no tracker knows them yet.
 void FamSymFinish::registerAddedTypes() {
     ADocument* doc = m_type.getDocument();
     const RegenStepRepository::AllowStepAdditionDuringRegeneration mayAdd(doc->getRegenStepRepository());
@@ -125,7 +125,7 @@ bool FamSymFinish::lacksProfile() {
     return true;
 }
 
-// Their ids stay the same whatever the family's reference planes are.
+// Reserves their ids, so that they are independent of the family's reference planes.
 void FamSymFinish::reserveReferenceFaces() {
     for (int position = 0; position < FamilySymbol::kNumRefFaces; ++position)
         m_generator.updateForFace(nullptr, FaceHist(FaceHistoryKind::ReferenceFace, position));
@@ -137,7 +137,7 @@ void FamSymFinish::reserveReferenceFaces() {
 }
 
 namespace {
-// Ids that were made with the old index of a member go over to the new one.
+// Reassigns ids that were created with the old index of a member to the new index.
 template <class Hist, class Replace>
 void reindex(const GeomHistTable& histories, int kind, int key, const kvo::Map<int, int>& newIndices,
              const Replace& replace) {
@@ -167,8 +167,8 @@ void FamSymFinish::takeMemberHistory() {
         m_type.getOrCreateArrMembHistTableFW()->swap(m_result.m_arrMembHistTable);
 }
 
-// What formulas and reporting parameters of the family have given. Equal values touch nothing: the type would never
-// come to rest.
+// Stores the results of formulas and reporting parameters. Equal values aren't written; otherwise the type would be
+// regenerated again and again.
 void FamSymFinish::takeParams() {
     std::copy_n(m_args.m_cutPlaneHeights, 2, m_type.m_cutPlaneHeights);
     if (!m_args.m_defaultParams)
@@ -187,7 +187,7 @@ void FamSymFinish::takeMoveRestrictions() {
         m_args.m_moveRestrictions->computeBasis(m_type.m_pMoveRestrictions.get());
         if (m_type.canRecomputeMoveRestrictions()) {
             m_type.m_oFamMoveRestrictions = std::move(m_args.m_moveRestrictions);
-            // What its content is not tied to any more does not hold the instance back.
+            // The instance is no longer restricted by anything its content was released from.
             if (m_type.m_pMoveRestrictions->numRows() != numBefore)
                 m_type.getDocument()->getRegenStepRepository()->touchAtomsDeferred(
                     {Atom(AtomType::TypeOrigin, m_type.getId())});
@@ -198,7 +198,8 @@ void FamSymFinish::takeMoveRestrictions() {
 
 // ---- Icons, notes and profiles -------------------------------------------------------------------------------------
 
-// Icons of a hidden type stay in the middle of its line, unless they are held at one of its ends and have gone there.
+// Keeps the icons of a hidden type in the middle of its line, unless they are attached to one of its ends and have
+// moved with it.
 void FamSymFinish::centreIcons() {
     const FamilySymbol* master = m_type.getMasterSymbol();
     if (!m_family.isCurveBased() || !m_type.isASlave() || !master)
@@ -233,7 +234,7 @@ void FamSymFinish::takeNotes() {
     m_type.m_labelParamTagInfo = m_args.m_labelTags;
 }
 
-// What the profiles of some usages are swept along takes one loop only.
+// Profiles with these usages may have only one loop.
 void FamSymFinish::warnOfProfiles() {
     constexpr struct {
         int warning, usages[2];
@@ -247,7 +248,7 @@ void FamSymFinish::warnOfProfiles() {
     }
 }
 
-// ---- What there is to see ------------------------------------------------------------------------------------------
+// ---- Visible content -----------------------------------------------------------------------------------------------
 
 namespace {
 int countPlanarContent(FamSymRegenArgsHiData& args) {
@@ -259,7 +260,7 @@ int countPlanarContent(FamSymRegenArgsHiData& args) {
 }
 }  // namespace
 
-// A family of nothing but voids would leave nothing that can be picked.
+// A family that consists only of voids would otherwise have nothing to select.
 void FamSymFinish::showVoidsIfNothingElse() {
     const auto isSeen = [](bool nothingVisible) { return !nothingVisible; };
     const bool hasSomething = countPlanarContent(m_args) || !m_args.getControlIconArr()->empty() ||
@@ -277,7 +278,7 @@ void FamSymFinish::showVoidsIfNothingElse() {
     }
 }
 
-// Reference planes show where something of the family does.
+// Reference planes are visible wherever any content of the family is.
 void FamSymFinish::findEnvelopeVisibility() {
     if (countPlanarContent(m_args) || !m_family.isModel())
         return;
@@ -296,7 +297,7 @@ void FamSymFinish::findEnvelopeVisibility() {
 // ---- Bounds --------------------------------------------------------------------------------------------------------
 
 namespace {
-// A box without extent along an axis gets that of the other there, or just the point.
+// Along axes where the box is empty, uses the extent of the other box or, if that is empty too, the point.
 void completeBox(Outline* box, const Outline& other, const XYZ& point) {
     XYZ min = box->getMin(), max = box->getMax();
     for (int axis = 0; axis < 3; ++axis)
@@ -336,8 +337,8 @@ void FamSymFinish::takeOutline() {
                 m_args.m_origin);
 }
 
-// Types that stand alone have their origin where the family has it, others in the middle of what they fill. What lies
-// along a line is drawn about it.
+// Free-standing types have their origin where the family has it, all others at the centre of their bounding box. Types
+// along a line are centred on it.
 void FamSymFinish::findOrigin() {
     constexpr int workPlaneBasedOnesAreCentred = 2520;
     XYZ& origin = m_type.m_origin;
@@ -373,7 +374,7 @@ void FamSymFinish::moveProfileToOrigin() {
         origin = XYZ();
 }
 
-// The head of a section turns about the middle of its left and right planes.
+// Section heads rotate about the midpoint between their left and right planes.
 void FamSymFinish::findRotationCentre() {
     if (m_type.getCategoryId() != OST_SectionHeads)
         return;
@@ -396,7 +397,7 @@ void FamSymFinish::findRotationCentre() {
             AString::format("FamSym id = %d: Not enough ref planes in section head.", m_type.getId().getInt()));
 }
 
-// Types of families that stand on a face have their origin in it.
+// Types of face-based families have their origin on the face.
 void FamSymFinish::takeHostFace() {
     XYZ& origin = m_type.m_origin;
     if (const Plane* plane = m_args.m_hostFacePlane.get())
@@ -405,7 +406,7 @@ void FamSymFinish::takeHostFace() {
     m_type.setCantBeStretched(m_args.m_cantBeStretched);
 }
 
-// Members that keep their shape in a bent type are missing from it.
+// Reports members that can't be bent: they are missing from the bent type.
 void FamSymFinish::reportUnbent() {
     ADocument* doc = m_type.getDocument();
     kvo::Set<FailureDefinitionId> failures;

@@ -1,5 +1,5 @@
-// Prepares the regeneration of a type: everything that its family must know before it takes the shape of the type's
-// values is copied into one request. The document stays as it is, except that a slave takes its master's values.
+// Prepares the regeneration of a type by copying everything its family needs into a single request. The document isn't
+// changed, except that a slave takes its master's values.
 #define A_SOURCE "Elem\\FamSymRegen"
 #include "Family/Family.h"
 #include "Formex/GeometryBender.h"
@@ -26,7 +26,7 @@
 
 namespace {
 
-// ---- What the run gets to know of the type and its family ---------------------------------------------------------
+// ---- Data about the type and its family ---------------------------------------------------------------------------
 
 Owner<FamSymRegenArgsHiData> makeArgs(const FamilySymbol& type, const Family& family, unsigned version) {
     Owner<FamSymRegenArgsHiData> args(new FamSymRegenArgsHiData);
@@ -51,7 +51,7 @@ Owner<FamSymRegenArgsHiData> makeArgs(const FamilySymbol& type, const Family& fa
     return args;
 }
 
-// Whether the type follows a curve, and can. Its axis must lie along X, where families have theirs.
+// Whether the type follows a curve and can be bent. Its axis must be parallel to X, as in all such families.
 bool canBend(const FamilySymbol& type, const Family& family, GLine* axis, const GCurve** curve, Trf* trf) {
     if (type.getBendingData(axis, curve, trf))
         return false;
@@ -108,9 +108,9 @@ Owner<FamSymProxy> makeProxy(const FamilySymbol& type, const Family& family) {
     return proxy;
 }
 
-// ---- Values, and the elements that they name -----------------------------------------------------------------------
+// ---- Values, and the elements they refer to ------------------------------------------------------------------------
 
-// Only what the family knows can go into its document.
+// Removes values of parameters that don't exist in the family's document.
 void pruneParams(const Family& family, FamilyParams* params) {
     const ADocument* doc = family.getDocument();
     const kvo::Map<ElementId, ForeignElemRef>& known = family.getFamilyDocument()->getBig2SmallMap();
@@ -171,12 +171,12 @@ Owner<FamSymParExecDataImpl> makeRequestForContentDoc(const FamilySymbol& type, 
     return request;
 }
 
-// ---- Recorded changes: a slave starts from those of its master -----------------------------------------------------
+// ---- Recorded changes: a slave starts from its master's ------------------------------------------------------------
 
 bool isIncremental(const Family& family, const FamilySymbol& master, const ArrMembHistTable& history) {
     const ADocument* doc = family.getDocument();
-    // Storing a type changes the project, which outdates what was recorded there. To another process nothing travels,
-    // and a master that is not in use records nothing.
+    // Requires a family with its own document: in a project, storing the result of each type would invalidate the
+    // recording. Recordings aren't sent to other processes, and inactive masters have none.
     return master.isActive() && family.getFamilyDocument() && family.useIncrementalRegen() &&
            !master.isInUserInaccessibleFamily() && doc->getMainDocument() == doc && !history.isEmpty() &&
            !DebugModes::FamSymRegenIncrementalOff && !DebugModes::FamSymRegenMultiProcess;
@@ -184,7 +184,7 @@ bool isIncremental(const Family& family, const FamilySymbol& master, const ArrMe
 
 bool hasRecording(const FamilySymbol& master) { return master.getReplayItems() && !master.getReplayItems()->isEmpty(); }
 
-// A run of the master for the sake of its slaves: nothing comes back but the changes of the content document.
+// Runs the master only to record its changes to the content document for its slaves.
 Err recordChanges(FamilySymbol* master, unsigned* version, FailureDefinitionId* failure, BoolCallback* callback,
                   const kvo::Set<Atom>* changed) {
     Owner<FamSymParExecData> data;
@@ -201,7 +201,7 @@ Err recordChanges(FamilySymbol* master, unsigned* version, FailureDefinitionId* 
 
 // ---- The steps ------------------------------------------------------------------------------------------------------
 
-// Inactive types keep their last shape, and those of the family that the document is about have its contents for one.
+// Inactive types keep their last shape. Types of the family that owns the document use its content directly.
 bool hasShapeOfItsOwn(const FamilySymbol& type) {
     const Family* family = type.getSymbolFamily();
     return type.isActive() && family && family->getId() != family->getDocument()->getOwnerFamilyId() &&
@@ -211,7 +211,7 @@ bool hasShapeOfItsOwn(const FamilySymbol& type) {
 
 class RegenPreparation {
 public:
-    // Without a step only the changes of the family's document are wanted.
+    // If `step` is null, only the changes to the family's document are recorded.
     RegenPreparation(FamilySymbol* type, GeomGenerator* step, unsigned* version, const kvo::Set<Atom>* changed,
                      BoolCallback* callback, FailureDefinitionId* failure)
         : m_type(*type),
@@ -240,7 +240,7 @@ private:
     BoolCallback* m_callback;
     FailureDefinitionId* m_failure;
 
-    FamilySymbol* m_master = nullptr;  // the type itself when it has none
+    FamilySymbol* m_master = nullptr;  // the type itself if it has no master
     GLine m_stretchLine;
     bool m_mayBeStretchable = false, m_hasStretchingFailed = false;
     const FamilySymbol* m_prototype = nullptr;
@@ -250,7 +250,7 @@ private:
     bool m_isIncremental = false;
 };
 
-// A slave whose master is gone stands for itself.
+// A slave without a master is treated as its own master.
 void RegenPreparation::takeValuesOfMaster() {
     m_master = m_type.getMasterSymbol() ? m_type.getMasterSymbol() : &m_type;
     if (!isSlave())

@@ -1,4 +1,4 @@
-// Describes a type along its line, and makes another type of it that is longer or shorter.
+// Describes a type along its line, and makes a longer or shorter type from it.
 #define A_SOURCE "Elem\\FamSymStretching"
 #include "Family/Family.h"
 #include "Formex/GeomGenerator.h"
@@ -28,8 +28,8 @@ bool isSquareTo(const GLine& line, const Face* face) {
     return plane && vecsAreParallel(plane->getNorm(), line.getDirection());
 }
 
-// Reference faces that are not shown are described only when they are handles. Such a handle has its place by the
-// dimension to another face: where that one goes, it goes too.
+// Invisible reference faces are only described if they are handles. The position of such a handle is defined by a
+// dimension to another face, so it moves with that face.
 class RefFacePartners {
 public:
     RefFacePartners(const FamilySymbol& type, const GLine& line) : m_type(type), m_line(line) {
@@ -53,7 +53,7 @@ private:
     int findHandle(const Face& face, const Arr<int>** dims = nullptr) const {
         return m_type.findHandle(GeomRef(m_type.getId(), face.getTag()), dims);
     }
-    // Through the length of the type itself nothing has a place.
+    // The dimension for the type's own length doesn't define a position.
     const Face* findPartnerInDim(int dim, int handle) const {
         ElementId param;
         int first = -1, second = -1;
@@ -83,7 +83,7 @@ kvo::Set<int> collectRefFaceTags(const FamilySymbol& type) {
 // ---- Describing ----------------------------------------------------------------------------------------------------
 
 Err FamilySymbol::generateStretchDescriptor(const GLine& line, Owner<FamSymStretchDescriptor>& descriptor) const {
-    // A descriptor knows nothing of these: a type made from it would lack them.
+    // Descriptors don't cover these, so they would be missing in the stretched type.
     if (m_bCantBeStretched || !m_textNoteData.empty() || !m_tagNoteData.empty() || !m_arrProfileLoops.empty() ||
         !m_pretaggingGNodes.empty() || !m_arrConnectorData.empty() || !m_arrFamSymRegenData.empty() ||
         !m_subInstData.empty() || !m_complexCutRefIds.empty() || !m_complexCutGeoms.empty() ||
@@ -125,7 +125,7 @@ Err FamilySymbol::generateStretchDescriptor(const GLine& line, Owner<FamSymStret
 // ---- Stretching ----------------------------------------------------------------------------------------------------
 
 namespace {
-// Both must give the same ids from now on. False, and nothing has changed, when they have given different ones already.
+// Makes both types use the same ids from now on. Returns false and changes nothing if they already differ.
 bool takeOverIds(GeomGenerator* target, const GeomGenerator& source) {
     const int numIds = target->getGeomTable().getMaxId() + 1;
     const std::pair<const GeomHistTable*, const GeomHistTable*> tables[] = {
@@ -147,7 +147,7 @@ bool takeOverIds(GeomGenerator* target, const GeomGenerator& source) {
     return true;
 }
 
-// What of a type is stretched.
+// The parts of a type that are stretched.
 struct StretchedParts {
     Owner<GNode> m_grep;
     OwnerArr<GNode> m_nodes;
@@ -155,7 +155,7 @@ struct StretchedParts {
     OwnerArr<ControlIcon> m_icons;
 };
 
-// In the order in which they were described.
+// Processes the parts in the order in which they were described.
 Err regenerateFromStretchDescriptorImpl(FamSymGNodeStretcher& stretcher, const FamilySymbol& prototype,
                                         StretchedParts* parts) {
     for (const GNode* source : prototype.getGenericNonBRepGeomPtrs()) {
@@ -184,7 +184,7 @@ kvo::Set<GeomRef> aimAt(ElementId newId, const kvo::Set<GeomRef>& refs, ElementI
     return aimed;
 }
 
-// The planes of handles stand where their references do.
+// Moves the planes of handles to their references.
 void moveHandles(const FamSymGNodeStretcher& stretcher, const FamSymStretchDescriptor& descriptor,
                  FamSymHandleMgr* handles) {
     for (int i = 0; i < handles->getNumHandles(); ++i) {
@@ -242,7 +242,7 @@ Err FamilySymbol::regenerateFromStretchDescriptor(const GLine& line, const GLine
     m_handleMgr.assign(prototype->m_handleMgr, getId(), true);
     moveHandles(stretcher, *descriptor, &m_handleMgr);
 
-    // All else is the same, whatever the length.
+    // Everything else is independent of the length.
     m_oFamMoveRestrictions = descriptor->getMoveRestrictions();
     *m_pMoveRestrictions = *prototype->m_pMoveRestrictions;
     m_strongRefs = aimAt(getId(), prototype->m_strongRefs, prototype->getId());

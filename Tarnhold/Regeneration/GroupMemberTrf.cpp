@@ -31,7 +31,7 @@ bool isInGrid(const FamilyInstance& instance) {
     return grids.isGridHeldPanel(&instance);
 }
 
-// Curtain grids place their members again in each group.
+// Curtain grids place their members separately in each group.
 bool doesGridAnswer(const FamilyInstance& instance) {
     if (!isInGrid(instance))
         return false;
@@ -39,7 +39,7 @@ bool doesGridAnswer(const FamilyInstance& instance) {
     return !instance.getComputedSymbol() || getGridPlace(instance.getFamilyRef(0)) || (host && host->isStackedWall());
 }
 
-// Few points leave open how the instance is turned.
+// With few points, the rotation of the instance isn't determined.
 bool hasFewPlacementPoints(const FamilyInstance& instance) {
     using Utils = AdaptiveComponentInstanceUtils;
     if (!Utils::isAdaptiveComponentInstance(&instance))
@@ -63,7 +63,7 @@ bool isPlaceComparable(const FamilyInstance& instance) {
     return true;
 }
 
-// Hosts differ a little from group to group, and what stands in them with them.
+// Hosts may differ slightly between groups, and so may the positions of their inserts.
 class ToleranceOfHost {
 public:
     ToleranceOfHost(const FamilyInstance& instance, const Element& host, GroupMemberTrf* result)
@@ -117,7 +117,7 @@ private:
     XYZ m_size;
     bool m_hasBox = false;
     bool m_countsHeight = true;
-    double m_share = 0.05;  // of the box
+    double m_share = 0.05;  // of the bounding box
 };
 
 }  // namespace

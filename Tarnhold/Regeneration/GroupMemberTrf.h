@@ -1,4 +1,4 @@
-// Where an instance stands, for comparing it with its counterpart in another group of the same type.
+// The position of an instance, for comparison with its counterpart in another group of the same type.
 #pragma once
 
 #include "Ostrel/Trf.h"
@@ -7,8 +7,8 @@ class FamilyInstance;
 
 struct GroupMemberTrf {
     Trf m_trf;
-    XYZ m_tolerance;  // how far the counterpart may be off; 1e30 and more: any distance will do
+    XYZ m_tolerance;  // maximum deviation of the counterpart; 1e30 or more: unlimited
 };
 
-// False: the place says nothing about the instance, or another module answers for it.
+// Returns false if the position isn't significant or another module compares it.
 bool getGroupMemberTrf(const FamilyInstance& instance, GroupMemberTrf* result);

@@ -26,7 +26,7 @@ namespace {
 constexpr int kNoTag = -1;
 constexpr int kWallEndTag = -0x100000;
 
-// The placeholders that are walls with layers.
+// Calls `work` for each dummy wall that has layers.
 template <class Work>
 void forEachLayeredWall(const Family& family, Work work) {
     const ADocument* doc = family.getDocument();
@@ -37,7 +37,7 @@ void forEachLayeredWall(const Family& family, Work work) {
     }
 }
 
-// ---- The wall as the plan cuts it ----------------------------------------------------------------------------------
+// ---- The wall as cut in plan ---------------------------------------------------------------------------------------
 
 AuxClosureInfo makeClosureInfo(const FamSymProxy& proxy, const FamSymRegenArgs& args) {
     AuxClosureInfo info;
@@ -75,7 +75,7 @@ Owner<GRep> drawWall(VWall& wall, const DBView* plan, const AuxClosureInfo& clos
     return isVisible ? std::move(graphics) : nullptr;
 }
 
-// The faces of a wall's cut that belong to layers of its core.
+// The faces of the cut that belong to layers of the wall's core.
 Arr<Face*> getCoreFaces(Geometry& cut, const CompoundStructure& structure) {
     Arr<Face*> faces;
     for (int i = 0; i < cut.getNumFaces(); ++i) {
@@ -114,7 +114,7 @@ bool liesAtEnd(const Edge& edge, const Face& face, const GCurve& wallCurve) {
     return false;
 }
 
-// The corners of a run of edges: where the next one goes on in the same direction there is none.
+// The corners of a run of edges. There is none where an edge continues in the same direction.
 Arr<XYZ> getCorners(const Arr<const Edge*>& run, const Face& face) {
     Arr<XYZ> corners;
     corners.emplace_back();
@@ -130,7 +130,7 @@ Arr<XYZ> getCorners(const Arr<const Edge*>& run, const Face& face) {
     return corners;
 }
 
-// Which end comes first depends on the wall, not on the face: the corners are numbered.
+// Orders the corners by the direction of the wall, not of the face, because they are numbered.
 void putInOrder(Arr<XYZ>* corners, const XYZ& along, const XYZ& across, bool isFlipped) {
     const XYZ way = corners->back() - (*corners)[0];
     const double sign = isFlipped ? -1.0 : 1.0, sideways = sign * vecDot(way, across),
@@ -140,7 +140,7 @@ void putInOrder(Arr<XYZ>* corners, const XYZ& along, const XYZ& across, bool isF
         std::reverse(corners->begin(), corners->end());
 }
 
-// Coordinates that differ by noise name the same outline.
+// Avoids different outlines because of rounding errors.
 double roundOff(double coordinate) { return std::round(coordinate * 1e6) / 1e6 + 0.0; }
 
 }  // namespace
@@ -208,7 +208,7 @@ void addCoreOutlines(const Face& core, const GCurve& wallCurve, bool isFlipped, 
             putInOrder(&corners, along, across, isFlipped);
             args->m_layerClosures[{roundOff(corners[0].x), roundOff(corners[0].y)}] = corners;
             if (firstTag == kNoTag || tagOf(end) == firstTag)
-                break;  // all round
+                break;  // the outline is closed
             i = end;
         }
     }

@@ -27,11 +27,11 @@
 #include "Types/FamilySymbol.h"
 #include "Wallix/VWall.h"
 
-// ---- The choice of the type ------------------------------------------------------------------------------------
+// ---- Choosing the type -----------------------------------------------------------------------------------------
 
 namespace {
 
-// Collects what the choice depends on, in groups.
+// Collects the dependencies of the choice, in groups.
 class TypeChoiceParents {
 public:
     TypeChoiceParents(const FamilyInstance& instance, const FamilySymbol& computed, const FamilySymbol& master,
@@ -70,7 +70,7 @@ private:
         add(AtomType::TypeParamsAdjusted, m_master.getId());
     }
 
-    // An attached end has its height before the type is chosen for it.
+    // The height of an attached end must be known before the type is chosen.
     void addReferences() {
         ColumnAttachment::addGoodSymbolStepParents(&m_instance, m_parents);
         for (int i = 0; i < m_instance.getNumRefs(); ++i)
@@ -125,7 +125,7 @@ private:
         if (hasLevelRefs(&m_instance, true)) {
             addParams({FAMILY_BASE_LEVEL_PARAM, FAMILY_TOP_LEVEL_PARAM, FAMILY_BASE_LEVEL_OFFSET_PARAM,
                        FAMILY_TOP_LEVEL_OFFSET_PARAM});
-            for (const int end : {0, 1})  // they may pass each other
+            for (const int end : {0, 1})  // the two levels can swap places
                 add(AtomType::DatumPlane, m_instance.getRefId(end));
             if (isArchColumn(&m_instance) || isStructColumn(&m_instance))
                 addParams({SCHEDULE_BASE_LEVEL_OFFSET_PARAM, SCHEDULE_TOP_LEVEL_OFFSET_PARAM});
@@ -166,7 +166,7 @@ private:
     Arr<Atom>* m_parents;
 };
 
-// Without a type that could be made for its references, it is not shown.
+// The instance is hidden because no type could be created for its references.
 bool isAsleep(const FamilyInstance& instance) {
     const FamilyRef* ref = instance.getFamilyRef(0);
     return ref && ref->wasSuspendedOnFail();
@@ -218,13 +218,13 @@ Err FamilyInstanceGoodSymbolStep::executeOrGetParents(const ControlledDocAccess&
     if (!changed && wasAsleep == isAsleep(*instance) && !lacksPoints && isDataReady &&
         !DebugModes::GoodSymbolStepDidNothingOFF)
         setStepDidNothing();
-    // In a host of its own shape the place comes before the type, which fits the host there: it is looked at once more.
+    // If the host has a free shape, the position is computed before the type. Check it again with the new type.
     if (changed && asKindOf<FamilyInstance>(instance->getHostElem()))
         instance->markAtomTouched(AtomType::TypeInUse);
     return Err_Success;
 }
 
-// ---- Type and place are settled --------------------------------------------------------------------------------
+// ---- When type and position are settled ------------------------------------------------------------------------
 
 Err FamInstSymbolStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) {
     auto* instance = doc->getElementAs<FamilyInstance>(getElementId());
@@ -252,11 +252,11 @@ Err FamInstSymbolAndTrfStep::executeOrGetParents(const ControlledDocAccess& doc,
     return Err_Success;
 }
 
-// ---- The family has changed ------------------------------------------------------------------------------------
+// ---- After the family has changed ------------------------------------------------------------------------------
 
 namespace {
 
-// An instance cannot go over to a work plane, or leave it, while its own steps run.
+// An instance can't be moved to or from a work plane while its own steps are running.
 class UpdateFamInstForChangedFamCB : public AfterExecutionCallback {
 public:
     explicit UpdateFamInstForChangedFamCB(ElementId instance) : m_instanceId(instance) {}

@@ -1,5 +1,5 @@
-// The steps by which an instance gets the type that fits it, and those that others follow to notice its type and
-// place.
+// Steps that choose the type of an instance, and steps that others depend on to be notified about its type and
+// position.
 #pragma once
 
 #include "TovelDB/Document/AtomType.h"
@@ -13,14 +13,14 @@ public:
     bool usePretouchAsStepDidNothingCriterion(const ControlledConstDocAccess&) const override { return false; }
 };
 
-// The type is chosen and has its shape.
+// Marks the point when the type has been chosen and has its geometry.
 class FamInstSymbolStep : public DoNothingPropagationStep {
 public:
     explicit FamInstSymbolStep(ElementId instance) : DoNothingPropagationStep(AtomType::SettledType, instance) {}
     Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override;
 };
 
-// The instance stands where it belongs too, and so do its parts.
+// Marks the point when the instance and its parts have also been positioned.
 class FamInstSymbolAndTrfStep : public DoNothingPropagationStep {
 public:
     explicit FamInstSymbolAndTrfStep(ElementId instance)
@@ -28,7 +28,7 @@ public:
     Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override;
 };
 
-// The family was loaded again: what the instance keeps because of it, and whether it stands on a work plane, follow.
+// Runs after the family was reloaded. Updates the instance's data that depend on it, and whether it is on a work plane.
 class FamilyInstanceUpdateForFamReloadStep : public RegenStep {
 public:
     explicit FamilyInstanceUpdateForFamReloadStep(ElementId instance) : RegenStep(AtomType::FamilyReload, instance) {}
@@ -36,7 +36,8 @@ public:
     bool usePretouchAsStepDidNothingCriterion(const ControlledConstDocAccess&) const override { return false; }
 };
 
-// Whether the instance bounds rooms is settled. Only rooms follow it, so it is skipped where that cannot matter.
+// Marks the point when it is known whether the instance bounds rooms. Only rooms depend on it, so it is skipped if it
+// can't affect them.
 class FamilyInstanceRoomBoundingUpdateStep : public DoNothingPropagationStep {
 public:
     explicit FamilyInstanceRoomBoundingUpdateStep(ElementId instance)

@@ -1,5 +1,6 @@
-// Thousands of components may follow one type, and parts the component around them. A new shape leaves most of them as
-// they are: what they draw is where the type stands. Those join a regeneration only when there is something to do.
+// Thousands of components can depend on one type, and parts on their component. Most don't change when the type gets a
+// new shape, because they just refer to its graphics. They only take part in a regeneration if there is something to
+// update.
 #include "Connectors/FamilyInstanceConnectorManager.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/SyncToSuperInstStep.h"
@@ -18,7 +19,7 @@
 
 namespace {
 
-// The steps that find nothing to do where isUpToDate, or isInStepWithSuperInst, says so.
+// Steps that have nothing to do if isUpToDate or isInStepWithSuperInst returns true.
 constexpr int kFollowType[] = {AtomType::SettledType,       AtomType::SettledTypeAndTransform,
                                AtomType::InstanceTransform, AtomType::RoomBoundsChange,
                                AtomType::Appearance,        AtomType::Finish};
@@ -38,7 +39,7 @@ bool hasPlaceAndValuesOnly(const FamilyInstance& instance) {
            !instance.hasGeomSteps();
 }
 
-// Nothing carries it, belongs to it or follows it.
+// Whether the instance has no host, no parts and nothing that depends on it.
 bool standsAlone(const FamilyInstance& instance) {
     const ADocument* doc = instance.getDocument();
     const RegenDependencyIndex& index = doc->getRegenDependencyIndex();
@@ -52,12 +53,12 @@ bool standsAlone(const FamilyInstance& instance) {
         return false;
     std::vector<Atom> followed;
     for (const int type : kFollowType)
-        if (type != AtomType::InstanceTransform)  // it stays where it is
+        if (type != AtomType::InstanceTransform)  // its position doesn't change
             index.collectClasses(Atom(type, instance.getId()), &followed);
     return followed.empty();
 }
 
-// As the type is now.
+// Whether the instance matches the current state of its type.
 bool isUpToDate(const FamilyInstance& instance, bool mayHaveMoved) {
     const FamilySymbol* type = instance.getComputedSymbol();
     const GRep* graphics = instance.getGRep();

@@ -57,9 +57,9 @@ public:
 
 private:
     bool isDummy(ElementId id) const { return m_family.isDummyRefId(id); }
-    // What stands inside the family moves with it.
+    // Elements inside the family move with it.
     bool isInside(ElementId id) const { return m_family.containsElementId(id) && !isDummy(id); }
-    // By what name the types know it: project elements for in-place families, nothing for others.
+    // The element as types refer to it: for in-place families an element of the project, for others none.
     ElementId getCounterpart(ElementId id) const {
         if (!m_family.isInPlace())
             return ElementId();
@@ -117,7 +117,7 @@ private:
 
     Err addSketch(const Sketch& sketch) {
         const SketchPlane* plane = sketch.getSketchPlane();
-        // A new family drawn in place has dummies that stand for nothing yet, as the user of an unused sketch does.
+        // The dummies of a new in-place family don't represent anything yet; neither does the user of an unused sketch.
         if ((sketch.isUsed() && isDummy(sketch.getUserId())) || sketch.getNumCurveElems() == 0 || !plane ||
             plane->planeRefCanMoveAlongNorm_() || !isDrawnFor(sketch) || !isTiedToOutside(*plane))
             return Err_Success;
@@ -136,7 +136,7 @@ private:
             add(vecGetBasis(axis), *outside);
     }
 
-    // What is cut out of a host by a form stands on the host's face.
+    // An opening cut by a form is placed on the face of its host.
     void addInsertionFace(const ComplexOpening& opening) {
         const auto* host = m_doc->getElementAs<HostObj>(opening.getHostId());
         if (!host) {
@@ -155,8 +155,8 @@ private:
             add(normal, host->getId());
     }
 
-    // Content that stands on a level: in-place families, and columns made of nested instances alone, whose level would
-    // otherwise count twice.
+    // For content on a level: in-place families, and columns that consist only of nested instances. For the latter, the
+    // level would otherwise count twice.
     void addAssociatedLevel(const Element& element) {
         const bool isBetweenLevels = m_family.getHostType(0) == FamHost::Level && !asKindOf<DBView>(&element);
         const ElementId levelId = element.getAssocLevelId();

@@ -1,5 +1,5 @@
-// In which directions the content of a family is tied to something outside: instances cannot be moved that way, because
-// the types hold absolute positions there.
+// Finds the directions in which a family's content is tied to something outside. Instances can't be moved in these
+// directions, because their types contain absolute positions.
 #pragma once
 
 #include "Ostrel/Err.h"
@@ -9,5 +9,5 @@ class FamMoveRestrictions;
 class Family;
 class FamilyRef;
 
-// Adds to the restrictions. Err_Failure when the plane of a sketch that is tied to a reference cannot be found.
+// Adds to `restrictions`. Returns Err_Failure if the plane of a sketch that is tied to a reference can't be determined.
 Err collectMoveRestrictions(const Family& family, const OwnerArr<FamilyRef>& refs, FamMoveRestrictions* restrictions);

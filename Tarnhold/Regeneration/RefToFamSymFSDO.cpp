@@ -35,16 +35,16 @@ AString describeParam(const ADocument* doc, ElementId id) {
     return AString::format("%s [%d]", definition ? definition->getName().c_str() : "<NULL>", id.getInt());
 }
 
-// ---- Down into the nested family -----------------------------------------------------------------------------------
+// ---- Dependencies inside the nested family -------------------------------------------------------------------------
 
-// What is asked of each dependency of the nested family in turn.
+// Arguments for the calls to each dependency of the nested family.
 struct AddParentsFuncArguments {
     const ADocument* doc;
     const FamilyParams& typeParams;
     Arr<Atom>* parents;
     Arr<Atom>* orderOnly;
     Path* path;
-    ElementId familyId = ElementId();  // of the asking type; -1 deeper down
+    ElementId familyId = ElementId();  // of the outermost type; -1 at deeper levels
 };
 using AddParentsFunc = bool (*)(const FamSymDepObj& object, const AddParentsFuncArguments& arguments);
 
@@ -56,7 +56,8 @@ bool callAddFinishParentAtoms(const FamSymDepObj& object, const AddParentsFuncAr
     return object.addFinishParentAtoms(arguments.doc, arguments.typeParams, arguments.parents, arguments.path);
 }
 
-// A family is on the way down as long as this lives. Two that contain each other would have no end.
+// Keeps a family on the path while its content is visited. Prevents endless recursion if two families contain each
+// other.
 class PathEntry {
 public:
     PathEntry(Path* path, const FamilyBase* family) : m_path(path), m_family(family) {
@@ -94,7 +95,7 @@ void askAll(const FamilyBase& family, const AddParentsFuncArguments& arguments, 
             A_WARN(ask == callAddParentAtoms ? "Where is this FSDO?" : "Where did this FSDO go?");
 }
 
-// What the nested family's own document cannot tell, because the type lives in the project, is asked here.
+// Visits the nested family's own document, but handles here whatever depends on types in the project.
 void askInContentDoc(const FamilyDocument& content, const AddParentsFuncArguments& arguments, AddParentsFunc ask) {
     const Owner<ContentDocAccessorConst> accessor = content.getSmallDocConstAccessor(arguments.doc);
     const ADocument* contentDoc = FamilyDocument::getSmallDocCached(accessor);
@@ -177,7 +178,7 @@ const FamilySymbol* RefToFamSymFSDO::findFamSym(const ADocument* doc, const Fami
         if (typeParams.getParam(doc, *driving, &value))
             A_WARN("Type-driving param not found :" + describeParam(doc, *driving));
         else if (value.getStorageType() == StorageTypeEnum::STU_ELEMENTID && value.getElemId().isValid())
-            id = value.getElemId();  // nothing chosen: the part stays as the family has it
+            id = value.getElemId();  // if no type was chosen, the part keeps the family's
     }
     const auto* type = doc->getElementAs<FamilySymbol>(id);
     if (!type && id != kNoCounterpart)
@@ -275,7 +276,7 @@ bool RefToFamSymFSDO::addFinishParentAtoms(const ADocument* doc, const FamilyPar
 void RefToFamSymFSDO::getRemappedCopy(Owner<FamSymDepObj>* copy, const ADocument* content, const ADocument* project,
                                       const FamilyParams& projectParams,
                                       const kvo::Map<ElementId, ElementId>& small2Big) const {
-    // -1 for what the project does not know.
+    // Returns -1 for elements that don't exist in the project.
     const auto toProject = [&](ElementId id) {
         const ElementId* big = kvo::find(small2Big, id);
         return big ? *big : isSameEverywhere(content, id) ? id : ElementId();

@@ -1,6 +1,6 @@
-// What the types of a family depend on through a nested instance: the type that it uses. Which one that is may be a
-// parameter of the outer family, and its values may follow others. So the question is asked again for each outer type,
-// and passed on to what is nested deeper, into the documents that families keep of their own.
+// The dependency of a family's types on the type used by a nested instance. A parameter of the outer family can choose
+// that type, and its values can depend on other parameters. It is therefore evaluated for each outer type, and
+// continues through all nesting levels, including families with their own document.
 #pragma once
 
 #include "TovelDB/Families/FamSymDepObj.h"
@@ -13,8 +13,8 @@ class RefToFamSymFSDO : public FamSymDepObj {
 public:
     using ParamMap = kvo::Map<ElementId, ElementId>;
 
-    // The map leads from parameters of the nested family to those of the outer one that they follow; under the type's
-    // id is the parameter that chooses the type.
+    // `small2BigParams` maps parameters of the nested family to the outer parameters that drive them. The key `typeId`
+    // maps to the parameter that chooses the type.
     RefToFamSymFSDO(ElementId typeId, const FamilyParams& instanceParams, const ParamMap& small2BigParams);
 
     bool addParentAtoms(const ADocument* doc, const FamilyParams& typeParams, Arr<Atom>* parents, Arr<Atom>* orderOnly,
@@ -30,21 +30,21 @@ public:
     bool isLessThan(const ADocument* doc, const FamSymDepObj& other) const override;
     AString dumpAsString(const ADocument* doc) const override;
 
-    // The nested type that an outer type with these parameters uses, and the values that it has there.
+    // Return the nested type used by an outer type with these parameters, and its values there.
     const FamilySymbol* findFamSym(const ADocument* doc, const FamilyParams& typeParams) const;
     void computeFamSymParams(const ADocument* doc, const FamilyParams& typeParams, FamilyParams* params) const;
 
 private:
-    RefToFamSymFSDO() = default;                // when a document is read
-    const ElementId* findDrivingParam() const;  // that chooses the type; null when none does
+    RefToFamSymFSDO() = default;                // for reading documents
+    const ElementId* findDrivingParam() const;  // the parameter that chooses the type; null if there is none
 
     ElementId m_famSymId;
     FamilyParams m_instParams;
     ParamMap m_small2BigFamParamIds;
 };
 
-// All that a type with these parameters waits for because of what its family contains, in terms of its document. A
-// family with a document of its own is asked there.
+// Adds everything that a type with these parameters depends on because of its family's content, as atoms of `doc`. Also
+// searches the family's own document if it has one.
 void addParentAtomsOfContents(const FamilyBase& family, const ADocument* doc, const FamilyParams& params,
                               Arr<Atom>* parents, Arr<Atom>* orderOnly);
 void addFinishParentAtomsOfContents(const FamilyBase& family, const ADocument* doc, const FamilyParams& params,

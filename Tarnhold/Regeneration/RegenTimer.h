@@ -1,4 +1,4 @@
-// Times a block of a regeneration while "FamSymRegenTiming" is on. Only a block that comes to its good end is reported.
+// Measures the time of a block during regeneration if "FamSymRegenTiming" is on. Only reports blocks that succeed.
 #pragma once
 
 #include "Module/FamilySwitches.h"

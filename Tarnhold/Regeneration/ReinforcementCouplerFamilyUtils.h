@@ -1,4 +1,4 @@
-// Types of couplers, which join reinforcing bars: the reinforcement module must accept their values.
+// Validates the types of couplers, which connect reinforcing bars. The reinforcement module checks their values.
 #pragma once
 
 #include "TovelDB/Document/AtomType.h"
@@ -6,10 +6,10 @@
 
 class FamilySymbol;
 
-// True for any other type.
+// Returns true for types that aren't couplers.
 bool validateCouplerSymbolParams(const FamilySymbol& type, bool reportsProblems);
 
-// Checks them again whenever one changes.
+// Repeats the check when a value changes.
 class RegenStepFamilySymbolRebarCouplerParamsValidation : public RegenStep {
 public:
     explicit RegenStepFamilySymbolRebarCouplerParamsValidation(ElementId typeId)

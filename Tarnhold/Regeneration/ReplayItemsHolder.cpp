@@ -1,4 +1,4 @@
-// None of it is stored: a request that travels to another process goes without.
+// Nothing here is stored, so requests sent to another process don't include it.
 #define A_SOURCE "Elem\\ReplayItemsHolder"
 #include "Regeneration/ReplayItemsHolder.h"
 
@@ -16,7 +16,7 @@ A_RECORD_DEF(ReplayItemsHolder)
 A_FIELDS(ReplayItemsHolder, 1)
 
 namespace {
-// In which the changes were made.
+// The document in which the changes were made.
 ADocument* findDocument(const UndoItemList& items) {
     for (const auto& item : items)
         if (const UndoElement* record = item->getUndoElement(); record && record->getDocument())
@@ -59,7 +59,8 @@ void ReplayItemsHolder::replay(ADocument* contentDoc, kvo::Map<ElementId, Elemen
     big2Small->insert(m_idMap.begin(), m_idMap.end());
 }
 
-// Between regenerations the changes belong to no document: the content document may go and come back.
+// Detaches the changes from their document, because the content document may be closed and reopened between
+// regenerations.
 void ReplayItemsHolder::storeOnSymbol(FamilySymbol* master) {
     const FamilyBase* family = master->getSymbolFamilyBase();
     if (!A_ASSERT(family))

@@ -1,5 +1,6 @@
-// The recorded changes that the last regeneration of a master made in its family's document. Applied again they save
-// the next one most of its steps: a slave starts from its master's shape. The holder takes them off the type for a run.
+// Holds the changes that the last regeneration of a master made in its family's document. Replaying them saves most of
+// the steps of the next regeneration, for instance when a slave starts from its master's shape. During a run, the
+// holder takes them from the type.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -15,13 +16,14 @@ class ReplayItemsHolder {
     A_RECORD(ReplayItemsHolder)
 public:
     ReplayItemsHolder();
-    // Leaves the master without any; what a run that is not incremental would outdate is dropped.
+    // Removes the changes from the master. If the run isn't incremental, they are discarded because they would be
+    // outdated.
     ReplayItemsHolder(FamilySymbol* master, bool incremental);
     ~ReplayItemsHolder();
 
-    UndoItemList* getItems() const { return m_items.get(); }  // null when there are none
+    UndoItemList* getItems() const { return m_items.get(); }  // null if there are none
     void startRecording();
-    // Applies the changes to the content document, and adds the id pairs that go with them to the map.
+    // Applies the changes to the content document and adds the corresponding id pairs to `big2Small`.
     void replay(ADocument* contentDoc, kvo::Map<ElementId, ElementId>* big2Small);
     const kvo::Map<ElementId, ElementId>& getIdMap() const { return m_idMap; }
     void swapIdMap(kvo::Map<ElementId, ElementId>* big2Small) { m_idMap.swap(*big2Small); }
@@ -29,6 +31,6 @@ public:
 
 private:
     Owner<UndoItemList> m_items;
-    kvo::Set<ElementId> m_neededIds;         // elements of the project that the changes name; empty: not known
-    kvo::Map<ElementId, ElementId> m_idMap;  // from the project to the content document
+    kvo::Set<ElementId> m_neededIds;         // project elements that the changes refer to; empty: unknown
+    kvo::Map<ElementId, ElementId> m_idMap;  // project ids to those of the content document
 };

@@ -20,7 +20,7 @@ Err refuse(const char* format, int tag = 0) {
     return Err_Failure;
 }
 
-// For kinds that no type with a length may hold. The debug output tells them too.
+// For kinds of nodes that can't be stretched. Also writes to the debug output.
 Err refuseKind(const char* format, const GNode& node) {
     if (DebugModes::FamSymStretchingVerbose)
         dbgOut().printf("---FamSymStretching: %s\n", AString::format(format, node.getTag()).c_str());
@@ -57,7 +57,7 @@ const GVisitorActionMap StretchDescriptorGNodeAdder::kActions([](GVisitorActionM
             [](GVisitor&, const GNode* node) -> int { return refuseKind("GInstances not supported", *node); });
     map.set(GNodeType::GImposter,
             [](GVisitor&, const GNode* node) -> int { return refuseKind("GImposters not supported", *node); });
-    // Texts and whatever else has no length.
+    // Texts and other nodes that can't be stretched.
     map.set(GNodeType::Kind27, [](GVisitor&, const GNode* node) -> int {
         A_WARN("FamSymStretching: unsupported GNode");
         return refuseKind("unsupported GNode %d", *node);
@@ -106,7 +106,7 @@ StretchDescriptorGNodeAdder::Standing StretchDescriptorGNodeAdder::getStanding(c
     return vecsAreParallelExact(plane.getNorm(), line().getDirection()) ? Square : Oblique;
 }
 
-// Of a plane this is the way from the line straight to it: where in the plane its origin is says nothing.
+// For a plane, the perpendicular distance from the line, because the origin of the plane is arbitrary.
 Err StretchDescriptorGNodeAdder::getOffsetAcross(const Surface& surface, XYZ* offset) const {
     if (const Plane* plane = asKindOf<Plane>(&surface)) {
         *offset = -plane->signedDistance(line().getEnd(0)) * plane->getNorm();
@@ -168,7 +168,7 @@ Err StretchDescriptorGNodeAdder::addCurve(const GCurve& curve, int tag, EndSlots
         return refuse(dimension > 2 ? "unsupported 3D curve %d" : "unsupported curve %d", tag);
     XYZ across;
     vecDecompose(point - line().getEnd(0), along, nullptr, &across);
-    // What one draws in a section stands in the graphics twice, for both sides that it is seen from.
+    // In sections, each curve has two nodes, one for each side it is visible from.
     const bool isAdded = add(StretchRefKey::StartPoint, curve.getEnd(0)) &&
                          !descriptor().addOffsetAcross(key, across, m_context->m_isRepresentation) &&
                          add(StretchRefKey::EndPoint, curve.getEnd(1));

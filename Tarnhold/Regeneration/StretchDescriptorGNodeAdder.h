@@ -1,5 +1,5 @@
-// Walks over graphics of a type and writes into its stretch descriptor how each face and curve hangs on the type's
-// line. Ends at the first piece that could not follow when the line gets longer.
+// Visits the graphics of a type and records in its stretch descriptor how each face and curve is positioned relative to
+// the type's line. Stops at the first piece that can't be stretched.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -17,15 +17,15 @@ public:
         const GLine& m_line;
         FamSymStretchDescriptor& m_descriptor;
         bool m_isRepresentation = false;
-        const kvo::Set<int>* m_refFaceTags = nullptr;  // of groups that stand for a reference face; may be null
-        int m_refGroupTag = -1;                        // of the one that is being visited
-        int m_refGroupCount = 0;                       // of untagged curves met in it
+        const kvo::Set<int>* m_refFaceTags = nullptr;  // of groups that represent a reference face; may be null
+        int m_refGroupTag = -1;                        // of the group being visited
+        int m_refGroupCount = 0;                       // number of untagged curves found in it
     };
-    // The end is that from which everything is measured; without one it is the nearer end.
+    // All offsets are measured from this end, or from the nearer one if it is Unset.
     StretchDescriptorGNodeAdder(Context* context, int endIdx) : m_context(context), m_imposedEndIdx(endIdx) {}
     Err exec(const GNode* node);
 
-    // From where the offset of a reference face is measured: Unset when it is not square to the line.
+    // The end from which a reference face is measured; Unset if the face isn't perpendicular to the line.
     static int getRefGNodeEndIdx(const GLine& line, const GNode& node);
 
     // GVisitor
@@ -33,7 +33,7 @@ public:
     int visitNode(const GNode* node) override;
 
 private:
-    // The ends of one solid: it can be stretched between two sections, if nothing else of it is square to the line.
+    // The end sections of one solid. It can be stretched between them if no other face is perpendicular to the line.
     struct EndSlots {
         Arr<StretchOffset> m_offsets;
     };
@@ -60,6 +60,6 @@ private:
     static Err takeEnd(const StretchOffset& offset, EndSlots* ends);
 
     Context* m_context;
-    int m_filterConditions = 0;  // of the filter around
+    int m_filterConditions = 0;  // of the enclosing filter
     int m_imposedEndIdx;
 };

@@ -1,4 +1,4 @@
-// Remembers of which master types the hidden ones may be made by stretching.
+// Records which master types have hidden types that can be made by stretching.
 #pragma once
 
 #include "TovelDB/Document/AppInfo.h"
@@ -11,8 +11,8 @@ class StretchableSymMgr : public AppInfo {
 public:
     StretchableSymMgr() = default;
     explicit StretchableSymMgr(ADocument* doc) : AppInfo(doc) {}
-    static StretchableSymMgr* getOrCreate(ADocument* doc);       // null where no such information can be had
-    static const StretchableSymMgr* find(const ADocument* doc);  // null when there is none yet
+    static StretchableSymMgr* getOrCreate(ADocument* doc);       // null if the document doesn't support it
+    static const StretchableSymMgr* find(const ADocument* doc);  // null if there is none yet
 
     StretchVerdict::Enum getStretchVerification(ElementId masterId) const;
     void setStretchVerification(ElementId masterId, StretchVerdict::Enum verdict);
@@ -25,8 +25,8 @@ public:
     Err onElementSetTransient(ElementId id, ADocument* doc) override;
 
 private:
-    kvo::Map<ElementId, bool> m_verificationMap;  // nothing: undecided
+    kvo::Map<ElementId, bool> m_verificationMap;  // no entry: undecided
 };
 
-// The verdict on a type holds for all hidden types of its master, from the end of the document's current work on.
+// The verdict applies to all hidden types of the master, starting after the current transaction.
 void registerMasterStretchVerification(const FamilySymbol* type, StretchVerdict::Enum verdict);

@@ -79,7 +79,7 @@ private:
             const auto [schedule, isNew] = made.insert({instance->m_schedule, ElementId()});
             if (isNew)
                 schedule->second = makeSchedule(doc, *data);
-            // The type says where they stand in the block.
+            // Positions are relative to the title block.
             const Trf& trf = block.getTrf();
             const XYZ line = trf.mapVector({std::cos(instance->m_rotation), std::sin(instance->m_rotation), 0});
             ScheduleInstance::createTitleblockRevisionSchedule(doc, block.getOwnerDBViewId(), schedule->second,

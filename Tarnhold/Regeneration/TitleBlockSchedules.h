@@ -1,4 +1,5 @@
-// A title block brings the schedules of its family to its sheet. They are renewed when its type or its place changes.
+// Adds the schedules in a title block's family to its sheet. They are recreated when the type or position of the title
+// block changes.
 #pragma once
 
 #include "TovelDB/Document/AtomType.h"

@@ -1,4 +1,4 @@
-// What the copies of a type in documents of families follow.
+// The dependencies of type copies in family documents.
 #define A_SOURCE "Elem\\FamilySymbol"
 #include "Ostrel/DbgWarn.h"
 #include "TovelDB/Document/ADocument.h"
@@ -8,7 +8,7 @@
 
 namespace {
 
-// A replica of a type follows its values, its parameters, its name, and its family.
+// A copy is updated with the values, parameters, name and family of its type.
 class TypeReplicaDepAdder : public ReplicaElemDepAdder {
 public:
     using ReplicaElemDepAdder::ReplicaElemDepAdder;

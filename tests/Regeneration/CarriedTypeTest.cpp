@@ -1,4 +1,4 @@
-// A type that a value names goes into another document, with all that it needs there.
+// A type used as a parameter value is copied to another document with everything it needs there.
 #include "LoadedBoard.h"
 #include "Parameters/FamDocXCopy.h"
 #include "TovelDB/Copying/ElemXCopyCore.h"

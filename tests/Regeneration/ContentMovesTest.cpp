@@ -1,4 +1,4 @@
-// Content that is moved together stays together: what follows something else is not moved a second time.
+// Content that is moved together stays together: elements that follow others aren't moved twice.
 #include "Formex/Plane.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "tests/Family/BoardFamily.h"
@@ -61,13 +61,13 @@ TEST_F(ContentMovesTest, WhatIsDrawnStaysInItsPlane) {
         change([&] { result = transformElements(&doc, ids, Trf::translation(way)); });
         return result;
     };
-    // A sketch plane slides on its level, a line of a sketch in its plane.
+    // A sketch plane can only slide on its level, and a line of a sketch only in its plane.
     EXPECT_EQ(transform({sketch->getSketchPlaneId()}, {0, 0, 5}), Err_Success);
     EXPECT_EQ(sketch->getSketchPlane()->getOrigin().z, 0);
     EXPECT_EQ(transform({sketch->getCurveElemId(0)}, {0, -1, 5}), Err_Success);
     EXPECT_TRUE(vecAlmostEqual(sketch->getCurveElem(0)->getCurve()->getEnd(0), {0, -1, 0}));
     EXPECT_NEAR(volumeOf(board), 9, 1e-9);
-    // A line that stands alone may leave it.
+    // A line outside sketches can leave its plane.
     EXPECT_EQ(transform({line->getId()}, {0, 0, 5}), Err_Success);
     EXPECT_TRUE(vecAlmostEqual(line->getCurve()->getEnd(0), {0, 0, 5}));
     EXPECT_EQ(line->getSketchPlane()->getOrigin().z, 5);

@@ -1,4 +1,4 @@
-// What the members of a family add to its types.
+// The contributions of family members to their types.
 #include "Annora/FilledRegion.h"
 #include "Annora/TextNoteData.h"
 #include "Formex/CurveLoop.h"
@@ -42,7 +42,7 @@ struct ContributionsTest : BoardFamily {
                             addSketch(addSketchPlane(front), {{0, 0, 0}, {3, 0, 0}, {3, 0, 7}, {0, 0, 7}}));
         });
     }
-    // As the regeneration of a type asks them, in the order of the content.
+    // Collects them as a type's regeneration does, in the order of the content.
     std::unique_ptr<FamSymRegenArgs> gather(const ADocument* document) {
         auto args = std::make_unique<FamSymRegenArgs>();
         for (const auto& [id, index] : document->getElementAs<Family>(table->getId())->getContents()) {
@@ -51,7 +51,7 @@ struct ContributionsTest : BoardFamily {
             args->m_memberIdx = index;
             Arr<ElementId> params;
             element->listParams(&params);
-            args->m_visProcessed = params.contains(IS_VISIBLE_PARAM);  // then the caller asks it
+            args->m_visProcessed = params.contains(IS_VISIBLE_PARAM);  // in that case, the caller handles the parameter
             if (!helper)
                 continue;
             const Err result = helper->generateModelGNodes4FamSym(args.get());
@@ -129,7 +129,7 @@ TEST_F(ContributionsTest, LinesOfAProfileFamilyCloseToLoopsTheOuterOneFirst) {
 
 TEST_F(ContributionsTest, LabelsOfInstanceParametersGiveHandles) {
     label(refTo(left), refTo(right), {1, 0, 0}, {0, 0, 1}, FURNITURE_WIDTH);
-    EXPECT_EQ(gather(&doc)->m_handleMgr.getNumHandles(), 0);  // all instances of a type are as wide
+    EXPECT_EQ(gather(&doc)->m_handleMgr.getNumHandles(), 0);  // the width is the same for all instances of a type
     EXPECT_EQ(gather(&doc)->m_labelTags, (Arr<ElementId>{FURNITURE_WIDTH}));
     change([&] {
         FamilyParams params(*table->getDefaultParams());
@@ -151,7 +151,7 @@ TEST_F(ContributionsTest, LabelsOfInstanceParametersGiveHandles) {
             Plane plane;
             const GeomRef& ref = args->m_handleMgr.getHandle(ends[end], &plane);
             EXPECT_NEAR(plane.getOrigin().x, 3 * end, 1e-9);
-            EXPECT_TRUE(args->m_refGrefs.contains(ref));  // by which the type finds the plane's face
+            EXPECT_TRUE(args->m_refGrefs.contains(ref));  // used by the type to find the plane's face
         }
         ASSERT_EQ(args->m_closurePlanes.size(), 1);
         EXPECT_NEAR(args->m_closurePlanes[0]->getOrigin().x, 3, 1e-9);
@@ -188,7 +188,7 @@ TEST_F(ContributionsTest, PlansGetWhatTheirCutPlaneLeaves) {
     EXPECT_FALSE(args.m_negCuts[0]);
 }
 
-// As the arguments of the family module do, which knows notes.
+// Also accepts notes, like the family module's arguments.
 struct ArgsWithNotes : FamSymRegenArgs {
     OwnerArr<TextNoteData>* getTextNoteData() override { return &m_texts; }
     OwnerArr<TagNoteData>* getTagNoteData() override { return &m_labels; }
@@ -236,7 +236,7 @@ TEST_F(ContributionsTest, NotesGoIntoTheTypeAndDetailIsOrdered) {
     EXPECT_FALSE(DrawOrderMgr::isElemOrderable(board));
 }
 
-// What is aslant to the line cannot follow the curve: the whole type fails.
+// Members at an oblique angle to the line can't follow the curve, so the whole type fails.
 TEST_F(ContributionsTest, MembersBendWithTheirType) {
     const GLine line({0, 0, 0}, {3, 0, 0});
     const GArc curve({0, 10, 0}, {0, -1, 0}, {1, 0, 0}, 10, 0, 0.3);
@@ -245,7 +245,7 @@ TEST_F(ContributionsTest, MembersBendWithTheirType) {
     const FamilyHelper* helper = board->getFamilyHelper();
     EXPECT_EQ(helper->shouldBendInFamSym(args.m_bender.get(), nullptr), FamilyHelper::BendBehavior::Bendable);
     ASSERT_EQ(board->getFamilyHelper()->generateModelGNodes4FamSym(&args), Err_Success);
-    EXPECT_NEAR(args.m_geoms[0]->computeVolume(), 6 * 9 / 10.0, 1e-6);  // its middle lies 1 nearer to the axis
+    EXPECT_NEAR(args.m_geoms[0]->computeVolume(), 6 * 9 / 10.0, 1e-6);  // its centre is 1 closer to the axis
     ExtrusionElem* wedge = nullptr;
     change([&] {
         wedge = ExtrusionElem::create(&doc, addSketch(addSketchPlane(floor), {{0, 0, 0}, {2, 0, 0}, {0, 1, 0}}), 0, 1);

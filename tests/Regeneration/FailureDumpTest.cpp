@@ -1,4 +1,4 @@
-// The family of a type that cannot be made is written to a file, for those who look into it.
+// If a type can't be regenerated, its family is written to a file for debugging.
 #include "LoadedBoard.h"
 #include "Module/UserInterfaceHooks.h"
 #include "Ostrel/DebugMode.h"

@@ -1,5 +1,5 @@
-// A family document takes one set of values after the other. A set that the content cannot follow leaves everything as
-// it was, and what is deleted takes along what cannot do without it.
+// Applies a series of values to a family document. If the content can't follow them, nothing changes. Deleting an
+// element also deletes everything that depends on it.
 #include "Authoring/NewFamily.h"
 #include "Family/FamilyEnumerations.h"
 #include "Ostrel/StdMessage.h"
@@ -23,7 +23,7 @@
 
 namespace {
 
-// A shelf: its boards lie above each other, as many as the parameter says.
+// A shelf whose boards are stacked; a parameter controls their number.
 struct FamilyRegenTest : BoardFamily {
     BaseArray* boards = nullptr;
     ElementId countId;
@@ -120,7 +120,7 @@ TEST_F(FamilyRegenTest, DeletedContentTakesItsDependantsAndUndoBringsThemBack) {
     const ElementId boardId = board->getId(), boardsId = boards->getId();
     change([&] { doc.deleteElementAndChildren(left->getId()); });
     EXPECT_FALSE(table->computeHasLabeledDimensions());
-    EXPECT_EQ(apply(7, 3), Err_Success);  // nothing follows the width any more
+    EXPECT_EQ(apply(7, 3), Err_Success);  // nothing depends on the width any more
     EXPECT_NEAR(volumeOf(board), 6, 1e-9);
     EXPECT_EQ(boards->getCount(), 3);
     change([&] { doc.deleteElementsAndChildren(Arr<ElementId>{sketch->getId(), boards->getMember(0)[0]}); });
@@ -153,7 +153,7 @@ TEST_F(FamilyRegenTest, AColumnFamilyStaysOneWithoutItsLevels) {
     EXPECT_EQ(table->getDummyRefId(0), floor->getId());
 }
 
-// Values reach the content the same way when only what changed is touched.
+// Touching only the changed values must have the same result.
 TEST_F(FamilyRegenTest, APlaneBetweenEqualSegmentsStaysInTheMiddle) {
     RefPlane* middle = nullptr;
     change([&] {
@@ -191,7 +191,7 @@ TEST_F(FamilyRegenTest, AHostFaceMustLieSquareToTheAxesOfTheTypes) {
     }
 }
 
-// A length within the family may be reported as long as nothing is made from it.
+// A length within the family can be reported as long as nothing depends on it.
 TEST_F(FamilyRegenTest, AParameterThatOthersFollowReportsOnlyFromTheHost) {
     LinearConstraint* gap = nullptr;
     StdMessage message;
@@ -215,7 +215,7 @@ TEST_F(FamilyRegenTest, AParameterThatOthersFollowReportsOnlyFromTheHost) {
     });
 }
 
-// Whatever comes last is refused.
+// Whichever of these steps comes last is refused.
 TEST_F(FamilyRegenTest, NothingFollowsALengthThatTheFamilyReportsOfItself) {
     LinearConstraint* gap = nullptr;
     change([&] {
@@ -240,7 +240,7 @@ TEST_F(FamilyRegenTest, NothingFollowsALengthThatTheFamilyReportsOfItself) {
             ASSERT_TRUE(doc.getTransactions().undo());
         }
 
-    // Stored like this by an earlier version, the family can still be changed, but not in this way.
+    // A family that was saved in this state by an earlier version can still be edited, except in this way.
     for (const int follower : {2, 3}) {
         {
             const ADocument::LoadingScope loading(&doc);
@@ -257,7 +257,7 @@ TEST_F(FamilyRegenTest, NothingFollowsALengthThatTheFamilyReportsOfItself) {
     }
 }
 
-// What a dimension reports gives way to what labels ask for, whichever was drawn first.
+// Labelled dimensions take precedence over reported ones, whichever was drawn first.
 TEST_F(FamilyRegenTest, AReportedLengthIsWhatLabelsLeave) {
     LinearConstraint* gap = nullptr;
     change([&] {
@@ -303,8 +303,8 @@ TEST_F(FamilyRegenTest, AStoppedRegenerationSaysSoAndCanBeRolledBack) {
     EXPECT_EQ(boards->getCount(), 4);
 }
 
-// A type shifts the sides of its content, which it names by index. Pushed through the opposite one, a side turns its
-// neighbours round.
+// A type can offset the sides of its content, which it refers to by index. If a side is pushed through the opposite
+// one, the adjacent sides are reversed.
 TEST_F(FamilyRegenTest, HandlesMoveFacesOfOneTypeAndTellWhichTurnedRound) {
     const auto* form = doc.getElementAs<ExtrusionElem>(boards->getMember(0)[0]);
     int index = -1;
@@ -334,7 +334,7 @@ TEST_F(FamilyRegenTest, HandlesMoveFacesOfOneTypeAndTellWhichTurnedRound) {
     }
 }
 
-// With several types, an edited dimension fills the types that have no value yet; the others keep theirs.
+// If there are several types, an edited dimension only sets the value of types that have none yet.
 TEST_F(FamilyRegenTest, AnEditedDimensionReachesTheTypesThatWaitForAValue) {
     LinearConstraint* depth = nullptr;
     change([&] {
@@ -358,7 +358,7 @@ TEST_F(FamilyRegenTest, AnEditedDimensionReachesTheTypesThatWaitForAValue) {
     EXPECT_DOUBLE_EQ(valueIn((*table->getFamilyTypeTable())[1].m_params), 9);
     EXPECT_DOUBLE_EQ(valueIn(*table->getDefaultParams()), 4);
 
-    // A second dimension with the label: neither speaks for the parameter alone.
+    // If two dimensions have the same label, neither can change the parameter on its own.
     change([&] {
         addDimension(addPlane(1, 20), addPlane(1, 24), {0, 1, 0}, nullptr, false)
             ->setSegParamId(evaluator, 0, FURNITURE_THICKNESS);
@@ -370,7 +370,7 @@ TEST_F(FamilyRegenTest, AnEditedDimensionReachesTheTypesThatWaitForAValue) {
     });
 }
 
-// A door reports how thick the wall is that a type stands in, and a formula makes the width from it.
+// A door reports the thickness of its type's host wall, and a formula computes the width from it.
 TEST(ReportingParameterTest, TheHostOfATypeEntersItsFormulas) {
     ADocument doc, project;
     initStyleSettings(&doc, UnitSystem::Metric);

@@ -1,4 +1,4 @@
-// Parameters reach the members of groups, and the groups of one type stay alike.
+// Parameters also apply to group members, and groups of the same type stay identical.
 #include "Gathra/ElementGroup.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Parameters/PEP.h"
@@ -42,7 +42,7 @@ TEST_F(GroupedContentTest, AMemberThatFollowsAParameterTakesItsTwinsAlong) {
     EXPECT_NEAR(bounds.getMin().x, 5.0, 1e-9);
 }
 
-// A type regenerates the innermost groups first; what stands around them follows.
+// When a type is regenerated, the innermost groups come first; the groups around them follow.
 TEST_F(GroupedContentTest, GroupsWithinGroupsFollowWhenATypeRegenerates) {
     ElementGroup* room = nullptr;
     ElementGroup* nextRoom = nullptr;
@@ -74,7 +74,7 @@ TEST_F(GroupedContentTest, GroupsWithinGroupsFollowWhenATypeRegenerates) {
     EXPECT_EQ(heightsOf(nextRoom), (std::vector<double>{3.0, 3.0}));
 }
 
-// One board lies between the planes, its twin beside it.
+// One board is between the planes, and its twin next to it.
 struct GroupedBoards : BoardFamily {
     ElementGroup* groups[2] = {};
 
@@ -105,9 +105,9 @@ TEST_F(GroupedBoards, WhatThePlanesMoveInOneGroupReachesTheOthers) {
     ASSERT_TRUE(doc.getTransactions().undo());
     expectWidth(3);
     ASSERT_TRUE(doc.getTransactions().redo());
-    EXPECT_EQ(change([&] { move(right, {1, 0, 0}); }), Err_Success);  // by hand
+    EXPECT_EQ(change([&] { move(right, {1, 0, 0}); }), Err_Success);  // manually
     expectWidth(6);
-    change([&] {  // changing the twin does not free the board from its planes
+    change([&] {  // changing the twin doesn't release the board from its planes
         groups[1]->beginModification();
         for (const auto& [index, id] : groups[1]->getMembers())
             if (auto* twin = doc.getElementAs<ExtrusionElem>(id))

@@ -1,4 +1,4 @@
-// Types that come into being while another type is made: which of them outlive the trial.
+// Types created while another type is regenerated, and which of them survive the rollback of the trial run.
 #include "Module/FamilySwitches.h"
 #include "Ostrel/ReportSinks.h"
 #include "Regeneration/FamilySymbolRegenUndoAndFailureSwapper.h"
@@ -19,7 +19,7 @@ struct KeptTypesTest : testing::Test, FamilyWorld {
             shared->setShared(true);
         });
     }
-    // Only their own are of interest here.
+    // Adds a type without steps for other elements.
     ElementId addType(const Family* of) {
         const RegenStepRepository::NoSteps quiet(doc.getRegenStepRepository());
         return add(of->createSymbol())->getId();

@@ -1,4 +1,4 @@
-// A type or a component changes, and those that follow it have work only if it concerns them.
+// When a type or component changes, the instances that depend on it only run steps if they are affected.
 #include "Annora/ScheduleSchema.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Parameters/ParameterValue.h"
@@ -41,7 +41,7 @@ TEST_F(LateInstancesTest, ANewShapeIsNoWorkForWhoOnlyDrawsIt) {
     ASSERT_TRUE(doc.getTransactions().undo());
     EXPECT_NEAR(widthOf(second), 2, 1e-9);
 
-    // A schedule follows all that it lists.
+    // A schedule depends on everything that it lists.
     change([&] {
         ScheduleSchema schema("Furniture");
         schema.setCategoryId(OST_Furniture);
@@ -83,7 +83,7 @@ TEST_F(LateInstancesTest, OnlyThosePartsWorkThatDoNotFitTheirComponentAnyMore) {
     EXPECT_EQ(working, findPartsAt({5, 0, 0}));
     EXPECT_EQ(working.size(), 2u);
 
-    // One that the type has no more goes, although nothing else touched it.
+    // Parts that the type no longer has are deleted, although nothing else touched them.
     change([&] {
         doc.deleteElementAndChildren(nested->getId());
         tables->markAtomTouched(AtomType::FamilyContents);

@@ -1,4 +1,4 @@
-// Where the core of a wall ends beside an opening.
+// The end of a wall's core next to an opening.
 #include "Formex/Edge.h"
 #include "Kernova/FamilyContent/FamSymRegenArgs.h"
 #include "Pictal/GLine.h"
@@ -10,7 +10,7 @@
 
 namespace {
 
-// A wall 10 long and 2 thick, which an opening ends at 3: its piece as a plan shows it.
+// A wall 10 long and 2 thick with an opening that starts at 3; this is the piece up to there, as cut in plan.
 TEST(LayerClosuresTest, OutlinesGoRoundTheCoreFromOneSideToTheOther) {
     const Owner<Geometry> piece = makeBlock(nullptr, {0, -1, 0}, {3, 1, 1});
     const GLine wall({0, 0, 0}, {10, 0, 0});

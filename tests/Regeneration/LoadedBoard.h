@@ -16,7 +16,7 @@
 #include "tests/Family/FurnitureFamily.h"
 
 struct ProjectWithFamily : FurnitureFamily {
-    // Makes the family document a project that has loaded the family.
+    // Turns the family document into a project that has loaded the family.
     void load(const char* name) {
         draw(new UnitsElem(&doc, AUnits(UnitSystem::Metric)));
         doc.setOwnerFamilyId(ElementId());
@@ -27,7 +27,7 @@ struct ProjectWithFamily : FurnitureFamily {
         table->setName(name);
         table->setFamDocGUID(GUIDvalue::createNew());
     }
-    // To be nested: each component then has an element of its own for it.
+    // Adds a shared family for nesting, so that components get a separate element for it.
     Family* addSharedFamily(const char* name) {
         auto* nested = draw(new Family(&doc));
         nested->setFamilyCategoryId(OST_Furniture);
@@ -53,7 +53,7 @@ struct ProjectWithFamily : FurnitureFamily {
         const DoubleParameterValue value(width);
         return type->setParameterValue(FURNITURE_WIDTH, &value);
     }
-    // A kerb 0.15 wide and 0.3 high along a line, drawn with a length of 2. Each may have a width of its own.
+    // A kerb 0.15 wide and 0.3 high along a line, drawn with a length of 2. The width is an instance parameter.
     void drawKerbFamily(Family* kerbs) {
         kerbs->setCurveBased(true);
         kerbs->setIsModel(true);
@@ -81,14 +81,14 @@ struct ProjectWithFamily : FurnitureFamily {
         label(ends[0], ends[1], FAMILY_LINE_LENGTH_PARAM);
         label(sides[0], sides[1], FURNITURE_WIDTH);
     }
-    // The distance of two planes is what the parameter says.
+    // Adds a dimension between two planes that is labelled with the parameter.
     void label(const RefPlane* first, const RefPlane* second, ElementId param) {
         LinearConstraint::create(&doc, {refTo(first), refTo(second)}, first->getNrmVec(), {0, 0, 1}, ElementId())
             ->setSegParamId(evaluator, 0, param);
     }
 };
 
-// A board 20 mm thick, its depth a third of its width. Small is 600 mm wide, Large 1200.
+// A board 20 mm thick whose depth is a third of its width. The type Small is 600 mm wide, Large 1200 mm.
 struct LoadedBoard : ProjectWithFamily {
     ElementId depth;
     ElementId boardId;
@@ -107,7 +107,7 @@ struct LoadedBoard : ProjectWithFamily {
 private:
     void drawBoard() {
         table->addUserParam(FURNITURE_WIDTH, 600 * kMm);
-        table->addUserParam(FURNITURE_HEIGHT, 0.0);  // moves nothing
+        table->addUserParam(FURNITURE_HEIGHT, 0.0);  // doesn't affect the geometry
         auto* param = draw(new ParamElemFamily(&doc, table->getId(), false));
         depth = param->getId();
         auto* definition = new ParamDefValue(depth);

@@ -1,4 +1,4 @@
-// A family in a document of its own, which a project loads from a file.
+// A family with its own document, which a project loads from a file.
 #pragma once
 #include "Family/Family.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -14,7 +14,7 @@
 struct LoadedFamily : testing::Test {
     ADocument familyDoc, project;
     Drawing author{&familyDoc};
-    Family* family = nullptr;  // as it is drawn
+    Family* family = nullptr;  // in its own document
     TempFile file;
 
     LoadedFamily() {
@@ -31,7 +31,7 @@ struct LoadedFamily : testing::Test {
             family->setIsModel(true);
         });
     }
-    // All its types, by name, as if somebody were about to place them.
+    // Returns all types by name, activated as if they were about to be placed.
     std::map<std::string, FamilySymbol*> load() {
         const AString path = (file.folder + "/Family.zpk").c_str();
         EXPECT_EQ(DocumentFile::saveAs(&familyDoc, path), Err_Success);

@@ -1,4 +1,4 @@
-// From what the author of a family draws to what its types are in a project that has loaded it.
+// The path from content drawn by the author of a family to the types in a project that has loaded it.
 #include "Annora/TagNote.h"
 #include "Annora/TextNote.h"
 #include "Annora/TextNoteData.h"
@@ -40,7 +40,7 @@ struct LoadedTypesTest : LoadedFamily {
     }
 };
 
-// A pane of 1200 x 1500 mm in the wall that windows are drawn in.
+// A pane of 1200 x 1500 mm, drawn in the sample wall for windows.
 TEST_F(LoadedTypesTest, AWindowBringsItsPaneAndOneOpeningAndNothingOfTheWall) {
     drawFamily(OST_Windows, [&] {
         const double half = 600 * kMm, sill = 900 * kMm, head = 2400 * kMm;
@@ -117,7 +117,7 @@ TEST_F(LoadedTypesTest, ASymbolHasItsTextsAndLabels) {
     EXPECT_FALSE(type->getOutline().isEmpty());
 }
 
-// A top of 1600 x 700 mm with a return of 400 x 800 behind it, 25 thick.
+// A desk top of 1600 x 700 mm with a return of 400 x 800 mm behind it, 25 mm thick.
 TEST_F(LoadedTypesTest, TheOtherHandOfACornerDeskHasTheSameFaces) {
     drawFamily(OST_Furniture, [&] {
         std::vector<XYZ> corners = {{0, 0, 0},     {1600, 0, 0},   {1600, 700, 0},
@@ -149,7 +149,7 @@ TEST_F(LoadedTypesTest, TheOtherHandOfACornerDeskHasTheSameFaces) {
     EXPECT_EQ(faces[0], faces[1]);
 }
 
-// The length of a handle is bound upwards through the door that it is on to the cupboard.
+// The length of the handle is bound to a parameter of the door, and this to one of the cupboard.
 TEST_F(LoadedTypesTest, TheHandleOnTheDoorOfACupboardFollowsTheTypesOfTheCupboard) {
     const double thick = 10 * kMm;
     drawFamily(OST_Furniture, [&] {
@@ -195,7 +195,7 @@ TEST_F(LoadedTypesTest, TheHandleOnTheDoorOfACupboardFollowsTheTypesOfTheCupboar
     }
 }
 
-// Thickness = Width / 20 - 30 mm: from 600 mm down there is nothing left.
+// Thickness = Width / 20 - 30 mm, which is zero or less for widths up to 600 mm.
 TEST_F(LoadedTypesTest, ATypeThatCannotBeIsNamedAndOffersToGo) {
     drawFamily(OST_Furniture, [&] {
         const ElementId width = author.addParameter("Width", 1200 * kMm),

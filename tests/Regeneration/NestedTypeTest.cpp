@@ -1,4 +1,4 @@
-// A cupboard has a handle, whose type and length its own types choose.
+// A cupboard with a handle, whose type and length are chosen by the cupboard's types.
 #include "Family/Family.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/ReportSinks.h"
@@ -15,7 +15,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-// Content that names what the types of its family depend on, as nested instances do.
+// Content that reports dependencies of the family's types, as nested instances do.
 class NestedThing : public Element, FamilyHelper {
     A_CLASS(NestedThing)
 public:
@@ -97,7 +97,8 @@ TEST_F(NestedTypeTest, EachOuterTypeWaitsForTheNestedTypeThatItUses) {
     EXPECT_TRUE(claimReport("Type-driving param not found"));
 }
 
-// Values go over to what a handle of another family calls by the same name, in the same letters where it has both.
+// Values are passed to parameters of the same name in the other family's handle. If two names differ only in case, the
+// exact match is used.
 TEST_F(NestedTypeTest, AnotherNestedFamilyTakesTheValuesOfTheSameName) {
     const FamilySymbol* grip = nullptr;
     ElementId reach, same, inOtherLetters;
@@ -149,11 +150,11 @@ TEST_F(LoadedBoard, GoesOnWithoutADependencyThatIsLost) {
     for (const char* report : {"Where is this FSDO?", "Where did this FSDO go?"}) {
         EXPECT_TRUE(claimReport(report));
         while (claimReport(report)) {
-        }  // each regeneration asks again
+        }  // evaluated again in each regeneration
     }
 }
 
-// A family that has moved into a document of its own still tells what its types wait for.
+// A family that was moved to its own document must still report what its types depend on.
 TEST_F(LoadedBoard, WaitsForNestedTypesAlsoWhenItsContentIsElsewhere) {
     FamilySymbol* round = nullptr;
     change([&] {

@@ -1,5 +1,5 @@
-// A family's solids follow its parameters: a label moves a plane, the plane a line, the line a solid; a label also
-// holds the height of a solid.
+// A family's solids follow its parameters: a labelled dimension moves a plane, the plane a line, and the line a solid.
+// A label can also control the height of a solid.
 #include "Family/FamilyMgr.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Forms/Text3dElem.h"
@@ -26,7 +26,7 @@ TEST_F(ParametricContentTest, SolidFollowsThePlanesThatAParameterMoves) {
     EXPECT_NEAR(volumeOf(board), 6, 1e-9);
 }
 
-// It may be on the way to something else, so the value stands.
+// The value is accepted, because it may only be temporary.
 TEST_F(ParametricContentTest, WhoeverSetsAWidthOfNothingIsWarned) {
     label(refTo(left), refTo(right), {1, 0, 0}, {0, 0, 1}, FURNITURE_WIDTH);
     StdMessage reason;
@@ -76,7 +76,7 @@ TEST_F(ParametricContentTest, LabelBetweenLinesOfASketchDrivesTheSketch) {
     EXPECT_NEAR(volumeOf(board), 12, 1e-9);
 }
 
-// From whichever side a dimension was drawn, and whenever it got its label.
+// Whichever side the dimension was drawn from, and whether it was labelled early or late.
 TEST_F(ParametricContentTest, ABoardTakesTheSamePlaceHoweverItsDimensionWasDrawn) {
     for (const bool isReversed : {false, true}) {
         LinearConstraint* width = nullptr;
@@ -195,7 +195,7 @@ TEST_F(ParametricContentTest, ANestedComponentStaysWhereItIsHeld) {
     expectStuck();
 }
 
-// They stand outside of sketches. One is held as a whole, the other by an end each.
+// The lines aren't part of a sketch. One is locked as a whole, the other at one end each.
 TEST_F(ParametricContentTest, LinesStayOnThePlanesToWhichTheyAreLocked) {
     label(refTo(left), refTo(right), {1, 0, 0}, {0, 0, 1}, FURNITURE_WIDTH);
     for (const CurveElem::Type::Enum type :
@@ -247,12 +247,12 @@ TEST_F(ParametricContentTest, LetteringIsAsDeepAsItsParameterSays) {
         text = Text3dElem::create(&doc, sketch->getSketchPlane(), {0, 5, 0}, "I", 10, 2);
         EXPECT_EQ(PEP::bindProp(text, FORM_END_OFFSET, FURNITURE_HEIGHT), Err_Success);
     });
-    const double volume = volumeOf(text);  // as deep as the height of the family, 1
+    const double volume = volumeOf(text);  // the depth is the family's height, 1
     EXPECT_EQ(set(FURNITURE_HEIGHT, 4), Err_Success);
     EXPECT_NEAR(volumeOf(text), 4 * volume, 1e-9);
 }
 
-// Nothing holds them there.
+// They follow although they aren't locked.
 TEST_F(ParametricContentTest, OutlinesOnThePlanesFollowThemWheneverTheyWereDrawn) {
     ExtrusionElem* blocks[2] = {};
     const auto drawBlock = [&](double y) {
@@ -271,7 +271,7 @@ TEST_F(ParametricContentTest, OutlinesOnThePlanesFollowThemWheneverTheyWereDrawn
         EXPECT_NEAR(volumeOf(block), 10, 1e-9);
 }
 
-// What nobody dimensioned is measured from the nearest planes.
+// Lines without dimensions keep their distance from the nearest planes.
 TEST_F(ParametricContentTest, FreeLinesKeepTheirDistanceToTheNearestPlane) {
     VarSketch* outline = nullptr;
     ExtrusionElem* block = nullptr;

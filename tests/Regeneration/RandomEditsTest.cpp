@@ -1,5 +1,5 @@
-// Edits a family at random. Whatever was done, dimensions hold, and a reopened family regenerates to the same solids.
-// New kinds of edits are rows of `edits`, and more seeds find more.
+// Edits a family at random. Dimensions must hold, and a reopened family must regenerate to the same solids. To add a
+// kind of edit, add a row to `edits`; more seeds cover more combinations.
 #include "Replico/BaseArray.h"
 #include "TovelDB/Files/DocumentFile.h"
 #include "TovelDB/Parameters/FamilyTypeTable.h"
@@ -22,7 +22,7 @@ struct RandomEditsTest : FurnitureFamily, testing::WithParamInterface<int>, Rand
             ExtrusionElem::create(&doc, addSketch(addSketchPlane(level), {{x, y, 0}, {u, y, 0}, {u, v, 0}, {x, v, 0}}),
                                   0, 1 + roll(3));
     }
-    // From a plane to another one, or to a line of a sketch.
+    // Adds a dimension from a plane to another plane or to a line of a sketch.
     void hold(const Sketch* sketch) {
         const auto* plane = any<RefPlane>();
         const Element* to = sketch ? sketch->getCurveElem(roll(4)) : static_cast<Element*>(any<RefPlane>());

@@ -1,5 +1,5 @@
-// Draws families along a line at random, and holds each length that is made by stretching against what the family
-// makes. More seeds find more.
+// Draws line-based families at random and compares each length made by stretching with the result of regenerating the
+// family. More seeds cover more combinations.
 #include "CurveDrivers/FamilyCurveRef.h"
 #include "LoadedFamily.h"
 #include "Ostrel/DebugMode.h"
@@ -19,7 +19,7 @@ struct RandomRailsTest : LoadedFamily, testing::WithParamInterface<int> {
         startBareFamily();
         EXPECT_EQ(change(&familyDoc, [&] { draw(); }), Err_Success);
     }
-    // Boards between the ends, the middle, and planes that keep their distance to an end.
+    // Draws boards between the ends, the middle, and planes at a fixed distance from an end.
     void draw() {
         family->setCurveBased(true);
         family->addUserParam(FAMILY_LINE_LENGTH_PARAM, Length);

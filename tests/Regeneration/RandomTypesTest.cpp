@@ -1,5 +1,5 @@
-// Draws families at random, loads them, and holds each type against what the family itself looks like with its values.
-// More seeds find more.
+// Draws families at random, loads them, and compares each type with the family's own geometry for the same values. More
+// seeds cover more combinations.
 #include "Kernova/Forms/GeomCombination.h"
 #include "LoadedFamily.h"
 #include "Pictal/GFilterTestData.h"
@@ -19,7 +19,7 @@ namespace {
 struct RandomTypesTest : LoadedFamily, testing::WithParamInterface<int> {
     static constexpr int kNumPlanes = 4;
     std::mt19937 dice{static_cast<unsigned>(GetParam())};
-    std::vector<ElementId> params;  // lengths that users choose
+    std::vector<ElementId> params;  // lengths that users can change
     ElementId number;
     const RefPlane* planes[2][kNumPlanes] = {};
     const SketchPlane* floor = nullptr;
@@ -44,7 +44,7 @@ struct RandomTypesTest : LoadedFamily, testing::WithParamInterface<int> {
         values[number] = ParamStorage(2 + roll(3));
         return values;
     }
-    // Planes along both axes; a parameter or a formula says how far each is from the last.
+    // Draws planes along both axes. The distance from one to the next is a parameter or a formula.
     void drawGrid() {
         floor = author.addSketchPlane(author.addLevel(0));
         std::vector<ElementId> gaps;
@@ -68,7 +68,7 @@ struct RandomTypesTest : LoadedFamily, testing::WithParamInterface<int> {
             }
         }
     }
-    // Between planes, as high as a number or a parameter says.
+    // Draws a box between planes. Its height is a number or a parameter.
     ExtrusionElem* drawBox(bool isVoid) {
         int from[2], to[2];
         for (int axis = 0; axis < 2; ++axis) {
@@ -107,7 +107,7 @@ struct RandomTypesTest : LoadedFamily, testing::WithParamInterface<int> {
         }
     }
 
-    // ---- What there is to see
+    // ---- Visible geometry
     using Volumes = std::vector<double>;
     static Volumes inOrder(Volumes volumes) {
         for (double& volume : volumes)

@@ -1,4 +1,4 @@
-// What a type hands over to have its family regenerated for it, and the questions that go with it.
+// The data that a type passes to the regeneration of its family, and related queries.
 #include "Family/FamRef.h"
 #include "Formex/CurveLoop.h"
 #include "Instances/FamilyInstance.h"
@@ -80,7 +80,7 @@ TEST_F(RegenRequestTest, ARunThatNeverBeganPassesItsOutcomeOn) {
     EXPECT_TRUE(outcome->m_errStatus.m_bShouldAbort);
 }
 
-// ---- Questions -----------------------------------------------------------------------------------------------------
+// ---- Queries -------------------------------------------------------------------------------------------------------
 
 TEST_F(RegenRequestTest, PlaceholdersOfAFamilyAreFoundByTheirElement) {
     FamilySymbol* owner = nullptr;

@@ -1,4 +1,4 @@
-// The document remembers which slaves each master type has, through everything that happens to them.
+// The document's cache of slaves stays correct when types are added, deleted or changed.
 #include "Ostrel/ReportSinks.h"
 #include "Regeneration/FamSymGlobalSlaveCache.h"
 #include "Types/FamilySymbol.h"
@@ -23,7 +23,7 @@ struct SlaveCacheTest : testing::Test, FamilyWorld {
         change([&] { slave = add(of->createFamilySymbol(family, of->getId(), false, false)); });
         return slave;
     }
-    // Null when the document does not know the master.
+    // Null if the master isn't in the cache.
     const kvo::Set<ElementId>* slavesOf(const FamilySymbol* type) {
         return FamSymGlobalSlaveCache::findSlavesOfMaster(&doc, type->getId());
     }

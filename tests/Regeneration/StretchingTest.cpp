@@ -1,5 +1,5 @@
-// Types of a family along a line that differ only in their length are made from one another, and are the same as if the
-// family had made each.
+// Types of a line-based family that only differ in length are made from one another by stretching, with the same result
+// as regenerating the family.
 #include "CurveDrivers/FamilyCurveRef.h"
 #include "LoadedBoard.h"
 #include "Ostrel/DebugMode.h"
@@ -10,7 +10,7 @@
 
 namespace {
 
-// A bar along the x axis, 2000 x 40 x 40 mm, with a line drawn across each end. A stub of fixed length may stand on it.
+// A bar of 2000 x 40 x 40 mm along the x axis, with a line drawn across each end. It can have a stub of fixed length.
 struct Handrail : ProjectWithFamily {
     FamilySymbol* master = nullptr;
 
@@ -53,7 +53,7 @@ struct Handrail : ProjectWithFamily {
         label(sides[0], sides[1], FAMILY_LINE_LENGTH_PARAM);
         label(sides[2], sides[3], FURNITURE_WIDTH);
     }
-    // The hidden type for a rail of some length.
+    // The hidden type for a rail of this length.
     FamilySymbol* addRail(double length, bool mirrored = false) { return addRailTo(&doc, length, mirrored); }
     FamilySymbol* addRailTo(ADocument* project, double length, bool mirrored = false) {
         const GLine line({0, 0, 0}, {length, 0, 0});
@@ -89,7 +89,7 @@ TEST_F(Handrail, OnlyTwoOfManyLengthsNeedTheFamily) {
     expectRails(rails, 40, 58);
     EXPECT_EQ(getVerdict(), StretchVerdict::Stretchable);
 
-    // Wider, all of them must be made again.
+    // If the width changes, all of them must be regenerated.
     EXPECT_EQ(change([&] { setWidth(master, 60 * kMm); }), Err_Success);
     expectRails(rails, 60, 58);
     const Owner<ADocument> opened = reopen();
@@ -134,7 +134,7 @@ TEST_F(HandrailWithStub, WhatKeepsItsLengthIsNotStretched) {
     EXPECT_EQ(getVerdict(), StretchVerdict::NotStretchable);
 }
 
-// Seen before anything is regenerated.
+// The check happens before anything is regenerated.
 TEST_F(Handrail, OfAnOlderDocumentIsAskedAgainWhetherItStretches) {
     const ADocument::LoadingScope unnoticed(&doc);
     master->setMayBeStretchable(false);

@@ -1,5 +1,5 @@
-// Documents in several threads, one each: families are drawn, loaded, shaped, saved and opened side by side, and copies
-// of one document, which share their solids, change in different threads.
+// Several threads with one document each: families are drawn, loaded, regenerated, saved and opened in parallel. Copies
+// of one document, which share their solids, are changed in different threads.
 #include "Kernova/Curves/CurveDriver.h"
 #include "LoadedBoard.h"
 #include "Ostrel/ReportSinks.h"
@@ -57,7 +57,7 @@ struct Carpenter : LoadedBoard {
 };
 
 TEST(ThreadsTest, ADocumentEachIsNothingToTheOthers) {
-    Carpenter carpenters[4];  // a test object is made and destroyed in the main thread only
+    Carpenter carpenters[4];  // test objects must be created and destroyed in the main thread
     runSideBySide(4, [&](int i) {
         drawBox();
         carpenters[i].work(i);
@@ -66,7 +66,7 @@ TEST(ThreadsTest, ADocumentEachIsNothingToTheOthers) {
     }
 }
 
-// What one copies is not what another pastes.
+// Content copied in one thread isn't pasted in another.
 TEST(ThreadsTest, EachHasItsOwnClipboard) {
     struct Project : FurnishedProject {
         void TestBody() override {}

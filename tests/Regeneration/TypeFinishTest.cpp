@@ -1,4 +1,4 @@
-// What a type is made of, from what the members of its family contribute.
+// How a type is built from the contributions of its family's members.
 #include "Formex/Plane.h"
 #include "Kernova/Datums/FamilyPredefRef.h"
 #include "Ostrel/IntSetWrapper.h"
@@ -26,7 +26,7 @@ using testing::ElementsAre;
 using Bit = FamElemVisibility::Bit;
 
 struct TypeFinishTest : BoardFamily {
-    // Types come and go within it: nothing regenerates by itself.
+    // Types are added and deleted inside this transaction, so nothing is regenerated automatically.
     Transaction trial{{}, &doc, "Trial"};
     FamilySymbol* type = addType(false);
     FamSymParExecDataSingleDoc request;
@@ -167,7 +167,7 @@ TEST_F(TypeFinishTest, SymbolsOfOldFamiliesMoveWithoutBeingMirrored) {
     }
 }
 
-// ---- What shows where ----------------------------------------------------------------------------------------------
+// ---- Visibility ----------------------------------------------------------------------------------------------------
 
 TEST_F(TypeFinishTest, MembersShowAtTheirLevelsOfDetail) {
     FamElemVisibility fine(true);

@@ -1,4 +1,4 @@
-// A type of a loaded family takes its shape from its values, and only when they change.
+// The geometry of a loaded family's type depends on its values, and is only regenerated when they change.
 #include "LoadedBoard.h"
 #include "Pictal/GFilterTestData.h"
 #include "Pictal/GNodeSearch.h"

@@ -1,5 +1,5 @@
-// The family of a type regenerates with the type's values, and hands over what its members look like then. The type
-// itself takes that over elsewhere.
+// Regenerates a type's family with the values of the type and checks the contributions of its members. Storing them in
+// the type is tested elsewhere.
 #include "Gathra/ElementGroup.h"
 #include "LoadedBoard.h"
 #include "Ostrel/DebugMode.h"
@@ -112,7 +112,7 @@ TEST_F(TypeRunTest, ItDoesNotMatterHowTheContentIsReached) {
     }
 }
 
-// A slave differs from its master in values of its instances.
+// The slave differs from its master in its instance parameters.
 TEST_F(TypeRunTest, ASlaveStartsFromWhatItsMasterHasDone) {
     separate();
     FamilySymbol* slave = nullptr;
@@ -141,7 +141,7 @@ TEST_F(TypeRunTest, ASlaveStartsFromWhatItsMasterHasDone) {
     EXPECT_NEAR(volumeOf(slave), 600 * 200 * 20 * kMm * kMm * kMm, 1e-9);
 }
 
-// The family's document has no such handle: for the run it gets one.
+// The family's document doesn't contain this handle, so it is copied there for the run.
 TEST_F(TypeRunTest, ValuesNameTypesOfTheProject) {
     ElementId handle;
     FamilySymbol *round = nullptr, *square = nullptr;
@@ -173,7 +173,7 @@ TEST_F(TypeRunTest, ValuesNameTypesOfTheProject) {
     EXPECT_EQ(textOf(*getContentDoc()), before);
 }
 
-// In the family somebody has fixed the length of the board: that must go, for this type alone.
+// The length of the board was locked in the family. The lock must be removed, but only for this type.
 TEST_F(TypeRunTest, FailuresOfTheFamilyAreResolvedAndReported) {
     separate();
     ADocument* contentDoc = getContentDoc();
@@ -196,14 +196,14 @@ TEST_F(TypeRunTest, FailuresOfTheFamilyAreResolvedAndReported) {
     EXPECT_EQ(textOf(*contentDoc), before);
 }
 
-// The family complains of what its values do to it; the type does not take the shape of others instead.
+// The family reports that it can't follow the values. The type must not get the shape of another type instead.
 TEST_F(TypeRunTest, ATypeThatCannotBeMadeLeavesAllAsItWas) {
     EXPECT_EQ(change([&] { EXPECT_EQ(setWidth(small, 0), Err_Success); }), Err_Failure);
     EXPECT_NEAR(volumeOf(small), 600 * 200 * 20 * kMm * kMm * kMm, 1e-9);
     EXPECT_FALSE(small->isSymbolInvalid());
 }
 
-// A file that has lost a line of the family opens without its types. A message says so, and the file stays.
+// A file whose family has lost a line opens without its types. A message lists them, and the file isn't changed.
 TEST_F(TypeRunTest, TypesThatADamagedFileCannotMakeAreNamed) {
     ElementId line;
     for (ElementId id : table->getContents().getIds())
@@ -219,7 +219,7 @@ TEST_F(TypeRunTest, TypesThatADamagedFileCannotMakeAreNamed) {
     EXPECT_TRUE(std::any_of(opened.leftOut.begin(), opened.leftOut.end(),
                             [](const AString& text) { return text.contains("Small"); }));
     EXPECT_EQ(DocumentFile::save(opened.document.get()), Err_InvalidInput);
-    ReportSinks::clear();  // they say what was put right
+    ReportSinks::clear();  // reports about repaired data
 }
 
 }  // namespace

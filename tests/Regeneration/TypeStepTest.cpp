@@ -1,4 +1,4 @@
-// The geometry step of a type and those around it, whatever becomes of the family meanwhile.
+// The geometry step of a type and related steps, including cases where the family changes in between.
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/ReportSinks.h"
 #include "Regeneration/BaseFamilySymbolGStep.h"
@@ -16,7 +16,7 @@
 
 #include <gtest/gtest.h>
 
-// Its family is never asked: the outcome is decided beforehand.
+// A type whose regeneration always has a given result, without running its family.
 class DecidedType : public FamilySymbol {
     A_CLASS(DecidedType)
 public:

@@ -6,7 +6,7 @@
 #include <regex>
 #include <string>
 
-// Everything that is stored of the type, except for how it was made. Numbers may differ in their last digits.
+// Everything stored in the type except how it was made. Rounds numbers, because their last digits may differ.
 inline std::string describe(const FamilySymbol& type) {
     std::string text = std::regex_replace(std::string(ObjectWriter().write(type)), std::regex(","), ",\n");
     text = std::regex_replace(
