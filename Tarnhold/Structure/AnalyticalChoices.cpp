@@ -77,7 +77,7 @@ using Links = AnalyticalRigidLinksOption;
 struct RigidLinksRow {
     StructuralType::Enum member;
     Links::Enum option;
-    int value;  // that the member stores
+    int value;  // as stored by the member
 };
 constexpr RigidLinksRow kRigidLinks[] = {{StructuralType::Column, Links::Enabled, 1},
                                          {StructuralType::Column, Links::Disabled, 0},

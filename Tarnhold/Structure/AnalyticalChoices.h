@@ -1,4 +1,4 @@
-// What a member itself keeps of the choices for its analysis.
+// The analysis settings that a structural member stores itself.
 #pragma once
 
 #include "Loadwise/AnalyticalEnumerations.h"
@@ -7,17 +7,17 @@
 class FamilyInstance;
 class SketchPlane;
 
-// The planes into which its line is moved: a beam has one for its height, a column one for each end.
-// A datum plane, or a value of AnalyticalPlaneCode. False when the member keeps none for the direction.
+// The plane that the analytical line is projected to: a beam has one for its height, a column one for each end. Either
+// a datum plane or a value of AnalyticalPlaneCode. False if the member stores none for this direction.
 bool getStoredPlane(const FamilyInstance* member, AnalyticalDirection::Enum direction, ElementId* plane);
 bool setStoredPlane(FamilyInstance* member, AnalyticalDirection::Enum direction, ElementId plane);
-// What says that it lies in its own.
+// The code for "the member's own plane".
 ElementId getOwnPlaneCode(const FamilyInstance* member, AnalyticalDirection::Enum direction);
-// A beam that is analysed in the level on which it lies is so on its new one.
+// If the beam is analysed in the level that it was drawn on, it is analysed in the new one from now on.
 void takeAnalysisToPlane(FamilyInstance* beam, const SketchPlane* from, const SketchPlane* to);
 
-// Whether links as rigid as the members lead to what it meets. Beams may leave that to their column; a member of
-// another kind has no choice, and no links.
+// Whether rigid links connect the member's line to the members it meets. A beam can leave this to its column; members
+// of other kinds have no choice and no links.
 bool hasRigidLinksOption(const FamilyInstance* member, AnalyticalRigidLinksOption::Enum option);
 AnalyticalRigidLinksOption::Enum getRigidLinksOption(const FamilyInstance* member);
 void setRigidLinksOption(FamilyInstance* member, AnalyticalRigidLinksOption::Enum option);

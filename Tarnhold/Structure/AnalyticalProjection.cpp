@@ -1,5 +1,5 @@
-// The planes into which the end of an analytical line is moved, and fitting a line between two points. A member is
-// analysed along its upper side, its lower side, its middle or the line that was drawn, or in a plane of the building.
+// Projects the ends of analytical lines to planes, and fits a curve between two points. A member is analysed along its
+// top, bottom or centre, along the line it was drawn with, or in a datum plane.
 #define A_SOURCE "Elem\\StructAnalyticalModel"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Formex/Plane.h"
@@ -31,7 +31,7 @@ struct Shift {
     HCurveShiftDir::Enum horizontal;
 };
 
-// The side of the member that a code names; nothing for a location curve and for planes of the building.
+// The side of the member that a code stands for; empty for the location curve and for datum planes.
 std::optional<Shift> findShift(AnalyticalDirection::Enum direction, int code) {
     if (direction == AnalyticalDirection::Vertical)
         switch (code) {
@@ -59,7 +59,8 @@ bool isLocationCurve(AnalyticalDirection::Enum direction, int code) {
            (direction == AnalyticalDirection::Horizontal && code == Code::LocationCurveHorizontal);
 }
 
-// Along the curve at one end of the member: upwards, as the member is turned, or sideways.
+// A plane along the curve at one end of the member. Its normal points up from the member, following its rotation, or
+// sideways.
 Owner<Plane> makePlaneAlong(const FamilyInstance& member, const GCurve* curve, int end,
                             AnalyticalDirection::Enum direction) {
     const FamInstCurveDriver* driver = member.getFamInstCurveDriver();
@@ -99,7 +100,7 @@ Owner<Plane> Helper::getAMPlane(const FamilyInstance* member, int end, Analytica
     return makePlaneAlong(*member, curve.get(), end, direction);
 }
 
-// Seen from the side of the arch, left and right change places.
+// Left and right are swapped for beams that are curved vertically.
 Owner<Plane> Helper::getAMPlaneDeprecated(const FamilyInstance* member, int end, AnalyticalDirection::Enum direction,
                                           ElementId plane) {
     const FamInstCurveDriver* driver = member ? member->getFamInstCurveDriver() : nullptr;
@@ -175,7 +176,7 @@ XYZ chooseReferenceAxis(const XYZ& a, const XYZ& b) {
     return {1, 0, 0};
 }
 
-// The part of the reference that is square to the chord, as a unit vector.
+// The component of the reference perpendicular to the chord, as a unit vector.
 XYZ perpendicularComponent(const XYZ& chord, const XYZ& reference) {
     XYZ square = vecCross(vecCross(chord, reference), chord);
     if (vecUnit(&square))

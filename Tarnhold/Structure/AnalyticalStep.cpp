@@ -37,7 +37,7 @@ const Step* Step::find(const Element* element) {
     return nullptr;
 }
 
-// Null when the physical element is gone.
+// Null if the physical element no longer exists.
 Owner<AnalyticalHelper> Step::makeHelper() const {
     const auto* model = asKindOf<const AnalyticalModel>(getElement());
     const Element* physical = model ? model->getAnalyticalModelParent_() : nullptr;
@@ -217,7 +217,7 @@ void Step::setNoLongerTransient(bool set) {
 
 // ---- Older documents -----------------------------------------------------------------------------------------------
 
-// They are made again.
+// They are recomputed.
 void Step::dropLinks(Step& step, const ClassUpgradeContext&) {
     for (Owner<GCurve>* link : {&step.m_rigidLinkHead, &step.m_rigidLinkTail})
         link->reset();

@@ -1,6 +1,5 @@
-// The geometry step that holds the line by which a structural member is analysed, with the rigid links at its ends and
-// along it. It is the first step of the member's analytical model; what the line is, the member's AnalyticalHelper
-// knows.
+// The geometry step with the analytical line of a structural member and the rigid links at its ends and along it. It is
+// the first step of the member's analytical model; the member's AnalyticalHelper computes the line.
 #pragma once
 
 #include "Formex/CurveLoop.h"
@@ -18,17 +17,17 @@ class ClassUpgradeContext;
 class FamilyInstance;
 class GLine;
 
-// The name is from the time when only footings had one.
+// The name dates from when only footings had an analytical model.
 class AnalyticalIsolatedFoundationGStep : public GeomStep {
     A_CLASS(AnalyticalIsolatedFoundationGStep)
 public:
-    // Of an analytical model, whose physical element must have a helper.
+    // `model` is an analytical model whose physical element has a helper.
     explicit AnalyticalIsolatedFoundationGStep(Element* model);
-    static const AnalyticalIsolatedFoundationGStep* find(const Element* element);  // null: it has none
+    static const AnalyticalIsolatedFoundationGStep* find(const Element* element);  // null if the element has none
 
-    // ---- The line. Setters take over what they are given, pre-touch the element, and clear with null -------------
+    // ---- The line. Setters take ownership, pre-touch the element, and clear with null ----------------------------
     const GCurve* getAnalyticalCurve() const { return m_analyticalCurve.get(); }
-    const GLine* getAnalyticalLine() const;  // null when it is no straight one
+    const GLine* getAnalyticalLine() const;  // null if it isn't straight
     bool isLinear() const { return getAnalyticalLine() != nullptr; }
     void setAnalyticalCurve(GCurve* curve);
     bool hasAnalyticalCurve() const { return m_hasAnalyticalCurve; }
@@ -41,7 +40,7 @@ public:
     void addRigidLinkMiddleCurve(GCurve* curve);
     void clearRigidLinkMiddleCurves();
     int getRigidLinkMiddleNum() const { return m_rigidLinkMiddles.size(); }
-    const GCurve* getRigidLinkMiddleCurve(int index) const;  // null for an index that is none
+    const GCurve* getRigidLinkMiddleCurve(int index) const;  // null if out of range
 
     // ---- Other shapes --------------------------------------------------------------------------------------------
     void setSegmentedCurves(GCurve* start, GCurve* mid, GCurve* end);
@@ -52,14 +51,14 @@ public:
     const CurveLoop* getTessellatedLoop() const { return m_oTessLoop.get(); }
     // Copies with the ids of the originals. Err_InvalidInput: no array; Err_NotFound: no loop, or an empty one.
     Err extractTessellatedCurves(OwnerArr<GCurve>* curves) const;
-    void getAnalyticalCurvesForAPI(OwnerArr<GCurve>* curves) const;  // added to those that are there
+    void getAnalyticalCurvesForAPI(OwnerArr<GCurve>* curves) const;  // appends to the array
     int getAnalyticalShapeTag() const { return m_analyticalShapeTag; }
     void setAnalyticalShapeTag(int tag);
 
     // ---- What the last regeneration changed ----------------------------------------------------------------------
     const AnalyticalOutline* getAnalyticalOutline() const { return m_outline.get(); }
     void setAnalyticalOutline(Owner<AnalyticalOutline>& outline) { m_outline = std::move(outline); }
-    // The element has become permanent: the next regeneration tells of all of it.
+    // The element has become permanent, so the next regeneration reports all of it as changed.
     bool getNoLongerTransient() const { return m_bNoLongerTransient; }
     void setNoLongerTransient(bool set);
 
@@ -67,7 +66,7 @@ public:
     const Pick* getTargetPickForUpgrade(int end) const;
     void getOffsetForUpgrade(int end, XYZOut offset) const;
     void upgradeVersion(const FamilyInstance* instance);
-    // The step belongs to the member itself; the model gets one like it.
+    // For documents that stored the step with the member itself: creates an equivalent one for the model.
     void getAnalyticalModelGStepAndCells(AnalyticalModel* model, Owner<GeomStep>& step, OwnerArr<Cell>& cells) const;
 
     // GeomStep
@@ -92,7 +91,7 @@ private:
     Owner<GCurve> m_rigidLinkHead;
     Owner<GCurve> m_rigidLinkTail;
     OwnerArr<GCurve> m_rigidLinkMiddles;
-    Owner<Pick> m_analyticalPick[2];  // these two: where the ends of old documents were led
+    Owner<Pick> m_analyticalPick[2];  // these two: where the ends were projected to in old documents
     XYZ m_analyticalOffset[2];
     int m_analyticalShapeTag = -1;
     bool m_hasAnalyticalCurve = true;
@@ -103,5 +102,5 @@ private:
     Owner<AnalyticalOutline> m_outline;  // not stored
 };
 
-// After the regeneration the instance gets an analytical model, if it should have one and has none.
+// Creates the instance's analytical model after the regeneration if it should have one and doesn't.
 void requestAnalyticalModel(const FamilyInstance& instance);

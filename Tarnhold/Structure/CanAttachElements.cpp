@@ -1,7 +1,8 @@
-// What may be joined to what, and where. The host asks before it joins what meets; nothing is changed here.
+// Rules for what may be joined to what, and where. The host calls this before it joins elements that meet; nothing is
+// changed here.
 //
-// Positions: 0 and 1 are the ends of the driving curve, 2 and 3 the sides along it. -2 means 2, except for the side of
-// a boundary line on which a wall may end.
+// Positions: 0 and 1 are the ends of the driving curve, 2 and 3 its sides. -2 means 2, except for the side of a
+// boundary line, where a wall may end.
 #define A_SOURCE "Elem\\CanAttachElements"
 #include "CurveDrivers/StructCurveDriverBase.h"
 #include "Formex/PlaneTools.h"
@@ -37,7 +38,7 @@ bool isEndPosition(int position) { return position != 2 && position != 3; }
 
 bool isDummy(const Element* element) { return element->isTransient() || element->isDummy(); }
 
-// One of the two, as what it counts.
+// One of the two elements, cast to the class that matters.
 struct Side {
     const Element* element;
     const VWall* wall = asKindOf<const VWall>(element);
@@ -55,12 +56,12 @@ struct Side {
     bool is(StructuralType::Enum type) const { return instance && instance->getStructType() == type; }
 };
 
-// A panel of a curtain wall is joined to no curtain wall.
+// A panel of a curtain wall isn't joined to curtain walls.
 bool isPanelInCurtainWall(const VWall& panel, const VWall& wall) {
     return wall.hasCurtainWallType_() && panel.isHostPanel_(false);
 }
 
-// ---- At all ------------------------------------------------------------------------------------------------------
+// ---- Whether they can be joined at all ---------------------------------------------------------------------------
 
 bool allowsAutojoinTypes(const CurveElem* a, const CurveElem* b) {
     const UserElemCurveData* ofA = a ? a->getUserData() : nullptr;
@@ -81,7 +82,7 @@ bool canPlainCurvesMeet(const CurveElem& a, const CurveElem& b) {
            (a.getSketchPlane() && b.getSketchPlane() && sketchPlanesAreSame(a.getSketchPlane(), b.getSketchPlane(), 1));
 }
 
-// Walls one above the other must overlap by more than their corners would.
+// Walls on different levels must overlap by more than their corners.
 bool canWallsMeet(const VWall& a, const VWall& b) {
     if (!a.getBaseLevelId().isValid() || !b.getBaseLevelId().isValid())
         return false;
@@ -114,7 +115,7 @@ bool getPlaneOf(const Side& side, const Side& other, XYZOut origin, XYZOut norma
     return true;
 }
 
-// What follows a line: like meets like, and beams meet columns, in one plane.
+// Elements driven by a curve: each joins its own kind, and beams join columns. Both must be in the same plane.
 bool canCurveDrivenMeet(const Side& a, const Side& b) {
     if (a.isOfStructure && b.isOfStructure)
         return false;
@@ -128,7 +129,7 @@ bool canCurveDrivenMeet(const Side& a, const Side& b) {
         return side.is(StructuralType::Column) && !side.instance->isSlantedColumnThatIsActuallySlanted();
     };
     if (a.instance && b.instance && isUpright(a) != isUpright(b))
-        return true;  // it lies in every plane through its axis
+        return true;  // a line is in every plane through its axis
     XYZ originA, normalA, originB, normalB;
     return getPlaneOf(a, b, &originA, &normalA) && getPlaneOf(b, a, &originB, &normalB) &&
            std::fabs(planePlaneDist(originA, normalA, originB, normalB)) <= kVecTolerance;
@@ -138,7 +139,7 @@ struct Heights {
     double low, high;
 };
 
-// Nothing for what has none. Without a box of its type an instance may meet everything.
+// Empty for elements without a height. `isUnknown`: the type has no bounding box, so the instance may meet anything.
 std::optional<Heights> getHeights(const Side& side, bool* isUnknown) {
     if (side.instance) {
         const FamilySymbol* type = side.instance->getComputedSymbol();
@@ -175,14 +176,15 @@ bool canOthersMeet(const Side& a, const Side& b) {
     return isUnknown || (ofA && ofB && ofB->low - slack <= ofA->high && ofA->low - slack <= ofB->high);
 }
 
-// ---- Where they meet ---------------------------------------------------------------------------------------------
+// ---- Where they can be joined ------------------------------------------------------------------------------------
 
 bool hasEndAt(const Side& side, int position) {
     const CurveDriver* driver = side.element->getCurveDriver();
     return !isEndPosition(position) || !driver || !driver->getCurve() || driver->getCurve()->isBounded();
 }
 
-// By anything but the other one. What lies on top of its post can still meet others there.
+// Whether something other than `other` already holds the end. A beam on top of its post can still be joined to others
+// there.
 bool isHeld(const Side& side, int position, const Side& other) {
     if (!side.framing || !side.framing->isStructJoinedAtEnd(side.instance, position, true) ||
         side.framing->isAttachedAtEndTo(position, other.element->getId()))
@@ -198,12 +200,12 @@ bool isHeld(const Side& side, int position, const Side& other) {
     return !liesOnPost;
 }
 
-// A truss is joined by its members alone.
+// A truss is joined only through its members.
 bool canTrussMembersMeet(const Side& a, int positionA, const Side& b, int positionB) {
     const bool isA = a.instance->isTrussMember(), isB = b.instance->isTrussMember();
     if ((!isA && !isB) || (isA && b.instance->isCurveDrivenColumn()) || (isB && a.instance->isCurveDrivenColumn()))
         return true;
-    // It rests on some; what it rests on does not end at it.
+    // A truss rests on its supports; the supports don't end at the truss.
     const auto carriesTrussOf = [](const Side& carrier, const Side& member) {
         return DLLAccess_Trussel::getInstance().isMemberOfHost(
             member.element->getDocument()->getElement(member.instance->getHostId()), carrier.element->getId());
@@ -221,7 +223,7 @@ bool canBeamsMeet(const Side& a, int positionA, const Side& b, int positionB) {
         return !isEndPosition(position) ||
                FamInstUtil::doesEndZSpanIntersectBBox(beam.instance, position, other.element, kTolerance, nullptr);
     };
-    // Concrete joists run into girders higher up or lower down and stay as high as they are.
+    // Concrete joists may run into girders at a different height, and keep their own.
     const auto isAtLine = [](const Side& beam, int position, const Side& other, int otherPosition) {
         if (!isEndPosition(position) || isEndPosition(otherPosition) ||
             !StructJoinCleanup::shouldHaveJoinGeometryCleaned(beam.instance) ||
@@ -257,7 +259,7 @@ WideCurveDriver getWideDriver(const Side& side) {
     return driver;
 }
 
-// Where it stands beside the other; fails when that is not known.
+// The height range of the element next to its partner. Fails if it can't be determined.
 Err getZSpans(const Side& side, const Side& partner, int partnerPosition, Arr<ZSpan>* spans) {
     if (!side.wall) {
         const Level* level = getLevelOf(side);
@@ -286,7 +288,7 @@ bool doHeightsMeet(const Side& a, int positionA, const Side& b, int positionB) {
                     !wallDoNotOverlapWithAttachedWall(a.wall, positionA, b.wall));
 }
 
-// Walls, and the lines that bound rooms and areas.
+// Walls, and the boundary lines of rooms and areas.
 bool canWallsAndBoundariesMeet(const Side& a, int positionA, const Side& b, int givenB) {
     const int positionB = givenB == -2 ? 2 : givenB;
     const bool isCurveA = a.isBoundary() || a.isKeyed(), isCurveB = b.isBoundary() || b.isKeyed();
@@ -347,7 +349,8 @@ bool DLLAccess_TarnholdImpl::canAttachElementsAtEnds(const Element* first, int f
             isPanelInCurtainWall(*a.wall, *b.wall) || isPanelInCurtainWall(*b.wall, *a.wall))
             return false;
     }
-    // Framing ends on walls, never a wall on framing. An end that something holds is free for nothing else.
+    // Framing ends at walls, but a wall never ends at framing. An end that is already held can't be joined to anything
+    // else.
     if ((a.wall && b.framing && isEndA) || (a.framing && b.wall && isEndB))
         return false;
     const auto isBeamOrColumn = [](const Side& side) {

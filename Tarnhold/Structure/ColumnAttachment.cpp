@@ -25,7 +25,7 @@ void ColumnAttachment::constructor_(FamilyInstance* column) {
     m_instXVec = stand.xVec;
 }
 
-// All old ones cut the column.
+// In older documents the target always cuts the column.
 ColumnAttachment::ColumnAttachment(FamilyInstance* column, const ColumnJoinGStep& old) : m_targetId(old.getWithId()) {
     setElement_(column);
     const ColumnJoinGStep::Data data = old.getData();
@@ -39,7 +39,7 @@ ColumnAttachment::ColumnAttachment(FamilyInstance* column, const ColumnJoinGStep
     m_dormant = data.isDormant;
 }
 
-// ---- What it holds -------------------------------------------------------------------------------------------------
+// ---- Column, target and placement ----------------------------------------------------------------------------------
 
 FamilyInstance* ColumnAttachment::getColumn() const { return asKindOf<FamilyInstance>(getElement_()); }
 Element* ColumnAttachment::getTarget() const { return getOtherElement_(m_targetId); }
@@ -69,7 +69,7 @@ void ColumnAttachment::setSymbolBBox(const Stand& stand) {
     store(m_instXVec, stand.xVec);
 }
 
-// How high the type is makes no difference: that follows from the attachment.
+// The height of the type is ignored, because it follows from the attachment.
 bool ColumnAttachment::standsAsMeasured() const {
     const Stand stand = getSymbolBBox();
     return almostEqual(stand.boxMin.x, m_BBoxMin.x) && almostEqual(stand.boxMin.y, m_BBoxMin.y) &&
@@ -122,7 +122,7 @@ int ColumnAttachment::getCellSortKeyStatic() { return CellSortKey::ColumnAttachm
 
 int ColumnAttachment::compareVirtual(const Cell* other) const {
     return m_baseOrTop -
-           static_cast<const ColumnAttachment*>(other)->m_baseOrTop;  // of this sort key are attachments only
+           static_cast<const ColumnAttachment*>(other)->m_baseOrTop;  // only attachments have this sort key
 }
 
 void ColumnAttachment::dump(ADumpContext& out) const {
@@ -146,7 +146,7 @@ void ColumnAttachment::addDeletionParents(const Element*, DeletionParentsArgs*, 
         referenced->insert(m_targetId);
 }
 
-// A column whose target goes stands freely again.
+// When the target is deleted, the column is no longer attached.
 bool ColumnAttachment::updateForDeletion(Element*, UpdateForDeletionArgs*,
                                          const kvo::Closure1<ElementId, bool>& isDeleted, ADocument*) {
     if (!isDeleted(m_targetId))

@@ -1,9 +1,11 @@
-// Holds the base or the top of a column to a target: a floor, a roof, a beam, a foundation, a reference plane. The end
-// follows when either moves: the attachment measures the distance from the end's level to the target and writes it into
-// the column's level offset. It also decides which of the two cuts the other. A column has at most one for each end.
+// Attaches the base or the top of a column to a target: a floor, a roof, a beam, a foundation or a reference plane. The
+// end follows when the column or the target moves: the attachment measures the distance from the end's level to the
+// target and writes it to the column's level offset. It also determines which of the two cuts the other. Each end of a
+// column has at most one attachment.
 //
-// Ends are those of FamInstBaseOrTop. Sources: ColumnAttachment.cpp (the cell), _Adding.cpp (attaching and detaching,
-// with the cuts), _Offset.cpp (measuring), _EntryPoints.cpp (what other modules call). ColumnAttachmentSteps.h runs it.
+// Ends are values of FamInstBaseOrTop. Sources: ColumnAttachment.cpp (the cell), _Adding.cpp (attaching and detaching,
+// with the cuts), _Offset.cpp (measuring), _EntryPoints.cpp (the operations called by other modules). The regeneration
+// steps are in ColumnAttachmentSteps.h.
 #pragma once
 
 #include "Instances/InstanceEnumerations.h"
@@ -19,55 +21,55 @@ class ColumnAttachment : public Cell {
     A_CLASS(ColumnAttachment)
 public:
     ColumnAttachment() = default;
-    // Stores how the column stands. The caller adds it to the column.
+    // Records the column's current placement. The caller adds the attachment to the column.
     ColumnAttachment(FamilyInstance* column, ElementId targetId, int baseOrTop, ColumnAttachmentCutStyle::Enum cutStyle,
                      ColumnAttachmentJustification::Enum justification, double attachOffset);
     ColumnAttachment(FamilyInstance* column, const ColumnJoinGStep& old);
 
-    // ---- Attaching and detaching. What is refused is an ArgumentException, and changes nothing.
+    // ---- Attaching and detaching. Invalid calls throw an ArgumentException and change nothing.
     static void addColumnAttachment(ADocument* doc, FamilyInstance* column, Element* target, int baseOrTop,
                                     ColumnAttachmentCutStyle::Enum cutColumnStyle,
                                     ColumnAttachmentJustification::Enum justification, double attachOffset);
-    // Without an attachment there, or to that target, nothing happens.
+    // Does nothing if there is no such attachment.
     static void removeColumnAttachment(FamilyInstance* column, int baseOrTop);
     static void removeColumnAttachment(FamilyInstance* column, ElementId targetId);
-    // Attaches the column as another one is, instead of what it has at that end. Err_InvalidInput, and no change, when
-    // it cannot be.
+    // Attaches the column in the same way as `model`, replacing the attachment at that end. Err_InvalidInput, and no
+    // change, if that isn't possible.
     static Err createASimilarAttachment(ADocument* doc, FamilyInstance* column, Element* target,
                                         const ColumnAttachment* model);
-    // Whether it has levels to stand between, and whether it may be attached to that. The column may be missing, unless
-    // the target is a beam or brace.
+    // Whether the column has levels to span, and whether it may be attached to the target. The column may be null
+    // unless the target is a beam or brace.
     static bool isValidColumn(const FamilyInstance* familyInstance);
     static bool isValidTarget(const FamilyInstance* column, const Element* target);
     static bool isValidTarget(bool columnIsCurveDriven, const Element* target);
 
-    // ---- The attachments of a column; null when nothing holds that end, or nothing to that target
+    // ---- The attachments of a column; null if that end, or that target, has none
     static ColumnAttachment* getColumnAttachment(FamilyInstance* column, int baseOrTop);
     static const ColumnAttachment* getColumnAttachment(const FamilyInstance* column, int baseOrTop);
     static ColumnAttachment* getColumnAttachment(FamilyInstance* column, ElementId targetId);
     static const ColumnAttachment* getColumnAttachment(const FamilyInstance* column, ElementId targetId);
     static void addTargetIds(const FamilyInstance* column, kvo::Set<ElementId>* ids);
     static void addGoodSymbolStepParents(const FamilyInstance* column,
-                                         Arr<Atom>* parents);  // of the choice of its type
+                                         Arr<Atom>* parents);  // for choosing the column's type
     // Whether one of the two is a column that ends at the other without being cut by it.
     static bool suppressColumnJoinCut(const Element* first, const Element* second);
 
-    // ---- What it holds
+    // ---- Properties
     FamilyInstance* getColumn() const;
-    Element* getTarget() const;  // null when it is gone
+    Element* getTarget() const;  // null if it was deleted
     ElementId getTargetId() const { return m_targetId; }
     int getBaseOrTop() const { return m_baseOrTop; }
     bool isAtTop() const { return m_baseOrTop == FamInstBaseOrTop::Top; }
-    double getAttachOffset() const { return m_attachOffset; }  // leaning columns do not add it to the measured distance
+    double getAttachOffset() const { return m_attachOffset; }  // not added to the measured distance for leaning columns
     ColumnAttachmentJustification::Enum getJustification() const { return m_justification; }
     ColumnAttachmentCutStyle::Enum getCutStyle() const { return m_cutStyle; }
-    // The column missed the target when it was measured last, and keeps its height until it meets it again.
+    // The column missed the target when last measured. It keeps its height until it meets the target again.
     bool isDormant() const { return m_dormant; }
-    // Both pre-touch the column, and change nothing for the value that is there.
+    // Both pre-touch the column, and do nothing if the value is unchanged.
     void setAttachOffset(double attachOffset);
     void setJustification(ColumnAttachmentJustification::Enum justification);
 
-    // The column's parameters that belong to its end.
+    // The column's parameters for this end.
     static ElementId getOffsetParamId(int baseOrTop);
     ElementId getOffsetParamId() const { return getOffsetParamId(m_baseOrTop); }
     ElementId getLevelParamId() const;
@@ -76,20 +78,21 @@ public:
     ElementId getScheduleOffsetParamId() const;
 
     // ---- Measuring (ColumnAttachment_Offset.cpp)
-    // Touched when the column's end is to be measured again.
+    // Touched when the column's end must be measured again.
     Atom getAtom() const;
     void markMyAtomTouched() const;
     void getParents(Arr<Atom>* parents) const;
-    // Measures, and moves the column's end to the target. Missing it, the attachment becomes dormant and warns once.
+    // Measures, and moves the column's end to the target. If it misses the target, the attachment becomes dormant and
+    // warns once.
     Err regen();
     bool isAboutToDoNothing() const;
-    // The offset from its level that the end should have. Err_Failure: the column misses the target; the offset is the
-    // present one.
+    // The offset from its level that the end should have. Err_Failure: the column misses the target, and `offset` is
+    // the current one.
     Err calculateOffset(double* offset, const Element* target = nullptr) const;
-    // How far above the end's level the axis of the column meets the target, and how the target lies there.
+    // How far above the end's level the axis of the column meets the target, and the target's normal there.
     Err calculateCenterHitInfo(const Element* target, double* distance, XYZ* normal) const;
-    // Whether the column stands otherwise than when it was measured, or is beyond mending (`remove`). Reports a column
-    // that the attachment leaves without height.
+    // Whether the column's placement has changed since it was measured, or the attachment can't be repaired (`remove`).
+    // Posts a failure if the attachment leaves the column without height.
     bool attachmentIsWrong(bool* remove) const;
 
     // Cell
@@ -105,7 +108,7 @@ public:
                            const kvo::Closure1<ElementId, bool>& isDeleted, ADocument* doc) override;
 
 private:
-    // The work behind the operations of the same names.
+    // The implementations of the operations above.
     void constructor_(FamilyInstance* column);
     static void addColumnAttachment_(ADocument* doc, FamilyInstance* column, Element* target, int baseOrTop,
                                      ColumnAttachmentCutStyle::Enum cutStyle,
@@ -126,7 +129,7 @@ private:
     void setAttachmentOffset(double offset);
     void setJustification_(ColumnAttachmentJustification::Enum justification);
 
-    // How the column stands now: the box of its type, and its place.
+    // The column's placement, and the bounding box of its type.
     struct Stand {
         XYZ boxMin, boxMax, origin, xVec;
     };
@@ -141,14 +144,14 @@ private:
     Err calculateOffset(const XYZ& boxMin, const XYZ& boxMax, const Element* target, double* offset) const;
     Err shootRaysToFindAttachment(const XYZ& columnPoint, const XYZ& boxMin, const XYZ& boxMax, ColumnTarget& target,
                                   double* distance) const;
-    void touchFollowers() const;  // what depends on whether the end is attached
+    void touchFollowers() const;  // touches everything that depends on whether the end is attached
     Err calculateHitDistance(const XYZ& point, ColumnTarget& target, double* distance, XYZ* normal) const;
     bool leavesHeight(double offset) const;
-    static bool refuseBeamThatRestsOn(const FamilyInstance* column, const Element* target);  // and says why
+    static bool refuseBeamThatRestsOn(const FamilyInstance* column, const Element* target);  // and posts the reason
     void postHeightFailure() const;
 
     double m_attachOffset = 0.0;
-    XYZ m_instOrigin;  // these four: the stand of the column when it was measured last
+    XYZ m_instOrigin;  // these four: the column's placement when last measured
     XYZ m_instXVec;
     XYZ m_BBoxMax;
     XYZ m_BBoxMin;
@@ -157,6 +160,7 @@ private:
     ColumnAttachmentJustification::Enum m_justification = ColumnAttachmentJustification::Minimum;
     ElementId m_targetId;
     bool m_dormant = false;
-    // Not stored. Until it is true the step runs even if it changes nothing: only then a report of an earlier run goes.
+    // Not stored. Until this is true the step runs even if it changes nothing, because only a run clears earlier
+    // warnings.
     bool m_isMeasured = false;
 };

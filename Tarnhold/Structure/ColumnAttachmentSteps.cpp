@@ -20,7 +20,7 @@ A_CLASS_DEF(UnjoinColumnFromTarget, FailureResolution, A_KIND_ONLY)
 
 namespace {
 
-// ---- What users see ------------------------------------------------------------------------------------------------
+// ---- Failure messages ----------------------------------------------------------------------------------------------
 
 constexpr ResourceId kBaseAboveTop("String_Family_ColBaseAboveTopFailure", 6163),
     kTopBelowBase("String_Family_ColTopBelowBaseFailure", 6176), kNoHeight("String_Family_ColZeroHeightFailure", 6202),
@@ -48,7 +48,7 @@ const RegisterFailureDefinition kFailures[] = {
                   {"String_Family_ConcreteToConcreteAttach", 6152}),
 };
 
-// Null when the column is gone, or stands freely by now.
+// Null if the column was deleted or is no longer attached.
 ColumnAttachment* findAttachment(const ADocument* doc, ElementId columnId, int baseOrTop) {
     auto* column = doc->getElementAs<FamilyInstance>(columnId);
     return column ? ColumnAttachment::getColumnAttachment(column, baseOrTop) : nullptr;
@@ -71,7 +71,7 @@ Err ColumnAttachmentSetOffset::executeOrGetParents(const ControlledDocAccess& do
     return Err_Success;
 }
 
-// Both ends look where the other one is going.
+// Each end is checked against the target of the other end.
 void ColumnAttachmentSetOffset::getOrderOnlyParents(const ControlledConstDocAccess& doc, Arr<Atom>* parents) const {
     const auto* column = doc->getElementAs<FamilyInstance>(getElementId());
     if (const ColumnAttachment* other =
@@ -95,14 +95,14 @@ Err ColumnAttachmentCheck::executeOrGetParents(const ControlledDocAccess& doc, A
     bool remove = false;
     if (parents) {
         parents->append(Atom(AtomType::SettledTypeAndTransform, getElementId()));
-        if (const auto* host = asKindOf<HostObj>(attachment->getTarget()))  // it may get openings
+        if (const auto* host = asKindOf<HostObj>(attachment->getTarget()))  // new openings may have been cut
             parents->append(GeomStepList::snapshotAtom(host->getId(), GStepType::Cut));
     } else if (attachment->attachmentIsWrong(&remove))
         doc->postAfterExecutionCallback(new UpdateColumnAttachmentsCB(getElementId(), remove, m_baseOrTop), nullptr);
     return Err_Success;
 }
 
-// ---- After the regeneration ----------------------------------------------------------------------------------------
+// ---- After regeneration --------------------------------------------------------------------------------------------
 
 Err UpdateColumnAttachmentsCB::operator()(ADocument* doc) const {
     auto* column = doc->getElementAs<FamilyInstance>(m_columnId);
@@ -150,7 +150,7 @@ bool BadColumnJoinWarning::isStillValid(const ControlledConstDocAccess& doc) con
     return column && ColumnAttachment::getColumnAttachment(column, m_targetId) && PostedWarning::isStillValid(doc);
 }
 
-// ---- The way out ---------------------------------------------------------------------------------------------------
+// ---- The resolution ------------------------------------------------------------------------------------------------
 
 UnjoinColumnFromTarget::UnjoinColumnFromTarget(ElementId column, ElementId target)
     : FailureResolution(FailureCallbackType::UnjoinColumnFromTarget), m_pairs{{column, target}} {}

@@ -1,5 +1,5 @@
-// What runs the attachments of columns: a step that moves the end to its target, one that sees whether the column
-// stands otherwise by then, and the message when an end misses its target or has no room.
+// The steps that keep columns attached: one moves the end to its target, another checks whether the column's placement
+// has changed since. Also the warning for an end that misses its target or leaves the column without height.
 #pragma once
 
 #include "TovelDB/Regeneration/RegenStep.h"
@@ -8,8 +8,8 @@
 #include "TovelDB/Transactions/FailureResolution.h"
 #include "TovelDB/Transactions/PostedWarning.h"
 
-// Asked before the column's new place and type are known, so it may find nothing to do when the column itself has
-// changed; ColumnAttachmentCheck then lets it run again.
+// `isAboutToDoNothing` is called before the column's new placement and type are known, so a change to the column itself
+// may go unnoticed. ColumnAttachmentCheck then has the step run again.
 class ColumnAttachmentSetOffset : public RegenStep {
 public:
     ColumnAttachmentSetOffset(ElementId column, int baseOrTop);
@@ -31,7 +31,7 @@ private:
     int m_baseOrTop;
 };
 
-// Measures an attachment again, or takes it away.
+// Measures an attachment again, or removes it.
 class UpdateColumnAttachmentsCB : public AfterExecutionCallback {
 public:
     UpdateColumnAttachmentsCB(ElementId column, bool remove, int baseOrTop)
@@ -45,7 +45,7 @@ private:
     int m_baseOrTop;
 };
 
-// The column misses what it is attached to.
+// The column misses the target that it is attached to.
 class BadColumnJoinWarning : public PostedWarning {
     A_CLASS(BadColumnJoinWarning)
 public:

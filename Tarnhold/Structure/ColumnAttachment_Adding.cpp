@@ -1,4 +1,4 @@
-// Attaching a column and detaching it, with the cuts between the two.
+// Attaches and detaches columns, including the cuts between column and target.
 #define A_SOURCE "Elem\\ColumnAttachment"
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Instances/FamilyInstance.h"
@@ -62,7 +62,7 @@ bool ColumnAttachment::isValidTarget_(bool columnIsCurveDriven, const Element* t
     if (asKindOf<const FamilyInstance>(target) && isOneOf(category, {OST_Roofs, OST_Floors}))
         return true;
     if (category == OST_StructuralFraming)
-        return !columnIsCurveDriven;  // a leaning one is joined to beams instead
+        return !columnIsCurveDriven;  // leaning columns are joined to beams instead
     if (category == OST_StructuralFoundation && !DebugModes::DisableColumnAttachmentAllowToFoundations)
         return true;
     Plane plane;
@@ -188,7 +188,7 @@ Err ColumnAttachment::createASimilarAttachment(ADocument* doc, FamilyInstance* c
                                                const ColumnAttachment* model) {
     if (!isValidColumn_(column))
         return A_WARNED(Err_InvalidInput, "Refusing to attach a non-column");
-    // The old attachment, which may be the model, goes only when the new one will be accepted.
+    // Remove the old attachment, which may be `model` itself, only once the new one is sure to be accepted.
     const ColumnAttachment* toTarget = target ? getColumnAttachment_(column, target->getId()) : nullptr;
     if (!target || !isValidTarget_(column, target) || (toTarget && toTarget->m_baseOrTop != model->m_baseOrTop))
         return Err_InvalidInput;
@@ -201,7 +201,7 @@ Err ColumnAttachment::createASimilarAttachment(ADocument* doc, FamilyInstance* c
     return Err_Success;
 }
 
-// A copy cuts what its original cuts.
+// A copied column cuts its target if the original does.
 static void cutTargetsOfCopies(ADocument* doc, const kvo::Set<ElementId>& copies) {
     for (const ElementId id : copies)
         if (auto* column = doc->getElementAs<FamilyInstance>(id))
@@ -228,7 +228,8 @@ void ColumnAttachment::removeColumnAttachment_(FamilyInstance* column, ElementId
             removeColumnAttachment(attachment);
 }
 
-// Columns of older documents may have both ends at one target. As long as one is, the cuts are needed.
+// In older documents, both ends of a column may be attached to the same target. Keep the cuts as long as one of them
+// is.
 void ColumnAttachment::removeColumnAttachment(const ColumnAttachment* attachment) {
     FamilyInstance* column = attachment->getColumn();
     const ElementId targetId = attachment->m_targetId;

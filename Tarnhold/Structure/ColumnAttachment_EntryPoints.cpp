@@ -1,4 +1,5 @@
-// What other modules call: each operation checks its arguments, then hands over to its twin ending in an underscore.
+// The operations called by other modules: each checks its arguments, then calls the function of the same name with a
+// trailing underscore.
 #include "Instances/FamilyInstance.h"
 #include "Ostrel/EntryPoint.h"
 #include "Ostrel/Exceptions.h"

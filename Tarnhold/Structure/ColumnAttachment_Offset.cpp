@@ -1,5 +1,5 @@
-// How far from its level the attached end of a column lies. Rays from the column at the height of the level find the
-// target; the justification says which of them counts.
+// Measures how far the attached end of a column is from its level. Rays from the column at level height find the
+// target; the justification decides which of them counts.
 #define A_SOURCE "Elem\\ColumnAttachment"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
@@ -31,7 +31,7 @@ using Justification = ColumnAttachmentJustification;
 
 namespace {
 
-// The line of a column that leans; null for all others.
+// The line of a leaning column; null for all others.
 const GLine* getAxis(const FamilyInstance& column) {
     const StructColumnCurveDriver* driver = column.getStructColumnCurveDriver();
     return driver ? asKindOf<const GLine>(driver->getCurve()) : nullptr;
@@ -41,9 +41,9 @@ bool keepsItsAngle(const FamilyInstance& column) { return getAxis(column) && col
 
 }  // namespace
 
-// ---- Where the column stands ---------------------------------------------------------------------------------------
+// ---- Placement of the column ---------------------------------------------------------------------------------------
 
-// Columns that run along a line without levels give the height of that end.
+// For columns that follow a line and have no levels, this is the height of that end.
 double ColumnAttachment::getLevelElev(const FamilyInstance* column, int baseOrTop) {
     const CurveDriver* driver = column->getCurveDriver();
     const StructColumnCurveDriver* leaning = column->getStructColumnCurveDriver();
@@ -69,8 +69,8 @@ double ColumnAttachment::getOffset(int baseOrTop) const {
     return 0.0;
 }
 
-// On the axis, at the height of the level. The transform of a column that was drawn or moved just now comes later, so
-// its own origin counts.
+// The point on the axis at level height. Uses the column's own origin, because after drawing or moving the column its
+// transform is updated later.
 XYZ ColumnAttachment::calculateColumnProperties() const {
     const FamilyInstance& column = *getColumn();
     const double level = getLevelElev(&column, m_baseOrTop);
@@ -93,7 +93,7 @@ XYZ ColumnAttachment::calculateColumnProperties() const {
 
 // ---- Measuring -----------------------------------------------------------------------------------------------------
 
-// Nine rays from the corners, sides and middle of the section, however the column is turned.
+// Nine rays, from the corners, edge midpoints and centre of the section, in the column's own orientation.
 Err ColumnAttachment::shootRaysToFindAttachment(const XYZ& columnPoint, const XYZ& boxMin, const XYZ& boxMax,
                                                 ColumnTarget& target, double* distance) const {
     const FamilyInstance& column = *getColumn();
@@ -102,7 +102,7 @@ Err ColumnAttachment::shootRaysToFindAttachment(const XYZ& columnPoint, const XY
     XYZ typeOrigin;
     if (type)
         type->getOrigin(&typeOrigin);
-    // Minimum makes the column as short as the target can make it, all others as long.
+    // Minimum makes the column as short as the target allows; all others make it as long as possible.
     const bool wantsHighest = isAtTop() == (m_justification != Justification::Minimum);
     bool isMet = false;
     for (const double x : {boxMin.x, (boxMin.x + boxMax.x) / 2, boxMax.x})
@@ -118,7 +118,7 @@ Err ColumnAttachment::shootRaysToFindAttachment(const XYZ& columnPoint, const XY
     return isMet ? Err_Success : Err_Failure;
 }
 
-// Along the axis of a column that keeps its angle, upright for all others.
+// Measures along the axis if the column keeps its angle, otherwise vertically.
 Err ColumnAttachment::calculateHitDistance(const XYZ& point, ColumnTarget& target, double* distance,
                                            XYZ* normal) const {
     const FamilyInstance& column = *getColumn();
@@ -249,9 +249,9 @@ bool ColumnAttachment::isAboutToDoNothing() const {
     return isMissed == m_dormant && (isMissed || almostEqual(present->asDouble(), offset));
 }
 
-// ---- What is wrong with it -----------------------------------------------------------------------------------------
+// ---- Validity ------------------------------------------------------------------------------------------------------
 
-// An end that something holds counts where that is: it may follow later.
+// If the other end is attached too, compare with its target: the end itself may not have moved yet.
 bool ColumnAttachment::leavesHeight(double offset) const {
     const FamilyInstance* column = getColumn();
     const int otherEnd = 1 - m_baseOrTop;
@@ -273,7 +273,7 @@ void ColumnAttachment::postHeightFailure() const {
     getDocument_()->postError(std::move(message));
 }
 
-// A column that is joined to an end of a beam holds it, and cannot follow it besides.
+// A column that supports the end of a beam can't also be attached to that beam.
 bool ColumnAttachment::refuseBeamThatRestsOn(const FamilyInstance* column, const Element* target) {
     const auto* beam = asKindOf<const FamilyInstance>(target);
     const FamInstCurveDriver* driver = beam ? beam->getFamInstCurveDriver() : nullptr;
@@ -291,7 +291,7 @@ bool ColumnAttachment::refuseBeamThatRestsOn(const FamilyInstance* column, const
     return false;
 }
 
-// The openings of the target may have changed since.
+// The target's openings may have changed since.
 bool ColumnAttachment::endsAsMeasured() const {
     double offset = 0.0;
     const bool isMissed = calculateOffset(&offset) != Err_Success;

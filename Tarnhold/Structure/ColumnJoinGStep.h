@@ -1,5 +1,5 @@
-// What attached a column in older documents: a step at the column, which does nothing any more. It becomes an
-// attachment when the document is opened.
+// How older documents stored the attachment of a column: as a geometry step of the column. It does nothing and is
+// converted to a ColumnAttachment when the document is opened.
 #pragma once
 
 #include "CurveDrivers/CurveDriverEnumerations.h"
@@ -9,9 +9,9 @@
 class ColumnJoinGStep : public PairBaseGStep {
     A_CLASS(ColumnJoinGStep)
 public:
-    // Takes the place of the attachment that it describes.
+    // The data of the attachment that replaces the step.
     struct Data {
-        XYZ boxMin, boxMax, origin, xVec;  // how the column stood
+        XYZ boxMin, boxMax, origin, xVec;  // the column's placement
         double offset = 0.0;
         int baseOrTop = 1;
         ColumnAttachmentJustification::Enum justification = ColumnAttachmentJustification::Minimum;

@@ -60,7 +60,7 @@ bool ColumnTarget::meet(const XYZ& point, const XYZ& upwards, bool isTop, double
 
 namespace {
 
-// On an edge the flatter of its two faces ends the column.
+// On an edge, the flatter of the two faces counts.
 XYZ findNormal(const TargetHitStruct& hit, const XYZ& point, const Trf& toModel) {
     XYZ normal;
     hit.face->evaluate(hit.uv, nullptr, &normal);
@@ -82,7 +82,7 @@ XYZ findNormal(const TargetHitStruct& hit, const XYZ& point, const Trf& toModel)
 
 }  // namespace
 
-// Takes out what was cut near the point. False when that was done before, or nothing was.
+// Cuts the target's openings near the point out of the solid. False if there are none that haven't been cut out yet.
 bool ColumnTarget::openAt(const XYZ& point, Solid* solid) const {
     if (!m_host)
         return false;
@@ -106,8 +106,8 @@ bool ColumnTarget::openAt(const XYZ& point, Solid* solid) const {
     return true;
 }
 
-// The ray starts beyond the solid and runs towards its far side, so the first hit is the right one even where the point
-// itself lies on or in the solid.
+// The ray starts outside the solid and runs towards its far side. The first hit is therefore the right one, even if the
+// point is on or inside the solid.
 bool ColumnTarget::meetSolid(Solid* solid, const XYZ& point, const XYZ& upwards, bool isTop, double* distance,
                              XYZ* normal) const {
     const XYZ from = solid->fromModel.mapPoint(point), up = solid->fromModel.mapVector(upwards);

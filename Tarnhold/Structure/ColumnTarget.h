@@ -1,6 +1,7 @@
-// What a column is attached to, as rays from the column meet it: a reference plane, or the solids of an element before
-// joins, so that nobody looks through the hole that the column itself makes. A floor may be joined to beams that rest
-// on the column, and waits for them; its openings count as they are now, and ColumnAttachmentCheck looks again.
+// The target of a column, as hit by rays from the column: a reference plane, or the solids of an element before joins,
+// so that the hole made by the column itself doesn't count. A floor may be joined to beams that rest on the column,
+// which means it is regenerated later; its current openings are used, and ColumnAttachmentCheck checks again
+// afterwards.
 #pragma once
 
 #include "Formex/Geometry.h"
@@ -20,9 +21,9 @@ public:
     explicit ColumnTarget(const Element& target);
     static bool mayHaveOpenings(const Element& target);
 
-    // Where the line through a point meets the target: at the first crossing from below (a top) or from above (a base).
-    // The distance is that along the line, upwards; the normal there may be null. False: nowhere. The direction is a
-    // unit vector that points upwards; reference planes are always met vertically.
+    // Where the line through a point along `upwards`, a unit vector, meets the target: the first crossing from below
+    // (for a top) or from above (for a base). The distance is measured along the line, positive upwards; the normal may
+    // be null. False if they don't meet. Reference planes are always measured vertically.
     bool meet(const XYZ& point, const XYZ& upwards, bool isTop, double* distance, XYZ* normal = nullptr);
     bool isPlane() const { return m_plane.has_value(); }
 
@@ -30,13 +31,13 @@ private:
     struct Solid {
         const Geometry* geometry;
         Trf toModel, fromModel;
-        Owner<Geometry> opened{};  // with the openings that were met
-        kvo::Set<int> openings{};  // their steps
+        Owner<Geometry> opened{};  // with the openings found so far
+        kvo::Set<int> openings{};  // ids of their steps
     };
     bool meetSolid(Solid* solid, const XYZ& point, const XYZ& upwards, bool isTop, double* distance, XYZ* normal) const;
     bool openAt(const XYZ& point, Solid* solid) const;
 
-    const HostObj* m_host = nullptr;  // null for what has no openings
+    const HostObj* m_host = nullptr;  // null if it can't have openings
     std::optional<Plane> m_plane;
     OwnerArr<ElemGeometry> m_geometries;
     std::vector<Solid> m_solids;

@@ -22,11 +22,11 @@
 
 using Step = AnalyticalIsolatedFoundationGStep;
 
-// ---- What a regeneration has changed -------------------------------------------------------------------------------
+// ---- Changes in a regeneration -------------------------------------------------------------------------------------
 
 namespace {
 
-// Whether they run through the same places, in either direction. Else the flags say how they differ.
+// Whether both curves have the same path, in either direction. If not, the flags describe the difference.
 bool compareAnalyticalCurves(const GCurve* a, const GCurve* b, unsigned char* flags) {
     *flags = 0;
     if (!a && !b)
@@ -53,8 +53,8 @@ bool compareAnalyticalCurves(const GCurve* a, const GCurve* b, unsigned char* fl
     return false;
 }
 
-// Keeps the curves as they were. When it goes, the regeneration is over: the step then either did nothing, or knows
-// where the change was.
+// Keeps a copy of the old curve. Its destructor, at the end of the regeneration, records in the step where the curve
+// changed, or that nothing did.
 class FamInstAnalyticalRegenChecker : public AnalyticalRegenHelper {
 public:
     explicit FamInstAnalyticalRegenChecker(GeomStep* step) : m_step(asKindOf<Step>(step)) {
@@ -80,7 +80,7 @@ private:
         }
         m_step->setAnalyticalOutline(m_outline);
     }
-    // The rigid links do not count.
+    // Ignores the rigid links.
     bool detectCurveChange() {
         unsigned char flags = 0;
         const GCurve* curve = m_step->getAnalyticalCurve();
@@ -102,7 +102,7 @@ private:
     Owner<AnalyticalOutline> m_outline;
 };
 
-// The step by which such members are analysed; reports any other.
+// The analytical step of the member; reports any other kind of step.
 Step* checkStep(GeomStep* step, bool isComplete, const char* text) {
     auto* analytical = asKindOf<Step>(step);
     if (!analytical || !isComplete)
@@ -112,7 +112,7 @@ Step* checkStep(GeomStep* step, bool isComplete, const char* text) {
 
 }  // namespace
 
-// ---- What the step asks --------------------------------------------------------------------------------------------
+// ---- Called by the step --------------------------------------------------------------------------------------------
 
 FamilyInstance* FamInstAnalyticalHelper::getFamInst() const {
     auto* instance = asKindOf<FamilyInstance>(getElement());

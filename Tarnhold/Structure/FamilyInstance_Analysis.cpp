@@ -1,4 +1,4 @@
-// The analytical model of an instance: an element of its own by which analysis knows the member.
+// The analytical model of an instance: a separate element that represents the member in structural analysis.
 #define A_SOURCE "Elem\\FamInst"
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
@@ -30,13 +30,13 @@
 
 namespace {
 
-// Also what another category lets stand as a column.
+// Includes components of other categories that are used as columns.
 bool isUsedAsColumn(const FamilyInstance& instance) {
     return FamilyInstance::getStructTypeFromSymbol_(instance.getMasterFamilySymbol(), &instance) ==
            StructuralType::Column;
 }
 
-// What is drawn in place can be analysed along lines that are drawn with it.
+// In-place components can be analysed along lines that were drawn with them.
 bool canBeDrawnWithAnalyticalLines(const FamilyInstance& instance) {
     constexpr ElementId categories[] = {OST_Walls, OST_Floors, OST_StructuralFraming, OST_StructuralColumns,
                                         OST_StructuralFoundation};
@@ -52,7 +52,7 @@ ElementId FamilyInstance::getAnalyticalModelIdImpl_() const {
         return m_oFamInstUserData->getAnalyticalModelId();
     if (const ElementId id = DLLAccess_Loadwise::getInstance().getAnalyticalModelId(this); id.isValid())
         return id;
-    // Those that are no members may have a model that nobody has linked.
+    // For other components the model may exist without being linked.
     const ADocument* doc = getDocument();
     if (doc && getStructType() == StructuralType::NonStructural && canBeDrawnWithAnalyticalLines(*this))
         for (const ElementId id : ElemDepFunctions::getChildren(doc, getId()))
@@ -78,7 +78,7 @@ AnalyticalModel* FamilyInstance::getAnalyticalModelForWriteImpl_() {
     return const_cast<AnalyticalModel*>(getAnalyticalModelImpl_());
 }
 
-// ---- Making it -------------------------------------------------------------------------------------------------
+// ---- Creating the model ----------------------------------------------------------------------------------------
 
 namespace {
 
@@ -113,7 +113,7 @@ Err FamilyInstance::createAnalyticalModelElement() {
     if (!doc || getAnalyticalModelId().isValid() || isInAFamily())
         return Err_NotApplicable;
     if (isInPlace(this) && doc->getOwnerFamilyId() == getFamInstFamilyId())
-        return Err_NotApplicable;  // it is being drawn
+        return Err_NotApplicable;  // it is being edited
     Owner<AnalyticalModel> made = makeModel(this);
     if (!made)
         return Err_Failure;
@@ -142,18 +142,18 @@ Err FamilyInstance::createAnalyticalModelElement() {
     return Err_Success;
 }
 
-// ---- Each member gets its model by itself ------------------------------------------------------------------------
+// ---- Automatic models for members --------------------------------------------------------------------------------
 
 namespace {
 
-// What is drawn in place may be structure too, though no member.
+// In-place components can be structural without being members.
 bool isStructure(const FamilyInstance& instance) {
     return FamilyInstance::getStructTypeFromSymbol_(instance.getMasterFamilySymbol(), &instance) !=
                StructuralType::NonStructural ||
            canBeDrawnWithAnalyticalLines(instance);
 }
 
-// An element can't be added in the step that finds out that it is missing.
+// The step that finds a model missing can't add it, because elements can't be added during regeneration.
 class AddAnalyticalGStep : public AfterExecutionCallback {
 public:
     explicit AddAnalyticalGStep(ElementId instance) : m_instanceId(instance) {}
@@ -193,7 +193,7 @@ void requestAnalyticalModel(const FamilyInstance& instance) {
         Owner<AfterExecutionCallback>(new AddAnalyticalGStep(instance.getId())), std::move(failure));
 }
 
-// ---- The planes into which it is moved -------------------------------------------------------------------------
+// ---- Projection planes -----------------------------------------------------------------------------------------
 
 Err FamilyInstance::setBottomAnalyticalPlane(ElementId id, bool) {
     if (!isUsedAsColumn(*this))

@@ -1,5 +1,5 @@
-// The attachments of a column, whose base and top follow what they are attached to. An end is held by an attachment of
-// its own, or, on a column that follows a line, by the beam that drives it.
+// The attachments of a column, whose base and top follow what they are attached to. An end is held either by a
+// ColumnAttachment or, for a column that follows a line, by the beam that drives it.
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Instances/FamilyInstance.h"
 #include "Ostrel/EnumNames.h"
@@ -14,7 +14,7 @@ bool isDrivenByBeam(const FamilyInstance* instance, End::Enum end) {
     return driver && driver->isDrivenByBeam(instance, end ? 1 : 0);
 }
 
-// What the column keeps of an end that a beam drives; null for other ends.
+// The column's record of an end driven by a beam; null for other ends.
 const ColumnStructuralAttachment* getRecordOfBeam(const FamilyInstance* instance, End::Enum end) {
     return isDrivenByBeam(instance, end) ? instance->getStructColumnCurveDriver()->attachmentDataPtr() : nullptr;
 }

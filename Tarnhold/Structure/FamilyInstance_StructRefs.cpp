@@ -1,4 +1,4 @@
-// Structural references and reference levels of instances; what kind of structural member one is.
+// Structural references and reference levels of instances, and queries for the kind of structural member.
 #define A_SOURCE "Elem\\FamInst"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
@@ -21,11 +21,11 @@
 #include "Trussel/DLLAccess_Trussel.h"
 #include "Types/FamilySymbol.h"
 
-// ---- What the ends of framing are joined to ---------------------------------------------------------------------
+// ---- References at the ends of framing --------------------------------------------------------------------------
 
 namespace {
 
-// True when the column was attached to the target, and is not any more.
+// True if the column was attached to the target and has been detached.
 bool detach(FamilyInstance* column, ElementId target) {
     for (const int end : {FamInstBaseOrTop::Base, FamInstBaseOrTop::Top}) {
         const ColumnAttachment* attachment = ColumnAttachment::getColumnAttachment(column, end);
@@ -37,7 +37,7 @@ bool detach(FamilyInstance* column, ElementId target) {
     return false;
 }
 
-// A join takes the place of an attachment.
+// A join replaces an attachment.
 void detachFromEachOther(FamilyInstance* instance, ElementId otherId) {
     ADocument* doc = instance->getDocument();
     auto* other = doc ? doc->getElementAs<FamilyInstance>(otherId) : nullptr;
@@ -48,7 +48,7 @@ void detachFromEachOther(FamilyInstance* instance, ElementId otherId) {
     doc->postError(std::move(message));
 }
 
-// The parameter of the analytical model, -1 for members that have none.
+// The parameter of the analytical model, or -1 for members that have none.
 ElementId getRigidLinkParam(const FamilyInstance& instance) {
     switch (FamilyInstance::getStructTypeFromSymbol_(instance.getMasterFamilySymbol(), &instance)) {
         case StructuralType::Beam:
@@ -149,7 +149,7 @@ bool FamilyInstance::isJoistSystemBeam(bool* flag) const {
     return structure.isJoistSystemBeam(this, flag);
 }
 
-// ---- Levels that an instance stands between --------------------------------------------------------------------
+// ---- Levels that an instance spans -----------------------------------------------------------------------------
 
 ElementId FamilyInstance::getRefLevelAttachment(int end) const {
     if (getStructColumnCurveDriver())

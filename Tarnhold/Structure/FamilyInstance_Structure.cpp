@@ -1,4 +1,4 @@
-// What kind of structural member the instance is, the role it plays, and what it is made of.
+// The instance's kind of structural member, its usage and its material.
 #define A_SOURCE "Elem\\FamInst"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/FamilyCurveRef.h"
@@ -77,7 +77,7 @@ void FamilyInstance::setStructType(StructuralType::Enum structType, bool slanted
     acquireCurveDriver(
         isColumn ? static_cast<CurveDriver*>(new StructColumnCurveDriver(SlantedOrVericalColumnType::CT_EndPointDriven))
                  : new FamInstCurveDriver);
-    // A placeholder that has the direction only, until the real curve comes.
+    // A placeholder that only has the right direction, until the real curve is set.
     m_pCurveDriver->setCurve(this, Owner<GCurve>(new GLine(-kVecTolerance * m_RefDir, kVecTolerance * m_RefDir)), false,
                              true);
     if (isColumn) {
@@ -96,7 +96,7 @@ void FamilyInstance::setStructType(StructuralType::Enum structType, bool slanted
 StructuralInstanceUsage::Enum FamilyInstance::getStructUsage() const {
     switch (getStructType()) {
         case Type::Beam:
-        case Type::Brace:  // as long as nobody has chosen one
+        case Type::Brace:  // if the user hasn't set one
             return m_structUsage == Usage::Undefined && !isDummy() && getDocument()
                        ? determineUsage(getDocument(), this)
                        : m_structUsage;
@@ -117,7 +117,7 @@ void FamilyInstance::setStructUsage(StructuralInstanceUsage::Enum usage) {
 
 namespace {
 
-// What carries the two ends: the references, and what the ends are joined to.
+// What supports the two ends: the references, and whatever the ends are joined to.
 Arr<ElementId> getSupports(const FamilyInstance& instance) {
     Arr<ElementId> ids;
     instance.getRefIds(&ids);
@@ -133,7 +133,7 @@ Arr<ElementId> getSupports(const FamilyInstance& instance) {
     return ids;
 }
 
-// False for elements that carry nothing.
+// False for elements that can't support anything.
 bool getUsage(const Element* support, Usage::Enum* usage) {
     if (const FamilyInstance* instance = asKindOf<FamilyInstance>(support))
         *usage = instance->getStructUsage();
@@ -146,7 +146,7 @@ bool getUsage(const Element* support, Usage::Enum* usage) {
 
 bool isRank(Usage::Enum usage) { return usage >= Usage::Column && usage <= Usage::Rank5; }
 
-// A member that rests on two equal ones ranks behind them, else behind none but the higher.
+// A member on two supports of equal rank ranks one below them, otherwise the same as the lower-ranking one.
 Usage::Enum combine(Usage::Enum a, Usage::Enum b) {
     if (a == Usage::Dominant || b == Usage::Dominant) {
         const Usage::Enum other = a == Usage::Dominant ? b : a;
@@ -161,8 +161,9 @@ Usage::Enum combine(Usage::Enum a, Usage::Enum b) {
 
 namespace {
 
-// The members that were asked for one answer. They may lie on each other in a ring: a member that is asked again while
-// its own supports are being looked at has the last rank, and so has one that lies on a long row of others.
+// The members visited while determining one usage. Members may support each other in a ring, so a member that is
+// reached again while its own supports are being visited gets the lowest rank. So does one at the end of a very long
+// chain.
 class AskedMembers {
 public:
     AskedMembers() : m_isFirst(!s_usages) {
@@ -220,7 +221,7 @@ StructuralInstanceUsage::Enum determineUsage(const ControlledConstDocAccess& doc
     return usage;
 }
 
-// Ranks end with the third member that lies on another.
+// The usage depends on at most three levels of supports.
 void addUsageAtoms(const FamilyInstance& member, Arr<Atom>* atoms) {
     constexpr int kLevels = 4;
     const ADocument* doc = member.getDocument();

@@ -28,7 +28,7 @@ void FootingAnalyticalHelper::getGStepParents(Arr<Atom>* parents) const {
     FamInstAnalyticalHelper::getGStepParents(parents);
 }
 
-// A footing of another component is analysed with that.
+// A footing nested in another component is analysed as part of that component.
 Err FootingAnalyticalHelper::regen(AnalyticalRegenHelper* watcher, GeomStep* step) {
     const FamilyInstance* footing = getFamInst();
     if (!A_ASSERT(watcher && step) || !footing)

@@ -1,4 +1,4 @@
-// Isolated footings are analysed as a point: a line too short to be seen, where the footing stands.
+// Isolated footings are analysed as a point: an invisibly short line at the footing's position.
 #pragma once
 
 #include "Structure/FamInstAnalyticalHelper.h"
@@ -9,5 +9,5 @@ public:
 
     Err regen(AnalyticalRegenHelper* watcher, GeomStep* step) override;
     void getGStepParents(Arr<Atom>* parents) const override;
-    Owner<GCurve> getProjectedAnalyticalModel() const override;  // not to be asked
+    Owner<GCurve> getProjectedAnalyticalModel() const override;  // never called
 };

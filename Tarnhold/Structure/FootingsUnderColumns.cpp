@@ -1,5 +1,5 @@
-// Footings go along with the columns that stand on them, aside and up and down. Nothing ties them together: what stood
-// on a footing before a change stands on it after that, unless somebody has moved the footing as well.
+// Footings move with the columns on top of them, horizontally and vertically. Nothing links them permanently: a column
+// that was on a footing before a change must be on it afterwards, unless the footing was moved as well.
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Curves/DocumentJoinHandler.h"
 #include "Ostrel/Outline.h"
@@ -34,7 +34,7 @@ public:
     explicit FootingsUnderColumns(ADocument* doc) : m_doc(doc), m_former(CommitRounds::getFormerElements(*doc)) {}
 
     void follow() {
-        kvo::Map<ElementId, kvo::Set<ElementId>> footings;  // with the columns that have gone from there
+        kvo::Map<ElementId, kvo::Set<ElementId>> footings;  // with the columns that were on them and have moved
         for (const auto& [id, before] : m_former)
             if (const FamilyInstance* column = before ? asColumn(m_doc->getElement(id)) : nullptr;
                 column && !getWay(*column).isIdentity())
@@ -66,7 +66,7 @@ private:
                DLLAccess_Replico::getInstance().mayFollow(&footing, &column);
     }
 
-    // Where its foot has gone. Its own frame does not tell how high it stands.
+    // How the base has moved. The column's transform doesn't contain the height of its base.
     Trf getWay(const FamilyInstance& column) const {
         const FamilyInstance& former = *getFormer(column);
         Outline before, now;
@@ -91,7 +91,7 @@ private:
                middle.x <= box.getMax().x && middle.y >= box.getMin().y && middle.y <= box.getMax().y;
     }
 
-    // One under several columns goes only where all of them go.
+    // A footing under several columns moves only if all of them move alike.
     void follow(FamilyInstance* footing, const kvo::Set<ElementId>& moved) {
         kvo::Set<ElementId> near = findNear(*footing);
         near.insert(moved.begin(), moved.end());
@@ -115,7 +115,7 @@ private:
 };
 
 void followColumns(ADocument* doc) {
-    if (!doc->getRegenStepRepository()->isSettled())  // a group has been modified
+    if (!doc->getRegenStepRepository()->isSettled())  // a group was modified
         doc->regenerate(RegenerateOptions("followColumns"));
     FootingsUnderColumns(doc).follow();
 }

@@ -1,4 +1,4 @@
-// What the usage of a structural member follows from, as long as nobody has chosen one.
+// What the default usage of a structural member depends on.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -6,5 +6,5 @@
 class Atom;
 class FamilyInstance;
 
-// The ends of the member, and the usage and the ends of what carries it.
+// The ends of the member, and the usage and ends of its supports.
 void addUsageAtoms(const FamilyInstance& member, Arr<Atom>* atoms);

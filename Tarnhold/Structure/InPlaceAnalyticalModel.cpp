@@ -117,7 +117,7 @@ Model::AnalyticalModelFamilyInstanceNonStructural(ADocument* doc, ElementId inst
 
 Model* Model::create(const FamilyInstance* instance) {
     Owner<Model> model(new Model(instance->getDocument(), instance->getId()));
-    // The choice of rigid links is kept with the model.
+    // The model stores whether there are rigid links.
     if (const StructuralType::Enum type = instance->getStructType(); type == StructuralType::Column)
         model->addParamInt(STRUCTURAL_ANALYTICAL_COLUMN_RIGID_LINK, 0);
     else if (type == StructuralType::Beam)
@@ -172,7 +172,7 @@ OwnerArr<GCurve> Model::getCurvesImpl_(const AnalyticalModelOptions& options) co
     return curves;
 }
 
-// ---- What the instance keeps for the model -------------------------------------------------------------------------
+// ---- Settings stored with the instance -----------------------------------------------------------------------------
 
 namespace {
 

@@ -1,5 +1,5 @@
-// The analytical model of a body that is drawn in place: it has the lines that were drawn with the body, in the styles
-// of analytical geometry, and leaves all choices to the instance.
+// The analytical model of an in-place component. It consists of the lines that were drawn with the component in
+// analytical line styles; all settings are stored with the instance.
 #pragma once
 
 #include "Loadwise/AnalyticalModel.h"
@@ -7,15 +7,15 @@
 
 class FamilyInstance;
 
-// Copies the lines of the type to where the instance stands.
+// Copies the lines of the type to the position of the instance.
 class AnalyticalModelFamilyInstanceNonStructuralGStep : public GeomStep {
     A_CLASS(AnalyticalModelFamilyInstanceNonStructuralGStep)
 public:
     explicit AnalyticalModelFamilyInstanceNonStructuralGStep(Element* model) : GeomStep(model) {}
 
     const OwnerArr<GCurve>& getAnalyticalCurves() const { return m_analyticalCurves; }
-    // These two pre-touch the model; false when there were no curves and there are none now. The given array comes back
-    // empty.
+    // Both pre-touch the model, and return false if there were no curves before and there are none now. The array
+    // passed in is emptied.
     bool setAnalyticalCurves(OwnerArr<GCurve>& curves);
     bool clearAnalyticalCurves();
 
@@ -36,7 +36,7 @@ private:
 class AnalyticalModelFamilyInstanceNonStructural : public AnalyticalModel {
     A_CLASS(AnalyticalModelFamilyInstanceNonStructural)
 public:
-    // For the caller to add to the document.
+    // The caller adds it to the document.
     static AnalyticalModelFamilyInstanceNonStructural* create(const FamilyInstance* instance);
 
     const FamilyInstance* getFamilyInstance() const;

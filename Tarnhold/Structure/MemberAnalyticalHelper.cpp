@@ -42,7 +42,7 @@ const FamilyInstance* findMember(const FamilyInstance& from, ElementId id) {
                                                                                                        : nullptr;
 }
 
-// A column under a beam carries it. It hangs on the beam only when the beam is there, and goes on beyond it.
+// The beam that the end of a column is attached to. Null if the column supports the beam.
 const FamilyInstance* findBeamAbove(const FamilyInstance& column, int end) {
     const ColumnAttachment* attachment = ColumnAttachment::getColumnAttachment(&column, end);
     const FamilyInstance* beam =
@@ -53,7 +53,7 @@ const FamilyInstance* findBeamAbove(const FamilyInstance& column, int end) {
     return beam;
 }
 
-// What the end refers to, else who leads at its joint.
+// The member that the end refers to, otherwise the first one at its joint.
 const FamilyInstance* findCarrier(const FamilyInstance& member, int end) {
     for (const ElementId id : member.getCarriers(end))
         if (const FamilyInstance* carrier = findMember(member, id))
@@ -67,8 +67,9 @@ const FamilyInstance* findCarrier(const FamilyInstance& member, int end) {
     return isJoined ? findMember(member, join->getMembers()[0].getElementId()) : nullptr;
 }
 
-// Members that were seen before, and from which nobody gets to the target, are not looked at again: rows of beams are
-// long, and mostly both ends of a member hang on the same ones.
+// Whether the target supports `from`, directly or through other members. `seen` holds members already known not to lead
+// to the target. They are skipped, because rows of beams are long and both ends of a member usually have the same
+// supports.
 bool hangsOn(const FamilyInstance* from, const FamilyInstance& target, std::unordered_set<int>* seen) {
     std::vector<const FamilyInstance*> open;
     const auto reach = [&](const FamilyInstance* member) {
@@ -80,7 +81,7 @@ bool hangsOn(const FamilyInstance* from, const FamilyInstance& target, std::unor
         const FamilyInstance* member = open.back();
         open.pop_back();
         if (member == &target) {
-            seen->clear();  // others were left out
+            seen->clear();  // the search stopped early, so it isn't complete
             return true;
         }
         reach(findCarrier(*member, 0));
@@ -89,8 +90,8 @@ bool hangsOn(const FamilyInstance* from, const FamilyInstance& target, std::unor
     return false;
 }
 
-// An end goes to the nearest point of the carrier's line. That of a column goes there along its axis, so that the line
-// stays upright under a rafter.
+// Moves an end to the nearest point of the support's line. The end of a column moves along its axis, so that its line
+// stays vertical under a rafter.
 bool leadTo(const GCurve& carrier, const FamilyInstance& member, const GCurve& own, XYZ* end) {
     const auto* axis = member.getStructType() == StructuralType::Column ? asKindOf<const GLine>(&own) : nullptr;
     XYZ foot, from = *end;
@@ -105,7 +106,7 @@ bool leadTo(const GCurve& carrier, const FamilyInstance& member, const GCurve& o
     return true;
 }
 
-// The planes that are chosen for an end: sideways, and up and down.
+// The planes selected for an end: one for the horizontal and one for the vertical direction.
 struct Planes {
     ElementId sideways, upwards;
     bool areChosen() const { return sideways != ElementId() || upwards != ElementId(); }

@@ -1,6 +1,6 @@
-// The lines by which beams, braces and columns are analysed. They begin as the line along which the member was drawn;
-// an end that hangs on another member is led to that member's line, also where the solids stop short, so that the lines
-// of a frame meet.
+// Computes the analytical lines of beams, braces and columns. Each starts out as the line that the member was drawn
+// with. Ends supported by another member are extended to that member's line even where the solids stop short, so that
+// the lines of a frame meet.
 #pragma once
 
 #include "Structure/FamInstAnalyticalHelper.h"
@@ -21,8 +21,8 @@ public:
     void setRigidLinksOption(AnalyticalRigidLinksOption::Enum option) override;
 
 private:
-    // For each end the member that it hangs on, null for a free end; and whether that one hangs, directly or through
-    // others, on this one. Then neither can wait for the line of the other.
+    // The member that supports an end, or null for a free end. `isInRing`: that member is itself supported, directly or
+    // indirectly, by this one, so neither can wait for the other's line.
     struct Support {
         const FamilyInstance* member = nullptr;
         bool isInRing = false;

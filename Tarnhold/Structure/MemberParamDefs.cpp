@@ -74,7 +74,7 @@ bool canStand(const FamilyInstance* column, int style) {
 }
 
 bool canBeUsedAs(const FamilyInstance* member, int usage) {
-    if (!member || (usage == Usage::Unset && !member->isDummy()))  // a use can be changed but not cleared
+    if (!member || (usage == Usage::Unset && !member->isDummy()))  // the usage can be changed but not cleared
         return false;
     return member->getStructType() == StructuralType::Column
                ? usage == Usage::Column
@@ -93,7 +93,7 @@ namespace {
 
 void addDefinitions(ParamTable* table) {
     using Alignment = SCEndGeometryAlignment;
-    table->addParam(new ParamDefColumnType(SLANTED_COLUMN_TYPE_PARAM));  // takes it over
+    table->addParam(new ParamDefColumnType(SLANTED_COLUMN_TYPE_PARAM));  // takes ownership
     table->addParam(new ParamDefFramingUsage(INSTANCE_STRUCT_USAGE_PARAM));
     for (const ElementId param : {SLANTED_COLUMN_GEOMETRY_TREATMENT_TOP, SLANTED_COLUMN_GEOMETRY_TREATMENT_BASE}) {
         auto* treatment = new ParamDefComboStatic(param);

@@ -1,4 +1,4 @@
-// Parameters of columns, beams and braces. Only those choices are offered that all selected members can take.
+// Parameters of columns, beams and braces. They only offer choices that are valid for all selected members.
 #pragma once
 
 #include "TovelDB/Parameters/ParamDef.h"
@@ -20,7 +20,7 @@ public:
     bool canFilter() const override { return true; }
 
 protected:
-    using Test = bool (*)(const FamilyInstance* member, int value);  // null if it isn't a component
+    using Test = bool (*)(const FamilyInstance* member, int value);  // `member` is null if it isn't a component
     ParamDefOfMembers(ElementId id, std::span<const Choice> choices, Test canTake)
         : ParamDefCombo(id), m_choices(choices), m_canTake(canTake) {}
 
@@ -29,14 +29,14 @@ private:
     Test m_canTake;
 };
 
-// How an attached end meets its target. Only a column that follows a line can meet it tangentially.
+// How an attached end meets its target. Only columns that follow a line can be tangent to it.
 class ParamDefColumnAttJust : public ParamDefOfMembers {
     A_CLASS(ParamDefColumnAttJust)
 public:
     explicit ParamDefColumnAttJust(ElementId id = ElementId());
 };
 
-// Whether a column stands, keeps its angle, or has free ends.
+// Whether a column is vertical, keeps its angle, or has independent ends.
 class ParamDefColumnType : public ParamDefOfMembers {
     A_CLASS(ParamDefColumnType)
 public:

@@ -1,5 +1,5 @@
-// Attachment of columns, and the analytical model of structural members.
+// Enumerations for column attachments and for the analytical models of structural members.
 #pragma once
 
-#include "CurveDrivers/CurveDriverEnumerations.h"  // how columns are cut at what they are attached to
+#include "CurveDrivers/CurveDriverEnumerations.h"  // how columns and their targets cut each other
 #include "Loadwise/AnalyticalEnumerations.h"

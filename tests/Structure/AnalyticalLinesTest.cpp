@@ -1,5 +1,5 @@
-// The lines by which structural members are analysed. Posts are 1 x 1 and stand between levels at 0 and 8; beams are of
-// timber, 0.5 x 1, with their tops at 8.
+// The analytical lines of structural members. Posts are 1 x 1, between levels at 0 and 8. Beams are timber, 0.5 x 1,
+// with their tops at 8.
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
@@ -80,7 +80,7 @@ struct AnalyticalLinesTest : ColumnProject {
             << what << ": (" << from.x << ' ' << from.y << ' ' << from.z << ") to (" << to.x << ' ' << to.y << ' '
             << to.z << ')';
     }
-    // The same in the saved file, and when all is computed again there.
+    // Checks that the lines are the same in the saved file, and after regenerating everything there.
     void TearDown() override {
         const TempFile file;
         ASSERT_EQ(DocumentFile::saveAs(&project, file.path), Err_Success);
@@ -97,7 +97,7 @@ struct AnalyticalLinesTest : ColumnProject {
         compare("reopened");
         EXPECT_EQ(World::changeIn(opened.get(), [&] { markAllAtomsTouched(opened.get()); }), Err_Success);
         compare("computed anew");
-        while (claimReport("Bending wrong ref plane"))  // planes along an arch are none any more
+        while (claimReport("Bending wrong ref plane"))  // expected: planes along an arch are no longer flat
             continue;
     }
 };
@@ -167,7 +167,7 @@ TEST_F(AnalyticalLinesTest, TheLineLiesInThePlaneThatIsChosen) {
     }
 }
 
-// For its height, and sideways.
+// Both vertically and horizontally.
 TEST_F(AnalyticalLinesTest, TheModelTellsWhereItsLineLies) {
     using Direction = AnalyticalDirection;
     const FamilyInstance* beam = addBeam(new GLine({0, 0, 8}, {6, 0, 8}));
@@ -192,7 +192,7 @@ TEST_F(AnalyticalLinesTest, TheModelTellsWhereItsLineLies) {
     expectLine(beam, {0, 0, 6.5}, {6, 0, 6.5}, "on its own line");
 }
 
-// Of one category, as the members themselves.
+// Only if all selected models belong to members of the same category.
 TEST_F(PortalTest, ModelsOfferTheTypesOfTheirMembers) {
     FamilySymbol* other = nullptr;
     change([&] {
@@ -278,7 +278,7 @@ TEST_F(AnalyticalLinesTest, TheLinesOfASplitColumnMeet) {
     expectLine(project.getElement(rest), {0, 0, 5}, {0, 0, 8}, "the upper part");
 }
 
-// It is attached to a beam that slopes by 45 degrees, and stays alone when that one is moved away.
+// The post is attached to a beam with a slope of 45 degrees, and stays when the beam is moved away.
 TEST_F(AnalyticalLinesTest, TheLineOfAnUprightColumnIsUpright) {
     FamilyInstance *post = addPost({0, 0, 0}), *rafter = addBeam(new GLine({-4, 0, 8}, {4, 0, 16}), false);
     change([&] {
@@ -291,7 +291,7 @@ TEST_F(AnalyticalLinesTest, TheLineOfAnUprightColumnIsUpright) {
     expectLine(post, {0, 0, 0}, {0, 0, 12 - std::sqrt(2)}, "alone");
 }
 
-// Its base refers to the upper level, its top to the lower one.
+// The base refers to the upper level and the top to the lower one.
 TEST_F(AnalyticalLinesTest, TheLineOfAColumnWithCrossedLevelsIsInItsSolid) {
     FamilyInstance* post = addPost({0, 0, 0});
     const auto set = [&](ElementId param, const ParameterValue& value) {
@@ -306,7 +306,7 @@ TEST_F(AnalyticalLinesTest, TheLineOfAColumnWithCrossedLevelsIsInItsSolid) {
     expectLine(post, {0, 0, 0}, {0, 0, 12}, "crossed");
 }
 
-// One member has no model, as after drawing, the other one without a line, as after placing.
+// One member has no model yet, as after drawing it; the other has a model without a line, as after placing it.
 TEST_F(AnalyticalLinesTest, ALineIsShownOnlyWithItsBeam) {
     FamilyInstance* beam = addBeam(new GLine({0, 0, 8}, {20, 0, 8}));
     const DBView3d* view = nullptr;

@@ -1,4 +1,4 @@
-// Columns whose ends are held by roofs, floors, beams and planes. They are 1 x 1 and stand between levels at 0 and 10.
+// Columns attached to roofs, floors, beams and planes. They are 1 x 1, between levels at 0 and 10.
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
@@ -52,7 +52,7 @@ struct AttachedColumnsTest : ColumnProject {
                 double offset = 0) {
         ColumnAttachment::addColumnAttachment(&project, column, target, end, cut, by, offset);
     }
-    // A roof or ramp whose lower side runs over these points (x, z), from y = -5 to 5.
+    // A roof or ramp with its lower side along these points (x, z), from y = -5 to 5.
     ProfileRoof* addRoof(const std::vector<XYZ>& points, ElementId roofType) {
         auto* profile = building.draw(new Sketch(&project, building.addSketchPlane(building.addPlane(1, 0))->getId()));
         for (size_t i = 1; i < points.size(); ++i)
@@ -82,14 +82,14 @@ struct AttachedColumnsTest : ColumnProject {
                     std::fabs(found.volume - expected.volume) < 1e-4)
             << when << ": from " << found.low << " to " << found.high << ", " << found.volume;
     }
-    // Changes the building, after which the column reaches so far and has that volume.
+    // Changes the building, then checks the extent and volume of the column.
     template <class Work>
     void expectAfter(const char* what, const State& expected, Work work) {
         change(work);
         states.push_back(expected);
         expectState(stateOf(project), expected, what);
     }
-    // The same after undo and redo, in the saved file, and when all is computed again there.
+    // Checks the same states after undo and redo, in the saved file, and after regenerating everything there.
     void TearDown() override {
         if (states.empty())
             return;
@@ -152,7 +152,7 @@ TEST_F(AttachedColumnsTest, ALeaningColumnEndsFlatOnTheRoof) {
 TEST_F(AttachedColumnsTest, ABaseStandsOnARamp) {
     ProfileRoof* ramp = nullptr;
     expectAfter("as long as can be", {1.375, 10, 8.5}, [&] {
-        const double lower = 0.5 * std::sqrt(1 + 0.0625);  // the layers lie on the line that is drawn
+        const double lower = 0.5 * std::sqrt(1 + 0.0625);  // the line is drawn at the bottom of the layers
         ramp = addRoof({{0, 0, 1 - lower}, {8, 0, 3 - lower}}, slab);
         attach(ramp, Base, (place({2, 0, 0}), By::Maximum));
     });
@@ -227,7 +227,8 @@ TEST_F(AttachedColumnsTest, AColumnInAnOpeningMissesItsFloor) {
     EXPECT_TRUE(ColumnAttachment::getColumnAttachment(column, Top)->isDormant());
 }
 
-// The floor waits for the beam to which it is joined, the beam for the columns at its ends, and they for the floor.
+// The regeneration steps form a ring: the floor depends on the beam that it is joined to, the beam on the columns at
+// its ends, and the columns on the floor.
 TEST_F(AttachedColumnsTest, AStoreyOfConcreteIsJoinedThroughout) {
     const BeamFamily concrete{
         .width = 0.8, .height = 1.5, .originAboveBottom = 1.5, .material = StructuralMaterialType::Concrete};
@@ -289,7 +290,7 @@ TEST_F(AttachedColumnsTest, AColumnWithoutHeightIsDetached) {
     states.push_back({0, 9.5, 9.5});
 }
 
-// The copy stands between the next floors, and follows the upper one.
+// The copy is between the next two floors, and follows the upper one.
 TEST_F(AttachedColumnsTest, ACopyOnTheNextStoreyIsAttachedToTheFloorThere) {
     Level* roof = nullptr;
     Floor* upper = nullptr;
@@ -315,7 +316,7 @@ TEST_F(AttachedColumnsTest, ACopyOnTheNextStoreyIsAttachedToTheFloorThere) {
     expectAfter("the upper floor goes up", {10, 20.5, 10.5}, [&] { upper->setHeightAboveLevel(1); });
 }
 
-// Its sill tells from where it goes up: without that it would hang from the chosen level, by its post.
+// The sill defines the bottom of the frame. Without it, the post would hang from the selected level.
 TEST_F(AttachedColumnsTest, AFrameStandsOnTheLevelToWhichItIsPasted) {
     const FamilySymbol* timber = BeamFamily().load(&project);
     Arr<ElementId> frame;
@@ -343,7 +344,7 @@ TEST_F(AttachedColumnsTest, AFrameStandsOnTheLevelToWhichItIsPasted) {
     EXPECT_EQ(count, 2);
 }
 
-// Its lower side runs over z = 12 + 0.1 x.
+// The lower side of the roof is at z = 12 + 0.1 x.
 TEST_F(AttachedColumnsTest, APitchedRoofIsMovedAndMirroredAndCopied) {
     ProfileRoof* roof = nullptr;
     expectAfter("under the roof", {0, 12, 11.9875}, [&] {
@@ -412,7 +413,7 @@ TEST_F(AttachedColumnsTest, APastedColumnReachesUpToTheRoofOfAnotherProject) {
     clearClipboards();
 }
 
-// Each part keeps what holds its outer end.
+// Each part keeps the attachment at its outer end.
 TEST_F(AttachedColumnsTest, OnlyTheUpperPartOfASplitColumnFollowsTheRoof) {
     ProfileRoof* roof = nullptr;
     ElementId rest;
@@ -483,7 +484,7 @@ TEST_F(AttachedColumnsTest, AFreeColumnIsNotTurnedOver) {
     });
 }
 
-// Half an inch above the line of the beam.
+// The column starts half an inch above the line of the beam.
 TEST_F(AttachedColumnsTest, ALeaningColumnStandsOnTheEndOfABeam) {
     const FamilySymbol* beamType = BeamFamily{.originAboveBottom = 0.5}.load(&project);
     expectAfter("leaning", {10, 20, 10.0499}, [&] {
@@ -498,7 +499,7 @@ TEST_F(AttachedColumnsTest, ALeaningColumnStandsOnTheEndOfABeam) {
     expectAfter("joined", {10 + 1.0 / 24, 20, 10.0080}, [&] { EXPECT_EQ(autoJoin(&project, true, {}), Err_Success); });
 }
 
-// The column stands under the second part.
+// The column is under the second part.
 TEST_F(AttachedColumnsTest, AColumnUnderASplitBeamKeepsItsPart) {
     const FamilySymbol* beamType = BeamFamily{.originAboveBottom = 1}.load(&project);
     FamilyInstance* beam = nullptr;
@@ -534,7 +535,7 @@ TEST_F(AttachedColumnsTest, CopiesOfAColumnCutItsFloorToo) {
     EXPECT_NEAR(Drawing::volumeOfAll(floor), 48.5, 1e-6);
 }
 
-// What is refused is named before anything changes. The first fault counts.
+// Invalid calls are rejected before anything changes. The first problem is reported.
 TEST_F(AttachedColumnsTest, WhatCannotBeAttachedIsRefused) {
     Floor *floor = nullptr, *other = nullptr;
     RefPlane *upright = nullptr, *steep = nullptr;
@@ -566,7 +567,7 @@ TEST_F(AttachedColumnsTest, WhatCannotBeAttachedIsRefused) {
     EXPECT_FALSE(ColumnAttachment::getColumnAttachment(column, Base));
 }
 
-// Older projects kept the attachment in a step of the column.
+// Older projects stored the attachment in a step of the column.
 TEST_F(AttachedColumnsTest, AColumnOfAnOlderProjectStaysAttached) {
     Floor* floor = nullptr;
     change([&] {

@@ -1,4 +1,4 @@
-// Columns that other elements cut.
+// Columns that are cut by other elements.
 #include "Kernova/Instances/CopyGeomToInstGStep.h"
 #include "Pictal/GLine.h"
 #include "TovelDB/Transactions/DocTransactions.h"
@@ -12,7 +12,7 @@ struct ColumnCutTest : ColumnProject {
     ColumnCutTest() : ColumnProject(ColumnFamily(), 0, 10) {}
 };
 
-// Within one change, the column sees the beam as it is then, and not as it was shown before.
+// Within one change, the column is cut by the beam at its current position, not at the one last displayed.
 TEST_F(ColumnCutTest, AColumnIsCutByItsBeamWhereThatIsNow) {
     const FamilySymbol* beamType = BeamFamily().load(&project);
     FamilyInstance *column = nullptr, *beam = nullptr;

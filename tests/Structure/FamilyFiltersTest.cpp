@@ -1,4 +1,4 @@
-// Whoever looks for elements can ask for types of a family, components of a type and members of a kind.
+// Filters that find the types of a family, the components of a type, and the members of a structural kind.
 #include "EntryPoints/FamilyFilters.h"
 #include "Ostrel/Exceptions.h"
 #include "TovelDB/Search/FilteredElementCollector.h"

@@ -1,4 +1,4 @@
-// A footing stays under its column.
+// Footings stay under their columns.
 #include "Formex/Plane.h"
 #include "Gathra/ElementGroup.h"
 #include "Instances/InstanceEnumerations.h"
@@ -9,7 +9,7 @@
 
 namespace {
 
-// Blocks of 2 x 2 x 1 with their tops at 0, and posts of 0.5 on them.
+// Footings of 2 x 2 x 1 with their tops at 0, and posts of 0.5 on them.
 struct FootingsTest : FramedHall {
     const FamilySymbol* block = loadDrawnFamily(&project, "Block", OST_StructuralFoundation, [](ADocument* drawn) {
         Drawing author(drawn);
@@ -36,7 +36,7 @@ TEST_F(FootingsTest, AFootingGoesAlongWithItsColumn) {
     FamilyInstance* footing = drawFooting({10, 0, 0});
     FamilyInstance* other = drawFooting({20, 5, 0});
     FamilyInstance *column = drawColumn(post, {10, 0, 0}), *next = drawColumn(post, {20.5, 5, 0});
-    drawColumn(post, {19.5, 5, 0});  // two on one
+    drawColumn(post, {19.5, 5, 0});  // two on one footing
     const Grid* grid = nullptr;
     change([&] { grid = building.draw(new Grid(&project, {10, -5, 0}, {10, 3, 0}, "A")); });
     move(column, {1, 2, 0});

@@ -1,4 +1,4 @@
-// Beams and walls that are drawn in place are analysed along the lines that were drawn with them.
+// In-place beams and walls are analysed along the lines that were drawn with them.
 #include "Ostrel/Exceptions.h"
 #include "Structure/InPlaceAnalyticalModel.h"
 #include "Structure/StructureEnumerations.h"
@@ -10,7 +10,7 @@
 namespace {
 
 struct InPlaceAnalyticalModelTest : Building {
-    // 6 x 1 x 1 from the origin, with a line along its middle.
+    // A box of 6 x 1 x 1 at the origin, with a line along its centre.
     FamilyInstance* drawBody(ElementId category, ElementId categoryOfLine) {
         return drawInPlace(category, "Body", [&] {
             addBox({0, 0, 0}, {6, 1, 1});

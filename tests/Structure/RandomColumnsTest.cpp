@@ -1,5 +1,6 @@
-// Columns under roofs, floors, beams and planes that all move, change and go at random. They are as high as they would
-// be if everything were computed again. New kinds of edits are rows of `edits`, and more seeds find more.
+// Moves, changes and deletes roofs, floors, beams and planes with attached columns at random. Afterwards, columns must
+// be as high as if everything had been regenerated from scratch. To add kinds of edits, add rows to `edits`; to find
+// more, add seeds.
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
@@ -36,7 +37,7 @@ struct RandomColumnsTest : ColumnProject, testing::WithParamInterface<int>, Rand
             drawRoof();
             drawFloor();
         });
-        // Warnings are read, and the first way out of errors is taken.
+        // Ignores warnings, and applies the first resolution of each error.
         answer = [](FailuresAccessor& failures) {
             return failures.getSeverity() <= FailureSeverity::Warning ? FailureProcessingResult::Continue
                                                                       : World::Agree().preprocessFailures_(&failures);
@@ -255,7 +256,7 @@ TEST_P(RandomColumnsTest, ColumnsAreAsHighAsTheyShouldBe) {
     SCOPED_TRACE(steps);
     checkFile();
     while (claimReport(
-        "SCU::getRefCenterCurveAndOffsets returned an error"))  // a leaning column was refused: it had no room
+        "SCU::getRefCenterCurveAndOffsets returned an error"))  // a leaning column was refused because it had no length
         continue;
 }
 INSTANTIATE_TEST_SUITE_P(Seeds, RandomColumnsTest, testing::Range(1, 5));
