@@ -24,9 +24,9 @@ namespace {
 struct IconKind {
     int gControlType;
     int commandId;
-    bool isAlongFirst;  // of the two directions in the plane of the view
+    bool isAlongFirst;  // uses the first of the two directions in the view plane
 };
-// By ControlIconType.
+// Indexed by ControlIconType.
 constexpr IconKind kKinds[] = {{0, CoreId::FlipSingle, false},
                                {0, CoreId::FlipSingle, true},
                                {1, CoreId::FlipFacing, false},

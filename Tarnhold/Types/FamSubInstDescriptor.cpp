@@ -52,13 +52,13 @@ void FamSubInstDescriptor::updateForDeletion(UpdateForDeletionArgs* args, const 
 }
 
 void FamSubInstDescriptor::mirror(const Trf& trf) {
-    m_relTrf = trf * m_relTrf * trf;  // stays free of mirroring: the flip says it instead
+    m_relTrf = trf * m_relTrf * trf;  // must not be mirrored itself; the flip expresses that
     m_bFlippedY = !m_bFlippedY;
     if (m_oGCurve)
         m_oGCurve->transform(trf);
 }
 
-// ---- As the host reads it --------------------------------------------------------------------------------------
+// ---- Access for the host ---------------------------------------------------------------------------------------
 
 namespace {
 class FamSubInstDescriptorInterface : public SubInstDescriptorInterface {
@@ -70,7 +70,7 @@ public:
     bool isFlippedY() const override { return m_descriptor->m_bFlippedY; }
 
 private:
-    const FamSubInstDescriptor* m_descriptor;  // the type's
+    const FamSubInstDescriptor* m_descriptor;  // belongs to the type
 };
 }  // namespace
 

@@ -1,4 +1,5 @@
-// The points by which adaptive families are placed: where a type has them, and on what those of an instance stand.
+// The placement points of adaptive families: their positions in a type, and what the points of an instance are hosted
+// on.
 #pragma once
 
 #include "Ostrel/AString.h"

@@ -20,7 +20,7 @@ A_FIELDS(FamilySlaveTrackerCell, 1, A_F(m_masterId))
 A_CLASS_DEF(FamilySlaveTrackerElem, Element, A_CREATE)
 A_FIELDS(FamilySlaveTrackerElem, 1, A_F(m_masterId))
 
-// ---- What the document holds ---------------------------------------------------------------------------------------
+// ---- Search through the document -----------------------------------------------------------------------------------
 
 namespace {
 
@@ -62,7 +62,7 @@ bool FamilySlaveKey::isEqualTo(const SlaveKey* other) const {
     return other;
 }
 
-// ---- The cell: what it asks ----------------------------------------------------------------------------------------
+// ---- The cell: queries ---------------------------------------------------------------------------------------------
 
 Owner<SlaveKey> FamilySlaveTrackerCell::createSlaveKey(ElementId typeId) const {
     if (asKindOf<FamilySymbol>(getOtherElement_(typeId)))
@@ -93,7 +93,7 @@ bool FamilySlaveTrackerCell::isAffectedByAtoms(const kvo::Set<Atom>& atoms) cons
     return tracker && atoms.contains(tracker->getAtom());
 }
 
-// ---- The cell: what has changed in this regeneration ---------------------------------------------------------------
+// ---- The cell: changes in the current regeneration -----------------------------------------------------------------
 
 void FamilySlaveTrackerCell::getChangedInstanceIds(const void*, kvo::Set<ElementId>* ids) const {
     if (const auto* changes = FamilySlaveTrackerRegenTempData::find(getDocument_()))
@@ -149,7 +149,7 @@ void FamilySlaveTrackerCell::checkAfterUpdate(const SlaveTrackerUpdateContext* c
     checkConsistency_();
     const ADocument* doc = getDocument_();
     const auto* tracker = FamilySlaveTrackerGlobal::getFamilySlaveTrackerGlobal(doc);
-    // There, instances that were just made are taken in by a later pass.
+    // In host documents, new instances are registered by a later pass.
     const bool mayMiss = context && context->m_isHostDocument && A_ASSERT(tracker) &&
                          ControlledConstDocAccess(tracker->getDocument()).isHostDocument();
     kvo::Set<ElementId> slaves, instances;
@@ -213,7 +213,7 @@ void FamilySlaveTrackerElem::rebuildTrackerFromScratch() {
         A_WARN("No SlaveTrackerCell");
 }
 
-// It goes with its master, as the master goes with it.
+// The tracker and its master are deleted together.
 void FamilySlaveTrackerElem::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
                                                 DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
     if (!m_masterId.isValid())

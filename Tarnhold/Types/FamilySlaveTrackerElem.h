@@ -1,5 +1,5 @@
-// Knows the slaves of one master type and the instances that are built from them, so that nobody has to look for them.
-// The host's cell keeps the two lists; here is what it asks about families.
+// Tracks the slaves of a master type and the instances that use them, so that nobody has to search for them. The host's
+// cell maintains both lists; this file contains the parts specific to families.
 #pragma once
 
 #include "TovelDB/Document/Element.h"
@@ -7,7 +7,7 @@
 
 class FamilySymbol;
 
-// All slaves of a family are equal: only their values tell which one an instance needs.
+// All slaves of a family are equivalent; an instance is matched by their values only.
 class FamilySlaveKey : public SlaveKey {
     A_CLASS(FamilySlaveKey)
 public:
@@ -20,8 +20,8 @@ class FamilySlaveTrackerCell : public SlaveTrackerCell {
 public:
     explicit FamilySlaveTrackerCell(ElementId masterId) : m_masterId(masterId) {}
     ElementId getMasterId() const { return m_masterId; }
-    void setMasterId(ElementId masterId) { m_masterId = masterId; }  // by its element, which has the same one
-    void rebuildFromScratch();                                       // from what the document holds
+    void setMasterId(ElementId masterId) { m_masterId = masterId; }  // called by the element, which has the same master
+    void rebuildFromScratch();                                       // from the contents of the document
 
     // ---- SlaveTrackerCell ---------------------------------------------------------------------------------------
     Owner<SlaveKey> createSlaveKey(ElementId typeId) const override;
@@ -44,14 +44,14 @@ private:
 class FamilySlaveTrackerElem : public Element {
     A_CLASS(FamilySlaveTrackerElem)
 public:
-    // Not yet in the document.
+    // Creates a tracker that isn't added to the document yet.
     static FamilySlaveTrackerElem* createFamilySlaveTrackerElem(ADocument* doc, ElementId masterId);
     ElementId getMasterId() const { return m_masterId; }
-    void setMasterId(ElementId masterId);   // what it knows of the former one stays until it is rebuilt
-    const FamilySymbol* getMaster() const;  // null when it is gone
+    void setMasterId(ElementId masterId);   // old data remains until the tracker is rebuilt
+    const FamilySymbol* getMaster() const;  // null if it was deleted
     void clear();
     void rebuildTrackerFromScratch();
-    // For a step that has made a slave. The tracker, whose own step comes later, takes it in.
+    // Call this from a step that has created a slave. The tracker, whose own step runs later, then registers it.
     static void registerNewSlaveInRegeneration(ADocument* doc, ElementId masterId, ElementId slaveId, const Atom& atom);
 
     // ---- Element ------------------------------------------------------------------------------------------------
@@ -77,6 +77,6 @@ private:
     Owner<FamilyHelper> m_familyHelper;
 };
 
-// What the document holds for a master. Each set may be null.
+// Searches the document for the slaves of a master and their instances. Each set may be null.
 void collectSlavesAndInstancesOfMaster(const ADocument* doc, ElementId masterId, kvo::Set<ElementId>* slaves,
                                        kvo::Set<ElementId>* instances);

@@ -19,7 +19,7 @@ A_FIELDS(FamilySlaveTrackerGlobal, 1, A_F(m_instanceToMasterMap))
 A_CLASS_DEF(FamilySlaveTrackerRegenTempData, RegenTempDataEntry, A_KIND_ONLY)
 A_CLASS_DEF(UnprocessedSlavesRegenTempData, WildcardRegenTempDataEntry, A_KIND_ONLY)
 
-// ---- What changes --------------------------------------------------------------------------------------------------
+// ---- Changes -------------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -253,7 +253,7 @@ void FamilySlaveTrackerGlobal::getAllAtoms(Arr<Atom>* atoms) const {
     UniqueElement::getAllAtoms(atoms);
 }
 
-// It is only notified of what is deleted.
+// Deletions only cause a notification.
 void FamilySlaveTrackerGlobal::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
                                                   DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
     if (referenced)

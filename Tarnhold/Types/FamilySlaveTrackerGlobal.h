@@ -1,5 +1,5 @@
-// The one element of a document that knows the master type of every instance that is built from a slave. Its step
-// follows all changes of instances and types, finds the trackers that they concern, and wakes those.
+// Stores the master type of every instance that uses a slave; there is one such element per document. Its step follows
+// all changes of instances and types, and touches the trackers concerned.
 #pragma once
 
 #include "TovelDB/Document/UniqueElement.h"
@@ -8,18 +8,18 @@
 class FamilySlaveTrackerGlobal : public UniqueElement {
     A_CLASS(FamilySlaveTrackerGlobal)
 public:
-    // Succeeds as well when there is one.
+    // Also succeeds if there already is one.
     static Err createFamilySlaveTrackerGlobal(ADocument* doc);
-    static FamilySlaveTrackerGlobal* getFamilySlaveTrackerGlobal(const ADocument* doc);  // null when there is none
+    static FamilySlaveTrackerGlobal* getFamilySlaveTrackerGlobal(const ADocument* doc);  // null if there is none
     static void clear(ADocument* doc);
-    // Adds instances that are built from slaves of the master.
+    // Adds instances that use slaves of the master.
     static void rebuildForMaster(ADocument* doc, ElementId masterId, const kvo::Set<ElementId>& instances);
 
-    // Its atom; that of the invalid id when the document has none.
+    // Its atom; that of the invalid id if the document has none.
     static Atom getFamilySlaveTrackerGlobalAtom(const ADocument* doc);
     Atom getAtom() const;
     const kvo::Map<ElementId, ElementId>& getInstanceToMasterMap() const { return m_instanceToMasterMap; }
-    void setMasterOfInstance(ElementId instanceId, ElementId masterId);  // -1: built from no slave
+    void setMasterOfInstance(ElementId instanceId, ElementId masterId);  // -1: doesn't use a slave
 
     // ---- Element ------------------------------------------------------------------------------------------------
     int getUniqueElementKey() const override;
@@ -39,12 +39,12 @@ private:
     kvo::Map<ElementId, ElementId> m_instanceToMasterMap;
 };
 
-// What changed in this regeneration, by the id of the tracker that it concerns.
+// Changes in the current regeneration, by the id of the tracker concerned.
 class FamilySlaveTrackerRegenTempData : public RegenTempDataEntry {
     A_CLASS(FamilySlaveTrackerRegenTempData)
 public:
     FamilySlaveTrackerRegenTempData() : RegenTempDataEntry(true) {}
-    static const FamilySlaveTrackerRegenTempData* find(const ADocument* doc);  // null when nothing changed
+    static const FamilySlaveTrackerRegenTempData* find(const ADocument* doc);  // null if nothing has changed
 
     void addInstances(ElementId trackerId, kvo::Set<ElementId>* ids) const;
     void addSlaves(ElementId trackerId, kvo::Set<ElementId>* ids) const;
@@ -52,7 +52,7 @@ public:
     kvo::Map<ElementId, kvo::Set<ElementId>> m_instances, m_slaves;
 };
 
-// Slaves that steps have made in this regeneration, by their master.
+// Slaves created by steps in the current regeneration, by master.
 class UnprocessedSlavesRegenTempData : public WildcardRegenTempDataEntry {
     A_CLASS(UnprocessedSlavesRegenTempData)
 public:
@@ -62,5 +62,5 @@ public:
     kvo::Map<ElementId, kvo::Set<ElementId>> m_slaves;
 };
 
-// Of the steps that make slaves.
+// Atoms of the steps that create slaves.
 const Arr<Atom>& getNewSlaveAtoms();

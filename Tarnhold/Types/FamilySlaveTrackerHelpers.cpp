@@ -1,4 +1,4 @@
-// Wherever a tracker is asked something, it answers as its master does; wherever it arrives as a copy, it starts empty.
+// A tracker answers all queries like its master. A copied tracker starts empty.
 #define A_SOURCE "Elem\\FamilySlaveTracker"
 #include "Instances/FamilyInstance.h"
 #include "Ostrel/ARuntimeClass.h"
@@ -52,7 +52,7 @@ public:
     explicit FamilySlaveTrackerElemPasteHelper(FamilySlaveTrackerElem* tracker)
         : PasteHelper(tracker), m_tracker(tracker) {}
 
-    // The tracker of the type that the master has its match in.
+    // The tracker of the type that matches the master.
     ElementId getMatchingElementInOtherDocument(const ADocument* other, ElementId* id,
                                                 MatchType::Enum* match) const override {
         if (match)
@@ -75,7 +75,7 @@ public:
     }
 
 protected:
-    bool retainAsParentInCuttingImpl() const override { return true; }  // it goes where its master goes
+    bool retainAsParentInCuttingImpl() const override { return true; }  // it is copied with its master
 
 private:
     FamilySlaveTrackerElem* m_tracker;
@@ -87,7 +87,7 @@ public:
 
     bool dontActivateParentSymbols() const override { return true; }
     bool contributesToFamSym() const override { return false; }
-    // Slaves and instances stay behind when the family is saved.
+    // Slaves and instances are not saved with the family.
     void addDeletionParentsToIgnoreForFamSave(kvo::Set<ElementId>* ids) const override {
         kvo::Set<ElementId> parents;
         if (const auto* cell = m_tracker->getCells().getUniqueCell<SlaveTrackerCell>())
@@ -103,7 +103,7 @@ public:
     }
     bool skipMyParentInFamilySort(ElementId) const override {
         getMaster();
-        return false;  // no family asks for it
+        return false;  // never needed for a family
     }
 
 private:

@@ -1,4 +1,4 @@
-// The type element: how one is made, and its stored form with what brings older data up to it.
+// Construction of types, and their stored form with the upgrade of older data.
 #define A_SOURCE "Elem\\FamilySymbol"
 #include "Types/FamilySymbol.h"
 
@@ -52,7 +52,7 @@ FamilySymbol::FamilySymbol(const Family* family, ElementId masterId, bool mirror
     if (const FamilyParams* defaults = family->getDefaultParams())
         m_pParams->assign(*defaults);
     m_bMayBeStretchable = family->famMayBeStretchable();
-    getGeomStepsForWrite().addGStep(new BaseFamilySymbolGStep(this));  // the first of all
+    getGeomStepsForWrite().addGStep(new BaseFamilySymbolGStep(this));  // must be the first step
     addCategoryParams(getCategoryId());
     getOrCreatePatternHelper();
     copyOverHistoryTablesFromMaster(getDocument());
@@ -83,9 +83,9 @@ void FamilySymbol::addCategoryParams(ElementId categoryId) {
 
 // ---- Stored form -----------------------------------------------------------------------------------------------
 
-// Brings what older versions stored up to date. The functions run when all elements of the document are there.
+// Upgrades data from older versions. These functions run when all elements of the document have been loaded.
 struct FamilySymbolUpgrades {
-    // ---- Fields that changed their meaning
+    // ---- Fields with a new meaning
     static void addDummyHosts(FamilySymbol& type, const ClassUpgradeContext&) {
         const Family* family = type.getSymbolFamily();
         const int cuts = type.m_complexCutGeoms.size();
@@ -108,7 +108,7 @@ struct FamilySymbolUpgrades {
     static void collectFormulas(FamilySymbol& type, const ClassUpgradeContext& context) {
         getUpgradeNotes<FamilyFormulaUpgrade>(context.getDocument()).collectCurrentFormulas(&type);
     }
-    // Curves stood only in the type's graphics.
+    // Curves used to be stored only in the type's graphics.
     static void keepCurves(FamilySymbol& type, const ClassUpgradeContext&) {
         OwnerArr<GNode> curves;
         for (GeomTableIterator at(type.getGeomTable()); !at.isDone(); at.increment()) {
@@ -129,7 +129,7 @@ struct FamilySymbolUpgrades {
         type.invalidateNonBRepGeomIdsCache();
         type.getGeomTableForWrite().forgetNodes();
     }
-    // Graphics named elements of the family's own document.
+    // Graphics used to refer to elements of the family's separate document.
     static void forgetForeignIds(FamilySymbol& type, const ClassUpgradeContext&) {
         const kvo::Closure1<ElementId, bool> isElement = [](ElementId id) { return id.getInt() >= 0; };
         bool isChanged = false;
@@ -144,7 +144,7 @@ struct FamilySymbolUpgrades {
     }
     static void resetHandleIndex(FamilySymbol& type, const ClassUpgradeContext&) { type.m_handleMgr.resetMap(); }
 
-    // ---- Fields that are no longer there
+    // ---- Removed fields
     struct Retired {
         Arr<AString> m_userParams;
         double m_cost = 0.0;
@@ -247,7 +247,8 @@ A_FIELDS(FamilySymbol, 27, A_F_OPT(m_pParams, 1, 0, 0), A_F(m_controlIcons), A_F
          A_RETIRED(Retired, m_flippedGeomRefHandles, Upgrades::takeFlippedHandles))
 
 namespace {
-// Arrays that a damaged record left unequally long. An empty dummy array stands for types without dummy hosts.
+// Corrects arrays that have different lengths in a damaged record. An empty dummy array is valid for types without
+// dummy hosts.
 template <class Array>
 void fitTo(int size, bool mayBeEmpty, Array& array) {
     if (array.size() != size && !(mayBeEmpty && array.empty()))

@@ -1,9 +1,9 @@
-// A type of a family: its parameter values, and what regenerating the family with them has made. Users see master
-// types; a slave type is a hidden variant of its master for instances whose references, values or mirroring need other
-// geometry.
+// A type of a family: its parameter values, and the result of regenerating the family with them. Users see master
+// types. A slave type is a hidden variant of its master, for instances that need different geometry because of their
+// references, values or mirroring.
 //
-// The operations are in groups, each with a source of its own: FamilySymbol_<Group>.cpp. Virtual operations of
-// the host that are not named here keep the host's answer.
+// The operations are in groups, each with its own source file: FamilySymbol_<Group>.cpp. Virtual functions that are not
+// overridden here keep the host's implementation.
 #pragma once
 
 #include "Family/FamRef.h"
@@ -53,23 +53,23 @@ class UndoItemList;
 class FamilySymbol : public InsertableObj {
     A_CLASS(FamilySymbol)
 public:
-    // Not yet in any document. The master's id for a slave type, else -1.
+    // The new type isn't added to a document. `masterId` is -1 unless it is a slave type.
     FamilySymbol(const Family* family, ElementId masterId, bool mirrored, bool hostLayersFlippedY);
     ~FamilySymbol() override;
 
     // ---- Identity, family, activation (FamilySymbol_Identity.cpp) ------------------------------------------------
-    const AString& getName(AString* name) const override;  // a slave has its master's
+    const AString& getName(AString* name) const override;  // a slave has its master's name
     void setName(const AString& name) override;
     bool hasName() const override { return !isASlave(); }
     AString getFamilyName() const override;
     ElementId getSymbolFamilyId() const override { return m_familyId; }
-    Family* getSymbolFamily();  // null outside a document, and when the family is gone
+    Family* getSymbolFamily();  // null outside a document, or if the family was deleted
     Family* getSymbolFamilyForAPI();
     const Family* getSymbolFamily() const { return const_cast<FamilySymbol*>(this)->getSymbolFamily(); }
     FamilyBase* getSymbolFamilyBase() override;
     const FamilyBase* getSymbolFamilyBase() const override;
     void setFamily(ElementId familyId);
-    // The document in which the family element stands; null for a null type and for one without master or family.
+    // The document that contains the family element; null for a null type, or without a master or family.
     ADocument* getADocument() const;
     ElementId getCategoryId() const override;
     Purging::Enum getPurging() const override { return Purging::WhenUnused; }
@@ -86,7 +86,7 @@ public:
     bool grepHasImproperTags() const;
     bool shouldCheckSketchAccuracy() const { return false; }
 
-    ElementId getOwnerInstanceId() const { return m_ownerInstanceId; }  // of an in-place family's type
+    ElementId getOwnerInstanceId() const { return m_ownerInstanceId; }  // for types of in-place families
     void setOwnerInstanceId(ElementId id) { store(&FamilySymbol::m_ownerInstanceId, id); }
     bool isPreview() const { return m_preview; }
     void setIsPreview(bool preview) { store(&FamilySymbol::m_preview, preview); }
@@ -99,14 +99,14 @@ public:
     bool getVisibilityIsOld() const { return m_visibilityIsOld; }
     void setVisibilityIsOld(bool old) { store(&FamilySymbol::m_visibilityIsOld, old); }
     bool isSymbolInvalid() const { return m_invalidSymbol; }
-    // Since its family could not be regenerated for it, until that succeeds again.
+    // Set if the family can't be regenerated for this type; reset when that succeeds again.
     void setSymbolInvalid(bool invalid = true) { store(&FamilySymbol::m_invalidSymbol, invalid); }
 
-    // Parallel to the family's dummy references.
+    // In the same order as the family's dummy references.
     const OwnerArr<FamilyRef>& getFamilyRefs() const { return m_refs; }
     int getNumRefs() const { return m_refs.size(); }
-    FamilyRef* getFamilyRef(int index) const;      // null past the end
-    void setFamilyRef(int index, FamilyRef* ref);  // takes it over
+    FamilyRef* getFamilyRef(int index) const;      // null if out of range
+    void setFamilyRef(int index, FamilyRef* ref);  // takes ownership
     OwnerArr<FamilyRef>* getRefsForWrite();
     void clearFamilyRefs();
 
@@ -114,20 +114,20 @@ public:
     const UndoItemList* getReplayItems() const { return m_oReplayItems.get(); }  // may be null
     UndoItemList* getReplayItemsFW() { return m_oReplayItems.get(); }
     void clearReplayItems();
-    // Exchanges the recorded changes of the content document, and the pairs of project and content ids that go with
-    // them. Neither is stored, so nothing is pre-touched.
+    // Swaps the recorded changes of the content document, and their mapping of project ids to content ids. Neither is
+    // stored, so the element isn't touched.
     void swapReplayItems(Owner<UndoItemList>* items, kvo::Map<ElementId, ElementId>* idMap);
     const kvo::Map<ElementId, ElementId>& getReplayIdMap() const { return m_replayIdMap; }
-    // Elements of the project that the recorded changes need.
+    // Project elements needed by the recorded changes.
     const kvo::Set<ElementId>& getReplayIds() const { return m_replayIds; }
     void setReplayIds(const kvo::Set<ElementId>& ids) { m_replayIds = ids; }
 
     bool isActive() const { return m_active; }  // inactive types keep their last geometry
     void setActive(bool active, ADocument* doc);
-    bool canDeactivate() const;  // whether nobody misses the type while no instance uses it
+    bool canDeactivate() const;  // whether the type can be inactive while it has no instances
     void activateForAPI();
 
-    // ---- Host queries and debug dump (FamilySymbol_Queries.cpp) --------------------------------------------------
+    // ---- Queries of the host and debug dump (FamilySymbol_Queries.cpp) -------------------------------------------
     int getCreateInstanceCommand(ADocument* doc, const Element* element, const CSExtraData* extra,
                                  Owner<SIMPrep>* preparation) const override;
     bool canCreateInstanceOfSymbolInFamily(const FamilyBase* family) const override;
@@ -139,7 +139,7 @@ public:
     double getMinHeight() const override;
     RejectedViewRules getRejectedViewRules(const ElemRecAccess* record) const override;
     bool canRefViolateDesignOptionRules(const Element* referring) const override;
-    bool hasControl(int commandId) const;  // a CoreId: the user can click it at instances
+    bool hasControl(int commandId) const;  // a CoreId; whether instances show this control
     void dumpElem(ADumpContext& out, bool full) const override;
     bool dbgIsEquivalent(const FamilySymbol* other) const;
 
@@ -148,16 +148,16 @@ public:
     void listAllParams(Arr<ElementId>* ids) const override;
     const FamilyParams& getParams() const { return *m_pParams; }
     FamilyParams* getParamsForWrite();
-    void setParams(const FamilyParams& params);  // merges; the type regenerates
-    // Takes over a whole set. Without the flag the values of instance parameters stay.
+    void setParams(const FamilyParams& params);  // merges the values and touches the type
+    // Replaces the whole set. Without `all`, the values of instance parameters are kept.
     void assignParams(const FamilyParams& params, bool all);
     Err replaceFamParam(ElementId oldId, ElementId newId);
-    void updateSlavesParams();  // to the master's values and name
+    void updateSlavesParams();  // copies the master's values and name
     void getPreviewTagsForParam(ElementId paramId, Arr<int>* tags) const;
 
     // ---- Thermal properties and structural sections (FamilySymbol_Engineering.cpp) -------------------------------
     bool hasThermalProperties() const;                            // windows, doors and curtain panels
-    Owner<FamilyThermalProperties> getThermalProperties() const;  // null when none are set
+    Owner<FamilyThermalProperties> getThermalProperties() const;  // null if none are set
     void setThermalProperties(const FamilyThermalProperties* properties);
     bool canHaveStructuralSection() const;
     Owner<StructuralSection> getStructuralSection();
@@ -184,7 +184,7 @@ public:
 
     // ---- Geometry of the regenerated type (FamilySymbol_Data.cpp) ------------------------------------------------
     Err move(const double* vector, Arr<Atom>* atoms) override;
-    bool getBBox(XYZOut low, XYZOut high) const;  // false when it is empty
+    bool getBBox(XYZOut low, XYZOut high) const;  // false if it is empty
     const Outline& getOutline() const { return m_outline; }
     Outline& getOutlineForWrite();
     void getOrigin(XYZOut origin) const;
@@ -199,13 +199,13 @@ public:
     static constexpr int kNumRefFaces = 9;  // left, centre, right; front, centre, back; bottom, centre, top
     void createRefFaces(GeomGenerator* generator);
     int getNumRefFaces() const { return m_refFaces.size(); }
-    const Face* getRefFace(int position) const;  // null when there is none
-    int getRefFaceId(int position) const;        // -1 when there is none
+    const Face* getRefFace(int position) const;  // null if there is none
+    int getRefFaceId(int position) const;        // -1 if there is none
     bool isRefFaceVisible(int geomId) const;
     int getIdxOfFirstCoreLayerRefFace() const { return m_idxOfFirstCoreLayerRefFace; }
     int getGeomTagOfDummyCurveRef() const { return m_geomTagOfDummyCurveRef; }
     void setGeomTagOfDummyCurveRef(int tag) { store(&FamilySymbol::m_geomTagOfDummyCurveRef, tag); }
-    void setCutPlaneHeight(int plan, double height);  // 0: of the floor plan, 1: of the ceiling plan
+    void setCutPlaneHeight(int plan, double height);  // 0: for floor plans, 1: for ceiling plans
     void getTempDimRefs(Arr<GeomRef>* refs) const;
 
     const GeomRef& getHandle(int index, Plane* plane, bool* isReference, bool* alongCurve) const {
@@ -225,7 +225,7 @@ public:
     void markToResetGeomRefHandles() { store(&FamilySymbol::m_resetGeomRefHandles, true); }
     void doneResetGeomRefHandles() { store(&FamilySymbol::m_resetGeomRefHandles, false); }
 
-    const Matrix& getMoveRestrictions() const { return *m_pMoveRestrictions; }  // rows: where instances cannot move
+    const Matrix& getMoveRestrictions() const { return *m_pMoveRestrictions; }  // rows: blocked directions of instances
     void getMoveRestrictionsWithIds(Matrix* basis, const PickPredicate& accepts) const;
     void addMoveRestrictionsParents(kvo::Set<ElementId>* ids) const;
     const FamMoveRestrictions* getFamMoveRestrictions() const { return m_oFamMoveRestrictions.get(); }  // may be null
@@ -238,7 +238,7 @@ public:
 
     int getNumWallClosurePlanes() const { return m_closurePlanes.size(); }
     const Plane* getWallClosurePlane(int index) const { return m_closurePlanes[index]; }
-    void getWallClosurePlane(Plane* plane) const;  // the first one, else that of the X and Z axes
+    void getWallClosurePlane(Plane* plane) const;  // the first one, otherwise the XZ plane
     Err getViewGraphicsPlane(ViewType::Enum viewType, Plane* plane) const;
     int numProfileLoops() const { return m_arrProfileLoops.size(); }
     const CurveLoop& getProfileLoop(int index) const { return *m_arrProfileLoops[index]; }
@@ -251,9 +251,9 @@ public:
     // ---- Graphics (FamilySymbol_Graphics.cpp) --------------------------------------------------------------------
     GRep* generateGRep(const DBView* view, bool* visible) override;
     PatternHelper* getOrCreatePatternHelper() override;
-    // Everything that the type shows besides its solids.
+    // Everything displayed by the type except its solids.
     void getAllNonBRepGeomPtrs(Arr<const GNode*>* nodes) const;
-    const kvo::Set<ElementId>& getNonBRepGeomIds() const;  // of elements named in it
+    const kvo::Set<ElementId>& getNonBRepGeomIds() const;  // elements that it refers to
     const OwnerArr<ControlIcon>& getControlIcons() const { return m_controlIcons; }
     OwnerArr<ControlIcon>& getControlIconsForWrite();
     const OwnerArr<GNode>& getGenericNonBRepGeomPtrs() const { return m_nonBRepGeomPtrs; }
@@ -263,7 +263,7 @@ public:
     const GNode* getPretaggingGNode(int index) const { return m_pretaggingGNodes[index]; }
     const XYZ& getPretaggingTranslation(int index) const { return m_pretaggingTranslations[index]; }
     void attachPretaggedGNodeToGGroup(int index, const Trf& trf, GGroup* group) const;
-    const GRep* generateFamilySymbolModelGRep();  // completes what its family has made; null for inactive types
+    const GRep* generateFamilySymbolModelGRep();  // completes the family's graphics; null for inactive types
     void invalidateNonBRepGeomIdsCache() { m_areNonBRepGeomIdsKnown = false; }
     void invalidateCaches() { invalidateNonBRepGeomIdsCache(); }
 
@@ -279,40 +279,40 @@ public:
     const kvo::Map<int, ElementId>& getGeomTag2MaterialIdMap() const { return m_geomTag2MaterialId; }
 
     // ---- Masters and slaves (FamilySymbol_Slaves.cpp) ------------------------------------------------------------
-    ElementId getMasterId() const { return m_masterId; }  // as stored: -1 in a master
+    ElementId getMasterId() const { return m_masterId; }  // as stored: -1 for a master
     ElementId getMasterSymbolId() const { return m_masterId.isValid() ? m_masterId : getId(); }
-    FamilySymbol* getMasterSymbol();  // the type itself when it is one
+    FamilySymbol* getMasterSymbol();  // returns `this` for a master
     const FamilySymbol* getMasterSymbol() const { return const_cast<FamilySymbol*>(this)->getMasterSymbol(); }
     bool isASlave() const override { return getMasterSymbolId() != getId(); }
     void getAllMasterIdsImpl(kvo::Set<ElementId>* ids) const override;
-    void getSlaveIds(Arr<ElementId>* ids) const;  // ascending; none for a slave
-    // Null for a slave. What is not remembered already is in `found`.
+    void getSlaveIds(Arr<ElementId>* ids) const;  // ascending; empty for a slave
+    // Null for a slave. If the set isn't cached, it is stored in `found`.
     const kvo::Set<ElementId>* getSlaveIds(Owner<kvo::Set<ElementId>>& found) const;
     void dumpSlaves(ADumpContext& out) const;
     virtual FamilySymbol* createFamilySymbol(const Family* family, ElementId masterId, bool mirrored,
                                              bool hostLayersFlippedY) const;
-    // Whether an instance with these references, values and orientation can use the type as it is.
+    // Whether an instance with these references, values and orientation can use the type unchanged.
     bool isAppropriate(const OwnerArr<FamilyRef>& refs, const FamilyParams& params, bool mirrored,
                        bool hostLayersFlippedY, bool compareRefs, bool* orientationOk = nullptr,
                        bool* stretchable = nullptr) const;
-    // Takes the references over when it adapts to them.
+    // Adapts the type if possible, and then takes ownership of the references.
     bool becomeAppropriate(OwnerArr<FamilyRef>& refs, const FamilyParams& params, bool mirrored,
                            bool hostLayersFlippedY);
-    // The type that such an instance must use. Without a document none is made or changed.
+    // The type to be used by such an instance. If `doc` is null, no type is created or changed.
     ElementId getAppropriateSymbolId(OwnerArr<FamilyRef>& refs, const FamilyParams& params, bool mirrored,
                                      bool hostLayersFlippedY, ADocument* doc, const Atom* atom);
     ElementId getOrCreateMirroredSymbol(ADocument* doc, OwnerArr<FamilyRef>& refs, bool hostLayersFlippedY);
 
     ElementId getSlaveTrackerId() const { return m_slaveTrackerId; }
     ElementId getSlaveTrackerId_() const { return m_slaveTrackerId; }
-    const SlaveTrackerCell* getSlaveTrackerCell() const;  // null when there is none
+    const SlaveTrackerCell* getSlaveTrackerCell() const;  // null if there is none
     SlaveTrackerCell* getSlaveTrackerCellFW();
     bool needsFamilySlaveTracker() const;
-    // The id of the tracker made for the type; -1 when none was needed.
+    // Returns the id of the new tracker; -1 if none was needed.
     ElementId attachFamilySlaveTrackerIfNeeded(ADocument* doc);
     ElementId getPartitionSurrogateId() const { return m_partitionSurrogateId; }
     void setPartitionSurrogateId(ElementId id) { store(&FamilySymbol::m_partitionSurrogateId, id); }
-    void quietlyWipePartitionSurrogateAndSlaveTrackerIds();  // on a detached copy
+    void quietlyWipePartitionSurrogateAndSlaveTrackerIds();  // for a detached copy
 
     // ---- Copies (FamilySymbol_Copies.cpp) ------------------------------------------------------------------------
     ElementType* createIdenticalSymbol(ADocument* doc) const override;
@@ -320,7 +320,7 @@ public:
     const ArrMembHistTable* getArrMembHistTable() const { return m_oArrMembHistTable.get(); }  // may be null
     ArrMembHistTable* getOrCreateArrMembHistTableFW();
 
-    // ---- Helpers of the host's larger operations, each in the source of its class (FamilySymbolPasteHelper.cpp) ----
+    // ---- Helpers for the host's larger operations, each in the source file of its class (FamilySymbolPasteHelper.cpp)
     RegenHelper* getRegenHelper() override;
     const RegenHelper* getRegenHelper() const override;
     PasteHelper* getPasteHelper() override;
@@ -335,36 +335,37 @@ public:
     void getDetermRegenSteps(Arr<RegenStep*>* steps) const override;
     Err finishOrGetParents(Arr<Atom>* parents) override;
     void getAllAtoms(Arr<Atom>* atoms) const override;
-    void markTouchedAfterParamChange();  // the type regenerates
-    Atom getFirstGStepAtom() const;      // of its first and last step that makes solids
+    void markTouchedAfterParamChange();  // touches the type
+    Atom getFirstGStepAtom() const;      // atoms of the first and last step that create solids
     Atom getLastGStepAtom() const;
-    GeomStep* getFamSymBaseGStep() const;  // the step that regenerates the family; null when there is none
+    GeomStep* getFamSymBaseGStep() const;  // the step that regenerates the family; null if there is none
     virtual void addParentAtoms(Arr<Atom>* parents) const;
     virtual void addOrderAtoms(Arr<Atom>* atoms, bool skipOwnerInstance) const;
-    // One for each parameter of the type; trivial ones change no geometry.
+    // One atom per type parameter; trivial parameters don't affect geometry.
     void getFamilyParametersAtoms(bool includeTrivial, Arr<Atom>* atoms) const;
     const OwnerArr<FamSymRegenData>& getAllFamSymRegenData() const { return m_arrFamSymRegenData; }
     void getFamSymRegenDataImpl(const ARuntimeClass* dataClass, Arr<const FamSymRegenData*>* data) const;
-    // The last one of the class; null when there is none.
+    // The last object of this class; null if there is none.
     const FamSymRegenData* getUniqueFamSymRegenDataImpl(const ARuntimeClass* dataClass) const;
     static void extractSetOfInPlaceTotalParentIds(const FamilyBase* family, kvo::Set<ElementId>* ids);
     void initSetOfInPlaceTotalParentIds(const kvo::Set<ElementId>& ids);
     void addSetOfInPlaceTotalParentIds(kvo::Set<ElementId>* ids) const;
 
-    // ---- One run: prepared, executed by its data, finished (FamilySymbol_RegenPrep.cpp, _RegenFinish.cpp) ---------
-    // Without a step only the changes of the content document are recorded. The two flags tell what the result's status
-    // tells, for a run that never began.
+    // ---- A single run: preparation, execution with its data, completion (FamilySymbol_RegenPrep.cpp,
+    // _RegenFinish.cpp)
+    // Without a step, only the changes of the content document are recorded. `didPostError` and `shouldAbort`
+    // correspond to the result's status, for a run that couldn't start.
     virtual Err regenPrep(GeomGenerator* step, unsigned* version, bool* didPostError, bool* shouldAbort,
                           FailureDefinitionId* failure, BoolCallback* callback, const kvo::Set<Atom>* changed,
                           Owner<FamSymParExecData>* data);
     void regenFinish(GeomGenerator* step, const FamSymParExecData* data, FamSymParExecResult* result);
     virtual bool shouldDumpOnFailure(AString* path) const;
     virtual Err dumpFamily(const AString& path) const;
-    void mirror();  // the type's geometry
+    void mirror();  // mirrors the type's geometry
 
-    // ---- Stretching: types along a line may be made from another one (FamSymStretching.cpp) -----------------------
-    Err getSymStretchLine(GLine* line) const;  // Err_NotApplicable when there is none
-    // Err_Success: the type is made; Err_NotApplicable: its family must be regenerated. Each output may be null.
+    // ---- Stretching: types along a line can be derived from each other (FamSymStretching.cpp) ---------------------
+    Err getSymStretchLine(GLine* line) const;  // Err_NotApplicable if there is none
+    // Err_Success: the type was created; Err_NotApplicable: its family must be regenerated. Each output may be null.
     Err regenerateByStretchingIfPossible(GLine* line, const kvo::Set<Atom>* changed, bool* mayBeStretchable,
                                          const FamilySymbol** prototype, bool* stretchingFailed);
     Err generateStretchDescriptor(const GLine& line, Owner<FamSymStretchDescriptor>& descriptor) const;
@@ -374,7 +375,7 @@ public:
     bool getConfirmedStretchable() const { return m_bConfirmedStretchable; }
     void setConfirmedStretchable(bool confirmed) { store(&FamilySymbol::m_bConfirmedStretchable, confirmed); }
     bool cantBeStretched() const { return m_bCantBeStretched; }
-    void setCantBeStretched(bool cant) { m_bCantBeStretched = cant; }  // no pre-touch
+    void setCantBeStretched(bool cant) { m_bCantBeStretched = cant; }  // doesn't touch the element
     bool ignoreForStretching() const { return m_preview; }
     unsigned getStretchCount() const { return m_stretchCount; }
     void setStretchCount(unsigned count) { store(&FamilySymbol::m_stretchCount, count); }
@@ -390,12 +391,12 @@ public:
     virtual Owner<FailureMessage> getFailureMessageToRemoveOutsideRefs(const kvo::Set<ElementId>& ids,
                                                                        bool error) const;
 
-    // ---- The family's named references in the type's geometry (FamilyReferenceIdxMgr.cpp) ------------------------
-    int getRefGeomTagFromIndex(int refIndex) const;  // -1 when there is none
+    // ---- Named references of the family in the type's geometry (FamilyReferenceIdxMgr.cpp) -----------------------
+    int getRefGeomTagFromIndex(int refIndex) const;  // -1 if there is none
     int getRefIndexFromGeomTag(int geomTag) const;
 
 protected:
-    FamilySymbol();  // when a document is read
+    FamilySymbol();  // for reading a document
 
     bool isParameterModifiableImpl(ElementId paramId) const override;
     bool isValidParameterValueImpl(ElementId paramId, const ParameterValue* value,
@@ -416,7 +417,7 @@ protected:
 
 private:
     friend struct FamilySymbolUpgrades;
-    friend class FamSymFinish;  // takes over what the family has made
+    friend class FamSymFinish;  // stores the result of the family's regeneration
 
     struct TypeSearch;
     bool wouldFit(const OwnerArr<FamilyRef>& refs, const FamilyParams& params, bool mirrored, bool hostLayersFlippedY,
@@ -450,11 +451,11 @@ private:
 
     Owner<FamilyParams> m_pParams;  // never null
     OwnerArr<ControlIcon> m_controlIcons;
-    Arr<int> m_controlIconTags;  // parallel to the icons
+    Arr<int> m_controlIconTags;  // in the order of the icons
     OwnerArr<TextNoteData> m_textNoteData;
     OwnerArr<TagNoteData> m_tagNoteData;
     OwnerArr<FamilyRef> m_refs;
-    OwnerArr<Face> m_refFaces;  // kNumRefFaces, also without faces; then those of other planes
+    OwnerArr<Face> m_refFaces;  // kNumRefFaces entries, some possibly null, followed by those of other planes
     FamSymHandleMgr m_handleMgr;
     Owner<Matrix> m_pMoveRestrictions;  // never null
     OwnerArr<Plane> m_closurePlanes;
@@ -463,7 +464,7 @@ private:
     Owner<ArrMembHistTable> m_oArrMembHistTable;
     Outline m_outline;
     XYZ m_origin;
-    XYZ m_rotCenter;  // when m_hasRotCenter
+    XYZ m_rotCenter;  // valid if m_hasRotCenter
     double m_cutPlaneHeights[2] = {0.0, 0.0};
     ElementId m_familyId;
     ElementId m_masterId;
@@ -489,7 +490,7 @@ private:
     bool m_invalidSymbol = false;
     bool m_resetGeomRefHandles = false;
     Arr<ElementId> m_labelParamTagInfo;  // the parameter of each label
-    // One entry for each complex cut in all five.
+    // These five arrays have one entry per complex cut.
     Arr<int> m_complexCutRefIds;
     OwnerArr<Geometry> m_complexCutGeoms;
     OwnerArr<Geometry> m_dummyHostGeoms;
@@ -503,7 +504,7 @@ private:
     Arr<ParamStorage> m_lightSrcValues;
     OwnerArr<CurveLoop> m_arrProfileLoops;
     OwnerArr<GNode> m_pretaggingGNodes;
-    Arr<XYZ> m_pretaggingTranslations;  // parallel to the nodes
+    Arr<XYZ> m_pretaggingTranslations;  // in the order of the nodes
     Arr<ConnectorData> m_arrConnectorData;
     OwnerArr<FamSymRegenData> m_arrFamSymRegenData;
     kvo::Set<GeomRef> m_flippedGeomRefHandlesSet;
@@ -513,11 +514,11 @@ private:
     kvo::Map<int, ElementId> m_geomTag2MaterialId;
 
     // Not stored
-    std::shared_ptr<FamilyHelper> m_familyHelper;  // made on demand, where its class is known
-    Owner<UndoItemList> m_oReplayItems;            // what incremental regeneration replays
+    std::shared_ptr<FamilyHelper> m_familyHelper;  // created on demand, where its class is known
+    Owner<UndoItemList> m_oReplayItems;            // replayed by incremental regeneration
     kvo::Set<ElementId> m_replayIds;
     kvo::Map<ElementId, ElementId> m_replayIdMap;
     mutable kvo::Set<ElementId> m_nonBRepGeomIds;
     mutable bool m_areNonBRepGeomIdsKnown = false;
-    bool m_hasNewName = false;  // not compared yet with those of the other types
+    bool m_hasNewName = false;  // not yet compared with other types
 };

@@ -1,5 +1,4 @@
-// Where a type belongs when several people work on a document, and how it follows when another family takes the place
-// of its own.
+// The partition of a type in multi-user documents, and its update when its family is replaced.
 #define A_SOURCE "Elem\\FamilySymbol"
 #include "Family/Family.h"
 #include "Family/FamilySubstitutionMarkerCell.h"
@@ -34,7 +33,7 @@ class FamilySymbolPartitionHelper : public ElementTypePartitionHelper {
 public:
     explicit FamilySymbolPartitionHelper(FamilySymbol* type) : ElementTypePartitionHelper(type), m_type(type) {}
 
-    // ---- Substitution
+    // ---- Replacement
     Err updateForSubstitution(ADocument* doc, ElementId oldId, const Arr<ElementId>& newIds,
                               SubstitutionData* data) override {
         if (const Err result = ElementTypePartitionHelper::updateForSubstitution(doc, oldId, newIds, data)) {
@@ -52,7 +51,7 @@ public:
                 return Err_Success;
         }
         const Family* family = findNewFamily(doc, newIds);
-        // The base has named the new family already where the type named the old one.
+        // The base class may have replaced the id of the old family already.
         const bool isFollowing =
             m_type->getSymbolFamilyId() == oldId || (family && m_type->getSymbolFamilyId() == family->getId());
         if (family && isFollowing && !m_type->isASlave())
@@ -88,12 +87,12 @@ public:
                ElementTypePartitionHelper::elementNeverInDesignOption(reason);
     }
     void remapIdsInSafeMerge(const MergeIdMaps& maps) override {
-        m_type->clearReplayItems();  // they are made again with the ids of the merged document
+        m_type->clearReplayItems();  // they are recreated with the ids of the merged document
         m_type->invalidateCaches();
         ElementTypePartitionHelper::remapIdsInSafeMerge(maps);
     }
 
-    // ---- What stands for the type in the tables of partitions
+    // ---- Surrogate in the partition tables
     bool needsSurrogate() const override { return !m_type->isASlave(); }
     ElementId getSurrogateId() const override { return m_type->getPartitionSurrogateId(); }
     ElementId createSurrogate(ADocument* doc) override {

@@ -18,11 +18,11 @@ A_CLASS_DEF(FamilySymbolPredicate, FamilySymbolPredicateBase, A_KIND_ONLY)
 A_CLASS_DEF(NonCornerMullionSymbolPredicate, FamilySymbolPredicateBase, A_KIND_ONLY)
 A_CLASS_DEF(HylFamilySymbolPredicate, FamilySymbolPredicateBase, A_KIND_ONLY)
 
-// ---- Families of a category ----------------------------------------------------------------------------------------
+// ---- Types of families in a category -------------------------------------------------------------------------------
 
 bool FamilySymbolPredicateBase::operator()(const ElemRecAccess& type, const ControlledConstDocAccess& doc) const {
     const auto* family = doc->getElementAs<FamilyBase>(RestrictedSymbolAccess::getSymbolFamilyId(type));
-    return family && !family->isInPlace() &&  // such a type has its one component
+    return family && !family->isInPlace() &&  // in-place types only have a single component
            symbolMatchesFamCategory(doc, m_categoryId, type, m_ignoreAdaptive) &&
            (!m_onlyCurveDriven || family->isCrvDriven());
 }
@@ -50,7 +50,7 @@ bool FamilySymbolPredicateBase::mergeImpl(const SymbolPredicate& other) {
     return same && same->m_categoryId == m_categoryId;
 }
 
-// Building systems give their types categories by rules of their own.
+// Building systems assign categories to their types by different rules.
 void FamilySymbolPredicate::getAllSymbols(const ADocument& doc, kvo::Set<ElementId>* types) const {
     kvo::Set<ElementId> ofSystems;
     DLLAccess_Ductory::getInstance().getMEPCategories(&ofSystems);
@@ -64,7 +64,7 @@ Owner<SymbolPredicate> FamilySymbolPredicate::copy() const {
     return Owner<SymbolPredicate>(new FamilySymbolPredicate(getCategoryId(), false, shouldIgnoreAdaptiveComponents()));
 }
 
-// Panels of curtain walls may be doors and windows too. Those of tiles have their category, but fit into no grid.
+// Doors and windows can also be panels of curtain walls. Panels for tiles have the same category, but don't fit a grid.
 bool FamilySymbol::isSimilarTypeImpl(const ElemRecAccess& other) const {
     const bool isInGrid = isSymbolCurtainWallPanel(this);
     const ElementId category = isInGrid ? OST_CurtainWallPanels : getCategoryId();
@@ -72,7 +72,7 @@ bool FamilySymbol::isSimilarTypeImpl(const ElemRecAccess& other) const {
            isSymbolCurtainWallPanel(asKindOf<FamilySymbol>(other.getElement())) == isInGrid;
 }
 
-// ---- What other modules have a say in ------------------------------------------------------------------------------
+// ---- Restrictions by other modules ---------------------------------------------------------------------------------
 
 bool NonCornerMullionSymbolPredicate::operator()(const ElemRecAccess& type, const ControlledConstDocAccess& doc) const {
     const auto* element = asKindOf<FamilySymbol>(type.getElement());

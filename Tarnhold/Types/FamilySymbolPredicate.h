@@ -1,10 +1,10 @@
-// Which types of families a list offers, and an instance may change to.
+// Predicates for the types offered in lists, and for the types that an instance can change to.
 #pragma once
 
 #include "Ostrel/Arr.h"
 #include "TovelDB/Search/SymbolPredicate.h"
 
-// Master types whose family matches a category; see symbolMatchesFamCategory.
+// Accepts master types whose family matches a category; see symbolMatchesFamCategory.
 class FamilySymbolPredicateBase : public SymbolPredicate {
     A_CLASS(FamilySymbolPredicateBase)
 public:
@@ -19,7 +19,7 @@ public:
 
 protected:
     bool shouldIgnoreAdaptiveComponents() const { return m_ignoreAdaptive; }
-    bool mergeImpl(const SymbolPredicate& other) override;  // with one of the same category; nothing changes
+    bool mergeImpl(const SymbolPredicate& other) override;  // only with an equal category; changes nothing
 
 private:
     ElementId m_categoryId;
@@ -34,10 +34,10 @@ public:
 
     // SymbolPredicate
     void getAllSymbols(const ADocument& doc, kvo::Set<ElementId>* types) const override;
-    Owner<SymbolPredicate> copy() const override;  // also takes types that follow no curve
+    Owner<SymbolPredicate> copy() const override;  // also accepts types without a curve
 };
 
-// Mullions that can stand anywhere but in a corner.
+// Accepts mullions that aren't corner mullions.
 class NonCornerMullionSymbolPredicate : public FamilySymbolPredicateBase {
     A_CLASS(NonCornerMullionSymbolPredicate)
 public:
@@ -51,7 +51,7 @@ protected:
     bool mergeImpl(const SymbolPredicate&) override { return true; }
 };
 
-// What building systems accept for some of their instances.
+// Accepts the types that building systems allow for certain instances.
 class HylFamilySymbolPredicate : public FamilySymbolPredicateBase {
     A_CLASS(HylFamilySymbolPredicate)
 public:
@@ -62,7 +62,7 @@ public:
     Owner<SymbolPredicate> copy() const override;
 
 protected:
-    bool mergeImpl(const SymbolPredicate& other) override;  // takes over the instances of one of the same category
+    bool mergeImpl(const SymbolPredicate& other) override;  // adds the instances of a predicate for the same category
 
 private:
     Arr<ElementId> m_instanceIds;

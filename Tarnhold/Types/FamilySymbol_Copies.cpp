@@ -1,4 +1,4 @@
-// Copies of a type: duplicates that the user makes, and what a new slave takes over from its master.
+// Copies of a type: duplicates made by the user, and the data that a new slave copies from its master.
 #define A_SOURCE "Elem\\FamilySymbol"
 #include "Family/Family.h"
 #include "Family/FamilySubstitutionMarkerCell.h"
@@ -23,7 +23,7 @@ bool FamilySymbol::canBeCopied_() const {
     return family && !family->isInPlace() && !family->isAdHoc() && InsertableObj::canBeCopied_();
 }
 
-// A new master, not yet in any document.
+// Creates a new master that isn't added to a document yet.
 ElementType* FamilySymbol::createIdenticalSymbol(ADocument*) const {
     if (isASlave())
         A_WARN("Calling createIdenticalSymbol with a slave");
@@ -33,7 +33,7 @@ ElementType* FamilySymbol::createIdenticalSymbol(ADocument*) const {
     FamilySymbol* copy = createFamilySymbol(family, ElementId(), m_mirrored, m_bHostLayersFlippedY);
     copy->m_pParams->assign(*m_pParams);
 
-    // Cost, mark, codes and the like, which are no parameters of the family.
+    // Also copies values that are not family parameters, such as cost, mark and codes.
     Arr<ElementId> ids;
     listAllParams(&ids);
     for (ElementId id : ids)
@@ -45,7 +45,7 @@ ElementType* FamilySymbol::createIdenticalSymbol(ADocument*) const {
         copy->setParameterStorage(COARSE_SCALE_FILL_PATTERN_ID_PARAM, ParamStorage(pattern));
         copy->setParameterStorage(COARSE_SCALE_FILL_PATTERN_COLOR, ParamStorage(static_cast<int>(colour)));
     }
-    // Structural sections and the like.
+    // Copies cells, such as structural sections.
     const Cell* marker = getFamilySubstitutionMarkerCell(this);
     for (int i = 0; i < getCells().size(); ++i)
         if (const Cell* cell = getCells().getCellByIndex(i); cell != marker && cell->getUniqueCellClassVirtual())
@@ -58,7 +58,8 @@ ElementType* FamilySymbol::createIdenticalSymbol(ADocument*) const {
 
 // ---- History -------------------------------------------------------------------------------------------------------
 
-// A slave numbers its faces as its master does, so that references to them hold when an instance changes between both.
+// A slave uses the same face numbers as its master, so references to faces remain valid when an instance switches
+// between them.
 void FamilySymbol::copyOverHistoryTablesFromMaster(const ControlledConstDocAccess& doc) {
     if (getId().isValid())
         A_WARN("This symbol is already alive!");

@@ -1,5 +1,4 @@
-// What regenerating the family has left with the type, as others read and write it: boxes and faces, handles, cuts,
-// lights, notes.
+// Access to the results of the family's regeneration: boxes, faces, handles, cuts, lights and notes.
 #define A_SOURCE "Elem\\FamilySymbol"
 #include "Annora/TextNoteData.h"
 #include "Family/Family.h"
@@ -31,7 +30,7 @@
 #include <algorithm>
 
 namespace {
-// An inactive type keeps its last geometry, which may not fit its values.
+// An inactive type keeps its last geometry, which may not match its values.
 void warnIfInactive(const FamilySymbol& type, const char* operation) {
     if (!type.isActive() && !type.isInplaceFamSym())
         A_WARN_SEVERITY(5, AString::format("Inactive symbol in %s", operation));
@@ -78,7 +77,7 @@ void FamilySymbol::correctTrfForProfileGRep(Trf* trf) const { *trf = *trf * Trf:
 // ---- Reference faces -------------------------------------------------------------------------------------------
 
 namespace {
-// Square to the axis, as large as the box.
+// Perpendicular to the axis, with the size of the box.
 Owner<Plane> makeRefPlane(const Outline& box, int axis, double position) {
     const XYZ axes[] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
     const int u = (axis + 1) % 3, v = (axis + 2) % 3;
@@ -120,9 +119,9 @@ int FamilySymbol::getRefFaceId(int position) const {
     return face ? face->getTag() : -1;
 }
 
-// Reference faces and curves are no part of what the type draws.
+// Reference faces and curves are not part of the displayed graphics.
 void FamilySymbol::getGeomTableRoots_(std::vector<const GNode*>* roots) const {
-    for (int i = 0; i < m_refFaces.size(); ++i)  // first: the graphics show copies of them
+    for (int i = 0; i < m_refFaces.size(); ++i)  // must come first, as the graphics contain copies of them
         roots->push_back(m_refFaces[i]);
     InsertableObj::getGeomTableRoots_(roots);
     for (int i = 0; i < m_nonBRepGeomPtrs.size(); ++i)
@@ -310,7 +309,7 @@ void FamilySymbol::initLightSrcData(const Arr<ElementId>& paramIds, OwnerArr<GRe
     m_lightSrcGReps.takeOver(*graphics);
     m_lightSrcValues = values;
     const kvo::Closure1<ElementId, bool> isElement = [](ElementId id) { return id.getInt() >= 0; };
-    for (GRep* light : m_lightSrcGReps)  // they name elements of the family's own document
+    for (GRep* light : m_lightSrcGReps)  // they refer to elements of the family's separate document
         if (light)
             invalidateElementIds(light, GNode::s_GetARunTimeClass(), isElement);
 }
@@ -403,7 +402,7 @@ Err FamilySymbol::convertFaceGrefToFam(const GeomRef& ref, GeomRef* famRef) cons
     inFamily.setInSymbol(false);
     inFamily.setElementId(ElementId(~face.getKey(2)));
     inFamily.setGeomTag(face.getKey(1));
-    if (inFamily.getIntermediateTags().size() == 1) {  // the solid that the type has made of the family's
+    if (inFamily.getIntermediateTags().size() == 1) {  // the type's solid created from the family's
         CurveHist solid;
         if (step->getCurveHistForId(inFamily.getIntermediateTags()[0], &solid) &&
             (solid.getType() == GeometryHistoryKind::CopiedGeometry ||
@@ -414,7 +413,7 @@ Err FamilySymbol::convertFaceGrefToFam(const GeomRef& ref, GeomRef* famRef) cons
     return Err_Success;
 }
 
-// The direction that all texts share.
+// The common direction of all texts.
 Err FamilySymbol::getCommonTextBaseVec(double (*vector)[3]) const {
     if (!vector)
         return Err_Failure;
@@ -436,7 +435,7 @@ Err FamilySymbol::getCommonTextBaseVec(double (*vector)[3]) const {
 
 // ---- Moving --------------------------------------------------------------------------------------------------------
 
-// Only the type of an in-place family moves: with the instance that owns it.
+// Only the type of an in-place family can be moved, together with its owner instance.
 Err FamilySymbol::move(const double*, Arr<Atom>* atoms) {
     if (!isInplaceFamSym() || isLockedForRegen())
         return Err_Success;

@@ -1,4 +1,4 @@
-// What a type lives with, and what it does when something that it names is deleted.
+// Determines what a type can't exist without, and updates it when an element that it refers to is deleted.
 #define A_SOURCE "Elem\\FamilySymbol"
 #include "Annora/TextNoteData.h"
 #include "Family/Family.h"
@@ -31,7 +31,7 @@
 
 #include <algorithm>
 
-// ---- Whom the type needs, and whom it only names ------------------------------------------------------------------
+// ---- Required and optional references -----------------------------------------------------------------------------
 
 namespace {
 
@@ -50,7 +50,7 @@ bool isElementValue(const ParamStorage& value) {
 
 }  // namespace
 
-// The type goes with its family, its master, its owner instance, its companions, and what its references stand for.
+// The type is deleted with its family, master, owner instance, surrogate, tracker, and the elements in its references.
 void FamilySymbol::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
                                       DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
     InsertableObj::addDeletionParents(args, parents, dependencies, referenced);
@@ -66,12 +66,12 @@ void FamilySymbol::addDeletionParents(DeletionParentsArgs* args, kvo::Set<Elemen
         addNamedElements(args, referenced);
 }
 
-// What was drawn in place only loses such a reference, unless its contents cannot do without the element.
+// An in-place type only loses such a reference, unless its content can't exist without the element.
 void FamilySymbol::addRefParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
                                  kvo::Set<ElementId>* referenced) const {
     ADocument* doc = getDocument();
     const auto* master = doc ? doc->getElementAs<FamilySymbol>(m_masterId) : nullptr;
-    const FamilySymbol& type = master ? *master : *this;  // a mirrored one has what its master has
+    const FamilySymbol& type = master ? *master : *this;  // a mirrored type has the same references as its master
     for (const FamilyRef* ref : m_refs) {
         if (!ref)
             continue;
@@ -126,10 +126,10 @@ void FamilySymbol::addNamedElements(DeletionParentsArgs* args, kvo::Set<ElementI
         addIfValid(material, ids);
 }
 
-// ---- When one of them is deleted -----------------------------------------------------------------------------------
+// ---- Deleting a referenced element ---------------------------------------------------------------------------------
 
 namespace {
-// The part that all components of a type have in common.
+// Whether the type of a nested part was deleted that is not an instance parameter.
 bool isPartDeleted(const FamilyParams& values, const ADocument* doc, const kvo::Closure1<ElementId, bool>& isDeleted) {
     for (int i = 0; i < values.getNumNamedParams(); ++i) {
         ParamStorage value;
@@ -174,7 +174,8 @@ void FamilySymbol::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Clo
     InsertableObj::updateForDeletion(args, isDeleted, doc);
 }
 
-// Cuts name their reference by its index. One of the reference that is gone goes too: its index means the next one now.
+// Complex cuts refer to their reference by index. Those of the deleted one must be removed, too, because the index now
+// belongs to the next one.
 void FamilySymbol::dropRef(int index) {
     preTouch();
     m_refs.removeAt(index);
@@ -214,7 +215,7 @@ void FamilySymbol::removeComplexCut(int index) {
     invalidateNonBRepGeomIdsCache();
 }
 
-// True when a text or a label looks different now.
+// True if the appearance of a text or label has changed.
 bool FamilySymbol::updateTextsForDeletion(const kvo::Closure1<ElementId, bool>& isDeleted) {
     bool changed = false;
     const auto dropStyle = [&](TextData* text) {
@@ -301,7 +302,7 @@ void FamilySymbol::updateLightsForDeletion(const kvo::Closure1<ElementId, bool>&
         }
 }
 
-// True when a nested instance has gone.
+// True if a nested instance was removed.
 bool FamilySymbol::updateNestedForDeletion(UpdateForDeletionArgs* args,
                                            const kvo::Closure1<ElementId, bool>& isDeleted) {
     for (FamSymRegenData* data : m_arrFamSymRegenData) {
@@ -332,11 +333,11 @@ bool FamilySymbol::updateNestedForDeletion(UpdateForDeletionArgs* args,
     return true;
 }
 
-// ---- What goes with a type that cannot be made -------------------------------------------------------------------
+// ---- Elements deleted with a type that can't be regenerated ------------------------------------------------------
 
 namespace {
 
-// A nested instance is made by the one around it: that must go too.
+// A nested instance is created by the one that contains it, so that one must be deleted, too.
 void addWithSuperInstances(const ADocument* doc, ElementId id, kvo::Set<ElementId>* ids) {
     while (id.isValid() && ids->insert(id).second) {
         const auto* instance = doc->getElementAs<FamilyInstance>(id);
@@ -357,8 +358,8 @@ void FamilySymbol::getChildrenToDeleteWithThisSymbol(const ADocument* doc, kvo::
             child->getId() != doc->getOwnerFamilyId())
             addWithSuperInstances(doc, child->getId(), ids);
     }
-    // Instances only refer to the hidden type that they are built from. Left alone, they would have it made again, and
-    // it would fail again.
+    // Instances only refer weakly to the hidden type that they use. If they were kept, they would recreate it, and that
+    // would fail again.
     if (!isASlave() || doc->isLoading())
         return;
     for (ElementId id : ElemDepFunctions::updateAndGetElementDependencies(doc).getPartialChildren(getId())) {

@@ -1,5 +1,5 @@
-// What engineers need from a type: the thermal properties of windows, doors and panels, and the cross-section of
-// columns and framing.
+// Engineering data of a type: thermal properties of windows, doors and panels, and the cross-section of columns and
+// framing.
 #define A_SOURCE "Elem\\FamilySymbol"
 #include "Family/Family.h"
 #include "Ostrel/EntryPoint.h"
@@ -15,11 +15,11 @@ namespace {
 
 constexpr const char* kGenerated = "gensrc\\FamilySymbol.gen";
 
-// Null takes them away.
+// Null removes them.
 void writeThermalProperties(FamilySymbol& type, const FamilyThermalProperties* properties) {
     const FunctionId here(A_SOURCE, __LINE__,
                           "void __cdecl FamilySymbol::setThermalProperties_(const class FamilyThermalProperties *)");
-    if (!properties) {  // the name empties the others
+    if (!properties) {  // clearing the name clears the other values
         const StringParameterValue none;
         type.setParameterValue(ANALYTIC_CONSTRUCTION_LOOKUP_TABLE, &none);
         return;
@@ -32,7 +32,8 @@ void writeThermalProperties(FamilySymbol& type, const FamilyThermalProperties* p
     const DoubleParameterValue heat(properties->getHeatTransferCoefficient());
     const DoubleParameterValue sun(properties->getSolarHeatGainCoefficient());
     const DoubleParameterValue light(properties->getVisualLightTransmittance());
-    // The name comes first: it brings the values of a known construction, which the given ones then replace.
+    // The name must come first: it sets the values of a known construction, which are then replaced with the given
+    // ones.
     const struct {
         ElementId id;
         const char* text;

@@ -1,5 +1,5 @@
-// The graphics of a type, which its instances show. Solids and lines come from its family; the type adds its texts and
-// its controls.
+// The graphics of a type, which its instances display. Solids and lines come from the family; the type adds texts and
+// controls.
 #define A_SOURCE "Elem\\FamilySymbol"
 #include "Annora/NoteGraphics.h"
 #include "Annora/TextNoteData.h"
@@ -28,7 +28,7 @@ namespace {
 
 constexpr int kModel = 3;
 
-// The group for what is drawn like the category itself, else the whole.
+// The group for everything drawn in the style of the category, otherwise the whole representation.
 const GGroup& findCategoryGroup(const GRep& grep, ElementId styleId) {
     for (int i = grep.numSubNodes() - 1; i >= 0; --i) {
         const auto* group = asKindOf<const GGroup>(grep.getSubNode(i));
@@ -44,7 +44,7 @@ bool isTextOrControl(const GNode* node) {
            (filter && filter->numSubNodes() == 1 && asKindOf<const GControl>(filter->getSubNode(0)));
 }
 
-// For a model without texts and controls.
+// Whether the graphics of a type without texts and controls are complete.
 bool isComplete(const GRep& grep, ElementId styleId) {
     const GGroup& group = findCategoryGroup(grep, styleId);
     for (int i = 0; i < group.numSubNodes(); ++i)
@@ -53,14 +53,14 @@ bool isComplete(const GRep& grep, ElementId styleId) {
     return group.getGStyleId() == styleId && grep.getObjectType() == kModel;
 }
 
-// The type may be finished again while its solids and lines stay.
+// The type may be completed again while its solids and lines are kept.
 void removeTextsAndControls(GGroup* group) {
     for (int i = group->numSubNodes() - 1; i >= 0; --i)
         if (isTextOrControl(group->getSubNode(i)))
             group->detachSubNode(i);
 }
 
-// In the other modes each instance draws the texts, as they do not simply turn with it.
+// In the other modes, each instance draws its texts, because they don't simply rotate with it.
 void addTexts(const ControlledConstDocAccess& doc, const OwnerArr<TextNoteData>& notes, TextRotationMode::Enum mode,
               GGroup* group) {
     const bool isPerNote = mode == TextRotationMode::PerNote;
@@ -86,8 +86,8 @@ GRep* FamilySymbol::createBaseGRep_() const {
     return grep;
 }
 
-// Graphics that are complete are left alone: the states between the geometry steps share them, and who writes to them
-// gets a copy of all solids.
+// Complete graphics must not be written to: the states between geometry steps share them, and write access would copy
+// all solids.
 const GRep* FamilySymbol::generateFamilySymbolModelGRep() {
     if (!getGRep())
         addGRep(Owner<GRep>(createBaseGRep()));
@@ -120,7 +120,7 @@ const GRep* FamilySymbol::generateFamilySymbolModelGRep() {
     return grep;
 }
 
-// ---- Graphics that instances copy ----------------------------------------------------------------------------------
+// ---- Graphics copied by instances ----------------------------------------------------------------------------------
 
 void FamilySymbol::attachPretaggedGNodeToGGroup(int index, const Trf& trf, GGroup* group) const {
     const GNode* root = m_pretaggingGNodes[index];
@@ -139,7 +139,7 @@ void FamilySymbol::attachPretaggedGNodeToGGroup(int index, const Trf& trf, GGrou
     for (int i = filter->numSubNodes() - 1; i >= 0; --i)
         if (Owner<GNode> node = copyMoved(filter->getSubNode(i)))
             copy->attachSubNode(std::move(node));
-    // Directions turn with the instance, but keep their length.
+    // Directions rotate with the instance, but keep their length.
     Trf turned = trf;
     double scale = 1.0;
     if (turned.isConformal(&scale) && !almostEqual(scale, 1.0))

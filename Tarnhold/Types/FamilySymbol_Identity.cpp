@@ -1,4 +1,4 @@
-// What a type is: its name, its family and what follows from it, and whether it is active.
+// The identity of a type: its name, its family and everything derived from it, and whether it is active.
 #define A_SOURCE "Elem\\FamilySymbol"
 #include "Family/Family.h"
 #include "Instances/InstanceKinds.h"
@@ -38,7 +38,7 @@ FamilyBase* FamilySymbol::getSymbolFamilyBase() { return getSymbolFamily(); }
 const FamilyBase* FamilySymbol::getSymbolFamilyBase() const { return getSymbolFamily(); }
 void FamilySymbol::setFamily(ElementId familyId) {
     store(&FamilySymbol::m_familyId, familyId);
-    addCategoryParams(getCategoryId());  // a new version may have another one
+    addCategoryParams(getCategoryId());  // a new version of the family may have another category
     if (ADocument* doc = getDocument())
         doc->getRegenDependencyIndex().markFollowersChanged(getId());
 }
@@ -119,7 +119,7 @@ void FamilySymbol::clearFamilyRefs() {
         getRefsForWrite()->clear();
 }
 
-// ---- What regeneration left ------------------------------------------------------------------------------------
+// ---- Results of the regeneration -------------------------------------------------------------------------------
 
 void FamilySymbol::clearComputedData() {
     preTouch();
@@ -162,7 +162,7 @@ void FamilySymbol::activateForAPI() {
     });
 }
 
-// Other elements look for these types by themselves.
+// Other elements search for these types themselves.
 bool FamilySymbol::canDeactivate() const {
     constexpr ElementId kFoundByOthers[] = {OST_StairsRailingBaluster, OST_RailingTermination, OST_ProfileFamilies};
     return !DebugModes::FamSymDontDeactivateUnusedMasters && !isASlave() && !isInplaceFamSym() &&

@@ -1,4 +1,4 @@
-// Questions of the host about a family type: the command that places it, how new instances start, where it shows.
+// Queries of the host on a family type: the command that places it, initial values of new instances, and visibility.
 #define A_SOURCE "Elem\\FamilySymbol"
 #include "Annora/KeynoteTag.h"
 #include "Family/Family.h"
@@ -32,7 +32,7 @@
 #include <algorithm>
 #include <iterator>
 
-// ---- The command that places one more ------------------------------------------------------------------------------
+// ---- The command that places another instance ----------------------------------------------------------------------
 
 namespace {
 
@@ -42,10 +42,10 @@ constexpr int kInPlace = 33544, kInPlaceMass = 42645;
 struct CreateCommand {
     ElementId categoryId;
     int inFamily;   // in a family document
-    int inProject;  // elsewhere
+    int inProject;  // in a project
 };
 
-// What is not listed is placed as a component or a symbol.
+// Categories that aren't listed are placed as components or symbols.
 constexpr CreateCommand kCommands[] = {{OST_ProfileFamilies, kNone, kNone},
                                        {OST_DivisionProfile, kNone, kNone},
                                        {OST_StairsRailingBaluster, kNone, kNone},
@@ -113,7 +113,7 @@ int findCommand(const FamilyBase& family, ElementId category, bool isInFamily, c
     return family.isModel() ? kComponent : kSymbol;
 }
 
-// The tool offers all families that it can place.
+// The category whose families are offered by the tool.
 ElementId findOfferedCategory(int command, ElementId category) {
     switch (command) {
         case kComponent:
@@ -129,7 +129,7 @@ ElementId findOfferedCategory(int command, ElementId category) {
     }
 }
 
-// Notes of a legend, and whatever annotation is placed where no view is known.
+// True for legend notes, and for any annotation if the view is unknown.
 bool isPlacedAsAnnotation(const ADocument* doc, ElementId category, const CSExtraData* extra) {
     const CategoryInfo* info = getCategoryInfo(doc, category);
     const DBView* view = extra ? extra->getDBView() : nullptr;
@@ -173,11 +173,11 @@ bool FamilySymbol::canCreateInstanceOfSymbolInFamily(const FamilyBase* target) c
     return !target->is2d() || family->is2d();
 }
 
-// ---- How new instances start ---------------------------------------------------------------------------------------
+// ---- Initial values of new instances -------------------------------------------------------------------------------
 
 namespace {
 
-// Where the lower edge of the opening is drawn.
+// The bottom edge of the opening, as drawn.
 double findDrawnSill(const Family& family) {
     const FamilyDocument* record = family.getFamilyDocument();
     const ADocument* content = record ? ContentDocAccessorConst(family.getDocument(), record->getGUID()).getContentDoc()
@@ -194,7 +194,7 @@ double findDrawnSill(const Family& family) {
 
 }  // namespace
 
-// A type that nobody has used yet has no shape.
+// A type that has never been used has no shape yet.
 double FamilySymbol::getDefaultElevation() const {
     const Family* family = getSymbolFamily();
     if (family && family->isWorkPlaneBased())
@@ -234,7 +234,7 @@ double FamilySymbol::getMinHeight() const {
     return master ? master->getMinHeight() : 0.0;
 }
 
-// ---- Where the type belongs ----------------------------------------------------------------------------------------
+// ---- Visibility and ownership --------------------------------------------------------------------------------------
 
 RejectedViewRules FamilySymbol::getRejectedViewRules(const ElemRecAccess*) const {
     RejectedViewRules rules = InsertableObj::getRejectedViewRules(nullptr);
@@ -264,7 +264,7 @@ bool FamilySymbol::existingElemIsValidInDocumentProtectedVirtual() const {
     return !family || family->existingElemIsValidInDocument();
 }
 
-// ---- For developers ------------------------------------------------------------------------------------------------
+// ---- Debug output --------------------------------------------------------------------------------------------------
 
 bool FamilySymbol::dbgIsEquivalent(const FamilySymbol* other) const {
     return other && getMasterSymbolId() == other->getMasterSymbolId() &&

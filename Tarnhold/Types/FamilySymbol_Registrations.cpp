@@ -1,4 +1,4 @@
-// The switches and failures of family types.
+// Debug modes and failures of family types.
 #include "Module/FamilySwitches.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureIds.h"

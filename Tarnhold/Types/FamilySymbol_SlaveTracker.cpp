@@ -1,4 +1,4 @@
-// The tracker of a master type, which knows its slaves.
+// The tracker of a master type's slaves.
 #define A_SOURCE "Elem\\FamilySymbol"
 #include "Family/Family.h"
 #include "Module/FamilySwitches.h"
@@ -10,7 +10,7 @@
 #include "Types/FamilySlaveTrackerGlobal.h"
 #include "Types/FamilySymbol.h"
 
-// What was drawn in place is adapted itself, and has no slaves.
+// In-place types are changed directly and have no slaves.
 bool FamilySymbol::needsFamilySlaveTracker() const {
     const FamilyBase* family = DebugModes::FamilySlaveTrackersOn && !isASlave() ? getSymbolFamilyBase() : nullptr;
     return family && !family->isInPlace() && !family->isAdHoc();

@@ -1,4 +1,4 @@
-// Masters and slaves: who is whose, and how they find each other.
+// The relation between masters and slaves, and the selection of a type for an instance.
 #define A_SOURCE "Elem\\FamilySymbol"
 #include "Adaptive/FlexGeomFamRefBase.h"
 #include "Family/Family.h"
@@ -46,7 +46,7 @@ const kvo::Set<ElementId>* FamilySymbol::getSlaveIds(Owner<kvo::Set<ElementId>>&
     if (const kvo::Set<ElementId>* known = FamSymGlobalSlaveCache::findSlavesOfMaster(doc, getId()))
         return known;
     found = Owner<kvo::Set<ElementId>>(new kvo::Set<ElementId>);
-    // Thousands of components may depend on a type. Few types are looked at sooner than these.
+    // A type may have thousands of dependent components, so if there are only a few types, searching those is faster.
     constexpr std::size_t kFew = 100;
     std::vector<ElementId> candidates = doc->getElementTable().getIds(FamilySymbol::s_GetARunTimeClass());
     if (candidates.size() > kFew)
@@ -71,7 +71,7 @@ FamilySymbol* FamilySymbol::createFamilySymbol(const Family* family, ElementId m
     return new FamilySymbol(family, masterId, mirrored, hostLayersFlippedY);
 }
 
-// ---- The element that tracks a master's slaves -----------------------------------------------------------------
+// ---- The tracker of a master's slaves --------------------------------------------------------------------------
 
 const SlaveTrackerCell* FamilySymbol::getSlaveTrackerCell() const {
     const ADocument* doc = getDocument();
@@ -90,11 +90,11 @@ void FamilySymbol::quietlyWipePartitionSurrogateAndSlaveTrackerIds() {
     m_partitionSurrogateId = ElementId();
 }
 
-// ---- Which type fits an instance -------------------------------------------------------------------------------
+// ---- Selecting the type for an instance ------------------------------------------------------------------------
 
 namespace {
 
-// Set while a type is tested or adapted that is not the master: what is changed then is not the user's.
+// Set while a type other than the master is tested or adapted; such changes are not made by the user.
 thread_local bool s_modifyingExistingSymbol = false;
 
 class ModifyingExistingSymbol {
@@ -117,7 +117,8 @@ void reportMissingParam(const FamilySymbol& type, const Family& family, ElementI
            (family.getDefaultParams()->lookup(paramId) ? "; it is in the family" : "; not in the family"));
 }
 
-// Whether a type that was made for the other side of a host does as well: it shows nothing of the host's layers.
+// Whether a type created for the other side of a host can be used, too. That is the case if it doesn't depend on the
+// host's layers.
 bool areHostLayerFlipsCompatible(const FamilySymbol& type, const Family& family, const OwnerArr<FamilyRef>& refs) {
     if (!family.supportsRefsToStructLayerWrappingForLoadedFamily())
         return true;
@@ -137,10 +138,10 @@ bool areHostLayerFlipsCompatible(const FamilySymbol& type, const Family& family,
     return true;
 }
 
-// By points that place the instance, or by the room in a curtain grid.
+// Whether the shape depends on placement points or on a cell of a curtain grid.
 bool isShapedByPlace(const OwnerArr<FamilyRef>& refs) { return isShapedByPoints(refs) || isShapedByGrid(refs); }
 
-// Whether an instance is built from the type, besides one that asks for itself.
+// Whether the type is used by any instance other than the one that needs a type.
 bool isUsedByOthers(const FamilySymbol& type, bool byOneThatAsks) {
     constexpr int kMaxOthers = 8;  // defaults and the like refer to few types
     const ADocument* doc = type.getDocument();
@@ -163,7 +164,7 @@ bool FamilySymbol::isAppropriate(const OwnerArr<FamilyRef>& refs, const FamilyPa
            wouldFit(refs, params, mirrored, hostLayersFlippedY, compareRefs, orientationOk, stretchable);
 }
 
-// The test without regard to whether the type could be made.
+// The same test, ignoring whether the type could be regenerated.
 bool FamilySymbol::wouldFit(const OwnerArr<FamilyRef>& refs, const FamilyParams& params, bool mirrored,
                             bool hostLayersFlippedY, bool compareRefs, bool* orientationOk, bool* stretchable) const {
     if (orientationOk)
@@ -181,7 +182,7 @@ bool FamilySymbol::wouldFit(const OwnerArr<FamilyRef>& refs, const FamilyParams&
             *orientationOk = false;
         return false;
     }
-    // What could still be stretched into shape is no exact fit.
+    // A type that would still have to be stretched isn't an exact match.
     const bool mayStretch = stretchable && !ignoreForStretching();
     bool isExact = true;
     if (compareRefs) {
@@ -223,7 +224,7 @@ bool FamilySymbol::becomeAppropriate(OwnerArr<FamilyRef>& refs, const FamilyPara
     if (isAppropriate(refs, params, mirrored, hostLayersFlippedY, true, &orientationOk))
         return true;
     const Family* family = getSymbolFamily();
-    if (!orientationOk || !family)  // the sides of a type never change
+    if (!orientationOk || !family)  // the orientation of a type never changes
         return false;
     const bool needsHandles = family->shouldHaveGeomRefHandles();
     const bool takesRefs = !refs.empty() && (m_refs.empty() || isShapedByPlace(refs));
@@ -249,17 +250,17 @@ bool FamilySymbol::becomeAppropriate(OwnerArr<FamilyRef>& refs, const FamilyPara
     return true;
 }
 
-// Looks for a type that shows what somebody wants. Each rule returns null when it finds none; getAppropriateSymbolId
-// asks them in the order in which they count.
+// Searches for a type with the required geometry. Each rule returns null if it finds none; getAppropriateSymbolId
+// applies them in order of priority.
 struct FamilySymbol::TypeSearch {
     FamilySymbol& asking;
     FamilySymbol& master;
     OwnerArr<FamilyRef>& refs;
     const FamilyParams& params;
     const bool mirrored, hostLayersFlippedY;
-    ADocument* const doc;  // null: types are only looked at
+    ADocument* const doc;  // null: types must not be changed
 
-    // Types without own values take what is wanted, unless others use them.
+    // Types without instance values can adopt the required references, unless they are used by others.
     const bool mayAdapt = doc && params.getNumNamedParams() == 0;
     const bool isByPlace = isShapedByPlace(refs);
     const bool looksAtItselfFirst =
@@ -268,8 +269,8 @@ struct FamilySymbol::TypeSearch {
 
     Owner<kvo::Set<ElementId>> found = {};
     const kvo::Set<ElementId>* hidden = nullptr;  // the hidden types of the master
-    Arr<FamilySymbol*> invalid = {};              // those of them that could not be made
-    const FamilySymbol* prototype = nullptr;      // has been stretched least; another could be made from it
+    Arr<FamilySymbol*> invalid = {};              // hidden types that couldn't be regenerated
+    const FamilySymbol* prototype = nullptr;      // the least stretched type, from which another one can be derived
     const Family* const family = master.getSymbolFamily();
     const bool hasHandles = family && family->shouldHaveGeomRefHandles();
 
@@ -284,7 +285,7 @@ struct FamilySymbol::TypeSearch {
         return fits(master) || (isOfOneInstance && becomesFit(master)) ? &master : nullptr;
     }
 
-    // Panels and mullions keep the type that they have, while it does.
+    // Panels and mullions keep their current type as long as it fits.
     FamilySymbol* findItself() {
         if (!looksAtItselfFirst)
             return nullptr;
@@ -299,7 +300,7 @@ struct FamilySymbol::TypeSearch {
             FamSymGlobalSlaveCache::registerSlaves(doc, master.getId(), *found);
         const ADocument* ownDoc = asking.getDocument();
         const ModifyingExistingSymbol scope;
-        for (ElementId id : *hidden) {  // one that adapts changes what is known, and ends the search
+        for (ElementId id : *hidden) {  // adapting a type invalidates this set, but also ends the search
             auto* type = ownDoc->getElementAs<FamilySymbol>(id);
             if (!type)
                 continue;
@@ -311,10 +312,10 @@ struct FamilySymbol::TypeSearch {
         return nullptr;
     }
     bool isOrBecomesFit(FamilySymbol& type) {
-        // None is better than one that was not stretched, and the exact test alone is much quicker.
+        // An unstretched prototype is the best possible, and the exact test alone is much faster.
         const bool seeksPrototype = master.getMayBeStretchable() && !(prototype && prototype->getStretchCount() == 0);
-        // Those with references keep them. A master may have thousands of these, so most are distinguished by the first
-        // one.
+        // Types that have references keep them. A master may have thousands of these, and comparing the first reference
+        // excludes most of them.
         const bool takesOver = mayAdapt && !isByPlace && (type.m_refs.empty() || hasHandles);
         const bool isComparable =
             !type.m_preview && mirrored == type.m_mirrored && !refs.empty() && refs.size() == type.m_refs.size();
@@ -325,11 +326,11 @@ struct FamilySymbol::TypeSearch {
             return true;
         if (stretchable && type.isActive() && (!prototype || type.getStretchCount() < prototype->getStretchCount()))
             prototype = &type;
-        // The users of a type are looked up last: that takes a look at all instances of the master.
+        // Check for other users last, because that may search all instances of the master.
         return takesOver && !isUsedByOthers(type, &type == &asking) && becomesFit(type);
     }
 
-    // A type that fits but could not be made would fail again under another id.
+    // A type that fits but couldn't be regenerated would fail again under a new id.
     FamilySymbol* findFailed() {
         const auto failsAlready = [this](const FamilySymbol* type) {
             return type->m_invalidSymbol &&
@@ -341,8 +342,8 @@ struct FamilySymbol::TypeSearch {
         return failed == invalid.end() ? nullptr : *failed;
     }
 
-    // Each new place of a point, and each move of a line in a grid, would leave a type behind. So the one of the
-    // instance that asks takes the new shape, if no other instance is built from it, or one that is left over.
+    // Otherwise, every new point position and every move of a grid line would leave a type behind. Reshapes the type of
+    // the requesting instance if no other instance uses it, or an unused one.
     FamilySymbol* reshapeOne() {
         const ModifyingExistingSymbol scope;
         FamilySymbol* type = isByPlace ? findTypeToReshape() : nullptr;
@@ -368,7 +369,7 @@ ElementId FamilySymbol::getAppropriateSymbolId(OwnerArr<FamilyRef>& refs, const 
         return A_WARNED(ElementId(), "No family");
     BlockTimerToJournal timer("FSRT:FamilySymbol::getAppropriateSymbolId");
     FamilySymbol* master = m_preview ? nullptr : getMasterSymbol();
-    if (!master)  // it stands for itself
+    if (!master)  // it represents itself
         return getId();
 
     TypeSearch search{*this, *master, refs, params, mirrored, hostLayersFlippedY, doc};
@@ -405,8 +406,9 @@ ElementId FamilySymbol::createSlave(OwnerArr<FamilyRef>& refs, const FamilyParam
     slave->ElementType::setName(getName(&name));
     if (master->getMayBeStretchable())
         slave->setStretchPrototypeId(prototype ? prototype->getId() : ElementId());
-    // It belongs where its family does: to the one in which that is nested, and not to one that is drawn in place now.
-    // One that a part was given from outside is nested nowhere, and only visits the document of the family around it.
+    // The type belongs to the family in which its own family is nested, not to an in-place family that is currently
+    // being edited. If a part got its family from outside, that isn't nested; it only visits the document of the
+    // containing family.
     ElementId outerFamilyId = getSymbolFamily()->getFamilyId();
     if (!outerFamilyId.isValid() && doc->isContentDocument())
         outerFamilyId = doc->getOwnerFamilyId();

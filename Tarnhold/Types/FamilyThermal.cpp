@@ -33,8 +33,8 @@ bool FamilyUtil::updateFamilyThermalProperties(ADocument* doc, const UpdateTherm
 
     Transaction transaction({A_SOURCE, __LINE__}, doc, AString("Update Family"));
     for (const auto& [id, value] : values)
-        family->addUserParam(id, value);  // leaves one that is there as it is
-    // The current type has its values from the defaults.
+        family->addUserParam(id, value);  // ignores parameters that already exist
+    // The current type takes its values from the defaults.
     for (const auto& [id, value] : values)
         family->getDefaultParamsForWrite()->setParam(id, value);
     FamilyTypeTable& types = *family->getFamilyTypeTableForWrite();

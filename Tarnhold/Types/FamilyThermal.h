@@ -1,4 +1,4 @@
-// What energy analysis knows of a window, door or panel family, for all of its types at once.
+// Thermal properties of a window, door or panel family for energy analysis, set for all of its types at once.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -11,11 +11,11 @@ struct UpdateThermalPropertiesData {
     double m_heatTransferCoefficient = 0.0;  // in display units, W/(m2 K)
     double m_solarHeatGainCoefficient = 0.0;
     double m_visualLightTransmittance = 0.0;
-    AString m_analyticConstruction;  // which energy analysis must know
+    AString m_analyticConstruction;  // must be known to the energy analysis
 };
 
-// Of the family that the document is about, in a transaction of its own. False, and no change, for other families, for
-// an unknown construction, and when the family does not regenerate.
+// Updates the document's owner family in its own transaction. Returns false, without changes, for other families, for
+// an unknown construction, and if the family can't be regenerated.
 bool updateFamilyThermalProperties(ADocument* doc, const UpdateThermalPropertiesData& request);
 
 }  // namespace FamilyUtil

@@ -51,7 +51,7 @@ private:
 
 }  // namespace
 
-// What happens in the documents of loaded families is a trial.
+// Documents of loaded families are only changed for trial runs.
 void noteHiddenTypeLeft(ADocument* doc, const FamilySymbol& type) {
     if (type.isASlave() && !doc->isLoading() && !doc->isContentDocument() &&
         FamSymGlobalSlaveCache::noteSlaveLeft(doc, type.getMasterSymbolId(), kMostUnused))

@@ -1,14 +1,14 @@
-// Hidden types: copies of a type that are made when components need its geometry with other values.
+// Hidden types are copies of a type, created when components need its geometry with different values.
 #pragma once
 
 class ADocument;
 class FamilySymbol;
 
-// Whether anything shows or names the type: components, and other types that have it within them. Its family, its
-// tracker and types that would only be stretched from it can do without.
+// Whether the type is used by components, or nested in other types. Its family, its tracker, and types that could be
+// stretched from it don't count.
 bool isHiddenTypeInUse(const FamilySymbol& type);
 
-// A component has left the hidden type for another one. They may stay for a while, since components that change to and
-// fro find them again; when a master has many that nobody uses, and more than are in use, these go with the same
-// change.
+// Call this when a component has switched from the hidden type to another one. Unused types are kept for a while,
+// because components may switch back to them. If a master has many unused types, and more than used ones, they are
+// deleted in the same transaction.
 void noteHiddenTypeLeft(ADocument* doc, const FamilySymbol& type);

@@ -43,7 +43,7 @@ void setText(FamilySymbol* type, ElementId param, const AString& text) {
 }
 }  // namespace
 
-// ---- Any part ------------------------------------------------------------------------------------------------------
+// ---- All parts -----------------------------------------------------------------------------------------------------
 
 PartTypeFamily::~PartTypeFamily() = default;
 
@@ -73,7 +73,7 @@ void PartTypeFamily::orderParameters(ElementId categoryId, Arr<ElementId>* param
         PartTypeFamilyPiping().sortParams(params);
 }
 
-// ---- Parts of pipes ------------------------------------------------------------------------------------------------
+// ---- Pipe parts ----------------------------------------------------------------------------------------------------
 
 const Arr<ElementId>* PartTypeFamilyPiping::getParamsSorted_() const {
     static const Arr<ElementId> kOrder{HYL_PART_TYPE,
@@ -107,7 +107,7 @@ Err PartTypeFamilyPiping::copyParamsTo(FamilySymbol* target) const {
     return Err_Success;
 }
 
-// ---- The texts about their connectors ------------------------------------------------------------------------------
+// ---- Connector descriptions ----------------------------------------------------------------------------------------
 
 namespace {
 
@@ -127,7 +127,7 @@ struct ConnectorTexts {
     }
 };
 
-// The largest connector comes first. When all are alike, they are described once.
+// The largest connector comes first. If all are alike, they are only described once.
 void collectPipingConnectorTypeTexts(const ADocument* doc, const FamilySymbol* type, AString* connection,
                                      AString* gender) {
     const auto* joints = asKindOf<ConnectorJointTypeParamDefCombo>(getParamDef(doc, CONNECTOR_JOINT_TYPE));
@@ -166,7 +166,7 @@ void updateConnectorText(FamilySymbol* type, ElementId param) {
     setText(type, param, param == PIPING_CONNECTION_TYPE ? connection : gender);
 }
 
-// Reads the texts again when the family, and with it a connector, or a value of the type has changed.
+// Updates the texts when the family (including its connectors) or a value of the type has changed.
 class PipingConnectorPropertiesChangedRegenStep : public RegenStep {
 public:
     PipingConnectorPropertiesChangedRegenStep(ElementId type, ElementId param)
@@ -206,7 +206,7 @@ public:
 void PartTypeFamilyPiping::updateConnectionTypes_() { updateConnectorText(getType(), PIPING_CONNECTION_TYPE); }
 void PartTypeFamilyPiping::updateGenderTypes_() { updateConnectorText(getType(), PIPING_GENDER_TYPE); }
 
-// Older releases did not keep the texts.
+// Older versions didn't store the texts.
 void PartTypeFamilyPiping::describeConnectorsAgain(PartTypeFamilyPiping&, const ClassUpgradeContext& context) {
     if (const Element* type = context.getTopLevelObjectAsElement())
         for (ElementId param : kConnectorTexts)

@@ -1,4 +1,4 @@
-// Which part of a building system a family type is: an elbow, a tee, a valve.
+// The kind of building system part that a family type represents, such as an elbow, tee or valve.
 #pragma once
 
 #include "Kernova/Instances/PartTypeBaseCell.h"
@@ -11,24 +11,24 @@ class PartTypeFamily : public PartTypeBaseCell {
     A_CLASS(PartTypeFamily)
 public:
     ~PartTypeFamily() override;
-    // For categories whose types have such an order; others stay as they are.
+    // Only affects categories with a defined order.
     static void orderParameters(ElementId categoryId, Arr<ElementId>* params);
 
 protected:
     PartType::Enum getPartType_() const override;
     ElementId getCategory_() const override;
-    FamilySymbol* getType() const;  // null while the cell belongs to none
+    FamilySymbol* getType() const;  // null if the cell doesn't belong to a type
 
 private:
     const FamilyBase* getFamily() const;
 };
 
-// Its type has two texts that users only read: how its connectors are joined, and their genders.
+// Its type has two read-only texts: how its connectors are joined, and their genders.
 class PartTypeFamilyPiping : public PartTypeFamily {
     A_CLASS(PartTypeFamilyPiping)
 public:
     Err copyParamsTo(FamilySymbol* target) const;
-    // From the connectors of the family. What these do not say stays as it was.
+    // Reads the texts from the family's connectors. Missing data leaves them unchanged.
     void updateConnectionTypes() { updateConnectionTypes_(); }
     void updateGenderTypes() { updateGenderTypes_(); }
     void updateConnectionTypes_();

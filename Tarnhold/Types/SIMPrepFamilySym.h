@@ -1,4 +1,4 @@
-// Create similar: the next instance is placed with the type, and with the values of the one that the user pointed at.
+// Create similar: places the next instance with the type and values of the selected element.
 #pragma once
 
 #include "TovelDB/Project/SIMPrep.h"

@@ -1,5 +1,5 @@
-// The cross-section of a framing or column type, as structural analysis needs it. Modules that know a shape derive from
-// StructuralSection; the values that all shapes have are kept here.
+// The cross-section of a framing or column type for structural analysis. Modules that define specific shapes derive
+// from StructuralSection, which stores the common values.
 #pragma once
 
 #include "Ostrel/AObject.h"
@@ -9,7 +9,7 @@
 #include "Ostrel/WeakPointer.h"
 #include "TovelDB/Families/FamilyBaseEnumerations.h"
 
-// In the order in which they are stored. The strong and weak axes are those of bending.
+// In storage order. The strong and weak axes are bending axes.
 #define A_SECTION_VALUES(VALUE)                                   \
     VALUE(ElasticModulusStrongAxis, m_elasticModulusStrongAxis)   \
     VALUE(ElasticModulusWeakAxis, m_elasticModulusWeakAxis)       \
@@ -52,7 +52,7 @@ private:
 #undef A_VALUE_MEMBER
 };
 
-// What shapes of one kind have in common.
+// Groups of similar shapes.
 struct StructuralSectionGeneralShape {
     enum Enum : int {
         Other = 0,
@@ -71,7 +71,7 @@ public:
     virtual StructuralSectionGeneralShape::Enum getStructuralSectionGeneralShape_() const = 0;
     virtual UV getBoundarySize_() const = 0;
 
-    // What others ask. Whatever goes wrong below the shape is an InternalException.
+    // For callers. Any error in the derived class is thrown as an InternalException.
     Owner<StructuralSection> copy() const { return copyImpl(); }
     Owner<StructuralSection> copyImpl() const { return copyImpl_(); }
     StructuralSectionShape::Enum getStructuralSectionShape() const;
@@ -80,11 +80,11 @@ public:
     AString getStructuralSectionShapeName() const;
 
     const StructuralSectionAnalysisParams* getAnalysisParams() const { return m_oAnalysisParams.get(); }  // may be null
-    void acquireAnalysisParams(Owner<StructuralSectionAnalysisParams>* params);  // null: it has none any more
+    void acquireAnalysisParams(Owner<StructuralSectionAnalysisParams>* params);  // null removes them
     const AString& getSectionNameKey() const { return m_sectionNameKey; }
     void setSectionNameKey(const AString& key) { m_sectionNameKey = key; }
 
-    // Without parameters every value is 0; the first one that is set makes them.
+    // Without parameters, all values are 0. Setting one creates the parameters.
 #define A_VALUE_ACCESS(Name, member)                                                              \
     double get##Name() const { return m_oAnalysisParams ? m_oAnalysisParams->get##Name() : 0.0; } \
     void set##Name(double value) { getParamsForWrite().set##Name(value); }

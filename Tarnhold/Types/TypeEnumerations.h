@@ -1,20 +1,20 @@
-// Numbers of family types.
+// Enumerations for family types.
 #pragma once
 
 struct FaceBasedHostNormal {
     enum Enum : int {
         Default = 0,          // work-plane normal and reference direction
-        Normal = 1,           // as 0, but not zero
+        Normal = 1,           // same as Default, but not zero
         Reversed = 2,         // negated work-plane normal
-        InPlane = 3,          // Z lies in the work plane; X negated unless flipped
-        InPlaneReversed = 4,  // as 3; X negated when flipped
+        InPlane = 3,          // Z is in the work plane; X is negated unless flipped
+        InPlaneReversed = 4,  // same as InPlane, but X is negated if flipped
     };
 };
 
 struct StretchVerdict {
     enum Enum : int {
-        NotStretchable = 0,  // not stretchable
-        Stretchable = 1,     // stretchable
-        Undecided = 2,       // undecided
+        NotStretchable = 0,
+        Stretchable = 1,
+        Undecided = 2,
     };
 };

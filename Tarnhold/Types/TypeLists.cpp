@@ -54,7 +54,7 @@ bool isCategoryGroup(ElementId id) {
            id == OST_MatchProfile || id == OST_MatchSiteComponent;
 }
 
-// Only types are looked at, however many other elements the document has.
+// Only iterates over types, however many other elements the document has.
 template <class Accepts>
 void appendTypes(const ADocument* doc, const ElemIterTestCoverageContext& context, bool withSlaves, Arr<ElementId>* ids,
                  Accepts accepts) {
@@ -107,7 +107,7 @@ void FamilyUtil::getStairsRailingSelectionFilterPath(const ADocument* doc, Eleme
                                                      ElementId innerCategoryId, Arr<AString>* path) {
     const CategoryInfo* outer = getCategoryInfo(doc, categoryId);
     const AString outerName =
-        outer ? outer->m_name : AString();  // the row of a subcategory may change with the next question
+        outer ? outer->m_name : AString();  // copied, because the next query may invalidate the row
     const CategoryInfo* inner = getCategoryInfo(doc, innerCategoryId);
     if (!outer || !inner)
         A_WARN("Missing category");

@@ -1,9 +1,9 @@
-// The shape of types that nobody has used yet.
+// Shapes of types that have not been used yet.
 #pragma once
 
 class ADocument;
 class FamilySymbol;
 
-// They have none until then: they know neither their own sill nor their connectors, nor the planes to which the author
-// of a family locks them. Whatever else waits to be regenerated goes on waiting.
+// Regenerates a type that has never been used, because until then its sill height, connectors and reference planes are
+// unknown. Other pending regeneration is not affected.
 void makeShape(ADocument* doc, FamilySymbol* type);

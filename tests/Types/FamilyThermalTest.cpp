@@ -1,4 +1,4 @@
-// Windows tell energy analysis what they are made of.
+// Thermal properties of windows for energy analysis.
 #include "TovelDB/Parameters/AUnits.h"
 #include "TovelDB/Parameters/FamilyTypeTable.h"
 #include "Types/FamilyThermal.h"

@@ -1,4 +1,4 @@
-// Which hidden types a master gets: one for each shape that its instances need, and none besides.
+// A master gets exactly one hidden type for each shape that its instances need.
 #include "Instances/FamilyInstance.h"
 #include "Loading/FamilyCarryOver.h"
 #include "Module/FamilySwitches.h"
@@ -14,7 +14,7 @@ namespace {
 
 int countTypes(const ADocument& doc) { return doc.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass()).size(); }
 
-// Width and height belong to each board; nothing in the family uses the height.
+// Width and height are instance parameters; the height isn't used in the family.
 struct HiddenTypesTest : LoadedBoard {
     HiddenTypesTest() {
         change([&] {
@@ -58,7 +58,7 @@ TEST_F(HiddenTypesTest, ValuesThatShapeNothingMakeNoTypes) {
     expectTheirOwnType(doc);
 }
 
-// They may stay for a while, but not for ever.
+// Some may be kept for a while, but not forever.
 TEST_F(HiddenTypesTest, AreNotLeftBehindInNumbers) {
     FamilyInstance *board = place(0), *other = place(10);
     constexpr int kNumWidths = 100;
@@ -126,7 +126,7 @@ TEST_F(HiddenTypesTest, AnInstanceThatCannotBeGoesWithItsHiddenTypeOrKeepsItsSha
     EXPECT_TRUE(doc.getElement(badId));
 }
 
-// A cupboard whose types say how long its handle is. The handle is shared, and 96 long by itself.
+// A cupboard with a type parameter for the length of its handle. The handle is shared, and 96 long by default.
 struct SharedHandleTest : ProjectWithFamily {
     const DebugModes::ScopedDebugMode on{"FamilySlaveTrackersOn"};
     FamilySymbol* handle = nullptr;

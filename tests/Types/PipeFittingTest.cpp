@@ -1,4 +1,4 @@
-// The types of pipe fittings say how their connectors are joined.
+// Types of pipe fittings describe how their connectors are joined.
 #include "Connectors/MEPConnectorUtilsFamily.h"
 #include "Ductory/ConnectorDataCell.h"
 #include "TovelDB/Document/AtomType.h"
@@ -28,7 +28,7 @@ TEST_F(ProjectWithFamily, PipeFittingsDescribeTheirConnectorsTheLargestFirst) {
     } rows[] = {
         {{{0.1, 1, 2}, {0.2, 1, 2}}, "Threaded", "Male"},
         {{{0.1, 1, 2}, {0.3, 2, 3}, {0.2, 1, 2}}, "Flanged - Threaded - Threaded", "Female - Male - Male"},
-        {{}, "Flanged - Threaded - Threaded", "Female - Male - Male"},  // nothing is known, so nothing changes
+        {{}, "Flanged - Threaded - Threaded", "Female - Male - Male"},  // without data, nothing changes
         {{{0.1, 0, 2}, {0.2, 3, 0}}, "Welded", " - Male"},
     };
     for (const auto& row : rows) {
@@ -56,7 +56,7 @@ TEST_F(ProjectWithFamily, PipeFittingsDescribeTheirConnectorsTheLargestFirst) {
     }
     const Owner<ElementType> copy(type->createIdenticalSymbol(&doc));
     EXPECT_EQ(copy->getParameterValue(PIPING_CONNECTION_TYPE)->asString(), "Welded");
-    {  // older releases did not keep them
+    {  // older versions didn't store them
         const ADocument::LoadingScope unnoticed(&doc);
         for (ElementId param : {PIPING_CONNECTION_TYPE, PIPING_GENDER_TYPE})
             type->addParamAString(param, "old");

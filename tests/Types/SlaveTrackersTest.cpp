@@ -1,4 +1,4 @@
-// Trackers know the hidden types of a master and the instances that are built from them, whatever happens to these.
+// Trackers know the hidden types of a master and the instances that use them, whatever happens to these.
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Forms/Opening.h"
 #include "Module/FamilySwitches.h"
@@ -23,7 +23,7 @@ struct TrackersOn {
     const DebugModes::ScopedDebugMode on{"FamilySlaveTrackersOn"}, checks{"FamilySlaveTrackerCheck"};
 };
 
-// Its tracker names what a search through the document finds. Returns the number of slaves.
+// Compares the tracker with a search through the document. Returns the number of slaves.
 int expectTrue(const ADocument& document, ElementId masterId) {
     kvo::Set<ElementId> slaves, instances;
     collectSlavesAndInstancesOfMaster(&document, masterId, &slaves, &instances);
@@ -36,7 +36,7 @@ int expectTrue(const ADocument& document, ElementId masterId) {
         EXPECT_EQ(global->getInstanceToMasterMap().at(id), masterId);
     return slaves.size();
 }
-// All masters that have a tracker. Returns the number of all their slaves.
+// Checks all masters with a tracker. Returns the total number of their slaves.
 int expectAllTrue(const ADocument& document) {
     int numSlaves = 0;
     for (ElementId id : document.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass()))
@@ -129,7 +129,7 @@ TEST_F(SlaveTrackersTest, InstancesOfOneWidthShareAHiddenType) {
     EXPECT_TRUE(FamilySlaveTrackerGlobal::getFamilySlaveTrackerGlobal(&doc)->getInstanceToMasterMap().empty());
 }
 
-// Three families, each with a board whose width belongs to the components. Windows stand in walls.
+// Three families, each with a board whose width is an instance parameter. Windows are in walls.
 struct LongLifeTest : TrackersOn, FamilyProject {
     static constexpr int numFamilies = 3;
     FamilySymbol* first[numFamilies] = {};
@@ -171,7 +171,7 @@ struct LongLifeTest : TrackersOn, FamilyProject {
     }
 };
 
-// Whatever happens, trackers name what a search through the document finds, and undo leaves no trace.
+// After every step, trackers must match a search through the document, and undo must restore their state.
 TEST_F(LongLifeTest, LeavesTheTrackersRight) {
     std::mt19937 chance(7);
     const auto pick = [&](int count) { return std::uniform_int_distribution<int>(0, count - 1)(chance); };

@@ -1,4 +1,4 @@
-// What documents and messages say of types: their names, and which places for families take them.
+// Names of types in messages, and the categories of types and families.
 #include "Kernova/Datums/PredefRefNames.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElementNames.h"

@@ -1,4 +1,4 @@
-// What becomes of a type when something that it names is deleted.
+// A type is updated when an element that it refers to is deleted.
 #include "Instances/FamilyInstance.h"
 #include "Ostrel/ReportSinks.h"
 #include "Replico/BaseArray.h"
@@ -86,7 +86,7 @@ TEST_F(TypeDeletionTest, HiddenTypesGoWithTheirMasterAndAllWithTheFamily) {
     expectLeft("0000");
 }
 
-// As when a library is tidied up: the first of a row gets another type, and the former one goes.
+// The first member of an array gets another type, and its former type is deleted, as when a library is tidied up.
 TEST_F(TypeDeletionTest, ARowMayLeaveATypeInTheChangeThatDeletesIt) {
     Instance* first = nullptr;
     BaseArray* row = nullptr;

@@ -1,4 +1,4 @@
-// Duplicates of a type, what a type draws besides its solids, and how the next one like it is placed.
+// Duplicates of a type, its graphics besides solids, and creating similar instances.
 #include "Pictal/GControl.h"
 #include "Pictal/GFilter.h"
 #include "Pictal/GRep.h"

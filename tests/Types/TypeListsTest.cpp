@@ -1,4 +1,4 @@
-// Which types and categories users can choose from.
+// The types and categories that users can choose from.
 #include "Authoring/LoadedTypes.h"
 #include "Family/FamilyUtil.h"
 #include "Formex/CurveLoop.h"
@@ -125,7 +125,7 @@ TEST_F(TypeListsTest, AFamilyCanTakeTheCategoriesOfItsKind) {
     EXPECT_FALSE(family->isAppropriateCategoryId(OST_Furniture));
 }
 
-// What users of one discipline do not see they can still keep.
+// Families keep such a category if they already have it.
 TEST_F(TypeListsTest, CategoriesOfHiddenDisciplinesAreNotOffered) {
     const auto offers = [&](ElementId category, bool ownTest = false) {
         Arr<ElementId> categories;

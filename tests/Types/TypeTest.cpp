@@ -1,4 +1,4 @@
-// What a family type answers and takes as an element of a document.
+// A family type as an element of a document.
 #include "Annora/TextNoteData.h"
 #include "Family/FamilyReferenceIdxMgr.h"
 #include "Formex/Face.h"
@@ -75,7 +75,7 @@ struct TypeTest : testing::Test, FamilyWorld {
     }
     Err reason(ElementId id) const {
         return getErrFromParameterValue(type->getParameterValue(id).get());
-    }  // why there is no value
+    }  // the reason why there is no value
 };
 
 TEST_F(TypeTest, ANewTypeIsAnActiveMasterOfItsFamily) {
@@ -96,7 +96,7 @@ TEST_F(TypeTest, ANewTypeIsAnActiveMasterOfItsFamily) {
     EXPECT_TRUE(type->isActive());
 }
 
-// Instances are dimensioned to the box of their type.
+// Dimensions to instances refer to the bounding box of their type.
 TEST_F(TypeTest, TheReferenceFacesOfATypeSpanItsBoxAndAreFoundByTheirIds) {
     makeType(OST_Furniture);
     LocalGeomGenerator generator;
@@ -172,7 +172,7 @@ TEST_F(TypeTest, TakingOverASetLeavesInstancesTheirValues) {
     FamilyParams other = type->getParams();
     other.setParam(FURNITURE_WIDTH, 7.0);
     other.setParam(FURNITURE_HEIGHT, 8.0);
-    const auto startValue = [&] {  // that new instances get
+    const auto startValue = [&] {  // the initial value of new instances
         ParamStorage value;
         type->getParams().getParam(&doc, FURNITURE_HEIGHT, &value);
         return value.getDbl();
@@ -322,7 +322,7 @@ TEST_F(TypeTest, PartsOfPipesHaveTheirValuesInOrderAndConnectorTextsThatNobodyTy
     EXPECT_FALSE(type->isParameterModifiable(PIPING_GENDER_TYPE));
 }
 
-// Of a photometric file the type keeps the content and the name, never the path.
+// The type stores the content and name of a photometric file, but never its path.
 TEST_F(TypeTest, APhotometricFileIsTakenInOrEmptied) {
     makeType(OST_LightingFixtures);
     addParam(QRZ_LIGHT_PHOTOMETRIC_FILE, AString());
@@ -373,7 +373,7 @@ TEST(OldType, IsReadIntoTodaysPlacesAndRepaired) {
     EXPECT_EQ(type->getNumComplexCuts(), 0);
 }
 
-// Floor tags used to show the thickness by another parameter.
+// Floor tags used to show the thickness with a different parameter.
 TEST(OldType, ItsTagsShowTheThicknessByTodaysParameter) {
     const kvo::Set<GUIDvalue> nothingDone;
     ObjectReader reader(nullptr, &nothingDone);
