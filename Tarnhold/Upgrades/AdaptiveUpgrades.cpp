@@ -1,4 +1,4 @@
-// Adaptive components of older documents: their points get names, and belong to them again.
+// Upgrades adaptive components: their points get names and become members of the component again.
 #define A_SOURCE "Elem\\Adaptive\\FlexGeomUpgrades"
 #include "Adaptive/FlexGeomFamRef.h"
 #include "Adaptive/ManageFlexGeomFamRef.h"
@@ -17,13 +17,13 @@
 #include "Types/FamilySymbol.h"
 #include "Upgrades/AllOfClass.h"
 
-// Once tied points to their component. Nobody makes it any more.
+// Used to connect points with their component. Only read, never created.
 class FlexGeomRefMembership : public GroupMembership {
     A_CLASS(FlexGeomRefMembership)
 public:
     FlexGeomRefMembership() = default;
     int getRank() const override { return 1; }
-    // The point outlives its group.
+    // The point remains when its group is deleted.
     void addDeletionParents(const Element*, DeletionParentsArgs*, kvo::Set<ElementId>*, DependencySets*,
                             kvo::Set<ElementId>* referenced) const override {
         if (referenced && getMemberOfId().isValid())
@@ -37,7 +37,7 @@ namespace {
 
 // ---- Points --------------------------------------------------------------------------------------------------------
 
-// Of the family that is drawn in the document.
+// Whether the point is adaptive in the document's owner family.
 bool isAdaptive(const PointElement& point) {
     const AdaptiveOwnerFamBaseCell* cell = getAdaptiveOwnerFamBaseCell(point.getDocument()->getOwnerFamilyBase());
     return cell && cell->getElementIndexInDataArr(point.getId()) >= 0;
@@ -67,7 +67,8 @@ bool hasLostPoints(const FamilyInstance& instance, const FamilySymbol& type) {
     return points && type.getSymbolFamily() && AUID::getFamAUIDs(type.getSymbolFamily()).size() != points->size();
 }
 
-// The component makes itself a new one. Where it has lost a point, only the old one knows its shape.
+// The component creates a new hidden type. If it has lost a point, the old type is kept, because only that still has
+// the shape.
 void dropHiddenType(FamilyInstance& instance) {
     instance.markAtomTouched(AtomType::TypeChoice);
     const FamilySymbol *type = instance.getComputedSymbol(), *master = instance.getMasterFamilySymbol();
@@ -90,9 +91,9 @@ void chooseTypeAnew(FamilyInstance& instance) {
 const Upgrade kChooseTypes("FlexGeomInstFamRefUpgradeGoodSymbol", ReleaseVersion::Release4,
                            "CB376F65-CC45-458B-9121-30C9D7D1A493", chooseTypeAnew);
 
-// ---- Points by name ------------------------------------------------------------------------------------------------
+// ---- Point names ---------------------------------------------------------------------------------------------------
 
-// False for a component that does not fit its family.
+// False for a component that doesn't match its family.
 bool getDrivingPoints(const FamilyInstance& instance, const Family& family, GeomRefMap* map) {
     const Arr<GeomRef>* old = findOld(instance, &OldPointArrays::drivingRefs);
     if (!old)
@@ -146,7 +147,7 @@ void nameDrivingPoints(FamilyInstance& instance) {
 const Upgrade kNameDrivingPoints("FlexGeomDetachGeomRefsArrUpgrader", ReleaseVersion::Release5,
                                  "A7BAFB5B-88D2-4205-A7A5-B6CECC012E89", nameDrivingPoints);
 
-// Those that do not fit the family stay as they are.
+// Locations that don't match the family stay unchanged.
 template <class T>
 void nameLocations(T& element, const FamilyBase* family) {
     const Arr<Trf>* old = findOld(element, &OldPointArrays::locations);

@@ -1,4 +1,4 @@
-// All elements of a class, however deep in families they are. None of them may go while the list is used.
+// All elements of a class, including those nested in families. None of them may be deleted while the list is in use.
 #pragma once
 
 #include "TovelDB/Document/ADocument.h"

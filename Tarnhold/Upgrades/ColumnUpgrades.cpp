@@ -1,4 +1,4 @@
-// Columns of older documents.
+// Upgrades columns.
 #define A_SOURCE "Elem\\ColumnAttachment"
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Family/FamRef.h"
@@ -20,7 +20,7 @@ bool isColumn(const FamilyInstance& instance) {
     return isOneOf(instance.getCategoryId(), {OST_StructuralColumns, OST_Columns});
 }
 
-// Steps of the column held its ends. They become attachments, the last one first.
+// Geometry steps used to hold the ends of columns. Converts them to attachments, the last one first.
 const Upgrade kAttachments("UpgradeColumnAttachmentCell", 2172, [](FamilyInstance& column) {
     if (!isColumn(column) || !column.hasGeomSteps())
         return;
@@ -47,7 +47,7 @@ const Upgrade kNoColumns("removeInvalidAttachments", 2457, [](FamilyInstance& co
         }
 });
 
-// Leaning columns kept the heights of their ends above their levels as parameters.
+// Slanted columns used to store the offsets of their ends from the levels as parameters.
 const Upgrade kLevelOffsets("UpgradeSlantedColumnRefLevelOffsets", 2223, [](FamilyInstance& column) {
     if (!column.isSlantedColumn())
         return;
@@ -61,7 +61,7 @@ const Upgrade kLevelOffsets("UpgradeSlantedColumnRefLevelOffsets", 2223, [](Fami
     }
 });
 
-// Columns of families without a host refer to no level.
+// Columns of families without a host don't refer to levels.
 void dropLevelRefs(FamilyInstance& column) {
     const FamilySymbol* type =
         column.getStructType() == StructuralType::Column ? column.getMasterFamilySymbol() : nullptr;

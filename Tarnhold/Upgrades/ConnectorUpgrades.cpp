@@ -1,5 +1,4 @@
-// Connectors of components in older documents: first they were of classes of their own, then their values knew no
-// domain.
+// Upgrades connectors of components. The oldest ones have their own classes; in later ones, the values lack a domain.
 #define A_SOURCE "Connectors\\MEPFamilyConnectorDataModifier"
 #include "Connectors/MEPConnectorUtilsFamily.h"
 #include "Connectors/MEPFamilyConnectorCalculation.h"

@@ -1,4 +1,4 @@
-// Maintenance of whole documents, which the host asks for when it opens or upgrades one.
+// Maintenance of whole documents, called by the host when it opens or upgrades one.
 #include "Checks/GhostSlaves.h"
 #include "Family/Family.h"
 #include "Family/FamilyMgr.h"
@@ -48,11 +48,11 @@ void DLLAccess_TarnholdImpl::checkAndRepairGhostSlaves(ADocument* doc, bool onOp
         ::checkAndRepairGhostSlaves(doc);
 }
 
-// ---- References into types -------------------------------------------------------------------------------------
+// ---- References to geometry of types ---------------------------------------------------------------------------
 
 namespace {
 
-// The reference names geometry that only the instance's type has, and does not say so.
+// Whether the reference is to geometry of the instance's type without being marked as such.
 bool needsInSymbolMark(const ADocument* doc, const GeomRef* ref) {
     if (!ref || ref->isInSymbol() || ref->getNextRef())
         return false;
@@ -96,9 +96,9 @@ void DLLAccess_TarnholdImpl::upgradeSketchPlaneRefs(ADocument* doc) {
         markRefOfSketchPlane(doc, *static_cast<SketchPlane*>(iter.getElement()));
 }
 
-// ---- Families drawn in their place -----------------------------------------------------------------------------
+// ---- In-place families -----------------------------------------------------------------------------------------
 
-// Dimensions of sketches that belong to another family, or to none.
+// Deletes sketch dimensions that belong to another family, or to none.
 static const Upgrade kStrayDimensions("upgradeFamilyDimensions", 63, [](ADocument& doc) {
     kvo::Set<ElementId> stray;
     for (const Family* family : getAll<Family>(doc)) {

@@ -28,7 +28,7 @@ XYZ getTypeTagAnchor(const FamilySymbol& type) {
     return origin;
 }
 
-// In the instance's coordinates, as those that older versions stored.
+// In the coordinates of the instance, like those stored by older versions.
 bool computeDefaultDoorWindowTagOrigins(const FamilyInstance& instance, const FamilySymbol& type,
                                         FamInstTagOrigins* origins) {
     const ElementId category = instance.getCategoryId();
@@ -43,7 +43,7 @@ bool computeDefaultDoorWindowTagOrigins(const FamilyInstance& instance, const Fa
     return true;
 }
 
-// Doors have it on their anchor, windows in front of them.
+// At the anchor for doors, in front of it for windows.
 XYZ getUnsetPlanHead(const FamilyInstance& instance, const FamilySymbol& type, const DBView& view) {
     const XYZ anchor = getTypeTagAnchor(type);
     const ADocument* doc = instance.getDocument();
@@ -57,7 +57,7 @@ XYZ getUnsetPlanHead(const FamilyInstance& instance, const FamilySymbol& type, c
     return {anchor.x, high.y + (tagHigh.y - tagLow.y) * 0.75 / view.getViewScale_(), high.z};
 }
 
-// A door in a curtain wall is tagged on the wall's line.
+// The tag of a door in a curtain wall is on the wall's location line.
 void bringOntoHost(const FamilyInstance& instance, XYZ* head) {
     const HostObj* host = instance.getHost();
     const CurveDriver* driver = host ? host->getCurveDriver() : nullptr;

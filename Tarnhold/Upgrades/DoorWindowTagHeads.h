@@ -1,4 +1,4 @@
-// Where the tags of doors and windows stand while nobody has moved them.
+// The default position of door and window tags.
 #pragma once
 
 #include "Ostrel/Err.h"
@@ -7,7 +7,7 @@
 class DBView;
 class FamilyInstance;
 
-// With the flag: from what the instance's document stored of an older version. Err_InvalidInput: instance or view are
-// missing; Err_Failure: nothing was stored, or the view shows no tags.
+// With `useStored`, uses the position stored in a document of an older version. Err_InvalidInput: instance or view
+// missing; Err_Failure: nothing stored, or the view shows no tags.
 Err getDefHeadPosForDoorWindowInst(const FamilyInstance* instance, const DBView* view, XYZOut head,
                                    bool useStored = false);

@@ -1,4 +1,4 @@
-// The families in whose contents the element is, at whatever depth.
+// The families that contain the element, at any depth.
 #pragma once
 
 #include "Ostrel/ElementId.h"

@@ -1,4 +1,4 @@
-// What stored family types of older documents need when they are read.
+// Upgrades stored family types while they are read.
 #include "Annora/TextNoteData.h"
 #include "Ostrel/DD.h"
 #include "Types/FamilySymbol.h"
@@ -6,7 +6,7 @@
 
 namespace {
 
-// Floor tags show the thickness by another parameter.
+// Floor tags now use another parameter for the thickness.
 void replaceTagThickness(FamilySymbol& type, const ClassUpgradeContext&) {
     constexpr ElementId kOld{-1001902}, kNew{-1001557};
     const OwnerArr<TagNoteData>& notes = type.getTagNotes();

@@ -1,5 +1,4 @@
-// Families of older documents: whether they are parametric, how they are mirrored and placed, and which parameters they
-// have.
+// Upgrades families: whether they are parametric, how they are mirrored and placed, and their parameters.
 #define A_SOURCE "Elem\\Family"
 #include "Annora/TextNoteAttributes.h"
 #include "Family/Family.h"
@@ -32,7 +31,7 @@
 
 namespace {
 
-// Files a value of the type under the family's parameter of the same name.
+// Moves a value of the type to the family parameter with the same name.
 void moveToFamilyParam(FamilySymbol& type, ElementId id, const FamilyParams& ofFamily) {
     ADocument* doc = type.getDocument();
     const ParamDef* definition = getParamDef(doc, id);
@@ -49,8 +48,8 @@ void moveToFamilyParam(FamilySymbol& type, ElementId id, const FamilyParams& ofF
         A_WARN("Error getting parameter from FamilySymbol");
         return;
     }
-    // The new one first: if it can't be added, the value stays where it is. Until the old one is gone, both have one
-    // name.
+    // The new parameter comes first: if it can't be added, the value is kept. Until the old one is removed, both have
+    // the same name.
     FamilyParams* params = type.getParamsForWrite();
     if (params->addParam(doc, familyId, value, enIgnoreDuplicateNamesWarning::Ignore) != Err_Success) {
         A_WARN("Error adding parameter to FamilySymbol");
@@ -61,8 +60,8 @@ void moveToFamilyParam(FamilySymbol& type, ElementId id, const FamilyParams& ofF
         A_WARN("Error deleting parameter from FamilySymbol");
 }
 
-// Before doors and windows had a parameter for it, they kept their operation under one that users could see. Nothing
-// tells it from one that a user has named so: a text that can't be taken over stays.
+// Before doors and windows had a parameter for their operation, they used one that was visible to users. It can't be
+// distinguished from a user parameter with the same name, so texts that can't be converted are kept.
 void transferIfcOperationParam(Element& element) {
     if (element.getCategoryId() != OST_Doors && element.getCategoryId() != OST_Windows)
         return;
@@ -97,7 +96,7 @@ static const Upgrade kFixParams("FixParamsInFamilySymbols", 521, [](FamilySymbol
 });
 
 static const Upgrade kFixParamSets("FixIncosistentFamilyParamSets", 601, [](ADocument& doc) {
-    // The types in a project would not follow the document of their family.
+    // In a project, the types would not be updated with the family's document.
     if (auto* family = asKindOf<Family>(doc.getOwnerFamilyBase()); family && !doc.isContentDocument())
         family->updateFamilyParams(true, false, nullptr, nullptr, nullptr);
 });
@@ -122,7 +121,7 @@ static const Upgrade kDeleteOddParams("DeleteParamElemFamilyOfNonUserAllowableTy
                                     param.getId().getInt(), definition->getName().c_str()));
 });
 
-// ---- Parametric or not ---------------------------------------------------------------------------------------------
+// ---- Parametric families -------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -131,7 +130,7 @@ bool isFamilyTemplateDocument(ADocument* doc) {
     return path.size() >= 4 && AString(path.substr(path.size() - 4)).compareNoCase(".zpt") == 0;
 }
 
-// What is placed on a wall, or between two levels, has to follow them.
+// Families hosted by walls or placed between two levels must follow their hosts.
 bool followsItsHosts(const Family& family) {
     const ADocument* doc = family.getDocument();
     const int numRefs = family.getNumDummyRefs();
@@ -201,9 +200,9 @@ static const Upgrade kLabelLocks("SyncLockStatusToParameter", 2380, [](Dimension
             dimension.markAtomTouched(AtomType::LabelledSegmentLock, i);
 });
 
-// ---- Mirroring and placing -----------------------------------------------------------------------------------------
+// ---- Mirroring and placement ---------------------------------------------------------------------------------------
 
-// Families with an imported picture in them keep their old way of being mirrored if any type is.
+// Families that contain imported images keep their old mirroring if any of their types is mirrored.
 static const Upgrade kMirrorProperly("UpgradeForceProperMirroring", 1109, [](ADocument& doc) {
     kvo::Set<ElementId> withMirroredTypes;
     for (const FamilySymbol* type : getAll<FamilySymbol>(doc))

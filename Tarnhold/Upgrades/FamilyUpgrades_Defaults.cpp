@@ -1,5 +1,4 @@
-// Families of older documents: what they remember of their contents, their names, and the handles of those drawn in
-// place.
+// Upgrades families: cached data about their contents, their names, and the handles of in-place families.
 #define A_SOURCE "Elem\\Family"
 #include "Authoring/NewFamily.h"
 #include "Family/Family.h"
@@ -24,12 +23,12 @@
 #include <functional>
 #include <set>
 
-// ---- What a family remembers of its contents -----------------------------------------------------------------------
+// ---- Cached data about the contents --------------------------------------------------------------------------------
 
 namespace {
 
-// A family with a document of its own has its contents there. Then the source is the owner family of that document, or
-// none when the document has no such family. False when there is no document.
+// The family with the contents. If the family has a separate document, that is the document's owner family, or null if
+// there is none. False if the separate document is missing.
 bool findSource(Family& family, const Family** source) {
     *source = &family;
     if (!family.getFamilyDocument())
@@ -85,7 +84,7 @@ static const Upgrade kTrivialParams("FamilyInitTrivialParamIds", ReleaseVersion:
 static const Upgrade kOrphanTypeIds(
     "FamilyClearOrphanDummyRefTypeIds", ReleaseVersion::Release5, "a5bb24c7-7006-40bd-a5df-d2836dc3d3f4",
     [](Family& family) {
-        // The references of a family with a document of its own are there.
+        // In a family with a separate document, the references are stored there.
         if (family.getFamilyDocument() || family.getNumDummyRefs() > 0 || family.getNumDummyRefTypeIds() == 0)
             return;
         A_WARN_SEVERITY(5, AString::format("Family id = %d [", family.getId().getInt()) + family.getName() +
@@ -121,7 +120,7 @@ static const Upgrade kCenterPlanes("AddStructFramingCenterPlaneRef", 1984, [](Fa
 
 namespace {
 
-// The names of all loaded families, whatever their case.
+// The names of all loaded families, ignoring case.
 class FamilyNames {
 public:
     explicit FamilyNames(ADocument& doc) {
@@ -137,7 +136,7 @@ public:
         const bool isLoaded = m_loaded.count(family.getId());
         if (m_names.count(fold(name)) <= (isLoaded ? 1u : 0u))
             return;
-        // Numbers that were taken stay so, until a name goes.
+        // assigned numbers are only reused after a name is removed
         int& number = m_lastNumbers[fold(name)];
         AString unique;
         do
@@ -170,11 +169,11 @@ static void makeNamesUnique(ADocument& doc) {
 static const Upgrade kUniqueNames("MakeFamilyNamesUniqueUpgrader", ReleaseVersion::Release8,
                                   "A41BD2A6-30BD-4F04-B233-1B44EFB704F3", makeNamesUnique);
 
-// ---- Handles of families drawn in place ----------------------------------------------------------------------------
+// ---- Handles of in-place families ----------------------------------------------------------------------------------
 
 namespace {
 
-// Those of the family, of its type and of its component, which exist only together.
+// Calls the function for the family, its type and its component, which only exist together.
 void forAllHandles(Family& family, const std::function<void(FamilyParams*)>& work) {
     if (!family.isInPlace() || !family.getDefaultParams()->hasGeomRefHandles())
         return;
@@ -187,7 +186,7 @@ void forAllHandles(Family& family, const std::function<void(FamilyParams*)>& wor
         work(instance->getInstanceParamsForWrite());
 }
 
-// The same for the type's list of handles that point inwards. Those for which the change returns false are left out.
+// Does the same for the type's list of inward-facing handles. Ids for which `change` returns false are removed.
 void replaceFlippedIds(Family& family, const std::function<bool(ElementId*)>& change) {
     auto* type = family.getDocument()->getElementAs<FamilySymbol>(family.getOwnerSymbolId());
     if (!family.isInPlace() || !family.getDefaultParams()->hasGeomRefHandles() || !type ||

@@ -1,11 +1,11 @@
-// The parameter values of a family, wherever it keeps them.
+// Access to all stored parameter values of a family.
 #pragma once
 
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/FamilyTypeTable.h"
 
-// The defaults, then all rows of the type table.
+// Changes the defaults, and then all rows of the type table.
 template <class Change>
 void changeValues(FamilyBase& family, Change change) {
     change(*family.getDefaultParamsForWrite());
@@ -14,7 +14,7 @@ void changeValues(FamilyBase& family, Change change) {
         change(rows[i].m_params);
 }
 
-// Those that the family has.
+// Removes those of the parameters that the family has.
 template <size_t N>
 void removeParams(FamilyBase& family, const ElementId (&ids)[N]) {
     for (const ElementId id : ids)

@@ -1,4 +1,4 @@
-// Types and components keep formulas, and types of tags formats, which the host brings up to date by these helpers.
+// Helpers with which the host upgrades formulas of types and components, and formats in tag types.
 #include "Annora/TextNoteData.h"
 #include "Instances/FamilyInstance.h"
 #include "TovelDB/Parameters/FamilyFormulaUpgrade.h"

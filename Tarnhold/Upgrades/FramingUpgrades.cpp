@@ -1,4 +1,4 @@
-// What beams, braces, columns and footings of older documents need for the modules that know them.
+// Upgrades beams, braces, columns and footings for the modules that use them.
 #include "Family/Family.h"
 #include "Instances/CreateFamInstUserData.h"
 #include "Instances/FamilyInstance.h"
@@ -18,7 +18,7 @@
 
 namespace {
 
-// ---- Whose data an instance has ------------------------------------------------------------------------------------
+// ---- Module data of an instance ------------------------------------------------------------------------------------
 
 const Upgrade kCategories("UpgradeStructFixCategory", 1629, [](FamilyInstance& instance) {
     if (!instance.getFamInstUserData() || hasDataOfItsCategory(instance))
@@ -31,7 +31,7 @@ const Upgrade kCategories("UpgradeStructFixCategory", 1629, [](FamilyInstance& i
     addDetermStepsToRegen(&instance, doc, nullptr);
 });
 
-// ---- Analysis ------------------------------------------------------------------------------------------------------
+// ---- Analytical models ---------------------------------------------------------------------------------------------
 
 const Upgrade kColumnLinks("UpgradeRigidLinks", 1166, [](FamilyInstance& instance) {
     if (instance.getStructType() == StructuralType::Column)
@@ -45,7 +45,7 @@ const Upgrade kBeamLinks("StructAnalyticalModelRigidLinkUpgrade", 2386, [](Famil
     instance.markAtomTouched(AtomType::Param, STRUCTURAL_ANALYTICAL_BEAM_RIGID_LINK);
 });
 
-// The step stood at the member itself.
+// The step used to belong to the member itself.
 AnalyticalIsolatedFoundationGStep* findOwnStepForWrite(FamilyInstance& instance) {
     const auto* step = AnalyticalIsolatedFoundationGStep::find(&instance);
     return step ? static_cast<AnalyticalIsolatedFoundationGStep*>(
@@ -71,7 +71,7 @@ const Upgrade kStepVersions("StructAnalyticalModelVersionUpgrade", 1593, [](Fami
         step->upgradeVersion(&instance);
 });
 
-// Bodies that are not analysed kept their lines.
+// Removes analytical lines from solids that aren't analysed.
 void dropLinesOfBody(AnalyticalModelFamilyInstanceNonStructural& model) {
     const FamilyInstance* instance = model.getFamilyInstance();
     const auto* step = model.getAnalyticalModelFamilyInstanceNonStructuralGStep();
@@ -82,8 +82,8 @@ void dropLinesOfBody(AnalyticalModelFamilyInstanceNonStructural& model) {
 const Upgrade kBodies("regenerateInPlaceThatContainAnalyticalModelFamilyInstanceNonStructuralGStep",
                       ReleaseVersion::Release5, "E0C7350A-3433-45F5-BAD4-C5F5D0B1364B", dropLinesOfBody);
 
-// Members had no lines for the analysis, and few had a model. Those without one get it from the regeneration that
-// follows.
+// Members used to lack analytical lines, and few had a model. Those without a model get one from the following
+// regeneration.
 void addAnalyticalLines(FamilyInstance& instance) {
     if (instance.getStructType() == StructuralType::NonStructural || instance.isInAFamily())
         return;
@@ -99,7 +99,7 @@ void addAnalyticalLines(FamilyInstance& instance) {
 const Upgrade kAnalyticalLines("AddAnalyticalLines", ReleaseVersion::Release11, "5f0b6a52-0c1d-4d2e-9a57-3b8f6b1e7c94",
                                addAnalyticalLines);
 
-// Footings that belong to other components were never analysed.
+// Footings used as parts of other components were never analysed.
 void analyseFooting(FamilyInstance& instance) {
     if (instance.getStructType() != StructuralType::Footing || instance.isInAFamily() || instance.getFamInstUserData())
         return;
@@ -112,7 +112,7 @@ const Upgrade kPartFootings("AnalyseFootingsWithinOthers", ReleaseVersion::Relea
 
 // ---- Lengths -------------------------------------------------------------------------------------------------------
 
-// Families of framing had no value for rounding.
+// Framing families used to lack the value for rounding.
 void addRoundOff(Family& family) {
     if (family.getCategoryId() == OST_StructuralFraming && !family.getDoubleParams().getParam(FRAMING_LENGTH_ROUNDOFF))
         family.addParamDouble(FRAMING_LENGTH_ROUNDOFF, 0.0);

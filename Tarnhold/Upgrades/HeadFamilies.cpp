@@ -56,20 +56,20 @@ AString ElevationMarkParam::nameOf(Label label, int position) {
                               AString::loadStr(labels[label]), AString::loadStr(positions[position]));
 }
 
-// ---- Drawing them ---------------------------------------------------------------------------------------------------
+// ---- Drawing the families -------------------------------------------------------------------------------------------
 
 namespace {
 
 constexpr double kInch = 1.0 / 12;
 
 struct HeadDrawing : Drawing {
-    const RefPlane *upright, *level;  // through the end of the line
+    const RefPlane *upright, *level;  // both through the end of the line
     const SketchPlane* sheet;
 
     explicit HeadDrawing(ADocument* doc)
         : Drawing(doc), upright(addPlane(0, 0)), level(addPlane(1, 0)), sheet(addSketchPlane(addPlane(2, 0))) {}
 
-    // White, so that it hides the line below, or black.
+    // White, to hide the line below, or black.
     FilledRegion* fill(VarSketch* outline, bool isBlack = false) {
         const FilledRegionAttributes& white = *getAll<FilledRegionAttributes>(*paper).at(0);
         ElementId type = white.getId();
@@ -77,7 +77,7 @@ struct HeadDrawing : Drawing {
             type = paper->addSymbol(new FilledRegionAttributes(paper, "Black", white.getFillPatternId()), ElementId());
         return FilledRegion::create(paper, type, outline);
     }
-    // Between a plane and a line of the sketch, or the end of an arc.
+    // Labels the distance between a plane and a line of the sketch, or the end of an arc.
     void keepAt(const VarSketch* sketch, const RefPlane* plane, const GeomRef& ref, const XYZ& way, ElementId size) {
         LinearConstraint::create(paper, {refTo(plane), ref}, way, sketch->getNorm(), sketch->getId())
             ->setSegParamId(evaluator, 0, size);
@@ -120,7 +120,7 @@ private:
     ElementId m_textType;
 };
 
-// The edition is that of the document's system of units: it takes no family with others.
+// `edition` selects metric or imperial units, as in the document.
 template <class Draw>
 Err drawFamily(const AString& path, int edition, ElementId category, Draw drawContent,
                const AString& nested = AString()) {
@@ -146,7 +146,7 @@ Err drawHead(const AString& path, int edition) {
     });
 }
 
-// ---- Marks of interior elevations
+// ---- Elevation marks
 
 struct ElevationDrawing {
     HeadDrawing& drawing;
@@ -188,7 +188,7 @@ struct ElevationDrawing {
         A_ASSERT(PEP::bindSymbol(drawing.draw(instance), id) == Err_Success);
     }
 
-    // An arrowhead that touches the mark: a square at its corners, a circle where its sides are tangents.
+    // An arrowhead that touches the mark: a square at its corners, a circle at tangents.
     void addArrow(bool isSquare) {
         const AString r = AString::loadStr(ElevationMarkParam::Radius),
                       angle = AString::loadStr(ElevationMarkParam::Angle);
@@ -263,7 +263,7 @@ const FileUtil::FileResource kFiles[] = {{10131, drawElevationMark<true>},
 
 }  // namespace
 
-// ---- Using them -----------------------------------------------------------------------------------------------------
+// ---- Loading the families -------------------------------------------------------------------------------------------
 
 FamilySymbol* loadHeadFamily(ADocument& doc, const HeadFamily& family) {
     const FileUtil::FileFromResource file(family.file, AString::loadStr(family.fileName), 1,

@@ -1,5 +1,5 @@
-// The annotations that older documents get for the heads of their levels and grids, the tails of their sections and the
-// marks of their interior elevations. Their families are drawn when a document needs them.
+// Annotation families for upgraded documents: heads of levels and grids, tails of sections, and marks of interior
+// elevations. They are drawn when a document needs them.
 #pragma once
 
 #include "Ostrel/AString.h"
@@ -13,18 +13,18 @@ class FamilySymbol;
 struct HeadFamily {
     ResourceId file;
     ResourceId fileName;
-    std::vector<ResourceId> sizes;  // the names of its parameters
+    std::vector<ResourceId> sizes;  // names of its parameters
 };
 
 extern const HeadFamily kLevelHead, kLevelHeadWithoutBubble, kGridHead, kGridHeadWithoutBubble, kSectionTail;
 
-// Returns the family's type; null when it can't be loaded.
+// Returns the family's type; null if it can't be loaded.
 FamilySymbol* loadHeadFamily(ADocument& doc, const HeadFamily& family);
 
-// One more type of the same family, with the same values; null when there can't be one.
+// Creates another type with the same values; null if that isn't possible.
 FamilySymbol* addTypeLike(const FamilySymbol& type, const AString& name);
 
-// A mark holds a pointer, which is a shared family of its own: its type is a parameter of the mark.
+// A mark contains a pointer, which is a shared nested family. The pointer's type is a parameter of the mark.
 struct ElevationMarkFamily {
     HeadFamily mark;
     ResourceId pointerName;
@@ -39,5 +39,5 @@ inline constexpr ResourceId Angle("String_Family_ElevationUpgradeParamArrowAngle
 inline constexpr ResourceId Filled("String_Family_ElevationUpgradeParamFilled", 6341);
 enum Label { Text, ViewName, ReferenceLabel, NumLabels };
 constexpr int kNumPositions = 4;
-AString nameOf(Label label, int position);  // whether the pointer shows the label there
+AString nameOf(Label label, int position);  // the parameter for showing the label on the pointer there
 }  // namespace ElevationMarkParam

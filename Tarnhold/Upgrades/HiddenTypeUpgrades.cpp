@@ -1,4 +1,4 @@
-// Hidden types of older documents, their masters, and the surrogates of types and families.
+// Upgrades hidden types, their masters, and the surrogates of types and families.
 #define A_SOURCE "Elem\\FamilySymbol"
 #include "Family/Family.h"
 #include "Module/FamilySwitches.h"
@@ -44,7 +44,7 @@ static const Upgrade kDeleteDeviant(
         doc.deleteElementsAndChildren(deviant);
     });
 
-// A hidden type belongs where its family belongs.
+// A hidden type belongs to the same family as its own family.
 static void moveToOwnerOfFamily(FamilySymbol& type) {
     ADocument* doc = type.getDocument();
     if (!type.isASlave() || !type.getFamilyId().isValid())
@@ -71,7 +71,7 @@ static void moveToOwnerOfFamily(FamilySymbol& type) {
 static const Upgrade kCorrectOwner("CorrectNestedSlaveSymOwnerFamilyUpgrader", ReleaseVersion::Release6,
                                    "430189DD-36FF-4296-95E4-DE05099FF43D", moveToOwnerOfFamily);
 
-// Types for components on a host once referred to the host's type where they should refer to the host.
+// Types for hosted components used to refer to the host's type instead of the host.
 static const Upgrade kCookRefs("updateCookedRefForSlaveFamilySymbol", 2192, [](FamilySymbol& type) {
     const ADocument* doc = type.getDocument();
     const auto isHost = [&](ElementId id) { return doc->getElementAs<HostObj>(id) != nullptr; };
@@ -89,7 +89,7 @@ static const Upgrade kCookRefs("updateCookedRefForSlaveFamilySymbol", 2192, [](F
     }
 });
 
-// ---- Their masters -------------------------------------------------------------------------------------------------
+// ---- Masters -------------------------------------------------------------------------------------------------------
 
 static void addTrackers(ADocument& doc) {
     if (DebugModes::FamilySlaveTrackersOn && !FamilySlaveTrackerGlobal::getFamilySlaveTrackerGlobal(&doc))
@@ -130,7 +130,7 @@ static const Upgrade kDeactivate("DeactivateUnusedFamSyms", ReleaseVersion::Rele
 
 namespace {
 
-// One that stands for another element.
+// Whether the surrogate represents another element.
 bool hasBadSurrogate(Element& element) {
     const PartitionHelper* helper = element.getPartitionHelper();
     const ElementId id = helper ? helper->getSurrogateId() : ElementId();

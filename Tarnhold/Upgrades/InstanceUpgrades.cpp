@@ -1,5 +1,4 @@
-// Instances of older documents: locks, transforms and graphics that were made with faults, and what stands where it may
-// not.
+// Upgrades instances: removes invalid locks, corrects faulty transforms and graphics, and deletes misplaced instances.
 #define A_SOURCE "Elem\\FamInst"
 #include "Copying/LinkedHostCell.h"
 #include "Family/Family.h"
@@ -24,9 +23,9 @@
 #include "Types/FamilySymbol.h"
 #include "Upgrades/AllOfClass.h"
 
-// ---- Places --------------------------------------------------------------------------------------------------------
+// ---- Positions -----------------------------------------------------------------------------------------------------
 
-// The grid holds panels and mullions, and not a lock of their own.
+// Panels and mullions are held by the grid, and don't have their own locks.
 static const Upgrade kGridLocks("removeLocksFromCurtainPanelsAndMullions", 1272, [](FamilyInstance& instance) {
     const MoveHelper* helper = instance.isLockedByElement() ? instance.getMoveHelper() : nullptr;
     if (helper && !helper->usesElementLock())
@@ -117,9 +116,9 @@ static void orderParams(ADocument& doc) {
 static const Upgrade kParamOrder("ReorderFamilyInstanceParamsOrderCellUpgrader", ReleaseVersion::Release8,
                                  "F5C43B56-AEE1-468A-A31A-6AB9B839D296", orderParams);
 
-// ---- What stands where it may not ----------------------------------------------------------------------------------
+// ---- Misplaced instances -------------------------------------------------------------------------------------------
 
-// Heads of levels and sections belong to their datum; alone they stand in legends only.
+// Heads of levels and sections belong to their datum; without one, they are only allowed in legends.
 static void deleteLoneHeads(ADocument& doc) {
     Arr<ElementId> heads;
     for (const FamilyInstance* instance : getAll<FamilyInstance>(doc)) {

@@ -1,4 +1,4 @@
-// Members of older documents whose ends are cleaned by a step of their own. It works on a copy of their solids.
+// Upgrades members whose ends are cleaned up by separate steps. These now work on a copy of the solids.
 #define A_SOURCE "Elem\\AdjustEndGStep"
 #include "Instances/FamilyInstance.h"
 #include "JoinCleanup/AdjustEndGStep.h"

@@ -1,8 +1,8 @@
-// Instances of older documents stay where they stand, whatever their place is counted from now.
+// Keeps upgraded instances in place when their position is measured from a different point.
 #pragma once
 
 class FamilyInstance;
 class Trf;
 
-// Moves the origin that the instance stores, so that it stands where it stood before.
+// Moves the instance's stored origin so that it is displayed at its previous position.
 void keepPlace(FamilyInstance& instance, const Trf& before);

@@ -1,4 +1,4 @@
-// Labels of older documents that show a value which is gone, or has another parameter now.
+// Upgrades labels that show a removed value, or one with a new parameter.
 #pragma once
 
 #include "Annora/TagNote.h"
@@ -6,7 +6,7 @@
 #include "Ostrel/ARuntimeClass.h"
 #include "Types/FamilySymbol.h"
 
-// Calls the work for each label of a type, or for a note in a family, of which its types are made again. It answers
+// Calls `work` for each label of a type, or for a label in a family, whose types are then regenerated. `work` returns
 // whether it has changed the label.
 template <class Work>
 void changeLabels(Element& element, const Work& work) {
@@ -29,7 +29,7 @@ void changeLabels(Element& element, const Work& work) {
     }
 }
 
-// False when the label does not show it.
+// False if the label doesn't show the parameter.
 inline bool replaceParamInLabel(Arr<ParamFormatting>* label, ElementId former, ElementId now) {
     bool isChanged = false;
     for (ParamFormatting& part : *label)

@@ -1,4 +1,4 @@
-// Lamps of older documents shine as before: what they knew of their light becomes today's photometric parameters.
+// Upgrades lamps: converts their old light data to the current photometric parameters, with the same brightness.
 #define A_SOURCE "Elem\\LightFixtureUpgrades"
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
@@ -42,7 +42,7 @@ bool isLampFamily(const FamilyBase& family) {
     return family.getFamilyCategoryId() == OST_LightingFixtures && family.getDefaultParams();
 }
 
-// The family that is drawn in its document has no facts about its contents.
+// The owner family of a document has no cached data about its contents.
 int getLightBits(const FamilyBase& family) {
     constexpr int pointOfNoLight = 17;
     const ADocument* doc = family.getDocument();
@@ -64,7 +64,7 @@ struct OldLight {
         isLumarinLightParam(QRZ_LIGHT_LIMUNOUS_FLUX, &value, nullptr);
         flux = value.getDbl();
     }
-    // The function returns whether there is a value of the parameter.
+    // `read` returns whether the parameter has a value.
     template <class Read>
     void read(Read read) {
         for (const auto& [id, member] : {std::pair(QRZ_LIGHT_LIMUNOUS_FLUX, &OldLight::flux),
@@ -102,7 +102,7 @@ void upgradeLamp(FamilyBase& family) {
     light.read([&](ElementId id, ParamStorage* value) { return defaults.getParam_(id, value) == Err_Success; });
     const int bits = getLightBits(family);
     changeValues(family, [&](FamilyParams& params) {
-        OldLight own = light;  // each row shines as strongly as it did
+        OldLight own = light;  // each row keeps its own brightness
         own.read([&](ElementId id, ParamStorage* value) { return params.getParam_(id, value) == Err_Success; });
         own.fill(doc, params, bits);
     });
@@ -125,7 +125,7 @@ void upgradeLamp(FamilySymbol& type) {
     FamilyParams& params = *type.getParamsForWrite();
     OldLight light;
     light.read([&](ElementId id, ParamStorage* value) {
-        const bool isBeside = type.getParameterStorage(id, value);  // types once kept them beside the others
+        const bool isBeside = type.getParameterStorage(id, value);  // types once stored them separately
         if (isBeside)
             type.removeParamDouble(id);
         return isBeside || params.getParam_(id, value) == Err_Success;
@@ -152,7 +152,7 @@ const Upgrade kPhotometry("UpgradeLightFixtureParams4LumarinLights", 2032, [](AD
             upgradeLamp(*type);
 });
 
-// ---- What lamps have no longer -------------------------------------------------------------------------------------
+// ---- Removed parameters --------------------------------------------------------------------------------------------
 
 const Upgrade kShapeOfFamilies("deleteEditShapeEmitForImposterLight", {2123, 1}, [](FamilyBase& family) {
     if (isLampFamily(family) && !family.getDefaultParams()->lookup(QRZ_LIGHT_EMIT_RECTANGLE_WIDTH) &&
@@ -192,9 +192,9 @@ void removePhotometricFile(FamilySymbol& type) {
 const Upgrade kPhotometricFiles("Remove_QRZ_LIGHT_PHOTOMETRIC_FILE_CACHE_FromFamSyms", ReleaseVersion::Release6,
                                 "91185739-0a54-46fa-bafd-8bb9006715e5", removePhotometricFile);
 
-// ---- Colour and strength -------------------------------------------------------------------------------------------
+// ---- Colour and brightness -----------------------------------------------------------------------------------------
 
-// A lamp of a named colour has that colour's temperature.
+// A lamp with a named colour gets the temperature of that colour.
 void resetColorTemperature(FamilyParams& params) {
     ParamStorage color;
     if (params.getParam_(QRZ_LIGHT_INITIAL_COLOR_NAME, &color) != Err_Success) {
@@ -233,7 +233,7 @@ const Upgrade kStrengthOfTypes("RecalcLightSourceIntensity", {2144, 2}, [](Famil
         type.markTouchedAfterParamChange();
 });
 
-// ---- Where lamps shine ---------------------------------------------------------------------------------------------
+// ---- Position of the light -----------------------------------------------------------------------------------------
 
 struct IsImposter : kvo::Closure1<const GNode*, int> {
     int operator()(const GNode* node) const override {

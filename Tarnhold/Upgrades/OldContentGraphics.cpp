@@ -1,4 +1,4 @@
-// Families of older documents whose values name types that they may not take, and graphics that name what is gone.
+// Upgrades families whose values refer to types that are not allowed, and graphics that refer to missing elements.
 #define A_SOURCE "Elem\\UpgradesForVQTSTarnhold"
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
@@ -40,11 +40,11 @@ static DebugMode TestExtrusionHeightTripleUpgrader_ForVQTS("TestExtrusionHeightT
                                                            "Test ExtrusionHeightTripleUpgrader (DO NOT USE)");
 }  // namespace DebugModes
 
-// ---- Values that are types of families -----------------------------------------------------------------------------
+// ---- Family type parameters ----------------------------------------------------------------------------------------
 
 namespace {
 
-// The types that each parameter of a family may take.
+// The types allowed for each family type parameter.
 class PossibleTypes {
 public:
     explicit PossibleTypes(const Family& family) : m_doc(family.getDocument()) {
@@ -58,7 +58,7 @@ public:
     }
     bool empty() const { return m_values.empty(); }
 
-    // Calls the work for each value that is no longer allowed, with the type of the same name that is.
+    // Calls `work` for each value that is no longer allowed, with the allowed type of the same name.
     template <class Work>
     void forAllWrong(const Element& element, const FamilyParams& params, const Work& work) const {
         for (const auto& [paramId, allowed] : m_values) {
@@ -120,7 +120,7 @@ void fixValues(Element& element, const FamilyParams& params, const PossibleTypes
     });
 }
 
-// What depends on an element and stands beside it.
+// Calls `work` for each dependent element in the same family.
 template <class T, class Work>
 void forAllChildren(const Element& parent, const Work& work) {
     ADocument* doc = parent.getDocument();
@@ -159,7 +159,7 @@ void report(const char* fault, const AString& text) {
     FYI::fyiComment(AString("RegenGRepsContainingOutsideRefsUpgrader::") + fault + ": " + text + ".\n");
 }
 
-// What belongs to no family may be named from everywhere.
+// Elements without a family may be referred to from everywhere.
 bool isOutsideRef(const Element& element, ElementId id) {
     const Element* named = element.getDocument()->getElement(id);
     if (!named) {
@@ -223,14 +223,14 @@ static const Upgrade kOutsideRefs(
         }
     });
 
-// ---- Pictures ------------------------------------------------------------------------------------------------------
+// ---- Images --------------------------------------------------------------------------------------------------------
 
 namespace {
 
-using Partners = kvo::Map<ElementId, ElementId>;  // what each element names
+using Partners = kvo::Map<ElementId, ElementId>;  // the element that each one refers to
 
-// One line for each element whose partner does not name it. The labels: it names none, one that is gone, one that names
-// none, and one that names another.
+// Prints one line for each element whose partner doesn't refer back to it. The labels are for elements that refer to
+// nothing, to a missing element, to one without a partner, and to one with another partner.
 void reportUnpaired(const ADocument& doc, const Partners& elements, const Partners& others, const char* (&&nouns)[2],
                     const char* (&&labels)[4]) {
     for (const auto& [id, partnerId] : elements) {
@@ -269,7 +269,7 @@ static void reportUnpairedPictures(ADocument& doc) {
 static const Upgrade kPictures("ImageSymbolAndImageHolderDiagonostics", ReleaseVersion::Release8,
                                "B0025B74-AECC-4E6F-8F92-241122E2EED9", reportUnpairedPictures);
 
-// ---- For tests of upgrades -----------------------------------------------------------------------------------------
+// ---- For testing upgrades ------------------------------------------------------------------------------------------
 
 static void tripleHeight(ExtrusionElem& extrusion) {
     if (!DebugModes::TestExtrusionHeightTripleUpgrader_ForVQTS || !extrusion.isInUserInaccessibleFamily())

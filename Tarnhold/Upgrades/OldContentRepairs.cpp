@@ -1,5 +1,5 @@
-// Families of older documents hold what does not belong to them: types of others, components of themselves, second
-// units.
+// Removes invalid content from families: types of other families, components of the family itself, and duplicate unit
+// settings.
 #define A_SOURCE "Elem\\UpgradesForVQTSTarnhold"
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
@@ -64,7 +64,7 @@ void reportIfIllegal(const FamilySymbol& type) {
         reportIllegalType("SymbolOfSharedFamInAFamily", type, *family);
 }
 
-// The types that the family's surrogate knows.
+// The types connected with the family's surrogate.
 Arr<FamilySymbol*> getSectionHeadSymbolsBySurrogate(ADocument& doc, ElementId surrogateId) {
     Arr<FamilySymbol*> types;
     const Element* ofFamily = doc.getElement(surrogateId);
@@ -128,7 +128,7 @@ static void deleteTypesWithoutFamily(ADocument& doc) {
 static const Upgrade kWithoutFamily("DeleteFamilySymbolsWithInvalidFamId", ReleaseVersion::Release8,
                                     "EF67952C-7C29-4D06-B8A8-FB116A532CBE", deleteTypesWithoutFamily);
 
-// ---- Families in themselves ----------------------------------------------------------------------------------------
+// ---- Recursive families --------------------------------------------------------------------------------------------
 
 static const Upgrade kInItself(
     "DeleteFamInstsIndirectlyContainedByAFamilyOfItselfUpgrader", ReleaseVersion::Release7,
@@ -153,11 +153,11 @@ static const Upgrade kInItself(
             }
     });
 
-// ---- Shapes of reinforcement ---------------------------------------------------------------------------------------
+// ---- Rebar shapes --------------------------------------------------------------------------------------------------
 
 namespace {
 
-// They can hold nothing else, and stand in no other family.
+// Rebar shapes can't contain other families, and can't be nested in them.
 void deleteNestedRebarShapes(ADocument& doc) {
     const FamilyBase* owner = doc.getOwnerFamilyBase();
     Arr<ElementId> illegal;
@@ -212,11 +212,11 @@ static const Upgrade kSpotStyles(
         doc.deleteElementsAndChildren(illegal);
     });
 
-// ---- What each family has once -------------------------------------------------------------------------------------
+// ---- Unique elements of each family --------------------------------------------------------------------------------
 
 namespace {
 
-// The first one stays; in the document's own family the one that the document uses.
+// Keeps the first one, or in the document's owner family the one used by the document.
 template <class T>
 void keepOnePerFamily(ADocument& doc, const Element* own) {
     const char* name = T::s_GetARunTimeClass()->getName();

@@ -1,5 +1,6 @@
-// Older documents had one step for each cut that an instance makes in its host, of several classes. They become one
-// WallCutoutGStep for each instance. What they had cut keeps its ids, so that dimensions and tags stay.
+// In older documents, each cut that an instance makes in its host is a separate step, of one of several classes.
+// Converts them to one WallCutoutGStep per instance. The resulting geometry keeps its ids, so dimensions and tags
+// remain valid.
 #define A_SOURCE "Elem\\FamilyHostCutoutGStep"
 #include "Formex/GeomHistUpgraders.h"
 #include "Formex/GeometryEnumerations.h"
@@ -18,7 +19,7 @@
 
 #include <utility>
 
-// The step of this module, which is only read.
+// This module's old step, which is only read.
 class FamilyHostCutoutGStep : public WallCutoutGStepBase {
     A_CLASS(FamilyHostCutoutGStep)
 public:
@@ -35,7 +36,7 @@ A_FIELDS(FamilyHostCutoutGStep, 1)
 
 namespace {
 
-// ---- Histories that say which cut they come from: twice its index, and one more for a void --------------------------
+// ---- Histories with the number of their cut: twice its index, plus one for a void -----------------------------------
 
 class WallCutoutGStepFaceHistUpgrader : public FaceHistUpgrader {
 public:
@@ -76,7 +77,7 @@ void stampCut(GeomStep* step, int cutKey) {
     WallCutoutGStepEdgeHistUpgrader(step, cutKey).go();
 }
 
-// ---- Types: the step that makes their solids had kept what a cut made -----------------------------------------------
+// ---- Types, in which the step for solids stored the results of cuts -------------------------------------------------
 
 template <class Hist, class Work>
 void forAllHists(const GeomHistTable& table, Work work) {
@@ -100,7 +101,7 @@ void moveCutHistoriesIntoGStep(GeomStepList& steps, WallCutoutGStepBase* cut) {
     const auto isWhereCutMeets = [&](const EdgeHist& edge) {
         return edge.getType() == EdgeHistoryKind::FaceMeeting && (faces.count(edge[1]) || faces.count(edge[2]));
     };
-    // Such steps also have copies of copies.
+    // Such steps also contain copies of copies.
     if (asKindOf<FamilyHostCutoutGStep>(cut)) {
         forAllHists<FaceHist>(maker->getFaceHists(), [&](int id, const FaceHist& face) {
             if (isOfCut(face))
@@ -128,9 +129,9 @@ void moveCutHistoriesIntoGStep(GeomStepList& steps, WallCutoutGStepBase* cut) {
     GeomHistUpgraderAccess::swapEdgeHists(maker, otherEdges);
 }
 
-// ---- One step for each instance -------------------------------------------------------------------------------------
+// ---- One step per instance ------------------------------------------------------------------------------------------
 
-// In the place of the old step, with its id and its histories.
+// Replaces the old step, keeping its id and histories.
 WallCutoutGStep* replaceByToday(Element& host, const WallCutoutGStepBase& old) {
     const auto* ofVoid = asKindOf<WallComplexCutoutGStep>(&old);
     const unsigned before = GeomHistUpgraderAccess::getVersion(old);

@@ -1,5 +1,5 @@
-// Older documents drew the bubbles of grids and levels and the tails of sections by sizes in their types. Each size
-// becomes a type of an annotation family.
+// In older documents, grid and level bubbles and section tails are drawn with sizes from their types. Converts each
+// size to a type of an annotation family.
 #define A_SOURCE "Elem\\GridLevelHeadUpgrade"
 #include "Kernova/Views/MarkTypes.h"
 #include "Ostrel/DbgWarn.h"
@@ -19,7 +19,7 @@ namespace {
 
 constexpr double kThirtySecondOfInch = 1.0 / 384;
 
-// In inches, to the nearest 32nd.
+// In inches, to the nearest 1/32.
 AString formatFracSheetLength(double length) {
     const long parts = std::lround(length / kThirtySecondOfInch), whole = parts / 32, rest = parts % 32;
     const long divisor = std::gcd(rest, 32L);
@@ -29,12 +29,12 @@ AString formatFracSheetLength(double length) {
     return whole ? AString::format("%ld ", whole) + fraction : fraction;
 }
 
-// The types of one family that the old types of a document need.
+// The types of a single family that are needed to replace the old ones.
 class SizedHeads {
 public:
     SizedHeads(ADocument& doc, const HeadFamily& family) : m_doc(doc), m_family(family) {}
 
-    // The type that the family came with.
+    // The type that the family was loaded with.
     FamilySymbol* getBase() {
         if (!m_base)
             m_base = loadHeadFamily(m_doc, m_family);
@@ -42,7 +42,7 @@ public:
             A_WARN("Failed to load a family");
         return m_base;
     }
-    // One for each size; -1 when the family can't be loaded.
+    // Creates one type per size; returns -1 if the family can't be loaded.
     ElementId get(const std::vector<double>& sizes) {
         if (const ElementId* made = kvo::find(m_made, sizes))
             return *made;
@@ -82,7 +82,7 @@ bool isImperial(const ADocument& doc) { return getAUnits(&doc)->getUniversalUnit
 
 // ---- Grids and levels -----------------------------------------------------------------------------------------------
 
-// A type that gets no head keeps its old bubble.
+// A type for which no head can be created keeps its old bubble.
 template <class DatumType>
 void giveHeads(ADocument& doc, const HeadFamily& withBubble, const HeadFamily& withoutBubble) {
     const FamilyBase* owner = doc.getOwnerFamilyBase();
@@ -121,7 +121,7 @@ const Upgrade kGridHeads("addFamilyBasedHeads::upgraderGridBubble", {671, 1},
 
 // ---- Sections -------------------------------------------------------------------------------------------------------
 
-// Families hold no sections.
+// There are no sections in families.
 const Upgrade kSectionTails("addSectionTailFamily::LoadFamilyUpgrader", 748, [](ADocument& doc) {
     if (!isImperial(doc) || doc.getOwnerFamilyBase())
         return;

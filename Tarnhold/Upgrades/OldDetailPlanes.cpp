@@ -1,4 +1,4 @@
-// Details within families of older documents lay in no plane of their own. They get the middle plane of their
+// Upgrades detail components in families, which used to have no work plane. They get the centre plane in their
 // direction.
 #define A_SOURCE "Elem\\FamInstSketchHelper"
 #include "Instances/FamilyInstance.h"
@@ -69,7 +69,7 @@ void putOnPlane(FamilyInstance& instance, const SketchPlane& plane) {
     instance.setHeightAboveLevel(0);
 }
 
-// The axis along which a detail is seen; -1 for what is none, or looks elsewhere.
+// The axis of a detail component's viewing direction; -1 for other components and directions.
 int getAxisOfDetail(const Instance& instance) {
     const FamilyHelper* helper = instance.getFamilyHelper();
     const CategoryInfo* category = getCategoryInfo(instance.getDocument(), instance.getCategoryId());

@@ -1,4 +1,4 @@
-// Doors of older documents do not say whether they are inner or outer ones. The names of their families tell.
+// Sets whether older doors are interior or exterior ones, based on the names of their families.
 #include "Family/Family.h"
 #include "Ostrel/FileUtil.h"
 #include "Parameters/ParamValueEnumerations.h"
@@ -15,7 +15,7 @@
 
 namespace {
 
-// Metric families have the same names behind "M_".
+// Metric families have the same names with the prefix "M_".
 bool isExteriorDoorName(const AString& name) {
     constexpr const char* kNames[] = {"Exterior Door",
                                       "Exterior Double Door",

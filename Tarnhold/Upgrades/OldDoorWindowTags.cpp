@@ -1,5 +1,5 @@
-// Doors and windows of older documents carry their tags themselves. Each gets one of its own in every view that showed
-// it.
+// In older documents, tags are stored in the doors and windows themselves. Creates a tag element in every view that
+// displayed the tag.
 #include "Annora/IndependentTag.h"
 #include "Instances/FamInstTagOrigins.h"
 #include "Instances/FamilyInstance.h"
@@ -18,7 +18,7 @@
 
 namespace {
 
-// Windows were tagged in elevations that look at them, too.
+// Windows were also tagged in elevations that face them.
 bool wasTaggedIn(const FamilyInstance& instance, const DBView& view) {
     if (view.getViewType() == ViewType::Section) {
         XYZ right;
@@ -41,7 +41,7 @@ void addTag(const FamilyInstance& instance, const DBView& view, ElementId tagTyp
         new IndependentTag(doc, view.getId(), HostOrLinkElementId(instance.getId()), head, false, 0, tagTypeId));
 }
 
-// Many documents as old as these have no tags for doors alone, and use those for several categories.
+// Many documents of this age have no separate tags for doors, but tags for several categories.
 FamilySymbol* findTagType(const ADocument& doc, const SymbolIdMgr& defaults, ElementId category) {
     auto* type = doc.getElementAs<FamilySymbol>(defaults.getDefFamilySymId(getTagForCategory(category)));
     return type || category != OST_Doors

@@ -1,5 +1,5 @@
-// Older projects drew the marks of interior elevations by settings in their types. Each type gets a mark and a pointer
-// of its own that look like these settings.
+// In older projects, the marks of interior elevations are drawn with settings from their types. Creates a mark and a
+// pointer for each type that match these settings.
 #include "Family/Family.h"
 #include "Family/FamilyMgr.h"
 #include "Kernova/Views/MarkTypes.h"
@@ -34,7 +34,7 @@ FamilySymbol* addCopy(const FamilySymbol& type, const AString& name) {
     return copy;
 }
 
-// What the family lacks is left out.
+// Ignores parameters that the family doesn't have.
 void set(FamilySymbol& type, const AString& name, const ParamStorage& value) {
     const ADocument* doc = type.getDocument();
     FamilyParams* params = type.getParamsForWrite();

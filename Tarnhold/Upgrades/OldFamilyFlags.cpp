@@ -1,5 +1,4 @@
-// What loaded families of older documents did not know of their content yet, and what stands in them and belongs to
-// projects.
+// Computes missing data about the content of loaded families, and removes elements that only belong in projects.
 #define A_SOURCE "Elem\\FamilyUI"
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
@@ -40,11 +39,11 @@ bool isInLoadedFamily(const Element& element) {
 
 }  // namespace
 
-// ---- What loaded families hold -------------------------------------------------------------------------------------
+// ---- Content of loaded families ------------------------------------------------------------------------------------
 
 namespace {
 
-// Of nested families first. One that contains itself counts as done when it begins.
+// Starts with nested families. A family counts as done as soon as it is started, in case it contains itself.
 void computeHasAnyCuts(const ADocument& doc, Family& family, kvo::Set<ElementId>* computed) {
     if (family.is2d() || family.getFamilyDocument() || !computed->insert(family.getId()).second)
         return;
@@ -68,7 +67,7 @@ void computeHasAnyCuts(const ADocument& doc, Family& family, kvo::Set<ElementId>
     family.setHasAnyCuts(hasCuts, hasComplexCuts);
 }
 
-// Flags are set, never cleared. Nested families get theirs too.
+// Sets flags but never clears them, including those of nested families.
 template <class T>
 void setFlagFromContent(FamilyBase& family, void (FamilyBase::*setFlag)(bool), kvo::Set<ElementId>* met) {
     if (!met->insert(family.getId()).second)
@@ -118,7 +117,7 @@ static const Upgrade kUnusedTypes("UpgradeInactivateUnusedSymbols", 844, [](Fami
         inactivateUnusedNestedSymbols(family.getDocument(), &family);
 });
 
-// ---- How they stand ------------------------------------------------------------------------------------------------
+// ---- Orientation ---------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -131,7 +130,7 @@ constexpr int kClosedAsInWall = 0;
 
 }  // namespace
 
-// Components stood upright, except for those that belong to a roof, a floor or a ceiling.
+// Components used to be upright, except those hosted by roofs, floors or ceilings.
 static const Upgrade kUpright("upgradeWallClosureParam", {324, 1}, [](Family& family) {
     const RegenStepRepository::NoSteps noSteps(family.getDocument()->getRegenStepRepository());
     family.preTouch();
@@ -151,7 +150,7 @@ static const Upgrade kClosures("upgradeWallClosureParam", {324, 2}, [](FamilySym
         type.getParamsForWrite()->addParam(doc, TYPE_WALL_CLOSURE, ParamStorage(kClosedAsInWall));
 });
 
-// ---- What must not stand in them -----------------------------------------------------------------------------------
+// ---- Elements that don't belong in families ------------------------------------------------------------------------
 
 static const Upgrade kBadOpenings("RemoveComplexOpeningsInCurtainWalls", 492, [](FamilyBase& family) {
     ADocument* doc = family.getDocument();
@@ -199,7 +198,7 @@ static const Upgrade kSolidInFlat("WipeOut3dFamsInside2dOnes", 1791, [](FamilyBa
     }
 });
 
-// Documents below the first number got their units later.
+// Documents before this version got their units later.
 static const Upgrade kOrphanUnits("CullOrphanUnitElems", 736, [](ADocument& doc) {
     constexpr int kFirstWithUnits = 732;
     if (getUpgradeNotes<StoredDocumentNumber>(&doc).value < kFirstWithUnits)
@@ -215,7 +214,7 @@ static const Upgrade kOrphanUnits("CullOrphanUnitElems", 736, [](ADocument& doc)
 
 namespace {
 
-// Families keep their units: they are shown in them when they are opened.
+// The document's owner family keeps its units, which are displayed when it is opened.
 template <class... T>
 void deleteFromLoadedFamilies(ADocument& doc) {
     Arr<ElementId> ids;

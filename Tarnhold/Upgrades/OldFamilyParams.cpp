@@ -1,4 +1,4 @@
-// Parameters of families in older documents that their category has by now, or that were never right.
+// Removes family parameters that are now provided by the category, or were never valid.
 #define A_SOURCE "Elem\\FamParamUpgrades"
 #include "Family/Family.h"
 #include "Ostrel/ADumpContext.h"
@@ -20,7 +20,7 @@ namespace {
 
 using Replaced = ReplacedParams;
 
-// ---- What their category has ---------------------------------------------------------------------------------------
+// ---- Parameters of the category ------------------------------------------------------------------------------------
 
 const Upgrade kFoundations("FamParamFix4CategoryChange", 1327, [](ADocument& doc) {
     changeFamilyParams(&doc, [](FamilyBase& family, Replaced* replaced) {
@@ -36,7 +36,7 @@ const Upgrade kCurtainPanels("FamParamFix4CurtainPanelCategoryChange", 2159, [](
     });
 });
 
-// ---- The height at which families on work planes are placed --------------------------------------------------------
+// ---- Default elevation of work-plane-based families ----------------------------------------------------------------
 
 void addDefaultElevation(FamilyBase& family) {
     family.preTouch();
@@ -65,9 +65,9 @@ void addMissingElevations(ADocument& doc) {
 const Upgrade kMissingElevations("FixMissingFamParamWPBFamsUpgrader", ReleaseVersion::Release7,
                                  "D012FACD-ADBC-4B4D-A7C5-CC32EF64A036", addMissingElevations);
 
-// ---- Materials of structure ----------------------------------------------------------------------------------------
+// ---- Structural materials ------------------------------------------------------------------------------------------
 
-// The first of the names that a family knows counts.
+// Uses the first of the names that the family has.
 void replaceMaterial(ADocument& doc, ElementId category, std::initializer_list<ResourceId> names) {
     changeFamilyParams(&doc, [&](FamilyBase& family, Replaced* replaced) {
         if (family.getFamilyCategoryId() != category)
@@ -103,9 +103,9 @@ void replacePileMaterials(ADocument& doc) {
 const Upgrade kPiles("ReplacePileMaterialFamilyParamWithStructuralMaterial", ReleaseVersion::Release5,
                      "7C655523-AD80-444B-861D-1C6A267079E0", replacePileMaterials);
 
-// ---- Broken ones ---------------------------------------------------------------------------------------------------
+// ---- Invalid parameters --------------------------------------------------------------------------------------------
 
-// Nobody knows any more what they were.
+// Finds parameters whose definition is missing.
 void findParamsWithoutDefinition(const ADocument* doc, const FamilyParams& params, kvo::Set<ElementId>* bad) {
     for (int i = 0; i < params.getNumNamedParams(); ++i)
         if (const ElementId id = params.getNamedParam(i); !getParamDef(doc, id)) {
@@ -147,7 +147,7 @@ void deleteBadParams(ADocument& doc) {
 const Upgrade kBadParams("DeleteBadFamilyParams", ReleaseVersion::Release7, "B2A94EDE-B227-4503-84D9-3FCACF6D5ECB",
                          deleteBadParams);
 
-// They are called like parameters that components have by themselves.
+// These have the names of built-in component parameters.
 const Upgrade kDuplicates(
     "FixDuplicateFamilyParams", ReleaseVersion::Release7, "8596AF0F-5936-409D-A5E4-895FA605A141",
     [](ADocument& doc) {

@@ -1,5 +1,6 @@
-// Formulas of older documents stood beside the parameters, or were lists of words. They become trees, as far as they
-// can be read; else the parameter keeps the value that it has, and a warning says so. So do those of schedules.
+// In older documents, formulas are stored separately from the parameters, or as lists of tokens. Converts them to
+// expression trees, also in schedules. If a formula can't be read, the parameter keeps its current value, with a
+// warning.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstDataDicts"
 #include "Annora/DBViewSchedule.h"
 #include "Family/Family.h"
@@ -15,7 +16,7 @@
 
 namespace {
 
-// Calls the work for each parameter set of a family, a type or an instance that needs it.
+// Calls `work` for each parameter set of a family, type or instance that needs it.
 template <class Test, class Work>
 void forNeededParams(Element& element, const Test& needsWork, const Work& work) {
     if (auto* family = asKindOf<FamilyBase>(&element)) {
@@ -44,7 +45,7 @@ bool hasOldFormula(const FamilyParams& params) {
     return false;
 }
 
-// Null for one that can't be read. The text is empty when there was none.
+// Null if it can't be read. The text is empty if there was no formula.
 Owner<Expression> readFormula(const FormulaUpgradeHackExpression& old, const FormulaHelper& words,
                               const FormulaParseHelper& names, const ParamDef* definition, AString* text) {
     *text = old.getFormula() ? old.getFormula()->getString(words) : old.getText();
@@ -85,9 +86,9 @@ void convertFormula(const ADocument* doc, FamilyParams* params, ElementId id, co
                    ", and its value stays as it is: " + text);
 }
 
-// ---- Of schedules ---------------------------------------------------------------------------------------------------
+// ---- Schedules ------------------------------------------------------------------------------------------------------
 
-// Words that name columns.
+// Converts tokens that refer to columns.
 class FormulaHelperSchedule : public FormulaHelper {
 public:
     FormulaHelperSchedule(const ADocument* doc, const ScheduleSchema& schema) : m_doc(doc), m_schema(schema) {}
@@ -110,7 +111,7 @@ private:
     const ScheduleSchema& m_schema;
 };
 
-// A column whose formula can't be read is empty.
+// If a formula can't be read, its column is empty.
 void convertFormulas(DBViewSchedule* schedule) {
     const ADocument* doc = schedule->getDocument();
     ScheduleSchema schema = schedule->getSchema_();
@@ -138,7 +139,7 @@ void convertFormulas(DBViewSchedule* schedule) {
 static const Upgrade kTakeTexts("ReplaceFormulasInFamilies", 495, [](Element& element) {
     ADocument* doc = element.getDocument();
     FamilyFormulaUpgrade& old = getUpgradeNotes<FamilyFormulaUpgrade>(doc);
-    if (asKindOf<FamilyBase>(&element))  // those of types and components were recorded when they were read
+    if (asKindOf<FamilyBase>(&element))  // formulas of types and components were recorded while reading
         old.collectCurrentFormulas(&element);
     forNeededParams(
         element, [&](const FamilyParams&) { return old.hasFormulas(element.getId()); },

@@ -1,4 +1,4 @@
-// Beams, braces and columns of older documents: what their ends are joined to, their planes and their use.
+// Upgrades beams, braces and columns: their joins, planes and structural usage.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstDataDicts"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Formex/Plane.h"
@@ -21,7 +21,7 @@
 
 namespace {
 
-// An end was joined to up to two elements, and is joined to one now.
+// An end could be joined to two elements; now only to one.
 void keepFirstStructRefs(FamilyInstance& instance, StructuralType::Enum structType) {
     if (instance.getStructType() != structType || !instance.isCurveDrivenFramer())
         return;
@@ -73,7 +73,7 @@ static const Upgrade kBraceEnds("UpgradeBracePositionInformation", 944, measureE
 static const Upgrade kFreeBraces("tieBracesToLevels", ReleaseVersion::Release11, "8f0c6a52-3d1e-4b7c-9a64-2e5d71c0b3fa",
                                  measureEndsOfBrace);
 
-// Ends that rest on a support and on no wall reach out over it.
+// Ends that rest on a support other than a wall extend over it.
 static const Upgrade kBeamExtensions("UpdateBeamExtensionFlags", 2009, [](FamilyInstance& instance) {
     const FamInstCurveDriver* driver =
         instance.getStructType() == StructuralType::Beam ? instance.getFamInstCurveDriver() : nullptr;
@@ -123,8 +123,8 @@ static const Upgrade kUsages("UpgradeBraceBeamStructUsageParam", 1005, [](Family
 
 namespace {
 
-// Braces shared the plane on which they were drawn. Each gets one of its own, where the old one lies. Planes that
-// served a single brace go.
+// Braces used to share the plane that they were drawn on. Creates a separate plane for each, in the same position, and
+// deletes planes that were used by a single brace.
 void splitBracePlanes(ADocument& doc) {
     Arr<FamilyInstance*> braces;
     Arr<ElementId> unused;

@@ -1,4 +1,4 @@
-// What the drivers of beams and braces in older documents held otherwise.
+// Upgrades the curve drivers of beams and braces.
 #define A_SOURCE "Elem\\FamInstDrvr"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/OldEndReferences.h"
@@ -23,7 +23,7 @@ namespace {
 
 using std::numbers::pi;
 
-// Only what changes is taken for writing: a warning says how much that was.
+// Returns const drivers: write access is counted as a change and reported.
 const FamInstCurveDriver* findDriver(const FamilyInstance& instance, StructuralType::Enum type) {
     return instance.getStructType() == type ? instance.getFamInstCurveDriver() : nullptr;
 }
@@ -32,13 +32,13 @@ const FamInstCurveDriver* findFramingDriver(const FamilyInstance& instance) {
     return beam ? beam : findDriver(instance, StructuralType::Brace);
 }
 
-// Planes of members and stick symbols were known by their names alone.
+// Planes of members and stick symbols used to be identified by their names only.
 const Upgrade kPlaneNames("UpgradeRefPlaneStructRefType", 630, [](RefPlane& plane) {
     if (const int index = getStructEndRefPlaneIndexByName(&plane); index >= 2)
         plane.setReferenceName(FamilyPredefRef::RefName(index + 30));
 });
 
-// Beams could refer to columns that they do not reach.
+// Removes references of beams to columns that they don't reach.
 const Upgrade kBadJoins("upgradeUnjoinBadColumnBeamJoins", 1234, [](FamilyInstance& beam) {
     constexpr double reach = 0.10416666666666666;
     const FamInstCurveDriver* driver = findDriver(beam, StructuralType::Beam);
@@ -51,7 +51,7 @@ const Upgrade kBadJoins("upgradeUnjoinBadColumnBeamJoins", 1234, [](FamilyInstan
     }
 });
 
-// Braces lie in a plane that follows from their line. Upright ones have none, and stay turned as they were.
+// Braces now use a plane computed from their line. Vertical braces have none, and keep their rotation.
 const Upgrade kSketchPlanes("upgradeGetRidOfBraceSketchPlanes", 1422, [](FamilyInstance& brace) {
     const FamInstCurveDriver* driver = findDriver(brace, StructuralType::Brace);
     if (!driver || !brace.getAssocSketchPlaneId().isValid())
@@ -79,7 +79,7 @@ const Upgrade kBraceRotations("upgradeBraceRotations", 1713, [](FamilyInstance& 
         brace.getFamInstCurveDriverForWrite()->setRotation(&brace, -pi / 2, false);
 });
 
-// The elevation of a beam counted whatever its justification was. Now it does for `Other` alone.
+// The elevation of a beam used to apply for every justification; now only for `Other`.
 const Upgrade kElevations("upgradeOtherJustification", 1740, [](FamilyInstance& beam) {
     const FamInstCurveDriver* driver = findDriver(beam, StructuralType::Beam);
     const double elevation = driver ? beam.getElevation() : 0.0;
@@ -129,7 +129,7 @@ const Upgrade kReferenceTypes(
     },
     "DetachFICDEndReference");
 
-// Columns have such a rotation too.
+// This also affects the rotation of columns.
 void dropFullTurns(FamilyInstance& member) {
     const StructCurveDriverBase* driver = member.getStructCurveDriverBase();
     const double turns = driver ? std::trunc(driver->getUserRotationValue(&member) / (2 * pi)) : 0.0;

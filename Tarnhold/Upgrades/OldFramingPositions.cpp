@@ -1,5 +1,5 @@
-// Beams and braces of older documents lie beside their lines as their driver says, or are extended by formulas of their
-// family. Today their positioning cell says it all; nothing may move when they get one.
+// In older documents, offsets of beams and braces are stored in their curve driver, and extensions are computed by
+// formulas of their family. Converts both to positioning cells, without moving anything.
 #include "Annora/DBViewSchedule.h"
 #include "Annora/TagNote.h"
 #include "CurveDrivers/FamInstCurveDriver.h"
@@ -33,7 +33,7 @@
 
 namespace {
 
-// Null for what does not lie beside its line, and for all while that is switched off.
+// Null for members without an offset, and for all members if positioning is disabled.
 const FamInstCurveDriver* findDriver(const FamilyInstance& instance) {
     const bool isFraming =
         instance.getStructType() == StructuralType::Beam || instance.getStructType() == StructuralType::Brace;
@@ -64,7 +64,7 @@ struct Position {
 
 // ---- Braces --------------------------------------------------------------------------------------------------------
 
-// A brace that ends at a turned beam went to where the beam's solid is, not to its line.
+// The end of a brace at a rotated beam was at the beam's solid, not at its line.
 XYZ findAttachedEnd(const FamilyInstance& brace, const FamInstCurveDriver& driver, int end, const XYZ& onLine) {
     const auto* beam = driver.isStructJoinedAtEnd(&brace, end, false)
                            ? brace.getDocument()->getElementAs<FamilyInstance>(driver.getStructRef(end))
@@ -77,7 +77,7 @@ XYZ findAttachedEnd(const FamilyInstance& brace, const FamInstCurveDriver& drive
     return isTurned && !GeomPosUtil::getAttachmentPoint(beam, driver.attachmentData(), end, point) ? point : onLine;
 }
 
-// How far the solid of the brace lay beside its line: to the side, and upwards.
+// The offset between the brace's solid and its line: sideways and upwards.
 void computeBraceAttachmentOffsets(const FamilyInstance& brace, const FamInstCurveDriver& driver, double (&y)[2],
                                    double (&z)[2]) {
     XYZ ends[2], attached[2];
@@ -101,27 +101,27 @@ void computeBraceAttachmentOffsets(const FamilyInstance& brace, const FamInstCur
     }
 }
 
-// ---- One member after the other ------------------------------------------------------------------------------------
+// ---- Converting single members -------------------------------------------------------------------------------------
 
 class FramingUpgrade {
 public:
     void convert(FamilyInstance* member);
 
 private:
-    // A parameter of the member by which its family extends one end, and the value by which it extends nothing.
+    // A parameter of the member with which its family extends one end, and its value for no extension.
     struct Extension {
         ElementId param;
         double neutral = 0.0, current = 0.0;
         double get() const { return current - neutral; }
     };
-    // False when the family has no such parameters.
+    // False if the family has no such parameters.
     bool findExtensions(const FamilyInstance& member, const Family& family, Extension (&extensions)[2]);
     void findWoodCutbacks(const FamilyInstance& member, const double (&setbacks)[2], const Extension (&extensions)[2],
                           Position* position);
     static double getStretchOfArc(const FamilyInstance& member, const GCurve* curve, const Position& position);
 
     kvo::Map<ElementId, Arr<std::pair<ElementId, double>>> m_extensionsOfFamily;
-    kvo::Map<ElementId, std::pair<double, double>> m_cutbacksOfType;  // of wood
+    kvo::Map<ElementId, std::pair<double, double>> m_cutbacksOfType;  // for wood
 };
 
 bool FramingUpgrade::findExtensions(const FamilyInstance& member, const Family& family, Extension (&extensions)[2]) {
@@ -148,7 +148,7 @@ void FramingUpgrade::findWoodCutbacks(const FamilyInstance& member, const double
     std::tie(position->cutbacks[0], position->cutbacks[1]) = m_cutbacksOfType[type];
 }
 
-// How much longer the solid of an arched member is than its line, since it lies beside it.
+// How much longer the solid of an arched member is than its line, because of its offset.
 double FramingUpgrade::getStretchOfArc(const FamilyInstance& member, const GCurve* curve, const Position& position) {
     const auto* arc = asKindOf<GArc>(curve);
     double y = 0.0, z = 0.0;
@@ -216,7 +216,7 @@ void FramingUpgrade::convert(FamilyInstance* member) {
     position.store(cell);
 }
 
-// Cutting wood and concrete back at joins is up to the members now.
+// Members of wood and concrete now determine their own cut-back at joins.
 void prepareJoinCutbacks(ADocument& doc, const kvo::Set<ElementId>& typesOfToday) {
     for (const ElementId id : doc.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass())) {
         auto* type = doc.getElementAs<FamilySymbol>(id);
@@ -232,7 +232,7 @@ void prepareJoinCutbacks(ADocument& doc, const kvo::Set<ElementId>& typesOfToday
     }
 }
 
-// Tags that showed the old height of a beam above its line show the new one.
+// Replaces the old height of a beam above its line in tags.
 void upgradeStructuralFramingTags(ADocument& doc) {
     for (const ElementId familyId : doc.getElementTable().getIds(FamilyBase::s_GetARunTimeClass())) {
         const auto* family = doc.getElementAs<FamilyBase>(familyId);
@@ -255,7 +255,7 @@ void upgradeStructuralFramingTags(ADocument& doc) {
     }
 }
 
-// Columns that said how beams lie to their line.
+// Replaces schedule columns for the position of beams relative to their line.
 void upgradeStructuralFramingSchedules(ADocument& doc) {
     static constexpr std::pair<ElementId, ElementId> kParams[] = {
         {BEAM_V_JUSTIFICATION, Z_JUSTIFICATION},
@@ -283,8 +283,8 @@ const Upgrade kPositions(
         if (!GeomPos::isGeomJustificationEnabled())
             return;
         FramingUpgrade upgrade;
-        kvo::Set<ElementId> typesOfToday;  // they know how far their members reach
-        for (const StructuralType::Enum type : {StructuralType::Beam, StructuralType::Brace})  // braces look at beams
+        kvo::Set<ElementId> typesOfToday;  // these determine the extent of their members
+        for (const StructuralType::Enum type : {StructuralType::Beam, StructuralType::Brace})  // braces depend on beams
             for (const ElementId id : doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass()))
                 if (auto* member = doc.getElementAs<FamilyInstance>(id); member->getStructType() != type)
                     continue;
@@ -313,7 +313,7 @@ void initCutbacks(FamilyInstance& member) {
 const Upgrade kCutbacks("InitializeAddCutbackForFamInstCurveDriverUpgrader", ReleaseVersion::Release7,
                         "F32AC5F0-E286-4ADD-B639-6BFEB9E0739D", initCutbacks);
 
-// Ends of concrete at walls are cleaned otherwise than they were.
+// Recreates the ends of concrete members at walls, which are now cleaned up differently.
 void remakeEndsAtWalls(FamilyInstance& member) {
     const FamInstCurveDriver* driver = findDriver(member);
     for (int end = 0; driver && end < 2; ++end) {
@@ -332,7 +332,7 @@ const Upgrade kEndsAtWalls("BeamToWallConcreteJoinGStepUpgrader", ReleaseVersion
 
 // ---- Stored cells --------------------------------------------------------------------------------------------------
 
-// Offsets from the left and from the top counted the other way round.
+// Offsets from the left and from the top had the opposite sign.
 void turnOffsets(GeomPositioningCell& cell, const ClassUpgradeContext&) {
     Position position(cell);
     for (const int end : {0, 1}) {

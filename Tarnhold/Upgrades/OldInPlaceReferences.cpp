@@ -1,5 +1,5 @@
-// References of families that older releases drew in place. Each has three sides: the component outside, its type, and
-// the placeholder within the family. All three go together.
+// References of in-place families from older versions. Each reference has three parts: in the component, in its type,
+// and the placeholder in the family. They must be removed together.
 #define A_SOURCE "Elem\\FamInst"
 #include "Family/Family.h"
 #include "Gathra/DLLAccess_Gathra.h"
@@ -19,7 +19,7 @@
 
 namespace {
 
-// The references of one component of the project whose family was drawn in place.
+// The references of a component in the project with an in-place family.
 class InPlaceReferences {
 public:
     explicit InPlaceReferences(FamilyInstance& instance)
@@ -33,15 +33,15 @@ public:
     ElementId getOutside(int index) const { return m_instance.getRefId(index); }
     ElementId getDummy(int index) const { return m_family->getDummyRefId(index); }
 
-    // Removes those for which the test holds. When the sides do not match, nobody knows what belongs together, and all
-    // go. Adds the placeholders of what went.
+    // Removes the references for which `isWrong` returns true, and adds their placeholders to `dummies`. If the three
+    // lists have different lengths, the parts can't be matched, and all references are removed.
     void remove(const std::function<bool(int index)>& isWrong, Arr<ElementId>* dummies) {
         const bool isParallel = getNumRefs() == m_instance.getNumRefs() && getNumRefs() == m_type->getNumRefs();
         for (int i = getNumRefs() - 1; i >= 0; --i) {
             if (isParallel && !isWrong(i))
                 continue;
             const Element* dummy = m_family->getDocument()->getElement(getDummy(i));
-            if (dummy && dummy->getFamilyId() == m_family->getId())  // no part of the building itself
+            if (dummy && dummy->getFamilyId() == m_family->getId())  // not part of the building itself
                 dummies->append(dummy->getId());
             if (!isParallel)
                 continue;
@@ -71,7 +71,7 @@ void forAllInstances(ADocument* doc, const Work& work) {
 
 }  // namespace
 
-// ---- What is outside no longer counts as a reference when it is a component itself, or part of a family ------------
+// ---- Components and content of other families no longer count as references ----------------------------------------
 
 namespace {
 
@@ -117,7 +117,7 @@ void DLLAccess_TarnholdImpl::upgradeInstanceRefs(ADocument* doc) {
 
 namespace {
 
-// Placeholders that are members of a group leave it.
+// Removes placeholders from their groups.
 void leaveGroups(ADocument* doc, const Arr<ElementId>& dummies) {
     for (ElementId id : dummies) {
         const Element* dummy = doc->getElement(id);

@@ -1,4 +1,4 @@
-// Instances of older documents that do not know what they stand on, which type they have, or how high they are.
+// Upgrades instances that lack their host, type or height.
 #include "Family/Family.h"
 #include "Formex/FaceTools.h"
 #include "Instances/FamilyInstance.h"
@@ -42,7 +42,7 @@ void DLLAccess_TarnholdImpl::makeSymbolsConsistent(ADocument* doc) {
 
 namespace {
 
-// The first floor above or below the place; -1 when there is none.
+// The first floor above or below this point; -1 if there is none.
 ElementId findFloorAt(const XYZ& place, const Arr<ElementId>& floors, const ADocument& doc) {
     constexpr double kFar = 1e5;
     const GLine vertical(place - XYZ(0, 0, kFar), place + XYZ(0, 0, kFar));
@@ -77,9 +77,9 @@ void DLLAccess_TarnholdImpl::upgradeFreeFamilyHostIds(ADocument* doc) {
     });
 }
 
-// ---- Places --------------------------------------------------------------------------------------------------------
+// ---- Positions -----------------------------------------------------------------------------------------------------
 
-// What is flat keeps its distance to nothing.
+// Annotations don't keep their distance from other elements.
 void DLLAccess_TarnholdImpl::upgradeUseOffsetPos(ADocument* doc) {
     if (doc->getOwnerFamilyId().isValid())
         return;
@@ -97,8 +97,8 @@ void DLLAccess_TarnholdImpl::upgradeUseOffsetPos(ADocument* doc) {
 
 namespace {
 
-// The elevation of an instance was counted from the bottom of its type. When the type is made again and its origin
-// moves, the instance stays where it is.
+// The elevation of an instance used to be measured from the bottom of its type. Keeps the instance in place when its
+// type is regenerated with a different origin.
 class UpgradeElevationRegenStep : public RegenStep {
 public:
     UpgradeElevationRegenStep(ElementId instanceId, double typeOriginZ)

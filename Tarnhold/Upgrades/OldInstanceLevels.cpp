@@ -1,4 +1,4 @@
-// What ties instances of older documents to their levels and hosts. All stay where they stand.
+// Upgrades the relations of instances to levels and hosts. All instances stay in place.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstDataDicts"
 #include "Family/Family.h"
 #include "Family/FamilyUtil.h"
@@ -38,7 +38,7 @@ ElementId getLevelId(const FamilyInstance& instance, ElementId paramId) {
     return value && value->isElementId() ? value->asElementId() : ElementId();
 }
 
-// The height above the base level at which the instance ends today.
+// The offset of the instance's current top from the base level.
 double computeTopOffset(const FamilyInstance& instance, const Family& family, ElementId baseId) {
     const Owner<ParameterValue> offset = instance.getParameterValue(FAMILY_BASE_LEVEL_OFFSET_PARAM);
     const double baseOffset = offset && offset->isDouble() ? offset->asDouble() : 0.0;
@@ -46,7 +46,7 @@ double computeTopOffset(const FamilyInstance& instance, const Family& family, El
     Outline box;
     if (!base || !instance.getGRep() || !instance.getGRep()->getBBox(&box))
         return defaultColumnHeight(&family) + baseOffset;
-    // One that hangs from its level ends below.
+    // An instance that extends downwards from its level ends below it.
     const bool isAbove = box.getMax().z >= base->getElevation() + baseOffset + 1e-8;
     return (isAbove ? box.getMax().z : box.getMin().z) - base->getElevation();
 }
@@ -86,7 +86,7 @@ static const Upgrade kColumnLevels("UpgradeColumnAssocLevel", 1202, [](FamilyIns
         instance.setAssocLevelId(instance.getRefId(0));
 });
 
-// ---- Places --------------------------------------------------------------------------------------------------------
+// ---- Positions -----------------------------------------------------------------------------------------------------
 
 void keepPlace(FamilyInstance& instance, const Trf& before) {
     Trf now;
@@ -101,7 +101,7 @@ void keepPlace(FamilyInstance& instance, const Trf& before) {
         instance.markAtomTouched(AtomType::OriginCoordinate, axis);
 }
 
-// The family places them by its own origin now, and not by that of the type.
+// They are now placed by the origin of the family instead of that of the type.
 static const Upgrade kFreeOrigins("UpgradeFreeInstanceWithOrigin", 880, [](FamilyInstance& instance) {
     const FamilySymbol* type = instance.getComputedSymbol();
     const Family* family = getFamily(instance);
@@ -148,7 +148,7 @@ static const Upgrade kCeilingGrids("UpgradeCeilingInserts", 742, [](FamilyInstan
 static const Upgrade kFlips("UpgradeInsertFlipsInInplaceWall", 680,
                             [](FamilyInstance& instance) { fixInsertFlipsInInplaceWall(&instance); });
 
-// Nothing can be cut for them, and nobody can place them again.
+// These can neither cut a host nor be placed again.
 static const Upgrade kDeleteHostless("UpgradeDeleteInsertsWithInvalidHosts", 1515, [](ADocument& doc) {
     constexpr int kNeedNoHost[] = {-1, FamHost::None, FamHost::Level, FamHost::WorkPlane};
     Arr<ElementId> hostless;

@@ -1,4 +1,4 @@
-// Instances of older documents whose work plane does not agree with their family. None of them moves.
+// Upgrades instances whose work plane doesn't match their family. All instances stay in place.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstDataDicts"
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
@@ -28,11 +28,11 @@ static const Upgrade kScheduleLevels("UpgradeWPBScheduleOnlyLevel", 1334, [](Fam
         instance.setScheduleOnlyLevelId(levelId, false);
 });
 
-// ---- Those that should stand on no plane ---------------------------------------------------------------------------
+// ---- Instances that should have no work plane ----------------------------------------------------------------------
 
 namespace {
 
-// It stood on its level before it was taken for one on a plane.
+// The instance was on a level before it was treated as work-plane-based.
 void putBackOnLevel(FamilyInstance& instance) {
     instance.setWorkPlaneBasedInst(false);
     if (!instance.getAssocLevelId().isValid() && instance.getScheduleOnlyLevelId().isValid())
@@ -83,7 +83,7 @@ static const Upgrade kResetFamilies(
         doc.deleteElementsAndChildren(hiddenTypes);
     });
 
-// ---- Those on a face -----------------------------------------------------------------------------------------------
+// ---- Instances on a face -------------------------------------------------------------------------------------------
 
 static const Upgrade kFaceNormals("CalculatePointOnFaceDriverNorm", 2007, [](FamilyInstance& instance) {
     if (PointOnFaceDriver* driver = instance.getPointOnFaceDriver() ? instance.getPointOnFaceDriverForWrite() : nullptr)
@@ -111,7 +111,7 @@ static void turnWithFace(FamilyInstance& instance) {
 static const Upgrade kTurnWithFace("TurnWithRoundFaces", ReleaseVersion::Release11,
                                    "C7C67E95-4241-4920-91B4-629987DB3112", turnWithFace);
 
-// ---- Those that have lost their plane ------------------------------------------------------------------------------
+// ---- Instances that have lost their plane --------------------------------------------------------------------------
 
 static void standOnDummyPlane(FamilyInstance& instance) {
     ADocument* doc = instance.getDocument();
@@ -123,8 +123,7 @@ static void standOnDummyPlane(FamilyInstance& instance) {
         A_WARN("Invalid sketch plane");
         return;
     }
-    // Its height was counted from the level, and is counted from the plane through
-    // the model's origin now.
+    // Its height was measured from the level, and is now measured from the plane through the model's origin.
     const XYZ place = instance.getTrf().mapPoint({0, 0, 0});
     instance.setFreeFamilyHostId(planeId);
     instance.setInstanceOrigin(place, true);

@@ -1,4 +1,4 @@
-// Components of older documents whose solids, ends or places in assemblies have to be worked out again.
+// Recomputes solids, ends and assembly positions of components.
 #define A_SOURCE "Elem\\FamInstUtils"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/FamInstStructuralAttachment.h"
@@ -18,7 +18,7 @@ static void remakeCopyStep(FamilyInstance& instance) {
 static const Upgrade kCopySteps("CopyGeomToInstGStepRegenUpgrader", ReleaseVersion::Release5,
                                 "311A2D2F-08C4-4F48-AE61-4B7690AA1EBC", remakeCopyStep);
 
-// What is cut is cut at all levels of detail.
+// Cut components are cut at all detail levels.
 static void copyAllDetailLevels(FamilyInstance& instance) {
     if (!WallCutoutGStep::hasWallCutoutGStep(&instance))
         return;
@@ -30,7 +30,7 @@ static void copyAllDetailLevels(FamilyInstance& instance) {
 static const Upgrade kAllDetailLevels("FamInstShouldCopyGeomWitAllDetailLevelsUpgrader", ReleaseVersion::Release5,
                                       "6567B6E1-358D-425B-8337-D02C46E5D9A5", copyAllDetailLevels);
 
-// Beams that end at a column kept their height without saying so.
+// Beams that end at a column implicitly kept their height. Stores this setting.
 static const Upgrade kBeamEnds("BeamAttachmentDataUpgrader", 2480, [](FamilyInstance& beam) {
     using Type = FamInstStructuralAttachment::AttachmentType;
     const FamInstCurveDriver* driver =

@@ -1,4 +1,4 @@
-// What instances of older documents take from their types and families: types, values, visibility and references.
+// Upgrades data that instances take from their types and families: types, values, visibility and references.
 #include "Family/Family.h"
 #include "Family/FamilyElemIPFRef.h"
 #include "Instances/FamilyInstance.h"
@@ -13,7 +13,7 @@
 
 namespace {
 
-// A family that is drawn in place, its type and its component exist only together. Null for all others.
+// The type of an in-place component, which only exists together with the family. Null for other instances.
 FamilySymbol* getOwnType(FamilyInstance& instance) {
     FamilySymbol* type = instance.getComputedSymbol();
     return type && type->getOwnerInstanceId() == instance.getId() ? type : nullptr;
@@ -34,7 +34,7 @@ void deleteParams(FamilyParams* params, const Arr<ElementId>& ids) {
 
 }  // namespace
 
-// ---- Values of families drawn in place -----------------------------------------------------------------------------
+// ---- Values of in-place families -----------------------------------------------------------------------------------
 
 static const Upgrade kTypeFlags("CorrectParamTypnessInFamSyms", 1215, [](FamilySymbol& type) {
     const FamilyBase* family = type.getOwnerInstanceId().isValid() ? type.getSymbolFamilyBase() : nullptr;
@@ -66,7 +66,7 @@ static const Upgrade kVainBindings("UpgradeRemoveIrrelevantParametrizedProps", 1
     FamilyHelper::onPossibleListParamChange(&instance, false);
 });
 
-// The faces of a family that can be dragged are the same for all its components.
+// The draggable faces of a family are now common to all its components.
 static const Upgrade kFaceHandles("UpgradeToFamGeomRefHandles", 1008, [](ADocument& doc) {
     kvo::Set<ElementId> changed;
     for (FamilyInstance* instance : getAll<FamilyInstance>(doc)) {
@@ -81,9 +81,9 @@ static const Upgrade kFaceHandles("UpgradeToFamGeomRefHandles", 1008, [](ADocume
     }
 });
 
-// ---- References of families drawn in place -------------------------------------------------------------------------
+// ---- References of in-place families -------------------------------------------------------------------------------
 
-// Each reference has two sides now: what is outside, and its placeholder within the family.
+// Each reference now has two parts: the outside element, and its placeholder in the family.
 static const Upgrade kInPlaceRefs("upgradeInplaceFamilyRefs", 392, [](ADocument& doc) {
     Arr<ElementId> dimensions;
     for (FamilyInstance* instance : getAll<FamilyInstance>(doc)) {
@@ -106,7 +106,7 @@ static const Upgrade kInPlaceRefs("upgradeInplaceFamilyRefs", 392, [](ADocument&
 
 // ---- Types ---------------------------------------------------------------------------------------------------------
 
-// Parts of parts were made with the type that their family has, and not with the one that fits them.
+// Parts of nested parts used the default type of their family instead of a matching one.
 static void chooseNestedTypeAnew(FamilyInstance& instance) {
     const FamilyInstance* outer = instance.getSuperInstance();
     if (outer && outer->getSuperInstanceId().isValid())

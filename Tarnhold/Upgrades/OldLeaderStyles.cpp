@@ -1,5 +1,5 @@
-// Texts and tags of older documents describe their arrowheads themselves, and viewports their labels. Both have types
-// now.
+// In older documents, texts and tags contain the data of their arrowheads, and viewports that of their labels. Converts
+// both to types.
 #include "Annora/TextNoteAttributes.h"
 #include "Kernova/Dimensions/DimensionStyle.h"
 #include "Kernova/Dimensions/LeaderStyle.h"
@@ -36,7 +36,7 @@ LeaderStyle* getDefaultLeaderStyle(const ADocument& doc) {
 
 namespace {
 
-// As documents hold them, a little beside 60, 90 and 50 degrees.
+// The values stored in documents, slightly different from 60, 90 and 50 degrees.
 constexpr double kPointed = 1.0471975511965967, kOpen = 1.570796326794895, kSharp = 0.8726646259971639;
 constexpr int kNoArrow = 4;
 
@@ -118,7 +118,7 @@ static const Upgrade kArrowheads("upgradeTextAttrAndTagsToHaveLeaderStyleParam",
             moveArrowToStyle(*type);
 });
 
-// ---- Arrowheads of a kind that is gone -----------------------------------------------------------------------------
+// ---- Removed kinds of arrowheads -----------------------------------------------------------------------------------
 
 namespace {
 
@@ -133,7 +133,7 @@ void dropRetiredArrow(Element& element) {
         element.addParamElementId(LEADER_ARROWHEAD, ElementId());
 }
 
-// In the document of a family they are its content like all else. Those of nested families stay with these.
+// In a family document they belong to its content. Styles of nested families remain with those.
 template <class Style>
 void giveToFamily(ADocument& doc) {
     FamilyBase* family = doc.getOwnerFamilyBase();
@@ -158,7 +158,7 @@ static const Upgrade kRetiredArrows("upgradeLeaderStylesRemoveTickTypeNone", {23
         LeaderStyle* const style = dimensions->getLeaderStyle();
         if (!style || style->getTickType() != TickType::None)
             continue;
-        LeaderStyle* const substitute = byDefault ? byDefault : style;  // dimensions can't do without one
+        LeaderStyle* const substitute = byDefault ? byDefault : style;  // dimensions need one
         if (substitute->getTickType() == TickType::None)
             substitute->setTickType(TickType::Replacement);
         dimensions->addParamElementId(LEADER_ARROWHEAD, substitute->getId());

@@ -1,4 +1,4 @@
-// Parts of components in older documents: where they belong, and how they follow the whole.
+// Upgrades nested parts: their family, and how they follow the containing component.
 #define A_SOURCE "Elem\\FamSubInstStuff"
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
@@ -37,7 +37,7 @@ static void addMissingSteps(FamilyInstance& part) {
 static const Upgrade kMissingSteps("AddMissingGStepsToSubInst", ReleaseVersion::Release8,
                                    "E245A539-22A4-414C-B333-0D4B4D944412", addMissingSteps);
 
-// A part may be of a type that holds the family of the whole. It gets the one that the type names.
+// A part may have a type that contains the family of the whole component. Resets it to the one specified by the type.
 static const Upgrade kCircular(
     "ResetInstParamToDefaultIfCircularRefs", ReleaseVersion::Release8, "AA699095-A7A1-43E4-B558-AC686BAEF859",
     [](ADocument& doc) {

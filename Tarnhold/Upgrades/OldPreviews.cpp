@@ -1,4 +1,4 @@
-// Previews that older releases left in documents, and what families did not yet remember for theirs.
+// Deletes leftover previews, and computes missing preview data of families.
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
 #include "Loading/FamilyCarryOver.h"
@@ -18,7 +18,7 @@ bool showsChosenElements(const DBView& view) {
                        [](const DrawFilter* filter) { return asKindOf<const ElemIdDrawFilter>(filter); });
 }
 
-// Whatever else stands in a host would go with it.
+// Other elements in the host would be deleted with it.
 bool holdsOnly(const ADocument& doc, ElementId hostId, const kvo::Set<ElementId>& ids) {
     const Arr<ElementId> held = ElemDepFunctions::getChildren(&doc, hostId);
     return std::all_of(held.begin(), held.end(), [&](ElementId id) { return ids.count(id) > 0; });
@@ -48,8 +48,8 @@ static const Upgrade kLeftBehind("getRidOfGarbagePreviewElements", 501, [](ADocu
         doc.deleteElementsAndChildren(left);
 });
 
-// Families that were loaded by this release know their views: those with a document of their own, and those that
-// another upgrade has just brought.
+// Families loaded by the current version already know their views. These are families with a separate document, and
+// those loaded by another upgrade.
 static void findPreviewViews(ADocument& doc) {
     for (FamilyBase* family : getAll<FamilyBase>(doc)) {
         const bool isKnown = family->getFamilyDocument() || !family->getDBViewInfoForPreview().empty();

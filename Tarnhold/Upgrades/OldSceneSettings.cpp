@@ -1,4 +1,4 @@
-// Older families do not say from which side their picture is taken: from that of the wall on which they stand.
+// Sets the missing preview direction of wall-based families to the side of the wall that they are on.
 #define A_SOURCE "Elem\\Family"
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
@@ -21,7 +21,7 @@
 
 namespace {
 
-// What stands on the wall, and not what only helps to draw it.
+// Elements that are visible in the component, except construction aids.
 bool belongsToScene(const Element& element) {
     if (const auto* form = asKindOf<const GenSweep>(&element))
         return !form->isVoid() && !GeomCombinationMembership::isAMember(form);
@@ -37,7 +37,7 @@ struct Scene {
     XYZ front;
 };
 
-// False when the family does not stand on one side of one wall along the x axis.
+// False unless the family is on one side of a single wall along the X axis.
 bool computeViewlarkSceneOrientation(const Family& family, Scene* scene) {
     const GLine* wallLine = nullptr;
     Outline box;

@@ -1,4 +1,4 @@
-// Columns of older schedules that show what components have no longer.
+// Removes schedule columns for parameters that components no longer have.
 #include "Annora/DBViewSchedule.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Files/Upgrade.h"
@@ -25,7 +25,7 @@ const Upgrade kLosses("UpgradeLightFixtureParams4LumarinLights", {2032, 1}, [](D
         removeColumns(schedule, {QRZ_LIGHT_BALLAST_LOSS_OOPS, QRZ_LIGHT_TOTAL_LIGHT_LOSS_OOPS});
 });
 
-// Footings keep their height above the level.
+// Footings keep the column for their height above the level.
 void dropOffsetsOfFootings(DBViewSchedule& schedule) {
     static constexpr ElementId kFoundations[] = {OST_FoundationSlabAnalytical, OST_IsolatedFoundationAnalytical,
                                                  OST_StructuralFoundation};

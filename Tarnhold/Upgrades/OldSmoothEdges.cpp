@@ -1,4 +1,4 @@
-// Solids of older documents show edges where two faces go over into each other without a crease.
+// Hides edges at which two faces meet smoothly; in older documents they are visible.
 #include "Formex/Geometry.h"
 #include "Formex/SolidQueries.h"
 #include "Formex/Solids.h"
@@ -19,7 +19,7 @@
 
 namespace {
 
-// Elements without such edges are not touched.
+// Doesn't touch elements without such edges.
 void hideSmoothEdges(Element* element, const kvo::Set<int>* edgeIds = nullptr) {
     Arr<const GBRep*> shown;
     GRepAccessSetter::parseForGeometries(std::as_const(element), &shown, nullptr);
@@ -35,7 +35,7 @@ void hideSmoothEdges(Element* element, const kvo::Set<int>* edgeIds = nullptr) {
             hideEdgesBetweenTangentFaces(solid, kTenthOfDegree, edgeIds);
 }
 
-// Walls are only mended where something cuts them.
+// For walls, only corrects edges at cuts.
 void hideSmoothEdgesOfCuts(HostObj* host) {
     kvo::Set<int> edgeIds;
     if (host->hasGeomSteps())

@@ -1,4 +1,4 @@
-// Types of tags and annotation in older documents: parameters that they lack, and labels that show what is gone.
+// Upgrades tag and annotation types: adds missing parameters, and updates labels that show removed ones.
 #define A_SOURCE "Elem\\FamilySymbol"
 #include "Family/Family.h"
 #include "Ostrel/DbgWarn.h"
@@ -12,7 +12,7 @@
 #include "Upgrades/AllOfClass.h"
 #include "Upgrades/LabelParams.h"
 
-// ---- Parameters that new types have --------------------------------------------------------------------------------
+// ---- Parameters of new types ---------------------------------------------------------------------------------------
 
 namespace {
 
@@ -45,7 +45,7 @@ static const Upgrade kCoarseFills("upgradeTagFamSymToHaveCoarseScaleFillParams",
         type.addParamInt(COARSE_SCALE_FILL_PATTERN_COLOR, 0);
 });
 
-// ---- Labels are made again ------------------------------------------------------------------------------------------
+// ---- Recreating labels ----------------------------------------------------------------------------------------------
 
 static const Upgrade kAnnotationTexts("upgradeTextInAnnotationFamilies", 646, [](FamilySymbol& type) {
     const FamilyBase* family = type.getSymbolFamilyBase();
@@ -62,7 +62,7 @@ static const Upgrade kSampleTexts("upgradeTagNoteDataToContainSampleText", 1080,
 static const Upgrade kUnitsOfLabels("upgradeTagNoteDataHasParamDefValue", 1450,
                                     [](FamilySymbol& type) { type.setTagNoteDataHasParamDefValue(); });
 
-// ---- Labels that show what is gone ---------------------------------------------------------------------------------
+// ---- Labels that show removed parameters ---------------------------------------------------------------------------
 
 static const Upgrade kZoneLabels("upgradeRemoveZoneParamsRoomTagSymbolTagNoteData", 1495, [](Element& element) {
     constexpr ElementId kGone[] = {ROOM_ZONE_PARAM_OBSOLETE,
@@ -92,7 +92,7 @@ static const Upgrade kLoadLabels("upgradeSpaceActualLoadsRemoveTagLabel", 2473, 
                 continue;
             isChanged = true;
             if (parts->size() == 1)
-                (*parts)[0].m_paramId = ROOM_NUMBER;  // an empty label could not be found any more
+                (*parts)[0].m_paramId = ROOM_NUMBER;  // an empty label could not be selected any more
             else
                 parts->removeAt(i);
         }
@@ -100,7 +100,7 @@ static const Upgrade kLoadLabels("upgradeSpaceActualLoadsRemoveTagLabel", 2473, 
     });
 });
 
-// The heads of levels refer to no view.
+// Level heads don't refer to views.
 static const Upgrade kLevelHeads("RemoveUselessParamsFromLevelHeads", 1123, [](ADocument& doc) {
     Arr<ElementId> useless;
     for (const Family* family : getAll<Family>(doc)) {

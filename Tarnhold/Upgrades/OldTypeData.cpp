@@ -1,5 +1,5 @@
-// What types of older documents store otherwise: heights of cut planes, origins, the age of their visibility, tags of
-// curves.
+// Upgrades data that types used to store differently: cut plane heights, origins, the version of their visibility
+// settings, and curve tags.
 #define A_SOURCE "Elem\\FamilySymbol"
 #include "Annora/TextNoteData.h"
 #include "Family/Family.h"
@@ -25,7 +25,7 @@
 
 namespace {
 
-// The one takes the place of the other when the family has only one.
+// If the family has only one of them, it is used for both.
 void findPlanAndRCPViews(const Family& family, const DBViewPlan* (&views)[2]) {
     for (const auto& [id, index] : family.getContents())
         if (const auto* plan = family.getDocument()->getElementAs<DBViewPlan>(id))
@@ -35,7 +35,7 @@ void findPlanAndRCPViews(const Family& family, const DBViewPlan* (&views)[2]) {
             views[i] = views[1 - i];
 }
 
-// Whether the first member that says in which views it shows says so in the old way.
+// Whether the first member with visibility settings has them in the old form.
 bool computeFamilyVisibilityIsOld(const FamilyBase& family) {
     for (const auto& [id, index] : family.getContents()) {
         const Element* member = family.getDocument()->getElement(id);
@@ -101,7 +101,7 @@ static const Upgrade kArrayMembers("IntroduceArrMembHistTable", 1882, [](FamilyS
         type.getOrCreateArrMembHistTableFW()->setAwaitingUpgrade(true);
 });
 
-// Types that are drawn along a line name the curve that was made of it.
+// Types created along a line need a reference to the resulting curve.
 static void nameCurveOfLine(FamilySymbol& type) {
     const Family* family = type.getSymbolFamily();
     if (!family) {
@@ -120,7 +120,7 @@ static void nameCurveOfLine(FamilySymbol& type) {
 static const Upgrade kLineTags("SetGeomTagOfDummyCurveRef", ReleaseVersion::Release5,
                                "296807a8-c588-412c-8150-ddb17f6b979f", nameCurveOfLine);
 
-// ---- Parts of types ------------------------------------------------------------------------------------------------
+// ---- Nested parts --------------------------------------------------------------------------------------------------
 
 static void addPipePart(FamilySymbol& type) {
     if (type.getCategoryId() != OST_PipeFitting && type.getCategoryId() != OST_PipeAccessory)
@@ -132,8 +132,8 @@ static void addPipePart(FamilySymbol& type) {
 static const Upgrade kPipeParts("PipePartTypeCellUpgrader", ReleaseVersion::Release6,
                                 "38AE9E04-1A50-4AF2-A08A-66F44094AE47", addPipePart);
 
-// All tags show the thickness by one parameter, but those of floors have another. Types have had the one since they
-// were read; the notes of their families have not.
+// Most tags use the same parameter for the thickness, but floor tags use another. It was replaced in types while
+// reading, but not in the labels of their families.
 static void showThicknessOfFloors(Element& element) {
     constexpr ElementId kDefault{-1001557}, kFoundation{-1001902};
     const auto* family =

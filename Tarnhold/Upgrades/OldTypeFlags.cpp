@@ -1,5 +1,5 @@
-// What types and components of older documents did not know of themselves yet: whether they stretch, what they need,
-// and which solid of their type each face comes from.
+// Computes missing data of types and components: whether they can be stretched, which elements they require, and which
+// solid of the type each face comes from.
 #define A_SOURCE "Elem\\FamSymRegen"
 #include "Family/FamRef.h"
 #include "Family/Family.h"
@@ -19,11 +19,11 @@
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "Types/FamilySymbol.h"
 
-// ---- What in-place types need --------------------------------------------------------------------------------------
+// ---- Elements required by in-place types ---------------------------------------------------------------------------
 
 namespace {
 
-// The family's own references say it, or those of the type that it belongs to.
+// Searches the family's own references and those of its owner type.
 int findReference(const Family& family, ElementId id) {
     const auto* owner = family.getDocument()->getElementAs<FamilySymbol>(family.getOwnerSymbolId());
     for (int i = 0; id.isValid() && i < family.getNumDummyRefs(); ++i) {
@@ -34,7 +34,7 @@ int findReference(const Family& family, ElementId id) {
     return -1;
 }
 
-// Stored were the elements that the family's content names. Needed are those that the type refers to in their place.
+// The stored ids are those of the family's content. Replaces them with the elements that the type refers to instead.
 void convertNeededElements(FamilySymbol& type) {
     if (type.getDocument()->getOwnerFamilyId().isValid())
         return;
@@ -97,7 +97,7 @@ int findSolidWithFace(const Arr<const GNode*>& solids, int faceTag) {
 
 }  // namespace
 
-// Faces of copied solids knew the face that they were copied from, but not its solid.
+// Faces of copied solids used to store the original face, but not its solid.
 static const Upgrade kCopiedFaces("UpgradeVersion0CopyGeomToInstGStepThirdKey", 626, [](FamilyInstance& instance) {
     const FamilySymbol* type = instance.getComputedSymbol();
     const CopyGeomToInstGStep* copy = CopyGeomToInstGStep::getCopyStep(&instance);

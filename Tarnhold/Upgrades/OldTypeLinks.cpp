@@ -1,4 +1,4 @@
-// Types of older documents that have lost their family, or name types of others.
+// Upgrades types that have lost their family, or refer to types of other families.
 #define A_SOURCE "Elem\\FamilySymbol"
 #include "Family/Family.h"
 #include "Ostrel/DbgWarn.h"
@@ -14,9 +14,9 @@
 #include "Upgrades/AllOfClass.h"
 #include "Upgrades/EnclosingFamilies.h"
 
-// ---- Families that are gone ----------------------------------------------------------------------------------------
+// ---- Missing families ----------------------------------------------------------------------------------------------
 
-// Deleting the id of such a family takes all its types and their components along.
+// Deleting the id of the missing family also deletes its types and their components.
 static const Upgrade kDeleteWithoutFamily(
     "CheckFamSymFamilyUpgrader", ReleaseVersion::Release10, "9F6270AD-2EC1-46B7-B5FB-7FD23873C68F", [](ADocument& doc) {
         kvo::Set<ElementId> gone;
@@ -36,7 +36,7 @@ static const Upgrade kDeleteWithoutFamily(
 
 namespace {
 
-// A type may name types of its family's contents and of shared families only.
+// A type may only refer to types from its family's content, and to types of shared families.
 bool isForeignType(const ADocument& doc, const Family& family, const ParamStorage& value) {
     const bool isElement = value.getStorageType() == StorageTypeEnum::STU_ELEMENTID;
     const auto* named = isElement ? doc.getElementAs<FamilySymbol>(value.getElemId()) : nullptr;
@@ -69,7 +69,7 @@ static void repairValues(FamilySymbol& type) {
         A_WARN("FamilySymbol has no family ?");
         return;
     }
-    // What the families' own documents keep is a reference of another kind.
+    // References stored in separate family documents are of a different kind.
     if (family->getFamilyCategoryId() == OST_Truss || family->isInPlace() || !canFamilyBeSeparated(family, true))
         return;
     const FamilyParams before = type.getParams();
@@ -92,7 +92,7 @@ static void adjustParams(FamilySymbol& type) {
 static const Upgrade kAdjustParams("MakeFamSymParamsSimlarToFamily", ReleaseVersion::Release8,
                                    "ba60bc5e-6686-478b-bcf8-b97fd2d76b32", adjustParams);
 
-// ---- Parts ---------------------------------------------------------------------------------------------------------
+// ---- Nested parts --------------------------------------------------------------------------------------------------
 
 kvo::Set<ElementId> getFamilyIds(const Element& element) {
     const ADocument* doc = element.getDocument();
@@ -108,7 +108,7 @@ kvo::Set<ElementId> getFamilyIds(const Element& element) {
 
 namespace {
 
-// The part's family when it is one of those that contain the type itself.
+// The family of the part if it contains the type itself.
 const Family* findEnclosingFamily(const ADocument& doc, const FamSubInstDescriptor& part,
                                   const kvo::Set<ElementId>& outer) {
     const auto* partType = doc.getElementAs<FamilySymbol>(part.m_masterSymId);
@@ -120,7 +120,7 @@ const Family* findEnclosingFamily(const ADocument& doc, const FamSubInstDescript
 
 }  // namespace
 
-// A type cannot have parts that it stands in.
+// A type can't contain a part that contains the type.
 static const Upgrade kEraseOuterParts(
     "EraseBigSubInstFromNestedFamSym", ReleaseVersion::Release6, "A486EE86-31C6-4232-A947-C37B579CBEE8",
     [](FamilySymbol& type) {

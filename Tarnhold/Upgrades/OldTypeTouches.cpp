@@ -1,5 +1,5 @@
-// Types of older documents whose shape or graphics were made with faults that are mended since. Nothing is changed
-// here: they are made again.
+// Touches types whose geometry or graphics are faulty in older documents, so that they are regenerated. Nothing else is
+// changed.
 #define A_SOURCE "Elem\\FamilySymbol"
 #include "Annora/FilledRegion.h"
 #include "Family/Family.h"
@@ -38,7 +38,7 @@ namespace {
 
 void touchGeometry(const FamilySymbol& type) { type.getDocument()->markAtomTouched(type.getFirstGStepAtom()); }
 
-// Whether an element passes that is in the family itself.
+// Whether the test is true for any direct member of the family.
 template <class Test>
 bool hasMember(const FamilyBase& family, const Test& test) {
     const auto& contents = family.getContents();
@@ -54,7 +54,7 @@ bool hasMember(const FamilyBase& family, const Test& test) {
 
 namespace {
 
-// Faces and edges of cuts whose histories do not say what cut them.
+// Whether faces or edges of cuts have no history entry for what cut them.
 bool hasBadTags(const GeomStep& step) {
     for (MatchingFaceHistTableIter it(step, FaceHist(5, -1, -1)); !it.isDone(); it.increment())
         if (it.getFaceHist()[1] == -1)
@@ -74,7 +74,7 @@ bool isVisibleSolid(const Element& element) {
            (!helper || helper->getFamElemVisibility().has(FamElemVisibility::Bit::Plan));
 }
 
-// A face of a slanted reference plane that reaches out of the type.
+// Whether the face belongs to a slanted reference plane and extends beyond the type.
 bool reachesOut(const Face& face, const Outline& box) {
     const auto* plane = asKindOf<const Plane>(face.getSurface());
     Envelope envelope;
@@ -100,7 +100,7 @@ static const Upgrade kBadCutTags("UpgradeBadlyTaggedSymCutGeom", 547, [](FamilyS
         }
 });
 
-// Columns were cut in plans as if their base stood at 0.
+// In plans, columns were cut as if their base were at 0.
 static const Upgrade kCutColumns("UpgradeFixCutRepsOfColumns", 610, [](FamilySymbol& type) {
     const ADocument* doc = type.getDocument();
     const FamilyBase* family = type.getSymbolFamilyBase();
@@ -153,7 +153,7 @@ static const Upgrade kMoveRestrictions("UpgradeFamMoveRestrictions", 1038, [](Fa
 
 namespace {
 
-// Journals of older releases may say that materials were left alone, or that types were finished again for them.
+// Journals of older versions can record that materials were not upgraded, or that types were completed again for them.
 struct JournalDataDisableGeometryMaterialUpgrader : JournalFlag<JournalDataDisableGeometryMaterialUpgrader> {
     static const JournalDataClass kClass;
 };
@@ -189,11 +189,11 @@ static void remakeBentVoids(FamilySymbol& type) {
 static const Upgrade kBentVoids("RegenerateBentVoidsUpgrader", ReleaseVersion::Release9,
                                 "C1B38B3F-C51C-4D74-9D26-803132150DFD", remakeBentVoids);
 
-// ---- Filled regions, imported pictures and texts -------------------------------------------------------------------
+// ---- Filled regions, imported images and texts ---------------------------------------------------------------------
 
 namespace {
 
-// Damaged families can contain each other.
+// Checks for recursion, because damaged families can contain each other.
 bool familyContainsFilledRegion(const FamilyBase& family, kvo::Set<ElementId>* met) {
     return met->insert(family.getId()).second && hasMember(family, [&](const Element& member) {
                const auto* nested = asKindOf<const Family>(&member);
@@ -227,7 +227,7 @@ static const Upgrade kMirroredRegions("UpgradeMirroredSymbolsWithRegions", 519, 
         }
 });
 
-// Detail within a family that is not flat itself.
+// Detail components in model families.
 static const Upgrade kNestedDetail("UpgradeSymbolsWithNestedDetailCompsWithFilledRegions", 853, [](FamilySymbol& type) {
     ADocument* doc = type.getDocument();
     const Family* family = type.isInUserInaccessibleFamily() ? type.getSymbolFamily() : nullptr;
@@ -275,7 +275,7 @@ static void remakeTexts(FamilySymbol& type) {
 static const Upgrade kTexts("RecreateTextNoteDataUpgrader", ReleaseVersion::Release10,
                             "8FC3B14A-17B7-4E22-AD18-D732A95A8AD0", remakeTexts);
 
-// ---- Types made by an older version of their step ------------------------------------------------------------------
+// ---- Types created by an older version of their step ---------------------------------------------------------------
 
 static bool upgradeFamSymVersion(FamilySymbol& type) {
     const Atom atom = type.getFirstGStepAtom();

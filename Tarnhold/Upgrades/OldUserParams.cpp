@@ -1,5 +1,5 @@
-// Old families gave built-in ids to parameters of their own, and labelled dimensions and arrays with them. Each becomes
-// a parameter of the family.
+// Old families used built-in ids for their own parameters, and labelled dimensions and arrays with them. Replaces each
+// of them with a family parameter.
 #include "Family/Family.h"
 #include "Kernova/Datums/ElementEvaluator.h"
 #include "Kernova/Dimensions/Dimension.h"
@@ -32,7 +32,7 @@ kvo::Set<ElementId> findLabels(const FamilyBase& family) {
     return labels;
 }
 
-// Like the built-in one, with its name.
+// Copies the definition and name of the built-in parameter.
 ElementId addFamilyParam(FamilyBase& family, ElementId builtIn) {
     ADocument* doc = family.getDocument();
     Owner<ParamDef> definition = copyObject(getParamDef(doc, builtIn));
@@ -44,7 +44,7 @@ ElementId addFamilyParam(FamilyBase& family, ElementId builtIn) {
     return id;
 }
 
-// With the null category in all families.
+// If `category` is null, upgrades all families.
 void upgradeFamilyUserParams(ADocument* doc, ElementId lowest, ElementId highest, ElementId category) {
     changeFamilyParams(doc, [&](FamilyBase& family, ReplacedParams* replaced) {
         if (category.getInt() != -1 && family.getFamilyCategoryId() != category)

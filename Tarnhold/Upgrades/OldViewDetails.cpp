@@ -1,5 +1,5 @@
-// Details within flat families were parts of the model. They belong to the family's plan now, and groups that hold them
-// have to allow that.
+// Detail components in annotation families used to be model elements. Moves them to the family's plan, and converts the
+// groups that contain them.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstDataDicts"
 #include "Gathra/DLLAccess_Gathra.h"
 #include "Instances/FamilyInstance.h"
@@ -32,12 +32,12 @@ AString getShortName(const Element& element) {
     return name;
 }
 
-// Groups that may also hold what belongs to a view.
+// Groups that may also contain view-specific elements.
 class MixedGroups {
 public:
     explicit MixedGroups(ADocument& doc) : m_doc(doc) {}
 
-    // The other groups of its type follow, whatever they hold themselves.
+    // Also converts the other groups of the same type, whatever their content.
     void convert(Element& group) {
         if (m_groups.count(group.getId()) || (!m_gathra.mustBecomeMixed(&group) && !m_types.count(group.getTypeId())))
             return;
@@ -53,7 +53,7 @@ public:
                 absorb(group, *child);
         }
     }
-    // Their types are of no use without them.
+    // These types are no longer used.
     void deleteAbsorbedTypes() { m_doc.deleteElementsAndChildren(m_absorbedTypes); }
 
 private:

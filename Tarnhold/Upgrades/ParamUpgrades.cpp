@@ -1,4 +1,4 @@
-// Values that older documents kept in the wrong place, or that never belonged where they are.
+// Corrects values that were stored in the wrong place, or that should not exist.
 #define A_SOURCE "Elem\\FamParamUpgrades"
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
@@ -27,8 +27,7 @@ using Material = StructuralMaterialType;
 
 // ---- Lengths -------------------------------------------------------------------------------------------------------
 
-// A family along a line had a length of its own beside the one that all of them have. Hidden types are as long as their
-// master.
+// Line-based families had a separate length besides the common one. Hidden types have the length of their master.
 const Upgrade kLengths("NukeDuplicateLengthParamForBeams", 1127, [](ADocument& doc) {
     kvo::Set<ElementId> families;
     changeFamilyParams(&doc, [&](FamilyBase& family, ReplacedParams* replaced) {
@@ -60,7 +59,7 @@ const Upgrade kLengths("NukeDuplicateLengthParamForBeams", 1127, [](ADocument& d
 
 // ---- Foundations ---------------------------------------------------------------------------------------------------
 
-// Whether length and width belong to the type or to the component is up to the family.
+// The family determines whether length and width are type or instance parameters.
 template <class GetForWrite>
 void repairSizes(const FamilyBase* family, const FamilyParams& params, bool isInstance, GetForWrite getForWrite) {
     const FamilyParams* defaults =
@@ -95,7 +94,7 @@ void rebindOffset(FamilyInstance& instance) {
 const Upgrade kOffsets("FreeHostOffsetParamReAssociate", ReleaseVersion::Release9,
                        "25FF1E6D-6757-4B7F-862F-573A3A9E97FD", rebindOffset);
 
-// ---- Foreign parameters --------------------------------------------------------------------------------------------
+// ---- Parameters of other families ----------------------------------------------------------------------------------
 
 void moveConstruction(FamilySymbol& type) {
     constexpr ElementId id = ANALYTIC_CONSTRUCTION_GBXML_TYPEID;
@@ -110,7 +109,7 @@ void moveConstruction(FamilySymbol& type) {
 const Upgrade kConstruction("Move_ANALYTIC_CONSTRUCTION_GBXML_TYPEID_IntoBaseClass", ReleaseVersion::Release6,
                             "760a28ba-1ada-44ab-8dc8-c542e0c651c2", moveConstruction);
 
-// Parameters that are members of other families.
+// Parameters that belong to other families.
 kvo::Set<ElementId> findExtraParams(const ADocument& doc, const FamilyBase& family, const FamilyParams& params,
                                     const AString& user) {
     kvo::Set<ElementId> extra;
@@ -148,7 +147,7 @@ void removeExtraParams(ADocument& doc) {
 const Upgrade kExtraParams("RemoveExtraParamsFromFamilyAndFamSyms", ReleaseVersion::Release7,
                            "4a3a9dd0-8a96-492a-889a-0b248937af37", removeExtraParams);
 
-// Which type a component shows at some place: one of a family that has nothing to do with it.
+// Removes family type values that refer to a type of an unrelated family.
 void dropMixedUpTypes(FamilyInstance& instance) {
     const ADocument* doc = instance.getDocument();
     const FamilyParams& params = instance.getInstanceParams();
@@ -175,9 +174,9 @@ const DDInit kWithdrawn([](DD& dd) {
         dd.addObsoleteUpgrade(guid);
 });
 
-// ---- What new components begin with --------------------------------------------------------------------------------
+// ---- Initial values of new components ------------------------------------------------------------------------------
 
-// Beams began like braces.
+// Beams used to have the same initial values as braces.
 const Upgrade kBeamDefaults("UpgradeToSplitFamInstParamSetKey", 1692, [](ADocument& doc) {
     const auto getKey = [](StructuralType::Enum use) {
         return ParamSetKey(ParamSetType::FamilyInstance, OST_StructuralFraming,
@@ -193,7 +192,7 @@ const Upgrade kMaterialDefaults(
     [](ADocument& doc) {
         const bool hasOneSetForAll =
             getParamSetKeyOther(StructuralType::Beam, Material::Concrete) ==
-            getParamSetKeyOther(StructuralType::Beam, Material::Undefined);  // a debug switch asks for it
+            getParamSetKeyOther(StructuralType::Beam, Material::Undefined);  // depends on a debug mode
         if (doc.isFamilyOwned() || hasOneSetForAll || !getSymbolIdMgr(&doc))
             return;
         SymbolIdMgr* defaults = getSymbolIdMgrForWrite(&doc);

@@ -1,5 +1,4 @@
-// Plants and figures of older documents: a renderer finds them by their files, and they are as high as a parameter
-// says.
+// Upgrades plants and figures: updates the file names used by the renderer, and their height parameter.
 #include "Family/Family.h"
 #include "Kernova/FamilyContent/ImposterContent.h"
 #include "Parameters/ParamReplacement.h"
@@ -19,7 +18,7 @@ constexpr ElementId kSuperfluous[] = {RENDER_PLANT_NAME, RENDER_PLANT_TRIM_HEIGH
 
 bool isOfPlants(ElementId categoryId) { return categoryId == OST_Planting || categoryId == OST_Entourage; }
 
-// Whether the renderer knows the file.
+// Converts the file name; false if the renderer doesn't know the file.
 bool convertFileName(FamilyParams& params) {
     ParamStorage name;
     AString converted;
@@ -31,7 +30,7 @@ bool convertFileName(FamilyParams& params) {
     return !converted.isEmpty();
 }
 
-// A height that the family has given itself becomes the one that all plants have.
+// Replaces a user-defined height with the common parameter of all plants.
 void addHeight(FamilyBase& family, ReplacedParams* replaced) {
     const ADocument* doc = family.getDocument();
     if (family.getDefaultParams()->lookup(RENDER_PLANT_HEIGHT))

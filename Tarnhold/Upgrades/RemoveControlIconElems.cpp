@@ -1,4 +1,4 @@
-// Annotations and profiles cannot be flipped. Their families could have flip arrows once, which are taken out.
+// Removes flip arrows from annotation and profile families, which can't be flipped.
 #include "Graphics/ControlIconElem.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Families/FamilyBase.h"

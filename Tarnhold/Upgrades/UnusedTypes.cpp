@@ -14,7 +14,7 @@
 
 namespace {
 
-// Null when nothing needs the type to be active.
+// An element that needs the type to be active; null if there is none.
 const Element* findUser(const ADocument* doc, ElementId typeId) {
     for (ElementId id : ElemDepFunctions::getChildren(doc, typeId)) {
         const Element* child = id == typeId ? nullptr : doc->getElement(id);

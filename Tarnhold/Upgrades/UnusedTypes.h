@@ -1,8 +1,9 @@
-// Types that nobody uses need no geometry: while they are inactive, nothing regenerates them.
+// Deactivates unused types, so that their geometry isn't regenerated.
 #pragma once
 
 class ADocument;
 
-// Masters only, and no kinds that others look for by themselves (FamilySymbol::canDeactivate). A type comes back when
-// it is used again. The switch "FamSymDumpDeactivatedMasters" tells which went, and what kept the others.
+// Only affects masters, and only kinds for which FamilySymbol::canDeactivate is true. Types are activated again when
+// they are used. The debug mode "FamSymDumpDeactivatedMasters" lists deactivated types, and the reasons why others were
+// kept.
 void deactivateUnusedFamSyms(ADocument* doc);

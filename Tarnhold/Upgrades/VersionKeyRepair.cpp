@@ -1,5 +1,5 @@
-// A family knows by its version key whether another one is the same. Families of older documents may have the key of a
-// change instead. They get new ones, and shared families the same one wherever they are.
+// Families are compared by their version key. In older documents they may have the key of a change instead. Creates new
+// keys, and uses the same key for all copies of a shared family.
 #define A_SOURCE "Elem\\FixCorruptFamVerGUIDsUpgrader"
 #include "Copying/VersionKey.h"
 #include "Family/Family.h"
@@ -10,10 +10,10 @@
 
 namespace {
 
-// What the project's shared families got, for the copies of them within other families.
+// New keys of the project's shared families, for their copies in other families.
 struct NewVersionKeys {
     kvo::Map<GUIDvalue, GUIDvalue> byContentDoc;
-    kvo::Set<GUIDvalue> oldOnes;  // of shared families without a document of their own
+    kvo::Set<GUIDvalue> oldOnes;  // of shared families without a separate document
 
     void note(const Family& family, const GUIDvalue& oldKey) {
         if (!family.getFamilyDocument())
@@ -27,7 +27,7 @@ struct NewVersionKeys {
 
 void renewVersionKeys(ADocument& doc, NewVersionKeys* keys) {
     for (Family* family : getAll<Family>(doc)) {
-        const bool hasNone = !family->getFamDocGUID().isValid();  // older ones had no keys
+        const bool hasNone = !family->getFamDocGUID().isValid();  // older families had no keys
         if (family->getId() == doc.getOwnerFamilyId() || (!hasNone && !hasCorruptVersionKey(*family)) ||
             (hasNone && (family->isInPlace() || family->isAdHoc())))
             continue;
@@ -59,7 +59,7 @@ void takeOverVersionKeys(ADocument& contentDoc, const NewVersionKeys& keys) {
     }
 }
 
-// One for the project and all documents of its families.
+// Shared by the project and all documents of its families.
 NewVersionKeys& getNewVersionKeys(const ADocument& doc) {
     const ADocument* top = &doc;
     while (top->isContentDocument())

@@ -1,4 +1,4 @@
-// What is put right in a whole document of an older release.
+// Repairs of whole documents from older versions.
 #include "Formex/Edge.h"
 #include "Formex/Geometry.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
@@ -51,7 +51,7 @@ TEST_F(OldProjects, GetTodaysNamesAndTypeVersions) {
 }
 
 TEST_F(OldProjects, HideEdgesBetweenFacesWithoutACrease) {
-    ExtrusionElem* board = nullptr;  // two of its sides lie in one plane
+    ExtrusionElem* board = nullptr;  // two of its sides are coplanar
     change([&] {
         VarSketch* outline = addSketch(addSketchPlane(floor), {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {2, 1, 0}, {0, 1, 0}});
         board = ExtrusionElem::create(&doc, outline, 0, 1, false);

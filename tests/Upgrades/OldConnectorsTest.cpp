@@ -1,4 +1,4 @@
-// Pipes and ducts of older documents hang on their fittings as before, and flow as they did.
+// In upgraded documents, pipes and ducts are still connected to their fittings, with the same flows.
 #include "Connectors/FamilyConnectorPosition.h"
 #include "Connectors/MEPFamilyConnectorCalculation.h"
 #include "Connectors/MEPFamilyConnectorData.h"
@@ -8,7 +8,7 @@
 namespace {
 
 struct OldConnectorsTest : PipedProject {
-    // A component with one connector of the domain, and what hangs on it.
+    // Creates a component with one connector of this domain, and a curve connected to it.
     void connect(ElementId category, ConnectorDomainType::Enum domain) {
         piece = place(addFitting(("Piece " + std::to_string(doc.getAllElementIds().size())).c_str(), category, domain,
                                  {{{-1, 0, 0}, {-1, 0, 0}}}),
@@ -16,7 +16,7 @@ struct OldConnectorsTest : PipedProject {
         pipe = addCurve(domain, {0, 0, 0}, {9, 0, 0});
         join(pipe->getEndConnector(1), getConnector(piece, 0));
     }
-    // Puts the text of an old connector around what today's keeps of itself.
+    // Wraps the remaining data of a current connector in the stored form of an old one.
     static void makeOld(const OldDocument& old, ElementId id, const std::string& domain, const std::string& rest = "") {
         FileDamage::rewrite(old.file.path, id, [&](std::string text) {
             const std::string today = "{\"@class\":\"Connector\"";
@@ -77,7 +77,7 @@ TEST_F(OldConnectorsTest, BecomeThoseOfToday) {
     }
 }
 
-// They sat on another connector, away from its middle.
+// Connectors on a surface used to be slaves of another connector, with an offset from it.
 TEST_F(OldConnectorsTest, StayWhereTheySitOnASurface) {
     connect(OST_PipeFitting, ConnectorDomainType::Piping);
     OldDocument old(doc, 2639);
@@ -100,7 +100,7 @@ TEST_F(OldConnectorsTest, StayWhereTheySitOnASurface) {
     old.expectDone();
 }
 
-// Nobody knows what it carried: the family does.
+// The domain is missing, but the family has it.
 TEST_F(OldConnectorsTest, KeepTheirPipeWhenTheirRecordIsBroken) {
     connect(OST_PipeFitting, ConnectorDomainType::Piping);
     OldDocument old(doc, 2639);

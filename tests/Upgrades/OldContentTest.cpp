@@ -1,4 +1,4 @@
-// What was broken in families of older projects is mended; what is sound stays as it is.
+// Faulty content of families in older projects is corrected, and valid content is not changed.
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Dimensions/LeaderStyle.h"
 #include "Kernova/Dimensions/SpotElevationStyle.h"
@@ -43,7 +43,7 @@ TEST_F(OldContent, OfADeskThatStandsInItselfIsRemoved) {
     EXPECT_TRUE(old.tells("Deleted: "));
     ASSERT_TRUE(get(*opened, placed));
     EXPECT_TRUE(vecAlmostEqual(get(*opened, placed)->getTrf().mapPoint({0, 0, 0}), {3, 4, 0}));
-    ReportSinks::clear();  // it says what it deletes
+    ReportSinks::clear();  // deleted elements are reported
     old.expectDone();
 }
 
@@ -119,7 +119,7 @@ TEST_F(OldContent, IsMendedWhereItIsBroken) {
             {"OneElementPerFamily", [] {},
              [&](const ADocument& opened) { EXPECT_TRUE(get(opened, view) && !get(opened, second)); }},
         });
-    ReportSinks::clear();  // each upgrade says what it deletes
+    ReportSinks::clear();  // deleted elements are reported
 }
 
 TEST(OldDetails, LieInTheMiddlePlaneOfTheirFamily) {
@@ -156,7 +156,7 @@ TEST(OldDetails, LieInTheMiddlePlaneOfTheirFamily) {
     ReportSinks::clear();
 }
 
-// Counts what it is given.
+// Counts the formulas passed to it.
 struct CountingUpgrader : ExpressionUpgrader {
     Owner<Expression> upgrade(const ADocument*, const ParamDef*, const Expression& expression) const override {
         ++numFormulas;

@@ -1,4 +1,4 @@
-// Walls of older documents, which had a step for each cut.
+// Walls in older documents have one step per cut.
 #include "Formex/Face.h"
 #include "Formex/Geometry.h"
 #include "TovelDB/Regeneration/GStepType.h"
@@ -28,8 +28,7 @@ struct OldWalls : FurnishedProject {
     }
 };
 
-// The first step is of the kind that was made for families; the second one repeated the cut of a window in its
-// neighbour.
+// The first step is of the class for families; the second one repeats the cut of a window in a joined wall.
 TEST_F(OldWalls, KeepTheFacesOfTheirHolesAndGetOneStepForEachWindow) {
     const FamilySymbol* type = addInsertFamily("Window", OST_Windows, {-0.5, 0, 1}, {0.5, 0, 2});
     VWall* wall = nullptr;
@@ -38,7 +37,7 @@ TEST_F(OldWalls, KeepTheFacesOfTheirHolesAndGetOneStepForEachWindow) {
     const std::set<int> faces = facesOf(wall);
     ASSERT_GE(faces.size(), 9u);
     int stepId = -1;
-    std::map<int, FaceHist> histories;  // of the hole's sides
+    std::map<int, FaceHist> histories;  // of the sides of the opening
     {
         const ADocument::LoadingScope unnoticed(&doc);
         ASSERT_TRUE(WallCutoutGStepBase::findWallCutoutGStepBase(wall, window->getId(), &stepId, true));
@@ -75,7 +74,7 @@ TEST_F(OldWalls, KeepTheFacesOfTheirHolesAndGetOneStepForEachWindow) {
     }
     old.expectDone();
 
-    // Made again from its family's own document, the window still opens the wall.
+    // After a regeneration from its family's document, the window still cuts the wall.
     ADocument* changed = old.opened.document.get();
     EXPECT_EQ(World::changeIn(changed, [&] { markAllAtomsTouched(changed); }), Err_Success);
     EXPECT_NEAR(openedWall->getGeometry()->computeVolume(), wall->getGeometry()->computeVolume(), 1e-9);

@@ -1,4 +1,4 @@
-// Buildings and family files of old releases: what families were there for still works.
+// Projects and family files from older versions: their families still work as intended.
 #include "Kernova/Forms/ExtrusionElem.h"
 #include "TovelDB/Files/Upgrade.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
@@ -28,7 +28,7 @@ TEST_F(OldFamilyFilesTest, ABuildingThatHasLostAParameterOpens) {
     SqlDatabase(old.file.path, SqlDatabase::OpenExisting)
         .exec(("DELETE FROM elements WHERE document = 0 AND id = " + std::to_string(width.getInt())).c_str());
     EXPECT_FALSE(DocumentFile::open(old.file.path).leftOut.empty());
-    ReportSinks::clear();  // they say what was repaired
+    ReportSinks::clear();  // repairs are reported
 }
 
 TEST_F(OldFamilyFilesTest, ADeskOfAnOldBuildingCanBeCopied) {
@@ -69,7 +69,7 @@ TEST_F(OldFamilyFilesTest, ACabinetBringsItsSharedKnob) {
     }
 }
 
-// By itself, such a file says so as well.
+// Opening the file on its own reports this, too.
 TEST_F(OldFamilyFilesTest, WhatAFamilyCouldNotKeepIsToldWhenItIsLoaded) {
     saveOld(desk.doc, "Desk", 2599);
     const Upgrade upgrade("Throw", 2600, [](ExtrusionElem&) { throw std::runtime_error("No."); });
@@ -82,7 +82,7 @@ TEST_F(OldFamilyFilesTest, WhatAFamilyCouldNotKeepIsToldWhenItIsLoaded) {
 
 struct OldDrawnFamiliesTest : FamilyProject {};
 
-// Older releases kept a family in the project itself, and without a version.
+// Older versions stored families in the project itself, without a version.
 TEST_F(OldDrawnFamiliesTest, CanBeEdited) {
     const FamilySymbol* type = addFamily("Desk", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {2, 1, 1}); });
     OldDocument old(doc, OldDocument::kLastNumber);

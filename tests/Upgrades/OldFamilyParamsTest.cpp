@@ -1,4 +1,4 @@
-// Parameters of older families become those of today, and their types keep what they had.
+// Parameters of older families are converted to current ones, and types keep their values.
 #include "Parameters/FamilyParamSetUtil.h"
 #include "Parameters/ParamReplacement.h"
 #include "TovelDB/Parameters/FamilyParams.h"
@@ -77,7 +77,7 @@ TEST_F(OldFamilyParamsTest, TypesKeepTheirValues) {
                  EXPECT_EQ(type->getParameterValue(finish)->asElementId(), plaster);
                  EXPECT_FALSE(paramsIn(opened, footing).lookup(&opened, "Footing Material"));
              }},
-            {"ReplaceColumnMaterialFamilyParamWithStructuralMaterial", [] {},  // the one that it has, whatever its name
+            {"ReplaceColumnMaterialFamilyParamWithStructuralMaterial", [] {},  // keeps the existing one, whatever it is
              [&](const ADocument& opened) {
                  EXPECT_EQ(
                      opened.getElement(pier->getId())->getParameterValue(STRUCTURAL_MATERIAL_PARAM)->asElementId(),
@@ -144,7 +144,7 @@ TEST_F(OldFamilyParamsTest, TypesKeepTheirValues) {
         });
 }
 
-// Families in other languages are recognised by names that are known.
+// Families in other languages are recognised by a list of known names.
 TEST_F(OldFamilyParamsTest, MaterialsOfAnyNameBecomeThoseOfStructure) {
     ElementId wood, varnish;
     change([&] {

@@ -1,5 +1,5 @@
-// Families and types of older documents learn what they hold and how they are made. What older releases left behind
-// goes.
+// Missing data about the contents and origin of families and types is computed, and leftovers of older versions are
+// deleted.
 #include "Kernova/Instances/CopyGeomToInstGStep.h"
 #include "TovelDB/Document/ContentTable.h"
 #include "TovelDB/Document/ElementTable.h"
@@ -14,7 +14,7 @@
 namespace {
 
 struct OldFlags : FurnishedProject {
-    void TearDown() override {}  // what they leave is spoiled
+    void TearDown() override {}  // the tests leave damaged elements behind
     template <class T>
     static const T* get(const ADocument& in, const T* element) {
         return in.getElementAs<T>(element->getId());
@@ -61,7 +61,7 @@ TEST_F(OldFlags, AreFoundInTheContent) {
                  EXPECT_FALSE(familyOf(get(opened, desk))->hasAnyCuts());
              }},
             {"separateAllLoadedFamilies",
-             [] {},  // the window's wall and a part of the desk stand on a level of the project
+             [] {},  // the window's wall and a part of the desk are on a level of the project
              [&](const ADocument& opened) {
                  EXPECT_EQ(countInFamily(opened, desk, ExtrusionElem::s_GetARunTimeClass()), 2u);
                  EXPECT_EQ(countInFamily(opened, window, VWall::s_GetARunTimeClass()), 1u);
@@ -134,7 +134,7 @@ TEST_F(OldFlags, PreviewsThatWereLeftGoWithoutWhatStandsBesideThem) {
                        {"getRidOfGarbagePreviewElements",
                         [&] {
                             preview->setIsPreview(true);
-                            for (const FamilyInstance* instance : left)  // each shows a variant that fits its wall
+                            for (const FamilyInstance* instance : left)  // each displays a variant that fits its wall
                                 const_cast<FamilySymbol*>(instance->getComputedSymbol())->setIsPreview(true);
                         },
                         [&](const ADocument& opened) {

@@ -1,4 +1,4 @@
-// Beams, braces and columns of older projects stay where they were.
+// Beams, braces and columns of older projects stay in place.
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/FamInstStructuralAttachment.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
@@ -29,7 +29,7 @@
 namespace {
 
 struct OldFramingTest : FramedHall {
-    // In old documents the driver alone said how a member lies beside its line.
+    // In old documents, only the curve driver has the member's offsets.
     void makeOld(FamilyInstance* member, BeamVJustification::Enum vertical = BeamVJustification::Top,
                  BeamHJustification::Enum horizontal = BeamHJustification::Origin, double elevation = 0) {
         member->removeCell(member->getCells().getUniqueCell<GeomPositioningCell>());
@@ -101,7 +101,7 @@ TEST_F(OldFramingTest, BeamsLieBesideTheirLinesAsTheyDid) {
     }
 }
 
-// Old families of steel extended their beams by formulas. Now each beam knows how far it goes on.
+// Old steel families extended their beams with formulas. Now each beam stores its extensions.
 TEST_F(OldFramingTest, BeamsAreAsLongAsTheirFamilyMadeThem) {
     const auto addExtensions = [](Family* family) {
         Drawing drawing(family->getDocument());
@@ -366,7 +366,7 @@ TEST_F(OldFramingTest, MembersEndAndStandAsTheyDid) {
         });
 }
 
-// Each end of a leaning column said whether it is cut upright.
+// Each end of a slanted column had a flag for a vertical cut.
 TEST_F(OldFramingTest, LeaningColumnsAreCutAsTheyWere) {
     using Alignment = SCEndGeometryAlignment;
     const FamilySymbol* shaft = ColumnFamily().load(&project);
@@ -389,7 +389,7 @@ TEST_F(OldFramingTest, LeaningColumnsAreCutAsTheyWere) {
     old.expectDone();
 }
 
-// What older releases had computed for the analysis was wrong, and is not taken over.
+// Older versions computed wrong data for the analysis, which must not be kept.
 TEST_F(OldFramingTest, LinesForTheAnalysisLoseWhatWasWrong) {
     using Step = AnalyticalIsolatedFoundationGStep;
     const AnalyticalModel* model = drawLine({0, 90, 6}, {6, 90, 6})->getAnalyticalModel();
@@ -445,7 +445,7 @@ TEST_F(OldFramingTest, BeamsAtColumnsKeepTheirHeight) {
                    });
 }
 
-// Families had a material of their own. Now it is that of all structure.
+// The family's own material parameter is replaced with the common structural one.
 TEST_F(OldFramingTest, TypesKeepTheirMaterial) {
     const auto addMaterial = [](Family* family) {
         ADocument* doc = family->getDocument();

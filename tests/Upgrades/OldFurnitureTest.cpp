@@ -1,5 +1,5 @@
-// Old projects hold the contents of their families themselves, wholly or in part. Whatever stands in those, the project
-// opens as it looked, each family gets a document of its own, and all of it still follows.
+// Old projects contain the contents of their families, entirely or in part. Whatever the nesting, the project must look
+// the same when opened, each family must get a separate document, and everything must still be parametric.
 #include "Replico/BaseArray.h"
 #include "TovelDB/Families/SeparatedFamilies.h"
 #include "TovelDB/Helpers/MoveHelper.h"
@@ -9,10 +9,10 @@
 
 namespace {
 
-enum Flat { Nothing = 0, Knobs = 1, Drawers = 2, Desks = 4 };  // whose contents stand in the document that holds them
+enum Flat { Nothing = 0, Knobs = 1, Drawers = 2, Desks = 4 };  // families whose contents are in the containing document
 
-// A desk holds two drawers, and each drawer two knobs. One of them is as high as its holder is wide, the other is
-// mirrored and has a height of its own. A ring of drawers has fewer than were drawn.
+// A desk contains two drawers, and each drawer two knobs. The height of one knob follows the width of its drawer; the
+// other knob is mirrored and has its own height. An array of drawers has fewer members than were drawn.
 struct OldFurniture : Shop, testing::WithParamInterface<std::tuple<int, int>> {
     Desk knob{0.5}, drawer{1}, desk;
 

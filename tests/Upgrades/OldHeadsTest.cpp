@@ -1,5 +1,5 @@
-// Older documents drew the heads of grids and levels and the tails of sections by sizes. They get annotations of these
-// sizes.
+// Grid heads, level heads and section tails used to be drawn with sizes from their types. They are replaced with
+// annotations of the same size.
 #include "Kernova/Views/MarkTypes.h"
 #include "Ostrel/Outline.h"
 #include "TovelDB/Document/ElementTable.h"
@@ -137,7 +137,7 @@ TEST_F(OldHeads, EachElevationTypeGetsAMarkOfItsOwn) {
                                                       {"Reference Label Inside", 1}};
         for (const auto& [name, shown] : labels)
             EXPECT_EQ(read(pointer, name).getInt(), shown) << name;
-        // The tip of the arrow, at 60 degrees.
+        // The tip of the arrow has an angle of 60 degrees.
         EXPECT_NEAR(pointer->getOutline().getMax().y, shape ? 0.02 : 0.01 * (1 + std::sqrt(3.0)), 1e-6);
         EXPECT_NEAR(mark->getOutline().getMin().y, -0.01, 1e-6);
     }

@@ -1,4 +1,4 @@
-// Components of older documents keep their tags, their places and their look.
+// Components of older documents keep their tags, positions and appearance.
 #include "Annora/IndependentTag.h"
 #include "Family/FamilyElemIPFRef.h"
 #include "Gathra/ElementGroup.h"
@@ -19,13 +19,14 @@
 namespace {
 
 struct OldInstances : FurnishedProject {
-    void TearDown() override {}  // what they leave is spoiled
+    void TearDown() override {}  // the tests leave damaged elements behind
     static const FamilyInstance* get(const ADocument& in, const FamilyInstance* instance) {
         return in.getElementAs<FamilyInstance>(instance->getId());
     }
 };
 
-// The tag stood in the door itself, at a place in its own coordinates. One for doors alone goes before one for all.
+// The tag was stored in the door, in the door's coordinates. A tag for doors takes precedence over a tag for all
+// categories.
 TEST_F(OldInstances, DoorsGetTheirTagsInEachPlan) {
     const FamilySymbol* doorType = addInsertFamily("Door", OST_Doors, {-0.45, 0, 0}, {0.45, 0, 2.1});
     const DBView* plan = nullptr;
@@ -52,7 +53,7 @@ TEST_F(OldInstances, DoorsGetTheirTagsInEachPlan) {
     }
 }
 
-// The upgrade of columns does not make the copies like the first again.
+// The upgrade of columns must not make the copies identical to the first member again.
 TEST_F(OldInstances, CopiesInAnArrayKeepTheirOwnSizes) {
     const FamilySymbol* post = ColumnFamily().load(&doc);
     const FamilySymbol* deskType = addFamily("Desk", OST_Furniture, [&](Family* family) {
@@ -76,7 +77,7 @@ TEST_F(OldInstances, CopiesInAnArrayKeepTheirOwnSizes) {
     old.expectDone();
 }
 
-// Bolts stood in the drawing of a joint as parts of the model.
+// Bolts used to be model elements in the drawing of a joint.
 TEST_F(OldInstances, DetailsBelongToThePlanOfTheirFamily) {
     const auto makeFlat = [&](Family* family) {
         family->setIs2d(true);
@@ -149,7 +150,7 @@ TEST_F(OldInstances, AreMendedWhereTheyStand) {
         });
 }
 
-// Families drawn in place had references with one side, and values of their own.
+// In-place families used to have one-part references, and separate values.
 struct OldInPlace : Building {};
 
 TEST_F(OldInPlace, ShelvesStayAtTheirWall) {

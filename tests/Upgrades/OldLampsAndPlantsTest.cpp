@@ -1,4 +1,4 @@
-// Lamps of older documents shine as before, and plants are as high.
+// Lamps of older documents keep their brightness, and plants their height.
 #include "Kernova/FamilyContent/ImposterContent.h"
 #include "Kernova/FamilyContent/ImposterLight.h"
 #include "Pictal/GImposter.h"
@@ -40,7 +40,7 @@ struct OldLampsAndPlants : FamilyProject {
         const auto* opened = in.getElementAs<FamilySymbol>(type->getId());
         return opened->getParams().lookup(id) || opened->getSymbolFamily()->getDefaultParams()->lookup(id);
     }
-    // In the family's own document.
+    // Finds an element in the family's separate document.
     template <class T>
     static const T* findContent(const ADocument& in, const FamilySymbol* type) {
         const FamilyBase* family = in.getElementAs<FamilySymbol>(type->getId())->getSymbolFamily();

@@ -1,4 +1,4 @@
-// What stands in families of older documents: parts, other families, and the walls that they need.
+// Content of families in older documents: nested parts, nested families, and sample walls.
 #include "Kernova/Forms/ComplexOpening.h"
 #include "TovelDB/Document/ContentTable.h"
 #include "TovelDB/Document/ElementTable.h"
@@ -14,7 +14,7 @@
 namespace {
 
 struct OldNested : FurnishedProject {
-    void TearDown() override {}  // what they leave is spoiled
+    void TearDown() override {}  // the tests leave damaged elements behind
     template <class T>
     static const T* get(const ADocument& in, const T* element) {
         return in.getElementAs<T>(element->getId());
@@ -101,7 +101,7 @@ TEST_F(OldNested, FamiliesKeepOnlyWhatTheyUse) {
 
 struct OldHatch : Building {};
 
-// Types drawn in place named the stand-in of the wall that they need.
+// In-place types used to refer to the placeholder of their wall.
 TEST_F(OldHatch, NeedsItsWall) {
     const VWall* wall = nullptr;
     change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}); });
@@ -153,7 +153,7 @@ TEST_F(OldHatch, LosesOpeningsInWhatCantBeCut) {
 
 struct OldShop : Shop {};
 
-// A cabinet whose knob was chosen to be a cabinet.
+// A cabinet whose knob was replaced with a cabinet.
 TEST_F(OldShop, NothingStandsInItself) {
     Cabinet cabinet(*this, true);
     ASSERT_EQ(load(cabinet, "Cabinet"), Err_Success);

@@ -1,4 +1,4 @@
-// Panels of older documents hang on their corners as before.
+// Panels of older documents are still placed by their corners.
 #include "Adaptive/FlexGeomFamRef.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Helpers/DeletePicks.h"
@@ -18,7 +18,7 @@ struct OldPanelsTest : PanelProject {
         const size_t end = FileDamage::findEnd(text, begin + name.size() + 3);
         text.replace(begin, end - begin, '"' + oldName + "\":" + value);
     }
-    // The corners by their order, not by name, and no point for the axes.
+    // Stores the corners by position instead of id, and removes the point for the axes.
     void forgetNames(const OldDocument& old, int numCorners) {
         std::string corners;
         for (int i = 1; i <= numCorners; ++i)
@@ -70,14 +70,14 @@ TEST_F(OldPanelsTest, BendWithTheirCorners) {
     }
 }
 
-// Nobody knows which corner is missing.
+// It is unknown which corner is missing.
 TEST_F(OldPanelsTest, StayWhereTheyAreWhenACornerIsMissing) {
     OldDocument old(doc, OldDocument::kLastNumber);
     forgetNames(old, 3);
     const ADocument* opened = old.open();
     ASSERT_TRUE(opened);
     EXPECT_TRUE(claimReport("Invalid size of array"));
-    while (claimReport("Could not find CSys Element"))  // it gets none either
+    while (claimReport("Could not find CSys Element"))  // the axes are missing, too
         continue;
     const auto* same = opened->getElementAs<FamilyInstance>(panel->getId());
     ASSERT_TRUE(same);
@@ -86,7 +86,7 @@ TEST_F(OldPanelsTest, StayWhereTheyAreWhenACornerIsMissing) {
     old.expectDone();
 }
 
-// A change then makes its points again, where its own type has them.
+// A later change recreates its points at the positions in its type.
 TEST_F(OldPanelsTest, KeepTheirShapeWhenACornerIsMissing) {
     EXPECT_EQ(moveCorner(panel, 3, {6, 7, 0}), Err_Success);
     OldDocument old(doc, OldDocument::kLastNumber);
@@ -103,12 +103,12 @@ TEST_F(OldPanelsTest, KeepTheirShapeWhenACornerIsMissing) {
     EXPECT_LT(vecDist(corner(same, 3)->getPosition(), {6, 7, 0}), 1e-6);
 }
 
-// Hidden types kept the places of their corners by their order.
+// Hidden types used to store their corners by position.
 TEST_F(OldPanelsTest, TypesKeepTheirShape) {
     FamilySymbol* spare = nullptr;
     Owner<FamilyRef> ref(panel->getComputedSymbol()->getFamilyRef(0)->copy());
     EXPECT_EQ(change([&] { deletePicks(&doc, {Pick(panel->getId())}); }),
-              Err_Success);  // it would take any type that is free
+              Err_Success);  // it would use any free type
     {
         const ADocument::LoadingScope unnoticed(&doc);
         spare = new FamilySymbol(type->getSymbolFamily(), type->getId(), false, false);

@@ -1,4 +1,4 @@
-// Projects of older releases open, look as they did, can be worked on, and tell what was changed.
+// Projects from older versions can be opened and edited, look the same, and report what was changed.
 #include "Annora/TextNoteData.h"
 #include "Instances/InstanceKinds.h"
 #include "TovelDB/Document/ElementTable.h"
@@ -17,10 +17,10 @@
 
 namespace {
 
-// ---- Families whose contents stand in the project ------------------------------------------------------------------
+// ---- Families whose contents are in the project --------------------------------------------------------------------
 
 struct OldShelves : LoadedBoard {
-    // Types that nobody needs would not follow.
+    // Places an instance of each type, because unused types would not be updated.
     OldShelves() {
         change([&] {
             for (const FamilySymbol* type : {small, large}) {
@@ -34,7 +34,7 @@ struct OldShelves : LoadedBoard {
         EXPECT_TRUE(in->getElementAs<FamilySymbol>(type->getId())->getBBox(&low, &high));
         return (high - low) / kMm;
     }
-    // Small is 900 wide then, and 600 again after undo.
+    // The width of the small type changes to 900, and back to 600 on undo.
     void expectSmallFollows(ADocument* opened) {
         const auto expectSizes = [&](const XYZ& expected) {
             EXPECT_TRUE(vecAlmostEqual(getSize(opened, small), expected, 1e-6))
@@ -61,7 +61,7 @@ TEST_F(OldShelves, KeepTheirSizesAndFollowTheirFormulas) {
     expectSmallFollows(opened);
 }
 
-// A formula of words, and one that names what is gone.
+// One formula is stored as tokens, and another refers to a missing parameter.
 TEST_F(OldShelves, KeepFormulasThatWereStoredAsWords) {
     {
         const ADocument::LoadingScope unnoticed(&doc);
@@ -86,7 +86,7 @@ TEST_F(OldShelves, KeepFormulasThatWereStoredAsWords) {
     EXPECT_EQ(std::count_if(old.opened.changes.begin(), old.opened.changes.end(),
                             [](const AString& line) { return line.contains("can't be read any more"); }),
               1);
-    while (claimReport("Error parsing formula in upgrade: Shelves * 2")) {  // of the family and of each type
+    while (claimReport("Error parsing formula in upgrade: Shelves * 2")) {  // from the family and from each type
     }
     const FamilyParams& params = opened->getElementAs<FamilySymbol>(small->getId())->getParams();
     EXPECT_FALSE(params.getExpression(FURNITURE_HEIGHT));
@@ -97,7 +97,7 @@ TEST_F(OldShelves, KeepFormulasThatWereStoredAsWords) {
     expectSmallFollows(opened);
 }
 
-// They stood beside the parameters of the family.
+// The texts were stored separately from the family's parameters.
 TEST_F(OldShelves, KeepFormulasThatWereStoredAsTexts) {
     {
         const ADocument::LoadingScope unnoticed(&doc);
@@ -199,14 +199,14 @@ TEST_F(OldRooms, ADeskFollowsItsFloorAndTitleBlocksStayOnSheetsOnly) {
     EXPECT_NEAR(heightOf(opened, desk), 0.25, 1e-9);
 }
 
-// ---- What goes wrong -----------------------------------------------------------------------------------------------
+// ---- Failures ------------------------------------------------------------------------------------------------------
 
 std::string readFile(const std::string& path) {
     std::ifstream file(path, std::ios::binary);
     return {std::istreambuf_iterator<char>(file), {}};
 }
 
-// Nothing but a new file takes the document.
+// The document can only be saved to a new file.
 void expectSavedElsewhereOnly(OldDocument& old, const std::string& before) {
     EXPECT_NE(DocumentFile::save(old.opened.document.get()), Err_Success);
     old.expectDone();
@@ -253,9 +253,9 @@ TEST_F(OldShelves, ThatCannotBeMadeAreNamedAndStayInTheOldFile) {
     expectSavedElsewhereOnly(old, before);
 }
 
-// ---- Files of today ------------------------------------------------------------------------------------------------
+// ---- Files of the current version ----------------------------------------------------------------------------------
 
-// Some were written before an upgrade of older documents was declared, and do not list it.
+// Some files don't list an upgrade of older documents, because it was declared after they were written.
 TEST_F(OldRooms, AFileOfTodayOpensAsItIs) {
     constexpr ElementId thickness{-1001557};
     const FamilySymbol* type = addFamily("Tag", OST_FloorTags, [&](Family*) {
@@ -266,7 +266,7 @@ TEST_F(OldRooms, AFileOfTodayOpensAsItIs) {
     ASSERT_EQ(type->getTagNotes().size(), 1);
     const TempFile file;
     ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
-    // Such files say nothing of the upgrades that they have had.
+    // Such files contain no list of completed upgrades.
     DocumentUpgradeState unsaid;
     unsaid.addThoseOfLastNumber();
     SqlDatabase db(file.path, SqlDatabase::OpenExisting);

@@ -1,4 +1,4 @@
-// Schedules of older documents show what their components have today.
+// Older schedules show the current parameters of their components.
 #include "Annora/DBViewSchedule.h"
 #include "TovelDB/Parameters/FamilyFormulaUpgrade.h"
 #include "tests/Instances/FurnishedProject.h"

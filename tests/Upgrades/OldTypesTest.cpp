@@ -1,4 +1,4 @@
-// Types and families of older documents get the data that they have today.
+// Types and families of older documents get all current data.
 #include "Annora/TextNoteData.h"
 #include "Kernova/Dimensions/DimensionStyle.h"
 #include "Kernova/Dimensions/LeaderStyle.h"
@@ -109,7 +109,7 @@ TEST_F(OldTypes, GetTodaysValues) {
         });
 }
 
-// They are made again from the notes in their families.
+// Labels are recreated from those in their families.
 TEST_F(OldTypes, OfTagsShowNothingThatIsGone) {
     constexpr ElementId kDefaultThickness{-1001557}, kFoundationThickness{-1001902};
     struct Row {
@@ -172,10 +172,10 @@ TEST_F(OldTypes, AreDeletedWhereNothingNeedsThem) {
             {"CheckFamSymFamilyUpgrader", [&] { doc.removeElement_(lostFamily); },
              [&](const ADocument& opened) { EXPECT_FALSE(get(opened, lost)); }},
         });
-    ReportSinks::clear();  // each upgrade says that a type has no family
+    ReportSinks::clear();  // each upgrade reports a type without a family
 }
 
-// By the letter the last one keeps the name.
+// Of several families with exactly the same name, the last one keeps it.
 TEST_F(OldTypes, OfFamiliesWithOneNameAreToldApart) {
     const FamilySymbol* kinds[] = {addKind("Desk", OST_Furniture), addKind("Chair", OST_Furniture),
                                    addKind("Stool", OST_Furniture)};
@@ -256,7 +256,7 @@ TEST_F(OldTypes, GiveLabelsToViewports) {
                    });
 }
 
-// Damage. They are looked through for filled regions, once.
+// Damaged families that contain each other must be searched for filled regions only once.
 TEST_F(OldTypes, OfDetailsThatHoldEachOtherOpen) {
     Family* details[2] = {};
     const FamilySymbol* detail = nullptr;
@@ -280,7 +280,7 @@ TEST_F(OldTypes, OfDetailsThatHoldEachOtherOpen) {
     const ADocument* opened = old.open();
     ASSERT_TRUE(opened);
     EXPECT_TRUE(get(*opened, cabinet));
-    ReportSinks::clear();  // it says what it puts right
+    ReportSinks::clear();  // repairs are reported
 }
 
 }  // namespace

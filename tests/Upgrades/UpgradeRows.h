@@ -1,5 +1,5 @@
-// A table of upgrades: what each finds in an older document, and what holds afterwards. All old states are made in one
-// document, each on elements of its own, and it is opened once.
+// A table of upgrades: the state that each finds in an older document, and the expected result. All old states are
+// created in the same document, each with separate elements, and the document is opened only once.
 #pragma once
 
 #include "tests/Graphics/FamilyProject.h"
@@ -10,7 +10,7 @@
 
 struct UpgradeRow {
     const char* upgrade;
-    std::function<void()> makeOld;  // nothing is regenerated
+    std::function<void()> makeOld;  // without regeneration
     std::function<void(const ADocument&)> expect;
 };
 
