@@ -23,7 +23,7 @@ FamilyStory::~FamilyStory() = default;
 bool FamilyStory::play() {
     makeFamily();
     if (!m_isRight)
-        return false;  // the rest needs the family
+        return false;  // the rest requires the family
     showTypes();
     widenSmall();
     contradictWidth();
@@ -32,7 +32,7 @@ bool FamilyStory::play() {
     return m_isRight;
 }
 
-// ---- The chapters ------------------------------------------------------------------------------------------------
+// ---- The steps of the demo ---------------------------------------------------------------------------------------
 
 void FamilyStory::makeFamily() {
     const int result = change(m_doc, "New family", [this] {
@@ -74,7 +74,7 @@ void FamilyStory::makeFamily() {
 
 void FamilyStory::showTypes() {
     const double sizes[2][3] = {{600, 200, 20}, {1200, 400, 30}};
-    for (int i = 1; i >= 0; --i) {  // the small one last: it stays the current type
+    for (int i = 1; i >= 0; --i) {  // the small one last, so that it is the current type
         RegenLog log(&m_doc);
         const int result = change(m_doc, "Type", [&] { expect(!family().setCurrentType(i), "the type's values"); });
         expect(!result, "a type's values in the document");
@@ -151,9 +151,9 @@ void FamilyStory::refuseBadInput() {
     expect(contentAsText(m_doc) == before, "an unchanged document");
 }
 
-// ---- Making things -----------------------------------------------------------------------------------------------
+// ---- Creating the family -----------------------------------------------------------------------------------------
 
-// An outline whose lines are locked to the planes, drawn on the level and given a thickness.
+// An outline on the level, with its lines locked to the planes, extruded to the board's thickness.
 void FamilyStory::addBoard() {
     const Level* level = nullptr;
     for (ElementId id : m_doc.getAllElementIds())
@@ -176,7 +176,7 @@ void FamilyStory::addType(const char* name, double width, double thickness) {
     expect(!m_drawing.addType(name, {{m_width, width * kMm}, {m_thickness, thickness * kMm}}), name);
 }
 
-// ---- Changing and showing ----------------------------------------------------------------------------------------
+// ---- Changing and printing values --------------------------------------------------------------------------------
 
 FamilyBase& FamilyStory::family() const { return *m_doc.getOwnerFamilyBase(); }
 

@@ -1,5 +1,5 @@
-// The life of a small family, told as it happens: a shelf board that follows its parameters. All that is shown comes
-// from the family module and its documents; each value is compared with what the story says it must be.
+// Demo of a small family: a shelf board that follows its parameters. Everything printed comes from the family module
+// and its documents, and each value is compared with the expected one.
 #pragma once
 
 #include "Kernova/Drawing.h"
@@ -12,7 +12,7 @@ class FamilyStory : public Story {
 public:
     explicit FamilyStory(const std::string& folder);
     ~FamilyStory();
-    bool play();  // whether every value was right
+    bool play();  // returns whether all values were right
 
 private:
     void makeFamily();

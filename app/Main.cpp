@@ -1,5 +1,5 @@
-// The host program: loads the family module, tells the stories of a family, a house and a pavilion, and unloads the
-// module again.
+// The demo program: loads the family module, runs the demos of a family, a house and a pavilion, and unloads the
+// module.
 #include "FamilyStory.h"
 #include "Ostrel/DD.h"
 #include "Ostrel/ModuleLoader.h"
@@ -21,7 +21,8 @@ struct Registered {
     int upgrades = static_cast<int>(DD::get().getUpgradeGuids().size());
 };
 
-// A module of its own, as the application's tools are, which builds with what the family module offers.
+// The building demos are in a separate module, like the application's tools, and use the operations of the family
+// module.
 bool playBuildings(const std::filesystem::path& folder) {
     void* buildings = dlopen((folder / HOUSE_FILE).c_str(), RTLD_NOW | RTLD_LOCAL);
     bool isRight = buildings;
@@ -37,7 +38,7 @@ bool playBuildings(const std::filesystem::path& folder) {
     return isRight;
 }
 
-// What the libraries would tell their developers: nothing of it belongs to a story.
+// Prints reports intended for developers. There must be none in a demo.
 bool printReports() {
     const Arr<Report> reports = ReportSinks::getUnclaimed();
     for (const Report& report : reports)

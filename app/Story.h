@@ -1,4 +1,4 @@
-// What all stories do: change a document, tell a line, and hold what came out against what it must be.
+// Base of all demos: changes documents, prints lines and compares results with expected values.
 #pragma once
 
 #include "Ostrel/Millimetres.h"
@@ -11,15 +11,14 @@ inline constexpr double kCubicMetre = 1e9 * kMm * kMm * kMm;
 
 class Story {
 public:
-    explicit Story(const std::string& folder) : m_folder(folder) {}  // where it writes its files
+    explicit Story(const std::string& folder) : m_folder(folder) {}  // the folder that it writes its files to
 
 protected:
-    // What goes wrong in the document from now on is kept for the story. With the flag it is resolved where that can
-    // be.
+    // Records the failures in the document from now on. If m_resolvesFailures is set, they are resolved where possible.
     void listenTo(ADocument& doc);
 
     template <class Work>
-    int change(ADocument& doc, const char* what, const Work& work) {  // 0 when the change stands
+    int change(ADocument& doc, const char* what, const Work& work) {  // 0 if the change was accepted
         m_failures.clear();
         Transaction transaction({"Story", 0}, &doc, AString(what));
         work();
@@ -35,7 +34,7 @@ protected:
     }
 
     std::string m_folder;
-    std::vector<std::string> m_failures;  // the messages of the last change
+    std::vector<std::string> m_failures;  // the failure messages of the last change
     bool m_resolvesFailures = false;
     bool m_isRight = true;
 };

@@ -1,4 +1,4 @@
-// One change of a document. A benchmark whose changes are refused would measure nothing.
+// Makes one change to a document. Aborts if it is refused, because the benchmark would then measure nothing.
 #pragma once
 
 #include "TovelDB/Transactions/Transaction.h"

@@ -1,5 +1,5 @@
-// What a single step costs, in units of a piece of work that stays the same whatever becomes of the system: numbers are
-// read from a text and put in order. Ratios of large to small don't show when both get slower; these do.
+// Measures a single step in units of a fixed amount of work (parsing and sorting numbers), which doesn't depend on the
+// system. Ratios of large to small documents don't show when both get slower; this does.
 #pragma once
 
 #include "bench/Ratio.h"
@@ -8,7 +8,7 @@
 #include <map>
 #include <string>
 
-// About a millisecond.
+// Takes about a millisecond.
 inline void readFixedNumbers() {
     static const std::string text = [] {
         std::string numbers;

@@ -1,13 +1,13 @@
-// Prints what each benchmark measured and its limit, and fails when one is beyond it. On a busy machine that happens by
-// chance, so those are measured once more first.
+// Prints the result and the limit of each benchmark, and fails if a limit is exceeded. Because that can happen by
+// chance on a busy machine, those benchmarks are run once more first.
 #include <benchmark/benchmark.h>
 
 #include <cmath>
 #include <cstdio>
 #include <string>
 
-// For the allocator. A large document leaves its memory in few large pieces, of which it would give no small ones but
-// fetch new pages for them: then large documents seem to be slower than small ones.
+// Allocator settings. When a large document frees its memory in a few large pieces, the default allocator doesn't split
+// them for small allocations but fetches new pages. Large documents would then appear slower than small ones.
 extern "C" const char* malloc_conf;
 const char* malloc_conf = "dirty_decay_ms:-1,lg_extent_max_active_fit:30";
 
@@ -15,7 +15,7 @@ namespace {
 
 class Printer : public benchmark::BenchmarkReporter {
 public:
-    std::string beyondLimit;  // matches their names, empty when there are none
+    std::string beyondLimit;  // a pattern that matches their names; empty if there are none
 
     bool ReportContext(const Context&) override { return true; }
     void ReportRuns(const std::vector<Run>& runs) override {

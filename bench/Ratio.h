@@ -1,4 +1,4 @@
-// Times two ways of doing a thing in turn and prints their ratio, which is what the speed targets are about.
+// Times two alternatives in turn and reports their ratio. The speed targets are limits for these ratios.
 #pragma once
 
 #include <benchmark/benchmark.h>
@@ -18,14 +18,14 @@ inline double getNanosecondsOfThread() {
 
 template <class Work>
 double nanosecondsOfEach(Work&& work, int repeats) {
-    work();  // the other one has left its own things in the processor's cache
+    work();  // warm-up: the other alternative has replaced the cache content
     const double start = getNanosecondsOfThread();
     for (int i = 0; i < repeats; ++i)
         work();
     return (getNanosecondsOfThread() - start) / repeats;
 }
 
-// The least time of many short runs: what others do on the machine only ever adds. Waiting for them does not count.
+// Takes the minimum of many short runs, because other processes can only add time. Waiting for them isn't counted.
 constexpr int kNumRuns = 9;
 
 template <class Work>
@@ -36,8 +36,8 @@ double leastNanoseconds(Work&& work, int repeats) {
     return least;
 }
 
-// Ten small worlds hold as much as a large one, so that the processor works on both from the same distance. What their
-// ratio shows is growth alone: 1 when each thing costs the same, however many there are.
+// Ten small documents contain as much as a large one, so both use the processor's caches in the same way. The ratio
+// then only shows growth: it is 1 if the time per element doesn't depend on their number.
 template <class World>
 class Ten {
 public:
@@ -56,18 +56,18 @@ private:
     std::array<std::unique_ptr<World>, 10> m_worlds;
 };
 
-// A change goes over all its things several times, and those of a small world are still at hand then. On a busy machine
-// that was up to 1.26.
+// A change visits its elements several times, and those of a small document are then still in the cache. On a busy
+// machine, this alone gives ratios of up to 1.26.
 constexpr double kLimitAgainstTen = 1.3;
 
-// tools/bench prints both, and fails when the limit is exceeded.
+// tools/bench prints both, and fails if the limit is exceeded.
 inline void reportMeasured(benchmark::State& state, double limit, double measured) {
     state.counters["limit"] = limit;
     state.counters["measured"] = measured;
 }
 
-// Both give the time that they took. They run in turn, so that both find the machine as busy: a few times when the
-// limit is far, and many times before it counts as exceeded.
+// Both functions return the time they took. They are called in turn, so that both are affected equally by other
+// processes: only a few times if the ratio is far below the limit, and many times before the limit counts as exceeded.
 template <class Work, class Reference>
 void reportTimes(benchmark::State& state, double limit, Work&& work, Reference&& reference) {
     constexpr double kFar = 0.85;

@@ -11,7 +11,7 @@
 
 static constexpr double kEnd = 4;
 
-// Each beam moves them to its own ends: the planes of its line, and those between which its solid lies.
+// Each beam moves these planes to its own ends: two for its line, and two for its solid.
 static void addMemberPlanes(ADocument* doc, const RefPlane* (&planes)[4]) {
     Drawing drawing(doc);
     auto* family = asKindOf<Family>(doc->getOwnerFamilyBase());
@@ -56,7 +56,7 @@ void drawBeam(ADocument* doc, double width, double height, double lineAboveBotto
     }
 }
 
-// Extruded from the plane at one end to that at the other.
+// Extrudes the outline from the plane at one end to the plane at the other.
 template <class Outline>
 static void drawSweptBeam(ADocument* doc, Outline drawOutline) {
     const RefPlane* planes[4];

@@ -45,7 +45,7 @@
 
 namespace {
 
-// Of the house, in millimetres.
+// Dimensions of the house in millimetres.
 constexpr double kLength = 10000, kDepth = 8000, kStoreyHeight = 2800, kThickness = 300;
 constexpr double kPartition = 6100;
 constexpr double kBeamWidth = 120, kBeamHeight = 240;
@@ -77,11 +77,11 @@ bool HouseStory::play() {
         &HouseStory::openOld,        &HouseStory::checkAll};
     for (const auto chapter : chapters)
         if (m_isRight)
-            (this->*chapter)();  // each builds on those before it
+            (this->*chapter)();  // each step builds on the previous ones
     return m_isRight;
 }
 
-// ---- The chapters ------------------------------------------------------------------------------------------------
+// ---- The steps of the demo ---------------------------------------------------------------------------------------
 
 void HouseStory::build() {
     const double x = kLength * kMm, y = kDepth * kMm;
@@ -111,7 +111,8 @@ void HouseStory::build() {
         ids.push_back(m_partition->getId());
         autoJoin(&m_doc, false, ids);
         for (int i = 0; i < 3; ++i) {
-            // The ground floor and the roof reach a little beyond the walls, the floor between ends in them.
+            // The ground floor and the roof extend slightly past the walls; the floor between them ends inside the
+            // walls.
             const double out = i == 1 ? 0 : 300 * kMm;
             std::vector<XYZ> outline;
             for (const XYZ& corner : corners)
@@ -158,7 +159,7 @@ void HouseStory::placeInserts() {
     struct Spot {
         const char *family, *type;
         int wall;
-        double along, width, height;  // from the end of the wall's line, which has the outside on its left
+        double along, width, height;  // from the end of the wall's line; the outside is on its left
     };
     const Spot spots[] = {{"Door", "900 x 2100", 0, 2000, 900, 2100},
                           {"Door", "1200 x 2100", 1, 3850, 1200, 2100},
@@ -323,7 +324,7 @@ void HouseStory::addCanopy() {
     showBeam(beams[1], 5250);
 }
 
-// Engineers read them from the type; what a rectangle is, only this module knows.
+// Structural engineers read the section from the type. The rectangle class is defined in this module.
 void HouseStory::measureBeams() {
     FamilySymbol* type = findType("Beam", "Beam");
     const RectangleSection section(kBeamWidth * kMm, kBeamHeight * kMm);
@@ -438,7 +439,7 @@ void HouseStory::saveAndReopen() {
     expect(loaded, "the door's family");
 }
 
-// As one of the first releases would have left it: all that was ever changed in documents is done again.
+// Turns the file into one from an early release, so that all upgrades run.
 void HouseStory::openOld() {
     const std::string path = m_folder + "/OldHouse.project";
     std::filesystem::copy_file(m_folder + "/House.project", path, std::filesystem::copy_options::overwrite_existing);
@@ -479,7 +480,7 @@ void HouseStory::checkAll() {
         tell("  %s", piece.text.c_str());
 }
 
-// ---- Families -----------------------------------------------------------------------------------------------------
+// ---- Creating families --------------------------------------------------------------------------------------------
 
 void HouseStory::saveFamily(const char* name, ElementId category,
                             const std::vector<std::pair<const char*, double>>& types, double height, double sill,
@@ -577,7 +578,7 @@ double HouseStory::findLeaf(const FamilyInstance* insert) const {
 }
 
 void HouseStory::showInsert(const char* what, const FamilyInstance* insert, double width, double height) {
-    Outline box;  // without the swing
+    Outline box;  // without the door swing
     if (insert)
         for (const Outline& solid : getBoxesOfSolids(insert))
             box.addOutline(solid);
@@ -613,7 +614,7 @@ void HouseStory::showPicture(const char* file, const char* what, const DBView& v
     expect(!picture.writeSvg((m_folder + "/" + file).c_str()), "the picture's file");
 }
 
-// What the host program calls.
+// Called by the demo program.
 extern "C" __attribute__((visibility("default"))) bool playHouseStory(const char* folder) {
     return HouseStory(folder).play();
 }

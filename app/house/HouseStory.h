@@ -1,5 +1,5 @@
-// A small house, told as it is built: walls, floors and a roof, and doors and windows whose families the program draws,
-// saves and loads. All that is shown comes from the documents; each value is compared with what it must be.
+// Demo of a small house: walls, floors and a roof, with doors and windows whose families are drawn, saved and loaded by
+// the program. Everything printed comes from the documents, and each value is compared with the expected one.
 #pragma once
 
 #include "Kernova/Drawing.h"
@@ -14,7 +14,7 @@ class HouseStory : public Story {
 public:
     explicit HouseStory(const std::string& folder);
     ~HouseStory();
-    bool play();  // whether every value was right
+    bool play();  // returns whether all values were right
 
 private:
     void build();
@@ -51,25 +51,25 @@ private:
     void furnish();
     void saveFrameFamily(const char* name, ElementId category);
     void loadFamily(ADocument& doc, const char* name);
-    // Null when it cannot stand there.
+    // Null if it can't be placed there.
     FamilyInstance* click(const char* family, const char* type, int wall, double along);
-    FamilyInstance* placePost(XYZ at, const Level* top);  // from the ground floor
+    FamilyInstance* placePost(XYZ at, const Level* top);  // starting on the ground floor
     void showBeam(const FamilyInstance* beam, double length);
     FamilySymbol* findType(const char* family, const char* type) const;
     int countOfferedTypes() const;
-    double volumeOfWalls() const;                         // in cubic metres, as all volumes
-    double findLeaf(const FamilyInstance* insert) const;  // where it stands, from the middle of the wall to the north
+    double volumeOfWalls() const;                         // in cubic metres, like all volumes
+    double findLeaf(const FamilyInstance* insert) const;  // distance north from the wall's centre
     void showInsert(const char* what, const FamilyInstance* insert, double width, double height);
     void showPicture(const char* file, const char* what, const DBView& view, double width, double height, int cuts);
 
     ADocument m_doc;
     Drawing m_drawing;
-    Level* m_floors[3] = {};  // the last carries the roof
+    Level* m_floors[3] = {};  // the roof is on the last one
     DBViewPlan* m_plans[2] = {};
-    std::vector<VWall*> m_walls;         // south, east, north, west; first the ground floor's
-    VWall* m_partition = nullptr;        // between the two rooms of the ground floor
-    std::vector<VarSketch*> m_outlines;  // of the floors and the roof, each from its southern edge on
+    std::vector<VWall*> m_walls;         // south, east, north, west; ground floor first
+    VWall* m_partition = nullptr;        // between the two rooms on the ground floor
+    std::vector<VarSketch*> m_outlines;  // of the floors and the roof, each starting with its southern edge
     ElementId m_upperFloor, m_slabType;
-    std::vector<FamilyInstance*> m_inserts;  // door, wide door, window, window upstairs
-    double m_solidWalls = 0;                 // before anything opened them
+    std::vector<FamilyInstance*> m_inserts;  // door, wide door, window, upstairs window
+    double m_solidWalls = 0;                 // before the first opening was cut
 };

@@ -1,5 +1,5 @@
-// The drawings of the house: what a drawing office adds to a plan, a section and a front, and the files that they go
-// to.
+// Creates the drawings of the house with annotations (a plan, a section and a front elevation), and writes them to
+// files.
 #include "Annora/IndependentTag.h"
 #include "Annora/TagNote.h"
 #include "Annora/TextNoteAttributes.h"
@@ -29,9 +29,9 @@ namespace {
 
 constexpr double kScale = 0.02;                                   // 1:50
 constexpr double kWidth = 10000, kFront = -1000, kBack = 8000;    // the lines of the outer walls, in millimetres
-constexpr double kInside = 200, kPartition = 6100, kBeside = 58;  // half the thickness of walls, and of the inner one
+constexpr double kInside = 200, kPartition = 6100, kBeside = 58;  // half the thickness of the walls
 
-// From the lowest one up.
+// From bottom to top.
 void nameLevels(ADocument* doc) {
     const char* const names[] = {"Ground floor", "Canopy", "First floor", "Second floor", "Roof"};
     Arr<ElementId> levels;
@@ -40,14 +40,14 @@ void nameLevels(ADocument* doc) {
         doc->getElementAs<Level>(levels[i])->setDatumName(names[i]);
 }
 
-// Of the heavy line that the house stands on.
+// The category of the thick ground line.
 ElementId addGroundCategory(Drawing* drawing) {
     const ElementId id = drawing->draw(new CategoryElem(drawing->paper, "Ground", OST_Lines))->getId();
     drawing->draw(new GStyleElem(drawing->paper, id, GStyleType::Projection))->setLineWeight(7);
     return id;
 }
 
-// Looks north, and has the ground drawn in it.
+// A view to the north that includes the ground line.
 DBViewSection* addView(Drawing* drawing, DBViewSection::SectionOrElevation::Enum kind, double y, ElementId ground) {
     auto* view = drawing->draw(new DBViewSection(ElementId(), drawing->paper, ElementId(), kind));
     const XYZ origin(0, y * kMm, 0), right(1, 0, 0), up(0, 0, 1);
@@ -79,7 +79,8 @@ void HouseStory::drawPictures() {
                        front = addView(&m_drawing, Kind::Elevation, -8000, ground);
                    }),
            "the views");
-    // Walls; the frames of the doors; frame and pane of the window; posts. Then walls, slabs, and the wide door.
+    // The numbers of cut parts. Plan: walls, door frames, window frame and pane, posts. Section: walls, slabs, wide
+    // door.
     showPicture("Plan.svg", "The plan of the ground floor", *m_plans[0], 11850, 13200, 5 + 3 + 2 + 3);
     showPicture("Section.svg", "A section through the middle", *section, 13970, 8800, 7 + 4 + 2);
     showPicture("Front.svg", "The front", *front, 13970, 8800, 0);
@@ -87,7 +88,7 @@ void HouseStory::drawPictures() {
 
 // ---- The plan ------------------------------------------------------------------------------------------------------
 
-// Each side of the partition is a room, whose tag says what it is called and how large it is.
+// There is a room on each side of the partition, with a tag that shows its name and area.
 void HouseStory::addRooms() {
     saveTagFamily("RoomTag", OST_RoomTags, {ROOM_NAME, ROOM_NUMBER, HOST_AREA_COMPUTED});
     struct Row {
@@ -125,7 +126,7 @@ void HouseStory::tagDoors() {
                 continue;
             const StringParameterValue number(AString::format("D%d", ++count));
             expect(!door->setParameterValue(DOOR_NUMBER, &number), "the number of a door");
-            // On the side to which it does not open.
+            // On the side that the door doesn't open to.
             const XYZ beside = (door->flippedY() ? -650 : 650) * kMm * door->getTrf().getY();
             m_drawing.draw(new IndependentTag(&m_doc, m_plans[0]->getId(), HostOrLinkElementId(id),
                                               door->getTrf().getOrigin() + beside, false, 0,
@@ -135,7 +136,7 @@ void HouseStory::tagDoors() {
     expect(!result && count == 3, "the tags of the doors");
 }
 
-// The first line in larger letters, and all of them about one middle.
+// All lines are centred, and the first one is larger.
 void HouseStory::saveTagFamily(const char* name, ElementId category, const std::vector<ElementId>& labels) {
     ADocument doc;
     listenTo(doc);
@@ -160,7 +161,7 @@ void HouseStory::saveTagFamily(const char* name, ElementId category, const std::
     loadFamily(m_doc, name);
 }
 
-// Along the front: from corner to corner, and over the door and the window between them.
+// Along the front: from corner to corner, with the door and the window in between.
 void HouseStory::addDimensions() {
     const auto refToSide = [](const FamilyInstance* insert, FamilyInstanceReferenceType::Enum side) {
         GeomRef ref;

@@ -1,4 +1,4 @@
-// What makes a house of walls and slabs one that a builder recognises: layers of materials, and furniture.
+// Gives the walls layers of materials, and furnishes the house.
 #include "Authoring/NewFamily.h"
 #include "Family/Family.h"
 #include "HouseStory.h"
@@ -20,8 +20,8 @@ namespace {
 
 constexpr double kDegree = std::numbers::pi / 180;
 
-// How a material is hatched where it is cut, and which rows it shows where it is seen. In millimetres: the hatching on
-// paper, the rows on the wall.
+// The hatching of a material in sections and the rows that it shows in elevations. In millimetres: on paper for the
+// hatching, on the wall for the rows.
 struct MaterialRow {
     const char* name;
     double angle, apart;
@@ -45,7 +45,7 @@ ElementId addMaterial(Drawing* drawing, const MaterialRow& row) {
 
 }  // namespace
 
-// As thick as the walls are: boards, insulation between them and the blocks, and these.
+// Boards, insulation and blocks, with the same total thickness as the walls.
 void HouseStory::addLayers() {
     const struct {
         MaterialRow material;
@@ -103,7 +103,7 @@ void HouseStory::saveFurniture(const char* name, ElementId category, const std::
     loadFamily(m_doc, name);
 }
 
-// Each stands with its back to where its Y axis leads.
+// The back of each piece points along its Y axis.
 void HouseStory::furnish() {
     saveFurniture("Table", OST_Furniture,
                   {{{-900, -450, 700}, {900, 450, 740}},

@@ -21,7 +21,7 @@
 namespace {
 constexpr double kFrameDepth = 150 * kMm, kLeafDepth = 40 * kMm;
 constexpr double kKnobInset = 70 * kMm, kKnobHeight = 1000 * kMm;
-// Plans show the open door.
+// Plans show the open door instead.
 FamElemVisibility getAllButPlans() {
     FamElemVisibility visibility(true);
     visibility.set(FamElemVisibility::Bit::Plan, false);
@@ -54,12 +54,12 @@ InsertFamily::InsertFamily(ADocument* doc, ElementId category, double w, double 
     RefPlane *middle = findPlane(FamilyPredefRef::CenterLeftRight),
              *center = findPlane(FamilyPredefRef::CenterFrontBack);
     for (RefPlane* plane : {middle, center})
-        plane->setDefinesOrigin(true);  // where the two cross, instances are placed
+        plane->setDefinesOrigin(true);  // instances are placed where the two planes intersect
     m_edges[0] = addPlane(2, sill, "Bottom");
     m_edges[1] = addPlane(0, right, "Right");
     m_edges[2] = addPlane(2, top, "Top");
     m_edges[3] = addPlane(0, left, "Left");
-    // Dimensions reach for the sides of the opening.
+    // These names let dimensions find the sides of the opening.
     constexpr FamilyPredefRef::RefName kSides[] = {FamilyPredefRef::Bottom, FamilyPredefRef::Right,
                                                    FamilyPredefRef::Top, FamilyPredefRef::Left};
     for (int i = 0; i < 4; ++i)
@@ -71,7 +71,7 @@ InsertFamily::InsertFamily(ADocument* doc, ElementId category, double w, double 
     addDimension(m_edges[3], m_edges[1], {1, 0, 0})->setSegParamId(evaluator, 0, width);
     addDimension(m_edges[0], m_edges[2], {0, 0, 1})->setSegParamId(evaluator, 0, height);
 
-    // Of a wall no larger than a gate nothing would be left.
+    // If the wall is no higher than the gate, the opening would leave nothing of it.
     if (auto* wall = doc->getElementAs<VWall>(family->getDummyRefId(0)); wall && wall->getHeight() < top + frameWidth)
         wall->setHeight(top + frameWidth);
     const SketchPlane* plane = addSketchPlane(center);
@@ -90,7 +90,7 @@ RefPlane* InsertFamily::findPlane(FamilyPredefRef::RefName name) const {
     return nullptr;
 }
 
-// It goes round a window, and over a door.
+// Frames surround windows on all sides, but doors have no threshold.
 void InsertFamily::addFrame(const SketchPlane* plane) {
     const XYZ dx(m_frameWidth, 0, 0), dz(0, 0, m_frameWidth), *const outer = m_corners;
     const std::vector<XYZ> inner = {outer[0] + dx + dz, outer[1] - dx + dz, outer[2] - dx - dz, outer[3] + dx - dz};
@@ -111,7 +111,7 @@ VarSketch* InsertFamily::addOutline(const SketchPlane* plane, const std::vector<
     return sketch;
 }
 
-// The lines keep their distance from the nearer plane.
+// Each line keeps its distance from the nearest plane.
 void InsertFamily::addLoop(VarSketch* sketch, const std::vector<XYZ>& corners) {
     for (size_t i = 0; i < corners.size(); ++i) {
         const XYZ from = corners[i], to = corners[(i + 1) % corners.size()];
@@ -125,7 +125,7 @@ void InsertFamily::addLoop(VarSketch* sketch, const std::vector<XYZ>& corners) {
 }
 
 void InsertFamily::addKnob(const ElementType* type) {
-    const double leaf = m_edges[1]->getOrigin().x - m_frameWidth;  // of the current type
+    const double leaf = m_edges[1]->getOrigin().x - m_frameWidth;  // for the current type
     const XYZ at(leaf - kKnobInset, 0, kKnobHeight);
     auto* knob = asKindOf<FamilyInstance>(place(type, at));
     if (knob)
@@ -140,7 +140,8 @@ void InsertFamily::addKnob(const ElementType* type) {
 void InsertFamily::addSwing() {
     m_leaf->setVisibility(getAllButPlans());
 
-    // It opens inwards, as the leaf lies there. A plane as far behind the wall as the door is wide holds its end.
+    // Doors open inwards, because the leaf is on that side. A plane at a distance of the door's width behind the wall
+    // holds the end of the swing.
     const double left = m_edges[3]->getOrigin().x, out = m_edges[1]->getOrigin().x - left, face = -kFrameDepth / 2,
                  reach = out - 2 * m_frameWidth;
     const RefPlane* front = addPlane(1, -out, "Swing");

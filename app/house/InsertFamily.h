@@ -1,5 +1,5 @@
-// A family of doors or windows, drawn as a user draws it. A new family of these categories has a wall to stand in, and
-// planes through the middle; it gets reference planes at the edges of the opening, the opening, and a frame and a leaf
+// Draws a family of doors or windows as a user would. A new family of these categories already contains a wall and
+// centre planes. This adds reference planes at the edges of the opening, the opening itself, and a frame and a leaf
 // between the planes.
 #pragma once
 
@@ -7,19 +7,19 @@
 
 class ExtrusionElem;
 
-// Draws a door knob, whose family is shared: in a project each one is an element of its own. The document is empty.
+// Draws a door knob in an empty document. Its family is shared, so in a project each knob is a separate element.
 void drawKnobFamily(ADocument* doc);
 
 struct InsertFamily : Drawing {
-    ElementId width, height;  // each instance may have a height of its own
+    ElementId width, height;  // the height can differ between instances
 
-    // Lengths in feet. The document is empty; all is drawn within its open transaction.
+    // Lengths are in feet. Draws into an empty document, inside an open transaction.
     InsertFamily(ADocument* doc, ElementId category, double width, double height, double sill, double frameWidth);
 
-    // At the edge of the leaf, at the height of a hand. The knob's family is loaded into this document.
+    // At the edge of the leaf, at hand height. The knob's family must be loaded into this document.
     void addKnob(const ElementType* type);
 
-    // Plans show the open leaf and the arc on which it swings, in place of the closed one. Both are as wide as it.
+    // Plans show the open leaf and its arc instead of the closed leaf. Both follow its width.
     void addSwing();
 
 private:
@@ -28,9 +28,9 @@ private:
     VarSketch* addOutline(const SketchPlane* plane, const std::vector<XYZ>& corners);
     void addLoop(VarSketch* sketch, const std::vector<XYZ>& corners);
 
-    bool m_isDoor;  // without a threshold
+    bool m_isDoor;  // doors have no threshold
     double m_frameWidth;
     RefPlane* m_edges[4];  // bottom, right, top, left
-    XYZ m_corners[4];      // of the opening, from the lower left one
+    XYZ m_corners[4];      // of the opening, starting at the lower left
     ExtrusionElem* m_leaf;
 };

@@ -1,5 +1,5 @@
-// What the families of panels hold that are placed by their corners. All is drawn into the document of a new family,
-// within its open transaction; lengths in feet.
+// Draws the content of panel families that are placed by their corners. The functions draw into the document of a new
+// family, inside an open transaction. Lengths are in feet.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -11,8 +11,8 @@ class ADocument;
 class PanelForm;
 class ReferencePoint;
 
-// Instances are placed by the corners, one after the other, and the panel bends with them.
+// Instances are placed corner by corner, and the panel bends to fit.
 PanelForm* drawPanel(ADocument* doc, const std::vector<XYZ>& corners, double thickness,
                      Arr<ReferencePoint*>* points = nullptr);
-// The panel of a family whose points are there already, in their order.
+// Draws the panel of a family that already has its points, in their order.
 PanelForm* drawPanelBetween(ADocument* doc, const Arr<ReferencePoint*>& points, double thickness);

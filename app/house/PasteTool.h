@@ -1,5 +1,5 @@
-// The application's tool for copied inserts, without its window: with one click all of them stand in another host, as
-// far apart and as high as their originals.
+// The application's tool for pasting inserts, without its user interface. One click places all of them in another host,
+// with the same spacing and heights as the originals.
 #pragma once
 #include "Copying/LevelBasedCutEnv.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
@@ -30,13 +30,13 @@ private:
     const InsertCuttingHelperData& m_data;
 };
 
-// One click is one undo.
+// Each click is a single undo step.
 class PasteTool {
 public:
     PasteTool(ADocument* doc, DBView* view) : m_doc(doc), m_view(view) {}
 
-    // The copies, in the order of their originals. None when nothing on the clipboard stands in hosts, or not in this
-    // one; then nothing changed.
+    // Returns the copies in the order of their originals. Empty, with nothing changed, if the clipboard contains no
+    // inserts or they don't fit this host.
     Arr<ElementId> click(const XYZ& point, Element* host) {
         Transaction transaction({}, m_doc, AString("Paste components"));
         const auto* cut = asKindOf<LevelBasedCutEnv>(getClipboardEnvironment(ClipboardType::Elements));

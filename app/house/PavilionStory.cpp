@@ -45,7 +45,7 @@ bool PavilionStory::play() {
     return m_isRight;
 }
 
-// ---- The chapters ------------------------------------------------------------------------------------------------
+// ---- The steps of the demo ---------------------------------------------------------------------------------------
 
 void PavilionStory::build() {
     const XYZ corners[] = {at(kWidth, 0, 0), at(0, 0, 0), at(0, kDepth, 0), at(kWidth, kDepth, 0)};
@@ -188,7 +188,7 @@ void PavilionStory::saveAndReopen() {
     expect(isSame, "the same content");
 }
 
-// ---- Families, and what is seen ------------------------------------------------------------------------------------
+// ---- Families and pictures -----------------------------------------------------------------------------------------
 
 FamilySymbol* PavilionStory::loadFamily(const char* name) {
     ElementId id;
@@ -229,7 +229,7 @@ void PavilionStory::showPicture(const char* file, const char* what) {
     expect(!picture.writeSvg((m_folder + "/" + file).c_str()), "the picture's file");
 }
 
-// What the host program calls.
+// Called by the demo program.
 extern "C" __attribute__((visibility("default"))) bool playPavilionStory(const char* folder) {
     return PavilionStory(folder).play();
 }

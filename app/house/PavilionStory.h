@@ -1,5 +1,5 @@
-// A pavilion: its gable is filled with panels, which end where the face ends, and over its door hangs a sunshade that
-// bends with its corners.
+// Demo of a pavilion: its gable is filled with panels that are trimmed to the face, and over its door there is a
+// sunshade that bends when its corners are moved.
 #pragma once
 
 #include "Kernova/Drawing.h"
@@ -14,7 +14,7 @@ class VWall;
 class PavilionStory : public Story {
 public:
     explicit PavilionStory(const std::string& folder);
-    bool play();  // whether every value was right
+    bool play();  // returns whether all values were right
 
 private:
     void build();

@@ -1,5 +1,5 @@
-// The application's placement tool, without its window: the user points into a view, sees the component there, and
-// clicks.
+// The application's placement tool, without its user interface. The user points into a view, sees a preview of the
+// component, and clicks.
 #pragma once
 #include "Hosting/FamInstUtil.h"
 #include "Instances/FamilyInstance.h"
@@ -15,7 +15,7 @@
 #include "TovelDB/Views/DBView.h"
 #include "Types/FamilySymbol.h"
 
-// The user points at a storey; how high the component stands there tells its type.
+// The user points at a storey; the type determines the component's height there.
 class ToolSnap : public DBSnapPointPlaceAnInstanceHelper {
 public:
     using DBSnapPointPlaceAnInstanceHelper::DBSnapPointPlaceAnInstanceHelper;
@@ -25,7 +25,7 @@ public:
     }
 };
 
-// In a plan the level is that of the view.
+// In a plan, the level is that of the view.
 class ToolPlacement : public PlaceAnInstanceHelper {
 public:
     ToolPlacement(ADocument* doc, DBView* view, FamilyInstance* instance)
@@ -34,7 +34,7 @@ public:
           m_cutsArcWalls(instance->instanceHasOnlyLinearCuts() || instance->instanceHasCutsForArch()),
           m_isSymmetric(areInstXRefsSymmAboutY(instance)),
           m_ids{instance->getId()} {}
-    // False where the component does not fit.
+    // False if the component doesn't fit there.
     bool click(const XYZ& point, Element* under, const XYZ* before = nullptr, Element* underBefore = nullptr) {
         XYZ direction(0, 0, 1), placed;
         if (getDBView())
@@ -131,16 +131,17 @@ private:
     Element* m_under = nullptr;
 };
 
-// One click is one undo.
+// Each click is a single undo step.
 class PlacementTool {
 public:
     PlacementTool(ADocument* doc, DBView* view, FamilySymbol* type) : m_doc(doc), m_view(view), m_type(type) {}
 
-    // The cursor may have been elsewhere before. Null when the component cannot be placed there; then nothing changed.
+    // `before` is the previous position of the cursor, if any. Returns null, with nothing changed, if the component
+    // can't be placed there.
     FamilyInstance* click(const XYZ& point, Element* under, const XYZ* before = nullptr,
                           Element* underBefore = nullptr) {
         Transaction transaction({}, m_doc, AString("Place a component"));
-        if (!m_type->isActive()) {  // nothing has used it yet, so it does not know how high it stands
+        if (!m_type->isActive()) {  // its default height is unknown until the type has been used
             m_type->activateForAPI();
             m_doc->regenerate(RegenerateOptions("PlacementTool"));
         }

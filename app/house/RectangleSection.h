@@ -1,4 +1,4 @@
-// The cross-section of a rectangular beam or post, with what engineers reckon with. Lengths in feet.
+// The cross-section of a rectangular beam or post, with its values for structural calculations. Lengths are in feet.
 #pragma once
 
 #include "Types/StructuralSection.h"

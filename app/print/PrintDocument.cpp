@@ -1,7 +1,7 @@
-// Prints the elements of a document file as text, a line for each, so that two files can be compared and searched with
-// the usual tools: class, id, name, and the box around what is seen of it, in feet. The styles of categories are left
-// out. With --all it prints what is stored instead, also of the families' own documents, and what can still be read of
-// a damaged file.
+// Prints the elements of a document file, one line each, so that files can be compared and searched with standard
+// tools. Each line contains the class, id, name, and bounding box in feet. Category styles are left out. With --all,
+// prints the stored data instead, including that of the families' own documents and whatever can still be read from a
+// damaged file.
 #include "Ostrel/ARuntimeClass.h"
 #include "Ostrel/ModuleLoader.h"
 #include "Ostrel/Outline.h"
@@ -42,7 +42,7 @@ int printElements(const char* path, const std::filesystem::path& module) {
         return 1;
     }
     for (const ElementId id : opened.document->getAllElementIds())
-        if (!opened.document->getElementAs<GStyleElem>(id))  // the same hundreds in each document
+        if (!opened.document->getElementAs<GStyleElem>(id))  // every document has the same hundreds of styles
             printElement(*opened.document->getElement(id));
     return 0;
 }

@@ -1,5 +1,5 @@
-// Speed targets of panels on points of their own: a change costs the same however many panels there are, and filling a
-// face costs the same for each tile.
+// Speed targets for panels placed by points: a change takes the same time however many panels there are, and the time
+// for filling a face is proportional to the number of tiles.
 #include "Adaptive/AdaptiveComponentInstanceUtils.h"
 #include "Authoring/NewFamily.h"
 #include "Family/Family.h"

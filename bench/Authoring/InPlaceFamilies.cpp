@@ -1,5 +1,5 @@
-// Families that are drawn in place: opening one must not ask the whole building, and copying one must not ask its
-// members again and again.
+// Speed targets for in-place families: opening one must not search the whole building, and copying one must not visit
+// its members repeatedly.
 #include "Authoring/InPlaceEditing.h"
 #include "Copying/InPlaceMembers.h"
 #include "Family/Family.h"
@@ -59,7 +59,7 @@ void OpenAndFinishInPlace(benchmark::State& state) {
 }
 BENCHMARK(OpenAndFinishInPlace)->Iterations(1);
 
-// Each member cannot be without the next one, the last not without something outside.
+// Each member depends on the next one, and the last on an element outside the family.
 struct Chain {
     ADocument doc;
     Family* family = nullptr;
@@ -84,7 +84,7 @@ struct Chain {
     }
 };
 
-// Of the small one, all that is looked at lies in the processor's first cache.
+// The data of the small chain fits into the L1 cache, which is why the limit is above 10.
 void WhatTravelsWithAnInPlaceFamily(benchmark::State& state) {
     Chain small(100), large(1000);
     reportRatio(

@@ -1,4 +1,4 @@
-// Speed target of the advice for projects: each component costs the same, however many there are.
+// Speed target for project advice: the time per component doesn't depend on how many there are.
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
 #include "TovelDB/Document/ADocument.h"

@@ -1,5 +1,5 @@
-// Speed targets of connected pipes: a change costs what follows it, however much else there is, and a run that follows
-// costs the same for each piece.
+// Speed targets for connected pipes: the time for a change depends only on the elements that follow it, and for a long
+// run it is proportional to the number of pieces.
 #include "Connectors/FamilyInstanceConnectorManager.h"
 #include "Ductory/ConnectorElem.h"
 #include "Ductory/MEPCurve.h"
@@ -21,7 +21,7 @@
 
 namespace {
 
-// Pipes in a row, with a piece between each two. Several rows lie beside each other.
+// Parallel rows of pipes with a fitting between each two.
 struct Rows {
     ADocument doc;
     Drawing drawing{&doc};

@@ -1,4 +1,4 @@
-// Speed targets of linked documents: copying from them, and the list of what has changed there, cost the same for each
+// Speed targets for linked documents: copying from them, and listing what has changed there, takes the same time per
 // copy.
 #include "Copying/FixtureCopyWatch.h"
 #include "Family/Family.h"
@@ -21,7 +21,7 @@
 
 namespace {
 
-// A building with lamps, and an empty one that links it.
+// A building with lamps, and an empty project that links it.
 struct LinkedLamps {
     TempFile file;
     Arr<ElementId> lamps;
@@ -86,7 +86,7 @@ struct LinkedLamps {
     }
 };
 
-// Once each: the family comes along with the first copy.
+// Only once per project, because the first copy also brings the family.
 void copyFromLinkForEach(benchmark::State& state) {
     LinkedLamps many(1000), few(100);
     const auto measure = [](LinkedLamps& lamps) {

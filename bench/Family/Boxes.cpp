@@ -1,4 +1,5 @@
-// Speed targets of a family full of boxes: a change costs what follows it, not what else is there.
+// Speed targets for a family with many boxes: the time for a change depends on what follows it, not on the rest of the
+// family.
 #include "Kernova/Drawing.h"
 #include "Kernova/Forms/ExtrusionElem.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
@@ -26,7 +27,7 @@ struct FamilySheet {
     ElementId width;
 
     FamilySheet() {
-        doc.getTransactions().setMaxHistoryMemory(0);  // new memory for each round would be what is measured
+        doc.getTransactions().setMaxHistoryMemory(0);  // otherwise each round would mainly measure memory allocation
         change([&] {
             DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(&doc, AString(), OST_Furniture);
             width = drawing.addParameter("Width", 1);
@@ -44,7 +45,7 @@ struct FamilySheet {
     }
 };
 
-// Some boxes end at a plane that the width moves, the others at one that stands still.
+// Some boxes end at a plane driven by the width, the others at a fixed plane.
 struct Boxes : FamilySheet {
     SketchPlane* ground = nullptr;
     RefPlane* left = nullptr;
@@ -86,8 +87,7 @@ private:
     bool m_isLong = false;
 };
 
-// The family looks at each of its members: 0.65 ms in all among 500 boxes, 0.14 among 50, when it also asked each
-// dimension whether it holds a plane.
+// The limit allows for the family visiting each of its members.
 void DrawOneMoreBoxAmongMany(benchmark::State& state) {
     Boxes many(0, 500), few(0, 50);
     reportRatio(
@@ -95,7 +95,7 @@ void DrawOneMoreBoxAmongMany(benchmark::State& state) {
 }
 BENCHMARK(DrawOneMoreBoxAmongMany)->Iterations(1);
 
-// Here too, which was up to 1.81 then.
+// Here too, the family visits each of its members.
 void DriveSomeOfManyBoxes(benchmark::State& state) {
     Boxes many(50, 450), few(50, 0);
     reportRatio(
@@ -109,8 +109,7 @@ void DriveFiftyBoxes(benchmark::State& state) {
 }
 BENCHMARK(DriveFiftyBoxes)->Iterations(1);
 
-// What a family takes on disk, in MB: 10 for 500 boxes when it was text, and 0.97 when it was packed against samples
-// that had more fields than its rows.
+// The size of a family file in MB.
 void StoreManyBoxes(benchmark::State& state) {
     Boxes boxes(0, 500);
     const std::filesystem::path path = std::filesystem::temp_directory_path() / ("boxes-" + std::to_string(getpid()));
@@ -122,7 +121,7 @@ void StoreManyBoxes(benchmark::State& state) {
 }
 BENCHMARK(StoreManyBoxes)->Iterations(1);
 
-// Planes at equal distances between two that the width holds.
+// Equally spaced planes between two that are driven by the width.
 struct EqualGaps : FamilySheet {
     const RefPlane* second = nullptr;
     int numGaps;

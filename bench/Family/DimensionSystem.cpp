@@ -1,4 +1,4 @@
-// Speed targets of dimension systems: those of usual sizes rebuild quickly, and only when something in them has
+// Speed targets for dimension systems: those of usual sizes are rebuilt quickly, and only if something in them has
 // changed.
 #include "Family/Family.h"
 #include "Kernova/Datums/ElementEvaluator.h"
@@ -24,7 +24,7 @@
 
 namespace {
 
-// Planes side by side, a dimension between each and the next: the first is labelled, the others are locked.
+// A row of planes with a dimension between neighbours. The first dimension is labelled, the others are locked.
 class PlaneRow {
 public:
     explicit PlaneRow(int numDimensions) {
@@ -40,7 +40,7 @@ public:
         });
     }
 
-    // The atoms that regenerated.
+    // Returns the atoms that were regenerated.
     std::vector<Atom> changeLock() {
         return change([&] { m_last->setSegLocked(m_evaluator, 0, !m_last->isSegLocked(m_evaluator, 0)); });
     }
@@ -86,7 +86,7 @@ private:
     LinearConstraint* m_last = nullptr;
 };
 
-// Planes side by side, each length with a parameter of its own, and two more that a lock holds together.
+// A row of planes in which each distance has its own parameter, plus two planes held together by a lock.
 class LabelledRow {
 public:
     explicit LabelledRow(int numLengths) {
@@ -125,8 +125,8 @@ private:
     RefPlane* m_apart[2] = {};
 };
 
-// Stairs whose steps each hang on a plane of their own: every dimension from a plane to a step drives. Those between
-// neighbouring steps follow, and so does the automatic one of the first.
+// Stairs in which each step is attached to its own plane, so every dimension from a plane to a step drives. The
+// dimensions between neighbouring steps follow, and so does the automatic one of the first step.
 class Stairs {
 public:
     explicit Stairs(int numSteps) {
@@ -182,7 +182,7 @@ void RebuildOfDimensionSystem(benchmark::State& state) {
 }
 BENCHMARK(RebuildOfDimensionSystem)->Iterations(3);
 
-// Whether a new constraint leaves any parameter no other value.
+// Checks whether a new constraint leaves any parameter only a single possible value.
 void LockAmongManyLabels(benchmark::State& state) {
     LabelledRow small(50), large(200);
     reportRatio(

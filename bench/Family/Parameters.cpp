@@ -1,4 +1,5 @@
-// Speed targets of family documents: a changed parameter costs what depends on it, however much else there is.
+// Speed targets for family documents: the time for changing a parameter depends on what uses it, not on the rest of the
+// family.
 #include "Family/Family.h"
 #include "Kernova/Datums/ElementEvaluator.h"
 #include "Kernova/Datums/RefPlane.h"
@@ -20,7 +21,7 @@
 
 namespace {
 
-// Pairs of planes whose distances are labelled with a parameter each, and squares that are sketched on a pinned plane.
+// Pairs of planes whose distances are labelled with separate parameters, and squares sketched on a pinned plane.
 class DrawnFamily {
 public:
     DrawnFamily(int numParams, int numPairs, int numSquares) {
@@ -47,8 +48,8 @@ public:
                 m_dimensions[i]->setSegParamId(evaluator, 0, m_paramIds[i % m_paramIds.size()]);
         });
     }
-    // Changes the first parameter; its planes must follow. A type regenerates only what its new values change; editing
-    // the family itself regenerates all of its sketches.
+    // Changes the first parameter, which its planes must follow. A type only regenerates what its new values change;
+    // editing the family itself regenerates all sketches.
     void changeParameter(bool asType) {
         m_width = m_width == 3 ? 5 : 3;
         FamilyParams params(*m_family->getDefaultParams());
@@ -110,7 +111,8 @@ void compareSizes(benchmark::State& state, bool asType, int numSquares, double l
         state, limit, [&] { large.changeParameter(asType); }, [&] { small.changeParameter(asType); }, 5);
 }
 
-// It looks through all members for groups, arrays and tiles: 0.05 ms for 90 squares, where the rest takes 0.08.
+// The limit allows for searching all members for groups, arrays and tiles, which takes 0.05 ms for 90 squares; the rest
+// takes 0.08.
 void RegeneratingAType(benchmark::State& state) { compareSizes(state, true, 0, 1.8); }
 BENCHMARK(RegeneratingAType)->Iterations(3);
 

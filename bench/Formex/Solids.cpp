@@ -1,4 +1,5 @@
-// Speed targets of solids: openings and prisms against the solid kernel, and how work grows with the number of faces.
+// Speed targets for solids: openings and prisms compared with the solid kernel, and how the time grows with the number
+// of faces.
 #include "bench/Ratio.h"
 
 #include "Formex/CurveLoop.h"
@@ -122,7 +123,7 @@ void openingAfterAHundred(benchmark::State& state) {
     full.setGenerator(&generator);
     for (int i = 0; i < 100; ++i)
         cutOpening(&full, i);
-    auto time = [&](const Geometry& wall) {  // of the cut alone, without the copy
+    auto time = [&](const Geometry& wall) {  // only the cut, without copying
         double least = 1e30;
         for (int i = 0; i < 30; ++i) {
             Geometry copy(wall);
@@ -141,7 +142,7 @@ void openingAfterAHundred(benchmark::State& state) {
 }
 BENCHMARK(openingAfterAHundred)->Iterations(3);
 
-// From a history to the id, back to the history, and on to the node.
+// From a history to the id, back to the history, and from there to the node.
 struct ManyNodes {
     LocalGeomGenerator generator;
     GGroup nodes;

@@ -1,4 +1,4 @@
-// Speed targets of beams: what one costs does not depend on how many others there are, nor whether their lengths
+// Speed targets for beams: the time per beam doesn't depend on how many others there are, or on whether their lengths
 // differ.
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Curves/AutoJoin.h"
@@ -40,7 +40,7 @@ struct Members {
     }
 };
 
-// Ten beams end on a girder, and all of them follow it.
+// Ten beams end at a girder and follow it.
 struct Storey : Members {
     FamilyInstance *girder = nullptr, *joist = nullptr;
 
@@ -69,7 +69,7 @@ void MoveAGirderAmongMany(benchmark::State& state, StructuralMaterialType::Enum 
 BENCHMARK_CAPTURE(MoveAGirderAmongMany, timber, StructuralMaterialType::Wood)->Iterations(1);
 BENCHMARK_CAPTURE(MoveAGirderAmongMany, concrete, StructuralMaterialType::Concrete)->Iterations(1);
 
-// From each crossing a beam to the right and one to the back.
+// From each grid point, one beam to the right and one to the back.
 struct Grid : Members {
     explicit Grid(int numMembers) {
         change([&] {
@@ -86,7 +86,7 @@ struct Grid : Members {
     }
 };
 
-// A smaller part of the large grid is edge: it has a tenth more pairs of ends that meet.
+// In a large grid, fewer beams are at the edge, so it has a tenth more pairs of ends that meet.
 void JoinAGrid(benchmark::State& state) {
     Grid many(1000);
     const Ten<Grid> few(100);
@@ -95,7 +95,7 @@ void JoinAGrid(benchmark::State& state) {
 }
 BENCHMARK(JoinAGrid)->Iterations(1);
 
-// The family makes a few, and the others are stretched from these.
+// The family regenerates a few of them, and the others are stretched from these.
 void DrawDifferentLengths(benchmark::State& state) {
     Members many;
     const Ten<Members> few;

@@ -1,4 +1,4 @@
-// Speed targets of placed components in views, and of the parts that follow them.
+// Speed targets for placed components in views, and for parts that follow them.
 #include "bench/Ratio.h"
 
 #include "Family/Family.h"
@@ -69,7 +69,7 @@ struct Building {
     }
 };
 
-// Cupboards of 1 x 1, one in a hundred of them so high that the plan cuts it.
+// Cupboards of 1 x 1. One in a hundred is tall enough to be cut by the plan.
 struct Storey : Building {
     DBViewPlan* plan = nullptr;
 
@@ -131,7 +131,7 @@ void SectionLeavesAComponentWhole(benchmark::State& state) {
 }
 BENCHMARK(SectionLeavesAComponentWhole)->Iterations(1);
 
-// Units with five parts that are elements of their own.
+// Units with five parts that are separate elements.
 struct Kitchen : Building {
     FamilyInstance* tap = nullptr;  // in the family of the units
     Family* units = nullptr;
@@ -165,7 +165,7 @@ struct Kitchen : Building {
             units->markAtomTouched(AtomType::FamilyContents);
         });
     }
-    // How many placed parts the last change has written to.
+    // The number of placed parts that were written to by the last change.
     int countWrittenParts() {
         kvo::Set<ElementId> parts;
         for (const std::unique_ptr<UndoItem>& item : doc.getTransactions().takeLastStep())

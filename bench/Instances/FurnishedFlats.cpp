@@ -1,4 +1,4 @@
-// A small edit costs the same in a building of a thousand flats, whatever its schedules list.
+// A small edit takes the same time in a building of a thousand flats, whatever its schedules list.
 #include "bench/Change.h"
 #include "bench/Ratio.h"
 
@@ -26,7 +26,7 @@
 
 namespace {
 
-// Each has walls, a room with chairs, and a column. Ten have a machine, which no schedule lists.
+// Each flat has walls, a room with chairs, and a column. Ten of them have a machine, which isn't in any schedule.
 struct Flats {
     ADocument doc;
     FamilySymbol *machine = nullptr, *chair = nullptr, *column = nullptr;

@@ -1,4 +1,4 @@
-// What single steps cost in a house with doors, windows and furniture.
+// The time for single steps in a house with doors, windows and furniture.
 #include "bench/Change.h"
 #include "bench/FixedWork.h"
 
@@ -20,13 +20,13 @@
 #include "Types/FamilySymbol.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
-#include "app/house/InsertFamily.cpp"  // the benchmarks have no other use for it
+#include "app/house/InsertFamily.cpp"  // included here because no other benchmark uses it
 
 #include <cstdlib>
 
 namespace {
 
-// Each wall has a door and a window, and three cupboards before it.
+// Each wall has a door and a window, with three cupboards in front of it.
 struct House {
     ADocument doc;
     Drawing drawing{&doc};
@@ -108,7 +108,7 @@ void house(benchmark::State& state, void (House::*step)(), double limit) {
     House house;
     reportStep(state, limit, [&] { (house.*step)(); });
 }
-BENCHMARK_CAPTURE(house, wideningItsDoors, &House::widenDoors, 50)->Iterations(1);  // their walls are cut again
+BENCHMARK_CAPTURE(house, wideningItsDoors, &House::widenDoors, 50)->Iterations(1);  // recuts the walls
 BENCHMARK_CAPTURE(house, movingACupboard, &House::moveCupboard, 0.06)->Iterations(1);
 BENCHMARK_CAPTURE(house, drawingItsPlan, &House::drawPlan, 2)->Iterations(1);
 

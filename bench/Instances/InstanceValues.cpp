@@ -1,5 +1,5 @@
-// Speed targets of placed components as building elements: one value costs the same however many components there are,
-// and what is done to many costs the same for each.
+// Speed targets for values of placed components: changing one value takes the same time however many components there
+// are, and for changes to many components the time is proportional to their number.
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Drawing.h"
@@ -24,7 +24,7 @@
 
 namespace {
 
-// A floor with boxes on it, each with values of its own.
+// A floor with boxes on it, each with individual values.
 struct Boxes {
     ADocument doc;
     Drawing drawing{&doc};

@@ -1,4 +1,5 @@
-// Speed and memory targets of placed components: making, storing and reading them costs the same each, however many.
+// Speed and memory targets for placed components: creating, storing and reading takes the same per component, however
+// many there are.
 #include "bench/Change.h"
 #include "bench/Memory.h"
 #include "bench/Ratio.h"
@@ -89,7 +90,7 @@ void tenTimesTheInstances(benchmark::State& state) {
 }
 BENCHMARK(tenTimesTheInstances)->Iterations(1);
 
-// The others are neither asked nor touched.
+// The other components aren't visited.
 void movingOneOfMany(benchmark::State& state) {
     Project many, few;
     many.place(10000);
@@ -125,7 +126,7 @@ struct OnALevel : Project {
     }
 };
 
-// What stands on another one does not count.
+// Components on top of others don't count.
 void movingALevel(benchmark::State& state) {
     OnALevel many(1000, 5000);
     const Ten<OnALevel> few(100, 0);
@@ -163,7 +164,7 @@ void openingTenTimesAsMany(benchmark::State& state) {
 }
 BENCHMARK(openingTenTimesAsMany)->Iterations(1);
 
-// Doors go through a wall of the building's type: the opening is cut out of it.
+// Doors cut an opening into a wall of the building's type.
 FamilySymbol* drawDoor(Drawing* drawing, ElementId wallType) {
     auto* family = drawing->draw(new Family(drawing->paper));
     family->setFamilyCategoryId(OST_Doors);
@@ -178,7 +179,7 @@ FamilySymbol* drawDoor(Drawing* drawing, ElementId wallType) {
     return type;
 }
 
-// A door in a wall, as the user clicks it, and taken back.
+// Places a door in a wall with a click, then undoes it.
 void placingADoor(benchmark::State& state) {
     Project projects[2];
     VWall* walls[2];
@@ -207,7 +208,7 @@ void placingADoor(benchmark::State& state) {
 }
 BENCHMARK(placingADoor)->Iterations(1);
 
-// Walls and desks, and a door that moves.
+// Walls and desks, and a door that is moved.
 struct Storey : Project {
     ElementId level, wallTypeId;
     BasicWallType* otherType = nullptr;
@@ -248,7 +249,7 @@ void editingAmongMany(benchmark::State& state) {
 }
 BENCHMARK(editingAmongMany)->Iterations(1);
 
-// With the creator, commit included.
+// Using the creator, including the commit.
 void placingOneMore(benchmark::State& state) {
     Project many, few;
     many.place(10000);
@@ -268,7 +269,7 @@ void placingOneMore(benchmark::State& state) {
 }
 BENCHMARK(placingOneMore)->Iterations(1);
 
-// A wall with ten doors, deleted and brought back.
+// Deletes a wall with ten doors, then undoes it.
 void deletingAWallWithDoors(benchmark::State& state) {
     Project projects[2];
     ElementId walls[2];
@@ -306,7 +307,7 @@ void deletingAWallWithDoors(benchmark::State& state) {
 }
 BENCHMARK(deletingAWallWithDoors)->Iterations(1);
 
-// Against cutting its solid once.
+// Compared with cutting the column's solid once.
 void sweptProfileOfAColumn(benchmark::State& state) {
     Project project;
     ADocument* doc = &project.doc;
@@ -344,10 +345,10 @@ void sweptProfileOfAColumn(benchmark::State& state) {
 }
 BENCHMARK(sweptProfileOfAColumn)->Iterations(1);
 
-// Desks on a level, with another one above. They are copied, and the copies taken back.
+// Desks on a level, with another level above. They are copied, and the copying is undone.
 struct Desks : Project {
     ElementId above;
-    Arr<ElementId> desks;  // all that is copied
+    Arr<ElementId> desks;  // all elements that are copied
 
     explicit Desks(int number) {
         Transaction transaction({}, &doc, AString("Levels"));
@@ -389,7 +390,7 @@ void pastingDesks(benchmark::State& state) {
 }
 BENCHMARK(pastingDesks)->Iterations(1);
 
-// Rooms with a wall and a door each, whose copies bring the cuts for their doors along.
+// Rooms, each with a wall and a door. The copied walls include the cuts for their doors.
 struct Hotel : Desks {
     explicit Hotel(int numRooms) : Desks(0) {
         Transaction transaction({}, &doc, AString("Rooms"));

@@ -1,5 +1,5 @@
-// Speed targets of what a family is drawn with: the time grows with the size of a sketch and the number of solids, not
-// faster.
+// Speed targets for the content of families: the time grows no faster than the size of a sketch or the number of
+// solids.
 #include "bench/Ratio.h"
 
 #include "Kernova/Drawing.h"
@@ -16,7 +16,7 @@ struct Sheet {
     ADocument doc;
     Drawing drawing{&doc};
     Sheet() {
-        doc.getTransactions().setMaxHistoryMemory(0);  // new memory for each round would be what is measured
+        doc.getTransactions().setMaxHistoryMemory(0);  // otherwise each round would mainly measure memory allocation
         change([&] {
             auto* family = new FamilyBase(&doc);
             doc.addElement(family);
@@ -31,7 +31,7 @@ struct Sheet {
     }
 };
 
-// A comb of axis-parallel lines. One tooth goes up and down.
+// A comb of axis-parallel lines. One tooth moves up and down.
 struct Comb : Sheet {
     VarSketch* sketch = nullptr;
     double way = 0.1;
@@ -85,7 +85,7 @@ void RegenerateManySolids(benchmark::State& state) {
 }
 BENCHMARK(RegenerateManySolids)->Iterations(1);
 
-// Choosing a plane looks it up by what it stands on.
+// A sketch plane is looked up by the element that it is on.
 struct Planes : Sheet {
     ElementId levelId;
     std::vector<Trf> frames;

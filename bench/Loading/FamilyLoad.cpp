@@ -1,5 +1,5 @@
-// Speed targets of loading: what the project holds besides does not count, and a version that is there already costs
-// next to nothing.
+// Speed targets for loading families: the other content of the project doesn't count, and loading a version that is
+// already there takes almost no time.
 #include "Loading/FamilyLoad.h"
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
@@ -34,7 +34,7 @@ struct ChairFile {
             const RefPlane *left = drawing.addPlane(0, 0), *right = drawing.addPlane(0, 2);
             drawing.addDimension(left, right, {1, 0, 0})->setSegParamId(drawing.evaluator, 0, width);
             const SketchPlane* plane = drawing.addSketchPlane(drawing.addLevel(0));
-            for (double y = 0; y < 20; ++y)  // as many parts as furniture has
+            for (double y = 0; y < 20; ++y)  // as many parts as real furniture
                 ExtrusionElem::create(
                     &doc, drawing.addSketch(plane, {{0, y, 0}, {2, y, 0}, {2, y + 0.5, 0}, {0, y + 0.5, 0}}), 0, 1);
         });
@@ -57,7 +57,7 @@ struct Project {
                 drawing.addPlane(0, i);
         });
     }
-    // With a new version the family is another one than before.
+    // `isNewVersion`: the family counts as changed.
     ElementId load(ChairFile& file, const AString& name, bool isNewVersion = false) {
         LoadFamAuxData options;
         if (isNewVersion)

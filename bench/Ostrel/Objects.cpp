@@ -1,4 +1,4 @@
-// Speed targets of stored objects: reading, writing, copying, exchanging, visiting, kind tests.
+// Speed targets for stored objects: reading, writing, copying, swapping, visiting and class tests.
 #include "bench/Ratio.h"
 
 #include "Ostrel/AString.h"
@@ -14,7 +14,7 @@
 
 namespace {
 
-// Twenty fields as an element has them.
+// Twenty fields, as in a typical element.
 class Mixed : public AObject {
     A_CLASS(Mixed)
 public:
@@ -137,7 +137,7 @@ void VisitingIds(benchmark::State& state) {
 }
 BENCHMARK(VisitingIds)->Iterations(5);
 
-// A line of classes, each derived from the one before.
+// A chain of classes, each derived from the previous one.
 #define A_NEXT(X, Base)     \
     class X : public Base { \
         A_CLASS(X)          \

@@ -1,5 +1,5 @@
-// Speed targets of family types: one costs what its family costs, and much less when it can be stretched; each is as
-// quick as the one before, however many there are.
+// Speed targets for family types: a type takes as long as its family requires, and much less if it can be stretched.
+// The time per type doesn't depend on how many there are.
 #include "CurveDrivers/FamilyCurveRef.h"
 #include "Family/Family.h"
 #include "Kernova/Drawing.h"
@@ -26,7 +26,7 @@ namespace {
 // A fence of 20 bars along a line, loaded into a project.
 struct Fence {
     ADocument familyDoc, project;
-    Family* family = nullptr;  // in its own document
+    Family* family = nullptr;  // in the family's own document
     FamilySymbol* master = nullptr;
 
     Fence() {
@@ -72,7 +72,7 @@ struct Fence {
         return project.getElementAs<FamilySymbol>(
             master->getAppropriateSymbolId(refs, params, false, false, &project, nullptr));
     }
-    // The last one is stretched, unless that is switched off.
+    // The last type is stretched, unless stretching is switched off.
     FamilySymbol* addThree() {
         FamilySymbol* last = nullptr;
         change(&project, [&] {
@@ -135,7 +135,7 @@ void MakeManyTypes(benchmark::State& state) {
 }
 BENCHMARK(MakeManyTypes)->Iterations(1);
 
-// What each of many types takes, against each of a few.
+// The memory per type with many types, compared with a few.
 void MemoryOfTypes(benchmark::State& state) {
     const auto getBytesOfEach = [](int count) {
         Fence fence;

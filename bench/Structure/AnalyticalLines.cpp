@@ -1,5 +1,5 @@
-// Speed targets of analytical lines: they cost little beside their members, and one that moves does not ask how many
-// others there are.
+// Speed targets for analytical lines: they take little time compared with their members, and moving one doesn't depend
+// on how many others there are.
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Loadwise/AnalyticalModel.h"
@@ -58,7 +58,7 @@ void DrawBeamsWithLines(benchmark::State& state) {
 }
 BENCHMARK(DrawBeamsWithLines)->Iterations(1);
 
-// Posts in rows, each with a beam to the next.
+// Rows of posts, with a beam from each to the next.
 struct Hall : Frame {
     FamilyInstance *post = nullptr, *beam = nullptr;
 

@@ -1,4 +1,4 @@
-// Speed targets of attached columns: one costs the same under a roof that holds a thousand.
+// Speed target for attached columns: the time per column is the same under a roof with a thousand of them.
 #include "Structure/ColumnAttachment.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/SketchedHost.h"

@@ -1,5 +1,5 @@
-// Speed targets of content documents and of copying: one document costs the same among many, and copies cost little
-// more than their fields.
+// Speed targets for content documents and for copying: the time for one document doesn't depend on how many there are,
+// and copying an element takes little longer than copying its fields.
 #include "bench/Ratio.h"
 
 #include "Ostrel/ADDTable.h"
@@ -58,7 +58,7 @@ void oneContentDocumentAmongMany(benchmark::State& state) {
 }
 BENCHMARK(oneContentDocumentAmongMany)->Iterations(1);
 
-// Materials that name the pattern before them.
+// Materials that refer to the previous pattern.
 struct Palette {
     explicit Palette(int numElements) {
         ElementId pattern;
@@ -78,7 +78,7 @@ struct Palette {
     kvo::Set<ElementId> ids;
 };
 
-// Ids are looked up in ordered maps, whose paths are a third longer among ten times as many.
+// Ids are looked up in ordered maps, whose search depth grows by a third for ten times as many entries.
 void copyingTenTimesAsMany(benchmark::State& state) {
     Palette large(10000);
     const Ten<Palette> small(1000);

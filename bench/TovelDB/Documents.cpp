@@ -1,4 +1,5 @@
-// Speed targets of deleting and saving: both must cost what they touch, not what the document holds.
+// Speed targets for deleting and saving: the time must depend on the affected elements, not on the size of the
+// document.
 #include "bench/Ratio.h"
 
 #include "Ostrel/ADDTable.h"
@@ -36,9 +37,9 @@ private:
 A_CLASS_DEF(Dependant, Element, A_CREATE)
 A_FIELDS(Dependant, 1, A_F(m_parent), A_F(m_value))
 
-constexpr size_t kNumUsed = 90;  // of the parents, in large and small documents alike
+constexpr size_t kNumUsed = 90;  // number of parents used, the same in large and small documents
 
-// Every eleventh element has the ten after it as dependants.
+// Every eleventh element is the parent of the next ten.
 struct Estate {
     explicit Estate(int numElements) {
         Transaction transaction({}, &doc, "Build");

@@ -1,4 +1,4 @@
-// Four times as many steps, callbacks or trials take about four times as long, however they hang together.
+// Four times as many steps, callbacks or trials take about four times as long, however they depend on each other.
 #include "bench/Ratio.h"
 
 #include "Ostrel/ADDTable.h"
@@ -18,7 +18,7 @@ namespace {
 
 constexpr int kFirst = 1001, kSecond = 1002;  // atom types of the steps
 
-// Its first step runs when its parameter is touched; a second one may follow something else.
+// The first step runs when the element's parameter is touched; a second one can depend on other atoms.
 class Worker : public Element {
     A_CLASS(Worker)
 public:
@@ -26,7 +26,7 @@ public:
     void getDetermRegenSteps(Arr<RegenStep*>* steps) const override;
 
     std::function<void()> work;
-    std::vector<Atom> runsAfter;  // the first step
+    std::vector<Atom> runsAfter;  // the first step depends on these
     std::vector<Atom> secondFollows;
     kvo::Map<int, int> values;
 
@@ -83,7 +83,7 @@ struct Crew {
         for (Worker* worker : workers)
             worker->markAtomTouched(AtomType::Param, 0);
         transaction.commit();
-        doc.getTransactions().clearHistory();  // new memory for each round would be what is measured
+        doc.getTransactions().clearHistory();  // otherwise each round would mainly measure memory allocation
     }
     ADocument doc;
     std::vector<Worker*> workers;
@@ -130,7 +130,7 @@ void AllTrySomething(benchmark::State& state) {
 }
 BENCHMARK(AllTrySomething)->Iterations(1);
 
-// Each changes an element that is as large as there are callbacks.
+// Each callback changes an element whose size is proportional to the number of callbacks.
 void AllPostCallbacks(benchmark::State& state) {
     struct Write : AfterExecutionCallback {
         Write(Worker* target, int key) : target(target), key(key) {}

@@ -1,4 +1,4 @@
-// Parameter sets and the register of loaded families against what they must not cost much more than.
+// Speed targets for parameter sets and for the register of loaded families, relative to simpler alternatives.
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Families/FamilyMgrBase.h"
@@ -12,7 +12,7 @@ namespace {
 
 constexpr auto kAnyName = enIgnoreDuplicateNamesWarning::Ignore;
 
-// One look-up in a set of 500, over one in a std::map.
+// A look-up in a set of 500, relative to one in a std::map.
 void getParamOverMap(benchmark::State& state) {
     constexpr int kNum = 500;
     FamilyParams params;
@@ -31,13 +31,13 @@ void getParamOverMap(benchmark::State& state) {
 }
 BENCHMARK(getParamOverMap)->Iterations(1);
 
-// One change that 5 of 1,000 formulas follow, over a full recalculation.
+// A change that affects 5 of 1,000 formulas, relative to a full recalculation.
 void oneChangeOverFullRecalculation(benchmark::State& state) {
     constexpr int kNum = 1000;
     FamilyParams params;
     for (int i = 0; i < 2 * kNum; ++i)
         params.addParam(nullptr, ElementId(1000 + i), ParamStorage(1.0), kAnyName);
-    for (int i = 0; i < kNum; ++i) {  // every fifth starts a chain again from a value that is given
+    for (int i = 0; i < kNum; ++i) {  // every fifth formula starts a new chain from a given value
         const ElementId input(i % 5 == 0 ? 1000 + kNum + i : 1000 + i - 1);
         const BinaryOperatorExpression sum(FormulaOperator::Add, Owner<Expression>(new ParameterExpression(input)),
                                            Owner<Expression>(new NumberConstantExpression(UnitType::Number, 1.0)));
@@ -74,7 +74,7 @@ private:
     ADocument m_doc;
 };
 
-// A family by its name among 10,000, over one among 100.
+// Finding a family by name among 10,000, relative to 100.
 void familyByNameAmongMany(benchmark::State& state) {
     LoadedFamilies many(10000), few(100);
     const AString name = LoadedFamilies::getName(70);

@@ -1,4 +1,4 @@
-// Speed targets of the documents: what a change costs must not depend on how much the document holds.
+// Speed targets for documents: the time for a change must not depend on the size of the document.
 #include "bench/Ratio.h"
 
 #include "Ostrel/ADDTable.h"
@@ -21,7 +21,7 @@ namespace {
 
 constexpr int kFollowingType = 1001;
 
-// Has one step, which follows the parameter of another element.
+// Has one step, which depends on the parameter of another element.
 class Follower : public Element {
     A_CLASS(Follower)
 public:
@@ -59,7 +59,7 @@ private:
 A_CLASS_DEF(Follower, Element, A_CREATE)
 A_FIELDS(Follower, 1, A_F(m_master), A_F(m_value))
 
-// The first element is followed by twenty others; the rest is independent.
+// Twenty elements depend on the first one; the others are independent.
 struct Building {
     explicit Building(int numElements) {
         Transaction transaction({}, &doc, "Build");
@@ -133,7 +133,7 @@ void PreTouchAgain(benchmark::State& state) {
 }
 BENCHMARK(PreTouchAgain)->Iterations(1);
 
-// Steps that do nothing, each after the one before it.
+// Steps that do nothing, each depending on the previous one.
 class ChainStep : public RegenStep {
 public:
     explicit ChainStep(int place) : RegenStep(atomAt(place)), m_place(place) {}

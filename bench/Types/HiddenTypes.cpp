@@ -1,5 +1,5 @@
-// Speed targets of masters and their hidden types: what one instance or one type costs does not depend on how many
-// others there are.
+// Speed targets for masters and their hidden types: the time per instance or type doesn't depend on how many others
+// there are.
 #include "Family/Family.h"
 #include "Family/FamilyMgr.h"
 #include "Instances/FamilyInstance.h"
@@ -21,7 +21,7 @@
 
 namespace {
 
-// A family of boards. Their width belongs to each one when `isOfInstances` says so, else to the type.
+// A family of boards. Their width is an instance parameter if `isOfInstances`, otherwise a type parameter.
 struct Boards {
     ADocument doc;
     Family* family = nullptr;
@@ -93,7 +93,7 @@ struct Boards {
     }
 };
 
-// All of them share one hidden type.
+// All of them share a single hidden type.
 void ChooseTypeOfOneMore(benchmark::State& state) {
     Boards many(true), few(true);
     many.change([&] { many.place(10000, 2.0); });
@@ -132,7 +132,7 @@ void MakeOneMoreHiddenType(benchmark::State& state) {
 }
 BENCHMARK(MakeOneMoreHiddenType)->Iterations(1);
 
-// Those that it had before are no burden.
+// The hidden types that it used before must not slow it down.
 void GiveOneBoardManyWidths(benchmark::State& state) {
     const auto change = [](int numWidths) {
         return [numWidths] {
@@ -165,7 +165,8 @@ void ChangeOneOfManyTypes(benchmark::State& state) {
 }
 BENCHMARK(ChangeOneOfManyTypes)->Iterations(1);
 
-// All boards follow it, and none has anything to do: what is left is to look at each, wherever it lies in memory.
+// All boards depend on the type, but none has anything to do. What remains is visiting each of them, scattered in
+// memory.
 void ChangeATypeOfManyBoards(benchmark::State& state) {
     Boards many(false), few(false);
     const auto fill = [](Boards& boards, int count) {

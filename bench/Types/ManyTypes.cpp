@@ -1,5 +1,5 @@
-// Ten times as many types of a family take about ten times as long, whatever is done with them: the family is saved for
-// undo at each change, and must not be copied with all rows.
+// With ten times as many types in a family, every operation takes about ten times as long. The family is saved for undo
+// at each change, and this must not copy all rows.
 #include "Checks/FamilyValidationRulesMgr.h"
 #include "Kernova/Drawing.h"
 #include "Kernova/Forms/ExtrusionElem.h"
@@ -14,7 +14,7 @@
 
 namespace {
 
-// A board with a type for each of its lengths.
+// A board with a type for each length.
 struct Catalogue {
     ADocument doc;
     FamilyBase* family = nullptr;

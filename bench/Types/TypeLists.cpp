@@ -1,4 +1,4 @@
-// Speed target of lists of types: what else the document holds does not count.
+// Speed target for lists of types: the other content of the document doesn't count.
 #include "Types/TypeLists.h"
 #include "Family/Family.h"
 #include "Kernova/Drawing.h"
@@ -11,7 +11,7 @@
 
 namespace {
 
-// 200 types of furniture among many other elements.
+// 200 furniture types among many other elements.
 struct Catalogue {
     ADocument doc;
 

@@ -1,4 +1,4 @@
-// Speed target of older projects: opening one takes as long as it has beams to be brought up to date.
+// Speed target for older projects: the time to open one is proportional to the number of beams to upgrade.
 #include "Instances/FamilyInstance.h"
 #include "Positioning/GeomPositioningCell.h"
 #include "bench/Change.h"

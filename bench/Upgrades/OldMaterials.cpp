@@ -1,5 +1,5 @@
-// Speed target of older projects: opening one takes as long as it has families whose material becomes the structural
-// one.
+// Speed target for older projects: the time to open one is proportional to the number of families whose material
+// becomes their structural material.
 #include "Family/Family.h"
 #include "Family/FamilyMgr.h"
 #include "TovelDB/Document/BuiltInIds.h"

@@ -1,4 +1,4 @@
-// Opening a project of an older release costs the same for each of its components and families, however many there are.
+// Opening a project from an older release takes the same time per component and family, however many there are.
 #include "Family/Family.h"
 #include "Family/FamilyMgr.h"
 #include "Instances/FamilyInstance.h"
@@ -14,8 +14,7 @@
 
 namespace {
 
-// A project as it was saved before anything had a GUID: all upgrades are due, and all types and components are made
-// again.
+// A project from a release before elements had GUIDs. All upgrades run, and all types and components are regenerated.
 struct OldProject {
     std::unique_ptr<OldDocument> file;
 
@@ -55,7 +54,7 @@ void tenTimesTheOldInstances(benchmark::State& state) {
 }
 BENCHMARK(tenTimesTheOldInstances)->Iterations(1);
 
-// Each has to get a name of its own.
+// Each family must get a unique name.
 void fourTimesTheFamiliesOfOneName(benchmark::State& state) {
     openOldProjects(state, 6, OldProject(200, 1), OldProject(50, 0));
 }

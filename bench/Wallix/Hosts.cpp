@@ -1,4 +1,4 @@
-// Speed targets of walls: what happens to one costs the same however many others there are.
+// Speed targets for walls: the time for a change to one wall doesn't depend on how many others there are.
 #include "bench/Ratio.h"
 
 #include "Kernova/Curves/AutoJoin.h"
@@ -11,7 +11,7 @@
 #include "TovelDB/Views/ViewGraphics.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
-#include "tests/support/Beam.cpp"  // the benchmarks have no other use for it
+#include "tests/support/Beam.cpp"  // included here because no other benchmark uses it
 
 #include <BRepAlgoAPI_Cut.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
@@ -64,7 +64,7 @@ struct Town {
 
 void MoveAWallAmongMany(benchmark::State& state) {
     Town large(10000), small(100);
-    large.moveWall();  // the first change asks again whatever the one before it has made
+    large.moveWall();  // the first change also finishes work left by creating the walls
     small.moveWall();
     const auto count = [](Town& town) {
         RegenLog log(&town.doc);
@@ -85,7 +85,7 @@ void JoinAWallAmongMany(benchmark::State& state) {
 }
 BENCHMARK(JoinAWallAmongMany)->Iterations(1);
 
-// A plan is drawn again and again, and cuts its walls once.
+// A plan is drawn repeatedly, but its walls are cut only once.
 void DrawAPlanAgain(benchmark::State& state) {
     Town town(500);
     DBViewPlan* plan = nullptr;
@@ -102,7 +102,7 @@ void DrawAPlanAgain(benchmark::State& state) {
 }
 BENCHMARK(DrawAPlanAgain)->Iterations(1);
 
-// Beams that cross in pairs, in rows.
+// Rows of pairs of crossing beams.
 struct Frame {
     ADocument doc;
     Beam* beam = nullptr;
@@ -136,7 +136,7 @@ void JoinABeamAmongMany(benchmark::State& state) {
 }
 BENCHMARK(JoinABeamAmongMany)->Iterations(1);
 
-// A wall with a hundred openings, made again, against the solid kernel's difference with all tools at once.
+// Regenerates a wall with a hundred openings, compared with the solid kernel's difference with all tools at once.
 void CutAHundredOpenings(benchmark::State& state) {
     constexpr int numOpenings = 100;
     const double length = 3.5 * numOpenings;

@@ -1,4 +1,4 @@
-// Bars go along with what they reinforce, and keep their cover.
+// Bars follow the member that they reinforce, and keep their cover.
 #include "Ferrox/Rebar.h"
 #include "Formex/Plane.h"
 #include "Gathra/ElementGroup.h"
@@ -15,7 +15,7 @@
 
 namespace {
 
-// A beam from (0, 0, 8) to (10, 0, 8), 0.5 wide, that hangs 1 below its line; bars of 7 in it, below and above.
+// A beam from (0, 0, 8) to (10, 0, 8), 0.5 wide and 1 deep below its line, with bars of length 7 at the bottom and top.
 struct BarsInMembersTest : FramedHall {
     BarFamily family;
     FamilyInstance* beam = drawLine({0, 0, 8}, {10, 0, 8});
@@ -86,7 +86,7 @@ TEST_F(BarsInMembersTest, BarsAreBuiltAndDemolishedAndChosenWithTheirBeam) {
     });
     change([&] {
         beam->setPhaseCreated_(later);
-        upper->setDesignOptionId(option);  // its own
+        upper->setDesignOptionId(option);  // a different option from the beam's
     });
     EXPECT_EQ(lower->getCreatedPhaseId(), later);
     change([&] {
@@ -117,7 +117,7 @@ TEST_F(BarsInMembersTest, TheUserIsToldOfBarsWhoseBeamHasBeenDeleted) {
     }
 }
 
-// A beam on a wall goes up only when that has settled.
+// A beam on a wall only moves up once the wall has been updated.
 TEST_F(BarsInMembersTest, BarsFollowABeamOnItsWall) {
     VWall* walls[2] = {};
     change([&] {
@@ -133,7 +133,7 @@ TEST_F(BarsInMembersTest, BarsFollowABeamOnItsWall) {
     expectStart(lower, {1, 0.1, 9.1}, "higher");
 }
 
-// Its lower side is at 7.5 first.
+// The floor's underside is initially at 7.5.
 TEST_F(BarsInMembersTest, BarsFollowTheirFloor) {
     const Floor* floor = nullptr;
     change([&] {

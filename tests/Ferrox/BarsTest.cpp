@@ -1,4 +1,4 @@
-// Reinforcing bars are bent as their family draws them.
+// Reinforcing bars have the shape drawn in their family.
 #include "Annora/DBViewSchedule.h"
 #include "Ferrox/Rebar.h"
 #include "Ferrox/RebarShape.h"
@@ -52,7 +52,7 @@ TEST_F(BarsTest, FollowTheNewVersionOfTheirFamily) {
                   });
 }
 
-// The line is put in order; a mirrored bar bends the other way.
+// The curves are sorted, and a mirrored bar is bent the other way.
 TEST_F(BarsTest, AreBentRoundCornersAndGoWhereTheyAreMoved) {
     family.draw(7, true);
     Rebar* bar = nullptr;

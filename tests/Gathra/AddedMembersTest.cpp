@@ -1,5 +1,5 @@
-// What is drawn while a group is modified, and taken into it, stands in all its places with what belongs to it: its
-// outline, the members of a row, the panes of a glass front. Each hangs on what carries it in its own place.
+// Elements that are drawn during a modification and added to the group must appear in all groups of the type, with
+// everything that belongs to them: outlines, array members, panels of a curtain wall. Each must have its local host.
 #include "Gathra/ElementGroup.h"
 #include "Mullara/CurtainGridLine.h"
 #include "Mullara/CurtainHostAttr.h"
@@ -14,7 +14,7 @@
 
 namespace {
 
-// A slab of 9 by 6 and 0.2 thick with a bench of 2 by 1 by 1 on it, once more 20 away.
+// A 9 x 6 slab, 0.2 thick, with a 2 x 1 x 1 bench on it, and a copy at a distance of 20.
 struct AddedMembersTest : FurnishedProject {
     const FamilySymbol *benches = addFamily("Bench", OST_Furniture,
                                             [&](Family*) {
@@ -49,7 +49,7 @@ struct AddedMembersTest : FurnishedProject {
             << doc.getFailures()->getRefusal().c_str();
         EXPECT_TRUE(doc.getFailures()->getShown().empty());
     }
-    // Of all that stands there, whoever owns it.
+    // The total volume of all elements there, whoever owns them.
     double getVolume(double fromY) const {
         double volume = 0;
         for (const ElementId id : doc.getAllElementIds()) {

@@ -1,4 +1,4 @@
-// Groups whose members hang on something else, such as windows in a wall, go along with that, whoever else is moved.
+// Groups with externally hosted members, such as windows in a wall, follow their host, whatever else is moved with it.
 #include "Formex/Plane.h"
 #include "Gathra/ElementGroup.h"
 #include "TovelDB/Helpers/MoveHelper.h"
@@ -11,8 +11,8 @@
 
 namespace {
 
-// A wall from (0, 0) to (20, 0) with a window that is a group, the same 4 further, and one without a group. All have
-// their sill on the left of the wall; before this hang a sign that is a group, and one that is none.
+// A wall from (0, 0) to (20, 0) with a window in a group, a second group at a distance of 4, and a window without a
+// group. All have their sill on the left of the wall. On this side there are also a sign in a group, and one without.
 struct CarriedGroupsTest : FurnishedProject {
     VWall* wall = nullptr;
     Arr<ElementId> ids;  // the three windows and the two signs
@@ -45,7 +45,7 @@ struct CarriedGroupsTest : FurnishedProject {
             ids = {first, two->getMembers().begin()->second, single, signs[0]->getId(), signs[1]->getId()};
         });
     }
-    // The first window, or the sign, and with it that of the other groups.
+    // Moves the first window or the sign within its group, which also moves those of the other groups.
     void moveWithinGroup(const XYZ& way, bool isSign = false) {
         EXPECT_EQ(change([&] {
                       auto* first = doc.getElementAs<ElementGroup>(isSign ? groupOfSign : group);
@@ -225,7 +225,7 @@ TEST_F(CarriedGroupsTest, WindowsStayAsHighInAWallThatWasRaisedAlone) {
     EXPECT_NEAR(boxOf(twin).getMin().z - boxOf(ids[0]).getMin().z, rise, 1e-6);
 }
 
-// Also when the other one hangs in the air meanwhile.
+// This must work even if the other sign temporarily has no host.
 TEST_F(CarriedGroupsTest, SignsOnAnotherWallStayAsHighAsTheirOriginal) {
     const VWall* there = nullptr;
     ElementId twin;
@@ -265,7 +265,7 @@ TEST_F(CarriedGroupsTest, WindowsStayWhereTheyAreWhenTheGroupAroundTheirsIsChang
     EXPECT_LT(vecDist(boxOf(twin).getMin(), before), 1e-6) << boxOf(twin).getMin().z - before.z;
 }
 
-// The wall upstairs has taken the place of another one, and its level is raised afterwards.
+// The wall on the upper storey replaces another one, and its level is raised afterwards.
 TEST_F(CarriedGroupsTest, AGroupUpstairsStaysInTheWallThatIsThere) {
     Level* upper = nullptr;
     VWall *former = nullptr, *now = nullptr;
@@ -292,7 +292,7 @@ TEST_F(CarriedGroupsTest, AGroupUpstairsStaysInTheWallThatIsThere) {
     EXPECT_NEAR(boxOf(above).getMin().z, boxOf(ids[0]).getMin().z + 4, 1e-6);
 }
 
-// The wall may belong to the group around them, or to none.
+// The wall may or may not belong to the outer group.
 TEST_F(CarriedGroupsTest, GroupsWithinAGroupAreOnTheWallsThere) {
     for (const bool isWallInside : {false, true}) {
         SCOPED_TRACE(isWallInside);

@@ -1,4 +1,4 @@
-// Groups of one type stay alike: what is done to the members of one happens to those of all, where each group stands.
+// Groups of one type stay the same: changes to the members of one group are made in all others, at their positions.
 #include "Gathra/DLLAccess_Gathra.h"
 #include "Gathra/ElementGroup.h"
 #include "Ostrel/ReportSinks.h"
@@ -21,7 +21,7 @@ struct ElementGroupTest : World {
     CurveElem* line = nullptr;
     ExtrusionElem* box = nullptr;
     ElementGroup* first = nullptr;
-    ElementGroup* second = nullptr;  // a quarter turn further
+    ElementGroup* second = nullptr;  // rotated by 90 degrees
 
     ElementGroupTest() {
         change([&] {
@@ -33,7 +33,7 @@ struct ElementGroupTest : World {
             second = first->place(Trf({0, 1, 0}, {-1, 0, 0}, {0, 0, 1}, {0, 0, 0}));
         });
     }
-    // The member of the second group that stands for one of the first.
+    // The member of the second group that corresponds to one of the first.
     template <class T>
     T* twinOf(const T* member) const {
         ElementId twin;
@@ -107,7 +107,7 @@ TEST_F(ElementGroupTest, WhatStandsOnAMemberIsMovedOnce) {
     EXPECT_NEAR(upper->getElevation(), 5, 1e-9);
 }
 
-// A house is mirrored to its neighbour, and this one to the next: each roof has a plane of its own.
+// A house is mirrored, and the copy is mirrored again. Each roof must have its own plane.
 TEST_F(ElementGroupTest, AGroupPlacedFromAMirroredOneStandsByItself) {
     std::vector<ElementGroup*> houses;
     change([&] {
@@ -258,7 +258,7 @@ TEST_F(ElementGroupTest, GroupsNestButNotInThemselves) {
     const double nan = std::nan("");
     EXPECT_FALSE(first->place(Trf::translation({nan, 0, 0})));
 
-    // A damaged file puts the outer group into the inner one as well.
+    // In a damaged file, the inner group also contains the outer one.
     const TempFile file;
     ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
     const std::string damage = "UPDATE elements SET fields = json_set(unpack(fields), '$.\"@base\".m_groupId', " +

@@ -1,5 +1,5 @@
-// What hangs on something that is not in its group, such as a lamp on the ceiling of a room, hangs in each place of the
-// group on that which is there: whoever brought it there, and whatever becomes of it.
+// Members with a host outside their group, such as a lamp on the ceiling of a room, must use the local host for each
+// group, however they were added and whatever happens to the host.
 #include "Gathra/ElementGroup.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
@@ -12,7 +12,8 @@
 
 namespace {
 
-// A wall from (0, 0) to (10, 0), a slab and a ceiling 6 above it, 10 by 8, and the same where the group is placed.
+// A wall from (0, 0) to (10, 0), a 10 x 8 slab, and a ceiling 6 above it, and the same at the position of the second
+// group.
 struct MembersElsewhereTest : FurnishedProject {
     struct Room {
         ElementId wall, slab, ceiling;

@@ -1,5 +1,5 @@
-// Flats are groups that stand on several storeys, rooms are repeated in rows. Whatever is done to one of them or to the
-// building, each twin stands where its group or row puts it, on its own walls and its own storey.
+// Flats are groups on several storeys, and rooms are repeated in arrays. Whatever is changed in one of them or in the
+// building, each twin must be in the position given by its group or array, on its local walls and storey.
 #include "Formex/CurveTools.h"
 #include "Formex/Plane.h"
 #include "Gathra/ElementGroup.h"
@@ -119,7 +119,7 @@ TEST_F(RepeatedFlatsTest, AFlatStaysOnItsStoreyWhenThatIsRaised) {
     expectAbove(11, "computed anew");
 }
 
-// Walls stand on levels: they would stand inside the first ones.
+// Walls are placed on levels, so the copies could end up inside the originals.
 TEST_F(RepeatedFlatsTest, AFlatIsPastedWithItsSlab) {
     const VWall* wall = drawWall({0, 0, 0}, {10, 0, 0});
     const Element* slab = nullptr;
@@ -247,7 +247,7 @@ TEST_F(RepeatedFlatsTest, ARowOfPartitionsHasTheGapsOfTheFirst) {
     expectGaps({2, 2, 2, 2});
 }
 
-// A partition for each shower, alone or in a group with what else belongs to it.
+// Each shower has a partition, either on its own or in a group with other elements.
 TEST_F(RepeatedFlatsTest, ARowThatGetsLongerMeetsTheWallThatTheFirstMeets) {
     for (const bool isGrouped : {false, true}) {
         VWall *wall = drawWall({0, 0, 0}, {0, 40, 0}), *partition = drawWall({0, 5, 0}, {4, 5, 0});
@@ -270,7 +270,7 @@ TEST_F(RepeatedFlatsTest, ARowThatGetsLongerMeetsTheWallThatTheFirstMeets) {
     }
 }
 
-// A partition with a panel before each cubicle, which reaches the next partition.
+// Each cubicle has a partition, and a panel in front that extends to the next partition.
 TEST_F(RepeatedFlatsTest, PanelsBetweenRepeatedPartitionsStayJoinedToThese) {
     Arr<ElementId> cubicle;
     const auto pullPartition = [&] {
@@ -311,7 +311,7 @@ TEST_F(RepeatedFlatsTest, PanelsBetweenRepeatedPartitionsStayJoinedToThese) {
         }
 }
 
-// Rows that older releases saved have holes in their first wall alone, and keep them there.
+// In arrays saved by older versions, only the first wall has openings, and this must not change.
 TEST_F(RepeatedFlatsTest, AGapOfAnOldRowStaysTheOnlyOne) {
     const VWall* wall = drawWall({0, 0, 0}, {10, 0, 0});
     BaseArray* row = nullptr;
@@ -366,7 +366,7 @@ TEST_F(RepeatedFlatsTest, SocketsStandOnTheirOwnWall) {
     EXPECT_TRUE(twinOf(socket)->getTrf().isEqual(way * socket->getTrf(), 1e-6));
 }
 
-// A chest is drawn from its side, so that its faces have other numbers than those of the bench.
+// A chest is drawn from the side, so its faces have different ids than those of the bench.
 TEST_F(RepeatedFlatsTest, SignsStayInFrontOfWhatGetsAnotherFamily) {
     const ElementId chests =
         addFamily("Chest", OST_Furniture, [&](Family*) {
@@ -438,7 +438,7 @@ TEST_F(RepeatedFlatsTest, AMirroredSlabStandsOnTheNextStorey) {
     EXPECT_LT(vecDist(lowOf(twinOf(slab)), {31, 0, lowOf(slab).z + 12}), 1e-6);
 }
 
-// The plane stays: another house has a slab on it as well.
+// The plane itself isn't moved, because another house has a slab on it, too.
 TEST_F(RepeatedFlatsTest, ASlabOnAReferencePlaneGoesWithItsGroup) {
     const CurveElem* line = nullptr;
     const Floor* slabs[2] = {};
@@ -456,7 +456,7 @@ TEST_F(RepeatedFlatsTest, ASlabOnAReferencePlaneGoesWithItsGroup) {
     EXPECT_LT(vecDist(lowOf(slabs[1]), {20, 0, 3.5}), 1e-6);
 }
 
-// Since the turn it lies in a plane that nobody drew.
+// After the rotation, it is on a plane that wasn't drawn by the user.
 TEST_F(RepeatedFlatsTest, ARampThatWasTurnedGoesWithItsGroup) {
     Floor* ramp = nullptr;
     must([&] {
@@ -471,7 +471,7 @@ TEST_F(RepeatedFlatsTest, ARampThatWasTurnedGoesWithItsGroup) {
     EXPECT_LT(vecDist(lowOf(ramp), before + XYZ(40, 25, 0)), 1e-6);
 }
 
-// Walls of a group and of a row end in corners with walls that belong to nobody.
+// Walls of a group and of an array meet walls outside at their corners.
 TEST_F(RepeatedFlatsTest, CornersWithOtherWallsStayClosed) {
     FamilyInstance* bench = place(addBench(), {3, 3, 0});
     VWall *wall = drawWall({0, 0, 0}, {10, 0, 0}), *lone = drawWall({40, 0, 0}, {50, 0, 0});
@@ -504,7 +504,7 @@ TEST_F(RepeatedFlatsTest, APartitionMayGoOnBehindARepeatedWall) {
     must([&] { EXPECT_FALSE(repairJoins(&doc)) << "all three know the same join"; });
 }
 
-// Each of these would be lost with the next change of another flat.
+// Any difference would be lost with the next change to another flat.
 TEST_F(RepeatedFlatsTest, APartitionIsAsShortInAllPlaces) {
     drawWall({0, 0, 0}, {10, 0, 0});
     drawWall({0, 20, 0}, {10, 20, 0});
@@ -597,7 +597,7 @@ TEST_F(RepeatedFlatsTest, MembersAreChangedInAModificationOnly) {
     EXPECT_EQ(twinOf(door)->getHostId(), twinOf(other)->getId());
     EXPECT_EQ(twinOf(wall)->getHeight(), 7);
 
-    // Taken out, it would stand there twice after the next change.
+    // If it were removed, there would be two desks after the next change.
     must([&] { EXPECT_FALSE(second->removeMember(twinOf(desk)->getId())); });
     const size_t before = countPlaced();
     modify([&] { move(desk, {0, 1, 0}); });
@@ -641,7 +641,7 @@ TEST_F(RepeatedFlatsTest, SlopingRoofsOfARowStayAsHighAsTheFirstOne) {
         ASSERT_TRUE(roof->getBBox(&first) && doc.getElement(copy)->getBBox(&second));
         EXPECT_TRUE(vecAlmostEqual(second.getMin() - first.getMin(), {30, 0, 0}, 1e-6)) << second.getMin().z;
     }
-    // One that lies higher keeps its height, also when the first gets as much lower on the slope.
+    // A roof that is higher keeps its height, even if the first one is lowered by the same amount along the slope.
     auto* other = doc.getElementAs<Roof>(copy);
     double height = 0;
     Outline before, now;
@@ -680,7 +680,7 @@ TEST_F(RepeatedFlatsTest, WindowsStayInTheirOptionsWhenTheirWallIsGrouped) {
     EXPECT_EQ(twinOf(window)->getDesignOptionId(), option);
 }
 
-// Its outline has lain in a plane of its own since the group was turned.
+// The outline of the roof is on its own plane since the group was rotated.
 TEST_F(RepeatedFlatsTest, ATurnedRoofIsStillThereInAllPlacesWhenTheGroupAroundItsGroupIsModified) {
     ElementGroup* inner = nullptr;
     must([&] {
@@ -856,7 +856,7 @@ TEST_F(RepeatedFlatsTest, RowsGoWithTheWallThatCarriesThem) {
     }
 }
 
-// Each beam lies on its own post and on the next one.
+// Each beam rests on its own post and on the next one.
 TEST_F(RepeatedFlatsTest, APergolaIsRepeatedWithItsPosts) {
     const ElementId posts = ColumnFamily{.width = 0.5}.load(&doc)->getId(), beams = BeamFamily().load(&doc)->getId();
     BaseArray* row = nullptr;
@@ -916,7 +916,7 @@ struct RepeatedBeamTest : RepeatedFlatsTest {
     }
 };
 
-// Both parts belong to what the whole belonged to.
+// Both parts belong to the same group or array as the original.
 TEST_F(RepeatedBeamTest, IsDividedWithItsTwin) {
     ElementId rest;
     const auto split = [&] {
@@ -937,7 +937,7 @@ TEST_F(RepeatedBeamTest, IsDividedWithItsTwin) {
     EXPECT_EQ(assembly->getMemberIds(), (kvo::Set<ElementId>{member->getId(), rest}));
 }
 
-// What it meets outside differs from twin to twin, and so does nothing else.
+// Only the elements that it meets outside may differ between twins.
 TEST_F(RepeatedBeamTest, IsJoinedToOthersWithoutItsTwin) {
     const auto mayTouch = [&](int atom) {
         return member->getRegenHelper()->allowAtomToBeTouched(&doc, Atom(atom, member->getId()), CollectedAtoms());

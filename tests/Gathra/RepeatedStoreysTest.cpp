@@ -1,4 +1,4 @@
-// Storeys, rows and groups that are repeated, and changed afterwards.
+// Repeated storeys, arrays and groups that are changed afterwards.
 #include "Gathra/ElementGroup.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kitwise/Assembly.h"
@@ -89,7 +89,7 @@ struct RepeatedStoreysTest : FurnishedProject {
         must([&] { group = ElementGroup::create(&doc, ids, "Workplace"); });
         return group;
     }
-    // What stands for the first group's member in another one.
+    // The member of another group that corresponds to this member of the first.
     ElementId twinOf(ElementId member, const ElementGroup* first, const ElementGroup* other) const {
         return other->getGroupHelper()->getMemberIdFromIndex(first->getGroupHelper()->getMemberIndex(member));
     }
@@ -162,7 +162,7 @@ TEST_F(RepeatedStoreysTest, GroupsArePastedToTheStoreyThatWasChosen) {
     }
 }
 
-// The wall of a bathroom ends on one of its flat, and that on one of the house.
+// The bathroom's wall ends at a wall of the flat, which ends at a wall of the house.
 TEST_F(RepeatedStoreysTest, WallsOfGroupsEndOnThoseAroundThemInEachPlace) {
     ElementId house, flat, bathroom;
     must([&] {
@@ -219,7 +219,7 @@ TEST_F(RepeatedStoreysTest, ARowIsCopiedAndMovedAsAWhole) {
     EXPECT_EQ(count(bench), 20);
 }
 
-// Also after another group has changed.
+// This includes changes to another group.
 TEST_F(RepeatedStoreysTest, SocketsOfGroupsKeepTheirOwnSlab) {
     const Floor* slab = drawSlab(floor);
     Instance* socket = nullptr;
@@ -236,7 +236,7 @@ TEST_F(RepeatedStoreysTest, SocketsOfGroupsKeepTheirOwnSlab) {
     expectAt(doc.getElementAs<FamilyInstance>(twin), {6, 5, 11});
 }
 
-// Also after they were made again like those of another one on their storey.
+// This includes slabs that were updated from another one on their storey.
 TEST_F(RepeatedStoreysTest, SlabsGoOnlyWithTheirOwnFlat) {
     const ElementId slab = drawSlab(floor)->getId(), seat = place(bench, {5, 7, 0})->getId();
     ElementGroup *flat = makeGroup({slab, seat}), *second = nullptr, *last = nullptr;
@@ -254,7 +254,7 @@ TEST_F(RepeatedStoreysTest, SlabsGoOnlyWithTheirOwnFlat) {
     EXPECT_EQ(second->getMembers().size(), flat->getMembers().size());
 }
 
-// Its wall goes down from the storey of the group that was changed.
+// Its wall extends down from the storey of the group that was changed.
 TEST_F(RepeatedStoreysTest, ASignInAMirroredGroupStaysOnItsStorey) {
     VWall* wall = nullptr;
     Instance* sign = nullptr;
@@ -280,7 +280,7 @@ TEST_F(RepeatedStoreysTest, ASignInAMirroredGroupStaysOnItsStorey) {
     EXPECT_NEAR(lowOf(twinOf(signId, group, above)), low + 10, 1e-6);
 }
 
-// Nothing comes back with the next change of a group.
+// Nothing must be recreated by the next change to a group.
 TEST_F(RepeatedStoreysTest, AStoreyThatWasDeletedStaysAway) {
     VWall* wall = nullptr;
     must([&] { wall = addWall({0, 0, 0}, {10, 0, 0}, layers); });
@@ -307,7 +307,7 @@ TEST_F(RepeatedStoreysTest, AGroupOfSlabsGoesWithItsOwnStorey) {
     EXPECT_TRUE(doc.getElement(aboveId));
 }
 
-// Nothing else of the group stood there.
+// It was the only member of its group there.
 TEST_F(RepeatedStoreysTest, WhatWasDeletedInOnePlaceComesBackOnItsStorey) {
     const ElementId seat = place(bench, {2, 3, 0})->getId();
     ElementGroup *group = makeGroup({seat}), *above = nullptr;
@@ -349,7 +349,7 @@ TEST_F(RepeatedStoreysTest, GroupsThatAreBuiltLaterStayInTheirPhase) {
     EXPECT_EQ(doc.getElement(twinOf(added, group, second))->getCreatedPhaseId(), later) << "not before its group";
 }
 
-// Of one workplace there are two alternatives.
+// There are two alternatives for one workplace.
 TEST_F(RepeatedStoreysTest, AGroupBelongsToADesignOptionAsAWhole) {
     const ElementId seat = place(bench, {2, 3, 0})->getId();
     ElementGroup *group = makeGroup({seat}), *second = nullptr, *third = nullptr;
@@ -381,7 +381,7 @@ TEST_F(RepeatedStoreysTest, AGroupBelongsToADesignOptionAsAWhole) {
     EXPECT_EQ(count(bench), 2);
 }
 
-// Whatever was set on its members before.
+// This overrides previous settings of the members.
 TEST_F(RepeatedStoreysTest, MembersGoIntoOptionsAndPhasesWithTheirGroupRowOrAssembly) {
     const Arr<ElementId> seats{place(bench, {2, 3, 0})->getId(), place(bench, {2, 6, 0})->getId()};
     ElementId option, now, later;
@@ -445,7 +445,7 @@ TEST_F(WatchingStoreysTest, AWatchedLampCanBeCopied) {
     EXPECT_EQ(pasted.size(), 1);
 }
 
-// Or else it would stand high above the slab below, and go along with that.
+// Otherwise it would be high above the lower slab, and follow that.
 TEST_F(RepeatedStoreysTest, ASocketThatIsCopiedUpwardsFindsTheSlabThere) {
     const Floor *slab = drawSlab(floor), *above = drawSlab(upper);
     Instance* socket = nullptr;
@@ -460,7 +460,7 @@ TEST_F(RepeatedStoreysTest, ASocketThatIsCopiedUpwardsFindsTheSlabThere) {
     expectAt(twin, {7, 5, 10});
 }
 
-// A wall through two storeys has one in each. It is repeated where there is a level for its wall alone.
+// A wall through two storeys has a window in each. It is repeated where only the wall has a level.
 TEST_F(RepeatedStoreysTest, AWindowBelongsToTheStoreyInWhichItStands) {
     const FamilySymbol* type = addInsertFamily("Window", OST_Windows, {-1, 0, 0}, {1, 0, 3});
     VWall* wall = nullptr;

@@ -1,4 +1,4 @@
-// Components that are built together, wherever and however often they stand.
+// Components that are built together, in any position and number.
 #include "Formex/Plane.h"
 #include "Gathra/ElementGroup.h"
 #include "Kitwise/Assembly.h"
@@ -17,7 +17,7 @@
 
 namespace {
 
-// A table of 2 by 4 with two chairs at one side of it.
+// A 2 x 4 table with two chairs on one side.
 struct AssembliesTest : FurnishedProject {
     FamilySymbol *table = nullptr, *chair = nullptr;
     Assembly* dining = nullptr;
@@ -82,7 +82,7 @@ TEST_F(AssembliesTest, MembersThatAreChosenWithTheirAssemblyGoOnce) {
     expectAt(member, {5, 10, 0});
 }
 
-// Each way takes the members once: 30 to the right, or up to the next storey.
+// Each operation must move or copy the members exactly once: 30 to the right, or to the next storey.
 TEST_F(AssembliesTest, TakeTheirMembersAlongInGroupsAndRowsAndWhenPasted) {
     const Level* upper = nullptr;
     change([&] { upper = addLevel(10); });
@@ -179,7 +179,7 @@ TEST_F(AssembliesTest, LeaveFreeWhatIsCopiedWithoutThem) {
         << "only the first in its row";
 }
 
-// As the upgrade of older documents does.
+// The upgrade of older documents causes the same.
 TEST_F(AssembliesTest, AreComparedAnewWhenTheDataOfAMemberAreTouched) {
     change([&] {
         OwnerArr<AssemblyComponentDescriptor> outdated;

@@ -1,4 +1,4 @@
-// A grid on a sloping face, whose panels don't stand upright.
+// A curtain grid on a sloping face.
 #include "Formex/Face.h"
 #include "Kernova/Forms/ExtrusionElem.h"
 #include "tests/Mullara/CurtainProject.h"
@@ -6,7 +6,7 @@
 namespace {
 
 struct CurtaSystemTest : CurtainProject {
-    // A wedge of 30 degrees, whose slope is 6 long and 4 high.
+    // A 30 degree wedge; its sloping face is 6 long and 4 high.
     CurtaSystemTest() {
         change([&] {
             const double run = 4 * std::cos(M_PI / 6);

@@ -1,10 +1,10 @@
-// Families of panels and mullions, as small as curtain grids need them.
+// Minimal families for panels and mullions of curtain grids.
 #pragma once
 
 #include "tests/Adaptive/PanelProject.h"
 
 struct CurtainFamilies {
-    // Drawn 2 by 2, in the middle of its planes.
+    // A 2 x 2 panel, centred between its planes.
     static FamilySymbol* loadPanel(ADocument* project, const char* name, ElementId category, double thickness) {
         const bool isOpening = category != OST_CurtainWallPanels;
         return loadDrawnFamily(
@@ -16,7 +16,7 @@ struct CurtainFamilies {
                 EXPECT_EQ(drawing.makePanel(planes[0], planes[1], planes[2], planes[3]), Err_Success);
             });
     }
-    // It reaches as far to both sides of its line as the span says, and lies in the middle of the face or before it.
+    // `span` is the extent on both sides of its line. The mullion is centred on the face, or in front of it.
     static FamilySymbol* loadMullion(ADocument* project, const char* name, std::pair<double, double> span, double depth,
                                      bool isBefore = false) {
         return loadDrawnFamily(project, name, OST_GenericModel, [&](ADocument* drawn) {
@@ -28,7 +28,7 @@ struct CurtainFamilies {
         });
     }
 
-    // A plate in the XZ plane, whose edges follow the planes: left, right, bottom and top.
+    // A plate in the XZ plane whose edges follow the planes: left, right, bottom and top.
     static void drawBetween(Drawing& drawing, const XYZ& low, const XYZ& high, double thickness,
                             const std::vector<const RefPlane*>& planes, bool isBefore = false) {
         VarSketch* outline = drawing.addSketch(drawing.addSketchPlane(drawing.addPlane(1, 0)),

@@ -1,4 +1,4 @@
-// A front of glass: a wall from (10, 5, 0) to (22, 5, 0), 6 high, whose type has a grid. Its panels are 0.1 thick.
+// A curtain wall from (10, 5, 0) to (22, 5, 0), 6 high. Its panels are 0.1 thick.
 #pragma once
 
 #include "Mullara/CGDriver.h"
@@ -49,7 +49,7 @@ struct CurtainProject : PanelProject {
     static double getVisibleVolume(const Element* element) {
         return element->getGRep()->getDisplayCode() == DisplayCode::Hidden ? 0 : volumeOfAll(element);
     }
-    // What can be seen of the panels or the mullions of a host, in ascending order.
+    // The volumes of the visible panels or mullions of a host, in ascending order.
     static std::vector<double> getVolumes(const HostObj* host, bool ofMullions = false) {
         std::vector<double> volumes;
         for (const ElementId id : host->getDocument()->getElementTable().getIds(FamilyInstance::s_GetARunTimeClass())) {
@@ -63,13 +63,13 @@ struct CurtainProject : PanelProject {
         std::sort(volumes.begin(), volumes.end());
         return volumes;
     }
-    // How many types are made for the sizes of one.
+    // The number of computed types for different sizes.
     static int countHiddenTypes(const FamilySymbol* type) {
         Arr<ElementId> ids;
         type->getSlaveIds(&ids);
         return ids.size();
     }
-    // Also after undo, after doing it again, and in the file.
+    // Also checks undo, redo and a saved file.
     template <class Work>
     void changeTo(const char* what, const std::vector<double>& expected, Work work, bool ofMullions = false) {
         SCOPED_TRACE(what);

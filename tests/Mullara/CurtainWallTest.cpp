@@ -155,7 +155,7 @@ TEST_F(CurtainWallTest, DoorsOfGridsAreLikeTheirPanelsAndPanelsOfTilesAreNot) {
     EXPECT_TRUE(tile->isSimilarType(ElemRecAccess(other)));
 }
 
-// It divides the cell further, as its own type says. With one type there is no other grid to choose.
+// The wall divides the cell further, as specified by its type. If there is only one type, no other grid is available.
 TEST_F(CurtainWallTest, ACurtainWallCanFillACell) {
     change([&] { addLine(front, GridDirection::Upright, 4); });
     FamilyInstance* panel = getMember(front, GridPlace::Cell, {GridLineTag::Left, GridLineTag::Bottom});
@@ -218,7 +218,7 @@ TEST_F(CurtainWallTest, AWallCanFillACell) {
     EXPECT_NEAR(volumeOfAll(getWall()), 6.0, 1e-9);
     EXPECT_EQ(change([&] { move(front, {0, 7, 0}); }), Err_Success);
     EXPECT_TRUE(vecAlmostEqual(getWall()->getCurve()->getEnd(0), {10, 12, 0}, 1e-9));
-    // Its outside is that of the front.
+    // The wall has the same exterior side as the curtain wall.
     for (const bool isMirrored : {true, false}) {
         EXPECT_EQ(change([&] { mirrorElements(&doc, {front->getId()}, Plane(XYZ(1, 0, 0), XYZ())); }), Err_Success);
         EXPECT_TRUE(vecAlmostEqual(getWall()->getCurve()->getEnd(0), {isMirrored ? -10.0 : 10.0, 12, 0}, 1e-9));
@@ -233,7 +233,7 @@ TEST_F(CurtainWallTest, AWallCanFillACell) {
     EXPECT_NEAR(getArea(), 96, 1e-9);
 }
 
-// The cell that it loses keeps its panel, asleep.
+// The cell without room keeps its panel, but hides it.
 TEST_F(CurtainWallTest, APanelComesBackWithItsCell) {
     change([&] { addLine(front, GridDirection::Upright, 8); });
     const FamilyInstance* last = getMember(front, GridPlace::Cell, {GridLineTag::FirstDrawn, GridLineTag::Bottom});
@@ -257,7 +257,7 @@ TEST_F(CurtainWallTest, LinesStayBetweenTheirNeighboursAndGoWithTheirWall) {
     EXPECT_EQ(change([&] { move(four, {-1, 3, 7}); }), Err_Success);
     EXPECT_EQ(getVolumes(front), (std::vector<double>{1.8, 2.4, 3.0}));
 
-    // Lines, panels and sizes stay as they are, whatever is done to the wall as a whole.
+    // Lines, panels and sizes must stay the same, whatever is done to the whole wall.
     const FamilyInstance* first = getMember(front, GridPlace::Cell, {GridLineTag::Left, GridLineTag::Bottom});
     const auto expectAt = [&](const char* what, const XYZ& place, const XYZ& x, auto work) {
         SCOPED_TRACE(what);
@@ -283,7 +283,7 @@ TEST_F(CurtainWallTest, LinesStayBetweenTheirNeighboursAndGoWithTheirWall) {
              [&] { mirrorElements(&doc, {front->getId()}, Plane(XYZ(1, 0, 0), XYZ())); });
 }
 
-// A wall in a cell goes along. What the grid holds is copied with it or not at all.
+// A wall in a cell is copied, too. Elements held by the grid are only copied together with it.
 TEST_F(CurtainWallTest, ACopyHasLinesPanelsAndWallsOfItsOwn) {
     CurtainGridLine* four = nullptr;
     const BasicWallType* brick = nullptr;
@@ -325,7 +325,7 @@ TEST_F(CurtainWallTest, ACopyHasLinesPanelsAndWallsOfItsOwn) {
     EXPECT_TRUE(vecAlmostEqual(panel->getTrf().getOrigin(), {12, 25, 0}, 1e-9));
 }
 
-// For walls, 2.5 wide.
+// A door for walls, 2.5 wide.
 FamilySymbol* loadDoor(ADocument* doc) {
     const TempFile file;
     const AString path = (file.folder + "/Door").c_str();
@@ -339,7 +339,7 @@ FamilySymbol* loadDoor(ADocument* doc) {
     return loadFamily(doc, path);
 }
 
-// A box for any face, or one that stands against walls.
+// A box, either face-based or placed against walls.
 FamilySymbol* loadCarried(ADocument* doc, const char* name, bool isForFaces) {
     const TempFile file;
     const AString path = (file.folder + "/" + name).c_str();
@@ -392,7 +392,7 @@ TEST_F(CurtainWallTest, ItsDoorsArePanels) {
     EXPECT_EQ(placed->getHostId(), brick->getId());
 }
 
-// The wall stays in its cell unless the front is mirrored, and so does its door.
+// The wall stays in its cell unless the curtain wall is mirrored, and so does its door.
 TEST_F(CurtainWallTest, ADoorInACellIsMirroredWithTheFront) {
     const FamilySymbol* type = loadDoor(&doc);
     FamilyInstance *panel = getMember(front, GridPlace::Cell, {GridLineTag::Left, GridLineTag::Bottom}),
@@ -421,7 +421,7 @@ TEST_F(CurtainWallTest, ADoorInACellIsMirroredWithTheFront) {
     }
 }
 
-// An edge of a panel stands for the line there, or for the end of the wall.
+// An edge of a panel represents the line there, or the end of the wall.
 TEST_F(CurtainWallTest, TheEdgesOfPanelsLeadToWhatIsThere) {
     const DBView* plan = nullptr;
     change([&] { plan = draw(new DBViewPlan(&doc, ElementId(), floor->getId())); });
@@ -436,7 +436,7 @@ TEST_F(CurtainWallTest, TheEdgesOfPanelsLeadToWhatIsThere) {
         const Edge* edge = shape->getEdge(i);
         const XYZ middle = 0.5 * (edge->getVertex(0) + edge->getVertex(1));
         if (std::abs(middle.z - 3) > 1e-9)
-            continue;  // not an upright one
+            continue;  // not a vertical edge
         Pick pick(panel->getId());
         pick.pushTag(edge->getTag());
         pick.setLinear();
@@ -457,7 +457,7 @@ TEST_F(CurtainWallTest, TheEdgesOfPanelsLeadToWhatIsThere) {
     EXPECT_NE(std::string(ReportSinks::getDumpText().c_str()).find(lines), std::string::npos);
 }
 
-// What the wall is otherwise: with a solid that can be cut, or without.
+// The wall's other type either has a solid that can be cut, or none.
 TEST_F(CurtainWallTest, TheGridComesAndGoesWithTheTypeOfTheWall) {
     BasicWallType* brick = nullptr;
     change([&] {
@@ -483,7 +483,7 @@ TEST_F(CurtainWallTest, TheGridComesAndGoesWithTheTypeOfTheWall) {
     });
 }
 
-// What stands against a wall of glass would be in the air.
+// Components placed against the wall would have no host if it became a curtain wall.
 TEST_F(CurtainWallTest, AWallKeepsItsSolidForWhatItCarries) {
     const struct {
         const char* name;
@@ -555,7 +555,7 @@ TEST_F(CurtainWallTest, ItStandsBesideTheSolidWallsThatItMeets) {
     changeTo("glass above a low wall", {6.9}, [&] { corner->setHeight(3); });
 }
 
-// They touch where the wall ends, and nothing can be cut out of the front.
+// The walls touch at their ends, and the curtain wall can't be cut.
 TEST_F(CurtainWallTest, AWindowStandsAtTheEndOfTheWallBesideIt) {
     const FamilySymbol* door = loadDoor(&doc);
     ASSERT_TRUE(door);

@@ -1,4 +1,4 @@
-// Whatever a damaged file says of curtain walls, it is refused with a reason, or they can be changed and deleted.
+// A file with damaged curtain walls is either refused with a reason, or they can still be changed and deleted.
 #include "TovelDB/Transactions/FailureIds.h"
 #include "tests/Mullara/CurtainProject.h"
 #include "tests/support/FileDamage.h"

@@ -1,4 +1,4 @@
-// Mullions stand on the border of a grid and on its lines, and panels begin beside those of the border.
+// Mullions are on the border of a grid and on its lines, and panels start beside the border mullions.
 #include "Kernova/Views/PreviewPicture.h"
 #include "Kitwise/Assembly.h"
 #include "Pictal/Pick.h"
@@ -50,7 +50,7 @@ TEST_F(MullionTest, SomeRunThroughAndOthersEndAtThem) {
     EXPECT_EQ(getVolumes(front), std::vector<double>(4, 1.624));
 }
 
-// One that reaches further to one side begins at the edge, however it was turned.
+// An asymmetrical mullion starts at the edge, however it is rotated.
 TEST_F(MullionTest, TheBorderStaysInsideTheEdge) {
     const FamilySymbol* lopsided = CurtainFamilies::loadMullion(&doc, "Lopsided", {-0.1, 0.3}, 0.2);
     change([&] { curtain->setMemberTypeId(AUTO_MULLION_BORDER, lopsided->getId()); });
@@ -76,7 +76,7 @@ TEST_F(MullionTest, TheBorderStaysInsideTheEdge) {
 }
 
 TEST_F(MullionTest, TheyTakeTheirLineAlong) {
-    const auto* line = doc.getElementAs<CurtainGridLine>(getGrid(front)->getGridLineIds()[1]);  // the level one
+    const auto* line = doc.getElementAs<CurtainGridLine>(getGrid(front)->getGridLineIds()[1]);  // the horizontal line
     const auto on = [&](int upright) {
         return getMember(front, GridPlace::OnLevel, {upright, GridLineTag::FirstDrawn + 1})->getId();
     };
@@ -97,7 +97,7 @@ TEST_F(MullionTest, NoMemberOfAGridJoinsAnAssembly) {
     EXPECT_EQ(numMembers, 4 + 9) << "panels and mullions";
 }
 
-// Until the type names another one.
+// This applies until the type specifies another mullion.
 TEST_F(MullionTest, AnUnlockedOneCanBeTakenAway) {
     const FamilyInstance* left = getMember(front, GridPlace::OnUpright, {GridLineTag::Left, GridLineTag::Bottom});
     ASSERT_TRUE(left);
@@ -134,7 +134,7 @@ TEST_F(MullionTest, WhatIsAddedFindsAnEmptyPlaceOrGoes) {
     EXPECT_FALSE(doc.getElement(added[1]));
 }
 
-// Drawn like the mullion, whose sides all lie at another distance from its line, it covers the same place.
+// The detail is drawn like the asymmetrical mullion, and must cover the same area.
 TEST_F(MullionTest, TheDetailOfAProfileStandsForThemInDrawings) {
     const std::vector<XYZ> section{{-0.1, 0, 0}, {0.3, 0, 0}, {0.3, -0.2, 0}, {-0.1, -0.2, 0}};
     FamilySymbol* lopsided = CurtainFamilies::loadMullion(&doc, "Lopsided", {-0.1, 0.3}, 0.2, true);
@@ -204,7 +204,7 @@ TEST_F(MullionTest, TheDetailOfAProfileStandsForThemInDrawings) {
     EXPECT_NEAR(getBox(0, post, 4).getMin().x, before.getMin().x - 0.5, 1e-6);
 }
 
-// One that lies before the glass stays before it.
+// A mullion in front of the panels must stay in front.
 TEST_F(MullionTest, TheyAreMirroredWithTheFront) {
     const FamilySymbol* rail = CurtainFamilies::loadMullion(&doc, "Rail", {-0.1, 0.1}, 0.3, true);
     change([&] { EXPECT_EQ(curtain->setMemberTypeId(AUTO_MULLION_LINE, rail->getId()), Err_Success); });

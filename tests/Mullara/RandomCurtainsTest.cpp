@@ -1,5 +1,6 @@
-// Curtain walls are drawn, divided and changed at random. Each cell with room always has one panel, which fills it, and
-// a file that is regenerated again shows the same. New kinds of edits are rows of `edits`, and more seeds find more.
+// Draws, divides and changes curtain walls at random. Each cell with room must contain exactly one panel that fills it,
+// and a saved file must look the same after regeneration. To add a kind of edit, add a row to `edits`. More seeds find
+// more.
 #include "Formex/Plane.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Pictal/Pick.h"
@@ -160,7 +161,7 @@ struct RandomCurtainsTest : CurtainProject, testing::WithParamInterface<int>, Ra
          }},
     };
 
-    // ---- What must hold
+    // ---- Checks
     static void expectFilled(const VWall* wall) {
         const CGDriver* grid = wall->getCGDriverByTag_(0);
         ASSERT_EQ(grid != nullptr, wall->shouldHaveCGDriver());

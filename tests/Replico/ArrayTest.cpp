@@ -67,7 +67,7 @@ TEST_F(World, PlanesAndDimensionsOfAFamilyAreNotRepeated) {
     });
 }
 
-// Graphics of types are recognised by these indices.
+// These indices identify the graphics of types.
 TEST_F(World, CopiesOfAnArrayGetTheirIndicesBack) {
     BaseArray* array = nullptr;
     const CurveElem* first = nullptr;
@@ -132,7 +132,7 @@ TEST_F(World, CopiesOfAnArrayFollowWhatIsDoneToTheFirstMember) {
     expect(3, 15, 8);
 }
 
-// Nor does an opened document that is brought up to date put the copy back.
+// Upgrades of a reopened document must not move the copy back, either.
 TEST_F(World, ACopyOfAnArrayStaysWhereItWasPutWhileTheFirstMemberIsTheSame) {
     ExtrusionElem* post = nullptr;
     BaseArray* array = nullptr;

@@ -1,5 +1,4 @@
-// Groups and arrays of what stands in a building: they are placed on other storeys, moved as a whole, and keep their
-// members.
+// Groups and arrays of building components are placed on other storeys and moved as a whole, and keep their members.
 #include "Formex/CurveTools.h"
 #include "Gathra/ElementGroup.h"
 #include "Ostrel/Outline.h"

@@ -1,5 +1,5 @@
-// Components that arrays and groups repeat: each copy stands where it belongs, opens its wall, and has its own parts
-// once.
+// Components repeated by arrays and groups: each copy is at the right position, cuts its wall, and has exactly one set
+// of parts.
 #include "Gathra/ElementGroup.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Replico/BaseArray.h"
@@ -42,7 +42,7 @@ TEST_F(RepeatedInstancesTest, EachDoorOpensTheWall) {
     EXPECT_NEAR(whole - volumeOf(wall), 3 * 0.9 * 2.1 * 0.3, 1e-6);
 }
 
-// Whether they were there when the first one was joined, or came later.
+// Whether the partitions existed when the first one was joined, or were added later.
 TEST_F(RepeatedInstancesTest, RepeatedPartitionsEndAtTheirWall) {
     BaseArray* array = nullptr;
     change([&] {
@@ -91,7 +91,7 @@ TEST_F(RepeatedInstancesTest, WallsAreRepeatedWithTheirDoors) {
     }
 }
 
-// It is not a copy itself, and stays when the first wall changes.
+// The door isn't a copy itself, and stays when the first wall changes.
 TEST_F(RepeatedInstancesTest, ADoorIsPutIntoARepeatedWall) {
     VWall* wall = nullptr;
     BaseArray* array = nullptr;
@@ -125,7 +125,7 @@ TEST_F(RepeatedInstancesTest, ACopyStaysUnlessTheWholeRowIsMoved) {
     expectAt(doc.getElementAs<FamilyInstance>(copy), {4, 10, 0});
 }
 
-// Two tables with four chairs each are ten components, whatever happens to the first.
+// Two tables with four chairs each are ten components, whatever is done to the first table.
 TEST_F(RepeatedInstancesTest, TablesHaveTheirChairsOnce) {
     const FamilySymbol* type = addTableWithChairs();
     for (const bool isGrouped : {false, true}) {

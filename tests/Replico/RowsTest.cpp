@@ -1,4 +1,4 @@
-// Rows of equal components, of which some are deleted: shelves that have to make way for a column.
+// Arrays from which some members are deleted, for instance shelves that have to make way for a column.
 #include "Kernova/Drawing.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Document/FormParamIds.h"
@@ -9,7 +9,7 @@
 
 namespace {
 
-// Three rows of three shelves: shelf 0 of each stands at x = 0, row 0 at y = 0.
+// Three rows of three shelves. The first shelf of each row is at x = 0, and the first row at y = 0.
 struct RowsTest : FurnishedProject {
     ElementId rows;
     ElementId ids[3][3];
@@ -29,7 +29,7 @@ struct RowsTest : FurnishedProject {
     Err remove(const Arr<ElementId>& deleted) {
         return change([&] { doc.deleteElementsAndChildren(deleted); });
     }
-    // Which of them are there, row by row.
+    // Shows which shelves exist, row by row.
     std::string getPlan() const {
         std::string plan;
         for (int row = 0; row < 3; ++row)
@@ -178,7 +178,7 @@ TEST_F(RowsTest, RowsOfARasterGetLongerTogether) {
     EXPECT_EQ(countShelves(), before);
 }
 
-// The raster repeats the first row, whose copies follow only after its first shelf has moved.
+// The array repeats the first row. Its copies are only updated after the first shelf has moved.
 TEST_F(RowsTest, ARasterComesBackWithItsFirstShelf) {
     const Level* upper = nullptr;
     FamilyInstance* shelf = nullptr;

@@ -1,4 +1,4 @@
-// Rows from storey to storey: each member takes the floor, the ceiling and the wall that are there.
+// Arrays across storeys: each member uses the floor, ceiling and wall of its own storey.
 #include "Gathra/ElementGroup.h"
 #include "Kernova/Drawing.h"
 #include "Replico/BaseArray.h"
@@ -121,7 +121,7 @@ TEST_F(RowsUpwardsTest, ARowIsRepeatedUpwards) {
         }
 }
 
-// The rooms of a hotel. What is added to one hangs on what is there in all of them.
+// The rooms of a hotel. A component added to one of them gets the local host in all of them.
 TEST_F(RowsUpwardsTest, GroupsInARowAreRepeatedUpwards) {
     ElementGroup* room = nullptr;
     change([&] {
@@ -162,7 +162,7 @@ TEST_F(RowsUpwardsTest, TheUserIsToldWhereThereIsNoCeiling) {
     EXPECT_TRUE(doc.getFailures()->getShown()[0].text.contains("outside the face"));
 }
 
-// At the same height there are two ceilings and two slabs side by side.
+// There are two ceilings and two slabs side by side at the same height.
 TEST_F(RowsUpwardsTest, ARowGoesOnFromOneSlabToTheNext) {
     const BaseArray* row = nullptr;
     change([&] {

@@ -1,4 +1,4 @@
-// Two parts of a wall fit into each other as the profile between them is drawn.
+// The parts of a wall fit together along the profile between them.
 #include "Annora/DBViewSchedule.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Dimensions/LinearConstraint.h"
@@ -37,7 +37,7 @@ struct DividedWallTest : FurnishedProject {
             method->addDivider(addPlane(0, 5));
         });
     }
-    // For each side the lines across the thickness.
+    // The lines across the thickness, for each side of the profile.
     FamilySymbol* addProfile(const char* name, const std::vector<std::vector<XYZ>>& sides) {
         return addFamily(name, OST_DivisionProfile, [&](Family* family) {
             family->setIsProfile(true);
@@ -74,7 +74,7 @@ TEST_F(DividedWallTest, ItsPartsFitIntoEachOther) {
     EXPECT_TRUE(method->getProfileInsts().empty());
 }
 
-// From side to side in plans, up and down in sections. Schedules list its parts.
+// The gaps are visible in plans and sections, and schedules list the parts.
 TEST_F(DividedWallTest, ItsGapsAreSeenWhereAViewCutsIt) {
     DBViewPlan* plan = nullptr;
     DBViewSection* section = nullptr;
@@ -119,7 +119,7 @@ TEST_F(DividedWallTest, ItsGapsAreSeenWhereAViewCutsIt) {
     EXPECT_TRUE(schedule->getScheduleData().getRows().empty());
 }
 
-// It is divided while somebody works on an option, to which it does not belong.
+// The wall is divided while a design option is being edited, but doesn't belong to that option.
 TEST_F(DividedWallTest, ItKeepsItsPartsWhenAnOptionIsDeleted) {
     DesignOption* option = nullptr;
     VWall* other = nullptr;
@@ -172,7 +172,7 @@ TEST_F(DividedWallTest, WhatIsDividedTogetherIsCopiedDemolishedAndDeletedAlone) 
     EXPECT_EQ(doc.getElementTable().getIds(PartMaker::s_GetARunTimeClass()).size(), 1);
 }
 
-// Beside itself, and into an option. Each has parts of its own.
+// Copies in the same model and in a design option must have their own parts.
 TEST_F(DividedWallTest, ItsCopyIsDividedAsWell) {
     const FamilySymbol* rebate = addProfile("Rebate", {{{0, -0.5, 0}, {0, 0, 0}, {0.1, 0, 0}, {0.1, 0.5, 0}}});
     ElementId option;
@@ -249,7 +249,7 @@ TEST_F(DividedWallTest, TheUserIsToldWhenWhatDividesItWasNotCopied) {
     clearClipboards();
 }
 
-// The plane crosses it twice.
+// The plane crosses the wall twice.
 TEST_F(DividedWallTest, PartsOfARoundWallFitIntoEachOther) {
     const FamilySymbol* rebate = addProfile("Rebate", {{{0, -0.5, 0}, {0, 0, 0}, {0.1, 0, 0}, {0.1, 0.5, 0}}});
     change([&] {
@@ -271,7 +271,7 @@ TEST_F(DividedWallTest, PartsOfARoundWallFitIntoEachOther) {
     change([&] { method->setProfileTypeId(rebate->getId()); });
     const std::vector<double> fitted = getVolumes();
     ASSERT_EQ(fitted.size(), 3);
-    // Half of each crossing, 0.1 deep and 3 high, changes over from one side of the plane to the other.
+    // At each crossing, half of a solid 0.1 deep and 3 high is moved to the other side of the plane.
     std::vector<double> changes;
     for (int i : {0, 1, 2})
         changes.push_back(std::fabs(fitted[i] - due[i]));
@@ -282,7 +282,7 @@ TEST_F(DividedWallTest, PartsOfARoundWallFitIntoEachOther) {
     EXPECT_EQ(method->getProfileInsts().size(), 1);
 }
 
-// A step in the middle, 0.1 deep, goes round with the wall: its outer half is longer than its inner one.
+// A step in the middle, 0.1 deep, follows the curve of the wall, so its outer half is longer than the inner one.
 TEST_F(DividedWallTest, PartsOfARoundWallFitOnEachOther) {
     const FamilySymbol* rebate = addProfile("Rebate", {{{0, -0.5, 0}, {0, 0, 0}, {0.1, 0, 0}, {0.1, 0.5, 0}}});
     constexpr double angle = 2.5, inner = 9.5, middle = 10, outer = 10.5;
@@ -302,7 +302,7 @@ TEST_F(DividedWallTest, PartsOfARoundWallFitOnEachOther) {
     expectParts(whole + step, 2 * whole - step);
 }
 
-// A step in the middle, 0.1 deep, between planes that are as far apart as the wall is thick.
+// A step in the middle, 0.1 deep, between planes whose distance is the thickness of the wall.
 TEST_F(DividedWallTest, ItsProfileIsAsWideAsTheWallIsThick) {
     const FamilySymbol* rebate = loadDrawnFamily(&doc, "Rebate.family", OST_DivisionProfile, [](ADocument* drawn) {
         Drawing drawing(drawn);

@@ -1,4 +1,4 @@
-// Parts follow the element that they are made from, and stay the same elements while it has them.
+// Parts follow their source, and remain the same elements as long as the source provides them.
 #include "Kernova/Forms/Opening.h"
 #include "Sectil/DPart.h"
 #include "Sectil/PartMaker.h"

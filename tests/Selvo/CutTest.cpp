@@ -40,7 +40,7 @@ TEST(ViewCut, AWallIsCutInOneFaceWithAnOutlineForEachPart) {
     EXPECT_NEAR(static_cast<const GCurve*>(cut->getSubNode(1))->approxLength(), 5, 1e-9);
     EXPECT_NEAR(grep.getGeometry()->computeVolume(), 83.5, 1e-7);
 
-    // Down to a depth of 2 there are two cuts.
+    // With a depth of 2, there are two cuts.
     CountingFinisher both;
     cut = GRepCutVisitor::cutGRep(nullptr, PlaneCutter(Plane({0, 0, 1}, {0, 0, 5}), 2), both, &grep, nullptr);
     EXPECT_NEAR(cut->getGeometry()->computeVolume(), 14, 1e-7);
@@ -69,7 +69,7 @@ TEST(ViewCut, APolyCurveEndsAtThePlane) {
     }
 }
 
-// An upright circle of radius 1 about the height 5, beside a control, which has no extent.
+// A vertical circle of radius 1 with its centre at height 5, next to a control, which has no extent.
 TEST(ViewCut, CurvesAreCutWhereTheyCrossThePlane) {
     GRep grep;
     grep.attachSubNode(Owner<GNode>(new GFlipControl({0, 0, 0}, {1, 0, 0}, ElementId(), 1)));

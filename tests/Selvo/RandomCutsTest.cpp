@@ -1,5 +1,5 @@
-// Section boxes round solids of all kinds, turned and mirrored at random. What is left must be what the kernel finds
-// when it is asked at once for what the solid and the box have in common.
+// Cuts random solids, rotated and mirrored, with section boxes. The result must match the intersection of solid and box
+// calculated directly by the kernel.
 #include "../Formex/RandomSolids.h"
 
 #include "Formex/GenericFaceFinisherBase.h"

@@ -1,4 +1,4 @@
-// Handrails with supports at equal distances.
+// Handrails with equally spaced supports.
 #include "Gathra/ElementGroup.h"
 #include "Replico/BaseArray.h"
 #include "Stepwell/BaseRailingSym.h"
@@ -18,7 +18,7 @@
 
 namespace {
 
-// Along x from (1, 2, 0), with supports at 1, 4 and 7.
+// Along X from (1, 2, 0), with supports at 1, 4 and 7.
 struct RailingTest : FurnishedProject {
     BaseRailingSym* type = nullptr;
     Railing* railing = nullptr;
@@ -98,7 +98,7 @@ TEST_F(RailingTest, ItStandsOnItsFloorAndGoesWhereThatGoes) {
     EXPECT_TRUE(told.back().elements.contains(rail));
 }
 
-// They stand to the left of the line, over the floor.
+// The supports are on the left of the line, above the floor.
 TEST_F(RailingTest, SupportsStayOnTheirSideInAMirror) {
     ElementId slab;
     change([&] {
@@ -126,7 +126,7 @@ TEST_F(RailingTest, SupportsStayOnTheirSideInAMirror) {
     }
 }
 
-// Also on a pitched one, which belongs to the nearest level, and on a parapet.
+// This includes a pitched roof, which belongs to the closest level, and a parapet.
 TEST_F(RailingTest, ItStandsOnTopOfRoofsAndWalls) {
     Roof* flat = nullptr;
     ProfileRoof* pitched = nullptr;
@@ -164,7 +164,7 @@ TEST_F(RailingTest, ItStandsOnTopOfRoofsAndWalls) {
     }
 }
 
-// The floor lies lower than its level, and another level between the two.
+// The floor is below its level, with another level in between.
 TEST_F(RailingTest, SupportsBelongToTheStoreyOfTheirRailing) {
     Level *below = nullptr, *upper = nullptr;
     change([&] {
@@ -188,7 +188,7 @@ TEST_F(RailingTest, SupportsBelongToTheStoreyOfTheirRailing) {
     expectStorey(upper, -0.05);
 }
 
-// Those that come later as well; also in a design option that nobody works on.
+// This includes supports that are added later, and railings in a design option that isn't being edited.
 TEST_F(RailingTest, SupportsAreBuiltAndDemolishedWithTheirRailing) {
     const auto expectPhases = [&](ElementId created, ElementId demolished) {
         for (const auto& [number, id] : railing->getMembers()) {
@@ -230,7 +230,7 @@ TEST_F(RailingTest, ARowOfRailingsTurnsWithItsFloor) {
     expectSupports(doc, {{-3, 1, 0}, {-3, 4, 0}, {-3, 7, 0}});
 }
 
-// Also when it comes back.
+// This remains so when it returns.
 TEST_F(RailingTest, TakenToAnotherStoreyItHasLeftItsFloor) {
     const Level* upper = nullptr;
     ElementId slab;
@@ -309,7 +309,7 @@ TEST_F(RailingTest, AHeldSupportIsOfTheTypeThatItsRailingNames) {
         EXPECT_EQ(doc.getElement(id)->getTypeId(), thick->getId()) << number;
 }
 
-// In each place of a group: those that came with a longer rail, or with another spacing, are members like the first.
+// In every group, supports added by a longer rail or another spacing must be members like the first ones.
 TEST_F(RailingTest, SupportsOfRepeatedRailingsStandThereOnce) {
     ElementGroup *first = nullptr, *second = nullptr;
     const Trf way = Trf::translation({0, 20, 0});

@@ -1,4 +1,4 @@
-// A floor of joists between girders, drawn, changed and taken apart as one thing.
+// A floor of joists between girders is created, changed and exploded as a whole.
 #include "Formex/Plane.h"
 #include "Gathra/ElementGroup.h"
 #include "Kernova/Curves/AutoJoin.h"
@@ -23,7 +23,7 @@
 
 namespace {
 
-// Girders from (0, 0, 10) and (0, 6, 10), twelve long; joists at x = 2, 5 and 8.
+// Girders from (0, 0, 10) and (0, 6, 10) with a length of 12; joists at x = 2, 5 and 8.
 struct JoistsTest : FramingWorld {
     Drawing building{&project};
     Level* level = nullptr;
@@ -50,7 +50,7 @@ struct JoistsTest : FramingWorld {
             }
         return text;
     }
-    // Done, undone, done again, saved and reopened.
+    // Also checks undo, redo, and a saved and reopened document.
     template <class Work>
     void edit(const std::string& expected, Work work) {
         const std::string before = describe(&project, floor);
@@ -134,7 +134,7 @@ TEST_F(JoistsTest, JoistsKeepToAGirderThatIsHigherThanTheirLevel) {
     expectSlope(5.5);
 }
 
-// The next girder is 6 further, and the one after it 4. Whatever the floor leaves behind stays there.
+// The next girder is at a distance of 6, the one after that at 4. Girders that the floor leaves must stay in place.
 TEST_F(JoistsTest, JoistsGoToOtherGirders) {
     for (const double y : {12.0, 16.0})
         draw(new GLine({0, y, 10}, {12, y, 10}));
@@ -149,7 +149,7 @@ TEST_F(JoistsTest, JoistsGoToOtherGirders) {
     expectFrom(0);
 }
 
-// They still end at their girders when their floor has been moved a little along them.
+// The floor was first moved slightly along its joists, which still end at their girders.
 TEST_F(JoistsTest, JoistsOfAFloorThatWasMovedAlongThemEndAtOtherGirdersToo) {
     draw(new GLine({0, 12, 10}, {12, 12, 10}));
     change([&] { shift(floor->getId(), {0, 0.5, 0}); });
@@ -159,7 +159,7 @@ TEST_F(JoistsTest, JoistsOfAFloorThatWasMovedAlongThemEndAtOtherGirdersToo) {
     EXPECT_NEAR(project.getElement(joist(0))->getCurveDriver()->getStart().y, 12, 1e-9);
 }
 
-// One joist hangs between posts, the others between nothing.
+// One joist is between posts, the others have no supports.
 TEST_F(JoistsTest, JoistsBetweenPostsGoWithTheOthers) {
     const FamilySymbol* post = ColumnFamily{0.5}.load(&project);
     Level* ground = nullptr;
@@ -174,8 +174,7 @@ TEST_F(JoistsTest, JoistsBetweenPostsGoWithTheOthers) {
         EXPECT_NEAR(project.getElement(joist(i))->getCurveDriver()->getStart().y, 26, 1e-9) << i;
 }
 
-// In its place, beside it, or in the next bay. So do those that it gets later.
-// The middle one ended at a post below the girder.
+// The middle joist ends at a post below the girder.
 TEST_F(JoistsTest, AJoistEndsAtItsGirderWhenItsPostHasGone) {
     FamilyInstance* post = nullptr;
     const FamilySymbol* type = ColumnFamily{.width = 0.8}.load(&project);
@@ -215,7 +214,7 @@ TEST_F(JoistsTest, JoistsOfAFloorThatWasMovedAlongThemAreCopiedAsTheyAre) {
     }
 }
 
-// Once, with all that it follows.
+// It must be moved exactly once, with everything that follows it.
 TEST_F(JoistsTest, AJoistThatWasLetGoIsMovedWithoutItsFloor) {
     const ElementId id = joist(1);
     change([&] { lockElement(&project, id, false); });
@@ -232,7 +231,7 @@ TEST_F(JoistsTest, AJoistThatWasLetGoIsMovedWithoutItsFloor) {
     EXPECT_EQ(describe(&project, floor), "2.00:2.75 4.00:2.75 8.00:2.75 ");
 }
 
-// The first and the last joist meet the ends of a girder.
+// The first and last joists meet the ends of a girder.
 TEST_F(JoistsTest, AGirderStaysWhenJoistsLeaveItsCorners) {
     const auto lay = [&] {
         change([&] {
@@ -261,7 +260,7 @@ TEST_F(JoistsTest, JoistsComeAndGoWithTheirPlaces) {
     EXPECT_EQ(joist(0), first);
     edit("2.00:2.75 4.00:2.75 - 8.00:2.75 ", [&] { project.deleteElementAndChildren(last); });
     edit("2.00:2.75 4.00:2.75 - 8.00:2.75 10.00:2.75 ", [&] { floor->setCorners({2, 0, 0}, {10, 6, 0}); });
-    // The user has put one elsewhere: it outlives its place.
+    // One joist was moved by the user, so it must not be deleted with its place.
     const ElementId free = joist(4), held = joist(3);
     change([&] { lockElement(&project, free, false); });
     edit("2.00:2.75 4.00:2.75 ", [&] { floor->setCorners({2, 0, 0}, {5, 6, 0}); });
@@ -276,7 +275,7 @@ TEST_F(JoistsTest, JoistsComeAndGoWithTheirPlaces) {
 }
 
 TEST_F(JoistsTest, WhatIsTakenOutOfTheFloorIsABeamLikeOthers) {
-    // A copy, and both halves of a joist that was cut
+    // A copy, and both halves of a split joist
     kvo::Map<ElementId, ElementId> copies;
     change([&] {
         copyElementsInPlace(&project, nullptr, {joist(1)}, &copies);
@@ -359,7 +358,7 @@ TEST_F(JoistsTest, JoistsSlopeInTurnedAndMirroredPlacesOfTheirGroupAsWell) {
     }
 }
 
-// One of them is higher than the level of the floor.
+// One girder is higher than the level of the floor.
 TEST_F(JoistsTest, JoistsStillSlopeWhenTheyAreTurnedOrMirroredWithTheirGirders) {
     change([&] { shift(girders[1]->getId(), {0, 0, 1}); });
     const kvo::Set<ElementId> all{girders[0]->getId(), girders[1]->getId(), floor->getId()};

@@ -1,4 +1,4 @@
-// What the structure module answers about members and their ends.
+// Queries on members and their ends, answered by the structure module.
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/JoinFailures.h"
 #include "Kernova/Curves/Joins.h"
@@ -15,7 +15,7 @@
 #include "tests/support/Block.h"
 #include "tests/support/NeutralModule.h"
 
-// An upright bar of one by one around the origin that reaches beyond both ends of its column.
+// A vertical 1 x 1 bar round the origin that extends beyond both ends of its column.
 class BarGStep : public GeomStep {
     A_CLASS(BarGStep)
 public:

@@ -1,4 +1,4 @@
-// A truss whose family draws two chords and three posts between them.
+// A truss with two chords and three posts between them.
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Positioning/InsertionCurveSteps.h"
@@ -39,7 +39,7 @@ struct TrussTest : FramingWorld {
         });
         ASSERT_TRUE(truss);
     }
-    // The members with their places along the truss, and their volumes.
+    // The members with their positions along the truss, and their volumes.
     static std::string describe(ADocument* doc, ElementId id) {
         std::vector<std::string> lines;
         for (const auto& [tag, member] : doc->getElementAs<Truss>(id)->getMembers())
@@ -94,7 +94,7 @@ TEST_F(TrussTest, ItsPostsStandInItsPlane) {
     }
 }
 
-// The left one of its rafters was drawn as two, with a strut between them.
+// The left rafter consists of two lines, with a strut between them.
 TEST_F(TrussTest, MembersThatNoChordCarriesShareTheirCorner) {
     const XYZ heel, middle(3, 2.25, 0), ridge(6, 4.5, 0), foot(6, 0, 0), end(12, 0, 0);
     build({GLine(heel, end), GLine(heel, middle), GLine(middle, ridge), GLine(ridge, end), GLine(foot, ridge),
@@ -119,7 +119,7 @@ TEST_F(TrussTest, MembersThatNoChordCarriesShareTheirCorner) {
     EXPECT_EQ(describe(&project, copies.at(truss->getId())), members);
 }
 
-// Also where it lies exactly on the one that it was copied from.
+// This includes a copy that coincides with its original.
 TEST_F(TrussTest, APostThatIsPastedAloneIsAsLongAsItsLine) {
     build();
     Arr<ElementId> members, pasted;
@@ -178,7 +178,7 @@ TEST_F(TrussTest, ATrussFollowsItsColumnsAndEndsAtThem) {
     EXPECT_TRUE(project.getElementAs<Truss>(id)->restsOn(next->getId())) << "it has found another one";
 }
 
-// Its beams are 0.5 wide and 1 high. In older files the posts lay on their sides.
+// Its beams are 0.5 wide and 1 high. In older files, the posts were rotated by 90 degrees.
 TEST_F(TrussTest, ThePostsOfAnOlderTrussStandInItsPlane) {
     build();
     std::vector<ElementId> posts;
@@ -195,7 +195,7 @@ TEST_F(TrussTest, ThePostsOfAnOlderTrussStandInItsPlane) {
     old.expectDone();
 }
 
-// Moved together, they go as far as one of them. Moved by itself, the truss comes to another level.
+// If truss and level are moved together, the truss must move only once. If it is moved alone, it gets another level.
 TEST_F(TrussTest, ATrussGoesUpAndDownWithTheNearestLevel) {
     build();
     Level* attic = nullptr;

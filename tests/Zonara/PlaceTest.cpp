@@ -1,4 +1,4 @@
-// Where things stand: in rooms, and on the ground of a site.
+// Finds the room of an element, and the ground of a site below it.
 #include "Formex/CurveTools.h"
 #include "Kernova/Instances/InsertableInst.h"
 #include "Ostrel/ADDTable.h"

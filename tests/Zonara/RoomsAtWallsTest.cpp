@@ -123,7 +123,7 @@ TEST_F(RoomsAtWallsTest, RoomsFollowAGlassPartition) {
     EXPECT_TRUE(doc.getFailures()->getShown().empty());
 }
 
-// Whatever else is changed with it, and also when it follows others.
+// Other elements may be changed at the same time, or move the wall indirectly.
 TEST_F(RoomsAtWallsTest, RoomsEndAtTheirWallWhoeverMovesIt) {
     change([&] {
         move(between, {1, 0, 0});
@@ -162,7 +162,7 @@ TEST_F(RoomsAtWallsTest, RoomsOfAFlatFollowItsWallsOnAllStoreys) {
                 1e-6);
 }
 
-// One of its walls is not its own, and of the same type.
+// One of the flat's walls isn't in the group, but has the same type.
 TEST_F(RoomsAtWallsTest, RoomsOfAFlatGetSmallerOnAllStoreysWhenTheirWallsGetThicker) {
     ElementGroup* other = nullptr;
     change([&] {
@@ -187,7 +187,7 @@ TEST_F(RoomsAtWallsTest, RoomsOfAFlatGetSmallerOnAllStoreysWhenTheirWallsGetThic
     EXPECT_EQ(doc.getFailures()->getShown()[0].elements, kvo::Set<ElementId>{left->getId()});
 }
 
-// The solid of the thick wall begins half a foot before its line, where another one meets it.
+// The solid of the thick wall starts half a foot before its location line, where another wall meets it.
 TEST_F(RoomsAtWallsTest, AShortEdgeAtAnOuterCornerFollowsItsWall) {
     VWall* side = nullptr;
     change([&] {
@@ -222,7 +222,7 @@ TEST_F(RoomsAtWallsTest, AWallMayConsistOfShortOnes) {
     EXPECT_EQ(doc.getFailures()->getShown().size(), 2u);
 }
 
-// It stands against the wall between the rooms, and the right one was drawn round it, or through it.
+// The chimney is against the wall between the rooms. The right room was drawn round it, or across it.
 TEST_F(RoomsAtWallsTest, RoomsFollowTheirWallsBesideAChimney) {
     change([&] { addWall({5.75, 4, 0}, {5.75, 6, 0}, addLayers(1)); });
     doc.getFailures()->clearShown();
@@ -244,7 +244,8 @@ TEST_F(RoomsAtWallsTest, RoomsFollowTheirWallsBesideAChimney) {
     EXPECT_TRUE(doc.getFailures()->getShown().empty());
 }
 
-// A cabin stands free in the right room, with walls of its own. Its eastern one is moved, and then the cabin goes.
+// A free-standing cabin with its own walls is in the right room. Its eastern wall is moved, and then the cabin is
+// deleted.
 TEST_F(RoomsAtWallsTest, ARoomIsWithoutTheOneThatStandsInIt) {
     VWall* cabin[4] = {};
     RoomElem* inner = nullptr;
@@ -287,7 +288,7 @@ TEST_F(RoomsAtWallsTest, ARoomIsWithoutTheOneThatStandsInIt) {
     expectArea(0);
 }
 
-// A later hall takes the place of the rooms before it. One that still has its walls stays.
+// A later hall replaces the previous rooms. One that still has its walls is kept.
 TEST_F(RoomsAtWallsTest, AFormerRoomStaysAtTheEdgeOfALaterOneAsLongAsItsWallDoes) {
     RoomElem* hall = nullptr;
     DBViewSchedule* list = nullptr;
@@ -322,7 +323,7 @@ TEST_F(RoomsAtWallsTest, WhoDrawsARoomIntoAnotherOneIsTold) {
     };
     expectTold(11.75, 15, false);
     expectTold(11, 15, true);
-    expectTold(6, 11, false);  // it stands within
+    expectTold(6, 11, false);  // it is inside the other room
     expectTold(5.25, 11.75, true);
 }
 
@@ -335,7 +336,8 @@ TEST_F(RoomsAtWallsTest, RoomsThatAreMovedWithTheirWallsStayAsTheyAre) {
     EXPECT_TRUE(left->contains({3.5, 4.5, 1}));
 }
 
-// Its own walls go on to the outer ones, and so does the bath. The room around it can't follow to the other corner.
+// The bathroom's own walls extend to the outer ones, and so does the room. The surrounding room can't follow it to the
+// other corner.
 TEST_F(RoomsAtWallsTest, ABathInACornerIsMovedWithItsWalls) {
     RoomElem* bath = nullptr;
     kvo::Set<ElementId> all;
@@ -398,7 +400,7 @@ TEST_F(RoomsAtWallsTest, ARoomThatIsMovedWithBothItsPartitionsOverlapsNone) {
     EXPECT_NEAR(areaOf(last), 2.6 * 8.5, 1e-6);
 }
 
-// The outer wall, where the last one ends, is thicker than the partitions.
+// The outer wall, at which the last copy ends, is thicker than the partitions.
 TEST_F(RoomsAtWallsTest, WhoRepeatsARoomIntoAThickerWallIsTold) {
     for (const double thickness : {0.5, 0.8}) {
         change([&] {
@@ -429,7 +431,7 @@ TEST_F(RoomsAtWallsTest, ACopiedRoomEndsAtTheFaceOfAThickerWall) {
     EXPECT_TRUE(doc.getFailures()->getShown().empty());
 }
 
-// A thin partition ends at the same point, and the room on the left goes round both.
+// A thin partition ends at the same point, and the outline of the left room includes both walls.
 TEST_F(RoomsAtWallsTest, ARoomGoesOnRoundACornerOfWallsThatGetThicker) {
     ElementId thick;
     change([&] {
@@ -450,7 +452,7 @@ TEST_F(RoomsAtWallsTest, ARoomGoesOnRoundACornerOfWallsThatGetThicker) {
     EXPECT_NEAR(areaOf(right), (7.5 - 5.25) * 3.5 + (11.75 - 7.5) * 3.25, 1e-6);
 }
 
-// The thin partition goes on where the thick wall ends at a corner.
+// The thin partition continues where the thick wall ends at a corner.
 TEST_F(RoomsAtWallsTest, ARoomBesideAThinAndAThickWallInOneLineFollowsTheOthers) {
     change([&] {
         const ElementId thick = addLayers(1), thin = addLayers(0.4);
@@ -473,7 +475,7 @@ TEST_F(RoomsAtWallsTest, WhoMovesAWallOutOfARoomIsTold) {
     ASSERT_EQ(doc.getFailures()->getShown().size(), 2u);
     for (const ShownFailure& shown : doc.getFailures()->getShown())
         EXPECT_TRUE(shown.text.contains("can't follow")) << shown.text;
-    expectWidths(4.5, 6.5);  // the left one does not reach through the outer wall
+    expectWidths(4.5, 6.5);  // the left one must not extend through the outer wall
 }
 
 TEST_F(RoomsAtWallsTest, NeitherOfTwoRoomsTakesTheOtherOneInWhenTheWallBetweenThemIsShortened) {
@@ -484,7 +486,7 @@ TEST_F(RoomsAtWallsTest, NeitherOfTwoRoomsTakesTheOtherOneInWhenTheWallBetweenTh
     expectWidths(5.5, 5.5);
 }
 
-// The end walls of the house, one of which is thicker, and the rooms within.
+// Swaps the end walls of the house, one of which is thicker, without the rooms.
 TEST_F(RoomsAtWallsTest, RoomsStayWhenTheirWallsTakeEachOthersPlaces) {
     doc.getFailures()->clearShown();
     const auto mirrorEnds = [&] {
@@ -499,7 +501,7 @@ TEST_F(RoomsAtWallsTest, RoomsStayWhenTheirWallsTakeEachOthersPlaces) {
     EXPECT_TRUE(doc.getFailures()->getShown().empty());
 }
 
-// The right one reaches the middle of the partition.
+// The outline of the right room is at the centre line of the partition.
 TEST_F(RoomsAtWallsTest, RoomsGoAlongWhenTheirWallsAreMirrored) {
     change([&] { right->setOutline(makePolygon({{5, 0.25, 0}, {11.75, 0.25, 0}, {11.75, 8.75, 0}, {5, 8.75, 0}})); });
     doc.getFailures()->clearShown();
@@ -529,7 +531,7 @@ TEST_F(RoomsAtWallsTest, WhoDrawsOrDeletesAWallIsToldWhichRoomsItConcerns) {
     VWall* screen = nullptr;
     expectTold({left->getId()}, [&] { addWall({0, 4, 0}, {5, 4, 0}, layers); });
     expectTold({left->getId()}, [&] { addWall({0.25, 6, 0}, {4.75, 6, 0}, layers); });  // from face to face
-    expectTold({}, [&] { screen = addWall({5, 4, 0}, {8, 4, 0}, layers); });            // ends within the room
+    expectTold({}, [&] { screen = addWall({5, 4, 0}, {8, 4, 0}, layers); });            // ends inside the room
     expectTold({}, [&] { doc.deleteElementAndChildren(screen->getId()); });
     expectTold({left->getId(), right->getId()}, [&] { doc.deleteElementAndChildren(between->getId()); });
     expectTold({}, [&] {
@@ -538,7 +540,7 @@ TEST_F(RoomsAtWallsTest, WhoDrawsOrDeletesAWallIsToldWhichRoomsItConcerns) {
     });
 }
 
-// Each time again, with a wall in three parts between the rooms.
+// Each case starts with a wall in three parts between the rooms.
 TEST_F(RoomsAtWallsTest, WhoOpensOrDividesARoomByOtherChangesIsTold) {
     std::vector<VWall*> parts;
     VWall* outside = nullptr;
@@ -594,7 +596,7 @@ TEST_F(RoomsAtWallsTest, WhoOpensOrDividesARoomByOtherChangesIsTold) {
     }
 }
 
-// It reaches to the line of the glass, and to the face of the wall beside that.
+// The outline is at the location line of the curtain wall, and at the face of the adjacent wall.
 TEST_F(RoomsAtWallsTest, RoomsFollowAWallThatIsMadeLongerInsteadOfGlass) {
     VWall* front = nullptr;
     change([&] {
@@ -646,8 +648,8 @@ TEST_F(RoomsAtWallsTest, RoomsGoOnRoundWhatTheirWallsEncloseNow) {
     expectAreas(all, all, "the place beside it, which had no room");
 }
 
-// The hall is open to the bar as far as the wall between them doesn't go. At the end of that another one begins, and
-// the rooms have their step at its face.
+// The hall is open to the bar where the wall between them ends. Another wall starts there, and the rooms have a step at
+// its face.
 TEST_F(RoomsAtWallsTest, RoomsWithAnOpenSideFollowTheirWalls) {
     VWall* side = nullptr;
     change([&] {
@@ -674,7 +676,7 @@ TEST_F(RoomsAtWallsTest, RoomsWithAnOpenSideFollowTheirWalls) {
     expectAreas(7.5 * 4.75 + 5 * 4.5, 7.5 * 4.75, "where the open side ends");
 }
 
-// Each row is drawn in the empty room on the right, wall by wall; the last one completes what divides it, or nothing
+// Each case is drawn in the empty right room, wall by wall. The last wall either completes the division, or nothing
 // does.
 TEST_F(RoomsAtWallsTest, WhoDividesARoomByWallsThatMeetIsTold) {
     const struct {
@@ -734,7 +736,7 @@ TEST_F(RoomsAtWallsTest, RoomsGoOnWhereARoundWallNearlyMeetsTheNextOne) {
         EXPECT_FALSE(shown.text.contains("can't follow"));
 }
 
-// Half a tower, 10 wide within its round wall.
+// Half a tower, 10 wide inside its curved wall.
 TEST_F(RoomsAtWallsTest, RoundRoomsFollowTheirWalls) {
     VWall *round = nullptr, *straight = nullptr;
     RoomElem* room = nullptr;

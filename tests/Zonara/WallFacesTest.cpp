@@ -1,4 +1,4 @@
-// Walls 0.5 thick, seen from above, and what they enclose.
+// The areas enclosed by walls 0.5 thick, in plan.
 #include "Formex/CurveLoop.h"
 #include "Pictal/GArc.h"
 #include "Pictal/GLine.h"

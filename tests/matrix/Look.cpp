@@ -59,7 +59,7 @@ Shape shapeOf(const RoomElem& room) {
     return shape;
 }
 
-// Where a text lies that stays readable when it is turned or mirrored.
+// The corners of a text, in the position where it stays readable when rotated or mirrored.
 std::array<XYZ, 4> cornersOf(const GTextNode& text, const DBView& view) {
     double width = 0, height = 0;
     GTextNode::measure(text.getText(), text.getSize() / view.getViewScale_(), &width, &height);
@@ -82,14 +82,14 @@ void add(const GShownNode& node, const ADocument& doc, Shape* shape) {
             if (const ElementId material = solid->getFace(i)->getRenderStyleId(); material.isValid())
                 ++shape->materials[nameOf(doc, material)];
     } else if (const auto* text = asKindOf<GTextNode>(node.m_node)) {
-        shape->text += text->getText().c_str();  // it stays readable, and may stand on the other side
+        shape->text += text->getText().c_str();  // it stays readable, and may be on the other side
     } else if (const auto* curve = asKindOf<GCurve>(node.m_node); curve->isBounded()) {
         for (const double at : {0.0, 0.5, 1.0})
             addPoint(curve->getPoint(at));
     }
 }
 
-// Not the strokes at its ends, which look the same in a mirror, nor what leads to others.
+// Excludes the ticks at its ends, which look the same when mirrored, and the witness lines.
 bool isDimensionLine(const Dimension& dimension, const GNode* node) {
     const auto* line = asKindOf<GLine>(node);
     return line && vecLength(vecCross(line->getPoint(1) - line->getPoint(0), dimension.getDimDir())) < kNear;
@@ -133,7 +133,7 @@ Shape shapeOf(const Element* element) {
 bool standsInTheBuilding(const Element* element) {
     return !element->isInAFamily() && !asKindOf<ElementType>(element) && !asKindOf<DatumPlane>(element) &&
            !asKindOf<CurveElem>(element) && !asKindOf<Sketch>(element) && !asKindOf<DBView>(element) &&
-           element->getCategoryId() != OST_Truss &&  // its members are looked at
+           element->getCategoryId() != OST_Truss &&  // its members are compared instead
            element->getCategoryId() != OST_IsolatedFoundationAnalytical;
 }
 

@@ -1,5 +1,5 @@
-// What an element looks like, measured without asking the code that places it: the ends and middles of all its edges
-// and lines in the model, the volume of its solids, their materials, and the values that it shows.
+// The appearance of an element, measured without using the code that places it: the ends and midpoints of all its edges
+// and lines in the model, the volume of its solids, their materials, and its parameter values.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -15,15 +15,15 @@ class Element;
 class ParameterValue;
 
 struct Shape {
-    std::vector<XYZ> points;  // ascending by x
+    std::vector<XYZ> points;  // sorted by x
     double volume = 0;
-    std::map<std::string, int> materials;  // of how many faces
+    std::map<std::string, int> materials;  // with the number of faces
     std::string text;
 
     void sort();
     Shape moved(const Trf& way) const;
     XYZ middle() const;
-    // How far the point that has moved most is from all points of the other.
+    // How far the point that has moved most is from all points of `other`.
     double distanceTo(const Shape& other) const;
 };
 
@@ -36,9 +36,10 @@ struct Look {
 };
 using Looks = std::map<ElementId, Look>;
 
-// Of what stands in the building. What it is made of, such as sketches, and what it is measured from is left out.
+// For elements of the building. Leaves out the parts they consist of, such as sketches, and the elements they are
+// measured from.
 Looks lookAt(const ADocument& doc);
-std::string differenceOf(const Looks& expected, const Looks& found);  // the first, or nothing
+std::string differenceOf(const Looks& expected, const Looks& found);  // the first difference, or an empty text
 
 std::string say(double value);
 std::string say(const XYZ& point);

@@ -14,7 +14,7 @@ namespace {
 
 using Ids = std::set<ElementId>;
 
-// In a copy of this process. False when that died.
+// Runs `work` in a fork of this process. False if that crashed.
 bool runApart(int seconds, const std::function<void()>& work) {
     std::cout.flush();
     std::fflush(nullptr);
@@ -29,7 +29,7 @@ bool runApart(int seconds, const std::function<void()>& work) {
     return waitpid(child, &status, 0) == child && status == 0;
 }
 
-// Outcomes, written by one process and read by another: a line each.
+// Results written by one process and read by another, one line each.
 class Log {
 public:
     void write(size_t step, Result result, const std::vector<std::string>& lines) const {
@@ -70,7 +70,7 @@ void tryOut(Scene& s, const Start& start, const Way& way, size_t step, const Log
     } catch (const std::exception& error) {
         trial.complain(std::string("threw ") + error.what());
     }
-    while (claimReport("Bending wrong ref plane"))  // a plane along an arch is no plane any more
+    while (claimReport("Bending wrong ref plane"))  // expected: planes along an arch are no longer flat
         continue;
     for (const Report& report : ReportSinks::getUnclaimed())
         trial.complain(std::string("reports ") + report.text.c_str() + " " + report.extraText.c_str());
@@ -86,7 +86,7 @@ void tryOut(Scene& s, const Start& start, const Way& way, size_t step, const Log
               lines);
 }
 
-// The whole group or row in place of its members.
+// Replaces members by the group or array that contains them.
 void treatHolders(Scene& s, const Ids& hosts) {
     bool isHeld = false;
     for (Ids* ids : {&s.subject, &s.base}) {
@@ -102,7 +102,7 @@ void treatHolders(Scene& s, const Ids& hosts) {
         isWithBase |= s.base.erase(id) > 0;
     if (!isHeld)
         return;
-    for (const ElementId id : s.doc.getAllElementIds())  // also a truss, of which only the members are seen
+    for (const ElementId id : s.doc.getAllElementIds())  // includes trusses, of which only the members are visible
         if (const ElementId holder = s.findHolder(id); holder != id && s.subject.count(holder))
             s.members.insert(id);
     const bool staysOnHost =
@@ -111,15 +111,16 @@ void treatHolders(Scene& s, const Ids& hosts) {
         s.stepOnHost = staysOnHost ? 0.25 * s.stepOnHost : XYZ(0, -200, 0);
 }
 
-// They can't be seen by themselves: parts of walls end at planes, and hosts have holes.
+// These aren't visible themselves, but affect others: walls end at planes, and hosts have openings.
 template <class T>
 Ids getAll(const Scene& s) {
     const std::vector<ElementId> ids = s.doc.getElementTable().getIds(T::s_GetARunTimeClass());
     return {ids.begin(), ids.end()};
 }
 
-// Copies are treated in place of what they were made from. What now stands on the same base belongs to that. False when
-// it did not come out as geometry has it.
+// Runs the first operation of a pair. If it made copies, the second operation is applied to those instead of the
+// originals, and whatever else is now on the same base counts as part of the base. False if the result of the first
+// operation was wrong.
 bool begin(Scene& s, const Way& first) {
     const Start start = measure(s);
     const Ids planes = getAll<RefPlane>(s), holes = getAll<Opening>(s);
@@ -192,7 +193,7 @@ std::vector<Outcome> play(const Kind& kind, const std::function<std::vector<Step
     ReportSinks::clear();
     std::vector<Step> steps = choose(s);
     std::stable_sort(steps.begin(), steps.end(), [](const Step& a, const Step& b) { return a.first < b.first; });
-    // Those that begin alike share their beginning.
+    // Steps with the same first operation share its result.
     for (size_t from = 0, to = 0; from < steps.size(); from = to) {
         while (to < steps.size() && steps[to].first == steps[from].first)
             ++to;

@@ -1,13 +1,13 @@
-// Plays scenes: each trial in a process of its own, so that none leaves a trace, not even one that dies.
+// Runs the trials on a scene. Each has its own process, so that it can't affect the others, even if it crashes.
 #pragma once
 
 #include "Ways.h"
 
 enum class Result : char {
     Fine = '.',
-    Told = 't',     // something else, but with a warning
-    Refused = 'r',  // with the reason
-    Wrong = 'X',    // without a warning
+    Told = 't',     // a different result, but with a warning
+    Refused = 'r',  // with a reason
+    Wrong = 'X',    // a different result without a warning
     NotApplicable = '-',
     Unknown = ' ',  // not tried
 };
@@ -22,7 +22,7 @@ struct Step {
 struct Outcome {
     Step step;
     Result result = Result::Wrong;
-    std::vector<std::string> lines;  // what there is to say
+    std::vector<std::string> lines;  // details
 };
 
 // The steps are chosen after the scene has been drawn.

@@ -1,8 +1,8 @@
-// A small project of its own for each kind of element: the element, what it stands on, and a bystander far away that
-// nothing should change.
+// A small project for each kind of element. It contains the element, its base (whatever it is placed on), and a distant
+// bystander that must never change.
 //
-// A new kind of element gets its scene here: a function that draws it, and a row at the end of that source. All ways to
-// treat elements then try it.
+// To add a kind of element, write a function that draws its scene, and add a row at the end of that source file. All
+// operations are then tried on it.
 #pragma once
 
 #include "Authoring/InPlaceEditing.h"
@@ -18,16 +18,16 @@ struct Scene {
     TempFile files;
     ADocument doc;
     Drawing drawing{&doc};
-    Level *ground = nullptr, *upper = nullptr;  // 10 apart, as two more above
-    std::vector<Level*> storeys;                // each with its plan
+    Level *ground = nullptr, *upper = nullptr;  // 10 apart, like the two above them
+    std::vector<Level*> storeys;                // each with a floor plan
     const DBView* plan = nullptr;               // of the ground floor
     ElementId layers, thickLayers;
     std::vector<AString> familyFiles;
 
-    std::set<ElementId> subject;     // what is treated
-    std::set<ElementId> base;        // what it stands on
-    std::set<ElementId> members;     // of the subject, which would stay without it
-    std::set<ElementId> bystanders;  // which nothing should change
+    std::set<ElementId> subject;     // the elements that operations are applied to
+    std::set<ElementId> base;        // the elements that the subject is placed on
+    std::set<ElementId> members;     // members of the subject that would exist without it
+    std::set<ElementId> bystanders;  // elements that must never change
 
     // What is true of this kind of element.
     XYZ stepOnHost{4, 0, 0};          // moved by this it stays on its host; null if it can't move alone
@@ -43,7 +43,7 @@ struct Scene {
 
     Scene();
     std::set<ElementId> all() const;           // the subject and its base
-    ElementId findHolder(ElementId id) const;  // the group, row or truss in which it is, or itself
+    ElementId findHolder(ElementId id) const;  // the group, array or truss that contains it, otherwise `id`
 
     template <class Work>
     void draw(Work work) {
@@ -59,7 +59,7 @@ struct Scene {
         return note(element, &base);
     }
 
-    // ---- What scenes are made of
+    // ---- Helpers for drawing scenes
     static constexpr const char* kStoreys[] = {"Ground floor", "First floor", "Second floor", "Third floor"};
     static std::vector<Level*> addStoreys(ADocument* doc);
     ElementId addLayers(double thickness);
@@ -71,14 +71,14 @@ struct Scene {
         slab->setAssocLevelId_Internal(level->getId());
         return slab;
     }
-    // A box, 1000 x 300 x 500 mm, with the types Small and Large.
+    // A box of 1000 x 300 x 500 mm, with the types Small and Large.
     FamilySymbol* load(ElementId category, Template kind, const char* name = "Kind");
-    std::string save(ADocument* family, const char* name);  // and loads it
+    std::string save(ADocument* family, const char* name);  // loads it, too
     FamilyInstance* drawInPlace(ElementId category, const char* name, const std::function<void()>& work);
     ExtrusionElem* addBox(const XYZ& low, const XYZ& high);
     void set(Element* element, ElementId param, const ParameterValue& value);
 
-    // A component on a slab of its own, which is upstairs when the point is.
+    // A component on a separate slab, which is on the upper storey if `z` isn't 0.
     template <class Host>
     void treatOnSlab(ElementId category, Template kind, double z = 0) {
         const FamilySymbol* type = load(category, kind);
@@ -108,7 +108,7 @@ struct Kind {
 };
 const std::vector<Kind>& getKinds();
 
-// Each in a source of its own, Scenes_*.cpp.
+// Each is defined in its own Scenes_*.cpp.
 std::vector<Kind> listFurniture();
 std::vector<Kind> listWalls();
 std::vector<Kind> listSlabs();

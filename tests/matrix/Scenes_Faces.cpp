@@ -1,4 +1,4 @@
-// What stands on faces and planes, or lies along a line on them.
+// Components on faces and planes, or along a line on them.
 #include "Scene.h"
 
 namespace {

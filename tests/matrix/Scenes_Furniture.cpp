@@ -1,4 +1,4 @@
-// Furniture, free and on slabs, at any height, and what goes with it.
+// Furniture, with or without a slab, at different heights, and annotations that belong to it.
 #include "Scene.h"
 
 #include "Annora/IndependentTag.h"

@@ -1,4 +1,4 @@
-// What is written in plans.
+// Annotations in plans.
 #include "Scene.h"
 
 #include "Annora/TextNote.h"
@@ -14,7 +14,7 @@ void drawText(Scene& s) {
     s.turns = true;
     s.isRaised = false;
 }
-// Between the sides of two walls, or from one to a window in the other.
+// Between the faces of two walls, or from one wall to a window in the other.
 void drawDimension(Scene& s) {
     VWall *one = nullptr, *other = nullptr;
     s.draw([&] {

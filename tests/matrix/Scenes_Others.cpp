@@ -1,4 +1,4 @@
-// What stands on points, is drawn in place, or holds others together.
+// Components placed by points, in-place components, and elements that contain others.
 #include "Scene.h"
 
 #include "Adaptive/AdaptiveComponentInstanceUtils.h"

@@ -1,4 +1,4 @@
-// Ducts, pipes, and what joins them.
+// Ducts, pipes and fittings.
 #include "Scene.h"
 
 #include "Connectors/FamilyConnectorEnumerations.h"
@@ -13,7 +13,7 @@ void drawPipe(Scene& s, ConnectorDomainType::Enum domain) {
     s.turns = true;
 }
 
-// A block with a connector in the middle of some sides, and a pipe at each.
+// A block with a connector in the centre of some of its sides, and a pipe at each connector.
 void drawPiped(Scene& s, ElementId category, int behavior, PartType::Enum part, const std::vector<XYZ>& sides,
                const XYZ& size) {
     ADocument doc;

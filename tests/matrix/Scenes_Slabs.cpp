@@ -1,4 +1,4 @@
-// Floors, ceilings and roofs, and what is cut out of them or placed in them.
+// Floors, ceilings and roofs, with openings and other elements in them.
 #include "Scene.h"
 
 #include "Kernova/Sketches/TilePatternType.h"

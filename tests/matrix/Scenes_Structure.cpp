@@ -1,4 +1,4 @@
-// Beams, columns, braces, and what they carry.
+// Beams, columns and braces, and the elements they support.
 #include "Scene.h"
 
 #include "Ferrox/Rebar.h"
@@ -18,7 +18,7 @@
 
 namespace {
 
-const XYZ kPastIt(0, 9, 0);  // copies of a beam don't meet it there, and may turn
+const XYZ kPastIt(0, 9, 0);  // there, copies of a beam don't meet it and can be rotated
 
 void drawBeam(Scene& s, const XYZ& from, const XYZ& to, const BeamFamily& family = {},
               const std::function<void(FamilyInstance*)>& more = {}) {
@@ -49,7 +49,7 @@ void drawBrace(Scene& s) {
     });
     s.turns = true;
 }
-// A bracket tells its sides apart.
+// A bracket makes the sides of the column distinguishable.
 FamilyInstance* drawColumn(Scene& s, ElementId category = OST_StructuralColumns) {
     const FamilySymbol* type = loadDrawnFamily(&s.doc, "Post", category, [](ADocument* drawn) {
         drawPost(drawn, 1);

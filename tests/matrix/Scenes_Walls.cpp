@@ -1,4 +1,4 @@
-// Walls, and what stands in them.
+// Walls and their inserts.
 #include "Scene.h"
 
 #include "Formex/CurveTools.h"
@@ -22,7 +22,7 @@ FamilySymbol* loadInsert(Scene& s, ElementId category) {
     const bool isDoor = category == OST_Doors;
     change(family, [&] {
         InsertFamily drawn(&family, category, 3, isDoor ? 7 : 4, isDoor ? 0 : 3, 0.2);
-        // A handle tells its sides apart.
+        // A handle makes the sides of the door distinguishable.
         ExtrusionElem::create(&family,
                               drawn.addSketch(drawn.addSketchPlane(drawn.addPlane(2, 0)),
                                               {{0.2, -0.6, 0}, {0.5, -0.6, 0}, {0.5, -0.3, 0}, {0.2, -0.3, 0}}),

@@ -13,7 +13,7 @@ Text textOf(const ADocument& doc) {
     ObjectWriter writer;
     for (ElementId id : doc.getAllElementIds()) {
         std::string one(writer.write(*doc.getElement(id)));
-        // Boxes are noted when somebody asks for them, and stored.
+        // Ignore bounding boxes: they are calculated on demand, then stored.
         for (size_t at = 0; (at = one.find("\"m_bbox\":[", at)) != std::string::npos;)
             one.erase(at, one.find(',', one.find("\"m_bboxKnown\":", at)) - at);
         text[id] = one;
@@ -36,7 +36,7 @@ std::string differenceOf(const Text& expected, const Text& found) {
     return expected.size() == found.size() ? "" : "something is new";
 }
 
-// On the next storey all belongs to the next level.
+// The name of the level one storey up, in a value of an element copied to the next storey.
 std::string nameUpstairs(std::string value) {
     for (int i = std::size(Scene::kStoreys) - 1; i-- > 0;)
         if (const size_t at = value.find(Scene::kStoreys[i]); at != std::string::npos)
@@ -111,7 +111,7 @@ void Trial::compare(const Look& is, const Look& should, const std::string& what)
             complain(what + " has \"" + name + "\" " + (found == is.values.end() ? "no more" : found->second) +
                      " not " + value);
     }
-    if (!is.host.starts_with(should.host))  // copies of what was drawn in place have numbers
+    if (!is.host.starts_with(should.host))  // copies of in-place components have numbers
         complain(what + " stands on " + is.host + " not " + should.host);
 }
 
@@ -122,7 +122,7 @@ Look Trial::move(const Look& look, const Trf& way) {
     return there;
 }
 
-// What the treated elements add to their hosts, or cut out of them, counts as often as they are there.
+// The volume that the subject adds to its hosts, or cuts out of them, counts once per copy.
 void Trial::compareOriginals(const Looks& now, const std::set<ElementId>& ids, const Trf& way, int copies) {
     for (const auto& [id, look] : m_start.looks) {
         const auto found = now.find(id);
@@ -149,7 +149,7 @@ void Trial::compareCopies(const Looks& now, const Places& places, bool isElsewhe
         if (old == m_start.looks.end())
             continue;
         Look wanted = move(old->second, way);
-        if (isElsewhere)  // where there are none of them
+        if (isElsewhere)  // the other document doesn't have them
             for (const char* name : {"Phase Created", "Phase Demolished", "Design Option"})
                 wanted.values.erase(name);
         if (m_isUpstairs) {
@@ -169,7 +169,7 @@ void Trial::compareCopies(const Looks& now, const Places& places, bool isElsewhe
         }
         if (!isElsewhere && m_copies.emplace(id, (*best)->id).second)
             m_wayOfCopies = way;
-        if (areMoved && m_start.volumes.count(id))  // its holes are elsewhere
+        if (areMoved && m_start.volumes.count(id))  // its openings are elsewhere
             wanted.shape.points = (*best)->shape.points;
         compare(**best, wanted, "the copy of " + wanted.kind);
         copies.erase(best);

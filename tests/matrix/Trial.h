@@ -1,16 +1,16 @@
-// One way to treat one scene, and what plain geometry says about it: what was treated is where the way leads, with the
-// same solids, materials and values; all else is as it was.
+// Applies one operation to one scene, and checks the result against plain geometry: the treated elements must be at the
+// expected position with the same solids, materials and values, and everything else must be unchanged.
 #pragma once
 
 #include "Look.h"
 #include "Scene.h"
 
-// How a scene is before it is treated.
+// The state of a scene before an operation.
 struct Start {
     Looks looks;
-    std::set<ElementId> subject;          // what is treated, with all that goes when it goes
-    std::map<ElementId, double> volumes;  // that it adds to its hosts and neighbours: less than 0 for a hole
-    std::string flaw;                     // it is not the same when it is computed again
+    std::set<ElementId> subject;          // the treated elements, and everything deleted with them
+    std::map<ElementId, double> volumes;  // the volume it adds to its hosts and neighbours; negative for an opening
+    std::string flaw;                     // set if regenerating the scene changes it
 };
 Start measure(Scene& scene);
 
@@ -25,7 +25,7 @@ public:
     XYZ middle() const;                      // of the subject
     std::set<ElementId> everything() const;  // except for the bystanders
 
-    // In the scene's project, or in another one. False, and the trial is over, when it was refused.
+    // Changes the scene's project or another one. False if the change was refused, which ends the trial.
     template <class Work>
     bool change(const Work& work, ADocument* in = nullptr) {
         Err err = Err_Success;
@@ -38,34 +38,35 @@ public:
         return !m_isRefused;
     }
 
-    // The ids have gone this way, there are copies of them on the others, and nothing else has changed.
+    // Checks that `ids` were moved by `way`, that there are copies of them at the other transforms, and that nothing
+    // else has changed.
     void expect(const std::set<ElementId>& ids, const Trf& way, const std::vector<Trf>& waysOfCopies = {});
     void expectMoved(const std::set<ElementId>& ids, const Trf& way) { expect(ids, way); }
     void expectCopies(const std::set<ElementId>& ids, const std::vector<Trf>& ways) { expect(ids, Trf(), ways); }
-    // Everything has a copy there; these have moved, and their copies likewise.
+    // Checks that everything has a copy, and that `ids` have moved in the original and in the copy.
     void expectMovedCopies(const std::set<ElementId>& ids, const Trf& way, const Trf& there);
-    // Of everything, and nothing else.
+    // Checks that `other` contains copies of everything, and nothing else.
     void expectCopiesIn(const ADocument& other, const std::vector<Trf>& ways, bool withBystanders = false);
     void expectAsBefore() { expectMoved({}, Trf()); }
-    // Undo and redo, the file, and the same computed again.
+    // Checks undo and redo, and the saved file before and after regenerating it.
     void expectLasting(ADocument* in = nullptr);
     void goUpstairs() { m_isUpstairs = true; }   // copies belong to the next level
-    void stayOnBase() { m_staysOnBase = true; }  // copies stand on the one of their originals
-    void ignore(const std::set<std::string>& params) { m_ignored = params; }  // their values
+    void stayOnBase() { m_staysOnBase = true; }  // copies have the same base as their originals
+    void ignore(const std::set<std::string>& params) { m_ignored = params; }  // the values of these parameters
     void complain(const std::string& text) { m_faults.push_back(text); }
 
     const std::vector<std::string>& getFaults() const { return m_faults; }
-    const std::string& getTold() const { return m_told; }  // the messages that a user gets
+    const std::string& getTold() const { return m_told; }  // the messages shown to the user
     bool isRefused() const { return m_isRefused; }
     bool isUpstairs() const { return m_isUpstairs; }
     bool staysOnBase() const { return m_staysOnBase; }
     const Trf& getWay(bool ofCopies) const { return ofCopies ? m_wayOfCopies : m_wayOfOriginals; }
-    const std::map<ElementId, ElementId>& getCopies() const { return m_copies; }  // the first of each
+    const std::map<ElementId, ElementId>& getCopies() const { return m_copies; }  // the first copy of each element
 
 private:
-    using Places = std::vector<std::pair<ElementId, Trf>>;  // of copies: the original, and the way from it
+    using Places = std::vector<std::pair<ElementId, Trf>>;  // of copies: the original, and the transform from it
 
-    bool isLeftOut(const std::string& param) const;  // the way changes it by its nature
+    bool isLeftOut(const std::string& param) const;  // whether the operation naturally changes this value
     void compare(const Look& is, const Look& should, const std::string& what);
     void compareOriginals(const Looks& now, const std::set<ElementId>& ids, const Trf& way, int copies);
     void compareCopies(const Looks& now, const Places& places, bool isElsewhere = false, bool areMoved = false);
@@ -77,7 +78,7 @@ private:
     std::set<std::string> m_ignored;
     Trf m_wayOfOriginals, m_wayOfCopies;
     std::map<ElementId, ElementId> m_copies;
-    Trf m_way;  // on which is what is compared now
+    Trf m_way;  // the transform currently being checked
     bool m_isUpstairs = false;
     bool m_staysOnBase = false;
     bool m_isRefused = false;

@@ -1,5 +1,5 @@
-// The ways to treat a scene. A new one gets its row in one of the sources Ways_*.cpp, and is then tried on each kind of
-// element.
+// The operations (ways) that are applied to scenes. To add one, add a row to one of the Ways_*.cpp sources; it is then
+// tried on every kind of element.
 #pragma once
 
 #include "Trial.h"
@@ -7,16 +7,16 @@
 struct Way {
     std::string name;
     std::function<void(Trial&)> work;
-    std::function<bool(const Scene&)> fits = {};  // none: all
-    bool isLast = false;                          // nothing can be said of what comes after it
+    std::function<bool(const Scene&)> fits = {};  // empty: suits all scenes
+    bool isLast = false;                          // no other operation can follow it
 };
 const std::vector<Way>& getWays();
-const Way* findWay(const std::string& name);  // null when there is none
+const Way* findWay(const std::string& name);  // null if there is none
 
-std::vector<Way> listMoves();    // moved, turned, mirrored, copied, repeated and grouped
+std::vector<Way> listMoves();    // moving, rotating, mirroring, copying, arrays and groups
 std::vector<Way> listChanges();  // levels, hosts, families, phases and values
 
-// ---- What ways are made of
+// ---- Helpers for operations
 inline kvo::Set<ElementId> setOf(const std::set<ElementId>& ids) { return {ids.begin(), ids.end()}; }
 inline Arr<ElementId> listOf(const std::set<ElementId>& ids) { return {ids.begin(), ids.end()}; }
 Err paste(Scene& s, const std::set<ElementId>& ids, ADocument* to, const Trf& way, ElementId level = ElementId());

@@ -1,4 +1,5 @@
-// What stays in its place while something else changes: levels, hosts, families, options, phases and values.
+// Operations that change something else while the subject stays in place: levels, hosts, families, options, phases and
+// values.
 #include "Ways.h"
 
 #include "Kernova/Curves/CurveDriver.h"
@@ -49,7 +50,7 @@ bool giveLayers(Trial& t, ElementId type) {
         return Err_Success;
     });
 }
-// The hosts are twice as thick, and so are the holes in them.
+// The hosts get twice as thick, and so do the openings in them.
 void thickenHost(Trial& t) {
     if (!giveLayers(t, t.scene.thickLayers))
         return;
@@ -104,7 +105,7 @@ Ids getHosts(const Scene& s) {
     std::erase_if(hosts, [&](ElementId id) { return !s.doc.getElementAs<HostObj>(id); });
     return hosts;
 }
-// With or without what stood on them: that it lasts is enough.
+// The elements on them may or may not be deleted, too, so this only checks that the result is consistent.
 void deleteThese(Trial& t, const Ids& ids) {
     t.change([&] {
         t.scene.doc.deleteElementsAndChildren(listOf(ids));
@@ -124,7 +125,7 @@ void loadAgain(Trial& t) {
     ReportSinks::clear();
     t.expectAsBefore();
 }
-// In the next version each family has a box more.
+// In the next version, each family has an additional box.
 void loadNextVersion(Trial& t) {
     setFamilyReloadAnswer({true, true, false});
     Ids families;
@@ -226,7 +227,7 @@ void usePhases(Trial& t, const Work& work) {
 }
 
 // ---- Values
-// Among the choices that a user has for the element, the one after the value.
+// The next choice after this value, from those offered to the user for the element.
 int getOtherNumber(Scene& s, ElementId id, ElementId param, int value) {
     ComboChoiceList choices;
     if (const auto* combo = asKindOf<ParamDefCombo>(getParamDef(&s.doc, param))) {
@@ -238,7 +239,7 @@ int getOtherNumber(Scene& s, ElementId id, ElementId param, int value) {
             return choices[(i + 1) % choices.size()].getInt();
     return value == 0 ? 1 : value - 1;
 }
-// Another one of the same kind; null when there is none.
+// A different value of the same type; null if there is none.
 Owner<ParameterValue> getOther(Scene& s, ElementId id, ElementId param) {
     const Owner<ParameterValue> old = s.doc.getElement(id)->getParameterValue(param);
     if (!old || old->getErr())
@@ -255,7 +256,7 @@ Owner<ParameterValue> getOther(Scene& s, ElementId id, ElementId param) {
             new ElementIdParameterValue(s.storeys[value.asElementId() == s.upper->getId() ? 2 : 1]->getId()));
     return nullptr;
 }
-// Each value that may be changed keeps what it is given while something else changes, and given back leaves no trace.
+// Each modifiable value must survive other changes, and restoring the old value must leave no trace.
 void changeValues(Trial& t, const Ids& ids) {
     ADocument& doc = t.scene.doc;
     for (const ElementId id : ids) {
@@ -265,7 +266,7 @@ void changeValues(Trial& t, const Ids& ids) {
             const Owner<ParameterValue> old = doc.getElement(id)->getParameterValue(param);
             const Owner<ParameterValue> other = getOther(t.scene, id, param);
             if (!other || !doc.getElement(id)->isParameterModifiable(param) ||
-                param == ANALYTIC_CONSTRUCTION_LOOKUP_TABLE)  // it takes only names that are in a list
+                param == ANALYTIC_CONSTRUCTION_LOOKUP_TABLE)  // it only accepts names from a list
                 continue;
             const std::string what =
                 "\"" + nameOfParam(doc, param) + "\" set from " + textOf(doc, *old) + " to " + textOf(doc, *other);
@@ -338,7 +339,7 @@ bool tellsPlace(ElementId param) {
     };
     return params.count(param) > 0;
 }
-// All places of the group show what is set in one, but doors have numbers of their own.
+// A value set in one placement of a group must appear in all others. Door numbers are excluded because they are unique.
 void changeMembers(Trial& t) {
     ADocument& doc = t.scene.doc;
     const Trf way = Trf::translation({40, 25, 0});
@@ -458,7 +459,7 @@ std::vector<Way> listChanges() {
         {"pasted into an option", pasteIntoOption},
         {"in a later phase",
          [](Trial& t) { usePhases(t, [](Element* element, ElementId phase) { element->setPhaseCreated_(phase); }); },
-         [](const Scene& s) {  // nothing goes before it came
+         [](const Scene& s) {  // an element can't be demolished before it is created
              const Ids ids = s.all();
              return std::ranges::none_of(
                  ids, [&](ElementId id) { return s.doc.getElement(id)->getDemolishedPhaseId().isValid(); });

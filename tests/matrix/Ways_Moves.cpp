@@ -1,5 +1,5 @@
-// What was treated goes elsewhere as a whole, or has copies there: moved, turned and mirrored, pasted, grouped,
-// repeated.
+// Operations that move the subject as a whole, or create copies of it elsewhere: moving, rotating, mirroring, pasting,
+// groups and arrays.
 #include "Ways.h"
 
 #include "Replico/BaseArray.h"
@@ -10,11 +10,11 @@ namespace {
 
 using Ids = std::set<ElementId>;
 
-// A way through the plan, and the operation that takes elements on it.
+// A transform in plan, and the operation that applies it to elements.
 struct Motion {
     const char* name;
     XYZ shift;
-    double angle = 0, mirrorAt = -1;  // degrees; the direction of the mirror's normal
+    double angle = 0, mirrorAt = -1;  // in degrees; the direction of the mirror's normal
 
     Trf about(const XYZ& point) const {
         Trf way;
@@ -42,10 +42,10 @@ const Motion kMoved{"moved", {40, 25, 0}}, kTurned{"turned 90", {}, 90}, kTurned
     kMirrored{"mirrored", {}, 0, 0}, kMirroredAskew{"mirrored askew", {}, 0, 25};
 const XYZ kCentre(-40, 5, 0);
 
-// ---- Moved
+// ---- Moving
 void leaveAlone(Trial& t) {
     t.expectAsBefore();
-    if (!t.flaw().empty())  // it is reported only here
+    if (!t.flaw().empty())  // only reported here
         t.complain("computed anew, " + t.flaw());
 }
 void shiftAlone(Trial& t) {
@@ -53,7 +53,8 @@ void shiftAlone(Trial& t) {
     if (t.change([&] { return transformElements(&t.scene.doc, setOf(t.scene.subject), way); }))
         t.expectMoved(t.subject(), way);
 }
-// Or the user is told why not. It may stand lower then, and no longer be cut.
+// The subject must leave its host, or there must be a message with the reason. It may drop to another height and lose
+// its cuts.
 void leaveHost(Trial& t) {
     if (!t.change([&] {
             return transformElements(&t.scene.doc, setOf(t.scene.subject), Trf::translation(t.scene.stepOffHost));
@@ -102,7 +103,7 @@ void openAndMove(Trial& t, const Motion& motion) {
         t.expectCopiesIn(*opened, {motion.about(kCentre)}, true);
 }
 
-// ---- Copied
+// ---- Copying
 void pasteAlone(Trial& t) {
     t.stayOnBase();
     const Trf way = Trf::translation(t.scene.stepOnHost);
@@ -126,7 +127,7 @@ void pasteThere(Trial& t, const Motion& motion) {
         t.expectCopies(t.everything(), {motion.about(kCentre)});
 }
 
-// Another one, with the same storeys.
+// Another project with the same storeys.
 struct OtherProject {
     ADocument doc;
     explicit OtherProject(const Scene& s) {
@@ -157,7 +158,7 @@ void pasteOften(Trial& t, bool isElsewhere) {
     OtherProject other(t.scene);
     ADocument* to = isElsewhere ? &other.doc : &t.scene.doc;
     const std::vector<Trf> ways = {kMoved.about(kCentre), kMirrored.about(kCentre),
-                                   Trf::translation({0, -200, 0})};  // also beside rows
+                                   Trf::translation({0, -200, 0})};  // this also avoids arrays
     for (const Trf& way : ways)
         if (!t.change([&] { return paste(t.scene, t.scene.all(), to, way); }, to))
             return;
@@ -167,7 +168,7 @@ void pasteOften(Trial& t, bool isElsewhere) {
         t.expectCopies(t.everything(), ways);
 }
 
-// ---- In groups and rows
+// ---- Groups and arrays
 Err placeGroup(Scene& s, const Ids& ids, const Trf& way) {
     ElementGroup* group = ElementGroup::create(&s.doc, listOf(ids), "Group");
     return group && group->place(way) ? Err_Success : Err_Failure;
@@ -270,12 +271,12 @@ void moveFirstOfRow(Trial& t, bool isAlone) {
         t.expect(isAlone ? t.subject() : t.everything(), way, {step * way, step * step * way});
 }
 void makeRing(Trial& t) {
-    const Trf step = Motion{"", {}, 90}.about({90, 5, 0});  // a copy of the whole ring does not lie across it
+    const Trf step = Motion{"", {}, 90}.about({90, 5, 0});  // far enough away that the copies don't overlap
     if (t.change([&] { return repeat(t.scene, t.scene.all(), step, 4); }))
         t.expectCopies(t.everything(), {step, step * step, step * step * step});
 }
 
-// ---- Upstairs
+// ---- The next storey
 double getRise(const Scene& s) { return s.upper->getElevation() - s.ground->getElevation(); }
 Trf upstairs(const Scene& s) { return Trf::translation({0, 0, getRise(s)}); }
 Err pasteUpstairs(Scene& s, const Trf& way) { return paste(s, s.all(), &s.doc, way, s.storeys[s.storey + 1]->getId()); }
@@ -285,7 +286,7 @@ void pasteUpstairsMirrored(Trial& t) {
     if (t.change([&] { return pasteUpstairs(t.scene, way); }))
         t.expectCopies(t.everything(), {way});
 }
-// What came to the next storey goes up and down with that.
+// Elements copied to the next storey must follow its level.
 void expectToRise(Trial& t) {
     const Looks looks = lookAt(t.scene.doc);
     if (!t.change([&] {
@@ -311,11 +312,11 @@ void expectToRise(Trial& t) {
 }  // namespace
 
 std::vector<Way> listMoves() {
-    // Where each of them applies.
+    // Conditions for the operations.
     const auto goesAlone = [](const Scene& s) { return !vecIsNull(s.stepOnHost); };
     const auto turnsAlone = [](const Scene& s) { return s.turns; };
     const auto isCarried = [](const Scene& s) { return !s.base.empty() && s.followsBase; };
-    const auto goesUpstairs = [](const Scene& s) {  // all storeys are as high, and there is one more
+    const auto goesUpstairs = [](const Scene& s) {  // requires storeys of equal height, with one more above
         for (size_t i = 1; i < s.storeys.size(); ++i)
             if (std::abs(s.storeys[i]->getElevation() - s.storeys[i - 1]->getElevation() - getRise(s)) > 1e-9)
                 return false;
@@ -328,7 +329,7 @@ std::vector<Way> listMoves() {
         {"moved alone", shiftAlone, goesAlone},
         {"turned there and back",
          [](Trial& t) {
-             moveThereAndBack(t, {"", {}, -60}, {"", {}, 60});  // where no copies are
+             moveThereAndBack(t, {"", {}, -60}, {"", {}, 60});  // where there are no copies
          }},
         {"mirrored there and back", [](Trial& t) { moveThereAndBack(t, kMirroredAskew, kMirroredAskew); }},
         {"off its host", leaveHost,

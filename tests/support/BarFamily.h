@@ -1,5 +1,5 @@
-// A family file of reinforcing bars: a leg as long as its parameter says, and a hook of 1 at its end. It can be drawn
-// again, for the next version.
+// A family file of reinforcing bars: a leg whose length is a parameter, with a hook of length 1 at its end. It can be
+// drawn again as a new version.
 #pragma once
 
 #include "Authoring/NewFamily.h"

@@ -1,11 +1,11 @@
-// Furniture without the planes and views that families begin with.
+// A furniture family without the planes and views that new families normally have.
 #pragma once
 
 #include "Family/Family.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 
-// Makes the document that of a new family. To be called within a change.
+// Turns the document into that of a new family. Call this inside a change.
 inline Family* startBareFamily(ADocument* doc) {
     auto* family = new Family(doc);
     doc->addElement(family);

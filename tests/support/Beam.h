@@ -1,5 +1,4 @@
-// Framing as plain as it can be: an instance along a line, with a width, that counts how often it is notified of its
-// joins.
+// A minimal framing element: an instance along a line, with a width. It counts the notifications about its joins.
 #pragma once
 
 #include "Kernova/Curves/CurveDriver.h"

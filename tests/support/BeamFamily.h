@@ -1,5 +1,5 @@
-// A family file with a timber beam, an I-joist, or a beam of any section. The planes at its ends let every member have
-// its own length and set-backs; its origin lies neither in the middle nor at a face.
+// A family file with a timber beam, an I-joist, or a beam with any section. The planes at its ends allow each member
+// its own length and set-backs. The origin is neither in the centre nor on a face.
 #pragma once
 
 #include "Authoring/NewFamily.h"
@@ -16,13 +16,13 @@ struct BeamFamily {
     double width = 0.5, height = 1.0;
     double originAboveBottom = 0.4;
     StructuralMaterialType::Enum material = StructuralMaterialType::Wood;
-    double web = 0.0;               // the thickness between its flanges; 0: no I-joist
-    std::vector<XYZ> section = {};  // its corners in y and z; then the sizes do not count
-    bool isRound = false;           // as thick as it is wide, about its line
+    double web = 0.0;               // the thickness of the web; 0: not an I-joist
+    std::vector<XYZ> section = {};  // the corners in y and z; if set, the sizes are ignored
+    bool isRound = false;           // with `width` as its diameter, centred on the line
     std::function<void(Family*)> drawMore = {};
-    std::string name = {};  // else by its shape and whole width: families go by their names
+    std::string name = {};  // by default from the shape and the whole width; families are identified by name
 
-    // Loads it into a project and returns its type.
+    // Loads the family into a project and returns its type.
     FamilySymbol* load(ADocument* project) const {
         const TempFile file;
         const char* shape = web > 0 ? "joist" : "beam";

@@ -1,4 +1,4 @@
-// The solid of test content: an upright block, with faces named by the step that makes it.
+// The solid used in test content: an upright block whose faces get their ids from the step that creates it.
 #pragma once
 
 #include "Formex/CurveTools.h"

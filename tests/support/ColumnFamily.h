@@ -1,4 +1,4 @@
-// A family file with a square or round shaft that reaches from the lower level of its document to the upper one.
+// A family file with a square or round shaft from the lower to the upper level of its document.
 #pragma once
 
 #include "Authoring/NewFamily.h"
@@ -21,15 +21,15 @@ struct ColumnFamily {
     bool isRound = false;
     ElementId category = OST_StructuralColumns;
 
-    // Loads it into a project and returns its type.
+    // Loads the family into a project and returns its type.
     FamilySymbol* load(ADocument* project) const {
         const TempFile file;
-        const char* shape = isRound ? "/round" : "/square";  // families go by their names
+        const char* shape = isRound ? "/round" : "/square";  // families are identified by name
         const AString path = (file.folder + shape + std::to_string(width)).c_str();
         draw(path);
         return loadFamily(project, path);
     }
-    // To be called within a change.
+    // Call this inside a change.
     static FamilyInstance* place(Drawing* building, const FamilySymbol* type, XYZ at, const Level* from,
                                  const Level* to, double offset = 0.0) {
         auto* column = FamilyInstance::create(building->paper, at.data(), type->getId());
@@ -65,7 +65,7 @@ private:
     }
 };
 
-// A project with two levels for such columns.
+// A project with two levels for these columns.
 struct ColumnProject : testing::Test {
     ADocument project;
     Drawing building{&project};
@@ -84,7 +84,7 @@ struct ColumnProject : testing::Test {
     void change(Work work) {
         EXPECT_EQ(World::changeIn(&project, work), Err_Success);
     }
-    // Of what an element shows as solids.
+    // The extent of the solids that an element shows.
     static Reach reachOf(const Element* element) {
         OwnerArr<ElemGeometry> solids;
         ElemGeometry::makeElemGeometries(element, &solids);

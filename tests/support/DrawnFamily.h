@@ -1,4 +1,4 @@
-// A family that is drawn in a document of its own, saved, and loaded from its file.
+// Draws a family in a separate document, saves it, and loads it from its file.
 #pragma once
 
 #include "Authoring/NewFamily.h"
@@ -7,7 +7,7 @@
 #include "tests/Kernova/World.h"
 #include "tests/support/LoadFamily.h"
 
-// The work draws into the family's document; the file carries the family's name.
+// `work` draws into the family's document. The file has the name of the family.
 template <class Work>
 FamilySymbol* loadDrawnFamily(ADocument* project, const char* name, ElementId category, Work work) {
     const TempFile file;

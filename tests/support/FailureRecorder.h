@@ -1,4 +1,4 @@
-// Writes down the messages that come when a transaction ends, and returns nothing.
+// Records the messages posted at the end of a transaction without handling them.
 #pragma once
 
 #include "TovelDB/Transactions/FailuresAccessor.h"

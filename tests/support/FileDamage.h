@@ -1,5 +1,5 @@
-// Damages one value in a saved document at a time. Such a file is refused with a reason, or opens and can be used,
-// saved and opened again. It never ends the program.
+// Damages one value at a time in a saved document. Such a file must either be rejected with a reason, or open and be
+// usable, savable and reopenable. The program must never crash.
 #pragma once
 
 #include "Ostrel/ReportSinks.h"
@@ -25,7 +25,7 @@ struct FileDamage {
     std::mt19937 random{7};
     int any(size_t count) { return static_cast<int>(random() % count); }
 
-    // Where a value of the text ends: at the comma or bracket that follows it.
+    // The end of a value in the text: the comma or bracket that follows it.
     static size_t findEnd(const std::string& text, size_t at) {
         bool isInString = false;
         for (int depth = 0; at < text.size(); ++at) {
@@ -39,8 +39,7 @@ struct FileDamage {
         }
         return at;
     }
-    // Puts something else in the place of one value, however deep it stands: mostly of the same kind, since all else is
-    // refused at once.
+    // Replaces one value at any depth, mostly by one of the same kind, because anything else is rejected immediately.
     std::string damage(std::string text) {
         std::vector<size_t> values;
         for (size_t i = 1; i < text.size(); ++i)
@@ -56,7 +55,7 @@ struct FileDamage {
             other = others[any(std::size(others))];
         return text.replace(at, findEnd(text, at) - at, other);
     }
-    // Puts a large id into one of the tables of geometry ids, which have a place for each.
+    // Puts a large id into one of the tables of geometry ids, which are indexed by id.
     std::string damageGeometryId(std::string text) {
         const std::string rows = "\"m_rows\":[";
         std::vector<size_t> tables;
@@ -68,7 +67,7 @@ struct FileDamage {
         const size_t at = tables[any(tables.size())];
         return text.replace(at, findEnd(text, at) - at, "200000000");
     }
-    // Of an element of the document itself.
+    // For elements of the document itself.
     static void rewrite(const std::string& path, ElementId id, const std::function<std::string(std::string)>& change) {
         SqlDatabase db(path, SqlDatabase::OpenExisting);
         SqlStatement read(db, "SELECT unpack(fields) FROM elements WHERE document = 0 AND id = ?");
@@ -77,7 +76,7 @@ struct FileDamage {
         SqlStatement(db, "UPDATE elements SET fields = ? WHERE document = 0 AND id = ?").run(text, id.getInt());
     }
 
-    // As releases did that let families join design options.
+    // Reproduces files from releases that allowed families to be in design options.
     static void putIntoOption(const std::string& path, ElementId id, ElementId option) {
         rewrite(path, id, [&](std::string text) {
             const std::string element = "\"@class\":\"Element\",\"@v\":1";
@@ -86,9 +85,9 @@ struct FileDamage {
         });
     }
 
-    // `use` is what somebody does with a document that opens.
+    // `use` is called with each document that opens.
     void expectSound(ADocument* doc, int numFiles, const std::function<void(ADocument*)>& use) {
-        std::map<std::string, std::vector<ElementId>> byClass;  // or most files would damage the style of a line
+        std::map<std::string, std::vector<ElementId>> byClass;  // otherwise most files would have damage in line styles
         for (const ElementId id : doc->getAllElementIds())
             byClass[doc->getElement(id)->debugGetClassName()].push_back(id);
         int numOpened = 0;
@@ -114,6 +113,6 @@ struct FileDamage {
             EXPECT_TRUE(DocumentFile::open(again.path).document) << "element " << id.getInt() << " of file " << file;
         }
         EXPECT_GT(numOpened, numFiles / 10);  // about one in four does
-        ReportSinks::clear();                 // they say what was put right
+        ReportSinks::clear();                 // they report what was repaired
     }
 };

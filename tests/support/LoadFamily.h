@@ -1,4 +1,4 @@
-// Loads a family file into a project and returns its type; null when it brought none.
+// Loads a family file into a project and returns its type; null if it doesn't contain one.
 #pragma once
 
 #include "Ostrel/ReportSinks.h"

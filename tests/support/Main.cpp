@@ -1,5 +1,5 @@
-// The main of every test program: enters the module before the tests and leaves it after them. A test fails when it
-// leaves a serious report that it did not claim (claimReport).
+// The main function of all test programs. Loads the module before the tests and unloads it afterwards. A test fails if
+// it leaves a serious report that it didn't claim (claimReport).
 #include "Ostrel/DllStatics.h"
 #include "Ostrel/ReportSinks.h"
 
@@ -25,7 +25,7 @@ class UnclaimedReports : public testing::EmptyTestEventListener {
     }
 };
 
-// Reports made while modules register or leave belong to no test.
+// Reports from loading and unloading modules don't belong to any test.
 bool reportsNothing() {
     const Arr<Report> unclaimed = ReportSinks::getUnclaimed();
     for (const Report& report : unclaimed)
@@ -37,7 +37,7 @@ bool reportsNothing() {
 
 int main(int argc, char** argv) {
     testing::InitGoogleTest(&argc, argv);
-    // The last one is the first to hear of the end of a test: the printer then knows that it has failed.
+    // The last listener is notified first at the end of a test, so the printer already knows about the failure.
     testing::UnitTest::GetInstance()->listeners().Append(new UnclaimedReports);
 
     if (TarnholdModuleEntry(nullptr, 1) != 1) {

@@ -1,4 +1,4 @@
-// For scenes that are drawn as on a building site.
+// For scenes drawn in millimetres, as in real buildings.
 #pragma once
 
 #include "Ostrel/Millimetres.h"

@@ -1,5 +1,5 @@
-// Stands in for the family module: every operation does nothing and answers neutrally. Tests override what they watch;
-// the real module is back when the object goes.
+// Replaces the family module by one whose operations do nothing and return neutral results. Tests override the
+// operations they check. The destructor restores the real module.
 #pragma once
 
 #include "Kernova/Instances/SubInstDescriptorInterface.h"

@@ -1,15 +1,15 @@
-// A document as an older release left it. Today's code puts a document into the old state; then its file is put back,
-// and opened as one of that release:
+// A document as saved by an older release. The test first puts a document into the old state with current code. The
+// file is then changed back to the old format, and opened like a file from that release:
 //
 //     OldDocument old(doc, 1165);
-//     old.rewrite(column->getId(), "\"m_new\":1", "\"m_old\":2");     // fields that today's code can't write
+//     old.rewrite(column->getId(), "\"m_new\":1", "\"m_old\":2");     // fields that current code can't write
 //     const ADocument* opened = old.open();
 #pragma once
 
 #include "tests/support/FileDamage.h"
 
 struct OldDocument {
-    // The last number before named upgrades: only these are due.
+    // The last number before named upgrades; only those are applied.
     static constexpr int kLastNumber = DocumentFile::kDocumentNumber - 1;
 
     TempFile file;
@@ -22,7 +22,7 @@ struct OldDocument {
                                 " WHERE key = 'document number'";
         SqlDatabase(file.path, SqlDatabase::OpenExisting).exec(old.c_str());
     }
-    // Of an element of the document itself, not of a family's own one.
+    // For elements of the document itself, not for those in a family's own document.
     void rewrite(ElementId id, const std::string& today, const std::string& old) {
         FileDamage::rewrite(file.path, id, [&](std::string text) {
             const size_t at = text.find(today);
@@ -38,7 +38,7 @@ struct OldDocument {
         }
         return opened.document.get();
     }
-    // What is saved now opens as today's, with nothing left to change.
+    // Checks that the document can be saved and reopened as a current one, with no upgrades left to apply.
     void expectDone() {
         const TempFile saved;
         ASSERT_EQ(DocumentFile::saveAs(opened.document.get(), saved.path), Err_Success);

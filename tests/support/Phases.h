@@ -1,4 +1,4 @@
-// A phase that comes after those that the project has.
+// Adds a phase after the existing ones.
 #pragma once
 
 #include "TovelDB/Document/ADocument.h"

@@ -1,7 +1,7 @@
-// Edits a document at random, and takes back and redoes what was done. Undo and redo must bring back every stored text,
-// and a refused change leaves nothing.
+// Edits a document at random, with undo and redo in between. Undo and redo must restore the stored text of every
+// element, and a refused change must leave nothing behind.
 //
-// A failure tells the steps before it: leave out what does not matter until the cause is plain.
+// A failure lists the steps that led to it. To find the cause, remove steps that don't matter.
 #pragma once
 
 #include "Ostrel/ObjectText.h"
@@ -21,7 +21,7 @@ struct RandomEdits {
     explicit RandomEdits(ADocument* doc, int seed) : edited(doc), dice(static_cast<unsigned>(seed)) {}
 
     int roll(int sides) { return static_cast<int>(dice() % sides); }
-    // The contents of loaded families are nobody's to edit.
+    // The content of loaded families can't be edited.
     template <class T>
     T* any() {
         std::vector<T*> all;
@@ -39,7 +39,7 @@ struct RandomEdits {
         return text;
     }
 
-    // What was done before cannot be taken back. After each edit that was accepted comes the check.
+    // Earlier changes can't be undone. `check` is called after each accepted edit.
     void run(int numSteps, const std::vector<Kind>& kinds, const std::function<void()>& check) {
         edited->getTransactions().clearHistory();
         edited->getFailures()->setHandler(answer);
@@ -74,7 +74,7 @@ struct RandomEdits {
         EXPECT_TRUE(textOf(*edited) == history[now]);
     }
 
-    // A careful user takes back what was warned of.
+    // Rolls back every change that causes a warning, like a careful user.
     std::function<FailureProcessingResult::Enum(FailuresAccessor&)> answer = [](FailuresAccessor& failures) {
         return failures.getSeverity() == FailureSeverity::None ? FailureProcessingResult::Continue
                                                                : FailureProcessingResult::RollBack;

@@ -1,10 +1,10 @@
-// The solid of most furniture in tests: a block on the ground whose width follows a parameter.
+// The solid of most furniture in the tests: a block on the ground whose width is a parameter.
 #pragma once
 
 #include "Kernova/Drawing.h"
 #include "Kernova/Forms/ExtrusionElem.h"
 
-// From the origin to the size, or as much higher as is said. To be called while the family is drawn.
+// From the origin to `size`, or raised by `height`. Call this while drawing the family.
 inline ExtrusionElem* drawStretched(Drawing* author, ElementId width, const XYZ& size, double height = 0) {
     const RefPlane *left = author->addPlane(0, 0), *right = author->addPlane(0, size.x);
     VarSketch* outline = author->addSketch(author->addSketchPlane(author->addLevel(0)),

@@ -1,4 +1,4 @@
-// A path for a document of a test alone; the file goes with the object.
+// A path for a document used by a single test. The destructor deletes the file.
 #pragma once
 
 #include <unistd.h>

@@ -1,4 +1,4 @@
-// A family file with a truss. Without other lines: two chords, and three posts at its quarters.
+// A family file with a truss. By default it has two chords, and posts at the quarter points.
 #pragma once
 
 #include "Authoring/NewFamily.h"

@@ -17,8 +17,8 @@ namespace {
 
 struct Options {
     std::regex kind{""}, way{""};
-    std::string first;  // of two ways
-    int pairs = 0;      // at random, for all kinds together
+    std::string first;  // operation of a pair
+    int pairs = 0;      // number of random pairs, for all kinds together
     unsigned seed = 1;
     size_t jobs = 4;
     bool tellsAll = false;
@@ -68,7 +68,7 @@ std::vector<Step> listSteps(const Options& options) {
     return steps;
 }
 
-// The same for a kind, whichever others are played.
+// The pairs for a kind don't depend on which other kinds are run.
 std::vector<Step> rollSteps(const Options& options, const Kind& kind, const Scene& scene, int count) {
     std::seed_seq seed(kind.name.begin(), kind.name.end());
     std::mt19937 dice(seed);
@@ -87,7 +87,7 @@ std::vector<Step> rollSteps(const Options& options, const Kind& kind, const Scen
     return steps;
 }
 
-// In a file for each kind: its row of the table, then what there is to say.
+// Writes a file for each kind: its row of the table, followed by the details.
 void playKind(const Options& options, const Kind& kind, int pairs, const std::string& path) {
     const std::vector<Outcome> outcomes = play(
         kind, [&](const Scene& scene) { return pairs ? rollSteps(options, kind, scene, pairs) : listSteps(options); },
@@ -198,5 +198,5 @@ int main(int argc, char** argv) {
         status = print(options, kinds, results.path);
     }
     std::cout.flush();
-    _exit(status);  // no need to free the scenes' families
+    _exit(status);  // skip the destructors; freeing the families isn't necessary
 }
