@@ -25,7 +25,7 @@ void freePoint(PointElement* point, const kvo::Set<ElementId>& copies) {
 }
 
 // A copy without its own points gets new ones at its current position.
-void leaveForeignPoints(FamilyInstance* instance, const kvo::Set<ElementId>& copies) {
+void removeForeignPoints(FamilyInstance* instance, const kvo::Set<ElementId>& copies) {
     Arr<ElementId> points;
     ElementId csysId, surfaceId;
     if (isTilePatternFamRef(instance->getFamilyRef(0), &surfaceId) && !copies.count(surfaceId))
@@ -48,7 +48,7 @@ void leaveForeignPoints(FamilyInstance* instance, const kvo::Set<ElementId>& cop
 void repairCopies(ADocument* doc, const kvo::Set<ElementId>& copies) {
     for (ElementId id : copies)
         if (auto* instance = doc->getElementAs<FamilyInstance>(id))
-            leaveForeignPoints(instance, copies);
+            removeForeignPoints(instance, copies);
         else if (auto* point = doc->getElementAs<PointElement>(id); point && point->isFlexGeomRefMember())
             freePoint(point, copies);
 }

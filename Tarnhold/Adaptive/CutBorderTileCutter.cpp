@@ -156,12 +156,12 @@ private:
             return fail<Owner<Face>>("Ref face was trimmed away by bbox");
         }
         m_trimmedTag = trimmed->getTag();
-        m_hasNarrowGap = fallsApartNarrowly(*trimmed);
+        m_hasNarrowGap = hasPartsTooClose(*trimmed);
         return trimmed->standAloneCopy();
     }
 
     // Such parts would overlap once their borders are offset.
-    bool fallsApartNarrowly(const Face& face) {
+    bool hasPartsTooClose(const Face& face) {
         OwnerArr<Face> parts;
         std::vector<Outline> boxes;
         if (splitDisjointContoursIntoSeparateFaces(face, &m_work, nullptr, &parts) != Err_Success)

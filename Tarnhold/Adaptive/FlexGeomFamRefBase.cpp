@@ -262,8 +262,8 @@ private:
 };
 
 // A point's own frame does not flip with the instance.
-Trf getLocationToStandOn(const ADocument* doc, const GeomRef& ref, const AdaptivePointElementData& element,
-                         const AdaptivePointGeomData& data) {
+Trf getHostingLocation(const ADocument* doc, const GeomRef& ref, const AdaptivePointElementData& element,
+                       const AdaptivePointGeomData& data) {
     const auto* point = doc->getElementAs<PointElement>(ref.getElementId());
     const bool hasOwnFrame = element.getPointOrientType() == AdaptivePointOrientationType::PointFrame;
     return point && hasOwnFrame ? point->getCoordinateSystem() : data.getLocation();
@@ -279,7 +279,7 @@ Err getPointInInstance(const Family* family, const AUID& id, const GeomRef& ref,
         return A_WARNED(Err_Failure, "Not a conformal Trf?");
     Trf location;
     if (PointOrienter(intoInstance, *element)
-            .orient(getLocationToStandOn(family->getDocument(), ref, *element, *point), &location) != Err_Success)
+            .orient(getHostingLocation(family->getDocument(), ref, *element, *point), &location) != Err_Success)
         return Err_Failure;
     result->reset(new AdaptivePointGeomData(location));
     return Err_Success;

@@ -50,8 +50,8 @@ const AUID* findPointToDrive(const Arr<AUID>& ids, const Family* family, int pla
 
 // Maps the points of an instance to those of the new family with the same placement numbers. Points whose ids still
 // exist keep them. Returns the unmatched points.
-Arr<ElementId> goOverByNumber(const Family* oldFamily, const Family* newFamily, const kvo::Set<AUID>& keptIds,
-                              GeomRefMap* map) {
+Arr<ElementId> matchPointsByNumber(const Family* oldFamily, const Family* newFamily, const kvo::Set<AUID>& keptIds,
+                                   GeomRefMap* map) {
     GeomRefMap newMap;
     Arr<AUID> newIds;
     for (const AUID& id : AUID::getFamAUIDs(newFamily))
@@ -102,7 +102,7 @@ void FlexGeomInstFamRef::changeSymbolId(FamilyInstance* instance, ElementId newS
         A_WARN("Where is the driving Ref?");
         return;
     }
-    *unmatchedPointIds = goOverByNumber(oldFamily, newFamily, {}, &map);
+    *unmatchedPointIds = matchPointsByNumber(oldFamily, newFamily, {}, &map);
     resetDrivingGeomRefs(instance, map);
 }
 
@@ -123,7 +123,7 @@ void updateFlexGeomForNewVersion(const Family* oldFamily, const Family* newFamil
         if (!ref || !type || type->getSymbolFamilyId() != oldFamily->getId() ||
             ref->getDrivingGeomRefMap(oldFamily, &map) != Err_Success)
             continue;
-        unmatchedPointIds->append(goOverByNumber(oldFamily, newFamily, keptIds, &map));
+        unmatchedPointIds->append(matchPointsByNumber(oldFamily, newFamily, keptIds, &map));
         ref->resetDrivingGeomRefs(instance, map);
     }
 }

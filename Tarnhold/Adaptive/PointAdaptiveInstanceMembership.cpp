@@ -147,7 +147,7 @@ bool pointHasACurveGeomRef(const PointElement* point, const GeomRef& ref, GeomRe
 }
 
 // Whether the point is on the intersection of `ref` with something that still exists.
-bool isOnMeetingWith(const PointElement* point, const GeomRef& ref) {
+bool isOnIntersectionWith(const PointElement* point, const GeomRef& ref) {
     const auto* meeting = asKindOf<PointOnIntersectionBase>(point->getPointElementReference());
     const ControlledConstDocAccess doc(point->getDocument());
     Trf trf;
@@ -162,7 +162,7 @@ bool pointIsHostedByFaceRef(const PointElement* point, const GeomRef& face) {
     const PointElementReference* carrier = point->getPointElementReference();
     if (const auto* onFace = asKindOf<PointOnFaceData>(carrier))
         return onFace->getGeomRef() == face;
-    return asKindOf<PointOnEdgeFaceIntersectionData>(carrier) && isOnMeetingWith(point, face);
+    return asKindOf<PointOnEdgeFaceIntersectionData>(carrier) && isOnIntersectionWith(point, face);
 }
 
 bool pointIsHostedByAxisRef(const PointElement* point, const GeomRef& axis) {
@@ -171,7 +171,7 @@ bool pointIsHostedByAxisRef(const PointElement* point, const GeomRef& axis) {
     const PointElementReference* carrier = point->getPointElementReference();
     if (const auto* onCurve = asKindOf<PointOnCurveElementData>(carrier))
         return onCurve->getGeomRef() == axis;
-    return isOnMeetingWith(point, axis);
+    return isOnIntersectionWith(point, axis);
 }
 
 // ---- The step ------------------------------------------------------------------------------------------------------
@@ -268,7 +268,7 @@ private:
         if (facts.isCSys)
             return keepCSysPoint(facts);
         if (facts.constraint == AdaptivePointConstraintType::None)
-            return leaveCSys(doc, facts);
+            return removeCSysHost(doc, facts);
         GeomRef ref;
         if (const Err err = findCSysRef(facts, &ref))
             return err;
@@ -336,7 +336,7 @@ private:
     }
 
     // The family no longer constrains the point. Its other host, if any, is kept.
-    Err leaveCSys(const ControlledDocAccess& doc, const Facts& facts) {
+    Err removeCSysHost(const ControlledDocAccess& doc, const Facts& facts) {
         if (!facts.membership->pointHasCSysHost())
             return keep();
         const auto* meeting = asKindOf<PointOnIntersectionBase>(facts.point->getPointElementReference());

@@ -16,7 +16,7 @@ constexpr FailureDefinitionId kOnOneSpot{"0E9B61D2-77C4-4B0A-9A0E-3D5C41F8B6A7"}
 const RegisterFailureDefinition kDefinition =
     defineFailure(kOnOneSpot, FailureSeverity::Error, {"String_Family_PointsOnOneSpot", 60612});
 
-bool areOnOneSpot(const Arr<PointElement*>& points) {
+bool areCoincident(const Arr<PointElement*>& points) {
     return points.size() > 1 && std::all_of(points.begin(), points.end(), [&](const PointElement* point) {
                return vecAlmostEqual(point->getPosition(), points[0]->getPosition());
            });
@@ -31,7 +31,7 @@ void checkPoints(ADocument* doc) {
     }
     for (const ElementId id : owners)
         if (const auto* instance = doc->getElementAs<FamilyInstance>(id);
-            instance && areOnOneSpot(getPointsThatPlace(instance)))
+            instance && areCoincident(getPointsThatPlace(instance)))
             doc->postError(Owner<FailureMessage>(new FailureMessage(kOnOneSpot, {id})));
 }
 const RegisterCommitCheck kCheck(checkPoints);

@@ -459,7 +459,7 @@ bool isFamilyInstanceFromNew2010Family(const FamilyInstance* instance, bool* fla
 namespace {
 
 // Flips the panel to the side of the surface that it belongs to.
-void bringFlipInLine(FamilyInstance* panel, const TilePatternTileInstFamRef& ref) {
+void matchFlipToSurface(FamilyInstance* panel, const TilePatternTileInstFamRef& ref) {
     const bool isMirrored = ref.usesMirroredSymbol(panel->getDocument()) && !enableMirrorTrfForFamInst();
     if (panel->flippedX() != isMirrored)
         panel->flipX();
@@ -486,7 +486,7 @@ void DLLAccess_TarnholdImpl::createTilePatternInstance(ADocument* doc, ElementId
     panel->addRef(ref);
     doc->addElement(panel);
     addDetermStepsToRegen(panel, doc, nullptr);
-    bringFlipInLine(panel, *ref);
+    matchFlipToSurface(panel, *ref);
     surface->setPanel(tileTag, panel->getId());
     if (instanceId)
         *instanceId = panel->getId();
@@ -496,7 +496,7 @@ void DLLAccess_TarnholdImpl::syncTilePatternInstanceFlip(ADocument* doc, Element
     auto* panel = doc->getElementAs<FamilyInstance>(instanceId);
     const auto* ref = panel ? asKindOf<const TilePatternTileInstFamRef>(panel->getFamilyRef(0)) : nullptr;
     if (ref)
-        bringFlipInLine(panel, *ref);
+        matchFlipToSurface(panel, *ref);
     else
         A_WARN(panel ? "Could not find TilePatternTileInstFamRef" : "Could not find FamilyInstance");
 }

@@ -33,7 +33,7 @@ Err copyIntoNewDocument(ADocument* doc, kvo::Set<ElementId> ids, ADocument* fami
     options.isAnythingLeft = &isAnythingLeft;
     Transaction transaction({"ElementsToFamily", __LINE__}, familyDoc, "Paste");
     if (!pasting || IndependentCutting::pasteToFile(familyDoc, kClipboard, options) || isAnythingLeft) {
-        tellErrorsOf(familyDoc, doc);
+        forwardErrors(familyDoc, doc);
         return Err_Failure;
     }
     return transaction.commit() == Err_Success && getOwnerFamily(familyDoc) ? Err_Success : Err_Failure;

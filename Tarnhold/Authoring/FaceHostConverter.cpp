@@ -102,13 +102,13 @@ public:
 
     Err execute() {
         static constexpr Err (FaceHostConversion::*kSteps[])() = {
-            &FaceHostConversion::checkParts,        &FaceHostConversion::convertNestedFamilies,
-            &FaceHostConversion::replaceHost,       &FaceHostConversion::changeFamilies,
-            &FaceHostConversion::regenerate,        &FaceHostConversion::chooseHostFace,
-            &FaceHostConversion::putHostOnRefPlane, &FaceHostConversion::replaceOpenings,
-            &FaceHostConversion::regenerate,        &FaceHostConversion::findFaces,
-            &FaceHostConversion::aimReferencesAnew, &FaceHostConversion::cutVoids,
-            &FaceHostConversion::moveContents,      &FaceHostConversion::finish};
+            &FaceHostConversion::checkParts,         &FaceHostConversion::convertNestedFamilies,
+            &FaceHostConversion::replaceHost,        &FaceHostConversion::changeFamilies,
+            &FaceHostConversion::regenerate,         &FaceHostConversion::chooseHostFace,
+            &FaceHostConversion::putHostOnRefPlane,  &FaceHostConversion::replaceOpenings,
+            &FaceHostConversion::regenerate,         &FaceHostConversion::findFaces,
+            &FaceHostConversion::retargetReferences, &FaceHostConversion::cutVoids,
+            &FaceHostConversion::moveContents,       &FaceHostConversion::finish};
         const FamIdSetter drawnInFamily(m_doc, m_family->getId());
         for (const auto step : kSteps)
             if (const Err err = (this->*step)())
@@ -274,7 +274,7 @@ private:
     }
 
     // ---- References to the old host
-    Err aimReferencesAnew() {
+    Err retargetReferences() {
         for (Element* element : getContents()) {
             if (auto* dimension = asKindOf<DimWithSegRefs>(element))
                 aimDimension(dimension);
@@ -396,7 +396,7 @@ private:
         for (Element* element : getContents()) {
             const auto* curve = asKindOf<CurveElem>(element);
             if ((curve && curve->getSketchAnyId().isValid()) || element->getId() == m_oldHostId ||
-                goesWithWorkPlane(element, offset))
+                movesWithWorkPlane(element, offset))
                 continue;
             if (asKindOf<RefPlane>(element))
                 refPlanes.append(element);
@@ -421,7 +421,7 @@ private:
 
     // True if the element's work plane moves anyway: it is on the new host, a form, a level or a reference plane.
     // Otherwise the element gets an offset work plane, shared with the others on the old one.
-    bool goesWithWorkPlane(Element* element, const XYZ& offset) {
+    bool movesWithWorkPlane(Element* element, const XYZ& offset) {
         ElementId planeId;
         if (!WorkPlaneInterface::hasWorkPlaneParam(element, &planeId))
             return false;

@@ -90,7 +90,7 @@ public:
 
     Err exec() {
         pairDummies();
-        leaveDummies();
+        rehostOnOriginals();
         if (m_isStandalone)
             m_type->setActive(false, nullptr);
         else
@@ -134,7 +134,7 @@ private:
     }
 
     // Redirects the content to the building, and deletes the copies with everything that only existed for them.
-    void leaveDummies() {
+    void rehostOnOriginals() {
         for (const auto& [id, index] : m_family->getContents()) {
             Element* element = m_doc->getElement(id);
             if (!element)

@@ -295,10 +295,10 @@ private:
         std::erase_if(m_copies, [this](const auto& pair) { return !m_doc->getElement(pair.second); });
         if (m_copies.empty())
             return Err_Success;
-        return standOnCopies();
+        return rehostOnCopies();
     }
 
-    Err standOnCopies() {
+    Err rehostOnCopies() {
         const Arr<ElementId> members = m_family->getContents().getIds();
         for (ElementId id : members) {
             Element* element = m_doc->getElement(id);

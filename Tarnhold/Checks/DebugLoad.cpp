@@ -89,7 +89,8 @@ private:
     const ADocument* m_doc;
 };
 
-bool tellMissing(const Element& element, const kvo::Set<ElementId>& parents, const char* kind, ADumpContext& out) {
+bool reportMissingRefs(const Element& element, const kvo::Set<ElementId>& parents, const char* kind,
+                       ADumpContext& out) {
     const IsMissing isMissing(element.getDocument());
     bool found = false;
     for (const ElementId id : parents)
@@ -115,7 +116,7 @@ bool forgetMissing(ADocument* doc, Element* element) {
 bool missesParents(ADocument* doc, Element* element, ADumpContext& out) {
     kvo::Set<ElementId> total, partial, ofSteps;
     element->addDeletionParentsToSets(nullptr, &total, nullptr, &partial);
-    if (tellMissing(*element, partial, "partialParent", out) && !forgetMissing(doc, element))
+    if (reportMissingRefs(*element, partial, "partialParent", out) && !forgetMissing(doc, element))
         return true;
     const OwnerArr<RegenStep> steps = element->getDetermRegenStepsPublic();
     for (RegenStep* step : steps) {
@@ -124,8 +125,8 @@ bool missesParents(ADocument* doc, Element* element, ADumpContext& out) {
         for (const Atom& atom : parents)
             ofSteps.insert(atom.getElementId());
     }
-    const bool missesTotal = tellMissing(*element, total, "totalParent", out);
-    return tellMissing(*element, ofSteps, "regenParent", out) || missesTotal;
+    const bool missesTotal = reportMissingRefs(*element, total, "totalParent", out);
+    return reportMissingRefs(*element, ofSteps, "regenParent", out) || missesTotal;
 }
 
 // Regenerates the element on its own and rolls the change back.

@@ -60,7 +60,7 @@ public:
     Err exec(const XYZ& axis, const XYZ& centre) {
         std::vector<Place> ofRun, ofBranches;
         for (Connector* connector : m_run)
-            ofRun.push_back(findPlace(*connector, takesCouplingsAway()));
+            ofRun.push_back(findPlace(*connector, removesCouplings()));
         for (std::size_t i = 0; i < m_branches.size(); ++i)
             ofBranches.push_back(leaveBranch(i));
         for (Connector* connector : m_run)
@@ -89,7 +89,7 @@ private:
     }
 
     // A coupling between ends of different gender fits only one way round.
-    bool takesCouplingsAway() const {
+    bool removesCouplings() const {
         ConnectorGenderType::Enum genders[2]{};
         for (int i : {0, 1})
             if (const auto* data = findConnectorModifier<MEPFamilyConnectorDataModifier>(m_run[i]))

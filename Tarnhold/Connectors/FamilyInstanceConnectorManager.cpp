@@ -85,7 +85,7 @@ Arr<const ConnectorDataCell*> getPlacedCells(const FamilySymbol& type) {
 }
 
 // Shows the user the elements that were connected there, as they may have to be deleted, too.
-void tellOfLoss(const FamilyInstanceConnectorManager& manager, ADocument* doc, const ConnectorId& lost) {
+void warnAboutLostConnection(const FamilyInstanceConnectorManager& manager, ADocument* doc, const ConnectorId& lost) {
     Arr<ElementId> connected;
     manager.getConnectedObjects(lost, &connected, ConnectorType::MaskPhysical);
     if (connected.empty())
@@ -118,9 +118,9 @@ bool FamilyInstanceConnectorManager::createDefaultConnectors() {
         familyIndices.insert(index);
         Connector* connector = getConnectorFromConnectorId({ownerId(), index, ConnectorType::MaskFamily});
         if (connector && connector->connectorType() != kind) {
-            tellOfLoss(*this, getDocument_(), connector->connectorId());
+            warnAboutLostConnection(*this, getDocument_(), connector->connectorId());
             for (const Connector* slave : getSlaveConnectors(index))
-                tellOfLoss(*this, getDocument_(), slave->connectorId());
+                warnAboutLostConnection(*this, getDocument_(), slave->connectorId());
             removeMasterConnector(connector->connectorId());
             connector = nullptr;
         }
@@ -135,7 +135,7 @@ bool FamilyInstanceConnectorManager::createDefaultConnectors() {
             connector = made;
         }
         if (connector->getDomainType() != domain) {
-            tellOfLoss(*this, getDocument_(), connector->connectorId());
+            warnAboutLostConnection(*this, getDocument_(), connector->connectorId());
             connector->removeAllRefs();
             refreshConnectorDomain(connector, domain);
         }
@@ -153,7 +153,7 @@ void FamilyInstanceConnectorManager::removeObsolete(const kvo::Set<int>& familyI
         if (familyIndices.contains(isSlave ? id.m_index / FamilySurfaceConnectorIndex::SurfaceConnectorBase
                                            : id.m_index))
             continue;
-        tellOfLoss(*this, getDocument_(), id);
+        warnAboutLostConnection(*this, getDocument_(), id);
         removeConnector(id);
     }
 }

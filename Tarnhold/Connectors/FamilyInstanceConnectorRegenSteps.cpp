@@ -196,7 +196,7 @@ void HylRsFamilyConnectorKeepConnectedStep::follow(FamilyInstance* instance, con
         noteMeeting(own, from);
     else if (pipe)
         way = pipe->findMeeting(from.connectorId().m_index, here,
-                                standsByItself(*instance) ? MEPCurve::Leads::Other : MEPCurve::Leads::Curve) -
+                                isFreestanding(*instance) ? MEPCurve::Leads::Other : MEPCurve::Leads::Curve) -
               here;
     if (from.getDomainType() == ConnectorDomainType::Electrical) {
         if (std::abs(way.z) > kJoinTolerance)
@@ -217,12 +217,12 @@ void HylRsFamilyConnectorKeepConnectedStep::follow(FamilyInstance* instance, con
         return;
     }
     setStepDidNothing(false);
-    if (givesUp(own, from) || letsOtherCome(own, from))
+    if (disconnectIfStuck(own, from) || mustMoveOtherSide(own, from))
         return;
     ADocument* doc = instance->getDocument();
     const Atom ownPlace(AtomType::ConnectorPosition, instance->getId(), own.connectorId().m_index);
     const bool hasMoved = !pipe && from.getDomainType() != ConnectorDomainType::Electrical &&
-                          standsByItself(*instance) && getRegeneratingAtoms().count(ownPlace);
+                          isFreestanding(*instance) && getRegeneratingAtoms().count(ownPlace);
     if (hasMoved || doc->getRegenTempDataEntry(getAtom())) {
         instance->markAtomTouched(AtomType::ConnectorPosition, own.connectorId().m_index);  // the other side moves
         return;
@@ -232,7 +232,7 @@ void HylRsFamilyConnectorKeepConnectedStep::follow(FamilyInstance* instance, con
         findConnectorModifier<MEPConnectorCalculation>(&from)->postTakeoffPlacementPointWarning(&own);
     straighten(instance);
     instance->move(way.data(), nullptr);
-    tellIfTakenAlong(*instance, *from.ownerPtr(), way);
+    warnIfMovedByConnection(*instance, *from.ownerPtr(), way);
     if (XYZ now; own.getOrigin(&now) == Err_Success && vecAlmostEqual(now, there.getOrigin(), kJoinTolerance))
         noteMeeting(own, from);
     // A hosted or nested component only gets there in a later step. Meanwhile both sides would keep chasing each

@@ -131,7 +131,7 @@ void ParameterProposals::collectFromSurfaceType(const Element* surface, ElementI
 }
 
 // A value set on a nested part is only applied by the regeneration, so the requested value is used.
-static Err getAskedValue(const Element* element, ElementId propId, ParamStorage* value) {
+static Err getRequestedValue(const Element* element, ElementId propId, ParamStorage* value) {
     const auto* part = asKindOf<const FamilyInstance>(element);
     const bool isAsked = part && part->getInputInstanceParams().getParam_(propId, value) == Err_Success;
     return isAsked ? Err_Success : getParamValue(element, propId, value);
@@ -145,7 +145,7 @@ void ParameterProposals::collectFromProperties(const Element* element) {
             continue;
         }
         ParamStorage value;
-        if (getAskedValue(element, propId, &value))
+        if (getRequestedValue(element, propId, &value))
             A_WARN("getParamValue failed");
         else
             proposeChanged(element, paramId, value, NumericRule);
@@ -318,7 +318,7 @@ bool takeMeasuredValues(Dimension* dimension, const Family& family) {
 // Parameter values that were changed directly take precedence: the content hasn't been updated for them yet.
 void followManipulation(ADocument* doc) {
     Family* family = getOwnerFamily(doc);
-    if (!allowDirectManipulationOfFamilyParamsForFamily(family) || doc->isLoading() || family->isContentBehind())
+    if (!allowDirectManipulationOfFamilyParamsForFamily(family) || doc->isLoading() || family->isContentOutdated())
         return;
     kvo::Set<ElementId> altered;
     for (const auto& [id, before] : CommitRounds::getFormerElements(*doc))

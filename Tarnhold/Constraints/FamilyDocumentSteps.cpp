@@ -290,8 +290,8 @@ bool holdsMoreThan(const Dimension* before, const Dimension& dimension) {
 
 // Finds the new constraints that prevent the parameter from having any other value. Formulas follow the parameter; a
 // formula that would contradict it fixes it anyway.
-kvo::Set<ElementId> findWhatHolds(Family* family, const RefPlaneSolveInput& input, ElementId paramId,
-                                  const kvo::Set<ElementId>& added) {
+kvo::Set<ElementId> findFixingConstraints(Family* family, const RefPlaneSolveInput& input, ElementId paramId,
+                                          const kvo::Set<ElementId>& added) {
     constexpr double kTrialStep = 1e-3;
     const ADocument* doc = family->getDocument();
     FamilyParams params(*family->getDefaultParams());
@@ -332,7 +332,7 @@ void checkNewConstraints(ADocument* doc) {
     kvo::Set<ElementId> tooMany, concerned;
     FamilyParamsUtil::getRelatedParameters(family, now.labelsBehind, &concerned);
     for (const ElementId paramId : concerned)
-        tooMany.merge(findWhatHolds(family, input, paramId, added));
+        tooMany.merge(findFixingConstraints(family, input, paramId, added));
     if (tooMany.empty())
         return;
     Owner<FailureMessage> failure(new FailureMessage(kRefPlanesOverconstrained));

@@ -107,10 +107,10 @@ private:
     void addLabelsBehind(const PlaneRow& row, kvo::Set<ElementId>* labels);
     void solveGroups();
     void computeRotations();
-    void turnBesideFixed();
-    void keepToBases();
+    void computeDependentRotations();
+    void followBasePlanes();
     bool isTiedToOthers(ElementId id) const;
-    bool mayGoAlong(ElementId id) const;
+    bool canMoveWithOthers(ElementId id) const;
     bool isBetterToTurn(ElementId id, bool isAlongAxis, ElementId other, bool isOtherAlongAxis) const;
     void computeRotation(const AngularDim& dimension, bool besideFixedOnly);
     int chooseRotatedSide(const AngularDim& dimension, ElementEvaluator& evaluator, int segment, const XYZ& x,
@@ -139,7 +139,7 @@ private:
     double getValue(const Dimension& dimension, ElementEvaluator& evaluator, int segment) const;
     bool isHeld(const Dimension& dimension, ElementEvaluator& evaluator, int segment) const;
     bool isContradicted(const Dropped& dropped) const;
-    void judgeDroppedRows();
+    void reportContradictions();
     void addStayRows();
     void recordMoves();
     bool getSolvedPlane(ElementId id, Plane* plane) const;
@@ -433,7 +433,7 @@ void RefPlaneSolver::classifyLinear(const LinearConstraint& dimension) {
 // ---- Angles -------------------------------------------------------------------------------------------------------
 
 // A rotated plane counts as fixed for the angles that depend on it, so each pass reaches one plane further.
-void RefPlaneSolver::turnBesideFixed() {
+void RefPlaneSolver::computeDependentRotations() {
     size_t numBefore = 0;
     do {
         numBefore = m_rotations.size();
@@ -443,18 +443,18 @@ void RefPlaneSolver::turnBesideFixed() {
 }
 
 void RefPlaneSolver::computeRotations() {
-    turnBesideFixed();
+    computeDependentRotations();
     for (const AngularDim* dimension : m_angular) {
         const size_t numBefore = m_rotations.size();
         computeRotation(*dimension, false);
         if (m_rotations.size() != numBefore)
-            turnBesideFixed();
+            computeDependentRotations();
     }
-    keepToBases();
+    followBasePlanes();
 }
 
 // At an angle of 0, a plane coincides with the other one, and there may be no other constraint that makes it follow.
-void RefPlaneSolver::keepToBases() {
+void RefPlaneSolver::followBasePlanes() {
     for (const AngularDim* dimension : m_angular) {
         ElementEvaluator evaluator(dimension);
         const int numRefs = dimension->getNumWitnessRefs(evaluator);
@@ -467,7 +467,7 @@ void RefPlaneSolver::keepToBases() {
                 columnOf(ids[0]) < 0 || columnOf(ids[1]) < 0 ||
                 !vecsAreParallel(getPlane(ids[0])->getNrmVec(), getPlane(ids[1])->getNrmVec()))
                 continue;
-            const int free = mayGoAlong(ids[1]) ? 1 : mayGoAlong(ids[0]) ? 0 : -1;
+            const int free = canMoveWithOthers(ids[1]) ? 1 : canMoveWithOthers(ids[0]) ? 0 : -1;
             if (free >= 0)
                 m_rotations.emplace(m_classes.findRoot(columnOf(ids[free])),
                                     Rotation{dimension->getDimPlaneNormal(),
@@ -485,7 +485,7 @@ bool RefPlaneSolver::isTiedToOthers(ElementId id) const {
     return m_groups[root].numPlanes > 1 || m_anchored[root];
 }
 
-bool RefPlaneSolver::mayGoAlong(ElementId id) const {
+bool RefPlaneSolver::canMoveWithOthers(ElementId id) const {
     return !isTiedToOthers(id) && !m_input.fixedRefPlanes.count(id) && !definesOrigin(id);
 }
 
@@ -506,7 +506,7 @@ void RefPlaneSolver::computeRotation(const AngularDim& dimension, bool besideFix
             Plane plane;
             getPlane(id)->getDatumPlane(&plane, nullptr, nullptr);
             if (almostEqual(plane.signedDistance(centre), 0.0) && vecsAreParallel(plane.getNorm(), normalToFind) &&
-                !(id == turned && found.isValid() && mayGoAlong(id)) && found != base)
+                !(id == turned && found.isValid() && canMoveWithOthers(id)) && found != base)
                 found = id;
         }
         return found;
@@ -747,7 +747,7 @@ bool RefPlaneSolver::isContradicted(const Dropped& dropped) const {
     return std::fabs(value) > 1e-6;
 }
 
-void RefPlaneSolver::judgeDroppedRows() {
+void RefPlaneSolver::reportContradictions() {
     for (const Dropped& dropped : m_dropped) {
         if (!isContradicted(dropped))
             continue;
@@ -827,7 +827,7 @@ void RefPlaneSolver::recordMoves() {
     solveGroups();
     if (s_dump)
         printMatrix();
-    judgeDroppedRows();
+    reportContradictions();
     for (const auto& [id, column] : m_columns) {
         double delta = m_positions[column] - getDatumPlaneOffset(*getPlane(id));
         Trf trf;

@@ -39,7 +39,7 @@ bool canBeCopied(const SketchPlane& plane, const ElementCutting& cutting, const 
 
 // Copies unused planes if possible, so that the cut no longer depends on them. Planes in use would lose their host, and
 // are matched in the target instead.
-bool askForPlanes(const ADocument& doc, const ElementCutting& cutting, Arr<ElementId>* requestedIds) {
+bool requestSketchPlanes(const ADocument& doc, const ElementCutting& cutting, Arr<ElementId>* requestedIds) {
     const int numBefore = requestedIds->size();
     const IdSet planesOfComponents = findPlanesOfComponents(doc, cutting.cutElements());
     for (const ElementId id : cutting.totalParents()) {
@@ -79,7 +79,7 @@ Owner<CuttingEnvironment> DLLAccess_TarnholdImpl::newCuttingEnvironment(ADocumen
                                                                    request->sketchParentMap, messages);
     }
     const bool isRetryAsked =
-        !environment && request->retryPass == 0 && requestedIds && askForPlanes(*doc, *cutting, requestedIds);
+        !environment && request->retryPass == 0 && requestedIds && requestSketchPlanes(*doc, *cutting, requestedIds);
     if (!environment && !isForTypesOnly && !isRetryAsked)
         environment = LevelBasedCutEnv::createLevelBasedCutEnv(doc, view, cutting, request->ignoredParents, true,
                                                                request->sketchParentMap, nullptr);

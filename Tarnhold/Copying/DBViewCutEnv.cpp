@@ -177,7 +177,7 @@ Err DBViewCutEnv::moveToNewPlane(ADocument* doc, const DBView* view, const Trf& 
     if (view)
         together.insert(view->getId());
     const UpdateForPasteArgs args(getCutting());
-    const Trf way = trf * getWayToView(view);
+    const Trf way = trf * getTransformToView(view);
     for (const ElementId id : getRequestedIdArr()) {
         Element* element = doc->getElement(id);
         PasteHelper* helper = element ? element->getPasteHelper() : nullptr;

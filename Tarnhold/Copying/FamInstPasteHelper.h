@@ -43,19 +43,19 @@ protected:
 private:
     const FamilyInstance* getSource(const ADocument* doc, const FindNewHostArgs& args) const;
     void attachToOthers(ADocument* doc, const FindNewHostArgs& args);
-    void tellSystems(ADocument* doc, const FamilyInstance& source) const;
+    void connectCopyToSystems(ADocument* doc, const FamilyInstance& source) const;
     void findFreeHost(ADocument* doc, FindNewHostArgs* args);
     void findWorkPlane(ADocument* doc, FindNewHostArgs* args);
     void findFace(ADocument* doc, const FamilyInstance& source);
     void findFaceForLine(ADocument* doc, const FamilyInstance& source);
     void findFaceWithoutOriginal(ADocument* doc, const FindNewHostArgs& args);
     void findHost(ADocument* doc, FindNewHostArgs* args);
-    void findCarrierOnWay(ADocument* doc, const FamilyInstance& source, FindNewHostArgs* args);
-    void findSlabOnWay(ADocument* doc, const FamilyInstance& source, FindNewHostArgs* args);
-    void findWallOnWay(ADocument* doc, const FamilyInstance& source, FindNewHostArgs* args);
-    void findFaceOnWay(ADocument* doc, const FamilyInstance& source);
-    void findGroundOnWay(ADocument* doc, const FamilyInstance& source, const FindNewHostArgs& args);
-    void standOnGround(ADocument* doc, const FamilyInstance& source, const XYZ& due, const FindNewHostArgs& args);
+    void findCarrierAlongPath(ADocument* doc, const FamilyInstance& source, FindNewHostArgs* args);
+    void findSlabAlongPath(ADocument* doc, const FamilyInstance& source, FindNewHostArgs* args);
+    void findWallAlongPath(ADocument* doc, const FamilyInstance& source, FindNewHostArgs* args);
+    void findFaceAlongPath(ADocument* doc, const FamilyInstance& source);
+    void findGroundAlongPath(ADocument* doc, const FamilyInstance& source, const FindNewHostArgs& args);
+    void placeOnGround(ADocument* doc, const FamilyInstance& source, const XYZ& due, const FindNewHostArgs& args);
     void replaceLevelsOfFraming(const FindNewHostArgs& args);
     void returnToFace(ADocument* doc, const FamilyInstance& source, FindNewHostArgs* args);
     void reportLost(ADocument* doc, FindNewHostArgs* args);

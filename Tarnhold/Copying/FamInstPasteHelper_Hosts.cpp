@@ -135,7 +135,7 @@ void FamilyInstancePasteHelper::replaceLevelsOfFraming(const FindNewHostArgs& ar
 }
 
 // Lets building systems connect the copy in the same way as its original.
-void FamilyInstancePasteHelper::tellSystems(ADocument* doc, const FamilyInstance& source) const {
+void FamilyInstancePasteHelper::connectCopyToSystems(ADocument* doc, const FamilyInstance& source) const {
     DLLAccess_Ductory& systems = DLLAccess_Ductory::getInstance();
     const ConnectorManager* connectors = source.getConnectorManager();
     if (connectors && m_instance->getCategoryId() == OST_DuctTerminal && !m_instance->isUnplaced_()) {
@@ -174,9 +174,9 @@ void FamilyInstancePasteHelper::returnToFace(ADocument* doc, const FamilyInstanc
 
 Err FamilyInstancePasteHelper::replaceDummyParents(ADocument* doc, const kvo::Set<ElementId>& dummies,
                                                    FindNewHostArgs* args) {
-    if (args->getWay()) {
+    if (args->getCopyTransform()) {
         if (const FamilyInstance* source = getSource(doc, *args))
-            findCarrierOnWay(doc, *source, args);
+            findCarrierAlongPath(doc, *source, args);
         return Err_Success;
     }
     if (FamInstUserData* data = m_instance->getFamInstUserData())
@@ -192,8 +192,8 @@ Err FamilyInstancePasteHelper::replaceDummyParents(ADocument* doc, const kvo::Se
     replaceLevelsOfFraming(*args);
     const FamilyInstance* source = getSource(doc, *args);
     if (source) {
-        tellSystems(doc, *source);
-        takeAnalysisToPlane(m_instance, doc->getElementAs<SketchPlane>(source->getAssocSketchPlaneId()),
+        connectCopyToSystems(doc, *source);
+        moveAnalysisToLevel(m_instance, doc->getElementAs<SketchPlane>(source->getAssocSketchPlaneId()),
                             doc->getElementAs<SketchPlane>(m_instance->getAssocSketchPlaneId()));
     }
     attachToOthers(doc, *args);
@@ -380,7 +380,7 @@ void FamilyInstancePasteHelper::findFreeHost(ADocument* doc, FindNewHostArgs* ar
     XYZ way = source ? m_instance->getTrf().getOrigin() - source->getTrf().getOrigin() : XYZ();
     way.z = rise;
     if (std::fabs(rise) > kVecTolerance && !goesAlong(doc->getElement(former), upright, way)) {
-        standOnGround(doc, *source, m_instance->getTrf().getOrigin() + XYZ(0, 0, rise), *args);
+        placeOnGround(doc, *source, m_instance->getTrf().getOrigin() + XYZ(0, 0, rise), *args);
         if (const Element* ground = doc->getElement(m_instance->getFreeFamilyHostId()))
             m_instance->setAssocLevelId(ground->getAssocLevelId());
         return;
@@ -419,7 +419,7 @@ void FamilyInstancePasteHelper::findFaceForLine(ADocument* doc, const FamilyInst
     const double away = vecDot(own->getOrigin() - getPlaceOnPlane(*m_instance), own->getZVector());
     if (std::fabs(away) > kVecTolerance)  // the next regeneration moves the line to its plane
         CDUtil::moveCurve(m_instance, away * own->getZVector());
-    findFaceOnWay(doc, source);
+    findFaceAlongPath(doc, source);
 }
 
 void FamilyInstancePasteHelper::findFace(ADocument* doc, const FamilyInstance& source) {
@@ -436,7 +436,7 @@ void FamilyInstancePasteHelper::findFace(ADocument* doc, const FamilyInstance& s
         return;
     Owner<GeomRef> found;
     findNewHostForFaceBasedInst(doc, m_instance, &source, canInstanceCutHost(m_instance, face), &found);
-    if ((found || isOff) && standOnFace(doc, m_instance, found.get()))
+    if ((found || isOff) && moveToFacePlane(doc, m_instance, found.get()))
         return;
     const bool wasCarried = getCarryingHostId(&source).isValid() || getCarryingComponentId(&source).isValid();
     if (!found && (isChecked || isOff || wasCarried)) {
@@ -447,7 +447,7 @@ void FamilyInstancePasteHelper::findFace(ADocument* doc, const FamilyInstance& s
 }
 
 // Lets a kerb follow the level at its height, also in another project.
-static void layOnLevel(SketchPlane* plane) {
+static void attachPlaneToLevel(SketchPlane* plane) {
     const double height = plane->getOrigin().z;
     const Level* level = findNearestLevel(plane->getDocument(), height, ElementId(), ElementId());
     if (level && almostEqual(level->getElevation(), height))
@@ -468,7 +468,7 @@ void FamilyInstancePasteHelper::findFaceWithoutOriginal(ADocument* doc, const Fi
     const Element* former = cutting->getDocument() ? cutting->getDocument()->getElement(formerId) : nullptr;
     const Element* present = own ? own->getRefElem_() : nullptr;
     if (own && !present && asKindOf<Level>(former))
-        return layOnLevel(doc->getElementAs<SketchPlane>(own->getId()));
+        return attachPlaneToLevel(doc->getElementAs<SketchPlane>(own->getId()));
     if (!own || !formerId.isValid() || (former && !asKindOf<HostObj>(former)) || (present && present != former))
         return;
     Owner<GeomRef> found;
@@ -476,7 +476,7 @@ void FamilyInstancePasteHelper::findFaceWithoutOriginal(ADocument* doc, const Fi
                           vecDot(source->getTrf().getOrigin() - old->getOrigin(), old->getZVector());
     const bool hasRisen = !almostEqual(m_instance->getTrf().getOrigin().z, source->getTrf().getOrigin().z);
     findFaceInPlane(doc, m_instance, isAlongLine ? 0.0 : lifted, &found);
-    if (!found || standOnFace(doc, m_instance, found.get())) {
+    if (!found || moveToFacePlane(doc, m_instance, found.get())) {
         Owner<FailureMessage> message(new FailureMessage(FamilyFailures::InstOutsideFaceBoundary));
         message->setRefsToShow(m_instance->getId());
         doc->postFailure(std::move(message));
@@ -492,7 +492,7 @@ void FamilyInstancePasteHelper::findFaceWithoutOriginal(ADocument* doc, const Fi
 // new wall.
 static bool getDirectionOutOfWall(const FamilyInstance& instance, XYZ* direction) {
     const Element* host = instance.getHostElem();
-    if (!asKindOf<VWall>(host) && !isShapedWall(host))
+    if (!asKindOf<VWall>(host) && !isFreeFormWall(host))
         return false;
     const XYZ facing = getShownPlace(instance).getY();
     *direction = instance.flippedY() ? -facing : facing;
@@ -559,7 +559,7 @@ static bool hasSlid(const FamilyInstance& copy, const FamilyInstance& source, co
 }
 
 // An in-place component keeps its distance from walls that stay.
-static bool hasStayed(const FamilyInstance& copy, const FamilyInstance& source, const Trf& way) {
+static bool hasKeptPosition(const FamilyInstance& copy, const FamilyInstance& source, const Trf& way) {
     Outline box, former;
     return copy.getBBox(&box) && source.getBBox(&former) && vecAlmostEqual(box.getCenter(), former.getCenter()) &&
            !vecAlmostEqual(way.mapPoint(former.getCenter()), former.getCenter());
@@ -567,13 +567,14 @@ static bool hasStayed(const FamilyInstance& copy, const FamilyInstance& source, 
 
 // The original's host has stayed in place. A copy that moved along it, or together with its own host, is already
 // correct.
-void FamilyInstancePasteHelper::findCarrierOnWay(ADocument* doc, const FamilyInstance& source, FindNewHostArgs* args) {
+void FamilyInstancePasteHelper::findCarrierAlongPath(ADocument* doc, const FamilyInstance& source,
+                                                     FindNewHostArgs* args) {
     if (m_instance->getSuperInstanceId().isValid())
         return;
     if (const Family* family = m_instance->getFamInstFamily(); family && family->isInPlace()) {
         if (!args->isRegenerated())
             args->setWaitsForRegeneration();
-        else if (hasStayed(*m_instance, source, *args->getWay()))
+        else if (hasKeptPosition(*m_instance, source, *args->getCopyTransform()))
             reportLost(doc, args);
         return;
     }
@@ -582,37 +583,37 @@ void FamilyInstancePasteHelper::findCarrierOnWay(ADocument* doc, const FamilyIns
         if (!args->isRegenerated())
             args->setWaitsForRegeneration();
         else if (hasLeft)
-            findFaceOnWay(doc, source);
+            findFaceAlongPath(doc, source);
         else
-            findGroundOnWay(doc, source, *args);
+            findGroundAlongPath(doc, source, *args);
     } else if (!args->isRegenerated() && m_instance->getHostId() == source.getHostId()) {
         if (asKindOf<const VWall>(source.getHostElem()))
-            findWallOnWay(doc, source, args);
+            findWallAlongPath(doc, source, args);
         else if (asKindOf<const SketchedHost>(source.getHostElem()))
-            findSlabOnWay(doc, source, args);
-        else if (isInShapedHost(m_instance) && !hasSlid(*m_instance, source, *args->getWay()))
+            findSlabAlongPath(doc, source, args);
+        else if (isInFreeFormHost(m_instance) && !hasSlid(*m_instance, source, *args->getCopyTransform()))
             reportLost(doc, args);
     }
-    takeStoreyOfFace(m_instance, source, *args->getWay());
+    takeStoreyOfFace(m_instance, source, *args->getCopyTransform());
 }
 
-void FamilyInstancePasteHelper::findFaceOnWay(ADocument* doc, const FamilyInstance& source) {
+void FamilyInstancePasteHelper::findFaceAlongPath(ADocument* doc, const FamilyInstance& source) {
     Owner<GeomRef> found;
     findNewHostForFaceBasedInst(doc, m_instance, &source, false, &found);
-    if (!found || standOnFace(doc, m_instance, found.get())) {
+    if (!found || moveToFacePlane(doc, m_instance, found.get())) {
         Owner<FailureMessage> message(new FailureMessage(FamilyFailures::InstOutsideFaceBoundary));
         message->setRefsToShow(m_instance->getId());
         doc->postFailure(std::move(message));
     }
 }
 
-void FamilyInstancePasteHelper::findGroundOnWay(ADocument* doc, const FamilyInstance& source,
-                                                const FindNewHostArgs& args) {
-    standOnGround(doc, source, args.getWay()->mapPoint(source.getTrf().getOrigin()), args);
+void FamilyInstancePasteHelper::findGroundAlongPath(ADocument* doc, const FamilyInstance& source,
+                                                    const FindNewHostArgs& args) {
+    placeOnGround(doc, source, args.getCopyTransform()->mapPoint(source.getTrf().getOrigin()), args);
 }
 
 // On another storey, furniture is placed on a floor there. Without one, it gets its proper height above the level.
-void FamilyInstancePasteHelper::standOnGround(ADocument* doc, const FamilyInstance& source, const XYZ& due,
+void FamilyInstancePasteHelper::placeOnGround(ADocument* doc, const FamilyInstance& source, const XYZ& due,
                                               const FindNewHostArgs& args) {
     const ElementId former = source.getFreeFamilyHostId();
     const XYZ origin = source.getTrf().getOrigin();
@@ -647,11 +648,11 @@ void FamilyInstancePasteHelper::standOnGround(ADocument* doc, const FamilyInstan
 }
 
 // The closest slab of the same kind at the new height.
-void FamilyInstancePasteHelper::findSlabOnWay(ADocument* doc, const FamilyInstance& source, FindNewHostArgs* args) {
+void FamilyInstancePasteHelper::findSlabAlongPath(ADocument* doc, const FamilyInstance& source, FindNewHostArgs* args) {
     const auto* former = static_cast<const SketchedHost*>(source.getHostElem());
     const RefIterTest* mayRefer = args->getRefIterTest(!instanceNeedsTwoWayRef(doc, m_instance));
-    const Arr<XYZ> points{args->getWay()->mapPoint(source.getTrf().getOrigin())};
-    const double rise = std::fabs(args->getWay()->getOrigin().z);
+    const Arr<XYZ> points{args->getCopyTransform()->mapPoint(source.getTrf().getOrigin())};
+    const double rise = std::fabs(args->getCopyTransform()->getOrigin().z);
     double least = rise > kVecTolerance ? 0.5 * rise : 1e30;  // otherwise it would stay on its storey
     ElementId nearest;
     for (const SketchedHost* slab : findSlabsAt(doc, points[0])) {
@@ -671,12 +672,12 @@ void FamilyInstancePasteHelper::findSlabOnWay(ADocument* doc, const FamilyInstan
         m_instance->changeHost(nearest, m_instance->getHostParam());
 }
 
-void FamilyInstancePasteHelper::findWallOnWay(ADocument* doc, const FamilyInstance& source, FindNewHostArgs* args) {
+void FamilyInstancePasteHelper::findWallAlongPath(ADocument* doc, const FamilyInstance& source, FindNewHostArgs* args) {
     const auto* former = asKindOf<const VWall>(source.getHostElem());
     const GCurve* curve = former && !former->hasCurtainWallType_() ? former->getCurve() : nullptr;
     if (!curve)
         return;
-    const Trf& way = *args->getWay();
+    const Trf& way = *args->getCopyTransform();
     XYZ point = curve->getPoint(source.getHostParam(), false);
     Outline box, wallBox;
     if (source.getBBox(&box))

@@ -58,7 +58,7 @@ bool isLength(const ADocument* doc, ElementId paramId) {
 }
 
 // Whether the value wasn't set by the user: it comes from a formula, or is new and equals the type's value.
-bool comesByItself(const FamilyInstance& own, const FamilyParam& param, bool isNew) {
+bool isAutomaticValue(const FamilyInstance& own, const FamilyParam& param, bool isNew) {
     const FamilySymbol* type = own.getMasterFamilySymbol();
     ParamStorage ofType;
     return type && (type->getParams().getExpression(param.m_id) ||
@@ -72,7 +72,7 @@ bool takeOverValues(const FamilyInstance& original, const FamilyInstance& own, F
         const ElementId id = params[i].m_id;
         ParamStorage value;
         const bool isNew = due.getParam_(findParamOf(original, id), &value) != Err_Success;
-        if ((!isNew && value == params[i].m_value) || comesByItself(own, params[i], isNew))
+        if ((!isNew && value == params[i].m_value) || isAutomaticValue(own, params[i], isNew))
             continue;
         isOther = true;
         const ElementId paramId = target ? findParamOf(*target, id) : ElementId();
@@ -106,8 +106,8 @@ bool takeOverFlips(const FamilyInstance& original, const FamilyInstance& own, Fa
 Arr<ElementId> listSettings(const FamilyInstance& own) {
     Arr<ElementId> ids;
     for (const InstanceParam* param : InstanceParam::getAll())
-        if (param->repeated != InstanceParam::Repeated::TellsPlace && (!param->isListed || param->isListed(own)) &&
-            param->isChangeable(own) == TrueFalseMaybe::True)
+        if (param->repeated != InstanceParam::Repeated::DescribesPosition &&
+            (!param->isListed || param->isListed(own)) && param->isChangeable(own) == TrueFalseMaybe::True)
             ids.append(param->id);
     if (const FamInstUserData* data = own.getFamInstUserData())
         data->listParams(&own, &ids);
@@ -196,7 +196,7 @@ bool takeOverReach(const FamilyInstance& original, const FamilyInstance& own, Fa
 
 bool takeOverHost(const Comparison& comparison, const FamilyInstance& original, const FamilyInstance& own,
                   FamilyInstance* target) {
-    if (comparison.isWhereBrought ||
+    if (comparison.hasDefaultHost ||
         isFreeFamilySymbolElement(own.getComputedSymbol()) ||  // its host depends on the surroundings
         own.getRawHostId() == comparison.twinOf(original.getRawHostId()))
         return false;

@@ -137,7 +137,7 @@ bool canChangeFlatness(const FamilyPasteCompatibility& record, const Element* el
            !(getCategory(record.m_source) == OST_DetailComponents && record.m_target->isModel());
 }
 
-bool canGoIntoProfile(const Element* element) {
+bool isAllowedInProfile(const Element* element) {
     const auto* curve = asKindOf<const CurveElem>(element);
     return !(curve && curve->isReferenceLine()) && !asKindOf<const FilledRegion>(element) &&
            !asKindOf<const FamilyInstance>(element) && !asKindOf<const ControlIconElem>(element);
@@ -193,7 +193,7 @@ bool canPasteElementIntoFamily(const FamilyPasteCompatibility& record, const Ele
     }
     if (record.m_differsInProfile) {
         *failure = Failures::DetailIntoProfile;
-        return canGoIntoProfile(element);
+        return isAllowedInProfile(element);
     }
     if (record.m_lacksFamily)
         return canPasteElementWithoutFamily(record, element, failure);

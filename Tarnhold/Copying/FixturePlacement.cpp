@@ -95,7 +95,7 @@ ElementId findCopiedFixtureLevel(const ADocument* linked, const FamilyInstance& 
 }
 
 // A component for walls is flipped to the other side of the wall, a face-based one within the face.
-bool standsOnOneSideOnly(const FamilyInstance& original, const FamilySymbol& type) {
+bool cannotFlipToOtherSide(const FamilyInstance& original, const FamilySymbol& type) {
     return isOneOf(original.getFamInstFamily()->getHostType(0), {FamHost::Wall, FamHost::ArcWall}) &&
            type.getSymbolFamily()->isWorkPlaneBased() &&
            isOneOf(type.getFaceBasedHostNormal(), {FaceBasedHostNormal::Default, FaceBasedHostNormal::Normal});
@@ -129,7 +129,7 @@ Err getCopiedFixtureTurn(const FamilyInstance& original, const FamilySymbol& typ
     const bool isLinkMirrored = link.det() < 0.0;
     const Family& family = *type.getSymbolFamily();
     XYZ normal, direction{1, 0, 0};
-    if (standsOnOneSideOnly(original, type)) {
+    if (cannotFlipToOtherSide(original, type)) {
         const bool isMirrored = original.flippedX() != original.flippedY();
         normal = (isMirrored ? -1.0 : 1.0) * original.getTrf().getY();
         direction = vecCross(original.getTrf().getZ(), normal);

@@ -46,7 +46,7 @@ A_FIELDS(MaintainFixtureTypeRule, 6, A_F(m_baseTypeId), A_F(m_storedBaseTypeId),
 
 namespace {
 
-XYZ getWayToFace(const WatchedInstance& now) {
+XYZ getOffsetToFace(const WatchedInstance& now) {
     return now.link.mapPoint(getPointOnHost(*now.original)) - now.getOriginalPosition();
 }
 
@@ -82,7 +82,7 @@ public:
         const FamilySymbol& type = *now.copy->getMasterFamilySymbol();
         if (const Err err = getCopiedFixtureTurn(*now.original, type, now.link, &due))
             return err;
-        const XYZ toFace = getWayToFace(now);
+        const XYZ toFace = getOffsetToFace(now);
         XYZ offset = toFace;
         if (!isFlippedOver(now, due))
             offset = offset + getTurn(*now.copy, due).mapVector(rule->getAcceptedOffset(toFace));
@@ -194,12 +194,12 @@ Arr<Trf> MaintainFixturePositionRule::getTurns(const WatchedInstance& now) {
     const XYZ dueFlips(now.original->flippedX() != isMirrored, now.original->flippedY(), 0.0),
         ownFlips(now.copy->flippedX(), now.copy->flippedY(), 0.0);
     return {Trf(due.getX(), (isMirrored ? -1.0 : 1.0) * due.getY(), due.getZ(), dueFlips),
-            Trf(own.getX(), own.getY(), own.getZ(), ownFlips), Trf::translation(getWayToFace(now))};
+            Trf(own.getX(), own.getY(), own.getZ(), ownFlips), Trf::translation(getOffsetToFace(now))};
 }
 
-XYZ MaintainFixturePositionRule::getAcceptedOffset(const XYZ& wayToFaceNow) const {
+XYZ MaintainFixturePositionRule::getAcceptedOffset(const XYZ& offsetToFace) const {
     return m_origChildPos - m_origBasePos -
-           (m_acceptedTurns.size() < 3 ? wayToFaceNow : m_acceptedTurns[2].getOrigin());
+           (m_acceptedTurns.size() < 3 ? offsetToFace : m_acceptedTurns[2].getOrigin());
 }
 
 // Older documents don't contain the offset to the face.

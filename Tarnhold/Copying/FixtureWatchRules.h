@@ -30,7 +30,7 @@ public:
     void recomputeRule(const XYZ& original, const XYZ& copy);
     // The offset of the copy from the original's position on its host face. Older documents don't contain that
     // position, so the current offset to the face is assumed.
-    XYZ getAcceptedOffset(const XYZ& wayToFaceNow) const;
+    XYZ getAcceptedOffset(const XYZ& offsetToFace) const;
 
 protected:
     Err checkRuleInternal(const MonitorRelationshipCell& cell, ResourceId* message,

@@ -85,10 +85,10 @@ private:
     Err remap(Element* element);
     Err remapLevels(Element* element);
     Err remapWorkPlane(Element* element);
-    void tellOnWhatItStillStands(const Element& element) const;
+    void reportRemainingHosts(const Element& element) const;
 
-    void findThoseWithoutLevel();
-    void removeWhatIsLeft();
+    void findCopiesWithoutLevel();
+    void removeRemainingDummies();
     void patchAndGroup();
     Err finish();
 
@@ -304,12 +304,12 @@ Err HostRemapper::remap(Element* element) {
         m_failed.push_back(element->getId());
         dbgPasteLine("*** CP: QX_CUR_OPTIONS: remapHostObjsAfterPasteArch: remapping failed", element);
     } else if (dbgPaste(false)) {
-        tellOnWhatItStillStands(*element);
+        reportRemainingHosts(*element);
     }
     return Err_Success;
 }
 
-void HostRemapper::tellOnWhatItStillStands(const Element& element) const {
+void HostRemapper::reportRemainingHosts(const Element& element) const {
     IdSet parents;
     element.addDeletionParentsToSets(nullptr, &parents, nullptr, nullptr);
     for (const ElementId id : dummies())
@@ -372,7 +372,7 @@ Err HostRemapper::remapWorkPlane(Element* element) {
 // ---- After the remapping -----------------------------------------------------------------------------------------
 
 // A copy that still refers to the placeholder of its level would be deleted with it silently.
-void HostRemapper::findThoseWithoutLevel() {
+void HostRemapper::findCopiesWithoutLevel() {
     const IdSet left = dummies();
     for (const ElementId id : m_cutting->pastedElements()) {
         if (left.count(id) || std::find(m_failed.begin(), m_failed.end(), id) != m_failed.end())
@@ -385,7 +385,7 @@ void HostRemapper::findThoseWithoutLevel() {
     }
 }
 
-void HostRemapper::removeWhatIsLeft() {
+void HostRemapper::removeRemainingDummies() {
     const IdSet left = dummies();
     RemapHostObjsContext::DeletionReport report;
     m_context->computeDeletionReport(m_doc, left, m_failed, &report, nullptr);
@@ -428,7 +428,7 @@ void HostRemapper::patchAndGroup() {
 }
 
 Err HostRemapper::finish() {
-    findThoseWithoutLevel();
+    findCopiesWithoutLevel();
     if (!m_failed.empty() && m_options.m_pAnyElementFailed)
         *m_options.m_pAnyElementFailed = true;
     IdSet copies = m_cutting->pastedElements();
@@ -444,7 +444,7 @@ Err HostRemapper::finish() {
     }
     if (!mayChange())
         return Err_Success;
-    removeWhatIsLeft();
+    removeRemainingDummies();
     patchAndGroup();
     for (const ElementId id : copies)  // its possible hosts depend on the new hosts of its sketches
         if (const auto* family = m_doc->getElementAs<Family>(id); family && family->isInPlace())

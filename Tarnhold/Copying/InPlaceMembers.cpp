@@ -165,7 +165,7 @@ void Family::getMoveRestrictionsWithIds(Matrix* basis, const PickPredicate& acce
 }
 
 // A mirrored component uses a hidden type of its family. Its copy has its own family and gets a type there.
-static void leaveTypesOfOriginals(ADocument* doc, const kvo::Set<ElementId>& copies) {
+static void useTypesOfOwnFamily(ADocument* doc, const kvo::Set<ElementId>& copies) {
     for (const ElementId id : copies) {
         auto* copy = doc->getElementAs<FamilyInstance>(id);
         const FamilySymbol* shown = copy ? copy->getComputedSymbol() : nullptr;
@@ -176,4 +176,4 @@ static void leaveTypesOfOriginals(ADocument* doc, const kvo::Set<ElementId>& cop
         copy->markAtomTouched(AtomType::TypeChoice);
     }
 }
-static const RegisterCopyRepair kLeaveTypesOfOriginals(leaveTypesOfOriginals);
+static const RegisterCopyRepair kUseTypesOfOwnFamily(useTypesOfOwnFamily);

@@ -74,7 +74,7 @@ private:
 
     // Pasting (LevelBasedCutEnv_Pasting.cpp)
     Err putIntoView(ADocument* doc, const DBView* view, const Trf& trf);
-    kvo::Set<ElementId> findThoseOfView(const ADocument* doc) const;
+    kvo::Set<ElementId> findElementsOfView(const ADocument* doc) const;
     // Elements hosted on others in `moving` are moved by those.
     Err translateElements(ADocument* doc, const DBView* view, const XYZ& way, const kvo::Set<ElementId>& ids,
                           const kvo::Set<ElementId>& moving);

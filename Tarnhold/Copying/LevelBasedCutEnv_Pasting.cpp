@@ -181,7 +181,7 @@ Err LevelBasedCutEnv::translateElements(ADocument* doc, const DBView* view, cons
 // ---- Views -------------------------------------------------------------------------------------------------------
 
 // Elements that belong to the view and, if there are no others, those that can follow them into another view.
-IdSet LevelBasedCutEnv::findThoseOfView(const ADocument* doc) const {
+IdSet LevelBasedCutEnv::findElementsOfView(const ADocument* doc) const {
     const DLLAccess_Gathra& groups = DLLAccess_Gathra::getInstance();
     const IdSet requested(getRequestedIdArr().begin(), getRequestedIdArr().end());
     IdSet others(getIdArr().begin(), getIdArr().end());
@@ -214,7 +214,7 @@ IdSet LevelBasedCutEnv::findThoseOfView(const ADocument* doc) const {
 }
 
 Err LevelBasedCutEnv::putIntoView(ADocument* doc, const DBView* view, const Trf& trf) {
-    const IdSet ids = findThoseOfView(doc);
+    const IdSet ids = findElementsOfView(doc);
     if (!view)  // none was chosen: use the corresponding view of each element
         for (const ElementId id : ids)
             if (const DBView* own = doc->getElement(id)->getOwnerDBView())
@@ -224,7 +224,7 @@ Err LevelBasedCutEnv::putIntoView(ADocument* doc, const DBView* view, const Trf&
     // Annotations stay with the elements that they were drawn for, if those are copied, too.
     const bool isAllOfView = std::all_of(getRequestedIdArr().begin(), getRequestedIdArr().end(),
                                          [&](ElementId id) { return ids.count(id) != 0; });
-    const Trf way = isAllOfView ? trf * getWayToView(view) : trf;
+    const Trf way = isAllOfView ? trf * getTransformToView(view) : trf;
     const UpdateForPasteArgs args(getCutting());
     const bool isUpright = keepsUpright(way);
     for (const ElementId id : ids) {

@@ -38,7 +38,7 @@ public:
     static Err getFamDefinitionBBoxAndOrigin(const FamilyInstance* inst, Outline* box, XYZOut origin);
 
     // ---- The driving curve (FamInstCurveDriver_Curve.cpp)
-    // An end that is moved away from the side of another member is detached from it (LeavingNeighbors.cpp).
+    // An end that is moved away from the side of another member is detached from it (MemberDetachment.cpp).
     Err setLineEnds(Element* element, const XYZ& start, const XYZ& end, bool touch = true) override;
     // Moves one end. If it leaves the sketch plane, the member is detached from the plane, with an optional warning.
     Err setCurveEnd(FamilyInstance* inst, int end, const XYZ& point, bool warnOnDetach);

@@ -68,13 +68,13 @@ Err getNormalOfTrussPlane(const FamilyInstance& member, const XYZ& along, XYZ* n
     const auto* line = driver ? asKindOf<const GLine>(driver->getCurve()) : nullptr;
     if (!line)
         return Err_Failure;
-    XYZ trussWay = line->getDirection(), across;
-    trussWay.z = 0;
-    if (vecUnit(&trussWay))
-        trussWay = XYZ(1, 0, 0);
-    if (vecDecompose(along, trussWay, nullptr, &across))
+    XYZ trussDirection = line->getDirection(), across;
+    trussDirection.z = 0;
+    if (vecUnit(&trussDirection))
+        trussDirection = XYZ(1, 0, 0);
+    if (vecDecompose(along, trussDirection, nullptr, &across))
         return Err_Failure;
-    if (const Err err = vecCrossUnit(trussWay, vecIsNull2d(across) ? XYZ(0, 0, 1) : along, normal))
+    if (const Err err = vecCrossUnit(trussDirection, vecIsNull2d(across) ? XYZ(0, 0, 1) : along, normal))
         return err;
     if (normal->z < -kVecTolerance)
         *normal = -*normal;

@@ -222,12 +222,12 @@ Err UpdateStructEndPositionForFreeEnd::executeOrGetParents(const ControlledDocAc
 // ---- Ends driven by other elements ---------------------------------------------------------------------------------
 
 StructCurveEndPointStep::StructCurveEndPointStep(ElementId member, int end, ElementId driving, int drivingEnd,
-                                                 bool movedByItself, bool canBeRemoved)
+                                                 bool isOwnMove, bool canBeRemoved)
     : RegenStep(AtomType::CurveEndPoint, member, end),
       m_end(end),
       m_drivingId(driving),
       m_drivingEnd(drivingEnd),
-      m_movedByItself(movedByItself) {
+      m_isOwnMove(isOwnMove) {
     setCanBeRemoved(canBeRemoved);
 }
 
@@ -244,7 +244,7 @@ Arr<EndInfo> getJoined(const FamilyInstance& member, int end) {
 }  // namespace
 
 // Braces end below the line of a beam, and columns along it; both follow the beam without this check.
-bool hasGoneApart(const FamilyInstance& member, int end, const Arr<EndInfo>& joined) {
+bool isSeparatedFromJoint(const FamilyInstance& member, int end, const Arr<EndInfo>& joined) {
     XYZ own;
     if (member.getCurveDriver()->getControlPnt(end, &own))
         return false;
@@ -294,7 +294,7 @@ bool StructCurveEndPointStep::isAboutToDoNothing(const ControlledConstDocAccess&
     if (!member || !isAmbiguousJoin())
         return false;
     const Arr<EndInfo> joined = getJoined(*member, m_end);
-    return joined.size() < 2 || !hasGoneApart(*member, m_end, joined);
+    return joined.size() < 2 || !isSeparatedFromJoint(*member, m_end, joined);
 }
 
 Err StructCurveEndPointStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) {
@@ -307,7 +307,7 @@ Err StructCurveEndPointStep::executeOrGetParents(const ControlledDocAccess& doc,
     if (!member || !member->getCurveDriver())
         return Err_Success;
     if (isAmbiguousJoin())
-        return askAboutJoin(doc.getDocument(), *member);
+        return offerToUnjoin(doc.getDocument(), *member);
     const Element* driving = doc->getElement(m_drivingId);
     if (asKindOf<const VWall>(driving))
         return followWall(member, *driving);
@@ -318,12 +318,12 @@ Err StructCurveEndPointStep::executeOrGetParents(const ControlledDocAccess& doc,
     return Err_Success;
 }
 
-Err StructCurveEndPointStep::askAboutJoin(ADocument* doc, const FamilyInstance& member) {
+Err StructCurveEndPointStep::offerToUnjoin(ADocument* doc, const FamilyInstance& member) {
     const Arr<EndInfo> joined = getJoined(member, m_end);
     kvo::Set<ElementId> ids;
     for (const EndInfo& other : joined)
         ids.insert(other.getElementId());
-    if (ids.size() < 2 || !hasGoneApart(member, m_end, joined)) {
+    if (ids.size() < 2 || !isSeparatedFromJoint(member, m_end, joined)) {
         setStepDidNothing();
         return Err_Success;
     }
@@ -390,7 +390,7 @@ Err StructCurveEndPointStep::followWall(FamilyInstance* member, const Element& w
     if (!nearest.isFound()) {
         // The end may be above or below the wall. A wall that is too low cuts nothing until it is raised again. But the
         // end is detached if it was moved away from the wall, or the wall from it.
-        const bool hasLeft = m_movedByItself && !m_hasDrivingMoved && !doVerticalRangesOverlap(member, &wall);
+        const bool hasLeft = m_isOwnMove && !m_hasDrivingMoved && !doVerticalRangesOverlap(member, &wall);
         if ((!hasLeft && endsOverWall(*member, m_end, wall)) ||
             joinIntersectsElem(&wall, m_drivingEnd, member, m_end, kJoinReach)) {
             setStepDidNothing();
@@ -522,9 +522,9 @@ bool StructCurveEndPointStep::findPoint(const FamilyInstance& member, const Fami
     if (!isAtEnd && line && !line->closestPoint(*crossing, nullptr, nullptr, false, &beyond) && beyond > kJoinReach)
         return false;
     *point = *crossing;
-    if (!m_movedByItself && isAtEnd)
+    if (!m_isOwnMove && isAtEnd)
         point->z = theirs->getEnd(m_drivingEnd).z;
-    else if (m_movedByItself && isAtEnd && member.hasComputedSketchPlane())
+    else if (m_isOwnMove && isAtEnd && member.hasComputedSketchPlane())
         point->z = end.z;
     return true;
 }
@@ -538,7 +538,7 @@ Err StructCurveEndPointStep::followMember(ADocument* doc, FamilyInstance* member
     // An end that was moved vertically doesn't return; it is detached from a horizontal member.
     const bool isOnSide = isSide(m_drivingEnd);
     const GCurve* line = driving.getCurveDriver()->getCurve();
-    if (m_movedByItself && isOnSide && member->hasComputedSketchPlane() &&
+    if (m_isOwnMove && isOnSide && member->hasComputedSketchPlane() &&
         almostEqual(line->getEnd(0).z, line->getEnd(1).z) &&
         std::abs(member->getCurveDriver()->getCurve()->getEnd(m_end).z - point.z) > kJoinReach) {
         const EndInfo own(member->getId(), m_end);
@@ -559,7 +559,7 @@ Err StructCurveEndPointStep::moveEnd(ADocument* doc, FamilyInstance* member, con
         return report(doc);
     if (FamInstUtil::getSketchOrComputedPlaneParams(member, &origin, &normal, true) ||
         member->hasComputedSketchPlane() || std::abs(vecDot(point - origin, normal)) <= kVecTolerance) {
-        TellIfTilted::postIfNeeded(*member, m_end, point);
+        WarnIfTilted::postIfNeeded(*member, m_end, point);
         setEnd(member, m_end, point);
         return Err_Success;
     }

@@ -15,7 +15,7 @@ ElementId findRefLevel(const FamilyInstance& member, double height);
 
 // Whether the end of another member of its kind is at a different point than this end. A member joined along its line
 // also counts.
-bool hasGoneApart(const FamilyInstance& member, int end, const Arr<EndInfo>& joined);
+bool isSeparatedFromJoint(const FamilyInstance& member, int end, const Arr<EndInfo>& joined);
 
 // Forwards changes of its parents, but never runs on its own account. Ambiguous steps give way to others.
 Owner<RegenStep> makeOrderStep(const Atom& atom, const Arr<Atom>& parents, bool isAmbiguous = false);
@@ -69,9 +69,9 @@ private:
 // element, it asks the user what to do with an end whose neighbours have separated.
 class StructCurveEndPointStep : public RegenStep {
 public:
-    // A `drivingEnd` of 2 or 3 is a point along the other's curve. `movedByItself`: this member was moved, not the
+    // A `drivingEnd` of 2 or 3 is a point along the other's curve. `isOwnMove`: this member was moved, not the
     // driving one.
-    StructCurveEndPointStep(ElementId member, int end, ElementId driving, int drivingEnd, bool movedByItself,
+    StructCurveEndPointStep(ElementId member, int end, ElementId driving, int drivingEnd, bool isOwnMove,
                             bool canBeRemoved);
     void addParent(const Atom& parent) { m_parents.append(parent); }
     void setDrivingMoved() { m_hasDrivingMoved = true; }  // even if this member was moved, too
@@ -83,8 +83,8 @@ public:
     bool usePretouchAsStepDidNothingCriterion(const ControlledConstDocAccess&) const override { return false; }
 
 private:
-    bool isAmbiguousJoin() const { return !m_drivingId.isValid() && m_drivingEnd == -1 && m_movedByItself; }
-    Err askAboutJoin(ADocument* doc, const FamilyInstance& member);
+    bool isAmbiguousJoin() const { return !m_drivingId.isValid() && m_drivingEnd == -1 && m_isOwnMove; }
+    Err offerToUnjoin(ADocument* doc, const FamilyInstance& member);
     Err followWall(FamilyInstance* member, const Element& wall);
     Err followMember(ADocument* doc, FamilyInstance* member, const FamilyInstance& driving);
     bool findPoint(const FamilyInstance& member, const FamilyInstance& driving, const XYZ& normal, XYZ* point) const;
@@ -94,7 +94,7 @@ private:
     int m_end;
     ElementId m_drivingId;
     int m_drivingEnd;
-    bool m_movedByItself;
+    bool m_isOwnMove;
     bool m_hasDrivingMoved = false;
     Arr<Atom> m_parents;
 };

@@ -77,15 +77,15 @@ static constexpr FailureDefinitionId kBeamTilts{"444453BE-6FAA-4313-8EF3-6982334
 static const RegisterFailureDefinition kBeamTiltsRegistered =
     defineFailure(kBeamTilts, FailureSeverity::Warning, {"String_Family_BeamTilts"});
 
-void TellIfTilted::postIfNeeded(const Element& member, int end, const XYZ& point) {
+void WarnIfTilted::postIfNeeded(const Element& member, int end, const XYZ& point) {
     const auto* beam = asKindOf<FamilyInstance>(&member);
     XYZ ends[2];
     if (beam && beam->getStructType() == StructuralType::Beam && !beam->getCurveDriver()->getEnds(&ends[0], &ends[1]) &&
         almostEqual(ends[0].z, ends[1].z) && !almostEqual(point.z, ends[end].z))
-        beam->getDocument()->postAfterExecutionCallback(new TellIfTilted(beam->getId()), nullptr);
+        beam->getDocument()->postAfterExecutionCallback(new WarnIfTilted(beam->getId()), nullptr);
 }
 
-Err TellIfTilted::operator()(ADocument* doc) const {
+Err WarnIfTilted::operator()(ADocument* doc) const {
     const auto* beam = doc->getElementAs<FamilyInstance>(m_beamId);
     XYZ ends[2];
     if (beam && beam->getCurveDriver() && !beam->getCurveDriver()->getEnds(&ends[0], &ends[1]) &&
@@ -94,8 +94,8 @@ Err TellIfTilted::operator()(ADocument* doc) const {
     return Err_Success;
 }
 
-bool TellIfTilted::replaces(const AfterExecutionCallback& earlier) const {
-    return static_cast<const TellIfTilted&>(earlier).m_beamId == m_beamId;
+bool WarnIfTilted::replaces(const AfterExecutionCallback& earlier) const {
+    return static_cast<const WarnIfTilted&>(earlier).m_beamId == m_beamId;
 }
 
 // ---- A member on a non-bearing wall

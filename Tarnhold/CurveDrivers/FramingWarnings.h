@@ -42,11 +42,11 @@ private:
 
 // Runs after a horizontal beam has followed another one vertically at one end. Warns if its other end hasn't followed
 // as well.
-class TellIfTilted : public AfterExecutionCallback {
+class WarnIfTilted : public AfterExecutionCallback {
 public:
     // Call this before the end is moved to the point. Ignores everything except horizontal beams.
     static void postIfNeeded(const Element& member, int end, const XYZ& point);
-    explicit TellIfTilted(ElementId beam) : m_beamId(beam) {}
+    explicit WarnIfTilted(ElementId beam) : m_beamId(beam) {}
     Err operator()(ADocument* doc) const override;
     bool replaces(const AfterExecutionCallback& earlier) const override;
 

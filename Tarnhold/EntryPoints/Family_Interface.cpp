@@ -49,7 +49,7 @@ bool DLLAccess_TarnholdImpl::inFamilyRegen(const Element* element) {
 namespace {
 
 // The reason why the content can't be moved with the instance; null if there is none.
-const char* whyNotTransformable(const FamilyInstance& instance) {
+const char* getTransformObstacle(const FamilyInstance& instance) {
     if (!TrfValidation::isRigidBodyTransformation_(instance.getTrf()))
         return "Can't handle non conformal, mirror or scaled Trf";
     if (instance.flippedX() || instance.flippedY())
@@ -74,7 +74,7 @@ void DLLAccess_TarnholdImpl::transformFamilyContents(const ControlledDocAccess& 
     if (!trouble && instance->getTrf().isIdentity(kVecTolerance))
         return;
     if (!trouble)
-        trouble = whyNotTransformable(*instance);
+        trouble = getTransformObstacle(*instance);
     if (trouble) {
         A_WARN(trouble);
         return;

@@ -48,7 +48,7 @@ const RegisterFailureDefinition kFailure =
         .addExtraString({"IDS_SYMBOL", 8368})
         .addExtraString({"IDS_DESCRIPTION", 10873});
 
-void tellObstacle(ADocument* doc, const FamilySymbol& type, const ResourceId& obstacle) {
+void reportPlacementObstacle(ADocument* doc, const FamilySymbol& type, const ResourceId& obstacle) {
     Owner<FailureMessage> failure(new FailureMessage(kNotPlaced));
     failure->setMessageStrings(type.getFullName(), AString::loadStr(obstacle));
     doc->postFailure(std::move(failure));
@@ -66,7 +66,8 @@ bool liesBeyondWall(const VWall& wall, const XYZ& point) {
 }
 
 // The reason why components of this type can't be placed in this way (at a point or along a line), if any.
-ResourceId findWrongWay(const ADocument& doc, const FamilySymbol& type, bool isAlongLine, const Element* host) {
+ResourceId findPlacementObstacle(const ADocument& doc, const FamilySymbol& type, bool isAlongLine,
+                                 const Element* host) {
     if (type.isInplaceFamSym())
         return "IDS_PLACED_ONCE";
     if (!type.canCreateInstanceOfSymbolInFamily(doc.getOwnerFamilyBase()))
@@ -91,7 +92,7 @@ ResourceId findWrongWay(const ADocument& doc, const FamilySymbol& type, bool isA
 
 // The reason why the component can't be placed there, if any.
 ResourceId findObstacle(const ADocument& doc, const FamilySymbol& type, const XYZ& point, const Element* host) {
-    if (const ResourceId wrongWay = findWrongWay(doc, type, false, host); wrongWay.isValid())
+    if (const ResourceId wrongWay = findPlacementObstacle(doc, type, false, host); wrongWay.isValid())
         return wrongWay;
     const auto kind = FamHost::FamilyHosts(type.getFamilyHostType(0));
     const auto* wall = asKindOf<VWall>(host);
@@ -142,7 +143,7 @@ bool sitsOnShape(const FamilySymbol& type, const Element* host) {
 // that far.
 bool findPlaceOnShape(const Element& host, const XYZ& point, InplaceInsertionHelper* place) {
     XYZ outward(0.0, 0.0, 1.0);
-    if (isShapedWall(&host)) {
+    if (isFreeFormWall(&host)) {
         UV uv;
         const int side = getFaceIdForInsert(&host, point, nullptr, &uv);
         const auto* instance = asKindOf<FamilyInstance>(&host);
@@ -157,7 +158,7 @@ bool findPlaceOnShape(const Element& host, const XYZ& point, InplaceInsertionHel
 }
 
 // Gives a column the height of its family, with its base at `height`.
-void standOnLevel(FamilyInstance* column, const Level& level, double height) {
+void setColumnLevel(FamilyInstance* column, const Level& level, double height) {
     FreeInstCreator::setLevelDataInColumn(column->getDocument(), column, level.getId(), ElementId(), false, 0.0);
     for (const ElementId end : {FAMILY_TOP_LEVEL_OFFSET_PARAM, FAMILY_BASE_LEVEL_OFFSET_PARAM})  // not upside down
         if (const Owner<ParameterValue> value = column->getParameterValue(end); value && value->isDouble()) {
@@ -253,7 +254,7 @@ bool findFaceFor(ADocument* doc, const FamilySymbol& type, const Element* host, 
     if (carrier && (vecAlmostEqual(from, to) ? findNearestFace(*carrier, solids, trfs, {from, to}, found)
                                              : findFaceAlong(*carrier, solids, trfs, from, to, found)))
         return true;
-    tellObstacle(doc, type, "IDS_PLACED_ON_FACE");
+    reportPlacementObstacle(doc, type, "IDS_PLACED_ON_FACE");
     return false;
 }
 
@@ -289,7 +290,7 @@ Instance* placeOnLevelPlane(ADocument* doc, const FamilySymbol& type, const XYZ&
 }
 
 // The plane through the line that is as close to horizontal as possible.
-Trf layPlaneThrough(const XYZ& from, const XYZ& to) {
+Trf makeFrameThrough(const XYZ& from, const XYZ& to) {
     XYZ along = to - from, across = vecCross({0.0, 0.0, 1.0}, along);
     vecUnit(&along);
     if (vecLength(across) < kVecTolerance || vecUnit(&across))
@@ -297,7 +298,8 @@ Trf layPlaneThrough(const XYZ& from, const XYZ& to) {
     return Trf(along, across, vecCross(along, across), from);
 }
 
-Instance* layOnFace(ADocument* doc, const FamilySymbol& type, const XYZ& from, const XYZ& to, const Element* host) {
+Instance* placeLineOnFace(ADocument* doc, const FamilySymbol& type, const XYZ& from, const XYZ& to,
+                          const Element* host) {
     FoundFace face;
     if (!findFaceFor(doc, type, host, from, to, &face))
         return nullptr;
@@ -321,7 +323,8 @@ Instance* placeInView(ADocument* doc, const FamilySymbol& type, const XYZ& point
 }
 
 // The line is placed on its level, otherwise on a separate plane. Detail components belong to the view.
-Instance* layInSpace(ADocument* doc, const FamilySymbol& type, const XYZ& from, const XYZ& to, const DBView* view) {
+Instance* placeLineInSpace(ADocument* doc, const FamilySymbol& type, const XYZ& from, const XYZ& to,
+                           const DBView* view) {
     const GLine line(from, to);
     if (line.isTooShort())
         return nullptr;
@@ -329,7 +332,7 @@ Instance* layInSpace(ADocument* doc, const FamilySymbol& type, const XYZ& from, 
     const bool isOnLevel =
         level && std::fabs(from.z - level->getElevation()) < kVecTolerance && std::fabs(to.z - from.z) < kVecTolerance;
     auto* plane = new SketchPlane(
-        doc, isOnLevel ? newOnDatumPlaneRef(level) : Owner<PlaneRef>(new DummyPlaneRef(layPlaneThrough(from, to))),
+        doc, isOnLevel ? newOnDatumPlaneRef(level) : Owner<PlaneRef>(new DummyPlaneRef(makeFrameThrough(from, to))),
         ElementId());
     doc->addElement(plane);
     FreeInstCreator creator(doc, view, type.getId(), true);
@@ -378,14 +381,14 @@ Instance* DLLAccess_TarnholdImpl::placeInstanceAlong(ADocument* doc, ElementId t
     if (!type)
         return nullptr;
     const EarlierCalls::Whole call(doc);
-    if (const ResourceId obstacle = findWrongWay(*doc, *type, true, host); obstacle.isValid()) {
-        tellObstacle(doc, *type, obstacle);
+    if (const ResourceId obstacle = findPlacementObstacle(*doc, *type, true, host); obstacle.isValid()) {
+        reportPlacementObstacle(doc, *type, obstacle);
         return nullptr;
     }
     if (FreeInstCreator::getFamilyPlacementType(type) == FamilyPlacementType::CurveDrivenStructural)
         return createFraming(doc, from, to, typeId, false);
     const DBView* view = host ? asKindOf<DBView>(host) : findPaper(*doc);
-    return host && !view ? layOnFace(doc, *type, from, to, host) : layInSpace(doc, *type, from, to, view);
+    return host && !view ? placeLineOnFace(doc, *type, from, to, host) : placeLineInSpace(doc, *type, from, to, view);
 }
 
 Instance* DLLAccess_TarnholdImpl::placeInstance(ADocument* doc, ElementId typeId, const XYZ& point,
@@ -397,7 +400,7 @@ Instance* DLLAccess_TarnholdImpl::placeInstance(ADocument* doc, ElementId typeId
     if (type->getFamilyHostType(0) == FamHost::Wall)  // signs are placed on the face of the solid wall
         host = getWallAround(host);
     if (const ResourceId obstacle = findObstacle(*doc, *type, point, host); obstacle.isValid()) {
-        tellObstacle(doc, *type, obstacle);
+        reportPlacementObstacle(doc, *type, obstacle);
         return nullptr;
     }
     const bool hangsOnWall = type->getFamilyHostType(0) == FamHost::Wall && !type->isStandAlone();
@@ -424,7 +427,7 @@ Instance* DLLAccess_TarnholdImpl::placeInstance(ADocument* doc, ElementId typeId
     const bool isOnShape = sitsOnShape(*type, host);
     if (isOnShape && !findPlaceOnShape(*host, at, &place)) {
         const bool isWall = type->getFamilyHostType(0) == FamHost::Wall;
-        tellObstacle(doc, *type, isWall ? "IDS_PLACED_BEYOND_WALL" : "IDS_PLACED_ON_FACE");
+        reportPlacementObstacle(doc, *type, isWall ? "IDS_PLACED_BEYOND_WALL" : "IDS_PLACED_ON_FACE");
         return nullptr;
     }
     FamilyInstance* instance =
@@ -435,7 +438,7 @@ Instance* DLLAccess_TarnholdImpl::placeInstance(ADocument* doc, ElementId typeId
         *instance->initInplaceInsertionHelper() = place;
     doc->addElement(instance);
     if (const auto* level = doc->getElementAs<Level>(levelId); level && isColumn)
-        standOnLevel(instance, *level, point.z);
+        setColumnLevel(instance, *level, point.z);
     turnToSide(instance, point);
     instance->setInstanceOrigin(at, false);  // components on a level or floor measure their height from there
     return instance;

@@ -103,7 +103,7 @@ bool facesAlong(const Face& face, const XYZ& direction) {
 }
 
 // The instance whose opening created this face; null if the face belongs to the host itself.
-const FamilyInstance* findInsertBehind(const Element& host, const Face& face) {
+const FamilyInstance* findInsertOfFace(const Element& host, const Face& face) {
     const auto* cut = asKindOf<const WallCutoutGStepBase>(
         host.getGeomSteps().findGStep(host.getGeomGeneratorIdFromId(face.getTag())));
     return cut ? host.getDocument()->getElementAs<FamilyInstance>(cut->getInsertId()) : nullptr;
@@ -123,7 +123,7 @@ Err Access::getInsertReferenceFacesInView(const DBView* view, const Element* hos
     const Arr<int> refFaces = middlesOnly ? Arr<int>{1} : Arr<int>{0, 2};  // faces of the type, across its width
     kvo::Set<ElementId> met;
     for (const Face* face : getFacesBesideCuts(*solid)) {
-        const FamilyInstance* insert = facesAlong(*face, along) ? findInsertBehind(*host, *face) : nullptr;
+        const FamilyInstance* insert = facesAlong(*face, along) ? findInsertOfFace(*host, *face) : nullptr;
         const FamilySymbol* type = insert ? insert->getComputedSymbol() : nullptr;
         if (!type || !met.insert(insert->getId()).second)
             continue;

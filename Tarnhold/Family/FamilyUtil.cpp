@@ -37,7 +37,7 @@ bool isFamilyUserCreated(const FamilyBase* family) {
 namespace {
 
 // Templates of these categories are different, so families can't be moved into or out of them.
-bool admitsOnlyItself(ElementId id) {
+bool isClosedCategory(ElementId id) {
     static constexpr ElementId ids[] = {OST_DetailComponents, OST_ProfileFamilies, OST_DivisionProfile, OST_RebarShape};
     return isOneOf(id, ids) || (id == OST_Truss && !DebugModes::InPlaceAndTemplateTrusses);
 }
@@ -55,7 +55,7 @@ bool mayTake(const FamilyBase* family, ElementId id) {
         return false;
     if (id == OST_StairsRailingBaluster)
         return getOptions().m_offersBalusterFamilies;
-    return id == OST_Coupler ? family && family->isSelfOrienting() : !admitsOnlyItself(id);
+    return id == OST_Coupler ? family && family->isSelfOrienting() : !isClosedCategory(id);
 }
 
 bool hasSchedule(const ADocument* doc) {
@@ -84,7 +84,7 @@ void pruneCategoriesForFamily(const FamilyBase* family, Arr<ElementId>* categori
     if (DebugModes::TemplateCreation)
         return;
     const ElementId own = family ? family->getFamilyCategoryId() : ElementId();
-    const bool isFixed = own == OST_Coupler || admitsOnlyItself(own);
+    const bool isFixed = own == OST_Coupler || isClosedCategory(own);
     const auto isRefused = [&](ElementId id) { return isFixed ? id != own : !mayTake(family, id); };
     categories->erase(std::remove_if(categories->begin(), categories->end(), isRefused), categories->end());
 }

@@ -29,7 +29,7 @@ bool standsInAnother(const FamilyInstance& member) {
     });
 }
 
-Err joinWhatItMeets(const FamilyInstance* member) {
+Err joinTouchingElements(const FamilyInstance* member) {
     return standsInAnother(*member) ? Err_Success : autoJoin(member->getDocument(), false, {member->getId()});
 }
 
@@ -47,14 +47,14 @@ void joinLikeOriginal(const Element* before, const Element& original, Element* c
     const auto* member = asKindOf<const FamilyInstance>(&original);
     if (!before && member && isStructuralMember(*member) && !member->isInAFamily() && !member->isTrussMember() &&
         isJoined(*member))
-        callLater<joinWhatItMeets>(*copy);
+        callLater<joinTouchingElements>(*copy);
 }
 const RegisterCopyRepair kJoinLikeOriginal(nullptr, nullptr, nullptr, RegisterCopyRepair::For::NewCopies,
                                            joinLikeOriginal);
 
 }  // namespace
 
-void joinWhenOffOriginal(const FamilyInstance& column) {
+void joinMovedCopy(const FamilyInstance& column) {
     if (isStructuralMember(column) && standsInAnother(column))
-        callLater<joinWhatItMeets>(column);
+        callLater<joinTouchingElements>(column);
 }

@@ -141,7 +141,7 @@ public:
     // Members have the same length in every phase: they are also set back at a column that isn't built yet, or that has
     // been demolished.
     void visit(ElementId other) {
-        if (isOutOfTheWay(other) || !mayRelyOn(&m_inst, m_inst.getDocument()->getElement(other)))
+        if (isAboveOrBelowMember(other) || !mayRelyOn(&m_inst, m_inst.getDocument()->getElement(other)))
             return;
         EndSetback result;
         if (m_driver.computeSetback(&m_inst, m_end, other, &result.solid, &result.stick) == Err_NotFound)
@@ -182,7 +182,7 @@ public:
             const auto* other = asKindOf<const FamilyInstance>(element);
             if (wall ? !wall->isStructural_(false) : !other || other == &m_inst)
                 continue;
-            if (m_driver.isCurvedBeam(&m_inst) && StructJoinCleanup::growTogether(&m_inst, element))
+            if (m_driver.isCurvedBeam(&m_inst) && StructJoinCleanup::areMergedWhereTheyMeet(&m_inst, element))
                 return;
             if (other && (isAtPost || isAdjustedToFreeCurve(*other)))
                 continue;
@@ -199,7 +199,7 @@ private:
         return m_inst.getDocument()->getElementAs<FamilyInstance>(id);
     }
     // Elements above or below stay joined but don't cut the member.
-    bool isOutOfTheWay(ElementId id) const {
+    bool isAboveOrBelowMember(ElementId id) const {
         const auto* wall = m_inst.getDocument()->getElementAs<VWall>(id);
         const FamilyInstance* other = getInstance(id);
         return wall ? !doVerticalRangesOverlap(&m_inst, wall) : other && passesAboveOrBelow(m_inst, m_end, *other);
@@ -284,7 +284,7 @@ ElementId FamInstCurveDriver::getOtherElementAtJoinForSetback(const FamilyInstan
 
 // ---- Extending the leading member ----------------------------------------------------------------------------------
 
-bool goAlmostStraightOn(const XYZ& own, const XYZ& theirs) { return vecDot(own, theirs) < -std::numbers::sqrt3 / 2; }
+bool areAlmostCollinear(const XYZ& own, const XYZ& theirs) { return vecDot(own, theirs) < -std::numbers::sqrt3 / 2; }
 
 namespace {
 
@@ -357,7 +357,7 @@ Err computeExtensionToJoinedMember(const FamilyInstance& inst, const FamilyInsta
     const double atEnd = center->getEndParam(end);
     const XYZ point = center->getEnd(end), own = getOutwardTangent(*center, end),
               along = getOutwardTangent(*theirs, otherEnd);
-    if (goAlmostStraightOn(own, along)) {
+    if (areAlmostCollinear(own, along)) {
         *isBeyond = true;
         return Err_Success;
     }

@@ -20,7 +20,7 @@ int getOtherEndAtJoin(const FamilyInstance* inst, int end, ElementId other);
 
 // Whether two members continue each other almost straight on, like rafters at a low ridge. The far side of the other is
 // then a long way off, so both end at the joint. The directions point outwards from each member.
-bool goAlmostStraightOn(const XYZ& own, const XYZ& theirs);
+bool areAlmostCollinear(const XYZ& own, const XYZ& theirs);
 
 // For a beam that ends at a mitred one. Err_NotApplicable if both end at the joint.
 Err computeSetbackAtMiterJoin(const FamilyInstance* inst, const FamilyInstance* other, int end, int otherEnd,

@@ -40,7 +40,7 @@ using AttachmentType = FamInstStructuralAttachment::AttachmentType;
 
 namespace {
 
-bool isLongerThanNothing(const XYZ& move) { return vecLength(move) > kVecTolerance; }
+bool isNonZeroMove(const XYZ& move) { return vecLength(move) > kVecTolerance; }
 
 XYZ projectOnPlane(const XYZ& point, const XYZ& origin, const XYZ& normal) {
     return point - vecDot(point - origin, normal) * normal;
@@ -114,7 +114,7 @@ private:
             postCannotKeepJoinedError(m_doc, m_member.getId(), m_end, {m_member.getId(), m_targetId}, isFree);
     }
     // The end is no longer at its column. Members of trusses move with the truss.
-    XYZ loseTouch() {
+    XYZ releaseFromColumn() {
         if (m_checkOnly || !m_member.isTrussMember()) {
             lose(isFreeOfAttachedStructElems);
             return XYZ();
@@ -187,7 +187,7 @@ private:
             if (touches(*column))
                 return XYZ();
             if (!FamInstUtil::doesEndZSpanIntersectBBox(&m_member, m_end, column, kJoinReach, nullptr))
-                return loseTouch();
+                return releaseFromColumn();
             if (!column->isCurveDrivenColumn() && isInTypeBox(*column, m_point, true))
                 return XYZ();
         }
@@ -213,7 +213,7 @@ private:
         if (hasOwnPlane) {
             axisPoint.z = m_foot.z;
             if (!isInTypeBox(*column, axisPoint))
-                return loseTouch();
+                return releaseFromColumn();
         } else if (std::fabs(slope) < kTenthOfDegree) {
             axisPoint = projectOnLine(m_foot, axisPoint, axis);
         } else {
@@ -442,7 +442,7 @@ Err FamInstCurveDriver::getEndMoveBasedOnJoin(const FamilyInstance* inst, int en
         first = findMove(end, joinedId, checkOnly);
         second = findMove(getCarrierSlots(end)[1], ElementId(), checkOnly);
     }
-    *move = isLongerThanNothing(first) || isLongerThanNothing(second) ? first + second : XYZ();
+    *move = isNonZeroMove(first) || isNonZeroMove(second) ? first + second : XYZ();
     XYZ ends[2], normal;
     if (isLost || getEnds(&ends[0], &ends[1]) ||
         FamInstUtil::getSketchOrComputedPlaneParams(inst, nullptr, &normal, true))
@@ -450,7 +450,7 @@ Err FamInstCurveDriver::getEndMoveBasedOnJoin(const FamilyInstance* inst, int en
     if (std::fabs(vecDot(normal, *move)) > kVecTolerance &&
         (!hasComputedSketchPlane(inst) || JournalData::filePlayingIsOlderThan("1.600")))
         return Err_Failure;
-    if (DLLAccess_Trussel::getInstance().isMemberOfSystem(inst) && isLongerThanNothing(*move)) {
+    if (DLLAccess_Trussel::getInstance().isMemberOfSystem(inst) && isNonZeroMove(*move)) {
         const XYZ chord = ends[0] - ends[1];
         return vecsAreParallel({move->x, move->y, 0}, {chord.x, chord.y, 0}) ? Err_Success : Err_Failure;
     }
@@ -473,7 +473,7 @@ Err FamInstCurveDriver::regenForAttachedStructElem(Element* element, int end, bo
             if (candidate.isValid() && !getEndMoveBasedOnJoin(inst, end, useAttachment, &move, candidate, true))
                 break;
     }
-    if (!isLongerThanNothing(move) || getEnds(&ends[0], &ends[1]) ||
+    if (!isNonZeroMove(move) || getEnds(&ends[0], &ends[1]) ||
         FamInstUtil::getSketchOrComputedPlaneParams(inst, nullptr, &normal, true))
         return Err_Success;
     ADocument* doc = inst->getDocument();
@@ -490,7 +490,7 @@ Err FamInstCurveDriver::regenForAttachedStructElem(Element* element, int end, bo
             XYZ onwards;
             const bool isOtherToFollow =
                 !getEndMoveBasedOnJoin(inst, 1 - end, useAttachment, &onwards, ElementId(), true) &&
-                isLongerThanNothing(onwards);
+                isNonZeroMove(onwards);
             const XYZ now[] = {ends[0] + (end == 0 ? move : onwards), ends[1] + (end == 1 ? move : onwards)};
             if (isOtherToFollow && asKindOf<const GLine>(getCurve())) {
                 CDUtil::setLineEnds(inst, now[0], now[1]);  // both at once, so that attached members keep their place
@@ -530,7 +530,7 @@ Err FamInstCurveDriver::checkForAttachedStructElems(const Element* element, bool
     for (int end = 0; end < 2; ++end) {
         bool isAway = false, isMisplaced = false;
         for (const int slot : getCarrierSlots(end))
-            if (isLongerThanNothing(EndMove(*inst, slot, false, ElementId(), checkOnly, attached).find()) &&
+            if (isNonZeroMove(EndMove(*inst, slot, false, ElementId(), checkOnly, attached).find()) &&
                 getStructRef(slot).isValid()) {
                 isAway = true;
                 shown.insert(getStructRef(slot));
@@ -540,7 +540,7 @@ Err FamInstCurveDriver::checkForAttachedStructElems(const Element* element, bool
         getCurveJoinedColumns(inst, end, &columns, &columnEnds);
         for (int i = 0; i < columns.size(); ++i) {
             bool isLost = false;
-            if (isLongerThanNothing(EndMove(*inst, end, false, columns[i], true, &isLost).find()) || isLost)
+            if (isNonZeroMove(EndMove(*inst, end, false, columns[i], true, &isLost).find()) || isLost)
                 isAway = true;
             else if (!isAway && !isMisplaced && !isEndAtJoinPosition(inst, end, columns[i], columnEnds[i]))
                 isMisplaced = true;

@@ -256,7 +256,7 @@ Err StructSetBackStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<A
 namespace {
 
 // The end is cut off at the neighbour's solid, except at a shared mitre.
-bool looksAtNeighborsSolid(const FamilyInstance& member, const FamInstCurveDriver& driver, int end) {
+bool dependsOnNeighborSolid(const FamilyInstance& member, const FamInstCurveDriver& driver, int end) {
     bool isMiter = false, isInvolved = false;
     XYZ points[2];
     if (isConcrete(member))
@@ -291,7 +291,7 @@ void StructSetBackStep::getOrderOnlyParents(const ControlledConstDocAccess& doc,
                 other->getId(), info.getEnd() == 0 ? INSTANCE_STRUCT_SETBACK0_PARAM : INSTANCE_STRUCT_SETBACK1_PARAM));
     }
     const ElementId referenced = getReferencedByEnd(*driver, end);
-    if (referenced.isValid() && !neighbors.contains(referenced) && looksAtNeighborsSolid(*member, *driver, end))
+    if (referenced.isValid() && !neighbors.contains(referenced) && dependsOnNeighborSolid(*member, *driver, end))
         parents->append(Atom(AtomType::Finish, referenced));
 }
 
@@ -592,7 +592,7 @@ bool isPlaceOutdated(const FamilyInstance& brace, int end) {
 }
 
 // A brace that was moved along its beam keeps its new position.
-void measureAnew(FamilyInstance* brace) {
+void updateStoredPositions(FamilyInstance* brace) {
     bool isAway = false;
     brace->getFamInstCurveDriver()->checkForAttachedStructElems(brace, true, &isAway);
     for (int end = 0; !isAway && end < 2; ++end)
@@ -613,7 +613,7 @@ Err CheckStructEndsAttachedStep::executeOrGetParents(const ControlledDocAccess& 
     if (!parents) {
         driver->checkForAttachedStructElems(member, false, nullptr);
         if (member->getStructType() == StructuralType::Brace && member->getFamInstCurveDriver())
-            measureAnew(doc->getElementAs<FamilyInstance>(getElementId()));
+            updateStoredPositions(doc->getElementAs<FamilyInstance>(getElementId()));
         return Err_Success;
     }
     parents->append(Atom(AtomType::Curve, member->getId()));

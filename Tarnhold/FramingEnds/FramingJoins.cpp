@@ -217,7 +217,7 @@ void FamInstCurveDriver::updateAfterJoinChange(Element* element, int end) {
                                  end == 0 ? INSTANCE_STRUCT_SETBACK0_PARAM : INSTANCE_STRUCT_SETBACK1_PARAM);
     if (auto* inst = asKindOf<FamilyInstance>(element);
         isEnd(end) && StructJoinCleanup::shouldHaveJoinGeometryCleaned(inst)) {
-        leaveWhatIsNeverThere(inst);
+        unjoinElementsThatNeverCoexist(inst);
         StructJoinCleanup::updateCleanupGStepsAtEnd(inst, end, false);
     }
     StructCurveDriverBase::updateAfterJoinChange(element, end);

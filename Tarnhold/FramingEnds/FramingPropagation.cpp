@@ -161,13 +161,13 @@ public:
 private:
     bool add(Owner<RegenStep> step) { return !m_repository.addStep(std::move(step), m_doc); }
 
-    Owner<RegenStep> makeFollowingStep(int end, ElementId driving, int drivingEnd, bool movedByItself,
+    Owner<RegenStep> makeFollowingStep(int end, ElementId driving, int drivingEnd, bool isOwnMove,
                                        bool canBeRemoved) const {
         Owner<StructCurveEndPointStep> step(
-            new StructCurveEndPointStep(m_member.getId(), end, driving, drivingEnd, movedByItself, canBeRemoved));
+            new StructCurveEndPointStep(m_member.getId(), end, driving, drivingEnd, isOwnMove, canBeRemoved));
         if (driving.isValid())
             step->addParent(atom(AtomType::ControlJoin, end));
-        if (movedByItself)
+        if (isOwnMove)
             step->addParent(m_line);
         if (driving.isValid() && isTouched(Atom(AtomType::Curve, driving)))
             step->setDrivingMoved();

@@ -18,19 +18,19 @@ bool canJoinGivenDesignOptions(const ADocument* doc, ElementId first, ElementId 
 bool checkEditableForStructJoin(ADocument* doc, ElementId first, ElementId second);
 // Removes supports and cuts by elements that never exist at the same time as the member, and cuts by walls that are no
 // longer bearing.
-void leaveWhatIsNeverThere(FamilyInstance* member);
+void unjoinElementsThatNeverCoexist(FamilyInstance* member);
 // Called before regeneration for a beam or brace that was moved on its own. The member stays joined to neighbours it
 // can follow by sliding along them or changing its length. It is unjoined from those out of reach, or further away
 // along its own line than half its length. If there were any, it is joined to whatever is at its new position, and the
 // function returns true.
-bool leaveWhatStays(FamilyInstance* member, const Trf& trf, const MovePickPredicate& moved);
+bool unjoinStationaryElements(FamilyInstance* member, const Trf& trf, const MovePickPredicate& moved);
 // Joins the member and those it supports again, because concrete is joined differently from timber and steel.
-void joinAsOtherMaterial(const FamilyInstance& member);
+void rejoinAfterMaterialChange(const FamilyInstance& member);
 // Unjoins a former beam that is now in a category that has no joins, such as furniture.
-void joinAsOtherCategory(const FamilyInstance& former);
+void unjoinAfterCategoryChange(const FamilyInstance& former);
 // Called when a column is moved. If it was copied in place first, joins it to whatever it meets once it is off its
 // original.
-void joinWhenOffOriginal(const FamilyInstance& column);
+void joinMovedCopy(const FamilyInstance& column);
 // For a brace that was moved or copied: each free end is assigned the level at the corresponding height. A brace copied
 // to an upper storey then belongs there, and no longer depends on the storey of its original.
 void changeLevelsOfBrace(FamilyInstance* brace, const Trf& trf, const kvo::Set<ElementId>& moved);

@@ -20,7 +20,7 @@ bool hasLostCarrier(const FamilyInstance& member, const FamilyInstance& before, 
            });
 }
 
-void joinThoseThatLostCarriers(ADocument* doc) {
+void rejoinUnsupportedMembers(ADocument* doc) {
     const FormerElements former = CommitRounds::getFormerElements(*doc);
     Arr<ElementId> left;
     for (const auto& [id, element] : former) {
@@ -32,6 +32,6 @@ void joinThoseThatLostCarriers(ADocument* doc) {
     if (!left.empty())
         autoJoinLater(doc, left);
 }
-const RegisterSettledCheck kJoin(joinThoseThatLostCarriers, RegisterSettledCheck::Changes::Nothing);
+const RegisterSettledCheck kJoin(rejoinUnsupportedMembers, RegisterSettledCheck::Changes::Nothing);
 
 }  // namespace

@@ -52,13 +52,13 @@ public:
         for (const auto& [id, before] : CommitRounds::getFormerElements(*m_doc))
             if (const auto* wall = asKindOf<const VWall>(before);
                 wall && wall->getCurve() && !isGone(wall) && isGone(m_doc->getElement(id)))
-                lookAbove(*wall);
+                findUnsupportedMembers(*wall);
         if (!m_hanging.empty())
             m_doc->postFailure(Owner<FailureMessage>(new FailureMessage(kNoWall, m_hanging)));
     }
 
 private:
-    void lookAbove(const VWall& wall) {
+    void findUnsupportedMembers(const VWall& wall) {
         for (const FamilyInstance* member : findNear<FamilyInstance>(wall)) {
             const FamInstCurveDriver* driver = member->getFamInstCurveDriver();
             for (const int end : {0, 1})
@@ -94,7 +94,7 @@ private:
     kvo::Set<ElementId> m_hanging;
 };
 
-void tellWhatHangs(ADocument* doc) { MembersWithoutWall(doc).tell(); }
-const RegisterSettledCheck kTell(tellWhatHangs, RegisterSettledCheck::Changes::Nothing);
+void warnAboutUnsupportedMembers(ADocument* doc) { MembersWithoutWall(doc).tell(); }
+const RegisterSettledCheck kWarnWhenSettled(warnAboutUnsupportedMembers, RegisterSettledCheck::Changes::Nothing);
 
 }  // namespace

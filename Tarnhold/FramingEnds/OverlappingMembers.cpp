@@ -89,11 +89,11 @@ private:
 A_CLASS_DEF(MembersOverlapWarning, PairWarning, A_CREATE)
 A_FIELDS(MembersOverlapWarning, 1)
 
-void tellWhichOverlap(ADocument* doc) {
+void checkOverlaps(ADocument* doc) {
     for (const auto& [id, before] : CommitRounds::getFormerElements(*doc))
         if (const auto* member = doc->getElementAs<FamilyInstance>(id); member && getDirection(*member))
             MembersOverlapWarning::updateAround(*member, doc);
 }
-const RegisterSettledCheck kTell(tellWhichOverlap, RegisterSettledCheck::Changes::Nothing);
+const RegisterSettledCheck kWarnWhenSettled(checkOverlaps, RegisterSettledCheck::Changes::Nothing);
 
 }  // namespace

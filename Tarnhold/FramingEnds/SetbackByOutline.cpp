@@ -121,7 +121,7 @@ Err FamInstCurveDriver::computeSetback(const FamilyInstance* inst, int end, Elem
     give({0.0, 0.0});
     if (!isStructural(*element))
         return Err_NotApplicable;
-    if (isCurvedBeam(inst) && StructJoinCleanup::growTogether(inst, element))
+    if (isCurvedBeam(inst) && StructJoinCleanup::areMergedWhereTheyMeet(inst, element))
         return Err_NotApplicable;
     SetbackInfo member(inst), joined(element);
     if (const Err err = member.determineCurves())
@@ -196,7 +196,7 @@ namespace {
 // The line across a mitre, between the two members that share it.
 struct Miter {
     XYZ points[2];
-    XYZ getWay() const { return points[1] - points[0]; }
+    XYZ getMiterDirection() const { return points[1] - points[0]; }
 };
 
 // The corner of the outline where the mitre begins, on the inner side of the member.
@@ -208,7 +208,8 @@ Err findInnerCorner(const SetbackInfo& joined, const GCurve& theirs, int otherEn
             return Err_Failure;
     const bool isSecond = otherEnd == 0 ? params[1] < params[0] + kVecTolerance : params[1] > params[0] + kVecTolerance;
     Arr<XYZ> corners;
-    if (getDefiningCurvePointsAlong(joined, miter.points[isSecond], vecCross(along, miter.getWay()), &corners))
+    if (getDefiningCurvePointsAlong(joined, miter.points[isSecond], vecCross(along, miter.getMiterDirection()),
+                                    &corners))
         return Err_Failure;
     *corner = vecDot(corners[1] - corners[0], own) > 0 ? corners[0] : corners[1];
     return Err_Success;
@@ -274,7 +275,7 @@ Err computeSetbackAtMiterJoin(const FamilyInstance* inst, const FamilyInstance* 
     };
     if (!isMiter && areParallel)
         return give(kSmallest);
-    if (!isMiter && goAlmostStraightOn(own, along))
+    if (!isMiter && areAlmostCollinear(own, along))
         return Err_NotApplicable;  // the other member ends at the joint, too
 
     const bool areOpposite = vecDot(own, along) < 0;
@@ -285,7 +286,7 @@ Err computeSetbackAtMiterJoin(const FamilyInstance* inst, const FamilyInstance* 
         if (findInnerCorner(joined, *theirs, otherEnd, miter, own, along, &corner) ||
             liesWithin(member, corner, &isWithin))
             return Err_Failure;
-        const XYZ square = vecCross(miter.getWay(), plane.getNorm());
+        const XYZ square = vecCross(miter.getMiterDirection(), plane.getNorm());
         isOnSameSide = vecDot(along, square) * vecDot(own, square) > kVecTolerance;
         if (isWithin && vecDot(own, along) <= 0) {
             double param = 0.0;

@@ -152,7 +152,7 @@ Err SetbackInfo::determineDefiningCurvesForWall() {
 namespace {
 
 // A curve that can't be projected exactly is treated as straight.
-Owner<GCurve> layInPlane(const GCurve& curve, const Plane& plane) {
+Owner<GCurve> projectIntoPlane(const GCurve& curve, const Plane& plane) {
     if (Owner<GCurve> projected = projectCurveOnToPlane(curve, plane))
         return projected;
     GLine tangent = GLine::unbounded(curve.getEnd(0), curve.getTangent(0));
@@ -167,10 +167,10 @@ Owner<GCurve> layInPlane(const GCurve& curve, const Plane& plane) {
 const OwnerArr<GCurve>& SetbackInfo::projectDefiningCurves(const Plane& plane) {
     OwnerArr<GCurve> projected;
     for (const GCurve* curve : m_edges)
-        projected.append(curve ? layInPlane(*curve, plane) : nullptr);
+        projected.append(curve ? projectIntoPlane(*curve, plane) : nullptr);
     m_edges = std::move(projected);
     if (m_center)
-        m_center = layInPlane(*m_center, plane);
+        m_center = projectIntoPlane(*m_center, plane);
     return m_edges;
 }
 

@@ -63,7 +63,7 @@ public:
 
     // The end that the point projects to exactly; -1 if neither. `share` is the distance to the nearer end as a
     // fraction of the length.
-    int findEndAtFoot(const XYZ& point, double* share) const {
+    int findEndAtProjection(const XYZ& point, double* share) const {
         XYZ along = m_ends[1] - m_ends[0];
         const double length = getLength();
         if (vecUnit(&along))
@@ -108,8 +108,8 @@ bool isSecondBetter(const XYZ (&member)[2], int end, XYZ direction, const JoinCa
     if (!first.isUpright() && !second.isUpright() && isAligned(first) != isAligned(second))
         return isAligned(second);
     double shares[2] = {0.0, 0.0};
-    const int atFirst = first.findEndAtFoot(member[end], &shares[0]),
-              atSecond = second.findEndAtFoot(member[end], &shares[1]);
+    const int atFirst = first.findEndAtProjection(member[end], &shares[0]),
+              atSecond = second.findEndAtProjection(member[end], &shares[1]);
     if (atSecond == -1) {
         if (atFirst != -1 || !almostEqual(shares[0], shares[1]))
             return atFirst != -1 || shares[1] < shares[0];
@@ -157,7 +157,7 @@ public:
             return;
         if ((m_type == StructuralType::Beam && member->getStructType() == StructuralType::Beam) ||
             (m_target.isCurveDrivenColumn() && !isBrace))
-            return StructJoinCleanup::cutWhereEndsLieWithin(member, &m_target, m_changed);
+            return StructJoinCleanup::cutUnjoinedEnds(member, &m_target, m_changed);
         for (int end = 0; end < 2; ++end)
             if (canJoin(*member, end) && (!isBrace || isBetterForBrace(*member, end, references))) {
                 if (!checkEditableForStructJoin(m_doc, member->getId(), m_target.getId()))
@@ -285,7 +285,7 @@ void DLLAccess_TarnholdImpl::joinStructuralEnd(ADocument* doc, const ElemRecAcce
         auto* member = asKindOf<FamilyInstance>(element);
         const bool isFraming = member && member->getFamInstCurveDriver();
         if (isFraming)
-            leaveWhatIsNeverThere(member);
+            unjoinElementsThatNeverCoexist(member);
         if (structure.joinsItself(element) || (isFraming && member->structRefContains(target->getId(), nullptr)))
             candidates.append(element);
     }

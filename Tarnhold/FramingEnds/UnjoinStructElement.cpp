@@ -29,12 +29,12 @@ bool meetsCurveDrivenColumn(const FamilyInstance& member, int end) {
 }
 
 // Beams stay joined to other beams; only their structural reference is removed.
-void unjoin(FamilyInstance* member, int named, bool takesBracesOff) {
+void unjoin(FamilyInstance* member, int named, bool unjoinsBraces) {
     StructCurveDriverBase* driver = member ? member->getStructCurveDriverBaseForWrite() : nullptr;
     if (!driver)
         return;
     const bool leavesJoins =
-        member->isCurveDrivenColumn() || (takesBracesOff && member->getStructType() == StructuralType::Brace);
+        member->isCurveDrivenColumn() || (unjoinsBraces && member->getStructType() == StructuralType::Brace);
     for (int end = 0; end < 2; ++end) {
         if (!isNamed(named, end))
             continue;

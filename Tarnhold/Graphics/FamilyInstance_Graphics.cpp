@@ -78,7 +78,7 @@ bool isBeingEdited(const FamilyInstance& instance) {
     return edited && edited->getEditedInstanceId() == instance.getId();
 }
 
-bool letsTypeShow(const FamilyInstance& instance, const FamilySymbol& type) {
+bool canShowType(const FamilyInstance& instance, const FamilySymbol& type) {
     const Family* family = type.getSymbolFamily();
     if (family && family->isSelfOrienting())
         return A_WARNED(false, "Can't generate Family instance GRep for self orienting families");
@@ -96,7 +96,7 @@ bool canShow(const FamilyInstance& instance, const DBView* view) {
                                    instance.getComputedSymbolId().getInt()));
         return false;
     }
-    if (!letsTypeShow(instance, *type))
+    if (!canShowType(instance, *type))
         return false;
     if (view && FamilyUtil::isRailingSupport(&instance) && instance.getOwnerElemId().isValid() &&
         !view->isElementVisible(instance.getDocument()->getElement(instance.getOwnerElemId())))

@@ -282,7 +282,7 @@ struct ConnectorView {
     bool isUpright = false;  // one points towards the viewer, or away
 };
 
-ConnectorView lookAtConnectors(const ConnectorManager& manager, const XYZ& eye) {
+ConnectorView getConnectorView(const ConnectorManager& manager, const XYZ& eye) {
     ConnectorView view;
     Arr<Connector*> connectors;
     manager.getConnectors(&connectors, ConnectorType::MaskPhysical);
@@ -342,7 +342,7 @@ static Err findScaledSymbol(const DBView* view, const FamilyInstance* fitting, T
         return Err_NotApplicable;
     XYZ eye;
     view->getViewDirections(nullptr, nullptr, &eye);
-    *seen = lookAtConnectors(*connectors, eye);
+    *seen = getConnectorView(*connectors, eye);
     *trf =
         getTrfOfScaledSymbol(*fitting, *connectors, 0.5 * size / view->getViewScale_(), length, seen->isFreeOrAcross);
     return Err_Success;

@@ -59,7 +59,7 @@ WorkPlaneHost getWorkPlaneHostInfo(const FamilyInstance& instance) {
             return host;
         host.doc = link->getOtherADoc();
         host.link = link;
-        const GeomRef there = getGeomRefThere(*ref);
+        const GeomRef there = getLinkedDocGeomRef(*ref);
         host.element = host.doc->getElement(there.getElementId());
         host.geomTag = there.getGeomTag();
         return host;
@@ -118,7 +118,7 @@ const Face* findCarryingFace(const FamilyInstance& instance, Trf* fromFace) {
 }
 
 // The corners of the instance's outline, projected to the face.
-std::array<XYZ, 4> layOutlineOn(const Plane& plane, const FamilyInstance& instance, const Trf& toFace) {
+std::array<XYZ, 4> projectOutlineOnto(const Plane& plane, const FamilyInstance& instance, const Trf& toFace) {
     const Trf trf = toFace * instance.getTrf(), onFace = plane.getFrame();
     const XYZ normal = onFace.getZ();
     XYZ right = trf.getX() - vecDot(trf.getX(), normal) * normal;
@@ -168,7 +168,7 @@ bool isBesideFace(const FamilyInstance& instance) {
     const Trf toFace = fromFace.invert();
     if (!plane || face->isPntWithinFace(toFace.mapPoint(getPlaceOnPlane(instance)), kVecTolerance))
         return false;
-    const std::array<XYZ, 4> corners = layOutlineOn(*plane, instance, toFace);
+    const std::array<XYZ, 4> corners = projectOutlineOnto(*plane, instance, toFace);
     bool isOver = false;
     for (int i = 0; i < 4 && !isOver; ++i)
         edgeOverlapsFace(Edge(corners[i], corners[(i + 1) % 4]), *face, kVecTolerance, &isOver);

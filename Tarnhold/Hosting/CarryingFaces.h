@@ -47,5 +47,5 @@ Err getHostFaceOfInst(const FamilyInstance& instance, const Face** face, Trf* tr
 // Whether the face no longer reaches the instance.
 bool isBesideFace(const FamilyInstance& instance);
 // Whether the column no longer reaches the instance, or no longer covers all of an instance that it covered completely.
-bool isLeftByColumn(const FamilyInstance& instance, const FamilyInstance& column);
+bool isBeyondColumnHeight(const FamilyInstance& instance, const FamilyInstance& column);
 Owner<FailureMessage> makeOutsideMessage(const FamilyInstance& instance);

@@ -184,7 +184,7 @@ private:
             const auto* other = m_doc->getElementAs<HostObj>(id);
             if (other && other->getCategoryId() == host.getCategoryId() &&
                 std::ranges::any_of(
-                    cutters, [&](const Geometry* cutter) { return takesAwayOf(*cutter, findUncutSolids(*other)); }))
+                    cutters, [&](const Geometry* cutter) { return cutsAnyOf(*cutter, findUncutSolids(*other)); }))
                 offer(other);
         }
     }

@@ -188,7 +188,7 @@ void changeWorkPlane(ADocument* doc, FamilyInstance* instance, ElementId planeId
     instance->setRefDir(direction);
 }
 
-Err standOnFace(ADocument* doc, FamilyInstance* instance, const GeomRef* face) {
+Err moveToFacePlane(ADocument* doc, FamilyInstance* instance, const GeomRef* face) {
     Owner<PlaneRef> plane =
         face ? newGeomOnPlaneRef(*face) : Owner<PlaneRef>(new DummyPlaneRef(getWorkPlane(*instance)->getFrame()));
     Owner<SketchPlane> candidate(new SketchPlane(doc, std::move(plane), ElementId()));
@@ -214,7 +214,7 @@ Err FindNewHost4GenHostInstCB::operator()(ADocument* doc) const {
         return Err_Success;
     if (!getWorkPlane(*instance))
         return A_WARNED(Err_Success, "No SketchPlane");
-    if (const Err err = standOnFace(doc, instance, face.get()))
+    if (const Err err = moveToFacePlane(doc, instance, face.get()))
         return err;
     return face ? Err_Success : Err_HostChangeFailed;
 }

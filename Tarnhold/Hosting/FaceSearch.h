@@ -19,6 +19,6 @@ void findFaceInPlane(const ADocument* doc, const FamilyInstance* instance, doubl
 void changeWorkPlane(ADocument* doc, FamilyInstance* instance, ElementId planeId);
 // Moves an instance to the work plane of a face, or to an equivalent free plane if `face` is null, and makes it cut the
 // owner of the face. Fails if no such plane can be created.
-Err standOnFace(ADocument* doc, FamilyInstance* instance, const GeomRef* face);
+Err moveToFacePlane(ADocument* doc, FamilyInstance* instance, const GeomRef* face);
 // Searches for a new host after the transaction. A warning lists instances that no longer have one.
 void postFindNewHostCallback(const FamilyInstance* instance, bool isFromStep = false);

@@ -109,7 +109,7 @@ private:
 
 }  // namespace
 
-void keepOnFacesOfNewFamily(const FamilyInstance& host, bool isOnlyNewVersion) {
+void moveInstancesToNewFaces(const FamilyInstance& host, bool isOnlyNewVersion) {
     ADocument* doc = host.getDocument();
     const ElementDependencies& dependencies = ElemDepFunctions::updateAndGetElementDependencies(doc);
     std::vector<Standing> standing;

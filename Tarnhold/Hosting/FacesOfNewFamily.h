@@ -6,4 +6,4 @@ class FamilyInstance;
 
 // Call this before the type changes. A new version of the same family may still have the old faces; instances on those
 // stay there.
-void keepOnFacesOfNewFamily(const FamilyInstance& host, bool isOnlyNewVersion = false);
+void moveInstancesToNewFaces(const FamilyInstance& host, bool isOnlyNewVersion = false);

@@ -58,7 +58,7 @@ public:
     bool fixedTrueQueryB() const override { return true; }
 
 private:
-    void takeAlong(Sketch* sketch) const;
+    void moveSketchWithHost(Sketch* sketch) const;
     const FamilyInstance* getFamilyInstance() const {
         const auto* instance = asKindOf<FamilyInstance>(getElement());
         if (!instance)
@@ -144,7 +144,7 @@ GeomRef makeRef(const FamilyInstance& instance, const FamilySymbol& type, int po
 
 // In a building the sketch must move with the instance, whatever it was drawn on. It gets its own plane, which depends
 // on the instance's parallel outer plane.
-void FamInstOpeningAccessHelper::takeAlong(Sketch* sketch) const {
+void FamInstOpeningAccessHelper::moveSketchWithHost(Sketch* sketch) const {
     const FamilyInstance* instance = getFamilyInstance();
     const SketchPlane* drawnOn = sketch ? sketch->getSketchPlane() : nullptr;
     Arr<GeomRef> sides;
@@ -165,7 +165,7 @@ void FamInstOpeningAccessHelper::takeAlong(Sketch* sketch) const {
 }
 
 void FamInstOpeningAccessHelper::addCutoutSketchGStep(ElementId sketchId) {
-    takeAlong(getElement()->getDocument()->getElementAs<Sketch>(sketchId));
+    moveSketchWithHost(getElement()->getDocument()->getElementAs<Sketch>(sketchId));
     OpeningAccessHelper::addCutoutSketchGStep(sketchId);
     if (!CopyGeomToInstGStep::getCopyStep(getElement()))
         CopyGeomToInstGStep::addCopyGeomToInstGStep(getElement(), true);

@@ -255,19 +255,19 @@ void FamilyInstance::setScheduleOnlyLevelId(ElementId levelId, bool offLevelPlan
 // Whether an insert can have a position along the wall. Curtain walls have panels instead.
 static bool isWallKind(const Element* host) {
     const auto* wall = asKindOf<VWall>(host);
-    return wall ? !wall->hasCurtainWallType_() : isShapedWall(host);
+    return wall ? !wall->hasCurtainWallType_() : isFreeFormWall(host);
 }
 
 // Mirroring a wall reverses its line but not its outside. An insert that is moved between a mirrored wall and a normal
 // one would therefore face the other way.
-static bool hasTurnedAway(const FamilyInstance& insert, const Element* former, const XYZ& formerFacing) {
+static bool hasReversedFacing(const FamilyInstance& insert, const Element* former, const XYZ& formerFacing) {
     const auto *from = asKindOf<const VWall>(former), *to = asKindOf<const VWall>(insert.getHostElem());
     return from && to && from->isFlipped_() != to->isFlipped_() && !insert.getSuperInstanceId().isValid() &&
            vecDot(formerFacing, insert.getTrf().getY()) < 1e-6;
 }
 
 // The change in elevation that keeps a door at the base of its new wall.
-static double getStepToFoot(const FamilyInstance& insert, const Element* former, const Element* host) {
+static double getBaseHeightChange(const FamilyInstance& insert, const Element* former, const Element* host) {
     const auto *from = asKindOf<const VWall>(former), *to = asKindOf<const VWall>(host);
     if (!from || !to || insert.getSuperInstanceId().isValid() ||
         std::fabs(getHeightInModel(insert) - from->getBaseElevation_()) > kVecTolerance)
@@ -278,13 +278,13 @@ static double getStepToFoot(const FamilyInstance& insert, const Element* former,
 void FamilyInstance::changeHost(ElementId hostId, double hostParam) {
     const Element* host = getDocument()->getElement(hostId);
     if (!host || getGridPlace(getFamilyRef(0)) || (isWallKind(getHostElem()) && !isWallKind(host)) ||
-        (isShapedWall(host) && !getPlaceInShape(*this))) {
+        (isFreeFormWall(host) && !getPlaceInShape(*this))) {
         A_WARN("An insert keeps its host: it can't stand in what it was given");
         return;
     }
     const Element* former = getHostElem();
     const XYZ formerFacing = getTrf().getY();
-    if (const double step = getStepToFoot(*this, former, host); step != 0.0)
+    if (const double step = getBaseHeightChange(*this, former, host); step != 0.0)
         setElevation(getElevation() + step);
     if (m_extraHostIds.contains(hostId))
         removeExtraHostId(hostId);  // it goes through both walls
@@ -292,7 +292,7 @@ void FamilyInstance::changeHost(ElementId hostId, double hostParam) {
     setHostParam(hostParam);
     bool hasMoved = false;
     regenTrf(&hasMoved);
-    if (hasTurnedAway(*this, former, formerFacing)) {
+    if (hasReversedFacing(*this, former, formerFacing)) {
         flipX();
         flipY();
         regenTrf(nullptr);
@@ -307,7 +307,7 @@ void FamilyInstance::changeHost(ElementId hostId, double hostParam) {
 // Inserts in an in-place family are placed on one of its faces, and their position along it is calculated from that.
 double FamilyInstance::getHostParam() const {
     const Element* host = getHostElem();
-    if (!isShapedWall(host))
+    if (!isFreeFormWall(host))
         return m_hostParam;
     const InplaceInsertionHelper* place = getPlaceInShape(*this);
     if (!place)

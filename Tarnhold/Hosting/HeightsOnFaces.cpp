@@ -52,7 +52,7 @@ Rise getRise(const FormerElements& all, const FamilyInstance& column) {
 }
 
 // Moves signs and lamps on the sides of a column that was raised as a whole. They don't follow by themselves.
-void letThoseOnSidesFollow(ADocument* doc) {
+void moveInstancesOnColumnSides(ADocument* doc) {
     const FormerElements all = CommitRounds::getFormerElements(*doc);
     kvo::Map<ElementId, double> rises;
     for (const auto& [id, before] : all) {
@@ -60,7 +60,7 @@ void letThoseOnSidesFollow(ADocument* doc) {
         const Rise rise = column ? getRise(all, *column) : Rise();
         if (!rise.isOfWhole())
             continue;
-        for (const Element* element : findWhatStandsOn(doc, {id}))
+        for (const Element* element : findAttachedElements(doc, {id}))
             if (const auto* carried = asKindOf<const FamilyInstance>(element)) {
                 const auto* former = findFormer<FamilyInstance>(all, *doc, carried->getId());
                 if (!carried->getSuperInstanceId().isValid() && (!former || former->getTrf() == carried->getTrf()))
@@ -70,7 +70,7 @@ void letThoseOnSidesFollow(ADocument* doc) {
     for (const auto& [id, rise] : rises)
         transformElements(doc, {id}, Trf::translation({0, 0, rise}));
 }
-const RegisterSettledCheck kFollow(letThoseOnSidesFollow, RegisterSettledCheck::Changes::AlsoMembers);
+const RegisterSettledCheck kFollow(moveInstancesOnColumnSides, RegisterSettledCheck::Changes::AlsoMembers);
 
 // The distance of the instance from the face of its wall; 0 if it isn't on a wall.
 double getDistanceFromWall(const FamilyInstance& instance, const XYZ& place, const SketchPlane* plane) {
@@ -80,7 +80,7 @@ double getDistanceFromWall(const FamilyInstance& instance, const XYZ& place, con
 }
 
 // Warns about signs that were moved off their wall, which is never intended. Lamps may hang below their ceiling.
-void tellWhatLeftItsWall(ADocument* doc) {
+void warnAboutInstancesOffTheirWall(ADocument* doc) {
     constexpr double kNear = 0.02;
     const FormerElements all = CommitRounds::getFormerElements(*doc);
     for (const auto& [id, before] : all) {
@@ -96,12 +96,13 @@ void tellWhatLeftItsWall(ADocument* doc) {
             doc->postFailure(makeOutsideMessage(*instance));
     }
 }
-const RegisterSettledCheck kTellWhatLeft(tellWhatLeftItsWall, RegisterSettledCheck::Changes::Nothing,
-                                         RegisterSettledCheck::Turn::Last);
+const RegisterSettledCheck kWarnAboutInstancesOffTheirWall(warnAboutInstancesOffTheirWall,
+                                                           RegisterSettledCheck::Changes::Nothing,
+                                                           RegisterSettledCheck::Turn::Last);
 
 }  // namespace
 
-bool isLeftByColumn(const FamilyInstance& instance, const FamilyInstance& column) {
+bool isBeyondColumnHeight(const FamilyInstance& instance, const FamilyInstance& column) {
     const auto isEmpty = [](const FamilyInstance& each) {
         return !each.getComputedSymbol() || each.getComputedSymbol()->getOutline().isEmpty();
     };

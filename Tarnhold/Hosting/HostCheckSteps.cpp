@@ -92,7 +92,7 @@ Err CheckPositionWRTHostStep::executeOrGetParents(const ControlledDocAccess& doc
         return Err_Success;
     }
     const auto* carrier = doc->getElementAs<FamilyInstance>(getCarryingComponentId(instance));
-    if (carrier && (isColumn(carrier) ? isLeftByColumn(*instance, *carrier) : isBesideFace(*instance)))
+    if (carrier && (isColumn(carrier) ? isBeyondColumnHeight(*instance, *carrier) : isBesideFace(*instance)))
         instance->getDocument()->postFailure(makeOutsideMessage(*instance));
     if (!hostId.isValid() || instance->isTransient() || instance->isDummy())
         return Err_Success;

@@ -37,9 +37,9 @@ public:
     Trf compute() {
         insertPoint();
         if (m_isInWall)
-            standInWall();
+            alignWithWall();
         else
-            lieOnFace();
+            alignWithFace();
         XYZ typeOrigin;
         m_type.getOrigin(&typeOrigin);
         m_origin = m_point - getTrf().mapVector(typeOrigin);
@@ -65,7 +65,7 @@ private:
             m_y = -m_y;
     }
 
-    void standInWall() {
+    void alignWithWall() {
         m_z = {0, 0, 1};
         m_x = vecCross(m_z, m_normal);
         if (vecUnit(&m_x))
@@ -79,7 +79,7 @@ private:
     }
 
     // Preserves the insert's direction as seen along its own z axis.
-    void lieOnFace() {
+    void alignWithFace() {
         XYZ up;
         m_insert.getRefDir(&m_x);
         m_insert.getZAxisForInstTrf(&up);

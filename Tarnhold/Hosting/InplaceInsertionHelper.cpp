@@ -50,7 +50,7 @@ int getParentFaceId(const Element& owner, int faceId) {
     return step && step->getFaceHistForId(faceId, &history) ? history.getKey(1) : -1;
 }
 
-bool comesFrom(const Element& owner, const Face* face, int ancestorId) {
+bool descendsFromFace(const Element& owner, const Face* face, int ancestorId) {
     constexpr int kMostGenerations = 100;
     int id = face ? face->getTag() : -1;
     for (int i = 0; i < kMostGenerations && id != -1; ++i) {
@@ -70,7 +70,7 @@ const Face* findFaceAtEdge(const Element& owner, const Edge& edge, int faceId) {
     if (!face || edge.getSide(face) != -1)
         return face;
     for (int side : {0, 1})
-        if (comesFrom(owner, edge.getFace(side), faceId))
+        if (descendsFromFace(owner, edge.getFace(side), faceId))
             return edge.getFace(side);
     return nullptr;
 }
@@ -123,7 +123,7 @@ int getStepType(const Element& owner, const Edge& edge) {
 }
 
 // Inserts cut pieces off an edge. Its full length extends to the next side of the face.
-double getWholeLength(const Element& owner, const Edge& edge, const Face& face, const EdgeFrame& frame) {
+double getUncutLength(const Element& owner, const Edge& edge, const Face& face, const EdgeFrame& frame) {
     const EdgeLoop* loop = face.getFirstLoop();
     const int count = loop ? loop->getNumEdges() : 0, step = runsClockwise(loop, &face) ? count - 1 : 1;
     int at = 0;
@@ -297,7 +297,7 @@ void InplaceInsertionHelper::measureFromOtherEnd(const Element* host) {
     EdgeFrame frame;
     if (!face || getEdgeFrame(*edge, face, &frame))
         return;
-    const double length = getWholeLength(*owner, *edge, *face, frame);
+    const double length = getUncutLength(*owner, *edge, *face, frame);
     m_offset.u = length - m_offset.u;
     m_placementOffset.u = length - m_placementOffset.u;
 }

@@ -159,7 +159,7 @@ const Geometry* getGeometryWithGivenFaceId(const Element* element, int faceId) {
 }
 
 void makeDirHorizontalForWallInsert(const Element* host, XYZ* direction) {
-    if (!isShapedWall(host))
+    if (!isFreeFormWall(host))
         return;
     XYZ level(direction->x, direction->y, 0.0);
     if (vecUnit(&level) == Err_Success)

@@ -98,11 +98,11 @@ private:
             A_WARN("Where is the Family Symbol?");
             return;
         }
-        bool cutsWhatUserChooses = false, hostTried = false;
+        bool hasUserChosenHost = false, hostTried = false;
         const std::set<int, std::greater<>> references = getCutReferences(*type);
         for (int reference : references) {
             if (reference == -1) {
-                cutsWhatUserChooses = true;
+                hasUserChosenHost = true;
                 continue;
             }
             Element* element = m_doc->getElement(part.getRefId(reference));
@@ -117,7 +117,7 @@ private:
         if (&part == m_top)
             for (ElementId id : part.getExtraHostIds())
                 addImplicit(m_doc->getElement(id));
-        if (!cutsWhatUserChooses)
+        if (!hasUserChosenHost)
             return;
         for (ElementId id : part.getExplicitHostIds())
             if (Element* element = m_doc->getElement(id))

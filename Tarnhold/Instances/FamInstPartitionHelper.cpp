@@ -85,13 +85,13 @@ public:
         }
         const bool standsInHost = hostId == oldId && m_instance->getComputedSymbol() && !isCurtainPanel(m_instance);
         if (standsInHost && m_instance->getNumCutsFromSymbol() < 1 && m_instance->getNumComplexCutsFromSymbol() < 1)
-            goToNearest(doc, oldId, newIds);
+            moveToNearestSubstitute(doc, oldId, newIds);
         return Err_Success;
     }
 
 private:
     // Prefers a substitute that runs alongside the instance to one that ends before it.
-    void goToNearest(const ADocument* doc, ElementId oldId, const Arr<ElementId>& newIds) {
+    void moveToNearestSubstitute(const ADocument* doc, ElementId oldId, const Arr<ElementId>& newIds) {
         struct Place {
             bool isBeside = false;
             double distance = 1e30, param = 0.0;

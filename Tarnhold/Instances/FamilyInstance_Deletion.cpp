@@ -42,7 +42,7 @@ public:
           m_parents(parents),
           m_dependencies(dependencies),
           m_referenced(referenced),
-          m_isForCopy(args && args->areRequiredElementsAsked()) {}
+          m_isForCopy(args && args->includesRequiredElements()) {}
 
     void addHosts() {
         const ElementId hostId = m_instance.getHostId(), storedId = m_instance.getRawHostId();
@@ -62,7 +62,7 @@ public:
     }
 
     void addLevels() {
-        add(m_instance.getAssocLevelId(), goesWithItsLevel());
+        add(m_instance.getAssocLevelId(), isDeletedWithLevel());
         add(m_instance.getScheduleOnlyLevelId(), m_isForCopy);  // a copy also belongs to a storey
         if (m_instance.getCategoryId() != OST_StructuralFraming)
             return;
@@ -134,7 +134,7 @@ private:
         if (kvo::Set<ElementId>* ids = isParent ? m_parents : m_referenced; ids && id.isValid())
             ids->insert(id);
     }
-    bool goesWithItsLevel() const {
+    bool isDeletedWithLevel() const {
         if (m_isForCopy && !m_instance.getHost())
             return true;
         const FamilySymbol* type = m_instance.getComputedSymbol();
@@ -207,7 +207,7 @@ void FamilyInstance::addCopyChildren(DeletionParentsArgs* args, kvo::Set<Element
 namespace {
 
 // Panels and mullions can be deleted with their host or with the grid lines that define their position.
-bool goesWithGrid(const FamilyInstance& instance, const GridPlace& place, const PickPredicate& isDeleted) {
+bool isDeletedWithGrid(const FamilyInstance& instance, const GridPlace& place, const PickPredicate& isDeleted) {
     const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
     for (const int direction : {GridDirection::Upright, GridDirection::Level})
         if (const ElementId lineId = grids.getLineId(place, instance.getDocument(), direction);
@@ -233,7 +233,7 @@ bool FamilyInstance::canDeletePick(const Pick& pick, const PickPredicate& isDele
     // The grid would recreate its panels and mullions. Unlocked mullions can be deleted.
     const GridPlace* place = getGridPlace(getFamilyRef(0));
     if (place && (place->isCell() || DLLAccess_Mullara::getInstance().isControlledByCurtainGrid(this))) {
-        const bool goes = goesWithGrid(*this, *place, isDeleted);
+        const bool goes = isDeletedWithGrid(*this, *place, isDeleted);
         if (!goes && reason)
             *reason = place->isCell() ? "A curtain wall has a panel in each cell. Give this one another type."
                                       : "The curtain wall would put it there again. Unlock it first.";

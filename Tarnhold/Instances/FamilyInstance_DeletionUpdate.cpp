@@ -46,7 +46,7 @@ ElementId findNearestSurvivingLevel(const ADocument* doc, const IsDeleted& isDel
 }
 
 // The top keeps its height, which is now measured from the base level.
-void leaveTopLevel(FamilyInstance* instance, const IsDeleted& isDeleted, const ADocument* doc) {
+void replaceDeletedTopLevel(FamilyInstance* instance, const IsDeleted& isDeleted, const ADocument* doc) {
     const ElementId topId = instance->getRefId(1);
     if (!hasLevelRefs(instance, true) || !isGone(topId, isDeleted))
         return;
@@ -63,7 +63,7 @@ void leaveTopLevel(FamilyInstance* instance, const IsDeleted& isDeleted, const A
     instance->setFamilyRef(1, new FamilyLevelRef(baseId, offset, ElementId()));
 }
 
-void leaveFramingEnds(FamilyInstance* instance, const IsDeleted& isDeleted) {
+void resetDeletedEndRefs(FamilyInstance* instance, const IsDeleted& isDeleted) {
     if (!instance->getFamInstCurveDriver())
         return;
     for (int end = 0; end < 2; ++end)
@@ -75,8 +75,8 @@ void leaveFramingEnds(FamilyInstance* instance, const IsDeleted& isDeleted) {
     }
 }
 
-void leaveReferences(FamilyInstance* instance, UpdateForDeletionArgs* args, const IsDeleted& isDeleted,
-                     ADocument* doc) {
+void removeDeletedReferences(FamilyInstance* instance, UpdateForDeletionArgs* args, const IsDeleted& isDeleted,
+                             ADocument* doc) {
     const Family* family = instance->getFamInstFamily();
     for (int i = instance->getNumRefs() - 1; i >= 0; --i) {
         if (!instance->getFamilyRef(i) || instance->getRefId(i).getInt() < 0)
@@ -90,8 +90,8 @@ void leaveReferences(FamilyInstance* instance, UpdateForDeletionArgs* args, cons
     }
 }
 
-void leaveOffsetPositions(FamilyInstance* instance, UpdateForDeletionArgs* args, const IsDeleted& isDeleted,
-                          const ADocument* doc) {
+void removeDeletedOffsetPositions(FamilyInstance* instance, UpdateForDeletionArgs* args, const IsDeleted& isDeleted,
+                                  const ADocument* doc) {
     for (int i = instance->getNumOffsetPos() - 1; i >= 0; --i) {
         kvo::Set<ElementId> parents;
         instance->getOffsetPos(i)->addDeletionParents(args ? args->getDeletionParentsArgs() : nullptr, doc, &parents);
@@ -101,8 +101,8 @@ void leaveOffsetPositions(FamilyInstance* instance, UpdateForDeletionArgs* args,
 }
 
 // Parameters that choose a type are removed along with the type. Other parameters are set to no element.
-void leaveValues(FamilyInstance* instance, UpdateForDeletionArgs* args, const IsDeleted& isDeleted,
-                 const ADocument* doc) {
+void removeDeletedValues(FamilyInstance* instance, UpdateForDeletionArgs* args, const IsDeleted& isDeleted,
+                         const ADocument* doc) {
     kvo::Set<ElementId> meaningless;
     const auto forget = [&](const FamilyParams& values, auto getForWrite) {
         for (int i = 0; i < values.getNumNamedParams(); ++i) {
@@ -142,7 +142,7 @@ ElementId findLevelOfCarrier(const FamilyInstance& instance, const IsDeleted& is
 }
 
 // An instance in a host stays where it is and moves to the host's level.
-void leaveLevels(FamilyInstance* instance, const IsDeleted& isDeleted, const ADocument* doc) {
+void replaceDeletedLevels(FamilyInstance* instance, const IsDeleted& isDeleted, const ADocument* doc) {
     if (isGone(instance->getScheduleOnlyLevelId(), isDeleted))
         instance->setScheduleOnlyLevelId(findLevelOfCarrier(*instance, isDeleted));
     if (instance->getCategoryId() == OST_StructuralFraming) {
@@ -172,7 +172,7 @@ void leaveLevels(FamilyInstance* instance, const IsDeleted& isDeleted, const ADo
 }
 
 // The next regeneration creates them again.
-void leaveSubInstances(FamilyInstance* instance, const IsDeleted& isDeleted) {
+void removeDeletedSubInstances(FamilyInstance* instance, const IsDeleted& isDeleted) {
     Arr<ElementId> gone;
     for (const auto& [id, index] : instance->getSubInstTable())
         if (isGone(id, isDeleted))
@@ -183,7 +183,7 @@ void leaveSubInstances(FamilyInstance* instance, const IsDeleted& isDeleted) {
     }
 }
 
-bool leaveHosts(FamilyInstance* instance, Arr<ElementId>* hosts, const IsDeleted& isDeleted) {
+bool removeDeletedHosts(FamilyInstance* instance, Arr<ElementId>* hosts, const IsDeleted& isDeleted) {
     bool hasLeft = false;
     for (int i = hosts->size() - 1; i >= 0; --i) {
         if (!isGone((*hosts)[i], isDeleted))
@@ -199,22 +199,22 @@ bool leaveHosts(FamilyInstance* instance, Arr<ElementId>* hosts, const IsDeleted
 
 void FamilyInstance::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
                                        ADocument* doc) {
-    leaveTopLevel(this, isDeleted, doc);
+    replaceDeletedTopLevel(this, isDeleted, doc);
     if (m_oPOFDriver)
         m_oPOFDriver->updateForDeletion(this, isDeleted, doc);
-    leaveFramingEnds(this, isDeleted);
+    resetDeletedEndRefs(this, isDeleted);
     if (isGone(m_analyticalTopPlaneId, isDeleted))
         setTopAnalyticalPlane(ElementId(-11), true);
     if (isGone(m_analyticalBottomPlaneId, isDeleted))
         setBottomAnalyticalPlane(ElementId(-11), true);
-    leaveReferences(this, args, isDeleted, doc);
+    removeDeletedReferences(this, args, isDeleted, doc);
     if (isGone(getComputedSymbolId(), isDeleted) && !isGone(getTypeId(), isDeleted)) {
         InsertableInst::changeTypeIdImpl(getTypeId(), nullptr, true);
         m_cachedCategoryId = ElementId();
     }
-    leaveOffsetPositions(this, args, isDeleted, doc);
-    leaveValues(this, args, isDeleted, doc);
-    leaveLevels(this, isDeleted, doc);
+    removeDeletedOffsetPositions(this, args, isDeleted, doc);
+    removeDeletedValues(this, args, isDeleted, doc);
+    replaceDeletedLevels(this, isDeleted, doc);
     if (m_posRelToGrid && isGone(m_posRelToGrid->m_patternId, isDeleted))
         clearPosRelToGrid(true, nullptr);
     if (m_oFamInstUserData &&
@@ -223,7 +223,7 @@ void FamilyInstance::updateForDeletion(UpdateForDeletionArgs* args, const kvo::C
         preTouch();
         m_oFamInstUserData.reset();
     }
-    leaveSubInstances(this, isDeleted);
+    removeDeletedSubInstances(this, isDeleted);
     if (isGone(m_hostId, isDeleted) && isFreeFamilySymbolElement(getComputedSymbol())) {
         const DLLAccess_Terrane& site = DLLAccess_Terrane::getInstance();
         if (site.isSurface(doc->getElement(m_hostId)))
@@ -232,8 +232,8 @@ void FamilyInstance::updateForDeletion(UpdateForDeletionArgs* args, const kvo::C
         m_hostId = ElementId();
         markAtomTouched(AtomType::InstanceTransform);
     }
-    leaveHosts(this, &m_extraHostIds, isDeleted);
-    if (leaveHosts(this, &m_explicitHostIds, isDeleted))
+    removeDeletedHosts(this, &m_extraHostIds, isDeleted);
+    if (removeDeletedHosts(this, &m_explicitHostIds, isDeleted))
         markAtomTouched(AtomType::Finish);
     if (m_pCurveDriver)
         m_pCurveDriver->updateForDeletion(this, args, isDeleted, doc);

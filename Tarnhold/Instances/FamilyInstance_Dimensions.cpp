@@ -57,7 +57,7 @@ Err getPlaneOfFace(const FamilySymbol& type, int tag, Plane* plane, Arr<Atom>* p
         Trf mirror;
         if (type.isMirrored())
             FamilySymbol::getMirrorTrf(&mirror);
-        *plane = layIntoFace(Trf::translation(foot) * mirror, point, normal);
+        *plane = makePlaneInFace(Trf::translation(foot) * mirror, point, normal);
     }
     return Err_Success;
 }
@@ -160,7 +160,8 @@ Err FamilyInstance::getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<At
         XYZ point, normal;
         own->evaluate({0.0, 0.0}, &point, &normal);
         const Trf trf = getTrf(), inward = trf.invert();  // the sides of a sloping beam slope with it
-        *plane = layIntoFace(Trf::translation(getFootInType(*this)), inward.mapPoint(point), inward.mapVector(normal));
+        *plane =
+            makePlaneInFace(Trf::translation(getFootInType(*this)), inward.mapPoint(point), inward.mapVector(normal));
         plane->transform(trf);
     }
     return own && !own->isPlanar() ? Err_Failure : Err_Success;

@@ -24,8 +24,8 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Helpers/ComponentParts.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
-#include "TovelDB/Helpers/PartsOfWholes.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Parameters/ParamDef.h"
@@ -51,7 +51,7 @@ bool cutsHost(FamHost::FamilyHosts host) {
 }
 
 // Components between two levels and title blocks can only be replaced by components of the same category.
-bool standAlike(const Family& one, const Family& other) {
+bool havePlacementInCommon(const Family& one, const Family& other) {
     const ElementId category = one.getFamilyCategoryId(), otherCategory = other.getFamilyCategoryId();
     const bool isOfOwnPlace =
         hasLevelRefs(&one) != hasLevelRefs(&other) || category == OST_TitleBlocks || otherCategory == OST_TitleBlocks;
@@ -69,7 +69,7 @@ bool mayChangeFamily(const FamilyInstance& instance, const Family& from, const F
         doc->postError(std::move(message));
         return false;
     }
-    if (!standAlike(from, to)) {
+    if (!havePlacementInCommon(from, to)) {
         AString familyName, typeName;
         Owner<FailureMessage> message(new FailureMessage(FamilyFailures::CannotMakeType));
         message->setMessageString(to.getName(&familyName) + " : " + newType.getName(&typeName));
@@ -114,7 +114,7 @@ void deleteForeignValues(const Family& family, const FamilyInstance& instance, F
 
 // A component that is switched to another family keeps its own values, such as a door's height, if the new family has
 // parameters of the same names. Whatever follows these parameters continues to do so.
-void takeValuesAlong(const Family& family, FamilyInstance* instance, FamilyParams* values) {
+void transferValuesByName(const Family& family, FamilyInstance* instance, FamilyParams* values) {
     kvo::Map<ElementId, ElementId> counterparts;
     for (int i = 0; i < values->getNumNamedParams(); ++i) {
         const ElementId id = values->getNamedParam_(i, nullptr);
@@ -130,7 +130,7 @@ void takeValuesAlong(const Family& family, FamilyInstance* instance, FamilyParam
 }
 
 void adaptValues(const Family& newFamily, FamilyInstance* instance, FamilyParams* values) {
-    takeValuesAlong(newFamily, instance, values);
+    transferValuesByName(newFamily, instance, values);
     deleteForeignValues(newFamily, *instance, values);
     FamilyHelper::onPossibleListParamChange(instance, true);
 }
@@ -170,7 +170,7 @@ void deleteLengths(const ADocument* doc, FamilyParams* values) {
 void prepareForType(FamilyInstance* instance, const FamilySymbol& oldType, const FamilySymbol& newType) {
     updateStructMaterialForTypeChange(instance, &oldType, &newType);
     if (newType.getCategoryId() != oldType.getCategoryId())
-        joinAsOtherCategory(*instance);
+        unjoinAfterCategoryChange(*instance);
     const Family *oldFamily = oldType.getSymbolFamily(), *newFamily = newType.getSymbolFamily();
     if (oldType.getCategoryId() == OST_StructuralColumns && oldFamily && newFamily &&
         oldFamily->getHostType(0) != newFamily->getHostType(0))
@@ -323,7 +323,7 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
     if (!newType)
         return Err_Failure;
     if (newType->getMasterSymbolId() != m_masterSymbolId && hasTypeOfOwner(*this)) {
-        isRefusedAsGiven(*this);
+        isRefusedAsInherited(*this);
         return Err_Forbidden;
     }
     const Family* oldFamily = oldType && newType->getSymbolFamily() ? getFamilyOfMaster(*this, *oldType) : nullptr;
@@ -340,7 +340,7 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
     if (difference.isOtherFamily && m_pConnectorManager)
         sides.emplace(this, *oldType, *newType);
     if (difference.isOtherFamily)
-        keepOnFacesOfNewFamily(*this);
+        moveInstancesToNewFaces(*this);
     if (oldType)
         prepareForType(this, *oldType, *newType);
     preTouch();
@@ -362,7 +362,7 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
             createFamInstUserData(this, m_cachedCategoryId);
     }
     if (difference.isOtherMaterial)
-        joinAsOtherMaterial(*this);
+        rejoinAfterMaterialChange(*this);
     if (difference.isOtherOpening) {
         deleteLengths(doc, m_pInstParams.get());
         setElevation(newType->getDefaultElevation());

@@ -172,7 +172,7 @@ bool propagateAlignInstWithHandleSteps(const FamilyInstance* instance, int handl
         asKindOf<const FlexGeomInstFamRefBase>(instance->getFamilyRef(0));  // the points determine its position
     if (!type || isOnPoints || isAlongCurve(*instance, handle, &ref))
         return false;
-    if (instance->getGenFamInstCurveDriver() || isInShapedHost(instance)) {
+    if (instance->getGenFamInstCurveDriver() || isInFreeFormHost(instance)) {
         HandlePlace wanted;
         if (wanted.read(*instance, handle))
             instance->getDocument()->postAfterExecutionCallback(

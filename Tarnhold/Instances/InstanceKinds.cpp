@@ -177,9 +177,9 @@ bool mayHaveFreeHost(const FamilyInstance* instance) {
            (family->mayHaveFreeHost() || (family->is2d() && family->isModel() && instance->isWorkPlaneBasedInst()));
 }
 
-bool isShapedHost(const Element* host) { return asKindOf<FamilyInstance>(host) || asKindOf<FaceWall>(host); }
-bool isShapedWall(const Element* host) { return isWallFamilyInstance(host) || asKindOf<FaceWall>(host); }
-bool isInShapedHost(const FamilyInstance* instance) { return instance && isShapedHost(instance->getHostElem()); }
+bool isFreeFormHost(const Element* host) { return asKindOf<FamilyInstance>(host) || asKindOf<FaceWall>(host); }
+bool isFreeFormWall(const Element* host) { return isWallFamilyInstance(host) || asKindOf<FaceWall>(host); }
+bool isInFreeFormHost(const FamilyInstance* instance) { return instance && isFreeFormHost(instance->getHostElem()); }
 
 bool isVerticalInstance(const FamilyInstance* instance) {
     const Family* family = getFamilyOrWarn(instance);

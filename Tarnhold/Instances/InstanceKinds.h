@@ -68,9 +68,9 @@ bool hasLevelRefs(const FamilyInstance* instance, bool curveDrivenColumnsToo);
 // The same, but excluding in-place instances.
 bool isBetweenLevels(const FamilyInstance& instance);
 // In-place hosts and walls on mass faces can have any shape. Their inserts are placed on one of their faces.
-bool isShapedHost(const Element* host);
-bool isShapedWall(const Element* host);
-bool isInShapedHost(const FamilyInstance* instance);
+bool isFreeFormHost(const Element* host);
+bool isFreeFormWall(const Element* host);
+bool isInFreeFormHost(const FamilyInstance* instance);
 // Columns and foundations keep their distance from the grid lines they were placed next to.
 bool useOffsetPosForSymbol(const FamilySymbol* type);
 

@@ -69,7 +69,7 @@ private:
     void request(int index, bool isFirstOfReversed) {
         const EndInfo later = m_members[std::max(index, m_ownIndex)];
         EndInfo cut = later, cutter = m_members[std::min(index, m_ownIndex)];
-        if (!findWhoIsCut(m_doc, &cut, &cutter))
+        if (!findCutElement(m_doc, &cut, &cutter))
             return;
         const bool isTurned = !(cut == later);
         const Element *first = find(cut), *second = find(cutter);

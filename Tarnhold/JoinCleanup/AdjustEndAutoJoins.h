@@ -10,8 +10,8 @@ class FamilyInstance;
 
 // Auto-join type 8 is the clean-up of concrete joins. An end of -1 stands for all joints of the element.
 inline constexpr int kCleanupJoinType = 8;
-inline CDAutoJoin makeCleanupRequest(const EndInfo& first, const EndInfo& second, bool cutAnew = false) {
-    return CDAutoJoin(first.getElementId(), second.getElementId(), first.getEnd(), second.getEnd(), cutAnew,
+inline CDAutoJoin makeCleanupRequest(const EndInfo& first, const EndInfo& second, bool recut = false) {
+    return CDAutoJoin(first.getElementId(), second.getElementId(), first.getEnd(), second.getEnd(), recut,
                       kCleanupJoinType, -1.0);
 }
 inline bool isCleanupRequest(const CDAutoJoin& join) { return join.getType() == kCleanupJoinType; }

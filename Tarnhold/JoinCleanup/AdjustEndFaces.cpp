@@ -46,12 +46,12 @@ private:
             return false;
         Arr<Edge*> edges;
         face.getEdges(&edges);
-        const auto isMadeByItsOwnEnd = [&](const Edge* edge) {
+        const auto isOwnEndEdge = [&](const Edge* edge) {
             const auto* step = asKindOf<AdjustEndGStep>(
                 other.getGeomSteps().findGStep(other.getGeomGeneratorIdFromId(edge->getTag())));
             return step && step->getEnd() == joined.getEnd();
         };
-        if (!joined.isSide() && std::any_of(edges.begin(), edges.end(), isMadeByItsOwnEnd))
+        if (!joined.isSide() && std::any_of(edges.begin(), edges.end(), isOwnEndEdge))
             return true;
         Outline box;
         const double eps = TessEpsCntrl().getVertexEps();

@@ -107,14 +107,14 @@ public:
                                                                     {m_a.record, m_merged[m_index]}, target, handles)
                                      : Err_InvalidInput;
         const Plane plane(m_normal, m_point);
-        if (m_isSameNeighbour && findWhetherStraightOn())
+        if (m_isSameNeighbour && detectCollinearNeighbour())
             return Err_Failure;
-        if (!m_a.makeLine(plane) || !m_b.makeLine(plane) || findWhetherParallel(plane))
+        if (!m_a.makeLine(plane) || !m_b.makeLine(plane) || detectParallelNeighbours(plane))
             return Err_Failure;
         if (m_isStraightOn) {
             m_a.isDropped = m_turnsLeft;
             m_b.isDropped = !m_turnsLeft;
-        } else if (findMeetingPoint() || dropWhatIsNotReached()) {
+        } else if (findMeetingPoint() || dropUnreachedNeighbours()) {
             return Err_Failure;
         }
         if (m_a.isDropped && m_b.isDropped)
@@ -132,7 +132,7 @@ public:
 
 private:
     // ---- A single neighbour, met end to end. It may be in line with a third member.
-    Err findWhetherStraightOn() {
+    Err detectCollinearNeighbour() {
         double angle = 0;
         bool isSquare = false;
         if (getJoinAngle(&m_member, &m_driver, m_end, m_a.element, m_a.driver, m_a.getEnd(), &angle, &isSquare))
@@ -159,7 +159,7 @@ private:
     }
 
     // ---- Parallel neighbours
-    Err findWhetherParallel(const Plane& plane) {
+    Err detectParallelNeighbours(const Plane& plane) {
         XYZ directionOfA, directionOfB, crossing;
         if (!m_a.getDirection(m_point, &directionOfA) || !m_b.getDirection(m_point, &directionOfB))
             return Err_Failure;
@@ -294,7 +294,7 @@ private:
     }
 
     // ---- Lines that the member reaches
-    Err dropWhatIsNotReached() {
+    Err dropUnreachedNeighbours() {
         const double halfWidth = 0.5 * m_driver.getJoinWidth(&m_member), eps = TessEpsCntrl().getVertexEps();
         const double toA = m_driver.isTangAtControlSameAsCurve(m_end) ? halfWidth : -halfWidth;
         const XYZ meeting = m_a.line->getPoint(m_a.param, false);

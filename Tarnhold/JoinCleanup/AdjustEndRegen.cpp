@@ -38,7 +38,7 @@ Err AdjustEndGStep::regen(Element* element) {
         return A_WARNED(Err_Failure, "Parent of AdjustEndGStep is not a FamInst");
     takeOverEndFaces(inst);
     Arr<OffsetEndInfo> joined;
-    if (!findWhoMeets(inst, hasColumnOrFootingJoined(), &joined))
+    if (!findJoinedElements(inst, hasColumnOrFootingJoined(), &joined))
         return Err_Success;
     std::vector<EndFaces> endFaces;
     findEndFaces(inst, m_end, &endFaces);

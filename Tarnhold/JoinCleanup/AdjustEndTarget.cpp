@@ -172,7 +172,7 @@ static Owner<Geometry> makeSquareEnd(const FamilyInstance& inst, int whichEnd, c
 // Where many meet and some slope, a neighbour may itself stop before the line at which this end stops because of it. So
 // the end is made to fill its own room, too: all before it cut out what is theirs. In older documents they do not. With
 // five or more members, a small gap may still remain, or one of them can't be cut and a warning says so.
-static bool fillsItsOwnRoom(const FamilyInstance& inst, const Arr<OffsetEndInfo>& merged, int index) {
+static bool mustFillGapAtEnd(const FamilyInstance& inst, const Arr<OffsetEndInfo>& merged, int index) {
     constexpr int kFewest = 4;
     return index >= 2 && merged.size() >= kFewest &&
            std::all_of(merged.begin(), merged.begin() + index, [&](const OffsetEndInfo& before) {
@@ -223,7 +223,7 @@ Err AdjustEndGStep::joinStructElemGeom(FamilyInstance* inst, const std::vector<E
     if (built)
         return built == Err_NotApplicable ? Err_Success : Err_Failure;
     if (const Err err =
-            sewEndToTargetGeom(*target, endFaces, this, *inst, fillsItsOwnRoom(*inst, merged, index), &handles))
+            sewEndToTargetGeom(*target, endFaces, this, *inst, mustFillGapAtEnd(*inst, merged, index), &handles))
         return err;
     mergeHandles(inst, handles);
     GRepAccessSetter::computeAndSetBBox(inst);

@@ -266,7 +266,8 @@ Err CleanedEndGStep<Step, Record>::getGeomParsingFilter(GFilterTestData& filter)
 // ---- Before cleaning up an end -------------------------------------------------------------------------------------
 
 template <class Step, class Record>
-bool CleanedEndGStep<Step, Record>::findWhoMeets(const FamilyInstance* inst, bool isCarried, Arr<Record>* joined) {
+bool CleanedEndGStep<Step, Record>::findJoinedElements(const FamilyInstance* inst, bool isCarried,
+                                                       Arr<Record>* joined) {
     constexpr bool isConcrete = std::is_same_v<Step, ConcreteJoinGStep>;
     const int end = getEnd();
     ADocument* doc = getDocument();

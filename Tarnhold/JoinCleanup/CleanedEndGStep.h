@@ -53,7 +53,7 @@ protected:
     static const Step* findAtEnd(const Element* element, int end);
     Err getGeomParsingFilter(GFilterTestData& filter) const;
     // Finds all elements that meet at the end now, in order. False if there are none, or if the step must be removed.
-    bool findWhoMeets(const FamilyInstance* inst, bool isCarried, Arr<Record>* joined);
+    bool findJoinedElements(const FamilyInstance* inst, bool isCarried, Arr<Record>* joined);
 
     // ---- For changes that must wait until regeneration has finished
     void addRemoveStepCallback(const ControlledDocAccess& doc) const;

@@ -93,7 +93,7 @@ constexpr double kSameDirection = 0.1 * kDegree;  // tolerance for parallel and 
 bool isMore(double a, double b) { return a > b + kVecTolerance; }
 bool isOneLine(double folded) { return folded < kSameDirection || folded > std::numbers::pi - kSameDirection; }
 // Members in the same vertical plane are compared by their angles in that plane.
-XYZ standUpright(const XYZ& direction) {
+XYZ mapElevationToPlan(const XYZ& direction) {
     XYZ flat(direction.x, direction.z, 0);
     vecUnit(&flat);
     return flat;
@@ -108,7 +108,7 @@ public:
     const EndInfo& getEndInfo() const { return m_info; }
     bool hasFailed() const { return m_hasFailed; }
     // Not a strict weak ordering, because nearly equal values count as equal. Don't use it with std::sort.
-    bool goesBefore(const CountBeamPriority& other) const {
+    bool hasPriorityOver(const CountBeamPriority& other) const {
         for (const auto value : {&CountBeamPriority::m_below, &CountBeamPriority::m_above, &CountBeamPriority::m_width})
             if (!almostEqual(this->*value, other.*value))
                 return this->*value > other.*value;
@@ -216,8 +216,9 @@ void chooseSecond(const ADocument* doc, Arr<EndInfo>* ranked) {
         ++second;
     if (second == directions.size()) {
         second = 2;
-        const double level = std::fabs(standUpright(directions[1]).y);
-        while (second < directions.size() && std::fabs(standUpright(directions[second]).y) >= level + kVecTolerance)
+        const double level = std::fabs(mapElevationToPlan(directions[1]).y);
+        while (second < directions.size() &&
+               std::fabs(mapElevationToPlan(directions[second]).y) >= level + kVecTolerance)
             ++second;
     }
     if (second < directions.size())
@@ -233,7 +234,7 @@ Arr<EndInfo> rankMembers(const ADocument* doc, const CDJoinInfo& join) {
             continue;
         }
         auto place = priorities.end();
-        while (place != priorities.begin() && priority.goesBefore(*(place - 1)))
+        while (place != priorities.begin() && priority.hasPriorityOver(*(place - 1)))
             --place;
         priorities.insert(place, priority);
     }
@@ -301,7 +302,7 @@ BeamJoinType classifyBeamJoinType(const ADocument* doc, const Arr<EndInfo>& rank
         return classifyPair(getCorner());
     if (isOneLine(getCorner()))
         for (int i = 0; i < 3; ++i)
-            directions[i] = standUpright(directions[i]);
+            directions[i] = mapElevationToPlan(directions[i]);
     return classifyMany(getCorner(), findLargestGap(directions));
 }
 
@@ -357,7 +358,7 @@ public:
         : m_doc(doc), m_changedIds(changedIds), m_changed(changed) {}
 
     void joinPair(EndInfo cutter, EndInfo cut) {
-        if (!findWhoIsCut(m_doc, &cut, &cutter))
+        if (!findCutElement(m_doc, &cut, &cutter))
             return;
         Element *member = m_doc->getElement(cut.getElementId()), *other = m_doc->getElement(cutter.getElementId());
         if (!areCut(member, other))

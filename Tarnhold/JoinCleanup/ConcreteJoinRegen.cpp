@@ -39,7 +39,7 @@ Err ConcreteJoinGStep::regen(Element* element) {
                                                              : "Parent of ConcreteJoinGStep is not a FamInst");
     const bool hasCarrier = inst->hasCarrier(m_end);
     Arr<EndInfo> joined;
-    if (!findWhoMeets(inst, hasCarrier, &joined))
+    if (!findJoinedElements(inst, hasCarrier, &joined))
         return Err_Success;
     std::vector<EndFaces> endFaces;
     findEndFaces(inst, m_end, &endFaces);
@@ -49,7 +49,7 @@ Err ConcreteJoinGStep::regen(Element* element) {
     const BeamJoinType type = findPresentType(*this, inst->getDocument(), joined);
     if (buildConcreteJoinTargetGeom(inst, m_end, type, joined, target.get(), &setback, &tagCounter))
         return Err_Success;  // the end stays as in the type
-    if (!target->hasFaces() && isComingApart(inst, m_end, joined))
+    if (!target->hasFaces() && isJointSeparating(inst, m_end, joined))
         return Err_Success;  // it is regenerated later without the member that has left
     if (extendEndToTargetGeom(inst, m_end, *target, endFaces, this, setback, &tagCounter))
         return reportFailedEnd(inst, m_end, getFilteredElemsAtControlJoin(inst, m_end, {}));

@@ -219,7 +219,7 @@ void DLLAccess_TarnholdImpl::applyJoinCleanupAutoJoins(ADocument* doc, const Arr
 
 // An end that is joined to an element is cut by it. This is for other ends, which may run into a girder at a different
 // height or into a leaning column.
-void StructJoinCleanup::cutWhereEndsLieWithin(FamilyInstance* member, const FamilyInstance* other, bool* changed) {
+void StructJoinCleanup::cutUnjoinedEnds(FamilyInstance* member, const FamilyInstance* other, bool* changed) {
     const CurveDriver *driver = member->getCurveDriver(), *otherDriver = other->getCurveDriver();
     if (!driver || !driver->getCurve() || !otherDriver || !otherDriver->getCurve() || areCut(member, other) ||
         !shouldHaveJoinGeometryCleaned(member) || !shouldHaveJoinGeometryCleaned(other) ||

@@ -21,7 +21,7 @@ bool mayShareSolid(const Element* a, const Element* b) {
     return elemsCoexist(a, b) && (!first || !second || first->structMaterial() == second->structMaterial());
 }
 
-bool findWhoIsCut(const ADocument* doc, EndInfo* cut, EndInfo* cutter) {
+bool findCutElement(const ADocument* doc, EndInfo* cut, EndInfo* cutter) {
     const Element *first = doc->getElement(cut->getElementId()), *second = doc->getElement(cutter->getElementId());
     if (!first || !second || first == second || !mayShareSolid(first, second))
         return false;

@@ -11,7 +11,7 @@ class Element;
 bool mayShareSolid(const Element* a, const Element* b);
 // The later element is cut by the earlier one, but walls and members that run past the joint are never cut. Swaps the
 // two if necessary. False if neither is cut.
-bool findWhoIsCut(const ADocument* doc, EndInfo* cut, EndInfo* cutter);
+bool findCutElement(const ADocument* doc, EndInfo* cut, EndInfo* cutter);
 
 bool areCut(const Element* a, const Element* b);  // either one by the other
 bool addCut(Element* cut, Element* cutter);       // false if it existed already

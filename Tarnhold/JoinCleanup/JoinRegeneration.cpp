@@ -34,7 +34,7 @@ template void refreshSideJoinCodes(const FamilyInstance*, int, Arr<EndInfo>*);
 template void refreshSideJoinCodes(const FamilyInstance*, int, Arr<OffsetEndInfo>*);
 
 template <class Record>
-void pruneSideJoinedElems(const FamilyInstance* inst, int end, bool keepThosePassing, Arr<Record>* joined) {
+void pruneSideJoinedElems(const FamilyInstance* inst, int end, bool keepPassingMembers, Arr<Record>* joined) {
     if (joined->size() < 3 || !endInfoOf((*joined)[0]).isSide())
         return;
     for (int i = joined->size() - 1; i > 0; --i)
@@ -51,7 +51,7 @@ void pruneSideJoinedElems(const FamilyInstance* inst, int end, bool keepThosePas
         if (!other || other->getId() == inst->getId() || isJoinedAsWhole(info) ||
             whichSideIsJoinOn(other, info.getEnd(), through) == side)
             continue;
-        const auto* member = keepThosePassing ? asKindOf<FamilyInstance>(other) : nullptr;
+        const auto* member = keepPassingMembers ? asKindOf<FamilyInstance>(other) : nullptr;
         if (!member || isWithinHeight(inst, end, through) || isWithinHeight(member, info.getEnd(), through))
             joined->removeAt(i);
     }
@@ -59,17 +59,17 @@ void pruneSideJoinedElems(const FamilyInstance* inst, int end, bool keepThosePas
 template void pruneSideJoinedElems(const FamilyInstance*, int, bool, Arr<EndInfo>*);
 template void pruneSideJoinedElems(const FamilyInstance*, int, bool, Arr<OffsetEndInfo>*);
 
-bool isComingApart(const FamilyInstance* inst, int end, EndInfoListRef joined) {
+bool isJointSeparating(const FamilyInstance* inst, int end, EndInfoListRef joined) {
     Arr<EndInfo> ends;
     for (int i = 0; i < joined.size(); ++i)
         if (isEnd(joined[i].getEnd()))
             ends.push_back(joined[i]);
-    return hasGoneApart(*inst, end, ends);
+    return isSeparatedFromJoint(*inst, end, ends);
 }
 
 Err reportFailedEnd(const FamilyInstance* inst, int end, EndInfoListRef joined) {
     // There is already an error for the member that has moved away. The end is regenerated afterwards.
-    if (isComingApart(inst, end, joined))
+    if (isJointSeparating(inst, end, joined))
         return Err_Success;
     const EndInfo self(inst->getId(), end);
     kvo::Set<ElementId> involved;

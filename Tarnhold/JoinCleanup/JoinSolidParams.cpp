@@ -121,7 +121,7 @@ Err JoinSolidParams::computeSolidParams() {
     m_extension = std::fabs(std::cos(angle)) * nearHalfWidth + std::sin(angle) * m_setback;
     const CurveDriver* joined = m_pJoined->getCurveDriver();
     if (joined && (isBehindBent(angle) || asKindOf<const GLine>(joined->getGeomCurve())))
-        m_extension += std::max(getJoinElemSpan(m_pJoined) / 2, getLengthBehind(*m_pMember));
+        m_extension += std::max(getJoinElemSpan(m_pJoined) / 2, getLengthBeyondCrossing(*m_pMember));
     if (const Err err = computeFootprint(angle, nearHalfWidth))
         return err;
     keepWithinRoundWall();
@@ -134,7 +134,7 @@ bool JoinSolidParams::isBehindBent(double angle) const {
 }
 
 // The length of the part of the member that is beyond the line of a straight neighbour.
-double JoinSolidParams::getLengthBehind(const FamilyInstance& member) const {
+double JoinSolidParams::getLengthBeyondCrossing(const FamilyInstance& member) const {
     const GCurve* joined = GeomPosUtil::getInsertionCurve(m_pJoined->getCurveDriver());
     const GCurve* own = GeomPosUtil::getInsertionCurve(member.getCurveDriver());
     XYZ point;

@@ -35,7 +35,7 @@ private:
     Err computeSolidParams();
     Err getJoinPlane(Plane* plane) const;  // the plane in which the covered part is measured
     bool isBehindBent(double angle) const;
-    double getLengthBehind(const FamilyInstance& member) const;
+    double getLengthBeyondCrossing(const FamilyInstance& member) const;
     OwnerArr<GLine> getSideLines(double angle, double nearHalfWidth) const;
     Err computeFootprint(double angle, double nearHalfWidth);
     void keepWithinRoundWall();

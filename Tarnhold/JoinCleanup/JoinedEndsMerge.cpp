@@ -72,11 +72,11 @@ public:
 
     const Arr<OffsetEndInfo>& merge() {
         measureEnd();
-        dropThoseThatLeft();
+        removeDepartedElements();
         findPlacesOfSideJoins();
-        bringSideJoinsForward();
-        findThoseJoinedToTheEnd();
-        bringThemBeforeTheMember();
+        moveSideJoinsForward();
+        filterEndJoins();
+        moveEndJoinsBeforeMember();
         turnSideJoinsIntoEndJoinsOfOthers();
         turnSideJoinsIntoRecordedEndJoins();
         dropDuplicates();
@@ -87,15 +87,15 @@ private:
     enum class Verdict { Stays, Goes, GoesReported };
 
     void measureEnd();
-    void dropThoseThatLeft();
+    void removeDepartedElements();
     Verdict judge(int index);
-    Verdict judgePlace(int index, const Element& other, bool isStructure, bool hasCarrier, XYZ* direction);
+    Verdict checkReach(int index, const Element& other, bool isStructure, bool hasCarrier, XYZ* direction);
     bool isCovered(int index, const XYZ& direction);
     bool isInBoxOf(const FamilyInstance& other) const;
     void findPlacesOfSideJoins();
-    void bringSideJoinsForward();
-    void findThoseJoinedToTheEnd();
-    void bringThemBeforeTheMember();
+    void moveSideJoinsForward();
+    void filterEndJoins();
+    void moveEndJoinsBeforeMember();
     void turnSideJoinsIntoEndJoinsOfOthers();
     bool turnIntoEndJoinOf(int later, int* side);
     void turnSideJoinsIntoRecordedEndJoins();
@@ -176,7 +176,7 @@ void JoinedEndsMerge::measureEnd() {
 
 // ---- Recorded elements that have moved away ------------------------------------------------------------------------
 
-void JoinedEndsMerge::dropThoseThatLeft() {
+void JoinedEndsMerge::removeDepartedElements() {
     for (int i = m_numCurrent; i < m_joined.size();) {
         const Verdict verdict = judge(i);
         if (verdict == Verdict::Stays) {
@@ -209,7 +209,7 @@ JoinedEndsMerge::Verdict JoinedEndsMerge::judge(int index) {
     }
     XYZ direction;
     if (!m_forParents)
-        if (const Verdict verdict = judgePlace(index, *other, isStructure, hasCarrier, &direction);
+        if (const Verdict verdict = checkReach(index, *other, isStructure, hasCarrier, &direction);
             verdict != Verdict::Stays)
             return verdict;
     const ElementId parent = entry.getParentId();
@@ -225,7 +225,7 @@ JoinedEndsMerge::Verdict JoinedEndsMerge::judge(int index) {
 }
 
 // Whether the element still reaches the end. Also returns its direction there; zero if it has no curve.
-JoinedEndsMerge::Verdict JoinedEndsMerge::judgePlace(int index, const Element& other, bool isStructure, bool hasCarrier,
+JoinedEndsMerge::Verdict JoinedEndsMerge::checkReach(int index, const Element& other, bool isStructure, bool hasCarrier,
                                                      XYZ* direction) {
     const OffsetEndInfo& entry = m_joined[index];
     const CurveDriver* driver = other.getCurveDriver();
@@ -335,7 +335,7 @@ void JoinedEndsMerge::findPlacesOfSideJoins() {
     }
 }
 
-void JoinedEndsMerge::bringSideJoinsForward() {
+void JoinedEndsMerge::moveSideJoinsForward() {
     for (int i = m_numCurrent; i < m_joined.size(); ++i) {
         const int first = countSideEntriesFrom(0, i);
         if (!isSideEntry(m_joined[i]) || first == i)
@@ -353,7 +353,7 @@ Arr<EndInfo> JoinedEndsMerge::getJoinedTo(const Element& element, int end) const
         &element, end, {.atOneHeight = !m_isAdjusted, .overlappingInHeight = m_isAdjusted, .cleanedUp = true});
 }
 
-void JoinedEndsMerge::findThoseJoinedToTheEnd() {
+void JoinedEndsMerge::filterEndJoins() {
     for (int i = m_numCurrent; i < m_joined.size(); ++i) {
         const OffsetEndInfo& entry = m_joined[i];
         const Element* other = elementAt(i);
@@ -371,7 +371,7 @@ void JoinedEndsMerge::findThoseJoinedToTheEnd() {
     }
 }
 
-void JoinedEndsMerge::bringThemBeforeTheMember() {
+void JoinedEndsMerge::moveEndJoinsBeforeMember() {
     for (int i = m_numCurrent; m_self != -1 && i < m_joined.size(); ++i)
         if (m_joinedToEnd.count(m_joined[i].getEndInfo()))
             move(i, m_self++);

@@ -166,7 +166,7 @@ bool needsConcreteJoinCleanupAtEnd(const FamilyInstance* inst, int end) {
 
 // Whether one member continues the other. Steep members barely overlap in height there, so their sections are compared
 // perpendicular to their common direction.
-static bool goesOnIn(const Element* element, int end, const Element* other, int otherEnd) {
+static bool continuesInto(const Element* element, int end, const Element* other, int otherEnd) {
     const std::pair<const Element*, int> members[] = {{element, end}, {other, otherEnd}};
     XYZ points[2], outward[2];
     for (int i = 0; i < 2; ++i) {
@@ -209,7 +209,7 @@ Arr<EndInfo> getFilteredElemsAtControlJoin(const Element* element, int end, cons
         const Element* other = element->getDocument()->getElement(info.getElementId());
         if (!other || (filter.atOneHeight && other != element && !doVerticalRangesOverlap(element, other)) ||
             (filter.overlappingInHeight && other != element && !elemsOverlapInHeight(element, other) &&
-             !goesOnIn(element, end, other, info.getEnd())) ||
+             !continuesInto(element, end, other, info.getEnd())) ||
             (filter.coexisting && !mayRelyOn(element, other)))
             continue;
         if (!filter.cleanedUp || StructJoinCleanup::shouldHaveJoinGeometryCleaned(other))

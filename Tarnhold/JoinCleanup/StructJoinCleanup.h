@@ -20,7 +20,7 @@ struct StructJoinCleanup {
     // True for walls other than curtain walls, and for concrete members with solids.
     static bool shouldHaveJoinGeometryCleaned(const Element* element);
     // Whether two elements merge where they meet. Bent members then keep their full length.
-    static bool growTogether(const Element* member, const Element* other) {
+    static bool areMergedWhereTheyMeet(const Element* member, const Element* other) {
         return shouldHaveJoinGeometryCleaned(member) && shouldHaveJoinGeometryCleaned(other);
     }
 
@@ -37,7 +37,7 @@ struct StructJoinCleanup {
     static void reapplyJoinAtEnd(ADocument* doc, FamilyInstance* carrier, FamilyInstance* member, int end,
                                  bool* changed);
     // Lets `other` cut a member whose end is inside it without being joined to it.
-    static void cutWhereEndsLieWithin(FamilyInstance* member, const FamilyInstance* other, bool* changed);
+    static void cutUnjoinedEnds(FamilyInstance* member, const FamilyInstance* other, bool* changed);
     static void updateJoinGStepsForSubstitution(FamilyInstance* inst, const Arr<Substitution>* substitutions);
 };
 

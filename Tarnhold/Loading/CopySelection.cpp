@@ -45,7 +45,7 @@ bool isAnyOf(const Element* element) {
 }
 
 // Elements that belong to their document, or only mark something in it.
-bool staysWhereItIs(const Element* element) {
+bool staysInDocument(const Element* element) {
     const ElementId category = element->getCategoryId();
     const bool isDuringPaste = element->getDocument()->getPasteModeState() != 0;
     return isAnyOf<PostedWarningElem, ReferenceViewer, InteriorElev, InteriorElevArrow, Callout, ExtentElem, Viewport,
@@ -81,7 +81,7 @@ bool listsRevisionsOfTitleBlock(const Element* element) {
 bool Access::canCopyElementIntoFamily(const Element* element, GUIDvalue* failure) {
     if (failure)
         *failure = GUIDvalue();
-    if (!element || staysWhereItIs(element))
+    if (!element || staysInDocument(element))
         return false;
     const ADocument* doc = element->getDocument();
     if (const auto* import = asKindOf<const ImportInstance>(element))

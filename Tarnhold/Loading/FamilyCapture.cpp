@@ -63,7 +63,7 @@ public:
     Family* exec() {
         const GUIDvalue version =
             m_move.m_version.isValid() ? m_move.m_version : getLatestFinishedEpisodeGUID(m_move.m_familyDoc);
-        bringContentDocuments();
+        copyContentDocuments();
         matchElements();
         copySharedElements();
         makeFamily();
@@ -78,7 +78,7 @@ public:
     }
 
 private:
-    void bringContentDocuments();
+    void copyContentDocuments();
     void matchElements();
     void copySharedElements();
     void reportMissingParents(const IdSet& ids, const IdSet& toCopy) const;
@@ -108,7 +108,7 @@ private:
     Arr<ElementId> m_mergedFamilies;
 };
 
-void Capture::bringContentDocuments() {
+void Capture::copyContentDocuments() {
     CopyRelatedContentDocs related(m_host, m_move.m_familyDoc, false);
     related.guids = &m_move.m_contentDocs;
     related.exec();

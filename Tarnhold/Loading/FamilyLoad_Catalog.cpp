@@ -185,7 +185,7 @@ bool Catalog::losesLength(const FamilyParams& params) const {
 // Types of loaded families are normally regenerated when they are first placed. This regenerates the type temporarily.
 bool Catalog::canBeMade(const FamilyTypePair& row) const {
     bool isMade = false;
-    m_host->getTransactions().tryOrTakeBack([&] {
+    m_host->getTransactions().tryOrRollBack([&] {
         const DocFailures::SetAside alone(*m_host->getFailures());
         FamilySymbol* type = createNamedFamilySymbol(m_family, row);
         const kvo::Set<ElementId> ids{m_host->addSymbol(type, ElementId())};

@@ -99,7 +99,7 @@ private:
     bool isAnyPartOfOtherVersion() const;
     bool hasNothingToDo() const;
     bool areValuesWanted();
-    bool askForCatalogValues();
+    bool confirmCatalogValues();
     bool mayReplaceEarlierFamily();
     Err moveContentIn();
     bool chooseTypes();
@@ -304,7 +304,7 @@ bool FamilyLoad::areValuesWanted() {
 }
 
 // The catalogue may have been edited since the last load, so its values are used unless the user declines.
-bool FamilyLoad::askForCatalogValues() {
+bool FamilyLoad::confirmCatalogValues() {
     m_options->existingFamilyInUse = isFamInUse(m_host, m_earlier) ? m_earlierId : ElementId();
     return confirmFamilyReloadAndHandleResponse(&m_overwritesValues, m_options, m_name, nullptr);
 }
@@ -322,7 +322,7 @@ bool FamilyLoad::mayReplaceEarlierFamily() {
     m_oldBehavior = m_earlier->behaviorType();
     if (m_isUnchanged) {
         m_loaded = m_earlier;
-        return !hasCatalog() || askForCatalogValues();
+        return !hasCatalog() || confirmCatalogValues();
     }
     // A tag family can be replaced with any other tag family.
     const bool isTag =
@@ -574,7 +574,7 @@ Err FamilyLoad::settleInstances() {
     const Owner<AObject> kept = DLLAccess_Kernova::getInstance().keepDependents(m_host, dependants);
     if (!m_host->isLoading())
         for (ElementId id : instances)
-            keepOnFacesOfNewFamily(*m_host->getElementAs<FamilyInstance>(id), true);
+            moveInstancesToNewFaces(*m_host->getElementAs<FamilyInstance>(id), true);
 
     if (m_host->isLoading()) {  // the loading document will be regenerated at the end
         if (isInUse && !(m_options && m_options->instancesExpected))

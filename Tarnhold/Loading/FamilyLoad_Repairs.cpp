@@ -79,7 +79,7 @@ public:
             leaveSystems(*instance->getConnectorManager());
         else if (!was && is)
             instance->createDefaultConnectorManager();
-        tellOfCategory(instance->getId());
+        notifyOfCategoryChange(instance->getId());
     }
 
     void completeParts(FamilyInstance* instance) {
@@ -89,7 +89,7 @@ public:
             instance->createDefaultConnectorManager();
             if (instance->getId() == m_ids[0] && DLLAccess_Ductory::getInstance().carriesConnectors(m_categoryId))
                 for (ElementId id : m_ids)
-                    tellOfCategory(id);
+                    notifyOfCategoryChange(id);
         }
         if (ConnectorManager* connectors = instance->getConnectorManagerForWrite()) {
             connectors->createDefaultConnectors();
@@ -118,7 +118,7 @@ private:
                 DLLAccess_Ductory::getInstance().removeFromSystem(m_doc, connector->connectorId(), system);
     }
     // Removes the instance from its systems, and adds it to those of the new category.
-    void tellOfCategory(ElementId instanceId) const {
+    void notifyOfCategoryChange(ElementId instanceId) const {
         DLLAccess_Ductory& systems = DLLAccess_Ductory::getInstance();
         systems.onCategoryChanged(m_doc, instanceId, false);
         if (systems.carriesConnectors(m_categoryId))

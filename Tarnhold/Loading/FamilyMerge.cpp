@@ -117,7 +117,7 @@ private:
     void renameParams(FamilySymbol* type) const;
     void renameInInstances();
     ParamStorage getNewValue(const FamilySymbol& type, ElementId id) const;
-    void bringParamsInLine(FamilySymbol* type, FamilyParams* params);
+    void matchParamsToWinner(FamilySymbol* type, FamilyParams* params);
     void takeOverRecords(FamilySymbol* type, FamilyParams* params);
     void adoptOldElements();
     void adoptOldParamElem(ElementId newId, ElementId oldId);
@@ -249,7 +249,7 @@ void Merge::updateType(FamilySymbol* type, Arr<ElementId>* toOverwrite) {
         renameParams(type);
         toOverwrite->append(type->getId());
     } else {
-        bringParamsInLine(type, params);
+        matchParamsToWinner(type, params);
     }
     type->clearHandles();
     if (m_winner->isShared() && type->isInAFamily() && type->getFamilyId() != m_doc->getOwnerFamilyId()) {
@@ -301,7 +301,7 @@ ParamStorage Merge::getNewValue(const FamilySymbol& type, ElementId id) const {
     return nested ? ParamStorage(*nested) : value;
 }
 
-void Merge::bringParamsInLine(FamilySymbol* type, FamilyParams* params) {
+void Merge::matchParamsToWinner(FamilySymbol* type, FamilyParams* params) {
     params->clearAllFormulas();
     for (ElementId id : m_loserOnly)
         if (params->lookup(id) && params->deleteParam(id, false) != Err_Success)
@@ -373,9 +373,9 @@ void Merge::adoptOldElements() {
             continue;
         m_doc->getRegenStepRepository()->onElementParentsChanged(id, m_doc);
         if (isOtherCategory)
-            joinAsOtherCategory(*instance);
+            unjoinAfterCategoryChange(*instance);
         else if (isOtherMaterial)
-            joinAsOtherMaterial(*instance);
+            rejoinAfterMaterialChange(*instance);
     }
     m_newFamily->markAtomTouched(AtomType::FamilyParamsChanged);
     if (isOtherCategory)

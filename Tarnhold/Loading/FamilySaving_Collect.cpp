@@ -83,7 +83,7 @@ private:
     void addCategoryGraphicsStyles(DeletionParentsAdder& adder);
     void markIllegalCopies();
     void buildIdMap();
-    void dropCopiesWithoutMeaning();
+    void dropMeaninglessCopies();
     void reportFamiliesNestedInRebarShape() const;
     void addCopies();
     bool deleteIllegalCopies();
@@ -229,7 +229,7 @@ void FamilySave::buildIdMap() {
         if (const Element* same = m_target->getUniqueElement(copy->getUniqueElementKey()))  // unique elements
             m_counterparts[copy->getId()] = same->getId();
     A_ASSERT(!m_counterparts.count(m_family->getId()));
-    dropCopiesWithoutMeaning();
+    dropMeaninglessCopies();
 
     for (ElementId id : m_toDrop)
         m_idMap[id] = ElementId();
@@ -259,7 +259,7 @@ void FamilySave::buildIdMap() {
         reportFamiliesNestedInRebarShape();
 }
 
-void FamilySave::dropCopiesWithoutMeaning() {
+void FamilySave::dropMeaninglessCopies() {
     for (int i = m_copies.size() - 1; i >= 0; --i) {
         const auto found = m_counterparts.find(m_copies[i]->getId());
         if (found == m_counterparts.end() || found->second.isValid())

@@ -137,7 +137,7 @@ void addParamsOfTypes(Family* family) {
 // In older projects, members may depend on a level of the project, for example the wall in which a door family is
 // drawn. Such members, and the openings in them, could not be copied, so the family gets its own level at the same
 // height.
-void bringLevels(Family* family) {
+void replaceProjectLevels(Family* family) {
     ADocument* doc = family->getDocument();
     kvo::Map<ElementId, ElementId> ownLevels;  // by level of the project
     for (ElementId memberId : family->getContents().getIds()) {
@@ -172,7 +172,7 @@ void bringLevels(Family* family) {
 // dependants, and they are deleted from the project afterwards. Hidden types and copies in arrays don't count, because
 // they are recreated.
 bool hasLostMembers(const Family& family, const ADocument& familyDoc, const kvo::Map<ElementId, ElementId>& idMap) {
-    const auto isMadeAnew = [](const Element* member) {
+    const auto isRecreated = [](const Element* member) {
         const auto* type = asKindOf<const FamilySymbol>(member);
         return (type && type->isASlave()) || DLLAccess_Replico::getInstance().getArrayOfCopy(member).isValid();
     };
@@ -180,7 +180,7 @@ bool hasLostMembers(const Family& family, const ADocument& familyDoc, const kvo:
     return std::any_of(contents.begin(), contents.end(), [&](const auto& entry) {
         const Element* member = family.getDocument()->getElement(entry.first);
         const ElementId* copyId = kvo::find(idMap, entry.first);
-        return member && copyId && copyId->isValid() && !familyDoc.getElement(*copyId) && !isMadeAnew(member);
+        return member && copyId && copyId->isValid() && !familyDoc.getElement(*copyId) && !isRecreated(member);
     });
 }
 
@@ -248,7 +248,7 @@ private:
         }
         const BlockTimerToJournal timer("Separating family " + getFamDbgStr(m_doc, family->getId(), true));
         recaptureStrayFamilyMembers(m_doc, family);
-        bringLevels(family);
+        replaceProjectLevels(family);
         addParamsOfTypes(family);
         LoadedFamilySaver saver(m_doc, family->getId());
         saver.isSeparating = true;

@@ -119,7 +119,7 @@ private:
     void takeOut();
     void prepare(Element* element);
     void settleOwnership();
-    void giveMastersFamily(ElementId slaveId);
+    void assignFamilyOfMaster(ElementId slaveId);
     void touchTypes();
     void findRebarShape();
 
@@ -213,13 +213,13 @@ void Transplant::settleOwnership() {
         }
     }
     for (ElementId id : strays)
-        giveMastersFamily(id);
+        assignFamilyOfMaster(id);
     for (ElementId id : family->getContents().getIds())
         if (const Element* member = m_host->getElement(id); !member || member->getFamilyId() != family->getId())
             family->getContentsForWrite()->erase(id);
 }
 
-void Transplant::giveMastersFamily(ElementId slaveId) {
+void Transplant::assignFamilyOfMaster(ElementId slaveId) {
     auto* slave = m_host->getElementAs<FamilySymbol>(slaveId);
     if (const FamilySymbol* master = slave->getMasterSymbol())
         slave->setFamilyId(master->getFamilyId());

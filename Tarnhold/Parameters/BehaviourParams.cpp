@@ -34,7 +34,7 @@ Err writeType(FamilyInstance* instance, const ParameterValue& value) {
 // ---- Phases ------------------------------------------------------------------------------------------------------
 
 // Parts of a system have the phases of the whole.
-bool comesAlone(const FamilyInstance& instance) {
+bool hasOwnPhases(const FamilyInstance& instance) {
     bool isHeld = false;
     return !isCurtainPanel(&instance) && !isMullion(&instance) && !instance.isTrussMember() &&
            !(instance.isJoistSystemBeam(&isHeld) && isHeld);
@@ -76,7 +76,7 @@ Err writeEndFollows(FamilyInstance* column, const ParameterValue& value) {
 bool keepsDistance(const FamilyInstance& instance) {
     const FamilySymbol* type = instance.getComputedSymbol();
     const Family* family = instance.getFamInstFamily();
-    return hasPlaceOfItsOwn(instance) && (type->isStandAlone() || isCurtainPanel(&instance)) && family->isModel() &&
+    return isPlacedIndividually(instance) && (type->isStandAlone() || isCurtainPanel(&instance)) && family->isModel() &&
            !family->is2d() && !instance.getConnectorManager() && !instance.isWorkPlaneBasedInst() &&
            !isOneOf(instance.getCategoryId(), {OST_StructuralFoundation, OST_StructuralColumns});
 }
@@ -143,8 +143,8 @@ constexpr Param kTypes[] = {
     {.id = ELEM_TYPE_LABEL, .isListed = isPartOfFamily, .read = readType, .write = writeType},
 };
 constexpr Param kRows[] = {
-    {.id = PHASE_CREATED, .mayChange = comesAlone},
-    {.id = PHASE_DEMOLISHED, .mayChange = comesAlone},
+    {.id = PHASE_CREATED, .mayChange = hasOwnPhases},
+    {.id = PHASE_DEMOLISHED, .mayChange = hasOwnPhases},
     {.id = INSTANCE_OFFSET_POS_PARAM, .isListed = keepsDistance, .read = readFollows, .write = writeFollows},
     {.id = INSTANCE_MOVE_TOP_WITH_GRIDS,
      .isListed = followsByEnds,

@@ -114,7 +114,7 @@ Err FamilyInstance::getParameterValueAtoms_(ElementId paramId, Arr<Atom>* atoms)
         return Err_Success;
     }
     if (isEither(paramId, INSTANCE_SILL_HEIGHT_PARAM, INSTANCE_HEAD_HEIGHT_PARAM) && canMoveElevation() &&
-        !isShapedWall(getHostElem())) {
+        !isFreeFormWall(getHostElem())) {
         atoms->append(Atom(AtomType::Elevation, getId()));
         return answerParam();
     }

@@ -70,7 +70,7 @@ Err getInstanceParam(const FamilyInstance* instance, ElementId paramId, ParamSto
     return params.getParam_(paramId, value) ? Err_NotApplicable : Err_Success;
 }
 
-bool hasPlaceOfItsOwn(const FamilyInstance& instance) {
+bool isPlacedIndividually(const FamilyInstance& instance) {
     return instance.getFamInstFamily() && !isBetweenLevels(instance) && !instance.getCurveDriver() &&
            !isMullion(&instance) && instance.getCategoryId() != OST_TitleBlocks &&
            !AdaptiveComponentInstanceUtils::isAdaptiveComponentInstance(&instance);

@@ -14,7 +14,7 @@ Err getInstanceParam(const FamilyInstance* instance, ElementId paramId, ParamSto
 
 // Whether the instance is placed on a level, in a host or on a plane, rather than between two levels, along a line or
 // by a grid.
-bool hasPlaceOfItsOwn(const FamilyInstance& instance);
+bool isPlacedIndividually(const FamilyInstance& instance);
 // Whether the instance is on a work plane and shows its elevation there.
 bool showsWorkPlaneElevation(const FamilyInstance* instance);
 // Returns the height of an instance on a work plane above its schedule level, and whether the plane is vertical, so

@@ -15,9 +15,9 @@
 #include "Parameters/InstanceParam.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Helpers/ComponentParts.h"
 #include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/GroupHelper.h"
-#include "TovelDB/Helpers/PartsOfWholes.h"
 #include "TovelDB/Parameters/AUnits.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParamDef.h"
@@ -54,13 +54,13 @@ bool isKeptByGroup(const FamilyInstance& instance, ElementId id) {
     if (isOneOf(id, {SCHEDULE_BASE_LEVEL_PARAM, SCHEDULE_TOP_LEVEL_PARAM}) && instance.isElementGroupMember())
         return true;
     const InstanceParam* param = InstanceParam::find(id);
-    return param && param->repeated == InstanceParam::Repeated::TellsPlace && !instance.isInAFamily() &&
+    return param && param->repeated == InstanceParam::Repeated::DescribesPosition && !instance.isInAFamily() &&
            !instance.getDocument()->getRegenStepRepository()->isRegenerating() && isHeldByGroup(instance);
 }
 
 // Posts a failure if so.
 bool isRefused(const FamilyInstance& instance, ElementId id) {
-    if (instance.getSuperInstanceId().isValid() && isSetBySuperInstance(instance, id) && isRefusedAsGiven(instance))
+    if (instance.getSuperInstanceId().isValid() && isSetBySuperInstance(instance, id) && isRefusedAsInherited(instance))
         return true;
     if (!isKeptByGroup(instance, id))
         return false;
@@ -170,7 +170,7 @@ Value readOfRow(const FamilyInstance& instance, ElementId id) {
 std::optional<Err> writeOfRow(FamilyInstance* instance, ElementId id, const ParameterValue& value) {
     const InstanceParam* param = InstanceParam::find(id);
     const Err err = param ? param->change(instance, value) : Err_NotFound;
-    return param && param->onlyTells(*instance) ? err : unlessNotFound(err);
+    return param && param->isReadOnlyFor(*instance) ? err : unlessNotFound(err);
 }
 TrueFalseMaybe mayChangeOfRow(const FamilyInstance& instance, ElementId id) {
     const InstanceParam* param = InstanceParam::find(id);

@@ -215,7 +215,7 @@ Err FamilySymbol::setParameterValueImpl(ElementId paramId, const ParameterValue*
     }
     recalcLumarinParams(doc, m_pParams.get(), family->getLightSourceDefBits(), paramId);
     markValueTouched(this, paramId);
-    tellSlaves();
+    scheduleSlaveUpdate();
     if (m_pParams->isInstanceParam(paramId))  // placed instances keep their own value, but may need another type
         markAtomTouched(AtomType::TypeParamsAdjusted);
     return Err_Success;

@@ -126,7 +126,7 @@ Err FamilySymbol::replaceFamParam(ElementId oldId, ElementId newId) {
 }
 
 // Schedules an update of the slaves' values and names before the next regeneration.
-void FamilySymbol::tellSlaves() {
+void FamilySymbol::scheduleSlaveUpdate() {
     ADocument* doc = getDocument();
     if (doc && getId().isValid() && !isASlave())
         doc->needsMakeConsistent(getId());
@@ -139,7 +139,7 @@ void FamilySymbol::setName(const AString& name) {
     InsertableObj::setName(name);
     if (m_partitionSurrogateId.isValid())
         getPartitionHelper()->updateSurrogate(nullptr);
-    tellSlaves();
+    scheduleSlaveUpdate();
     m_hasNewName = true;
 }
 

@@ -366,7 +366,7 @@ bool hasSection(const FamilyInstance& member) {
            !member.isDummy();
 }
 
-constexpr auto kChoice = Param::Repeated::KeepsItsChoice, kPlace = Param::Repeated::TellsPlace;
+constexpr auto kChoice = Param::Repeated::KeepsItsChoice, kPlace = Param::Repeated::DescribesPosition;
 
 constexpr Param kShown[] = {
     {.id = STRUCTURAL_BEAM_END0_ELEVATION,

@@ -24,7 +24,7 @@ struct InstanceParam {
         KeepsItsChoice,
         // Depends on the position. Members of an array follow the first one, but can have their own height. Can't be
         // changed on a single member of a group.
-        TellsPlace,
+        DescribesPosition,
     };
 
     ElementId id;
@@ -40,7 +40,7 @@ struct InstanceParam {
     static const std::vector<const InstanceParam*>& getAll();
     Value getValue(const FamilyInstance& instance) const { return read ? read(instance) : Value(); }
     Err change(FamilyInstance* instance, const ParameterValue& value) const;
-    bool onlyTells(const FamilyInstance& instance) const { return !write && getValue(instance); }
+    bool isReadOnlyFor(const FamilyInstance& instance) const { return !write && getValue(instance); }
     TrueFalseMaybe isChangeable(const FamilyInstance& instance) const;  // Maybe: depends on the family or the element
 
     // The tables in display order. Parameters that all elements have come after the first one.

@@ -132,7 +132,7 @@ bool mayOffset(const FamilyInstance& instance) {
 // ---- On one level, or on something on that level -----------------------------------------------------------------
 
 bool showsLevel(const FamilyInstance& instance) {
-    if (!hasPlaceOfItsOwn(instance) || !instance.getAssocLevelId().isValid() ||
+    if (!isPlacedIndividually(instance) || !instance.getAssocLevelId().isValid() ||
         (isCurtainPanel(&instance) && !DebugModes::CurtainPanelsHaveEditableLevelParameter))
         return false;
     if (instance.isWorkPlaneBasedInst())
@@ -159,10 +159,10 @@ Err writeLevel(FamilyInstance* instance, const ParameterValue& value) {
     if (!isOnLevel(*instance) || (staysOnLevel(*instance) && value.asElementId() != former))
         return Err_NotApplicable;
     const double elevation = instance->getElevation();
-    bringToLevel(instance, value.asElementId());
+    moveToStoreyLevel(instance, value.asElementId());
     instance->setElevation(elevation);  // fails if an in-place wall has no face at this height
     if (std::abs(instance->getElevation() - elevation) > kVecTolerance) {
-        bringToLevel(instance, former);
+        moveToStoreyLevel(instance, former);
         return Err_NotApplicable;
     }
     instance->markAtomTouched(AtomType::AssocLevel);  // updates the position immediately
@@ -250,7 +250,7 @@ Value readFreeHost(const FamilyInstance& instance) {
     return Param::give(host ? getShortDescriptiveName(host) : getText({"IDS_NONE", 0}));
 }
 bool showsFreeHost(const FamilyInstance& instance) {
-    return hasPlaceOfItsOwn(instance) && !isCurtainPanel(&instance) && mayHaveFreeHost(&instance) &&
+    return isPlacedIndividually(instance) && !isCurtainPanel(&instance) && mayHaveFreeHost(&instance) &&
            (!instance.isWorkPlaneBasedInst() || instance.getFamInstFamily()->hasGenericHost());
 }
 Value readHost(const FamilyInstance& instance) { return Param::give(instance.getHostId()); }
@@ -259,35 +259,35 @@ Value readHost(const FamilyInstance& instance) { return Param::give(instance.get
 
 // Whether the instance can be moved up or down and will stay there.
 bool hasHeight(const FamilyInstance& instance) {
-    return hasPlaceOfItsOwn(instance) && !isCurtainPanel(&instance) && instance.canMoveElevation() &&
+    return isPlacedIndividually(instance) && !isCurtainPanel(&instance) && instance.canMoveElevation() &&
            (!instance.getComputedSymbol()->isStandAlone() ||
-            (!instance.getHost() && !isInShapedHost(&instance) && !instance.getFamInstFamily()->is2d()));
+            (!instance.getHost() && !isInFreeFormHost(&instance) && !instance.getFamInstFamily()->is2d()));
 }
-bool standsFreely(const FamilyInstance& instance) {
+bool hasFreeHeight(const FamilyInstance& instance) {
     return hasHeight(instance) && instance.getComputedSymbol()->isStandAlone();
 }
 bool showsSill(const FamilyInstance& instance) {
-    return hasHeight(instance) && !standsFreely(instance) && isDoorOrWindow(&instance);
+    return hasHeight(instance) && !hasFreeHeight(instance) && isDoorOrWindow(&instance);
 }
 bool showsElevation(const FamilyInstance& instance) {
-    if (hasPlaceOfItsOwn(instance) && !isCurtainPanel(&instance) && instance.getComputedSymbol()->isStandAlone() &&
+    if (isPlacedIndividually(instance) && !isCurtainPanel(&instance) && instance.getComputedSymbol()->isStandAlone() &&
         showsWorkPlaneElevation(&instance))
         return true;
-    if (!hasHeight(instance) || !standsFreely(instance))
+    if (!hasHeight(instance) || !hasFreeHeight(instance))
         return hasHeight(instance) && !isDoorOrWindow(&instance);
     return !mayHaveFreeHost(&instance) &&
            (!instance.hasComputedSketchPlane() || instance.getStructType() != StructuralType::Beam);
 }
 bool isFooting(const FamilyInstance& instance) { return instance.getCategoryId() == OST_StructuralFoundation; }
 bool showsHeightOfFooting(const FamilyInstance& instance) {
-    return standsFreely(instance) && mayHaveFreeHost(&instance) && isFooting(instance);
+    return hasFreeHeight(instance) && mayHaveFreeHost(&instance) && isFooting(instance);
 }
 bool liesBesideHost(const FamilyInstance& instance) {
     const GenFamInstCurveDriver* driver = instance.getGenFamInstCurveDriver();
     return driver && !isBetweenLevels(instance) && driver->isOffsetVariable(&instance);
 }
 bool showsOffset(const FamilyInstance& instance) {
-    return liesBesideHost(instance) || (standsFreely(instance) && mayHaveFreeHost(&instance) && !isFooting(instance));
+    return liesBesideHost(instance) || (hasFreeHeight(instance) && mayHaveFreeHost(&instance) && !isFooting(instance));
 }
 
 Value readHeight(const FamilyInstance& instance) { return Param::give(instance.getHeightAboveLevel()); }
@@ -402,7 +402,7 @@ bool mayChangeOffset(const FamilyInstance& instance) {
 
 // ---- The rows ----------------------------------------------------------------------------------------------------
 
-constexpr auto kPlace = Param::Repeated::TellsPlace;
+constexpr auto kPlace = Param::Repeated::DescribesPosition;
 constexpr auto kBase = End::Base, kTop = End::Top;
 
 constexpr Param kShown[] = {

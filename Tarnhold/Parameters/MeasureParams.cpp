@@ -111,9 +111,9 @@ Value readFaceArea(const FamilyInstance& instance) {
 }
 
 Value readArea(const FamilyInstance& instance) {
-    ParamStorage toldByWhole;
-    if (instance.getSuperInstanceId().isValid() && instance.getParameterStorage(HOST_AREA_COMPUTED, &toldByWhole))
-        return ParameterValue::create(toldByWhole);
+    ParamStorage inheritedValue;
+    if (instance.getSuperInstanceId().isValid() && instance.getParameterStorage(HOST_AREA_COMPUTED, &inheritedValue))
+        return ParameterValue::create(inheritedValue);
     if (const auto* tile = asKindOf<const TilePatternTileInstFamRef>(instance.getFamilyRef(0)))
         return Param::give(tile->getTileArea(instance.getDocument()));
     const Value width = instance.getParameterValue(CURTAIN_WALL_PANELS_WIDTH);

@@ -53,7 +53,7 @@ bool isPhotometricFile(const AString& name) {
     return !name.empty() && !folder.empty() && !file.has_parent_path() && !name.contains("\\") &&
            std::filesystem::is_regular_file(std::filesystem::path(folder.c_str()) / file, ignored);
 }
-bool isShineKnown(const FamilyInstance& lamp) {
+bool hasLightDistribution(const FamilyInstance& lamp) {
     const auto getText = [type = lamp.getComputedSymbol()](ElementId id) {
         const Value text = type->getParameterValue(id);
         return getErrFromParameterValue(text) ? AString() : text->asString();
@@ -61,7 +61,7 @@ bool isShineKnown(const FamilyInstance& lamp) {
     return !getText(QRZ_LIGHT_PHOTOMETRIC_FILE_CACHE).empty() || isPhotometricFile(getText(QRZ_LIGHT_PHOTOMETRIC_FILE));
 }
 Value readIsComputed(const FamilyInstance& lamp) {
-    return !lamp.getComputedSymbol() || isShineKnown(lamp) ? Value() : Param::give(false);
+    return !lamp.getComputedSymbol() || hasLightDistribution(lamp) ? Value() : Param::give(false);
 }
 
 // For a lamp with a photometric file, computed from its room in the last phase in which the lamp exists, unless the
@@ -97,7 +97,7 @@ Err checkUtilization(FamilyInstance* lamp, const ParameterValue& value) {
 constexpr Param kRows[] = {
     {.id = HYL_FAMILY_CONTENT_DISTRIBUTION_SYSTEM, .write = checkSystem<HYL_FAMILY_CONTENT_DISTRIBUTION_SYSTEM>},
     {.id = HYL_FAMILY_CONTENT_SECONDARY_DISTRIBSYS, .write = checkSystem<HYL_FAMILY_CONTENT_SECONDARY_DISTRIBSYS>},
-    {.id = LIGHT_UTILIZATION_COEFFICIENT_COMPUTED, .read = readIsComputed, .mayChange = isShineKnown},
+    {.id = LIGHT_UTILIZATION_COEFFICIENT_COMPUTED, .read = readIsComputed, .mayChange = hasLightDistribution},
     {.id = LIGHT_UTILIZATION_COEFFICIENT, .read = readUtilization, .write = checkUtilization, .mayChange = isSetByHand},
 };
 

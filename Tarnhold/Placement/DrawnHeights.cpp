@@ -16,7 +16,7 @@
 
 namespace {
 
-bool hangsAtWall(const FamilyInstance& instance, const FamilySymbol& type) {
+bool isWallMounted(const FamilyInstance& instance, const FamilySymbol& type) {
     const bool isOpening = type.getCategoryId() == OST_Windows || type.getCategoryId() == OST_Doors ||
                            type.getNumCuts() + type.getNumComplexCuts() > 0;
     return asKindOf<VWall>(instance.getHost()) && !instance.getSuperInstanceId().isValid() && !type.isStandAlone() &&
@@ -36,7 +36,7 @@ void followDrawnHeights(ADocument* doc) {
         const auto* before = findFormer<FamilyInstance>(former, *doc, id);
         const FamilySymbol* type = instance && before ? instance->getComputedSymbol() : nullptr;
         const auto* typeBefore = type ? findFormer<FamilySymbol>(former, *doc, before->getComputedSymbolId()) : nullptr;
-        if (!typeBefore || !hangsAtWall(*instance, *type) || before->getElevation() != instance->getElevation())
+        if (!typeBefore || !isWallMounted(*instance, *type) || before->getElevation() != instance->getElevation())
             continue;
         const double rise = type->getDefaultElevation() - typeBefore->getDefaultElevation();
         if (std::fabs(rise) <= kVecTolerance)

@@ -3,7 +3,7 @@
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstHeightHelper"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
-#include "FramingEnds/LyingMembers.h"
+#include "FramingEnds/SupportedMembers.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Curves/CDUtil.h"

@@ -84,7 +84,7 @@ const MoveHelper* FamilyInstance::getMoveHelper() const { return const_cast<Fami
 
 bool FamilyInstanceMoveHelper::isHostedInsert() const {
     const FamilySymbol* type = m_instance->getComputedSymbol();
-    return (!type || !type->isStandAlone()) && !isInShapedHost(m_instance);
+    return (!type || !type->isStandAlone()) && !isInFreeFormHost(m_instance);
 }
 
 bool FamilyInstanceMoveHelper::getReferencePointTrf(Trf* trf) const {
@@ -107,7 +107,7 @@ bool FamilyInstanceMoveHelper::flipsInMirror() const {
     return family && (family->isInPlace() || m_instance->getCategoryId() != OST_Truss);
 }
 
-void FamilyInstanceMoveHelper::carryMarks(const Trf& trf) {
+void FamilyInstanceMoveHelper::transformReferencePoints(const Trf& trf) {
     m_instance->trfRefPnt(trf);
     m_instance->trfPosRelToGrid(trf);
 }
@@ -184,10 +184,10 @@ Err FamilyInstanceMoveHelper::transformInHost(const Trf& trf, const kvo::Set<Ele
         const XYZ along = curve->getTangent(m_instance->getHostParam(), false);
         const XYZ aside = isRaised ? XYZ(step.x, step.y, 0.0) : step;
         if (!follows && trf.isTranslation() && !vecIsNull(aside) && std::abs(vecDot(aside, along)) <= kVecTolerance)
-            refuseByItself(kStaysInHost);
+            refuseUnlessPlacedWithGroup(kStaysInHost);
         if (XYZ foot; !follows && isMirror && !FreePlacementScope::isOpen() &&
                       !curve->projectPoint(from + step, &foot) && vecDist2d(from + step, foot) > wall->getWidth() / 2)
-            refuseByItself(FamilyFailures::CantMirrorInstWoHost);
+            refuseUnlessPlacedWithGroup(FamilyFailures::CantMirrorInstWoHost);
         const bool isTurned = !follows && !trf.isTranslation() && !isMirror &&
                               (asKindOf<const GLine>(curve) || !FreePlacementScope::isOpen());
         if (isTurned)
@@ -212,7 +212,7 @@ Err FamilyInstanceMoveHelper::transformInHost(const Trf& trf, const kvo::Set<Ele
         if (follows)
             done = trf;
     }
-    carryMarks(done);
+    transformReferencePoints(done);
     return Err_Success;
 }
 
@@ -233,7 +233,7 @@ void FamilyInstanceMoveHelper::detachAndTransform(const Trf& trf) {
     m_instance->setRefDir(trf.mapVector(direction).unit(), true);
     if (!isVerticalInstance(m_instance))
         m_instance->setZAxis(trf.mapVector(axis).unit());
-    takeLoosePlaneAlong(trf);
+    transformFreePlane(trf);
 }
 
 // A plane whose face no longer exists. It is kept because nothing else defines the orientation of the instance.
@@ -252,7 +252,7 @@ bool FamilyInstanceMoveHelper::isLoose() const {
 }
 
 // Gives the instance its own plane, because others may be using the old one.
-void FamilyInstanceMoveHelper::takeLoosePlaneAlong(const Trf& trf) {
+void FamilyInstanceMoveHelper::transformFreePlane(const Trf& trf) {
     if (m_instance->getPointOnFaceDriver() && isLoose())
         m_instance->getPointOnFaceDriverForWrite()->transformFree(trf);
     const SketchPlane* plane = getLoosePlane();
@@ -263,7 +263,7 @@ void FamilyInstanceMoveHelper::takeLoosePlaneAlong(const Trf& trf) {
 
 // Whether the turn is impossible because the instance can't tilt away from its plane, face or host. Posts a failure if
 // so.
-bool FamilyInstanceMoveHelper::isKeptFromLeaning(const XYZ& normal, const Trf& trf) const {
+bool FamilyInstanceMoveHelper::refusesTilt(const XYZ& normal, const Trf& trf) const {
     if (FreePlacementScope::isOpen() || m_instance->isElementGroupMember(true) ||
         vecsAreParallel(normal, trf.mapVector(normal)) == 1)
         return false;
@@ -291,7 +291,7 @@ void FamilyInstanceMoveHelper::followSlope(const kvo::Set<ElementId>& ids, Trf* 
 
 // Null unless the host is an in-place family or has another free shape.
 static InplaceInsertionHelper* getPlaceOnShape(FamilyInstance* instance) {
-    return isInShapedHost(instance) ? instance->getInplaceInsertionHelperForWrite() : nullptr;
+    return isInFreeFormHost(instance) ? instance->getInplaceInsertionHelperForWrite() : nullptr;
 }
 
 // The position in model coordinates. Such a host may have moved the instance since it was placed, so its stored origin
@@ -322,7 +322,7 @@ Err FamilyInstanceMoveHelper::transformFree(Trf trf, const kvo::Set<ElementId>& 
         return Err_Success;
     }
     followSlope(ids, &trf);
-    if (isKeptLevel(trf))
+    if (mustStayLevel(trf))
         return Err_Success;
     const bool isHostMoved = contains(ids, m_instance->getHostId());
     const bool isOnPlane = m_instance->isWorkPlaneBasedInst();
@@ -341,26 +341,26 @@ Err FamilyInstanceMoveHelper::transformFree(Trf trf, const kvo::Set<ElementId>& 
     const bool follows = shouldSuppressGenTrf(nullptr, PickIsMemberOfElementIdSet(ids), &args);
     if (follows && !isMirror)
         step = XYZ();
-    if (!follows && isHeldBack(step))
+    if (!follows && isMoveBlocked(step))
         refuse(*m_instance, kKeepsItsDistance);
     const bool isOnHost = !isOnPlane && asKindOf<const SketchedHost>(m_instance->getHostElem());
-    const bool isShiftedAlone = !follows && !isHostMoved && trf.isTranslation();
-    if (isShiftedAlone && isOnHost && !vecIsNull(step) && vecIsNull({step.x, step.y, 0.0}))
-        refuseByItself(kStaysInHost);
+    const bool isMovedSeparately = !follows && !isHostMoved && trf.isTranslation();
+    if (isMovedSeparately && isOnHost && !vecIsNull(step) && vecIsNull({step.x, step.y, 0.0}))
+        refuseUnlessPlacedWithGroup(kStaysInHost);
     XYZ normal;
     m_instance->getPlacementNormal(&normal);
     const bool isAttached = isOnPlane ? m_instance->isWorkPlaneBasedAttached() && !isLoose()
                                       : isOnHost || m_instance->getFreeFamilyHostId().isValid();
-    if (!follows && !isMirror && isAttached && !turnsAllAxes() && isKeptFromLeaning(normal, trf))
+    if (!follows && !isMirror && isAttached && !turnsAllAxes() && refusesTilt(normal, trf))
         return Err_Success;
     const bool isTransformed = !follows || isMirror || (isHostMoved && keepsDirectionOnHost());
     if (isOnPlane && isTransformed) {
         detachAndTransform(trf);
     } else if (!isOnPlane) {
         shiftOrigin(step, isHostMoved);
-        if (isShiftedAlone && !vecIsNull(step) && getPlaceOnShape(m_instance) && !FreePlacementScope::isOpen() &&
+        if (isMovedSeparately && !vecIsNull(step) && getPlaceOnShape(m_instance) && !FreePlacementScope::isOpen() &&
             vecAlmostEqual(getPlace(), place))
-            refuseByItself(kStaysInHost);
+            refuseUnlessPlacedWithGroup(kStaysInHost);
         XYZ direction, axis;
         m_instance->getNonModifiedRefDir(&direction);
         m_instance->getZAxis(&axis);
@@ -390,12 +390,12 @@ Err FamilyInstanceMoveHelper::transformWithCurve(Trf trf, const kvo::Set<Element
         if (!isMirror)
             return Err_Success;
         if (!atoms)
-            leavePlaneAlone();
+            skipPlaneAdjustment();
     } else if (isPlaneMoved) {
         if (!isMirror && !hasOwnPlane)
             return Err_Success;
         if (isMirror && !atoms) {
-            leavePlaneAlone();
+            skipPlaneAdjustment();
             m_instance->flipY();
         }
     } else if (contains(ids, getLevelOfBeam())) {
@@ -411,11 +411,11 @@ Err FamilyInstanceMoveHelper::transformWithCurve(Trf trf, const kvo::Set<Element
     } else if (isMirror && !atoms) {
         m_instance->flipY();
     } else if (XYZ normal; !isMirror && !atoms && !hasOwnPlane && !m_instance->getSketchPlaneParams(nullptr, &normal) &&
-                           isKeptFromLeaning(normal, trf)) {
+                           refusesTilt(normal, trf)) {
         return Err_Success;
     }
     const Err err = transform(trf, atoms);
-    if (!err && !atoms && !isPlaneMoved && !takeFaceAlong(trf))
+    if (!err && !atoms && !isPlaneMoved && !replaceFaceByFreePlane(trf))
         keepLineInPlane();
     if (!err && !atoms)
         changeLevelsOfBrace(m_instance, trf, ids);
@@ -432,7 +432,7 @@ bool FamilyInstanceMoveHelper::isCarrierOfLineIn(const kvo::Set<ElementId>& ids)
 
 // A copy that is rotated or mirrored leaves the face of the original. It gets its own plane until it finds another
 // face.
-bool FamilyInstanceMoveHelper::takeFaceAlong(const Trf& trf) {
+bool FamilyInstanceMoveHelper::replaceFaceByFreePlane(const Trf& trf) {
     ADocument* doc = m_instance->getDocument();
     const auto* plane = doc->getElementAs<SketchPlane>(m_instance->getAssocSketchPlaneId());
     if (!FreePlacementScope::isOpen() || trf.isTranslation() || !plane || !asKindOf<HostObj>(plane->getRefElem_()))
@@ -477,7 +477,7 @@ void FamilyInstanceMoveHelper::liftOffLevel(const XYZ& normal) {
 }
 
 // The plane was mirrored along with the instance, so the instance must not follow it in the next regeneration.
-void FamilyInstanceMoveHelper::leavePlaneAlone() {
+void FamilyInstanceMoveHelper::skipPlaneAdjustment() {
     if (GenFamInstCurveDriver* driver = m_instance->getGenFamInstCurveDriverForWrite())
         driver->setShouldSkipAdjTrf(true);
 }
@@ -586,12 +586,12 @@ void FamilyInstanceMoveHelper::expandMovePick(const Pick& pick, OwnerArr<Pick>* 
     addOpeningsOfHost(*m_instance, picks);
     if (const Family* family = m_instance->getFamInstFamily(); family && family->isInPlace())
         addInsertsOfHost(*m_instance, picks);
-    if (const SketchPlane* plane = getPlaneOfItsOwn())
+    if (const SketchPlane* plane = getUnsharedPlane())
         picks->append(new Pick(plane->getWholeElementPick()));
 }
 
 // The free plane that contains nothing but this line, such as that of a sloping handrail. The line can't leave it.
-const SketchPlane* FamilyInstanceMoveHelper::getPlaneOfItsOwn() const {
+const SketchPlane* FamilyInstanceMoveHelper::getUnsharedPlane() const {
     if (!m_instance->getGenFamInstCurveDriver() || m_instance->hasComputedSketchPlane())
         return nullptr;
     const ADocument* doc = m_instance->getDocument();
@@ -620,8 +620,8 @@ void FamilyInstanceMoveHelper::preMoveUpdate(ADocument* doc, const Arr<Pick*>& p
     }
 }
 
-bool FamilyInstanceMoveHelper::leaveWhatStays(const Trf& trf, const MovePickPredicate& moved) {
-    return ::leaveWhatStays(m_instance, trf, moved);
+bool FamilyInstanceMoveHelper::unjoinStationaryElements(const Trf& trf, const MovePickPredicate& moved) {
+    return ::unjoinStationaryElements(m_instance, trf, moved);
 }
 
 Err FamilyInstanceMoveHelper::updateAfterMove(ADocument* doc, const void*, ElementId viewId, bool* changed) {

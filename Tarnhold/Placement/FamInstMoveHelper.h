@@ -31,7 +31,7 @@ public:
     void preMoveUpdate(ADocument* doc, const Arr<Pick*>& picks, const kvo::Set<ElementId>* ids,
                        const Pick& pick) override;
     Err updateAfterMove(ADocument* doc, const void* args, ElementId viewId, bool* changed) override;
-    bool leaveWhatStays(const Trf& trf, const MovePickPredicate& moved) override;
+    bool unjoinStationaryElements(const Trf& trf, const MovePickPredicate& moved) override;
     bool movesWithLevel() const override;
     bool getReferencePointTrf(Trf* trf) const override;
     // For in-place families whose content has moved with its hosts. `former` is the instance before the move.
@@ -73,7 +73,7 @@ private:
     Family* getInPlaceFamily() const;  // null if the family isn't in-place
     bool isDrawnInPlanesOf(const MovePickPredicate& moved) const;
     bool moveByContent(const Trf& trf, const MovePickPredicate& moved, Arr<Atom>* atoms);
-    void carryMarks(const Trf& trf);  // the reference point and the position in a ceiling grid
+    void transformReferencePoints(const Trf& trf);  // the reference point and the position in a ceiling grid
     bool flipsInMirror() const;
     void reportPlace(Arr<Atom>* atoms) const;
     Err transformInHost(const Trf& trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms);
@@ -85,19 +85,19 @@ private:
     const SketchPlane* getLoosePlane() const;
     bool keepsDirectionOnHost() const;
     bool isLoose() const;  // on a plane whose face no longer exists, or on a former round face
-    void takeLoosePlaneAlong(const Trf& trf);
-    bool isKeptLevel(const Trf& trf) const;
-    bool isHeldBack(const XYZ& step) const;
+    void transformFreePlane(const Trf& trf);
+    bool mustStayLevel(const Trf& trf) const;
+    bool isMoveBlocked(const XYZ& step) const;
     void followSlope(const kvo::Set<ElementId>& ids, Trf* trf) const;
     static void refuse(const FamilyInstance& instance, const FailureDefinitionId& id);  // posts the failure
-    void refuseByItself(const FailureDefinitionId& id) const;
-    bool isKeptFromLeaning(const XYZ& normal, const Trf& trf) const;  // posts a failure if so
-    void leavePlaneAlone();
+    void refuseUnlessPlacedWithGroup(const FailureDefinitionId& id) const;
+    bool refusesTilt(const XYZ& normal, const Trf& trf) const;  // posts a failure if so
+    void skipPlaneAdjustment();
     bool isCarrierOfLineIn(const kvo::Set<ElementId>& ids) const;
-    bool takeFaceAlong(const Trf& trf);
+    bool replaceFaceByFreePlane(const Trf& trf);
     void keepLineInPlane();
     void liftOffLevel(const XYZ& normal);
-    const SketchPlane* getPlaneOfItsOwn() const;
+    const SketchPlane* getUnsharedPlane() const;
     ElementId getLevelOfBeam() const;  // that its height is measured from, if only its line defines its position
 
     void keepTurnOfTerminal(const XYZ& axis, double angle, const std::function<bool(ElementId)>& isTurned) const;

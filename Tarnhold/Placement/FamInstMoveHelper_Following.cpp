@@ -107,7 +107,7 @@ private:
 
     bool isCarriedByHost() const {
         const Element* host = m_instance.getHostElem();
-        return !m_family.isStandAlone() || isInShapedHost(&m_instance) || m_instance.isJoistSystemBeam() ||
+        return !m_family.isStandAlone() || isInFreeFormHost(&m_instance) || m_instance.isJoistSystemBeam() ||
                m_instance.isTrussMember() ||
                (host && !host->isPlaceholder() && m_instance.shouldUsePosRelToGrid(nullptr, nullptr, nullptr, nullptr));
     }
@@ -142,7 +142,7 @@ bool isMoving(const SuppressGenTrfArgs* args) { return args && (args->isMirror |
 
 // On a face of an in-place host, an instance follows the position of the face but not its rotation.
 bool FamilyInstanceMoveHelper::keepsDirectionOnHost() const {
-    return isInShapedHost(m_instance) && !m_instance->isWorkPlaneBasedInst();
+    return isInFreeFormHost(m_instance) && !m_instance->isWorkPlaneBasedInst();
 }
 
 // The first moved carrier decides. When mirroring, this doesn't apply: the instance must be flipped itself even if its
@@ -158,8 +158,8 @@ bool FamilyInstanceMoveHelper::shouldSuppressGenTrfImpl(const Pick* pick, const 
                 return true;
     const Followed followed(*m_instance, *family, moved, args);
     const bool isMirror = followed.isMirror();
-    const bool turnsByItself = isTurnedOver(args) || (isTurned(args) && keepsDirectionOnHost());
-    if (followed.isPlacedBySystem() || followed.isPartOfMoved() || (!turnsByItself && followed.isHostMoved()) ||
+    const bool turnsIndependently = isTurnedOver(args) || (isTurned(args) && keepsDirectionOnHost());
+    if (followed.isPlacedBySystem() || followed.isPartOfMoved() || (!turnsIndependently && followed.isHostMoved()) ||
         (!isMoving(args) && isDrawnInPlanesOf(moved)))
         return true;
     if (!isMirror && followed.isLifted(LevelTie::getLevelId(m_instance)))

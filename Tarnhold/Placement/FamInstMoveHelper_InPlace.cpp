@@ -55,7 +55,7 @@ bool FamilyInstanceMoveHelper::moveByContent(const Trf& trf, const MovePickPredi
     const bool isNamed = moved.isMoved(family->getId());
     Arr<ElementId> hosts;
     m_instance->getRefIds(&hosts);
-    const bool hasLeftAll = FreePlacementScope::isOpen() && hangsInAir(*m_instance);
+    const bool hasLeftAll = FreePlacementScope::isOpen() && isUnattached(*m_instance);
     if (!isNamed && !hasLeftAll &&
         std::none_of(hosts.begin(), hosts.end(), [&](ElementId id) { return moved.isMoved(id); }))
         return false;
@@ -72,7 +72,7 @@ bool FamilyInstanceMoveHelper::moveByContent(const Trf& trf, const MovePickPredi
 // If the instance had already been moved, rotated or mirrored relative to its content, that offset is transformed, too.
 void FamilyInstanceMoveHelper::followContent(const Trf& trf, const FamilyInstance& former) {
     const Trf shown = getShownPlace(former), left = trf * shown * trf.invert() * shown.invert();
-    carryMarks(trf);
+    transformReferencePoints(trf);
     if (left.isIdentity(kVecTolerance))
         return;
     XYZ origin, direction, axis;
@@ -87,7 +87,7 @@ void FamilyInstanceMoveHelper::followContent(const Trf& trf, const FamilyInstanc
 
 // On its own, the instance can slide along the levels and walls it was drawn on, but not away from them. Copies are
 // exempt because they leave those behind.
-bool FamilyInstanceMoveHelper::isHeldBack(const XYZ& step) const {
+bool FamilyInstanceMoveHelper::isMoveBlocked(const XYZ& step) const {
     Matrix basis;
     if (getInPlaceFamily() && !FreePlacementScope::isOpen())
         m_instance->getMoveRestrictionBasis(&basis);
@@ -98,9 +98,9 @@ bool FamilyInstanceMoveHelper::isHeldBack(const XYZ& step) const {
 }
 
 // It can't be tilted relative to the level it was drawn on, either.
-bool FamilyInstanceMoveHelper::isKeptLevel(const Trf& trf) const {
+bool FamilyInstanceMoveHelper::mustStayLevel(const Trf& trf) const {
     Matrix basis;
     if (getInPlaceFamily() && vecsAreParallel({0, 0, 1}, trf.mapVector({0, 0, 1})) != 1)
         m_instance->getMoveRestrictionBasis(&basis);
-    return basis.numRows() > 0 && isKeptFromLeaning({0, 0, 1}, trf);
+    return basis.numRows() > 0 && refusesTilt({0, 0, 1}, trf);
 }

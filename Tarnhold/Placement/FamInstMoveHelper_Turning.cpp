@@ -109,7 +109,7 @@ void FamilyInstanceMoveHelper::refuse(const FamilyInstance& instance, const Fail
 }
 
 // No failure for group members that are being placed: they find their position with the group.
-void FamilyInstanceMoveHelper::refuseByItself(const FailureDefinitionId& id) const {
+void FamilyInstanceMoveHelper::refuseUnlessPlacedWithGroup(const FailureDefinitionId& id) const {
     if (!m_instance->isElementGroupMember(true) || !FreePlacementScope::isOpen())
         refuse(*m_instance, id);
 }
@@ -128,7 +128,7 @@ bool FamilyInstanceMoveHelper::allowMirrorOrRotateZ() const {
     if (!m_instance || m_instance->isImmobile() || m_instance->getCurveDriver() || m_instance->isWorkPlaneBasedInst() ||
         m_instance->isElementViewSpecific())
         return true;
-    if (isInShapedHost(m_instance))
+    if (isInFreeFormHost(m_instance))
         return turnsAllAxes();
     const Element* host = m_instance->getHostElem();
     const MoveHelper* helper = host ? host->getMoveHelper() : nullptr;
@@ -224,7 +224,7 @@ Err FamilyInstanceMoveHelper::rotate(const GLine* axis, double angle, Arr<Atom>*
     if (isOnPoints) {
         const Trf turn = makeTurn(centre, direction, angle);
         if (!atoms)
-            carryMarks(turn);
+            transformReferencePoints(turn);
         return genericTrfImpl(turn, PickIsMemberOfElementIdSet(kvo::Set<ElementId>()), atoms);
     }
     if (m_instance->getPointOnFaceDriver() && m_instance->isWorkPlaneBasedAttached() && !isLoose())
@@ -235,7 +235,7 @@ Err FamilyInstanceMoveHelper::rotate(const GLine* axis, double angle, Arr<Atom>*
                                                        : turnFreely(direction, angle, centre);
     if (!isTurned)
         return Err_Success;
-    carryMarks(turn);
+    transformReferencePoints(turn);
     if (m_instance->hasLeaders())
         m_instance->transformLeaders(turn);
     return Err_Success;
@@ -289,7 +289,7 @@ bool FamilyInstanceMoveHelper::turnInHost(const Trf& turn) {
     const auto* round = asKindOf<const ArcWall>(wall);
     if (round ? turnInRoundWall(m_instance, *round, turn) : wall && turnInStraightWall(*wall, turn))
         return true;
-    refuseByItself(FamilyFailures::CannotRotateElement);
+    refuseUnlessPlacedWithGroup(FamilyFailures::CannotRotateElement);
     return false;
 }
 
@@ -302,7 +302,7 @@ bool FamilyInstanceMoveHelper::turnCurve(const XYZ& axis, const Trf& turn) {
     const FamInstCurveDriver* framing = m_instance->getFamInstCurveDriver();
     const bool isUprightArch = framing && framing->isVerticalCurvedBeam(m_instance);
     if (hasNormal && !isAlongNormal && (staysInPlane || (isUprightArch && !vecsAreParallel(axis, {0, 0, 1})))) {
-        refuseByItself(FamilyFailures::CannotRotateElement);
+        refuseUnlessPlacedWithGroup(FamilyFailures::CannotRotateElement);
         return false;
     }
     const std::optional<XYZ> ofLine = getNormalOfLine();
@@ -520,7 +520,7 @@ Err FamilyInstanceMoveHelper::mirrorWithCurve(const Plane& plane, const kvo::Set
     m_instance->getCurveDriverForWrite()->flipSideJoinSides(m_instance, &ids);
     mirrorSection(plane, hasNormal ? &normal : nullptr, mirrored);
     exchangeSidesOfLine(turn);
-    leavePlaneAlone();
+    skipPlaneAdjustment();
     m_instance->flipY();
     return Err_Success;
 }

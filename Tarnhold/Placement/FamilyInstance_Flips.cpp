@@ -11,8 +11,8 @@
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Families/ContentDocAccessor.h"
 #include "TovelDB/Families/FamilyDocument.h"
+#include "TovelDB/Helpers/ComponentParts.h"
 #include "TovelDB/Helpers/EarlierCalls.h"
-#include "TovelDB/Helpers/PartsOfWholes.h"
 #include "TovelDB/Transactions/CallLater.h"
 #include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
@@ -108,7 +108,7 @@ bool hasMirrorWriting(const ADocument& doc, const Family& family, bool isMirrore
 
 // Called after all flips, because two flips cancel each other out. Group members that are recreated and mirrored again
 // don't cause another warning, either.
-void tellIfNewlyMirrored(const FamilyInstance* instance) {
+void warnIfNewlyMirrored(const FamilyInstance* instance) {
     ADocument* doc = instance->getDocument();
     const auto* former = findFormer<FamilyInstance>(CommitRounds::getFormerElements(*doc), *doc, instance->getId());
     const bool isNew = instance->isMirrored() && !(former && former->isMirrored());
@@ -120,10 +120,10 @@ void tellIfNewlyMirrored(const FamilyInstance* instance) {
     }
 }
 
-void tellOfMirrorWriting(const FamilyInstance& instance) {
+void warnAboutMirroredText(const FamilyInstance& instance) {
     ADocument* doc = instance.getDocument();
     if (doc && doc->getElement(instance.getId()) == &instance && !instance.isInAFamily())
-        callLater<tellIfNewlyMirrored>(instance);
+        callLater<warnIfNewlyMirrored>(instance);
 }
 
 }  // namespace
@@ -133,7 +133,7 @@ void FamilyInstance::flipX() {
         return;
     setFlippedX(!m_flippedX);
     touchFlips();
-    tellOfMirrorWriting(*this);
+    warnAboutMirroredText(*this);
     updateRelToGridAfterFlipX();
 }
 
@@ -142,7 +142,7 @@ void FamilyInstance::flipY() {
         return;
     setFlippedY(!m_flippedY);
     touchFlips();
-    tellOfMirrorWriting(*this);
+    warnAboutMirroredText(*this);
 }
 
 void FamilyInstance::flipHost() {

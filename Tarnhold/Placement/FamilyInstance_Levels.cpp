@@ -13,7 +13,7 @@
 #include "Ostrel/Matrix.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
-#include "TovelDB/Helpers/PartsOfWholes.h"
+#include "TovelDB/Helpers/ComponentParts.h"
 #include "Types/FamilySymbol.h"
 
 namespace {
@@ -49,7 +49,7 @@ ElementId FamilyInstance::getSketchPlaneAssocLevelId() const {
 // The elevation of an insert on a wall face isn't stored, but follows from its position on the face.
 
 double FamilyInstance::getElevation() const {
-    if (!isShapedWall(getHostElem()))
+    if (!isFreeFormWall(getHostElem()))
         return m_elevation;
     const InplaceInsertionHelper* place = getPlaceInShape(*this);
     if (!place)
@@ -61,7 +61,7 @@ double FamilyInstance::getElevation() const {
 }
 
 void FamilyInstance::setElevation(double elevation) {
-    if (!isShapedWall(getHostElem()))
+    if (!isFreeFormWall(getHostElem()))
         return store<double>(&FamilyInstance::m_elevation, elevation);
     if (m_superInstanceId.isValid())
         return;  // it moves with its component

@@ -221,7 +221,7 @@ Err FamilyInstance::moveWithKnownDirFlags(const double* vector, const Pick& pick
     }
     if (getGenFamInstCurveDriver())
         moveDrivingCurve(step, atoms);
-    else if (!type->isStandAlone() && !isInShapedHost(this))
+    else if (!type->isStandAlone() && !isInFreeFormHost(this))
         moveInHost(step, directions, atoms);
     else if (m_workPlaneBased)
         moveOnWorkPlane(step, directions, atoms);
@@ -342,7 +342,7 @@ void FamilyInstance::slideAlongWall(const VWall& wall, const XYZ& step) {
 
 void FamilyInstance::moveFreely(const XYZ& step, const DirFlags& directions, Arr<Atom>* atoms) {
     const MovedAtoms moved(*this, atoms);
-    const bool isOnFace = isInShapedHost(this);
+    const bool isOnFace = isInFreeFormHost(this);
     moved.addPlace(AtomType::OriginCoordinate, directions);
     if (isOnFace)
         moved.add(AtomType::TypeInUse);

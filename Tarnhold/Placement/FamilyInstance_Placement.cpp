@@ -363,7 +363,7 @@ Err FamilyInstance::getEnds(XYZOut start, XYZOut end) const {
 
 // ---- Instances that were moved individually ------------------------------------------------------------------------
 
-static bool isPutElsewhere(const RegisterSettings::Comparison& comparison, Element*) {
+static bool wasRepositioned(const RegisterSettings::Comparison& comparison, Element*) {
     const auto *before = asKindOf<const FamilyInstance>(&comparison.original),
                *now = asKindOf<const FamilyInstance>(&comparison.own);
     if (!comparison.wasLeftAlone || !before || !now)
@@ -373,4 +373,4 @@ static bool isPutElsewhere(const RegisterSettings::Comparison& comparison, Eleme
     now->getInstanceOrigin(&to, true);
     return !vecAlmostEqual(from, to) || !almostEqual(before->getHostParam(), now->getHostParam());
 }
-static const RegisterSettings kPlace(isPutElsewhere);
+static const RegisterSettings kPlace(wasRepositioned);

@@ -35,7 +35,7 @@ Owner<PlaneRef> makePlaneBelow(const FamilyInstance& instance, const Element& gr
 }
 
 // The level or floor that the instance will be placed on, and the level it belongs to.
-const Element* getGroundBehindPlane(const FamilyInstance& instance, ElementId* levelId) {
+const Element* getGroundOfWorkPlane(const FamilyInstance& instance, ElementId* levelId) {
     const PointOnFaceDriver* driver = instance.getPointOnFaceDriver();
     const ElementId id = driver ? driver->getGeomRef().getElementId() : instance.getWorkPlaneRefId();
     const Element* ground = instance.getDocument()->getElement(id);
@@ -88,7 +88,7 @@ Err FamilyInstance::moveToLevel() {
         return Err_Success;
     }
     ElementId levelId;
-    const Element* ground = getGroundBehindPlane(*this, &levelId);
+    const Element* ground = getGroundOfWorkPlane(*this, &levelId);
     const FamilySymbol* type = getComputedSymbol();
     const Family* family = type ? type->getSymbolFamily() : nullptr;
     if (!ground || !family)

@@ -260,7 +260,7 @@ void FamilyInstance::computeTrf(Trf* trf, Arr<Atom>* parents, bool postFailure) 
         driver->computeTrfFromLine(this, trf, parents);
         return;
     }
-    if (isInShapedHost(this))
+    if (isInFreeFormHost(this))
         return computeFamInstTrf(getHostElem(), this, m_flippedX, flippedY(), trf, parents);
 
     const FamilySymbol* type = getComputedSymbol();

@@ -251,7 +251,7 @@ void FamilyInstance::setAssocSketchPlaneId(ElementId id, bool markAtom) {
     if (id == m_assocSketchPlaneId)
         return;
     if (const ADocument* doc = getDocument())
-        takeAnalysisToPlane(this, doc->getElementAs<SketchPlane>(m_assocSketchPlaneId),
+        moveAnalysisToLevel(this, doc->getElementAs<SketchPlane>(m_assocSketchPlaneId),
                             doc->getElementAs<SketchPlane>(id));
     store(&FamilyInstance::m_assocSketchPlaneId, id);
     if (markAtom)

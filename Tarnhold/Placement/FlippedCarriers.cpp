@@ -9,7 +9,7 @@
 namespace {
 
 // Skips components that were already flipped in the same transaction, for instance by a mirror command.
-void turnOverWhatIsCarried(ADocument* doc) {
+void flipAttachedComponents(ADocument* doc) {
     const FormerElements former = CommitRounds::getFormerElements(*doc);
     const auto isTurnedOver = [&](ElementId id) {
         const auto* before = findFormer<FamilyInstance>(former, *doc, id);
@@ -22,11 +22,11 @@ void turnOverWhatIsCarried(ADocument* doc) {
             carriers.insert(id);
     if (carriers.empty())
         return;
-    for (Element* element : findWhatStandsOn(doc, carriers))
+    for (Element* element : findAttachedElements(doc, carriers))
         if (auto* instance = asKindOf<FamilyInstance>(element))
             instance->flipY();
 }
 
-const RegisterSettledCheck kTurnOver(turnOverWhatIsCarried, RegisterSettledCheck::Changes::AlsoMembers);
+const RegisterSettledCheck kTurnOver(flipAttachedComponents, RegisterSettledCheck::Changes::AlsoMembers);
 
 }  // namespace

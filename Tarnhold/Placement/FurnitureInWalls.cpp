@@ -25,9 +25,9 @@
 namespace {
 
 constexpr double kNear = 0.02;  // overlaps up to this depth count as touching
-constexpr FailureDefinitionId kStandsInWall{"C14F7E82-9B3D-4A56-8D07-2E6B95F1A043"};
+constexpr FailureDefinitionId kFurnitureInWall{"C14F7E82-9B3D-4A56-8D07-2E6B95F1A043"};
 const RegisterFailureDefinition kDefinition =
-    defineFailure(kStandsInWall, FailureSeverity::Warning, {"String_Family_StandsInWall", 60650});
+    defineFailure(kFurnitureInWall, FailureSeverity::Warning, {"String_Family_StandsInWall", 60650});
 
 bool isFurniture(const FamilyInstance& instance) {
     static constexpr ElementId kFurniture[] = {OST_Furniture,          OST_FurnitureSystems,    OST_Casework,
@@ -71,7 +71,7 @@ class FurniturePlaces : public IndexAppInfo<FurniturePlaces, 1017, ElementPlaces
     A_CLASS(FurniturePlaces)
 public:
     using IndexAppInfo::IndexAppInfo;
-    static Outline lookAt(const Element& element) {
+    static Outline measureLooks(const Element& element) {
         const auto* instance = asKindOf<const FamilyInstance>(&element);
         Outline box;
         return instance && isFurniture(*instance) && instance->getBBox(&box) ? getCore(box) : Outline();
@@ -95,14 +95,14 @@ public:
             ElementPlaces& places = FurniturePlaces::get(&m_doc);
             for (const auto* instance : places.findNear<FamilyInstance>(&m_doc, box))
                 if (places.getPlaceOf(instance->getId()).intersects(box) && instance->getHostId() != wall->getId() &&
-                    hasCome(*instance, *wall, *before))
+                    hasMovedIntoWall(*instance, *wall, *before))
                     found.insert(instance->getId());
         }
         return found;
     }
 
 private:
-    bool hasCome(const FamilyInstance& instance, const VWall& wall, const VWall& wallBefore) const {
+    bool hasMovedIntoWall(const FamilyInstance& instance, const VWall& wall, const VWall& wallBefore) const {
         const auto* before = findFormer<FamilyInstance>(m_former, m_doc, instance.getId());
         const FamilySymbol* type = instance.getComputedSymbol();
         return before && elemsCoexist(&instance, &wall) && standsIn(type, instance.getTrf(), wall) &&
@@ -113,13 +113,13 @@ private:
     const FormerElements m_former;
 };
 
-void tellWhatStandsInWalls(ADocument* doc) {
+void warnAboutFurnitureInWalls(ADocument* doc) {
     if (findChangedWalls(*doc).empty())
         return;
     if (const kvo::Set<ElementId> found = FurnitureInWalls(*doc).find(); !found.empty())
-        doc->postFailure(Owner<FailureMessage>(new FailureMessage(kStandsInWall, found)));
+        doc->postFailure(Owner<FailureMessage>(new FailureMessage(kFurnitureInWall, found)));
 }
-const RegisterSettledCheck kTell(tellWhatStandsInWalls, RegisterSettledCheck::Changes::Nothing,
-                                 RegisterSettledCheck::Turn::Last);
+const RegisterSettledCheck kWarnWhenSettled(warnAboutFurnitureInWalls, RegisterSettledCheck::Changes::Nothing,
+                                            RegisterSettledCheck::Turn::Last);
 
 }  // namespace

@@ -57,12 +57,13 @@ ElementId findGroundAt(const FamilyInstance& instance, const XYZ& point, Element
 
 void changeStorey(FamilyInstance* instance, ElementId former, ElementId levelId) {
     instance->setAssocLevelId(levelId);
-    for (Element* carried : findWhatStandsOn(instance->getDocument(), {instance->getId()}, MembersOfGroups::GoAlong))
+    for (Element* carried :
+         findAttachedElements(instance->getDocument(), {instance->getId()}, MembersOfGroups::GoAlong))
         if (auto* guest = asKindOf<FamilyInstance>(carried); guest && guest->getScheduleOnlyLevelId() == former)
             guest->setScheduleOnlyLevelId(levelId, true);
 }
 
-void bringToLevel(FamilyInstance* instance, ElementId levelId) {
+void moveToStoreyLevel(FamilyInstance* instance, ElementId levelId) {
     const ADocument* doc = instance->getDocument();
     const ElementId former = instance->isWorkPlaneBasedInst() ? ElementId() : instance->getFreeFamilyHostId();
     const Element* ground = doc->getElement(former);
@@ -125,14 +126,14 @@ void findOtherFloors(ADocument* doc) {
             continue;
         // A copy made in this transaction has no previous position: it was placed on its floor.
         const double rise = last ? getRawHeight(*instance) - getRawHeight(*last) : height;
-        const bool wentAside = isOff && std::fabs(rise) < kVecTolerance;
+        const bool movedSideways = isOff && std::fabs(rise) < kVecTolerance;
         const ElementId ground = findGroundAt(*instance, foot, former, OneWayRefIterTest(instance));
         top = foot;
         if (ground == former || getHostElevationAtPoint(instance, ground, false, &top, nullptr) ||
-            (!wentAside && std::fabs(top.z - foot.z) > kVecTolerance))
+            (!movedSideways && std::fabs(top.z - foot.z) > kVecTolerance))
             continue;
         instance->setFreeFamilyHostId(ground);
-        if (!wentAside)
+        if (!movedSideways)
             instance->setHeightAboveLevel(0.0);
         if (const ElementId storey = doc->getElement(ground)->getAssocLevelId(); storey.isValid())  // ramps have none
             changeStorey(instance, instance->getAssocLevelId(), storey);

@@ -13,6 +13,6 @@ ElementId findGroundAt(const FamilyInstance& instance, const XYZ& point, Element
 
 // Moves furniture to the floor of another level. If there is no floor, it keeps its height above the level. Everything
 // on it, such as a lamp, is assigned to the same storey.
-void bringToLevel(FamilyInstance* instance, ElementId levelId);
+void moveToStoreyLevel(FamilyInstance* instance, ElementId levelId);
 // Only changes the storey, for callers that have already determined what the instance is placed on.
 void changeStorey(FamilyInstance* instance, ElementId formerLevelId, ElementId levelId);

@@ -30,7 +30,7 @@ bool isLoose(const Element* element) {
 }
 
 // Whether the in-place instance is attached to no wall, floor or level.
-bool standsOnNothing(const FamilyInstance& drawnInPlace) {
+bool hasNoCarriers(const FamilyInstance& drawnInPlace) {
     const FamilySymbol* type = drawnInPlace.getMasterFamilySymbol();
     kvo::Set<ElementId> carriers;
     if (type && type->getFamMoveRestrictions())
@@ -40,12 +40,12 @@ bool standsOnNothing(const FamilyInstance& drawnInPlace) {
 
 }  // namespace
 
-bool hangsInAir(const FamilyInstance& instance) {
+bool isUnattached(const FamilyInstance& instance) {
     if (instance.isInAFamily() || instance.isTransient() || instance.isPlaceholder() ||
         instance.isElementViewSpecific() || instance.getSuperInstanceId().isValid())
         return false;
     if (const Family* family = instance.getFamInstFamily(); family && family->isInPlace())
-        return standsOnNothing(instance);
+        return hasNoCarriers(instance);
     if (const PointOnFaceDriver* driver = instance.getPointOnFaceDriver())
         return driver->hasLostFace();
     const bool isAlongLine = asKindOf<const CurveBasedFamInstCurveDriver>(instance.getGenFamInstCurveDriver());
@@ -64,7 +64,8 @@ public:
     HangingLevelTie() : LevelTie(Finds::NextBelow) {}
     Err raise(Element* element, double way) const override {
         auto* instance = static_cast<FamilyInstance*>(element);
-        if (!hangsInAir(*instance) || FamilyInstanceMoveHelper(instance).moveWithContent(Trf::translation({0, 0, way})))
+        if (!isUnattached(*instance) ||
+            FamilyInstanceMoveHelper(instance).moveWithContent(Trf::translation({0, 0, way})))
             return Err_Success;
         return LevelTie::raise(element, way);
     }
@@ -89,7 +90,7 @@ namespace {
 
 void updateTie(FamilyInstance* instance) {
     const auto* tie = instance->getCells().getUniqueCell<LevelTie>();
-    const bool hangs = hangsInAir(*instance);
+    const bool hangs = isUnattached(*instance);
     if (hangs == (tie != nullptr))
         return;
     if (hangs)
@@ -109,7 +110,7 @@ bool findBentFace(const ADocument& doc, const Element* formerPlane, Pick* face) 
     return carrier && carrier->convertGeomRefToPick(*ref, face);
 }
 
-void hangOnBentFace(FamilyInstance* instance, const Element* formerPlane) {
+void attachToBentFace(FamilyInstance* instance, const Element* formerPlane) {
     ADocument* doc = instance->getDocument();
     Pick pick;
     if (!instance->isWorkPlaneBasedInst() || !findBentFace(*doc, formerPlane, &pick))
@@ -132,7 +133,7 @@ void updateTies(ADocument* doc) {
         else if (isLoose(element))
             for (const ElementId child : ElemDepFunctions::getChildren(doc, id))
                 if (auto* onPlane = doc->getElementAs<FamilyInstance>(child)) {
-                    hangOnBentFace(onPlane, before);
+                    attachToBentFace(onPlane, before);
                     updateTie(onPlane);
                 }
     }
@@ -141,25 +142,25 @@ const RegisterSettledCheck kUpdateTies(updateTies, RegisterSettledCheck::Changes
 
 // Warns about components that couldn't stay attached: those on a round wall that is gone have no plane to show their
 // position, and components along a straight line can't follow a bent face.
-void tellWhatLostItsFace(ADocument* doc) {
+void warnAboutLostFaces(ADocument* doc) {
     kvo::Set<ElementId> left;
     Pick bent;
     for (const auto& [id, before] : CommitRounds::getFormerElements(*doc)) {
         const auto *instance = doc->getElementAs<FamilyInstance>(id), *was = asKindOf<const FamilyInstance>(before);
         const PointOnFaceDriver *driver = instance && was ? instance->getPointOnFaceDriver() : nullptr,
                                 *former = driver ? was->getPointOnFaceDriver() : nullptr;
-        if (former && driver->hasLostFace() && !former->hasLostFace() && hangsInAir(*instance))
+        if (former && driver->hasLostFace() && !former->hasLostFace() && isUnattached(*instance))
             left.insert(id);
         if (isLoose(doc->getElement(id)) && findBentFace(*doc, before, &bent))
             for (const ElementId child : ElemDepFunctions::getChildren(doc, id))
-                if (const auto* onPlane = doc->getElementAs<FamilyInstance>(child); onPlane && hangsInAir(*onPlane))
+                if (const auto* onPlane = doc->getElementAs<FamilyInstance>(child); onPlane && isUnattached(*onPlane))
                     left.insert(child);
     }
     if (!left.empty())
         doc->postFailure(Owner<FailureMessage>(new FailureMessage(CarrierFailures::LeftHanging, left)));
 }
-const RegisterSettledCheck kTell(tellWhatLostItsFace, RegisterSettledCheck::Changes::Nothing,
-                                 RegisterSettledCheck::Turn::Last);
+const RegisterSettledCheck kWarnWhenSettled(warnAboutLostFaces, RegisterSettledCheck::Changes::Nothing,
+                                            RegisterSettledCheck::Turn::Last);
 
 const Upgrade kFormerFiles("tieHangingInstancesToLevels", ReleaseVersion::Release11,
                            "83f0b6d2-1c57-4e9a-a6f4-0d92e7b15c38", [](FamilyInstance& instance) {

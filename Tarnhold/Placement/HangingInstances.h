@@ -5,4 +5,4 @@
 
 class FamilyInstance;
 
-bool hangsInAir(const FamilyInstance& instance);
+bool isUnattached(const FamilyInstance& instance);

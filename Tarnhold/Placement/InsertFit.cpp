@@ -57,7 +57,7 @@ public:
                 add(curve.getPoint(double(k) / kPieces), direction);
         });
     }
-    bool removeThoseThatMeet(const Face& side) {
+    bool removeRaysHitting(const Face& side) {
         return std::erase_if(m_rays, [&](const GLine& ray) { return isMet(side, ray, m_tolerance); }) > 0;
     }
 
@@ -106,20 +106,20 @@ bool findExtraHostsAndTestFit(ADocument* doc, ElementId instanceId, const Elemen
             const Arr<VWall*> neighbors =
                 findAllParallelNbrs(doc, wall, [&](const VWall& other) { return acceptsInserts(other); });
             const TwoWayRefIterTest mayRefer(wall);
-            const auto letNeighborsTake = [&] {
+            const auto giveToNeighbors = [&] {
                 for (const VWall* neighbor : neighbors) {
                     const ElementId id = neighbor->getId();
                     const bool isKnown = extraHosts->contains(id);
                     const Face* side = neighbor->getSideFace_(0);
                     if (!side || (isKnown && ElementCutting::isDummy(doc, id)) || !mayRefer.testId(doc, id))
                         continue;
-                    if (missed.removeThoseThatMeet(*side) && !isKnown)
+                    if (missed.removeRaysHitting(*side) && !isKnown)
                         extraHosts->append(id);
                 }
             };
-            letNeighborsTake();
+            giveToNeighbors();
             missed.addMissedCutSamples();
-            letNeighborsTake();
+            giveToNeighbors();
         }
     }
     const auto* hostObject = asKindOf<HostObj>(host);

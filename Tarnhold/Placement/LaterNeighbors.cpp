@@ -178,11 +178,11 @@ void meetLaterNeighbors(ADocument* doc) {
 const RegisterCommitCheck kMeetLaterNeighbors(meetLaterNeighbors);
 
 // A copy has other grid lines and walls around it than its original.
-void leaveNeighborsOfOriginals(ADocument* doc, const kvo::Set<ElementId>& copies) {
+void measureCopiedNeighbors(ADocument* doc, const kvo::Set<ElementId>& copies) {
     for (const ElementId id : copies)
         if (auto* copy = doc->getElementAs<FamilyInstance>(id); copy && copy->getNumOffsetPos() > 0)
             measureAfterMoves(copy);
 }
-const RegisterCopyRepair kLeaveNeighborsOfOriginals(leaveNeighborsOfOriginals);
+const RegisterCopyRepair kMeasureCopiedNeighbors(measureCopiedNeighbors);
 
 }  // namespace

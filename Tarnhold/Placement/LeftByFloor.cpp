@@ -52,7 +52,7 @@ bool isOnTop(const Element& floor, const std::vector<XYZ>& feet, const XYZ& way 
 }
 
 // Such as a drain: there is never a floor below it.
-bool standsInHoleOfItsOwn(const FamilyInstance& instance) {
+bool cutsHoleInFloor(const FamilyInstance& instance) {
     const Element* floor = instance.getDocument()->getElementAs<Floor>(instance.getHostId2Cut());
     return floor && WallCutoutGStepBase::findWallCutoutGStepBase(floor, instance.getId(), nullptr, true, true);
 }
@@ -60,7 +60,7 @@ bool standsInHoleOfItsOwn(const FamilyInstance& instance) {
 bool mayBeLeft(const FamilyInstance& instance) {
     return !instance.isInAFamily() && !instance.isElementViewSpecific() && !instance.isPlaceholder() &&
            !instance.getCurveDriver() && !instance.getSuperInstanceId().isValid() && !isColumn(&instance) &&
-           !standsInHoleOfItsOwn(instance);
+           !cutsHoleInFloor(instance);
 }
 
 // The floor before the change, and how far it has been moved since (0 if its shape has changed).
@@ -68,7 +68,7 @@ struct FormerFloor {
     const Element* floor;
     XYZ way;
 };
-XYZ getWay(const Element& before, const Element& now) {
+XYZ getFloorMove(const Element& before, const Element& now) {
     Outline was, is;
     if (!before.getBBox(&was) || !now.getBBox(&is) ||
         !vecAlmostEqual(is.getMax() - was.getMax(), is.getMin() - was.getMin()))
@@ -81,7 +81,7 @@ public:
     explicit LeftByFloors(const ADocument& doc) : m_doc(doc), m_former(CommitRounds::getFormerElements(doc)) {
         for (const auto& [id, before] : m_former)
             if (const auto* floor = doc.getElementAs<Floor>(id); floor && before && !floor->isInAFamily())
-                m_changed.push_back({before, getWay(*before, *floor)});
+                m_changed.push_back({before, getFloorMove(*before, *floor)});
     }
     kvo::Set<ElementId> find() const {
         kvo::Set<ElementId> left;
@@ -117,11 +117,11 @@ private:
     std::vector<FormerFloor> m_changed;
 };
 
-void tellWhatFloorsLeave(ADocument* doc) {
+void warnAboutLostFloors(ADocument* doc) {
     if (const kvo::Set<ElementId> left = LeftByFloors(*doc).find(); !left.empty())
         doc->postFailure(Owner<FailureMessage>(new FailureMessage(kLeftByFloor, left)));
 }
-const RegisterSettledCheck kTell(tellWhatFloorsLeave, RegisterSettledCheck::Changes::Nothing,
-                                 RegisterSettledCheck::Turn::Last);
+const RegisterSettledCheck kWarnWhenSettled(warnAboutLostFloors, RegisterSettledCheck::Changes::Nothing,
+                                            RegisterSettledCheck::Turn::Last);
 
 }  // namespace

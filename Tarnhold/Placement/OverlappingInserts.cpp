@@ -49,7 +49,7 @@ public:
     void warnOfOverlaps() const {
         for (const ElementId id : findAll()) {
             auto* instance = m_doc->getElementAs<FamilyInstance>(id);
-            if (instance && isInsertType(instance->getComputedSymbol()) && takesOtherRoom(*instance))
+            if (instance && isInsertType(instance->getComputedSymbol()) && occupiesNewSpace(*instance))
                 placeAnInstanceUtils::warnOfOverlap(instance);
         }
     }
@@ -65,7 +65,7 @@ private:
         }
         return changed;
     }
-    bool takesOtherRoom(const FamilyInstance& instance) const {
+    bool occupiesNewSpace(const FamilyInstance& instance) const {
         const auto* former = findFormer<FamilyInstance>(m_former, *m_doc, instance.getId());
         if (!former || former->getHostId2Cut() != instance.getHostId2Cut())
             return true;
@@ -83,10 +83,10 @@ private:
     const FormerElements m_former;
 };
 
-void tellWhichOverlap(ADocument* doc) {
+void checkOverlaps(ADocument* doc) {
     if (!doc->getOwnerFamilyBase())
         ChangedInserts(doc).warnOfOverlaps();
 }
-const RegisterSettledCheck kTell(tellWhichOverlap, RegisterSettledCheck::Changes::Nothing);
+const RegisterSettledCheck kWarnWhenSettled(checkOverlaps, RegisterSettledCheck::Changes::Nothing);
 
 }  // namespace

@@ -44,7 +44,7 @@ FamilyInstance* PlaceAnInstanceHelper::getInsert(ElementId id) const {
 }
 
 bool PlaceAnInstanceHelper::isOnShapedWall(const Element* host) const {
-    return getFamilyHostType() == FamHost::Wall && isShapedHost(host);
+    return getFamilyHostType() == FamHost::Wall && isFreeFormHost(host);
 }
 
 // ---- The placement -------------------------------------------------------------------------------------------------
@@ -237,7 +237,7 @@ Err PlaceAnInstanceHelper::getOriginParamAndSymbolId(const XYZ& point, const Ins
     const XYZ place = (toPoint * (getInstanceTrf(id) * frame)).getOrigin();
     if (origin)
         origin = place;
-    if (!isShapedHost(host))
+    if (!isFreeFormHost(host))
         return Err_Success;
     InplaceInsertionHelper* onFace = instance->getInplaceInsertionHelperForWrite();
     if (!onFace)

@@ -23,7 +23,7 @@ Instance* DLLAccess_TarnholdImpl::createFraming(ADocument* doc, const XYZ& start
     return member;
 }
 
-bool DLLAccess_TarnholdImpl::standInstanceAt(Element* element, const XYZ& origin, const XYZ& direction) {
+bool DLLAccess_TarnholdImpl::setInstancePlacement(Element* element, const XYZ& origin, const XYZ& direction) {
     auto* instance = asKindOf<FamilyInstance>(element);
     XYZ oldOrigin, oldDirection, way = direction;
     if (!instance || vecUnit(&way))

@@ -40,7 +40,7 @@ void touchOrigin(FamilyInstance* instance) {
 
 // ---- Without a host ------------------------------------------------------------------------------------------------
 
-Err standOnPointOfFace(PlaceAnInstanceHelper* helper, placeAnInstanceUtils::HostElemPtrOrPointOnFaceDriver* place) {
+Err placeOnFacePoint(PlaceAnInstanceHelper* helper, placeAnInstanceUtils::HostElemPtrOrPointOnFaceDriver* place) {
     const Arr<ElementId>& ids = helper->getInsertIds();
     auto* instance = ids.size() == 1 ? helper->getADoc()->getElementAs<FamilyInstance>(ids[0]) : nullptr;
     Trf frame;
@@ -55,7 +55,7 @@ Err standOnPointOfFace(PlaceAnInstanceHelper* helper, placeAnInstanceUtils::Host
     return regeneratePreview(helper->getADoc());
 }
 
-Err leaveHosts(PlaceAnInstanceHelper* helper) {
+Err clearHosts(PlaceAnInstanceHelper* helper) {
     for (ElementId id : Arr<ElementId>(helper->getInsertIds())) {
         FamilyInstance* instance = helper->getInsert(id);
         if (!instance)
@@ -149,8 +149,8 @@ private:
             instance->setAssocLevelId(place.levelId);
         instance->setExtraHostIds({});
         if (m_wall)
-            standInWall(instance, place);
-        else if (const Err err = standOnOther(instance, place))
+            hostInWall(instance, place);
+        else if (const Err err = placeOnOtherHost(instance, place))
             return err;
         takeType(instance, place.typeId);
         if (isFirst)
@@ -164,7 +164,7 @@ private:
     }
 
     // The insert's cut-out is computed at its position, so the new transform is needed first.
-    void standInWall(FamilyInstance* instance, const Place& place) {
+    void hostInWall(FamilyInstance* instance, const Place& place) {
         const bool isFlippedX = instance->flippedX(), isFlippedY = instance->getRawFlippedY();
         instance->changeHost(m_wall->getId(), place.hostParam);
         if (instance->flippedX() != isFlippedX)  // keeps the user's flips, whatever walls the pointer has passed over
@@ -176,11 +176,11 @@ private:
         instance->markAtomTouched(AtomType::Finish);
     }
 
-    Err standOnOther(FamilyInstance* instance, Place& place) {
+    Err placeOnOtherHost(FamilyInstance* instance, Place& place) {
         if (m_hostType == FamHost::Wall)
             if (const Err err = aimAtFace(instance, place))
                 return err;
-        if (const Err err = m_hostType == FamHost::WorkPlane ? standOnWorkPlane(instance) : takeHost(instance))
+        if (const Err err = m_hostType == FamHost::WorkPlane ? placeOnWorkPlane(instance) : takeHost(instance))
             return err;
         XYZ former;
         instance->getInstanceOrigin(&former);
@@ -204,7 +204,7 @@ private:
         return onFace->computeInsertLocationFromRays(m_host, true);
     }
 
-    Err standOnWorkPlane(FamilyInstance* instance) {
+    Err placeOnWorkPlane(FamilyInstance* instance) {
         const auto* plane = asKindOf<SketchPlane>(m_host);
         const char* fault = !plane                              ? "Expected 'wpSP'"
                             : !instance->isWorkPlaneBasedInst() ? "Expected 'wpFamInst->isWorkPlaneBasedInst()'"
@@ -300,8 +300,8 @@ Err placeAnInstanceUtils::snapPreviewDims(PlaceAnInstanceHelper* helper, const X
     Element* element = *host ? (*host)->getHostElem() : nullptr;
     if (!element) {
         if (*host && (*host)->getPointOnFaceDriver())
-            return standOnPointOfFace(helper, host->get());
-        return std::exchange(*isHosted, false) ? leaveHosts(helper) : Err_Success;
+            return placeOnFacePoint(helper, host->get());
+        return std::exchange(*isHosted, false) ? clearHosts(helper) : Err_Success;
     }
     *isHosted = true;
     if (!isHost(element))

@@ -158,7 +158,7 @@ Err createPreviewInstance(ADocument* doc, ElementId typeId, ElementId levelId, E
                           ElementId* previewTypeId, ElementId* previewElementId, ElementId* previewHostId) {
     Preview preview;
     const auto work = [&] { return makePreview(doc, typeId, levelId, viewId, &preview); };
-    if (const Err result = doc->getTransactions().tryOrTakeBack(work))
+    if (const Err result = doc->getTransactions().tryOrRollBack(work))
         return result;
     *previewTypeId = preview.typeId;
     *previewElementId = preview.elementId;

@@ -67,7 +67,7 @@ public:
             return err;
         if (auto* wall = asKindOf<VWall>(chosen))
             return snapToWall(wall);
-        const bool hasOwnShape = isShapedHost(chosen);
+        const bool hasOwnShape = isFreeFormHost(chosen);
         if (hasOwnShape || asKindOf<CeilingAndFloor>(chosen) || asKindOf<RoofBase>(chosen) ||
             asKindOf<HostInfill>(chosen))
             return snapToOther(chosen, hasOwnShape);
@@ -148,7 +148,7 @@ private:
 
     // ---- Floors and similar hosts, and hosts with a free shape
     Err snapToOther(Element* host, bool hasOwnShape) {
-        if (isShapedWall(host)) {
+        if (isFreeFormWall(host)) {
             const Level* level =
                 findLevel(*host, m_point.z - m_helper.getHalfHeight(), m_helper.levelSearchOptionOnFaceHost());
             if (m_levelId->isValid())

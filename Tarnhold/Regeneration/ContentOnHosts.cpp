@@ -37,7 +37,7 @@ kvo::Map<ElementId, Trf> getFramesOnHosts(const Family& family) {
 }
 
 // Computes how the host was moved. Returns false if it is new or has no frame.
-bool findWay(const ADocument& doc, ElementId hostId, const FormerElements& changed, Trf* way) {
+bool findHostTransform(const ADocument& doc, ElementId hostId, const FormerElements& changed, Trf* way) {
     const auto *now = doc.getElementAs<HostObj>(hostId), *before = findFormer<HostObj>(changed, doc, hostId);
     const auto* slab = asKindOf<SketchedHost>(now);
     const Sketch *outline = slab ? slab->getSketch() : nullptr,
@@ -54,26 +54,26 @@ bool findWay(const ADocument& doc, ElementId hostId, const FormerElements& chang
 
 // If the component had been moved relative to its content, that offset is transformed, too. If its hosts moved
 // differently from each other, the component stays.
-void letComponentFollow(const FamilySymbol& type, const FormerElements& changed, const kvo::Map<ElementId, Trf>& before,
-                        const kvo::Map<ElementId, Trf>& now) {
+void moveComponent(const FamilySymbol& type, const FormerElements& changed, const kvo::Map<ElementId, Trf>& before,
+                   const kvo::Map<ElementId, Trf>& now) {
     const ADocument& doc = *type.getDocument();
     auto* instance = doc.getElementAs<FamilyInstance>(type.getOwnerInstanceId());
     const auto* former = findFormer<FamilyInstance>(changed, doc, type.getOwnerInstanceId());
     Trf way;
-    if (!instance || !former || now.empty() || !findWay(doc, now.begin()->first, changed, &way) ||
+    if (!instance || !former || now.empty() || !findHostTransform(doc, now.begin()->first, changed, &way) ||
         way.isIdentity(kVecTolerance))
         return;
     const bool haveGone = std::ranges::all_of(now, [&](const auto& frame) {
         const Trf* was = kvo::find(before, frame.first);
         Trf own;
-        return was && findWay(doc, frame.first, changed, &own) && own.isEqual(way, kVecTolerance) &&
+        return was && findHostTransform(doc, frame.first, changed, &own) && own.isEqual(way, kVecTolerance) &&
                (way * *was).isEqual(frame.second, kVecTolerance);
     });
     if (haveGone)
         FamilyInstanceMoveHelper(instance).followContent(way, *former);
 }
 
-void letContentFollowHosts(ADocument* doc) {
+void moveContentWithHosts(ADocument* doc) {
     const FormerElements changed = CommitRounds::getFormerElements(*doc);
     if (std::none_of(changed.begin(), changed.end(),
                      [doc](const auto& each) { return doc->getElementAs<HostObj>(each.first); }))
@@ -87,10 +87,10 @@ void letContentFollowHosts(ADocument* doc) {
             continue;
         const kvo::Map<ElementId, Trf> before = getFramesOnHosts(*family);
         Family::regen(doc, id, *family->getDefaultParams(), type->getFamilyRefs(), nullptr, nullptr, nullptr, false);
-        letComponentFollow(*type, changed, before, getFramesOnHosts(*family));
+        moveComponent(*type, changed, before, getFramesOnHosts(*family));
         doc->markAtomTouched(Atom(AtomType::Finish, type->getOwnerInstanceId()));  // updates copies in arrays
     }
 }
-const RegisterSettledCheck kFollow(letContentFollowHosts, RegisterSettledCheck::Changes::AlsoMembers);
+const RegisterSettledCheck kFollow(moveContentWithHosts, RegisterSettledCheck::Changes::AlsoMembers);
 
 }  // namespace

@@ -123,7 +123,7 @@ private:
     Err runInProject();
     Err regenerateAndGather(Family* family, Swapper& swapper, bool resolvesErrors);
     Err regenerate(Family& family, Swapper& swapper, bool resolvesErrors);
-    void bringBack(const ADocument* contentDoc, const kvo::Map<ElementId, ElementId>& big2Small);
+    void returnResults(const ADocument* contentDoc, const kvo::Map<ElementId, ElementId>& big2Small);
     bool isRecording() const { return m_request.m_bIncrementalRegen && !m_request.m_bIsASlave; }
     // The changes that the master made in the content document, either replayed or being recorded. Null if there are
     // none.
@@ -188,7 +188,7 @@ Err FamSymExecution::runInContentDoc(ADocument* contentDoc) {
         !DebugModes::NestedFamErrorPostProcessingOff && m_request.m_oFamSymProxy->m_bShouldProcessRegenErrors;
     const Err result = regenerateAndGather(getOwnerFamily(contentDoc), swapper, resolvesErrors);
     if (!m_request.m_bBuildingReplayListOnly)
-        bringBack(contentDoc, big2Small);
+        returnResults(contentDoc, big2Small);
     if (isRecording()) {
         for (const auto& [big, small] : known)
             big2Small.erase(big);
@@ -251,7 +251,7 @@ Err FamSymExecution::regenerate(Family& family, Swapper& swapper, bool resolvesE
 }
 
 // Contributions refer to the family's members by index, and to everything else by project id.
-void FamSymExecution::bringBack(const ADocument* contentDoc, const kvo::Map<ElementId, ElementId>& big2Small) {
+void FamSymExecution::returnResults(const ADocument* contentDoc, const kvo::Map<ElementId, ElementId>& big2Small) {
     ADocument* project = m_request.getDocument();
     kvo::Map<ElementId, ElementId> small2Big;
     for (const auto& [big, small] : big2Small)

@@ -72,7 +72,7 @@ private:
     void registerAddedTypes();
 
     // ---- Stretching (FamSymFinish_Stretching.cpp) ----------------------------------------------------------------
-    void judgeStretching();
+    void determineStretching();
     bool isLikePrototype(const FamSymStretchDescriptor& own) const;
 
     FamilySymbol& m_type;

@@ -23,7 +23,7 @@ Owner<FamSymStretchDescriptor> describe(const FamilySymbol& type, const GLine& l
 }
 }  // namespace
 
-void FamSymFinish::judgeStretching() {
+void FamSymFinish::determineStretching() {
     const bool isASlave = m_type.isASlave();
     Owner<FamSymStretchDescriptor> descriptor;
     if (m_request.m_bMayBeStretchable) {

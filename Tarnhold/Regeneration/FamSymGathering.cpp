@@ -169,7 +169,7 @@ Err FamSymGathering::gather(Element& element) {
     keepInFamily(element);
     if (takeLight(element))
         return Err_Success;
-    switch (askForBending(element)) {
+    switch (checkBending(element)) {
         case Answer::Leave:
             return Err_Success;
         case Answer::Fail:
@@ -246,7 +246,7 @@ bool FamSymGathering::takeLight(const Element& element) {
     return isLight;
 }
 
-FamSymGathering::Answer FamSymGathering::askForBending(const Element& element) {
+FamSymGathering::Answer FamSymGathering::checkBending(const Element& element) {
     using Behavior = FamilyHelper::BendBehavior;
     if (!m_args.m_bender)
         return Answer::Take;

@@ -36,7 +36,7 @@ private:
     void extend(const RefPlane& plane);
     void keepInFamily(Element& element) const;
     bool takeLight(const Element& element);
-    Answer askForBending(const Element& element);
+    Answer checkBending(const Element& element);
     void readVisibility(const Element& element);
     Err generate(Element& element);
 

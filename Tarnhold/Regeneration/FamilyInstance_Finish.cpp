@@ -60,7 +60,7 @@ ChosenCut findChosenCut(const FamilyInstance& top, ElementId hostId) {
     return ChosenCut();
 }
 
-bool isSeenOnlyByItsCuts(const FamilyInstance& instance) {
+bool isVisibleOnlyInCuts(const FamilyInstance& instance) {
     const FamilySymbol* type = instance.getComputedSymbol();
     return type && type->hasNothingVisible();
 }
@@ -72,7 +72,7 @@ void addVoidGraphics(const FamilyInstance& instance, GRep* graphics) {
     if (voids.empty())
         return;
     const FamilyInstance& top = getOutermost(instance);
-    bool isShown = isSeenOnlyByItsCuts(instance);
+    bool isShown = isVisibleOnlyInCuts(instance);
     for (ElementId id : top.getExplicitHostIds())
         if (const ChosenCut cut = findChosenCut(top, id); cut.step && cut.step->didCutSomething())
             isShown = false;
@@ -141,7 +141,7 @@ void addFinishParents(const FamilyInstance& instance, Arr<Atom>* parents) {
     if (instance.instHasUnattachedCuttingVoids()) {
         parents->append(Atom(AtomType::ExplicitHosts, instance.getId()));
         const FamilyInstance& top = getOutermost(instance);
-        if (isSeenOnlyByItsCuts(top))
+        if (isVisibleOnlyInCuts(top))
             for (ElementId id : top.getExplicitHostIds())
                 if (const ChosenCut cut = findChosenCut(top, id); cut.step)
                     parents->append(cut.atom);

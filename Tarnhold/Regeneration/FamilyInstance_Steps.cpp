@@ -30,7 +30,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
-#include "TovelDB/Regeneration/PassedOnAtoms.h"
+#include "TovelDB/Regeneration/PropagatedAtoms.h"
 #include "Wallix/VWall.h"
 #include "Wallix/WallCutoutGStep.h"
 #include "Wallix/WallEmbedWallGStep.h"
@@ -207,9 +207,9 @@ constexpr int kPassedOn[] = {
     AtomType::ColumnEndMove, AtomType::ColumnLevelOffset, AtomType::ConnectorPosition,  AtomType::AirTerminal};
 constexpr int kPassedOnAgain[] = {AtomType::ShapeHandle, AtomType::HostPhases, AtomType::AirTerminal};
 
-class InstancePassesOn : public PassedOnAtoms {
+class InstancePassesOn : public PropagatedAtoms {
 public:
-    using PassedOnAtoms::PassedOnAtoms;
+    using PropagatedAtoms::PropagatedAtoms;
     bool holdsFor(const Element& instance) const override {
         const FamInstUserData* data = static_cast<const FamilyInstance&>(instance).getFamInstUserData();
         return !data || !data->overridesPropagateStep();
@@ -221,7 +221,7 @@ const InstancePassesOn kInstancePassesOn(FamilyInstance::s_GetARunTimeClass(), k
 
 bool FamilyInstance::propagateStep(const Atom& atom, RegenStepRepository* repository, bool secondPass, int mode) const {
     const bool hasPropagatingData = m_oFamInstUserData && m_oFamInstUserData->overridesPropagateStep();
-    if (!hasPropagatingData && !kInstancePassesOn.mayPassOn(atom.getType(), secondPass))
+    if (!hasPropagatingData && !kInstancePassesOn.mayPropagate(atom.getType(), secondPass))
         return false;
     bool added = propagateHandleSteps(this, atom, repository, secondPass);
     added = propagatePlacementSteps(this, atom, repository, secondPass) || added;

@@ -128,7 +128,7 @@ Err Family::applyParams(ADocument* doc, ElementId familyId, const FamilyParams& 
     if (const Err result = doFamilyRegen(doc, familyId, guarded.get(), test, fixedCurves))
         return result;
     if (!test)
-        family->setContentBehind(false);
+        family->setContentOutdated(false);
     doc->updateAllViews(nullptr, 0);
     return Err_Success;
 }

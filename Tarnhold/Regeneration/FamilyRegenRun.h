@@ -67,7 +67,7 @@ private:
     void prepareSketch(Sketch* sketch);
     Err regenerateActivatedTypes();
     void activateTypeOf(const FamilyInstance& instance);
-    void leaveForeignWorkPlane(FamilyInstance* instance);
+    void detachFromForeignWorkPlane(FamilyInstance* instance);
     bool updateArrays(ElementId groupId);  // returns whether a count was changed
     bool updateCopiesInArrays();
     bool updatePanelsOnTiles();

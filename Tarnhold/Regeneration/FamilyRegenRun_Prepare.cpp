@@ -176,7 +176,7 @@ Err FamilyRegenRun::prepareMember(Element* element, const kvo::Set<ElementId>& d
         element->propagateStep(Atom(AtomType::GroupPropagation, id, 0), m_doc->getRegenStepRepository(), false, 0);
     } else if (auto* instance = asKindOf<FamilyInstance>(element)) {
         activateTypeOf(*instance);
-        leaveForeignWorkPlane(instance);
+        detachFromForeignWorkPlane(instance);
     } else {
         m_plainClasses.append(itsClass);
     }
@@ -274,7 +274,7 @@ void FamilyRegenRun::activateTypeOf(const FamilyInstance& instance) {
 }
 
 // In a group that follows another one, members can't stand on the planes of that one.
-void FamilyRegenRun::leaveForeignWorkPlane(FamilyInstance* instance) {
+void FamilyRegenRun::detachFromForeignWorkPlane(FamilyInstance* instance) {
     ElementId groupId, planeGroupId;
     if (!instance->isWorkPlaneBasedInst() || !instance->isElementGroupMember(false, &groupId) ||
         !DLLAccess_Gathra::getInstance().followsOtherGroup(instance))

@@ -269,7 +269,7 @@ void FamilySymbol::markTouchedAfterParamChange() {
     if (geometry.getOtherData() >= 0)
         markAtomTouched(geometry.getType(), geometry.getOtherData());
     markAtomTouched(AtomType::Finish);
-    tellSlaves();
+    scheduleSlaveUpdate();
 }
 
 // ---- The geometry step -------------------------------------------------------------------------------------------

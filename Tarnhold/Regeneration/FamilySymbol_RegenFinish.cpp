@@ -92,7 +92,7 @@ void FamSymFinish::run() {
     takeOpenings();
     finishGraphics();
     reportUnbent();
-    judgeStretching();
+    determineStretching();
     registerAddedTypes();
 }
 

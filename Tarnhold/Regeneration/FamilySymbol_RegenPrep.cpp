@@ -202,7 +202,7 @@ Err recordChanges(FamilySymbol* master, unsigned* version, FailureDefinitionId* 
 // ---- The steps ------------------------------------------------------------------------------------------------------
 
 // Inactive types keep their last shape. Types of the family that owns the document use its content directly.
-bool hasShapeOfItsOwn(const FamilySymbol& type) {
+bool computesShape(const FamilySymbol& type) {
     const Family* family = type.getSymbolFamily();
     return type.isActive() && family && family->getId() != family->getDocument()->getOwnerFamilyId() &&
            std::none_of(type.getFamilyRefs().begin(), type.getFamilyRefs().end(),
@@ -335,7 +335,7 @@ Err FamilySymbol::regenPrep(GeomGenerator* step, unsigned* version, bool* didPos
         if (flag)
             *flag = false;
     data->reset();
-    if (!hasShapeOfItsOwn(*this))
+    if (!computesShape(*this))
         return Err_Success;
     RegenPreparation run(this, step, version, changed, callback, failure);
     run.takeValuesOfMaster();

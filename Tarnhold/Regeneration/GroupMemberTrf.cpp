@@ -32,7 +32,7 @@ bool isInGrid(const FamilyInstance& instance) {
 }
 
 // Curtain grids place their members separately in each group.
-bool doesGridAnswer(const FamilyInstance& instance) {
+bool isPlacedByGrid(const FamilyInstance& instance) {
     if (!isInGrid(instance))
         return false;
     const auto* host = asKindOf<HostObj>(instance.getHostElem());
@@ -55,7 +55,7 @@ bool hasFewPlacementPoints(const FamilyInstance& instance) {
 
 bool isPlaceComparable(const FamilyInstance& instance) {
     if (hasFewPlacementPoints(instance) || instance.isElementViewSpecific() || isInPlace(&instance) ||
-        doesGridAnswer(instance))
+        isPlacedByGrid(instance))
         return false;
     for (int i = 0; i < instance.getNumRefs(); ++i)
         if (const FamilyRef* ref = instance.getFamilyRef(i); ref && (ref->wasSuspendedOnFail() || ref->isRefDormant()))

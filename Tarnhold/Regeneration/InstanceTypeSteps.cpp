@@ -284,7 +284,7 @@ private:
     ElementId m_instanceId;
 };
 
-bool isUntouchedByNewFamily(const FamilyInstance& instance) {
+bool isUnaffectedByNewFamily(const FamilyInstance& instance) {
     if (instance.useOffsetPos())
         return false;
     const FamilySymbol* type = instance.getComputedSymbol();
@@ -306,7 +306,7 @@ Err FamilyInstanceUpdateForFamReloadStep::executeOrGetParents(const ControlledDo
             A_WARN("FamInst has no master?!");
         return Err_Success;
     }
-    if (isUntouchedByNewFamily(*instance))
+    if (isUnaffectedByNewFamily(*instance))
         instance->clearOffsetPos();
     else
         doc->postAfterExecutionCallback(new UpdateFamInstForChangedFamCB(getElementId()), nullptr);

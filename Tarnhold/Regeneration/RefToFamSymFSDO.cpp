@@ -86,7 +86,7 @@ private:
     bool m_isNew;
 };
 
-void askAll(const FamilyBase& family, const AddParentsFuncArguments& arguments, AddParentsFunc ask) {
+void visitDependencyObjects(const FamilyBase& family, const AddParentsFuncArguments& arguments, AddParentsFunc ask) {
     const PathEntry entry(arguments.path, &family);
     for (int i = family.getNumFamSymDepObjs() - 1; entry.isNew() && i >= 0; --i)
         if (const FamSymDepObj* object = family.getFamSymDepObj(i))
@@ -96,7 +96,8 @@ void askAll(const FamilyBase& family, const AddParentsFuncArguments& arguments, 
 }
 
 // Visits the nested family's own document, but handles here whatever depends on types in the project.
-void askInContentDoc(const FamilyDocument& content, const AddParentsFuncArguments& arguments, AddParentsFunc ask) {
+void visitContentDocObjects(const FamilyDocument& content, const AddParentsFuncArguments& arguments,
+                            AddParentsFunc ask) {
     const Owner<ContentDocAccessorConst> accessor = content.getSmallDocConstAccessor(arguments.doc);
     const ADocument* contentDoc = FamilyDocument::getSmallDocCached(accessor);
     if (!contentDoc)
@@ -137,9 +138,9 @@ void addParentAtoms4FamSym(const FamilyBase& family, AddParentsFuncArguments arg
     if (!arguments.path)
         arguments.path = &ownPath;
     if (const FamilyDocument* content = family.getFamilyDocument())
-        askInContentDoc(*content, arguments, ask);
+        visitContentDocObjects(*content, arguments, ask);
     else
-        askAll(family, arguments, ask);
+        visitDependencyObjects(family, arguments, ask);
 }
 
 }  // namespace

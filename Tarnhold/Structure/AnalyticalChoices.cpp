@@ -51,7 +51,7 @@ ElementId getOwnPlaneCode(const FamilyInstance* member, AnalyticalDirection::Enu
     return ElementId(findPlace(member, direction).own);
 }
 
-void takeAnalysisToPlane(FamilyInstance* beam, const SketchPlane* from, const SketchPlane* to) {
+void moveAnalysisToLevel(FamilyInstance* beam, const SketchPlane* from, const SketchPlane* to) {
     constexpr auto height = AnalyticalDirection::Vertical;
     const Level* level = to ? asKindOf<Level>(to->getRefElem_()) : nullptr;
     if (!from || !level || !beam->getFamInstCurveDriver())

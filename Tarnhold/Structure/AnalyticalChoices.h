@@ -14,7 +14,7 @@ bool setStoredPlane(FamilyInstance* member, AnalyticalDirection::Enum direction,
 // The code for "the member's own plane".
 ElementId getOwnPlaneCode(const FamilyInstance* member, AnalyticalDirection::Enum direction);
 // If the beam is analysed in the level that it was drawn on, it is analysed in the new one from now on.
-void takeAnalysisToPlane(FamilyInstance* beam, const SketchPlane* from, const SketchPlane* to);
+void moveAnalysisToLevel(FamilyInstance* beam, const SketchPlane* from, const SketchPlane* to);
 
 // Whether rigid links connect the member's line to the members it meets. A beam can leave this to its column; members
 // of other kinds have no choice and no links.

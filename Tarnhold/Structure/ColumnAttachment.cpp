@@ -70,7 +70,7 @@ void ColumnAttachment::setSymbolBBox(const Stand& stand) {
 }
 
 // The height of the type is ignored, because it follows from the attachment.
-bool ColumnAttachment::standsAsMeasured() const {
+bool ColumnAttachment::matchesRecordedBox() const {
     const Stand stand = getSymbolBBox();
     return almostEqual(stand.boxMin.x, m_BBoxMin.x) && almostEqual(stand.boxMin.y, m_BBoxMin.y) &&
            almostEqual(stand.boxMax.x, m_BBoxMax.x) && almostEqual(stand.boxMax.y, m_BBoxMax.y) &&

@@ -135,7 +135,7 @@ private:
     };
     Stand getSymbolBBox() const;
     void setSymbolBBox(const Stand& stand);
-    bool standsAsMeasured() const;
+    bool matchesRecordedBox() const;
     bool endsAsMeasured() const;
     void setDormant(bool dormant);
     double getOffset(int baseOrTop) const;
@@ -146,7 +146,7 @@ private:
                                   double* distance) const;
     void touchFollowers() const;  // touches everything that depends on whether the end is attached
     Err calculateHitDistance(const XYZ& point, ColumnTarget& target, double* distance, XYZ* normal) const;
-    bool leavesHeight(double offset) const;
+    bool hasPositiveLength(double offset) const;
     static bool refuseBeamThatRestsOn(const FamilyInstance* column, const Element* target);  // and posts the reason
     void postHeightFailure() const;
 

@@ -228,7 +228,7 @@ Err ColumnAttachment::regen() {
         A_WARN("Couldn't get param");
     else if (almostEqual(present->asDouble(), offset))
         return Err_Success;
-    if (!leavesHeight(offset)) {
+    if (!hasPositiveLength(offset)) {
         m_isMeasured = false;
         postHeightFailure();
         return Err_Success;
@@ -252,7 +252,7 @@ bool ColumnAttachment::isAboutToDoNothing() const {
 // ---- Validity ------------------------------------------------------------------------------------------------------
 
 // If the other end is attached too, compare with its target: the end itself may not have moved yet.
-bool ColumnAttachment::leavesHeight(double offset) const {
+bool ColumnAttachment::hasPositiveLength(double offset) const {
     const FamilyInstance* column = getColumn();
     const int otherEnd = 1 - m_baseOrTop;
     const ColumnAttachment* held = getColumnAttachment(column, otherEnd);
@@ -295,7 +295,8 @@ bool ColumnAttachment::refuseBeamThatRestsOn(const FamilyInstance* column, const
 bool ColumnAttachment::endsAsMeasured() const {
     double offset = 0.0;
     const bool isMissed = calculateOffset(&offset) != Err_Success;
-    return isMissed == m_dormant && (isMissed || almostEqual(getOffset(m_baseOrTop), offset) || !leavesHeight(offset));
+    return isMissed == m_dormant &&
+           (isMissed || almostEqual(getOffset(m_baseOrTop), offset) || !hasPositiveLength(offset));
 }
 
 bool ColumnAttachment::attachmentIsWrong(bool* remove) const {
@@ -311,5 +312,5 @@ bool ColumnAttachment::attachmentIsWrong(bool* remove) const {
         postHeightFailure();
     if (heights[0] > heights[1])
         postHeightFailure();
-    return *remove || !standsAsMeasured() || (ColumnTarget::mayHaveOpenings(*getTarget()) && !endsAsMeasured());
+    return *remove || !matchesRecordedBox() || (ColumnTarget::mayHaveOpenings(*getTarget()) && !endsAsMeasured());
 }

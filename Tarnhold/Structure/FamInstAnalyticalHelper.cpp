@@ -65,14 +65,14 @@ public:
         if (!m_step)
             return;
         if (m_step->getNoLongerTransient())
-            tellAll();
+            publishOutline();
         else if (!detectCurveChange())
             m_step->setStepDidNothing();
     }
     void takeCurveOutline(const Outline& box) override { m_outline.reset(new AnalyticalOutline(box)); }
 
 private:
-    void tellAll() {
+    void publishOutline() {
         m_step->setNoLongerTransient(false);
         if (m_outline) {
             m_outline->addSubOutline(m_outline->getOutline());

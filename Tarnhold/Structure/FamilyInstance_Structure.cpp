@@ -164,17 +164,17 @@ namespace {
 // The members visited while determining one usage. Members may support each other in a ring, so a member that is
 // reached again while its own supports are being visited gets the lowest rank. So does one at the end of a very long
 // chain.
-class AskedMembers {
+class VisitedMembers {
 public:
-    AskedMembers() : m_isFirst(!s_usages) {
+    VisitedMembers() : m_isFirst(!s_usages) {
         if (m_isFirst)
             s_usages = &m_usages;
     }
-    ~AskedMembers() {
+    ~VisitedMembers() {
         if (m_isFirst)
             s_usages = nullptr;
     }
-    AskedMembers(const AskedMembers&) = delete;
+    VisitedMembers(const VisitedMembers&) = delete;
 
     bool isKnown(ElementId id, Usage::Enum* usage) const {
         constexpr size_t kMost = 50;
@@ -190,7 +190,7 @@ private:
     Usages m_usages;
     bool m_isFirst;
 };
-thread_local AskedMembers::Usages* AskedMembers::s_usages = nullptr;
+thread_local VisitedMembers::Usages* VisitedMembers::s_usages = nullptr;
 
 Usage::Enum rankAboveSupports(const ADocument& doc, const FamilyInstance& member) {
     const Arr<ElementId> supports = getSupports(member);
@@ -212,7 +212,7 @@ StructuralInstanceUsage::Enum determineUsage(const ControlledConstDocAccess& doc
         default:
             break;
     }
-    AskedMembers asked;
+    VisitedMembers asked;
     Usage::Enum usage;
     if (asked.isKnown(instance->getId(), &usage))
         return usage;

@@ -6,7 +6,7 @@
 #include "Replico/DLLAccess_Replico.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
-#include "TovelDB/Helpers/GroupsAlong.h"
+#include "TovelDB/Helpers/DependentGroups.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Project/ElemsCoexist.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
@@ -37,7 +37,7 @@ public:
         kvo::Map<ElementId, kvo::Set<ElementId>> footings;  // with the columns that were on them and have moved
         for (const auto& [id, before] : m_former)
             if (const FamilyInstance* column = before ? asColumn(m_doc->getElement(id)) : nullptr;
-                column && !getWay(*column).isIdentity())
+                column && !getColumnTransform(*column).isIdentity())
                 for (const ElementId near : findNear(*getFormer(*column)))
                     if (const auto* footing = m_doc->getElementAs<FamilyInstance>(near);
                         footing && mayFollow(*footing, *column))
@@ -67,7 +67,7 @@ private:
     }
 
     // How the base has moved. The column's transform doesn't contain the height of its base.
-    Trf getWay(const FamilyInstance& column) const {
+    Trf getColumnTransform(const FamilyInstance& column) const {
         const FamilyInstance& former = *getFormer(column);
         Outline before, now;
         if (&former == &column || !former.getBBox(&before) || !column.getBBox(&now))
@@ -80,7 +80,7 @@ private:
         return to * from.invert();
     }
 
-    bool stoodOn(const FamilyInstance& footing, const FamilyInstance& column) const {
+    bool wasUnderColumn(const FamilyInstance& footing, const FamilyInstance& column) const {
         const FamilyInstance* former = getFormer(column);
         Outline foot, box;
         if (!former || !elemsCoexist(&footing, &column) || !former->getBBox(&foot) ||
@@ -98,9 +98,10 @@ private:
         std::vector<Trf> ways;
         const FamilyInstance* leader = nullptr;
         for (const ElementId id : near)
-            if (const FamilyInstance* column = asColumn(m_doc->getElement(id)); column && stoodOn(*footing, *column)) {
+            if (const FamilyInstance* column = asColumn(m_doc->getElement(id));
+                column && wasUnderColumn(*footing, *column)) {
                 leader = column;
-                ways.push_back(getWay(*column));
+                ways.push_back(getColumnTransform(*column));
             }
         const auto isFirst = [&](const Trf& way) { return way.isEqual(ways[0]); };
         if (ways.empty() || !std::ranges::all_of(ways, isFirst))
@@ -111,7 +112,7 @@ private:
 
     ADocument* m_doc;
     const FormerElements m_former;
-    GroupsAlong m_groups;
+    DependentGroups m_groups;
 };
 
 void followColumns(ADocument* doc) {

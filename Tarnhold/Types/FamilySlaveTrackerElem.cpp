@@ -128,10 +128,10 @@ void FamilySlaveTrackerCell::rebuildFromScratch() {
     FamilySlaveTrackerGlobal::rebuildForMaster(doc, m_masterId, instances);
     if (DebugModes::FamilySlaveTrackerCheck)
         checkConsistency_();
-    dumpWhenAsked("from scratch");
+    dumpIfEnabled("from scratch");
 }
 
-void FamilySlaveTrackerCell::dumpWhenAsked(const char* occasion) const {
+void FamilySlaveTrackerCell::dumpIfEnabled(const char* occasion) const {
     if (!DebugModes::FamilySlaveTrackerDump)
         return;
     const ElementId trackerId = asKindOf<FamilySlaveTrackerElem>(getElement_()) ? ownerId() : ElementId();
@@ -143,7 +143,7 @@ void FamilySlaveTrackerCell::dumpWhenAsked(const char* occasion) const {
 }
 
 void FamilySlaveTrackerCell::checkAfterUpdate(const SlaveTrackerUpdateContext* context) const {
-    dumpWhenAsked("after update");
+    dumpIfEnabled("after update");
     if (!DebugModes::FamilySlaveTrackerCheck)
         return;
     checkConsistency_();

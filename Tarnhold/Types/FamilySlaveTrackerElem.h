@@ -36,7 +36,7 @@ public:
 
 private:
     FamilySlaveTrackerCell() = default;
-    void dumpWhenAsked(const char* occasion) const;
+    void dumpIfEnabled(const char* occasion) const;
 
     ElementId m_masterId;
 };

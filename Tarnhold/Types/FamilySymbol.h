@@ -424,7 +424,7 @@ private:
                   bool compareRefs, bool* orientationOk, bool* stretchable) const;
     ElementId createSlave(OwnerArr<FamilyRef>& refs, const FamilyParams& params, bool mirrored, bool hostLayersFlippedY,
                           const FamilySymbol* prototype, ADocument* doc);
-    void tellSlaves();
+    void scheduleSlaveUpdate();
     void checkNewNames(ADocument* doc) const;
     void addRefParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
                        kvo::Set<ElementId>* referenced) const;

@@ -142,13 +142,13 @@ bool areHostLayerFlipsCompatible(const FamilySymbol& type, const Family& family,
 bool isShapedByPlace(const OwnerArr<FamilyRef>& refs) { return isShapedByPoints(refs) || isShapedByGrid(refs); }
 
 // Whether the type is used by any instance other than the one that needs a type.
-bool isUsedByOthers(const FamilySymbol& type, bool byOneThatAsks) {
+bool isUsedByOthers(const FamilySymbol& type, bool excludesRequester) {
     constexpr int kMaxOthers = 8;  // defaults and the like refer to few types
     const ADocument* doc = type.getDocument();
     const ElementDependencies& dependencies = ElemDepFunctions::updateAndGetElementDependencies(doc);
     if (dependencies.getNumPartialChildren(type.getId()) > kMaxOthers)
         return true;
-    int uses = byOneThatAsks ? -1 : 0;
+    int uses = excludesRequester ? -1 : 0;
     for (ElementId id : dependencies.getPartialChildren(type.getId()))
         if (const auto* instance = doc->getElementAs<FamilyInstance>(id))
             uses += instance->getComputedSymbolId() == type.getId();
@@ -286,7 +286,7 @@ struct FamilySymbol::TypeSearch {
     }
 
     // Panels and mullions keep their current type as long as it fits.
-    FamilySymbol* findItself() {
+    FamilySymbol* findCurrentType() {
         if (!looksAtItselfFirst)
             return nullptr;
         const ModifyingExistingSymbol scope;
@@ -377,7 +377,7 @@ ElementId FamilySymbol::getAppropriateSymbolId(OwnerArr<FamilyRef>& refs, const 
         return type->getId();
     if (family->isAdHoc())
         return ElementId();
-    if (const FamilySymbol* type = search.findItself())
+    if (const FamilySymbol* type = search.findCurrentType())
         return type->getId();
     if (const FamilySymbol* type = search.findHidden())
         return type->getId();

@@ -81,7 +81,7 @@ const Upgrade kDropTypes("FlexGeomInstFamRefUpgradeDelSlaveSymbols", 2557, [](Fa
         dropHiddenType(instance);
 });
 
-void chooseTypeAnew(FamilyInstance& instance) {
+void reselectType(FamilyInstance& instance) {
     if (!asKindOf<FlexGeomInstFamRefBase>(instance.getFamilyRef(0)))
         return;
     instance.markAtomTouched(AtomType::InstanceTransform);
@@ -89,7 +89,7 @@ void chooseTypeAnew(FamilyInstance& instance) {
 }
 // Components on sloping, joined concrete beams may shift when they are placed again.
 const Upgrade kChooseTypes("FlexGeomInstFamRefUpgradeGoodSymbol", ReleaseVersion::Release4,
-                           "CB376F65-CC45-458B-9121-30C9D7D1A493", chooseTypeAnew);
+                           "CB376F65-CC45-458B-9121-30C9D7D1A493", reselectType);
 
 // ---- Point names ---------------------------------------------------------------------------------------------------
 

@@ -13,7 +13,7 @@ static const Upgrade kUseModifiers("UpgradeConnectorsWithModifiers", 2640, [](Fa
         connectors->upgradeConnectors();
 });
 
-static void tellDomains(FamilyInstance& instance) {
+static void updateConnectorDomains(FamilyInstance& instance) {
     ConnectorManager* connectors = instance.getConnectorManagerForWrite();
     if (!connectors || instance.getDocument()->isFamilyOwned())
         return;
@@ -36,5 +36,5 @@ static void tellDomains(FamilyInstance& instance) {
         connector->addModifier_(made);
     }
 }
-static const Upgrade kKnowDomain("AddFamilyConnectorDataModDomain", ReleaseVersion::Release6,
-                                 "0F84C5F1-3FB6-4CC9-B654-72C2C5E7CBAF", tellDomains);
+static const Upgrade kUpdateConnectorDomains("AddFamilyConnectorDataModDomain", ReleaseVersion::Release6,
+                                             "0F84C5F1-3FB6-4CC9-B654-72C2C5E7CBAF", updateConnectorDomains);

@@ -58,7 +58,7 @@ XYZ getUnsetPlanHead(const FamilyInstance& instance, const FamilySymbol& type, c
 }
 
 // The tag of a door in a curtain wall is on the wall's location line.
-void bringOntoHost(const FamilyInstance& instance, XYZ* head) {
+void projectOntoHostCurve(const FamilyInstance& instance, XYZ* head) {
     const HostObj* host = instance.getHost();
     const CurveDriver* driver = host ? host->getCurveDriver() : nullptr;
     const GCurve* curve = driver ? driver->getCurve() : nullptr;
@@ -105,7 +105,7 @@ Err getDefHeadPosForDoorWindowInst(const FamilyInstance* instance, const DBView*
     place = instance->getTrf().mapPoint(place);
     if (view->getViewType() == ViewType::FloorPlan && instance->getCategoryId() == OST_Doors &&
         isCurtainPanel(instance))
-        bringOntoHost(*instance, &place);
+        projectOntoHostCurve(*instance, &place);
     head = place;
     return err;
 }

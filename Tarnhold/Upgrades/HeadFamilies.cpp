@@ -278,7 +278,7 @@ FamilySymbol* loadHeadFamily(ADocument& doc, const HeadFamily& family) {
     return nullptr;
 }
 
-FamilySymbol* addTypeLike(const FamilySymbol& type, const AString& name) {
+FamilySymbol* addTypeWithSameValues(const FamilySymbol& type, const AString& name) {
     ADocument* doc = type.getDocument();
     auto* copy = asKindOf<FamilySymbol>(type.createIdenticalSymbol(doc));
     if (!copy)

@@ -22,7 +22,7 @@ extern const HeadFamily kLevelHead, kLevelHeadWithoutBubble, kGridHead, kGridHea
 FamilySymbol* loadHeadFamily(ADocument& doc, const HeadFamily& family);
 
 // Creates another type with the same values; null if that isn't possible.
-FamilySymbol* addTypeLike(const FamilySymbol& type, const AString& name);
+FamilySymbol* addTypeWithSameValues(const FamilySymbol& type, const AString& name);
 
 // A mark contains a pointer, which is a shared nested family. The pointer's type is a parameter of the mark.
 struct ElevationMarkFamily {

@@ -60,7 +60,7 @@ public:
 
     // Calls `work` for each value that is no longer allowed, with the allowed type of the same name.
     template <class Work>
-    void forAllWrong(const Element& element, const FamilyParams& params, const Work& work) const {
+    void forEachInvalidValue(const Element& element, const FamilyParams& params, const Work& work) const {
         for (const auto& [paramId, allowed] : m_values) {
             ParamStorage value;
             if (!params.lookup(paramId))
@@ -103,19 +103,19 @@ private:
 };
 
 void fixOwnValues(Family& family, const PossibleTypes& types) {
-    types.forAllWrong(family, *family.getDefaultParams(), [&](ElementId id, const ParamStorage& value) {
+    types.forEachInvalidValue(family, *family.getDefaultParams(), [&](ElementId id, const ParamStorage& value) {
         family.getDefaultParamsForWrite()->setParam(id, value);
     });
     for (int row = 0; row < family.getFamilyTypeTable()->size(); ++row)
-        types.forAllWrong(family, (*family.getFamilyTypeTable())[row].m_params,
-                          [&](ElementId id, const ParamStorage& value) {
-                              (*family.getFamilyTypeTableForWrite())[row].m_params.setParam(id, value);
-                          });
+        types.forEachInvalidValue(family, (*family.getFamilyTypeTable())[row].m_params,
+                                  [&](ElementId id, const ParamStorage& value) {
+                                      (*family.getFamilyTypeTableForWrite())[row].m_params.setParam(id, value);
+                                  });
 }
 
 void fixValues(Element& element, const FamilyParams& params, const PossibleTypes& types) {
     const FamilyParams before = params;
-    types.forAllWrong(element, before, [&](ElementId id, const ParamStorage& value) {
+    types.forEachInvalidValue(element, before, [&](ElementId id, const ParamStorage& value) {
         element.setParameterValue(id, ParameterValue::create(value).get());
     });
 }

@@ -46,7 +46,7 @@ public:
     ElementId get(const std::vector<double>& sizes) {
         if (const ElementId* made = kvo::find(m_made, sizes))
             return *made;
-        FamilySymbol* type = getBase() ? addTypeLike(*m_base, makeName(sizes)) : nullptr;
+        FamilySymbol* type = getBase() ? addTypeWithSameValues(*m_base, makeName(sizes)) : nullptr;
         if (!type)
             return {};
         FamilyParams* params = type->getParamsForWrite();

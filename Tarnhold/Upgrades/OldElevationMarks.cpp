@@ -28,7 +28,7 @@ ElevationMark loadMark(ADocument& doc, const ElevationMarkFamily& family) {
 }
 
 FamilySymbol* addCopy(const FamilySymbol& type, const AString& name) {
-    FamilySymbol* copy = addTypeLike(type, name);
+    FamilySymbol* copy = addTypeWithSameValues(type, name);
     if (copy)
         copy->attachFamilySlaveTrackerIfNeeded(copy->getDocument());
     return copy;

@@ -67,7 +67,7 @@ Owner<Expression> readFormula(const FormulaUpgradeHackExpression& old, const For
     return nullptr;
 }
 
-void tellOfLoss(const ADocument* doc, const AString& whose, const AString& text) {
+void warnAboutLostConnection(const ADocument* doc, const AString& whose, const AString& text) {
     getUpgradeNotes<UpgradeRemarks>(doc).texts.insert("The formula of " + whose + " can't be read any more" + text);
 }
 
@@ -82,8 +82,8 @@ void convertFormula(const ADocument* doc, FamilyParams* params, ElementId id, co
         A_WARN("Error setting family expression in upgrade");
     params->setExpression(id, nullptr);
     if (!text.isEmpty())
-        tellOfLoss(doc, definition ? definition->getName() : AString("a parameter"),
-                   ", and its value stays as it is: " + text);
+        warnAboutLostConnection(doc, definition ? definition->getName() : AString("a parameter"),
+                                ", and its value stays as it is: " + text);
 }
 
 // ---- Schedules ------------------------------------------------------------------------------------------------------
@@ -127,7 +127,7 @@ void convertFormulas(DBViewSchedule* schedule) {
             readFormula(*old, FormulaHelperSchedule(doc, schedule->getSchema_()),
                         ScheduleFormulaParseHelper(doc, schedule->getSchema_()), field.getParamDef_(doc), &text);
         if (!formula && !text.isEmpty())
-            tellOfLoss(doc, "column " + field.getColumnHeading(), ": " + text);
+            warnAboutLostConnection(doc, "column " + field.getColumnHeading(), ": " + text);
         field.setExpression(std::move(formula));
     }
     if (isAnyOld)

@@ -42,7 +42,7 @@ void putBackOnLevel(FamilyInstance& instance) {
 
 }  // namespace
 
-static void leaveWrongWorkPlane(FamilyInstance& instance) {
+static void resetWrongWorkPlane(FamilyInstance& instance) {
     if (!instance.isWorkPlaneBasedInst() || instance.shouldBeWorkPlaneBasedInst() ||
         instance.getFreeFamilyHostId().isValid())
         return;
@@ -51,7 +51,7 @@ static void leaveWrongWorkPlane(FamilyInstance& instance) {
     putBackOnLevel(instance);
 }
 static const Upgrade kResetInstances("ResetInvalidWPBFamilyInstances", ReleaseVersion::Release9,
-                                     "CEFB9301-43B3-478C-B3DB-947EF517438D", leaveWrongWorkPlane);
+                                     "CEFB9301-43B3-478C-B3DB-947EF517438D", resetWrongWorkPlane);
 
 static const Upgrade kResetFamilies(
     "ResetInvalidWPBFamilies", ReleaseVersion::Release9, "908AF997-79C7-4654-AE7E-2035F672A4A7", [](ADocument& doc) {
@@ -97,12 +97,12 @@ static void dropDriverWithoutPlane(FamilyInstance& instance) {
 static const Upgrade kCleanOutDrivers("CleanOutNonWPB_POFDrivers", ReleaseVersion::Release10,
                                       "F600ADCA-B194-42F2-8E6D-981DD6136C26", dropDriverWithoutPlane);
 
-static void keepWithoutHost(FamilyInstance& instance) {
+static void disableDeletionWithHost(FamilyInstance& instance) {
     if (instance.isWorkPlaneBasedInst() && instance.getPointOnFaceDriver())
         instance.getPointOnFaceDriverForWrite()->setDeleteWithHost(&instance, false);
 }
 static const Upgrade kKeepWithoutHost("SetWPBPointOnFaceDriverToNotDelete", ReleaseVersion::Release10,
-                                      "193A6502-5366-4897-8ADE-E7A5585192E2", keepWithoutHost);
+                                      "193A6502-5366-4897-8ADE-E7A5585192E2", disableDeletionWithHost);
 
 static void turnWithFace(FamilyInstance& instance) {
     if (PointOnFaceDriver* driver = instance.getPointOnFaceDriver() ? instance.getPointOnFaceDriverForWrite() : nullptr)
@@ -113,7 +113,7 @@ static const Upgrade kTurnWithFace("TurnWithRoundFaces", ReleaseVersion::Release
 
 // ---- Instances that have lost their plane --------------------------------------------------------------------------
 
-static void standOnDummyPlane(FamilyInstance& instance) {
+static void moveToDummyPlane(FamilyInstance& instance) {
     ADocument* doc = instance.getDocument();
     if (!instance.isWorkPlaneBasedInst() || instance.getPointOnFaceDriver() || instance.getFreeFamilyHostId().isValid())
         return;
@@ -130,4 +130,4 @@ static void standOnDummyPlane(FamilyInstance& instance) {
     instance.markAtomTouched(AtomType::InstanceTransform);
 }
 static const Upgrade kDummyPlanes("SetDummyWPBSketchPlane", ReleaseVersion::Release10,
-                                  "DD06D9BB-D1A9-4C98-93A0-2B6D34C4FAC2", standOnDummyPlane);
+                                  "DD06D9BB-D1A9-4C98-93A0-2B6D34C4FAC2", moveToDummyPlane);

@@ -107,13 +107,13 @@ static const Upgrade kInPlaceRefs("upgradeInplaceFamilyRefs", 392, [](ADocument&
 // ---- Types ---------------------------------------------------------------------------------------------------------
 
 // Parts of nested parts used the default type of their family instead of a matching one.
-static void chooseNestedTypeAnew(FamilyInstance& instance) {
+static void reselectNestedType(FamilyInstance& instance) {
     const FamilyInstance* outer = instance.getSuperInstance();
     if (outer && outer->getSuperInstanceId().isValid())
         instance.markAtomTouched(AtomType::TypeChoice);
 }
 static const Upgrade kNestedTypes("RegenGoodSymbolInDeeplyNestedSubInstances", ReleaseVersion::Release10,
-                                  "80255B2E-CFAA-470B-8BAC-7E968AF5AC69", chooseNestedTypeAnew);
+                                  "80255B2E-CFAA-470B-8BAC-7E968AF5AC69", reselectNestedType);
 
 // ---- Graphics ------------------------------------------------------------------------------------------------------
 

@@ -96,7 +96,7 @@ namespace {
 bool namesRoom(ElementId paramId) { return isOneOf(paramId, {ELEM_ROOM_ID, INSTANCE_ROOM_NAME, INSTANCE_ROOM_NUMBER}); }
 
 // Whether the parameter may be affected by cuts.
-bool tellsSize(ElementId paramId) { return isOneOf(paramId, {HOST_AREA_COMPUTED, HOST_VOLUME_COMPUTED}); }
+bool isAreaOrVolume(ElementId paramId) { return isOneOf(paramId, {HOST_AREA_COMPUTED, HOST_VOLUME_COMPUTED}); }
 
 // The values of one element. Formula columns read the columns that they refer to.
 class RowValues : public FormulaEvaluateHelper {
@@ -139,7 +139,7 @@ private:
         const ElementId paramId = field.getParameterId();
         if (m_phaseId.isValid() && namesRoom(paramId) && readRoom(paramId, value))
             return true;
-        if (tellsSize(paramId) && readAsShown(paramId, value))
+        if (isAreaOrVolume(paramId) && readAsShown(paramId, value))
             return true;
         const Element* const sources[] = {&m_element, m_element.getDocument()->getElement(m_element.getTypeId())};
         for (const Element* source : sources)
@@ -228,15 +228,15 @@ bool followsRooms(const ScheduleSchema& schema) {
     return false;
 }
 
-bool tellsSize(const ScheduleSchema& schema) {
+bool isAreaOrVolume(const ScheduleSchema& schema) {
     for (int i = 0; i < schema.getFieldCount(); ++i)
-        if (tellsSize(schema.getField(i).getParameterId()))
+        if (isAreaOrVolume(schema.getField(i).getParameterId()))
             return true;
     return false;
 }
 
 // Numeric columns don't change when an element is renamed.
-bool tellsNames(const ScheduleSchema& schema, const ADocument* doc) {
+bool dependsOnNames(const ScheduleSchema& schema, const ADocument* doc) {
     for (int i = 0; i < schema.getFieldCount(); ++i)
         if (const ParamDef* definition = schema.getField(i).getParamDef_(doc);
             !asKindOf<const ParamDefValue>(definition) && !asKindOf<const ParamDefInt>(definition))
@@ -246,7 +246,7 @@ bool tellsNames(const ScheduleSchema& schema, const ADocument* doc) {
 
 // The elements whose rows may depend on the given ones: through their types and families (including hidden ones), their
 // levels, or the names of their hosts.
-kvo::Set<ElementId> findThoseThatShow(const kvo::Set<ElementId>& shown, const ADocument* doc) {
+kvo::Set<ElementId> findDependentElements(const kvo::Set<ElementId>& shown, const ADocument* doc) {
     kvo::Set<ElementId> ids;
     std::vector<ElementId> ways(shown.begin(), shown.end()), listed;
     kvo::Set<ElementId> known = shown;
@@ -266,7 +266,7 @@ kvo::Set<ElementId> findThoseThatShow(const kvo::Set<ElementId>& shown, const AD
 
 // All schedules ask the same question, one after another, so the result is cached. Elements that become dependent in
 // the meantime have changed themselves, and are checked anyway.
-const kvo::Set<ElementId>& getThoseThatShow(const kvo::Set<ElementId>& shown, const ADocument* doc) {
+const kvo::Set<ElementId>& getCachedDependentElements(const kvo::Set<ElementId>& shown, const ADocument* doc) {
     struct Answer {
         WeakPointer<const ADocument> doc;
         long transaction = 0;
@@ -275,7 +275,7 @@ const kvo::Set<ElementId>& getThoseThatShow(const kvo::Set<ElementId>& shown, co
     static thread_local Answer last;
     const long transaction = doc->getTransactions().getStamp(0);
     if (last.doc.get() != doc || last.transaction != transaction || last.shown != shown)
-        last = {doc, transaction, shown, findThoseThatShow(shown, doc)};
+        last = {doc, transaction, shown, findDependentElements(shown, doc)};
     return last.ids;
 }
 
@@ -353,7 +353,7 @@ bool DBViewSchedule::updateRow(ElementId id) {
 }
 
 // The rooms may have moved, possibly more than once, so elements there may be in a different room.
-void DBViewSchedule::addThoseInRooms(const kvo::Set<ElementId>& rooms, kvo::Set<ElementId>* ids) {
+void DBViewSchedule::addElementsInRooms(const kvo::Set<ElementId>& rooms, kvo::Set<ElementId>* ids) {
     const ADocument* doc = getDocument();
     const long transaction = doc->getTransactions().getStamp(0);
     if (std::exchange(m_lastTransaction, transaction) != transaction)
@@ -392,7 +392,7 @@ private:
     void addParents(const ScheduleSchema& schema, Arr<Atom>* parents) const {
         for (const ARuntimeClass* listed : getListedClasses())
             for (const ElementId phase : {PHASE_CREATED, PHASE_DEMOLISHED})
-                if (tellsSize(schema))
+                if (isAreaOrVolume(schema))
                     parents->append(Atom(AtomType::Param, listed, phase.getInt()));
         parents->append(Atom(AtomType::Param, getElementId()));  // its phase, options and filters
         parents->append(Atom(AtomType::Finish, DesignOptionSet::s_GetARunTimeClass()));
@@ -414,8 +414,8 @@ private:
     }
     void update(DBViewSchedule* schedule) {
         const ADocument* doc = schedule->getDocument();
-        const bool isOfRooms = followsRooms(schedule->getSchema_()), isOfSizes = tellsSize(schedule->getSchema_()),
-                   isOfNames = tellsNames(schedule->getSchema_(), doc);
+        const bool isOfRooms = followsRooms(schedule->getSchema_()), isOfSizes = isAreaOrVolume(schedule->getSchema_()),
+                   isOfNames = dependsOnNames(schedule->getSchema_(), doc);
         bool mayAllHaveChanged = !schedule->m_isFilled || !doc->getTransactions().isOpen() ||
                                  getRegeneratingAtoms().count(Atom(AtomType::Param, getElementId()));
         kvo::Set<ElementId> changed, shown, rooms;
@@ -443,9 +443,9 @@ private:
         if (mayAllHaveChanged) {
             hasChanged = schedule->fill();
         } else {
-            const kvo::Set<ElementId>& showing = getThoseThatShow(shown, doc);
+            const kvo::Set<ElementId>& showing = getCachedDependentElements(shown, doc);
             changed.insert(showing.begin(), showing.end());
-            schedule->addThoseInRooms(rooms, &changed);
+            schedule->addElementsInRooms(rooms, &changed);
             for (const ElementId id : changed)
                 hasChanged = schedule->updateRow(id) || hasChanged;
         }

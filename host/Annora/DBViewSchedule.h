@@ -71,7 +71,7 @@ private:
     bool lists(const Element& element) const;
     bool fill();  // false if nothing has changed
     bool updateRow(ElementId id);
-    void addThoseInRooms(const kvo::Set<ElementId>& rooms, kvo::Set<ElementId>* ids);
+    void addElementsInRooms(const kvo::Set<ElementId>& rooms, kvo::Set<ElementId>* ids);
 
     ScheduleSchema m_schema;
     ScheduleData m_data;

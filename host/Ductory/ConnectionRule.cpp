@@ -121,14 +121,14 @@ private:
 A_CLASS_DEF(NotFacingWarning, PairWarning, A_CREATE)
 A_FIELDS(NotFacingWarning, 1, A_F(m_isSilent))
 
-void tellWhatIsAskew(ADocument* doc) {
+void warnAboutMisalignment(ADocument* doc) {
     for (const auto& [id, before] : CommitRounds::getFormerElements(*doc))
         if (const Element* element = doc->getElement(id))
             forEachJoint(*element, [&, id = id](const Connector&, const Connector& other) {
                 const kvo::Set<ElementId> both{id, other.ownerId()};
-                NotFacingWarning(id, other.ownerId(), doc->getFailures()->isAnyAbout(both)).update(doc);
+                NotFacingWarning(id, other.ownerId(), doc->getFailures()->hasFailuresFor(both)).update(doc);
             });
 }
-const RegisterSettledCheck kTell(tellWhatIsAskew, RegisterSettledCheck::Changes::Nothing);
+const RegisterSettledCheck kWarnWhenSettled(warnAboutMisalignment, RegisterSettledCheck::Changes::Nothing);
 
 }  // namespace

@@ -180,7 +180,7 @@ static void deleteIfUnused(ADocument* doc, const kvo::Set<ElementId>& planes) {
 
 // The connector follows the form or part from whose face it leads, and needs no planes of its own then. A nozzle that
 // is flush with its casing has the smaller face, and carries the connector. False if there is no face.
-static bool layOnForm(ConnectorElem* connector) {
+static bool attachToFormFace(ConnectorElem* connector) {
     ADocument* doc = connector->getDocument();
     CarryingFace carrier;
     for (const ARuntimeClass* kind : {GenSweep::s_GetARunTimeClass(), Instance::s_GetARunTimeClass()})
@@ -213,8 +213,8 @@ ConnectorElem* ConnectorElem::create(ADocument* doc, const XYZ& point, const XYZ
     if (const RegenStepRepository& steps = *doc->getRegenStepRepository();
         !steps.isSettled() && !steps.isRegenerating())
         doc->regenerate(RegenerateOptions("faces for a new connector"));
-    if (!layOnForm(connector))
-        callLater<layOnForm>(*connector);  // the form may be drawn next
+    if (!attachToFormFace(connector))
+        callLater<attachToFormFace>(*connector);  // the form may be drawn next
     return connector;
 }
 

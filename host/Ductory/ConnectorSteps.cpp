@@ -63,7 +63,7 @@ static bool hasHost(const Element& element) {
     return inserted && element.getDocument()->getElementAs<HostObj>(inserted->getHostId2Cut());
 }
 
-bool standsByItself(const Element& element) {
+bool isFreestanding(const Element& element) {
     return !asKindOf<MEPCurve>(&element) &&
            (!isOneOf(element.getCategoryId(),
                      {OST_DuctFitting, OST_PipeFitting, OST_CableTrayFitting, OST_ConduitFitting, OST_DuctAccessory,
@@ -72,7 +72,7 @@ bool standsByItself(const Element& element) {
 }
 
 bool endsRun(const Element& element) {
-    return standsByItself(element) || isOneOf(element.getCategoryId(), {OST_DuctTerminal, OST_Sprinklers});
+    return isFreestanding(element) || isOneOf(element.getCategoryId(), {OST_DuctTerminal, OST_Sprinklers});
 }
 
 static ElementId getOutermostGroupId(const Element& element) {
@@ -83,21 +83,21 @@ static ElementId getOutermostGroupId(const Element& element) {
     return id;
 }
 
-bool isHeldAgainst(const Element& element, const Element& other) {
+bool isFixedRelativeTo(const Element& element, const Element& other) {
     return element.isLockedByElement() ||
            (isHeldByGroup(element) && getOutermostGroupId(element) != getOutermostGroupId(other));
 }
 
 static constexpr FailureDefinitionId kLifted{"C7E1503A-96D8-4B2F-8A47-0F3B6E95D18C"};
-static constexpr FailureDefinitionId kTakenAside{"4D8E1B67-F2A9-4C53-8B0D-95E73A6C21F4"};
-static constexpr FailureDefinitionId kTakenAlong{"90D4B6E1-5A27-4C38-B1F6-3E8D07A95C24"};
+static constexpr FailureDefinitionId kMovedSideways{"4D8E1B67-F2A9-4C53-8B0D-95E73A6C21F4"};
+static constexpr FailureDefinitionId kMovedWithConnection{"90D4B6E1-5A27-4C38-B1F6-3E8D07A95C24"};
 static constexpr FailureDefinitionId kHeld{"2E95B7D4-60AC-4F13-9B58-D7014CA3E86F"};
 static constexpr FailureDefinitionId kOutOfReach{"A7D2640F-5C1B-4E98-8F30-62B9E4D7C51A"};
 static constexpr FailureDefinitionId kBothHeld{"B3D60F82-17E9-4C5A-A2F4-8E59C07B416D"};
 static const RegisterFailureDefinition kDefinitions[] = {
     defineFailure(kLifted, FailureSeverity::Warning, {"Failure_LiftedByCurve", 60755}),
-    defineFailure(kTakenAside, FailureSeverity::Warning, {"Failure_TakenAside", 60762}),
-    defineFailure(kTakenAlong, FailureSeverity::Warning, {"Failure_TakenAlong", 60758}),
+    defineFailure(kMovedSideways, FailureSeverity::Warning, {"Failure_TakenAside", 60762}),
+    defineFailure(kMovedWithConnection, FailureSeverity::Warning, {"Failure_TakenAlong", 60758}),
     defineFailure(kHeld, FailureSeverity::Warning, {"Failure_LetGoOfHeld", 60756}),
     defineFailure(kOutOfReach, FailureSeverity::Warning, {"Failure_OutOfReach", 60760}),
     defineFailure(kBothHeld, FailureSeverity::Warning, {"Failure_NeitherCanCome", 60757})};
@@ -129,7 +129,7 @@ bool areStiff(const Connector& own, const Connector& from) {
     return isSeat(own) || isSeat(from) || !(asKindOf<MEPCurve>(own.ownerPtr()) || asKindOf<MEPCurve>(from.ownerPtr()));
 }
 
-bool lieTogetherElsewhere(const Connector& own, const Connector& from) {
+bool meetAtOtherConnector(const Connector& own, const Connector& from) {
     for (const Connector* each : own.ownerPtr()->getConnectorManager()->getConnectors(ConnectorType::MaskPhysical))
         for (const ConnectorId& ref : each->getAllRefs()) {
             const Connector* other = each != &own && ref.m_elementId == from.ownerId()
@@ -144,14 +144,14 @@ bool lieTogetherElsewhere(const Connector& own, const Connector& from) {
 
 }  // namespace
 
-bool HylRsConnectorKeepConnectedStep::givesUp(const Connector& own, const Connector& from) const {
+bool HylRsConnectorKeepConnectedStep::disconnectIfStuck(const Connector& own, const Connector& from) const {
     constexpr int kMostAttempts = 4;  // two attempts are enough if they can be connected
     ADocument* doc = own.getDocument();
     const Atom key(AtomType::ConnectorReferences, own.ownerId(), own.connectorId().m_index);
     if (!doc->getRegenTempDataEntry(key))
         doc->setRegenTempDataEntry(key, new Attempts);
     const bool holdEachOther = own.getDomainType() != ConnectorDomainType::Electrical && areStiff(own, from) &&
-                               lieTogetherElsewhere(own, from);
+                               meetAtOtherConnector(own, from);
     if (!holdEachOther && ++static_cast<Attempts*>(doc->getRegenTempDataEntry(key))->number <= kMostAttempts)
         return false;
     disconnect(own, from);
@@ -163,7 +163,7 @@ bool HylRsConnectorKeepConnectedStep::canMeetHalfway(const Connector& own, const
     return own.connectorType() == ConnectorType::End && from.connectorType() == ConnectorType::End &&
            own.getDomainType() != ConnectorDomainType::Electrical &&
            (asKindOf<MEPCurve>(&element) || asKindOf<MEPCurve>(&other)) && !isJoining() &&
-           !isHeldAgainst(element, other) && !isHeldAgainst(other, element);
+           !isFixedRelativeTo(element, other) && !isFixedRelativeTo(other, element);
 }
 
 void HylRsConnectorKeepConnectedStep::noteMeeting(const Connector& own, const Connector& from) {
@@ -178,17 +178,17 @@ bool HylRsConnectorKeepConnectedStep::isJoining() const {
            getRegeneratingAtoms().count(Atom(AtomType::ConnectorReferences, getElementId()));
 }
 
-bool HylRsConnectorKeepConnectedStep::letsOtherCome(const Connector& own, const Connector& from) {
+bool HylRsConnectorKeepConnectedStep::mustMoveOtherSide(const Connector& own, const Connector& from) {
     Element &element = *own.ownerPtr(), &other = *from.ownerPtr();
-    const bool isHeld = isHeldAgainst(element, other);
+    const bool isHeld = isFixedRelativeTo(element, other);
     ADocument* doc = element.getDocument();
     const bool isNew = !doc->isLoading() && !doc->isBeforeDocUpgrade() && isJoining();
-    if (!isHeld && !(isNew && standsByItself(element) && !standsByItself(other)))
+    if (!isHeld && !(isNew && isFreestanding(element) && !isFreestanding(other)))
         return false;
     const Atom ownPlace(AtomType::ConnectorPosition, element.getId(), own.connectorId().m_index);
-    const bool canCome = !isHeldAgainst(other, element) && !(isNew && standsByItself(other)) &&
-                         !doc->getRegenTempDataEntry(ownPlace);  // it was already asked to move
-    if (canCome && (isNew || getRegeneratingAtoms().count(ownPlace))) {
+    const bool canOtherMove = !isFixedRelativeTo(other, element) && !(isNew && isFreestanding(other)) &&
+                              !doc->getRegenTempDataEntry(ownPlace);  // it was already asked to move
+    if (canOtherMove && (isNew || getRegeneratingAtoms().count(ownPlace))) {
         doc->setRegenTempDataEntry(ownPlace, new RegenTempDataEntry(true));
         element.markAtomTouched(ownPlace.getType(), ownPlace.getOtherData());
     } else if (isNew) {
@@ -200,14 +200,15 @@ bool HylRsConnectorKeepConnectedStep::letsOtherCome(const Connector& own, const 
     return true;
 }
 
-void HylRsConnectorKeepConnectedStep::tellIfTakenAlong(const Element& element, const Element& other, const XYZ& way) {
-    if (!standsByItself(element))
+void HylRsConnectorKeepConnectedStep::warnIfMovedByConnection(const Element& element, const Element& other,
+                                                              const XYZ& way) {
+    if (!isFreestanding(element))
         return;
     ADocument* doc = element.getDocument();
-    if (standsByItself(other))
-        doc->postFailure(makeJoiningMessage(kTakenAlong, {element.getId(), other.getId()}));
+    if (isFreestanding(other))
+        doc->postFailure(makeJoiningMessage(kMovedWithConnection, {element.getId(), other.getId()}));
     else if (std::abs(way.z) < 0.001)
-        doc->postFailure(makeJoiningMessage(kTakenAside, {element.getId()}));
+        doc->postFailure(makeJoiningMessage(kMovedSideways, {element.getId()}));
     else if (element.getAssocLevelId().isValid() || hasHost(element))
         doc->postFailure(makeJoiningMessage(kLifted, {element.getId()}));
 }
@@ -234,6 +235,6 @@ void MEPConnectionBehaviorModifier::addPullers_(kvo::Set<ElementId>* ids) const 
     for (size_t i = 0; i < run.size(); ++i)
         for (const ElementId id : run[i]->getConnectorManager()->getConnectedObjects(ConnectorType::MaskPhysical))
             if (const Element* next = doc->getElement(id);
-                id != owner->getId() && ids->insert(id).second && !standsByItself(*next))
+                id != owner->getId() && ids->insert(id).second && !isFreestanding(*next))
                 run.push_back(next);
 }

@@ -32,9 +32,9 @@ protected:
     bool isJoining() const;
     // Whether the other side must move instead, because the step's own element is pinned, in a group, or independent
     // and just being connected to a pipe. If the other side can't move, they are disconnected.
-    bool letsOtherCome(const Connector& own, const Connector& from);
+    bool mustMoveOtherSide(const Connector& own, const Connector& from);
     // Whether several attempts have failed, as in a loop that can't be closed. Then they are disconnected.
-    bool givesUp(const Connector& own, const Connector& from) const;
+    bool disconnectIfStuck(const Connector& own, const Connector& from) const;
     void disconnect(const Connector& own, const Connector& from) const;  // for connectors that can't reach each other
     // For the end of a pipe and its neighbour, if both may have moved since they last met.
     bool canMeetHalfway(const Connector& own, const Connector& from) const;
@@ -42,18 +42,18 @@ protected:
     // Call this for an element that has followed another one. Boilers and similar equipment should not be moved by
     // ducts, pipes or trays, and if two of them are connected directly, the user may not expect it. Posts a warning in
     // such cases.
-    static void tellIfTakenAlong(const Element& element, const Element& other, const XYZ& way);
+    static void warnIfMovedByConnection(const Element& element, const Element& other, const XYZ& way);
 
 private:
     ConnectorId m_from;
 };
 
 // Whether the element is on a floor, or in a wall or ceiling. Fittings and accessories follow their run instead.
-bool standsByItself(const Element& element);
+bool isFreestanding(const Element& element);
 // Independent elements and outlets: they follow their run, but moving one of them doesn't move the others.
 bool endsRun(const Element& element);
 // Whether it is pinned, or in a group that doesn't contain the other element.
-bool isHeldAgainst(const Element& element, const Element& other);
+bool isFixedRelativeTo(const Element& element, const Element& other);
 
 // Describes what was done to keep elements connected. Still reported if the step runs again without changes.
 Owner<FailureMessage> makeJoiningMessage(const FailureDefinitionId& id, const kvo::Set<ElementId>& shown);

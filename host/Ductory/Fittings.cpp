@@ -119,7 +119,7 @@ private:
                 regenerate();
                 return tryType(type);
             };
-            if (family && family->partType() == wanted && m_doc->getTransactions().tryOrTakeBack(use) == Err_Success)
+            if (family && family->partType() == wanted && m_doc->getTransactions().tryOrRollBack(use) == Err_Success)
                 return Err_Success;
         }
         return Err_Failure;
@@ -134,7 +134,7 @@ private:
     Err tryType(ElementId type) {
         std::vector<int> order;
         do {
-            const Err err = m_doc->getTransactions().tryOrTakeBack([&] {
+            const Err err = m_doc->getTransactions().tryOrRollBack([&] {
                 getConnectors().removeAllConnections(ConnectorType::MaskPhysical);
                 m_fitting->changeTypeIdInternal(type, nullptr, false);
                 const int count = getConnectors().numConnectors();

@@ -172,7 +172,7 @@ Err MEPCurve::finishOrGetParents(Arr<Atom>* parents) {
         Owner<GRep> graphics(createBaseGRep());
         graphics->attachSubNode(Owner<GNode>(new GLine(m_ends[0], m_ends[1])));
         addGRep(std::move(graphics));
-        tellIfTurned();
+        warnIfTurned();
     }
     return Element::finishOrGetParents(parents);
 }

@@ -61,8 +61,10 @@ public:
     // The point where an end and the element connected to it come together. Either or both may have moved.
     enum class Leads { Curve, Other };  // who takes precedence if both have moved in the same direction
     XYZ findMeeting(int end, const XYZ& other, Leads leads) const;
-    void noteMeeting(int end);                                                 // both coincide now
-    bool asksOther(int end) { return !std::exchange(m_hasAsked[end], true); }  // asks it to move, once until they meet
+    void noteMeeting(int end);  // both coincide now
+    bool requestMeeting(int end) {
+        return !std::exchange(m_hasRequestedMeeting[end], true);
+    }  // asks it to move, once until they meet
     void onRegenerationBegins() { m_hasMovedAcross = false; }
     void onRegenerationEnds();
     void transform(const Trf& trf);
@@ -97,8 +99,8 @@ private:
     void pullEnd(int end, const XYZ& to, bool isJoining);
     bool isTornAt(int end) const;
     bool isHeldAt(int end) const;
-    void letGo(int end);
-    void tellIfTurned();
+    void disconnectEnd(int end);
+    void warnIfTurned();
     Arr<ElementId> getFlowParams() const;
 
     ConnectorDomainType::Enum m_domain = ConnectorDomainType::Undefined;
@@ -114,5 +116,5 @@ private:
     std::optional<XYZ> m_turnedFrom;
     // For each end, until the regeneration has finished.
     std::optional<XYZ> m_lastMeeting[2];  // none: it hasn't moved
-    bool m_hasAsked[2] = {false, false};
+    bool m_hasRequestedMeeting[2] = {false, false};
 };

@@ -18,16 +18,16 @@
 namespace {
 
 // When a sloping curve is moved horizontally, only its slope changes; it doesn't lift anything.
-XYZ getWayAcross(const XYZ& direction, const XYZ& way) {
+XYZ getTransverseMove(const XYZ& direction, const XYZ& way) {
     XYZ along = std::abs(direction.z) > std::numbers::sqrt2 / 2 ? XYZ(0, 0, 1) : XYZ(direction.x, direction.y, 0);
     return vecUnit(&along) == Err_Success ? way - vecDot(way, along) * along : way;
 }
 
 // Whether a vertical pipe meets an independent element at an angle.
-bool isMetAskew(const MEPCurve& curve, const Connector& tank) {
+bool isConnectedObliquely(const MEPCurve& curve, const Connector& tank) {
     constexpr double kAlmostStraight = 0.98, kLeastSlope = 0.2;
     Trf facing;
-    return standsByItself(*tank.ownerPtr()) && tank.getCoordinateSystem(&facing) == Err_Success &&
+    return isFreestanding(*tank.ownerPtr()) && tank.getCoordinateSystem(&facing) == Err_Success &&
            std::abs(curve.getDirection().z) > kLeastSlope &&
            std::abs(vecDot(facing.getZ(), curve.getDirection())) < kAlmostStraight;
 }
@@ -35,7 +35,7 @@ bool isMetAskew(const MEPCurve& curve, const Connector& tank) {
 // Whether moving in this direction would also move another independent element. Curves parallel to the movement are
 // lengthened instead, as with a riser. Moving a pipe is allowed to move the outlets at its ends.
 bool leadsToOthers(const Element& first, const Element& puller, const XYZ& way, bool sparesOutlets) {
-    if (standsByItself(first))
+    if (isFreestanding(first))
         return true;
     kvo::Set<ElementId> known{first.getId(), puller.getId()};
     std::vector<const Element*> run{&first};
@@ -47,7 +47,7 @@ bool leadsToOthers(const Element& first, const Element& puller, const XYZ& way, 
                                           : nullptr;
                 if (!next || !next->getConnectorManager() || !known.insert(next->getId()).second)
                     continue;
-                if (standsByItself(*next) || (sparesOutlets && endsRun(*next)) || isHeldAgainst(*next, first))
+                if (isFreestanding(*next) || (sparesOutlets && endsRun(*next)) || isFixedRelativeTo(*next, first))
                     return true;
                 if (const auto* pipe = asKindOf<MEPCurve>(next); !pipe || !vecsAreParallel(pipe->getDirection(), way))
                     run.push_back(next);
@@ -70,7 +70,7 @@ XYZ findDirectionInPlan(const MEPCurve& curve) {
         }
         for (const ElementId id : run[i]->getConnectorManager()->getConnectedObjects(ConnectorType::MaskPhysical))
             if (const Element* next = curve.getDocument()->getElement(id);
-                known.insert(id).second && !standsByItself(*next))
+                known.insert(id).second && !isFreestanding(*next))
                 run.push_back(next);
     }
     return XYZ(1, 0, 0);
@@ -83,7 +83,7 @@ bool isShutAt(const MEPCurve& curve, int end) {
     const auto* pipe = asKindOf<MEPCurve>(next);
     // A collinear pipe changes its length, and moves nothing behind it.
     const bool isInLine = pipe && vecsAreParallel(pipe->getDirection(), curve.getDirection());
-    return next && !isInLine && (isHeldAgainst(*next, curve) || leadsToOthers(*next, curve, curve.getDirection()));
+    return next && !isInLine && (isFixedRelativeTo(*next, curve) || leadsToOthers(*next, curve, curve.getDirection()));
 }
 
 // Whether the curve would have to push independent elements away to reach an element on its side.
@@ -92,7 +92,7 @@ bool isOutOfReach(const MEPCurve& curve, const Element& sitting, const XYZ& way)
     if (std::abs(beyond) >= kJoinTolerance && isShutAt(curve, beyond < 0 ? 0 : 1))
         return true;
     const XYZ across = way - beyond * curve.getDirection();
-    return standsByItself(sitting) && vecLength(across) >= kJoinTolerance && leadsToOthers(curve, sitting, across);
+    return isFreestanding(sitting) && vecLength(across) >= kJoinTolerance && leadsToOthers(curve, sitting, across);
 }
 
 // Whether the end of the main pipe was moved past the branch, which would then push away the elements behind it.
@@ -107,12 +107,12 @@ bool isPassed(const MEPCurve& branch, const Connector& seat, const XYZ& place, c
 
 constexpr FailureDefinitionId kTurned{"D1E6A0B7-84C2-4F39-A51D-6B0F92C7E348"};
 constexpr FailureDefinitionId kPushed{"187BEAF5-7597-4B89-8260-66D2A53941D9"};
-constexpr FailureDefinitionId kLetGo{"62F8B3C5-0D97-4A1E-9E64-C3A57B18D02F"};
+constexpr FailureDefinitionId kDisconnected{"62F8B3C5-0D97-4A1E-9E64-C3A57B18D02F"};
 constexpr FailureDefinitionId kAskew{"8A4C17E2-3B6D-4F95-B0E8-51D7C92A6F34"};
 const RegisterFailureDefinition kFailures[] = {
     defineFailure(kTurned, FailureSeverity::Warning, {"Failure_CurveTurned", 60752}),
     defineFailure(kPushed, FailureSeverity::Warning, {"Failure_CurvePushed", 60761}),
-    defineFailure(kLetGo, FailureSeverity::Warning, {"Failure_CurveLetGo", 60753}),
+    defineFailure(kDisconnected, FailureSeverity::Warning, {"Failure_CurveLetGo", 60753}),
     defineFailure(kAskew, FailureSeverity::Warning, {"Failure_CurveAskew", 60754})};
 
 // ---- Following connected elements ------------------------------------------------------------------------------
@@ -133,7 +133,7 @@ public:
             noteMeeting(*own, *from);
             if (own->connectorType() == ConnectorType::Curve)
                 curve->shrinkBack();
-        } else if (!givesUp(*own, *from) && !letsOtherCome(*own, *from))
+        } else if (!disconnectIfStuck(*own, *from) && !mustMoveOtherSide(*own, *from))
             follow(curve, *own, *from, place, target);
         return Err_Success;
     }
@@ -142,7 +142,7 @@ public:
         const Element& other = *from.ownerPtr();
         const bool isJoint = canMeetHalfway(own, from);
         const XYZ meeting = isJoint ? curve->findMeeting(index, target, MEPCurve::Leads::Other) : target;
-        if (isJoint && vecAlmostEqual(meeting, place, kJoinTolerance) && curve->asksOther(index)) {
+        if (isJoint && vecAlmostEqual(meeting, place, kJoinTolerance) && curve->requestMeeting(index)) {
             curve->markAtomTouched(AtomType::ConnectorPosition, index);
             return;
         }
@@ -260,14 +260,14 @@ XYZ MEPCurve::findMeeting(int end, const XYZ& other, Leads leads) const {
 
 void MEPCurve::noteMeeting(int end) {
     m_lastMeeting[end] = m_ends[end];
-    m_hasAsked[end] = false;
+    m_hasRequestedMeeting[end] = false;
 }
 
 void MEPCurve::onRegenerationEnds() {
     m_sparesOthers = false;
     for (const int end : {0, 1}) {
         m_lastMeeting[end].reset();
-        m_hasAsked[end] = false;
+        m_hasRequestedMeeting[end] = false;
     }
 }
 
@@ -284,7 +284,7 @@ void MEPCurve::pullEnd(int end, const XYZ& to, bool isJoining) {
     const int other = 1 - end;
     XYZ ends[] = {m_ends[0], m_ends[1]};
     const XYZ way = to - m_ends[end], direction = getDirection();
-    const XYZ across = getWayAcross(direction, way);
+    const XYZ across = getTransverseMove(direction, way);
     ends[end] = to;
     if (m_domain == ConnectorDomainType::Electrical) {
         setEnds(ends[0], ends[1]);
@@ -297,13 +297,13 @@ void MEPCurve::pullEnd(int end, const XYZ& to, bool isJoining) {
     // checked separately.
     const Connector *puller = getJoined(getEndConnector(end)), *next = getJoined(getEndConnector(other));
     const auto* pulling = puller ? asKindOf<MEPCurve>(puller->ownerPtr()) : nullptr;
-    if (isLeft && next && isMetAskew(*this, *next))
+    if (isLeft && next && isConnectedObliquely(*this, *next))
         follow.z = 0.0;  // it isn't straight anyway, and must not lift a tank
     const bool sparesAll =
         puller && (isJoining || endsRun(*puller->ownerPtr()) || (pulling && pulling->m_sparesOthers));
     const bool sparesOutlets = puller && (endsRun(*puller->ownerPtr()) || (pulling && pulling->m_sparesOthers));
     bool leavesOthers = false;
-    if (puller && (sparesAll || (next && isHeldAgainst(*next->ownerPtr(), *this)))) {
+    if (puller && (sparesAll || (next && isFixedRelativeTo(*next->ownerPtr(), *this)))) {
         const XYZ up(0.0, 0.0, follow.z), inPlan = findDirectionInPlan(*this), ahead = vecDot(follow, inPlan) * inPlan;
         for (const XYZ& part : {up, ahead, follow - up - ahead}) {
             XYZ direction = part;
@@ -324,7 +324,7 @@ void MEPCurve::pullEnd(int end, const XYZ& to, bool isJoining) {
             getDocument()->postFailure(makeJoiningMessage(kPushed, {getId()}));
     }
     if (vecAlmostEqual(ends[0], ends[1], kJoinTolerance)) {
-        letGo(end);
+        disconnectEnd(end);
         return;
     }
     if (isHeld && !m_turnedFrom)
@@ -335,14 +335,14 @@ void MEPCurve::pullEnd(int end, const XYZ& to, bool isJoining) {
         getDocument()->postFailure(makeJoiningMessage(kAskew, {getId()}));
 }
 
-void MEPCurve::letGo(int end) {
+void MEPCurve::disconnectEnd(int end) {
     const ElementId joined = getJoined(getEndConnector(end))->ownerId();
     getEndConnector(end)->removeAllRefs(ConnectorType::MaskPhysical);
-    getDocument()->postFailure(makeJoiningMessage(kLetGo, {getId(), joined}));
+    getDocument()->postFailure(makeJoiningMessage(kDisconnected, {getId(), joined}));
 }
 
 // Its other end may have followed in the meantime.
-void MEPCurve::tellIfTurned() {
+void MEPCurve::warnIfTurned() {
     const std::optional<XYZ> before = std::exchange(m_turnedFrom, std::nullopt);
     if (before && vecsAreParallel(*before, getDirection()) != 1)
         getDocument()->postFailure(makeJoiningMessage(kTurned, {getId()}));

@@ -45,7 +45,7 @@ MEPCurve* findPieceAt(MEPCurve* first, const XYZ& point) {
             Element* next = doc->getElement(id);
             const auto* pipe = asKindOf<MEPCurve>(next);
             if (known.insert(id).second &&
-                (pipe ? vecsAreParallel(pipe->getDirection(), first->getDirection()) != 0 : !standsByItself(*next)))
+                (pipe ? vecsAreParallel(pipe->getDirection(), first->getDirection()) != 0 : !isFreestanding(*next)))
                 run.push_back(next);
         }
     }
@@ -130,7 +130,7 @@ const MEPCurve* findRun(const ADocument& doc, ElementId branch, ElementId joined
     if (const auto* pipe = asKindOf<MEPCurve>(element))
         return pipe;
     std::vector<const MEPCurve*> pipes;
-    if (element && element->getConnectorManager() && !standsByItself(*element))
+    if (element && element->getConnectorManager() && !isFreestanding(*element))
         for (const ElementId id : element->getConnectorManager()->getConnectedObjects(ConnectorType::MaskPhysical))
             if (const auto* pipe = doc.getElementAs<MEPCurve>(id); pipe && id != branch)
                 pipes.push_back(pipe);

@@ -75,7 +75,7 @@ SystemClassification::Enum getSetClassification(const Connector* connector) {
 
 // ---- Possible paths ----------------------------------------------------------------------------------------------
 
-bool letsAllThrough(const Element& element) {
+bool passesFlowThrough(const Element& element) {
     return asKindOf<MEPCurve>(&element) ||
            isOneOf(element.getCategoryId(), {OST_DuctFitting, OST_PipeFitting, OST_DuctAccessory, OST_PipeAccessory});
 }
@@ -92,9 +92,9 @@ Connector* getExit(Connector* entry) {
 }
 
 // The connectors through which the flow can leave the element, starting with the entry itself.
-Arr<Connector*> getConnectorsBehind(Connector* entry) {
+Arr<Connector*> getReachableConnectors(Connector* entry) {
     Arr<Connector*> all{entry};
-    if (letsAllThrough(*entry->ownerPtr())) {
+    if (passesFlowThrough(*entry->ownerPtr())) {
         for (Connector* other :
              entry->ownerPtr()->getConnectorManagerForWrite()->getConnectors(ConnectorType::MaskPhysical))
             if (other != entry && other->getDomainType() == entry->getDomainType())
@@ -160,7 +160,7 @@ public:
             return;
         m_isAway = flowsAway(first.connectors[0]);
         for (Connector* connector : first.connectors)
-            m_known[getKey(getConnectorsBehind(connector))] = 0;
+            m_known[getKey(getReachableConnectors(connector))] = 0;
         enter(std::move(first));
         walk();
         addUp();
@@ -220,7 +220,7 @@ private:
     static long getKey(const Arr<Connector*>& connectors) {
         const Element& owner = *connectors[0]->ownerPtr();
         int index = 0;
-        if (!letsAllThrough(owner))
+        if (!passesFlowThrough(owner))
             for (const Connector* connector : connectors)
                 index = std::max(index, 1 + connector->connectorId().m_index);
         return (static_cast<long>(owner.getId().getInt()) << 32) + index;
@@ -231,11 +231,11 @@ private:
         piece.highest = number;
         for (int position = piece.connectors.size() - 1; position >= 0; --position)
             for (const ConnectorId& ref : piece.connectors[position]->getAllRefs())
-                if ((ref.m_type & ConnectorType::MaskPhysical) && !isWayBack(piece, number, position, ref))
+                if ((ref.m_type & ConnectorType::MaskPhysical) && !isReturnConnection(piece, number, position, ref))
                     m_open.push_back({number, position, ref});
         m_pieces.push_back(std::move(piece));
     }
-    bool isWayBack(const Piece& piece, int number, int position, const ConnectorId& ref) const {
+    bool isReturnConnection(const Piece& piece, int number, int position, const ConnectorId& ref) const {
         return number > 0 && position == 0 &&
                ref.names(m_pieces[piece.before].connectors[piece.positionBefore]->connectorId());
     }
@@ -257,7 +257,7 @@ private:
             Piece piece;
             piece.before = way.piece;
             piece.positionBefore = way.position;
-            piece.connectors = getConnectorsBehind(entry);
+            piece.connectors = getReachableConnectors(entry);
             const auto [known, isNew] = m_known.emplace(getKey(piece.connectors), static_cast<int>(m_pieces.size()));
             if (isNew)
                 enter(std::move(piece));

@@ -17,7 +17,7 @@
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Document/IndexAppInfo.h"
-#include "TovelDB/Helpers/GroupsAlong.h"
+#include "TovelDB/Helpers/DependentGroups.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Regeneration/ElemGeometry.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
@@ -124,7 +124,7 @@ class BarPlaces : public IndexAppInfo<BarPlaces, 1016, ElementPlaces> {
     A_CLASS(BarPlaces)
 public:
     using IndexAppInfo::IndexAppInfo;
-    static Outline lookAt(const Element& element) {
+    static Outline measureLooks(const Element& element) {
         Outline place;
         if (const auto* bar = asKindOf<const Rebar>(&element))
             for (const XYZ& point : getPoints(*bar))
@@ -160,9 +160,9 @@ public:
                 continue;
             }
             if (before != now)
-                takeIntoPhases(body, *before, *now);
+                updateBarPhases(body, *before, *now);
             if (findBody(*now, nullptr, m_doc->getElementAs<Sketch>(sketchId), &bodyNow) && !isSame(body, bodyNow))
-                takeAlong(body, bodyNow, *now);
+                moveBarsWithMember(body, bodyNow, *now);
         }
         m_groups.move(m_doc);
         for (const auto& [message, bars] : {std::pair(kKeepSize, &m_misfits), {kLeftAlone, &m_leftAlone}})
@@ -207,14 +207,14 @@ private:
         return bars;
     }
 
-    void takeAlong(const Body& before, const Body& now, const Element& member) {
+    void moveBarsWithMember(const Body& before, const Body& now, const Element& member) {
         for (Rebar* bar : findBarsIn(before, member))
             if (m_taken.insert(bar->getId()).second)
-                takeAlong(bar, getPoints(*bar), before, now, member);
+                moveBarsWithMember(bar, getPoints(*bar), before, now, member);
     }
 
     // Only bars that had the same phases and option as the member.
-    void takeIntoPhases(const Body& body, const Element& before, const Element& now) {
+    void updateBarPhases(const Body& body, const Element& before, const Element& now) {
         const ElementId created = now.getCreatedPhaseId(), demolished = now.getDemolishedPhaseId(),
                         option = now.getDesignOptionId();
         const bool isNewlyCreated = created != before.getCreatedPhaseId(),
@@ -223,7 +223,7 @@ private:
         if (!isNewlyCreated && !isNewlyDemolished && !isNewlyChosen)
             return;
         for (Rebar* bar : findBarsIn(body, now)) {
-            if (GroupsAlong::findGroup(*bar, now).isValid())
+            if (DependentGroups::findGroup(*bar, now).isValid())
                 continue;
             if (isNewlyCreated && bar->getCreatedPhaseId() == before.getCreatedPhaseId())
                 bar->setPhaseCreated_(created);
@@ -236,8 +236,8 @@ private:
 
     // Along each axis, the bar keeps its distance from the closer face, or its relative position if both are equally
     // close.
-    void takeAlong(Rebar* bar, const std::vector<XYZ>& points, const Body& before, const Body& now,
-                   const Element& member) {
+    void moveBarsWithMember(Rebar* bar, const std::vector<XYZ>& points, const Body& before, const Body& now,
+                            const Element& member) {
         XYZ shift;
         for (int axis = 0; axis < 3; ++axis) {
             Reach reach;
@@ -267,7 +267,7 @@ private:
     ADocument* m_doc;
     const FormerElements m_former;
     kvo::Set<ElementId> m_taken, m_misfits, m_leftAlone;
-    GroupsAlong m_groups;
+    DependentGroups m_groups;
 };
 
 void followMembers(ADocument* doc) {

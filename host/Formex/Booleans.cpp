@@ -193,7 +193,8 @@ Err booleanSolidsCopySecondOperand(Geometry* target, const Geometry& solid, Bool
             return booleanSolidsCopySecondOperand(part, solid, operation, options);
         };
         const auto keep = [](Geometry*) { return Err_Success; };
-        return changeApart(target, combine, operation == BooleanOperation::Union ? GeometryChange(keep) : combine);
+        return changeSolidsAndShells(target, combine,
+                                     operation == BooleanOperation::Union ? GeometryChange(keep) : combine);
     }
     if (!isSolid(solid) || (!isShell && !isSolid(*target)))
         return Err_BadOperand;
@@ -240,7 +241,7 @@ public:
                     break;
                 solids.push_back(solid);
             }
-            if (const std::size_t done = solids.size() > 1 ? takeTogether(next, solids) : 0) {
+            if (const std::size_t done = solids.size() > 1 ? combineInSeries(next, solids) : 0) {
                 next += done;
                 continue;
             }
@@ -308,7 +309,7 @@ private:
     }
 
     // Returns the number of solids processed. The next one is then processed individually.
-    std::size_t takeTogether(std::size_t first, const std::vector<const Geometry*>& solids) {
+    std::size_t combineInSeries(std::size_t first, const std::vector<const Geometry*>& solids) {
         std::size_t done = 0;
         try {
             KernelSeries series(*m_target, solids);

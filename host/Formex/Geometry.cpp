@@ -298,7 +298,7 @@ bool Geometry::validate(const GeomValidationOptions&, AString* reason) const {
 }
 
 // A shell that is inside out is a cavity of the smallest body that contains it.
-static void putCavitiesIntoBodies(OwnerArr<Geometry>* shells) {
+static void assignCavitiesToBodies(OwnerArr<Geometry>* shells) {
     const auto boxOf = [](const Geometry* body) {
         Outline box;
         body->addToBBox(&box);
@@ -363,7 +363,7 @@ void Geometry::getComponents(OwnerArr<Geometry>* components) const {
         edit.finish();
         found.append(std::move(body));
     }
-    putCavitiesIntoBodies(&found);
+    assignCavitiesToBodies(&found);
     for (int i = 0; i < found.size(); ++i)
         components->append(found.release(i));
 }

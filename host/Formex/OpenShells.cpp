@@ -32,7 +32,7 @@ void moveFaces(OwnerArr<Face>& from, const std::vector<bool>& isMoved, Geometry*
 }
 
 // Moves the open shells to a separate geometry. Their consumed faces return with them.
-void takeShells(Geometry* geometry, Geometry* shells) {
+void splitOffShells(Geometry* geometry, Geometry* shells) {
     const std::vector<bool> isOpen = findOpen(*geometry);
     OwnerArr<Edge>& edges = GeomEdit::edges(*geometry);
     for (int i = 0; i < edges.size(); ++i)
@@ -57,7 +57,7 @@ void putBack(Geometry* shells, Geometry* geometry) {
 
 Err change(Geometry* geometry, const GeometryChange& changeSolids, const GeometryChange& changeShells) {
     Geometry shells(geometry->getEpsCntrl());
-    takeShells(geometry, &shells);
+    splitOffShells(geometry, &shells);
     Err err = geometry->hasFaces() ? changeSolids(geometry) : Err_Success;
     if (!err && shells.hasFaces())
         err = changeShells(&shells);
@@ -71,7 +71,7 @@ bool isAllOpen(const Geometry& geometry) {
     return !isOpen.empty() && std::all_of(isOpen.begin(), isOpen.end(), [](bool open) { return open; });
 }
 
-Err changeApart(Geometry* geometry, const GeometryChange& changeSolids, const GeometryChange& changeShells) {
+Err changeSolidsAndShells(Geometry* geometry, const GeometryChange& changeSolids, const GeometryChange& changeShells) {
     Geometry trial(*geometry);
     if (Err err = change(&trial, changeSolids, changeShells))
         return err;

@@ -11,4 +11,4 @@ using GeometryChange = std::function<Err(Geometry* part)>;
 // Whether all bodies are open.
 bool isAllOpen(const Geometry& geometry);
 // Changes solids and open shells separately. If one fails, neither is changed. Existing face objects are kept.
-Err changeApart(Geometry* geometry, const GeometryChange& changeSolids, const GeometryChange& changeShells);
+Err changeSolidsAndShells(Geometry* geometry, const GeometryChange& changeSolids, const GeometryChange& changeShells);

@@ -458,7 +458,7 @@ Err trimByPlane(Geometry* target, const Plane& plane, const FaceHist* history, F
     if (target->getReach(plane.getNorm()).high <=
         vecDot(plane.getOrigin(), plane.getNorm()) + target->getEpsCntrl().getVertexEps())
         return Err_Success;
-    return changeApart(
+    return changeSolidsAndShells(
         target, [&](Geometry* solids) { return trimPart(solids, plane, history, cutFace, options, false); },
         [&](Geometry* shells) { return trimPart(shells, plane, nullptr, nullptr, options, true); });
 }

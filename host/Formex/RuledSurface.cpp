@@ -47,12 +47,13 @@ Owner<Surface> betweenLines(const GLine& first, const GLine& second) {
 
 Owner<Surface> betweenArcs(const GArc& first, const GArc& second) {
     const XYZ axis = first.getNorm(), between = second.getCenter() - first.getCenter();
-    auto standAlike = [&](int end) {
+    auto havePlacementInCommon = [&](int end) {
         return vecsAreParallel(first.getEnd(end) - first.getCenter(), second.getEnd(end) - second.getCenter()) == 1;
     };
     const double turn = first.getEndParam(1) - first.getEndParam(0);
     if (vecsAreParallel(axis, second.getNorm()) != 1 || vecLength(vecCross(between, axis)) > kVecTolerance ||
-        !standAlike(0) || !standAlike(1) || std::fabs(second.getEndParam(1) - second.getEndParam(0) - turn) > 1e-6)
+        !havePlacementInCommon(0) || !havePlacementInCommon(1) ||
+        std::fabs(second.getEndParam(1) - second.getEndParam(0) - turn) > 1e-6)
         return nullptr;
     const GLine ruling(first.getEnd(0), second.getEnd(0));
     if (ruling.isDegenerate())

@@ -133,8 +133,8 @@ void followEndEdges(const Geometry& geometry, const Arr<Face*>& endFaces, SolidU
 }
 
 // Extends the end of a copy of the solid beyond the target.
-Err carryEndBeyond(const Arr<const Face*>& target, const Arr<Face*>& endFaces, const XYZ& middle, const XYZ& outward,
-                   Geometry* longer) {
+Err extendEndBeyond(const Arr<const Face*>& target, const Arr<Face*>& endFaces, const XYZ& middle, const XYZ& outward,
+                    Geometry* longer) {
     Outline box;
     for (const Face* face : target)
         face->addToBBox(&box);
@@ -245,7 +245,7 @@ Err sewOntoShell(Geometry* geometry, const Arr<const Face*>& target, const Arr<F
         return Err_ModelingFailed;
     const XYZ deep = middle - 0.98 * far.param * outward;
     Geometry longer(*geometry), shell;
-    if (carryEndBeyond(target, endFaces, middle, outward, &longer))
+    if (extendEndBeyond(target, endFaces, middle, outward, &longer))
         return Err_ModelingFailed;
     for (const Face* face : target)
         GeomEdit::faces(shell).append(Owner<Face>(new Face(*face)));  // copies, for their ids and surfaces

@@ -97,7 +97,7 @@ int classifyPointInSolid(const Geometry& solid, const XYZ& point, double eps) {
 
 namespace {
 // Whether the solids touch with a corner of one on a face of the other.
-bool standOnEachOther(const Geometry& a, const Geometry& b) {
+bool touchAlongFaces(const Geometry& a, const Geometry& b) {
     auto hasCornerOn = [](const Face& corners, const Face& face) {
         for (int i = 0; i < corners.getNumLoops(); ++i)
             for (const EdgeUse& use : corners.getLoop(i)->getUses())
@@ -133,7 +133,7 @@ Err getSolidDistance(const Geometry& a, const Geometry& b, double* distance) {
     Outline boxA, boxB;
     a.addToBBox(&boxA);
     b.addToBBox(&boxB);
-    if (boxA.intersects(boxB, 1e-7) && (standOnEachOther(a, b) || classifyPointInSolid(a, b.getEdge(0)->getVertex(0)) ||
+    if (boxA.intersects(boxB, 1e-7) && (touchAlongFaces(a, b) || classifyPointInSolid(a, b.getEdge(0)->getVertex(0)) ||
                                         classifyPointInSolid(b, a.getEdge(0)->getVertex(0)))) {
         *distance = 0;
         return Err_Success;

@@ -110,8 +110,8 @@ public:
         for (const Profile::Loop& loop : m_profile.loops)  // create all surfaces first, because one may fail
             for (const Profile::Side& side : loop.sides)
                 for (int i = 0; i < count; ++i) {
-                    Made made = standsStill(i, side) ? Made() : makeSurface(i, side);
-                    if (!made.surface && !standsStill(i, side))
+                    Made made = isSideOnAxis(i, side) ? Made() : makeSurface(i, side);
+                    if (!made.surface && !isSideOnAxis(i, side))
                         return Err_ModelingFailed;
                     m_surfaces.push_back(made);
                 }
@@ -198,7 +198,7 @@ private:
         const auto* arc = asKindOf<GArc>(m_segments[i].curve);
         return arc && vecLength(vecCross(pointAt(i, 0, point) - arc->getCenter(), arc->getNorm())) <= m_eps;
     }
-    bool standsStill(int i, const Profile::Side& side) const {
+    bool isSideOnAxis(int i, const Profile::Side& side) const {
         return !side.curve && isOnAxis(i, side.start) && isOnAxis(i, side.end);
     }
 
@@ -284,14 +284,14 @@ private:
                 const Profile::Side& side = loop.sides[k];
                 const int i = std::min(station, count - 1), end = station == count;
                 stations[station].push_back(
-                    station > 0 && standsStill(station - 1, side)
+                    station > 0 && isSideOnAxis(station - 1, side)
                         ? stations[station - 1][k]
                         : edit.addEdge(pointAt(i, end, side.start), pointAt(i, end, side.end), curveAt(i, end, side)));
             }
         if (m_isRing)
             stations[count] = stations[0];
         for (int k = 0; m_isRing && k < sideCount && !isSeamless; ++k)
-            for (int i = count - 1; i > 0 && standsStill(i, loop.sides[k]); --i)
+            for (int i = count - 1; i > 0 && isSideOnAxis(i, loop.sides[k]); --i)
                 stations[i][k] = stations[i + 1][k];
         for (int i = 0; i < count && sideCount > 1; ++i)
             for (const Profile::Side& side : loop.sides)

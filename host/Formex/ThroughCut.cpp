@@ -196,7 +196,7 @@ Err cutThrough(Geometry* target, const CurveLoop& given, const XYZ& direction, c
         return Err_BadOperand;
     if (target->isGeometryOpen() && !isAllOpen(*target)) {
         const auto cut = [&](Geometry* part) { return cutThrough(part, given, direction, options); };
-        return changeApart(target, cut, cut);
+        return changeSolidsAndShells(target, cut, cut);
     }
     if (!options.forceKernel && !target->isGeometryOpen() && cutByOutline(target, *outline, up, options))
         return Err_Success;

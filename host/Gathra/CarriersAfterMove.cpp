@@ -62,7 +62,7 @@ Err CarriersAfterMove::find(const Trf& way, bool isRegenerated) const {
             continue;
         FindNewHostArgs args(m_doc, member, nullptr, nullptr, nullptr);
         args.setFormer(former);
-        if (const Err err = findCarrierOnWay(member, &args, way, isRegenerated, &waits))
+        if (const Err err = findCarrierAlongPath(member, &args, way, isRegenerated, &waits))
             return err;
     }
     if (waits)

@@ -160,7 +160,7 @@ ElementGroup* ElementGroup::create(ADocument* doc, const Arr<ElementId>& ids, co
     doc->addSymbol(type, ElementId());
     auto* group = new ElementGroup(doc, type->getId(), Trf());
     doc->addElement(group);
-    group->takeInWithBelongings(withInserts(*doc, ids), {});
+    group->addWithDependents(withInserts(*doc, ids), {});
     const ElementId option = doc->getElement(ids[0])->getDesignOptionId();
     if (option != group->getDesignOptionId() &&  // otherwise windows would leave the option of their wall
         std::all_of(ids.begin(), ids.end(),
@@ -224,7 +224,7 @@ bool ElementGroup::takeIn(ElementId id) {
 // Adds the elements, and everything that belongs to them or to existing members, such as the sketch of a floor, new
 // supports of a lengthened handrail, or panels next to a new grid line. These move with their owners, and are returned.
 // For known members that were moved to a new face, its plane isn't added, because their twins find their own.
-Arr<int> ElementGroup::takeInWithBelongings(const Arr<ElementId>& ids, const kvo::Set<ElementId>& known) {
+Arr<int> ElementGroup::addWithDependents(const Arr<ElementId>& ids, const kvo::Set<ElementId>& known) {
     const kvo::Set<ElementId> drawn(ids.begin(), ids.end());
     kvo::Set<ElementId> all = drawn;
     for (const auto& [index, id] : m_members)
@@ -352,7 +352,7 @@ Err ElementGroup::transformGroup(const Trf& trf, Arr<Atom>* atoms, const MovePic
     const std::optional<CarriersAfterMove> carriers =
         moved ? std::optional<CarriersAfterMove>(std::in_place, *this, *moved) : std::nullopt;
     if (moved)
-        ids.merge(leaveFacesThatStay(*moved));
+        ids.merge(detachFromStationaryFaces(*moved));
     kvo::Set<ElementId> all = ids;
     if (moved) {
         moved->addKnownIds(&all);

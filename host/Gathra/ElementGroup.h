@@ -105,11 +105,11 @@ private:
     std::map<int, std::string> describeMembers() const;
     bool isHeldFromOutside() const;
     kvo::Set<int> findUnchanged(const std::map<int, std::string>& before) const;
-    Err letOthersFollow(bool alsoHeld, const std::map<int, std::string>* before = nullptr);
+    Err updateOtherGroups(bool alsoHeld, const std::map<int, std::string>* before = nullptr);
     Err follow(const ElementGroup& source, const kvo::Map<ElementId, const Element*>& former,
                const kvo::Set<int>& unchanged = {});
-    kvo::Set<ElementId> leaveFacesThatStay(const MovePickPredicate& moved);
-    Trf getWayFrom(const ElementGroup& source, const kvo::Map<ElementId, ElementId>& levels) const;
+    kvo::Set<ElementId> detachFromStationaryFaces(const MovePickPredicate& moved);
+    Trf getTransformFrom(const ElementGroup& source, const kvo::Map<ElementId, ElementId>& levels) const;
     Err findCarriers(const ElementGroup& source, const kvo::Set<int>& unchanged, bool isRegenerated, bool* waits);
     static Err findCarriersOf(ADocument* doc, const Arr<ElementId>& groups, const ElementGroup& source,
                               const kvo::Set<int>& unchanged);
@@ -128,7 +128,7 @@ private:
     Err moveInnerGroups(const ElementGroup& source, const Trf& toHere);
     Err copyMembers(const ElementGroup& source, const kvo::Map<ElementId, const Element*>& former,
                     const kvo::Set<int>& unchanged);
-    Arr<int> takeInWithBelongings(const Arr<ElementId>& ids, const kvo::Set<ElementId>& known);
+    Arr<int> addWithDependents(const Arr<ElementId>& ids, const kvo::Set<ElementId>& known);
 
     kvo::Map<int, ElementId> m_members;  // by index
     kvo::Set<int> m_drawn;               // members whose movement also moves the others

@@ -36,7 +36,7 @@ void ElementGroup::noteOwnHosts(const ElementGroup& source, const kvo::Map<Eleme
 
 // Members that are moved off the face of another element lose that host, and so do their copies in other groups. Pasted
 // members follow their plane, which was pasted with them.
-kvo::Set<ElementId> ElementGroup::leaveFacesThatStay(const MovePickPredicate& moved) {
+kvo::Set<ElementId> ElementGroup::detachFromStationaryFaces(const MovePickPredicate& moved) {
     const ADocument* doc = getDocument();
     const TwinIds all = findTwins(*this);
     kvo::Set<ElementId> staying;
@@ -45,11 +45,11 @@ kvo::Set<ElementId> ElementGroup::leaveFacesThatStay(const MovePickPredicate& mo
         if (moved.isMoved(face) || moved.isMoved(hostId) || moved.isMoved(doc->getElement(hostId)->getAssocLevelId()))
             staying.insert(id);
     }
-    return leaveFaces(getDocument(), all, staying);
+    return detachFromFaces(getDocument(), all, staying);
 }
 
 // Level heights may have changed since.
-Trf ElementGroup::getWayFrom(const ElementGroup& source, const LevelPartners& levels) const {
+Trf ElementGroup::getTransformFrom(const ElementGroup& source, const LevelPartners& levels) const {
     Trf way = m_trf * source.m_trf.invert();
     if (levels.empty() || !vecAlmostEqual(way.getZ(), {0.0, 0.0, 1.0}))
         return way;
@@ -68,7 +68,7 @@ Err ElementGroup::findCarriers(const ElementGroup& source, const kvo::Set<int>& 
     const auto ownHosts = std::exchange(m_ownHosts, {});  // only once: they may have changed before the next update
     const auto ownRises = std::exchange(m_ownRises, {});
     const kvo::Map<ElementId, ElementId> twins = findTwins(source);
-    const Trf way = getWayFrom(source, findLevelPartners(*doc, twins, {}));
+    const Trf way = getTransformFrom(source, findLevelPartners(*doc, twins, {}));
     TwinIds originals;
     for (const auto& [original, twin] : twins)
         if (!unchanged.count(source.getGroupHelper()->getMemberIndex(original)))

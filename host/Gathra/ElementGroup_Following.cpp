@@ -86,11 +86,11 @@ Err ElementGroup::finishModification() {
         return Err_Failure;
     const EarlierCalls::Whole call(getDocument());
     for (const auto turn : {RegisterSettledCheck::Turn::First, RegisterSettledCheck::Turn::Last})
-        RegisterSettledCheck::callThoseThatChangeMembers(getDocument(), turn);
+        RegisterSettledCheck::callMemberChecks(getDocument(), turn);
     m_isBeingModified = false;
     const std::map<int, std::string> before = std::move(m_before);
     m_before.clear();
-    return before == describeMembers() ? Err_Success : letOthersFollow(true, &before);
+    return before == describeMembers() ? Err_Success : updateOtherGroups(true, &before);
 }
 
 // Members whose twins needn't be updated. There are none if any changed member may also affect others, as their host or
@@ -122,14 +122,14 @@ static kvo::Set<ElementId> withInnerMembers(const ADocument& doc, const kvo::Set
     return all;
 }
 
-Err ElementGroup::letOthersFollow(bool alsoHeld, const std::map<int, std::string>* before) {
+Err ElementGroup::updateOtherGroups(bool alsoHeld, const std::map<int, std::string>* before) {
     ADocument* doc = getDocument();
     kvo::Map<ElementId, const Element*> former = CommitRounds::getFormerElements(*doc);
     const auto membersBefore = std::exchange(m_membersBefore, {});
     for (const auto& [id, member] : membersBefore)
         former[id] = member.get();
     if (!getFamilyId().isValid()) {  // elements that depend on a changed member are members, too
-        const RegenerateOptions options("ElementGroup::letOthersFollow");
+        const RegenerateOptions options("ElementGroup::updateOtherGroups");
         doc->regenerate(options);
         doc->getAfterExecutionQueue().run();  // creates supports for a longer handrail, and moves signs to new faces
         doc->regenerate(options);
@@ -142,7 +142,7 @@ Err ElementGroup::letOthersFollow(bool alsoHeld, const std::map<int, std::string
         else
             openings.append(withInserts(*doc, {id}));
     }
-    const Arr<int> belongings = takeInWithBelongings(openings, withInnerMembers(*doc, known));
+    const Arr<int> belongings = addWithDependents(openings, withInnerMembers(*doc, known));
     const kvo::Set<int> unchanged = before && belongings.empty() ? findUnchanged(*before) : kvo::Set<int>();
     Arr<ElementId> others;
     for (ElemIter it(*getDocument(), s_GetARunTimeClass()); !it.isDone(); it.increment()) {
@@ -152,7 +152,7 @@ Err ElementGroup::letOthersFollow(bool alsoHeld, const std::map<int, std::string
         kvo::Set<ElementId> theirs;
         other->getGroupHelper()->insertMemberIds(&theirs);
         // Elements that the other group has created itself are replaced with twins of those in this group.
-        other->takeInWithBelongings({}, withInnerMembers(*doc, theirs));
+        other->addWithDependents({}, withInnerMembers(*doc, theirs));
         if (const Err err = other->follow(*this, former, unchanged))
             return err;
         others.push_back(other->getId());
@@ -210,7 +210,7 @@ Err ElementGroup::passOnMoves(bool* hasMoved) {
     m_heightsBefore.clear();
     if (hasMoved)
         *hasMoved = true;
-    return letOthersFollow(false);
+    return updateOtherGroups(false);
 }
 
 static Err passOnMovesOf(ElementGroup* group) { return group->passOnMoves(); }
@@ -232,8 +232,8 @@ static const ElementGroup* findFormerGroup(const kvo::Map<ElementId, const Eleme
 
 // Deleting a group normally keeps its members. Those of a twin are deleted with it, unless the members of the original
 // group still exist without it.
-static void addWithMembersThatWent(const ADocument& doc, ElementId id, const ElementId* original,
-                                   const kvo::Map<ElementId, const Element*>& former, Arr<ElementId>* gone) {
+static void addWithRemovedMembers(const ADocument& doc, ElementId id, const ElementId* original,
+                                  const kvo::Map<ElementId, const Element*>& former, Arr<ElementId>* gone) {
     gone->push_back(id);
     const auto* group = doc.getElementAs<ElementGroup>(id);
     const ElementGroup* formerGroup = group && original ? findFormerGroup(former, *original) : nullptr;
@@ -242,7 +242,7 @@ static void addWithMembersThatWent(const ADocument& doc, ElementId id, const Ele
     for (const auto& [index, member] : group->getMembers())
         if (const ElementId* its = kvo::find(formerGroup->getMembers(), index);
             its && (doc.getElement(*original) || !doc.getElement(*its)))
-            addWithMembersThatWent(doc, member, its, former, gone);
+            addWithRemovedMembers(doc, member, its, former, gone);
 }
 
 // Copies the other group's members; existing twins keep their ids.
@@ -258,8 +258,8 @@ Err ElementGroup::follow(const ElementGroup& source, const kvo::Map<ElementId, c
         const auto* plane = doc->getElementAs<SketchPlane>(id);
         if (source.m_members.count(index) == 0 &&
             !(plane && plane->getSketchId_().isValid()))  // deleted with its sketch
-            addWithMembersThatWent(*doc, id, formerSource ? kvo::find(formerSource->m_members, index) : nullptr, former,
-                                   &gone);
+            addWithRemovedMembers(*doc, id, formerSource ? kvo::find(formerSource->m_members, index) : nullptr, former,
+                                  &gone);
     }
     doc->deleteElementsAndChildren(gone);
 
@@ -282,12 +282,12 @@ Err ElementGroup::follow(const ElementGroup& source, const kvo::Map<ElementId, c
         return err;
     settleTwins(source, before);
     m_drawn = source.m_drawn;
-    kvo::Set<ElementId> moved = leaveFaces(doc, findTwins(source), staying);
+    kvo::Set<ElementId> moved = detachFromFaces(doc, findTwins(source), staying);
     const kvo::Set<ElementId> wanted = getMoved();
     for (const auto& [index, id] : m_members)
         if (wanted.count(id) && !unchanged.count(index) && !(doc->getElementAs<ElementGroup>(id) && before.count(id)))
             moved.insert(id);
-    const Trf way = getWayFrom(source, levels);
+    const Trf way = getTransformFrom(source, levels);
     kvo::Set<ElementId> carriers;  // the twins are still hosted by those of the source
     for (const int index : unchanged)
         carriers.insert(source.m_members.at(index));

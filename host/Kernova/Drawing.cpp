@@ -48,7 +48,7 @@ std::nullptr_t refuse(Drawing* drawing, const AString& why) {
 }
 
 template <class T>
-T* madeOr(Drawing* drawing, const AString& why, T* made) {
+T* withReason(Drawing* drawing, const AString& why, T* made) {
     drawing->reason = made ? AString() : why;
     return made;
 }
@@ -66,11 +66,11 @@ bool has(Drawing* drawing, std::initializer_list<std::pair<const char*, const El
 }
 
 FamilyBase* getFamily(Drawing* drawing) {
-    return madeOr(drawing, "The document is not that of a family.", drawing->paper->getOwnerFamilyBase());
+    return withReason(drawing, "The document is not that of a family.", drawing->paper->getOwnerFamilyBase());
 }
 
 DLLAccess_Tarnhold* getModule(Drawing* drawing) {
-    return madeOr(drawing, "The family module is not loaded.", DLLAccess_Tarnhold::getInstance());
+    return withReason(drawing, "The family module is not loaded.", DLLAccess_Tarnhold::getInstance());
 }
 
 }  // namespace
@@ -132,8 +132,9 @@ VarSketch* Drawing::addSketch(const SketchPlane* plane, const std::vector<XYZ>& 
 CurveElem* Drawing::addLine(const SketchPlane* plane, const XYZ& from, const XYZ& to) {
     if (!has(this, {{"sketch plane", plane}}))
         return nullptr;
-    return madeOr(this, "The line is too short, or does not lie in the plane.",
-                  CurveElem::create(paper, Owner<GCurve>(new GLine(from, to)), plane->getId(), CurveElem::Type::Model));
+    return withReason(
+        this, "The line is too short, or does not lie in the plane.",
+        CurveElem::create(paper, Owner<GCurve>(new GLine(from, to)), plane->getId(), CurveElem::Type::Model));
 }
 
 LinearConstraint* Drawing::addDimension(const Element* first, const Element* second, const XYZ& dir,
@@ -141,9 +142,9 @@ LinearConstraint* Drawing::addDimension(const Element* first, const Element* sec
     if (!has(this, {{"first end", first}, {"second end", second}}) || (sketch && !has(this, {{"sketch", sketch}})))
         return nullptr;
     const XYZ norm = sketch ? sketch->getNorm() : vecGetBasis(dir.z ? 1 : 2);
-    LinearConstraint* dimension = madeOr(this, "Between these two, nothing can be measured in that direction.",
-                                         LinearConstraint::create(paper, {refTo(first), refTo(second)}, dir, norm,
-                                                                  sketch ? sketch->getId() : ElementId()));
+    LinearConstraint* dimension = withReason(this, "Between these two, nothing can be measured in that direction.",
+                                             LinearConstraint::create(paper, {refTo(first), refTo(second)}, dir, norm,
+                                                                      sketch ? sketch->getId() : ElementId()));
     if (dimension && locked)
         dimension->setSegLocked(evaluator, 0, true);
     return dimension;
@@ -151,7 +152,7 @@ LinearConstraint* Drawing::addDimension(const Element* first, const Element* sec
 
 // Works for dimensions of any document, because it changes nothing.
 double Drawing::valueOf(const Dimension* dimension) {
-    return madeOr(this, "There is no dimension.", dimension) ? dimension->getSegValue(evaluator, 0) : 0.0;
+    return withReason(this, "There is no dimension.", dimension) ? dimension->getSegValue(evaluator, 0) : 0.0;
 }
 
 // ---- Families -----------------------------------------------------------------------------------------------------
@@ -162,7 +163,7 @@ ElementId Drawing::addParameter(const AString& name, double value) {
 }
 
 ElementId Drawing::addParameter(const AString& name, Owner<ParamDef> definition, const ParamStorage& value) {
-    FamilyBase* family = madeOr(this, "There is no definition.", definition.get()) ? getFamily(this) : nullptr;
+    FamilyBase* family = withReason(this, "There is no definition.", definition.get()) ? getFamily(this) : nullptr;
     if (!family)
         return ElementId();
     definition->setName_(name);
@@ -284,8 +285,8 @@ static Instance* placeOr(Drawing* drawing, const ElementType* type, const Elemen
     const int numPosted = failures.getNumPosted();
     Instance* instance = placeIn(module);
     const FailureMessage* failure = instance ? nullptr : failures.findLast(numPosted);
-    return madeOr(drawing, failure ? failure->getDescriptionText() : "A component of this type can't stand there.",
-                  instance);
+    return withReason(drawing, failure ? failure->getDescriptionText() : "A component of this type can't stand there.",
+                      instance);
 }
 
 Instance* Drawing::place(const ElementType* type, const XYZ& point, const Element* host) {
@@ -304,26 +305,27 @@ BeamSystem* Drawing::addJoists(const ElementType* beam, const Level* level, cons
                                const XYZ& direction, double spacing) {
     if (!has(this, {{"type of beam", beam}, {"level", level}}))
         return nullptr;
-    return madeOr(this, "Joists need a floor with a length and a width, and a spacing.",
-                  BeamSystem::create(paper, beam->getId(), level->getId(), from, to, direction, spacing));
+    return withReason(this, "Joists need a floor with a length and a width, and a spacing.",
+                      BeamSystem::create(paper, beam->getId(), level->getId(), from, to, direction, spacing));
 }
 
 Truss* Drawing::addTruss(const ElementType* truss, const ElementType* beam, const XYZ& start, const XYZ& end) {
     if (!has(this, {{"type of truss", truss}, {"type of beam", beam}}))
         return nullptr;
-    return madeOr(this, "A truss needs a type of truss, one of beams, and ends that lie apart.",
-                  Truss::create(paper, truss->getId(), beam->getId(), start, end));
+    return withReason(this, "A truss needs a type of truss, one of beams, and ends that lie apart.",
+                      Truss::create(paper, truss->getId(), beam->getId(), start, end));
 }
 
 Railing* Drawing::addRailing(const BaseRailingSym* type, const Element* host, const XYZ& start, const XYZ& end) {
     if (!has(this, {{"type of railing", type}, {"level or floor", host}}))
         return nullptr;
-    return madeOr(this, "A railing needs a level or a floor, and ends that lie apart.",
-                  Railing::create(paper, type, host->getId(), start, end));
+    return withReason(this, "A railing needs a level or a floor, and ends that lie apart.",
+                      Railing::create(paper, type, host->getId(), start, end));
 }
 
 Rebar* Drawing::addBar(const AString& family, double diameter, const Trf& place) {
-    const RebarShape* shape = madeOr(this, "No family of bar shapes has that name.", RebarShape::find(paper, family));
+    const RebarShape* shape =
+        withReason(this, "No family of bar shapes has that name.", RebarShape::find(paper, family));
     return shape ? draw(new Rebar(paper, shape->getId(), diameter, place)) : nullptr;
 }
 
@@ -334,7 +336,7 @@ Assembly* Drawing::addAssembly(const std::vector<const Element*>& members) {
             return nullptr;
         ids.append(member->getId());
     }
-    return madeOr(this, "An assembly needs components that belong to no other one.", Assembly::create(paper, ids));
+    return withReason(this, "An assembly needs components that belong to no other one.", Assembly::create(paper, ids));
 }
 
 DBViewSchedule* Drawing::addSchedule(const ScheduleSchema& schema) {

@@ -31,7 +31,7 @@ const CurtainHostAttr* CGDriver::getType() const {
     return getHost() ? asKindOf<CurtainHostAttr>(getHost()->getHostObjAttr()) : nullptr;
 }
 
-void CGDriver::layAnew() const { getHost()->markAtomTouched(AtomType::CurtainGrid, 0); }
+void CGDriver::requestLayout() const { getHost()->markAtomTouched(AtomType::CurtainGrid, 0); }
 
 bool CGDriver::getFace(Trf* frame, double (*spans)[2]) const {
     if (!getHost()->getGridFace(frame, spans))
@@ -53,7 +53,7 @@ void CGDriver::onReversed(const Trf& before) {
     preTouchElement();
     m_isReversed = !m_isReversed;
     m_shift = vecDot(before.getOrigin() + m_shift * before.getX() - now.getOrigin(), now.getX());
-    layAnew();
+    requestLayout();
 }
 
 // ---- Lines --------------------------------------------------------------------------------------------------------
@@ -73,7 +73,7 @@ Arr<ElementId> CGDriver::getGridLineIds() const {
 void CGDriver::addGridLine(ElementId lineId) {
     preTouchElement();
     m_lineIds[m_nextTag++] = lineId;
-    layAnew();
+    requestLayout();
 }
 
 // ---- Panels and mullions ------------------------------------------------------------------------------------------
@@ -90,7 +90,7 @@ bool CGDriver::takeMember(const GridPlace& place, ElementId memberId) {
     m_memberIds[place.kind][place.lines] = memberId;
     if (!place.isCell())
         m_emptiedFor[place.kind].erase(place.lines);
-    layAnew();
+    requestLayout();
     return true;
 }
 
@@ -184,7 +184,7 @@ Err CGDriver::fillWithMembers() {
     DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
     const Arr<Change> changes = findChanges();
     if (!areWallsInPlace())
-        layWalls();
+        positionWalls();
     if (changes.empty() || !module)
         return Err_Success;
     Arr<ElementId> lost;
@@ -207,7 +207,7 @@ Err CGDriver::fillWithMembers() {
             return Err_Failure;
         m_memberIds[change.place.kind][change.place.lines] = id;
     }
-    layAnew();
+    requestLayout();
     return Err_Success;
 }
 
@@ -232,7 +232,7 @@ void CGDriver::deleteAll() {
 
 // The edges of a curtain wall are beside the solid walls that it is joined to.
 void CGDriver::endBesideWalls(const VWall& wall, double (&span)[2]) const {
-    const double taken[] = {getRoomTakenAtEnd(wall, 0), getRoomTakenAtEnd(wall, 1)};
+    const double taken[] = {getOccupiedLengthAtEnd(wall, 0), getOccupiedLengthAtEnd(wall, 1)};
     if (taken[0] + taken[1] >= span[1] - span[0])
         return;
     span[0] += taken[m_isReversed];
@@ -279,7 +279,7 @@ void CGDriver::addGridParents(Arr<Atom>* parents) const {
     const ADocument* doc = host->getDocument();
     host->addBodyParents(parents);
     if (const auto* wall = asKindOf<VWall>(host))
-        addParentsOfRoomTaken(*wall, parents);
+        addParentsOfOccupiedLength(*wall, parents);
     parents->push_back(Atom(AtomType::TypeInUse, host->getId()));
     parents->push_back(Atom(AtomType::CurtainGridMargin, host->getId(), 0));
     for (const auto& [tag, id] : m_lineIds)
@@ -390,7 +390,7 @@ bool CGDriver::updateForDeletion(Element* host, UpdateForDeletionArgs*, const kv
         return isDeleted(entry.first) || isDeleted(entry.second);
     });
     if (count) {
-        layAnew();
+        requestLayout();
         host->markAtomTouched(AtomType::Finish);
     }
     return false;

@@ -22,7 +22,7 @@ public:
     HostObj* getHost() const;
     const CurtainHostAttr* getType() const;
     const CurtainGrid& getCurtainGrid() const { return m_grid; }
-    void layAnew() const;  // touches the grid
+    void requestLayout() const;  // touches the grid
     // The face of the host, in the frame from which the distances of lines are measured. The frame stays the same when
     // the curve of a wall is reversed; pass the previous frame to onReversed in that case.
     bool getFace(Trf* frame, double (*spans)[2]) const;
@@ -83,7 +83,7 @@ private:
     kvo::Set<ElementId> getElementIds() const;  // lines, panels, mullions, and walls in cells
     Trf getFrameForWalls() const;
     bool areWallsInPlace() const;
-    void layWalls();
+    void positionWalls();
 
     kvo::Map<int, ElementId> m_lineIds;  // by tag
     int m_nextTag = GridLineTag::FirstDrawn;

@@ -18,7 +18,7 @@ ElementId CurtainHostAttr::getThroughParam() const {
     return getCategoryId() == OST_Walls ? AUTO_JOIN_CONDITION_WALL : AUTO_JOIN_CONDITION;
 }
 
-bool CurtainHostAttr::canStandAt(ElementId paramId, ElementId typeId) const {
+bool CurtainHostAttr::isTypeAllowedFor(ElementId paramId, ElementId typeId) const {
     const auto* type = getDocument()->getElementAs<ElementType>(typeId);
     const FamilyBase* family = type && !type->isASlave() ? type->getSymbolFamilyBase() : nullptr;
     return family &&
@@ -27,7 +27,7 @@ bool CurtainHostAttr::canStandAt(ElementId paramId, ElementId typeId) const {
 
 ElementId CurtainHostAttr::getMemberTypeId(ElementId paramId) const {
     const ElementId* id = kvo::find(m_memberTypeIds, paramId);
-    return id && canStandAt(paramId, *id) ? *id : ElementId();
+    return id && isTypeAllowedFor(paramId, *id) ? *id : ElementId();
 }
 
 bool CurtainHostAttr::isPanelTypeRecursive() const {
@@ -44,7 +44,7 @@ bool CurtainHostAttr::isPanelTypeRecursive() const {
 Err CurtainHostAttr::setMemberTypeId(ElementId paramId, ElementId typeId) {
     if (paramId != getPanelParam() && paramId != AUTO_MULLION_BORDER && paramId != AUTO_MULLION_LINE)
         return Err_NotFound;
-    if (typeId.isValid() && !canStandAt(paramId, typeId))
+    if (typeId.isValid() && !isTypeAllowedFor(paramId, typeId))
         return Err_InvalidInput;
     if (typeId == getMemberTypeId(paramId))
         return Err_Success;

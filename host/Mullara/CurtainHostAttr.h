@@ -38,7 +38,7 @@ protected:
 private:
     CurtainHostAttr() = default;
     ElementId getThroughParam() const;
-    bool canStandAt(ElementId paramId, ElementId typeId) const;
+    bool isTypeAllowedFor(ElementId paramId, ElementId typeId) const;
 
     kvo::Map<ElementId, ElementId> m_memberTypeIds;
     GridDirection::Enum m_through = GridDirection::Upright;

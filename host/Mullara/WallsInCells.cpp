@@ -101,7 +101,7 @@ bool CGDriver::areWallsInPlace() const {
 }
 
 // First moves the walls with the grid, so that doors move as well. Then their ends are dragged to those of the cell.
-void CGDriver::layWalls() {
+void CGDriver::positionWalls() {
     ADocument* doc = getHost()->getDocument();
     preTouchElement();
     const Trf motion = getFrameForWalls() * m_frameOfWalls.invert();

@@ -14,13 +14,13 @@ int baseOf(int nodeType) {
             return GNodeType::Kind27;
     }
 }
-int goOnBelow(GVisitor& visitor, const GNode* node) { return node->traverseSubnodes(visitor); }
+int traverseChildren(GVisitor& visitor, const GNode* node) { return node->traverseSubnodes(visitor); }
 }  // namespace
 
 GVisitorActionMap::Action GVisitorActionMap::find(int nodeType) const {
     while (!m_actions[nodeType] && nodeType != GNodeType::Kind27)
         nodeType = baseOf(nodeType);
-    return m_actions[nodeType] ? m_actions[nodeType] : &goOnBelow;
+    return m_actions[nodeType] ? m_actions[nodeType] : &traverseChildren;
 }
 
 int GVisitorActionMap::run(GVisitor& visitor, const GNode* node) const {

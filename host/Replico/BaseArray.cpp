@@ -2,8 +2,8 @@
 #include "Replico/BaseArray.h"
 
 #include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Curves/DetachedEnds.h"
 #include "Kernova/Curves/Joins.h"
-#include "Kernova/Curves/LeftEnds.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Datums/Storeys.h"
 #include "Kernova/Dimensions/DimensionSteps.h"
@@ -25,7 +25,7 @@
 #include "Replico/EndsOfCopies.h"
 #include "Replico/OwnSettings.h"
 #include "TovelDB/Copying/ElementTwins.h"
-#include "TovelDB/Copying/PartsCopiedAlone.h"
+#include "TovelDB/Copying/PartsWithoutWhole.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
@@ -148,7 +148,7 @@ static bool refuseArrays(ADocument* doc, const Arr<ElementId>& ids) {
 
 BaseArray* BaseArray::create(ADocument* doc, const Arr<ElementId>& ids, const Trf& step, int count) {
     if (count < kMinCount || count > kMaxCount || ids.empty() || !isUsablePlacement(step) || refuseArrays(doc, ids) ||
-        refusePartsCopiedAlone(doc, ids) || refuseTwins(doc, ids) || leadsOffWall(*doc, ids, step) ||
+        refusePartsWithoutWhole(doc, ids) || refuseTwins(doc, ids) || leadsOffWall(*doc, ids, step) ||
         !std::all_of(ids.begin(), ids.end(), [doc](ElementId id) { return canStandInRow(doc->getElement(id)); }))
         return nullptr;
     const EarlierCalls::Whole call(doc);
@@ -198,7 +198,7 @@ kvo::Set<ElementId> listMembers(const BaseArray& array) {
 
 // Elements hosted on another member that was deleted, such as a screen on its desk. The original would have no host,
 // while the copies could not be created without the desk.
-kvo::Set<ElementId> findWhatLostItsPlace(const BaseArray& array) {
+kvo::Set<ElementId> findElementsWithLostHost(const BaseArray& array) {
     const FormerElements former = CommitRounds::getFormerElements(*array.getDocument());
     const Element* const* before = kvo::find(former, array.getId());
     kvo::Set<ElementId> lost;
@@ -206,7 +206,7 @@ kvo::Set<ElementId> findWhatLostItsPlace(const BaseArray& array) {
         return lost;
     const kvo::Set<ElementId> members = listMembers(array),
                               formerMembers = listMembers(static_cast<const BaseArray&>(**before));
-    for (const auto& [id, carrier] : findWhatLostItsCarrier(*array.getDocument()))
+    for (const auto& [id, carrier] : findElementsOfDeletedHosts(*array.getDocument()))
         if (members.count(id) && formerMembers.count(carrier))
             lost.insert(id);
     return lost;
@@ -217,7 +217,7 @@ public:
     explicit UpdateCopiesCallback(ElementId array) : m_arrayId(array) {}
     Err operator()(ADocument* doc) const override {
         const auto* before = doc->getElementAs<BaseArray>(m_arrayId);
-        if (const kvo::Set<ElementId> lost = before ? findWhatLostItsPlace(*before) : kvo::Set<ElementId>();
+        if (const kvo::Set<ElementId> lost = before ? findElementsWithLostHost(*before) : kvo::Set<ElementId>();
             !lost.empty())
             doc->deleteElementsAndChildren(lost);
         auto* array = doc->getElementAs<BaseArray>(m_arrayId);
@@ -268,7 +268,7 @@ Err BaseArray::updateCopy(int index, const kvo::Set<ElementId>& all, const Forme
     const bool isNewRise = hasNewRise(former);
     const LevelPartners formerLevels = findLevelPartners(*doc, before, former);
     const LevelPartners levels = isNewRise ? LevelPartners() : formerLevels;
-    const Trf way = getWayTo(index, former);
+    const Trf way = getTransformToCopy(index, former);
     const TwinIds ownFaces =
         isInAFamily() || isNewRise ? TwinIds() : findOwnFaces(*doc, listTwinsWithoutMembers(index), former);
     const auto findOriginal = [&](ElementId id, ElementId twin) {
@@ -306,9 +306,9 @@ Err BaseArray::updateCopy(int index, const kvo::Set<ElementId>& all, const Forme
     for (ElementId id : m_members[0])
         if (const ElementId* twin = kvo::find(twins, id))
             m_members[index].push_back(*twin);
-    if (const Err err = bringToPlace(index, way, levels, ownFaces))
+    if (const Err err = moveCopyToPlace(index, way, levels, ownFaces))
         return err;
-    own.giveBack();
+    own.restoreSettings();
     return isInAFamily() ? Err_Success : findCarriers(index, false, isNewRise ? TwinIds() : ownHosts);
 }
 
@@ -323,7 +323,7 @@ static const Instance* findComponent(const ADocument& doc, ElementId id) {
 
 // A component that was moved to another wall, while its copy is still on the old one; -1 if there is none. Walls
 // repeated together with their components don't count.
-ElementId BaseArray::findWhatLeftItsWall() const {
+ElementId BaseArray::findRehostedComponent() const {
     for (const ElementId id : m_copies.empty() ? Arr<ElementId>() : m_members[0]) {
         const ElementId* copy = kvo::find(m_copies[0].m_twins, id);
         const VWall *now = findWall(*getDocument(), id), *before = copy ? findWall(*getDocument(), *copy) : nullptr;
@@ -338,7 +338,7 @@ ElementId BaseArray::findWhatLeftItsWall() const {
 void BaseArray::followCarrier(const FormerOriginals& former) {
     if (!getFormerStep(former).isEqual(m_step))
         return;
-    const auto findWay = [&](ElementId id, const Trf& hand, Trf* way) {
+    const auto findTransform = [&](ElementId id, const Trf& hand, Trf* way) {
         const Instance* now = findComponent(*getDocument(), id);
         const Element* const* before = now ? kvo::find(former, now->getId()) : nullptr;
         if (!before || !*before)
@@ -347,16 +347,16 @@ void BaseArray::followCarrier(const FormerOriginals& former) {
         return true;
     };
     const auto haveAllGone = [&](const Trf& hand, Trf* way) {
-        return !m_members[0].empty() && findWay(m_members[0][0], hand, way) &&
+        return !m_members[0].empty() && findTransform(m_members[0][0], hand, way) &&
                std::ranges::all_of(m_members, [&](const Arr<ElementId>& member) {
                    Trf own;
-                   return !member.empty() && findWay(member[0], hand, &own) && own.isEqual(*way, 1e-6);
+                   return !member.empty() && findTransform(member[0], hand, &own) && own.isEqual(*way, 1e-6);
                });
     };
     Trf way, mirror;
     if (DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance())
         module->getSymbolMirrorTrf(&mirror);  // mirrored components have another type, and stay right-handed
-    const ElementId rehung = m_step.isTranslation() ? findWhatLeftItsWall() : ElementId();
+    const ElementId rehung = m_step.isTranslation() ? findRehostedComponent() : ElementId();
     const auto isDrawnOnMoved = [&](const auto& pair) {  // in that case only the content of the component has moved
         const auto* plane = getDocument()->getElementAs<SketchPlane>(pair.first);
         const Element* const* before = plane && plane->isInAFamily() ? kvo::find(former, pair.first) : nullptr;
@@ -366,7 +366,8 @@ void BaseArray::followCarrier(const FormerOriginals& former) {
         return true;
     };
     if ((!isInAFamily() && !m_copies.empty() && std::ranges::any_of(m_copies[0].m_twins, isDrawnOnMoved)) ||
-        (rehung.isValid() && findWay(rehung, Trf(), &way)) || haveAllGone(Trf(), &way) || haveAllGone(mirror, &way))
+        (rehung.isValid() && findTransform(rehung, Trf(), &way)) || haveAllGone(Trf(), &way) ||
+        haveAllGone(mirror, &way))
         turnStep(way);
 }
 
@@ -431,7 +432,7 @@ Err BaseArray::updateCopies() {
             return err;
     m_copiedFrom.clear();
     if (!isInAFamily()) {
-        ends.leaveEndsBehind(originals);
+        ends.detachRemainingEnds(originals);
         m_earlierUpdate = EarlierUpdate(*getDocument(), originals);
     }
     kvo::Set<ElementId> options;
@@ -538,7 +539,7 @@ void BaseArray::setCountParam(ElementId param) {
         return;
     preTouch();
     m_countParamId = param;
-    letFamilyKnowLabel(this, 0, param);
+    updateFamilyForLabel(this, 0, param);
 }
 
 namespace {

@@ -47,7 +47,7 @@ public:
 
     // Updates the copies if member 0 has changed since the last update.
     Err updateCopies();
-    bool areCopiesBehind() const { return describeFirstMember() != m_firstMember; }
+    bool areCopiesOutdated() const { return describeFirstMember() != m_firstMember; }
     void leaveOutHolesWithoutTwins();  // older versions didn't repeat them
 
     // Element
@@ -82,7 +82,7 @@ private:
     // The state of changed originals when the copies were last updated.
     using FormerOriginals = kvo::Map<ElementId, const Element*>;
     void followCarrier(const FormerOriginals& former);
-    ElementId findWhatLeftItsWall() const;
+    ElementId findRehostedComponent() const;
     Err updateCopy(int index, const kvo::Set<ElementId>& originals, const FormerOriginals& former);
     kvo::Set<ElementId> listTwins() const;
     void noteOriginals(const kvo::Set<ElementId>& earlierTwins);
@@ -92,10 +92,10 @@ private:
     using IdMap = kvo::Map<ElementId, ElementId>;
     Trf getFormerStep(const FormerOriginals& former) const;
     bool hasNewRise(const FormerOriginals& former) const;
-    Trf getWayTo(int index, const FormerOriginals& former) const;
+    Trf getTransformToCopy(int index, const FormerOriginals& former) const;
     IdMap listTwinsWithoutMembers(int index) const;
     IdMap findOwnHosts(int index, const FormerOriginals& former) const;
-    Err bringToPlace(int index, const Trf& way, const IdMap& levels, IdMap ownFaces);
+    Err moveCopyToPlace(int index, const Trf& way, const IdMap& levels, IdMap ownFaces);
     Err findCarriers(int index, bool isRegenerated, const IdMap& ownHosts);
     Err findCarriersOfAll();
     std::int64_t describeFirstMember() const;

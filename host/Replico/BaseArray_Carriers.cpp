@@ -78,7 +78,7 @@ static LevelPartners findStoreys(const ADocument& doc, const TwinIds& twins,
 }
 
 // The heights of levels may have changed since. This can be determined as long as the originals stay on their levels.
-Trf BaseArray::getWayTo(int index, const FormerOriginals& former) const {
+Trf BaseArray::getTransformToCopy(int index, const FormerOriginals& former) const {
     const ADocument& doc = *getDocument();
     const ArrayCopy& copy = m_copies[index - 1];
     Trf way = repeatStep(m_step, copy.m_place);
@@ -93,15 +93,15 @@ Trf BaseArray::getWayTo(int index, const FormerOriginals& former) const {
     return way;
 }
 
-Err BaseArray::bringToPlace(int index, const Trf& way, const LevelPartners& levels, TwinIds ownFaces) {
+Err BaseArray::moveCopyToPlace(int index, const Trf& way, const LevelPartners& levels, TwinIds ownFaces) {
     ADocument* doc = getDocument();
     const TwinIds twins = listTwinsWithoutMembers(index);
     kvo::Set<ElementId> moving, staying;
     if (!isInAFamily()) {
-        keepFacesOnWay(*doc, twins, way, &ownFaces);
+        filterFacesAfterMove(*doc, twins, way, &ownFaces);
         for (const auto& [twin, face] : ownFaces)
             staying.insert(twin);
-        moving = leaveFaces(doc, twins, staying);
+        moving = detachFromFaces(doc, twins, staying);
     }
     const kvo::Set<ElementId> wanted = withPlacingElements(doc, {m_members[index].begin(), m_members[index].end()});
     for (const auto& [original, twin] : twins)
@@ -114,7 +114,7 @@ Err BaseArray::bringToPlace(int index, const Trf& way, const LevelPartners& leve
 
 // If a wall, floor or ceiling isn't repeated with the elements that it hosts, the copies are moved to the local one.
 Err BaseArray::findCarriers(int index, bool isRegenerated, const TwinIds& ownHosts) {
-    const Trf way = getWayTo(index, {});
+    const Trf way = getTransformToCopy(index, {});
     TwinIds originals;
     for (const auto& [original, twin] : listTwinsWithoutMembers(index))
         originals[twin] = original;

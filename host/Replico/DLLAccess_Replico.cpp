@@ -41,7 +41,7 @@ public:
         return isArray(array) ? const_cast<BaseArray*>(of(array))->applyCount(count) : Err_InvalidInput;
     }
     bool updateCopies(Element* array) override {
-        if (!isArray(array) || !of(array)->areCopiesBehind())
+        if (!isArray(array) || !of(array)->areCopiesOutdated())
             return false;
         const_cast<BaseArray*>(of(array))->updateCopies();
         return true;

@@ -1,7 +1,7 @@
 #include "Replico/EndsOfCopies.h"
 
 #include "Kernova/Curves/CurveDriver.h"
-#include "Kernova/Curves/LeftEnds.h"
+#include "Kernova/Curves/DetachedEnds.h"
 #include "Kernova/Instances/Instance.h"
 #include "TovelDB/Document/ADocument.h"
 
@@ -12,7 +12,7 @@ EndsOfCopies::EndsOfCopies(ADocument* doc, const Arr<ArrayCopy>& copies) : m_doc
                 driver->getEnds(&m_ends[id].ends[0], &m_ends[id].ends[1]);
 }
 
-void EndsOfCopies::leaveEndsBehind(const kvo::Set<ElementId>& members) const {
+void EndsOfCopies::detachRemainingEnds(const kvo::Set<ElementId>& members) const {
     const kvo::Closure1<ElementId, bool> goesAlong = [&](ElementId id) {
         return members.count(id) || m_ends.count(id);
     };
@@ -20,7 +20,7 @@ void EndsOfCopies::leaveEndsBehind(const kvo::Set<ElementId>& members) const {
         const CurveDriver* driver = findDriver(id);
         XYZ now[2];
         if (driver && !driver->getEnds(&now[0], &now[1]))
-            ::leaveEndsBehind(m_doc, id, before.ends, now, goesAlong);
+            ::detachRemainingEnds(m_doc, id, before.ends, now, goesAlong);
     }
 }
 

@@ -10,7 +10,7 @@ class CurveDriver;
 class EndsOfCopies {
 public:
     EndsOfCopies(ADocument* doc, const Arr<ArrayCopy>& copies);
-    void leaveEndsBehind(const kvo::Set<ElementId>& members) const;
+    void detachRemainingEnds(const kvo::Set<ElementId>& members) const;
 
 private:
     const CurveDriver* findDriver(ElementId id) const;

@@ -13,18 +13,18 @@ OwnSettings::OwnSettings(ADocument* doc, const TwinIds& twins, const TwinIds& ow
     : m_doc(doc), m_twins(twins), m_rise(rise) {
     for (const auto& [id, twin] : twins) {
         const Element *original = findOriginal(id, twin), *copy = doc->getElement(twin);
-        const bool isWhereBrought = ownHosts.count(twin) != 0;
+        const bool hasDefaultHost = ownHosts.count(twin) != 0;
         if (original && copy && !copy->isInAFamily() &&
-            (RegisterSettings::areOthers({*original, *copy, twins, isWhereBrought, false, rise}) ||
+            (RegisterSettings::areOthers({*original, *copy, twins, hasDefaultHost, false, rise}) ||
              !haveSamePhases(*original, *copy)))
-            m_settings.push_back({twin, ADocument::copyOfCopy(*original), doc->copyElement(twin), isWhereBrought});
+            m_settings.push_back({twin, ADocument::copyOfCopy(*original), doc->copyElement(twin), hasDefaultHost});
     }
 }
 
-void OwnSettings::giveBack() const {
+void OwnSettings::restoreSettings() const {
     for (const Setting& each : m_settings)
         if (Element* copy = m_doc->getElement(each.id)) {
-            RegisterSettings::takeOver({*each.original, *each.own, m_twins, each.isWhereBrought, false, m_rise}, copy);
+            RegisterSettings::takeOver({*each.original, *each.own, m_twins, each.hasDefaultHost, false, m_rise}, copy);
             if (!haveSamePhases(*each.original, *each.own))
                 takePhasesOf(copy, *each.own);
         }

@@ -13,13 +13,13 @@ public:
     // The function tells what the copy of an original was like when it was made, or last made again.
     OwnSettings(ADocument* doc, const TwinIds& twins, const TwinIds& ownHosts, double rise,
                 const std::function<const Element*(ElementId original, ElementId twin)>& findOriginal);
-    void giveBack() const;
+    void restoreSettings() const;
 
 private:
     struct Setting {
         ElementId id;
         Owner<Element> original, own;
-        bool isWhereBrought;
+        bool hasDefaultHost;
     };
     ADocument* m_doc;
     const TwinIds& m_twins;

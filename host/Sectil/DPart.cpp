@@ -93,12 +93,12 @@ static void deleteWithoutData(DPart* part) {
     if (!part->getData())
         part->getDocument()->deleteElementAndChildren(part->getId());
 }
-static void leavePartsToMakers(ADocument* doc, const kvo::Set<ElementId>& copies) {
+static void deleteUnclaimedParts(ADocument* doc, const kvo::Set<ElementId>& copies) {
     for (const ElementId id : copies)
         if (const auto* part = doc->getElementAs<DPart>(id); part && !part->getData())
             callLater<deleteWithoutData>(*part);  // its maker may still register it
 }
-static const RegisterCopyRepair kLeavePartsToMakers(leavePartsToMakers);
+static const RegisterCopyRepair kDeleteUnclaimedParts(deleteUnclaimedParts);
 
 namespace {
 

@@ -156,7 +156,7 @@ void PartMaker::forgetPartsOfOriginals(Element* copy, const kvo::Set<ElementId>&
 }
 static const RegisterCopyRepair kForgetPartsOfOriginals(nullptr, PartMaker::forgetPartsOfOriginals);
 
-static void tellOfLostDividers(const PartMaker& maker) {
+static void warnAboutLostDividers(const PartMaker& maker) {
     kvo::Set<ElementId> sources;
     for (const HostOrLinkElementId& source : maker.getSourceElementIds_())
         sources.insert(source.hostId());
@@ -181,7 +181,7 @@ void PartMaker::keepOwnParts(const Element& former, Element* copy, const kvo::Se
 }
 static const RegisterCopyRepair kKeepOwnParts(nullptr, nullptr, PartMaker::keepOwnParts);
 
-void PartMaker::leavePartsOfOriginals(ADocument* doc, const kvo::Set<ElementId>& copies) {
+void PartMaker::removeForeignParts(ADocument* doc, const kvo::Set<ElementId>& copies) {
     const auto isOther = [&](ElementId id) { return !copies.count(id); };
     const auto isOwnPart = [&](ElementId id, const PartMaker& maker) {
         const auto* part = doc->getElementAs<DPart>(id);
@@ -199,12 +199,12 @@ void PartMaker::leavePartsOfOriginals(ADocument* doc, const kvo::Set<ElementId>&
         if (auto* method = asKindOf<PartMakerMethodToDivideVolumes>(maker->getPartMakerMethodForWrite_())) {
             std::erase_if(method->getProfileInstsFW(), isOther);
             if (method->takeLostDividers())
-                tellOfLostDividers(*maker);
+                warnAboutLostDividers(*maker);
         }
         maker->markAtomTouched(AtomType::DivisionProfiles);
     }
 }
-static const RegisterCopyRepair kLeavePartsOfOriginals(PartMaker::leavePartsOfOriginals);
+static const RegisterCopyRepair kRemoveForeignParts(PartMaker::removeForeignParts);
 
 static Arr<const PartMaker*> findMakers(const Element& source) {
     const ADocument* doc = source.getDocument();

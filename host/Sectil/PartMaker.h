@@ -30,7 +30,7 @@ public:
     ElementId findSourceOfPart(ElementId partId) const;  // the first one if there are several
     // Copies of divided elements are divided, too, and get their own parts.
     static void forgetPartsOfOriginals(Element* copy, const kvo::Set<ElementId>& originals);
-    static void leavePartsOfOriginals(ADocument* doc, const kvo::Set<ElementId>& copies);
+    static void removeForeignParts(ADocument* doc, const kvo::Set<ElementId>& copies);
     static void keepOwnParts(const Element& former, Element* copy, const kvo::Set<ElementId>& twins);
     static void divideLikeOriginal(const Element* before, const Element& original, Element* copy);
 

@@ -19,7 +19,7 @@ namespace {
 constexpr double kMargin = 1.0;  // how far the cutting solid extends beyond the body
 
 // Makes the direction independent of which of two equal sides comes first.
-XYZ lookForwards(const XYZ& direction) {
+XYZ orientPositively(const XYZ& direction) {
     for (int axis = 0; axis < 3; ++axis)
         if (std::fabs(direction[axis]) > kVecTolerance)
             return direction[axis] > 0 ? direction : -direction;
@@ -56,7 +56,7 @@ VolumeCut::VolumeCut(const Geometry& body, const Plane& plane) {
                  : side && !round ? static_cast<const Plane*>(side->getSurface())->getNorm()
                                   : vecCross(normal, vecGetBasis(std::fabs(normal.z) < 0.5 ? 2 : 0));
     vecUnit(&across);
-    across = lookForwards(across);
+    across = orientPositively(across);
     const auto reach = body.getReach(across);
     m_frame = Trf(normal, across, vecCross(normal, across),
                   origin + (0.5 * (reach.low + reach.high) - vecDot(origin, across)) * across);

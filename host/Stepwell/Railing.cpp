@@ -78,7 +78,7 @@ Err Railing::transformPlan(const Trf& trf) {
     return err;
 }
 
-bool Railing::isMirrored() const { return m_isMirrored != (getWayOfCarrier().det() < 0.0); }
+bool Railing::isMirrored() const { return m_isMirrored != (getTransformOfCarrier().det() < 0.0); }
 
 Err Railing::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool resetDoorFlip) {
     const BaseRailingSym *former = getType(), *type = getDocument()->getElementAs<BaseRailingSym>(newTypeId);
@@ -131,7 +131,7 @@ static const RegisterCopyRepair kCopies(
 
 ElementId Railing::getCarrierId() const { return getCarrier() ? m_hostId : ElementId(); }
 
-Trf Railing::getWayOfCarrier() const {
+Trf Railing::getTransformOfCarrier() const {
     const HostObj* carrier = getCarrier();
     Trf frame;
     if (!carrier || !carrier->getBodyFrame(&frame))

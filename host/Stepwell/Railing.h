@@ -47,9 +47,9 @@ private:
     explicit Railing(ADocument* doc);
     const BaseRailingSym* getType() const;
     const HostObj* getCarrier() const;  // null if it is on a level
-    Trf getWayOfCarrier() const;        // in plan, since the ends were stored
-    XYZ getStart() const { return getWayOfCarrier().mapPoint(m_start); }
-    XYZ getEnd() const { return getWayOfCarrier().mapPoint(m_end); }
+    Trf getTransformOfCarrier() const;  // in plan, since the ends were stored
+    XYZ getStart() const { return getTransformOfCarrier().mapPoint(m_start); }
+    XYZ getEnd() const { return getTransformOfCarrier().mapPoint(m_end); }
     void noteCarrier();
     bool isMirrored() const;
     double getHeight() const;  // height of its supports, which carry the rail

@@ -64,11 +64,11 @@ Err BeamSystem::setCorners(const XYZ& from, const XYZ& to) {
     const XYZ before[] = {m_from, m_from + m_along};
     if (const Err err = setLayout(inPlan(from), along, diagonal - along, m_spacing))
         return err;
-    leaveEndsBehind();
+    detachRemainingEnds();
     const XYZ now[] = {m_from, m_from + m_along};
     for (const int end : {0, 1})
         if (std::abs(vecDot(now[end] - before[end], way)) > kVecTolerance)
-            joinEndsAnew(end);
+            rejoinEnds(end);
     return Err_Success;
 }
 
@@ -79,16 +79,16 @@ Err BeamSystem::setDirection(const XYZ& direction) {
     const XYZ diagonal = m_along + m_across, along = vecDot(diagonal, way) * way;
     if (const Err err = setLayout(m_from, along, diagonal - along, m_spacing))
         return err;
-    leaveEndsBehind();
+    detachRemainingEnds();
     for (const int end : {0, 1})
-        joinEndsAnew(end);
+        rejoinEnds(end);
     return Err_Success;
 }
 
 Err BeamSystem::setSpacing(double spacing) {
     if (const Err err = setLayout(m_from, m_along, m_across, spacing))
         return err;
-    leaveEndsBehind();
+    detachRemainingEnds();
     return Err_Success;
 }
 

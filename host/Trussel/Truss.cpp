@@ -288,7 +288,7 @@ Err Truss::setBeamTypeId(ElementId typeId) {
     return Err_Success;
 }
 
-void Truss::joinAnew() const {
+void Truss::rejoinLater() const {
     Arr<ElementId> ids{getId()};
     for (const auto& [tag, id] : getMembers())
         if (id.isValid())
@@ -312,7 +312,7 @@ Err Truss::transformTruss(const Trf& trf, const MovePickPredicate& moved, Arr<At
         // The members are only detached from their columns when they are updated, and can't be joined to others before
         // that.
         if (std::ranges::any_of(m_columnIds, [](ElementId column) { return !column.isValid(); }))
-            callLater<&Truss::joinAnew>(*this);
+            callLater<&Truss::rejoinLater>(*this);
     }
     return CDUtil::transformCurve(this, trf);
 }
@@ -330,7 +330,7 @@ public:
 protected:
     Err genericTrfImpl(const Trf& trf, const MovePickPredicate& moved, Arr<Atom>* atoms) override {
         return static_cast<Truss*>(getElement())
-            ->transformTruss(leaveRiseToLevel(*getElement(), moved, trf), moved, atoms);
+            ->transformTruss(withoutRiseOfLevel(*getElement(), moved, trf), moved, atoms);
     }
 };
 
@@ -443,7 +443,7 @@ void Truss::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* chil
 
 // A copy is only supported by copies of its columns.
 struct TrussCopies {
-    static void leaveColumns(ADocument* doc, const kvo::Set<ElementId>& copies) {
+    static void removeForeignColumns(ADocument* doc, const kvo::Set<ElementId>& copies) {
         for (ElementId id : copies)
             if (auto* truss = doc->getElementAs<Truss>(id); truss) {
                 truss->preTouch();
@@ -453,4 +453,4 @@ struct TrussCopies {
             }
     }
 };
-static const RegisterCopyRepair kLeaveColumns(&TrussCopies::leaveColumns);
+static const RegisterCopyRepair kLeaveColumns(&TrussCopies::removeForeignColumns);

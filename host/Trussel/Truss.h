@@ -25,7 +25,7 @@ public:
     // True if the column has become the support of an end.
     bool joinToColumn(const Instance& column, int* end);
 
-    void joinAnew() const;  // including its members, after the regeneration
+    void rejoinLater() const;  // including its members, after the regeneration
 
     Err transformTruss(const Trf& trf, const MovePickPredicate& moved, Arr<Atom>* atoms);
 

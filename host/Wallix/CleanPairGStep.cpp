@@ -74,7 +74,7 @@ bool CleanPairGStep::removeCleanPairStep(Element* element, ElementId withId) {
 namespace {
 
 // Architectural columns are joined to their walls automatically unless the user has separated them.
-void rememberWish(Element* a, Element* b, bool isApart) {
+void storeAutojoinChoice(Element* a, Element* b, bool isApart) {
     for (Element* element : {a, b})
         if (element->getCategoryId() == OST_Columns)
             CleanPairGStep::setDoNotAutojoin(element, isApart);
@@ -83,20 +83,20 @@ void rememberWish(Element* a, Element* b, bool isApart) {
 }  // namespace
 
 Err CleanPairGStep::addCleanPair(Element* a, Element* b) {
-    rememberWish(a, b, false);
+    storeAutojoinChoice(a, b, false);
     const Err err = addCleanPairStep(a, b->getId());
     return err ? err : addCleanPairStep(b, a->getId());
 }
 bool CleanPairGStep::removeCleanPair(Element* a, Element* b) {
-    const bool wasThere = removeCleanPairStep(a, b->getId()), wasThereToo = removeCleanPairStep(b, a->getId());
-    if (wasThere || wasThereToo)
-        rememberWish(a, b, true);
-    return wasThere || wasThereToo;
+    const bool wasThere = removeCleanPairStep(a, b->getId()), wasOtherThere = removeCleanPairStep(b, a->getId());
+    if (wasThere || wasOtherThere)
+        storeAutojoinChoice(a, b, true);
+    return wasThere || wasOtherThere;
 }
 
 // An architectural column yields to its wall, whichever is older. In all other cases, the older element keeps the
 // shared volume.
-static bool givesWayTo(const Element& element, const Element& other) {
+static bool yieldsTo(const Element& element, const Element& other) {
     const bool isColumn = element.getCategoryId() == OST_Columns;
     return isColumn != (other.getCategoryId() == OST_Columns) ? isColumn : other.getId() < element.getId();
 }
@@ -105,7 +105,7 @@ static bool givesWayTo(const Element& element, const Element& other) {
 Err CleanPairGStep::regen(Element* element) {
     const Element* other = getOtherElement(getWithId());
     const bool isCut = CutPairGStep::cuttingWith(element, other) || CutPairGStep::cuttingWith(other, element);
-    return other && !isCut && givesWayTo(*element, *other) ? takeOtherAway(element) : Err_Success;
+    return other && !isCut && yieldsTo(*element, *other) ? subtractOther(element) : Err_Success;
 }
 
 // ---- Queries for joining elements ---------------------------------------------------------------------------------

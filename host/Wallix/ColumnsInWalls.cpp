@@ -57,7 +57,7 @@ void updateJoin(Element* column, VWall* wall) {
     }
 }
 
-void joinWithThoseAround(Element* changed) {
+void updateNearbyJoins(Element* changed) {
     ADocument* doc = changed->getDocument();
     Outline place;
     if (!changed->getBBox(&place))
@@ -79,7 +79,7 @@ void joinWithThoseAround(Element* changed) {
 void joinColumnsAndWallsLater(const Element* changed) {
     ADocument* doc = changed->getDocument();
     if (doc && changed->getId().isValid() && !doc->isLoading() && (isColumn(changed) || asKindOf<VWall>(changed)))
-        callLater<joinWithThoseAround>(*changed);
+        callLater<updateNearbyJoins>(*changed);
 }
 
 // A copy recreated from its original refers to the original's walls.

@@ -28,7 +28,7 @@ bool standsInAnother(const VWall& wall) {
     });
 }
 
-Err joinWhatItMeets(const VWall* wall) {
+Err joinTouchingElements(const VWall* wall) {
     return standsInAnother(*wall) ? Err_Success : autoJoin(wall->getDocument(), false, {wall->getId()});
 }
 
@@ -42,15 +42,15 @@ void joinLikeOriginal(const Element* before, const Element& original, Element* c
         return;
     for (const int end : {0, 1})
         if (isJoined(*wall, end) && (!former || !(isJoined(*former, end) || isJoined(*other, end))))
-            return callLater<joinWhatItMeets>(*other);
+            return callLater<joinTouchingElements>(*other);
 }
 const RegisterCopyRepair kJoinLikeOriginal(nullptr, nullptr, nullptr, RegisterCopyRepair::For::AllCopies,
                                            joinLikeOriginal);
 
 }  // namespace
 
-void joinWhenOffOriginal(const VWall& wall) {
+void joinMovedCopy(const VWall& wall) {
     const bool isPlaced = FreePlacementScope::isOpen();  // positioned by a row or group
     if (!isPlaced && wall.getDocument() && !(isJoined(wall, 0) && isJoined(wall, 1)) && standsInAnother(wall))
-        callLater<joinWhatItMeets>(wall);
+        callLater<joinTouchingElements>(wall);
 }

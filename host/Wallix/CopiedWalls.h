@@ -6,4 +6,4 @@ class VWall;
 
 // Call this before a wall is moved. A copy that is still at the position of its original must not be joined yet, or it
 // would drag the corner along.
-void joinWhenOffOriginal(const VWall& wall);
+void joinMovedCopy(const VWall& wall);

@@ -118,7 +118,7 @@ Err CutStructureWithPlaneGStep::regen(Element* element) {
         if (!err && solids[i]->hasFaces())
             continue;
         solids[i]->acquireGeometry(std::move(uncut));
-        tellNotCut();
+        reportNotCut();
     }
     return Err_Success;
 }

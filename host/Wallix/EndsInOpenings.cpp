@@ -60,7 +60,7 @@ A_CLASS_DEF(EndsInOpeningWarning, PairWarning, A_CREATE)
 A_FIELDS(EndsInOpeningWarning, 1)
 
 // The wall itself and walls that end on its sides.
-void addWallsThatMayEndThere(const VWall& wall, kvo::Set<ElementId>* walls) {
+void addPossibleEndWalls(const VWall& wall, kvo::Set<ElementId>* walls) {
     walls->insert(wall.getId());
     const CurveDriver& driver = *wall.getCurveDriver();
     for (int i = 0; i < driver.getNumSideJoins(); ++i)
@@ -77,21 +77,21 @@ void updateWarnings(const VWall& wall, const VWall& carrier) {
         }
 }
 
-void tellWhichEndInOpenings(ADocument* doc) {
+void warnAboutEndsInOpenings(ADocument* doc) {
     kvo::Set<ElementId> walls;
     for (const VWall* wall : findChangedWalls(*doc))
-        addWallsThatMayEndThere(*wall, &walls);
+        addPossibleEndWalls(*wall, &walls);
     for (const auto& [id, before] : CommitRounds::getFormerElements(*doc))
         if (const auto* insert = doc->getElementAs<InsertableInst>(id))
             for (const ElementId host : insert->getCutElements(-1))
                 if (const auto* wall = doc->getElementAs<VWall>(host))
-                    addWallsThatMayEndThere(*wall, &walls);
+                    addPossibleEndWalls(*wall, &walls);
     for (const ElementId id : walls)
         if (const auto* wall = doc->getElementAs<VWall>(id))
             for (const int end : {0, 1})
                 for (const VWall* carrier : findCarriers(*wall, end))
                     updateWarnings(*wall, *carrier);
 }
-const RegisterSettledCheck kTell(tellWhichEndInOpenings, RegisterSettledCheck::Changes::Nothing);
+const RegisterSettledCheck kWarnWhenSettled(warnAboutEndsInOpenings, RegisterSettledCheck::Changes::Nothing);
 
 }  // namespace

@@ -129,7 +129,7 @@ Err HostObj::getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<Atom>* pa
         XYZ point, normal;
         face->evaluate({0.0, 0.0}, &point, &normal);
         Trf body;
-        *plane = getBodyFrame(&body) ? layIntoFace(body, point, normal) : Plane(normal, point);
+        *plane = getBodyFrame(&body) ? makePlaneInFace(body, point, normal) : Plane(normal, point);
     }
     return Err_Success;
 }

@@ -27,7 +27,7 @@ CGDriver* HostObj::getCGDriverForWriteByTag_(int gridTag) {
 }
 
 // Whether anything is attached to the host, such as signs on its faces or shelves placed against it.
-static bool carriesAnything(const HostObj& host) {
+static bool hasAttachedComponents(const HostObj& host) {
     const ADocument* doc = host.getDocument();
     const auto isCarried = [&](ElementId id) {
         const auto* instance = doc->getElementAs<InsertableInst>(id);
@@ -40,7 +40,7 @@ static bool carriesAnything(const HostObj& host) {
 }
 
 // Updates the ends of joined beams: concrete beams end at a solid wall, but in front of glass.
-static void joinBeamsAnew(const HostObj& host) {
+static void rejoinBeams(const HostObj& host) {
     const CurveDriver* driver = host.getCurveDriver();
     Arr<ElementId> joined;
     for (int i = 0; driver && i < driver->getNumSideJoins(); ++i)
@@ -59,14 +59,14 @@ Err HostObj::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool resetDoo
     Trf frame;
     double spans[2][2];
     if (isDivided && getId().isValid() && !shouldHaveCGDriver() &&
-        (!getGridFace(&frame, spans) || !findInserts().empty() || carriesAnything(*this)))
+        (!getGridFace(&frame, spans) || !findInserts().empty() || hasAttachedComponents(*this)))
         return Err_InvalidInput;
     if (const Err err = Element::changeTypeIdImpl(newTypeId, out, resetDoorFlip))
         return err;
     if (CGDriver* driver = isDivided ? nullptr : getCGDriverForWriteByTag_(0)) {
         driver->deleteAll();
         removeCell(driver);
-        joinBeamsAnew(*this);
+        rejoinBeams(*this);
     } else if (isDivided && !hasCurtainGridDriver_()) {
         addCell(new CGDriver);
     }

@@ -52,7 +52,7 @@ Reach getReach(const CurveLoop& loop, const XYZ& direction) {
 }
 
 // Most doors and windows in a wall are next to each other, which can be recognised without solids.
-bool goBesideEachOther(const InsertCutter& a, const InsertCutter& b) {
+bool areSideBySide(const InsertCutter& a, const InsertCutter& b) {
     if (!a.outline || !b.outline || !vecsAreParallel(a.direction, b.direction))
         return false;
     const XYZ side = getOrientedOrthoVecFrom(a.direction), sides[] = {side, vecCross(a.direction, side)};
@@ -70,7 +70,7 @@ Owner<Geometry> makeSolid(const InsertCutter& cutter, const Outline& box) {
 bool overlap(const Geometry& a, const Geometry& b, const Arr<const Geometry*>& uncut) {
     Geometry common(a);
     return booleanSolidsCopySecondOperand(&common, b, BooleanOperation::Intersection) == Err_Success &&
-           common.hasFaces() && takesAwayOf(common, uncut);
+           common.hasFaces() && cutsAnyOf(common, uncut);
 }
 
 }  // namespace
@@ -102,7 +102,7 @@ void HostObj::removeAllWallCutoutGSteps_(bool) {
 namespace {
 
 // Whether the region swept by a loop along its normal may contain the point.
-bool mayPassOver(const CurveLoop& loop, const XYZ& normal, const XYZ& point) {
+bool canSweepOver(const CurveLoop& loop, const XYZ& normal, const XYZ& point) {
     Outline box;
     loop.getBBox(&box);
     const XYZ way = point - box.getCenter();
@@ -128,7 +128,7 @@ void makeCuttersNear(const XYZ& point, const HostObj& host, const GeomStep& cut,
     for (const Geometry* solid : findUncutSolids(host, uncut))
         solid->addToBBox(&box);
     for (const CurveLoop* loop : sketch->getCurveLoops())
-        if (mayPassOver(*loop, sketch->getResultNorm(), point))
+        if (canSweepOver(*loop, sketch->getResultNorm(), point))
             if (Owner<Geometry> cutter = makeCutterThrough(box, *loop, sketch->getResultNorm()))
                 cutters->append(std::move(cutter));
 }
@@ -150,7 +150,7 @@ bool HostObj::elementOverlapsInserts(ElementId instanceId) const {
     }
     for (const InsertCutter& cutter : own)
         for (const InsertCutter& other : others) {
-            if (goBesideEachOther(cutter, other))
+            if (areSideBySide(cutter, other))
                 continue;
             const Owner<Geometry> solid = makeSolid(cutter, box), otherSolid = makeSolid(other, box);
             if (solid && otherSolid && overlap(*solid, *otherSolid, uncut))

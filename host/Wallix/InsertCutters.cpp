@@ -25,7 +25,7 @@ Arr<const Geometry*> findUncutSolids(const Element& element, GStepType::Enum aft
     return uncut ? findSolids(*uncut) : Arr<const Geometry*>();
 }
 
-bool takesAwayOf(const Geometry& cutter, const Arr<const Geometry*>& solids) {
+bool cutsAnyOf(const Geometry& cutter, const Arr<const Geometry*>& solids) {
     return std::any_of(solids.begin(), solids.end(), [&](const Geometry* solid) {
         Geometry taken(cutter);
         return booleanSolidsCopySecondOperand(&taken, *solid, BooleanOperation::Intersection) == Err_Success &&
@@ -178,7 +178,7 @@ std::vector<Span>::const_iterator findNearest(const std::vector<Span>& spans, co
 }
 
 // The interval from the insert's own material through that of further hosts, as long as they continue it.
-Span findWay(const LoopPath& path, const CutHost& host, const Arr<ElementId>& hosts, GStepType::Enum uncut) {
+Span findCutSpan(const LoopPath& path, const CutHost& host, const Arr<ElementId>& hosts, GStepType::Enum uncut) {
     const auto findMaterial = [&](ElementId id) {
         const CutHost in = id == host.id ? host : getCutHost(*host.shape->getDocument(), id);
         return in.shape ? path.findMaterial(findUncutSolids(*in.shape, uncut), host.toModel.invert() * in.toModel)
@@ -223,7 +223,7 @@ bool findSpan(const CutHost& host, const Arr<ElementId>& hosts, bool chosenByUse
     const bool isAtCorner = !isMainHost && !chosenByUser && runsAlong(*host.shape, direction);
     Span way{0.0, 0.0};
     if (!isMainHost)
-        way = findWay(path, host, chosenByUser || isAtCorner ? Arr<ElementId>{hosts[0]} : hosts, uncut);
+        way = findCutSpan(path, host, chosenByUser || isAtCorner ? Arr<ElementId>{hosts[0]} : hosts, uncut);
     if (isAtCorner && way.low == way.high)
         return false;
     if (isAtCorner)

@@ -47,7 +47,7 @@ bool findInsertCutters(const Element& element, const Arr<const InsertableInst*>&
 Arr<const Geometry*> findUncutSolids(const Element& element, GStepType::Enum after = GStepType::Join);
 
 // Whether the cutter intersects any of the solids.
-bool takesAwayOf(const Geometry& cutter, const Arr<const Geometry*>& solids);
+bool cutsAnyOf(const Geometry& cutter, const Arr<const Geometry*>& solids);
 
 // Extrudes a loop along the direction through the whole box, limited by the span. Null if the loop encloses no area.
 Owner<Geometry> makeCutterThrough(const Outline& box, const CurveLoop& outline, const XYZ& direction,

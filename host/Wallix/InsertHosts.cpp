@@ -15,8 +15,8 @@
 #include "Replico/DLLAccess_Replico.h"
 #include "TovelDB/Copying/ElementTwins.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Helpers/ComponentParts.h"
 #include "TovelDB/Helpers/MovedTogether.h"
-#include "TovelDB/Helpers/PartsOfWholes.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Transactions/FailureIds.h"
@@ -40,7 +40,7 @@ namespace {
 constexpr double Tolerance = 1e-6;
 
 // A box in wall coordinates: along the driving curve from its start, to the left of it, and height.
-Outline seeFromWall(const VWall& wall, const Outline& box, const Trf& trf) {
+Outline getBoxInWallFrame(const VWall& wall, const Outline& box, const Trf& trf) {
     const GCurve& curve = *wall.getCurve();
     const auto* line = asKindOf<GLine>(&curve);
     const auto* arc = asKindOf<GArc>(&curve);
@@ -82,8 +82,8 @@ struct InsertInWall {
         if (const GRep* type = insert.getGRepFromSymbol())
             type->getBBox(&shown);
         const Trf trf = insert.getTotalTrf();
-        opening = seeFromWall(wall, cut, trf);
-        graphics = seeFromWall(wall, shown, trf);
+        opening = getBoxInWallFrame(wall, cut, trf);
+        graphics = getBoxInWallFrame(wall, shown, trf);
     }
 
     // Frames and sills extend beyond the opening, so graphics only determine the depth of the insert.
@@ -96,7 +96,7 @@ struct InsertInWall {
         return Outline({min.x, both.getMin().y, min.z}, {max.x, both.getMax().y, max.z});
     }
     // A void may be larger than the visible component, for safety.
-    Outline getPlaceOfWhatIsSeen() const {
+    Outline getVisibleOutline() const {
         const Outline place = getPlace();
         if (graphics.isEmpty())
             return place;
@@ -134,20 +134,20 @@ bool instanceWithinWall(const Instance* insert, const VWall* wall) {
 }
 
 // The position of another wall, in coordinates of the first one.
-static Outline seeOtherWall(const VWall& wall, const VWall& other) {
+static Outline getOtherWallInFrame(const VWall& wall, const VWall& other) {
     const GCurve& curve = *other.getCurve();
     Outline own = getOwnPlace(other);
     if (asKindOf<GArc>(&curve)) {
         Outline box;
         curve.addToBBox(&box);
         box.addMargin_(0.5 * other.getWidth());
-        return seeFromWall(
+        return getBoxInWallFrame(
             wall,
             Outline({box.getMin().x, box.getMin().y, own.getMin().z}, {box.getMax().x, box.getMax().y, own.getMax().z}),
             Trf());
     }
     const XYZ up(0.0, 0.0, 1.0), along = curve.getTangent(0), start = curve.getEnd(0);
-    return seeFromWall(wall, own, Trf(along, vecCross(up, along), up, {start.x, start.y, 0.0}));
+    return getBoxInWallFrame(wall, own, Trf(along, vecCross(up, along), up, {start.x, start.y, 0.0}));
 }
 
 bool insertJutsOut(const InsertableInst& insert, const VWall& wall) {
@@ -161,10 +161,10 @@ bool insertJutsOut(const InsertableInst& insert, const VWall& wall) {
     for (const ElementId id : insert.getCutElements(-1))
         if (const auto* other = wall.getDocument()->getElementAs<VWall>(id);
             other && other != &wall && other->getCurve())
-            room.addOutline(seeOtherWall(wall, *other));
+            room.addOutline(getOtherWallInFrame(wall, *other));
     constexpr double kNear = 0.01;
     room.addMargin_(kNear);
-    const Outline place = seen.getPlaceOfWhatIsSeen();
+    const Outline place = seen.getVisibleOutline();
     return place.getMin().x < room.getMin().x || place.getMax().x > room.getMax().x ||
            place.getMin().z < room.getMin().z || place.getMax().z > room.getMax().z;
 }
@@ -179,7 +179,7 @@ bool endsInOpening(const VWall& other, int end, const InsertableInst& insert, co
         return false;
     const XYZ point = other.getCurve()->getEnd(end), half(0.0, 0.0, 0.5 * (heights[1] - heights[0]));
     const XYZ middle(point.x, point.y, 0.5 * (heights[0] + heights[1]));
-    Outline place = seeFromWall(wall, Outline(middle - half, middle + half), Trf());
+    Outline place = getBoxInWallFrame(wall, Outline(middle - half, middle + half), Trf());
     constexpr double kNear = 0.01;
     const XYZ reach(0.5 * other.getWidth() - kNear, wall.getWidth(), -kNear);
     place = Outline(place.getMin() - reach, place.getMax() + reach);
@@ -247,7 +247,7 @@ void addInfillToInsertHostsIfNeeded(const HostObj* host, const Instance* insert,
         if (cutters.empty())
             cut->makeCutters(&cutters);
         for (const Geometry* cutter : cutters)
-            if (takesAwayOf(*cutter, findUncutSolids(*infill)))
+            if (cutsAnyOf(*cutter, findUncutSolids(*infill)))
                 hosts->insert(infill->getId());
     }
 }

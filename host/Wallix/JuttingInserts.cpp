@@ -42,7 +42,7 @@ public:
 A_CLASS_DEF(InsertJutsOutWarning, PairWarning, A_CREATE)
 A_FIELDS(InsertJutsOutWarning, 1)
 
-void tellWhatJutsOut(ADocument* doc) {
+void warnAboutJuttingInserts(ADocument* doc) {
     std::vector<ElementId> inserts;
     for (const VWall* wall : findChangedWalls(*doc))
         for (const ElementId id : wall->findInserts())
@@ -56,6 +56,6 @@ void tellWhatJutsOut(ADocument* doc) {
         if (const auto* insert = doc->getElementAs<InsertableInst>(id))
             InsertJutsOutWarning(id, insert->getHostId2Cut()).update(doc);
 }
-const RegisterSettledCheck kTell(tellWhatJutsOut, RegisterSettledCheck::Changes::Nothing);
+const RegisterSettledCheck kWarnWhenSettled(warnAboutJuttingInserts, RegisterSettledCheck::Changes::Nothing);
 
 }  // namespace

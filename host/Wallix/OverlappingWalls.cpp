@@ -52,7 +52,7 @@ double getOverlapInHeight(const VWall& a, const VWall& b) {
 double getDepth(const VWall& wall) { return wall.hasCurtainWallType_() ? 2 * kNear : wall.getWidth(); }
 
 // Whether the wall continues beyond the other one, seen from the intersection of their lines.
-bool goesOnBehind(const VWall& wall, const VWall& other, const XYZ& crossing) {
+bool continuesBehind(const VWall& wall, const VWall& other, const XYZ& crossing) {
     const GCurve& curve = *wall.getCurve();
     double own = 0.0, theirs = 0.0;
     curve.projectPoint(crossing, nullptr, &own);
@@ -86,8 +86,9 @@ bool endsAt(const VWall& a, const VWall& b) {
 bool cross(const VWall& a, const VWall& b) {
     Arr<XYZ> crossings;
     intersectCurves(*a.getCurve(), *copyCurveAtHeightOf(a, b), true, nullptr, nullptr, &crossings);
-    return std::ranges::any_of(
-        crossings, [&](const XYZ& crossing) { return goesOnBehind(a, b, crossing) && goesOnBehind(b, a, crossing); });
+    return std::ranges::any_of(crossings, [&](const XYZ& crossing) {
+        return continuesBehind(a, b, crossing) && continuesBehind(b, a, crossing);
+    });
 }
 
 class WallsOverlapWarning : public OverlapWarning<WallsOverlapWarning, VWall> {
@@ -112,10 +113,10 @@ public:
 A_CLASS_DEF(WallsOverlapWarning, PairWarning, A_CREATE)
 A_FIELDS(WallsOverlapWarning, 1)
 
-void tellWhichOverlap(ADocument* doc) {
+void checkOverlaps(ADocument* doc) {
     for (const VWall* wall : findChangedWalls(*doc))
         WallsOverlapWarning::updateAround(*wall, doc);
 }
-const RegisterSettledCheck kTell(tellWhichOverlap, RegisterSettledCheck::Changes::Nothing);
+const RegisterSettledCheck kWarnWhenSettled(checkOverlaps, RegisterSettledCheck::Changes::Nothing);
 
 }  // namespace

@@ -75,7 +75,7 @@ constexpr FailureDefinitionId kNotCut{"7C1D4E92-3A58-4F06-B9E4-61D8A2C7F035"};
 const RegisterFailureDefinition kDefinition =
     defineFailure(kNotCut, FailureSeverity::Warning, {"String_Wallix_NotCut", 60512});
 
-Err PairBaseGStep::takeOtherAway(Element* element, const kvo::Closure1<Geometry*, void>* change) {
+Err PairBaseGStep::subtractOther(Element* element, const kvo::Closure1<Geometry*, void>* change) {
     const OwnerArr<Geometry> tools = makeSolidsOfOther();
     if (tools.empty() || !element->getGRep())
         return Err_Success;
@@ -95,11 +95,11 @@ Err PairBaseGStep::takeOtherAway(Element* element, const kvo::Closure1<Geometry*
         }
     }
     if (failed)
-        tellNotCut();
+        reportNotCut();
     return Err_Success;
 }
 
-void PairBaseGStep::tellNotCut() const {
+void PairBaseGStep::reportNotCut() const {
     getDocument()->postFailure(Owner<FailureMessage>(new FailureMessage(kNotCut, {getElement()->getId(), m_withId})));
 }
 
@@ -223,7 +223,7 @@ Owner<Pick> CutPairGStep::getOriginalPickBeforeCut(const ADocument* doc, const P
 // members, which fill their space.
 namespace {
 
-bool isBehindAnEnd(const Element& member, const Geometry& body) {
+bool isBeyondMemberEnd(const Element& member, const Geometry& body) {
     const CurveDriver& driver = *member.getCurveDriver();
     const GCurve* curve = driver.getCurve();
     const double width = driver.getJoinWidth(&member);
@@ -249,7 +249,7 @@ bool dropPiecesBehindEnds(const Element& member, Geometry* solid) {
             largest = i;
     Arr<int> kept;
     for (int i = 0; i < bodies.size(); ++i)
-        if (i == largest || !isBehindAnEnd(member, *bodies[i]))
+        if (i == largest || !isBeyondMemberEnd(member, *bodies[i]))
             kept.push_back(i);
     if (kept.size() == bodies.size())
         return false;
@@ -401,7 +401,7 @@ Err CutPairGStep::regen(Element* element) {
         const kvo::Closure1<Geometry*, void> dropPieces = [&](Geometry* solid) {
             dropPiecesBehindEnds(*element, solid);
         };
-        return takeOtherAway(element, &dropPieces);
+        return subtractOther(element, &dropPieces);
     }
     DLLAccess_Tarnhold* families = DLLAccess_Tarnhold::getInstance();
     if (families && families->suppressColumnJoinCut(element, getOtherElement(getWithId())))
@@ -424,7 +424,7 @@ Err CutPairGStep::regen(Element* element) {
         solid->removeAll();
         solid->acquireGeometry(bodies.release(kept));
     };
-    return takeOtherAway(element, &keepOneEnd);
+    return subtractOther(element, &keepOneEnd);
 }
 
 // ---- Replaced elements ----------------------------------------------------------------------------------------------

@@ -42,9 +42,9 @@ protected:
     // Copies in model coordinates.
     virtual OwnerArr<Geometry> makeSolidsOfOther() const;
     // Subtracts the other element's solids. `change` is then applied to each remaining solid.
-    Err takeOtherAway(Element* element, const kvo::Closure1<Geometry*, void>* change = nullptr);
+    Err subtractOther(Element* element, const kvo::Closure1<Geometry*, void>* change = nullptr);
     // Reports that the solid wasn't cut, because nothing would have remained or the cut failed.
-    void tellNotCut() const;
+    void reportNotCut() const;
 
     // The element's step of the given class for the other element, or the first one for -1.
     template <class Step>

@@ -203,7 +203,7 @@ public:
 
 protected:
     Err genericTrfImpl(const Trf& trf, const MovePickPredicate& moved, Arr<Atom>* atoms) override {
-        return transform(leaveRiseToLevel(*getElement(), moved, trf), atoms);
+        return transform(withoutRiseOfLevel(*getElement(), moved, trf), atoms);
     }
     Err transformSketches(const Trf& trf, Arr<Atom>* atoms) override {
         auto* roof = static_cast<ProfileRoof*>(getElement());

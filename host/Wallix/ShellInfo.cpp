@@ -66,7 +66,7 @@ bool isBefore(const XYZ& point, const Face* ofWall) {
 }
 
 // Whether the face is vertical and protrudes from the wall on that side.
-bool standsOut(const PlacedFace& face, const Face* ofWall) {
+bool projectsFromWall(const PlacedFace& face, const Face* ofWall) {
     return std::abs(face.m_normal.z) <= kVecTolerance &&
            std::any_of(face.m_corners.begin(), face.m_corners.end(),
                        [&](const XYZ& corner) { return isBefore(corner, ofWall); });
@@ -93,7 +93,7 @@ Err getShellInfo(const Element* element, kvo::Map<int, ShellInfo>* shells) {
         for (const PlacedFace& face : faces) {
             const auto isAtSide = [&](int side) {
                 return liesIn(face, wall->getSideFace_(side)) ||
-                       (isJoined && standsOut(face, wall->getSideFace_(side)));
+                       (isJoined && projectsFromWall(face, wall->getSideFace_(side)));
             };
             if (isAtSide(0) || liesIn(face, wall->getTopOrBottomEndFace_(true)) ||
                 liesIn(face, wall->getTopOrBottomEndFace_(false)))

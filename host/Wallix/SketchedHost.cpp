@@ -236,7 +236,7 @@ Err SketchedHost::createGeometry(GeomGenerator* generator, Owner<Geometry>* soli
         outline.append(loop->transformLoop(toHeight));
     Owner<Geometry> body(new Geometry);
     body->setGenerator(generator);
-    const double bottom = hangsFromHeight() ? -thickness : 0.0;
+    const double bottom = hasHeightAtTop() ? -thickness : 0.0;
     if (const Err err = extrudeLoops(body.get(), outline, getUpwards(*sketch), bottom, bottom + thickness))
         return err;
     *solid = std::move(body);
@@ -266,7 +266,7 @@ bool SketchedHost::getHeightOfSide(const XYZ& place, double above, double* heigh
     const XYZ up = sketch ? getUpwards(*sketch) : XYZ();
     if (up.z <= kVecTolerance || sketch->getCurveLoops().empty())
         return false;
-    const double bottom = hangsFromHeight() ? -getThickness() : 0.0;
+    const double bottom = hasHeightAtTop() ? -getThickness() : 0.0;
     const XYZ onSide = sketch->getCurveLoops()[0]->getCurve(0)->getEnd(0) + (bottom + above) * up;
     *height = place.z + m_heightAboveLevel + vecDot(onSide - place, up) / up.z;
     return true;

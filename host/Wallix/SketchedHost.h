@@ -47,7 +47,7 @@ protected:
     SketchedHost(ADocument* doc, ElementId typeId, ElementId categoryId, Sketch* sketch);
     int getFaceIdForInsertImpl(int side, const XYZ* point, const Arr<XYZ>* testPoints) const override;
     // Whether the height is that of the upper side. Inserts are placed on the side visible from the room.
-    virtual bool hangsFromHeight() const { return false; }
+    virtual bool hasHeightAtTop() const { return false; }
     virtual bool takesInsertsFromBelow() const { return false; }
     // The side of the host at which the zero of inserts was drawn.
     virtual bool holdsInsertsAtUnderside() const { return takesInsertsFromBelow(); }
@@ -97,7 +97,7 @@ public:
     void setStructural(bool structural);
 
 protected:
-    bool hangsFromHeight() const override { return true; }
+    bool hasHeightAtTop() const override { return true; }
 
 private:
     bool m_isStructural = false;

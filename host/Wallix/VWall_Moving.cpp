@@ -18,13 +18,13 @@
 #include "Wallix/ColumnsInWalls.h"
 #include "Wallix/CopiedWalls.h"
 #include "Wallix/HostBodyGStep.h"
-#include "Wallix/LeavingCorners.h"
+#include "Wallix/UnjoinedCorners.h"
 #include "Wallix/VWall.h"
 
 Err VWall::move(const double* vector, Arr<Atom>* atoms) {
     if (!atoms) {
         joinColumnsAndWallsLater(this);
-        joinWhenOffOriginal(*this);
+        joinMovedCopy(*this);
         return getCurveDriverForWrite()->transformCurve(this, Trf::translation(vector));
     }
     atoms->push_back(Atom(AtomType::Curve, getId()));
@@ -92,7 +92,7 @@ public:
         if (!atoms) {
             Trf mirrored;
             mirrored.setMirrorTrf(plane->getOrigin(), plane->getNorm());
-            leaveCorners(*wall, isAmong(all), mirrored);
+            unjoinCorners(*wall, isAmong(all), mirrored);
         }
         return MoveHelper::mirror(plane, ids, atoms);
     }
@@ -101,14 +101,14 @@ public:
         if (!atoms) {
             Trf turn;
             turn.setToRotationAtPoint(axis->getOrigin(), axis->getDirection(), angle);
-            leaveCorners(*static_cast<const VWall*>(getElement()), isAmong(ids), turn);
+            unjoinCorners(*static_cast<const VWall*>(getElement()), isAmong(ids), turn);
         }
         return MoveHelper::rotateWithIds(axis, angle, ids, atoms);
     }
 
     Err transformWithIds(const Trf& trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms) override {
         if (!atoms)
-            leaveCorners(*static_cast<const VWall*>(getElement()), isAmong(ids), trf);
+            unjoinCorners(*static_cast<const VWall*>(getElement()), isAmong(ids), trf);
         return MoveHelper::transformWithIds(trf, ids, atoms);
     }
 
@@ -117,8 +117,8 @@ public:
         return atoms || trf.isTranslation() ? wall->move(trf.getOrigin().data(), atoms) : wall->transformWall(trf);
     }
 
-    bool leaveWhatStays(const Trf& trf, const MovePickPredicate& moved) override {
-        return leaveWallsAtEnds(*static_cast<const VWall*>(getElement()), trf, moved);
+    bool unjoinStationaryElements(const Trf& trf, const MovePickPredicate& moved) override {
+        return unjoinWallsAtEnds(*static_cast<const VWall*>(getElement()), trf, moved);
     }
 };
 }  // namespace
@@ -127,7 +127,7 @@ Err VWall::transformWall(const Trf& trf) {
     if (vecsAreParallel(trf.getZ(), {0.0, 0.0, 1.0}) != 1)
         return Err_InvalidInput;
     joinColumnsAndWallsLater(this);
-    joinWhenOffOriginal(*this);
+    joinMovedCopy(*this);
     const Err err = getCurveDriverForWrite()->transformCurve(this, trf);
     if (err || trf.det() > 0.0)
         return err;

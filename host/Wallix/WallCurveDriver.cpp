@@ -24,7 +24,7 @@
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Views/Presence.h"
 #include "Wallix/ColumnsInWalls.h"
-#include "Wallix/LeavingCorners.h"
+#include "Wallix/UnjoinedCorners.h"
 #include "Wallix/VWall.h"
 #include "Wallix/WallEndGStep.h"
 #include "Wallix/WallNeighbors.h"
@@ -50,12 +50,12 @@ bool isPulled(const GCurve& before, const GCurve& now, int end) {
            vecAlmostEqual(point, onCurve);
 }
 
-bool comesLater(const Element& element, const Element& other) {
+bool isBuiltLater(const Element& element, const Element& other) {
     return getPresence(element, other.getCreatedPhaseId()) == Presence::NotYetBuilt;
 }
 
 // Of two walls from different phases, one stays when the other is moved, although they remain joined.
-bool areOfOnePhase(const VWall& a, const VWall& b) { return !comesLater(a, b) && !comesLater(b, a); }
+bool areOfOnePhase(const VWall& a, const VWall& b) { return !isBuiltLater(a, b) && !isBuiltLater(b, a); }
 
 // Whether the wall has followed a member of its corner and now extends past another one.
 bool isPassed(const VWall& wall, int end) {
@@ -97,9 +97,9 @@ bool isLeftAlone(const VWall& wall, int end) {
 
 // A wall that was moved to the end of its neighbour forms a corner with it; one that was moved further is unjoined. If
 // another wall continues at that point, the moved one ends on its side.
-class JoinAnew : public AfterExecutionCallback {
+class RejoinWalls : public AfterExecutionCallback {
 public:
-    explicit JoinAnew(const EndInfo& end) : m_end(end) {}
+    explicit RejoinWalls(const EndInfo& end) : m_end(end) {}
     static bool isNeeded(const VWall& wall, int end) {
         if (!wall.getCurveDriver()->isEndAtSideJoin(end))
             return isPassed(wall, end) || isLeftAlone(wall, end);
@@ -144,8 +144,8 @@ public:
         wall->getCurveDriver()->getElemsAtControlJoin(getEnd(), &toJoin);  // the other walls may have been passed
         for (const EndInfo& end : toJoin)
             if (const auto* other = doc->getElementAs<VWall>(end.getElementId());
-                other && !end.isSide() && JoinAnew::isNeeded(*other, end.getEnd()))
-                wall->getDocument()->postAfterExecutionCallback(new JoinAnew(end), nullptr);
+                other && !end.isSide() && RejoinWalls::isNeeded(*other, end.getEnd()))
+                wall->getDocument()->postAfterExecutionCallback(new RejoinWalls(end), nullptr);
         return err;
     }
 
@@ -212,14 +212,14 @@ public:
                 insert && insert->getHostId2Cut() == host.getId() && !insert->getSuperComponentId().isValid() &&
                 !isHeldByGroup(*insert))
                 module->setInstanceHostParam(insert, getParam(module->getHostParam(insert)));
-        const std::vector<Element*> standing = findWhatStandsOn(doc, {host.getId()});
+        const std::vector<Element*> standing = findAttachedElements(doc, {host.getId()});
         kvo::Set<ElementId> moved;
         for (const Element* element : standing)
             moved.insert(element->getId());
         const FreePlacementScope placing;
         for (Element* element : standing)
             if (const auto* instance = asKindOf<Instance>(element); instance && !standsOnAny(*element, moved))
-                element->getMoveHelper()->transformWithIds(getWay(getPlace(*instance)), {}, nullptr);
+                element->getMoveHelper()->transformWithIds(getTransformAt(getPlace(*instance)), {}, nullptr);
     }
 
 private:
@@ -245,7 +245,7 @@ private:
         const XYZ along = curve.getTangent(part), point = curve.getPoint(part), up(0.0, 0.0, 1.0);
         return Trf(along, vecCross(up, along), up, {point.x, point.y, 0.0});
     }
-    Trf getWay(const XYZ& point) const {
+    Trf getTransformAt(const XYZ& point) const {
         double part = 0.0;
         m_former.projectPoint(point, nullptr, &part, true);
         return getFrame(m_now, part) * getFrame(m_former, part).invert();

@@ -13,7 +13,7 @@ public:
     double getWidth(const Element* element) const override;
     bool getJoinHeights(const Element* element, const Element* other, double (&span)[2]) const override;
     int getAutoJoinPriority(const Element* element, const Element* other) const override;
-    bool isJoinedAnewInEachPhase() const override { return true; }
+    bool isJoinedPerPhase() const override { return true; }
     void updateAfterJoinChange(Element* element, int end) override;
     void getDetermRegenSteps(const Element* element, Arr<RegenStep*>* steps) const override;
 

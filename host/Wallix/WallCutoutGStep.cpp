@@ -276,7 +276,7 @@ bool isCutBefore(const WallCutoutGStepBase& cutout, const Element& host) {
     OwnerArr<Geometry> cutters;
     cutout.makeCutters(&cutters);
     const Arr<const Geometry*> uncut = findUncutSolids(host);
-    return std::ranges::any_of(cutters, [&](const Geometry* cutter) { return takesAwayOf(*cutter, uncut); });
+    return std::ranges::any_of(cutters, [&](const Geometry* cutter) { return cutsAnyOf(*cutter, uncut); });
 }
 
 }  // namespace

@@ -251,7 +251,7 @@ std::vector<double> findHeights(const WallAt& self, const Arr<WallAt>& corner) {
     return heights;
 }
 
-Arr<WallAt> findThoseAtHeight(const Arr<WallAt>& corner, double height) {
+Arr<WallAt> findWallsAtHeight(const Arr<WallAt>& corner, double height) {
     Arr<WallAt> found;
     double span[2];
     for (const WallAt& member : corner)
@@ -266,7 +266,7 @@ std::vector<Stretch> findStretches(const WallAt& self, const Arr<WallAt>& corner
     const std::vector<double> heights = findHeights(self, corner);
     std::vector<Arr<WallAt>> members;
     for (size_t i = 1; i < heights.size(); ++i)
-        members.push_back(findThoseAtHeight(corner, 0.5 * (heights[i - 1] + heights[i])));
+        members.push_back(findWallsAtHeight(corner, 0.5 * (heights[i - 1] + heights[i])));
     const auto lowest = std::ranges::find_if(members, isCorner);
     const Arr<WallAt>* next = lowest == members.end() ? &corner : &*lowest;
     std::vector<Stretch> stretches;
@@ -290,7 +290,7 @@ std::vector<Stretch> findStretches(const WallAt& self, const Arr<WallAt>& corner
 // A joint also names walls that are built later in the place of others: of those that are never there together the last
 // one counts. Each view leaves out what its phase does not have. So a wall reaches one of a later phase only from that
 // phase on. Schedules show its original length, and nothing can be placed in the extension.
-Arr<EndInfo> findThoseAtEnd(const VWall& wall, int end) {
+Arr<EndInfo> findJoinsAtEnd(const VWall& wall, int end) {
     Arr<EndInfo> members, left;
     wall.getCurveDriver()->getElemsAtControlJoin(end, &members);
     const auto find = [&](const EndInfo& info) {
@@ -326,7 +326,7 @@ std::optional<double> findCrossing(const WallAt& self, const WallAt& other) {
 
 // If walls of several phases meet, some may have been moved since. Returns a wall that extends past the given one to
 // reach such a wall; the given wall then ends on its side.
-const WallAt* findWhoGoesPast(const WallAt& wall, const Arr<WallAt>& corner) {
+const WallAt* findPassingWall(const WallAt& wall, const Arr<WallAt>& corner) {
     if (corner.size() < 3)
         return nullptr;
     for (const WallAt& other : corner) {
@@ -345,7 +345,7 @@ const WallAt* findWhoGoesPast(const WallAt& wall, const Arr<WallAt>& corner) {
 std::vector<Stretch> findStretches(const WallAt& self) {
     Arr<WallAt> corner;
     std::vector<Stretch> whole(1);
-    for (const EndInfo& info : findThoseAtEnd(*self.wall, self.end)) {
+    for (const EndInfo& info : findJoinsAtEnd(*self.wall, self.end)) {
         const auto* member = self.wall->getDocument()->getElementAs<VWall>(info.getElementId());
         if (!member || !member->getCurve())
             continue;
@@ -367,13 +367,13 @@ std::vector<Stretch> findStretches(const WallAt& self) {
     }
     if (corner.size() < 2 && whole[0].target)
         return whole;
-    if (const WallAt* carrier = findWhoGoesPast(self, corner)) {
+    if (const WallAt* carrier = findPassingWall(self, corner)) {
         whole[0].target = makeSideInCorner(self, *carrier);
         return whole;
     }
     Arr<WallAt> meeting;
     for (const WallAt& member : corner)
-        if (!findWhoGoesPast(member, corner))
+        if (!findPassingWall(member, corner))
             meeting.push_back(member);
     return findStretches(self, meeting);
 }
@@ -566,7 +566,7 @@ void endHiddenSide(GRep* graphics, const Geometry& solid, const GeomStep& body, 
 
 // The length that another wall takes up at the end of this one, whether it ends there or passes through. At an obtuse
 // angle, the corner of its end extends farthest.
-double getRoomTakenBy(const WallAt& member, const WallAt& self) {
+double getOccupiedLengthOf(const WallAt& member, const WallAt& self) {
     const GCurve& curve = *self.wall->getCurve();
     const bool endsBlunt = member.end < 2 && vecDot(member.getDirection(), self.getDirection()) < 0.0;
     double taken = 0.0;
@@ -588,7 +588,7 @@ double getRoomTakenBy(const WallAt& member, const WallAt& self) {
 // Ignores walls that fill cells of a curtain wall: they depend on it, so it can't depend on them.
 Arr<WallAt> findOthersAtEnd(const VWall& wall, int end) {
     Arr<WallAt> others;
-    for (const EndInfo& info : findThoseAtEnd(wall, end)) {
+    for (const EndInfo& info : findJoinsAtEnd(wall, end)) {
         const auto* member = wall.getDocument()->getElementAs<VWall>(info.getElementId());
         if (member && member != &wall && member->getCurve() && !member->isHostPanel_())
             others.push_back({member, info.getEnd()});
@@ -598,7 +598,7 @@ Arr<WallAt> findOthersAtEnd(const VWall& wall, int end) {
 
 }  // namespace
 
-double getRoomTakenAtEnd(const VWall& wall, int end) {
+double getOccupiedLengthAtEnd(const VWall& wall, int end) {
     double taken = 0.0, own[2], span[2];
     if (!wall.getCurve() || wall.getZSpan(own))
         return taken;
@@ -606,7 +606,7 @@ double getRoomTakenAtEnd(const VWall& wall, int end) {
     for (const WallAt& member : findOthersAtEnd(wall, end))
         if (!member.wall->hasCurtainWallType_() && !member.wall->getZSpan(span) &&
             std::min(span[1], own[1]) - std::max(span[0], own[0]) > half)
-            taken = std::max(taken, getRoomTakenBy(member, {&wall, end}));
+            taken = std::max(taken, getOccupiedLengthOf(member, {&wall, end}));
     return taken;
 }
 
@@ -618,7 +618,7 @@ void addPhasesAtEnd(const VWall& wall, int end, Arr<Atom>* parents) {
             parents->push_back(Atom(AtomType::Param, info.getElementId(), phase));
 }
 
-void addParentsOfRoomTaken(const VWall& wall, Arr<Atom>* parents) {
+void addParentsOfOccupiedLength(const VWall& wall, Arr<Atom>* parents) {
     for (const int end : {0, 1}) {
         addPhasesAtEnd(wall, end, parents);
         for (const WallAt& member : findOthersAtEnd(wall, end)) {

@@ -9,8 +9,8 @@ class VWall;
 
 // The distance by which the solids of joined walls extend into this one from an end, along its line. Glazed walls start
 // beside them. Walls that cover no more than half of its height don't count.
-double getRoomTakenAtEnd(const VWall& wall, int end);
-void addParentsOfRoomTaken(const VWall& wall, Arr<Atom>* parents);  // for both ends
+double getOccupiedLengthAtEnd(const VWall& wall, int end);
+void addParentsOfOccupiedLength(const VWall& wall, Arr<Atom>* parents);  // for both ends
 
 // Adds the phases of the wall and of everything joined at the end, because they determine which walls meet.
 void addPhasesAtEnd(const VWall& wall, int end, Arr<Atom>* parents);

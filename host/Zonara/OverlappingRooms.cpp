@@ -45,7 +45,7 @@ bool overlap(const RoomElem& a, const RoomElem& b) {
            !standsWithin(b, a) && getSharedArea(a, b) > kLeast;
 }
 
-void tellWhichOverlap(ADocument* doc) {
+void checkOverlaps(ADocument* doc) {
     kvo::Set<std::pair<ElementId, ElementId>> told;
     for (const auto& [id, element] : CommitRounds::getFormerElements(*doc)) {
         const auto *room = doc->getElementAs<RoomElem>(id), *before = asKindOf<RoomElem>(element);
@@ -56,7 +56,7 @@ void tellWhichOverlap(ADocument* doc) {
                 doc->postFailure(Owner<FailureMessage>(new FailureMessage(kOverlap, {id, other->getId()})));
     }
 }
-const RegisterSettledCheck kTell(tellWhichOverlap, RegisterSettledCheck::Changes::Nothing,
-                                 RegisterSettledCheck::Turn::Last);
+const RegisterSettledCheck kWarnWhenSettled(checkOverlaps, RegisterSettledCheck::Changes::Nothing,
+                                            RegisterSettledCheck::Turn::Last);
 
 }  // namespace

@@ -89,7 +89,7 @@ static std::string getNextNumber(const std::string& number) {
 }
 
 // Room numbers are unique, so copies get the next free ones.
-static void numberAnew(ADocument* doc, const kvo::Set<ElementId>& copies) {
+static void renumberCopies(ADocument* doc, const kvo::Set<ElementId>& copies) {
     std::set<std::string> taken;
     Arr<RoomElem*> rooms;
     for (const ElementId id : copies)
@@ -107,7 +107,7 @@ static void numberAnew(ADocument* doc, const kvo::Set<ElementId>& copies) {
         room->setParameterStorage(ROOM_NUMBER, ParamStorage(number.c_str()));
     }
 }
-static const RegisterCopyRepair kNumberAnew(numberAnew, nullptr, nullptr, RegisterCopyRepair::For::NewCopies);
+static const RegisterCopyRepair kRenumberCopies(renumberCopies, nullptr, nullptr, RegisterCopyRepair::For::NewCopies);
 
 // ---- Moving -------------------------------------------------------------------------------------------------------
 

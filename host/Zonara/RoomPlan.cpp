@@ -124,7 +124,7 @@ void alignWall(PlanWall* wall) {
 }
 
 // The transform from one end of the wall, with the wall's direction, to an end of its current position.
-Trf getWay(const PlanWall& wall, int endNow, bool isMirrored) {
+Trf getWallTransform(const PlanWall& wall, int endNow, bool isMirrored) {
     const auto getFrame = [](const GCurve& curve, int end, double hand) {
         XYZ along = curve.getEnd(1 - end) - curve.getEnd(end);
         vecUnit(&along);
@@ -194,14 +194,14 @@ void RoomPlan::followMirror() {
             lining.push_back(&m_walls[key.first]);
     if (lining.empty() || std::ranges::any_of(lining, [](const PlanWall* wall) { return !wall->now.curve; }))
         return;
-    const auto findWay = [&](bool isMirrored) -> std::optional<Trf> {
+    const auto findLiningTransform = [&](bool isMirrored) -> std::optional<Trf> {
         for (const int end : {0, 1})
-            if (const Trf way = getWay(*lining[0], end, isMirrored);
+            if (const Trf way = getWallTransform(*lining[0], end, isMirrored);
                 std::ranges::all_of(lining, [&](const PlanWall* wall) { return hasGone(*wall, way); }))
                 return way;
         return std::nullopt;
     };
-    const std::optional<Trf> mirror = findWay(false) ? std::nullopt : findWay(true);
+    const std::optional<Trf> mirror = findLiningTransform(false) ? std::nullopt : findLiningTransform(true);
     if (!mirror)
         return;
     m_mirrored = makeCounterClockwise(*m_outline->transformLoop(*mirror));

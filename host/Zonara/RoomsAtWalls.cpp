@@ -97,7 +97,7 @@ struct ChangedWall {
 };
 using ChangedWalls = std::map<ElementId, ChangedWall>;
 
-bool standAlike(const VWall& a, const VWall& b) {
+bool havePlacementInCommon(const VWall& a, const VWall& b) {
     const auto areAtOnePlace = [&](double place) {
         const XYZ away = a.getCurve()->getPoint(place) - b.getCurve()->getPoint(place);
         return std::hypot(away.x, away.y) <= kVecTolerance;
@@ -122,7 +122,7 @@ ChangedWalls findChangedWalls(const ADocument& doc, const FormerElements& former
         wall.formerType = wall.before ? findFormer(former, doc, wall.before->getTypeId()) : nullptr;
         if (wall.before && wall.now) {
             const Element* type = getType(*wall.now);
-            if (standAlike(*wall.before, *wall.now) && getWidth(wall.formerType) == getWidth(type) &&
+            if (havePlacementInCommon(*wall.before, *wall.now) && getWidth(wall.formerType) == getWidth(type) &&
                 isGlass(wall.formerType) == isGlass(type))
                 return;
         }
@@ -178,7 +178,7 @@ bool isSeen(const VWall& wall, const RoomElem& room, Walls which) {
 
 bool isFollowed(const ChangedWall& wall, const RoomElem& room) {
     return !isHeldByGroup(room) || (wall.before && wall.now && wall.now->getGroupId() == room.getGroupId() &&
-                                    standAlike(*wall.before, *wall.now));
+                                    havePlacementInCommon(*wall.before, *wall.now));
 }
 
 WallLine makeLine(const GCurve& curve, double width, const RoomElem& room) {
@@ -199,7 +199,7 @@ Owner<CurveLoop> getOrigin(const RoomElem& room, const FormerElements& former) {
 }
 
 // Whether the room was moved by the user, not drawn.
-bool isLaidAnew(const RoomElem& room, const CurveLoop& origin) {
+bool isRelocatedByUser(const RoomElem& room, const CurveLoop& origin) {
     return !room.getWallsWhenDrawn() && !room.hasFollowedWalls() && !areAlike(origin, room.getOutline(), kVecTolerance);
 }
 
@@ -265,7 +265,7 @@ kvo::Set<ElementId> findRoomsAt(ADocument* doc, const ChangedWalls& walls) {
 // Null if the outline stays the same.
 Owner<CurveLoop> findNewOutline(const RoomElem& room, const ChangedWalls& changed, const FormerElements& former) {
     const Owner<CurveLoop> origin = getOrigin(room, former);
-    const bool isMoved = isLaidAnew(room, *origin);
+    const bool isMoved = isRelocatedByUser(room, *origin);
     Outline place = getPlace(*origin, room.getHeight());
     for (const bool isWide : {false, true}) {  // few rooms become so large that they are bounded by walls further away
         if (isWide)
@@ -291,7 +291,7 @@ bool areOnOneStorey(const RoomElem& a, const RoomElem& b) {
 }
 
 // If the wall between two rooms was removed, each of them would take over the other.
-bool takesRoomIn(const RoomElem& room, const NewOutlines& outlines, const FormerElements& former) {
+bool absorbsOtherRoom(const RoomElem& room, const NewOutlines& outlines, const FormerElements& former) {
     const CurveLoop& now = *outlines.at(room.getId());
     return std::ranges::any_of(
         findRoomsNear(room.getDocument(), getPlace(now, room.getHeight())), [&](const RoomElem* other) {
@@ -327,7 +327,7 @@ void followWalls(ADocument* doc) {
                 outlines.emplace(id, std::move(outline));
     std::vector<RoomElem*> following;
     for (const auto& [id, outline] : outlines)
-        if (auto* room = doc->getElementAs<RoomElem>(id); !takesRoomIn(*room, outlines, former))
+        if (auto* room = doc->getElementAs<RoomElem>(id); !absorbsOtherRoom(*room, outlines, former))
             following.push_back(room);
     for (RoomElem* room : following) {
         Owner<CurveLoop>& outline = outlines.at(room->getId());
@@ -365,14 +365,14 @@ bool areSeenInPart(const ChangedWalls& changed, const RoomElem& room) {
 }
 
 // Only the user can decide which rooms are merged or divided.
-void tellOfWalls(ADocument* doc) {
+void warnAboutChangedRooms(ADocument* doc) {
     const FormerElements former = CommitRounds::getFormerElements(*doc);
     const ChangedWalls changed = findChangedWalls(*doc, former);
     kvo::Set<ElementId> left, divided;
     for (const ElementId id : findRoomsAt(doc, changed)) {
         const auto& room = *doc->getElementAs<RoomElem>(id);
         const Owner<CurveLoop> origin = getOrigin(room, former);
-        if (isLaidAnew(room, *origin) || isNewCopy(room, former))
+        if (isRelocatedByUser(room, *origin) || isNewCopy(room, former))
             continue;
         Outline place = getPlace(*origin, room.getHeight());
         place.addOutline(getPlace(room.getOutline(), room.getHeight()));
@@ -396,7 +396,7 @@ void tellOfWalls(ADocument* doc) {
         if (auto* room = doc->getElementAs<RoomElem>(id))
             room->forgetWalls();
 }
-const RegisterSettledCheck kTellOfWalls(tellOfWalls, RegisterSettledCheck::Changes::Nothing);
+const RegisterSettledCheck kWarnAboutChangedRooms(warnAboutChangedRooms, RegisterSettledCheck::Changes::Nothing);
 
 }  // namespace
 

@@ -116,7 +116,7 @@ double getFreeArea(const RoomElem& room, const DBView* view) {
     return rest.computeVolume() / kSlice;
 }
 
-static bool areThereTogether(const Element* a, const Element* b) {
+static bool haveEqualPhases(const Element* a, const Element* b) {
     return a && b && a->getCreatedPhaseId() == b->getCreatedPhaseId() &&
            a->getDemolishedPhaseId() == b->getDemolishedPhaseId();
 }
@@ -150,7 +150,7 @@ void touchRoomsAroundChanged(ADocument* doc) {
         look(now);
         Outline box;
         if (const Element* wall = asKindOf<VWall>(now ? now : before);
-            wall && !areThereTogether(before, now) && wall->getBBox(&box))
+            wall && !haveEqualPhases(before, now) && wall->getBBox(&box))
             takeNear(box, 0.0);  // a room that is now enclosed by walls may affect their area
     }
     for (const ElementId id : around)

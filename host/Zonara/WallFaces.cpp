@@ -75,7 +75,7 @@ private:
     void unite(int a, int b) { m_next[getNode(a)] = getNode(b); }
     void findMeetings();
     void meet(int a, int b, std::vector<Way>* ways, std::vector<Way>* waysBeside);
-    void endOnWays(std::vector<Way> ways);
+    void stopAtNearestWalls(std::vector<Way> ways);
     void cutWalls();
     void leaveOutWallsInOthers();
     void sortAround(std::vector<int>* leaving) const;
@@ -103,7 +103,7 @@ void Net::findMeetings() {
                 meet(i, other, &ways, &waysBeside);
     }
     std::ranges::copy_if(waysBeside, std::back_inserter(ways), [&](const Way& way) { return !m_isMet[way.end]; });
-    endOnWays(std::move(ways));
+    stopAtNearestWalls(std::move(ways));
 }
 
 void Net::meet(int a, int b, std::vector<Way>* ways, std::vector<Way>* waysBeside) {
@@ -141,7 +141,7 @@ void Net::meet(int a, int b, std::vector<Way>* ways, std::vector<Way>* waysBesid
 }
 
 // Assigns each end or corner to the closest wall that it meets.
-void Net::endOnWays(std::vector<Way> ways) {
+void Net::stopAtNearestWalls(std::vector<Way> ways) {
     std::ranges::sort(ways, {}, &Way::distance);
     std::set<int> ended;
     for (const Way& way : ways) {

@@ -439,8 +439,8 @@ struct RandomFamily : FamilyDraft, Drawn {
                 work(element);
         }
     }
-    std::string look() const { return lookAt(doc); }
-    static std::string lookAt(const ADocument& from) {
+    std::string look() const { return measureLooks(doc); }
+    static std::string measureLooks(const ADocument& from) {
         std::multiset<std::string> all;
         visit(from, [&](const Element* element) {
             Look look;
@@ -556,8 +556,8 @@ struct RandomFamiliesTest : Shop, testing::WithParamInterface<int> {
         if (!opened || RandomEdits::textOf(*opened) != RandomEdits::textOf(family->doc))
             return "The file does not hold the same";
         World::changeIn(opened.get(), [&] { markAllAtomsTouched(opened.get()); });
-        if (RandomFamily::lookAt(*opened) != look)
-            return "Made anew it is" + RandomFamily::lookAt(*opened) + "\nnot" + look;
+        if (RandomFamily::measureLooks(*opened) != look)
+            return "Made anew it is" + RandomFamily::measureLooks(*opened) + "\nnot" + look;
 
         kvo::Map<ElementId, ParamStorage> larger;
         for (int axis = 0; axis < 3; ++axis)

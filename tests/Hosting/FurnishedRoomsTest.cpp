@@ -524,7 +524,7 @@ TEST_F(FurnishedRoomsTest, AWindowAtACornerOpensBothWalls) {
                 const Owner<Geometry> hole =
                     makeCutterThrough(Outline({0, y, 0}, {9, y, 3}), opening, {0, 1, 0}, {-0.14, 0.14});
                 for (const VWall* wall : {in(document, front), in(document, side)})
-                    EXPECT_EQ(takesAwayOf(*hole, {wall->getGeometry()}), !isAtCorner) << away.x;
+                    EXPECT_EQ(cutsAnyOf(*hole, {wall->getGeometry()}), !isAtCorner) << away.x;
                 EXPECT_GT(volumeOf(in(document, side)), ofSide - 0.1) << away.x;
                 EXPECT_EQ(in(document, window)->getNumExtraHosts(), isAtCorner) << away.x;
             });

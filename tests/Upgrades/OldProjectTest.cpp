@@ -268,7 +268,7 @@ TEST_F(OldRooms, AFileOfTodayOpensAsItIs) {
     ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
     // Such files contain no list of completed upgrades.
     DocumentUpgradeState unsaid;
-    unsaid.addThoseOfLastNumber();
+    unsaid.addUpgradesOfLastNumber();
     SqlDatabase db(file.path, SqlDatabase::OpenExisting);
     for (const GUIDvalue& guid : unsaid.done)
         SqlStatement(db, "DELETE FROM upgrades WHERE guid = ?").run(guid.toString().str());

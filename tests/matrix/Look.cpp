@@ -130,7 +130,7 @@ Shape shapeOf(const Element* element) {
     return shape;
 }
 
-bool standsInTheBuilding(const Element* element) {
+bool isBuildingElement(const Element* element) {
     return !element->isInAFamily() && !asKindOf<ElementType>(element) && !asKindOf<DatumPlane>(element) &&
            !asKindOf<CurveElem>(element) && !asKindOf<Sketch>(element) && !asKindOf<DBView>(element) &&
            element->getCategoryId() != OST_Truss &&  // its members are compared instead
@@ -165,11 +165,11 @@ double Shape::distanceTo(const Shape& other) const {
     return std::max(farthestFrom(points, other.points), farthestFrom(other.points, points));
 }
 
-Looks lookAt(const ADocument& doc) {
+Looks measureLooks(const ADocument& doc) {
     Looks looks;
     for (const ElementId id : doc.getAllElementIds()) {
         const Element* element = doc.getElement(id);
-        if (!standsInTheBuilding(element))
+        if (!isBuildingElement(element))
             continue;
         Look look{id,
                   std::string(element->debugGetClassName()) + " " + std::to_string(element->getCategoryId().getInt()),

@@ -38,7 +38,7 @@ using Looks = std::map<ElementId, Look>;
 
 // For elements of the building. Leaves out the parts they consist of, such as sketches, and the elements they are
 // measured from.
-Looks lookAt(const ADocument& doc);
+Looks measureLooks(const ADocument& doc);
 std::string differenceOf(const Looks& expected, const Looks& found);  // the first difference, or an empty text
 
 std::string say(double value);

@@ -15,7 +15,7 @@ namespace {
 using Ids = std::set<ElementId>;
 
 // Runs `work` in a fork of this process. False if that crashed.
-bool runApart(int seconds, const std::function<void()>& work) {
+bool runInChildProcess(int seconds, const std::function<void()>& work) {
     std::cout.flush();
     std::fflush(nullptr);
     const pid_t child = fork();
@@ -74,10 +74,10 @@ void tryOut(Scene& s, const Start& start, const Way& way, size_t step, const Log
         continue;
     for (const Report& report : ReportSinks::getUnclaimed())
         trial.complain(std::string("reports ") + report.text.c_str() + " " + report.extraText.c_str());
-    const bool isTold = !trial.getTold().empty();
+    const bool isTold = !trial.getPostedMessages().empty();
     std::vector<std::string> lines = trial.getFaults();
     if (isTold)
-        lines.insert(lines.begin(), "told:" + trial.getTold());
+        lines.insert(lines.begin(), "told:" + trial.getPostedMessages());
     log.write(step,
               trial.isRefused()           ? Result::Refused
               : trial.getFaults().empty() ? Result::Fine
@@ -152,7 +152,7 @@ bool begin(Scene& s, const Way& first) {
     Ids twins;
     for (const auto& [id, copy] : copies)
         twins.insert(copy);
-    for (const auto& [id, look] : lookAt(s.doc))
+    for (const auto& [id, look] : measureLooks(s.doc))
         if (!start.looks.count(id) && !(areReplaced && twins.count(id)))
             (areCopied ? s.bystanders : s.base).insert(id);
     const auto addNew = [](const Ids& now, const Ids& before, Ids* to) {
@@ -162,7 +162,7 @@ bool begin(Scene& s, const Way& first) {
         addNew(getAll<Opening>(s), holes, &s.base);
     else if (!areReplaced)
         addNew(getAll<RefPlane>(s), planes, &s.bystanders);
-    const Trf& way = trial.getWay(areReplaced);
+    const Trf& way = trial.getAppliedTransform(areReplaced);
     s.stepOnHost = way.mapVector(s.stepOnHost);
     s.stepOffHost = way.mapVector(s.stepOffHost);
     if (s.whenThicker)
@@ -206,10 +206,10 @@ std::vector<Outcome> play(const Kind& kind, const std::function<std::vector<Step
             for (size_t i = from; i < to; ++i)
                 if (steps[i].way->fits && !steps[i].way->fits(s))
                     log.write(i, Result::NotApplicable, {});
-                else if (!runApart(kSeconds, [&] { tryOut(s, start, *steps[i].way, i, log); }))
+                else if (!runInChildProcess(kSeconds, [&] { tryOut(s, start, *steps[i].way, i, log); }))
                     log.write(i, Result::Wrong, {"died"});
         };
-        if (!runApart(kSeconds * (to - from + 1), playThese))
+        if (!runInChildProcess(kSeconds * (to - from + 1), playThese))
             log.write(from, Result::Wrong, {"died while it began"});
     }
     return log.read(steps);

@@ -55,11 +55,11 @@ Start measure(Scene& scene) {
             continue;
     };
     Start start;
-    start.looks = lookAt(doc);
+    start.looks = measureLooks(doc);
     std::set<ElementId> treated = scene.subject;
     treated.insert(scene.members.begin(), scene.members.end());
     change(doc, [&] { doc.deleteElementsAndChildren(Arr<ElementId>(treated.begin(), treated.end())); });
-    const Looks without = lookAt(doc);
+    const Looks without = measureLooks(doc);
     undo();
     for (const auto& [id, look] : start.looks) {
         const auto other = without.find(id);
@@ -69,7 +69,7 @@ Start measure(Scene& scene) {
             start.volumes[id] = share;
     }
     const bool isRefused = change(doc, [&] { markAllAtomsTouched(&doc); });
-    start.flaw = isRefused ? told() : differenceOf(start.looks, lookAt(doc));
+    start.flaw = isRefused ? told() : differenceOf(start.looks, measureLooks(doc));
     undo();
     transactions.clearHistory();
     ReportSinks::clear();
@@ -168,7 +168,7 @@ void Trial::compareCopies(const Looks& now, const Places& places, bool isElsewhe
             continue;
         }
         if (!isElsewhere && m_copies.emplace(id, (*best)->id).second)
-            m_wayOfCopies = way;
+            m_transformOfCopies = way;
         if (areMoved && m_start.volumes.count(id))  // its openings are elsewhere
             wanted.shape.points = (*best)->shape.points;
         compare(**best, wanted, "the copy of " + wanted.kind);
@@ -179,8 +179,8 @@ void Trial::compareCopies(const Looks& now, const Places& places, bool isElsewhe
 }
 
 void Trial::expect(const std::set<ElementId>& ids, const Trf& way, const std::vector<Trf>& waysOfCopies) {
-    const Looks now = lookAt(scene.doc);
-    m_wayOfOriginals = way;
+    const Looks now = measureLooks(scene.doc);
+    m_transformOfOriginals = way;
     compareOriginals(now, ids, way, ids == subject() ? waysOfCopies.size() : 0);
     Places places;
     for (const Trf& there : waysOfCopies)
@@ -190,7 +190,7 @@ void Trial::expect(const std::set<ElementId>& ids, const Trf& way, const std::ve
 }
 
 void Trial::expectMovedCopies(const std::set<ElementId>& ids, const Trf& way, const Trf& there) {
-    const Looks now = lookAt(scene.doc);
+    const Looks now = measureLooks(scene.doc);
     compareOriginals(now, ids, way, 0);
     Places places;
     for (const ElementId id : everything())
@@ -204,25 +204,25 @@ void Trial::expectCopiesIn(const ADocument& other, const std::vector<Trf>& ways,
         for (const auto& [id, look] : m_start.looks)
             if (withBystanders || !scene.bystanders.count(id))
                 places.push_back({id, way});
-    compareCopies(lookAt(other), places, true);
+    compareCopies(measureLooks(other), places, true);
 }
 
 void Trial::expectLasting(ADocument* in) {
     ADocument& doc = in ? *in : scene.doc;
     const Text text = textOf(doc);
-    const Looks looks = lookAt(doc);
+    const Looks looks = measureLooks(doc);
     const TempFile file;
     if (DocumentFile::saveAs(&doc, file.path))
         return complain("it can't be saved");
     const DocumentFile::OpenResult opened = DocumentFile::open(file.path);
     if (!opened.document)
         return complain(std::string("it can't be opened: ") + opened.message.c_str());
-    if (const std::string difference = differenceOf(looks, lookAt(*opened.document)); !difference.empty())
+    if (const std::string difference = differenceOf(looks, measureLooks(*opened.document)); !difference.empty())
         complain("opened again, " + difference);
     if (flaw().empty()) {
         if (::change(*opened.document, [&] { markAllAtomsTouched(opened.document.get()); }))
             complain("it can't be computed anew: " + told());
-        else if (const std::string anew = differenceOf(looks, lookAt(*opened.document)); !anew.empty())
+        else if (const std::string anew = differenceOf(looks, measureLooks(*opened.document)); !anew.empty())
             complain("computed anew, " + anew);
     }
     if (in)
@@ -230,7 +230,7 @@ void Trial::expectLasting(ADocument* in) {
     int steps = 0;
     while (doc.getTransactions().undo())
         ++steps;
-    if (const std::string difference = differenceOf(m_start.looks, lookAt(doc)); !difference.empty())
+    if (const std::string difference = differenceOf(m_start.looks, measureLooks(doc)); !difference.empty())
         complain("undone, " + difference);
     while (steps-- > 0)
         doc.getTransactions().redo();

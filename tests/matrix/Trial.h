@@ -31,9 +31,9 @@ public:
         Err err = Err_Success;
         const int refused = ::change(in ? *in : scene.doc, [&] { err = work(); });
         if (!told().empty())
-            m_told += told();
+            m_postedMessages += told();
         if (!refused && err)
-            m_told += " [answers " + std::to_string(err) + "]";
+            m_postedMessages += " [answers " + std::to_string(err) + "]";
         m_isRefused = refused || err;
         return !m_isRefused;
     }
@@ -56,11 +56,13 @@ public:
     void complain(const std::string& text) { m_faults.push_back(text); }
 
     const std::vector<std::string>& getFaults() const { return m_faults; }
-    const std::string& getTold() const { return m_told; }  // the messages shown to the user
+    const std::string& getPostedMessages() const { return m_postedMessages; }  // the messages shown to the user
     bool isRefused() const { return m_isRefused; }
     bool isUpstairs() const { return m_isUpstairs; }
     bool staysOnBase() const { return m_staysOnBase; }
-    const Trf& getWay(bool ofCopies) const { return ofCopies ? m_wayOfCopies : m_wayOfOriginals; }
+    const Trf& getAppliedTransform(bool ofCopies) const {
+        return ofCopies ? m_transformOfCopies : m_transformOfOriginals;
+    }
     const std::map<ElementId, ElementId>& getCopies() const { return m_copies; }  // the first copy of each element
 
 private:
@@ -74,9 +76,9 @@ private:
 
     const Start& m_start;
     std::vector<std::string> m_faults;
-    std::string m_told;
+    std::string m_postedMessages;
     std::set<std::string> m_ignored;
-    Trf m_wayOfOriginals, m_wayOfCopies;
+    Trf m_transformOfOriginals, m_transformOfCopies;
     std::map<ElementId, ElementId> m_copies;
     Trf m_way;  // the transform currently being checked
     bool m_isUpstairs = false;

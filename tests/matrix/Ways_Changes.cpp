@@ -54,7 +54,7 @@ bool giveLayers(Trial& t, ElementId type) {
 void thickenHost(Trial& t) {
     if (!giveLayers(t, t.scene.thickLayers))
         return;
-    const Looks now = lookAt(t.scene.doc);
+    const Looks now = measureLooks(t.scene.doc);
     for (const auto& [id, look] : t.before()) {
         const auto found = now.find(id);
         if (found == now.end()) {
@@ -157,7 +157,7 @@ void loadNextVersion(Trial& t) {
                 t.complain(std::string("it can't be loaded: ") + why.c_str());
     };
     load(next);
-    const Looks now = lookAt(t.scene.doc);
+    const Looks now = measureLooks(t.scene.doc);
     for (const ElementId id : t.scene.subject)
         if (const FamilyInstance* component = getComponent(t, id);
             component && !component->getFamInstFamily()->isInPlace() &&
@@ -279,12 +279,12 @@ void changeValues(Trial& t, const Ids& ids) {
                 const Owner<ParameterValue> now = doc.getElement(id)->getParameterValue(param);
                 if (!now || textOf(doc, *now) != textOf(doc, *other))
                     t.complain(what + " is " + (now ? textOf(doc, *now) : "nothing"));
-                const Looks looks = lookAt(doc);
+                const Looks looks = measureLooks(doc);
                 change(doc, [&] { markAllAtomsTouched(&doc); });
-                if (const std::string difference = differenceOf(looks, lookAt(doc)); !difference.empty())
+                if (const std::string difference = differenceOf(looks, measureLooks(doc)); !difference.empty())
                     t.complain(what + " and computed anew, " + difference);
                 if (set(*old))
-                    if (const std::string difference = differenceOf(t.before(), lookAt(doc)); !difference.empty())
+                    if (const std::string difference = differenceOf(t.before(), measureLooks(doc)); !difference.empty())
                         t.complain(what + " and back, " + difference);
             }
             while (doc.getTransactions().undo())
@@ -294,9 +294,9 @@ void changeValues(Trial& t, const Ids& ids) {
 }
 
 // Values that are not kept on the second component of a row when the first one moves, because they follow from its
-// position. This doesn't rely on Repeated::TellsPlace in the module's tables: a new parameter that has it is added
-// here.
-bool tellsPlace(ElementId param) {
+// position. This doesn't rely on Repeated::DescribesPosition in the module's tables: a new parameter that has it is
+// added here.
+bool describesPosition(ElementId param) {
     static const std::set<ElementId> params = {
         FAMILY_BASE_LEVEL_OFFSET_PARAM,
         FAMILY_LEVEL_PARAM,
@@ -366,7 +366,7 @@ void changeMembers(Trial& t) {
                 err = doc.getElement(id)->setParameterValue(param, other.get());
                 group->finishModification();
             });
-            const Looks now = lookAt(doc);
+            const Looks now = measureLooks(doc);
             const std::string name = nameOfParam(doc, param);
             const auto valueOf = [&](const Look& look) {
                 const auto found = look.values.find(name);
@@ -408,7 +408,7 @@ void changeSecondOfRow(Trial& t) {
         for (const ElementId param : params) {
             const Owner<ParameterValue> old = doc.getElement(id)->getParameterValue(param);
             const Owner<ParameterValue> other = getOther(t.scene, id, param);
-            if (!other || !doc.getElement(id)->isParameterModifiable(param) || tellsPlace(param))
+            if (!other || !doc.getElement(id)->isParameterModifiable(param) || describesPosition(param))
                 continue;
             Err err = Err_Success;
             const bool isRefused =

@@ -60,7 +60,7 @@ void leaveHost(Trial& t) {
             return transformElements(&t.scene.doc, setOf(t.scene.subject), Trf::translation(t.scene.stepOffHost));
         }))
         return;
-    const Looks now = lookAt(t.scene.doc);
+    const Looks now = measureLooks(t.scene.doc);
     for (const ElementId id : t.subject()) {
         const Look& look = t.before().at(id);
         const auto found = now.find(id);
@@ -122,7 +122,7 @@ void copyAndMove(Trial& t, const Motion& motion) {
         }))
         t.expectCopies(t.everything(), {motion.about(kCentre)});
 }
-void pasteThere(Trial& t, const Motion& motion) {
+void pasteTransformed(Trial& t, const Motion& motion) {
     if (t.change([&] { return paste(t.scene, t.scene.all(), &t.scene.doc, motion.about(kCentre)); }))
         t.expectCopies(t.everything(), {motion.about(kCentre)});
 }
@@ -179,7 +179,7 @@ void groupAlone(Trial& t) {
     if (t.change([&] { return placeGroup(t.scene, t.scene.subject, way); }))
         t.expectCopies(t.subject(), {way});
 }
-void placeGroupThere(Trial& t, const Motion& motion) {
+void placeGroupTransformed(Trial& t, const Motion& motion) {
     if (t.change([&] { return placeGroup(t.scene, t.scene.all(), motion.about(kCentre)); }))
         t.expectCopies(t.everything(), {motion.about(kCentre)});
 }
@@ -288,7 +288,7 @@ void pasteUpstairsMirrored(Trial& t) {
 }
 // Elements copied to the next storey must follow its level.
 void expectToRise(Trial& t) {
-    const Looks looks = lookAt(t.scene.doc);
+    const Looks looks = measureLooks(t.scene.doc);
     if (!t.change([&] {
             for (size_t storey = t.scene.storey + !t.scene.startsOneStoreyLower; storey < t.scene.storeys.size();
                  ++storey)
@@ -296,7 +296,7 @@ void expectToRise(Trial& t) {
             return Err_Success;
         }))
         return;
-    const Looks now = lookAt(t.scene.doc);
+    const Looks now = measureLooks(t.scene.doc);
     for (const auto& [id, look] : looks) {
         const auto risen = now.find(id);
         if (t.before().count(id))
@@ -360,9 +360,9 @@ std::vector<Way> listMoves() {
         add(name + " together", moveTogether, motion);
         add(name + " with its host", moveHost, motion, isCarried);
         add("copied, " + name, copyAndMove, motion);
-        add("pasted, " + name, pasteThere, motion);
+        add("pasted, " + name, pasteTransformed, motion);
         add("into another project, " + name, pasteElsewhere, motion);
-        add("group placed, " + name, placeGroupThere, motion);
+        add("group placed, " + name, placeGroupTransformed, motion);
     }
     for (const Motion& motion : {kMoved, kTurnedAskew, kMirrored}) {
         const std::string name = motion.name;

@@ -40,7 +40,7 @@ public:
     Err joinAll() {
         for (const Member& member : m_members)
             if (member.isAsking)
-                leaveUnfitJoins(member);
+                unjoinUnsuitableEnds(member);
         for (const Member& member : m_members)
             for (int end = 0; end < 2; ++end) {
                 if (member.driver->noJoinAtEnd(end))
@@ -53,7 +53,7 @@ public:
 
 private:
     // The driver either names the members that must leave the join, or none if its own end must leave.
-    void leaveUnfitJoins(const Member& member) {
+    void unjoinUnsuitableEnds(const Member& member) {
         for (int end = 0; end < 2; ++end) {
             Arr<EndInfo> join;
             member.driver->getElemsAtControlJoin(end, &join);
@@ -144,10 +144,10 @@ private:
                         isAtHeightOf(other, otherEnd, join) && isAtHeightOf(other, otherEnd, meeting))
                         meeting.push_back(EndInfo(other.element->getId(), otherEnd));
                 }
-            if (!meets && endsOnSide(member, end, other) && !isLeftToOtherEnd(member, end, other))
+            if (!meets && endsOnSide(member, end, other) && !isReservedForOtherEnd(member, end, other))
                 carriers.push_back(&other);
         }
-        addThoseJoinedOtherwise(member, &meeting);
+        addExistingJoinMembers(member, &meeting);
         std::sort(meeting.begin(), meeting.end(),
                   [](const EndInfo& a, const EndInfo& b) { return a.isSide() != b.isSide() ? a.isSide() : a < b; });
         for (const EndInfo& info : meeting)
@@ -170,11 +170,11 @@ private:
                Arr<EndInfo>* join) const {
         Arr<EndInfo> former;
         for (const EndInfo& info : *join)
-            if (info.isSide() && (!member.driver->isJoinedAnewInEachPhase() ||
+            if (info.isSide() && (!member.driver->isJoinedPerPhase() ||
                                   elemsCoexist(carrier.element, m_doc->getElement(info.getElementId()))))
                 former.push_back(info);
         for (const EndInfo& info : former)
-            if (!hasGoneFrom(member, end, info.getElementId(), near))
+            if (!hasLeftSide(member, end, info.getElementId(), near))
                 return false;
         for (const EndInfo& info : former)
             join->remove(info);
@@ -188,7 +188,7 @@ private:
     // An element that replaces another meets whatever the other one met, even if that was built earlier and ends at a
     // distance.
     void addReplaced(const Member& member, int end, const Member& other, Arr<EndInfo>* meeting) const {
-        if (!member.driver->isJoinedAnewInEachPhase() || elemsCoexist(member.element, other.element) ||
+        if (!member.driver->isJoinedPerPhase() || elemsCoexist(member.element, other.element) ||
             getPriority(member, other) < 0)
             return;
         for (const int otherEnd : {0, 1}) {
@@ -202,13 +202,13 @@ private:
                 meeting->push_back(EndInfo(other.element->getId(), otherEnd));
         }
     }
-    static bool mayStandApart(const Member& member, const Element& met, const Element& joined) {
-        return member.driver->isJoinedAnewInEachPhase() && met.getCreatedPhaseId() != joined.getCreatedPhaseId();
+    static bool canStaySeparate(const Member& member, const Element& met, const Element& joined) {
+        return member.driver->isJoinedPerPhase() && met.getCreatedPhaseId() != joined.getCreatedPhaseId();
     }
 
     // Elements that meet the member also stay joined to walls that exist in other phases or options, were built in
     // another phase, or are above or below the member.
-    void addThoseJoinedOtherwise(const Member& member, Arr<EndInfo>* meeting) const {
+    void addExistingJoinMembers(const Member& member, Arr<EndInfo>* meeting) const {
         for (int i = 0, count = meeting->size(); i < count; ++i) {
             const EndInfo met = (*meeting)[i];
             Arr<EndInfo> joined;
@@ -217,7 +217,7 @@ private:
                 if (const Element* element = m_doc->getElement(info.getElementId());
                     element && meeting->find(info) < 0 &&
                     (!elemsCoexist(member.element, element) || areAboveEachOther(*member.element, *element) ||
-                     mayStandApart(member, *m_doc->getElement(met.getElementId()), *element)))
+                     canStaySeparate(member, *m_doc->getElement(met.getElementId()), *element)))
                     meeting->push_back(info);
         }
     }
@@ -229,7 +229,7 @@ private:
     }
 
     // An end keeps the side of a wall that became too low until there is another wall to join.
-    bool hasGoneFrom(const Member& member, int end, ElementId sideId, const kvo::Set<int>& near) const {
+    bool hasLeftSide(const Member& member, int end, ElementId sideId, const kvo::Set<int>& near) const {
         return std::any_of(near.begin(), near.end(), [&](int i) {
             return m_members[i].element->getId() == sideId && !endsOnSide(member, end, m_members[i]);
         });
@@ -281,7 +281,7 @@ private:
     }
     // Both ends of a short line may lie within the width of another line. Only the nearer end is joined, because they
     // can't both end on it.
-    static bool isLeftToOtherEnd(const Member& member, int end, const Member& other) {
+    static bool isReservedForOtherEnd(const Member& member, int end, const Member& other) {
         const GCurve &own = *member.driver->getCurve(), &theirs = *other.driver->getCurve();
         double distances[2];
         return asKindOf<const GLine>(&own) && asKindOf<const GLine>(&theirs) &&

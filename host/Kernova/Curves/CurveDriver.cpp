@@ -538,7 +538,7 @@ void CurveDriver::addDeletionParents(const Element*, DeletionParentsArgs*, kvo::
 
 // Ends that meet on the side of another member can be moved apart along it. Once that member is gone, ends that are
 // apart are no longer joined.
-static void leaveDistantEnds(const ADocument& doc, const Element& element, const XYZ& own, Arr<EndInfo>* members) {
+static void removeDistantEnds(const ADocument& doc, const Element& element, const XYZ& own, Arr<EndInfo>* members) {
     constexpr double reach = 0.1;
     for (int i = members->size() - 1; i >= 0; --i) {
         const EndInfo& member = (*members)[i];
@@ -566,7 +566,7 @@ bool CurveDriver::updateForDeletion(Element* element, UpdateForDeletionArgs*,
             continue;
         }
         if (doc && at->second.isMidJoin() && getCurve() && (at->first == 0 || at->first == 1))
-            leaveDistantEnds(*doc, *element, getCurve()->getEnd(at->first), &left);
+            removeDistantEnds(*doc, *element, getCurve()->getEnd(at->first), &left);
         element->preTouch();
         changed.push_back(at->first);
         if (left.size() > 1) {

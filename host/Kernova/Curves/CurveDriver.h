@@ -122,7 +122,7 @@ public:
     virtual bool noJoinAtEnd(int) const { return false; }
     // Whether views show the element as joined in their phase. Such an element may end on several others, for instance
     // on a wall and on the wall that replaces it.
-    virtual bool isJoinedAnewInEachPhase() const { return false; }
+    virtual bool isJoinedPerPhase() const { return false; }
     bool shouldPreferSilentUnjoin(const Element* element, int end) const {
         return shouldPreferSilentUnjoinImpl(element, end);
     }

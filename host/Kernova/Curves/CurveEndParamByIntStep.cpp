@@ -59,9 +59,9 @@ Crossing findCrossing(const Element& element, int end, const Arr<ElementId>& nei
 
 // Unjoins an end that was turned away from its corner; otherwise it would jump there as soon as the curves intersect
 // again. Runs at the end of the change, because the other end may have moved out of the way by then.
-class LeaveCorner : public AfterExecutionCallback {
+class UnjoinCorner : public AfterExecutionCallback {
 public:
-    explicit LeaveCorner(const EndInfo& end) : m_end(end) {}
+    explicit UnjoinCorner(const EndInfo& end) : m_end(end) {}
     Err operator()(ADocument* doc) const override {
         const Element* element = doc->getElement(m_end.getElementId());
         const CurveDriver* driver = element ? element->getCurveDriver() : nullptr;
@@ -98,7 +98,7 @@ Err CurveEndParamByIntStep::executeOrGetParents(const ControlledDocAccess& doc, 
     double param = 0.0;
     const Crossing crossing = findCrossing(*element, m_end, m_neighbors, &param);
     if (crossing == Crossing::Behind)
-        element->getDocument()->postAfterExecutionCallback(new LeaveCorner({getElementId(), m_end}), nullptr);
+        element->getDocument()->postAfterExecutionCallback(new UnjoinCorner({getElementId(), m_end}), nullptr);
     if (crossing != Crossing::Found || !isElsewhere(param, *driver->getCurve(), m_end) ||
         element->getCurveDriverForWrite()->setCurveEndParam(element, m_end, param, false) != Err_Success)
         return Err_Success;

@@ -23,7 +23,7 @@
 namespace {
 
 // A side join needs at least one member that ends on it.
-bool endsSomewhere(const Arr<EndInfo>& members) {
+bool hasEndJoin(const Arr<EndInfo>& members) {
     return members.size() > 1 &&
            std::any_of(members.begin(), members.end(), [](const EndInfo& info) { return !info.isSide(); });
 }
@@ -35,7 +35,7 @@ bool endsSomewhere(const Arr<EndInfo>& members) {
 class CDJoins {
 public:
     // All lists that name one of the members.
-    static Arr<EndInfo> findAllInvolved(const ADocument* doc, const Arr<EndInfo>& members) {
+    static Arr<EndInfo> findAllJoinMembers(const ADocument* doc, const Arr<EndInfo>& members) {
         Arr<EndInfo> all = members;
         for (int i = 0; i < all.size(); ++i)
             for (const EndInfo& info : findList(doc, all[i], all))
@@ -207,7 +207,7 @@ Err setJoin(ADocument* doc, const Arr<EndInfo>& members) {
         if (!element || !element->getCurveDriver())
             return Err_InvalidInput;
     }
-    replaceJoin(doc, CDJoins::findAllInvolved(doc, members), members);
+    replaceJoin(doc, CDJoins::findAllJoinMembers(doc, members), members);
     return Err_Success;
 }
 
@@ -225,7 +225,7 @@ Err unjoinEnd(ADocument* doc, const EndInfo& member) {
     Arr<EndInfo> left = before;
     if (!left.remove(member))
         return Err_NotFound;
-    replaceJoin(doc, before, endsSomewhere(left) ? left : Arr<EndInfo>());
+    replaceJoin(doc, before, hasEndJoin(left) ? left : Arr<EndInfo>());
     return Err_Success;
 }
 
@@ -256,7 +256,7 @@ Err detachAll(ADocument* doc, Element* element, bool, kvo::Set<ElementId>*) {
     return Err_Success;
 }
 
-static void leaveOneWayJoins(ADocument* doc, const kvo::Set<ElementId>& copies) {
+static void removeOneWayJoins(ADocument* doc, const kvo::Set<ElementId>& copies) {
     for (ElementId id : copies) {
         const Element* element = doc->getElement(id);
         Arr<CDJoins::List> lists;
@@ -286,9 +286,9 @@ static void leaveOneWayJoins(ADocument* doc, const kvo::Set<ElementId>& copies) 
                 for (const EndInfo& member : staying)
                     theirs.remove(member);
                 if (theirs.size() < before)
-                    CDJoins::setList(doc, other, list.members, endsSomewhere(theirs) ? theirs : Arr<EndInfo>());
+                    CDJoins::setList(doc, other, list.members, hasEndJoin(theirs) ? theirs : Arr<EndInfo>());
             }
-            CDJoins::setList(doc, list.owner, list.members, endsSomewhere(staying) ? staying : Arr<EndInfo>());
+            CDJoins::setList(doc, list.owner, list.members, hasEndJoin(staying) ? staying : Arr<EndInfo>());
         }
     }
 }
@@ -298,14 +298,14 @@ void forgetJoins(Element* element) {
         CDJoins::forgetAll(driver);
 }
 
-static void nameOnlyOriginals(Element* copy, const kvo::Set<ElementId>& originals) {
+static void keepRefsToOriginals(Element* copy, const kvo::Set<ElementId>& originals) {
     if (CurveDriver* driver = copy->getCurveDriverForWrite())
         CDJoins::nameOnly(driver, originals);
 }
 // Ends that still name a copy whose corner has moved with its original. They are joined to it again at the new corner.
-class JoinAnewCopies : public AfterExecutionCallback {
+class RejoinCopies : public AfterExecutionCallback {
 public:
-    explicit JoinAnewCopies(const Arr<EndInfo>& ends) : m_ends(ends) {}
+    explicit RejoinCopies(const Arr<EndInfo>& ends) : m_ends(ends) {}
     Err operator()(ADocument* doc) const override {
         Arr<ElementId> parted;
         for (const EndInfo& end : m_ends) {
@@ -335,11 +335,11 @@ static void keepOwnJoins(const Element& former, Element* copy, const kvo::Set<El
             if (!member.isSide() && !twins.count(member.getElementId()))
                 others.push_back(member);
     if (!others.empty())
-        former.getDocument()->postAfterExecutionCallback(new JoinAnewCopies(others), nullptr);
+        former.getDocument()->postAfterExecutionCallback(new RejoinCopies(others), nullptr);
 }
 // If the original was moved away from its neighbour, the copy leaves its own neighbour, too: a partition has the same
 // length everywhere.
-static void leaveLikeOriginal(const Element* before, const Element& original, Element* copy) {
+static void detachLikeOriginal(const Element* before, const Element& original, Element* copy) {
     const CurveDriver *former = before ? before->getCurveDriver() : nullptr, *now = original.getCurveDriver();
     if (!former || !now || !former->getCurve() || !now->getCurve())
         return;
@@ -348,8 +348,8 @@ static void leaveLikeOriginal(const Element* before, const Element& original, El
             !vecAlmostEqual(former->getCurve()->getEnd(end), now->getCurve()->getEnd(end)))
             detachEntEnd(copy->getDocument(), copy, end);
 }
-static const RegisterCopyRepair kLeaveOtherJoins(leaveOneWayJoins, nameOnlyOriginals, keepOwnJoins,
-                                                 RegisterCopyRepair::For::AllCopies, leaveLikeOriginal);
+static const RegisterCopyRepair kRemoveForeignJoins(removeOneWayJoins, keepRefsToOriginals, keepOwnJoins,
+                                                    RegisterCopyRepair::For::AllCopies, detachLikeOriginal);
 
 // ---- Damaged files --------------------------------------------------------------------------------------------------
 
@@ -366,7 +366,7 @@ public:
     bool exec() {
         Arr<const CDJoins::List*> wrong;
         for (const CDJoins::List& list : m_lists)
-            if (!isAgreedOn(list))
+            if (!isMutual(list))
                 wrong.push_back(&list);
             else
                 m_taken.insert(list.owner);
@@ -380,7 +380,7 @@ public:
 
 private:
     // Whether all members, and no other element, store the same list.
-    bool isAgreedOn(const CDJoins::List& list) const {
+    bool isMutual(const CDJoins::List& list) const {
         return list.members.size() > 1 && list.members.contains(list.owner) &&
                std::all_of(list.members.begin(), list.members.end(), [&](const EndInfo& member) {
                    return CDJoins::findList(m_doc, member, list.members) == list.members;
@@ -392,7 +392,7 @@ private:
                (member.isSide() || m_taken.count(member) == 0);
     }
     void rebuild(const CDJoins::List& list) {
-        if (isAgreedOn(list) || !CDJoins::forget(m_doc, list))
+        if (isMutual(list) || !CDJoins::forget(m_doc, list))
             return;  // repaired together with another member's list
         Arr<EndInfo> members;
         for (const EndInfo& member : list.members)

@@ -113,13 +113,13 @@ Err LevelTie::onFinishStep(Element* element) {
 }
 
 // A copy stays where it was placed, so it must not follow the level of its original.
-void LevelTie::leaveLevelsOfOriginals(ADocument* doc, const kvo::Set<ElementId>& copies) {
+void LevelTie::clearCopiedLevelTies(ADocument* doc, const kvo::Set<ElementId>& copies) {
     for (const ElementId id : copies)
         if (Element* copy = doc->getElement(id); findTie(copy))
             copy->getCellsForWrite().getUniqueCellFW<LevelTie>()->m_levelId = ElementId();
 }
 
-static const RegisterCopyRepair kNewCopies(LevelTie::leaveLevelsOfOriginals, nullptr, nullptr,
+static const RegisterCopyRepair kNewCopies(LevelTie::clearCopiedLevelTies, nullptr, nullptr,
                                            RegisterCopyRepair::For::NewCopies);
 
 // ---- In schedules --------------------------------------------------------------------------------------------------
@@ -142,7 +142,7 @@ Err LevelTie::getParameterValueAtoms_(ElementId paramId, Arr<Atom>* atoms) const
 // A copy doesn't need the level, because it finds its own.
 void LevelTie::addDeletionParents(const Element*, DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
                                   DependencySets*, kvo::Set<ElementId>* referenced) const {
-    kvo::Set<ElementId>* ids = args && args->areRequiredElementsAsked() ? referenced : parents;
+    kvo::Set<ElementId>* ids = args && args->includesRequiredElements() ? referenced : parents;
     if (ids && m_levelId.isValid())
         ids->insert(m_levelId);
 }

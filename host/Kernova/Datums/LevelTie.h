@@ -12,7 +12,7 @@ public:
     static ElementId getLevelId(const Element* element);                 // -1 if there is none
     // Moves the element together with its level.
     virtual Err raise(Element* element, double way) const;
-    static void leaveLevelsOfOriginals(ADocument* doc, const kvo::Set<ElementId>& copies);
+    static void clearCopiedLevelTies(ADocument* doc, const kvo::Set<ElementId>& copies);
 
     // Cell
     const ARuntimeClass* getUniqueCellClassVirtual() const override { return s_GetARunTimeClass(); }

@@ -76,7 +76,7 @@ void GeomPlaneRef::addRefAtoms(Arr<Atom>* atoms, const ControlledConstDocAccess&
 }
 
 // The axes of a vertical face turn with its normal. Faces that look up or down use the axes of the body.
-Plane layIntoFace(const Trf& body, const XYZ& point, const XYZ& normal) {
+Plane makePlaneInFace(const Trf& body, const XYZ& point, const XYZ& normal) {
     const XYZ origin = body.getOrigin() + vecDot(point - body.getOrigin(), normal) * normal;
     const double hand = body.det() < 0.0 ? -1.0 : 1.0;
     XYZ x = body.getX() - vecDot(body.getX(), normal) * normal;

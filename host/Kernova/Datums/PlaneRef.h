@@ -59,7 +59,7 @@ private:
 
 // The plane of a face, in the coordinates used for elements placed on it. They start at the frame of the body, so the
 // edges of the face can be dragged without moving these elements. Left-handed for a mirrored body.
-Plane layIntoFace(const Trf& body, const XYZ& point, const XYZ& normal);
+Plane makePlaneInFace(const Trf& body, const XYZ& point, const XYZ& normal);
 
 // 1, or -1 for a mirrored body whose curved faces are rebuilt and measure their angles in the opposite direction. 0 for
 // bodies that keep their faces when mirrored, such as those of components, and for bodies whose planes don't show it.

@@ -282,7 +282,7 @@ const RegisterLoadRepair kRepairRings(repairRings);
 }  // namespace
 
 // Members and infills of walls and floors.
-static bool mayHaveCountedElsewhere(const Element* element) {
+static bool mayHaveOldRefFrame(const Element* element) {
     const auto* host = asKindOf<const HostObj>(element);
     return asKindOf<const Instance>(element) || (host && host->isInfill());
 }
@@ -299,7 +299,7 @@ bool SketchPlane::renewRefFrames(ADocument* doc) {
             continue;
         const Trf& was = plane->m_refFrame;
         if (isOld || isSameFrame(now, Trf(was.getX(), was.getY(), -was.getZ(), was.getOrigin())) ||
-            (mayBeInMiddle && !isSameFrame(now, was) && mayHaveCountedElsewhere(plane->getRefElem_()))) {
+            (mayBeInMiddle && !isSameFrame(now, was) && mayHaveOldRefFrame(plane->getRefElem_()))) {
             plane->m_refFrame = now;
             hasRenewed = true;
         }
@@ -432,7 +432,7 @@ void SketchPlane::addDeletionParents(DeletionParentsArgs* args, kvo::Set<Element
     if (ref.isValid()) {
         // Elements drawn on a storey are deleted with it.
         const bool isOnStorey = !isInAFamily() && getDocument() && getDocument()->getElementAs<Level>(ref);
-        if (isOnStorey || (args && args->areRequiredElementsAsked()))
+        if (isOnStorey || (args && args->includesRequiredElements()))
             parents->insert(ref);
         else if (referenced)
             referenced->insert(ref);
@@ -461,15 +461,15 @@ const RegisterFailureDefinition kDefinition =
 
 // Reports lamps and signs whose ceiling or wall has been deleted. Rows have already deleted the components on their
 // members.
-void tellWhatIsLeftHanging(ADocument* doc) {
+void warnAboutLostCarriers(ADocument* doc) {
     kvo::Set<ElementId> left;
-    for (const auto& [id, carrier] : findWhatLostItsCarrier(*doc))
+    for (const auto& [id, carrier] : findElementsOfDeletedHosts(*doc))
         if (const auto* instance = doc->getElementAs<Instance>(id); instance && !instance->isInAFamily())
             left.insert(id);
     if (!left.empty())
         doc->postFailure(Owner<FailureMessage>(new FailureMessage(CarrierFailures::LeftHanging, left)));
 }
-const RegisterSettledCheck kTell(tellWhatIsLeftHanging, RegisterSettledCheck::Changes::Nothing);
+const RegisterSettledCheck kWarnWhenSettled(warnAboutLostCarriers, RegisterSettledCheck::Changes::Nothing);
 }  // namespace
 
 // A plane on a face must not wait for the solid, because elements drawn in the plane may drive the solid's sketch. It

@@ -52,7 +52,7 @@ kvo::Set<ElementId> findLevelsOfContent(const Element& component) {
 
 // ---- Moving elements of a storey ------------------------------------------------------------------------------------
 
-Trf leaveRiseToLevel(const Element& element, const MovePickPredicate& moved, const Trf& trf) {
+Trf withoutRiseOfLevel(const Element& element, const MovePickPredicate& moved, const Trf& trf) {
     const ElementId level = getStoreyId(element);
     return level.isValid() && moved.isMoved(level) ? Trf::translation({0.0, 0.0, -trf.getOrigin().z}) * trf : trf;
 }
@@ -62,7 +62,7 @@ Err StoreyMoveHelper::transformWithIds(const Trf& trf, const kvo::Set<ElementId>
 }
 
 Err StoreyMoveHelper::genericTrfImpl(const Trf& trf, const MovePickPredicate& moved, Arr<Atom>* atoms) {
-    return transform(leaveRiseToLevel(*getElement(), moved, trf), atoms);
+    return transform(withoutRiseOfLevel(*getElement(), moved, trf), atoms);
 }
 
 Arr<SketchPlane*> getOwnPlanes(const Sketch& sketch) {
@@ -119,7 +119,7 @@ ElementId findLevelAbove(const ADocument& doc, ElementId id, double rise, bool i
 // Maps levels to their counterparts on the other storey and adjusts offsets from them.
 class OtherStorey {
 public:
-    OtherStorey(const ADocument& doc, const WayToStorey& way) : m_doc(doc), m_way(way) {}
+    OtherStorey(const ADocument& doc, const StoreyTransform& way) : m_doc(doc), m_way(way) {}
 
     // -1 if there is none, for instance above the top storey.
     ElementId find(ElementId level) const {
@@ -143,7 +143,7 @@ public:
 
 private:
     const ADocument& m_doc;
-    const WayToStorey& m_way;
+    const StoreyTransform& m_way;
 };
 
 // The insert's wall moves as well but doesn't lift the insert. If the storey has no level at that height, the insert is
@@ -429,7 +429,7 @@ LevelPartners findLevelPartners(const ADocument& doc, const kvo::Map<ElementId, 
     return partners;
 }
 
-Err transformToStorey(ADocument* doc, const kvo::Set<ElementId>& ids, const WayToStorey& way,
+Err transformToStorey(ADocument* doc, const kvo::Set<ElementId>& ids, const StoreyTransform& way,
                       const kvo::Set<ElementId>* allMoved) {
     const double rise = way.trf.getOrigin().z;
     const bool isUpright = vecAlmostEqual(way.trf.getZ(), {0.0, 0.0, 1.0});

@@ -29,7 +29,7 @@ kvo::Set<ElementId> findLevelsOfContent(const Element& component);
 kvo::Set<ElementId> findLevelsOfLines(const Element& element);
 
 // If the level is being moved as well, it already lifts the element, so only the horizontal part remains.
-Trf leaveRiseToLevel(const Element& element, const MovePickPredicate& moved, const Trf& trf);
+Trf withoutRiseOfLevel(const Element& element, const MovePickPredicate& moved, const Trf& trf);
 
 // Planes that were created for the sketch, and that move and are deleted with it. The sketch may currently be in
 // another plane.
@@ -59,7 +59,7 @@ double getRise(const ADocument& doc, ElementId from, ElementId to);
 // The height difference between levels and their partners on another storey; 0 if there are none.
 double getRise(const ADocument& doc, const LevelPartners& partners);
 
-struct WayToStorey {
+struct StoreyTransform {
     Trf trf;                   // for elements that belong to no storey
     double rise = 0.0;         // as originally given, even if the levels have moved since
     LevelPartners partners;    // twins that already have a level keep it, wherever it is now,
@@ -70,5 +70,5 @@ struct WayToStorey {
 // Like transformTwins, but for other storeys. Elements that refer to a level are assigned to the level that is higher
 // by `rise`, if there is one, and keep their offset from it; for elements between two levels, this applies to both
 // ends. Fails with a message if new walls have no level there, because they can't be placed above theirs.
-Err transformToStorey(ADocument* doc, const kvo::Set<ElementId>& ids, const WayToStorey& way,
+Err transformToStorey(ADocument* doc, const kvo::Set<ElementId>& ids, const StoreyTransform& way,
                       const kvo::Set<ElementId>* allMoved = nullptr);

@@ -47,7 +47,7 @@ protected:
     bool shouldSuppressGenTrfImpl(const Pick*, const MovePickPredicate& moved,
                                   SuppressGenTrfArgs* args) const override {
         const Sketch* sketch = static_cast<const Dimension*>(getElement())->getSketchAny();
-        return sketch && sketch->isTakenAlong(moved, *args);
+        return sketch && sketch->isMovedIndirectly(moved, *args);
     }
 };
 }  // namespace
@@ -213,7 +213,7 @@ Err Dimension::setSegParamId(ElementEvaluator&, int seg, ElementId param) {
     markAtomTouched(AtomType::Param, DIM_LABEL);
     markAtomTouched(AtomType::DimensionLabel);
     constraintChanged();
-    return letFamilyKnowLabel(this, seg, param);
+    return updateFamilyForLabel(this, seg, param);
 }
 
 Err Dimension::editSegValue(int seg, double value) {
@@ -233,7 +233,7 @@ Err Dimension::editSegValue(int seg, double value) {
     if (isManipulated)
         return family->updateFamilyForDirectManipulation(getDocument(), {getId()});
     // Planes and sketches follow in the next regeneration.
-    if (m_sketchId.isValid() || bringToSegValue(*this, seg, {}) || family)
+    if (m_sketchId.isValid() || moveToSegValue(*this, seg, {}) || family)
         return Err_Success;
     setSegValue(evaluator, seg, before);
     setSegLockedValue(evaluator, seg, before);
@@ -417,7 +417,7 @@ void DimWithSegRefs::addDeletionParents(DeletionParentsArgs* args, kvo::Set<Elem
     for (const SegInPlaneRef* ref : m_refs)
         if (ref->getElementId().isValid())
             losses.weights.push_back({ref->getElementId(), 1});
-    if (losses.threshold > 1 && dependencies && !(args && args->areRequiredElementsAsked()))
+    if (losses.threshold > 1 && dependencies && !(args && args->includesRequiredElements()))
         dependencies->addSet(std::move(losses));
     else
         for (const auto& [id, weight] : losses.weights)

@@ -47,7 +47,7 @@ public:
 private:
     bool drawLengths();
     void drawLeadTo(const Ref& ref, const XYZ& place);
-    double findWayTo(const GeomRef& ref, const XYZ& place, const XYZ& across) const;
+    double findDistanceToReference(const GeomRef& ref, const XYZ& place, const XYZ& across) const;
     bool drawAngles(const AngularDim& dimension);
 
     double onPaper(double millimetres) const { return millimetres * kMm / m_view.getViewScale_(); }
@@ -108,13 +108,14 @@ bool DimensionDrawer::drawLengths() {
 
 void DimensionDrawer::drawLeadTo(const Ref& ref, const XYZ& place) {
     const XYZ across = vecCross(m_normal, m_dimension.getDimDir());
-    const double way = findWayTo(*ref.getDefiningGeomRef(), place, across), sense = way < 0.0 ? -1.0 : 1.0;
+    const double way = findDistanceToReference(*ref.getDefiningGeomRef(), place, across),
+                 sense = way < 0.0 ? -1.0 : 1.0;
     addLine(place - sense * onPaper(kOverrun) * across,
             place + sense * std::max(onPaper(kOverrun), std::fabs(way) - onPaper(kGap)) * across);
 }
 
 // From the dimension line to the measured geometry: 0 if that extends to both sides of the line or has no end.
-double DimensionDrawer::findWayTo(const GeomRef& ref, const XYZ& place, const XYZ& across) const {
+double DimensionDrawer::findDistanceToReference(const GeomRef& ref, const XYZ& place, const XYZ& across) const {
     Outline box;
     const Element* element = m_doc->getElement(ref.getElementId());
     if (const Owner<GCurve> curve = getCurveOfGeomRef(m_doc, ref)) {
@@ -195,7 +196,7 @@ AString DimensionDrawer::getText(int seg, int unitType) const {
 }
 
 // Hides the dimension if something that it measures was demolished or is in a different option.
-bool isAllThere(const Dimension& dimension, const DBView& view) {
+bool areReferencesVisible(const Dimension& dimension, const DBView& view) {
     ElementEvaluator evaluator;
     for (int i = 0; i < dimension.getNumWitnessRefs(evaluator); ++i) {
         const Ref* ref = dimension.getWitnessRef(evaluator, i);
@@ -215,7 +216,7 @@ Owner<GRep> drawDimension(const Element& element, const DBView& view) {
     const bool isShown = (element.isElementViewSpecific() || element.getFamilyId().isValid()) &&
                          !dimension.isConstraintElem() && !dimension.getSketchAnyId().isValid() &&
                          !dimension.getControlledElemId().isValid() &&
-                         vecsAreParallel(eye, dimension.getDimPlaneNormal()) && isAllThere(dimension, view);
+                         vecsAreParallel(eye, dimension.getDimPlaneNormal()) && areReferencesVisible(dimension, view);
     return isShown ? DimensionDrawer(dimension, view).draw() : nullptr;
 }
 

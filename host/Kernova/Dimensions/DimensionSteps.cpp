@@ -39,7 +39,7 @@ Err makeFamilyParametric(const Element* element) {
     return family->updateFamilyContentsForChangedParametricity();
 }
 
-Err letFamilyKnowLabel(Element* element, int seg, ElementId paramId) {
+Err updateFamilyForLabel(Element* element, int seg, ElementId paramId) {
     FamilyBase* family = getFamilyOf(element);
     if (!family)
         return Err_Success;
@@ -49,7 +49,7 @@ Err letFamilyKnowLabel(Element* element, int seg, ElementId paramId) {
     }
     if (family->getDefaultParams()->lookup(paramId))
         family->updateFamilyFromDim(element, seg, true, true);  // a parameter without a value adopts the current one
-    family->setContentBehind(true);
+    family->setContentOutdated(true);
     return makeFamilyParametric(element);
 }
 
@@ -81,7 +81,7 @@ void postContradiction(ADocument* doc, const kvo::Set<ElementId>& dimensions) {
 namespace {
 
 // Whether the measured value differs from the required one. Equal segments must match the previous segment.
-bool isPulledApart(const Dimension& dimension, int seg) {
+bool isSegmentViolated(const Dimension& dimension, int seg) {
     ElementEvaluator evaluator(&dimension);
     double measured = 0.0, before = 0.0;
     if (dimension.measureSeg(seg, &measured))
@@ -117,14 +117,14 @@ public:
         const auto* dimension = doc->getElementAs<Dimension>(m_dimensionId);
         FamilyBase* family = dimension ? getFamilyOf(dimension) : nullptr;
         ElementEvaluator evaluator(dimension);
-        if (!family || m_seg >= dimension->getNumSegs(evaluator) || !isPulledApart(*dimension, m_seg))
+        if (!family || m_seg >= dimension->getNumSegs(evaluator) || !isSegmentViolated(*dimension, m_seg))
             return Err_Success;
-        if (takeValues(family, measureLabels(*family)) && !isPulledApart(*dimension, m_seg))
+        if (takeValues(family, measureLabels(*family)) && !isSegmentViolated(*dimension, m_seg))
             return Err_Success;
         if (dimension->getSegParamId(evaluator, m_seg).isValid())
             return follow(family, *dimension, m_seg);
         const Err err = followLabels(family);
-        return err || !isPulledApart(*dimension, m_seg) ? err : follow(family, *dimension, m_seg);
+        return err || !isSegmentViolated(*dimension, m_seg) ? err : follow(family, *dimension, m_seg);
     }
     bool replaces(const AfterExecutionCallback& earlier) const override {
         const auto& other = static_cast<const FollowDraggedCallback&>(earlier);
@@ -141,7 +141,8 @@ private:
             ElementEvaluator evaluator(&dimension);
             const ElementId label = dimension.getSegParamId(evaluator, seg);
             double measured = 0.0;
-            if (label.isValid() && isPulledApart(dimension, seg) && dimension.measureSeg(seg, &measured) == Err_Success)
+            if (label.isValid() && isSegmentViolated(dimension, seg) &&
+                dimension.measureSeg(seg, &measured) == Err_Success)
                 values.emplace(label, ParamStorage(measured));
         };
         add(*doc->getElementAs<Dimension>(m_dimensionId), m_seg);
@@ -173,7 +174,7 @@ private:
                 continue;
             ElementEvaluator evaluator(dimension);
             for (int seg = 0; seg < dimension->getNumSegs(evaluator); ++seg)
-                if (dimension->getSegParamId(evaluator, seg).isValid() && isPulledApart(*dimension, seg))
+                if (dimension->getSegParamId(evaluator, seg).isValid() && isSegmentViolated(*dimension, seg))
                     if (const Err err = follow(family, *dimension, seg))
                         return err;
         }
@@ -226,7 +227,7 @@ void refuseContradictions(ADocument* doc) {
             continue;
         ElementEvaluator evaluator(dimension);
         for (int seg = 0; seg < dimension->getNumSegs(evaluator); ++seg)
-            if (isPulledApart(*dimension, seg)) {
+            if (isSegmentViolated(*dimension, seg)) {
                 postContradiction(doc, {id});
                 break;
             }
@@ -273,13 +274,13 @@ Err RefreshDimensionStep::executeOrGetParents(const ControlledDocAccess& doc, Ar
         bool isSettled = isSegHeld(*dimension, seg);
         if (isSettled && !dimension->getSketchAnyId().isValid())
             isSettled =
-                bringToSegValue(*dimension, seg, getRegeneratingAtoms()) || family;  // the solver moves the planes
+                moveToSegValue(*dimension, seg, getRegeneratingAtoms()) || family;  // the solver moves the planes
         double driven = 0.0, measured = 0.0;
         const bool mayFollow =
             dimension->getSegParamId(evaluator, seg).isValid()
                 ? isSettled && getRegeneratingAtoms().count(Dimension::valueAtom(getElementId())) == 0
                 : !isSolved && isBetweenPlanes(*dimension, seg);
-        if (isOfOwner && mayFollow && isPulledApart(*dimension, seg))
+        if (isOfOwner && mayFollow && isSegmentViolated(*dimension, seg))
             doc->postAfterExecutionCallback(
                 Owner<AfterExecutionCallback>(new FollowDraggedCallback(getElementId(), seg, getRegeneratingAtoms())),
                 nullptr);

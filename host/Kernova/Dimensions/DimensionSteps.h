@@ -31,4 +31,4 @@ void postContradiction(ADocument* doc, const kvo::Set<ElementId>& dimensions);
 // A family becomes parametric with its first label, equality or tangency.
 Err makeFamilyParametric(const Element* element);
 // Call this after a dimension segment, or the number of an array, was labelled or its label was removed.
-Err letFamilyKnowLabel(Element* element, int seg, ElementId paramId);
+Err updateFamilyForLabel(Element* element, int seg, ElementId paramId);

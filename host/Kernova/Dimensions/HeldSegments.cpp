@@ -100,7 +100,7 @@ private:
     bool m_isResized = false;
 };
 
-double getWayToGo(const Dimension& dimension, int seg) {
+double getMissingDistance(const Dimension& dimension, int seg) {
     ElementEvaluator evaluator(&dimension);
     double measured = 0.0;
     const double wanted = dimension.getSegValue(evaluator, seg);
@@ -123,7 +123,7 @@ ElementId findRival(const Dimension& dimension, int seg, const SegEnd& follower,
             continue;
         ElementEvaluator evaluator(other);
         for (int i = 0; i < other->getNumSegs(evaluator); ++i) {
-            if ((other == &dimension && i == seg) || !isSegHeld(*other, i) || getWayToGo(*other, i) != 0.0)
+            if ((other == &dimension && i == seg) || !isSegHeld(*other, i) || getMissingDistance(*other, i) != 0.0)
                 continue;
             const SegEnd ends[] = {{*other, i, moved}, {*other, i + 1, moved}};
             for (int end : {0, 1}) {
@@ -138,14 +138,14 @@ ElementId findRival(const Dimension& dimension, int seg, const SegEnd& follower,
 }
 
 // The distance and direction by which a line must move as a whole.
-struct LineWay {
+struct LineMove {
     XYZ across;
     double length = 0.0;
 };
 
 // A corner of several lines moves to the intersection of those that are constrained.
-XYZ getWayOfCorner(const std::vector<LineWay>& held) {
-    for (const LineWay& way : held)
+XYZ getMoveOfCorner(const std::vector<LineMove>& held) {
+    for (const LineMove& way : held)
         if (!vecsAreParallel(held[0].across, way.across)) {
             const double cosine = vecDot(held[0].across, way.across);
             return 1 / (1 - cosine * cosine) *
@@ -156,8 +156,8 @@ XYZ getWayOfCorner(const std::vector<LineWay>& held) {
 }
 
 // The distances by which dimensions of the family require independent lines to move.
-kvo::Map<ElementId, LineWay> findWaysOfLines(const FamilyBase& family, const kvo::Set<Atom>& moved) {
-    kvo::Map<ElementId, LineWay> ways;
+kvo::Map<ElementId, LineMove> findLineMoves(const FamilyBase& family, const kvo::Set<Atom>& moved) {
+    kvo::Map<ElementId, LineMove> ways;
     const ADocument* doc = family.getDocument();
     for (const ElementId id : doc->getElementTable().getIds(LinearConstraint::s_GetARunTimeClass())) {
         const auto* dimension = doc->getElementAs<LinearConstraint>(id);
@@ -171,9 +171,9 @@ kvo::Map<ElementId, LineWay> findWaysOfLines(const FamilyBase& family, const kvo
             const int end = ends[0] < ends[1] ? 0 : 1;
             if (!ends[end].isLineOfFamily() || !ends[end].canFollow())
                 continue;
-            LineWay& way = ways[ends[end].getElement()->getId()];
+            LineMove& way = ways[ends[end].getElement()->getId()];
             if (way.length == 0.0)
-                way = {dimension->getDimDir(), (end == 1 ? 1 : -1) * getWayToGo(*dimension, seg)};
+                way = {dimension->getDimDir(), (end == 1 ? 1 : -1) * getMissingDistance(*dimension, seg)};
         }
     }
     return ways;
@@ -185,19 +185,19 @@ void moveLines(const FamilyBase& family, const kvo::Set<Atom>& moved) {
     struct HeldEnd {
         ElementId lineId;
         XYZ point;
-        LineWay way;
+        LineMove way;
     };
     std::vector<HeldEnd> heldEnds;
     const ADocument* doc = family.getDocument();
-    for (const auto& [id, way] : findWaysOfLines(family, moved))
+    for (const auto& [id, way] : findLineMoves(family, moved))
         for (const int end : {0, 1})
             heldEnds.push_back({id, doc->getElementAs<CurveElem>(id)->getCurve()->getEnd(end), way});
-    const auto getWay = [&](ElementId lineId, const XYZ& point, const XYZ& along) {
-        std::vector<LineWay> ways;
+    const auto getMoveOfLine = [&](ElementId lineId, const XYZ& point, const XYZ& along) {
+        std::vector<LineMove> ways;
         for (const HeldEnd& end : heldEnds)
             if (vecAlmostEqual(end.point, point) && (end.lineId == lineId || !vecsAreOrthogonal(end.way.across, along)))
                 ways.insert(end.lineId == lineId ? ways.begin() : ways.end(), end.way);
-        return getWayOfCorner(ways);
+        return getMoveOfCorner(ways);
     };
     for (const ElementId id : doc->getElementTable().getIds(CurveElem::s_GetARunTimeClass())) {
         auto* line = doc->getElementAs<CurveElem>(id);
@@ -205,7 +205,7 @@ void moveLines(const FamilyBase& family, const kvo::Set<Atom>& moved) {
         if (!straight || line->getFamilyId() != family.getId() || line->getSketchAnyId().isValid())
             continue;
         const XYZ from = straight->getEnd(0), to = straight->getEnd(1), along = straight->getDirection();
-        const XYZ ways[] = {getWay(id, from, along), getWay(id, to, along)};
+        const XYZ ways[] = {getMoveOfLine(id, from, along), getMoveOfLine(id, to, along)};
         if (!vecAlmostEqual(ways[0], {}) || !vecAlmostEqual(ways[1], {}))
             line->setCurve(Owner<GCurve>(new GLine(from + ways[0], to + ways[1])));
     }
@@ -255,8 +255,8 @@ void turnHeldLine(const Dimension& dimension, int seg) {
     line->transformCurve(turn, nullptr);
 }
 
-bool bringToSegValue(const Dimension& dimension, int seg, const kvo::Set<Atom>& moved) {
-    double way = getWayToGo(dimension, seg);
+bool moveToSegValue(const Dimension& dimension, int seg, const kvo::Set<Atom>& moved) {
+    double way = getMissingDistance(dimension, seg);
     if (way == 0.0)
         return true;
     const SegEnd ends[] = {{dimension, seg, moved}, {dimension, seg + 1, moved}};
@@ -270,7 +270,7 @@ bool bringToSegValue(const Dimension& dimension, int seg, const kvo::Set<Atom>& 
         }
         if (ends[end].isLineOfFamily()) {
             moveLines(*getFamilyOf(&dimension), moved);
-            way = getWayToGo(dimension, seg);
+            way = getMissingDistance(dimension, seg);
         }
         if (way == 0.0 || ends[end].move((end == 1 ? way : -way) * dimension.getDimDir()))
             return true;

@@ -15,7 +15,7 @@ void turnHeldLine(const Dimension& dimension, int seg);
 // If the references of a segment are not at the required distance, moves one of them. An element that was moved by
 // itself stays, and the other one follows. False if neither can move. If the follower is constrained by another
 // dimension as well, the contradiction is reported to the user.
-bool bringToSegValue(const Dimension& dimension, int seg, const kvo::Set<Atom>& moved);
+bool moveToSegValue(const Dimension& dimension, int seg, const kvo::Set<Atom>& moved);
 
 // In families, spaces the components between the planes of equal segments evenly.
 void shareEvenly(const Dimension& dimension, const kvo::Set<Atom>& moved);

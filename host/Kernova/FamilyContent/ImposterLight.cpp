@@ -52,7 +52,7 @@ const FamilyHelper* ImposterLight::getFamilyHelper() const {
 }
 
 // The intensity of a lamp depends on its light distribution.
-static void tellFamily(ImposterLight* light) {
+static void updateLightOfFamily(ImposterLight* light) {
     FamilyBase* family = light->getDocument()->getOwnerFamilyBase();
     const int bits = light->getLightSourceDefBits();
     if (!family || !family->containsElementId(light->getId()) || family->getLightSourceDefBits() == bits)
@@ -63,7 +63,7 @@ static void tellFamily(ImposterLight* light) {
 
 Err ImposterLight::finishOrGetParents(Arr<Atom>* parents) {
     if (!parents) {
-        callLater<tellFamily>(*this);
+        callLater<updateLightOfFamily>(*this);
         const double reach = 0.25;
         Owner<GRep> sign(createBaseGRep());
         sign->attachSubNode(Owner<GNode>(

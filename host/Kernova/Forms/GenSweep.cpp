@@ -139,14 +139,14 @@ void GenSweep::setMaterialId(ElementId material) {
 int GenSweep::getEndFaceId(int end) const { return end == 0 || end == 1 ? end : -1; }
 
 // A copy leaves the combination or opening of its original, unless that was copied as well or has added the copy.
-static void leaveOtherCombinations(ADocument* doc, const kvo::Set<ElementId>& copies) {
+static void removeForeignCombinations(ADocument* doc, const kvo::Set<ElementId>& copies) {
     for (ElementId id : copies)
         if (auto* form = doc->getElementAs<GenSweep>(id); form && form->getCombinationId().isValid() &&
                                                           !copies.count(form->getCombinationId()) &&
                                                           !isInItsCombination(*form))
             form->setCombinationId(ElementId());
 }
-static const RegisterCopyRepair kLeaveOtherCombinations(leaveOtherCombinations);
+static const RegisterCopyRepair kRemoveForeignCombinations(removeForeignCombinations);
 
 // ---- Moving: side faces move their sketch curve, end faces their parameter, whole forms the sketch -----------------
 

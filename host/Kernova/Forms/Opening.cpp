@@ -83,7 +83,7 @@ Outline getHole(const Sketch& sketch) {
 
 // The distance from the sketch to the host along the normal, negative on the other side. No value if the opening misses
 // the host.
-std::optional<double> getWayToHost(const Sketch& sketch, const Element* host) {
+std::optional<double> getDistanceToHost(const Sketch& sketch, const Element* host) {
     Outline box;
     if (!host || !host->getBBox(&box))
         return std::nullopt;
@@ -102,15 +102,16 @@ std::optional<double> getWayToHost(const Sketch& sketch, const Element* host) {
 
 // Finds a new host for a pasted opening: a stairwell cuts the floor of the other storey, and a wall opening the other
 // wall. Chooses the host whose position relative to the sketch is closest to that of the original.
-ElementId findHostThere(const Opening& opening, const Opening* original, const Element& placeholder,
-                        ElementId formerId) {
+ElementId findHostAfterPaste(const Opening& opening, const Opening* original, const Element& placeholder,
+                             ElementId formerId) {
     const ADocument* doc = opening.getDocument();
     const Sketch *sketch = opening.getSketch(), *formerSketch = original ? original->getSketch() : nullptr;
     if (!sketch)
         return formerId;
-    const double wanted = formerSketch ? getWayToHost(*formerSketch, original->getHostElement()).value_or(0.0) : 0.0;
+    const double wanted =
+        formerSketch ? getDistanceToHost(*formerSketch, original->getHostElement()).value_or(0.0) : 0.0;
     const auto getMismatch = [&](const Element* host) {
-        const std::optional<double> way = getWayToHost(*sketch, host);
+        const std::optional<double> way = getDistanceToHost(*sketch, host);
         return way ? std::fabs(*way - wanted) : 1e30;
     };
     constexpr double kReach = 3.0;  // in feet, less than a storey
@@ -148,8 +149,8 @@ public:
             host = args->getSameDocOriginalParentId(placeholder->getId(), true);
         const FindNewHostArgs::IdMap* originals = args->getPastedToOriginalMap(doc);
         const ElementId* original = originals ? kvo::find(*originals, m_opening->getId()) : nullptr;
-        host =
-            findHostThere(*m_opening, original ? doc->getElementAs<Opening>(*original) : nullptr, *placeholder, host);
+        host = findHostAfterPaste(*m_opening, original ? doc->getElementAs<Opening>(*original) : nullptr, *placeholder,
+                                  host);
         if (host.isValid())
             m_opening->setHostId(host);
         else
@@ -221,7 +222,7 @@ protected:
         return SketchUserMoveHelper::shouldSuppressGenTrfImpl(pick, moved, args);
     }
     Err genericTrfImpl(const Trf& trf, const MovePickPredicate& moved, Arr<Atom>* atoms) override {
-        return transform(leaveRiseToLevel(*getElement(), moved, trf), atoms);
+        return transform(withoutRiseOfLevel(*getElement(), moved, trf), atoms);
     }
 };
 
@@ -334,7 +335,7 @@ bool belongsTo(const ADocument& doc, ElementId cutterId, ElementId hostId) {
 }  // namespace
 
 // A copied host is only cut by elements that were copied with it or placed in it later.
-static void leaveOtherCuts(ADocument* doc, const kvo::Set<ElementId>& copies) {
+static void removeForeignCuts(ADocument* doc, const kvo::Set<ElementId>& copies) {
     for (ElementId id : copies) {
         Element* host = doc->getElement(id);
         Arr<int> others;
@@ -369,7 +370,7 @@ static void keepOwnCuts(const Element& former, Element* copy, const kvo::Set<Ele
             copy->getGeomStepsForWrite().addGStep(copyObject(step));
     }
 }
-static const RegisterCopyRepair kLeaveOtherCuts(leaveOtherCuts, nullptr, keepOwnCuts);
+static const RegisterCopyRepair kRemoveForeignCuts(removeForeignCuts, nullptr, keepOwnCuts);
 
 // A copied opening must cut its host, too.
 static void cutHostsOfCopiedSketches(ADocument* doc, const kvo::Set<ElementId>& copies) {

@@ -80,8 +80,8 @@ public:
     Err transform(const Trf& trf, Arr<Atom>* atoms) override {
         return static_cast<LevelMemberOwner*>(getElement())->transformOwner(trf, atoms);
     }
-    bool leaveWhatStays(const Trf& trf, const MovePickPredicate& moved) override {
-        static_cast<LevelMemberOwner*>(getElement())->leaveWhatStays(trf, moved);
+    bool unjoinStationaryElements(const Trf& trf, const MovePickPredicate& moved) override {
+        static_cast<LevelMemberOwner*>(getElement())->unjoinStationaryElements(trf, moved);
         return false;
     }
 

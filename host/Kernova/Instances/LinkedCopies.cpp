@@ -92,7 +92,7 @@ LinkedCopies copyFromLink(ADocument* doc, CopyWatchProperties* properties, const
             return err || copies.empty() ? Err_Failure : Err_Success;
         };
         const bool canBeCopied = linked && settings.elementFilterFnc(doc, linked, original, properties, true);
-        if (canBeCopied && doc->getTransactions().tryOrTakeBack(copy) == Err_Success)
+        if (canBeCopied && doc->getTransactions().tryOrRollBack(copy) == Err_Success)
             result.copies.append(copies);
         else
             result.notCopied.append(original);

@@ -3,8 +3,8 @@
 #include "Formex/Plane.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Curves/DetachedEnds.h"
 #include "Kernova/Curves/Joins.h"
-#include "Kernova/Curves/LeftEnds.h"
 #include "Kernova/Instances/Instance.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/VecOps.h"
@@ -33,12 +33,12 @@ public:
     int getPlace() const { return m_place; }
 
     // Whether the owner put the member into this place. Joined ends may have moved since.
-    bool isLaidInto(const MemberPlace& place) const {
+    bool isPositionedAt(const MemberPlace& place) const {
         return m_isLaid && vecAlmostEqual(m_start, place.start) && vecAlmostEqual(m_end, place.end);
     }
     // The ends in the given place, including the distance by which joined ends have followed other elements.
     void findEnds(const CurveDriver& driver, const MemberPlace& place, XYZ ends[2]) const;
-    void setLaidInto(const MemberPlace& place) {
+    void setPositionedAt(const MemberPlace& place) {
         m_isLaid = true;
         m_start = place.start;
         m_end = place.end;
@@ -109,12 +109,12 @@ const MemberCell* findCell(const Element* member) {
 }
 
 // A point-based member belongs to its owner's storey, even if the owner is below its level.
-bool standAt(const MemberPlace& place, ElementId levelId, Instance* member) {
+bool movePointMember(const MemberPlace& place, ElementId levelId, Instance* member) {
     const bool isElsewhere = levelId.isValid() && member->getAssocLevelId() != levelId;
     if (isElsewhere)
         member->setAssocLevelIdIfSupported(levelId);
     const XYZ way = place.end - place.start;
-    const bool hasGone = DLLAccess_Tarnhold::getInstance()->standInstanceAt(member, place.start, way);
+    const bool hasGone = DLLAccess_Tarnhold::getInstance()->setInstancePlacement(member, place.start, way);
     if (findCell(member)->isMirrored() == place.isMirrored)
         return hasGone || isElsewhere;
     const Plane alongWay(vecCross(way, {0.0, 0.0, 1.0}).unit(), place.start);
@@ -124,15 +124,15 @@ bool standAt(const MemberPlace& place, ElementId levelId, Instance* member) {
 }
 
 // False if it is already there.
-bool layInto(const MemberPlace& place, ElementId levelId, Instance* member) {
+bool moveToMemberPlace(const MemberPlace& place, ElementId levelId, Instance* member) {
     const CurveDriver* driver = member->getCurveDriver();
     if (!driver)
-        return standAt(place, levelId, member);
-    if (findCell(member)->isLaidInto(place))
+        return movePointMember(place, levelId, member);
+    if (findCell(member)->isPositionedAt(place))
         return false;
     XYZ start, end, ends[2];
     findCell(member)->findEnds(*driver, place, ends);
-    member->getCellsForWrite().getUniqueCellFW<MemberCell>()->setLaidInto(place);
+    member->getCellsForWrite().getUniqueCellFW<MemberCell>()->setPositionedAt(place);
     if (!driver->getEnds(&start, &end) && vecAlmostEqual(start, ends[0]) && vecAlmostEqual(end, ends[1]))
         return false;
     member->getCurveDriverForWrite()->setLineEnds(member, ends[0], ends[1]);
@@ -154,7 +154,7 @@ public:
                 if (!member->getCurveDriver())
                     parents->push_back(Atom(own, member->getId()));
         } else if (!parents && !(isHeld && owner->getPlace(findCell(member)->getPlace(), &place) &&
-                                 layInto(place, owner->getAssocLevelId(), member))) {
+                                 moveToMemberPlace(place, owner->getAssocLevelId(), member))) {
             setStepDidNothing();
         }
         return Err_Success;
@@ -240,8 +240,8 @@ void MemberOwner::takeBack(Element* member) {
 }
 
 // The regeneration will move the members. Here they are only moved temporarily, to test which elements they leave.
-void MemberOwner::leaveWhatStays(const Trf& trf, const MovePickPredicate& moved) {
-    leaveEndsBehind(&moved);
+void MemberOwner::unjoinStationaryElements(const Trf& trf, const MovePickPredicate& moved) {
+    detachRemainingEnds(&moved);
     for (const auto& [number, id] : m_members) {
         auto* member = getDocument()->getElementAs<Instance>(id);
         CurveDriver* driver = member && member->isLockedByElement() ? member->getCurveDriverForWrite() : nullptr;
@@ -251,7 +251,7 @@ void MemberOwner::leaveWhatStays(const Trf& trf, const MovePickPredicate& moved)
             continue;
         findCell(member)->findEnds(*driver, place, ends);
         driver->setLineEnds(member, ends[0], ends[1], false);
-        const bool hasLeft = member->getMoveHelper()->leaveWhatStays(trf, moved);
+        const bool hasLeft = member->getMoveHelper()->unjoinStationaryElements(trf, moved);
         driver->setLineEnds(member, before[0], before[1], false);
         if (!hasLeft)
             continue;
@@ -260,12 +260,12 @@ void MemberOwner::leaveWhatStays(const Trf& trf, const MovePickPredicate& moved)
         // other side.
         if (almostEqual(vecDist(ends[0], ends[1]), vecDist(place.start, place.end))) {
             driver->setLineEnds(member, ends[0], ends[1]);
-            member->getCellsForWrite().getUniqueCellFW<MemberCell>()->setLaidInto(place);
+            member->getCellsForWrite().getUniqueCellFW<MemberCell>()->setPositionedAt(place);
         }
     }
 }
 
-void MemberOwner::leaveEndsBehind(const MovePickPredicate* moved) {
+void MemberOwner::detachRemainingEnds(const MovePickPredicate* moved) {
     const kvo::Closure1<ElementId, bool> goesAlong = [&](ElementId id) {
         return hasMember(id) || (moved && moved->isMoved(id));
     };
@@ -277,12 +277,12 @@ void MemberOwner::leaveEndsBehind(const MovePickPredicate* moved) {
         if (!driver || driver->getEnds(&before[0], &before[1]) || !getPlace(number, &place))
             continue;
         findCell(member)->findEnds(*driver, place, ends);
-        if (::leaveEndsBehind(getDocument(), id, before, ends, goesAlong))
+        if (::detachRemainingEnds(getDocument(), id, before, ends, goesAlong))
             takeBack(member);
     }
 }
 
-void MemberOwner::joinEndsAnew(int end) {
+void MemberOwner::rejoinEnds(int end) {
     for (const auto& [number, id] : m_members) {
         Element* member = getDocument()->getElement(id);
         bool isChanged = false;
@@ -301,7 +301,7 @@ bool MemberOwner::needsFilling() const {
 }
 
 // Deletes members of places that no longer exist, unless the user has moved them.
-void MemberOwner::leavePlaces(const kvo::Set<int>& left) {
+void MemberOwner::keepOnlyPlaces(const kvo::Set<int>& left) {
     ADocument* doc = getDocument();
     Arr<ElementId> leaving;
     for (const auto& [number, id] : m_members)
@@ -321,7 +321,7 @@ void MemberOwner::leavePlaces(const kvo::Set<int>& left) {
 void MemberOwner::addPart(Element* part) { part->addCell(new MemberCell(getId(), kNoPlace)); }
 
 void MemberOwner::clearPlaces() {
-    leavePlaces({});
+    keepOnlyPlaces({});
     markAtomTouched(AtomType::Finish);
 }
 
@@ -329,7 +329,7 @@ Err MemberOwner::fillPlaces() {
     if (!needsFilling())
         return Err_Success;
     const Arr<int> numbers = getPlaceNumbers();
-    leavePlaces(kvo::Set<int>(numbers.begin(), numbers.end()));
+    keepOnlyPlaces(kvo::Set<int>(numbers.begin(), numbers.end()));
     Arr<ElementId> added;
     for (int number : numbers) {
         MemberPlace place;
@@ -423,7 +423,7 @@ void MemberOwner::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>
 
 struct MemberCopies {
     // Joins them like newly drawn members, because the elements at which their originals end may not have been copied.
-    static void joinAnew(const MemberOwner& owner) {
+    static void rejoinLater(const MemberOwner& owner) {
         Arr<ElementId> held;
         for (const auto& [number, id] : owner.m_members)
             if (Element* member = owner.getDocument()->getElement(id);
@@ -442,7 +442,7 @@ struct MemberCopies {
                 std::erase_if(owner->m_members, [&](const auto& member) {
                     return member.second.isValid() && !copies.count(member.second);
                 });
-                joinAnew(*owner);
+                rejoinLater(*owner);
             } else if (const MemberCell* cell = findCell(copy); cell && !copies.count(cell->getOwnerId())) {
                 DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
                 if (module && module->getHostIdOfInstance(copy) == cell->getOwnerId())

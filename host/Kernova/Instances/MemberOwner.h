@@ -39,12 +39,12 @@ public:
     void takeBack(Element* member);
     // Call this when the owner is moved: each held member is unjoined from elements that stay behind and joined to
     // whatever it meets.
-    void leaveWhatStays(const Trf& trf, const MovePickPredicate& moved);
+    void unjoinStationaryElements(const Trf& trf, const MovePickPredicate& moved);
     // Call this when the places have changed: other members that met a held member at a corner stay where they are,
     // unless they are moved as well.
-    void leaveEndsBehind(const MovePickPredicate* moved = nullptr);
+    void detachRemainingEnds(const MovePickPredicate* moved = nullptr);
     // Unjoins one end of each held member and joins it to whatever it meets.
-    void joinEndsAnew(int end);
+    void rejoinEnds(int end);
     // Turns the member into an independent element; its copies are independent, too. Its place stays empty.
     void release(Element* member);
     void replaceMember(Element* former, Element* by);
@@ -88,7 +88,7 @@ protected:
 private:
     friend struct MemberCopies;
     bool needsFilling() const;
-    void leavePlaces(const kvo::Set<int>& left);
+    void keepOnlyPlaces(const kvo::Set<int>& left);
 
     kvo::Map<int, ElementId> m_members;
 };

@@ -161,7 +161,7 @@ void PointOnFaceDriver::addDeletionParents(const Element*, DeletionParentsArgs* 
                                            kvo::Set<ElementId>* parents, kvo::Set<ElementId>* referenced) const {
     if (!m_ref.getElementId().isValid())
         return;
-    if (m_deleteWithHost || (args && args->areRequiredElementsAsked()))
+    if (m_deleteWithHost || (args && args->includesRequiredElements()))
         parents->insert(m_ref.getElementId());
     else if (referenced)
         referenced->insert(m_ref.getElementId());
@@ -172,11 +172,11 @@ bool PointOnFaceDriver::updateForDeletion(Element* owner, const kvo::Closure1<El
     if (!m_ref.getElementId().isValid() || !isDeleted(m_ref.getElementId()))
         return false;
     owner->preTouch();
-    loseFace();
+    detachFromFace();
     return true;
 }
 
-void PointOnFaceDriver::loseFace() {
+void PointOnFaceDriver::detachFromFace() {
     m_ref = GeomRef();
     m_free = m_type == PointOnFaceDriverType::Placed;
     setIsFrozen(!m_free, m_free ? FrozenReason::None : FrozenReason::FaceGone);

@@ -68,7 +68,7 @@ public:
     // In older documents, only free drivers had a frame.
     void upgradeToMayBeFrozen(const ControlledDocAccess& doc, const Trf& trf);
     // They were also frozen when the face was gone.
-    void upgradeToHangFreely() { loseFace(); }
+    void upgradeToHangFreely() { detachFromFace(); }
     // Drivers in older documents did not rotate with their face.
     void upgradeToTurnWithFace(const ControlledDocAccess& doc);
     void dump(ADumpContext& out) const override;
@@ -76,7 +76,7 @@ public:
 private:
     Err computeFrame(const ControlledConstDocAccess& doc, Trf* frame, double* turn = nullptr) const;
     Err takeFrame(const ControlledConstDocAccess& doc);
-    void loseFace();
+    void detachFromFace();
 
     GeomRef m_ref;
     double m_u = 0.0;

@@ -38,7 +38,7 @@ GeomRef makeLinkedGeomRef(ElementId linkInstanceId, const GeomRef& there) {
     return linked;
 }
 
-GeomRef getGeomRefThere(const GeomRef& linked) {
+GeomRef getLinkedDocGeomRef(const GeomRef& linked) {
     GeomRef there = linked.getNextRef() ? *linked.getNextRef() : GeomRef();
     there.setElementId(there.getForeignElementId());
     there.setForeignElementId(ElementId());
@@ -50,7 +50,7 @@ HostOrLinkElementId getReferencedElement(const GeomRef& ref) {
     return HostOrLinkElementId(ref.getElementId(), ForeignElemRef(next ? next->getForeignElementId() : ElementId()));
 }
 
-static const Element* getElementThere(const TvlLinkInstance& link, ElementId id) {
+static const Element* getLinkedDocElement(const TvlLinkInstance& link, ElementId id) {
     const ADocument* other = link.getOtherADoc();
     return other ? other->getElement(id) : nullptr;
 }
@@ -58,7 +58,7 @@ static const Element* getElementThere(const TvlLinkInstance& link, ElementId id)
 bool TvlLinkInstance::convertPickToGeomRef(const Pick& pick, GeomRef* ref) const {
     if (!pick.isForeign())
         return Instance::convertPickToGeomRef(pick, ref);
-    const Element* element = getElementThere(*this, pick.getForeignPart()->getElemId());
+    const Element* element = getLinkedDocElement(*this, pick.getForeignPart()->getElemId());
     GeomRef there;
     if (!element || !element->convertPickToGeomRef(*pick.getForeignPart(), &there))
         return false;
@@ -69,8 +69,8 @@ bool TvlLinkInstance::convertPickToGeomRef(const Pick& pick, GeomRef* ref) const
 bool TvlLinkInstance::convertGeomRefToPick(const GeomRef& ref, Pick* pick) const {
     if (!ref.getNextRef())
         return Instance::convertGeomRefToPick(ref, pick);
-    const GeomRef there = getGeomRefThere(ref);
-    const Element* element = getElementThere(*this, there.getElementId());
+    const GeomRef there = getLinkedDocGeomRef(ref);
+    const Element* element = getLinkedDocElement(*this, there.getElementId());
     Pick part;
     if (!element || !element->convertGeomRefToPick(there, &part))
         return false;
@@ -87,8 +87,8 @@ Err TvlLinkInstance::getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<A
         addAtomsOfContent(parents);
         return Err_Success;
     }
-    const GeomRef there = getGeomRefThere(ref);
-    const Element* element = getElementThere(*this, there.getElementId());
+    const GeomRef there = getLinkedDocGeomRef(ref);
+    const Element* element = getLinkedDocElement(*this, there.getElementId());
     Plane found;
     if (!element || element->getPlaneFromGeomRef(there, &found, nullptr))
         return Err_Failure;
@@ -97,10 +97,10 @@ Err TvlLinkInstance::getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<A
     return Err_Success;
 }
 
-const GNode* TvlLinkInstance::getGNodeThere(const GeomRef& ref, Trf* trf) const {
-    const GeomRef there = getGeomRefThere(ref);
+const GNode* TvlLinkInstance::getLinkedDocGNode(const GeomRef& ref, Trf* trf) const {
+    const GeomRef there = getLinkedDocGeomRef(ref);
     Trf placement;
-    const GNode* node = getGNodeFromGeomRef(getElementThere(*this, there.getElementId()), there, &placement);
+    const GNode* node = getGNodeFromGeomRef(getLinkedDocElement(*this, there.getElementId()), there, &placement);
     *trf = getTrf() * placement;
     return node;
 }

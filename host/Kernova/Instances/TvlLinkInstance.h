@@ -20,7 +20,7 @@ public:
     // Atoms that change with the link or the linked document.
     void addAtomsOfContent(Arr<Atom>* atoms) const;
     // The referenced node in the linked document; the transform maps its coordinates to this document.
-    const GNode* getGNodeThere(const GeomRef& ref, Trf* trf) const;
+    const GNode* getLinkedDocGNode(const GeomRef& ref, Trf* trf) const;
 
     // Element
     bool convertPickToGeomRef(const Pick& pick, GeomRef* ref) const override;
@@ -39,7 +39,7 @@ ElementId getCategoryIdInHostDocument(const ControlledConstDocAccess& doc, const
 // Conversion between references to a linked element in this document and the corresponding references in the linked
 // document.
 GeomRef makeLinkedGeomRef(ElementId linkInstanceId, const GeomRef& there);
-GeomRef getGeomRefThere(const GeomRef& linked);
+GeomRef getLinkedDocGeomRef(const GeomRef& linked);
 HostOrLinkElementId getReferencedElement(const GeomRef& ref);
 
 // ---- Watched elements in linked documents

@@ -55,7 +55,7 @@ TwinIds findOwnFaces(const ADocument& doc, const TwinIds& twins, const kvo::Map<
     return faces;
 }
 
-void keepFacesOnWay(const ADocument& doc, const TwinIds& twins, const Trf& way, TwinIds* faces) {
+void filterFacesAfterMove(const ADocument& doc, const TwinIds& twins, const Trf& way, TwinIds* faces) {
     for (const auto& [original, twin] : twins) {
         const auto* instance = doc.getElementAs<Instance>(original);
         const ElementId face = findFaceOutside(doc, instance, [&](ElementId id) { return twins.count(id) != 0; }).first;
@@ -74,7 +74,7 @@ void keepFacesOnWay(const ADocument& doc, const TwinIds& twins, const Trf& way, 
     }
 }
 
-kvo::Set<ElementId> leaveFaces(ADocument* doc, const TwinIds& twins, const kvo::Set<ElementId>& staying) {
+kvo::Set<ElementId> detachFromFaces(ADocument* doc, const TwinIds& twins, const kvo::Set<ElementId>& staying) {
     TwinIds planes;
     kvo::Set<ElementId> added;
     for (const auto& [original, twin] : twins) {
@@ -139,8 +139,8 @@ Err returnToFaces(ADocument* doc, const TwinIds& twins, const Trf& way, const Tw
     return Err_Success;
 }
 
-Err findCarrierOnWay(Element* element, FindNewHostArgs* args, const Trf& way, bool isRegenerated, bool* waits) {
-    args->setWay(&way, isRegenerated);
+Err findCarrierAlongPath(Element* element, FindNewHostArgs* args, const Trf& way, bool isRegenerated, bool* waits) {
+    args->setCopyTransform(&way, isRegenerated);
     args->setModifyElementsIfNoHostFound(false);
     const Err err = element->getPasteHelper()->replaceDummyParentsPublic(element->getDocument(), {}, args);
     *waits |= args->waitsForRegeneration();
@@ -158,7 +158,7 @@ Err findCarriersOfTwins(ADocument* doc, const TwinIds& originals, const TwinIds&
             hosts[findHost(*doc, doc->getElement(original))] = *own;
         FindNewHostArgs args(doc, instance, &hosts, nullptr, nullptr);
         args.setOriginals(&originals);
-        if (const Err err = findCarrierOnWay(instance, &args, way, isRegenerated, waits))
+        if (const Err err = findCarrierAlongPath(instance, &args, way, isRegenerated, waits))
             return err;
     }
     return Err_Success;

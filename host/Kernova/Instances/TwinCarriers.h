@@ -23,10 +23,10 @@ ElementId findHost(const ADocument& doc, const Element* element);
 TwinIds findOwnFaces(const ADocument& doc, const TwinIds& twins, const kvo::Map<ElementId, const Element*>& former);
 
 // Keeps only faces that still carry their twins after these have moved, and adds the originals' faces where those do.
-void keepFacesOnWay(const ADocument& doc, const TwinIds& twins, const Trf& way, TwinIds* faces);
+void filterFacesAfterMove(const ADocument& doc, const TwinIds& twins, const Trf& way, TwinIds* faces);
 
 // Moves the twins to free planes, like pasted copies. Returns these planes, which must move with the twins.
-kvo::Set<ElementId> leaveFaces(ADocument* doc, const TwinIds& twins, const kvo::Set<ElementId>& staying);
+kvo::Set<ElementId> detachFromFaces(ADocument* doc, const TwinIds& twins, const kvo::Set<ElementId>& staying);
 
 bool liesInFreePlane(const Element& element);  // true until it has found another face
 
@@ -36,7 +36,7 @@ Err returnToFaces(ADocument* doc, const TwinIds& twins, const Trf& way, const Tw
 
 // Finds a carrier at the new position of an element that has moved. Faces and floors can only be found after everything
 // has been regenerated there: `waits` is set if the function must be called again then.
-Err findCarrierOnWay(Element* element, FindNewHostArgs* args, const Trf& way, bool isRegenerated, bool* waits);
+Err findCarrierAlongPath(Element* element, FindNewHostArgs* args, const Trf& way, bool isRegenerated, bool* waits);
 // The same for all components among the twins. Both maps are keyed by twin; a twin listed in `ownHosts` stays in that
 // host.
 Err findCarriersOfTwins(ADocument* doc, const TwinIds& originals, const TwinIds& ownHosts, const Trf& way,

@@ -182,7 +182,7 @@ Err KrnCuttingEnvironment::updateGenericParents(ADocument* doc, const DBView*) {
     return err == Err_NotApplicable ? Err_Success : err;
 }
 
-Trf KrnCuttingEnvironment::getWayToView(const DBView* view) const {
+Trf KrnCuttingEnvironment::getTransformToView(const DBView* view) const {
     double origin[3], axes[3][3];
     if (!view || getViewTypeAndPlane(nullptr, origin, axes[0], axes[1], axes[2]))
         return Trf();

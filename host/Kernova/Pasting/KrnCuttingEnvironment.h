@@ -54,7 +54,7 @@ protected:
     // Moves the new elements to the planes found for the old ones.
     Err updateGenericParents(ADocument* doc, const DBView* view);
     // The transform from the plane of the source view to that of another one. Copies look there as their originals did.
-    Trf getWayToView(const DBView* view) const;
+    Trf getTransformToView(const DBView* view) const;
     Err getViewTypeAndPlane(ViewType::Enum*, double*, double*, double*, double*) const override { return Err_Failure; }
 
 private:

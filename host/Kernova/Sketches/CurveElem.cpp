@@ -66,7 +66,7 @@ protected:
             return std::any_of(points->getPointIds().begin(), points->getPointIds().end(),
                                [&](ElementId id) { return moved.isMoved(id); });
         if (const Sketch* sketch = curve->getSketchAny())
-            return sketch->isTakenAlong(moved, *args);
+            return sketch->isMovedIndirectly(moved, *args);
         const SketchPlane* plane = curve->getSketchPlane();
         return plane && plane->getMotion(moved, *args) != SketchPlane::Motion::Stays;
     }

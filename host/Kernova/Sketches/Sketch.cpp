@@ -328,7 +328,7 @@ void Sketch::takeOwnPlane(const Trf& frame) {
 
 // A plane created for a sketch moves and is deleted with it. Copies must leave the plane, or they would be deleted,
 // too.
-void Sketch::leavePlanesOfOriginals(ADocument* doc, const kvo::Set<ElementId>& copies) {
+void Sketch::detachFromOriginalPlanes(ADocument* doc, const kvo::Set<ElementId>& copies) {
     for (ElementId id : copies) {
         auto* copy = doc->getElementAs<Sketch>(id);
         const SketchPlane* plane = copy ? copy->getSketchPlane() : nullptr;
@@ -340,7 +340,7 @@ void Sketch::leavePlanesOfOriginals(ADocument* doc, const kvo::Set<ElementId>& c
             putSketchOnLevel(copy, *level, plane->getFrame());
     }
 }
-static const RegisterCopyRepair kLeavePlanes(Sketch::leavePlanesOfOriginals);
+static const RegisterCopyRepair kDetachFromOriginalPlanes(Sketch::detachFromOriginalPlanes);
 
 void Sketch::countPlacesFrom(const XYZ& point) {
     preTouch();
@@ -361,7 +361,7 @@ void Sketch::noteMotion(const Trf& trf) {
     m_wayInPlane = frame.invert() * trf * frame * m_wayInPlane;
 }
 
-bool Sketch::isTakenAlong(const MovePickPredicate& moved, const SuppressGenTrfArgs& args) const {
+bool Sketch::isMovedIndirectly(const MovePickPredicate& moved, const SuppressGenTrfArgs& args) const {
     const SketchPlane* plane = getSketchPlane();
     const Element* user = getUser();
     return (plane && plane->getMotion(moved, args) != SketchPlane::Motion::Stays) ||
@@ -481,7 +481,7 @@ void Sketch::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* 
         parents->insert(getUserId());
     if (m_sketchPlaneId.isValid())
         parents->insert(m_sketchPlaneId);
-    if (args && args->areRequiredElementsAsked()) {
+    if (args && args->includesRequiredElements()) {
         const kvo::Set<ElementId> own = getElemsOfCopy(*this, {});
         parents->insert(own.begin(), own.end());
     } else if (referenced) {

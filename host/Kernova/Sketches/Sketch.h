@@ -91,10 +91,10 @@ public:
     // Moves the curves within their plane. A motion out of the plane gives the sketch a free plane; if that requires
     // mirroring, Err_InvalidInput is returned.
     Err transformSketch(const Trf& trf, Arr<Atom>* atoms);
-    static void leavePlanesOfOriginals(ADocument* doc, const kvo::Set<ElementId>& copies);
+    static void detachFromOriginalPlanes(ADocument* doc, const kvo::Set<ElementId>& copies);
     // Whether the curves already follow something else in the selection: the plane, or the element made from the
     // sketch.
-    bool isTakenAlong(const MovePickPredicate& moved, const SuppressGenTrfArgs& args) const;
+    bool isMovedIndirectly(const MovePickPredicate& moved, const SuppressGenTrfArgs& args) const;
     void appendCLineIds(Arr<ElementId>* ids) const;
     bool isTooLargeForAutodim(int* count) const;
 

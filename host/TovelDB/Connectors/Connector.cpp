@@ -138,12 +138,12 @@ Err Connector::addRef(Connector* other) {
     if (here != there && here != ConnectorDomainType::Undefined && there != ConnectorDomainType::Undefined)
         return Err_InvalidInput;
     if (!((m_type | other->m_type) & ConnectorType::Logical)) {
-        Connector* seatThere = other->findSeatFor(*this);
-        Connector* seatHere = findSeatFor(*other);
-        if (!seatThere || !seatHere)
+        Connector* otherSeat = other->findSeatFor(*this);
+        Connector* ownSeat = findSeatFor(*other);
+        if (!otherSeat || !ownSeat)
             return Err_Failure;
-        if (seatThere != other || seatHere != this)
-            return seatHere->addRef(seatThere);
+        if (otherSeat != other || ownSeat != this)
+            return ownSeat->addRef(otherSeat);
     }
     const ConnectorId id = other->connectorId();
     if (std::any_of(m_refs.begin(), m_refs.end(), [&](const ConnectorId& ref) { return ref.names(id); }))

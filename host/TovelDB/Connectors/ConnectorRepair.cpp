@@ -13,7 +13,7 @@
 
 namespace {
 
-bool isNamedBack(const Connector& connector, const ConnectorId& ref) {
+bool isReciprocal(const Connector& connector, const ConnectorId& ref) {
     const Element* element = connector.getDocument()->getElement(ref.m_elementId);
     const ConnectorManager* manager = element ? element->getConnectorManager() : nullptr;
     const Connector* other = manager ? manager->getConnectorFromConnectorId(ref) : nullptr;
@@ -39,7 +39,7 @@ bool dropRefs(Element* element, const ShouldGo& shouldGo) {
 
 bool dropOneWayRefs(Element* element) {
     return dropRefs(element,
-                    [](const Connector& connector, const ConnectorId& ref) { return !isNamedBack(connector, ref); });
+                    [](const Connector& connector, const ConnectorId& ref) { return !isReciprocal(connector, ref); });
 }
 
 void settleCopies(ADocument* doc, const kvo::Set<ElementId>& copies) {

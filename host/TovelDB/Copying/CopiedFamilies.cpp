@@ -62,10 +62,10 @@ void settleCopiedFamily(ADocument* doc, FamilyBase* copy, const ADocument* sourc
         manager->addLoadedFamily(copy->getId());
     }
     if (doc == source && copy->getFamilyDocument())
-        giveOwnContentDoc(copy, *doc->getContentTable());
+        copyContentDocOfFamily(copy, *doc->getContentTable());
 }
 
-kvo::Set<ElementId> findMembersLeftBehind(const ADocument& doc, const kvo::Set<ElementId>& copied) {
+kvo::Set<ElementId> findUncopiedMembers(const ADocument& doc, const kvo::Set<ElementId>& copied) {
     kvo::Set<ElementId> leftBehind;
     for (ElementId id : copied)
         if (const auto* family = doc.getElementAs<FamilyBase>(id); family && family->isInPlace())
@@ -75,7 +75,7 @@ kvo::Set<ElementId> findMembersLeftBehind(const ADocument& doc, const kvo::Set<E
     return leftBehind;
 }
 
-void forgetMembersLeftBehind(ADocument* doc, Element* copy, const kvo::Set<ElementId>& members) {
+void removeUncopiedMembers(ADocument* doc, Element* copy, const kvo::Set<ElementId>& members) {
     const kvo::Closure1<ElementId, bool> isGone = [&members](ElementId id) { return members.count(id) != 0; };
     kvo::Set<ElementId> named;
     if (!members.empty())
@@ -159,7 +159,7 @@ void dropForeignMembers(FamilyBase* family) {
             family->getContentsForWrite()->erase(id);
 }
 
-ContentDocNames giveOwnContentDoc(FamilyBase* family, ContentTable& from) {
+ContentDocNames copyContentDocOfFamily(FamilyBase* family, ContentTable& from) {
     ContentDocNames renamed;
     ADocument* doc = family->getDocument();
     copyContentDoc(family, from, *doc->getContentTable(), &renamed);

@@ -20,9 +20,9 @@ void enterLikeOriginal(const Element& original, ElementId copyId, FamilyBase* fa
 void settleCopiedFamily(ADocument* doc, FamilyBase* copy, const ADocument* source);
 // Members of copied families that are not copied themselves. The copies must forget them, because they belong to the
 // original only.
-kvo::Set<ElementId> findMembersLeftBehind(const ADocument& doc, const kvo::Set<ElementId>& copied);
+kvo::Set<ElementId> findUncopiedMembers(const ADocument& doc, const kvo::Set<ElementId>& copied);
 // Call this while the copy isn't in a document yet and still refers to the originals.
-void forgetMembersLeftBehind(ADocument* doc, Element* copy, const kvo::Set<ElementId>& members);
+void removeUncopiedMembers(ADocument* doc, Element* copy, const kvo::Set<ElementId>& members);
 // Removes members whose records name another family, because they were not copied or had a counterpart.
 void dropForeignMembers(FamilyBase* family);
 
@@ -39,6 +39,6 @@ using ContentDocNames = kvo::Map<GUIDvalue, GUIDvalue>;  // old to new
 // Copies the family's content document and those of its nested families, each under a new GUID. They are looked up in
 // the given table first, then in the family's own table, which receives the copies. Shared nested families keep their
 // GUID, because it is the same everywhere.
-ContentDocNames giveOwnContentDoc(FamilyBase* family, ContentTable& from);
+ContentDocNames copyContentDocOfFamily(FamilyBase* family, ContentTable& from);
 // Updates references to renamed documents in families and in the family manager.
 void followRenamedContentDocs(const ADocument& doc, const ContentDocNames& renamed);

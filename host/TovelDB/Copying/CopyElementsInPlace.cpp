@@ -4,7 +4,7 @@
 #include "TovelDB/Copying/CopiedFamilies.h"
 #include "TovelDB/Copying/ElementIdRemap.h"
 #include "TovelDB/Copying/ElementTwins.h"
-#include "TovelDB/Copying/PartsCopiedAlone.h"
+#include "TovelDB/Copying/PartsWithoutWhole.h"
 #include "TovelDB/Copying/RegisterCopyRepair.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
@@ -34,7 +34,7 @@ kvo::Set<ElementId> collectToCopy(const ADocument& doc, Arr<ElementId> ids, cons
             ids.append(id);
     if (cutting.withCopyChildren) {
         kvo::Set<ElementId> withChildren = withCopyChildren(doc, ids);
-        addWhatStandsInHosts(doc, &withChildren);
+        addHostedElements(doc, &withChildren);
         return withChildren;
     }
     kvo::Set<ElementId> toCopy;
@@ -101,7 +101,7 @@ void settleCopy(ADocument* doc, ElementId id, ElementId copyId, const kvo::Set<E
 }
 
 // Copies are added to the design option being edited, even if the originals are in another one.
-void takeIntoActiveOption(ADocument* doc, const kvo::Map<ElementId, ElementId>& copyOf) {
+void addToActiveOption(ADocument* doc, const kvo::Map<ElementId, ElementId>& copyOf) {
     const DesignOptionMgr* options = DesignOptionMgr::get(doc);
     if (!options || options->getActiveOption() == DesignOptionMgr::kMainModel)
         return;
@@ -116,7 +116,7 @@ Err copyElementsInPlace(ADocument* doc, const DBView* view, const Arr<ElementId>
                         kvo::Map<ElementId, ElementId>* map, const ElementCuttingOptions& cutting,
                         const kvo::Set<ElementId>* extraIds, const CopyElementsInPlaceOptions& options,
                         const kvo::Map<ElementId, ElementId>* substitutions) {
-    if (!doc || (cutting.withCopyChildren && refusePartsCopiedAlone(doc, ids)))
+    if (!doc || (cutting.withCopyChildren && refusePartsWithoutWhole(doc, ids)))
         return Err_InvalidInput;
     const EarlierCalls::Whole call(cutting.withCopyChildren ? doc : nullptr);  // else the ids are complete
     const kvo::Set<ElementId> toCopy = collectToCopy(*doc, ids, cutting, extraIds);
@@ -137,11 +137,11 @@ Err copyElementsInPlace(ADocument* doc, const DBView* view, const Arr<ElementId>
     if (!canBeCopied(*doc, toCopy, originals))
         return Err_InvalidInput;
     OwnerArr<Element> copies;
-    const kvo::Set<ElementId> leftBehind = findMembersLeftBehind(*doc, toCopy);
+    const kvo::Set<ElementId> leftBehind = findUncopiedMembers(*doc, toCopy);
     for (ElementId id : toCopy) {
         Owner<Element> copy = doc->copyElement(id);
         RegisterCopyRepair::prepare(copy.get(), originals);
-        forgetMembersLeftBehind(doc, copy.get(), leftBehind);
+        removeUncopiedMembers(doc, copy.get(), leftBehind);
         remapElementIds(copy.get(), references);
         if (view && copy->isElementViewSpecific())
             copy->setOwnerDBViewId(view->getId());
@@ -155,7 +155,7 @@ Err copyElementsInPlace(ADocument* doc, const DBView* view, const Arr<ElementId>
         for (const auto& [id, copyId] : copyOf)
             settleCopy(doc, id, copyId, allCopies, options);
         if (!options.areSubstitutesCopies)
-            takeIntoActiveOption(doc, copyOf);
+            addToActiveOption(doc, copyOf);
         RegisterCopyRepair::callAll(doc, allCopies);
         for (const auto& [id, copyId] : copyOf) {
             RegisterCopyRepair::follow(nullptr, *doc->getElement(id), doc->getElement(copyId));
@@ -164,7 +164,7 @@ Err copyElementsInPlace(ADocument* doc, const DBView* view, const Arr<ElementId>
         }
         return Err_Success;
     };
-    const Err result = doc->getTransactions().tryOrTakeBack(addCopies);
+    const Err result = doc->getTransactions().tryOrRollBack(addCopies);
     if (result == Err_Success && map)
         for (const auto& [id, copyId] : copyOf)
             (*map)[id] = copyId;  // includes elements that were copied before

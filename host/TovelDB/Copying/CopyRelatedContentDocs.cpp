@@ -33,7 +33,7 @@ void separateFamilies(const ADocument& doc, ContentTable& from, Arr<GUIDvalue>* 
     for (FamilyBase* family : findFamiliesWithContentDoc(doc)) {
         if (taken.insert(family->getFamilyDocument()->getGUID()).second)
             continue;
-        for (const auto& [before, now] : giveOwnContentDoc(family, from))
+        for (const auto& [before, now] : copyContentDocOfFamily(family, from))
             if (guids && doc.getContentTable()->contains(now))
                 guids->append(now);
     }

@@ -70,7 +70,7 @@ void NamedElemXCopyCore::addElemToADoc(ADocument* destination, kvo::Map<ElementI
 }
 
 // The types and members of a loaded family are copied with the family, whatever their names.
-bool comesWithItsFamily(const Element& element, const ParamDef* paramDef) {
+bool isCopiedWithFamily(const Element& element, const ParamDef* paramDef) {
     const auto* type = asKindOf<const ElementType>(&element);
     return (type && type->getSymbolFamilyId().isValid()) || (!paramDef && element.isInUserInaccessibleFamily());
 }
@@ -82,7 +82,7 @@ const NamedElemXCopyCoreAdder kStyles(NamedStyleElem::s_GetARunTimeClass());
 
 bool NamedElemXCopyCoreAdder::addCoresImpl(const ADocument* source, const Element* element, const ParamDef* paramDef,
                                            kvo::Set<ElementId>* skipped, OwnerArr<ElemXCopyCore>* cores) const {
-    if (comesWithItsFamily(*element, paramDef))
+    if (isCopiedWithFamily(*element, paramDef))
         return false;
     kvo::Set<ElementId> own;
     if (!skipped)
@@ -91,14 +91,14 @@ bool NamedElemXCopyCoreAdder::addCoresImpl(const ADocument* source, const Elemen
         return true;
     // Elements that this one refers to are only packed with it: if it has a counterpart at the destination, they aren't
     // copied either.
-    Arr<ElementId> carriedWithIt;
+    Arr<ElementId> dependentIds;
     OwnerArr<ElemXCopyCore> category, needed;
     auto carry = [&](const Element* other, OwnerArr<ElemXCopyCore>* packages) {
         if (!other || skipped->count(other->getId()))
             return true;
         if (!addCores(source, other, nullptr, skipped, cores ? packages : nullptr))
             return false;
-        carriedWithIt.append(other->getId());
+        dependentIds.append(other->getId());
         return true;
     };
     kvo::Set<ElementId> parents, referenced;
@@ -118,7 +118,7 @@ bool NamedElemXCopyCoreAdder::addCoresImpl(const ADocument* source, const Elemen
         Owner<ElementAndGRep> copy = source->copyElemAndGRep(ElemRecAccess(element), &staysBehind);
         cores->append(new NamedElemXCopyCore(std::move(copy), category, needed));
     }
-    for (ElementId id : carriedWithIt)
+    for (ElementId id : dependentIds)
         skipped->erase(id);
     if (!canBeCopied)
         skipped->erase(element->getId());

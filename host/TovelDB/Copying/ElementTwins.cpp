@@ -116,11 +116,11 @@ Err updateTwins(ADocument* doc, const kvo::Set<ElementId>& originals, kvo::Map<E
         withTwins.insert(id);
     }
     RegisterCopyRepair::callAll(doc, all, false);
-    const kvo::Set<ElementId> leftBehind = findMembersLeftBehind(*doc, withTwins);
+    const kvo::Set<ElementId> leftBehind = findUncopiedMembers(*doc, withTwins);
     for (ElementId id : toReplace) {
         Owner<Element> twin = doc->copyElement(id);
         RegisterCopyRepair::prepare(twin.get(), withTwins);
-        forgetMembersLeftBehind(doc, twin.get(), leftBehind);
+        removeUncopiedMembers(doc, twin.get(), leftBehind);
         remapElementIds(twin.get(), *twins);
         if (auto* family = asKindOf<FamilyBase>(twin.get()))
             forgetMembersWithoutTwin(family, all);

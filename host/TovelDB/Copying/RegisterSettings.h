@@ -16,7 +16,7 @@ public:
         const Element& original;
         const Element& own;
         const kvo::Map<ElementId, ElementId>& twins;
-        bool isWhereBrought = false;  // its host was not chosen by the user
+        bool hasDefaultHost = false;  // its host was not chosen by the user
         bool wasLeftAlone = false;    // didn't move with anything, so its position was set, too
         double rise = 0.0;            // how much it was raised above its level automatically
         ElementId twinOf(ElementId id) const {

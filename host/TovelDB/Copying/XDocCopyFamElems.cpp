@@ -43,7 +43,7 @@ bool hasCounterpart(const IdMap& references, ElementId id) {
 }
 
 // Drops elements that can't exist without something that isn't copied, such as a dimension without its references.
-void leaveOutWhatCannotLive(const ADocument& source, const IdMap& known, kvo::Set<ElementId>* toCopy) {
+void removeWithMissingParents(const ADocument& source, const IdMap& known, kvo::Set<ElementId>* toCopy) {
     const auto isMissing = [&](ElementId id) {
         return id.getInt() >= 0 && !toCopy->count(id) && !hasCounterpart(known, id);
     };
@@ -145,7 +145,7 @@ Err XDocCopyFamElems::go(const ADocument* constSource, const kvo::Set<ElementId>
     const bool isFamilyMapped = familyId.isValid() && source->getOwnerFamilyId().isValid() &&
                                 known.emplace(source->getOwnerFamilyId(), familyId).second;
     kvo::Set<ElementId> toCopy = collectToCopy(*source, ids, *map, withParents, leftBehind);
-    leaveOutWhatCannotLive(*source, known, &toCopy);
+    removeWithMissingParents(*source, known, &toCopy);
 
     // In ascending order, because the new ids are consecutive.
     const ElementId base = destination->reserveSequentialIds(static_cast<int>(toCopy.size()));
@@ -171,7 +171,7 @@ Err XDocCopyFamElems::go(const ADocument* constSource, const kvo::Set<ElementId>
                 addDetermStepsToRegen(destination->getElement(id), destination, nullptr);
         return Err_Success;
     };
-    destination->getTransactions().tryOrTakeBack(addCopies);
+    destination->getTransactions().tryOrRollBack(addCopies);
     if (isFamilyMapped)
         references.erase(source->getOwnerFamilyId());
     *map = std::move(references);

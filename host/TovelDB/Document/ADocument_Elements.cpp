@@ -10,8 +10,8 @@
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Helpers/ComponentParts.h"
 #include "TovelDB/Helpers/EarlierCalls.h"
-#include "TovelDB/Helpers/PartsOfWholes.h"
 #include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
 #include "TovelDB/Regeneration/RegenDependencyIndex.h"
@@ -30,7 +30,7 @@ namespace {
 // manager's filter decides otherwise.
 void enterFamily(ADocument* doc, Element* element) {
     if (element->isInAFamily()) {
-        listInItsFamily(doc, element);
+        addToItsFamily(doc, element);
         return;
     }
     if (element->getId() == doc->getOwnerFamilyId())
@@ -46,7 +46,7 @@ void enterFamily(ADocument* doc, Element* element) {
 }
 
 // The register of unique elements is created when the first one is added.
-void tellOfAddition(ADocument* doc, const Element& element) {
+void notifyOfAddition(ADocument* doc, const Element& element) {
     if (element.getUniqueElementKey() >= 0 && !doc->getAppInfos()->get(AppInfoType::UniqueElements))
         AppInfo::addAppInfo(doc, new UniqueElementsTracking(doc));
     doc->getAppInfos()->onElementAddition(element.getId());
@@ -106,7 +106,7 @@ ElementId ADocument::addElement_impl(Element* element, ElementId id) {
     m_transactions->elementAdded(id);
     enterFamily(this, element);
     enterPhaseAndOption(this, element);
-    tellOfAddition(this, *element);
+    notifyOfAddition(this, *element);
     if (!isLoading()) {  // otherwise the final regeneration does this
         needsMakeConsistent(id);
         addDetermStepsToRegen(element, this, nullptr);
@@ -129,7 +129,7 @@ Err ADocument::addElements(Arr<Element*>& elements, ElementId base, const Arr<El
         m_elements->insert(id, Owner<Element>(elements[i]));
         m_transactions->elementAdded(id);
         onElementChanged(id);
-        tellOfAddition(this, *elements[i]);
+        notifyOfAddition(this, *elements[i]);
         if (!isLoading())
             needsMakeConsistent(id);
     }
@@ -198,20 +198,20 @@ Err ADocument::deleteElementAndChildren(ElementId id) {
 }
 
 // A part can't be deleted without its component, which would recreate it.
-static bool areAnyPartsAlone(ADocument* doc, const Arr<ElementId>& ids) {
+static bool hasPartsWithoutWhole(ADocument* doc, const Arr<ElementId>& ids) {
     kvo::Set<ElementId> going;
     return std::ranges::any_of(ids, [&](ElementId id) {
         const Element* element = doc->getElement(id);
         if (!element || !isPart(*element))
             return false;
         if (going.empty())
-            going = ElementDeletion(doc).getAllThatGoes(ids);
+            going = ElementDeletion(doc).getAllToDelete(ids);
         return !going.contains(element->getSuperComponentId()) && isRefusedAsPart(*element);
     });
 }
 
 Err ADocument::deleteElementsAndChildren(const Arr<ElementId>& ids) {
-    if (areAnyPartsAlone(this, ids))
+    if (hasPartsWithoutWhole(this, ids))
         return Err_Forbidden;
     const auto hasConnectors = [this](ElementId id) {
         const Element* element = getElement(id);
@@ -247,5 +247,5 @@ Arr<ElementId> ADocument::takeIdsToDelete() {
 
 void ADocument::computeDeletionClosure(const Arr<ElementId>& ids, kvo::Set<ElementId>* closure, kvo::Set<ElementId>*,
                                        bool) const {
-    *closure = ElementDeletion(const_cast<ADocument*>(this)).getAllThatGoes(ids);
+    *closure = ElementDeletion(const_cast<ADocument*>(this)).getAllToDelete(ids);
 }

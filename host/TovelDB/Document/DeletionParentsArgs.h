@@ -12,7 +12,7 @@ public:
 
     // Set by callers that need everything for a copy of the element: references that the element could do without are
     // then reported as true parents.
-    bool areRequiredElementsAsked() const { return m_requiredElements; }
+    bool includesRequiredElements() const { return m_requiredElements; }
 
 private:
     bool m_requiredElements = false;
@@ -23,10 +23,10 @@ public:
     DeletionParentsArgs* getDeletionParentsArgs() { return &m_deletionParentsArgs; }
 
     // Records components whose chosen part loses its type, and types for which the part was chosen for all components.
-    void noteLostPart(ElementId chooser) { m_losePart.insert(chooser); }
-    const kvo::Set<ElementId>& getWhoLosesPart() const { return m_losePart; }
+    void noteLostPart(ElementId chooser) { m_elementsLosingParts.insert(chooser); }
+    const kvo::Set<ElementId>& getElementsLosingParts() const { return m_elementsLosingParts; }
 
 private:
     DeletionParentsArgs m_deletionParentsArgs;
-    kvo::Set<ElementId> m_losePart;
+    kvo::Set<ElementId> m_elementsLosingParts;
 };

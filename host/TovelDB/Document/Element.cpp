@@ -70,9 +70,9 @@ void Element::setOwnerDBView(const DBView* view) { setOwnerDBViewId(view ? view-
 void Element::setDesignOptionId(ElementId optionId) {
     // Warns if an insert and its host end up in different options: a beam has only one solid, so an insert would cut it
     // in all options, and a door would be displayed without its wall.
-    class AskHost : public AfterExecutionCallback {
+    class CheckOptionOfHost : public AfterExecutionCallback {
     public:
-        explicit AskHost(ElementId insert) : m_insert(insert) {}
+        explicit CheckOptionOfHost(ElementId insert) : m_insert(insert) {}
         Err operator()(ADocument* doc) const override {
             const Element* insert = doc->getElement(m_insert);
             const Element* host = insert ? doc->getElement(insert->getPartitionHelper()->getOwnerForOption()) : nullptr;
@@ -103,7 +103,7 @@ void Element::setDesignOptionId(ElementId optionId) {
         return;
     markAtomTouched(AtomType::Finish);                // updates schedules
     markAtomTouched(AtomType::Param, PHASE_CREATED);  // updates elements that check whether both exist at the same time
-    m_document->postAfterExecutionCallback(new AskHost(m_id), nullptr);
+    m_document->postAfterExecutionCallback(new CheckOptionOfHost(m_id), nullptr);
     Arr<ElementId> children = ElemDepFunctions::getChildren(m_document, m_id);
     for (int i = children.size() - 1; i >= 0; --i)  // an in-place family belongs to its type
         if (m_document->getElementAs<ElementType>(children[i]))
@@ -118,7 +118,7 @@ void Element::setDesignOptionId(ElementId optionId) {
         if (child->m_designOptionId == former)
             child->setDesignOptionId(optionId);
         else
-            m_document->postAfterExecutionCallback(new AskHost(id), nullptr);
+            m_document->postAfterExecutionCallback(new CheckOptionOfHost(id), nullptr);
     }
 }
 
@@ -227,7 +227,7 @@ void TemporaryElements::setTemporary(ADocument* doc, ElementId id, bool temporar
     } else {
         doc->getTransactions().elementMadePermanent(id);
         if (element->isInAFamily())
-            listInItsFamily(doc, element);
+            addToItsFamily(doc, element);
         visitCells(element->getCells(), [&](CellInterface& cell) { cell.onMakePermanent(element, doc); });
     }
     doc->onElementChanged(id);  // it is added to or removed from the file

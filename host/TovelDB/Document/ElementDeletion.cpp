@@ -34,7 +34,7 @@ constexpr FailureDefinitionId kPartsLost{"5B0C7D1E-93A4-4E0B-8D5E-2C61F7A9B384"}
 const RegisterFailureDefinition kDefinition =
     defineFailure(kPartsLost, FailureSeverity::Warning, {"String_TovelDB_PartsLost", 60605});
 
-void tellWhoLosesParts(ADocument* doc, const kvo::Set<ElementId>& choosers, const kvo::Set<ElementId>& going) {
+void warnAboutLostParts(ADocument* doc, const kvo::Set<ElementId>& choosers, const kvo::Set<ElementId>& going) {
     kvo::Set<ElementId> components;
     for (ElementId id : choosers) {
         if (!asKindOf<ElementType>(doc->getElement(id))) {
@@ -56,7 +56,7 @@ void tellWhoLosesParts(ADocument* doc, const kvo::Set<ElementId>& choosers, cons
 
 }  // namespace
 
-kvo::Set<ElementId> ElementDeletion::getAllThatGoes(const Arr<ElementId>& ids) const {
+kvo::Set<ElementId> ElementDeletion::getAllToDelete(const Arr<ElementId>& ids) const {
     const ElementDependencies& dependencies = ElemDepFunctions::updateAndGetElementDependencies(m_doc);
     // An id may still have dependants although its element is long gone, for instance in a damaged document.
     kvo::Set<ElementId> visited;
@@ -101,7 +101,7 @@ kvo::Set<ElementId> ElementDeletion::getAllThatGoes(const Arr<ElementId>& ids) c
 }
 
 Err ElementDeletion::exec(const Arr<ElementId>& ids, kvo::Set<ElementId>* deleted) {
-    const kvo::Set<ElementId> going = getAllThatGoes(ids);
+    const kvo::Set<ElementId> going = getAllToDelete(ids);
     if (going.empty())
         return Err_Success;
     if (!std::all_of(going.begin(), going.end(), [&](ElementId id) { return m_doc->getElement(id)->isTransient(); }))
@@ -115,7 +115,7 @@ Err ElementDeletion::exec(const Arr<ElementId>& ids, kvo::Set<ElementId>* delete
     m_doc->getAppInfos()->onElementDeletion(Arr<ElementId>(going.begin(), going.end()));
     dropUnnamedContentDocs(m_doc, contentDocs);
     m_doc->getDocWarnings()->removeOutdated();
-    tellOfLostParts(m_doc, incomplete);
+    postLostPartsWarning(m_doc, incomplete);
     if (deleted)
         deleted->insert(going.begin(), going.end());
     return Err_Success;
@@ -136,5 +136,5 @@ void ElementDeletion::updateSurvivors(const kvo::Set<ElementId>& going) {
         if (!going.count(id))
             if (Element* element = m_doc->getElement(id))
                 element->updateForDeletion(&args, isDeleted, m_doc);
-    tellWhoLosesParts(m_doc, args.getWhoLosesPart(), going);
+    warnAboutLostParts(m_doc, args.getElementsLosingParts(), going);
 }

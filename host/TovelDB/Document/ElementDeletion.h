@@ -15,7 +15,7 @@ public:
 
     // Everything that would be deleted with these ids, including the elements themselves. Negative and unused ids are
     // skipped.
-    kvo::Set<ElementId> getAllThatGoes(const Arr<ElementId>& ids) const;
+    kvo::Set<ElementId> getAllToDelete(const Arr<ElementId>& ids) const;
     // The remaining elements are updated first, while the deleted ones can still be read.
     Err exec(const Arr<ElementId>& ids, kvo::Set<ElementId>* deleted = nullptr);
 

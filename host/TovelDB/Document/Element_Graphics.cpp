@@ -112,7 +112,7 @@ const GNode* getGNodeFromGeomRef(const Element* element, const GeomRef& ref, Trf
     const bool isPlaced = link || (element && ref.isInSymbol() && element->getInstanceTrf(&placement));
     const GNode* node = nullptr;
     if (link) {
-        node = link->getGNodeThere(ref, &placement);
+        node = link->getLinkedDocGNode(ref, &placement);
     } else {
         const ADocument* doc = isPlaced ? element->getDocument() : nullptr;
         const Element* owner = !isPlaced ? element : doc ? doc->getElement(element->getGeomRefSymbolId()) : nullptr;

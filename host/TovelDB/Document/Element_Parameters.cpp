@@ -95,7 +95,7 @@ Err setPhase(Element* element, ElementId paramId, ElementId phaseId) {
 
 // Element classes rely on receiving the right storage type, on levels really being levels, and on valid values for user
 // parameters. They decide themselves about values without a type and about built-in parameters that no library defines.
-bool canWritersTake(const ADocument* doc, ElementId paramId, const ParamStorage& value) {
+bool isValidForWriters(const ADocument* doc, ElementId paramId, const ParamStorage& value) {
     const ParamDef* definition = getParamDef(doc, paramId);
     if (!value.isFinite())
         return false;
@@ -129,7 +129,7 @@ bool isLeftToFamily(const Element* element, ElementId paramId, const ParamStorag
 Owner<ParameterValue> Element::getParameterValue(ElementId paramId) const { return getParameterValueImpl(paramId); }
 
 Err Element::setParameterValue(ElementId paramId, const ParameterValue* value) {
-    if (!value || !canWritersTake(m_document, paramId, value->asStorage()))
+    if (!value || !isValidForWriters(m_document, paramId, value->asStorage()))
         return Err_InvalidInput;
     Owner<FailureMessage> reason;  // only a refusal with a message stops the value here
     if (!isValidParameterValue(paramId, value, &reason) && reason) {

@@ -131,7 +131,7 @@ void Element::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>*
     // Deleted with its level, except components: these may have a host instead and report that themselves.
     if (m_assocLevelId.isValid() && supportAssocLevelId() && !asKindOf<const Instance>(this))
         parents->insert(m_assocLevelId);
-    if (m_designOptionId.isValid() && !(args && args->areRequiredElementsAsked()))
+    if (m_designOptionId.isValid() && !(args && args->includesRequiredElements()))
         parents->insert(m_designOptionId);  // deleted with the option; a copy doesn't need it
     if (referenced) {
         for (ElementId id :

@@ -113,9 +113,9 @@ public:
     Err removeType(int index, StdMessage* message = nullptr);  // the next type becomes current
     // Whether the content doesn't match the default values yet, for instance because they were written directly. Every
     // commit updates it first.
-    bool isContentBehind() const;
-    void setContentBehind(bool isBehind);
-    void catchUpContent();
+    bool isContentOutdated() const;
+    void setContentOutdated(bool isBehind);
+    void updateContent();
 
     // ---- The type that owns an in-place or ad hoc family (FamilyBase.cpp) ----------------------------------------
     ElementId getOwnerSymbolId() const { return m_ownerSymbolId; }
@@ -485,9 +485,9 @@ private:
 void addNewElementToFamily(ADocument* doc, FamilyBase* family, ElementId id);
 // Whether an element that refers to the family also belongs in its contents. Not the case for the types of a loaded
 // family, or for members that are in the family's content document.
-bool standsInContents(const Element* element, const FamilyBase* family);
+bool belongsInContents(const Element* element, const FamilyBase* family);
 // Adds the element to the contents of the family that it refers to, if it belongs there.
-void listInItsFamily(ADocument* doc, Element* element);
+void addToItsFamily(ADocument* doc, Element* element);
 
 struct FamilyOwnsTest {
     // Whether the element belongs to the owner family of its document, rather than to the document.

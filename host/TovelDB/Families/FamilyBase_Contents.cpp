@@ -72,15 +72,15 @@ void addNewElementToFamily(ADocument* doc, FamilyBase* family, ElementId id) {
         A_WARN(AString::format("Element %d is not there to join a family", id.getInt()));
 }
 
-bool standsInContents(const Element* element, const FamilyBase* family) {
+bool belongsInContents(const Element* element, const FamilyBase* family) {
     if (element == family || family->getFamilyDocument())
         return false;
     return family->getId() == element->getDocument()->getOwnerFamilyId() || !asKindOf<const ElementType>(element);
 }
 
-void listInItsFamily(ADocument* doc, Element* element) {
+void addToItsFamily(ADocument* doc, Element* element) {
     FamilyBase* family = doc->getElementAs<FamilyBase>(element->getFamilyId());
-    if (family && standsInContents(element, family))
+    if (family && belongsInContents(element, family))
         setFamily(doc, element, family);
 }
 
@@ -145,7 +145,7 @@ void FamilyBase::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementI
             if (original.getInt() >= 0)
                 referenced->insert(original);
     // Saving the family uses these: anything not listed here isn't saved with it.
-    const bool isSaving = args && args->areRequiredElementsAsked();
+    const bool isSaving = args && args->includesRequiredElements();
     kvo::Set<ElementId>* needed = isSaving ? parents : referenced;
     if (!needed)
         return;

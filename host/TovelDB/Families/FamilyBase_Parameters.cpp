@@ -88,7 +88,7 @@ Err FamilyBase::addUserParam(ElementId paramId, const ParamStorage& value, bool)
     const ParamDef* definition = getParamDef(doc, paramId);
     if (definition && definition->getName().isEmpty())
         return Err_InvalidInput;
-    const bool wasBehind = isContentBehind();
+    const bool wasBehind = isContentOutdated();
     bool isAdded = false;
     auto add = [&](FamilyParams& params) {
         if (params.lookup(paramId))
@@ -107,14 +107,14 @@ Err FamilyBase::addUserParam(ElementId paramId, const ParamStorage& value, bool)
         markAtomTouched(AtomType::FamilyParamAdded);
     if (isAdded && isStretchParam(paramId))
         setInstanceParam(paramId, true);  // the length depends on each component's line
-    setContentBehind(wasBehind);          // nothing depends on a new parameter yet
+    setContentOutdated(wasBehind);        // nothing depends on a new parameter yet
     return Err_Success;
 }
 
 // Notifies the members as if the parameter had been deleted, so that they drop their references to it.
 Err FamilyBase::removeUserParam(ElementId paramId) {
     ADocument* doc = getDocument();
-    const bool wasBehind = isContentBehind();
+    const bool wasBehind = isContentOutdated();
     preTouch();
     if (const Err err = m_oDefaultParams->deleteParam(paramId); err != Err_Success)
         return err;
@@ -125,7 +125,7 @@ Err FamilyBase::removeUserParam(ElementId paramId) {
     for (ElementId id : m_contents.getIds())
         if (Element* member = doc->getElement(id))
             member->updateForDeletion(&args, kvo::IsMemberOf(removed), doc);
-    setContentBehind(wasBehind);
+    setContentOutdated(wasBehind);
     markAtomTouched(AtomType::FamilyParamsChanged);
     return Err_Success;
 }

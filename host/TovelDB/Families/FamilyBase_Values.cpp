@@ -69,7 +69,7 @@ static void measureChangedSketches(FamilyBase* family) {
 
 // Commits what was drawn earlier in the same change, so that it is constrained where it was drawn before the values
 // change.
-static void letDrawingSettle(ADocument* doc, ElementId familyId) {
+static void commitPendingDrawing(ADocument* doc, ElementId familyId) {
     if (doc->getRegenStepRepository()->isAtomTouched(Atom(AtomType::DrivenDimsRedo, familyId), doc))
         Transaction({A_SOURCE, __LINE__}, doc, AString()).commit();
 }
@@ -81,13 +81,13 @@ Err FamilyBase::changeWithContent(const std::function<Err(StdMessage*)>& write, 
     const EarlierCalls::Whole call(doc);
     StdMessage unused;
     StdMessage* reason = message ? message : &unused;
-    letDrawingSettle(doc, getId());
+    commitPendingDrawing(doc, getId());
     const int lastFailure = doc->getFailures()->getLastKey();
     Transaction change({A_SOURCE, __LINE__}, doc, AString());
     measureChangedSketches(this);
     takeNewCurrentRow();
     Err result = write(reason);
-    if (result == Err_Success && isContentBehind())
+    if (result == Err_Success && isContentOutdated())
         result = applyDefaultParams();
     if (const FailureMessage* failure = doc->getFailures()->findFinalError(lastFailure)) {
         *reason = failure->getDescription();
@@ -201,20 +201,20 @@ void FamilyBase::takeNewCurrentRow() {
 
 // ---- Content that is out of date -------------------------------------------------------------------------------
 
-bool FamilyBase::isContentBehind() const { return m_shownValues != m_oDefaultParams->computeChecksum(); }
+bool FamilyBase::isContentOutdated() const { return m_shownValues != m_oDefaultParams->computeChecksum(); }
 
-void FamilyBase::setContentBehind(bool isBehind) {
+void FamilyBase::setContentOutdated(bool isBehind) {
     store(&FamilyBase::m_shownValues, isBehind ? 0 : m_oDefaultParams->computeChecksum());
 }
 
 // Skips loaded families: their content is in other documents and is shaped separately for each type. Failures are
 // posted; once resolved, the next round of the commit tries again.
-void FamilyBase::catchUpContent() {
+void FamilyBase::updateContent() {
     if (isFamilyUserInaccessible(getId(), getDocument()))
         return;
     measureChangedSketches(this);
     takeNewCurrentRow();
-    if (!isContentBehind())
+    if (!isContentOutdated())
         return;
     FamilyTypeTable& types = *getFamilyTypeTableForWrite();
     for (int row = 0; row < types.size(); ++row) {
@@ -225,5 +225,5 @@ void FamilyBase::catchUpContent() {
     }
     recalcFormulas(nullptr, nullptr, true);
     if (applyDefaultParams() == Err_Success)
-        setContentBehind(false);
+        setContentOutdated(false);
 }

@@ -180,7 +180,7 @@ bool FamilyMgrBase::updateInvalidFamilyContents(ADocument* doc) {
     for (ElemIter it(*doc); !it.isDone(); it.increment()) {
         const Element* element = it.getElement();
         FamilyBase* family = doc->getElementAs<FamilyBase>(element->getFamilyId());
-        if (!family || !standsInContents(element, family) || family->containsElementId(element->getId()))
+        if (!family || !belongsInContents(element, family) || family->containsElementId(element->getId()))
             continue;
         addNewElementToFamily(doc, family, element->getId());
         ++numRepaired;

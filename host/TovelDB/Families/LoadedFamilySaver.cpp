@@ -37,7 +37,7 @@ Err LoadedFamilySaver::copyContentDocument(FamilyBase* family, Owner<ADocument>*
         return Err_Failure;
     *target = ContentTable::copyDoc(contentDoc);
     m_idMap = ForeignElemRefMapUtil::toIdMap(record.getBig2SmallMap());
-    bringNestedDocuments(target->get());
+    copyNestedDocuments(target->get());
     return DLLAccess_FamilySaveUtil::getInstance()->copyFamilyIntoDocument(m_doc, family, target->get(), m_idMap);
 }
 
@@ -49,11 +49,11 @@ Err LoadedFamilySaver::collectContents(bool fullDocument, Owner<ADocument>* targ
         m_doc, target->get(), m_familyId, previewViewId, onlyTypeId, &m_idMap, fullDocument);
     (*target)->setMainDocument(nullptr);
     if (result == Err_Success)
-        bringNestedDocuments(target->get());
+        copyNestedDocuments(target->get());
     return result;
 }
 
-void LoadedFamilySaver::bringNestedDocuments(ADocument* target) const {
+void LoadedFamilySaver::copyNestedDocuments(ADocument* target) const {
     if (!isSeparating)
         CopyRelatedContentDocs(target, m_doc, true).exec();
 }

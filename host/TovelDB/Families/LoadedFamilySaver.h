@@ -37,7 +37,7 @@ public:
 private:
     Err copyContentDocument(FamilyBase* family, Owner<ADocument>* target);
     Err collectContents(bool fullDocument, Owner<ADocument>* target);
-    void bringNestedDocuments(ADocument* target) const;
+    void copyNestedDocuments(ADocument* target) const;
 
     ADocument* m_doc;
     ElementId m_familyId;

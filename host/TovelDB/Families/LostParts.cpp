@@ -61,7 +61,7 @@ std::vector<AString> findFamiliesThatLoseParts(const ADocument& doc, const kvo::
     return names;
 }
 
-void tellOfLostParts(ADocument* doc, const std::vector<AString>& families) {
+void postLostPartsWarning(ADocument* doc, const std::vector<AString>& families) {
     if (families.empty())
         return;
     AString list;

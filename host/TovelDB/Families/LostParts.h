@@ -12,4 +12,4 @@ class ADocument;
 
 // The names of the affected families that are not deleted themselves.
 std::vector<AString> findFamiliesThatLoseParts(const ADocument& doc, const kvo::Set<ElementId>& going);
-void tellOfLostParts(ADocument* doc, const std::vector<AString>& families);
+void postLostPartsWarning(ADocument* doc, const std::vector<AString>& families);

@@ -35,7 +35,7 @@ bool hasSeparableNonSparatedFamilies(const ADocument* doc) {
 void recaptureStrayFamilyMembers(ADocument* doc, FamilyBase* family) {
     for (ElementId id : doc->getAllElementIds()) {
         const Element* element = doc->getElement(id);
-        if (element->getFamilyId() == family->getId() && standsInContents(element, family) &&
+        if (element->getFamilyId() == family->getId() && belongsInContents(element, family) &&
             !family->containsElementId(id))
             addNewElementToFamily(doc, family, id);
     }

@@ -13,11 +13,11 @@
 #include "TovelDB/Families/FamilyDocument.h"
 #include "TovelDB/Files/DocumentTables.h"
 #include "TovelDB/Files/DocumentUpgradeRun.h"
-#include "TovelDB/Files/FileBeside.h"
 #include "TovelDB/Files/MissingElements.h"
 #include "TovelDB/Files/ProjectUpgrade.h"
 #include "TovelDB/Files/RegisterLoadRepair.h"
 #include "TovelDB/Files/RegisterPreDocLoadCallback.h"
+#include "TovelDB/Files/ReplacementFile.h"
 #include "TovelDB/Regeneration/RegenDependencyIndex.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Transactions/DocTransactions.h"
@@ -105,7 +105,7 @@ AString getFamilyNames(const ADocument& doc, const std::vector<GUIDvalue>& conte
 }
 
 // Whether the file contains a document other than the one last read or written.
-bool hasOthersWork(SqlDatabase& file, const std::string& saveId) {
+bool wasSavedByOthers(SqlDatabase& file, const std::string& saveId) {
     try {
         const std::string found = DocumentTables(file).readSaveId();
         return !found.empty() && found != saveId;
@@ -119,8 +119,8 @@ bool hasOthersWork(SqlDatabase& file, const std::string& saveId) {
 void replaceFile(ADocument& doc, const std::string& path, const std::string& saveId, bool mayReplaceOthers,
                  AString* message) {
     DocumentFileState& state = *doc.getFileState();
-    FileBeside file(path);
-    if (!mayReplaceOthers && file.getOldFile() && hasOthersWork(*file.getOldFile(), state.saveId))
+    ReplacementFile file(path);
+    if (!mayReplaceOthers && file.getOldFile() && wasSavedByOthers(*file.getOldFile(), state.saveId))
         throw SqlError("Somebody else has changed the file. Save the document under another name.");
     const std::vector<GUIDvalue> missing = writeNewFile(doc, file.getPath(), saveId);
     const AString names = getFamilyNames(doc, missing);
@@ -148,7 +148,8 @@ Err settle(ADocument* doc, AString* message) {
         return Err_Forbidden;
     }
     const FamilyBase* family = doc->getOwnerFamilyBase();
-    return family && family->isContentBehind() ? Transaction({}, doc, family->getName()).commit(message) : Err_Success;
+    return family && family->isContentOutdated() ? Transaction({}, doc, family->getName()).commit(message)
+                                                 : Err_Success;
 }
 
 Err saveTo(ADocument* doc, const AString& path, bool mayUpdate, AString* message) {
@@ -161,7 +162,7 @@ Err saveTo(ADocument* doc, const AString& path, bool mayUpdate, AString* message
     DocumentFileState& state = *doc->getFileState();
     const std::string saveId = GUIDvalue::createNew().toString().str();
     try {
-        const std::string diskPath = FileBeside::findTarget(FileUtil::toDiskPath(path));
+        const std::string diskPath = ReplacementFile::findTarget(FileUtil::toDiskPath(path));
         if (!mayUpdate || state.mustWriteAll || !writeChanges(*doc, diskPath, saveId))
             replaceFile(*doc, diskPath, saveId, !mayUpdate, message);
     } catch (const std::exception& error) {
@@ -336,7 +337,7 @@ Owner<ADocument> DocumentFile::openContentDocument(ADocument* topLevelDoc, const
         const std::shared_ptr<SqlDatabase> database = topLevelDoc->getFileState()->database;
         if (!database)
             throw SqlError("The document has no file.");
-        database->checkFilesBeside();
+        database->checkJournalFiles();
         if (!DocumentTables(*database).isStill(index, guid, topLevelDoc->getFileState()->saveId))
             throw SqlError("Another program has changed the file.");
         Owner<ADocument> doc(new ADocument);

@@ -157,7 +157,7 @@ DocumentUpgradeState DocumentTables::readUpgradeState() const {
     if (state.documentNumber == 0 && std::ranges::includes(state.done, DocumentUpgradeState::current().done))
         state.documentNumber = DocumentFile::kDocumentNumber;
     if (state.documentNumber == DocumentFile::kDocumentNumber)
-        state.addThoseOfLastNumber();
+        state.addUpgradesOfLastNumber();
     return state;
 }
 

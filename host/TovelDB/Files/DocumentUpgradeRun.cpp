@@ -70,9 +70,9 @@ AString describe(const ADocument& doc, ElementId id) {
 }
 
 // Runs an upgrade on one element or document, and undoes it if it throws.
-void tryOrTakeBack(const Upgrade& upgrade, ADocument& doc, ElementId id, UpgradeOutcome* outcome) {
+void tryOrRollBack(const Upgrade& upgrade, ADocument& doc, ElementId id, UpgradeOutcome* outcome) {
     try {
-        doc.getTransactions().tryOrTakeBack(
+        doc.getTransactions().tryOrRollBack(
             [&] {
                 if (id.isValid())
                     upgrade.exec(*doc.getElement(id));
@@ -92,10 +92,10 @@ void execUpgrade(const Upgrade& upgrade, ADocument* doc, UpgradeOutcome* outcome
     if (!doc)
         return;
     if (!upgrade.getVisitedClass())
-        return tryOrTakeBack(upgrade, *doc, ElementId(), outcome);
+        return tryOrRollBack(upgrade, *doc, ElementId(), outcome);
     for (ElementId id : doc->getElementTable().getIds(upgrade.getVisitedClass()))
         if (doc->getElement(id))  // may have been deleted while upgrading another one
-            tryOrTakeBack(upgrade, *doc, id, outcome);
+            tryOrRollBack(upgrade, *doc, id, outcome);
 }
 
 }  // namespace
@@ -113,7 +113,7 @@ DocumentUpgradeState DocumentUpgradeState::current() {
     return state;
 }
 
-void DocumentUpgradeState::addThoseOfLastNumber() {
+void DocumentUpgradeState::addUpgradesOfLastNumber() {
     const kvo::Set<GUIDvalue>& ofClasses = DD::get().getUpgradeGuids();
     done.insert(ofClasses.begin(), ofClasses.end());
     for (const Upgrade* upgrade : getRegister())

@@ -25,7 +25,7 @@ struct DocumentUpgradeState {
     // Adds all upgrades that a document with the last number doesn't need, whether or not its file lists them: those of
     // element classes, and named ones up to the last release that assigned numbers. Some were added later and only
     // apply to older documents.
-    void addThoseOfLastNumber();
+    void addUpgradesOfLastNumber();
 };
 
 // The results of the upgrades.

@@ -23,7 +23,7 @@ public:
             return;
         m_report = m_report + (m_report.isEmpty() ? "" : ", ") + what + " '" + name + "'";
     }
-    void startAnew() { m_names.clear(); }
+    void startOver() { m_names.clear(); }
     const AString& getReport() const { return m_report; }
 
 private:
@@ -33,13 +33,13 @@ private:
 
 void checkFamily(const ADocument& doc, const FamilyBase& family, NameCheck* check) {
     const AString suffix = " of family '" + family.getName() + "'";
-    check->startAnew();
+    check->startOver();
     const FamilyParams& params = *family.getDefaultParams();
     for (int i = 0; i < params.getNumNamedParams(); ++i)  // built-in names don't come from the file
         if (const ElementId id = params.getNamedParam(i); id.getInt() >= 0)
             if (const ParamDef* definition = getParamDef(&doc, id))
                 check->meet(definition->getName(), "parameter" + suffix);
-    check->startAnew();
+    check->startOver();
     const FamilyTypeTable& types = *family.getFamilyTypeTable();
     for (int i = 0; i < types.size(); ++i)
         check->meet(types[i].m_name, "type" + suffix);

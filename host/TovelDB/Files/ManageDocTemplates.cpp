@@ -67,7 +67,7 @@ Err loadIntoDocument(ADocument* doc, ADocument* familyDoc, const AString& name, 
     };
     Err result = Err_Success;
     if (doc->isLoading()) {  // loaded by an upgrade
-        result = doc->getTransactions().tryOrTakeBack(load);
+        result = doc->getTransactions().tryOrRollBack(load);
     } else {
         Transaction transaction({A_SOURCE, __LINE__}, doc, "Load Family");
         result = load();
@@ -86,7 +86,7 @@ Err loadIntoDocument(ADocument* doc, ADocument* familyDoc, const AString& name, 
 }
 
 // Content documents are normally read on demand, which would be too late to refuse the family.
-bool areNestedFamiliesWhole(ADocument& familyDoc) {
+bool areNestedFamiliesIntact(ADocument& familyDoc) {
     ContentTable& documents = *familyDoc.getContentTable();
     const std::vector<GUIDvalue> guids = documents.getGUIDs();
     return std::ranges::all_of(guids, [&](const GUIDvalue& guid) { return documents.getDocument(guid) != nullptr; });
@@ -146,7 +146,7 @@ Err ManageDocTemplates::loadFamilyDocument(ADocument* doc, const AString& path, 
             refuse(doc, opened.message);
         return Err_Failure;
     }
-    if (!areNestedFamiliesWhole(*opened.document)) {
+    if (!areNestedFamiliesIntact(*opened.document)) {
         if (doc)
             refuse(doc, "The file is damaged: a family that is nested in it can't be read.");
         return Err_Failure;

@@ -66,9 +66,9 @@ private:
     void open(ADocument* doc);
     void openContents();
     void regenerate(Document& document);
-    void tellChanges(const UpgradeOutcome& outcome);
+    void reportChanges(const UpgradeOutcome& outcome);
     AString getPlace(const Document& document) const;
-    std::vector<AString> findGone(const Document& document) const;
+    std::vector<AString> findMissingElements(const Document& document) const;
     void leaveOut(const AString& text);
 
     ADocument* m_project;
@@ -134,7 +134,7 @@ void ProjectUpgrade::exec(const DocumentUpgradeRun& upgrades) {
         if (doc)
             doc->deleteElementsAndChildren(doc->takeIdsToDelete());
     std::erase_if(m_documents, [](const Document& document) { return !document.doc; });
-    tellChanges(outcome);
+    reportChanges(outcome);
     // Nothing may be lost after this point. Family contents are excluded, because they move to content documents.
     for (Document& document : m_documents) {
         document.names = getNames(*document.doc);
@@ -146,7 +146,7 @@ void ProjectUpgrade::exec(const DocumentUpgradeRun& upgrades) {
         RegisterLoadRepair::callAll(document.doc.get());
 }
 
-std::vector<AString> ProjectUpgrade::findGone(const Document& document) const {
+std::vector<AString> ProjectUpgrade::findMissingElements(const Document& document) const {
     std::vector<AString> gone;
     for (const auto& [id, name] : document.names)
         if (!document.doc->getElement(id))
@@ -154,7 +154,7 @@ std::vector<AString> ProjectUpgrade::findGone(const Document& document) const {
     return gone;
 }
 
-void ProjectUpgrade::tellChanges(const UpgradeOutcome& outcome) {
+void ProjectUpgrade::reportChanges(const UpgradeOutcome& outcome) {
     m_result->changes.push_back(
         "The document comes from an older release, which can't open it any more once it is saved.");
     for (const Document& document : m_documents) {
@@ -166,7 +166,7 @@ void ProjectUpgrade::tellChanges(const UpgradeOutcome& outcome) {
                     ++numChanged[categories.getCategoryName(element->getCategoryId())];
         for (const auto& [category, count] : numChanged)
             m_result->changes.push_back(category + getPlace(document) + AString::format(": %d changed", count));
-        for (const AString& name : findGone(document))
+        for (const AString& name : findMissingElements(document))
             m_result->changes.push_back("Deleted: " + name);
         for (const AString& remark : getUpgradeNotes<UpgradeRemarks>(document.doc.get()).texts)
             m_result->changes.push_back(remark);
@@ -180,7 +180,7 @@ void ProjectUpgrade::separateFamilies() {
     if (!separation)
         return;
     try {
-        m_project->getTransactions().tryOrTakeBack([&] {
+        m_project->getTransactions().tryOrRollBack([&] {
             separation->fixMemberRefs(m_project);
             const Err result = separation->sortFamiliesByDependency(m_project);
             return result ? result : separation->separateAllLoadedFamilies(m_project, false);
@@ -198,7 +198,7 @@ void ProjectUpgrade::regenerate() {
     regenerate(m_documents.front());
     std::erase_if(m_documents, [](const Document& document) { return !document.doc; });
     for (const Document& document : m_documents)
-        for (const AString& name : findGone(document))
+        for (const AString& name : findMissingElements(document))
             leaveOut(name + " can't be made any more and is gone.");
 }
 

@@ -75,7 +75,7 @@ SqlDatabase::SqlDatabase(const std::string& path, Mode mode) {
     sqlite3_busy_timeout(m_db, 2000);
     PackedTexts::addFunctions(m_db);
     try {
-        checkFilesBeside();  // SQLite would otherwise delete them
+        checkJournalFiles();  // SQLite would otherwise delete them
     } catch (...) {
         sqlite3_close(m_db);
         throw;
@@ -99,7 +99,7 @@ bool SqlDatabase::isStillAt(const std::string& path) const {
            own.st_dev == there.st_dev && own.st_ino == there.st_ino;
 }
 
-void SqlDatabase::checkFilesBeside(const std::string& path) {
+void SqlDatabase::checkJournalFiles(const std::string& path) {
     for (const auto& [suffix, beginnings] : s_filesBeside) {
         std::ifstream file(path + suffix, std::ios::binary);
         char head[8];
@@ -112,7 +112,7 @@ void SqlDatabase::checkFilesBeside(const std::string& path) {
     }
 }
 
-void SqlDatabase::checkFilesBeside() const { checkFilesBeside(sqlite3_db_filename(m_db, "main")); }
+void SqlDatabase::checkJournalFiles() const { checkJournalFiles(sqlite3_db_filename(m_db, "main")); }
 
 void SqlDatabase::fail(const char* what) const { throwError(m_db, what); }
 
@@ -174,7 +174,7 @@ void SqlStatement::check(int result) const {
 // --- Transactions
 
 SqlTransaction::SqlTransaction(SqlDatabase& db) : m_db(db) {
-    db.checkFilesBeside();
+    db.checkJournalFiles();
     db.exec("BEGIN IMMEDIATE");
 }
 

@@ -37,8 +37,8 @@ public:
     bool isStillAt(const std::string& path) const;
     // SQLite treats any file with the name of its journal as one: it applies and then deletes it. Throws if there is
     // such a file but its content isn't that of a journal.
-    static void checkFilesBeside(const std::string& path);
-    void checkFilesBeside() const;
+    static void checkJournalFiles(const std::string& path);
+    void checkJournalFiles() const;
     [[noreturn]] void fail(const char* what) const;
 
 private:

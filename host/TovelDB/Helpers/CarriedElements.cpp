@@ -79,11 +79,12 @@ private:
 
 }  // namespace
 
-std::vector<Element*> findWhatStandsOn(ADocument* doc, const kvo::Set<ElementId>& carriers, MembersOfGroups members) {
+std::vector<Element*> findAttachedElements(ADocument* doc, const kvo::Set<ElementId>& carriers,
+                                           MembersOfGroups members) {
     return CarriedSearch(doc, carriers, members).execute();
 }
 
-void letGroupsFollowCarriers(ADocument* doc, const kvo::Set<ElementId>& moved, const Trf& trf) {
+void moveDependentGroups(ADocument* doc, const kvo::Set<ElementId>& moved, const Trf& trf) {
     const ElementDependencies& dependencies = ElemDepFunctions::updateAndGetElementDependencies(doc);
     kvo::Set<ElementId> groups;  // only outermost groups
     const auto ask = [&](ElementId id) {
@@ -106,7 +107,7 @@ void letGroupsFollowCarriers(ADocument* doc, const kvo::Set<ElementId>& moved, c
             group->followCarriers(moved, trf);
 }
 
-kvo::Map<ElementId, ElementId> findWhatLostItsCarrier(const ADocument& doc) {
+kvo::Map<ElementId, ElementId> findElementsOfDeletedHosts(const ADocument& doc) {
     const FormerElements former = CommitRounds::getFormerElements(doc);
     kvo::Map<ElementId, ElementId> lost;
     for (const auto& [id, before] : former) {

@@ -15,12 +15,12 @@ class Trf;
 // Skips the given elements and members of given groups. Skips members of arrays, because arrays place them. Members of
 // other groups are held in place, unless their groups move, too.
 enum class MembersOfGroups { Stay, GoAlong };
-std::vector<Element*> findWhatStandsOn(ADocument* doc, const kvo::Set<ElementId>& carriers,
-                                       MembersOfGroups members = MembersOfGroups::Stay);
+std::vector<Element*> findAttachedElements(ADocument* doc, const kvo::Set<ElementId>& carriers,
+                                           MembersOfGroups members = MembersOfGroups::Stay);
 
 // Moves groups whose members all depend on the moved elements, such as windows in a wall.
-void letGroupsFollowCarriers(ADocument* doc, const kvo::Set<ElementId>& moved, const Trf& trf);
+void moveDependentGroups(ADocument* doc, const kvo::Set<ElementId>& moved, const Trf& trf);
 
 // Maps the elements on planes that were on walls, ceilings or components deleted in the open transactions to those
 // deleted elements. They haven't moved.
-kvo::Map<ElementId, ElementId> findWhatLostItsCarrier(const ADocument& doc);
+kvo::Map<ElementId, ElementId> findElementsOfDeletedHosts(const ADocument& doc);

@@ -57,7 +57,7 @@ Err deletePicks(ADocument* doc, const Arr<Pick>& picks, AString* reason) {
     for (const Pick& pick : picks)
         if (picked.insert(pick.getElemId()).second)
             ids.push_back(pick.getElemId());
-    const kvo::Set<ElementId> going = ElementDeletion(doc).getAllThatGoes(ids);
+    const kvo::Set<ElementId> going = ElementDeletion(doc).getAllToDelete(ids);
     const AmongElements isAsked(picked), isDeleted(going);
     AString why;
     if (!reason)

@@ -42,7 +42,7 @@ LastCalls* findLast(const ADocument* doc) { return static_cast<LastCalls*>(doc->
 
 // Moves that may continue in the next call: levels and floors, which may have to pass each other, and pipes and
 // fittings that are moved individually by the same transform.
-std::optional<Trf> findCommonWay(const ADocument* doc, const kvo::Set<ElementId>& ids, const Trf& way) {
+std::optional<Trf> findCommonTransform(const ADocument* doc, const kvo::Set<ElementId>& ids, const Trf& way) {
     const auto isLevel = [doc](ElementId id) { return doc->getElementAs<Level>(id); };
     const auto isJoined = [doc](ElementId id) {
         const Element* element = doc->getElement(id);
@@ -64,7 +64,7 @@ bool goesOn(const ADocument* doc, const kvo::Set<ElementId>& ids, const std::opt
 }
 
 void settleBeforeMove(ADocument* doc, kvo::Set<ElementId> ids, const Trf& way) {
-    const std::optional<Trf> common = findCommonWay(doc, ids, way);
+    const std::optional<Trf> common = findCommonTransform(doc, ids, way);
     if (!goesOn(doc, ids, common))
         EarlierCalls::settle(doc);
     else if (findLast(doc)->way)
@@ -77,14 +77,14 @@ void settleBeforeMove(ADocument* doc, kvo::Set<ElementId> ids, const Trf& way) {
 // Does what the end of a transaction would do.
 bool EarlierCalls::settle(ADocument* doc) {
     const FamilyBase* family = doc ? doc->getOwnerFamilyBase() : nullptr;
-    const bool isAnyValueNew = family && family->isContentBehind();
+    const bool isAnyValueNew = family && family->isContentOutdated();
     if (!isBetweenCalls(doc) || (doc->getRegenStepRepository()->isSettled() && !isAnyValueNew))
         return false;
     const Whole scope;
     const auto regenerate = [doc] { Transaction({A_SOURCE, __LINE__}, doc, "Follow earlier calls").commit(); };
     regenerate();
     for (const auto turn : {RegisterSettledCheck::Turn::First, RegisterSettledCheck::Turn::Last}) {
-        RegisterSettledCheck::callThoseThatChangeMembers(doc, turn);
+        RegisterSettledCheck::callMemberChecks(doc, turn);
         regenerate();
     }
     doc->getTransactions().noteSettled();

@@ -12,11 +12,11 @@
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/CarriedElements.h"
+#include "TovelDB/Helpers/ComponentParts.h"
 #include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MovedTogether.h"
 #include "TovelDB/Helpers/NotedElements.h"
-#include "TovelDB/Helpers/PartsOfWholes.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 
 #include <cmath>
@@ -105,8 +105,8 @@ Err refuseCopyOfArray(const Element& element, const kvo::Set<ElementId>& moved) 
 }
 
 // Whether the part moves with its component, or with the component's host.
-bool followsWhole(const Element& part, const MovePickPredicate& moved, const SuppressGenTrfArgs& args) {
-    return isAnyWhole(part, [&](const Element& whole) {
+bool followsSuperComponent(const Element& part, const MovePickPredicate& moved, const SuppressGenTrfArgs& args) {
+    return isAnySuperComponent(part, [&](const Element& whole) {
         XYZ vector = args.moveVector ? XYZ(args.moveVector) : XYZ();  // a copy, because the component may change it
         SuppressGenTrfArgs own = args;
         own.moveVector = args.moveVector ? vector.data() : nullptr;
@@ -125,7 +125,7 @@ Role findRole(const Element& element, const Pick& whole, const MovePickPredicate
         return Role::StaysBehind;
     const MoveHelper* helper = element.getMoveHelper();
     const bool isOfWhole = isPart(element);
-    if (helper->shouldSuppressGenTrf(nullptr, moved, own) || (isOfWhole && followsWhole(element, moved, args)))
+    if (helper->shouldSuppressGenTrf(nullptr, moved, own) || (isOfWhole && followsSuperComponent(element, moved, args)))
         return Role::FollowsOther;
     if (isOfWhole)
         return Role::PartAlone;
@@ -137,10 +137,10 @@ Role findRole(const Element& element, const Pick& whole, const MovePickPredicate
 // What was joined to the element, or to members of a group, may not have come along.
 void finishMove(ADocument* doc, Element* element, const Trf& trf, const MovePickPredicate& moved) {
     MoveHelper* helper = element->getMoveHelper();
-    helper->leaveWhatStays(trf, moved);
+    helper->unjoinStationaryElements(trf, moved);
     for (const ElementId member : withMembersOfGroups(doc, {element->getId()}))
         if (Element* inGroup = member == element->getId() ? nullptr : doc->getElement(member))
-            inGroup->getMoveHelper()->leaveWhatStays(trf, moved);
+            inGroup->getMoveHelper()->unjoinStationaryElements(trf, moved);
     bool changed = false;
     helper->updateAfterMove(doc, nullptr, element->getOwnerDBViewId(), &changed);
 }
@@ -219,8 +219,8 @@ Err transformAll(ADocument* doc, kvo::Set<ElementId> ids, const SuppressGenTrfAr
     if (const Err err = transformEach(doc, &ids, args, trf, atoms, transform, alsoMoved))
         return err;
     if (!atoms)
-        letGroupsFollowCarriers(doc, withMembersOfGroups(doc, ids), trf);
-    kvo::Set<ElementId> notes = findNotesThatGoAlong(doc, ids);
+        moveDependentGroups(doc, withMembersOfGroups(doc, ids), trf);
+    kvo::Set<ElementId> notes = findFollowingAnnotations(doc, ids);
     ids.insert(notes.begin(), notes.end());
     const PickIsMemberOfElementIdSet moved(ids);
     const Err err = notes.empty() ? Err_Success : transformEach(doc, &notes, args, trf, atoms, transform, &moved);
@@ -239,7 +239,7 @@ Err mirrorAll(ADocument* doc, const kvo::Set<ElementId>& ids, const SuppressGenT
     if (const Err err = transformAll(doc, ids, args, trf, atoms, mirrorAndNote))
         return err;
     const std::vector<Element*> carried =
-        findWhatStandsOn(doc, withMembersOfGroups(doc, mirrored), MembersOfGroups::GoAlong);
+        findAttachedElements(doc, withMembersOfGroups(doc, mirrored), MembersOfGroups::GoAlong);
     for (const Element* element : carried)
         announceAsMoved(element->getId());
     for (Element* element : carried)

@@ -91,7 +91,7 @@ public:
         return Err_Success;
     }
     // Called after the element was moved individually; detaches it from elements that stay. True if it did so.
-    virtual bool leaveWhatStays(const Trf&, const MovePickPredicate& /*moved*/) { return false; }
+    virtual bool unjoinStationaryElements(const Trf&, const MovePickPredicate& /*moved*/) { return false; }
 
     // ---- What is allowed ----------------------------------------------------------------------------------------
     virtual bool movesWithLevel() const { return true; }

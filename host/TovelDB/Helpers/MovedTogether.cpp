@@ -14,11 +14,11 @@
 
 namespace {
 
-void askWhatGoesAlong(const Element& element, OwnerArr<Pick>* picks) {
+void addDependentPicks(const Element& element, OwnerArr<Pick>* picks) {
     element.getMoveHelper()->expandMovePick(element.getWholeElementPick(), picks);
 }
 
-ElementId getHostThatIsCut(const Element& element) {
+ElementId getHostBeingCut(const Element& element) {
     if (const auto* opening = asKindOf<OpeningBase>(&element))
         return opening->getHostId();
     const auto* insert = asKindOf<InsertableInst>(&element);
@@ -27,18 +27,17 @@ ElementId getHostThatIsCut(const Element& element) {
 
 // Finds inserts outside the group that are hosted by its members, such as lamps in its ceilings. The group only moves
 // its members.
-void askMembersForInserts(const GroupHelper& group, OwnerArr<Pick>* picks) {
+void addInsertPicksOfMembers(const GroupHelper& group, OwnerArr<Pick>* picks) {
     const ADocument* doc = group.getElement()->getDocument();
     kvo::Set<ElementId> members;
     group.insertMemberIds(&members);
     for (const ElementId member : members) {
         OwnerArr<Pick> ofMember;
         if (const Element* element = group.isLeftBehind(member) ? nullptr : doc->getElement(member))
-            askWhatGoesAlong(*element, &ofMember);
+            addDependentPicks(*element, &ofMember);
         for (const Pick* pick : ofMember)
             if (const Element* insert = doc->getElement(pick->getElemId());
-                insert && getHostThatIsCut(*insert) == member &&
-                !isMovedByGroup(*insert, {group.getElement()->getId()}))
+                insert && getHostBeingCut(*insert) == member && !isMovedByGroup(*insert, {group.getElement()->getId()}))
                 picks->append(new Pick(*pick));
     }
 }
@@ -99,9 +98,9 @@ kvo::Set<ElementId> withPlacingElements(const ADocument* doc, const kvo::Set<Ele
         toAsk.pop_back();
         OwnerArr<Pick> picks;
         if (element)
-            askWhatGoesAlong(*element, &picks);
+            addDependentPicks(*element, &picks);
         if (const GroupHelper* group = element ? element->getGroupHelper() : nullptr)
-            askMembersForInserts(*group, &picks);
+            addInsertPicksOfMembers(*group, &picks);
         for (const Pick* pick : picks)
             if (all.insert(pick->getElemId()).second)
                 toAsk.push_back(pick->getElemId());

@@ -15,10 +15,10 @@
 #include <utility>
 #include <vector>
 
-static thread_local bool s_areNotesLeft = false;
+static thread_local bool s_isSuppressed = false;
 
-LeaveNotes::LeaveNotes() : m_before(std::exchange(s_areNotesLeft, true)) {}
-LeaveNotes::~LeaveNotes() { s_areNotesLeft = m_before; }
+SuppressNoteMoves::SuppressNoteMoves() : m_before(std::exchange(s_isSuppressed, true)) {}
+SuppressNoteMoves::~SuppressNoteMoves() { s_isSuppressed = m_before; }
 
 namespace {
 
@@ -46,7 +46,7 @@ public:
             for (const ElementId child : m_dependencies.getWeightedChildren(id))
                 look(child, id);
         }
-        std::erase_if(m_notes, [this](ElementId id) { return m_going.count(id) || !isAboutThese(id); });
+        std::erase_if(m_notes, [this](ElementId id) { return m_going.count(id) || !refersOnlyToDeleted(id); });
         return withGroupsOfNotes();
     }
 
@@ -92,7 +92,7 @@ private:
         const auto found = std::ranges::find_if(kinds, [&](const auto* each) { return element.isKindOf(each->kind); });
         return found == kinds.end() || !element.getOwnerDBViewId().isValid() ? nullptr : *found;
     }
-    bool isAboutThese(ElementId id) const {
+    bool refersOnlyToDeleted(ElementId id) const {
         const Element& note = *m_doc->getElement(id);
         Arr<HostOrLinkElementId> noted;
         findKind(note)->find(note, &noted);
@@ -110,8 +110,8 @@ private:
 
 }  // namespace
 
-kvo::Set<ElementId> findNotesThatGoAlong(const ADocument* doc, const kvo::Set<ElementId>& moved) {
-    if (s_areNotesLeft || moved.empty() || doc->getOwnerFamilyBase())  // dimensions drive families instead
+kvo::Set<ElementId> findFollowingAnnotations(const ADocument* doc, const kvo::Set<ElementId>& moved) {
+    if (s_isSuppressed || moved.empty() || doc->getOwnerFamilyBase())  // dimensions drive families instead
         return {};
     return NoteSearch(doc, moved).execute();
 }

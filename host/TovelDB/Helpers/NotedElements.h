@@ -21,14 +21,14 @@ public:
 
 // The annotations in a project's views that should move with these elements. All elements that they refer to must be
 // moved, directly or with a group or host.
-kvo::Set<ElementId> findNotesThatGoAlong(const ADocument* doc, const kvo::Set<ElementId>& moved);
+kvo::Set<ElementId> findFollowingAnnotations(const ADocument* doc, const kvo::Set<ElementId>& moved);
 
 // Disables this in its scope, because pasting moves annotations itself.
-class LeaveNotes {
+class SuppressNoteMoves {
 public:
-    LeaveNotes();
-    ~LeaveNotes();
-    LeaveNotes(const LeaveNotes&) = delete;
+    SuppressNoteMoves();
+    ~SuppressNoteMoves();
+    SuppressNoteMoves(const SuppressNoteMoves&) = delete;
 
 private:
     const bool m_before;

@@ -71,7 +71,7 @@ bool PatternHelper::getSubstituteFaceInfo(int faceId, ElementIdPlusIndex* other)
     return true;
 }
 
-kvo::Set<ElementId> PatternHelper::getElementsLookedLike() const {
+kvo::Set<ElementId> PatternHelper::getSubstituteFaceOwners() const {
     kvo::Set<ElementId> ids;
     for (const auto& [faceId, other] : m_substituteFaces)
         ids.insert(other.id);

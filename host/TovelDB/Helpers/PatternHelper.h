@@ -50,7 +50,7 @@ public:
     // ---- Faces that look like those of another element -------------------------------------------------------------
     virtual void setupSubstituteFaceMap() {}
     virtual bool getSubstituteFaceInfo(int faceId, ElementIdPlusIndex* other) const;
-    kvo::Set<ElementId> getElementsLookedLike() const;  // the elements whose appearance is used
+    kvo::Set<ElementId> getSubstituteFaceOwners() const;  // the elements whose appearance is used
     // The material displayed on the face: that of the other element's face, if it has one. An index of 0 or more
     // selects a region painted on the face.
     ElementId getSubstitutedFaceMaterial(const Face& face, int regionIndex = -2) const;

@@ -13,7 +13,7 @@
 namespace {
 
 // Limits the movement to the allowed direction, surface or curve.
-Err keepToWhatIsFree(const MoveHelper& helper, const Pick& pick, XYZ* vector) {
+Err restrictToAllowedMove(const MoveHelper& helper, const Pick& pick, XYZ* vector) {
     XYZ direction, centre;
     bool isDoor = false, hasCentre = false;
     if (helper.getElementMoveDir(&pick, direction.data(), &isDoor) == Err_Success) {
@@ -49,7 +49,7 @@ Err dragPick(ADocument* doc, const Pick& pick, const XYZ& vector, Arr<Atom>* ato
     if (const Err refused = atoms || !pick.isElement() ? Err_Success : refuseToMoveAlone(*element))
         return refused;
     XYZ way = vector;
-    if (const Err err = keepToWhatIsFree(helper, pick, &way))
+    if (const Err err = restrictToAllowedMove(helper, pick, &way))
         return err;
     return element->movePick(way.data(), pick, atoms);
 }

@@ -41,7 +41,7 @@ const ARuntimeClass* ParametrizedPropsCell::getUniqueCellClassVirtual() const { 
 
 void ParametrizedPropsCell::addDeletionParents(const Element*, DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
                                                DependencySets*, kvo::Set<ElementId>* referenced) const {
-    kvo::Set<ElementId>* used = args && args->areRequiredElementsAsked() ? parents : referenced;
+    kvo::Set<ElementId>* used = args && args->includesRequiredElements() ? parents : referenced;
     if (!used)
         return;
     for (const auto& [propId, paramId] : m_bindings)
@@ -99,7 +99,7 @@ bool PEP::isBoundSymbol(const Element* element, ElementId* paramId) {
 static void leaveToFamily(const Element* element) {
     ADocument* doc = element->getDocument();
     if (auto* family = doc ? doc->getElementAs<FamilyBase>(element->getFamilyId()) : nullptr)
-        family->setContentBehind(true);
+        family->setContentOutdated(true);
 }
 
 // Whether the property is shared by all components of the type.
@@ -221,7 +221,7 @@ class BindingIndex : public IndexAppInfo<BindingIndex, 1003, ParamUsers> {
     A_CLASS(BindingIndex)
 public:
     using IndexAppInfo::IndexAppInfo;
-    static kvo::Set<ElementId> lookAt(const Element* element) { return PEP::getBoundParams(element); }
+    static kvo::Set<ElementId> measureLooks(const Element* element) { return PEP::getBoundParams(element); }
 };
 A_CLASS_DEF(BindingIndex, AppInfo, A_CREATE)
 A_FIELDS(BindingIndex, 0)

@@ -50,7 +50,7 @@ IdSet findReplaceable(Element* element) {
 
 }  // namespace
 
-void addWhatStandsInHosts(const ADocument& doc, IdSet* copied) {
+void addHostedElements(const ADocument& doc, IdSet* copied) {
     Arr<ElementId> toAsk(copied->begin(), copied->end());
     while (!toAsk.empty()) {
         const Element* host = doc.getElement(toAsk[toAsk.size() - 1]);
@@ -117,7 +117,7 @@ void ElementCutting::cut(const IdSet& ids) {
     m_elements = m_options.withCopyChildren ? withCopyChildren(doc, Arr<ElementId>(m_request.begin(), m_request.end()))
                                             : m_request;
     if (m_options.withCopyChildren)
-        addWhatStandsInHosts(doc, &m_elements);
+        addHostedElements(doc, &m_elements);
     for (const ElementId id : m_request)
         m_viewIds.erase(id);
     collectParents();
@@ -150,9 +150,9 @@ void ElementCutting::collectParents() {
         }
         const PasteHelper* helper = parent->getPasteHelper();
         // If a type is copied on its own, the environment handles what belongs to it, such as its family.
-        const bool isForItsOwnSake =
+        const bool isRequestedItself =
             m_request.count(child.getId()) && ProjectStandardsUtils::isProjectStandardsElementForPaste(&child);
-        if (!isForItsOwnSake &&
+        if (!isRequestedItself &&
             (helper->retainAsParentInCutting() || ProjectStandardsUtils::isProjectStandardsElementForPaste(parent))) {
             m_retainedParents.insert(id);
         } else if (standsOnCopied(*parent)) {

@@ -84,4 +84,4 @@ private:
 
 // Adds elements hosted by copied elements, such as openings and inserts, unless they also need something that isn't
 // copied. Dimensions, tags and monitoring elements are not included.
-void addWhatStandsInHosts(const ADocument& doc, kvo::Set<ElementId>* copied);
+void addHostedElements(const ADocument& doc, kvo::Set<ElementId>* copied);

@@ -154,8 +154,8 @@ void renewSharedParts(const ADocument& source, ADocument* destination, const IdM
 
 // Finds types, materials and so on that the target already has, by name or through their family, and copies the missing
 // ones with everything they need.
-Err bringStandards(ADocument* source, ADocument* destination, const IdSet& ids, const IdSet& leftBehind,
-                   const CopyPasteOptions& options, IdMap* counterparts) {
+Err copyMissingStandards(ADocument* source, ADocument* destination, const IdSet& ids, const IdSet& leftBehind,
+                         const CopyPasteOptions& options, IdMap* counterparts) {
     const DuplicateTypeNamesHandler* handler = options.getDuplicateTypeNamesHandler();
     const bool mayUseExisting = !handler || handler->onDuplicateTypeNames() == 1;
     IdSet missing;
@@ -243,7 +243,7 @@ IdSet findWaiting(const ADocument& doc) {
     return ids;
 }
 
-Err refuseHomeless(ADocument* doc, const Element& element) {
+Err refuseWithoutHost(ADocument* doc, const Element& element) {
     const CategoryInfo* category = getCategoryInfo(doc, element.getCategoryId());
     Owner<FailureMessage> message(new FailureMessage(GeneralFailures::GenericError));
     message->setMessageString((category ? category->m_name : AString(element.debugGetClassName())) +
@@ -261,12 +261,12 @@ public:
           m_source(cutting.getDocument()),
           m_destination(destination),
           m_isUntouched(isUntouched),
-          m_membersLeftBehind(findMembersLeftBehind(*m_source, cutting.cutElements())),
+          m_uncopiedMembers(findUncopiedMembers(*m_source, cutting.cutElements())),
           m_waiting(findWaiting(*m_source)) {}
 
     Err run(const ParentMappingForPaste& parents, const CopyPasteOptions& options, ElementId viewId) {
         takeCounterparts(parents);
-        if (const Err err = m_source == m_destination ? Err_Success : bringWhatIsMissing(options))
+        if (const Err err = m_source == m_destination ? Err_Success : copyMissingElements(options))
             return err;
         giveIds();
         if (const Err err = checkHomes())
@@ -279,7 +279,7 @@ public:
         for (const auto& [original, copy] : m_copyOf)
             if (const Element* there = m_source == m_destination ? m_source->getElement(original) : nullptr)
                 RegisterCopyRepair::follow(nullptr, *there, m_destination->getElement(copy));
-        return tellCopies();
+        return notifyCopies();
     }
 
     const IdMap& getCopies() const { return m_copyOf; }        // by original
@@ -287,15 +287,15 @@ public:
 
 private:
     void takeCounterparts(const ParentMappingForPaste& parents);
-    Err bringWhatIsMissing(const CopyPasteOptions& options);
+    Err copyMissingElements(const CopyPasteOptions& options);
     void giveIds();
     Err checkHomes() const;
     Err addCopies(ElementId viewId);
     void settle(Element* copy, const Element& held) const;
-    Err tellCopies() const;
+    Err notifyCopies() const;
 
     ElementId find(ElementId id) const;
-    bool canLive(const Element& held) const;
+    bool hasRequiredParents(const Element& held) const;
     const Element* findUnchanged(const Element& held) const;
     Owner<Element> makeCopy(const Element& held, ElementId viewId, bool* isElsewhere) const;
 
@@ -304,7 +304,7 @@ private:
     ADocument* m_source;
     ADocument* m_destination;
     const bool m_isUntouched;  // whether the source is unchanged since the cut
-    const IdSet m_membersLeftBehind;
+    const IdSet m_uncopiedMembers;
     const IdSet m_waiting;  // elements with pending regeneration
     IdMap m_counterparts;   // for elements that aren't copied; -1 if the target has none
     IdMap m_standards, m_copyOf;
@@ -327,7 +327,7 @@ void Paste::takeCounterparts(const ParentMappingForPaste& parents) {
             counterpart = ElementId();
 }
 
-Err Paste::bringWhatIsMissing(const CopyPasteOptions& options) {
+Err Paste::copyMissingElements(const CopyPasteOptions& options) {
     if (m_source->getOwnerFamilyId().isValid())
         m_counterparts.emplace(m_source->getOwnerFamilyId(), m_destination->getOwnerFamilyId());
     matchPhases(*m_source, *m_destination, &m_counterparts);
@@ -337,7 +337,7 @@ Err Paste::bringWhatIsMissing(const CopyPasteOptions& options) {
             standards.insert(id);
     std::set_difference(m_cutting.cutElements().begin(), m_cutting.cutElements().end(), standards.begin(),
                         standards.end(), std::inserter(others, others.end()));
-    if (const Err err = bringStandards(m_source, m_destination, standards, others, options, &m_counterparts))
+    if (const Err err = copyMissingStandards(m_source, m_destination, standards, others, options, &m_counterparts))
         return err;
     for (const ElementId id : m_cutting.cutRequest())
         if (standards.count(id))
@@ -351,7 +351,7 @@ ElementId Paste::find(ElementId id) const {
     for (const IdMap* map : {&m_copyOf, &m_counterparts})
         if (const ElementId* other = kvo::find(*map, id))
             return *other;
-    const bool isItself = m_source == m_destination && !m_membersLeftBehind.count(id) && m_destination->getElement(id);
+    const bool isItself = m_source == m_destination && !m_uncopiedMembers.count(id) && m_destination->getElement(id);
     return isItself ? id : ElementId();
 }
 
@@ -369,14 +369,14 @@ void Paste::giveIds() {
 // Placeholders are accepted even if they lack something.
 Err Paste::checkHomes() const {
     for (const ElementId id : m_originals)
-        if (!m_cutting.cutParents().count(id) && !canLive(*m_cutting.getCopy(id)))
-            return refuseHomeless(m_destination, *m_cutting.getCopy(id));
+        if (!m_cutting.cutParents().count(id) && !hasRequiredParents(*m_cutting.getCopy(id)))
+            return refuseWithoutHost(m_destination, *m_cutting.getCopy(id));
     return Err_Success;
 }
 
 // Only considers parents that the copy itself requires; others are only needed by the original, such as the level of a
 // pipe.
-bool Paste::canLive(const Element& held) const {
+bool Paste::hasRequiredParents(const Element& held) const {
     IdSet parents, needs;
     DeletionParentsArgs copying(true);
     held.addDeletionParentsToSets(nullptr, &parents, nullptr, nullptr);
@@ -449,7 +449,7 @@ void Paste::settle(Element* copy, const Element& held) const {
         family = open;
     if (!family)
         copy->setFamilyId(ElementId());
-    else if (standsInContents(copy, family) && !family->containsElementId(copy->getId()))
+    else if (belongsInContents(copy, family) && !family->containsElementId(copy->getId()))
         addNewElementToFamily(m_destination, family, copy->getId());
     if (auto* copiedFamily = asKindOf<FamilyBase>(copy))
         settleCopiedFamily(m_destination, copiedFamily, m_source);
@@ -463,7 +463,7 @@ void Paste::settle(Element* copy, const Element& held) const {
         copy->getPasteHelper()->makeNameUniqueIfNeeded(m_destination);
 }
 
-Err Paste::tellCopies() const {
+Err Paste::notifyCopies() const {
     UpdateAfterPasteArgs args;
     args.m_cutting = &m_cutting;
     for (const ElementId id : m_copies) {

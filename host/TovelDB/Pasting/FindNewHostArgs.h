@@ -37,11 +37,11 @@ public:
     const Element* getFormer() const { return m_former; }
     // For copies whose hosts stay in place: the transform from the original to the copy, used to find its new host.
     // Faces and floors are only searched once everything there has been regenerated.
-    void setWay(const Trf* way, bool isRegenerated) {
+    void setCopyTransform(const Trf* way, bool isRegenerated) {
         m_way = way;
         m_isRegenerated = isRegenerated;
     }
-    const Trf* getWay() const { return m_way; }
+    const Trf* getCopyTransform() const { return m_way; }
     bool isRegenerated() const { return m_isRegenerated; }
     // The element that the placeholder was copied from, if it is in the same document and the element may refer to it.
     ElementId getSameDocOriginalParentId(ElementId id, bool oneWay) const;

@@ -1,15 +1,15 @@
 #include "TovelDB/Pasting/PasteClipboard.h"
 
 #include "Ostrel/ARuntimeClass.h"
-#include "TovelDB/Copying/PartsCopiedAlone.h"
+#include "TovelDB/Copying/PartsWithoutWhole.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ElementAndGRep.h"
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Helpers/ComponentParts.h"
 #include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/NotedElements.h"
-#include "TovelDB/Helpers/PartsOfWholes.h"
 #include "TovelDB/Pasting/CuttingEnvironment.h"
 #include "TovelDB/Pasting/ElementCutting.h"
 #include "TovelDB/Pasting/RemapHostObjs.h"
@@ -103,13 +103,13 @@ bool isRefusedByFamily(ADocument* doc, const ElementCutting& cutting, ClipboardT
     const FamilyBase *source = findFamilyOf(cutting), *target = doc->getOwnerFamilyBase();
     if (!module || source == target)
         return false;
-    kvo::Set<ElementId> broughtAlong = cutting.cutParents();
+    kvo::Set<ElementId> includedParents = cutting.cutParents();
     for (const auto& [id, copy] : cutting.getElementCopies())
         if (!cutting.cutElements().count(id))
-            broughtAlong.insert(id);
+            includedParents.insert(id);
     return module->checkPasteBetweenFamilies(cutting.getDocument(), doc, source, target, doc,
                                              cutting.getElementCopies(), clipboard == ClipboardType::TransferStandards,
-                                             broughtAlong);
+                                             includedParents);
 }
 
 // Elements pasted into a view get the view's phase; all get the active design option.
@@ -134,7 +134,7 @@ Err copyToClipboard(ADocument* doc, const DBView* view, const Arr<ElementId>& id
     const SetPasteClipboard current(doc, clipboard);
     kvo::Set<ElementId> toCopy(ids.begin(), ids.end());
     const EarlierCalls::Whole call(doc);
-    for (const ElementId part : findPartsCopiedAlone(*doc, ids)) {
+    for (const ElementId part : findPartsWithoutWhole(*doc, ids)) {
         toCopy.erase(part);
         if (messages)
             messages->add(kPartsGoWithWhole, part);
@@ -162,7 +162,7 @@ Err pasteFromClipboard(ADocument* doc, DBView* view, const PasteOptions& options
     if (isRefusedByFamily(doc, *cutting, clipboard))
         return Err_Forbidden;
     CuttingEnvironment* environment = clipboards()[clipboard].environment.get();
-    const LeaveNotes leave;
+    const SuppressNoteMoves leave;
     const EarlierCalls::Whole call(doc);
     Arr<ElementId> ids;
     const Err err = tryOrRefuse(doc, [&] {

@@ -15,7 +15,7 @@ ElementSteps::ElementSteps(ElementSteps&&) = default;
 ElementSteps& ElementSteps::operator=(ElementSteps&&) = default;
 ElementSteps::~ElementSteps() = default;
 
-long& ElementSteps::askCount() {
+long& ElementSteps::refreshCount() {
     static thread_local long s_count = 0;
     return s_count;
 }
@@ -37,7 +37,7 @@ ElementSteps::ElementSteps(Element& element) : m_elementId(element.getId()) {
         m_places.push_back({own.atom.getType(), own.atom.getOtherData(), i});
         parents.clear();
         own.step->getNonAutoFinishParents(doc, &parents);
-        ++askCount();
+        ++refreshCount();
         std::sort(parents.begin(), parents.end());
         own.firstParent = static_cast<int>(m_parents.size());
         m_parents.insert(m_parents.end(), parents.begin(), std::unique(parents.begin(), parents.end()));

@@ -41,7 +41,7 @@ public:
     void storeIn(RegenDependencyIndex& index) const;
 
     // The number of steps queried for their parents so far, in all documents.
-    static long& askCount();
+    static long& refreshCount();
 
 private:
     void markFollowersOfFinish();

@@ -28,7 +28,7 @@ private:
 };
 
 // Detects a regeneration that was started by one of the element's geometry steps and has reached the element itself.
-bool refuseWithin(const GeomRebuild* rebuild, const Element& element, bool* didNothing) {
+bool refuseReentry(const GeomRebuild* rebuild, const Element& element, bool* didNothing) {
     if (!rebuild || !rebuild->isRunning())
         return false;
     A_WARN(AString::format("A geometry step of element %d regenerates its own element", element.getId().getInt()));
@@ -46,7 +46,7 @@ Err GeomRebuild::runStep(Element& element, int stepId, const RegenStepExecutionD
     if (!element.getGeomSteps().findGStepIdxAndList(stepId, &index, &list))
         return Err_Success;  // it was removed in the meantime; touching its atom is enough
     std::unique_ptr<GeomRebuild>& rebuild = element.getGeomRebuild();
-    if (refuseWithin(rebuild.get(), element, didNothing))
+    if (refuseReentry(rebuild.get(), element, didNothing))
         return Err_Success;
     element.preTouch();
     const bool begins = !rebuild;
@@ -67,7 +67,7 @@ Err GeomRebuild::runStep(Element& element, int stepId, const RegenStepExecutionD
 
 Err GeomRebuild::finish(Element& element, const RegenStepExecutionData* data, bool* didNothing) {
     std::unique_ptr<GeomRebuild>& rebuild = element.getGeomRebuild();
-    if (refuseWithin(rebuild.get(), element, didNothing))
+    if (refuseReentry(rebuild.get(), element, didNothing))
         return Err_Success;
     if (!rebuild && element.getGRep() && !element.hasGeomSteps() && element.getRegenHelper()->drawsOnlyReferences())
         return finishReferences(element);
@@ -79,8 +79,8 @@ Err GeomRebuild::finish(Element& element, const RegenStepExecutionData* data, bo
     if (!rebuild)
         return element.finishOrGetParents(nullptr);
 
-    bool didLastNothing = false;  // refers only to the last step
-    Err result = rebuild->runUpTo(GeomStepList::kNumLists + 1, -1, data, &didLastNothing);
+    bool lastStepDidNothing = false;  // refers only to the last step
+    Err result = rebuild->runUpTo(GeomStepList::kNumLists + 1, -1, data, &lastStepDidNothing);
     *didNothing = rebuild->m_isGivenUp;
     if (result == Err_Success && !rebuild->m_isGivenUp)
         result = element.finishOrGetParents(nullptr);
@@ -132,14 +132,14 @@ bool GeomRebuild::isWritingUnseen(Element& element) {
 GeomRebuild::FormerGraphics::FormerGraphics(Element& element)
     : m_element(isWritingUnseen(element) ? &element : nullptr) {
     if (m_element) {
-        m_drawnAnew = element.getSharedGRep();
+        m_redrawnGraphics = element.getSharedGRep();
         element.setSharedGRep(element.getGeomRebuild()->m_oldGRep);
     }
 }
 
 GeomRebuild::FormerGraphics::~FormerGraphics() {
     if (m_element)
-        m_element->setSharedGRep(m_drawnAnew);
+        m_element->setSharedGRep(m_redrawnGraphics);
 }
 
 // The number of steps at the start of the list that don't run after the others.

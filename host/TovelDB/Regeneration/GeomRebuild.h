@@ -40,7 +40,7 @@ public:
 
     private:
         Element* m_element;  // null if the old graphics are in place
-        SharedConst<GRep> m_drawnAnew;
+        SharedConst<GRep> m_redrawnGraphics;
     };
 
     explicit GeomRebuild(Element& element);

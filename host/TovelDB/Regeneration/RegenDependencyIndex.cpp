@@ -163,7 +163,7 @@ void RegenDependencyIndex::update(ElementId element, std::vector<Step> steps) {
     if (const Namings* namings = isRestored ? findNamings(element) : nullptr)
         namings->visit([this](const Naming& naming) {
             markRestored(ElementId(naming.element));
-            m_hasMoreToAsk = true;
+            m_hasPendingFollowers = true;
         });
     m_changedTexts.add(element);
     m_changedSteps.push_back(element.getInt());
@@ -249,7 +249,7 @@ void RegenDependencyIndex::catchUp() {
                 markChanged(id);
             }
         }
-    } while (hasMoreToAsk());
+    } while (hasPendingFollowers());
 }
 
 void RegenDependencyIndex::rebuild() {

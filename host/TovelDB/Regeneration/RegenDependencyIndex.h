@@ -54,7 +54,7 @@ public:
     // Set while an element with unchanged dependencies is being restored; otherwise invalid.
     void setKept(ElementId element) { m_kept = element; }
     // Whether followers of restored elements were added to the changed ones.
-    bool hasMoreToAsk() { return std::exchange(m_hasMoreToAsk, false); }
+    bool hasPendingFollowers() { return std::exchange(m_hasPendingFollowers, false); }
     // Marks all elements with steps that depend on the element. They may depend on others indirectly, for instance
     // through a type on its family.
     void markFollowersChanged(ElementId element);
@@ -96,7 +96,7 @@ private:
     std::unordered_map<int, std::map<Atom, std::set<Atom>>> m_wildcards;  // by type: the dependants of class parents
     ChangedElements m_changed;
     std::unordered_set<int> m_restored;  // since the last query
-    bool m_hasMoreToAsk = false;
+    bool m_hasPendingFollowers = false;
     ChangedElements m_changedTexts;
     std::vector<int> m_changedSteps;  // elements whose steps have changed since beginChange, or that were pending then
     ElementId m_kept;

@@ -57,7 +57,7 @@ Err RegenEngine::run() {
         while (result == Err_Success && startNextPass());
         m_repository->m_isSettled = result == Err_Success;
         if (result != Err_Success)
-            letRestWait();
+            postponeRemainingSteps();
         end();
     } catch (...) {
         clear();
@@ -100,10 +100,10 @@ void RegenEngine::start() {
         join(*node);
     }
     for (const ElementId id : changed)
-        askChangedElement(id);
-    while (dependencies.hasMoreToAsk())
+        refreshChangedElement(id);
+    while (dependencies.hasPendingFollowers())
         for (const ElementId id : dependencies.takeChanged())
-            askChangedElement(id);
+            refreshChangedElement(id);
 }
 
 Err RegenEngine::runPass() {
@@ -128,7 +128,7 @@ bool RegenEngine::startNextPass() {
     std::vector<RegenNode*> again;
     if (m_hasLateChange) {
         for (ElementId id : m_doc->getRegenDependencyIndex().takeChanged())
-            askChangedElement(id);
+            refreshChangedElement(id);
         std::unordered_map<Atom, long> lastRuns;
         for (size_t i = 0; i < m_changes.size(); ++i) {
             if (isDueAgain(*m_changes[i], &lastRuns))
@@ -139,9 +139,9 @@ bool RegenEngine::startNextPass() {
         node->isListed = false;
     m_changes.clear();
     m_handled.clear();
-    m_toAskAgain.clear();
+    m_toOfferAgain.clear();
     m_classesFollowed.clear();
-    m_numAskedAgain = 0;
+    m_numOfferedAgain = 0;
     m_hasRunStep = m_hasLateChange = false;
 
     std::vector<RegenNode*> postponed = std::exchange(m_postponed, {});
@@ -207,7 +207,7 @@ long RegenEngine::getLastRun(const Atom& atom) {
 }
 
 // After an error has stopped the run, collects the steps that are still due for the next regeneration.
-void RegenEngine::letRestWait() {
+void RegenEngine::postponeRemainingSteps() {
     spread();
     if (startNextPass())
         spread();
@@ -238,8 +238,8 @@ void RegenEngine::keepForRollback(const WaitedBefore& before) {
     const DocTransactions& transactions = m_doc->getTransactions();
     Owner<RegenStep> step = before.hasStep && !node.hasStep() ? std::move(node.finished) : nullptr;
     const bool isTouched = before.isTouched || !(step || node.hasStep());
-    m_repository->m_workedOff.push_back({node.atom, std::move(step), node.order, before.since,
-                                         transactions.getLastStamp(), isTouched, before.runsInAnyCase});
+    m_repository->m_finishedSteps.push_back({node.atom, std::move(step), node.order, before.since,
+                                             transactions.getLastStamp(), isTouched, before.runsInAnyCase});
     node.since = before.since;
 }
 

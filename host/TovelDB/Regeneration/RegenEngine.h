@@ -46,7 +46,7 @@ public:
     void onForgotten(RegenNode& node);
     void onParentsChanged(ElementId element) { m_parentsChanged.push_back(element); }
     // Called if a nested regeneration, started by a running step, has queried the element.
-    void onAskedByAnother(ElementId element);
+    void onRefreshedByInnerRun(ElementId element);
 
     // ---- Called by the running step -----------------------------------------------------------------------------
     const kvo::Set<Atom>& getRegeneratingAtoms();
@@ -77,7 +77,7 @@ private:
     bool startNextPass();
     bool isDueAgain(RegenNode& node, std::unordered_map<Atom, long>* lastRuns);
     long getLastRun(const Atom& follower);
-    void letRestWait();
+    void postponeRemainingSteps();
     void end();
     void keepForRollback(const WaitedBefore& before);
     void clear();
@@ -87,16 +87,16 @@ private:
     void join(RegenNode& node);
     void handle(RegenNode& node);
     ElementInRun* joinElement(ElementInRun& entry);  // null if the element doesn't exist
-    void askSteps(Element& element, ElementInRun& entry);
+    void refreshSteps(Element& element, ElementInRun& entry);
     void updateBefore(ElementInRun& entry);
-    void askChangedElement(ElementId id);
+    void refreshChangedElement(ElementId id);
     void joinConstrainer(Element& element);
     void addOwnStep(RegenNode& node, ElementInRun& element);
-    static bool mayPassOn(const RegenNode& node, const ElementInRun& element, bool secondPass);
+    static bool mayPropagate(const RegenNode& node, const ElementInRun& element, bool secondPass);
     void propagate(const RegenNode& node, const ElementInRun& element, bool secondPass);
     void offerToConstrainers(const RegenNode& node);
     static bool joinsFollowersLater(const RegenNode& node);
-    const LateFollowers* findLateFollowers(const RegenNode& node) const;  // null if there are none
+    const DeferredFollowers* findDeferredFollowers(const RegenNode& node) const;  // null if there are none
     void addFollowers(RegenNode& node, ElementInRun& element);
     void addFollower(RegenNode& node, const Atom& atom);
     Followers getFollowers(const RegenNode& node, ElementInRun& element);
@@ -116,12 +116,12 @@ private:
     void queueWaitingStep(RegenNode& node);
     bool isLeftOut(const RegenNode& node) const;
     RegenNode* takeNextStep();
-    void askParents(RegenNode& node);
+    void refreshParents(RegenNode& node);
     bool waitForParent(RegenNode& node);
     RegenNode* findWaiting(const Atom& parent, const RegenNode& except);
     RegenNode* findWaitingGeomStep(const Atom& snapshot, const RegenNode& except);
     RegenNode* findWaitingBeforeFinish(RegenNode& finish);
-    void letWaitersGo(RegenNode& node);
+    void releaseWaitingSteps(RegenNode& node);
     bool openRings();
     void openRing(const std::vector<RegenNode*>& ring);
     std::vector<std::vector<RegenNode*>> findRings();
@@ -173,8 +173,8 @@ private:
     std::unordered_map<int, AtomsOfType> m_types;      // for class parents
     std::unordered_map<Atom, long> m_classesFollowed;  // by class parent: see addFollowers
     std::vector<RegenNode*> m_handled;                 // in this pass
-    std::vector<RegenNode*> m_toAskAgain;              // a subset of these, for the second call of propagateStep
-    size_t m_numAskedAgain = 0;
+    std::vector<RegenNode*> m_toOfferAgain;            // a subset of these, for the second call of propagateStep
+    size_t m_numOfferedAgain = 0;
     std::vector<RegenNode*> m_changes;    // in this pass
     std::vector<RegenNode*> m_postponed;  // their steps wait for the next pass
     // Most steps become ready in the order in which they were added.

@@ -71,8 +71,8 @@ Err RegenEngine::execute(RegenNode& node) {
     m_isRegeneratingRead = false;
     step.m_executionData = nullptr;
 
-    const bool leftAllAsItWas = DocTransactions::changeCount() == changesBefore;
-    stepEnded(node, step.m_didNothing || (leftAllAsItWas && step.usePretouchAsStepDidNothingCriterion(doc)));
+    const bool changedNothing = DocTransactions::changeCount() == changesBefore;
+    stepEnded(node, step.m_didNothing || (changedNothing && step.usePretouchAsStepDidNothingCriterion(doc)));
     return result;
 }
 
@@ -170,11 +170,11 @@ void RegenEngine::stepEnded(RegenNode& node, bool didNothing) {
         setRegenerating(node, false);
     }
     const bool hasNewFollowers =
-        (!didNothing && joinsFollowersLater(node)) || ((!didNothing || node.isTouched) && findLateFollowers(node));
+        (!didNothing && joinsFollowersLater(node)) || ((!didNothing || node.isTouched) && findDeferredFollowers(node));
     if (hasNewFollowers && !m_options.isPropagationSuppressed())
         if (ElementInRun* element = joinElement(*node.element))
             addFollowers(node, *element);
-    letWaitersGo(node);
+    releaseWaitingSteps(node);
 }
 
 void RegenEngine::reportFailure(const FailureDefinitionId& failure, const RegenNode& node, const AString& reason) {

@@ -89,7 +89,7 @@ RegenNode* RegenEngine::takeNextStep() {
                 dropStep(node);  // the element was deleted by another step
                 continue;
             }
-            askParents(node);  // its dependencies may have changed while it was waiting
+            refreshParents(node);  // its dependencies may have changed while it was waiting
             if (waitForParent(node))
                 continue;
             return &node;
@@ -99,16 +99,16 @@ RegenNode* RegenEngine::takeNextStep() {
     }
 }
 
-void RegenEngine::askParents(RegenNode& node) {
+void RegenEngine::refreshParents(RegenNode& node) {
     const ControlledDocAccess doc(m_doc);
     ElementInRun* element = joinElement(*node.element);
     Arr<Atom> real, ordering;
-    if (node.hasOwnStep && node.isOwn && element->askedAt == DocTransactions::changeCount()) {
+    if (node.hasOwnStep && node.isOwn && element->refreshedAt == DocTransactions::changeCount()) {
         const std::span<const Atom> parents = element->steps->getParents(*element->steps->find(node.atom));
         real.append(parents.begin(), parents.end());  // still valid, because nothing has changed
     } else {
         node.step->getNonAutoFinishParents(doc, &real);
-        ++ElementSteps::askCount();
+        ++ElementSteps::refreshCount();
     }
     node.step->getAllOrderOnlyParents(doc, &ordering);
     if (Element* asked = m_doc->getElement(node.atom.getElementId()))
@@ -210,7 +210,7 @@ void RegenEngine::unpark(RegenNode& node) {
     node.stopWaiting();
 }
 
-void RegenEngine::letWaitersGo(RegenNode& node) {
+void RegenEngine::releaseWaitingSteps(RegenNode& node) {
     while (RegenNode* waiter = node.firstWaiter) {
         unpark(*waiter);
         if (waiter->hasStep())
@@ -226,7 +226,7 @@ void RegenEngine::takeStep(RegenNode& node) {
 void RegenEngine::dropStep(RegenNode& node) {
     if (node.hasStep())
         takeStep(node);
-    letWaitersGo(node);
+    releaseWaitingSteps(node);
 }
 
 // ---- Rings: cycles of steps that wait for each other -------------------------------------------------------------

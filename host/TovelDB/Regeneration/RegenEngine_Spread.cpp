@@ -3,11 +3,11 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/Element.h"
+#include "TovelDB/Regeneration/DeferredFollowers.h"
 #include "TovelDB/Regeneration/ElementPropagationFilter.h"
 #include "TovelDB/Regeneration/ElementSteps.h"
 #include "TovelDB/Regeneration/InternalSteps.h"
-#include "TovelDB/Regeneration/LateFollowers.h"
-#include "TovelDB/Regeneration/PassedOnAtoms.h"
+#include "TovelDB/Regeneration/PropagatedAtoms.h"
 #include "TovelDB/Regeneration/RegenDependencyIndex.h"
 #include "TovelDB/Regeneration/RegenEngine.h"
 #include "TovelDB/Regeneration/RegenHelper.h"
@@ -28,8 +28,8 @@ static void fetchAhead(const Nodes& nodes, size_t next) {
 
 void RegenEngine::spread() {
     for (ElementId id : std::exchange(m_parentsChanged, {})) {
-        m_nodes.getElement(id).askedAt = 0;
-        askChangedElement(id);
+        m_nodes.getElement(id).refreshedAt = 0;
+        refreshChangedElement(id);
     }
     while (true) {
         while (!m_joined.empty()) {
@@ -39,11 +39,11 @@ void RegenEngine::spread() {
             node.isQueued = false;
             handle(node);
         }
-        if (m_numAskedAgain == m_toAskAgain.size() || m_options.isPropagationSuppressed())
+        if (m_numOfferedAgain == m_toOfferAgain.size() || m_options.isPropagationSuppressed())
             return;
         // Nothing new was added, so offer the atoms a second time.
-        fetchAhead(m_toAskAgain, m_numAskedAgain);
-        const RegenNode& node = *m_toAskAgain[m_numAskedAgain++];
+        fetchAhead(m_toOfferAgain, m_numOfferedAgain);
+        const RegenNode& node = *m_toOfferAgain[m_numOfferedAgain++];
         if (ElementInRun* element = joinElement(*node.element))
             propagate(node, *element, true);
     }
@@ -61,7 +61,7 @@ void RegenEngine::join(RegenNode& node) {
     m_hasLateChange |= m_hasRunStep;
 }
 
-void RegenEngine::onAskedByAnother(ElementId id) {
+void RegenEngine::onRefreshedByInnerRun(ElementId id) {
     const ElementInRun* element = m_nodes.findElement(id);
     if (element && element->isInRun)
         m_parentsChanged.push_back(id);
@@ -110,8 +110,8 @@ void RegenEngine::handle(RegenNode& node) {
         return;
     }
     m_handled.push_back(&node);
-    if (element->propagates || mayPassOn(node, *element, true))
-        m_toAskAgain.push_back(&node);
+    if (element->propagates || mayPropagate(node, *element, true))
+        m_toOfferAgain.push_back(&node);
     addOwnStep(node, *element);
     if (m_options.isPropagationSuppressed())
         return;
@@ -135,7 +135,7 @@ ElementInRun* RegenEngine::joinElement(ElementInRun& entry) {
     if (entry.hasJoined)
         return &entry;  // the update touched the element
     entry.hasJoined = true;
-    askSteps(*element, entry);
+    refreshSteps(*element, entry);
     kvo::Set<ElementId> children;
     element->getNonDetermPropChildren(&children);
     entry.propagates = !children.empty();
@@ -145,13 +145,13 @@ ElementInRun* RegenEngine::joinElement(ElementInRun& entry) {
 }
 
 // The result can't change while no element changes.
-void RegenEngine::askSteps(Element& element, ElementInRun& entry) {
-    if (entry.steps && entry.askedAt == DocTransactions::changeCount())
+void RegenEngine::refreshSteps(Element& element, ElementInRun& entry) {
+    if (entry.steps && entry.refreshedAt == DocTransactions::changeCount())
         return;
     entry.setSteps(std::make_unique<ElementSteps>(element));
-    entry.askedAt = DocTransactions::changeCount();
+    entry.refreshedAt = DocTransactions::changeCount();
     entry.itsClass = &findClass(element.getRuntimeClass());
-    entry.isAskedForAll = !entry.itsClass->passedOn || !entry.itsClass->passedOn->holdsFor(element);
+    entry.needsAllAtoms = !entry.itsClass->passedOn || !entry.itsClass->passedOn->holdsFor(element);
     entry.steps->storeIn(m_doc->getRegenDependencyIndex());
 }
 
@@ -165,12 +165,12 @@ void RegenEngine::updateBefore(ElementInRun& entry) {
 }
 
 // Its dependencies may have changed since the last query.
-void RegenEngine::askChangedElement(ElementId id) {
-    m_repository->tellOuterRuns(id);  // they can't find it among the changed elements any more
+void RegenEngine::refreshChangedElement(ElementId id) {
+    m_repository->notifyOuterRuns(id);  // they can't find it among the changed elements any more
     if (Element* element = m_doc->getElement(id)) {
         ElementInRun& entry = m_nodes.getElement(id);
         entry.isInRun = true;
-        askSteps(*element, entry);
+        refreshSteps(*element, entry);
     } else {
         m_doc->getRegenDependencyIndex().remove(id);
     }
@@ -209,12 +209,12 @@ void RegenEngine::addDeterministicStep(RegenNode& node, ElementInRun& element, b
     join(node);
 }
 
-bool RegenEngine::mayPassOn(const RegenNode& node, const ElementInRun& element, bool secondPass) {
-    return element.isAskedForAll || element.itsClass->passedOn->mayPassOn(node.atom.getType(), secondPass);
+bool RegenEngine::mayPropagate(const RegenNode& node, const ElementInRun& element, bool secondPass) {
+    return element.needsAllAtoms || element.itsClass->passedOn->mayPropagate(node.atom.getType(), secondPass);
 }
 
 void RegenEngine::propagate(const RegenNode& node, const ElementInRun& element, bool secondPass) {
-    if (Element* own = mayPassOn(node, element, secondPass) ? m_doc->getElement(node.atom.getElementId()) : nullptr)
+    if (Element* own = mayPropagate(node, element, secondPass) ? m_doc->getElement(node.atom.getElementId()) : nullptr)
         own->propagateStep(node.atom, m_repository, secondPass, 0);
     if (!element.propagates)
         return;
@@ -266,15 +266,15 @@ bool RegenEngine::joinsFollowersLater(const RegenNode& node) {
     return node.atom.getType() == AtomType::DatumPlane && !node.isOwn && !node.isTouched;
 }
 
-const LateFollowers* RegenEngine::findLateFollowers(const RegenNode& node) const {
-    const LateFollowers* late = node.element->itsClass ? node.element->itsClass->late : nullptr;
+const DeferredFollowers* RegenEngine::findDeferredFollowers(const RegenNode& node) const {
+    const DeferredFollowers* late = node.element->itsClass ? node.element->itsClass->late : nullptr;
     const Element* element = late ? m_doc->getElement(node.atom.getElementId()) : nullptr;
     return element && late->mayExist(node.atom, *element) ? late : nullptr;
 }
 
 void RegenEngine::addFollowers(RegenNode& node, ElementInRun& element) {
     if (node.hasStep() && !node.hasOwnStep)
-        askParents(node);  // an added step; the finish must know whether to wait for it
+        refreshParents(node);  // an added step; the finish must know whether to wait for it
     if (node.hasStep() && joinsFollowersLater(node))
         return;
     const Followers followers = getFollowers(node, element);
@@ -311,8 +311,8 @@ const ClassInRun& RegenEngine::findClass(const ARuntimeClass* elementClass) {
     const auto [known, isNew] = m_classes.try_emplace(elementClass);
     if (isNew)
         known->second = {ElementPropagationFilter::find(elementClass),
-                         DetachedVirtualSlot::find<PassedOnAtoms>(elementClass),
-                         DetachedVirtualSlot::find<LateFollowers>(elementClass)};
+                         DetachedVirtualSlot::find<PropagatedAtoms>(elementClass),
+                         DetachedVirtualSlot::find<DeferredFollowers>(elementClass)};
     return known->second;
 }
 
@@ -347,7 +347,7 @@ RegenEngine::Followers RegenEngine::getFollowers(const RegenNode& node, ElementI
             return !isLastAllowed || !filter->concerns(atom, *dependant);
         });
     }
-    if (const LateFollowers* late = findLateFollowers(node))
+    if (const DeferredFollowers* late = findDeferredFollowers(node))
         std::erase_if(followers.steps, [&](const Atom& follower) {
             const Element* dependant = m_doc->getElement(follower.getElementId());
             return dependant && late->isLate(atom, follower, *dependant) &&

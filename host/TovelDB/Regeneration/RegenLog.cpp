@@ -5,18 +5,19 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Regeneration/ElementSteps.h"
 
-RegenLog::RegenLog(ADocument* doc) : m_doc(doc), m_outer(doc->getRegenLog()), m_askedBefore(ElementSteps::askCount()) {
+RegenLog::RegenLog(ADocument* doc)
+    : m_doc(doc), m_outer(doc->getRegenLog()), m_refreshedBefore(ElementSteps::refreshCount()) {
     doc->setRegenLog(this);
 }
 RegenLog::~RegenLog() { m_doc->setRegenLog(m_outer); }
 
-int RegenLog::getNumAsked() const { return static_cast<int>(ElementSteps::askCount() - m_askedBefore); }
+int RegenLog::getNumAsked() const { return static_cast<int>(ElementSteps::refreshCount() - m_refreshedBefore); }
 
 void RegenLog::clear() {
     m_executed.clear();
     m_reasons.clear();
     m_labels.clear();
-    m_askedBefore = ElementSteps::askCount();
+    m_refreshedBefore = ElementSteps::refreshCount();
 }
 
 AString RegenLog::describe(const Atom& atom, const ARuntimeClass* elementClass) {

@@ -43,5 +43,5 @@ private:
     std::vector<Atom> m_executed;
     std::vector<Reason> m_reasons;  // one per step
     std::vector<AString> m_labels;
-    long m_askedBefore;
+    long m_refreshedBefore;
 };

@@ -114,13 +114,13 @@ ElementInRun::~ElementInRun() = default;
 void ElementInRun::forgetRun() {
     isInRun = isUpdatedBefore = isRegenerated = hasJoined = false;
     steps.reset();
-    askedAt = changedAt = 0;
+    refreshedAt = changedAt = 0;
     propagates = false;
     propagatesTo.clear();
     itsClass = nullptr;
     namings = nullptr;
     namedAt = 0;
-    isAskedForAll = true;
+    needsAllAtoms = true;
     waiting.clear();
     idleSteps = 0;
 }
@@ -128,13 +128,13 @@ void ElementInRun::forgetRun() {
 void ElementInRun::setSteps(std::unique_ptr<ElementSteps> newSteps) {
     steps = std::move(newSteps);
     idleSteps = 0;
-    bool doesAnyWait = false;
+    bool isAnyWaiting = false;
     nodes.visit([&](RegenNode& node) {
         noteOwnStep(node);
-        doesAnyWait |= node.hasStep() && node.hasOwnStep;
+        isAnyWaiting |= node.hasStep() && node.hasOwnStep;
     });
-    if (doesAnyWait)
-        lookForIdleSteps();  // while the data is still in the cache
+    if (isAnyWaiting)
+        findIdleSteps();  // while the data is still in the cache
     else if (steps)
         idleSteps = kAllIdle;
 }
@@ -147,7 +147,7 @@ void ElementInRun::noteOwnStep(RegenNode& node) const {
 
 static unsigned long getBit(int atomType) { return 2ul << static_cast<unsigned>(atomType) % 63; }
 
-void ElementInRun::lookForIdleSteps() {
+void ElementInRun::findIdleSteps() {
     idleSteps = 1;
     for (const ElementSteps::Own& own : steps->getSteps()) {
         const RegenNode* node = nodes.find(own.atom);
@@ -168,7 +168,7 @@ void ElementInRun::lookForIdleSteps() {
 void ElementInRun::collectFollowers(const ADocument& doc, const RegenNode& changed, std::vector<Atom>* followers) {
     const Atom& atom = changed.atom;
     if (idleSteps == 0)
-        lookForIdleSteps();
+        findIdleSteps();
     if (!(idleSteps & getBit(atom.getType())))
         return;
     steps->collectFollowers(atom, followers);
@@ -196,7 +196,7 @@ public:
         return (*m_blocks[next / kBlockSize])[next % kBlockSize].bytes;
     }
     // When everything has been returned, start again from the beginning, so that nodes are contiguous.
-    void giveBack(void* place) {
+    void recycle(void* place) {
         if (--m_numTaken == 0) {
             m_free = nullptr;
             m_numUsed = 0;
@@ -287,7 +287,7 @@ RegenNode& RegenNodes::get(ElementInRun& element, const Atom& atom) {
 
 void RegenNodes::destroy(RegenNode* node) {
     node->~RegenNode();
-    m_memory->giveBack(node);
+    m_memory->recycle(node);
     --m_numNodes;
 }
 

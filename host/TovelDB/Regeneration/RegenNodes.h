@@ -21,8 +21,8 @@
 class ADocument;
 class ElementPropagationFilter;
 class ElementSteps;
-class LateFollowers;
-class PassedOnAtoms;
+class DeferredFollowers;
+class PropagatedAtoms;
 struct ElementInRun;
 
 // The most frequently used fields come first: a large regeneration visits its nodes several times, and they don't stay
@@ -117,8 +117,8 @@ struct alignas(64) RegenNode {
 // Properties of an element class during a regeneration. Each may be null.
 struct ClassInRun {
     const ElementPropagationFilter* filter;
-    const PassedOnAtoms* passedOn;
-    const LateFollowers* late;
+    const PropagatedAtoms* passedOn;
+    const DeferredFollowers* late;
 };
 
 // The nodes of an element, in the order of adding. Uses a hash table if there are more than a few.
@@ -168,7 +168,7 @@ struct alignas(64) ElementInRun {
     bool hasJoined : 1 = false;  // one of its atoms is in the run; otherwise it was only queried because it changed
     bool isUpdatedBefore : 1 = false;  // preRegenUpdate was called
     bool isRegenerated : 1 = false;    // one of its steps has run
-    bool isAskedForAll : 1 = true;     // the PassedOnAtoms of its class don't apply to it
+    bool needsAllAtoms : 1 = true;     // the PropagatedAtoms of its class don't apply to it
     bool propagates : 1 = false;       // other elements are offered its atoms, too
     const ClassInRun* itsClass = nullptr;
     const RegenDependencyIndex::Namings* namings = nullptr;
@@ -180,7 +180,7 @@ struct alignas(64) ElementInRun {
     RegenNode::Time changedAt = 0;  // the last change to any atom that the finish depends on
 
     std::unique_ptr<ElementSteps> steps;  // null if the element doesn't exist
-    long askedAt = 0;                     // value of DocTransactions::changeCount() at the last query
+    long refreshedAt = 0;                 // value of DocTransactions::changeCount() at the last query
     std::vector<ElementId> propagatesTo;
     std::vector<RegenNode*> waiting;  // steps that must run before the finish; may include completed ones
 
@@ -198,7 +198,7 @@ struct alignas(64) ElementInRun {
 
 private:
     static constexpr unsigned long kAllIdle = ~0ul;
-    void lookForIdleSteps();
+    void findIdleSteps();
 };
 
 class RegenNodes {

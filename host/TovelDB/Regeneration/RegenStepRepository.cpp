@@ -168,10 +168,10 @@ void RegenStepRepository::onElementParentsChanged(ElementId id, const Controlled
         m_running->onParentsChanged(id);
 }
 
-void RegenStepRepository::tellOuterRuns(ElementId id) {
+void RegenStepRepository::notifyOuterRuns(ElementId id) {
     for (RegenStepRepository* outer = m_replaced; outer; outer = outer->m_replaced) {
         if (outer->m_running)
-            outer->m_running->onAskedByAnother(id);
+            outer->m_running->onRefreshedByInnerRun(id);
     }
 }
 
@@ -198,9 +198,9 @@ kvo::Set<ElementId> RegenStepRepository::rollBackTo(long transaction) {
             losers.insert(node->atom.getElementId());
         forget(*node);
     }
-    for (; !m_workedOff.empty() && m_workedOff.back().until >= transaction; m_workedOff.pop_back()) {
-        if (m_workedOff.back().since < transaction)
-            bringBack(m_workedOff.back());
+    for (; !m_finishedSteps.empty() && m_finishedSteps.back().until >= transaction; m_finishedSteps.pop_back()) {
+        if (m_finishedSteps.back().since < transaction)
+            restoreFinishedStep(m_finishedSteps.back());
     }
     return losers;
 }
@@ -212,7 +212,7 @@ void RegenStepRepository::forget(RegenNode& node) {
         m_nodes->erase(node);
 }
 
-void RegenStepRepository::bringBack(WorkedOff& waiting) {
+void RegenStepRepository::restoreFinishedStep(FinishedStep& waiting) {
     RegenNode& node = m_nodes->get(waiting.atom);
     if (waiting.step && !node.hasStep()) {
         node.setStep(std::move(waiting.step));

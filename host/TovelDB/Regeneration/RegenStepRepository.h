@@ -92,7 +92,7 @@ public:
     // ---- Changed dependencies -----------------------------------------------------------------------------------
     // Call this when the dependencies of the element's steps have changed, so that they are queried again.
     void onElementParentsChanged(ElementId id, const ControlledConstDocAccess& doc, bool flag = false);
-    void tellOuterRuns(ElementId id);  // a nested regeneration has queried the element
+    void notifyOuterRuns(ElementId id);  // a nested regeneration has queried the element
 
     // ---- Direct manipulation: what the user is changing, and what must stay in place -----------------------------
     const kvo::Set<ElementId>& getManipulatedIds() const { return m_manipulatedIds; }
@@ -141,7 +141,7 @@ public:
     // Drops what was added in the transaction and restores what regenerations processed during it. Returns the
     // remaining elements that lost steps.
     kvo::Set<ElementId> rollBackTo(long transaction);
-    void forgetWorkedOff() { m_workedOff.clear(); }  // call this when nothing can be rolled back any more
+    void clearFinishedSteps() { m_finishedSteps.clear(); }  // call this when nothing can be rolled back any more
 
     // ---- Temporary data shared by steps --------------------------------------------------------------------------
     RegenTempDataEntry* getTempData(const Atom& atom) const;
@@ -155,7 +155,7 @@ private:
     friend class RegenEngine;
     friend class RegenStepRepositorySwapper;
 
-    struct WorkedOff {
+    struct FinishedStep {
         Atom atom;
         Owner<RegenStep> step;  // null if the atom was only touched
         long order;
@@ -168,7 +168,7 @@ private:
     Err takeStep(Owner<RegenStep> step, bool mayRunAgainNow);
     void putStep(RegenNode& node, Owner<RegenStep> step, bool runsInAnyCase);
     void forget(RegenNode& node);
-    void bringBack(WorkedOff& waiting);
+    void restoreFinishedStep(FinishedStep& waiting);
 
     ADocument* m_doc;
     std::unique_ptr<RegenNodes> m_nodes;
@@ -177,7 +177,7 @@ private:
     bool m_isSettled = false;
     long m_numStepRuns = 0;
     Atom m_stoppedBy;
-    std::vector<WorkedOff> m_workedOff;  // since before the innermost transaction
+    std::vector<FinishedStep> m_finishedSteps;  // since before the innermost transaction
     std::vector<const ElemRecIterTest*> m_elemTests;
     Owner<CollectedAtoms> m_collected;
     kvo::Set<ElementId> m_manipulatedIds;

@@ -170,7 +170,7 @@ bool AfterExecutionQueue::isAboutGoneElements(const FailureMessage& failure) con
            std::none_of(ids.begin(), ids.end(), [this](ElementId id) { return m_doc->isElementValid(id); });
 }
 
-bool AfterExecutionQueue::runUnanswered() {
+bool AfterExecutionQueue::runUnresolved() {
     bool hasRun = false;
     for (Question& question : std::exchange(m_questions, {})) {
         DocFailures& failures = *m_doc->getFailures();

@@ -24,7 +24,7 @@ public:
     // Runs the waiting callbacks. Those posted meanwhile wait for the next call.
     void run();
     // Called after failure processing; runs the default answers to unanswered questions. True if there were any.
-    bool runUnanswered();
+    bool runUnresolved();
 
     void dropFrom(long numPosted);  // drops the callbacks of a transaction that was rolled back
     AString getWaitingNames() const;

@@ -1,6 +1,6 @@
 // Calls a function for an element after the regeneration, unless the element has been deleted by then:
 //
-// callLater<&Truss::joinAnew>(*this);     a member function
+// callLater<&Truss::rejoinLater>(*this);     a member function
 //     callLater<updateInfills>(*host);        a function that takes the element
 //
 // If a step requests it again in the same commit, it is still called only once.

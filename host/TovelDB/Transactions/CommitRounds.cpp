@@ -30,7 +30,7 @@ namespace {
 constexpr int kMaxRounds = 20;
 constexpr RegisterSettledCheck::Turn kTurns[] = {RegisterSettledCheck::Turn::First, RegisterSettledCheck::Turn::Last};
 
-void addWhatCuts(const Element* element, kvo::Set<ElementId>* ids) {
+void addCutSources(const Element* element, kvo::Set<ElementId>* ids) {
     if (element && element->hasGeomSteps())
         for (const GeomStep* cut : element->getGeomSteps().getGList(GStepType::Cut))
             cut->getGeneratingElementIds(ids);
@@ -132,8 +132,8 @@ void CommitRounds::makeConsistent() {
     for (ElementId id : ids)
         if (const Element* element = m_doc->getElement(id)) {
             kvo::Set<ElementId> cutters;
-            addWhatCuts(element, &cutters);
-            addWhatCuts(m_doc->getElement(element->getTypeId()), &cutters);
+            addCutSources(element, &cutters);
+            addCutSources(m_doc->getElement(element->getTypeId()), &cutters);
             for (ElementId cutter : cutters)
                 cutBy[cutter].insert(id);
         }
@@ -141,7 +141,7 @@ void CommitRounds::makeConsistent() {
         if (Element* element = m_doc->getElement(id))
             element->makeConsistentGivenSet(m_doc, cutBy[id]);
     if (FamilyBase* family = m_doc->getOwnerFamilyBase(); family && !m_doc->isLoading())
-        family->catchUpContent();
+        family->updateContent();
 }
 
 Err CommitRounds::regenerate() { return RegenEngine(m_doc, RegenerateOptions("commit"), nullptr, nullptr).run(); }
@@ -161,7 +161,7 @@ CommitRounds::Next CommitRounds::judgeFailures() {
         case FailureProcessingResult::Continue:
             break;
     }
-    const bool hasRun = m_doc->getAfterExecutionQueue().runUnanswered();
+    const bool hasRun = m_doc->getAfterExecutionQueue().runUnresolved();
     return hasRun || isAnythingWaiting() ? Next::AnotherRound : Next::Stands;
 }
 

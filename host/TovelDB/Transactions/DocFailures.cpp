@@ -48,7 +48,7 @@ int DocFailures::post(Owner<FailureMessage> message) {
         return 0;
     ++m_numPosted;
     for (const auto& [key, waiting] : m_waiting)
-        if (waiting.message->saysTheSameAs(*message))
+        if (waiting.message->hasSameContentAs(*message))
             return m_lastPosted = key;
     m_lastPosted = ++m_lastKey;
     m_waiting.emplace(m_lastPosted, Waiting{std::move(message), m_runningStep, 0});
@@ -88,7 +88,7 @@ Result::Enum DocFailures::process(IFailuresPreprocessor* preprocessor) {
     if (result == Result::RollBack)
         m_waiting.clear();  // the preprocessor's owner informs the user
     if (result == Result::Continue)
-        result = askHandler();
+        result = callHandler();
     if (result == Result::Continue && isAnyErrorLeft())
         result = Result::RollBack;
     if (result == Result::RollBack) {
@@ -140,7 +140,7 @@ Result::Enum DocFailures::ask(IFailuresPreprocessor* preprocessor) {
     return result == Result::Continue && m_numResolved != numResolved ? Result::Resolved : result;
 }
 
-Result::Enum DocFailures::askHandler() {
+Result::Enum DocFailures::callHandler() {
     if (!m_handler || m_waiting.empty())
         return Result::Continue;
     ProcessingScope processing(m_processing);
@@ -253,7 +253,7 @@ const FailureMessage* DocFailures::findFirst(int lastKey) const {
     return first == m_waiting.end() ? nullptr : first->second.message.get();
 }
 
-bool DocFailures::isAnyAbout(const kvo::Set<ElementId>& elements) const {
+bool DocFailures::hasFailuresFor(const kvo::Set<ElementId>& elements) const {
     return std::any_of(m_waiting.begin(), m_waiting.end(), [&](const auto& entry) {
         const kvo::Set<ElementId> named = entry.second.message->getAllElements();
         return std::any_of(named.begin(), named.end(), [&](ElementId id) { return elements.count(id) != 0; });

@@ -72,7 +72,7 @@ public:
     // The first error after this key that has no resolutions, or null.
     const FailureMessage* findFinalError(int lastKey) const;
     const FailureMessage* findFirst(int lastKey) const;  // also finds warnings
-    bool isAnyAbout(const kvo::Set<ElementId>& elements) const;
+    bool hasFailuresFor(const kvo::Set<ElementId>& elements) const;
     // The last message posted after the first `numPosted`, even if it was merged with a waiting one. Null if there is
     // none.
     const FailureMessage* findLast(int numPosted) const;
@@ -118,7 +118,7 @@ private:
     friend class FailuresAccessor;
     friend class FailureMessageAccessor;
     FailureProcessingResult::Enum ask(IFailuresPreprocessor* preprocessor);
-    FailureProcessingResult::Enum askHandler();
+    FailureProcessingResult::Enum callHandler();
     const Waiting* find(int key) const;
     Attempts* findAttempts(const FailureMessage& message);
     void resolve(int key);

@@ -147,7 +147,7 @@ void DocTransactions::joinOuter(int depth) {
     endInner();
 }
 
-Err DocTransactions::tryOrTakeBack(const std::function<Err()>& work, kvo::Set<ElementId>* changed) {
+Err DocTransactions::tryOrRollBack(const std::function<Err()>& work, kvo::Set<ElementId>* changed) {
     const bool hadTransaction = m_hadTransaction;
     const int depth = beginTrial();
     const auto end = [&](bool isDone) {
@@ -232,7 +232,7 @@ void DocTransactions::finishCommit() {
     Open transaction = std::move(m_open.back());
     m_open.pop_back();
     m_former = m_latest = {};
-    m_doc->getRegenStepRepository()->forgetWorkedOff();
+    m_doc->getRegenStepRepository()->clearFinishedSteps();
     m_doc->getFailures()->finish();
     if (transaction.items.empty())
         return;
@@ -412,7 +412,7 @@ void DocTransactions::record(std::unique_ptr<UndoItem> item) {
 
 bool DocTransactions::preTouch(Element* element) {
     if (!isRecorded(*element))
-        return m_doc->getElement(element->getId()) == element && preTouchAnew(element);
+        return m_doc->getElement(element->getId()) == element && preTouchAgain(element);
     noteTouch();
     if (isRecording() && !element->isTransient())
         noteChange();
@@ -428,7 +428,7 @@ bool DocTransactions::isRecorded(const Element& element) const {
            element.m_listedAt == ChangedElements::getNumTaken() && m_untouchable.empty();
 }
 
-bool DocTransactions::preTouchAnew(Element* element) {
+bool DocTransactions::preTouchAgain(Element* element) {
     if (!element->isTransient())
         checkMayWrite();
     if (std::count(m_untouchable.begin(), m_untouchable.end(), element->getId()))
@@ -549,5 +549,5 @@ void DocTransactions::rollBackWaiting(const Open& transaction) {
             m_withoutSteps.insert(id);
     }
     if (!isOpen())
-        repository->forgetWorkedOff();
+        repository->clearFinishedSteps();
 }

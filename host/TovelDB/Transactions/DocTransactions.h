@@ -38,7 +38,7 @@ public:
     void rollBack(int depth, IFailuresPreprocessor* preprocessor);
     // Rolls back unless `work` returns Err_Success. Doesn't regenerate. Also works while the document is being loaded;
     // `changed` then receives the ids of the changed elements.
-    Err tryOrTakeBack(const std::function<Err()>& work, kvo::Set<ElementId>* changed = nullptr);
+    Err tryOrRollBack(const std::function<Err()>& work, kvo::Set<ElementId>* changed = nullptr);
     bool isOpen() const { return !m_open.empty(); }
     int getDepth() const { return static_cast<int>(m_open.size()); }
     // Identifies the transaction at this depth; 0 if there is none.
@@ -173,7 +173,7 @@ private:
     long getRecordedSince() const;
     bool isRecorded(const Element& element) const;
     FormerElements list(Listed* listed, const Place& start);
-    bool preTouchAnew(Element* element);
+    bool preTouchAgain(Element* element);
     void undoItems(UndoItemList::Items& items);
     void redoItems(UndoItemList::Items& items);
     void rollBackWaiting(const Open& transaction);

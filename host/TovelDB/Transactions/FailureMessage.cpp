@@ -69,7 +69,7 @@ kvo::Set<ElementId> FailureMessage::getAllElements() const {
     return all;
 }
 
-bool FailureMessage::saysTheSameAs(const FailureMessage& other) const {
+bool FailureMessage::hasSameContentAs(const FailureMessage& other) const {
     return m_id == other.m_id && m_messageStrings == other.m_messageStrings && m_failing == other.m_failing &&
            m_additional == other.m_additional && m_refsToShow == other.m_refsToShow;
 }

@@ -68,7 +68,7 @@ public:
     AString getDefaultResolutionCaption() const;
 
     // Whether definition, texts and elements are the same. Such messages are displayed as one.
-    bool saysTheSameAs(const FailureMessage& other) const;
+    bool hasSameContentAs(const FailureMessage& other) const;
 
 private:
     FailureDefinitionId m_id;

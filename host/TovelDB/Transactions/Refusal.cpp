@@ -25,7 +25,7 @@ Owner<FailureMessage> repeat(const FailureMessage& message, const ADocument& doc
 Err tryOrRefuse(ADocument* doc, const std::function<Err()>& work) {
     std::vector<Owner<FailureMessage>> reasons;
     const int lastFailure = doc->getFailures()->getLastKey();
-    const Err result = doc->getTransactions().tryOrTakeBack([&] {
+    const Err result = doc->getTransactions().tryOrRollBack([&] {
         const Err refusal = work();
         if (refusal)
             reasons = doc->getFailures()->takeErrors(lastFailure);
@@ -36,7 +36,7 @@ Err tryOrRefuse(ADocument* doc, const std::function<Err()>& work) {
     return result;
 }
 
-void tellErrorsOf(ADocument* hidden, ADocument* doc) {
+void forwardErrors(ADocument* hidden, ADocument* doc) {
     for (const Owner<FailureMessage>& error : hidden->getFailures()->takeErrors(0)) {
         error->setRefsToShow(kvo::Set<ElementId>());  // ids of the hidden document are meaningless here
         doc->postFailure(repeat(*error, *doc));

@@ -8,7 +8,7 @@
 
 class ADocument;
 
-// Like DocTransactions::tryOrTakeBack, but keeps the errors.
+// Like DocTransactions::tryOrRollBack, but keeps the errors.
 Err tryOrRefuse(ADocument* doc, const std::function<Err()>& work);
 // Posts the errors of a temporary document in the document it was created for.
-void tellErrorsOf(ADocument* hidden, ADocument* doc);
+void forwardErrors(ADocument* hidden, ADocument* doc);

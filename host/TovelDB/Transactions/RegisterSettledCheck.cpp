@@ -11,7 +11,7 @@ void RegisterSettledCheck::callAll(ADocument* doc, Turn turn) {
             one->call(doc);
 }
 
-void RegisterSettledCheck::callThoseThatChangeMembers(ADocument* doc, Turn turn) {
+void RegisterSettledCheck::callMemberChecks(ADocument* doc, Turn turn) {
     for (const RegisterSettledCheck* one : getAll())
         if (one->m_turn == turn && one->m_changes == Changes::AlsoMembers)
             one->call(doc);

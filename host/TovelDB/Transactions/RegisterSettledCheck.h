@@ -19,7 +19,7 @@ public:
         : m_check(check), m_changes(changes), m_turn(turn) {}
 
     static void callAll(ADocument* doc, Turn turn);
-    static void callThoseThatChangeMembers(ADocument* doc, Turn turn);
+    static void callMemberChecks(ADocument* doc, Turn turn);
 
 private:
     void call(ADocument* doc) const;

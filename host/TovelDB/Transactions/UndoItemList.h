@@ -33,7 +33,7 @@ public:
     // Redirects references in the item to another document.
     virtual void repoint(ADocument* from, ADocument* to) = 0;
     // The ids that the exchange will add to the document, and those it will remove.
-    virtual void getIdsComingAndGoing(std::vector<ElementId>* /*coming*/, std::vector<ElementId>* /*going*/) const {}
+    virtual void getAddedAndRemovedIds(std::vector<ElementId>* /*coming*/, std::vector<ElementId>* /*going*/) const {}
     virtual std::size_t estimateMemory() const { return 64; }  // in bytes
     // Whether an earlier state of the same element was recorded since the stamp, which makes this one unnecessary.
     virtual bool isNeedlessSince(long /*stamp*/) const { return false; }

@@ -93,7 +93,7 @@ public:
         if (m_doc == from)
             m_doc = to;
     }
-    void getIdsComingAndGoing(std::vector<ElementId>* coming, std::vector<ElementId>* going) const override {
+    void getAddedAndRemovedIds(std::vector<ElementId>* coming, std::vector<ElementId>* going) const override {
         (m_removed ? coming : going)->push_back(m_id);
     }
     std::size_t estimateMemory() const override { return 64 + estimateMemoryOf(m_removed.get()); }
@@ -204,7 +204,7 @@ private:
 
 void exchangeOne(UndoItem& item, ADocument* doc, kvo::Set<ElementId>& back, kvo::Set<ElementId>& gone) {
     std::vector<ElementId> coming, going;
-    item.getIdsComingAndGoing(&coming, &going);
+    item.getAddedAndRemovedIds(&coming, &going);
     item.exchange(doc);
     for (ElementId id : coming) {
         if (!gone.erase(id))

@@ -17,7 +17,7 @@ thread_local BuildingOutline::Keeper* s_keeper = nullptr;
 // A wall may extend to walls built in later phases than the view's; ignore these extensions.
 Outline withoutReach(const Element& element, const Outline& box) {
     const CurveDriver* driver = element.getCurveDriver();
-    if (!driver || !driver->isJoinedAnewInEachPhase())
+    if (!driver || !driver->isJoinedPerPhase())
         return box;
     const Outline own = DocumentJoinHandler::getPlace(element);
     XYZ min = box.getMin(), max = box.getMax();

@@ -128,8 +128,8 @@ static void fetchAhead(const Element* element) {
 
 std::vector<ViewGraphics> collectViewGraphics(const DBView* view) {
     std::vector<ViewGraphics> all;
-    const BuildingOutline::Keeper measuredOnce;
-    const SectionSeams::Keeper lookedForOnce;
+    const BuildingOutline::Keeper outlineKeeper;
+    const SectionSeams::Keeper seamsKeeper;
     const ADocument* doc = view->getDocument();
     const std::vector<ElementId> ids = doc->getAllElementIds();
     for (std::size_t i = 0; i < ids.size(); ++i) {

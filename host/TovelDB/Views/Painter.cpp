@@ -61,7 +61,7 @@ bool endsBelowCeilingPlan(const DBView& view, const Element& element) {
 }
 
 // In plans of services, ducts and lamps are drawn over everything that is cut. High windows stay in their walls.
-bool hangsAboveCut(const DBView& view, const Element& element) {
+bool isAboveCutPlane(const DBView& view, const Element& element) {
     const auto* plan = asKindOf<DBViewPlan>(&view);
     Outline box;
     return plan && plan->getViewType() == ViewType::FloorPlan && plan->isOfServices() &&
@@ -101,7 +101,7 @@ void Painter::begin(const Element& element) {
     m_elementStyleId = categories.getGStyleId(element.getCategoryId(), GStyleType::Projection);
     m_isWhole = isShownWhole(m_view, element);
     m_isComponent = isComponent(element);
-    if (hangsAboveCut(m_view, element))
+    if (isAboveCutPlane(m_view, element))
         m_hanging.insert(element.getId());
     const PatternHelper* patterns = element.getPatternHelper();
     const ElementId continued = patterns ? patterns->getContinuedElementId() : ElementId();
@@ -150,7 +150,7 @@ void Painter::paint(const Geometry& solid, const Trf& trf, bool isPiece) {
     for (int i = 0; i < solid.getNumFaces(); ++i) {
         const Face* face = solid.getFace(i);
         const bool isCut = CutFaceTags::contains(face->getTag());
-        if (!isCut && !asKindOf<Cylinder>(face->getSurface()) && looksAway(*face, trf))
+        if (!isCut && !asKindOf<Cylinder>(face->getSurface()) && facesAway(*face, trf))
             continue;
         start(isCut ? ViewPicture::Kind::Cut : ViewPicture::Kind::Face);
         trace(*face, trf);
@@ -225,7 +225,7 @@ const Painter::Pens& Painter::findPensOfLayer(const Face& layer, const Pens& ofE
 }
 
 // A round face is hidden if it faces away from the viewer along all of its edges.
-bool Painter::looksAway(const Face& face, const Trf& trf) const {
+bool Painter::facesAway(const Face& face, const Trf& trf) const {
     const auto isTurnedAway = [&](const XYZ& point) {
         return vecDot(trf.mapVector(face.getNormal(point)), m_towardsEye) < 1e-6;
     };
@@ -248,7 +248,7 @@ void Painter::fill(const Face& face, const Trf& trf) {
     const PatternHelper* patterns = isCut ? nullptr : m_element->getPatternHelper();
     GFilling filling = face.getFilling() ? *face.getFilling() : GFilling();
     m_shape.isSeeThrough = isCut && face.hasFlag(kSeeThroughCut);
-    if (isCut && !fillCutAsViewSays(&filling) && m_isComponent && !filling.getPatternId().isValid())
+    if (isCut && !applyCutOverrides(&filling) && m_isComponent && !filling.getPatternId().isValid())
         fillComponent(face, &filling);
     if (patterns)
         patterns->computeFillingForFace(face, &filling);
@@ -272,7 +272,7 @@ void Painter::fill(const Face& face, const Trf& trf) {
 // the wall.
 void Painter::fillComponent(const Face& face, GFilling* filling) {
     const PatternHelper* patterns = m_element->getPatternHelper();
-    const kvo::Set<ElementId> walls = patterns ? patterns->getElementsLookedLike() : kvo::Set<ElementId>();
+    const kvo::Set<ElementId> walls = patterns ? patterns->getSubstituteFaceOwners() : kvo::Set<ElementId>();
     const auto isSeen = [this](ElementId id) { return m_view.isElementVisible(m_view.getDocument()->getElement(id)); };
     ElementId pattern;
     int color = 0;
@@ -285,7 +285,7 @@ void Painter::fillComponent(const Face& face, GFilling* filling) {
 
 // Overrides of the view take precedence over the material. A column in a wall uses those of the wall, unless there are
 // some for columns. If the fill is hidden, the cut is white.
-bool Painter::fillCutAsViewSays(GFilling* filling) {
+bool Painter::applyCutOverrides(GFilling* filling) {
     constexpr unsigned white = 0xFFFFFF;
     if (m_pens->isFillHidden) {
         *filling = GFilling();
@@ -497,7 +497,7 @@ static std::vector<std::vector<UV>> getEdges(const ViewPicture::Shape& face) {
 }
 
 // A sill starts within its wall and ends outside: the wall covers one part, and the other part covers the wall.
-void Painter::divideWhatPiercesHosts() {
+void Painter::splitPiercingFaces() {
     std::vector<size_t> hosts;
     for (size_t i = 0; i < m_places.size(); ++i)
         if (m_places[i].isPlane && !m_places[i].isOnTop && m_shapes[i].kind == ViewPicture::Kind::Face)
@@ -665,7 +665,7 @@ double Painter::getSizeOnPaper(const Element& element) const {
 std::vector<ViewPicture::Shape> Painter::takeShapes() {
     constexpr int kMaxRounds = 10;
     joinCuts();
-    divideWhatPiercesHosts();
+    splitPiercingFaces();
     pointToOutlines();
     std::vector<std::vector<int>> rings;
     std::vector<int> order = getPaintOrder(m_places, &rings);

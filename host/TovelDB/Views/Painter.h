@@ -64,14 +64,14 @@ private:
     UV project(const XYZ& point) const;
     void trace(const Face& face, const Trf& trf);
     void paintLayers(const Face& cut, const Trf& trf);
-    bool looksAway(const Face& face, const Trf& trf) const;
+    bool facesAway(const Face& face, const Trf& trf) const;
     bool isUpsideDown(const XYZ& along) const;
     void start(ViewPicture::Kind kind);
     void setPlane(const XYZ& point, const XYZ& normal);
     void addCurve(const GCurve& curve);
     void endOutline(const Trf& trf);
     void fill(const Face& face, const Trf& trf);
-    bool fillCutAsViewSays(GFilling* filling);  // false if there is no override
+    bool applyCutOverrides(GFilling* filling);  // false if there is no override
     void fillComponent(const Face& face, GFilling* filling);
     void placePattern(const Face& face, const GFilling& filling, const Trf& trf);
     int findLook(const Face& cut);
@@ -79,7 +79,7 @@ private:
     int findPlane(const Face& face, const Trf& trf);
     int addLook();
     void end();
-    void divideWhatPiercesHosts();
+    void splitPiercingFaces();
     bool divideRings(const std::vector<std::vector<int>>& rings);  // false if nothing can be divided
     bool divideOneOf(const std::vector<int>& ring, size_t* divided);
     void pointToOutlines();

@@ -55,7 +55,7 @@ bool findPlace(const DBView& view, const Element& element, Place* place) {
     return true;
 }
 
-std::vector<Place> findWhatEndsAt(const DBView& section) {
+std::vector<Place> findElementsEndingAt(const DBView& section) {
     std::vector<Place> places;
     for (const ElementId id : section.getDocument()->getAllElementIds()) {
         Place place;
@@ -75,7 +75,7 @@ thread_local int s_numKeepers = 0;
 thread_local Kept s_kept;
 thread_local double s_setback = 0.0;
 
-bool goesOnBefore(const DBView& view, const Element& element) {
+bool continuesElementInFront(const DBView& view, const Element& element) {
     const auto* section = asKindOf<DBViewSection>(&view);
     Place place;
     if (!section || section->getSectionViewType_() != DBViewSection::SectionOrElevation::Section ||
@@ -83,7 +83,7 @@ bool goesOnBefore(const DBView& view, const Element& element) {
         place.towardsEye.low > -kSetback)
         return false;
     if (!s_numKeepers || s_kept.section != &view)
-        s_kept = {&view, findWhatEndsAt(view)};
+        s_kept = {&view, findElementsEndingAt(view)};
     return std::any_of(s_kept.places.begin(), s_kept.places.end(), [&](const Place& before) {
         return before.categoryId == place.categoryId && before.getCommonArea(place) >= 0.5 * place.getArea();
     });
@@ -92,7 +92,7 @@ bool goesOnBefore(const DBView& view, const Element& element) {
 }  // namespace
 
 SectionSeams::Scope::Scope(const DBView& view, const Element& element) : m_outer(s_setback) {
-    s_setback = goesOnBefore(view, element) ? kSetback : 0.0;
+    s_setback = continuesElementInFront(view, element) ? kSetback : 0.0;
 }
 SectionSeams::Scope::~Scope() { s_setback = m_outer; }
 double SectionSeams::getSetback() { return s_setback; }

@@ -121,7 +121,7 @@ namespace {
 
 // Ordered so that the first ones are easiest to distinguish.
 constexpr int kNumLooks = 30;
-FillPatternElement::Lines getLook(int number, bool isModelPattern) {
+FillPatternElement::Lines getHatchLines(int number, bool isModelPattern) {
     struct Direction {
         int degrees;
         bool areCrossed;
@@ -149,12 +149,12 @@ FillPatternElement::FillPatternElement(ADocument* doc, const AString& name, bool
             if (const auto* other = doc->getElementAs<FillPatternElement>(id); !other->isSolidFill())
                 others.push_back(other);
     int look = 0;
-    const auto looksSo = [&](const FillPatternElement* other) {
-        return isSame(other->getLines(), getLook(look, other->isModelPattern()));
+    const auto hasSameLines = [&](const FillPatternElement* other) {
+        return isSame(other->getLines(), getHatchLines(look, other->isModelPattern()));
     };
-    while (look + 1 < kNumLooks && std::any_of(others.begin(), others.end(), looksSo))
+    while (look + 1 < kNumLooks && std::any_of(others.begin(), others.end(), hasSameLines))
         ++look;
-    const Lines lines = getLook(look, isModelPattern);
+    const Lines lines = getHatchLines(look, isModelPattern);
     m_angle = lines.angle;
     m_apart = lines.apart;
     m_isCrossed = lines.areCrossed;
@@ -162,7 +162,7 @@ FillPatternElement::FillPatternElement(ADocument* doc, const AString& name, bool
 
 FillPatternElement::Lines FillPatternElement::getLines() const {
     return m_apart > 0.0 ? Lines{m_angle, m_apart, m_isCrossed}
-                         : getLook(std::max(0, getId().getInt()) % kNumLooks, m_isModelPattern);
+                         : getHatchLines(std::max(0, getId().getInt()) % kNumLooks, m_isModelPattern);
 }
 
 void FillPatternElement::setLines(const Lines& lines) {

@@ -21,7 +21,7 @@ struct Options {
     int pairs = 0;      // number of random pairs, for all kinds together
     unsigned seed = 1;
     size_t jobs = 4;
-    bool tellsAll = false;
+    bool printsEverything = false;
     bool showsScenes = false;
     bool renews = false;  // the expected table
 
@@ -43,7 +43,7 @@ bool read(int argc, char** argv, Options* options) {
         else if (word == "--jobs")
             options->jobs = std::max(1, std::atoi(getValue()));
         else if (word == "--tell")
-            options->tellsAll = true;
+            options->printsEverything = true;
         else if (word == "--show")
             options->showsScenes = true;
         else if (word == "--renew")
@@ -100,7 +100,8 @@ void playKind(const Options& options, const Kind& kind, int pairs, const std::st
             row += mark;
         else
             row[outcome.step.way - getWays().data()] = mark;
-        const bool isTold = options.tellsAll && (outcome.result == Result::Told || outcome.result == Result::Refused);
+        const bool isTold =
+            options.printsEverything && (outcome.result == Result::Told || outcome.result == Result::Refused);
         if (outcome.result != Result::Wrong && !isTold)
             continue;
         text << kind.name << " | " << outcome.step.getName() << " | " << mark << "\n";

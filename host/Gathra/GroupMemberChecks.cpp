@@ -34,7 +34,7 @@ bool isInSeveralPlaces(const ADocument& doc, ElementId groupId) {
 }
 
 // Whether an element that hosts or touches the member has changed.
-bool wasTakenAlong(const Element& member, const FormerElements& changed) {
+bool hasChangedSurroundings(const Element& member, const FormerElements& changed) {
     kvo::Set<ElementId> around;
     member.addDeletionParentsToSets(nullptr, &around, nullptr, &around);
     return std::ranges::any_of(around, [&](ElementId id) { return changed.count(id) != 0; });
@@ -72,7 +72,7 @@ void checkMembers(ADocument* doc) {
         if (!wasMember || !isHeldByGroup(*member) || member->isInAFamily() || changed.count(member->getGroupId()) ||
             mayChangeAlone(*before, *member))
             continue;
-        const bool wasLeftAlone = !wasTakenAlong(*member, changed);
+        const bool wasLeftAlone = !hasChangedSurroundings(*member, changed);
         if (RegisterSettings::areOthers({*before, *member, {}, false, wasLeftAlone}) ||
             (wasLeftAlone && hasOtherLine(*before, *member)))
             unlike.insert(id);

@@ -1,4 +1,4 @@
-#include "TovelDB/Helpers/PartsOfWholes.h"
+#include "TovelDB/Helpers/ComponentParts.h"
 
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/Element.h"
@@ -8,10 +8,10 @@
 namespace {
 
 constexpr FailureDefinitionId kGoesWithWhole{"3C8E41D7-52FA-4B0E-9A66-0E7D91B4C2A8"};
-constexpr FailureDefinitionId kGivenByWhole{"9D0B7A46-6E1F-4C35-8B72-A1F3D85C60E4"};
+constexpr FailureDefinitionId kSetBySuperComponent{"9D0B7A46-6E1F-4C35-8B72-A1F3D85C60E4"};
 const RegisterFailureDefinition kDefinitions[] = {
     defineFailure(kGoesWithWhole, FailureSeverity::Warning, kPartsGoWithWhole),
-    defineFailure(kGivenByWhole, FailureSeverity::Warning, {"String_TovelDB_GivenByWhole", 60644}),
+    defineFailure(kSetBySuperComponent, FailureSeverity::Warning, {"String_TovelDB_GivenByWhole", 60644}),
 };
 
 bool isRefused(const Element& element, const FailureDefinitionId& reason) {
@@ -27,7 +27,7 @@ bool isRefused(const Element& element, const FailureDefinitionId& reason) {
 
 bool isPart(const Element& element) { return element.getSuperComponentId().isValid(); }
 
-bool isAnyWhole(const Element& part, const kvo::Closure1<const Element&, bool>& isMeant) {
+bool isAnySuperComponent(const Element& part, const kvo::Closure1<const Element&, bool>& isMeant) {
     kvo::Set<ElementId> seen;  // in a damaged file, components may contain each other
     const ADocument* doc = part.getDocument();
     for (const Element* whole = doc->getElement(part.getSuperComponentId());
@@ -43,4 +43,4 @@ void refusePartsAlone(ADocument* doc, const kvo::Set<ElementId>& parts) {
 }
 
 bool isRefusedAsPart(const Element& element) { return isRefused(element, kGoesWithWhole); }
-bool isRefusedAsGiven(const Element& part) { return isRefused(part, kGivenByWhole); }
+bool isRefusedAsInherited(const Element& part) { return isRefused(part, kSetBySuperComponent); }

@@ -1,4 +1,4 @@
-#include "Wallix/LeavingCorners.h"
+#include "Wallix/UnjoinedCorners.h"
 
 #include "Formex/CurveTools.h"
 #include "Kernova/Curves/AutoJoin.h"
@@ -80,7 +80,7 @@ Arr<EndInfo> findEndsBeyond(const VWall& wall) {
 
 // ---- Rotated and mirrored walls -----------------------------------------------------------------------------------
 
-void leaveCorners(const VWall& wall, const std::function<bool(ElementId)>& isMoved, const Trf& trf) {
+void unjoinCorners(const VWall& wall, const std::function<bool(ElementId)>& isMoved, const Trf& trf) {
     const CurveDriver& driver = *wall.getCurveDriver();
     const GCurve* curve = wall.getCurve();
     if (!curve || trf.isTranslation())
@@ -136,9 +136,9 @@ namespace {
 
 // Extends or shortens ends that have passed the wall on whose side they ended to the next suitable wall. Walls more
 // than three wall lengths away are assumed to belong to another building.
-class ReachForWalls : public AfterExecutionCallback {
+class ExtendToPassedWalls : public AfterExecutionCallback {
 public:
-    explicit ReachForWalls(const Arr<EndInfo>& ends) : m_ends(ends) {}  // all of the same wall
+    explicit ExtendToPassedWalls(const Arr<EndInfo>& ends) : m_ends(ends) {}  // all of the same wall
     Err operator()(ADocument* doc) const override {
         auto* wall = doc->getElementAs<VWall>(m_ends[0].getElementId());
         if (!wall || !wall->getCurve())
@@ -205,7 +205,7 @@ private:
 };
 
 // Whether the carrier's end nearer to the point follows another wall that is being moved.
-bool followsThere(const VWall& carrier, const XYZ& point, const MovePickPredicate& moved) {
+bool isNearerCornerMoved(const VWall& carrier, const XYZ& point, const MovePickPredicate& moved) {
     const GCurve& curve = *carrier.getCurve();
     Arr<EndInfo> corner;
     carrier.getCurveDriver()->getElemsAtControlJoin(
@@ -225,7 +225,7 @@ Arr<EndInfo> findPassedEnds(const VWall& wall, const MovePickPredicate& moved) {
                                       ? wall.getDocument()->getElementAs<VWall>(member.getElementId())
                                       : nullptr;
             if (carrier && carrier->getCurve() && isBeyondSide(*carrier, wall, end) &&
-                !followsThere(*carrier, wall.getCurve()->getEnd(end), moved)) {
+                !isNearerCornerMoved(*carrier, wall.getCurve()->getEnd(end), moved)) {
                 passed.push_back({wall.getId(), end});
                 break;
             }
@@ -236,7 +236,7 @@ Arr<EndInfo> findPassedEnds(const VWall& wall, const MovePickPredicate& moved) {
 
 // The position along the line, from its start, at which stationary walls hold the end. The first intersecting one
 // decides.
-bool findHold(const VWall& wall, const GLine& line, int end, const MovePickPredicate& moved, double* along) {
+bool findStopAtEnd(const VWall& wall, const GLine& line, int end, const MovePickPredicate& moved, double* along) {
     Arr<ElementId> neighbors;
     wall.getCurveDriver()->isEndDetermByNbrs(&wall, end, &neighbors);
     for (const ElementId id : neighbors) {
@@ -252,14 +252,14 @@ bool findHold(const VWall& wall, const GLine& line, int end, const MovePickPredi
 
 }  // namespace
 
-bool leaveWallsAtEnds(const VWall& wall, const Trf& trf, const MovePickPredicate& moved) {
+bool unjoinWallsAtEnds(const VWall& wall, const Trf& trf, const MovePickPredicate& moved) {
     const auto* line = asKindOf<GLine>(wall.getCurve());
     if (!line || wall.isHostPanel_() || !trf.isTranslation())
         return false;
     if (const Arr<EndInfo> passed = findPassedEnds(wall, moved); !passed.empty()) {
         for (const EndInfo& end : passed)
             unjoinEnd(wall.getDocument(), end);
-        wall.getDocument()->postAfterExecutionCallback(new ReachForWalls(passed), nullptr);
+        wall.getDocument()->postAfterExecutionCallback(new ExtendToPassedWalls(passed), nullptr);
         return true;
     }
     double holds[] = {line->getEndParam(0), line->getEndParam(1)};
@@ -268,7 +268,7 @@ bool leaveWallsAtEnds(const VWall& wall, const Trf& trf, const MovePickPredicate
         return false;
     Arr<EndInfo> leaving;
     for (const int end : {0, 1})
-        if (findHold(wall, *line, end, moved, &holds[end]))
+        if (findStopAtEnd(wall, *line, end, moved, &holds[end]))
             leaving.push_back({wall.getId(), end});
         else if (wall.getCurveDriver()->isJoinedAtEnd(end))
             return false;  // it moves with the others

@@ -1,4 +1,4 @@
-#include "Kernova/Curves/LeftEnds.h"
+#include "Kernova/Curves/DetachedEnds.h"
 
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
@@ -26,8 +26,8 @@ static Arr<EndInfo> findEndsAtCorner(const ADocument* doc, const EndInfo& own) {
     return ends;
 }
 
-bool leaveEndsBehind(ADocument* doc, ElementId memberId, const XYZ (&before)[2], const XYZ (&now)[2],
-                     const kvo::Closure1<ElementId, bool>& goesAlong) {
+bool detachRemainingEnds(ADocument* doc, ElementId memberId, const XYZ (&before)[2], const XYZ (&now)[2],
+                         const kvo::Closure1<ElementId, bool>& goesAlong) {
     const bool isTurned = !vecsAreParallel(before[1] - before[0], now[1] - now[0]);
     Arr<ElementId> parted;
     for (const int end : {0, 1})

@@ -1,4 +1,4 @@
-#include "TovelDB/Files/FileBeside.h"
+#include "TovelDB/Files/ReplacementFile.h"
 
 #include "TovelDB/Files/SqlDatabase.h"
 
@@ -37,7 +37,7 @@ void removeAbandoned(const std::string& folder) {
 
 }  // namespace
 
-std::string FileBeside::findTarget(std::string path) {
+std::string ReplacementFile::findTarget(std::string path) {
     std::error_code error;
     for (int i = 0; i < 40 && fs::is_symlink(path, error); ++i) {
         const std::string next = fs::read_symlink(path, error).string();
@@ -52,7 +52,7 @@ std::string FileBeside::findTarget(std::string path) {
     return path;
 }
 
-FileBeside::FileBeside(const std::string& target) : m_target(target) {
+ReplacementFile::ReplacementFile(const std::string& target) : m_target(target) {
     std::error_code error;
     if (fs::exists(target, error) && !fs::is_regular_file(target, error))
         throw SqlError("The file can't be replaced.");  // a folder or device, which root could otherwise replace
@@ -67,15 +67,15 @@ FileBeside::FileBeside(const std::string& target) : m_target(target) {
     close(file);
 }
 
-FileBeside::~FileBeside() {
+ReplacementFile::~ReplacementFile() {
     if (!m_path.empty())
         unlink(m_path.c_str());
 }
 
 // If a save was interrupted, its journal is still next to the file and would be applied to whatever file has that name.
 // So it is processed first, and the lock prevents a new one.
-void FileBeside::lockTarget() {
-    SqlDatabase::checkFilesBeside(m_target);
+void ReplacementFile::lockTarget() {
+    SqlDatabase::checkJournalFiles(m_target);
     try {
         m_old = std::make_unique<SqlDatabase>(m_target, SqlDatabase::OpenExisting);
         m_old->exec("PRAGMA journal_mode = DELETE");
@@ -92,7 +92,7 @@ void FileBeside::lockTarget() {
         unlink((m_target + suffix).c_str());
 }
 
-void FileBeside::takePlace() {
+void ReplacementFile::takePlace() {
     if (rename(m_path.c_str(), m_target.c_str()) != 0)
         throw SqlError("The file can't be replaced.");
     m_path.clear();

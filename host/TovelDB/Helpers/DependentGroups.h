@@ -9,7 +9,7 @@
 class ADocument;
 class Element;
 
-class GroupsAlong {
+class DependentGroups {
 public:
     // The outermost group that contains the element but not the leader; -1 if the element can move individually.
     static ElementId findGroup(const Element& element, const Element& leader);

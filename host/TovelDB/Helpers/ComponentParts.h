@@ -12,7 +12,7 @@ class Element;
 bool isPart(const Element& element);
 // Checks the component that contains the part, then the one containing that, and so on, until the predicate returns
 // true.
-bool isAnyWhole(const Element& part, const kvo::Closure1<const Element&, bool>& isMeant);
+bool isAnySuperComponent(const Element& part, const kvo::Closure1<const Element&, bool>& isMeant);
 
 inline constexpr ResourceId kPartsGoWithWhole{"String_TovelDB_GoesWithWhole", 60643};
 
@@ -22,4 +22,4 @@ void refusePartsAlone(ADocument* doc, const kvo::Set<ElementId>& parts);
 // loading, because parts are then updated by the same operations.
 bool isRefusedAsPart(const Element& element);
 // The same for properties that are set by the component, such as the type.
-bool isRefusedAsGiven(const Element& part);
+bool isRefusedAsInherited(const Element& part);

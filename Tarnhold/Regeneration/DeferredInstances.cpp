@@ -11,7 +11,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Parameters/FamilyParams.h"
-#include "TovelDB/Regeneration/LateFollowers.h"
+#include "TovelDB/Regeneration/DeferredFollowers.h"
 #include "TovelDB/Regeneration/RegenDependencyIndex.h"
 #include "Types/FamilySymbol.h"
 
@@ -74,9 +74,9 @@ bool isUpToDate(const FamilyInstance& instance, bool mayHaveMoved) {
     return !mayHaveMoved || place.isEqual(instance.getTrf());
 }
 
-class LateInstances : public LateFollowers {
+class DeferredInstances : public DeferredFollowers {
 public:
-    using LateFollowers::LateFollowers;
+    using DeferredFollowers::DeferredFollowers;
     bool mayExist(const Atom& changed, const Element& element) const override {
         if (const auto* whole = asKindOf<const FamilyInstance>(&element))
             return !whole->getSubInstTable().empty() &&
@@ -103,7 +103,7 @@ public:
                      : isUpToDate(instance, changed.getType() == AtomType::GeomStep));
     }
 };
-const LateInstances kLateOfComponent(FamilyInstance::s_GetARunTimeClass());
-const LateInstances kLateOfType(FamilySymbol::s_GetARunTimeClass());
+const DeferredInstances kLateOfComponent(FamilyInstance::s_GetARunTimeClass());
+const DeferredInstances kLateOfType(FamilySymbol::s_GetARunTimeClass());
 
 }  // namespace

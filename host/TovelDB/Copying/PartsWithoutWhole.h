@@ -8,5 +8,5 @@
 class ADocument;
 
 // The parts among the elements whose component isn't copied with them.
-kvo::Set<ElementId> findPartsCopiedAlone(const ADocument& doc, const Arr<ElementId>& ids);
-bool refusePartsCopiedAlone(ADocument* doc, const Arr<ElementId>& ids);  // true, with a message, if there are any
+kvo::Set<ElementId> findPartsWithoutWhole(const ADocument& doc, const Arr<ElementId>& ids);
+bool refusePartsWithoutWhole(ADocument* doc, const Arr<ElementId>& ids);  // true, with a message, if there are any

@@ -38,7 +38,7 @@ namespace {
 
 // True if any of them supported the end.
 template <class Test>
-bool leaveSupports(FamilyInstance* member, int end, const Test& isLeft) {
+bool removeSupports(FamilyInstance* member, int end, const Test& isLeft) {
     const FamInstCurveDriver* driver = member->getFamInstCurveDriver();
     bool hasLeft = false;
     for (const int slot : FamInstCurveDriver::getCarrierSlots(end))
@@ -64,20 +64,20 @@ static bool hasStoppedBearing(const ADocument& doc, ElementId wallId) {
     return former && former->isStructural_(false);
 }
 
-void leaveWhatIsNeverThere(FamilyInstance* member) {
+void unjoinElementsThatNeverCoexist(FamilyInstance* member) {
     const auto isNeverThere = [member](ElementId id) {
         const Element* other = member->getDocument()->getElement(id);
         return other && !mayRelyOn(member, other);
     };
     for (const int end : {0, 1})
-        leaveSupports(member, end, isNeverThere);
+        removeSupports(member, end, isNeverThere);
     for (const CutPairGStep* cut : CutPairGStep::getAllCutPairSteps(member))
         if (const ElementId cutter = cut->getWithId();
             isNeverThere(cutter) || hasStoppedBearing(*member->getDocument(), cutter))
             CutPairGStep::removeCutPairStep(member, cutter);
 }
 
-void joinAsOtherMaterial(const FamilyInstance& member) {
+void rejoinAfterMaterialChange(const FamilyInstance& member) {
     if (!isStructuralMember(member) || member.isInAFamily())
         return;
     Arr<EndInfo> carried;
@@ -92,35 +92,35 @@ static void detachUnlessStructural(FamilyInstance* former) {
     if (!former->getFamInstCurveDriver() || isStructuralMember(*former))
         return;
     for (const int end : {0, 1})
-        leaveSupports(former, end, [](ElementId) { return true; });
+        removeSupports(former, end, [](ElementId) { return true; });
     detachAll(former->getDocument(), former);
 }
 
-void joinAsOtherCategory(const FamilyInstance& former) { callLater<detachUnlessStructural>(former); }
+void unjoinAfterCategoryChange(const FamilyInstance& former) { callLater<detachUnlessStructural>(former); }
 
 // ---- Copies --------------------------------------------------------------------------------------------------------
 
 namespace {
 
 // A copy ends at elements copied with it, not at the supports of its original. Otherwise it would move back there.
-void leaveOtherSupports(FamilyInstance* member, const kvo::Set<ElementId>& copies) {
+void removeForeignSupports(FamilyInstance* member, const kvo::Set<ElementId>& copies) {
     for (const int end : {0, 1}) {
-        leaveSupports(member, end, [&](ElementId carrier) { return !copies.count(carrier); });
+        removeSupports(member, end, [&](ElementId carrier) { return !copies.count(carrier); });
         member->markAtomTouched(AtomType::CurveEnd, end);  // the original may be set back from another element
     }
 }
 
-void leaveOtherSupports(ADocument* doc, const kvo::Set<ElementId>& copies) {
+void removeForeignSupports(ADocument* doc, const kvo::Set<ElementId>& copies) {
     for (const ElementId id : copies)
         if (auto* member = doc->getElementAs<FamilyInstance>(id); member && member->getFamInstCurveDriver())
-            leaveOtherSupports(member, copies);
+            removeForeignSupports(member, copies);
 }
 
 // In an array, the far end of a beam is supported by the next post, which is itself a copy. Each beam therefore keeps
 // its own support.
-void nameOnlyOriginals(Element* copy, const kvo::Set<ElementId>& originals) {
+void keepRefsToOriginals(Element* copy, const kvo::Set<ElementId>& originals) {
     if (auto* member = asKindOf<FamilyInstance>(copy); member && member->getFamInstCurveDriver())
-        leaveOtherSupports(member, originals);
+        removeForeignSupports(member, originals);
 }
 void keepOwnSupports(const Element& former, Element* copy, const kvo::Set<ElementId>& twins) {
     const auto* before = asKindOf<const FamilyInstance>(&former);
@@ -132,16 +132,16 @@ void keepOwnSupports(const Element& former, Element* copy, const kvo::Set<Elemen
             id.isValid() && !twins.count(id) && !member->getFamInstCurveDriver()->getStructRef(slot).isValid())
             member->getFamInstCurveDriverForWrite()->setStructRef(member, id, slot);
 }
-void leaveLikeOriginal(const Element* before, const Element& original, Element* copy) {
+void detachLikeOriginal(const Element* before, const Element& original, Element* copy) {
     const auto *former = asKindOf<const FamilyInstance>(before), *first = asKindOf<const FamilyInstance>(&original);
     auto* member = asKindOf<FamilyInstance>(copy);
     for (const int end : {0, 1})
         if (former && former->getFamInstCurveDriver() && former->getFamInstCurveDriver()->hasCarrier(end) && first &&
             first->getFamInstCurveDriver() && !first->getFamInstCurveDriver()->hasCarrier(end) && member)
-            leaveSupports(member, end, [](ElementId) { return true; });
+            removeSupports(member, end, [](ElementId) { return true; });
 }
-const RegisterCopyRepair kLeaveOtherSupports(leaveOtherSupports, nameOnlyOriginals, keepOwnSupports,
-                                             RegisterCopyRepair::For::NewCopies, leaveLikeOriginal);
+const RegisterCopyRepair kRemoveForeignSupports(removeForeignSupports, keepRefsToOriginals, keepOwnSupports,
+                                                RegisterCopyRepair::For::NewCopies, detachLikeOriginal);
 
 }  // namespace
 
@@ -150,14 +150,14 @@ const RegisterCopyRepair kLeaveOtherSupports(leaveOtherSupports, nameOnlyOrigina
 namespace {
 
 // The copies in an array follow only after regeneration.
-void joinOnceRowsHaveFollowed(const Element* other) { autoJoinLater(other->getDocument(), {other->getId()}); }
+void rejoinAfterRowUpdate(const Element* other) { autoJoinLater(other->getDocument(), {other->getId()}); }
 
 class MovedMember {
 public:
     MovedMember(FamilyInstance* member, const Trf& trf, const MovePickPredicate& moved)
         : m_member(member), m_trf(trf), m_moved(moved), m_doc(member->getDocument()) {}
 
-    bool leaveWhatStays() {
+    bool unjoinStationaryElements() {
         const FamInstCurveDriver& driver = getDriver();
         if (driver.getEnds(&m_ends[0], &m_ends[1]))
             return false;
@@ -166,21 +166,21 @@ public:
         vecUnit(&m_along);
         for (const int end : {0, 1})
             slideAlongColumn(end);
-        const bool isGone = hasLeftAlongItself(0) || hasLeftAlongItself(1);
+        const bool isGone = hasSlidPastNeighbor(0) || hasSlidPastNeighbor(1);
         for (const int end : {0, 1})
             if (!isGone)
-                takeLastOneAlong(end);
+                moveLastNeighbor(end);
         bool hasLeft = false;
         for (const int end : {0, 1}) {
             const auto isLeft = [&](ElementId id) { return stays(id) && (isGone || !isStillCarriedBy(id, end)); };
-            hasLeft = leaveSupports(m_member, end, isLeft) || hasLeft;
+            hasLeft = removeSupports(m_member, end, isLeft) || hasLeft;
             hasLeft = ((isGone || isOffItsJoin(end)) && leaveJoin(end)) || hasLeft;
         }
         return hasLeft;
     }
 
     // Other members that end at this one follow it as long as their line still meets it.
-    Arr<ElementId> letGoOfOthers() const {
+    Arr<ElementId> unjoinUnreachedMembers() const {
         Arr<EndInfo> leaving;
         for (int i = 0; isBeam() && i < getDriver().getNumSideJoins(); ++i)
             for (const EndInfo& info : getDriver().getSideJoinInfo(i).getMembers())
@@ -277,7 +277,7 @@ private:
     bool isBeam() const {
         return m_member->getStructType() == StructuralType::Beam && asKindOf<const GLine>(getDriver().getCurve());
     }
-    bool hasLeftAlongItself(int end) const {
+    bool hasSlidPastNeighbor(int end) const {
         const Arr<EndInfo> staying = isBeam() ? getStayingInJoin(end) : Arr<EndInfo>();
         return std::any_of(staying.begin(), staying.end(), [&](const EndInfo& info) {
             const std::optional<XYZ> meeting = findMeeting(end, info);
@@ -328,7 +328,7 @@ private:
         }
     }
     // If all members at a corner move except one, such as the ridge between two rafters, that one moves too.
-    void takeLastOneAlong(int end) {
+    void moveLastNeighbor(int end) {
         const Arr<EndInfo> staying = isBeam() ? getStayingInJoin(end) : Arr<EndInfo>();
         Arr<EndInfo> joined;
         getDriver().getElemsAtControlJoin(end, &joined);
@@ -339,13 +339,13 @@ private:
         if (isHeldInPlace(*other))
             return;
         if (!isJoinedToCopyOfMember(*other->getCurveDriver(), 1 - last.getEnd())) {
-            TellIfTilted::postIfNeeded(*other, last.getEnd(), m_ends[end]);
+            WarnIfTilted::postIfNeeded(*other, last.getEnd(), m_ends[end]);
             CDUtil::setLineEnd(other, last.getEnd(), m_ends[end]);
             return;
         }
         unjoinEnd(m_doc, EndInfo(other->getId(), 1 - last.getEnd()));
         CDUtil::moveCurve(other, m_ends[end] - other->getCurveDriver()->getCurve()->getEnd(last.getEnd()));
-        callLater<joinOnceRowsHaveFollowed>(*other);
+        callLater<rejoinAfterRowUpdate>(*other);
     }
     // Arrays follow their original by themselves.
     bool isJoinedToCopyOfMember(const CurveDriver& driver, int end) const {
@@ -397,15 +397,15 @@ static bool mayJoinByItself(const FamilyInstance& member) {
            !DLLAccess_Replico::getInstance().getArrayOfCopy(&member).isValid();
 }
 
-bool leaveWhatStays(FamilyInstance* member, const Trf& trf, const MovePickPredicate& moved) {
+bool unjoinStationaryElements(FamilyInstance* member, const Trf& trf, const MovePickPredicate& moved) {
     if (!member->getFamInstCurveDriver())
-        joinWhenOffOriginal(*member);
+        joinMovedCopy(*member);
     if (!member->getFamInstCurveDriver() || member->isTrussMember())
         return false;
     MovedMember own(member, trf, moved);
-    if (const Arr<ElementId> others = own.letGoOfOthers(); !others.empty())
+    if (const Arr<ElementId> others = own.unjoinUnreachedMembers(); !others.empty())
         autoJoinLater(member->getDocument(), others);
-    const bool hasLeft = own.leaveWhatStays();
+    const bool hasLeft = own.unjoinStationaryElements();
     if (hasLeft || mayJoinByItself(*member))
         autoJoinLater(member->getDocument(), {member->getId()});
     return hasLeft;

@@ -22,7 +22,7 @@ struct Carrier {
     bool takesIn = false;  // also supports members that are flush with its top, as walls do
 };
 
-struct LyingLine {
+struct SupportedLine {
     GLine before, now;               // a held end stays at its position in `now`
     double under = 0.0, over = 0.0;  // from the line to the bottom and the top of the member
     double notch = 0.0;              // how far a carrier may reach into the member

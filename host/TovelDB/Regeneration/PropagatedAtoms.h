@@ -2,7 +2,7 @@
 // thousands of elements. Classes without such a list are always called:
 //
 //     constexpr int kFirst[] = {AtomType::ShapeHandle}, s_again[] = {AtomType::HostPhases};
-//     const PassedOnAtoms kPassedOn(Door::s_GetARunTimeClass(), kFirst, s_again);
+//     const PropagatedAtoms kPassedOn(Door::s_GetARunTimeClass(), kFirst, s_again);
 #pragma once
 
 #include "Ostrel/DetachedVirtualSlot.h"
@@ -11,11 +11,13 @@
 
 class Element;
 
-class PassedOnAtoms : public DetachedVirtualSlot {
+class PropagatedAtoms : public DetachedVirtualSlot {
 public:
-    PassedOnAtoms(const ARuntimeClass* elementClass, std::span<const int> first, std::span<const int> again);
+    PropagatedAtoms(const ARuntimeClass* elementClass, std::span<const int> first, std::span<const int> again);
     // Whether atoms of this type may be in the list; false positives are possible. The second pass has its own list.
-    bool mayPassOn(int atomType, bool secondPass) const { return (secondPass ? m_again : m_first) & getBit(atomType); }
+    bool mayPropagate(int atomType, bool secondPass) const {
+        return (secondPass ? m_again : m_first) & getBit(atomType);
+    }
     // Whether the list applies to this element.
     virtual bool holdsFor(const Element&) const { return true; }
 

@@ -1,4 +1,4 @@
-#include "TovelDB/Helpers/GroupsAlong.h"
+#include "TovelDB/Helpers/DependentGroups.h"
 
 #include "Replico/DLLAccess_Replico.h"
 #include "TovelDB/Document/ADocument.h"
@@ -11,7 +11,7 @@ static bool isWithin(const Element& element, ElementId group) {
     return around && (around->getId() == group || isWithin(*around, group));
 }
 
-ElementId GroupsAlong::findGroup(const Element& element, const Element& leader) {
+ElementId DependentGroups::findGroup(const Element& element, const Element& leader) {
     ElementId group;
     for (const Element* inner = &element; isHeldByGroup(*inner) && !isWithin(leader, inner->getGroupId());
          inner = element.getDocument()->getElement(group))
@@ -19,20 +19,20 @@ ElementId GroupsAlong::findGroup(const Element& element, const Element& leader) 
     return group;
 }
 
-bool GroupsAlong::take(const Element& element, const Element& leader, const Trf& way) {
+bool DependentGroups::take(const Element& element, const Element& leader, const Trf& way) {
     const Element* group = element.getDocument()->getElement(findGroup(element, leader));
     if (group && DLLAccess_Replico::getInstance().mayFollow(group, &leader))
         m_ways[group->getId()].emplace(element.getId(), way);
     return group;
 }
 
-void GroupsAlong::move(ADocument* doc) const {
+void DependentGroups::move(ADocument* doc) const {
     for (const auto& [id, ways] : m_ways) {
         Element* group = doc->getElement(id);
         const Trf& way = ways.begin()->second;
         kvo::Set<ElementId> members;
-        for (const auto& [member, itsWay] : ways)
-            if (itsWay.isEqual(way))
+        for (const auto& [member, memberTransform] : ways)
+            if (memberTransform.isEqual(way))
                 members.insert(member);
         if (!group->isLockedByElement() && group->getGroupHelper()->hangsOn(members))
             group->getMoveHelper()->transform(way, nullptr);

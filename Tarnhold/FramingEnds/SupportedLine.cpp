@@ -1,4 +1,4 @@
-#include "FramingEnds/LyingLine.h"
+#include "FramingEnds/SupportedLine.h"
 
 #include "Formex/CurveTools.h"
 #include "Ostrel/VecOps.h"
@@ -19,14 +19,14 @@ const GLine* getLine(const TopLine& top) { return asKindOf<const GLine>(top.plan
 
 class Laying {
 public:
-    Laying(const LyingLine& line, const std::vector<Carrier>& carriers)
+    Laying(const SupportedLine& line, const std::vector<Carrier>& carriers)
         : m_line(line),
           m_carriers(carriers),
           m_plan(inPlan(line.before.getEnd(0)), inPlan(line.before.getEnd(1))),
           m_length(m_plan.approxLength()),
           m_slope(m_length > kShortest ? (line.before.getEnd(1).z - line.before.getEnd(0).z) / m_length : 0.0) {}
 
-    std::optional<LyingLine::Place> find() {
+    std::optional<SupportedLine::Place> find() {
         if (m_length < kShortest)
             return std::nullopt;
         XYZ points[2];
@@ -36,7 +36,7 @@ public:
                 continue;
             m_supports[end] = findSupport(end);
             if (m_supports[end].along)
-                points[end] = takeAlong(*m_supports[end].along, points[end]);
+                points[end] = moveWithCarrier(*m_supports[end].along, points[end]);
         }
         const GLine plan(points[0], points[1]);
         if (plan.approxLength() < kShortest)
@@ -45,7 +45,7 @@ public:
         for (const int end : {0, 1})
             if (!anchors[end].isCarried && !m_line.isHeld[end] && !m_supports[end].isHung)
                 anchors[end].height = m_line.before.getEnd(end).z + anchors[1 - end].rise;  // it cantilevers
-        return layThrough(anchors, plan);
+        return findLineThrough(anchors, plan);
     }
 
 private:
@@ -139,7 +139,7 @@ private:
     }
 
     // Moves a point with its carrier: perpendicular to it, and lengthwise only if the whole carrier was moved that way.
-    static XYZ takeAlong(const Carrier& carrier, const XYZ& point) {
+    static XYZ moveWithCarrier(const Carrier& carrier, const XYZ& point) {
         const GLine *before = getLine(carrier.before), *now = getLine(carrier.now);
         if (!now)
             return point;
@@ -176,13 +176,13 @@ private:
         return anchor;
     }
 
-    std::optional<LyingLine::Place> layThrough(const Anchor (&anchors)[2], const GLine& plan) const {
+    std::optional<SupportedLine::Place> findLineThrough(const Anchor (&anchors)[2], const GLine& plan) const {
         const double between = anchors[1].param - anchors[0].param;
         if ((!anchors[0].isCarried && !anchors[1].isCarried) || between < kShortest ||
             between + anchors[0].overhang + anchors[1].overhang < kShortest)
             return std::nullopt;
         const double slope = (anchors[1].height - anchors[0].height) / between;
-        LyingLine::Place place;
+        SupportedLine::Place place;
         for (const int end : {0, 1}) {
             const double beyond = (end == 0 ? -1 : 1) * anchors[end].overhang;
             place.ends[end] = plan.getPoint(anchors[end].param + beyond, false);
@@ -193,7 +193,7 @@ private:
         return place;
     }
 
-    const LyingLine& m_line;
+    const SupportedLine& m_line;
     const std::vector<Carrier>& m_carriers;
     const GLine m_plan;  // before the change
     const double m_length, m_slope;
@@ -208,6 +208,6 @@ double TopLine::getHeightAt(const XYZ& place) const {
     return std::lerp(heights[0], heights[1], part);
 }
 
-std::optional<LyingLine::Place> LyingLine::follow(const std::vector<Carrier>& carriers) const {
+std::optional<SupportedLine::Place> SupportedLine::follow(const std::vector<Carrier>& carriers) const {
     return Laying(*this, carriers).find();
 }

@@ -18,9 +18,9 @@ Arr<EndInfo> findEndsBeyond(const VWall& wall);
 // Call this before a wall is rotated or mirrored without its neighbours. Afterwards, almost collinear walls could
 // intersect at a distant point, and a mirrored wall is away from its corners. Walls that would have to follow there are
 // unjoined, and then joined to whatever they are next to.
-void leaveCorners(const VWall& wall, const std::function<bool(ElementId)>& isMoved, const Trf& trf);
+void unjoinCorners(const VWall& wall, const std::function<bool(ElementId)>& isMoved, const Trf& trf);
 
 // Call this after a wall was moved on its own. Stationary walls at its ends normally pull the ends back into place.
 // This only works while the middle of the wall is still between them; otherwise, they are unjoined, and so are walls
 // that ended on its side. All of these are then joined to whatever they are next to, and the function returns true.
-bool leaveWallsAtEnds(const VWall& wall, const Trf& trf, const MovePickPredicate& moved);
+bool unjoinWallsAtEnds(const VWall& wall, const Trf& trf, const MovePickPredicate& moved);

@@ -8,7 +8,7 @@
 class SqlDatabase;
 class SqlTransaction;
 
-class FileBeside {
+class ReplacementFile {
 public:
     // Resolves symbolic links, so that the linked file is written and the link remains. Throws SqlError if the name
     // isn't valid for a document.
@@ -16,10 +16,10 @@ public:
 
     // Locks the target for writing. Throws SqlError, also if another program is writing to it. So do all other
     // functions here.
-    explicit FileBeside(const std::string& target);
-    ~FileBeside();
-    FileBeside(const FileBeside&) = delete;
-    FileBeside& operator=(const FileBeside&) = delete;
+    explicit ReplacementFile(const std::string& target);
+    ~ReplacementFile();
+    ReplacementFile(const ReplacementFile&) = delete;
+    ReplacementFile& operator=(const ReplacementFile&) = delete;
 
     const std::string& getPath() const { return m_path; }
     SqlDatabase* getOldFile() const { return m_old.get(); }  // null if there is none or it can't be read

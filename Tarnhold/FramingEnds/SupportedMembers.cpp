@@ -1,15 +1,15 @@
 // Beams, trusses and beam systems follow the walls and beams that they rest on. Nothing links them permanently: a
 // member that rested on a wall before a change must rest on it afterwards, unless the user moved it elsewhere.
-#include "FramingEnds/LyingMembers.h"
+#include "FramingEnds/SupportedMembers.h"
 
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "CurveDrivers/FramingWarnings.h"
-#include "FramingEnds/LyingLine.h"
+#include "FramingEnds/SupportedLine.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Curves/AutoJoin.h"
+#include "Kernova/Curves/DetachedEnds.h"
 #include "Kernova/Curves/DocumentJoinHandler.h"
 #include "Kernova/Curves/Joins.h"
-#include "Kernova/Curves/LeftEnds.h"
 #include "Kernova/Datums/Level.h"
 #include "Replico/DLLAccess_Replico.h"
 #include "TovelDB/Document/ADocument.h"
@@ -110,9 +110,9 @@ Outline getPlaceAround(const XYZ& start, const XYZ& end) {
     return {place.getMin() - widest, place.getMax() + widest};
 }
 
-class LyingMembers {
+class SupportedMembers {
 public:
-    explicit LyingMembers(ADocument* doc) : m_doc(doc), m_former(CommitRounds::getFormerElements(*doc)) {}
+    explicit SupportedMembers(ADocument* doc) : m_doc(doc), m_former(CommitRounds::getFormerElements(*doc)) {}
 
     void follow() {
         for (const VWall* wall : findChangedWalls(*m_doc))
@@ -126,7 +126,7 @@ public:
             m_queue.pop_front();
             m_waiting.erase(id);
             if (Element* element = m_doc->getElement(id); element && ++m_visits[id] <= kMostVisits)
-                layOnCarriers(element);
+                alignWithCarriers(element);
         }
         moveBeams();
     }
@@ -237,7 +237,7 @@ private:
         return owner->getPlace(member->first, &place) ? std::optional(GLine(place.start, place.end)) : std::nullopt;
     }
 
-    std::optional<LyingLine::Place> findPlace(const Element& element, const LyingLine& line) {
+    std::optional<SupportedLine::Place> findPlace(const Element& element, const SupportedLine& line) {
         const Outline around = getPlaceAround(line.before.getEnd(0), line.before.getEnd(1));
         kvo::Set<ElementId> near;
         DocumentJoinHandler::get(m_doc)->findNear(around, &near);
@@ -254,13 +254,13 @@ private:
     }
 
     // ---- Members that rest on them
-    void layOnCarriers(Element* element) {
+    void alignWithCarriers(Element* element) {
         if (element->isLockedByElement() || DLLAccess_Replico::getInstance().isCopyInArray(element))
             return;
         if (auto* floor = asKindOf<BeamSystem>(element))
-            layFloor(floor);
+            alignBeamSystem(floor);
         else if (Member* member = findMember(*element))
-            layMember(element, member);
+            alignMember(element, member);
     }
 
     // Null if the element has no straight line, or had none before.
@@ -326,9 +326,9 @@ private:
     }
 
     // Bent beams, and members on a post or on glass, stay where they are when only their support changes its height.
-    void layMember(Element* element, Member* member) {
+    void alignMember(Element* element, Member* member) {
         const auto* truss = asKindOf<const Truss>(element);
-        LyingLine line{member->before, member->now, member->under, member->over};
+        SupportedLine line{member->before, member->now, member->under, member->over};
         if (truss) {
             line.notch = member->over - member->under;
         } else if (const auto* former = findFormer<FamilyInstance>(m_former, *m_doc, element->getId());
@@ -342,7 +342,7 @@ private:
                                isOnColumn(*element, *member, end);
         if (line.isHeld[0] && line.isHeld[1])
             return;
-        const std::optional<LyingLine::Place> place = findPlace(*element, line);
+        const std::optional<SupportedLine::Place> place = findPlace(*element, line);
         if (!place)
             return;
         member->isCarried = true;
@@ -370,7 +370,7 @@ private:
                 for (const int end : {0, 1}) {
                     if (!findFormer(m_former, *m_doc, beam->getId())->getCurveDriver()->isJoinedAtEnd(end))
                         unjoinEnd(m_doc, EndInfo(id, end));
-                    TellIfTilted::postIfNeeded(*beam, end, member.laid.getEnd(end));
+                    WarnIfTilted::postIfNeeded(*beam, end, member.laid.getEnd(end));
                     beam->getFamInstCurveDriverForWrite()->setCurveEnd(beam, end, member.laid.getEnd(end), false);
                 }
                 moved.push_back(id);
@@ -383,7 +383,7 @@ private:
             const Member& member = m_members.at(id);
             const XYZ before[2] = {member.now.getEnd(0), member.now.getEnd(1)},
                       now[2] = {member.laid.getEnd(0), member.laid.getEnd(1)};
-            leaveEndsBehind(m_doc, id, before, now, goesAlong);
+            detachRemainingEnds(m_doc, id, before, now, goesAlong);
         }
         if (!moved.empty())
             autoJoinLater(m_doc, moved);
@@ -391,7 +391,7 @@ private:
 
     // The beam system stays horizontal and rectangular. Its height and length follow the line through its middle, and
     // its sides follow the walls along them.
-    void layFloor(BeamSystem* floor) {
+    void alignBeamSystem(BeamSystem* floor) {
         const auto* former = findFormer<BeamSystem>(m_former, *m_doc, floor->getId());
         const FamilyInstance* joist = findStraightBeam(*floor);
         if (!former || !joist)
@@ -413,7 +413,7 @@ private:
             const auto getLineAt = [&](double height) {
                 return GLine(from + height * up, from + known.along + height * up);
             };
-            return findPlace(*floor, LyingLine{getLineAt(known.before), getLineAt(known.now), under, over});
+            return findPlace(*floor, SupportedLine{getLineAt(known.before), getLineAt(known.now), under, over});
         };
         const XYZ way = known.along.unit();
         XYZ corners[2] = {known.start, known.start + known.along + known.across};
@@ -439,7 +439,7 @@ private:
             noteMovedOwner(*floor);
     }
     // The lower of the two ends, unless a wall would then penetrate the floor.
-    static double findHeight(const LyingLine::Place& place, double over) {
+    static double findHeight(const SupportedLine::Place& place, double over) {
         const double heights[2] = {place.ends[0].z, place.ends[1].z};
         if (!place.isCarried[0] || !place.isCarried[1])
             return heights[place.isCarried[1]];
@@ -464,7 +464,7 @@ private:
     kvo::Map<ElementId, int> m_visits;
 };
 
-void followCarriers(ADocument* doc) { LyingMembers(doc).follow(); }
+void followCarriers(ADocument* doc) { SupportedMembers(doc).follow(); }
 const RegisterSettledCheck kFollow(followCarriers, RegisterSettledCheck::Changes::AlsoMembers);
 
 }  // namespace
@@ -475,12 +475,12 @@ ElementId findCarrier(const FamilyInstance& member, const kvo::Set<ElementId>& i
         return ElementId();
     const FamInstCurveDriver& driver = *member.getFamInstCurveDriver();
     const double under = getHeightOf(VCurveShiftDir::Bottom, member), over = getHeightOf(VCurveShiftDir::Top, member);
-    const LyingLine lying{*line,
-                          *line,
-                          under,
-                          over,
-                          member.isTrussMember() ? over - under : 0.0,
-                          {driver.hasCarrier(0), driver.hasCarrier(1)}};
+    const SupportedLine lying{*line,
+                              *line,
+                              under,
+                              over,
+                              member.isTrussMember() ? over - under : 0.0,
+                              {driver.hasCarrier(0), driver.hasCarrier(1)}};
     for (const ElementId id : ids) {
         std::vector<Carrier> carriers;
         const Element* element = member.getDocument()->getElement(id);

@@ -1,12 +1,12 @@
-#include "TovelDB/Copying/PartsCopiedAlone.h"
+#include "TovelDB/Copying/PartsWithoutWhole.h"
 
 #include "TovelDB/Copying/ElementTwins.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/Element.h"
-#include "TovelDB/Helpers/PartsOfWholes.h"
+#include "TovelDB/Helpers/ComponentParts.h"
 #include "TovelDB/Pasting/ElementCutting.h"
 
-kvo::Set<ElementId> findPartsCopiedAlone(const ADocument& doc, const Arr<ElementId>& ids) {
+kvo::Set<ElementId> findPartsWithoutWhole(const ADocument& doc, const Arr<ElementId>& ids) {
     kvo::Set<ElementId> parts;
     Arr<ElementId> others;
     for (const ElementId id : ids)
@@ -17,15 +17,16 @@ kvo::Set<ElementId> findPartsCopiedAlone(const ADocument& doc, const Arr<Element
     if (parts.empty())
         return parts;
     kvo::Set<ElementId> copied = withCopyChildren(doc, others);
-    addWhatStandsInHosts(doc, &copied);
+    addHostedElements(doc, &copied);
     std::erase_if(parts, [&](ElementId id) {
-        return isAnyWhole(*doc.getElement(id), [&](const Element& whole) { return copied.contains(whole.getId()); });
+        return isAnySuperComponent(*doc.getElement(id),
+                                   [&](const Element& whole) { return copied.contains(whole.getId()); });
     });
     return parts;
 }
 
-bool refusePartsCopiedAlone(ADocument* doc, const Arr<ElementId>& ids) {
-    const kvo::Set<ElementId> parts = findPartsCopiedAlone(*doc, ids);
+bool refusePartsWithoutWhole(ADocument* doc, const Arr<ElementId>& ids) {
+    const kvo::Set<ElementId> parts = findPartsWithoutWhole(*doc, ids);
     refusePartsAlone(doc, parts);
     return !parts.empty();
 }

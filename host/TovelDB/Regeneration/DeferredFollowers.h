@@ -8,7 +8,7 @@
 class Atom;
 class Element;
 
-class LateFollowers : public DetachedVirtualSlot {
+class DeferredFollowers : public DetachedVirtualSlot {
 public:
     using DetachedVirtualSlot::DetachedVirtualSlot;
     // Whether a change to the atom can have late followers. All others join before the change has happened.

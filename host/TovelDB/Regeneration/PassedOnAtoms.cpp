@@ -1,9 +1,0 @@
-#include "TovelDB/Regeneration/PassedOnAtoms.h"
-
-PassedOnAtoms::PassedOnAtoms(const ARuntimeClass* elementClass, std::span<const int> first, std::span<const int> again)
-    : DetachedVirtualSlot(elementClass) {
-    for (int type : first)
-        m_first |= getBit(type);
-    for (int type : again)
-        m_again |= getBit(type);
-}
