@@ -71,7 +71,7 @@ struct HungPanelsTest : PanelProject {
 };
 
 // In older files, positions on beams are measured from the midpoint.
-TEST_F(HungPanelsTest, APanelOnABeamStaysWhenItGetsLonger) {
+TEST_F(HungPanelsTest, LengtheningABeamKeepsItsPanelInPlace) {
     FamilyInstance* beam = nullptr;
     const ElementId beams = BeamFamily{.height = 8}.load(&doc)->getId();
     change([&] {
@@ -108,7 +108,7 @@ TEST_F(HungPanelsTest, APanelOnABeamStaysWhenItGetsLonger) {
     expectCorners(panel, Trf::translation({3, 5, 0}), "moved");
 }
 
-TEST_F(HungPanelsTest, APanelGoesWithItsWallOnce) {
+TEST_F(HungPanelsTest, APanelMovesOnlyOnceWithItsWall) {
     hangOnWall();
     const Arr<ElementId> both{wall->getId(), panel->getId()};
     const kvo::Set<ElementId> set(both.begin(), both.end());
@@ -174,7 +174,7 @@ TEST_F(HungPanelsTest, ACornerOnTheEdgeOfAWallRisesWithIt) {
 }
 
 // The edges of a panel are recreated with it, and may change direction.
-TEST_F(HungPanelsTest, ACornerOnTheEdgeOfATileStaysAtItsEnd) {
+TEST_F(HungPanelsTest, CornersOnTileEdgesKeepTheirPlaceAlongThem) {
     drawWall({30, 20, 0}, {46, 20, 0}, 8);
     const DividedSurface* front = divide(4);
     const auto* tile = doc.getElementAs<FamilyInstance>(front->getPanels().begin()->second);
@@ -202,7 +202,7 @@ TEST_F(HungPanelsTest, ACornerOnTheEdgeOfATileStaysAtItsEnd) {
     EXPECT_EQ(numHeld, 12);
 }
 
-TEST_F(HungPanelsTest, TilesOfGroupsAndRowsAreAlike) {
+TEST_F(HungPanelsTest, TilesAreIdenticalInCopiedGroupsAndRows) {
     const auto measure = [&](const DividedSurface* surface) {
         std::vector<double> areas;
         const DividedSurfaceCellGStep* cells = DividedSurfaceCellGStep::getCellGStep(surface, nullptr);
@@ -251,7 +251,7 @@ TEST_F(HungPanelsTest, TilesOfGroupsAndRowsAreAlike) {
 }
 
 // The component also contains a block with a width, whose side can be dragged like that of any component.
-TEST_F(HungPanelsTest, ASideOfAComponentOnPointsIsDragged) {
+TEST_F(HungPanelsTest, SidesOfAPointBasedComponentCanBeDragged) {
     const FamilySymbol* planter = loadDrawnFamily(&doc, "Planter", OST_GenericModel, [&](ADocument* drawn) {
         drawPanel(drawn, kSquare, 0.1);
         Drawing drawing(drawn);
@@ -280,7 +280,7 @@ TEST_F(HungPanelsTest, ASideOfAComponentOnPointsIsDragged) {
     EXPECT_EQ(change([&] { markAllAtomsTouched(&doc); }), Err_Success) << doc.getFailures()->getRefusal();
 }
 
-TEST_F(HungPanelsTest, WhatMakesNoPanelIsRefused) {
+TEST_F(HungPanelsTest, InvalidPanelCornersAreRefused) {
     panel = place(type);
     const Geometry* solid = panel->getComputedSymbol()->getGeometry();
     for (int i = 0; i < solid->getNumFaces(); ++i) {
@@ -298,7 +298,7 @@ TEST_F(HungPanelsTest, WhatMakesNoPanelIsRefused) {
     EXPECT_LT(vecDist(corner(panel, 3)->getPosition(), {4, 4, 0}), 1e-9);
 }
 
-TEST_F(HungPanelsTest, TheBoxOfACutPanelEndsWhereThePanelEnds) {
+TEST_F(HungPanelsTest, TheBoundingBoxOfACutPanelFitsIt) {
     drawWall({30, 20, 0}, {50, 20, 0}, 6);
     double top = 0;
     for (const auto& [tile, id] : divide(4)->getPanels()) {

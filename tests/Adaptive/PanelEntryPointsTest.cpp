@@ -24,7 +24,7 @@ void expectRefusal(const std::function<void()>& call, const std::string& reason)
 
 struct PanelEntryPointsTest : PanelProject {};
 
-TEST_F(PanelEntryPointsTest, InstancesAreRefusedForTheFirstReason) {
+TEST_F(PanelEntryPointsTest, InvalidInstancesReportTheFirstError) {
     FamilyInstance *panel = place(loadPanel("Panel", kSquare)), *made = nullptr;
     const FamilySymbol* type = panel->getMasterFamilySymbol();
     const FamilySymbol* block = loadDrawnFamily(&doc, "Block", OST_GenericModel, [](ADocument* drawn) {
@@ -59,7 +59,7 @@ TEST_F(PanelEntryPointsTest, InstancesAreRefusedForTheFirstReason) {
     EXPECT_FALSE(Utils::canInstanceBeFlipped(plain));
 }
 
-TEST_F(PanelEntryPointsTest, PointsAreRefusedForTheFirstReason) {
+TEST_F(PanelEntryPointsTest, InvalidPointsReportTheFirstError) {
     using FamilyUtils = AdaptiveComponentFamilyUtils;
     ADocument drawn;
     initStyleSettings(&drawn, UnitSystem::Metric);

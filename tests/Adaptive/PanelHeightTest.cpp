@@ -43,7 +43,7 @@ struct PanelHeightTest : PanelProject {
     double get(ElementId param) const { return panel->getParameterValue(param)->asDouble(); }
 };
 
-TEST_F(PanelHeightTest, AllPointsGoUpWithTheOffsetFromThePlane) {
+TEST_F(PanelHeightTest, AllPointsMoveWithTheOffsetFromThePlane) {
     placeLamp(true);
     ElementId planeId;
     change([&] { planeId = addSketchPlane(floor)->getId(); });
@@ -56,7 +56,7 @@ TEST_F(PanelHeightTest, AllPointsGoUpWithTheOffsetFromThePlane) {
     }
 }
 
-TEST_F(PanelHeightTest, TheOffsetOfItsOnlyPointIsAValueOfThePanel) {
+TEST_F(PanelHeightTest, AOnePointPanelHasAnOffsetParameter) {
     const DebugModes::ScopedDebugMode off{"AdaptiveInstBehaveLikeWPB", false};
     placeLamp(true);
     const auto isListed = [&] {
@@ -78,7 +78,7 @@ TEST_F(PanelHeightTest, TheOffsetOfItsOnlyPointIsAValueOfThePanel) {
     }
 }
 
-TEST_F(PanelHeightTest, APanelGoesUpAndDownOnUprightFacesOnly) {
+TEST_F(PanelHeightTest, PanelsCanOnlyBeRaisedOnVerticalFaces) {
     placeLamp(false);
     ExtrusionElem* block = nullptr;
     EXPECT_EQ(

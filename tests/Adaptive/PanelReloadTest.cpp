@@ -40,7 +40,7 @@ struct PanelReloadTest : PanelProject {
 };
 
 // Existing corners stay where they are, whatever happens to the others.
-TEST_F(PanelReloadTest, APanelFollowsThePointsOfItsFamily) {
+TEST_F(PanelReloadTest, AddedAndRenumberedPointsUpdateThePanel) {
     EXPECT_EQ(moveCorner(panel, 3, {6, 7, 0}), Err_Success);
     reloadWith([](ADocument* out, const std::vector<PointElement*>&) {
         ReferencePoint* added =
@@ -65,7 +65,7 @@ TEST_F(PanelReloadTest, APanelFollowsThePointsOfItsFamily) {
 }
 
 // The host of a shape handle is computed from the family.
-TEST_F(PanelReloadTest, ThePointsOfAPanelFollowWhatIsDrawnInItsFamily) {
+TEST_F(PanelReloadTest, PanelPointsFollowEditsToTheirFamily) {
     reloadWith([](ADocument*, const std::vector<PointElement*>& points) {
         points[3]->setFlexiblePoint(true, false);
         points[0]->setPosition({1, 0.5, 0});
@@ -88,7 +88,7 @@ TEST_F(PanelReloadTest, ThePointsOfAPanelFollowWhatIsDrawnInItsFamily) {
     EXPECT_FALSE(corner(panel, 4)->getPointElementReference());
 }
 
-TEST_F(PanelReloadTest, ANewHandleStandsAboveMirroredAndTurnedPanelsToo) {
+TEST_F(PanelReloadTest, NewHandlesFollowMirroredAndRotatedPanels) {
     const FamilyInstance *mirrored = place(type), *turned = place(type);
     change([&] {
         mirrorElements(&doc, {mirrored->getId()}, Plane(XYZ(1, 0, 0), XYZ(20, 0, 0)));
@@ -111,7 +111,7 @@ TEST_F(PanelReloadTest, ANewHandleStandsAboveMirroredAndTurnedPanelsToo) {
 }
 
 // Programs that regenerate a family create new elements for the same points.
-TEST_F(PanelReloadTest, APanelKeepsItsCornersWhenItsFamilyIsDrawnAnew) {
+TEST_F(PanelReloadTest, PanelsKeepTheirCornersWhenTheirFamilyIsRedrawn) {
     EXPECT_EQ(moveCorner(panel, 3, {6, 7, 0}), Err_Success);
     const double before = volumeOfAll(panel);
     loadPanel("Panel", kSquare, 0.2);
@@ -119,7 +119,7 @@ TEST_F(PanelReloadTest, APanelKeepsItsCornersWhenItsFamilyIsDrawnAnew) {
     EXPECT_NEAR(volumeOfAll(panel), 2 * before, 1e-6);
 }
 
-TEST_F(PanelReloadTest, ACornerStaysWhereItsPointAloneIsDrawnAnew) {
+TEST_F(PanelReloadTest, ACornerStaysWhenItsFamilyPointIsRedrawn) {
     EXPECT_EQ(moveCorner(panel, 3, {6, 7, 0}), Err_Success);
     reloadWith([](ADocument* out, const std::vector<PointElement*>& points) {
         const XYZ at = points[2]->getPosition();

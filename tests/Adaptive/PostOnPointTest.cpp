@@ -11,7 +11,7 @@ namespace {
 
 using PostOnPointTest = PanelProject;
 
-TEST_F(PostOnPointTest, APostStandsInTheMirrorToo) {
+TEST_F(PostOnPointTest, AMirroredPostStaysUpright) {
     using Type = AdaptivePointOrientationType;
     for (const auto& [numPoints, orientation] : {std::pair(1, Type::InstanceAxes),
                                                  {2, Type::InstanceAxes},

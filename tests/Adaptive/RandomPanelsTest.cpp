@@ -142,7 +142,7 @@ struct RandomPanelsTest : TerraceProject, testing::WithParamInterface<int>, Rand
     }
 };
 
-TEST_P(RandomPanelsTest, LieBetweenTheirPoints) {
+TEST_P(RandomPanelsTest, PanelsFitTheirPointsAfterRandomEdits) {
     run(40, edits, [&] { checkPanels(); });
 }
 INSTANTIATE_TEST_SUITE_P(Seeds, RandomPanelsTest, testing::Range(1, 7));
@@ -151,7 +151,7 @@ INSTANTIATE_TEST_SUITE_P(RepeatedRetyped, RandomPanelsTest, testing::Values(311)
 
 struct DamagedPanelsTest : TerraceProject, FileDamage {};
 
-TEST_F(DamagedPanelsTest, AreRefusedOrCanBeUsed) {
+TEST_F(DamagedPanelsTest, DamagedPanelsAreRefusedOrUsable) {
     place(square);
     expectSound(&doc, 150, [](ADocument*) {});
 }

@@ -83,7 +83,7 @@ struct HungShadeTest : SunshadeTest {
     }
 };
 
-TEST_F(HungShadeTest, CornersLieOnALine) {
+TEST_F(HungShadeTest, ShadeCornersFollowTheirLine) {
     EXPECT_EQ(change([&] { move(line, {0, -2, 0}); }), Err_Success);
     EXPECT_NEAR(volumeOfAll(shade), 2.4, 1e-6);
     const ElementId shadeId = shade->getId();
@@ -92,7 +92,7 @@ TEST_F(HungShadeTest, CornersLieOnALine) {
     EXPECT_NEAR(volumeOfAll(shade), 2.4, 1e-6);
 }
 
-TEST_F(SunshadeTest, CornersGoUpAndDownWithTheFloorThatTheyLieOn) {
+TEST_F(SunshadeTest, CornersOnAFloorMoveWithIt) {
     const FamilyInstance* shade = place(type);
     EXPECT_EQ(
         change([&] {
@@ -113,7 +113,7 @@ TEST_F(SunshadeTest, CornersGoUpAndDownWithTheFloorThatTheyLieOn) {
     expectHeights(shade, 3, 3.1);
 }
 
-TEST_F(SunshadeTest, FreeCornersGoUpAndDownWithTheLevelAndToAnother) {
+TEST_F(SunshadeTest, FreeCornersFollowTheLevelOfTheirShade) {
     FamilyInstance* shade = nullptr;
     const Level* upper = nullptr;
     change([&] {
@@ -127,7 +127,7 @@ TEST_F(SunshadeTest, FreeCornersGoUpAndDownWithTheLevelAndToAnother) {
     expectHeights(shade, 12, 12.1);
 }
 
-TEST_F(SunshadeTest, ALockedShadeStaysWhereItIs) {
+TEST_F(SunshadeTest, APinnedShadeCannotBeMoved) {
     const FamilyInstance* shade = place(type);
     change([&] { EXPECT_EQ(lockElement(&doc, shade->getId(), true), Err_Success); });
     for (const ElementId id : {shade->getId(), corner(shade, 3)->getId()})
@@ -135,7 +135,7 @@ TEST_F(SunshadeTest, ALockedShadeStaysWhereItIs) {
     expectHeights(shade, 0, 0.1);
 }
 
-TEST_F(SunshadeTest, AShadeInAGroupIsNotMovedAlone) {
+TEST_F(SunshadeTest, AGroupedShadeCannotBeMovedAlone) {
     FamilyInstance* shade = place(type);
     change([&] { ElementGroup::create(&doc, {shade->getId()}, "Shades")->place(Trf::translation({20, 0, 0})); });
     change([&] {
@@ -144,7 +144,7 @@ TEST_F(SunshadeTest, AShadeInAGroupIsNotMovedAlone) {
     expectHeights(shade, 0, 0.1);
 }
 
-TEST_F(SunshadeTest, AShadeOfAFamilyForAnyFaceStandsAtItsPoint) {
+TEST_F(SunshadeTest, AFaceBasedShadeIsPlacedAtItsPoint) {
     const FamilySymbol* forFaces = loadDrawnFamily(&doc, "ForFaces", OST_GenericModel, [](ADocument* drawn) {
         drawn->getOwnerFamilyBase()->setWorkPlaneBased(true);
         drawPanel(drawn, kSquare, 0.1);
@@ -154,7 +154,7 @@ TEST_F(SunshadeTest, AShadeOfAFamilyForAnyFaceStandsAtItsPoint) {
     expectHeights(static_cast<const FamilyInstance*>(shade), 0, 0.1);
 }
 
-TEST_F(HungShadeTest, APastedShadeHangsOnThePastedLine) {
+TEST_F(HungShadeTest, APastedShadeAttachesToThePastedLine) {
     PasteOptions options;
     options.trf = Trf::translation({30, 5, 0});
     Arr<ElementId> pasted;
@@ -172,7 +172,7 @@ TEST_F(HungShadeTest, APastedShadeHangsOnThePastedLine) {
     EXPECT_TRUE(corner(copy, 1)->getPointElementReference());
 }
 
-TEST_F(SunshadeTest, AShadeShowsThePlaneThatItsCornersStandOn) {
+TEST_F(SunshadeTest, AShadeShowsTheWorkPlaneOfItsCorners) {
     const FamilyInstance* shade = place(loadPanel("Shade", kSquare));
     const auto findPlanes = [&] {
         Arr<ElementId> planes;
@@ -196,7 +196,7 @@ TEST_F(SunshadeTest, AShadeShowsThePlaneThatItsCornersStandOn) {
 }
 
 // The panel must fit its corners after every operation.
-TEST_F(SunshadeTest, AShadeIsMovedTurnedMirroredAndCopiedWithItsCorners) {
+TEST_F(SunshadeTest, AShadeFitsItsCornersAfterEveryOperation) {
     FamilyInstance* shade = place(type);
     const kvo::Set<ElementId> ids = {shade->getId()};
     const Trf start = shade->getTrf();
@@ -231,7 +231,7 @@ TEST_F(SunshadeTest, AShadeIsMovedTurnedMirroredAndCopiedWithItsCorners) {
 }
 
 // The copy follows its original at the corners that both types have.
-TEST_F(SunshadeTest, ACopyInAnArrayKeepsTheTypeThatItWasGiven) {
+TEST_F(SunshadeTest, ACopyInAnArrayKeepsItsOwnType) {
     const FamilyInstance* shade = place(type);
     const FamilySymbol* larger = loadPanel("Larger", {{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {2, 6, 0}, {0, 4, 0}});
     BaseArray* array = nullptr;
@@ -248,7 +248,7 @@ TEST_F(SunshadeTest, ACopyInAnArrayKeepsTheTypeThatItWasGiven) {
     EXPECT_LT(vecDist(corner(copy(), 3)->getPosition(), {15, 7, 0}), 1e-9);
 }
 
-TEST_F(SunshadeTest, AShadeBecomesAnOrdinaryComponentAndBack) {
+TEST_F(SunshadeTest, ShadesCanChangeToAnOrdinaryTypeAndBack) {
     FamilyInstance* shade = place(type);
     const FamilySymbol* block = loadDrawnFamily(&doc, "Block", OST_GenericModel, [](ADocument* drawn) {
         Drawing drawing(drawn);
@@ -320,7 +320,7 @@ TEST_F(TipTest, AFreeTipBendsThePanelAndMovesWithIt) {
     EXPECT_NEAR(volumeOfAll(roof), 2.4, 1e-6);
 }
 
-TEST_F(TipTest, ATipThatIsHeldStaysInThePlaneOfItsPanel) {
+TEST_F(TipTest, AConstrainedTipStaysInThePanelsPlane) {
     FamilyInstance* roof = placeWith(AdaptivePointConstraintType::PlaneXY);
     PointElement* tip = getTip(roof);
     ASSERT_TRUE(tip);

@@ -30,7 +30,7 @@ namespace {
 
 using TerraceTest = TerraceProject;
 
-TEST_F(TerraceTest, PanelsAreCutOffWithTheirFloorOrFitted) {
+TEST_F(TerraceTest, PanelsAreTrimmedToTheirFloorOrFitted) {
     EXPECT_EQ(change([&] { move(corner, {0.5, 0.5, 0}); }), Err_Success);
     expectVolumes(1.4887);
     EXPECT_TRUE(doc.getTransactions().undo());
@@ -54,7 +54,7 @@ TEST_F(TerraceTest, PanelsAreCutOffWithTheirFloorOrFitted) {
     expectVolumes(1.0359);
 }
 
-TEST_F(TerraceTest, EachTileHasAPanelThatFitsIt) {
+TEST_F(TerraceTest, PanelTypesMustFitTheTiles) {
     const FamilySymbol* triangle = loadPanel("Triangle", {{0, 0, 0}, {3, 0, 0}, {0, 3, 0}}, 0.2);
     EXPECT_EQ(change([&] { deletePicks(&doc, {Pick(getCornerPanel()->getId())}); }), Err_Success);
     expectVolumes(1.0359);
@@ -69,7 +69,7 @@ TEST_F(TerraceTest, EachTileHasAPanelThatFitsIt) {
 }
 
 // The front of this mass consists of panels whose type is a family parameter.
-TEST_F(TerraceTest, AParameterChoosesThePanelsOfAFamily) {
+TEST_F(TerraceTest, AFamilyParameterCanSetThePanelType) {
     ADocument mass;
     initStyleSettings(&mass, UnitSystem::Metric);
     Family* family = createFamilyOfCategory(&mass, OST_Mass, false);
@@ -113,7 +113,7 @@ TEST_F(TerraceTest, AParameterChoosesThePanelsOfAFamily) {
     expectAll(types[0]);
 }
 
-TEST_F(TerraceTest, PanelsThatNoLongerFitAreReportedWhenTheirFamilyIsLoadedAnew) {
+TEST_F(TerraceTest, ReloadingAFamilyReportsPanelsThatNoLongerFit) {
     const FamilySymbol* plate = loadPanel("Plate", {{0, 0, 0}, {3, 0, 0}, {3, 3, 0}, {0, 3, 0}}, 0.2);
     change([&] { terrace->setPanelTypeId(plate->getId()); });
     change([&] { move(floor, {0, 0, 1}); });
@@ -133,7 +133,7 @@ TEST_F(TerraceTest, PanelsThatNoLongerFitAreReportedWhenTheirFamilyIsLoadedAnew)
 }
 
 // While the surface's type doesn't fit, no tile is filled with it, and panels that fit stay.
-TEST_F(TerraceTest, AFamilyWithOtherCornersLeavesPanelsOfOtherFamiliesAlone) {
+TEST_F(TerraceTest, ReloadingAFamilyLeavesOtherPanelsAlone) {
     const FamilySymbol* plate = loadPanel("Plate", {{0, 0, 0}, {3, 0, 0}, {3, 3, 0}, {0, 3, 0}}, 0.2);
     change([&] {
         for (const auto& [tile, id] : terrace->getPanels())
@@ -149,7 +149,7 @@ TEST_F(TerraceTest, AFamilyWithOtherCornersLeavesPanelsOfOtherFamiliesAlone) {
 }
 
 // A clipped tile may have as many corners as a whole one. Then the user can choose.
-TEST_F(TerraceTest, APanelOnACutTileIsCroppedOrFitted) {
+TEST_F(TerraceTest, PanelsOnClippedTilesCanBeCroppedOrFitted) {
     EXPECT_EQ(change([&] {
                   deletePicks(&doc, {Pick(corner->getId())});
                   terrace->setTileSize(4);
@@ -173,7 +173,7 @@ TEST_F(TerraceTest, APanelOnACutTileIsCroppedOrFitted) {
 }
 
 // Panels extend 1/6 beyond the edge of the floor, except where the gap is too narrow.
-TEST_F(TerraceTest, PanelsLeaveHolesAndDitchesOpen) {
+TEST_F(TerraceTest, PanelsLeaveOpeningsAndGapsClear) {
     const auto getSum = [&] {
         const std::vector<double> volumes = getVolumes();
         return std::accumulate(volumes.begin(), volumes.end(), 0.0);
@@ -312,7 +312,7 @@ TEST_F(TerraceTest, PanelsFollowTheirSurface) {
     EXPECT_EQ(doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass()).size(), 23u);
 }
 
-TEST_F(TerraceTest, AMirroredFloorKeepsItsPanelsAndMirrorsThem) {
+TEST_F(TerraceTest, MirroringAFloorMirrorsItsPanels) {
     const FamilySymbol* tray = loadPanelWithBlock({{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {0, 4, 0}}, 0.2, &doc);
     EXPECT_EQ(change([&] {
                   terrace->setPanelTypeId(tray->getId());
@@ -349,7 +349,7 @@ TEST_F(TerraceTest, AMirroredFloorKeepsItsPanelsAndMirrorsThem) {
 // A component may contain a divided face. Shared parts of its panels are elements in the project, and are trimmed in
 // the same way.
 struct StageTest : TerraceProject, testing::WithParamInterface<bool> {};
-TEST_P(StageTest, ADividedFaceInAFamilyGivesItsPanelsToTheComponent) {
+TEST_P(StageTest, ComponentsIncludeThePanelsOfADividedFace) {
     const bool isShared = GetParam();  // then the panels are also elements of the project
     const TempFile file;
     const AString path = (file.folder + "/Stage").c_str();
@@ -406,7 +406,7 @@ TEST_P(StageTest, ADividedFaceInAFamilyGivesItsPanelsToTheComponent) {
 }
 INSTANTIATE_TEST_SUITE_P(SharedPanels, StageTest, testing::Bool());
 
-TEST_F(TerraceTest, EachTypeOfAComponentHasAsManyPanelsAsItsFaceHasTiles) {
+TEST_F(TerraceTest, ResizingATypeUpdatesItsNumberOfPanels) {
     const TempFile file;
     const AString path = (file.folder + "/Bench").c_str();
     ADocument bench;
@@ -448,7 +448,7 @@ TEST_F(TerraceTest, EachTypeOfAComponentHasAsManyPanelsAsItsFaceHasTiles) {
 }
 
 // Families created for a pattern have their points on the nodes of a tile.
-TEST_F(TerraceTest, AFamilyForAPatternFitsItsTiles) {
+TEST_F(TerraceTest, ATilePatternFamilyFitsItsTiles) {
     const FamilySymbol* type = loadDrawnFamily(&doc, "Tile", OST_CurtainWallPanels, [](ADocument* drawn) {
         const FamilyBase* family = drawn->getOwnerFamilyBase();
         Arr<ReferencePoint*> points;
@@ -467,7 +467,7 @@ TEST_F(TerraceTest, AFamilyForAPatternFitsItsTiles) {
     expectVolumes(1.0359);
 }
 
-TEST(TilePatternFamily, GetsAnotherPattern) {
+TEST(TilePatternFamily, ATilePatternFamilyCanChangeItsPattern) {
     ADocument doc;
     initStyleSettings(&doc, UnitSystem::Metric);
     ASSERT_TRUE(createFamilyOfCategory(&doc, OST_CurtainWallPanels, false));
@@ -489,7 +489,7 @@ TEST(TilePatternFamily, GetsAnotherPattern) {
 }
 
 // The panels had another type before, and an unrelated change in between did not query their dependencies.
-TEST_F(TerraceTest, PanelsHearOfAFamilyThatTheyCameToLater) {
+TEST_F(TerraceTest, RetypedPanelsAreUpdatedWhenTheirNewFamilyReloads) {
     const FamilySymbol* other = loadPanel("Other", {{0, 0, 0}, {3, 0, 0}, {3, 3, 0}, {0, 3, 0}}, 0.2);
     Floor* yard = nullptr;
     DividedSurface* paving = nullptr;

@@ -57,7 +57,7 @@ struct ScheduleTest : FurnishedProject {
     AString area(double value) const { return doc.getAUnits_()->format(UnitType::Area, value); }
 };
 
-TEST_F(ScheduleTest, HasARowForEachComponentWithValuesAndFormulas) {
+TEST_F(ScheduleTest, AScheduleListsComponentsWithValuesAndFormulas) {
     const Arr<ElementId> ids{place(table, {10, 5, 0})->getId(), place(chair, {12, 4, 0})->getId(),
                              place(chair, {12, 6, 0})->getId()};
     ScheduleSchema furniture("Furniture");
@@ -100,7 +100,7 @@ TEST_F(ScheduleTest, HasARowForEachComponentWithValuesAndFormulas) {
         });
 }
 
-TEST_F(ScheduleTest, AColumnFollowsTheValuesFromWhichItIsWorkedOut) {
+TEST_F(ScheduleTest, AColumnFollowsTheValuesItIsCalculatedFrom) {
     FamilySymbol* window = addInsertFamily("Window", OST_Windows, {-0.5, 0, 1}, {0.5, 0, 2});
     const VWall* wall = nullptr;
     change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}, addLayers(0.3)); });
@@ -139,7 +139,7 @@ TEST_F(ScheduleTest, AColumnFollowsTheValuesFromWhichItIsWorkedOut) {
     EXPECT_EQ(rowsOf(doc, list)[0][0], "23.40");
 }
 
-TEST_F(ScheduleTest, TellsHowMuchOfAWallIsLeftBesideItsWindows) {
+TEST_F(ScheduleTest, WallAreasExcludeWindows) {
     FamilySymbol* window = addInsertFamily("Window", OST_Windows, {-0.5, 0, 1}, {0.5, 0, 2});
     VWall* wall = nullptr;
     const Floor* slab = nullptr;
@@ -175,7 +175,7 @@ TEST_F(ScheduleTest, TellsHowMuchOfAWallIsLeftBesideItsWindows) {
 }
 
 // A window is demolished, and later moved to a design option. Its infill belongs to the storey of the wall.
-TEST_F(ScheduleTest, CountsMasonryThatClosesAHoleForTheStoreyOfItsWall) {
+TEST_F(ScheduleTest, InfillsAreListedOnTheStoreyOfTheirWall) {
     FamilySymbol* window = addInsertFamily("Window", OST_Windows, {-0.5, 0, 1}, {0.5, 0, 2});
     ElementId later;
     Level* upper = nullptr;
@@ -216,7 +216,7 @@ TEST_F(ScheduleTest, CountsMasonryThatClosesAHoleForTheStoreyOfItsWall) {
 }
 
 // The new window replaces the old one, so there is no infill. A pillar has its full size where its wall was demolished.
-TEST_F(ScheduleTest, TellsWhatIsCutByOthersAsLargeAsItIsInItsPhase) {
+TEST_F(ScheduleTest, ListedVolumesMatchTheSchedulesPhase) {
     FamilySymbol* window = addInsertFamily("Window", OST_Windows, {-0.5, 0, 1}, {0.5, 0, 2});
     const FamilySymbol* type = addFamily("Pillar", OST_Columns, [&](Family*) {
         addBlock({-0.5, -0.5, 0}, {0.5, 0.5, 3});
@@ -264,7 +264,7 @@ TEST_F(ScheduleTest, TellsWhatIsCutByOthersAsLargeAsItIsInItsPhase) {
     expectIn(1, {14.5}, 1.5);
 }
 
-TEST_F(ScheduleTest, IsAsHighOnItsSheetAsItHasRows) {
+TEST_F(ScheduleTest, AScheduleOnASheetGrowsWithItsRows) {
     place(chair, {12, 4, 0});
     const ElementId last = place(chair, {12, 6, 0})->getId();
     ScheduleSchema chairs("Chairs");
@@ -290,7 +290,7 @@ TEST_F(ScheduleTest, IsAsHighOnItsSheetAsItHasRows) {
     EXPECT_NEAR(getHeight(), before, 1e-9);
 }
 
-TEST_F(ScheduleTest, ListsTheNotesOfAFamily) {
+TEST_F(ScheduleTest, AScheduleCanListTheNotesOfAFamily) {
     const FamilySymbol* notes[2] = {};
     for (const char* name : {"Keynote", "Warning"})
         notes[name[0] == 'W'] = addFamily(name, OST_GenericAnnotation, [&](Family* family) {
@@ -318,7 +318,7 @@ TEST_F(ScheduleTest, ListsTheNotesOfAFamily) {
 }
 
 // Each family has its own parameter for the width, and the category has another.
-TEST_F(ScheduleTest, AColumnShowsWhatFamiliesCallByItsName) {
+TEST_F(ScheduleTest, AColumnCombinesFamilyParametersWithTheSameName) {
     FamilySymbol* shelves[2] = {};
     for (const int i : {0, 1})
         shelves[i] = addFamily(i ? "High shelf" : "Low shelf", OST_SpecialityEquipment, [&](Family* family) {
@@ -344,7 +344,7 @@ TEST_F(ScheduleTest, AColumnShowsWhatFamiliesCallByItsName) {
 }
 
 // This must work whichever family was loaded first, and whatever happens to it.
-TEST_F(ScheduleTest, AColumnStaysWhenOneOfTheFamiliesThatHaveItGoesOrCallsItOtherwise) {
+TEST_F(ScheduleTest, AColumnRemainsWhenOneFamilyDropsItsParameter) {
     const char* const names[] = {"Bench", "Counter", "High counter"};
     Family* families[3] = {};
     for (const int i : {0, 1, 2}) {
@@ -402,7 +402,7 @@ TEST_F(DrawingOffice, AScheduleFollowsTheTypeOfAMirroredShelf) {
     EXPECT_EQ(list->getScheduleData().getRow(0)[0], "2000 mm");
 }
 
-TEST_F(ScheduleTest, ListsWhatStandsInTheOptionThatItShows) {
+TEST_F(ScheduleTest, AScheduleListsTheContentOfItsVisibleOption) {
     FamilyInstance* chairs[] = {place(chair, {1, 1, 0}), place(chair, {3, 1, 0}), place(chair, {5, 1, 0})};
     ScheduleSchema schema("Furniture");
     schema.setCategoryId(OST_Furniture);
@@ -426,7 +426,7 @@ TEST_F(ScheduleTest, ListsWhatStandsInTheOptionThatItShows) {
     EXPECT_EQ(list->getListedIds().size(), 1);
 }
 
-TEST_F(ScheduleTest, ListsWhatWasCopiedInTheSamePlace) {
+TEST_F(ScheduleTest, CopiesInTheSamePlaceAreListed) {
     const ElementId id = place(chair, {12, 4, 0})->getId();
     ScheduleSchema furniture("Furniture");
     furniture.setCategoryId(OST_Furniture);
@@ -443,7 +443,7 @@ TEST_F(ScheduleTest, ListsWhatWasCopiedInTheSamePlace) {
     EXPECT_EQ(rowsOf(doc, list).size(), 3);
 }
 
-TEST_F(ScheduleTest, ShowsWhatAValueRefersToByItsName) {
+TEST_F(ScheduleTest, ReferencedElementsAreShownByName) {
     const FamilyInstance* seat = place(chair, {1, 1, 0});
     change([&] {
         const auto* phase = draw(new ProjectPhase(&doc, "New"));
@@ -494,7 +494,7 @@ TEST_F(ScheduleTest, WallsAreListedWithTheirTypeAndLength) {
     expect("Stud", 9);
 }
 
-TEST_F(ScheduleTest, NamesTheWallsOnWhichSignsHang) {
+TEST_F(ScheduleTest, SignsAreListedWithTheirHostWall) {
     BasicWallType* type = nullptr;
     const FamilySymbol* signs = addSocketFamily();
     change([&] {
@@ -512,7 +512,7 @@ TEST_F(ScheduleTest, NamesTheWallsOnWhichSignsHang) {
     EXPECT_TRUE(rowsOf(doc, list)[0][0].contains("Stud")) << rowsOf(doc, list)[0][0];
 }
 
-TEST_F(ScheduleTest, FollowsTheRoomsAndTheNamesThatItsRowsShow) {
+TEST_F(ScheduleTest, RowsFollowChangesToRoomsAndNames) {
     RoomElem* room = nullptr;
     ElementId phase;
     const auto name = [&](const char* text) {
@@ -561,7 +561,7 @@ TEST_F(ScheduleTest, FollowsTheRoomsAndTheNamesThatItsRowsShow) {
 
 // The kitchen was drawn before the project had phases. Later it is replaced with the hall, which is then demolished,
 // too.
-TEST_F(ScheduleTest, TellsTheRoomsOfItsPhase) {
+TEST_F(ScheduleTest, AScheduleShowsTheRoomsOfItsPhase) {
     const auto addRoom = [&](const char* text) {
         RoomElem* room = RoomElem::create(&doc, makePolygon({{0, 0, 0}, {9, 0, 0}, {9, 9, 0}, {0, 9, 0}}), 8);
         const StringParameterValue name(text);
@@ -609,7 +609,7 @@ TEST_F(ScheduleTest, TellsTheRoomsOfItsPhase) {
 }
 
 // Only the rows affected by a change are updated.
-TEST_F(ScheduleTest, ShowsAfterEachChangeWhatANewOneWouldShow) {
+TEST_F(ScheduleTest, AnUpdatedScheduleMatchesANewOne) {
     for (const FamilySymbol* type : {table, chair, chair})
         place(type, {4, 4, 0});
     FamilyInstance* farTable = place(table, {24, 4, 0});

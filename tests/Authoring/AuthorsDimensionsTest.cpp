@@ -43,7 +43,7 @@ struct AuthorsDimensionsTest : FamilyDraft, testing::Test {
 
 }  // namespace
 
-TEST_F(AuthorsDimensionsTest, ADimensionWithoutItsLabelHoldsNothing) {
+TEST_F(AuthorsDimensionsTest, ADimensionWithoutALabelConstrainsNothing) {
     for (const bool isParameterDeleted : {false, true}) {
         ElementId width, height;
         RefPlane* right = nullptr;
@@ -72,7 +72,7 @@ TEST_F(AuthorsDimensionsTest, ADimensionWithoutItsLabelHoldsNothing) {
 }
 
 // 4 wide and 3 high below a sloping top; its angle is measured between two planes.
-TEST_F(AuthorsDimensionsTest, AnOutlineTurnsWithThePlaneThatItLiesOn) {
+TEST_F(AuthorsDimensionsTest, AnOutlineRotatesWithItsPlane) {
     constexpr double drawn = 30 * kDegree;
     ElementId slope;
     const ExtrusionElem* lectern = nullptr;
@@ -96,7 +96,7 @@ TEST_F(AuthorsDimensionsTest, AnOutlineTurnsWithThePlaneThatItLiesOn) {
 }
 
 // The lid lies on a base whose height changes, and can be opened. Only the angle connects it to the base.
-TEST_F(AuthorsDimensionsTest, AShutLidStaysOnItsBox) {
+TEST_F(AuthorsDimensionsTest, AClosedLidStaysOnItsBox) {
     for (const bool isLidFirst : {false, true}) {
         ElementId height, opening;
         RefPlane* lid = nullptr;
@@ -124,7 +124,7 @@ TEST_F(AuthorsDimensionsTest, AShutLidStaysOnItsBox) {
 }
 
 // The shelf is raised to the hinge of the lid and lowered again; the lid stays where it is.
-TEST_F(AuthorsDimensionsTest, ALidStaysOnItsBoxWhenAnotherPlaneGetsToItsHinge) {
+TEST_F(AuthorsDimensionsTest, ALidIgnoresOtherPlanesAtItsHinge) {
     ElementId shelfHeight;
     const RefPlane* lid = nullptr;
     change([&] {
@@ -145,7 +145,7 @@ TEST_F(AuthorsDimensionsTest, ALidStaysOnItsBoxWhenAnotherPlaneGetsToItsHinge) {
 }
 
 // The head of a lamp, 3 long, is drawn on a tilting plane and constrained by nothing else.
-TEST_F(AuthorsDimensionsTest, WhatIsDrawnOnAPlaneKeepsItsShapeWhenThatTilts) {
+TEST_F(AuthorsDimensionsTest, FormsKeepTheirShapeWhenTheirPlaneTilts) {
     ElementId tilt;
     const ExtrusionElem* head = nullptr;
     const XYZ joint(1, 0, 4), along(std::cos(30 * kDegree), 0, std::sin(30 * kDegree)), across(0, 1, 0);
@@ -173,7 +173,7 @@ TEST_F(AuthorsDimensionsTest, WhatIsDrawnOnAPlaneKeepsItsShapeWhenThatTilts) {
 }
 
 // The line is the symbol of an open door leaf in plan.
-TEST_F(AuthorsDimensionsTest, ALineTurnsWithThePlaneThatItIsLockedTo) {
+TEST_F(AuthorsDimensionsTest, LinesRotateWithThePlaneTheyAreLockedTo) {
     ElementId swing;
     const CurveElem* line = nullptr;
     change([&] {
@@ -194,7 +194,7 @@ TEST_F(AuthorsDimensionsTest, ALineTurnsWithThePlaneThatItIsLockedTo) {
 }
 
 // The side from (5, 0) to (2, 3) is at an angle to the front.
-TEST_F(AuthorsDimensionsTest, AnAngleOfAnOutlineIsWhatItSays) {
+TEST_F(AuthorsDimensionsTest, ALabelledAngleDrivesItsOutline) {
     ElementId angle;
     const ExtrusionElem* form = nullptr;
     change([&] {
@@ -217,7 +217,7 @@ TEST_F(AuthorsDimensionsTest, AnAngleOfAnOutlineIsWhatItSays) {
     }
 }
 
-TEST_F(AuthorsDimensionsTest, OutlinesCanBeDrawnWhereALengthIsReported) {
+TEST_F(AuthorsDimensionsTest, ReportingParametersDoNotPreventNewOutlines) {
     change([&] {
         const ElementId reported = author.addParameter("Reported", 1);
         family->getDefaultParamsForWrite()->setReportingParam(reported, true);
@@ -235,7 +235,7 @@ TEST_F(AuthorsDimensionsTest, OutlinesCanBeDrawnWhereALengthIsReported) {
 }
 
 // The section of an angle bar, drawn without a sketch, as in profiles and details.
-TEST_F(AuthorsDimensionsTest, LinesThatStandAloneKeepTheirCorners) {
+TEST_F(AuthorsDimensionsTest, LinesWithoutASketchKeepTheirCorners) {
     ElementId leg, thickness;
     std::vector<const CurveElem*> lines;
     const auto getCorners = [](double a, double t) {
@@ -271,7 +271,7 @@ TEST_F(AuthorsDimensionsTest, LinesThatStandAloneKeepTheirCorners) {
 }
 
 // The side is locked, dragged, and unlocked on request. It must end up where it was dragged.
-TEST_F(AuthorsDimensionsTest, WhatIsUnlockedByADragGoesAlong) {
+TEST_F(AuthorsDimensionsTest, DraggingALockedSideCanUnlockAndMoveIt) {
     CurveElem* side = nullptr;
     change([&] {
         VarSketch* outline = author.addSketch(floor, {{0, 0, 0}, {6, 0, 0}, {6, 1, 0}, {0, 1, 0}});
@@ -284,7 +284,7 @@ TEST_F(AuthorsDimensionsTest, WhatIsUnlockedByADragGoesAlong) {
     EXPECT_NEAR(side->getCurve()->getEnd(0).x, 7, 1e-6);
 }
 
-TEST_F(AuthorsDimensionsTest, AValueThatATypeNeedsStaysWithTheType) {
+TEST_F(AuthorsDimensionsTest, TypeFormulasCannotUseInstanceParameters) {
     change([&] {
         const ElementId height = author.addParameter("Height", 3), leg = author.addParameter("Leg", 2);
         EXPECT_EQ(family->setFormula(leg, "Height - 304.8 mm"), Err_Success);

@@ -92,7 +92,7 @@ TEST_F(AuthorsFormsTest, MaterialsAndTextsFollowParameters) {
 }
 
 // The quarter circle of a door swing.
-TEST_F(AuthorsFormsTest, AnArcFollowsWhatItsEndsAreLockedTo) {
+TEST_F(AuthorsFormsTest, ArcsFollowThePlanesTheirEndsAreLockedTo) {
     ElementId width;
     CurveElem* swing = nullptr;
     draft.change([&] {
@@ -119,7 +119,7 @@ TEST_F(AuthorsFormsTest, AnArcFollowsWhatItsEndsAreLockedTo) {
 }
 
 // Some commands, such as placing something on a face, regenerate the document before the change ends.
-TEST_F(AuthorsFormsTest, APipeFollowsItsPlanesHoweverItsChangeGoesOn) {
+TEST_F(AuthorsFormsTest, APipeFollowsItsPlanesAfterAnEarlyRegeneration) {
     ElementId radius;
     const ExtrusionElem* pipe = nullptr;
     draft.change([&] {
@@ -139,7 +139,7 @@ TEST_F(AuthorsFormsTest, APipeFollowsItsPlanesHoweverItsChangeGoesOn) {
 }
 
 // A circle starts at its right side, which is closer to the edge than to the centre.
-TEST_F(AuthorsFormsTest, ACircleStaysInTheMiddleOfItsPlate) {
+TEST_F(AuthorsFormsTest, ACircleStaysCentredOnItsPlate) {
     ElementId width;
     const ExtrusionElem* pipe = nullptr;
     draft.change([&] {
@@ -160,7 +160,7 @@ TEST_F(AuthorsFormsTest, ACircleStaysInTheMiddleOfItsPlate) {
     EXPECT_NEAR(box.getMax().x, 1.5, 1e-6);
 }
 
-TEST_F(AuthorsFormsTest, ARowSharesAHeightEvenly) {
+TEST_F(AuthorsFormsTest, ARowOfShelvesIsSpacedEvenly) {
     ElementId height, count;
     BaseArray* shelves = nullptr;
     draft.change([&] {
@@ -189,7 +189,7 @@ TEST_F(AuthorsFormsTest, ARowSharesAHeightEvenly) {
 }
 
 // Any number of stools, evenly spaced round a table, in either direction.
-TEST_F(AuthorsFormsTest, ARingSharesTheCircleEvenly) {
+TEST_F(AuthorsFormsTest, ARingOfStoolsIsSpacedEvenly) {
     constexpr double full = 2 * std::numbers::pi;
     for (const double sense : {1.0, -1.0}) {
         ElementId number, angle;
@@ -279,7 +279,7 @@ TEST_F(AuthorsFormsTest, ABlendJoinsTwoOutlines) {
     }
 }
 
-TEST_F(AuthorsFormsTest, WhatIsDraggedAndItsParametersAgree) {
+TEST_F(AuthorsFormsTest, DraggingAFormUpdatesItsParameters) {
     Desk desk;
     ExtrusionElem* box = nullptr;
     RefPlane* right = nullptr;
@@ -315,7 +315,7 @@ TEST_F(AuthorsFormsTest, WhatIsDraggedAndItsParametersAgree) {
     expect({3, 1.5, 3.25}, "what a formula holds comes back");
 }
 
-TEST_F(AuthorsFormsTest, ANewLampKnowsItsLight) {
+TEST_F(AuthorsFormsTest, ANewLampFamilyHasLightParameters) {
     FamilyDraft lamp(OST_LightingFixtures);
     for (const ElementId id : LightSrcParamIds::getParamIdSet())
         EXPECT_TRUE(lamp.family->getDefaultParams()->lookup(id)) << id.getInt();
@@ -342,7 +342,7 @@ TEST_F(AuthorsFormsTest, ANewLampKnowsItsLight) {
 }
 
 // The dimensions that constrain an outline to planes are not copied.
-TEST_F(AuthorsFormsTest, FormsAreCopiedAlsoWhenPlanesHoldThem) {
+TEST_F(AuthorsFormsTest, FormsConstrainedToPlanesCanBeCopied) {
     FamilyDraft other;
     for (ADocument* target : {&doc, &other.doc}) {
         ElementId first, copy;
@@ -483,7 +483,7 @@ TEST_F(AuthorsFormsTest, APartFollowsTwoPlanesAtOnce) {
     }
 }
 
-TEST_F(AuthorsFormsTest, PartsBetweenEqualSegmentsShareTheWidthEvenly) {
+TEST_F(AuthorsFormsTest, PartsBetweenEqualSegmentsAreSpacedEvenly) {
     FamilyDraft knob;
     knob.change([&] {
         knob.author.addPlane(0, 0)->setReferenceName(FamilyPredefRef::CenterLeftRight);
@@ -514,7 +514,7 @@ TEST_F(AuthorsFormsTest, PartsBetweenEqualSegmentsShareTheWidthEvenly) {
     expectThirds(9, "dragged");
 }
 
-TEST_F(AuthorsFormsTest, APartThatIsHeldAtBothEdgesReachesFromPlaneToPlane) {
+TEST_F(AuthorsFormsTest, APartLockedAtBothEdgesStretchesBetweenPlanes) {
     FamilyDraft board;
     board.change([&] {
         board.addBox(board.addLength("Width", 4, true), board.addLength("Depth", 1), board.addLength("Height", 1));
@@ -544,7 +544,7 @@ TEST_F(AuthorsFormsTest, APartThatIsHeldAtBothEdgesReachesFromPlaneToPlane) {
     }
 }
 
-TEST_F(AuthorsFormsTest, OnlyWhatEachPartHasForItselfFollowsAParameter) {
+TEST_F(AuthorsFormsTest, OnlyInstanceParametersOfAPartCanBeDriven) {
     Desk desk;
     desk.addSize("D", 2);
     ASSERT_EQ(load(&doc, desk.doc, "Desk"), Err_Success);
@@ -580,7 +580,7 @@ struct AuthorsOneChangeTest : AuthorsFormsTest {
     }
 };
 
-TEST_F(AuthorsOneChangeTest, AShelfLiesOnItsPlaneWhenThatMovesAtOnce) {
+TEST_F(AuthorsOneChangeTest, NewShelvesFollowTheirPlaneInTheSameTransaction) {
     draft.change([&] { drawPlanes(); });
     for (const double high : {4.0, 5.0}) {
         ExtrusionElem* shelf = nullptr;
@@ -593,7 +593,7 @@ TEST_F(AuthorsOneChangeTest, AShelfLiesOnItsPlaneWhenThatMovesAtOnce) {
 }
 
 // Pasting regenerates the document in the middle of the change.
-TEST_F(AuthorsOneChangeTest, ABoardFollowsThePlanesAroundItWhateverElseIsDrawn) {
+TEST_F(AuthorsOneChangeTest, PastingInTheSameTransactionKeepsBoardsConstrained) {
     ExtrusionElem* board = nullptr;
     draft.change([&] {
         drawPlanes();
@@ -608,7 +608,7 @@ TEST_F(AuthorsOneChangeTest, ABoardFollowsThePlanesAroundItWhateverElseIsDrawn) 
 }
 
 // This includes dimensions that don't refer to their sketch.
-TEST_F(AuthorsOneChangeTest, OutlinesStayWhereTheyWereDrawnAndLockedWhenValuesFollowAtOnce) {
+TEST_F(AuthorsOneChangeTest, NewLocksHoldWhenValuesChangeAtOnce) {
     ExtrusionElem *held = nullptr, *other = nullptr;
     draft.change([&] { drawPlanes(); });
     draft.change([&] {
@@ -621,7 +621,7 @@ TEST_F(AuthorsOneChangeTest, OutlinesStayWhereTheyWereDrawnAndLockedWhenValuesFo
     expectSpan(other, 0, 0, 5);
 }
 
-TEST_F(AuthorsOneChangeTest, APartIsLockedAtTheSizeThatItWasJustGiven) {
+TEST_F(AuthorsOneChangeTest, PartsCanBeResizedAndLockedInOneTransaction) {
     FamilyDraft rod;
     rod.change([&] {
         const ElementId length = rod.addLength("Length", 1, true);
@@ -648,7 +648,7 @@ TEST_F(AuthorsOneChangeTest, APartIsLockedAtTheSizeThatItWasJustGiven) {
 }
 
 // The lines are separate elements that take the appearance of their category.
-TEST_F(AuthorsFormsTest, LinesCanLookLikeTheirComponents) {
+TEST_F(AuthorsFormsTest, LinesCanUseTheStyleOfTheirComponent) {
     draft.change([&] {
         for (const double y : {0.0, 1.0}) {
             CurveElem* line = CurveElem::create(&doc, Owner<GCurve>(new GLine({0, y, 0}, {1, y, 0})),
@@ -666,7 +666,7 @@ TEST_F(AuthorsFormsTest, LinesCanLookLikeTheirComponents) {
     EXPECT_NE(isStyled(0), isStyled(1));
 }
 
-TEST_F(AuthorsFormsTest, EachHoleOfARowCutsItsBoardUnlessItIsSwitchedOff) {
+TEST_F(AuthorsFormsTest, RepeatedVoidsCutTheirBoardUnlessSwitchedOff) {
     ElementId number, areOpen;
     draft.change([&] {
         number = add("Holes", new ParamDefInt, 3);

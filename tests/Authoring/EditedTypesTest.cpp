@@ -50,7 +50,7 @@ struct EditedTypesTest : BoardFamily {
     int count() const { return table->getFamilyTypeTable()->size(); }
 };
 
-TEST_F(EditedTypesTest, TheBoardFollowsTheTypeThatIsCurrentAfterADeletion) {
+TEST_F(EditedTypesTest, DeletingTheCurrentTypeAppliesAnother) {
     ASSERT_EQ(change([&] { EXPECT_EQ(FamilyTypeAPI::deleteCurrentFamilyType(&doc), Err_Success); }), Err_Success);
     expect(&doc, "S", 300, 500);
     expect(reopen().get(), "S", 300, 500);
@@ -68,7 +68,7 @@ TEST_F(EditedTypesTest, TheBoardFollowsTheTypeThatIsCurrentAfterADeletion) {
     EXPECT_EQ(count(), 1);
 }
 
-TEST_F(EditedTypesTest, ATypeThatHasNoShapeIsNotChosen) {
+TEST_F(EditedTypesTest, ATypeWithInvalidGeometryCannotBeSelected) {
     change([&] {
         FamilyTypePair* type = nullptr;
         ASSERT_EQ(FamilyTypeAPI::getFamilyTypeForWrite(&doc, "S", 0, &type), Err_Success);
@@ -82,7 +82,7 @@ TEST_F(EditedTypesTest, ATypeThatHasNoShapeIsNotChosen) {
     expect(&doc, "L", 600, 500);
 }
 
-TEST_F(EditedTypesTest, TypesAreMadeAndRenamedUnderNamesOfTheirOwn) {
+TEST_F(EditedTypesTest, TypeNamesMustBeUniqueAndNotEmpty) {
     FamilyTypePair* type = nullptr;
     ASSERT_EQ(change([&] {
                   EXPECT_EQ(FamilyTypeAPI::createNewFamilyType(&doc, "L", &type), Err_AlreadyPresent);

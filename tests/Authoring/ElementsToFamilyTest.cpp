@@ -48,7 +48,7 @@ struct ElementsToFamily : Building {
     }
 };
 
-TEST_F(ElementsToFamily, TheLegsOfATableStandInTheirPlaceAsOneComponent) {
+TEST_F(ElementsToFamily, ConvertedTableLegsStayInPlaceAsOneComponent) {
     ElementId instance;
     changeIn(&tableDoc, [&] {
         EXPECT_NE(convertElementsToComponent(&tableDoc, {}, &instance), Err_Success);
@@ -84,7 +84,7 @@ TEST_F(ElementsToFamily, TheLegsOfATableStandInTheirPlaceAsOneComponent) {
         EXPECT_TRUE(tableDoc.getElement(leg));
 }
 
-TEST_F(ElementsToFamily, PartsOfCurtainPanelsStayAndTheUserIsToldWhy) {
+TEST_F(ElementsToFamily, ElementsOfCurtainPanelsCannotBeConverted) {
     ADocument panel;
     initStyleSettings(&panel, UnitSystem::Metric);
     ASSERT_TRUE(module()->initNewFamilyDocument(&panel, AString(), OST_CurtainWallPanels));
@@ -102,7 +102,7 @@ TEST_F(ElementsToFamily, PartsOfCurtainPanelsStayAndTheUserIsToldWhy) {
 }
 
 // For families in walls, in curtain grids and on sheets.
-TEST_F(ElementsToFamily, AComponentIsSeenWhereItsElementsWere) {
+TEST_F(ElementsToFamily, AConvertedComponentAppearsInTheSamePlace) {
     for (const ElementId category :
          {OST_Doors, OST_Windows, OST_CurtainWallMullions, OST_GenericAnnotation, OST_TitleBlocks}) {
         SCOPED_TRACE(category.getInt());

@@ -99,7 +99,7 @@ struct FaceHostConverterTest : LoadedFamily {
     }
 };
 
-TEST_F(FaceHostConverterTest, ARoofFanFitsOnAFloor) {
+TEST_F(FaceHostConverterTest, AConvertedRoofFanFitsOnAFloor) {
     ASSERT_TRUE(FamilyUtils::familyCanConvertToFaceHostBased(&familyDoc, family->getId()));
     change(&familyDoc,
            [&] { EXPECT_EQ(FamilyUtils::convertFamilyToFaceHostBased(&familyDoc, family->getId()), Err_Success); });
@@ -115,7 +115,7 @@ TEST_F(FaceHostConverterTest, ARoofFanFitsOnAFloor) {
     expectToOpenAFloor(load().begin()->second);
 }
 
-TEST_F(FaceHostConverterTest, DimensionsToTheRoofMeasureToWhatReplacesIt) {
+TEST_F(FaceHostConverterTest, DimensionsAreTransferredToTheRoofsReplacement) {
     const LinearConstraint* height = nullptr;
     change(&familyDoc, [&] {
         const auto* roof = familyDoc.getElementAs<Roof>(roofId);
@@ -137,7 +137,7 @@ TEST_F(FaceHostConverterTest, DimensionsToTheRoofMeasureToWhatReplacesIt) {
 }
 
 // The project keeps the content of a loaded family in a separate document.
-TEST_F(FaceHostConverterTest, AFamilyIsConvertedInTheProjectUntilItsComponentsArePlaced) {
+TEST_F(FaceHostConverterTest, ALoadedFamilyCanBeConvertedInTheProject) {
     FamilySymbol* type = load().begin()->second;
     const ElementId id = type->getSymbolFamilyId();
     ASSERT_TRUE(type->getSymbolFamily()->getFamilyDocument());
@@ -151,7 +151,7 @@ TEST_F(FaceHostConverterTest, AFamilyIsConvertedInTheProjectUntilItsComponentsAr
 }
 
 // The box that replaces the roof has no matching face for its slanted edge.
-TEST_F(FaceHostConverterTest, AFamilyThatCannotBeConvertedStaysAsItWas) {
+TEST_F(FaceHostConverterTest, AFailedConversionLeavesTheFamilyUnchanged) {
     const auto* roof = familyDoc.getElementAs<Roof>(roofId);
     change(&familyDoc, [&] {
         CurveElem* edge = roof->getSketch()->getCurveElem(1);
@@ -203,7 +203,7 @@ struct ConvertedWindowTest : LoadedFamily {
     }
 };
 
-TEST_F(ConvertedWindowTest, StaysInItsWallWhileAPartStandsThereToo) {
+TEST_F(ConvertedWindowTest, AWindowWithAHostedPartCannotBeConverted) {
     const FamilySymbol* vent = loadDrawnFamily(&familyDoc, "Vent", OST_Windows, [](ADocument* drawn) {
         Drawing drawing(drawn);
         const SketchPlane* middle = drawing.addSketchPlane(drawing.addPlane(1, 0));
@@ -218,7 +218,7 @@ TEST_F(ConvertedWindowTest, StaysInItsWallWhileAPartStandsThereToo) {
     EXPECT_EQ(family->getHostType(0), FamHost::Wall);
 }
 
-TEST_F(ConvertedWindowTest, KeepsItsTypesAndOpensTheWallOnWhoseFaceItStands) {
+TEST_F(ConvertedWindowTest, ConvertedWindowsKeepTheirTypesAndCutTheirWall) {
     const auto types = load();
     FamilySymbol* type = types.begin()->second;
     const Family* loaded = type->getSymbolFamily();

@@ -58,7 +58,7 @@ struct ShelfOnAWall : Building {
     }
 };
 
-TEST_F(ShelfOnAWall, FollowsItsWallAndCanBeMadeDeeper) {
+TEST_F(ShelfOnAWall, InPlaceShelvesFollowTheirWallAndStayEditable) {
     const auto moveAndDeepen = [&](ADocument& building) {
         auto* wall = building.getElementAs<VWall>(along->getId());
         const Element* instance = building.getElement(shelf->getId());
@@ -85,7 +85,7 @@ TEST_F(ShelfOnAWall, FollowsItsWallAndCanBeMadeDeeper) {
 }
 
 // There is no second instance, because deleting the first would delete it, too.
-TEST_F(Building, WhatIsDrawnInPlaceStandsOnlyThere) {
+TEST_F(Building, AnInPlaceFamilyHasOnlyOneInstance) {
     const auto addCounter = [&] { addBox({2, 2, 0}, {5, 3, 1}); };
     const FamilyInstance* counter = drawInPlace(OST_Casework, "Counter", addCounter);
     ASSERT_TRUE(counter);
@@ -125,7 +125,7 @@ TEST_F(Building, WhatIsDrawnInPlaceStandsOnlyThere) {
 }
 
 // The file would be empty. The elements can be copied while the family is open.
-TEST_F(Building, WhatIsDrawnInPlaceIsNotTakenOutAsAFile) {
+TEST_F(Building, InPlaceFamiliesCannotBeSavedAsFiles) {
     const FamilyInstance* counter = drawInPlace(OST_Casework, "Counter", [&] { addBox({2, 2, 0}, {5, 3, 1}); });
     Owner<ADocument> taken;
     ProjectRef scratch;
@@ -133,7 +133,7 @@ TEST_F(Building, WhatIsDrawnInPlaceIsNotTakenOutAsAFile) {
     EXPECT_FALSE(taken);
 }
 
-TEST_F(Building, ACounterIsOpenedWhereItWasMovedTo) {
+TEST_F(Building, AMovedCounterIsEditedAtItsNewPlace) {
     FamilyInstance* counter = drawInPlace(OST_Casework, "Counter", [&] { addBox({2, 2, 0}, {5, 3, 1}); });
     ASSERT_TRUE(counter);
     change([&] { move(counter, {4, 0, 0}); });
@@ -169,7 +169,7 @@ TEST_F(Building, ACounterIsOpenedWhereItWasMovedTo) {
     EXPECT_FALSE(wall->isInAFamily());
 }
 
-TEST_F(Building, ACounterBecomesAMassAndIsNoneAnyMoreWithItsCategory) {
+TEST_F(Building, ACounterBecomesAMassWithItsCategory) {
     const FamilyInstance* counter = drawInPlace(OST_Casework, "Counter", [&] { addBox({2, 2, 0}, {5, 3, 1}); });
     ASSERT_TRUE(counter);
     const ElementId familyId = counter->getFamInstFamilyId();
@@ -183,13 +183,13 @@ TEST_F(Building, ACounterBecomesAMassAndIsNoneAnyMoreWithItsCategory) {
     }
 }
 
-TEST_F(Building, AnArchHasOneUse) {
+TEST_F(Building, InPlaceArchesHaveAReadOnlyUsage) {
     const FamilyInstance* arch = drawInPlace(OST_StructuralFraming, "Arch", [&] { addBox({2, 2, 0}, {9, 3, 1}); });
     EXPECT_TRUE(arch->getParameterValue(INSTANCE_STRUCT_USAGE_PARAM));
     EXPECT_FALSE(arch->isParameterModifiable(INSTANCE_STRUCT_USAGE_PARAM));
 }
 
-TEST_F(Building, ABodyThatBecomesAFoundationTellsItsLength) {
+TEST_F(Building, AnInPlaceFoundationReportsItsLength) {
     const FamilyInstance* body = drawInPlace(OST_Casework, "Body", [&] { addBox({2, 2, 0}, {5, 3, 1}); });
     ASSERT_TRUE(body);
     open(doc, body->getId());
@@ -201,7 +201,7 @@ TEST_F(Building, ABodyThatBecomesAFoundationTellsItsLength) {
     EXPECT_NEAR(length->asDouble(), 3, 1e-6);
 }
 
-TEST_F(Building, AFamilyThatWasSavedWhileItWasOpenReturnsToItsGroup) {
+TEST_F(Building, AFamilySavedWhileOpenReturnsToItsGroup) {
     FamilyInstance* counter = drawInPlace(OST_Casework, "Counter", [&] { addBox({2, 2, 0}, {5, 3, 1}); });
     ASSERT_TRUE(counter);
     ElementId group;
@@ -218,7 +218,7 @@ TEST_F(Building, AFamilyThatWasSavedWhileItWasOpenReturnsToItsGroup) {
     EXPECT_FALSE(opened->isFamilyOwned());
 }
 
-TEST_F(ShelfOnAWall, IsCopiedWithItsWallAndFollowsTheNewOne) {
+TEST_F(ShelfOnAWall, ACopiedShelfFollowsItsCopiedWall) {
     IdMap copies;
     change([&] {
         ASSERT_EQ(copyElementsInPlace(&doc, nullptr, {along->getId(), shelf->getId()}, &copies), Err_Success);
@@ -246,7 +246,7 @@ TEST_F(ShelfOnAWall, IsCopiedWithItsWallAndFollowsTheNewOne) {
     expectOnlyNewShelfMoves(doc);
 }
 
-TEST_F(ShelfOnAWall, IsCopiedAloneAndStandsByItself) {
+TEST_F(ShelfOnAWall, AShelfCopiedWithoutItsWallIsIndependent) {
     IdMap copies;
     change([&] {
         ASSERT_EQ(copyElementsInPlace(&doc, nullptr, {shelf->getId()}, &copies), Err_Success);
@@ -260,7 +260,7 @@ TEST_F(ShelfOnAWall, IsCopiedAloneAndStandsByItself) {
     expectDepth(second, 3.25, 4.25);
 }
 
-TEST_F(ShelfOnAWall, StaysWhereItIsWhenItsWallGoes) {
+TEST_F(ShelfOnAWall, AShelfStaysWhenItsWallIsDeleted) {
     const ElementId wallId = along->getId();
     change([&] { doc.deleteElementAndChildren(wallId); });
     expectDepth(shelf, 0.25, 1.25);
@@ -276,7 +276,7 @@ TEST_F(ShelfOnAWall, StaysWhereItIsWhenItsWallGoes) {
 }
 
 // Components can't contain text notes.
-TEST_F(Building, ANoteThatIsWrittenMeanwhileStaysInTheBuilding) {
+TEST_F(Building, NotesAddedWhileEditingStayOutsideTheFamily) {
     const ElementType* letters = nullptr;
     const TextNote* note = nullptr;
     change([&] { letters = draw(new TextNoteAttributes(&doc, "Notes", 0.1)); });
@@ -288,7 +288,7 @@ TEST_F(Building, ANoteThatIsWrittenMeanwhileStaysInTheBuilding) {
     EXPECT_FALSE(note->isInAFamily());
 }
 
-TEST_F(Building, WhatIsDrawnOfTheBuildingMeanwhileOutlivesTheFamily) {
+TEST_F(Building, BuildingElementsDrawnMeanwhileOutliveTheFamily) {
     kvo::Set<ElementId> ofBuilding;
     const FamilyInstance* counter = drawInPlace(OST_Casework, "Counter", [&] {
         const SketchPlane* plane = addBox({2, 2, 0}, {5, 3, 1})->getSketch()->getSketchPlane();
@@ -304,7 +304,7 @@ TEST_F(Building, WhatIsDrawnOfTheBuildingMeanwhileOutlivesTheFamily) {
         EXPECT_TRUE(doc.getElement(id)) << id.getInt();
 }
 
-TEST_F(Building, OneFamilyIsEditedAtATime) {
+TEST_F(Building, OnlyOneFamilyCanBeEditedAtATime) {
     const FamilyInstance* counter = drawInPlace(OST_Casework, "Counter", [&] { addBox({2, 2, 0}, {5, 3, 1}); });
     ASSERT_TRUE(counter);
     open(doc, counter->getId());
@@ -321,7 +321,7 @@ TEST_F(Building, OneFamilyIsEditedAtATime) {
     EXPECT_TRUE(claimReport("Missing family"));
 }
 
-TEST_F(Building, WhoDeletesWhatHeHasOpenedIsThroughWithIt) {
+TEST_F(Building, DeletingAnOpenFamilyEndsEditing) {
     const auto addCounter = [&] { addBox({2, 2, 0}, {5, 3, 1}); };
     const ElementId counter = drawInPlace(OST_Casework, "Counter", addCounter)->getId();
     open(doc, counter);
@@ -354,7 +354,7 @@ TEST_F(Building, VoidsThatCutNothingAreDeletedIfTheUserAgrees) {
     EXPECT_NEAR(volumeOfAll(counter), 3, 1e-9);
 }
 
-TEST_F(Building, AFamilyInWhichNobodyDrewAnythingIsDeleted) {
+TEST_F(Building, AnEmptyInPlaceFamilyIsDeletedOnFinishing) {
     change([&] { ASSERT_EQ(module()->beginNewInPlaceFamily(&doc, OST_Casework, "Nothing"), Err_Success); });
     const ElementId familyId = doc.getOwnerFamilyId();
     setUIIFunInst_confirmDeleteEmptyFamily([] { return false; });
@@ -366,7 +366,7 @@ TEST_F(Building, AFamilyInWhichNobodyDrewAnythingIsDeleted) {
     EXPECT_FALSE(doc.getOwnerFamilyId().isValid());
 }
 
-TEST_F(Building, FamiliesThatAreBegunWithOneNameAreToldApart) {
+TEST_F(Building, InPlaceFamiliesWithTheSameNameAreNumbered) {
     const auto drawCounter = [&](double x) {
         const FamilyInstance* counter = drawInPlace(OST_Casework, "Counter", [&] { addBox({x, 5, 0}, {x + 2, 6, 3}); });
         return std::string(counter->getFamInstFamily()->getName().c_str());
@@ -375,7 +375,7 @@ TEST_F(Building, FamiliesThatAreBegunWithOneNameAreToldApart) {
     EXPECT_EQ(drawCounter(9), "Counter 1");
 }
 
-TEST_F(Building, ABoxThatIsPastedBelongsToTheFamilyThatIsOpen) {
+TEST_F(Building, PastedFormsBelongToTheOpenFamily) {
     drawInPlace(OST_Casework, "Counter", [&] {
         EXPECT_EQ(copyToClipboard(&doc, nullptr, {addBox({0, 0, 0}, {1, 1, 1})->getId()}), Err_Success);
     });
@@ -389,7 +389,7 @@ TEST_F(Building, ABoxThatIsPastedBelongsToTheFamilyThatIsOpen) {
     EXPECT_NEAR(volumeOfAll(bench), 2, 1e-9);
 }
 
-TEST_F(Building, AnAdHocFamilyIsEditedWhereItsInstanceStands) {
+TEST_F(Building, AnAdHocFamilyIsEditedInPlace) {
     VWall* wall = nullptr;
     const auto claimLevel = [] { EXPECT_TRUE(claimReport("refers to: ")) << "its level stays behind"; };
     change([&] {
@@ -422,7 +422,7 @@ TEST_F(Building, AnAdHocFamilyIsEditedWhereItsInstanceStands) {
     }
 }
 
-TEST_F(Building, AComponentShowsTheAdHocFamilyThatItIsGiven) {
+TEST_F(Building, AComponentShowsItsNewAdHocFamily) {
     FamilyInstance* desk = nullptr;
     change([&] {
         auto* family = draw(new Family(&doc));
@@ -447,7 +447,7 @@ TEST_F(Building, AComponentShowsTheAdHocFamilyThatItIsGiven) {
 
 // The family was made for one side. The failure's resolution gives the mirrored component its own family, in which it
 // keeps its position.
-TEST_F(Building, AMirroredComponentOfAnAdHocFamilyGetsOneThatFits) {
+TEST_F(Building, AMirroredAdHocComponentGetsItsOwnFamily) {
     change([&] {
         ASSERT_EQ(module()->beginEditingAdHocFamily(&doc, OST_GenericModel, nullptr), Err_Success);
         addBox({2, 2, 0}, {5, 3, 1});

@@ -43,7 +43,7 @@ struct MovedInPlaceTest : Building {
     }
 };
 
-TEST_F(MovedInPlaceTest, AMirroredCounterIsOpenedWhereItIsShown) {
+TEST_F(MovedInPlaceTest, AMirroredCounterIsEditedWhereItIsShown) {
     const struct {
         const char* name;
         std::function<void(FamilyInstance*)> work;
@@ -71,7 +71,7 @@ TEST_F(MovedInPlaceTest, AMirroredCounterIsOpenedWhereItIsShown) {
     }
 }
 
-TEST_F(MovedInPlaceTest, AShelfGoesOnceWithItsWall) {
+TEST_F(MovedInPlaceTest, AShelfMovesOnlyOnceWithItsWall) {
     const auto test = [&](auto work, const XYZ& low, const XYZ& high, const char* what) {
         const VWall* wall = nullptr;
         change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}); });
@@ -93,7 +93,7 @@ TEST_F(MovedInPlaceTest, AShelfGoesOnceWithItsWall) {
         {15, 0.25, 4}, {18, 1.25, 4.5}, "mirrored");
 }
 
-TEST_F(MovedInPlaceTest, ANicheWithAHatchIsCutWhereItsWallAndItselfStand) {
+TEST_F(MovedInPlaceTest, MovedNichesCutTheirWallAtTheRightPlace) {
     VWall* wall = nullptr;
     change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}); });
     const ElementId niche =
@@ -129,7 +129,7 @@ TEST_F(MovedInPlaceTest, ANicheWithAHatchIsCutWhereItsWallAndItselfStand) {
     EXPECT_NEAR(volumeOfAll(wall), 50, 1e-6);
 }
 
-TEST_F(MovedInPlaceTest, CopiesOfACounterStandBesideIt) {
+TEST_F(MovedInPlaceTest, CopiesOfACounterAreInTheRightPlace) {
     const ElementId id = drawCounter()->getId();
     ASSERT_EQ(copyToClipboard(&doc, nullptr, {id}), Err_Success);
     Arr<ElementId> pasted;
@@ -154,7 +154,7 @@ TEST_F(MovedInPlaceTest, CopiesOfACounterStandBesideIt) {
     expectBox(array->getMember(1)[0], {3, 5, 0}, {6, 6, 1}, "flipped with the first");
 }
 
-TEST_F(MovedInPlaceTest, ABenchOnAPlaneIsPastedOnTheLevelThatIsChosen) {
+TEST_F(MovedInPlaceTest, BenchesOnPlanesArePastedOntoTheChosenLevel) {
     const ElementId id =
         drawInPlace(OST_Furniture, "Bench", [&] {
             ExtrusionElem::create(
@@ -171,7 +171,7 @@ TEST_F(MovedInPlaceTest, ABenchOnAPlaneIsPastedOnTheLevelThatIsChosen) {
             expectBox(copy, {2, 2, 10}, {5, 3, 11}, "upstairs");
 }
 
-TEST_F(MovedInPlaceTest, InAnotherProjectACounterIsWhatItWasWhateverElseIsCalledSo) {
+TEST_F(MovedInPlaceTest, APastedCounterSurvivesNameClashesInAnotherProject) {
     const auto drawWithTop = [&](Owner<ParamDef> definition, const ParamStorage& value) {
         return drawInPlace(OST_Furniture, "Counter",
                            [&] {
@@ -228,7 +228,7 @@ TEST_F(MovedInPlaceTest, InAnotherProjectACounterIsWhatItWasWhateverElseIsCalled
     expectLow(paste(&other, stool, &doc, 30), {0, 30, 0});
 }
 
-TEST_F(MovedInPlaceTest, AShelfKeepsThePlaceToWhichItsWallTookItWhenThatIsLeftOut) {
+TEST_F(MovedInPlaceTest, ShelvesKeepTheirMovedPlaceWithoutTheirWall) {
     VWall* wall = nullptr;
     change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}); });
     const ElementId shelf = drawShelf(wall, &board)->getId();
@@ -246,7 +246,7 @@ TEST_F(MovedInPlaceTest, AShelfKeepsThePlaceToWhichItsWallTookItWhenThatIsLeftOu
     expectBox(shelf, {2, 7.25, 4}, {5, 8.25, 4.5}, "left behind");
 }
 
-TEST_F(MovedInPlaceTest, AShelfThatWasPastedWithoutItsWallStaysWhenThatIsMoved) {
+TEST_F(MovedInPlaceTest, ShelvesPastedWithoutTheirWallDoNotFollowIt) {
     VWall* wall = nullptr;
     change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}); });
     const ElementId shelf = drawShelf(wall, &board)->getId();
@@ -268,7 +268,7 @@ TEST_F(MovedInPlaceTest, AShelfThatWasPastedWithoutItsWallStaysWhenThatIsMoved) 
     expectBox(*copy, {10, 32.25, 4}, {13, 33.25, 4.5}, "computed anew");
 }
 
-TEST_F(MovedInPlaceTest, APastedShelfTurnsAsAWhole) {
+TEST_F(MovedInPlaceTest, APastedShelfRotatesAsAWhole) {
     const VWall* wall = nullptr;
     change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}); });
     ASSERT_EQ(copyToClipboard(&doc, nullptr, {drawShelf(wall, &board)->getId()}), Err_Success);
@@ -288,7 +288,7 @@ TEST_F(MovedInPlaceTest, APastedShelfTurnsAsAWhole) {
         }
 }
 
-TEST_F(MovedInPlaceTest, ACounterIsDrawnAlikeInAllPlacesOfItsGroup) {
+TEST_F(MovedInPlaceTest, EditingAGroupedCounterUpdatesAllCopies) {
     const ElementId id = drawCounter()->getId();
     ElementGroup *kitchen = nullptr, *upstairs = nullptr;
     change([&] { kitchen = ElementGroup::create(&doc, {id}, "Kitchen"); });
@@ -307,7 +307,7 @@ TEST_F(MovedInPlaceTest, ACounterIsDrawnAlikeInAllPlacesOfItsGroup) {
             expectBox(member, {2, 10, 0}, {5, 12, 1}, "the other one");
 }
 
-TEST_F(MovedInPlaceTest, ACounterStandsOnTheNextStoreyWhenItIsRepeatedThere) {
+TEST_F(MovedInPlaceTest, ACounterRepeatedUpstairsBelongsToThatStorey) {
     Level* upper = nullptr;
     change([&] { upper = addLevel(10); });
     const ElementId id = drawCounter()->getId();
@@ -338,7 +338,7 @@ TEST_F(MovedInPlaceTest, AShelfIsRepeatedWithItsWall) {
                 expectBox(id, {2, 0.25 + 6 * i, 4}, {5, 1.25 + 6 * i, 4.5}, "repeated");
 }
 
-TEST_F(MovedInPlaceTest, ShelvesInARowFollowTheFirstThatHangsOnItsWall) {
+TEST_F(MovedInPlaceTest, RepeatedShelvesFollowTheWallOfTheFirst) {
     VWall* wall = nullptr;
     change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}); });
     const ElementId shelf = drawShelf(wall, &board)->getId();
@@ -358,7 +358,7 @@ TEST_F(MovedInPlaceTest, ShelvesInARowFollowTheFirstThatHangsOnItsWall) {
     expectBox(copy, {-10, 1.25, 4}, {-7, 2.25, 4.5}, "left behind");
 }
 
-TEST_F(MovedInPlaceTest, ABenchThatWasDrawnOnAFloorGoesOnceWithItInAGroupAndInARow) {
+TEST_F(MovedInPlaceTest, GroupedOrRepeatedBenchesMoveOnceWithTheirFloor) {
     Floor* slab = nullptr;
     change([&] {
         slab = Floor::create(&doc, wallType,
@@ -386,7 +386,7 @@ TEST_F(MovedInPlaceTest, ABenchThatWasDrawnOnAFloorGoesOnceWithItInAGroupAndInAR
     expectBox(slab->getId(), {4, 0, -0.5}, {14, 10, 0}, "its floor");
 }
 
-TEST_F(MovedInPlaceTest, ACounterIsTurnedAndMirroredWithItsGroup) {
+TEST_F(MovedInPlaceTest, ACounterIsRotatedAndMirroredWithItsGroup) {
     const ElementId id = drawCounter()->getId();
     ElementId kitchen;
     change([&] { kitchen = ElementGroup::create(&doc, {id}, "Kitchen")->getId(); });
@@ -396,7 +396,7 @@ TEST_F(MovedInPlaceTest, ACounterIsTurnedAndMirroredWithItsGroup) {
     expectBox(id, {-3, -5, 0}, {-2, -2, 1}, "mirrored");
 }
 
-TEST_F(MovedInPlaceTest, ACounterKeepsItsOwnValuesInARowAndHasNoneInAGroup) {
+TEST_F(MovedInPlaceTest, RepeatedCountersMayDifferButGroupedOnesMayNot) {
     const ElementId id = drawInPlace(OST_Furniture, "Counter", [&] {
                              addBox({2, 2, 0}, {5, 3, 1});
                              addParameter("Drawers", Owner<ParamDef>(new ParamDefInt), ParamStorage(2));
@@ -420,7 +420,7 @@ TEST_F(MovedInPlaceTest, ACounterKeepsItsOwnValuesInARowAndHasNoneInAGroup) {
     EXPECT_NE(setDrawers(id), Err_Success);
 }
 
-TEST_F(MovedInPlaceTest, ACounterStaysOnItsLevelAndTheUserHearsWhy) {
+TEST_F(MovedInPlaceTest, RaisingOrTiltingCountersIsRefusedWithAReason) {
     const ElementId id = drawCounter()->getId();
     for (const double aside : {0.0, 20.0}) {
         EXPECT_NE(change([&] { transformElements(&doc, {id}, Trf::translation({0, aside, 2})); }), Err_Success);
@@ -435,7 +435,7 @@ TEST_F(MovedInPlaceTest, ACounterStaysOnItsLevelAndTheUserHearsWhy) {
     expectBox(id, {2, 2, 2}, {5, 3, 3}, "with its level");
 }
 
-TEST_F(MovedInPlaceTest, ACounterLeavesADesignOptionWithItsFamily) {
+TEST_F(MovedInPlaceTest, ACounterAndItsFamilyLeaveAnOptionTogether) {
     DesignOption* option = nullptr;
     change([&] {
         option = draw(new DesignOptionSet(&doc, "Kitchens"))->addOption("Large");
@@ -459,7 +459,7 @@ TEST_F(MovedInPlaceTest, ACounterLeavesADesignOptionWithItsFamily) {
 }
 
 // The hole is its only connection to the wall.
-TEST_F(MovedInPlaceTest, ADuctThatIsDrawnOnALevelGoesAlongWithTheWallThatItCuts) {
+TEST_F(MovedInPlaceTest, ADuctMovesWithTheWallItCuts) {
     VWall* wall = nullptr;
     change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}); });
     const ElementId duct =
@@ -510,17 +510,17 @@ struct CounterBetweenWallsTest : MovedInPlaceTest {
     }
 };
 
-TEST_F(CounterBetweenWallsTest, FollowsBothWalls) {
+TEST_F(CounterBetweenWallsTest, ACounterBetweenWallsFollowsBoth) {
     drawCounter(true);
     expectToFollowBothWalls();
 }
 
-TEST_F(CounterBetweenWallsTest, FollowsLocksOutsideOfItsSketch) {
+TEST_F(CounterBetweenWallsTest, ACounterFollowsLocksOutsideItsSketch) {
     drawCounter(false);
     expectToFollowBothWalls();
 }
 
-TEST_F(CounterBetweenWallsTest, GoesAlongWithThemOnceAndWithItsGroup) {
+TEST_F(CounterBetweenWallsTest, ACounterMovesOnceWithItsWallsAndGroup) {
     drawCounter(true);
     const Arr<ElementId> all{left->getId(), right->getId(), counter};
     const kvo::Set<ElementId> ids(all.begin(), all.end());

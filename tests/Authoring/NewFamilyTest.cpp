@@ -58,7 +58,7 @@ std::vector<int> planeNames(const ADocument& doc) {
     return names;
 }
 
-TEST_F(NewFamilyTest, FurnitureStartsWithALevelViewsAndPlanesAndComesBackFromTheFile) {
+TEST_F(NewFamilyTest, NewFurnitureFamiliesHaveALevelViewsAndPlanes) {
     ASSERT_TRUE(create(OST_Furniture));
     const Family* family = getOwnerFamily(&doc);
     ASSERT_TRUE(family);
@@ -96,7 +96,7 @@ struct CategoryCase {
 
 class NewFamilyOfCategoryTest : public NewFamilyTest, public testing::WithParamInterface<CategoryCase> {};
 
-TEST_P(NewFamilyOfCategoryTest, StartsWithWhatItsInstancesAttachTo) {
+TEST_P(NewFamilyOfCategoryTest, ANewFamilyHasTheHostsOfItsCategory) {
     const CategoryCase& expected = GetParam();
     ASSERT_TRUE(create(expected.categoryId));
     const Family* family = getOwnerFamily(&doc);
@@ -127,7 +127,7 @@ INSTANTIATE_TEST_SUITE_P(
     [](const auto& info) { return std::string(info.param.name); });
 
 // A failed attempt leaves nothing behind.
-TEST_F(NewFamilyTest, AnUnknownCategoryOrAMissingTemplateFamilyIsRefusedWithoutAChange) {
+TEST_F(NewFamilyTest, InvalidCategoriesAndTemplatesAreRefused) {
     const size_t before = doc.getAllElementIds().size();
     EXPECT_FALSE(create(ElementId(-77)));
     EXPECT_FALSE(create(ElementId()));
@@ -159,7 +159,7 @@ TEST_F(NewFamilyTest, AGenericModelCanBePlacedByPoints) {
 }
 
 // Older versions named elevations of families after compass directions.
-TEST_F(NewFamilyTest, OldElevationNamesBecomeSidesOfTheObject) {
+TEST_F(NewFamilyTest, OldElevationNamesAreConvertedToSides) {
     ASSERT_TRUE(create(OST_Furniture));
     const auto views = FilteredElementCollector::findAllElementsOfType<DBViewSection>(&doc);
     const char* oldNames[] = {"South", "North", "West", "Detail"};
@@ -176,7 +176,7 @@ TEST_F(NewFamilyTest, OldElevationNamesBecomeSidesOfTheObject) {
     EXPECT_EQ(rename(true), (std::vector<AString>{"South", "North", "West", "Detail"}));
 }
 
-TEST(CollectGLines, LinesBelowANodeComeInDrawingOrder) {
+TEST(CollectGLines, LinesAreCollectedInDrawingOrder) {
     GGroup root;
     auto* group = new GGroup;
     const GLine* lines[3] = {new GLine({0, 0, 0}, {1, 0, 0}), new GLine({0, 0, 0}, {2, 0, 0}),
@@ -193,7 +193,7 @@ TEST(CollectGLines, LinesBelowANodeComeInDrawingOrder) {
     EXPECT_EQ(found.size(), 3);
 }
 
-TEST(FamilyTemplateTest, NewFamilyDocumentsHaveTheFamilyOfTheCategoryThatIsWanted) {
+TEST(FamilyTemplateTest, NewFamilyDocumentsHaveTheRequestedCategory) {
     const auto open = [](ElementId categoryId) {
         docTemplateScope()->setFamCatToUse(categoryId);
         ProjectRef opened = ManageDocTemplates::s_pManageDocTemplates()->specialOpenDocumentFile(
@@ -219,7 +219,7 @@ TEST(FamilyTemplateTest, NewFamilyDocumentsHaveTheFamilyOfTheCategoryThatIsWante
     }
 }
 
-TEST(FamilyTemplateTest, AFamilyOfAnyCategoryIsLoadedWhereItFits) {
+TEST(FamilyTemplateTest, FamiliesOfAllCategoriesLoadWhereTheyFit) {
     ADocument project;
     initStyleSettings(&project, UnitSystem::Metric);
     Arr<ElementId> categories;
@@ -266,7 +266,7 @@ TEST(FamilyTemplateTest, AFamilyOfAnyCategoryIsLoadedWhereItFits) {
         << tag.getFailures()->getShown()[0].text;
 }
 
-TEST_F(NewFamilyTest, WhatIsDrawnForAHostOrTwoLevelsIsNotForAnyFace) {
+TEST_F(NewFamilyTest, DoorsAndColumnsCannotBecomeWorkPlaneBased) {
     for (const ElementId category : {OST_Doors, OST_Columns}) {
         ADocument drawn;
         initStyleSettings(&drawn, UnitSystem::Metric);
@@ -287,7 +287,7 @@ TEST_F(NewFamilyTest, AGateMayBeLargerThanTheSampleWall) {
 }
 
 // The arc is locked to both edges of the opening.
-TEST_F(NewFamilyTest, ADoorTakesAnotherWidthInTheChangeThatDrawsItsSwing) {
+TEST_F(NewFamilyTest, DoorWidthsCanChangeWhileTheSwingIsDrawn) {
     Transaction transaction({"Door", 0}, &doc, "Door");
     InsertFamily door(&doc, OST_Doors, 3, 7, 0, 0.2);
     door.addSwing();

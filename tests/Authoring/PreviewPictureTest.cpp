@@ -37,7 +37,7 @@ struct PreviewPictureTest : Shop {
 
 }  // namespace
 
-TEST_F(PreviewPictureTest, ATypeIsShownWithTheLengthsThatItsParametersName) {
+TEST_F(PreviewPictureTest, ATypePreviewIsLabelledWithItsLengths) {
     Desk desk;
     desk.addSize("Wide", 5);
     ASSERT_EQ(load(desk, "Desk"), Err_Success);
@@ -67,7 +67,7 @@ TEST_F(PreviewPictureTest, ATypeIsShownWithTheLengthsThatItsParametersName) {
 }
 
 // Views show the element of another option.
-TEST_F(PreviewPictureTest, ATypeIsShownWhileADesignOptionIsWorkedOn) {
+TEST_F(PreviewPictureTest, TypesCanBePreviewedWhileAnOptionIsActive) {
     Desk desk;
     desk.addSize("Wide", 5);
     ASSERT_EQ(load(desk, "Desk"), Err_Success);
@@ -79,7 +79,7 @@ TEST_F(PreviewPictureTest, ATypeIsShownWhileADesignOptionIsWorkedOn) {
     EXPECT_TRUE(PreviewPicture::drawType(&project, findType("Desk:Wide")->getId()));
 }
 
-TEST_F(PreviewPictureTest, AParameterIsPointedOutInThePreview) {
+TEST_F(PreviewPictureTest, ParametersAreHighlightedInThePreview) {
     Desk desk;
     desk.addSize("Wide", 5);
     ASSERT_EQ(load(desk, "Desk"), Err_Success);
@@ -109,7 +109,7 @@ TEST_F(PreviewPictureTest, AParameterIsPointedOutInThePreview) {
 }
 
 // Whatever the family is hosted on, even if the project has no such host. Schedules are not affected.
-TEST(PreviewPicture, EveryKindOfTypeHasOne) {
+TEST(PreviewPicture, EveryKindOfTypeHasAPreview) {
     const std::pair<ElementId, Template> kinds[] = {
         {OST_Furniture, Template::Plain},        {OST_Doors, Template::Plain},
         {OST_GenericModel, Template::Wall},      {OST_GenericModel, Template::Roof},
@@ -164,7 +164,7 @@ TEST(PreviewPicture, ALampIsShownBelowItsCeiling) {
     EXPECT_NEAR(sizeOfFront(project, "Round").v, 300 * kMm, 1e-6);
 }
 
-TEST(PreviewPicture, PartsThatAreComponentsOfTheirOwnAreInIt) {
+TEST(PreviewPicture, APreviewIncludesSharedNestedParts) {
     KindFamily chair, table;
     ASSERT_EQ(chair.make(OST_Furniture, Template::Plain), "");
     ASSERT_EQ(change(chair.doc, [&] { chair.family->setShared(true); }), 0);
@@ -179,7 +179,7 @@ TEST(PreviewPicture, PartsThatAreComponentsOfTheirOwnAreInIt) {
     EXPECT_NEAR(sizeOfFront(project, "Small").u, 4000 * kMm, 1e-6);
 }
 
-TEST_F(PreviewPictureTest, AProfileIsShownThoughItCannotBePlaced) {
+TEST_F(PreviewPictureTest, ProfilesHaveAPreviewToo) {
     FamilyDraft draft(OST_ProfileFamilies);
     draft.change([&] {
         const XYZ corners[] = {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}};
@@ -194,7 +194,7 @@ TEST_F(PreviewPictureTest, AProfileIsShownThoughItCannotBePlaced) {
     EXPECT_EQ(picture->getShapes().size(), 3u);
 }
 
-TEST_F(PreviewPictureTest, ADocumentIsShownInItsBestView) {
+TEST_F(PreviewPictureTest, ADocumentPreviewUsesTheBestView) {
     Desk desk;
     const std::string before = RandomEdits::textOf(desk.doc);
     const Owner<ViewPicture> picture = PreviewPicture::drawDocument(&desk.doc);

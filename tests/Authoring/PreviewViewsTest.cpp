@@ -11,7 +11,7 @@
 
 namespace {
 
-TEST(PreviewViews, TheChosenViewIsKeptAndCanBeTakenBack) {
+TEST(PreviewViews, ThePreviewViewCanBeSetAndReset) {
     ADocument doc;
     initStyleSettings(&doc, UnitSystem::Metric);
     ASSERT_TRUE(DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(&doc, AString(), OST_Furniture));

@@ -13,7 +13,7 @@ struct ProfilePreviewTest : testing::Test, FamilyWorld {
     const RegenStepRepository::NoSteps isDrawnByHand{doc.getRegenStepRepository()};
 };
 
-TEST_F(ProfilePreviewTest, ShowsAllLoopsOfItsTypeAndGoesWithIt) {
+TEST_F(ProfilePreviewTest, AProfilePreviewShowsAllLoopsOfItsType) {
     FamilySymbol* type = nullptr;
     ProfilePreviewElem* preview = nullptr;
     change([&] {

@@ -607,7 +607,7 @@ struct RandomFamiliesTest : Shop, testing::WithParamInterface<int> {
     }
 };
 
-TEST_P(RandomFamiliesTest, KeepTheRules) {
+TEST_P(RandomFamiliesTest, RandomFamiliesObeyTheRules) {
     std::mt19937 dice(GetParam());
     Steps steps(12);
     std::ranges::generate(steps, dice);

@@ -151,7 +151,7 @@ struct RandomHostsTest : OpenableBuilding, testing::WithParamInterface<int>, Ran
     };
 };
 
-TEST_P(RandomHostsTest, InsertsOpenTheirHostWhereTheyStand) {
+TEST_P(RandomHostsTest, InsertsCutTheirHostAfterRandomEdits) {
     run(25, edits, [&] { check(); });
 }
 INSTANTIATE_TEST_SUITE_P(Seeds, RandomHostsTest, testing::Range(1, 4));

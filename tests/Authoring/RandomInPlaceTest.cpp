@@ -37,7 +37,7 @@ struct RandomInPlaceTest : Building {
     }
 };
 
-TEST_F(RandomInPlaceTest, TheShelfStaysOnItsWallWhateverHappens) {
+TEST_F(RandomInPlaceTest, AShelfStaysOnItsWallThroughRandomEdits) {
     for (unsigned seed = 0; seed < 4; ++seed) {
         std::mt19937 random(seed);
         const int numBefore = doc.getTransactions().getNumUndoSteps();

@@ -232,7 +232,7 @@ struct RandomSolidsTest : FamilyDraft, testing::Test, testing::WithParamInterfac
 
 }  // namespace
 
-TEST_P(RandomSolidsTest, EachIsAsLargeAsItsPlanesAndValuesSay) {
+TEST_P(RandomSolidsTest, RandomSolidsMatchTheirPlanesAndValues) {
     const std::pair<const char*, void (RandomSolidsTest::*)()> edits[] = {
         {"plane", &RandomSolidsTest::addPlane},   {"label", &RandomSolidsTest::labelAnyPlane},
         {"board", &RandomSolidsTest::addBoard},   {"board", &RandomSolidsTest::addBoard},

@@ -22,7 +22,7 @@ struct DamagedElementsTest : ColumnProject {
     }
 };
 
-TEST_F(DamagedElementsTest, WhatLacksAnElementIsNamedOrDeleted) {
+TEST_F(DamagedElementsTest, ElementsWithMissingDependenciesAreReportedOrDeleted) {
     const FamilyInstance* lost = nullptr;
     change([&] {
         lost = ColumnFamily::place(&building, type, {0, 0, 0}, base, top);
@@ -44,7 +44,7 @@ TEST_F(DamagedElementsTest, WhatLacksAnElementIsNamedOrDeleted) {
     EXPECT_EQ(countModels(*mended.document), 1) << "the sound ones stay";
 }
 
-TEST_F(DamagedElementsTest, WhatAnElementOnlyRefersToItForgets) {
+TEST_F(DamagedElementsTest, MissingOptionalReferencesAreCleared) {
     ElementId lost, keptId;
     change([&] {
         lost = project.addSymbol(new TextNoteAttributes(&project, "Large", 0.02), ElementId());
@@ -65,7 +65,7 @@ TEST_F(DamagedElementsTest, WhatAnElementOnlyRefersToItForgets) {
 }
 
 // A column without its hidden type gets a new one. Without its top level, its height is unknown.
-TEST_F(DamagedElementsTest, WhatIsLeftIsWhole) {
+TEST_F(DamagedElementsTest, DamagedColumnsAreRepairedOrDeleted) {
     FamilyInstance* column = nullptr;
     change([&] { column = ColumnFamily::place(&building, type, {0, 0, 0}, base, top); });
     const DebugModes::ScopedDebugMode deleteThem("LoadCorruptFiles");
@@ -87,7 +87,7 @@ TEST_F(DamagedElementsTest, WhatIsLeftIsWhole) {
     }
 }
 
-TEST_F(DamagedElementsTest, SoundElementsAreLeftAsTheyAre) {
+TEST_F(DamagedElementsTest, IntactElementsAreNotChanged) {
     change([&] { ColumnFamily::place(&building, type, {0, 0, 0}, base, top); });
     DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
     const auto ids = project.getAllElementIds();

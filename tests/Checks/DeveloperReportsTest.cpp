@@ -35,7 +35,7 @@ TEST_F(DeveloperReportsTest, HiddenTypesAreCounted) {
     EXPECT_NE(report().find("childless/unused Slave FamSyms: 1"), std::string::npos) << report();
 }
 
-TEST_F(DeveloperReportsTest, OneFamilyIsAnalyzed) {
+TEST_F(DeveloperReportsTest, ASingleFamilyCanBeAnalysed) {
     const auto* family = project.getElementAs<Family>(findType("Desk:D")->getSymbolFamilyId());
     const std::string report = dumpOf([&] { FamilyAnalyzer::analyzeSingleFamily(family); });
     EXPECT_EQ(report.rfind("FamilyAnalyzer: Begin", 0), 0u);

@@ -85,7 +85,7 @@ struct Arch : Desk {
 
 }  // namespace
 
-TEST_F(FamilyValidationTest, ADistanceToTheSideOfABlockIsFound) {
+TEST_F(FamilyValidationTest, DimensionsToTheSideOfABlockAreReported) {
     Block draft;
     draft.lock(draft.ground, draft.block->getEndFaceId(1), {0, 0, 1});
     EXPECT_EQ(check(draft.doc), "");
@@ -103,7 +103,7 @@ TEST_F(FamilyValidationTest, ADistanceToTheSideOfABlockIsFound) {
 }
 
 // This applies to every kind of line, such as a door swing or the edge of a detail.
-TEST_F(FamilyValidationTest, LinesThatAreLockedToPlanesAreInOrder) {
+TEST_F(FamilyValidationTest, LinesLockedToPlanesAreAccepted) {
     for (const ElementId category : {OST_Furniture, OST_DetailComponents}) {
         FamilyDraft draft(category);
         draft.change([&] {
@@ -170,7 +170,7 @@ TEST_F(FamilyValidationTest, WhatHoldsAndIsUsedIsNotComplainedOf) {
         EXPECT_EQ(found.find(complaint), std::string::npos) << found;
 }
 
-TEST_F(FamilyValidationTest, TypesAreTriedWithOtherValues) {
+TEST_F(FamilyValidationTest, TypesAreTestedWithOtherValues) {
     Arch arch("2 ft - sqrt(4 ft * 1 ft - Width * Width / 4)");
     const double rises[] = {arch.getRise(0), arch.getRise(1)};
     const int numSteps = arch.doc.getTransactions().getNumUndoSteps();
@@ -188,7 +188,7 @@ TEST_F(FamilyValidationTest, TypesAreTriedWithOtherValues) {
 }
 
 // Without the option, the desk would have a negative depth.
-TEST_F(FamilyValidationTest, ASwitchThatIsOnIsTriedOff) {
+TEST_F(FamilyValidationTest, SwitchesAreTestedInBothStates) {
     Desk desk;
     desk.change([&] {
         desk.author.addParameter("Fitted", Owner<ParamDef>(new ParamDefYesNo), ParamStorage(1));
@@ -198,7 +198,7 @@ TEST_F(FamilyValidationTest, ASwitchThatIsOnIsTriedOff) {
     EXPECT_NE(check(desk.doc).find("Fitted"), std::string::npos);
 }
 
-TEST_F(FamilyValidationTest, FindingsArePostedUntilTheNextCheck) {
+TEST_F(FamilyValidationTest, FindingsStayPostedUntilTheNextCheck) {
     Desk desk;
     desk.change([&] {
         desk.author.addParameter("Colour", 1);
@@ -221,7 +221,7 @@ TEST_F(FamilyValidationTest, FindingsArePostedUntilTheNextCheck) {
     EXPECT_EQ(countPosted(desk.doc), 3) << "one step";
 }
 
-TEST_F(FamilyValidationTest, NestedFamiliesWithoutUseAreFound) {
+TEST_F(FamilyValidationTest, UnusedNestedFamiliesAreFound) {
     Desk outer, knob(1);
     knob.addType("K");
     ASSERT_EQ(load(&outer.doc, knob.doc, "Knob"), Err_Success);
@@ -234,7 +234,7 @@ TEST_F(FamilyValidationTest, NestedFamiliesWithoutUseAreFound) {
 }
 
 // The user chooses one of them when placing the family.
-TEST_F(FamilyValidationTest, FamiliesToChooseFromCanBeLeftOut) {
+TEST_F(FamilyValidationTest, SelectableFamiliesCanBeExcludedFromTheCheck) {
     Desk outer, knob(1);
     knob.addType("K");
     ASSERT_EQ(load(&outer.doc, knob.doc, "Knob"), Err_Success);
@@ -258,7 +258,7 @@ TEST_F(FamilyValidationTest, FamiliesToChooseFromCanBeLeftOut) {
     rule.setExcludeFamTypeParamCategories(false);
 }
 
-TEST_F(FamilyValidationTest, GroupsWithoutUseAreFound) {
+TEST_F(FamilyValidationTest, UnusedGroupsAreFound) {
     Block draft;
     ElementGroup* group = nullptr;
     draft.change([&] { group = ElementGroup::create(&draft.doc, {draft.block->getId()}, "Feet"); });

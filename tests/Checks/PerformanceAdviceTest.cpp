@@ -45,7 +45,7 @@ struct PerformanceAdviceTest : Shop {
 
 }  // namespace
 
-TEST_F(PerformanceAdviceTest, TypesThatNobodyUsesAnyMore) {
+TEST_F(PerformanceAdviceTest, UnusedTypesAreReported) {
     placeDesks();
     EXPECT_EQ(advise(), Sets{});
     EXPECT_TRUE(PerformanceAdviser::getPerformanceAdviser()->executeRules(nullptr).empty());
@@ -57,7 +57,7 @@ TEST_F(PerformanceAdviceTest, TypesThatNobodyUsesAnyMore) {
     EXPECT_EQ(advise(), (Sets{{narrow, wide, findType("Desk:Wide")->getSymbolFamilyId()}}));
 }
 
-TEST_F(PerformanceAdviceTest, ComponentsInTheSamePlace) {
+TEST_F(PerformanceAdviceTest, DuplicateComponentsAreReported) {
     Desk knob(1);
     knob.change([&] { knob.family->setShared(true); });
     knob.addType("K");
@@ -70,7 +70,7 @@ TEST_F(PerformanceAdviceTest, ComponentsInTheSamePlace) {
     EXPECT_EQ(advise(), Sets{});
 }
 
-TEST_F(PerformanceAdviceTest, WhatReplacesADemolishedOneIsNoDuplicate) {
+TEST_F(PerformanceAdviceTest, ReplacementsOfDemolishedComponentsAreNotDuplicates) {
     placeDesks();
     change([&] {
         const ElementId first = addPhase(&project, "First"), second = addPhase(&project, "Second");
@@ -84,7 +84,7 @@ TEST_F(PerformanceAdviceTest, WhatReplacesADemolishedOneIsNoDuplicate) {
 }
 
 // They have the same position, but occupy different space.
-TEST_F(PerformanceAdviceTest, PostsAboveEachOtherAndShorterBeamsAreNoDuplicates) {
+TEST_F(PerformanceAdviceTest, StackedPostsAndShorterBeamsAreNotDuplicates) {
     const FamilySymbol *post = ColumnFamily().load(&project), *beam = BeamFamily().load(&project);
     const Level* levels[3];
     change([&] {
@@ -107,7 +107,7 @@ TEST_F(PerformanceAdviceTest, PostsAboveEachOtherAndShorterBeamsAreNoDuplicates)
 }
 
 // Unless the flange points the other way as a result.
-TEST_F(PerformanceAdviceTest, BeamsDrawnFromEitherEndAreDuplicates) {
+TEST_F(PerformanceAdviceTest, BeamsDrawnInOppositeDirectionsAreDuplicates) {
     const BeamFamily plain;
     const BeamFamily angle{
         .section = {{-0.2, 0, 0}, {0.2, 0, 0}, {0.2, 0.1, 0}, {-0.1, 0.1, 0}, {-0.1, 0.5, 0}, {-0.2, 0.5, 0}},
@@ -132,7 +132,7 @@ TEST_F(PerformanceAdviceTest, BeamsDrawnFromEitherEndAreDuplicates) {
 }
 
 // Their internal copies of the family are in the same place, but invisible.
-TEST_F(PerformanceAdviceTest, TrussesOfOneFamilyAreNoDuplicates) {
+TEST_F(PerformanceAdviceTest, TrussesOfTheSameFamilyAreNotDuplicates) {
     TrussFamily family;
     family.draw(3);
     const FamilySymbol* beam = BeamFamily().load(&project);
@@ -145,7 +145,7 @@ TEST_F(PerformanceAdviceTest, TrussesOfOneFamilyAreNoDuplicates) {
     EXPECT_EQ(advise(), Sets{});
 }
 
-TEST_F(PerformanceAdviceTest, WhatFamiliesCarryWithoutNeed) {
+TEST_F(PerformanceAdviceTest, UnnecessaryFamilyContentIsReported) {
     Desk knob(1);
     knob.addType("K");
     ASSERT_EQ(load(&desk.doc, knob.doc, "Knob"), Err_Success);
@@ -174,7 +174,7 @@ TEST_F(PerformanceAdviceTest, WhatFamiliesCarryWithoutNeed) {
 }
 
 // Drawings imported from another program make families heavy, by their size or by the number of pieces.
-TEST_F(PerformanceAdviceTest, HeavyFamilies) {
+TEST_F(PerformanceAdviceTest, HeavyFamiliesAreReported) {
     const auto import = [&](int numLines) {
         OwnerArr<GCurve> lines;
         for (int i = 0; i < numLines; ++i)
@@ -199,7 +199,7 @@ TEST_F(PerformanceAdviceTest, HeavyFamilies) {
     EXPECT_TRUE(std::regex_search(texts, std::regex(" 3[0-9]{3} "))) << texts;
 }
 
-TEST_F(PerformanceAdviceTest, SolidsApartInAFamilyDrawnInPlace) {
+TEST_F(PerformanceAdviceTest, SeparateSolidsInAnInPlaceFamilyAreReported) {
     desk.change([&] { desk.addBox(desk.width, desk.depth, desk.height); });
     placeDesks();
     EXPECT_EQ(advise(), Sets{}) << "loaded families may have them";
@@ -207,7 +207,7 @@ TEST_F(PerformanceAdviceTest, SolidsApartInAFamilyDrawnInPlace) {
     EXPECT_EQ(advise(), (Sets{{placed[0]->getId()}, {placed[1]->getId()}}));
 }
 
-TEST_F(PerformanceAdviceTest, EachThreadHearsOfItsOwnProject) {
+TEST_F(PerformanceAdviceTest, EachThreadReceivesAdviceForItsOwnProject) {
     placeDesks();
     const FamilyInstance* second = place("Desk:Wide", {10, 0, 0});
     const Sets found{{placed[1]->getId(), second->getId()}};

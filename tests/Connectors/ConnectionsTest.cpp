@@ -39,7 +39,7 @@ struct ElbowBetweenPipes : PipedProject {
     }
 };
 
-TEST_F(ElbowBetweenPipes, EitherSideFollowsTheOther) {
+TEST_F(ElbowBetweenPipes, AnElbowAndItsPipesFollowEachOther) {
     ASSERT_EQ(elbow->getConnectorManager()->numConnectors(), 2);
     XYZ at;
     ASSERT_EQ(getConnector(elbow, 0)->getOrigin(&at), Err_Success);
@@ -67,7 +67,7 @@ TEST_F(ElbowBetweenPipes, EitherSideFollowsTheOther) {
     expectSamePlacesInFile(doc);
 }
 
-TEST_F(ElbowBetweenPipes, CopiesHangOnEachOtherAndOnNothingElse) {
+TEST_F(ElbowBetweenPipes, CopiedPiecesAreConnectedOnlyToEachOther) {
     kvo::Map<ElementId, ElementId> copyOf;
     change([&] {
         copyElementsInPlace(&doc, nullptr, {p->getId(), elbow->getId()}, &copyOf);
@@ -92,7 +92,7 @@ TEST_F(ElbowBetweenPipes, CopiesHangOnEachOtherAndOnNothingElse) {
 }
 
 // The other members are recreated whenever the first changes.
-TEST_F(ElbowBetweenPipes, PiecesOfAnArrayKeepPipesOfTheirOwn) {
+TEST_F(ElbowBetweenPipes, ArrayMembersKeepTheirOwnPipes) {
     BaseArray* array = nullptr;
     change([&] { array = BaseArray::create(&doc, {elbow->getId(), p->getId()}, Trf::translation({20, 0, 0}), 2); });
     const auto getCopy = [&](const auto* of) {
@@ -117,7 +117,7 @@ TEST_F(ElbowBetweenPipes, PiecesOfAnArrayKeepPipesOfTheirOwn) {
 }
 
 // This also works on the next piece of the pipe. Copies beyond its end, or in place, are not connected.
-TEST_F(PipedProject, BranchesThatAreRepeatedAlongAPipeEndOnIt) {
+TEST_F(PipedProject, BranchesRepeatedAlongAPipeConnectToIt) {
     MEPCurve *pipe = addPipe({0, 0, 0}, {10, 0, 0}), *next = addPipe({10, 0, 0}, {20, 0, 0});
     MEPCurve* branch = addPipe({2, -5, 0}, {2, 0, 0});
     join(next->getEndConnector(0), pipe->getEndConnector(1));
@@ -142,7 +142,7 @@ TEST_F(PipedProject, BranchesThatAreRepeatedAlongAPipeEndOnIt) {
 }
 
 // One branch ends on the pipe itself, one at a tee in it, and one at the elbow behind it.
-TEST_F(PipedProject, BranchesThatAreCopiedAlongTheirPipeEndOnItWhoeverCopiesThem) {
+TEST_F(PipedProject, BranchesCopiedInAnyWayConnectToTheirPipe) {
     const FamilySymbol* tees = addFitting(
         "Tee", OST_PipeFitting, ConnectorDomainType::Piping,
         {{{-0.5, 0, 0}, {-1, 0, 0}}, {{0.5, 0, 0}, {1, 0, 0}}, {{0, -0.5, 0}, {0, -1, 0}}}, 0, PartType::Tee);
@@ -191,7 +191,7 @@ TEST_F(PipedProject, BranchesThatAreCopiedAlongTheirPipeEndOnItWhoeverCopiesThem
         }
 }
 
-TEST_F(PipedProject, ACopiedBranchFollowsThePipeThatMovesMeanwhile) {
+TEST_F(PipedProject, CopiedBranchesFollowASimultaneouslyMovedPipe) {
     MEPCurve *pipe = addPipe({0, 0, 0}, {20, 0, 0}), *branch = addPipe({2, 0, 0}, {2, 5, 0});
     change([&] { EXPECT_EQ(branch->getEndConnector(0)->addRef(pipe->getFreeSeat()), Err_Success); });
     for (const bool isCopiedFirst : {true, false}) {
@@ -212,7 +212,7 @@ TEST_F(PipedProject, ACopiedBranchFollowsThePipeThatMovesMeanwhile) {
     }
 }
 
-TEST_F(PipedProject, WiresReachTheirLampWhereverItGoes) {
+TEST_F(PipedProject, WiresFollowTheirLamp) {
     const std::vector<End> atOrigin = {{{0, 0, 0}, {0, 0, 1}}};
     FamilySymbol* lampType = addFitting("Lamp", OST_LightingFixtures, ConnectorDomainType::Electrical, atOrigin);
     FamilySymbol* panelType = addFitting("Panel", OST_ElectricalEquipment, ConnectorDomainType::Electrical, atOrigin);
@@ -232,7 +232,7 @@ TEST_F(PipedProject, WiresReachTheirLampWhereverItGoes) {
     expectSamePlacesInFile(doc);
 }
 
-TEST_F(PipedProject, WiresReachTheLampOnADesk) {
+TEST_F(PipedProject, WiresFollowLampsThatArePartsOfADesk) {
     const std::vector<End> atOrigin = {{{0, 0, 0}, {0, 0, 1}}};
     FamilySymbol* lampType = addFitting("Lamp", OST_LightingFixtures, ConnectorDomainType::Electrical, atOrigin);
     change([&] { lampType->getSymbolFamily()->setShared(true); });
@@ -331,7 +331,7 @@ TEST_F(PipedProject, AirTerminalsStayOnTheirDuct) {
 }
 
 // The takeoff adapts its length to reach the branch.
-TEST_F(PipedProject, TakeoffsReachTheirBranchWhereverItBegins) {
+TEST_F(PipedProject, TakeoffsAdjustTheirLengthToTheBranch) {
     FamilySymbol* type = addFamily("Takeoff", OST_DuctFitting, [&](Family* family) {
         family->setBehaviorType(MEPBehaviorBits::Takeoff);
         family->addUserParam(HYL_TAKEOFF_LENGTH, 1.0);
@@ -373,7 +373,7 @@ TEST_F(PipedProject, TakeoffsReachTheirBranchWhereverItBegins) {
     expectSamePlacesInFile(doc);
 }
 
-TEST_F(ElbowBetweenPipes, WhatSitsOnAConnectorStaysAsLongAsThisOne) {
+TEST_F(ElbowBetweenPipes, SurfaceConnectorsExistOnlyWithTheirMaster) {
     auto* connectors = static_cast<FamilyInstanceConnectorManager*>(elbow->getConnectorManagerForWrite());
     const int master = connectors->getAt(1)->connectorId().m_index;
     change([&] {
@@ -399,7 +399,7 @@ TEST_F(ElbowBetweenPipes, OnlyFreeEndsAreShown) {
     EXPECT_EQ(countShownEnds(elbow), 1);
 }
 
-TEST_F(ElbowBetweenPipes, OnlyEndsThatFitAreJoined) {
+TEST_F(ElbowBetweenPipes, OnlyMatchingEndsCanBeJoined) {
     const MEPCurve* wire = addCurve(ConnectorDomainType::Electrical, {0, 9, 0}, {5, 9, 0});
     change([&] {
         EXPECT_EQ(p->getEndConnector(0)->addRef(p->getEndConnector(1)), Err_InvalidInput);
@@ -408,13 +408,13 @@ TEST_F(ElbowBetweenPipes, OnlyEndsThatFitAreJoined) {
     });
 }
 
-TEST_F(ElbowBetweenPipes, ConnectedPiecesAreNotFlipped) {
+TEST_F(ElbowBetweenPipes, ConnectedFittingsCannotBeFlipped) {
     Arr<CoreId::Enum> commands;
     EXPECT_EQ(elbow->getFlipCapabilityAndCommands(&commands), FlipCapability::None);
     EXPECT_NE(place(small, {20, 9, 0})->getFlipCapabilityAndCommands(&commands), FlipCapability::None);
 }
 
-TEST_F(PipedProject, WhatHasWiresKnowsItsSpace) {
+TEST_F(PipedProject, OnlyElectricalComponentsTrackTheirSpace) {
     const std::vector<End> ends = {{{0, 0, 0}, {0, 0, 1}}};
     const FamilyInstance* fan =
         place(addFitting("Fan", OST_GenericModel, ConnectorDomainType::Electrical, ends), {0, 0, 0});

@@ -33,7 +33,7 @@ struct ConnectorTextsTest : PipedProject {
     }
 };
 
-TEST_F(ConnectorTextsTest, LampsTellTheirLoad) {
+TEST_F(ConnectorTextsTest, LampsShowTheirLoad) {
     constexpr double watt = 1 / (0.3048 * 0.3048);
     FamilySymbol* type = addFitting("Lamp", OST_LightingFixtures, ConnectorDomainType::Electrical,
                                     {{{0, 0, 0},
@@ -54,7 +54,7 @@ TEST_F(ConnectorTextsTest, LampsTellTheirLoad) {
 }
 
 // The second family has the voltage as an instance parameter.
-TEST_F(ConnectorTextsTest, LampsFollowTheirCircuit) {
+TEST_F(ConnectorTextsTest, LampsTakeTheVoltageOfTheirCircuit) {
     constexpr double volt = 1 / (0.3048 * 0.3048);
     const auto addLamp = [&](const char* name, bool isOpen) {
         return place(addFamily(name, OST_LightingFixtures,
@@ -103,7 +103,7 @@ TEST_F(ConnectorTextsTest, LampsFollowTheirCircuit) {
     EXPECT_NEAR(getVoltage(open), 12, 1e-9);
 }
 
-TEST_F(ConnectorTextsTest, FittingsTellTheirSize) {
+TEST_F(ConnectorTextsTest, FittingsShowTheirSize) {
     const std::vector<std::pair<ElementId, ElementId>> round = {{CONNECTOR_RADIUS, FURNITURE_WIDTH}},
                                                        box = {{CONNECTOR_WIDTH, FURNITURE_WIDTH},
                                                               {CONNECTOR_HEIGHT, FURNITURE_HEIGHT}};
@@ -117,7 +117,7 @@ TEST_F(ConnectorTextsTest, FittingsTellTheirSize) {
     EXPECT_EQ(select(place(cap, {0, 0, 0})), "[609.6 mm ]|x 304.8 mm|");
 }
 
-TEST_F(ConnectorTextsTest, TheFlowOfAirHasAUnitOfItsOwn) {
+TEST_F(ConnectorTextsTest, AirFlowHasItsOwnUnit) {
     change([&] { UnitsElem::find(&doc)->setUnits(AUnits(UnitSystem::Imperial)); });
     AString text;
     EXPECT_TRUE(getParamDef(&doc, HYL_DUCT_FLOW_PARAM)->formatString(&doc, ParamStorage(3.0), &text));

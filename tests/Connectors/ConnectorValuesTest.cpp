@@ -30,7 +30,7 @@ struct ConnectorValuesTest : PipedProject {
     }
 };
 
-TEST_F(ConnectorValuesTest, LoadsAreSharedByTheirPhases) {
+TEST_F(ConnectorValuesTest, LoadsAreDividedAmongThePhases) {
     const struct {
         int numPoles;
         bool isBalanced;
@@ -67,7 +67,7 @@ TEST_F(ConnectorValuesTest, LoadsAreSharedByTheirPhases) {
 }
 
 // A family drives one of them, and both can be written.
-TEST_F(ConnectorValuesTest, RadiusAndDiameterAreOneSize) {
+TEST_F(ConnectorValuesTest, RadiusAndDiameterStayConsistent) {
     for (const bool isByRadius : {true, false}) {
         SCOPED_TRACE(isByRadius);
         const ElementId driven = isByRadius ? CONNECTOR_RADIUS : CONNECTOR_DIAMETER;
@@ -150,7 +150,7 @@ TEST_F(ConnectorValuesTest, FlowsPassThroughLinkedConnectors) {
     }
 }
 
-TEST_F(ConnectorValuesTest, TheFlowTellsWhichWayIsDown) {
+TEST_F(ConnectorValuesTest, TheFlowDirectionDeterminesTheDownstreamConnector) {
     constexpr int in = FlowDirectionType::In, out = FlowDirectionType::Out, both = FlowDirectionType::Bidirectional;
     const struct {
         std::vector<int> directions;
@@ -182,7 +182,7 @@ TEST_F(ConnectorValuesTest, TheFlowTellsWhichWayIsDown) {
 }
 
 // The run consists of the primary connector and the one linked to it, even if a branch is larger.
-TEST_F(ConnectorValuesTest, RunsAndBranchesAreToldApart) {
+TEST_F(ConnectorValuesTest, RunAndBranchConnectorsAreDistinguished) {
     const auto size = [](double diameter) { return std::pair(CONNECTOR_DIAMETER, ParamStorage(diameter)); };
     const std::vector<End> ends = {
         {{0, 1, 0}, {0, 1, 0}, {size(2)}},
@@ -208,7 +208,7 @@ TEST_F(ConnectorValuesTest, RunsAndBranchesAreToldApart) {
 }
 
 // An analysis may replace its results until the transaction is committed.
-TEST_F(ConnectorValuesTest, ComputedValuesAreStoredAtTheEnd) {
+TEST_F(ConnectorValuesTest, CalculatedValuesAreStoredOnCommit) {
     FamilyInstance* piece = placeWith(OST_PipeFitting, ConnectorDomainType::Piping, {{{0, 0, 0}, {1, 0, 0}}});
     const auto getFlow = [&] {
         double flow = -1;
@@ -234,7 +234,7 @@ TEST_F(ConnectorValuesTest, ComputedValuesAreStoredAtTheEnd) {
 }
 
 // The flow also drives a parameter of the component, which is written after the regeneration.
-TEST_F(ConnectorValuesTest, TheLastOfSeveralResultsIsWritten) {
+TEST_F(ConnectorValuesTest, OnlyTheLastCalculatedResultIsStored) {
     FamilyInstance* piece =
         placeWith(OST_DuctFitting, ConnectorDomainType::Hvac,
                   {{{0, 0, 0}, {1, 0, 0}, {}, {{HYL_DUCT_FLOW_PARAM, FURNITURE_WIDTH}}}}, {{FURNITURE_WIDTH, 1}});
@@ -251,7 +251,7 @@ TEST_F(ConnectorValuesTest, TheLastOfSeveralResultsIsWritten) {
     }
 }
 
-TEST_F(ConnectorValuesTest, SystemsThatGoAreForgotten) {
+TEST_F(ConnectorValuesTest, DeletedSystemsAreForgotten) {
     FamilyInstance* piece = placeWith(OST_PipeFitting, ConnectorDomainType::Piping, {{{0, 0, 0}, {1, 0, 0}}});
     join(addPipe({0, 0, 0}, {9, 0, 0})->getEndConnector(0), getConnector(piece, 0));
     const auto getSystem = [&] {
@@ -268,7 +268,7 @@ TEST_F(ConnectorValuesTest, SystemsThatGoAreForgotten) {
     EXPECT_EQ(getSystem(), ElementId());
 }
 
-TEST_F(ConnectorValuesTest, PanelsKnowWhereTheirCircuitLeads) {
+TEST_F(ConnectorValuesTest, PanelsStoreTheDirectionOfTheirCircuit) {
     FamilyInstance* panel =
         placeWith(OST_ElectricalEquipment, ConnectorDomainType::Electrical, {{{0, 0, 0}, {0, 0, 1}}});
     ElementId circuit;

@@ -8,7 +8,7 @@ namespace {
 
 struct DamagedPipesTest : PipedProject, FileDamage {};
 
-TEST_F(DamagedPipesTest, AConnectorThatLostItsValuesIsDrawnWithoutThem) {
+TEST_F(DamagedPipesTest, AConnectorWithMissingValuesCanBeRegenerated) {
     const FamilySymbol* type = addFitting("Cap", OST_PipeFitting, ConnectorDomainType::Piping,
                                           {{{0, 0, 0}, {1, 0, 0}, {{CONNECTOR_REFERENCE_INDEX, ParamStorage(2)}}}});
     const TempFile file;
@@ -26,7 +26,7 @@ TEST_F(DamagedPipesTest, AConnectorThatLostItsValuesIsDrawnWithoutThem) {
     EXPECT_EQ(World::changeIn(opened.get(), [&] { markAllAtomsTouched(opened.get()); }), Err_Success);
 }
 
-TEST_F(DamagedPipesTest, APipeThatHasLostAnEndIsPulledByTheOther) {
+TEST_F(DamagedPipesTest, APipeMissingOneConnectorFollowsTheOther) {
     const FamilyInstance* elbow = place(addElbow("Elbow", 1), {10, 0, 0});
     MEPCurve* pipe = addPipe({10, 1, 0}, {10, 7, 0});
     join(pipe->getEndConnector(1), getConnector(elbow, 1));
@@ -44,7 +44,7 @@ TEST_F(DamagedPipesTest, APipeThatHasLostAnEndIsPulledByTheOther) {
     EXPECT_POINT(opened->getElementAs<MEPCurve>(pipe->getId())->getEnd(1), {12, 1, 0});
 }
 
-TEST_F(DamagedPipesTest, AreRefusedOrCanBeUsed) {
+TEST_F(DamagedPipesTest, DamagedPipesAreRefusedOrUsable) {
     const ElementId width = FURNITURE_WIDTH;
     FamilySymbol* type = addFitting("Elbow", OST_PipeFitting, ConnectorDomainType::Piping,
                                     {{{-1, 0, 0}, {-1, 0, 0}, {{CONNECTOR_REFERENCE_INDEX, ParamStorage(2)}}},

@@ -59,7 +59,7 @@ struct DrawnConnectorsTest : testing::Test {
     }
 };
 
-TEST_F(DrawnConnectorsTest, CopiesStandOnTheirOwnBox) {
+TEST_F(DrawnConnectorsTest, CopiedConnectorsFollowTheirOwnBox) {
     kvo::Map<ElementId, ElementId> copies;
     file.change([&] {
         copyElementsInPlace(&file.doc, nullptr, {box->getId(), knob->getId(), connector->getId()}, &copies);
@@ -72,7 +72,7 @@ TEST_F(DrawnConnectorsTest, CopiesStandOnTheirOwnBox) {
 }
 
 // Types and values are created in the same change as the drawing.
-TEST_F(DrawnConnectorsTest, GoAlongWithTheirPipeFromTheBeginning) {
+TEST_F(DrawnConnectorsTest, ConnectorsFollowANewPipeInTheSameTransaction) {
     for (const bool isByType : {true, false}) {
         const ConnectorElem* end = nullptr;
         file.change([&] {
@@ -90,7 +90,7 @@ TEST_F(DrawnConnectorsTest, GoAlongWithTheirPipeFromTheBeginning) {
 }
 
 // A unit with a nested motor from another manufacturer, and a connector on top of the motor.
-TEST_F(DrawnConnectorsTest, GoAlongWithThePartFromWhichTheyLead) {
+TEST_F(DrawnConnectorsTest, ConnectorsFollowTheNestedPartTheyAreOn) {
     const TempFile saved;
     FamilyFile motor;
     motor.change([&] {
@@ -146,7 +146,7 @@ TEST_F(DrawnConnectorsTest, LeadOutOfTheNozzleAndNotOfTheCasingAroundIt) {
     EXPECT_TRUE(vecAlmostEqual(flow->getFrame().getOrigin(), {25, 1.5, 7.5}, 1e-6));
 }
 
-TEST_F(DrawnConnectorsTest, OnNoFormAreMovedTheWayTheyFace) {
+TEST_F(DrawnConnectorsTest, UnattachedConnectorsCanBeMovedFreely) {
     const ConnectorElem* outlet = nullptr;
     file.change([&] { outlet = ConnectorElem::create(&file.doc, {9, 0, 0}, {1, 0, 0}, ConnectorDomainType::Piping); });
     file.change([&] { transformElements(&file.doc, {outlet->getId()}, Trf::translation({2, 3, 0})); });
@@ -154,7 +154,7 @@ TEST_F(DrawnConnectorsTest, OnNoFormAreMovedTheWayTheyFace) {
 }
 
 // Lettering and a line are drawn there, too.
-TEST_F(DrawnConnectorsTest, WhatIsDrawnOnTheTopGoesAlong) {
+TEST_F(DrawnConnectorsTest, LetteringAndLinesOnABoxMoveWithIt) {
     Text3dElem* label = nullptr;
     const CurveElem* mark = nullptr;
     file.change([&] {
@@ -191,7 +191,7 @@ TEST_F(DrawnConnectorsTest, WhatIsDrawnOnTheTopGoesAlong) {
 }
 
 // The parameter moves the whole outline of the nozzle within its plane.
-TEST_F(DrawnConnectorsTest, OnTheEndOfANozzleGoUpAndDownWithIt) {
+TEST_F(DrawnConnectorsTest, AConnectorOnANozzleMovesWithIt) {
     ElementId height;
     size_t numPlanes = 0;
     const ConnectorElem* inlet = nullptr;
@@ -215,7 +215,7 @@ TEST_F(DrawnConnectorsTest, OnTheEndOfANozzleGoUpAndDownWithIt) {
 }
 
 // The rail is mirrored, rotated in its plane, tilted about itself, and tilted upwards.
-TEST_F(DrawnConnectorsTest, ARailTakesAlongWhatStandsOnItsEnd) {
+TEST_F(DrawnConnectorsTest, ElementsOnARailsEndMoveWithIt) {
     const SweepElem* rail = nullptr;
     file.change([&] {
         auto* path = file.draw(new VarSketch(&file.doc, file.addSketchPlane(file.addLevel(0))->getId()));
@@ -263,7 +263,7 @@ TEST_F(DrawnConnectorsTest, ARailTakesAlongWhatStandsOnItsEnd) {
     EXPECT_TRUE(vecAlmostEqual(outlineThere->getCurveElem(0)->getCurve()->getEnd(0), left, 1e-6));
 }
 
-TEST_F(DrawnConnectorsTest, AMirroredBoxTakesAlongWhatStandsOnItsSide) {
+TEST_F(DrawnConnectorsTest, ElementsOnABoxsSideAreMirroredWithIt) {
     const auto mirror = [&](const XYZ& normal, const XYZ& at) {
         file.change([&] { EXPECT_EQ(mirrorElements(&file.doc, {box->getId()}, Plane(normal, at)), Err_Success); });
     };

@@ -12,7 +12,7 @@ namespace {
 
 using DrawnPipesTest = PipedProject;
 
-TEST_F(DrawnPipesTest, PipesReachTheSymbolOfTheirFitting) {
+TEST_F(DrawnPipesTest, PipesAreDrawnUpToTheFittingSymbol) {
     FamilyInstance* coupling =
         place(addFitting("Coupling", OST_PipeFitting, ConnectorDomainType::Piping,
                          {{{-0.5, 0, 0}, {-1, 0, 0}}, {{0.5, 0, 0}, {1, 0, 0}}}, MEPBehaviorBits::Union),
@@ -43,7 +43,7 @@ TEST_F(DrawnPipesTest, PipesReachTheSymbolOfTheirFitting) {
     }
 }
 
-TEST_F(DrawnPipesTest, FittingsShowTheLineFromPipeToPipeWhereThereIsRoomForIt) {
+TEST_F(DrawnPipesTest, FittingsShowTheirCentrelineOnlyInDetailedViews) {
     const FamilyInstance* elbow = place(addElbow("Elbow", 1), {10, 0, 0});
     change([&] { plan = draw(new DBViewPlan(&doc, ElementId(), floor->getId())); });
     for (const auto& [detail, length] :

@@ -48,7 +48,7 @@ struct EquipmentTest : PipedProject {
 };
 
 // The other manufacturer's family has the same connectors in a different order, and may not have been used yet.
-TEST_F(EquipmentTest, PipesStayOnTheirSideOfAnotherValve) {
+TEST_F(EquipmentTest, ReplacingAValveKeepsPipesOnTheirSide) {
     const auto add = [&](const char* name, const std::vector<End>& ends) {
         return addFitting(name, OST_PipeAccessory, ConnectorDomainType::Piping, ends, MEPBehaviorBits::InRun);
     };
@@ -70,7 +70,7 @@ TEST_F(EquipmentTest, PipesStayOnTheirSideOfAnotherValve) {
     }
 }
 
-TEST_F(EquipmentTest, PipesAndDuctsStayAtAnotherFanCoil) {
+TEST_F(EquipmentTest, ReplacingAFanCoilKeepsItsPipesAndDucts) {
     const auto add = [&](const char* name, bool ductFirst) {
         return addFamily(name, OST_MechanicalEquipment, [&](Family* family) {
             addBlock({-0.5, -0.5, 0}, {0.5, 0.5, 1});
@@ -90,7 +90,7 @@ TEST_F(EquipmentTest, PipesAndDuctsStayAtAnotherFanCoil) {
     EXPECT_TRUE(areJoined(duct->getEndConnector(0), getConnector(coil, 0)));
 }
 
-TEST_F(EquipmentTest, APipeThatLosesItsConnectorToADuctIsNamed) {
+TEST_F(EquipmentTest, APipeDisconnectedByATypeChangeIsReported) {
     const FamilySymbol *water = addFitting("Water", OST_MechanicalEquipment, ConnectorDomainType::Piping, {left}),
                        *air = addFitting("Air", OST_MechanicalEquipment, ConnectorDomainType::Hvac, {left});
     FamilyInstance* heater = place(water, {0, 0, 0});
@@ -101,7 +101,7 @@ TEST_F(EquipmentTest, APipeThatLosesItsConnectorToADuctIsNamed) {
     EXPECT_TRUE(isToldOf(pipe));
 }
 
-TEST_F(EquipmentTest, ASocketOfAnotherFamilyKeepsItsWire) {
+TEST_F(EquipmentTest, ASocketKeepsItsWireWhenItsFamilyChanges) {
     constexpr auto power = ConnectorDomainType::Electrical;
     const auto add = [&](const char* name, const std::vector<End>& ends) {
         return addFitting(name, OST_ElectricalFixtures, power, ends);
@@ -118,7 +118,7 @@ TEST_F(EquipmentTest, ASocketOfAnotherFamilyKeepsItsWire) {
 
 // A boiler is chosen for its power. A fitting, in contrast, switches to a type of matching width
 // (FittingsFindTheTypeForTheirPipe).
-TEST_F(EquipmentTest, ABoilerStaysItselfWhenItsPipeBecomesThicker) {
+TEST_F(EquipmentTest, BoilersKeepTheirTypeWhenAPipeIsResized) {
     End supply = left;
     supply.driven = {{CONNECTOR_RADIUS, FURNITURE_WIDTH}};
     FamilySymbol* small = addFitting("Boiler", OST_MechanicalEquipment, ConnectorDomainType::Piping, {supply}, 0,
@@ -144,7 +144,7 @@ TEST_F(EquipmentTest, ABoilerStaysItselfWhenItsPipeBecomesThicker) {
     EXPECT_NE(advise(boiler, pipe), "") << "they no longer meet straight";
 }
 
-TEST_F(EquipmentTest, CouplingsInGroupsStayAlikeWhateverIsJoinedToOneOfThem) {
+TEST_F(EquipmentTest, GroupedCouplingsKeepTheirTypeWhenPipesAreResized) {
     End ends[] = {left, right};
     for (End& end : ends)
         end.driven = {{CONNECTOR_RADIUS, FURNITURE_WIDTH}};
@@ -169,7 +169,7 @@ TEST_F(EquipmentTest, CouplingsInGroupsStayAlikeWhateverIsJoinedToOneOfThem) {
     EXPECT_NE(advise(coupling, outside), "");
 }
 
-TEST_F(EquipmentTest, AFittingBecomesAsLargeAsThePipeThatIsJoinedToIt) {
+TEST_F(EquipmentTest, AFittingTakesTheSizeOfItsPipe) {
     FamilyInstance* elbow = place(addRoundFitting("Elbow", PartType::Elbow, {left, back}, 0.5), {10, 0, 0});
     MEPCurve* pipe = addPipe({0, 0, 0}, {9, 0, 0});
     change([&] { pipe->setSize(0.4, 0.4); });
@@ -177,7 +177,7 @@ TEST_F(EquipmentTest, AFittingBecomesAsLargeAsThePipeThatIsJoinedToIt) {
     EXPECT_NEAR(getRadius(elbow, 1), 0.4, 1e-9);
 }
 
-TEST_F(EquipmentTest, AConnectedFittingIsOfferedTypesThatTakeItsPipes) {
+TEST_F(EquipmentTest, AConnectedFittingIsOfferedOnlyCompatibleTypes) {
     const FamilyInstance* elbow = place(addRoundFitting("Elbow", PartType::Elbow, {left, back}, 0.5), {10, 0, 0});
     const FamilySymbol* cap = addRoundFitting("Cap", PartType::None, {left}, 0.5);
     const auto isOffered = [&] { return elbow->isValidType(ElemRecAccess(cap)); };
@@ -189,7 +189,7 @@ TEST_F(EquipmentTest, AConnectedFittingIsOfferedTypesThatTakeItsPipes) {
 }
 
 // As docs/buildings.md shows it, in a single change.
-TEST_F(EquipmentTest, TheFirstFittingOfItsFamilyIsJoinedInTheChangeThatPlacesIt) {
+TEST_F(EquipmentTest, NewFittingsCanBeConnectedInTheSameTransaction) {
     FamilyFile file;
     file.change([&] {
         file.family->setFamilyCategoryId(OST_PipeFitting);
@@ -210,7 +210,7 @@ TEST_F(EquipmentTest, TheFirstFittingOfItsFamilyIsJoinedInTheChangeThatPlacesIt)
     EXPECT_POINT(pipe->getEnd(1), {9, 0, 0});
 }
 
-TEST_F(EquipmentTest, APumpThatIsTurnedRoundStaysWhereItIs) {
+TEST_F(EquipmentTest, AFlippedPumpStaysInPlace) {
     FamilySymbol* type = addFamily("Pump", OST_PipeAccessory, [&](Family* family) {
         family->setBehaviorType(MEPBehaviorBits::InRun);
         addBlock({-1, -0.5, -0.5}, {1, 0.5, 0.5});
@@ -235,7 +235,7 @@ TEST_F(EquipmentTest, APumpThatIsTurnedRoundStaysWhereItIs) {
     EXPECT_POINT(before->getEnd(1), {9, 0, 0});
 }
 
-TEST_F(EquipmentTest, APlanOfServicesShowsThePipesBetweenTheFittingsAboveItsCut) {
+TEST_F(EquipmentTest, AMechanicalPlanShowsPipesAboveItsCutPlane) {
     constexpr double high = 6;  // the cut is at 4, and fittings are shown up to 7.5
     FamilySymbol* type = addElbow("Elbow", 1);
     const ElementId elbow = place(type, {10, 0, high})->getId(), pipe = addPipe({0, 0, high}, {9, 0, high})->getId();
@@ -260,7 +260,7 @@ TEST_F(EquipmentTest, ASectionAlongAPipeShowsIt) {
     EXPECT_TRUE(getShown(section).contains(pipe->getId()));
 }
 
-TEST_F(EquipmentTest, AScheduleTellsTheLengthsAndSizesOfPipes) {
+TEST_F(EquipmentTest, PipesAreListedWithTheirLengthAndSize) {
     MEPCurve* pipe = addPipe({0, 0, 0}, {10, 0, 0});
     addCurve(ConnectorDomainType::Hvac, {0, 5, 0}, {10, 5, 0});
     DBViewSchedule* list = nullptr;

@@ -19,7 +19,7 @@ struct FittingChangesTest : PipedProject {
     }
 };
 
-TEST_F(FittingChangesTest, ValvesTurnRoundWithinTheirRun) {
+TEST_F(FittingChangesTest, ValvesCanBeFlippedWithinTheirRun) {
     FamilySymbol* type = addFitting("Valve", OST_PipeAccessory, ConnectorDomainType::Piping,
                                     {{{-1, 0, 0}, {-1, 0, 0}}, {{2, 0, 0}, {1, 0, 0}}}, MEPBehaviorBits::InRun);
     for (const double height : {0.0, 12.0}) {
@@ -54,7 +54,7 @@ TEST_F(FittingChangesTest, ValvesTurnRoundWithinTheirRun) {
     expectSamePlacesInFile(doc);
 }
 
-TEST_F(FittingChangesTest, TeesBecomeElbowsAndTeesAgain) {
+TEST_F(FittingChangesTest, ATeeCanBecomeAnElbowAndBack) {
     constexpr auto air = ConnectorDomainType::Hvac;
     const auto openTo = [](const XYZ& side, double height) {
         return End{side,
@@ -117,7 +117,7 @@ TEST_F(FittingChangesTest, TeesBecomeElbowsAndTeesAgain) {
 }
 
 // The tee family is loaded, but not used yet.
-TEST_F(FittingChangesTest, AnotherKindTakesTheSizeOfTheOldOne) {
+TEST_F(FittingChangesTest, AReplacementFittingKeepsTheOldSize) {
     const End left{{-1, 0, 0}, {-1, 0, 0}}, right{{1, 0, 0}, {1, 0, 0}}, back{{0, 1, 0}, {0, 1, 0}};
     FamilySymbol *elbowType = addRoundFitting("Elbow", PartType::Elbow, {left, back}, 0.5),
                  *teeType = addRoundFitting("Tee", PartType::Tee, {left, right, back}, 0.25);
@@ -175,7 +175,7 @@ TEST_F(FittingChangesTest, PipesFitThemselvesToArmsOfAnotherLength) {
 }
 
 // In plan they share one control, whose commands depend on the connectors that are still free.
-TEST_F(FittingChangesTest, ConnectorsOverEachOtherShareAControl) {
+TEST_F(FittingChangesTest, StackedConnectorsShareAControl) {
     FamilySymbol* type = addFamily("Coil", OST_MechanicalEquipment, [&](Family* family) {
         addBlock({-0.5, -0.5, 0}, {0.5, 0.5, 1});
         addEnd({{0, 0, 0}, {0, 0, -1}}, ConnectorDomainType::Piping);

@@ -112,7 +112,7 @@ TEST_F(LoadedFittingsTest, BendsTakeTheSizeOfTheirDuct) {
     expectWidth(2);
 }
 
-TEST_F(LoadedFittingsTest, EachTypeTellsItsOwnJoint) {
+TEST_F(LoadedFittingsTest, EachTypeReportsItsOwnJoint) {
     fitting.change([&] {
         fitting.family->setFamilyCategoryId(OST_PipeFitting);
         ConnectorElem* end = addEnd({0, 0, 0}, {-1, 0, 0}, ConnectorDomainType::Piping);
@@ -127,7 +127,7 @@ TEST_F(LoadedFittingsTest, EachTypeTellsItsOwnJoint) {
                   name);
 }
 
-TEST_F(LoadedFittingsTest, WhoeverLosesItsConnectorIsNamed) {
+TEST_F(LoadedFittingsTest, ReloadingReportsPipesThatLoseTheirConnector) {
     for (const int left : {1, 0}) {
         SCOPED_TRACE(left);
         ConnectorElem* ends[2];
@@ -158,7 +158,7 @@ TEST_F(LoadedFittingsTest, WhoeverLosesItsConnectorIsNamed) {
 }
 
 // The family hasn't been used yet, and has the same connectors in a different order.
-TEST_F(LoadedFittingsTest, PipesStayOnTheirSideOfAValveThatWasJustLoaded) {
+TEST_F(LoadedFittingsTest, PipesKeepTheirSideOnANewlyLoadedValve) {
     const auto addEnds = [](FamilyFile* file, double first) {
         file->change([&] {
             file->family->setFamilyCategoryId(OST_PipeAccessory);
@@ -185,7 +185,7 @@ TEST_F(LoadedFittingsTest, PipesStayOnTheirSideOfAValveThatWasJustLoaded) {
     EXPECT_TRUE(vecAlmostEqual(pipe->getEnd(1), {9, 0, 0}, 1e-6)) << pipe->getEnd(1).x;
 }
 
-TEST_F(LoadedFittingsTest, ReloadedElbowsGetTheirNewConnectorAndKeepTheirPipes) {
+TEST_F(LoadedFittingsTest, ReloadedElbowsGainAConnectorAndKeepTheirPipes) {
     fitting.change([&] {
         fitting.family->setFamilyCategoryId(OST_PipeFitting);
         addEnd({-1, 0, 0}, {-1, 0, 0}, ConnectorDomainType::Piping);

@@ -19,7 +19,7 @@ namespace {
 using NeighboursOfPipesTest = PipedProject;
 
 // Length and radius are type parameters of the coupling.
-TEST_F(NeighboursOfPipesTest, TheNextPipeFollowsACouplingThatTakesALongerType) {
+TEST_F(NeighboursOfPipesTest, TheNextPipeFollowsACouplingThatGetsLonger) {
     const FamilySymbol* narrow = addFamily("Coupling", OST_PipeFitting, [&](Family* family) {
         family->addUserParam(FURNITURE_WIDTH, 1.0);
         family->addUserParam(FURNITURE_HEIGHT, 0.1);
@@ -57,7 +57,7 @@ TEST_F(NeighboursOfPipesTest, TheNextPipeFollowsACouplingThatTakesALongerType) {
     EXPECT_POINT(behind->getEnd(1), {20, 5, 0});
 }
 
-TEST_F(PipedProject, ABranchThatGetsAnotherSizeLeavesItsMainPipeAsItIs) {
+TEST_F(PipedProject, ResizingABranchDoesNotResizeTheMainPipe) {
     MEPCurve *main = addPipe({0, 0, 0}, {5, 0, 0}), *branch = addPipe({2, 0, 0}, {2, 1, 0}),
              *next = addPipe({2, 1, 0}, {2, 3, 0});
     change([&] {
@@ -70,7 +70,7 @@ TEST_F(PipedProject, ABranchThatGetsAnotherSizeLeavesItsMainPipeAsItIs) {
     EXPECT_EQ(next->getSize(0), 0.05);  // a single pipe, drawn in two pieces
 }
 
-TEST_F(NeighboursOfPipesTest, ARoundFittingIsNotAsWideAsItsRectangularDuct) {
+TEST_F(NeighboursOfPipesTest, RoundFittingsKeepTheirSizeOnRectangularDucts) {
     const FamilySymbol* type = addFitting("Round", OST_DuctFitting, ConnectorDomainType::Hvac,
                                           {{{-1, 0, 0}, {-1, 0, 0}, {}, {{CONNECTOR_RADIUS, FURNITURE_WIDTH}}}}, 0,
                                           PartType::None, {{FURNITURE_WIDTH, 0.5}});
@@ -82,7 +82,7 @@ TEST_F(NeighboursOfPipesTest, ARoundFittingIsNotAsWideAsItsRectangularDuct) {
 }
 
 // A lamp doesn't rise with its wire.
-TEST_F(NeighboursOfPipesTest, AWireThatIsDraggedUpwardsComesBackToItsLamp) {
+TEST_F(NeighboursOfPipesTest, AWireDraggedUpwardsReturnsToItsLamp) {
     const FamilySymbol* type =
         addFitting("Lamp", OST_LightingFixtures, ConnectorDomainType::Electrical, {{{0, 0, 0}, {0, 0, 1}}});
     const FamilyInstance* lamp = place(type, {3, 4, 0});
@@ -95,7 +95,7 @@ TEST_F(NeighboursOfPipesTest, AWireThatIsDraggedUpwardsComesBackToItsLamp) {
     }
 }
 
-TEST_F(NeighboursOfPipesTest, ACopiedPanelHasNoLoadsYet) {
+TEST_F(NeighboursOfPipesTest, ACopiedPanelHasNoLoads) {
     const FamilySymbol* type = addFitting("Panel", OST_ElectricalEquipment, ConnectorDomainType::Electrical,
                                           {{{0, 0, 0}, {0, 0, 1}}}, 0, PartType::Panel14);
     FamilyInstance* panel = place(type, {3, 4, 0});
@@ -125,7 +125,7 @@ struct ElbowInARun : PipedProject {
     }
 };
 
-TEST_F(ElbowInARun, IsConnectedUntilSomethingIsBuiltInItsPlace) {
+TEST_F(ElbowInARun, ADemolishedElbowStaysConnectedUntilItIsReplaced) {
     ElementId today, later;
     change([&] {
         today = addPhase(&doc);
@@ -146,7 +146,7 @@ TEST_F(ElbowInARun, IsConnectedUntilSomethingIsBuiltInItsPlace) {
 }
 
 // The boiler isn't selected, so it must not move.
-TEST_F(ElbowInARun, PushesNothingAwayWhenItPassesTheOtherEndOfAPipe) {
+TEST_F(ElbowInARun, ElbowsMovedPastABoilerDoNotPushIt) {
     const FamilyInstance* boiler =
         place(addFitting("Boiler", OST_MechanicalEquipment, ConnectorDomainType::Piping, {{{0, 0, 0}, {1, 0, 0}}}),
               {0, 0, 0});
@@ -168,7 +168,7 @@ TEST_F(ElbowInARun, PushesNothingAwayWhenItPassesTheOtherEndOfAPipe) {
     EXPECT_FALSE(areJoined(p->getEndConnector(1), getConnector(elbow, 0)));
 }
 
-TEST_F(ElbowInARun, TellsThatAPipeWhoseFreeEndItPassesGoesAlong) {
+TEST_F(ElbowInARun, PushingAPipeWithItsElbowShowsAWarning) {
     for (const auto& [way, isTold] : {std::pair{3.0, false}, {-3.0, false}, {9.0, true}}) {
         doc.getFailures()->clearShown();
         moveBy(elbow, {0, way, 0});
@@ -177,7 +177,7 @@ TEST_F(ElbowInARun, TellsThatAPipeWhoseFreeEndItPassesGoesAlong) {
     }
 }
 
-TEST_F(ElbowInARun, GoesWhereItAndItsPipeWereMovedInOneTransaction) {
+TEST_F(ElbowInARun, MovesOfAnElbowAndItsPipeAddUp) {
     change([&] {
         move(elbow, {2, 0, 0});
         move(p, {0, 0.5, 1});
@@ -191,7 +191,7 @@ TEST_F(ElbowInARun, GoesWhereItAndItsPipeWereMovedInOneTransaction) {
 
 // Two moves in one transaction add up, like two transactions. Several elements moved one after another by the same
 // vector count as moved together.
-TEST_F(ElbowInARun, FollowsEachMoveInATransaction) {
+TEST_F(ElbowInARun, SeveralMovesInOneTransactionAddUp) {
     const auto expectCorner = [&](double x, const char* when) {
         SCOPED_TRACE(when);
         EXPECT_POINT(getPlace(elbow), {x, 0, 0});
@@ -213,7 +213,7 @@ TEST_F(ElbowInARun, FollowsEachMoveInATransaction) {
     EXPECT_NEAR(p->getLength(), 14, 1e-6);
 }
 
-TEST_F(ElbowInARun, FollowsWhoHasMovedBeforeThePipeBetweenThemIsDeleted) {
+TEST_F(ElbowInARun, ElbowsFollowMovesMadeBeforeTheirPipeIsDeleted) {
     FamilyInstance* boiler =
         place(addFitting("Boiler", OST_MechanicalEquipment, ConnectorDomainType::Piping, {{{0, 0, 0}, {1, 0, 0}}}),
               {0, 0, 0});
@@ -227,7 +227,7 @@ TEST_F(ElbowInARun, FollowsWhoHasMovedBeforeThePipeBetweenThemIsDeleted) {
 }
 
 // The second sink reaches the main pipe first. The first sink has a valve in its branch.
-TEST_F(PipedProject, SinksThatMoveTogetherTakeTheirTeesAlong) {
+TEST_F(PipedProject, SinksMovedTogetherMoveTheirTees) {
     const FamilySymbol* tees = addFitting("Tee", OST_PipeFitting, ConnectorDomainType::Piping,
                                           {{{-1, 0, 0}, {-1, 0, 0}}, {{1, 0, 0}, {1, 0, 0}}, {{0, 1, 0}, {0, 1, 0}}});
     const FamilySymbol* sinks =
@@ -257,7 +257,7 @@ TEST_F(PipedProject, SinksThatMoveTogetherTakeTheirTeesAlong) {
 }
 
 // It is moved along the pipe past its connection, or away from the pipe.
-TEST_F(PipedProject, WhatIsMovedOffAPipeLetsGoAndPushesNothingAway) {
+TEST_F(PipedProject, EquipmentMovedOffItsPipeIsDisconnected) {
     const auto add = [&](const char* name, const XYZ& at, const XYZ& facing) {
         return place(addFitting(name, OST_MechanicalEquipment, ConnectorDomainType::Piping, {{{0, 0, 0}, facing}}), at);
     };
@@ -300,7 +300,7 @@ struct MainWithRadiators : PipedProject {
     }
 };
 
-TEST_F(MainWithRadiators, LetsGoOfAllBranchesBehindItsNewEnd) {
+TEST_F(MainWithRadiators, ShorteningAPipeDisconnectsBranchesBeyondItsEnd) {
     change([&] { main->setEnds({0, 0, 0}, {10, 0, 0}); });
     EXPECT_EQ(doc.getFailures()->getShown().size(), 2u);
     for (const int i : {0, 1}) {
@@ -310,7 +310,7 @@ TEST_F(MainWithRadiators, LetsGoOfAllBranchesBehindItsNewEnd) {
 }
 
 // The outlet was moved aside before, so its pipe is sloping.
-TEST_F(MainWithRadiators, LiftsNoOutletWhenItIsMovedLevel) {
+TEST_F(MainWithRadiators, MovingAPipeSidewaysDoesNotLiftItsOutlets) {
     const FamilyInstance* outlet = place(
         addFitting("Sprinkler", OST_Sprinklers, ConnectorDomainType::Piping, {{{0, 0, 0}, {0, 0, 1}}}), {5, -3, -1});
     const MEPCurve* drop = addPipe(getPlace(outlet), {5, 0, 0});
@@ -322,7 +322,7 @@ TEST_F(MainWithRadiators, LiftsNoOutletWhenItIsMovedLevel) {
     EXPECT_POINT(drop->getEnd(1), {5, -2, 0});
 }
 
-TEST_F(MainWithRadiators, TellsWhoGoesAlongWithABranch) {
+TEST_F(MainWithRadiators, ComponentsMovedByABranchAreReported) {
     moveBy(branches[0], {2, 0, 0});
     EXPECT_POINT(getPlace(ends[0]), {17, 8, 0});
     ASSERT_EQ(doc.getFailures()->getShown().size(), 1u);
@@ -330,7 +330,7 @@ TEST_F(MainWithRadiators, TellsWhoGoesAlongWithABranch) {
 }
 
 // Two tanks are on one pipe with a valve in it.
-TEST_F(PipedProject, ATankThatIsMovedTakesNoOtherAlong) {
+TEST_F(PipedProject, MovingATankDoesNotMoveAnother) {
     const FamilySymbol* type =
         addFitting("Tank", OST_MechanicalEquipment, ConnectorDomainType::Piping, {{{0, 0, 1}, {1, 0, 0}}});
     FamilyInstance *tank = place(type, {0, 0, 0}),
@@ -374,7 +374,7 @@ TEST_F(PipedProject, ATankThatIsMovedTakesNoOtherAlong) {
 }
 
 // A duct with or without a fan, and two branches that lead down to outlets or appliances.
-TEST_F(PipedProject, WhoMovesAnOutletOrAFanMeansNoOther) {
+TEST_F(PipedProject, MovingAnOutletOrFanMovesNoOthers) {
     constexpr auto kAir = ConnectorDomainType::Hvac;
     const FamilySymbol* fans = addFitting("Fan", OST_MechanicalEquipment, kAir, {{{0, 0, 0}, {-1, 0, 0}}});
     for (const auto& [name, category, hasFan] : {std::tuple("Outlet", OST_DuctTerminal, true),
@@ -403,7 +403,7 @@ TEST_F(PipedProject, WhoMovesAnOutletOrAFanMeansNoOther) {
 }
 
 // Afterwards the pipe is sloping, and so is its branch.
-TEST_F(PipedProject, ABoilerWithAHigherOutletLiftsNoBasin) {
+TEST_F(PipedProject, RaisingABoilersOutletDoesNotLiftABasin) {
     const auto add = [&](const char* name, ElementId category, const XYZ& outlet, const XYZ& facing) {
         return addFitting(name, category, ConnectorDomainType::Piping, {{outlet, facing}});
     };
@@ -425,7 +425,7 @@ TEST_F(PipedProject, ABoilerWithAHigherOutletLiftsNoBasin) {
 }
 
 // This includes diagonal moves: the pipe below the basin moves sideways, and the next one gets longer.
-TEST_F(PipedProject, PipesStayUprightBelowABasinThatIsMovedAcross) {
+TEST_F(PipedProject, PipesBelowAMovedBasinStayVertical) {
     FamilyInstance* basin = place(
         addFitting("Basin", OST_PlumbingFixtures, ConnectorDomainType::Piping, {{{0, 0, 3}, {0, 0, -1}}}), {6, 5, 0});
     const FamilyInstance* boiler =
@@ -446,7 +446,7 @@ TEST_F(PipedProject, PipesStayUprightBelowABasinThatIsMovedAcross) {
 }
 
 // There is no pipe between the tanks.
-TEST_F(PipedProject, ATankThatGoesAlongWithAnotherIsReported) {
+TEST_F(PipedProject, ATankMovedByAnotherIsReported) {
     const auto addTank = [&](const char* name, double facing) {
         return place(
             addFitting(name, OST_MechanicalEquipment, ConnectorDomainType::Piping, {{{0, 0, 1}, {facing, 0, 0}}}),
@@ -466,7 +466,7 @@ TEST_F(PipedProject, ATankThatGoesAlongWithAnotherIsReported) {
 }
 
 // One of two tanks below a pipe was moved sideways by more than the height of its riser.
-TEST_F(PipedProject, ATankIsNotLiftedByARiserThatLiesAskew) {
+TEST_F(PipedProject, ASlopingRiserDoesNotLiftItsTank) {
     const FamilySymbol* type =
         addFitting("Tank", OST_MechanicalEquipment, ConnectorDomainType::Piping, {{{0, 0, 0}, {0, 0, 1}}});
     MEPCurve* main = addPipe({0, 0, 3}, {20, 0, 3});
@@ -487,7 +487,7 @@ TEST_F(PipedProject, ATankIsNotLiftedByARiserThatLiesAskew) {
 }
 
 // The elbow doesn't rotate with its pipes.
-TEST_F(ElbowInARun, IsReportedWhenAPipeDoesNotMeetItStraight) {
+TEST_F(ElbowInARun, AnElbowNotAlignedWithItsPipeIsReported) {
     const auto isToldAfter = [&](auto work) {
         doc.getFailures()->clearShown();
         EXPECT_EQ(change(work), Err_Success);
@@ -511,7 +511,7 @@ TEST_F(ElbowInARun, IsReportedWhenAPipeDoesNotMeetItStraight) {
 }
 
 // Tanks stay in place whichever element connects to the other, and whatever else is connected to the pipe.
-TEST_F(PipedProject, APipeComesToTheTankThatItMisses) {
+TEST_F(PipedProject, PipesMoveToTheTankTheyConnectTo) {
     const FamilySymbol* type =
         addFitting("Tank", OST_MechanicalEquipment, ConnectorDomainType::Piping, {{{0, 0, 1}, {1, 0, 0}}});
     const FamilyInstance *tank = place(type, {0, 0, 0}), *other = place(type, {10, 0.5, 0}),
@@ -533,7 +533,7 @@ TEST_F(PipedProject, APipeComesToTheTankThatItMisses) {
 }
 
 // The diffuser is hosted on the ceiling, not on the duct.
-TEST_F(PipedProject, ADuctComesToTheDiffuserInACeiling) {
+TEST_F(PipedProject, DuctsMoveToTheDiffuserTheyConnectTo) {
     FamilySymbol* type =
         addFitting("Diffuser", OST_DuctTerminal, ConnectorDomainType::Hvac, {{{0, 0, 0.3}, {0, 0, 1}}});
     const FamilyInstance* diffuser = nullptr;
@@ -577,7 +577,7 @@ struct HeldPipe : PipedProject {
 };
 
 // The other instances of the group would not follow.
-TEST_F(HeldPipe, InAGroupStaysWhenWhatItIsConnectedToMoves) {
+TEST_F(HeldPipe, AGroupedPipeDisconnectsWhenItsTankMoves) {
     join(pipe->getEndConnector(0), getConnector(tank, 0));
     ElementGroup* group = nullptr;
     change([&] {
@@ -597,7 +597,7 @@ TEST_F(HeldPipe, InAGroupStaysWhenWhatItIsConnectedToMoves) {
     EXPECT_TRUE(areJoined(pipe->getEndConnector(0), getConnector(tank, 0)));
 }
 
-TEST_F(HeldPipe, ThatIsPinnedIsNotConnectedToATankThatItMisses) {
+TEST_F(HeldPipe, APinnedPipeCannotConnectToADistantTank) {
     change([&] {
         pipe->setLocked_(true);
         pipe->setEnds({1, 0, 1}, {5, 0, 1});
@@ -613,7 +613,7 @@ TEST_F(HeldPipe, ThatIsPinnedIsNotConnectedToATankThatItMisses) {
     }
 }
 
-TEST_F(PipedProject, APipeIsAsLongAsBeforeWhenTheBranchBeyondItsEndComesBack) {
+TEST_F(PipedProject, APipeRegainsItsLengthWhenItsBranchReturns) {
     MEPCurve *pipe = addPipe({0, 0, 0}, {10, 0, 0}), *branch = addPipe({7, 0, 0}, {7, 5, 0}),
              *other = addPipe({3, 0, 0}, {3, 5, 0});
     change([&] {
@@ -639,7 +639,7 @@ TEST_F(PipedProject, APipeIsAsLongAsBeforeWhenTheBranchBeyondItsEndComesBack) {
 }
 
 // A valve can't be both at the end of a pipe and on its side.
-TEST_F(PipedProject, APieceThatHangsOnAPipeIsNotConnectedToItAgain) {
+TEST_F(PipedProject, AValveCannotConnectToTheSamePipeTwice) {
     const FamilyInstance* valve = place(addFitting("Valve", OST_PipeAccessory, ConnectorDomainType::Piping,
                                                    {{{-1, 0, 0}, {-1, 0, 0}}, {{1, 0, 0}, {1, 0, 0}}}),
                                         {10, 0, 0});
@@ -654,7 +654,7 @@ TEST_F(PipedProject, APieceThatHangsOnAPipeIsNotConnectedToItAgain) {
 }
 
 // The tank is connected to the side of the first pipe and closes the loop, which has no right angles.
-TEST_F(PipedProject, ARingThatCantFollowIsOpened) {
+TEST_F(PipedProject, APipeLoopThatCannotFollowIsDisconnected) {
     const std::vector<End> ends{{{-1, 0, 0}, {-1, 0, 0}}, {{1, 0, 0}, {1, 0, 0}}};
     const FamilyInstance *tank = place(addFitting("Tank", OST_MechanicalEquipment, ConnectorDomainType::Piping, ends),
                                        {-3, 1, 1}, {-1, 0, 0}),
@@ -679,7 +679,7 @@ TEST_F(PipedProject, ARingThatCantFollowIsOpened) {
 }
 
 // This includes elements joined to a riser without an elbow.
-TEST_F(PipedProject, APipeGoesUpWithItsStoreyAndItsRiserBecomesLonger) {
+TEST_F(PipedProject, RaisingAStoreyLengthensItsRiser) {
     Level* upper = nullptr;
     change([&] { upper = addLevel(10); });
     MEPCurve *riser = addPipe({0, 0, 3}, {0, 0, 13}), *above = addPipe({0, 0, 13}, {9, 0, 13});
@@ -692,7 +692,7 @@ TEST_F(PipedProject, APipeGoesUpWithItsStoreyAndItsRiserBecomesLonger) {
 }
 
 // A riser gets longer, and the storey above stays in place.
-TEST_F(PipedProject, ARiserJoinsTheStoreysThatItRunsThrough) {
+TEST_F(PipedProject, ARiserFollowsTheLevelsItConnects) {
     const FamilySymbol* type = addFitting("Elbow", OST_PipeFitting, ConnectorDomainType::Piping,
                                           {{{0, 0, 0}, {0, 0, 1}}, {{0, 0, 0}, {1, 0, 0}}}, MEPBehaviorBits::Elbow);
     Level* upper = nullptr;
@@ -721,7 +721,7 @@ TEST_F(PipedProject, ARiserJoinsTheStoreysThatItRunsThrough) {
     expectHeights(4, height + 2, "the lower one, too");
 }
 
-TEST_F(ElbowInARun, BecomesATeeWhileSomethingIsDrawnInPlace) {
+TEST_F(ElbowInARun, ElbowsCanBecomeTeesDuringInPlaceEditing) {
     const FamilySymbol* tee =
         addFitting("Tee", OST_PipeFitting, ConnectorDomainType::Piping,
                    {{{-1, 0, 0}, {-1, 0, 0}}, {{0, 1, 0}, {0, 1, 0}}, {{1, 0, 0}, {1, 0, 0}}}, 0, PartType::Tee);
@@ -756,7 +756,7 @@ struct RailWithPipe : PipedProject {
     }
 };
 
-TEST_F(RailWithPipe, AreMirroredTogether) {
+TEST_F(RailWithPipe, ARailAndItsPipeAreMirroredTogether) {
     EXPECT_EQ(change([&] {
                   mirrorElements(&doc, {rail->getId(), pipe->getId()}, Plane(XYZ(1, 0, 0), XYZ(20, 0, 0)));
               }),
@@ -765,7 +765,7 @@ TEST_F(RailWithPipe, AreMirroredTogether) {
     EXPECT_POINT(pipe->getEnd(0), {37, 10, 1});
 }
 
-TEST_F(RailWithPipe, AreConnectedInRowsAndGroupsToo) {
+TEST_F(RailWithPipe, RepeatedRailsAndPipesStayConnected) {
     const Arr<ElementId> both{rail->getId(), pipe->getId()};
     const Trf way = Trf::translation({5, 0, 0});
     const std::function<void()> repeats[] = {[&] { BaseArray::create(&doc, both, way, 3); },

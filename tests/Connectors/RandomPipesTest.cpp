@@ -298,7 +298,7 @@ struct RandomPipesTest : PipedProject, testing::WithParamInterface<int>, RandomE
     }
 };
 
-TEST_P(RandomPipesTest, StayTogether) {
+TEST_P(RandomPipesTest, PipesStayConnectedThroughRandomEdits) {
     run(40, edits, [&] { checkJoins(); });
     SCOPED_TRACE(steps);
     expectSamePlacesInFile(doc);
@@ -384,7 +384,7 @@ struct RandomFlowsTest : RandomPipesTest {
     }
 };
 
-TEST_P(RandomFlowsTest, AreAsIfWorkedOutAnew) {
+TEST_P(RandomFlowsTest, FlowsMatchARecalculationAfterRandomEdits) {
     std::vector<Kind> all = edits;
     for (int i = 0; i < 3; ++i) {
         all.push_back({"tap", [&] { addTap(); }});

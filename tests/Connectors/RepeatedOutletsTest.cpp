@@ -86,7 +86,7 @@ struct RepeatedOutletsTest : PipedProject {
 };
 
 // The new version moves the first outlet, and the array recreates the others.
-TEST_F(RepeatedOutletsTest, AManifoldKeepsItsPipesWhenItIsLoadedAgain) {
+TEST_F(RepeatedOutletsTest, AReloadedManifoldKeepsItsPipes) {
     ConnectorElem* outlet = drawOutlet();
     file.change([&] { BaseArray::create(&file.doc, {outlet->getId()}, Trf::translation({0, 1, 0}), 3); });
     load();
@@ -102,7 +102,7 @@ TEST_F(RepeatedOutletsTest, AManifoldKeepsItsPipesWhenItIsLoadedAgain) {
 }
 
 // The family is saved in the state of its smaller type. Adding a drain later must not disconnect any pipe.
-TEST_F(RepeatedOutletsTest, TypesHaveMoreOutletsThanTheirFamilyShows) {
+TEST_F(RepeatedOutletsTest, TypesCanHaveMoreOutletsThanTheSavedFamily) {
     const ConnectorElem* outlet = drawOutlet();
     ElementId number;
     file.change([&] {
@@ -136,7 +136,7 @@ TEST_F(RepeatedOutletsTest, TypesHaveMoreOutletsThanTheirFamilyShows) {
 }
 
 // One connector is on a side of the box, the other on its own plane.
-TEST_F(RepeatedOutletsTest, ConnectorsMoveWithAllThatTheFamilyHolds) {
+TEST_F(RepeatedOutletsTest, ConnectorsMoveWithTheWholeFamilyContent) {
     ExtrusionElem* box = nullptr;
     const ConnectorElem *side = nullptr, *free = nullptr;
     file.change([&] {

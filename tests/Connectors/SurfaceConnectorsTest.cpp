@@ -35,7 +35,7 @@ struct CabinetWithConduits : PipedProject {
     }
 };
 
-TEST_F(CabinetWithConduits, EachStaysWhereItWasJoinedAndFollows) {
+TEST_F(CabinetWithConduits, ConduitsAndTheirCabinetMoveTogether) {
     EXPECT_POINT(first->getEnd(0), {0.2, 0, 1});
     EXPECT_POINT(second->getEnd(0), {-0.2, 0.1, 1});  // moved down to the face
     moveBy(cabinet, {3, 0, 0});
@@ -47,7 +47,7 @@ TEST_F(CabinetWithConduits, EachStaysWhereItWasJoinedAndFollows) {
     expectSamePlacesInFile(doc);
 }
 
-TEST_F(CabinetWithConduits, APlaceIsAsLargeAsItsConduit) {
+TEST_F(CabinetWithConduits, ASurfaceConnectorTakesTheSizeOfItsConduit) {
     const auto getRadius = [&](const Connector* connector) {
         double size[2] = {0.0, 0.0};
         EXPECT_EQ(findConnectorModifier<MEPFamilyConnectorDataModifier>(connector)->getSize(size[0], size[1]),
@@ -60,7 +60,7 @@ TEST_F(CabinetWithConduits, APlaceIsAsLargeAsItsConduit) {
     EXPECT_DOUBLE_EQ(getRadius(getConnector(cabinet, 0)), 0.3) << "the whole face";
 }
 
-TEST_F(CabinetWithConduits, APlaceGoesWithItsConduit) {
+TEST_F(CabinetWithConduits, ASurfaceConnectorIsRemovedWithItsConduit) {
     const ConnectorManager* connectors = cabinet->getConnectorManager();
     const int face = getConnector(cabinet, 0)->connectorId().m_index;
     EXPECT_EQ(getPlaceOf(first)->connectorId().m_index, 1000 * face + 1);

@@ -91,7 +91,7 @@ struct SystemFlowsTest : PipedProject {
     }
 };
 
-TEST_F(SystemFlowsTest, WhatLiesBehindAConnectorAddsUpAndFollowsEachChange) {
+TEST_F(SystemFlowsTest, DownstreamFlowsAddUpAfterEveryChange) {
     expectFlows(2.5, 2, 0.5, "drawn");
     setFlow(getOutlet(right), 3);
     expectFlows(3.5, 3, 0.5, "another preset flow");
@@ -110,7 +110,7 @@ TEST_F(SystemFlowsTest, WhatLiesBehindAConnectorAddsUpAndFollowsEachChange) {
     EXPECT_DOUBLE_EQ(getFlow(opened->getElement(trunk->getId())), 6.5) << "in a file that was opened again";
 }
 
-TEST_F(SystemFlowsTest, AlternativesDoNotAddUp) {
+TEST_F(SystemFlowsTest, FlowsOfAlternativeOptionsDoNotAddUp) {
     DesignOptionSet* set = nullptr;
     DesignOption* options[2] = {};
     FamilyInstance* outlets[2] = {};
@@ -135,7 +135,7 @@ TEST_F(SystemFlowsTest, AlternativesDoNotAddUp) {
 }
 
 // The system reports the flows after completion of all phases.
-TEST_F(SystemFlowsTest, WhatIsDemolishedTakesNothingFromTheOthersUntilItIsTakenBack) {
+TEST_F(SystemFlowsTest, DemolishedElementsAreExcludedFromTheFlow) {
     ElementId phases[2];
     change([&] {
         for (ElementId& phase : phases)
@@ -177,7 +177,7 @@ TEST_F(SystemFlowsTest, WhatIsDemolishedTakesNothingFromTheOthersUntilItIsTakenB
     EXPECT_EQ(system->getFlowState(), HylSystem::FlowState::Known) << "all of it has gone";
 }
 
-TEST_F(SystemFlowsTest, NothingFlowsThroughCopies) {
+TEST_F(SystemFlowsTest, DisconnectedCopiesHaveNoFlow) {
     kvo::Map<ElementId, ElementId> copies;
     change([&] { copyElementsInPlace(&doc, nullptr, {right->getId(), tee->getId()}, &copies); });
     EXPECT_DOUBLE_EQ(getFlow(doc.getElement(copies[right->getId()])), 0);
@@ -188,7 +188,7 @@ TEST_F(SystemFlowsTest, NothingFlowsThroughCopies) {
     EXPECT_DOUBLE_EQ(getFlow(doc.getElement(row->getMember(1)[0])), 0) << "in a row";
 }
 
-TEST_F(SystemFlowsTest, RingsAndSystemsWithoutASourceSayThatTheirFlowIsUnknown) {
+TEST_F(SystemFlowsTest, LoopsAndSystemsWithoutASourceReportUnknownFlow) {
     const auto expectState = [&](HylSystem::FlowState state, const char* said) {
         EXPECT_EQ(system->getFlowState(), state);
         const auto& shown = doc.getFailures()->getShown();

@@ -51,7 +51,7 @@ struct DimConstrSysTest : BoardFamily {
     }
 };
 
-TEST_F(DimConstrSysTest, ConstraintsMergeUnknownsOrDependOnWhatIsThere) {
+TEST_F(DimConstrSysTest, NewConstraintsMergeUnknownsOrAreDependent) {
     struct Step {
         Arr<Term> terms;
         double value;
@@ -115,7 +115,7 @@ TEST_F(DimConstrSysTest, ConstraintsMergeUnknownsOrDependOnWhatIsThere) {
 
 // At the limit between dependent and independent, a row can turn out to have no expression. It must leave no trace, so
 // that later constraints are still handled correctly.
-TEST_F(DimConstrSysTest, ARowThatIsHardlyIndependentLeavesTheOthersInOrder) {
+TEST_F(DimConstrSysTest, ANearlyDependentRowDoesNotCorruptTheOthers) {
     int numDegenerate = 0;
     for (int i = 0; i < 400; ++i) {
         SCOPED_TRACE(i);

@@ -45,7 +45,7 @@ struct DimensionConstraintsTest : BoardFamily {
 };
 
 // A second dimension between the same references is only redundant if it is satisfied for all values.
-TEST_F(DimensionConstraintsTest, ASecondDimensionRepeatsOrContradictsTheFirst) {
+TEST_F(DimensionConstraintsTest, ASecondDimensionIsRedundantOrContradictory) {
     const ElementId height = addLength("H", 1), other = addLength("O", 1);
     LinearConstraint* first = nullptr;
     ASSERT_EQ(change([&] {
@@ -86,7 +86,7 @@ TEST_F(DimensionConstraintsTest, ASecondDimensionRepeatsOrContradictsTheFirst) {
 }
 
 // The ends of slanted lines are points, so there is no direction to measure them in by default.
-TEST_F(DimensionConstraintsTest, SlantedLinesThatNobodyDimensionedAreMeasured) {
+TEST_F(DimensionConstraintsTest, SlantedLinesWithoutDimensionsCauseNoError) {
     change([&] {
         ExtrusionElem::create(&doc, addSketch(addSketchPlane(floor), {{5, 0, 0}, {7, 0, 0}, {6, 1, 0}}), 0, 2);
     });
@@ -95,7 +95,7 @@ TEST_F(DimensionConstraintsTest, SlantedLinesThatNobodyDimensionedAreMeasured) {
     EXPECT_FALSE(claimReport("Cannot evaluate gref"));
 }
 
-TEST_F(DimensionConstraintsTest, AParameterThatIsGoneLabelsNothing) {
+TEST_F(DimensionConstraintsTest, ADeletedParameterCannotLabelADimension) {
     const ElementId height = addLength("H", 1);
     change([&] { doc.deleteElementAndChildren(height); });
     change([&] {
@@ -105,7 +105,7 @@ TEST_F(DimensionConstraintsTest, AParameterThatIsGoneLabelsNothing) {
     });
 }
 
-TEST_F(DimensionConstraintsTest, AContradictionIsSolvedByLettingTheDimensionGo) {
+TEST_F(DimensionConstraintsTest, ResolvingAContradictionReleasesTheNewDimension) {
     const ElementId height = addLength("H", 1), other = addLength("O", 1);
     ASSERT_EQ(change([&] { addHeight()->setSegParamId(evaluator, 0, height); }), Err_Success);
     LinearConstraint* locked = nullptr;
@@ -119,7 +119,7 @@ TEST_F(DimensionConstraintsTest, AContradictionIsSolvedByLettingTheDimensionGo) 
 }
 
 // The simplest column is a solid locked to its two levels.
-TEST_F(DimensionConstraintsTest, ALockToAPlaneMakesTheFamilyParametricForGood) {
+TEST_F(DimensionConstraintsTest, LockingToAPlaneMakesAFamilyPermanentlyParametric) {
     change([&] { table->setIsParametric(false); });
     change([&] { addHeight()->setSegLocked(evaluator, 0, true); });
     EXPECT_TRUE(table->isParametric());
@@ -130,7 +130,7 @@ TEST_F(DimensionConstraintsTest, ALockToAPlaneMakesTheFamilyParametricForGood) {
 }
 
 // Driven parameters used to be stored separately from driven dimensions.
-TEST_F(DimensionConstraintsTest, DrivenParametersOfOldFilesAreTakenOver) {
+TEST_F(DimensionConstraintsTest, DrivenParametersOfOldFilesAreUpgraded) {
     const ElementId height = addLength("H", 1);
     ASSERT_EQ(change([&] { addHeight()->setSegParamId(evaluator, 0, height); }), Err_Success);
     kvo::Set<ElementIdIntPair> driven, taken;
@@ -151,7 +151,7 @@ TEST_F(DimensionConstraintsTest, DrivenParametersOfOldFilesAreTakenOver) {
 }
 
 // Failures can't be resolved while a document is loading, so the contradiction is kept, with a warning.
-TEST_F(DimensionConstraintsTest, AContradictionThatIsLoadedIsToldAsAWarning) {
+TEST_F(DimensionConstraintsTest, ALoadedContradictionIsKeptWithAWarning) {
     const ElementId height = addLength("H", 1);
     LinearConstraint* lock = nullptr;
     {
@@ -250,7 +250,7 @@ struct PlaneChainTest : DimensionConstraintsTest {
     }
 };
 
-TEST_F(PlaneChainTest, FollowsItsFormulaThroughUndoAndReopening) {
+TEST_F(PlaneChainTest, APlaneChainFollowsItsFormulaAfterReopening) {
     expect(doc, 3);
     setFirst(doc, 4);
     expect(doc, 4);

@@ -62,7 +62,7 @@ struct DirectManipulationTest : testing::Test, FamilyWorld {
     ElementEvaluator evaluator;
 };
 
-TEST_F(DirectManipulationTest, AnEditedDimensionChangesItsParameterAndThePlanesFollow) {
+TEST_F(DirectManipulationTest, EditingADimensionUpdatesItsParameterAndPlanes) {
     ASSERT_EQ(change([&] { EXPECT_EQ(width->editSegValue(0, 3.0), Err_Success); }), Err_Success);
     EXPECT_DOUBLE_EQ(valueOf(FURNITURE_WIDTH), 3.0);
     EXPECT_DOUBLE_EQ(valueOf(FURNITURE_HEIGHT), 6.0);
@@ -72,7 +72,7 @@ TEST_F(DirectManipulationTest, AnEditedDimensionChangesItsParameterAndThePlanesF
     EXPECT_NEAR(planes[1]->getOrigin().x - planes[0]->getOrigin().x, 2.0, 1e-9);
 }
 
-TEST_F(DirectManipulationTest, AnEditedDimensionChangesTheCurrentTypeAlone) {
+TEST_F(DirectManipulationTest, EditingADimensionChangesOnlyTheCurrentType) {
     const auto widthOf = [&](int row) {
         ParamStorage value;
         (*family->getFamilyTypeTable())[row].m_params.getParam_(FURNITURE_WIDTH, &value);
@@ -87,7 +87,7 @@ TEST_F(DirectManipulationTest, AnEditedDimensionChangesTheCurrentTypeAlone) {
     EXPECT_DOUBLE_EQ(widthOf(1), 3.0);
 }
 
-TEST_F(DirectManipulationTest, OfSeveralNewValuesTheGreatestCountsUnlessTheUserHoldsAnother) {
+TEST_F(DirectManipulationTest, TheLargestNewValueWinsUnlessAnotherIsDragged) {
     change([&] { height->setSegParamId(evaluator, 0, FURNITURE_WIDTH); });
     const auto editBoth = [&](double first, double second, bool holdsTheFirst) {
         change([&] {
@@ -105,7 +105,7 @@ TEST_F(DirectManipulationTest, OfSeveralNewValuesTheGreatestCountsUnlessTheUserH
     EXPECT_DOUBLE_EQ(editBoth(6.0, 7.0, true), 6.0);
 }
 
-TEST_F(DirectManipulationTest, ALockedDimensionOrOneOfAnotherFamilyProposesNothing) {
+TEST_F(DirectManipulationTest, ALockedDimensionDoesNotChangeItsParameter) {
     change([&] {
         width->setSegLocked(evaluator, 0, true);
         width->setSegValue(evaluator, 0, 4.0);
@@ -115,7 +115,7 @@ TEST_F(DirectManipulationTest, ALockedDimensionOrOneOfAnotherFamilyProposesNothi
 }
 
 // The user is asked whether to delete the formula; here the answer is yes.
-TEST_F(DirectManipulationTest, AFormulaInTheWayIsNamedAndCanBeRemoved) {
+TEST_F(DirectManipulationTest, ABlockingFormulaIsReportedAndCanBeRemoved) {
     Owner<Expression> formula;
     const FamilyFormulaParseHelper names(&doc, *family->getDefaultParams());
     ASSERT_TRUE(parseExpression(names, getAUnits(&doc), "Width * 3", FormulaUnits::length(), &formula));
@@ -155,7 +155,7 @@ struct ManipulatedMassTest : BoardFamily {
     }
 };
 
-TEST_F(ManipulatedMassTest, WhatTheUserChangesBecomesTheValueOfItsParameter) {
+TEST_F(ManipulatedMassTest, EditingAMassUpdatesItsParameters) {
     ReferencePoint* point = nullptr;
     change([&] {
         table->setNew2010(true);
@@ -212,11 +212,11 @@ struct ManipulatedPartTest : Shop {
     }
 };
 
-TEST_F(ManipulatedPartTest, InAMassItsParameterFollows) { setHeight(OST_Mass, Err_Success, 7); }
-TEST_F(ManipulatedPartTest, InFurnitureItIsLeftToItsParameter) { setHeight(OST_Furniture, Err_Forbidden, 5); }
+TEST_F(ManipulatedPartTest, ResizingAPartInAMassUpdatesItsParameter) { setHeight(OST_Mass, Err_Success, 7); }
+TEST_F(ManipulatedPartTest, ADrivenPartInFurnitureCannotBeResized) { setHeight(OST_Furniture, Err_Forbidden, 5); }
 
 // The label is outside the sketch. In a mass the parameter follows, in furniture the other side does.
-TEST_F(ManipulatedPartTest, EitherSideOfAnOutlineCanBeDraggedUnderALabel) {
+TEST_F(ManipulatedPartTest, EitherSideOfALabelledOutlineCanBeDragged) {
     for (const ElementId category : {OST_Mass, OST_Furniture}) {
         FamilyDraft draft(category);
         ElementId width;

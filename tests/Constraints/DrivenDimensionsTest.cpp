@@ -33,7 +33,7 @@ struct DrivenDimensionsTest : BoardFamily {
 
 using HeldOutlinesTest = BoardFamily;
 
-TEST_F(DrivenDimensionsTest, SketchesFollowTheLabelOutside) {
+TEST_F(DrivenDimensionsTest, SketchesFollowALabelOutsideThem) {
     EXPECT_TRUE(table->isDimSegDriven(depth->getId(), 0));
     EXPECT_EQ(set(FURNITURE_THICKNESS, 4), Err_Success);
     EXPECT_NEAR(valueOf(depth), 4, 1e-9);
@@ -45,7 +45,7 @@ TEST_F(DrivenDimensionsTest, SketchesFollowTheLabelOutside) {
 
 // The labels and locks are outside the sketches. The first four blocks are drawn before the family has any constraints,
 // the others afterwards.
-TEST_F(HeldOutlinesTest, OutlinesFollowWhatHoldsTheirSidesFromOutside) {
+TEST_F(HeldOutlinesTest, OutlinesFollowLabelsAndLocksOutsideTheirSketch) {
     enum Holder { LabelBetweenSides, LabelToAPlane, LockToAPlane, LockToAnotherForm, NumHolders };
     const CurveElem* sides[2 * NumHolders][2] = {};
     const auto drawBlock = [&](int i) {
@@ -96,7 +96,7 @@ TEST_F(HeldOutlinesTest, OutlinesFollowWhatHoldsTheirSidesFromOutside) {
 
 // The board can no longer keep its distance from both planes. The choice of the driven side is permanent: it survives
 // different dimensions, new elements, and a parameter that moves another plane in the same place.
-TEST_F(HeldOutlinesTest, ABoardWithAWidthOfItsOwnIsHeldAtOneSide) {
+TEST_F(HeldOutlinesTest, ABoardOfFixedWidthFollowsOnlyOnePlane) {
     const CurveElem* sides[2] = {};
     const auto drawBoard = [&](double y) {
         VarSketch* outline =
@@ -129,7 +129,7 @@ TEST_F(HeldOutlinesTest, ABoardWithAWidthOfItsOwnIsHeldAtOneSide) {
 }
 
 // The line moved by the user counts as known, and the other side keeps its distance from it.
-TEST_F(DrivenDimensionsTest, TheOtherSideFollowsALineThatTheUserMoves) {
+TEST_F(DrivenDimensionsTest, TheOppositeSideFollowsALineThatIsMoved) {
     EXPECT_EQ(change([&] { move(sketch->getCurveElem(0), {0, -1, 0}); }), Err_Success);
     EXPECT_NEAR(sketch->getCurveElem(0)->getCurve()->getEnd(0).y, -1, 1e-9);
     EXPECT_NEAR(sketch->getCurveElem(2)->getCurve()->getEnd(0).y, 1, 1e-9);
@@ -137,7 +137,7 @@ TEST_F(DrivenDimensionsTest, TheOtherSideFollowsALineThatTheUserMoves) {
     EXPECT_TRUE(table->isDimSegDriven(depth->getId(), 0));
 }
 
-TEST_F(DrivenDimensionsTest, ALockThatContradictsTheLabelIsRefusedOrTakenOff) {
+TEST_F(DrivenDimensionsTest, ALockContradictingTheLabelIsRefusedOrRemoved) {
     EXPECT_NE(change([&] { contradict(); }), Err_Success);
     EXPECT_FALSE(depth->isSegLocked(evaluator, 0));
     EXPECT_EQ(change([&] { contradict(); }, true), Err_Success);
@@ -167,7 +167,7 @@ TEST_F(DrivenDimensionsTest, AContradictionInALoadedDocumentIsAWarning) {
 }
 
 // In this debug mode, the copies of a group reuse the result for the first one.
-TEST_F(DrivenDimensionsTest, GroupsOfOneTypeFollowTheirLabelsAlike) {
+TEST_F(DrivenDimensionsTest, AllGroupsOfATypeFollowTheirLabels) {
     for (const bool propagates : {false, true}) {
         SCOPED_TRACE(propagates);
         const DebugModes::ScopedDebugMode propagating("FamDimConstrPropagateGroups", propagates);

@@ -69,7 +69,7 @@ struct PlaneSolverTest : FurnitureFamily {
     }
 };
 
-TEST_F(PlaneSolverTest, EqualSpacingFollowsTheWholeAlsoAfterUndoAndReopening) {
+TEST_F(PlaneSolverTest, EqualSpacingFollowsTheTotalWidth) {
     halve();
     EXPECT_EQ(setWidth(&doc, table->getId(), 10), Err_Success);
     expectAt(0, 5, 10);
@@ -91,7 +91,7 @@ TEST_F(PlaneSolverTest, EqualSpacingFollowsTheWholeAlsoAfterUndoAndReopening) {
 }
 
 // A plane moved by the user stays where it was put, and so does a pinned one.
-TEST_F(PlaneSolverTest, TheOthersFollowThePlaneThatIsHeld) {
+TEST_F(PlaneSolverTest, OtherPlanesFollowAMovedOrPinnedPlane) {
     halve();
     edit([&] { move(planes[0], {1, 0, 0}); });
     expectAt(1, 3, 5);
@@ -103,7 +103,7 @@ TEST_F(PlaneSolverTest, TheOthersFollowThePlaneThatIsHeld) {
 }
 
 // Regardless of the order in which they were drawn.
-TEST_F(PlaneSolverTest, ThePlaneByWhichComponentsArePlacedStays) {
+TEST_F(PlaneSolverTest, ThePlaneThatDefinesTheOriginStaysPut) {
     change([&] {
         dimensionOver({0, 2})->setSegParamId(evaluator, 0, FURNITURE_WIDTH);
         planes[2]->setDefinesOrigin(true);
@@ -113,7 +113,7 @@ TEST_F(PlaneSolverTest, ThePlaneByWhichComponentsArePlacedStays) {
 }
 
 // The other planes are moved by the same change, without an explicit update.
-TEST_F(PlaneSolverTest, PlanesThatHoldEachOtherGoTogether) {
+TEST_F(PlaneSolverTest, ConstrainedPlanesMoveTogether) {
     LinearConstraint* gap = nullptr;
     ASSERT_EQ(change([&] {
                   gap = dimensionOver({0, 1});
@@ -159,7 +159,7 @@ TEST_F(PlaneSolverTest, ParametersOnBothSidesFollowADraggedPlane) {
     EXPECT_NEAR(height.getDbl(), 2.5, 1e-9);
 }
 
-TEST_F(PlaneSolverTest, AnAngleTurnsThePlaneThatIsFree) {
+TEST_F(PlaneSolverTest, EditingAnAngleRotatesTheFreePlane) {
     AngularDim* angle = nullptr;
     RefPlane* aslant = nullptr;
     change([&] {
@@ -182,7 +182,7 @@ TEST_F(PlaneSolverTest, AnAngleTurnsThePlaneThatIsFree) {
 }
 
 // An angle keeps its value whichever way each plane was drawn.
-TEST_F(PlaneSolverTest, AnAngleIsWhatItWasDrawnAs) {
+TEST_F(PlaneSolverTest, AnAngleKeepsItsValueHoweverPlanesWereDrawn) {
     constexpr double drawn = std::numbers::pi / 6;
     const XYZ out(5 * std::cos(drawn), 5 * std::sin(drawn), 0), along(5, 0, 0);
     const XYZ ends[][4] = {{-along, along, XYZ(), out}, {along, -along, XYZ(), out}, {-along, along, out, XYZ()},
@@ -210,7 +210,7 @@ TEST_F(PlaneSolverTest, AnAngleIsWhatItWasDrawnAs) {
 }
 
 // Each angle is measured from the previous plane, and they may be drawn in any order.
-TEST_F(PlaneSolverTest, AnglesInAChainComeRightTogether) {
+TEST_F(PlaneSolverTest, ChainedAnglesAreSolvedTogether) {
     constexpr double step = std::numbers::pi / 9;
     const RefPlane* spokes[4] = {planes[0]};
     AngularDim* angles[3] = {};
@@ -242,7 +242,7 @@ TEST_F(PlaneSolverTest, AnglesInAChainComeRightTogether) {
 
 // The angle is measured at the intersection of the planes, and moves with it. One plane perpendicular to an axis is
 // enough.
-TEST_F(PlaneSolverTest, ASlantedPlaneFollowsThePlanesThatItIsTurnedAbout) {
+TEST_F(PlaneSolverTest, ASlantedPlaneFollowsTheVertexOfItsAngle) {
     RefPlane* aslant = nullptr;
     AngularDim* angle = nullptr;
     change([&] {
@@ -267,7 +267,7 @@ TEST_F(PlaneSolverTest, ASlantedPlaneFollowsThePlanesThatItIsTurnedAbout) {
     expectThrough();
 }
 
-TEST_F(PlaneSolverTest, ADimensionThatContradictsTheOthersIsRefusedOrUnlocked) {
+TEST_F(PlaneSolverTest, AContradictoryDimensionIsRefusedOrUnlocked) {
     halve();
     LinearConstraint* extra = nullptr;
     const auto contradict = [&] {
@@ -286,7 +286,7 @@ TEST_F(PlaneSolverTest, ADimensionThatContradictsTheOthersIsRefusedOrUnlocked) {
     EXPECT_NEAR(valueOf(extra), 4, 1e-9);
 }
 
-TEST_F(PlaneSolverTest, ConstraintsThatFollowFromOthersAreWelcome) {
+TEST_F(PlaneSolverTest, RedundantConstraintsAreAccepted) {
     change([&] {
         for (int time = 0; time < 2; ++time)  // the width has two dimensions
             dimensionOver({0, 2})->setSegParamId(evaluator, 0, FURNITURE_WIDTH);
@@ -299,7 +299,7 @@ TEST_F(PlaneSolverTest, ConstraintsThatFollowFromOthersAreWelcome) {
 }
 
 // The lock would leave only one possible width.
-TEST_F(PlaneSolverTest, ALockThatLeavesALabelNoFreedomIsRefusedOrTakenOff) {
+TEST_F(PlaneSolverTest, LocksFixingALabelledLengthAreRefusedOrRemoved) {
     LinearConstraint* rest = nullptr;
     change([&] {
         dimensionOver({0, 2})->setSegParamId(evaluator, 0, FURNITURE_WIDTH);
@@ -315,7 +315,7 @@ TEST_F(PlaneSolverTest, ALockThatLeavesALabelNoFreedomIsRefusedOrTakenOff) {
 }
 
 // The planes are free until the parameter gets another value.
-TEST_F(PlaneSolverTest, ALockThatLeavesALabelOfAMassNoFreedomIsRefused) {
+TEST_F(PlaneSolverTest, MassesRefuseLocksThatFixALabelledLength) {
     LinearConstraint* rest = nullptr;
     change([&] {
         table->setNew2010(true);
@@ -331,7 +331,7 @@ TEST_F(PlaneSolverTest, ALockThatLeavesALabelOfAMassNoFreedomIsRefused) {
 
 // Two lengths add up to a third. Whichever constraint is added last would leave a parameter no freedom, unless a
 // formula already expresses the same relation.
-TEST_F(PlaneSolverTest, EqualSegmentsAndLabelsAreAskedAboutAsLocksAre) {
+TEST_F(PlaneSolverTest, EqualSegmentsAndLabelsAreCheckedLikeLocks) {
     change([&] { table->addUserParam(FURNITURE_HEIGHT, 2.0); });
     const auto label = [&](const std::vector<int>& over, ElementId param) {
         dimensionOver(over)->setSegParamId(evaluator, 0, param);
@@ -372,7 +372,7 @@ TEST_F(PlaneSolverTest, EqualSegmentsAndLabelsAreAskedAboutAsLocksAre) {
 }
 
 // Pinned planes are unpinned before the parameter gets another value.
-TEST_F(PlaneSolverTest, PinnedPlanesCanBeLabeled) {
+TEST_F(PlaneSolverTest, PinnedPlanesCanBeLabelled) {
     const auto pin = [&](bool isPinned) {
         for (const int i : {0, 2})
             planes[i]->setLocked_(isPinned);
@@ -384,7 +384,7 @@ TEST_F(PlaneSolverTest, PinnedPlanesCanBeLabeled) {
     expectAt(0, 2, 5);
 }
 
-TEST_F(PlaneSolverTest, SegmentsWithoutALockOnlyMeasure) {
+TEST_F(PlaneSolverTest, UnlockedSegmentsDoNotConstrainPlanes) {
     change([&] {
         dimensionOver({0, 2})->setSegParamId(evaluator, 0, FURNITURE_WIDTH);
         LinearConstraint* chain = dimensionOver({0, 1, 2});
@@ -395,7 +395,7 @@ TEST_F(PlaneSolverTest, SegmentsWithoutALockOnlyMeasure) {
     expectAt(0, 2, 9);
 }
 
-TEST_F(PlaneSolverTest, PlanesBehindALabelKeepTheirDistancesInItsRow) {
+TEST_F(PlaneSolverTest, PlanesBeyondALabelledSegmentKeepTheirSpacing) {
     RefPlane* row[4];
     change([&] {
         Arr<GeomRef> refs;
@@ -408,7 +408,7 @@ TEST_F(PlaneSolverTest, PlanesBehindALabelKeepTheirDistancesInItsRow) {
         EXPECT_NEAR(row[i]->getOrigin().y, i * (i + 1) / 2 + (i > 0), 1e-9) << i;
 }
 
-TEST_F(PlaneSolverTest, ADimensionThatOnlyMeasuresHoldsNothing) {
+TEST_F(PlaneSolverTest, AReferenceDimensionConstrainsNothing) {
     LinearConstraint* width = nullptr;
     change([&] {
         width = dimensionOver({0, 2});
@@ -420,7 +420,7 @@ TEST_F(PlaneSolverTest, ADimensionThatOnlyMeasuresHoldsNothing) {
     EXPECT_NEAR(valueOf(width), 7, 1e-9);
 }
 
-TEST_F(PlaneSolverTest, AReportingParameterTellsWhatTheUserMakesOfThePlanes) {
+TEST_F(PlaneSolverTest, AReportingParameterFollowsMovedPlanes) {
     LinearConstraint* width = nullptr;
     change([&] {
         width = dimensionOver({0, 2});
@@ -436,7 +436,7 @@ TEST_F(PlaneSolverTest, AReportingParameterTellsWhatTheUserMakesOfThePlanes) {
     EXPECT_NEAR(value.getDbl(), 7, 1e-9);
 }
 
-TEST_F(PlaneSolverTest, StepsOfTheFamilyWaitForOneAnother) {
+TEST_F(PlaneSolverTest, FamilyStepsWaitForTheirPredecessors) {
     halve();
     const ElementId id = table->getId();
     const Atom redo(190, id), update(232, id), solve(39, id);
@@ -461,7 +461,7 @@ TEST_F(PlaneSolverTest, StepsOfTheFamilyWaitForOneAnother) {
     EXPECT_EQ(redoStep.getAtom(), redo);
 }
 
-TEST_F(PlaneSolverTest, OnlyFollowersThatCanCareHearOfAFamily) {
+TEST_F(PlaneSolverTest, FamilyChangesReachOnlyAffectedElements) {
     const ElementPropagationFilter* filter = ElementPropagationFilter::find(Family::s_GetARunTimeClass());
     ASSERT_TRUE(filter);
     struct Row {

@@ -44,7 +44,7 @@ struct ChangedLinksTest : LinkedProject {
     }
 };
 
-TEST_F(ChangedLinksTest, LampsFollowACeilingThatCameDownWhileTheProjectWasClosed) {
+TEST_F(ChangedLinksTest, ReopeningAProjectMovesLampsWithALinkedCeiling) {
     Ceiling* ceiling = nullptr;
     other.change([&] {
         ceiling = Ceiling::create(
@@ -70,7 +70,7 @@ TEST_F(ChangedLinksTest, LampsFollowACeilingThatCameDownWhileTheProjectWasClosed
     change([&] { link->reload(); });
 }
 
-TEST_F(ChangedLinksTest, ALampThatTurnsWhereItStandsIsNews) {
+TEST_F(ChangedLinksTest, ARotatedLampIsReportedAsChanged) {
     const FamilySymbol* onWall = other.addFixture("Wall lamp", FamHost::Wall);
     FamilyInstance *free = other.place(other.addFixture("Lamp", FamHost::None), {4, 6, 0}),
                    *hung = other.placeIn(onWall, {4, 0, 1}, wall);
@@ -101,7 +101,7 @@ TEST_F(ChangedLinksTest, ALampThatTurnsWhereItStandsIsNews) {
     EXPECT_EQ(getDifferences().size(), 0u) << "accepted as it is";
 }
 
-TEST_F(ChangedLinksTest, TagsAndDimensionsToWhatHasGoneAreListed) {
+TEST_F(ChangedLinksTest, TagsAndDimensionsOfDeletedElementsAreListed) {
     const FamilySymbol* bench = other.addBench(OST_Furniture);
     const FamilyInstance *a = other.place(bench, {4, 1, 0}), *b = other.place(bench, {9, 1, 0});
     addLink(kQuarterTurn);
@@ -130,7 +130,7 @@ TEST_F(ChangedLinksTest, TagsAndDimensionsToWhatHasGoneAreListed) {
 }
 
 // The length is an instance parameter.
-TEST_F(ChangedLinksTest, ALampOfItsOwnLengthIsCopiedOnce) {
+TEST_F(ChangedLinksTest, LampsWithTheirOwnLengthAreCopiedOnce) {
     FamilyInstance* tube = other.place(other.addStretchedFamily("Tube", OST_LightingFixtures), {3, 1, 0});
     other.change([&] {
         const DoubleParameterValue four(4);
@@ -143,7 +143,7 @@ TEST_F(ChangedLinksTest, ALampOfItsOwnLengthIsCopiedOnce) {
     EXPECT_EQ(count<FamilyInstance>(), numPlaced);
 }
 
-TEST_F(ChangedLinksTest, LampsFollowALinkThatIsMirroredOrReadFromAnotherFile) {
+TEST_F(ChangedLinksTest, LampsFollowAMirroredOrReplacedLink) {
     FamilyInstance* lamp = other.place(other.addFixture("Lamp", FamHost::None), {4, 6, 0});
     addLink(Trf::translation({30, 20, 0}));
     const FamilyInstance* copied = copy(lamp);

@@ -33,7 +33,7 @@ struct LevelMappingTest : World {
     }
 };
 
-TEST_F(LevelMappingTest, EachLevelFindsOneOfItsOwn) {
+TEST_F(LevelMappingTest, EachLevelIsMappedToADifferentOne) {
     const struct {
         std::vector<double> from;
         std::vector<double> to;
@@ -50,13 +50,13 @@ TEST_F(LevelMappingTest, EachLevelFindsOneOfItsOwn) {
     }
 }
 
-TEST_F(LevelMappingTest, MissingLevelsAreMadeWhenTheyMayBe) {
+TEST_F(LevelMappingTest, MissingLevelsAreCreatedIfAllowed) {
     std::vector<double> to;
     EXPECT_EQ(map({4, 13, 20}, LevelMappingMode::CreateMissing, &to), Err_Success);
     EXPECT_EQ(to, (std::vector<double>{4, 12, 20}));
 }
 
-TEST_F(LevelMappingTest, TheNearestLevelCarriesAnElevation) {
+TEST_F(LevelMappingTest, ElevationsAreAssignedToTheNearestLevel) {
     const struct { double asked, chosen; } cases[] = {{4 + 5e-10, 4}, {5.9, 4}, {6, 8}, {15, 12}, {-3, 0}};
     for (const auto& [asked, chosen] : cases) {
         ElementId id;

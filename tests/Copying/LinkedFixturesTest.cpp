@@ -34,7 +34,7 @@ namespace {
 
 struct LinkedFixturesTest : LinkedProject {};
 
-TEST_F(LinkedFixturesTest, AreCopiedWhereTheyAre) {
+TEST_F(LinkedFixturesTest, FixturesAreCopiedToTheSamePlace) {
     const FamilySymbol* type = other.addWallFixture("Lamp", OST_LightingFixtures, {-0.1, 0.15, 0}, {0.3, 0.35, 0.5});
     const FamilyInstance *first = other.placeIn(type, {4, 0, 3}, wall), *second = other.placeIn(type, {7, 0, 3}, wall);
     expectBox(first, {3.9, 0.15, 3}, {4.3, 0.35, 3.5});
@@ -52,7 +52,7 @@ TEST_F(LinkedFixturesTest, AreCopiedWhereTheyAre) {
     EXPECT_EQ(count<Family>(), numFamilies + 1);
 }
 
-TEST_F(LinkedFixturesTest, BelongToTheOptionThatIsWorkedOn) {
+TEST_F(LinkedFixturesTest, CopiedFixturesBelongToTheActiveOption) {
     const FamilySymbol* type = other.addWallFixture("Lamp", OST_LightingFixtures, {-0.1, 0.15, 0}, {0.3, 0.35, 0.5});
     const FamilyInstance *first = other.placeIn(type, {4, 0, 3}, wall), *second = other.placeIn(type, {7, 0, 3}, wall);
     addLink(kQuarterTurn);
@@ -69,7 +69,7 @@ TEST_F(LinkedFixturesTest, BelongToTheOptionThatIsWorkedOn) {
 }
 
 // On every kind of host, with all rotations and flips, copies must look like their originals.
-TEST_F(LinkedFixturesTest, LieAsTheirOriginals) {
+TEST_F(LinkedFixturesTest, CopiedFixturesMatchTheirOriginals) {
     SketchedHost* hosts[3] = {};
     other.change([&] {
         const ElementId layers = other.addLayers(0.2);
@@ -124,7 +124,7 @@ TEST_F(LinkedFixturesTest, LieAsTheirOriginals) {
 }
 
 // Also tests families without a host that use a work plane, and families that were converted to face-based ones.
-TEST_F(LinkedFixturesTest, LieAsTheirOriginalsOnFaces) {
+TEST_F(LinkedFixturesTest, FixturesCopiedFromFacesMatchTheirOriginals) {
     Floor* slab = nullptr;
     other.change([&] { slab = other.addSlab({0, 0, 0}, {9, 9, 0}, other.addLayers(0.2), other.floor); });
     Arr<int> top, bottom;
@@ -160,7 +160,7 @@ TEST_F(LinkedFixturesTest, LieAsTheirOriginalsOnFaces) {
     }
 }
 
-TEST_F(LinkedFixturesTest, LeaveFamiliesOfTheSameNameAlone) {
+TEST_F(LinkedFixturesTest, CopyingKeepsExistingFamiliesOfTheSameName) {
     const FamilyInstance* original = other.placeIn(other.addSocket(), {4, 0, 1}, wall);
     VWall* own = nullptr;
     change([&] { own = addWall({0, 5, 0}, {9, 5, 0}, addLayers(0.3)); });
@@ -176,7 +176,7 @@ TEST_F(LinkedFixturesTest, LeaveFamiliesOfTheSameNameAlone) {
 }
 
 // The copy has no host, so types that need a wall are not available.
-TEST_F(LinkedFixturesTest, TakeOnlyTypesThatNeedNoHost) {
+TEST_F(LinkedFixturesTest, CopiedFixturesOnlyUseTypesWithoutAHost) {
     const FamilyInstance* original = other.placeIn(other.addSocket(), {4, 0, 1}, wall);
     addLink(Trf());
     const FamilySymbol* const types[] = {
@@ -206,7 +206,7 @@ TEST_F(LinkedFixturesTest, TakeOnlyTypesThatNeedNoHost) {
     }
 }
 
-TEST_F(LinkedFixturesTest, MayLieOtherwiseFromTheBeginning) {
+TEST_F(LinkedFixturesTest, AnInitialDifferenceInRotationIsNotReported) {
     const auto addLamp = [](FixtureProject& building, const XYZ& at) {
         return building.place(building.addFixture("Lamp", FamHost::None), at);
     };
@@ -221,7 +221,7 @@ TEST_F(LinkedFixturesTest, MayLieOtherwiseFromTheBeginning) {
     EXPECT_EQ(getDifferences().size(), 1u);
 }
 
-TEST_F(LinkedFixturesTest, HaveTheirConnectorsWhereTheirOriginalsHaveThem) {
+TEST_F(LinkedFixturesTest, CopiedConnectorsMatchTheirOriginals) {
     const FamilySymbol* type = other.addFamily("Lamp", OST_LightingFixtures, [&](Family* family) {
         const VWall* place = other.addWall({-2, 0, 0}, {2, 0, 0}, other.addLayers(0.3));
         family->updateDummyRefIds({place->getId()});
@@ -261,12 +261,12 @@ struct OwnSocketsTest : LinkedProject {
     }
 };
 
-TEST_F(OwnSocketsTest, StandUprightOnTheInnerSideToo) {
+TEST_F(OwnSocketsTest, SocketsOnTheInnerSideStandUpright) {
     other.change([&] { original->flipX(), original->flipY(); });
     expectBox(copyAs(addSocketFamily()), {4, -0.25, 1}, {4.2, -0.15, 1.4});
 }
 
-TEST_F(OwnSocketsTest, AreNotTurnedRoundWhenTheirOriginalHasMoved) {
+TEST_F(OwnSocketsTest, MovingTheOriginalDoesNotFlipItsCopy) {
     const FamilyInstance* copied = copyAs(addFamily("Free", OST_ElectricalFixtures, [&](Family*) {
         addBlock({0, -0.1, 0}, {0.2, 0, 0.4});
     }));
@@ -276,14 +276,14 @@ TEST_F(OwnSocketsTest, AreNotTurnedRoundWhenTheirOriginalHasMoved) {
     expectBox(copied, {4.8, 0.15, 1}, {5, 0.25, 1.4});
 }
 
-TEST_F(OwnSocketsTest, AreNoNewsOnceTheyHaveFollowedToAnotherWall) {
+TEST_F(OwnSocketsTest, SocketsUpdatedToAnotherWallAreNotReportedAgain) {
     const VWall* across = other.addOuterWall({10, 0, 0}, {10, 10, 0});
     copyAs(addSocketFamily());
     other.change([&] { original->changeHost(across->getId(), 5); });
     letItFollow();
 }
 
-TEST_F(OwnSocketsTest, FollowTheFaceOfAWallThatGetsThinner) {
+TEST_F(OwnSocketsTest, SocketsFollowTheFaceOfAThinnerWall) {
     addLink(Trf());
     const FamilyInstance* copied = copy(original);
     other.change([&] { wall->changeTypeIdInternal(other.addLayers(0.1), nullptr, false); });
@@ -291,7 +291,7 @@ TEST_F(OwnSocketsTest, FollowTheFaceOfAWallThatGetsThinner) {
     expectBox(copied, {3.8, 0.05, 1}, {4.2, 0.25, 1.4});
 }
 
-TEST_F(LinkedFixturesTest, AreBuiltAndDemolishedWhenTheirOriginalsAre) {
+TEST_F(LinkedFixturesTest, CopiedFixturesTakeThePhasesOfTheirOriginals) {
     for (FurnishedProject* building : std::initializer_list<FurnishedProject*>{this, &other})
         building->change([&] {
             for (const char* name : {"Old", "New"})
@@ -306,7 +306,7 @@ TEST_F(LinkedFixturesTest, AreBuiltAndDemolishedWhenTheirOriginalsAre) {
     EXPECT_EQ(copied->getDemolishedPhaseId(), AllProjectPhases::getLastPhaseId(&doc));
 }
 
-TEST_F(LinkedFixturesTest, FollowTheirOriginalToAnotherWall) {
+TEST_F(LinkedFixturesTest, CopiedFixturesFollowTheirOriginalToAnotherWall) {
     FamilyInstance* original = other.placeIn(other.addSocket(), {4, 0, 1}, wall);
     const VWall* across = other.addOuterWall({10, 0, 0}, {10, 10, 0});
     addLink(Trf());
@@ -341,7 +341,7 @@ TEST_F(LinkedFixturesTest, FollowTheirOriginalToAnotherWall) {
     EXPECT_EQ(count<WatchElem>(), 0u);
 }
 
-TEST_F(LinkedFixturesTest, TellWhenTheirOriginalHasAnotherTypeOrGoes) {
+TEST_F(LinkedFixturesTest, RetypedOrDeletedOriginalsAreReported) {
     const FamilySymbol* type = other.addSocket();
     FamilySymbol* larger = nullptr;
     other.change([&] {
@@ -393,7 +393,7 @@ TEST_F(LinkedFixturesTest, TellWhenTheirOriginalHasAnotherTypeOrGoes) {
 }
 
 // Older rules stored a pick of the original and the family origins, but not the last seen state.
-TEST_F(LinkedFixturesTest, OldOnesAreNoNews) {
+TEST_F(LinkedFixturesTest, CopiesFromOldFilesAreNotReportedAsChanged) {
     const FamilyInstance* original = other.placeIn(other.addSocket(), {4, 0, 1}, wall);
     addLink(Trf());
     const FamilyInstance* copied = copy(original);
@@ -434,7 +434,7 @@ TEST_F(LinkedFixturesTest, OldOnesAreNoNews) {
     World::changeIn(opened, [&] { EXPECT_TRUE(findWatchedDifferences(opened).empty()); });
 }
 
-TEST_F(LinkedFixturesTest, ColumnsStandWhereThoseThereStand) {
+TEST_F(LinkedFixturesTest, ColumnsCanFollowLinkedColumns) {
     const auto addColumn = [](FurnishedProject& building, const XYZ& at) {
         const FamilySymbol* type = ColumnFamily().load(&building.doc);
         FamilyInstance* column = nullptr;
@@ -458,7 +458,7 @@ TEST_F(LinkedFixturesTest, ColumnsStandWhereThoseThereStand) {
     EXPECT_TRUE(getDifferences().empty());
 }
 
-TEST_F(LinkedFixturesTest, LampsHangOnCeilingsThere) {
+TEST_F(LinkedFixturesTest, LampsCanBeHostedOnLinkedCeilings) {
     Ceiling* ceiling = nullptr;
     other.change([&] {
         ceiling = Ceiling::create(
@@ -522,7 +522,7 @@ TEST_F(LinkedFixturesTest, LampsHangOnCeilingsThere) {
 }
 
 // Kerbs are placed along a line on the face, with directions in its plane.
-TEST_F(LinkedFixturesTest, AFaceThereTakesWhatLiesInIt) {
+TEST_F(LinkedFixturesTest, LinkedFacesAcceptLinesAndDirectionsInTheirPlane) {
     addLink(kQuarterTurn);
     const Pick face = pickThere(wall, wall->getSideFaceId(0, true));
     const XYZ at(99.85, 54, 3);
@@ -535,7 +535,7 @@ TEST_F(LinkedFixturesTest, AFaceThereTakesWhatLiesInIt) {
 }
 
 // As on a local curved wall, the sockets follow both the wall and the link.
-TEST_F(LinkedFixturesTest, SocketsStandOnRoundWallsThere) {
+TEST_F(LinkedFixturesTest, SocketsFollowLinkedRoundWalls) {
     VWall* round = nullptr;
     other.change([&] {
         round = makeNewWall(WallClass::Basic, &other.doc, GArc({20, 0, 0}, {1, 0, 0}, {0, 1, 0}, 5, 0, 2),
@@ -580,7 +580,7 @@ TEST_F(LinkedFixturesTest, SocketsStandOnRoundWallsThere) {
     EXPECT_TRUE(getDifferences().empty());
 }
 
-TEST_F(LinkedFixturesTest, PartsAreMadeOfWhatStandsThere) {
+TEST_F(LinkedFixturesTest, PartsCanBeCreatedFromLinkedElements) {
     FamilyInstance* bench = other.place(other.addBench(OST_GenericModel), {4, 1, 0});
     addLink(kQuarterTurn);
     const HostOrLinkElementId source(properties->getLinkInstanceId(), ForeignElemRef(bench->getId()));
@@ -600,7 +600,7 @@ TEST_F(LinkedFixturesTest, PartsAreMadeOfWhatStandsThere) {
     check(doc, {98, 55, 3});
 }
 
-TEST_F(LinkedFixturesTest, TagsPointAtWhatStandsThere) {
+TEST_F(LinkedFixturesTest, TagsCanPointToLinkedElements) {
     FamilyInstance* bench = other.place(other.addBench(OST_Furniture), {4, 1, 0});
     other.change([&] { bench->addParamDouble(FURNITURE_WIDTH, 1200 * kMm); });
     const FamilySymbol* tagType = addFamily("Tag", OST_WindowTags, [&](Family*) {
@@ -639,7 +639,7 @@ TEST_F(LinkedFixturesTest, TagsPointAtWhatStandsThere) {
 }
 
 // This also works if the project was not yet saved when the file was linked.
-TEST_F(LinkedFixturesTest, AreFoundBesideTheirProject) {
+TEST_F(LinkedFixturesTest, LinkedFilesAreFoundNextToTheirProject) {
     addLink(Trf());
     const TempFile elsewhere;
     const AString path = (elsewhere.folder + "/project").c_str();
@@ -650,7 +650,7 @@ TEST_F(LinkedFixturesTest, AreFoundBesideTheirProject) {
 }
 
 // Each component counts separately, although all belong to the same link.
-TEST_F(LinkedFixturesTest, ShowEqualSpacingsThere) {
+TEST_F(LinkedFixturesTest, EqualSpacingWorksForLinkedComponents) {
     const FamilySymbol* type = other.addBench(OST_Furniture);
     const FamilyInstance* benches[] = {other.place(type, {4, 1, 0}), other.place(type, {8, 1, 0})};
     const FamilySymbol* tagType = addFamily("Tag", OST_WindowTags, [&](Family*) { draw(new TagNote(&doc)); });

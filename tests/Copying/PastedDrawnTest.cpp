@@ -149,7 +149,7 @@ struct PastedFormsTest : Pasting<BoardFamily> {
     }
 };
 
-TEST_F(PastedFormsTest, GoAsFarAsTheyArePasted) {
+TEST_F(PastedFormsTest, FormsArePastedAtTheGivenOffset) {
     using Make = std::function<Element*(const Plane&)>;
     const std::pair<const char*, Make> kinds[] = {
         {"extrusion", [&](const Plane& plane) { return ExtrusionElem::create(&doc, addSquare(plane, 0, 1), 0, 1); }},
@@ -222,7 +222,7 @@ TEST_F(PastedFormsTest, GoAsFarAsTheyArePasted) {
         }
 }
 
-TEST_F(PastedFormsTest, FollowThePlanesThatWereCopiedWithThem) {
+TEST_F(PastedFormsTest, PastedFormsFollowPlanesCopiedWithThem) {
     const Outline before = boxOf(board);
     const Element* copy = paste({board->getId(), left->getId(), right->getId()}, {20, 0, 0});
     expectFrom(copy, before, {20, 0, 0});
@@ -233,7 +233,7 @@ TEST_F(PastedFormsTest, FollowThePlanesThatWereCopiedWithThem) {
     EXPECT_NEAR(boxOf(board).getSize().x, before.getSize().x, 1e-9);
 }
 
-TEST_F(PastedFormsTest, GoTogetherWhereverTheyWereDrawn) {
+TEST_F(PastedFormsTest, FormsFromDifferentPlanesArePastedTogether) {
     const Plane planes[] = {{"shelf", shelf, {0, 0, 2}, {1, 0, 0}, {0, 1, 0}},
                             {"front", front, {0, 4, 0}, {1, 0, 0}, {0, 0, 1}}};
     const Element *boxes[2] = {}, *onLevels[2] = {}, *text = nullptr;
@@ -272,7 +272,7 @@ struct OtherProject : FurnishedProject {
 };
 struct PastedSlabsTest : Pasting<FurnishedProject> {};
 
-TEST_F(PastedSlabsTest, FollowTheLevelOnWhichTheyArePasted) {
+TEST_F(PastedSlabsTest, PastedSlabsFollowTheirNewLevel) {
     const Floor* slab = nullptr;
     Level* upper = nullptr;
     change([&] {
@@ -295,7 +295,7 @@ TEST_F(PastedSlabsTest, FollowTheLevelOnWhichTheyArePasted) {
     }
 }
 
-TEST_F(PastedSlabsTest, BringLevelsThatLieLikeTheirs) {
+TEST_F(PastedSlabsTest, LevelsPastedWithSlabsKeepTheirExtents) {
     Arr<ElementId> slabs;
     change([&] {
         const ElementId layers = addLayers(0.2);
@@ -316,7 +316,7 @@ TEST_F(PastedSlabsTest, BringLevelsThatLieLikeTheirs) {
     EXPECT_LT(vecDist(from, {5, 40, 10}) + vecDist(to, {25, 40, 10}), 1e-9) << from.x << ' ' << from.y << ' ' << to.x;
 }
 
-TEST_F(PastedSlabsTest, BringLevelsWhosePlansHaveNames) {
+TEST_F(PastedSlabsTest, PlansOfPastedLevelsHaveNames) {
     Arr<ElementId> slabs;
     change([&] {
         Level* upper = addLevel(10);
@@ -335,7 +335,7 @@ TEST_F(PastedSlabsTest, BringLevelsWhosePlansHaveNames) {
 }
 
 // The floor that it was cut from isn't copied.
-TEST_F(PastedSlabsTest, AreOpenedByAStairwellThatIsPastedThere) {
+TEST_F(PastedSlabsTest, APastedStairwellCutsTheSlabThere) {
     const Floor *ground = nullptr, *above = nullptr, *there = nullptr;
     Level* upper = nullptr;
     const Opening* stairwell = nullptr;
@@ -356,7 +356,7 @@ TEST_F(PastedSlabsTest, AreOpenedByAStairwellThatIsPastedThere) {
 }
 
 // The screed is on the slab, and closer to the plane of the stairwell.
-TEST_F(PastedSlabsTest, AreOpenedByAStairwellThatIsCopiedBesideTheirOwn) {
+TEST_F(PastedSlabsTest, AStairwellCopiedSidewaysCutsTheSameSlab) {
     const Floor* screed = nullptr;
     Floor* slab = nullptr;
     const Opening* stairwell = nullptr;
@@ -373,7 +373,7 @@ TEST_F(PastedSlabsTest, AreOpenedByAStairwellThatIsCopiedBesideTheirOwn) {
     EXPECT_NEAR(screed->getGeometry()->computeVolume(), 81 * 0.2, 1e-6);
 }
 
-TEST_F(PastedSlabsTest, AFamilyThatIsThereGetsNothingTwice) {
+TEST_F(PastedSlabsTest, PastingAFamilyAgainDoesNotDuplicateItsContent) {
     const FamilySymbol* type = addFamily("Box", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {1, 1, 1}); });
     for (const ClipboardType::Enum clipboard : {ClipboardType::Elements, ClipboardType::TransferStandards}) {
         OtherProject other;
@@ -398,7 +398,7 @@ struct PastedDetailsTest : Pasting<FurnishedProject> {
     }
 };
 
-TEST_F(PastedDetailsTest, LookAlikeInEverySection) {
+TEST_F(PastedDetailsTest, PastedDetailsLookTheSameInEverySection) {
     DBView *from = nullptr, *across = nullptr, *behind = nullptr;
     CurveElem* line = nullptr;
     FamilyInstance* brick = nullptr;
@@ -437,7 +437,7 @@ TEST_F(PastedDetailsTest, LookAlikeInEverySection) {
     }
 }
 
-TEST_F(PastedDetailsTest, NotesGoIntoThePlanOfTheLevelThatWasChosen) {
+TEST_F(PastedDetailsTest, NotesArePastedIntoTheChosenLevelsPlan) {
     const Level* upper = nullptr;
     DBView *plan = nullptr, *above = nullptr;
     TextNote* note = nullptr;
@@ -460,7 +460,7 @@ TEST_F(PastedDetailsTest, NotesGoIntoThePlanOfTheLevelThatWasChosen) {
     EXPECT_TRUE(vecAlmostEqual(copy->getOrigin(), {1, 7, 10}));
 }
 
-TEST_F(PastedDetailsTest, NotesFindTheirPlanWhenNobodyChoosesAView) {
+TEST_F(PastedDetailsTest, NotesArePastedIntoTheirPlanByDefault) {
     const auto addPlan = [](ADocument* to, const Level* level) {
         return Drawing(to).draw(new DBViewPlan(to, ElementId(), level->getId()));
     };

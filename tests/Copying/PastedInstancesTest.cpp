@@ -60,7 +60,7 @@ struct PastedInstancesTest : DoorWorld {
     }
 };
 
-TEST_F(PastedInstancesTest, AWallBringsItsDoor) {
+TEST_F(PastedInstancesTest, ACopiedWallIncludesItsDoor) {
     const std::size_t before = doc.getAllElementIds().size();
     ASSERT_EQ(copyToClipboard(&doc, nullptr, {wall->getId()}), Err_Success);
     expectDoorInWall(doc, paste(&doc, {0, 5, 0}), {4, 5, 0});
@@ -73,7 +73,7 @@ TEST_F(PastedInstancesTest, AWallBringsItsDoor) {
     EXPECT_EQ(doc.getAllElementIds().size(), before);
 }
 
-TEST_F(PastedInstancesTest, AnotherProjectGetsTheFamilyOnce) {
+TEST_F(PastedInstancesTest, PastingTwiceIntoAProjectAddsTheFamilyOnce) {
     ADocument target;
     initStyleSettings(&target, UnitSystem::Metric);
     ElementId level;
@@ -87,7 +87,7 @@ TEST_F(PastedInstancesTest, AnotherProjectGetsTheFamilyOnce) {
     expectSamePlacesInFile(target);
 }
 
-TEST_F(PastedInstancesTest, ADoorAloneStaysInItsWall) {
+TEST_F(PastedInstancesTest, ADoorPastedAloneStaysInItsWall) {
     ASSERT_EQ(copyToClipboard(&doc, nullptr, {door->getId()}), Err_Success);
     const Arr<FamilyInstance*> copies = findAmong<FamilyInstance>(doc, paste(&doc, {3, 0, 0}));
     ASSERT_EQ(copies.size(), 1);
@@ -97,7 +97,7 @@ TEST_F(PastedInstancesTest, ADoorAloneStaysInItsWall) {
 }
 
 // As when types are transferred between projects.
-TEST_F(PastedInstancesTest, TypesAreCopiedForTheirOwnSake) {
+TEST_F(PastedInstancesTest, TypesCanBeTransferredWithoutInstances) {
     ADocument target;
     initStyleSettings(&target, UnitSystem::Metric);
     ASSERT_EQ(copyToClipboard(&doc, nullptr, {type->getId(), wallType}, nullptr, ClipboardType::TransferStandards),
@@ -116,7 +116,7 @@ TEST_F(PastedInstancesTest, TypesAreCopiedForTheirOwnSake) {
         << "a wall is no type";
 }
 
-TEST_F(PastedInstancesTest, NotesGoIntoTheViewInWhichTheyArePasted) {
+TEST_F(PastedInstancesTest, NotesArePastedIntoTheChosenView) {
     DBView* views[2];
     TextNote* note = nullptr;
     change([&] {
@@ -136,7 +136,7 @@ TEST_F(PastedInstancesTest, NotesGoIntoTheViewInWhichTheyArePasted) {
     EXPECT_EQ(note->getOwnerDBViewId(), views[0]->getId());
 }
 
-TEST_F(PastedInstancesTest, NotesOfPlansFindThePlansOfTheirNewLevels) {
+TEST_F(PastedInstancesTest, PastedNotesAppearInTheirNewLevelsPlans) {
     const Level* levels[] = {level, nullptr, nullptr};
     DBView* plans[3];
     Arr<ElementId> ids{wall->getId()};
@@ -173,7 +173,7 @@ TEST_F(PastedInstancesTest, NotesOfPlansFindThePlansOfTheirNewLevels) {
 }
 
 // A cupboard, and a wall with a door on a level at 3, are pasted into a project with levels at 0 and 2.8.
-TEST(PastedBetweenProjectsTest, BringsWhatIsMissingAndFindsTheNextLevel) {
+TEST(PastedBetweenProjectsTest, PastingAddsMissingFamiliesAndUsesTheNearestLevel) {
     struct : InsertWorld {
         using InsertWorld::InsertWorld;
         void TestBody() override {}

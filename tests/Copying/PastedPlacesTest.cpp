@@ -108,7 +108,7 @@ struct StoreyTest : PastingWorld<World> {
     void TearDown() override { expectSamePlacesInFile(doc); }
 };
 
-TEST_F(StoreyTest, WhatStandsOnLevelsAndSlabsGoesUpWithThem) {
+TEST_F(StoreyTest, ComponentsPastedUpstairsUseTheLevelsAndSlabsThere) {
     FamilyInstance* desk = nullptr;
     const ElementId deskType = makeType(OST_Furniture);
     change([&] {
@@ -144,7 +144,7 @@ TEST_F(StoreyTest, WhatStandsOnLevelsAndSlabsGoesUpWithThem) {
 }
 
 // Whichever way it was moved there, and also where there is no slab.
-TEST_F(StoreyTest, FurnitureThatIsPastedUpstairsHasLeftItsFirstSlab) {
+TEST_F(StoreyTest, FurniturePastedUpstairsNoLongerFollowsItsOldSlab) {
     const ElementId type = makeType(OST_Furniture);
     FamilyInstance* desk = place(
         type, {5, 5, 0}, [&](FreeInstCreator& creator) { return creator.setFreeFamilyHostId(slabs[0]->getId()); });
@@ -192,7 +192,7 @@ TEST_F(StoreyTest, FurnitureThatIsPastedUpstairsHasLeftItsFirstSlab) {
 }
 
 // Pasted beside the original, higher on the same level, and on another level.
-TEST_F(StoreyTest, SlabsAndRoomsLieWhereTheyArePasted) {
+TEST_F(StoreyTest, SlabsAndRoomsArePastedAtTheGivenOffset) {
     RoomElem* room = nullptr;
     Ceiling* ceiling = nullptr;
     const ProfileRoof* roof = nullptr;  // on its own work plane
@@ -251,7 +251,7 @@ TEST_F(StoreyTest, SlabsAndRoomsLieWhereTheyArePasted) {
 using SignTest = PastingWorld<FurnishedProject>;
 
 // The height is measured from the roof's nearest level, at 10.
-TEST_F(SignTest, APitchedRoofIsPastedToTheLevelThatWasChosen) {
+TEST_F(SignTest, APitchedRoofIsPastedOntoTheChosenLevel) {
     const ProfileRoof* roof = nullptr;
     PasteOptions options;
     Arr<ElementId> pasted;
@@ -274,7 +274,7 @@ TEST_F(SignTest, APitchedRoofIsPastedToTheLevelThatWasChosen) {
     ADD_FAILURE() << "not pasted";
 }
 
-TEST_F(SignTest, ASignGoesAlongItsWallAndStaysOnIt) {
+TEST_F(SignTest, ASignPastedAlongItsWallStaysOnIt) {
     const FamilySymbol* signs = addSocketFamily();
     Trf turn;
     turn.setToRotationAtPoint({0, 0, 0}, {0, 0, 1}, 0.1);
@@ -303,7 +303,7 @@ TEST_F(SignTest, ASignGoesAlongItsWallAndStaysOnIt) {
     }
 }
 
-TEST_F(SignTest, ASignThatIsPastedIntoTheAirIsTold) {
+TEST_F(SignTest, PastingASignInMidAirShowsAWarning) {
     const FamilySymbol* signs = addSocketFamily();
     VWall* wall = nullptr;
     change([&] { wall = addWall({0, 30, 0}, {10, 30, 0}, addLayers(1), 3); });
@@ -321,7 +321,7 @@ struct OtherProject : FurnishedProject {
     void TestBody() override {}
 };
 
-TEST_F(SignTest, ASignOnAPlaneBelongsToTheSameStoreyInAnotherProject) {
+TEST_F(SignTest, ASignPastedIntoAnotherProjectKeepsItsStorey) {
     FamilyInstance* sign = nullptr;
     const FamilySymbol* signs = addSocketFamily();
     change([&] {
@@ -347,7 +347,7 @@ TEST_F(SignTest, ASignOnAPlaneBelongsToTheSameStoreyInAnotherProject) {
 
 using TiltTest = PastingWorld<FurnishedProject>;
 
-TEST_F(TiltTest, AChairStandsHoweverItIsPasted) {
+TEST_F(TiltTest, AChairStaysUprightWhenPastedWithATilt) {
     FamilyInstance* chair = place(addFamily("Chair", OST_Furniture,
                                             [&](Family*) {
                                                 addBlock({0, 0, 0}, {1, 1, 2});
@@ -368,7 +368,7 @@ TEST_F(TiltTest, AChairStandsHoweverItIsPasted) {
 
 // ---- Another view ------------------------------------------------------------------------------------------------
 
-TEST_F(StoreyTest, AnArrowIsAsLargeOnPaperInEveryPlan) {
+TEST_F(StoreyTest, ArrowsHaveTheSamePaperSizeInEveryPlan) {
     ElementId type;
     DBViewPlan* plans[2];
     FamilyInstance* arrow = nullptr;
@@ -413,7 +413,7 @@ TEST_F(StoreyTest, AnArrowIsAsLargeOnPaperInEveryPlan) {
 
 struct OtherWallTest : PastingWorld<DoorWorld> {};
 
-TEST_F(OtherWallTest, ADoorGoesIntoTheWallAtItsNewPlaceAndKeepsItsSide) {
+TEST_F(OtherWallTest, PastedDoorsKeepTheirSideInTheNewWall) {
     VWall *old = nullptr, *found = nullptr;
     change([&] {
         old = addWall({0, 0, 0}, {10, 0, 0});
@@ -434,7 +434,7 @@ TEST_F(OtherWallTest, ADoorGoesIntoTheWallAtItsNewPlaceAndKeepsItsSide) {
 }
 
 // The bounding box of a slanting wall extends far into the room.
-TEST_F(OtherWallTest, ADoorDoesNotGoIntoAWallAwayFromIt) {
+TEST_F(OtherWallTest, ADoorIsNotPastedIntoADistantWall) {
     VWall* wall = nullptr;
     Level* upper = nullptr;
     change([&] {
@@ -454,7 +454,7 @@ struct RoundWallTest : PastingWorld<InsertWorld> {
     RoundWallTest() : PastingWorld(OST_Windows, "1000 x 1200", XYZ(-0.5, 0, 0), XYZ(0.5, 0, 1.2)) {}
 };
 
-TEST_F(RoundWallTest, TwoWindowsKeepTheirDistanceAndTheirSills) {
+TEST_F(RoundWallTest, PastedWindowsKeepTheirSpacingAndSillHeights) {
     VWall *straight = nullptr, *round = nullptr;
     DBView* plan = nullptr;
     change([&] {

@@ -46,7 +46,7 @@ struct FramingShapeTest : FramingWorld {
     }
 };
 
-TEST_F(FramingShapeTest, ABoxEnclosesTheSolidOfAMember) {
+TEST_F(FramingShapeTest, TheBoundingBoxEnclosesTheSolidOfAMember) {
     const FamilyInstance* beam = draw(new GLine({0, 0, 0}, {10, 0, 0}));
     expectBoxOfSolid(beam, "as drawn");
     EXPECT_NEAR(cutLengthOf(beam), 10, 1e-6);
@@ -63,7 +63,7 @@ TEST_F(FramingShapeTest, ABoxEnclosesTheSolidOfAMember) {
     EXPECT_NEAR(box.computeArea(), 2 * (10 * 0.5 + 10 * 1.0 + 0.5 * 1.0), 1e-6);
 }
 
-TEST_F(FramingShapeTest, MembersOfOtherLengthsAreStretched) {
+TEST_F(FramingShapeTest, MembersOfDifferentLengthsAreStretched) {
     draw(new GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 10, 0, 1));  // impossible, which must not affect the others
     while (claimReport("Bending wrong ref plane"))              // planes along the member can't be bent
         continue;
@@ -74,7 +74,7 @@ TEST_F(FramingShapeTest, MembersOfOtherLengthsAreStretched) {
     }
 }
 
-TEST_F(FramingShapeTest, ABentMemberTellsHowItBends) {
+TEST_F(FramingShapeTest, ABentMemberReportsItsBendCurve) {
     const FamilyInstance* beam = draw(new GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 10, 0, 1));
     const FamInstCurveDriver* driver = beam->getFamInstCurveDriver();
     EXPECT_NEAR(cutLengthOf(beam), 10, 1e-6);
@@ -95,7 +95,7 @@ TEST_F(FramingShapeTest, ABentMemberTellsHowItBends) {
         continue;
 }
 
-TEST_F(FramingShapeTest, FramingIsDraggedByItsGrips) {
+TEST_F(FramingShapeTest, BeamsAndArchesHaveTheRightGrips) {
     FamilyInstance* beam = draw(new GLine({0, 0, 0}, {10, 0, 0}));
     FamilyInstance* arch = draw(new GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 10, 0, 1));
     change([&] {
@@ -126,7 +126,7 @@ TEST_F(FramingShapeTest, FramingIsDraggedByItsGrips) {
 }
 
 // Both ends lead at the corner, so they share the line between the corners of the joint.
-TEST_F(FramingShapeTest, TwoThatLeadShareAMitre) {
+TEST_F(FramingShapeTest, TwoLeadingBeamsShareAMitre) {
     struct AllLead : DLLAccess_Trussel {
         bool isMiterCandidate(const Element*, int, bool) const override { return true; }
     };
@@ -152,7 +152,7 @@ struct SplineBeamDriver : FamInstCurveDriver {
     const AObject* getControlData() const override { return &spline; }
 };
 
-TEST_F(FramingShapeTest, ASplineStaysOnTheEndsOfItsBeam) {
+TEST_F(FramingShapeTest, ASplineStartsAndEndsWithItsBeam) {
     EXPECT_FALSE(draw(new GLine({0, 0, 0}, {10, 0, 0}))->getCurvedBeamGStep());
     const GArc arc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 10, 0, 1);
     for (const double start : {0.5, 1.0}) {  // the second beam starts at the old end of the spline
@@ -177,7 +177,7 @@ struct SteeredBeamDriver : FamInstCurveDriver {
     const AObject* getControlData() const override { return &data; }
 };
 
-TEST_F(FramingShapeTest, PointsThatSteerABeamAreDrawnAndHaveGrips) {
+TEST_F(FramingShapeTest, ControlPointsOfABeamAreDrawnWithGrips) {
     FamilyInstance* beam = draw(new GLine({0, 0, 0}, {10, 0, 0}));
     auto* driver = new SteeredBeamDriver;
     Arr<ElementId> ids;
@@ -208,7 +208,7 @@ TEST_F(FramingShapeTest, PointsThatSteerABeamAreDrawnAndHaveGrips) {
     EXPECT_EQ(lines, 2);
 }
 
-TEST_F(FramingShapeTest, AnArchTellsWhereItsSolidEnds) {
+TEST_F(FramingShapeTest, AnArchReportsItsEndSetbacks) {
     const FamilyInstance* arch = draw(new GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 10, 0, M_PI / 2));
     const Owner<SweptProfile> swept = arch->getSweptProfile();
     ASSERT_TRUE(swept);
@@ -218,7 +218,7 @@ TEST_F(FramingShapeTest, AnArchTellsWhereItsSolidEnds) {
         continue;
 }
 
-TEST_F(FramingShapeTest, AnArchHasTheLetteringTheLightAndTheSocketOfItsFamily) {
+TEST_F(FramingShapeTest, ArchesIncludeTextLightsAndSocketsOfTheirFamily) {
     BeamFamily equipped;
     equipped.name = "Equipped";
     equipped.drawMore = [](Family* family) {
@@ -244,7 +244,7 @@ TEST_F(FramingShapeTest, AnArchHasTheLetteringTheLightAndTheSocketOfItsFamily) {
 }
 
 // It has a slanted plate on its back.
-TEST_F(FramingShapeTest, AnArchThatCannotBeBentSaysSo) {
+TEST_F(FramingShapeTest, ArchesThatCannotBeBentAreRefused) {
     BeamFamily plated;
     plated.name = "Plated";
     plated.drawMore = [](Family* family) {

@@ -68,7 +68,7 @@ struct LeaningColumnTest : testing::Test {
     static constexpr double half = 13.0 / 24;
 };
 
-TEST_F(LeaningColumnTest, EndsLevelOrSquareToItsAxis) {
+TEST_F(LeaningColumnTest, SlantedColumnsHaveHorizontalOrPerpendicularEnds) {
     expectSize(column, 12, {1.5, 2.5, 0}, {2.5, 3.5, 12}, "upright");
     set(SLANTED_COLUMN_TYPE_PARAM, SlantedOrVericalColumnType::CT_EndPointDriven);
     expectSize(column, 12, {1.5, 2.5, 0}, {2.5, 3.5, 12}, "on a line");
@@ -96,7 +96,7 @@ TEST_F(LeaningColumnTest, EndsLevelOrSquareToItsAxis) {
     expectSize(read, 12, {1.5, 2.5, 0}, {2.5, 3.5, 12}, "upright again");
 }
 
-TEST_F(LeaningColumnTest, StandsOnALineInTheChangeThatPlacesIt) {
+TEST_F(LeaningColumnTest, ColumnsCanBePlacedAndSlantedInOneTransaction) {
     const FamilySymbol* thin = ColumnFamily{0.5}.load(&project);
     change([&] {
         column = ColumnFamily::place(&building, thin, {2, 3, 0}, ground, roof);
@@ -106,7 +106,7 @@ TEST_F(LeaningColumnTest, StandsOnALineInTheChangeThatPlacesIt) {
     expectSize(column, 3, {1.75, 2.75, 0}, {2.25, 3.25, 12}, "as high as its levels");
 }
 
-TEST_F(LeaningColumnTest, KeepsItsEndsAtTheirLevels) {
+TEST_F(LeaningColumnTest, TheEndsOfASlantedColumnFollowTheirLevels) {
     lean();
     change([&] { roof->setElevation_(24); });
     const double length = std::hypot(5, 24), wide = length / 48;
@@ -131,7 +131,7 @@ TEST_F(LeaningColumnTest, KeepsItsEndsAtTheirLevels) {
 }
 
 // A bracket on the right makes the shape asymmetrical.
-TEST_F(LeaningColumnTest, StandsAsInAMirror) {
+TEST_F(LeaningColumnTest, MirroringASlantedColumnMirrorsItsShape) {
     type = loadDrawnFamily(&project, "Bracket", OST_StructuralColumns, [](ADocument* drawn) {
         drawPost(drawn, 1);
         Drawing author(drawn);
@@ -161,7 +161,7 @@ TEST_F(LeaningColumnTest, StandsAsInAMirror) {
     }
 }
 
-TEST_F(LeaningColumnTest, IsTiltedFromUprightAndKeepsItsAngle) {
+TEST_F(LeaningColumnTest, ATiltedColumnKeepsItsAngle) {
     set(SLANTED_COLUMN_TYPE_PARAM, SlantedOrVericalColumnType::CT_AngleDriven);
     expectSize(column, 12, {1.5, 2.5, 0}, {2.5, 3.5, 12}, "upright");
     change([&] { column->getCurveDriverForWrite()->setLineEnd(column, 1, {7, 3, 12}); });
@@ -178,7 +178,7 @@ TEST_F(LeaningColumnTest, IsTiltedFromUprightAndKeepsItsAngle) {
     expectSize(column, 13, {2 - half, 2.5, 0}, {7 + half, 3.5, 12}, "undone");
 }
 
-TEST_F(LeaningColumnTest, StandsBetweenItsLevelsAgain) {
+TEST_F(LeaningColumnTest, ASlantedColumnCanBecomeVerticalAgain) {
     set(SLANTED_COLUMN_TYPE_PARAM, SlantedOrVericalColumnType::CT_EndPointDriven);
     set(FAMILY_TOP_LEVEL_OFFSET_PARAM, 1.5);
     expectSize(column, 13.5, {1.5, 2.5, 0}, {2.5, 3.5, 13.5}, "longer");
@@ -189,7 +189,7 @@ TEST_F(LeaningColumnTest, StandsBetweenItsLevelsAgain) {
     expectSize(column, 11.5, {1.5, 2.5, 0}, {2.5, 3.5, 11.5}, "lower roof");
 }
 
-TEST_F(LeaningColumnTest, TellsTheUserWhyItStaysAsItIs) {
+TEST_F(LeaningColumnTest, RefusingToStraightenAColumnShowsAReason) {
     lean();
     const IntegerParameterValue upright(SlantedOrVericalColumnType::CT_Vertical);
     std::vector<FailureDefinitionId> told;
@@ -200,7 +200,7 @@ TEST_F(LeaningColumnTest, TellsTheUserWhyItStaysAsItIs) {
     EXPECT_EQ(told.size(), 1u);
 }
 
-TEST_F(LeaningColumnTest, FollowsAnotherLevelWhenItsTopLevelIsDeleted) {
+TEST_F(LeaningColumnTest, ASlantedColumnSurvivesDeletionOfItsTopLevel) {
     lean();
     change([&] { project.deleteElementAndChildren(roof->getId()); });
     ASSERT_TRUE(project.getElement(column->getId()));
@@ -212,7 +212,7 @@ TEST_F(LeaningColumnTest, FollowsAnotherLevelWhenItsTopLevelIsDeleted) {
     expectSize(column, 13, {2 - half, 2.5, 0}, {7 + half, 3.5, 12}, "undone");
 }
 
-TEST_F(LeaningColumnTest, IsDividedIntoTwoThatLeanAlike) {
+TEST_F(LeaningColumnTest, ASlantedColumnSplitsIntoTwoAlignedParts) {
     lean();
     ElementId restId;
     change([&] { EXPECT_EQ(column->split(&project, 0.25, &restId), Err_Success); });

@@ -8,7 +8,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(EnumNames, BelongToTheNumbersOfTheirEnumeration) {
+TEST(EnumNames, EnumNamesMatchTheirValues) {
     const auto name = [](auto kind, int value) { return Enum::getNameAsConstChar(decltype(kind)(value)); };
     EXPECT_EQ(nullptr, name(ColumnAttachmentCutStyle::Enum(), 3));
     EXPECT_EQ(nullptr, name(FamilySurfaceConnectorIndex::Enum(), 0));
@@ -19,7 +19,7 @@ TEST(EnumNames, BelongToTheNumbersOfTheirEnumeration) {
     EXPECT_EQ(nullptr, name(StructuralType::Enum(), -1));
 }
 
-TEST(EnumNames, JoinStatusHasATextForTheUser) {
+TEST(EnumNames, JoinStatusHasADisplayText) {
     const auto text = [](int value) { return Enum::getText(StructuralFramingJoinStatus::Enum(value)); };
     EXPECT_EQ("Not both ends can join", text(1));
     EXPECT_EQ("", text(2));

@@ -6,7 +6,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(ParamTables, DefineTheParametersOfTheModule) {
+TEST(ParamTables, ParamTablesDefineTheModuleParameters) {
     const ParamTable& table = ParamTable::get();
     const struct {
         ElementId id;

@@ -52,7 +52,7 @@ constexpr PublicClass kClasses[] = {
 };
 }  // namespace
 
-TEST(PublicClasses, KeepTheirNamesBasesAndFieldTables) {
+TEST(PublicClasses, PublicClassesKeepTheirNamesBasesAndFieldTables) {
     for (const PublicClass& expected : kClasses) {
         SCOPED_TRACE(expected.name);
         const ARuntimeClass* found = ARuntimeClass::findClassByPersistentName(expected.storedName);

@@ -11,7 +11,7 @@ namespace {
 
 struct DamagedFamiliesTest : BoardFamily, FileDamage {};
 
-TEST_F(DamagedFamiliesTest, AreRefusedOrCanBeUsed) {
+TEST_F(DamagedFamiliesTest, DamagedFamiliesAreRefusedOrUsable) {
     label(refTo(left), refTo(right), {1, 0, 0}, {0, 0, 1}, FURNITURE_WIDTH);
     ElementId half;
     ASSERT_EQ(change([&] {

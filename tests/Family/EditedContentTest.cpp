@@ -25,7 +25,7 @@ struct EditedContentTest : BoardFamily {
     }
 };
 
-TEST_F(EditedContentTest, ACopiedDimensionHoldsItsSketchToo) {
+TEST_F(EditedContentTest, ACopiedDimensionDrivesItsSketchToo) {
     LinearConstraint* depth = nullptr;
     kvo::Map<ElementId, ElementId> copies;
     change([&] { depth = addDimension(sketch->getCurveElem(0), sketch->getCurveElem(2), {0, 1, 0}, sketch, false); });
@@ -38,7 +38,7 @@ TEST_F(EditedContentTest, ACopiedDimensionHoldsItsSketchToo) {
 }
 
 // A line without length has no direction, so it couldn't be extended again.
-TEST_F(EditedContentTest, ASketchStaysAsItIsWhenALineWouldVanish) {
+TEST_F(EditedContentTest, ASketchIsUnchangedIfALineWouldVanish) {
     change([&] {
         addDimension(sketch->getCurveElem(0), sketch->getCurveElem(2), {0, 1, 0}, sketch, false)
             ->setSegParamId(evaluator, 0, FURNITURE_HEIGHT);
@@ -51,7 +51,7 @@ TEST_F(EditedContentTest, ASketchStaysAsItIsWhenALineWouldVanish) {
     EXPECT_NEAR(volumeOf(board), 12, 1e-9);
 }
 
-TEST_F(EditedContentTest, ADimensionWithSeveralSegmentsReportsTheLabelledOne) {
+TEST_F(EditedContentTest, AReportingDimensionReportsItsLabelledSegment) {
     LinearConstraint* widths = nullptr;
     change([&] {
         const RefPlane* far = addPlane(0, 10);
@@ -65,7 +65,7 @@ TEST_F(EditedContentTest, ADimensionWithSeveralSegmentsReportsTheLabelledOne) {
     EXPECT_EQ(value, ParamStorage(7.0));
 }
 
-TEST_F(EditedContentTest, ADeletedParameterLabelsNothingAndThePlainFamilyIsPlainAgain) {
+TEST_F(EditedContentTest, AFamilyIsParametricOnlyWhileItHasConstraints) {
     ElementId length;
     LinearConstraint* width = nullptr;
     change([&] {
@@ -97,7 +97,7 @@ TEST_F(EditedContentTest, ADeletedParameterLabelsNothingAndThePlainFamilyIsPlain
     EXPECT_FALSE(table->isParametric());
 }
 
-TEST_F(EditedContentTest, RepeatedBoardsFollowTheFirstAndNotThePlanesNearby) {
+TEST_F(EditedContentTest, RepeatedBoardsFollowTheFirstNotNearbyPlanes) {
     BaseArray* boards = nullptr;
     change([&] {
         boards = BaseArray::create(&doc, {board->getId()}, Trf::translation({5, 0, 0}), 2);
@@ -114,7 +114,7 @@ TEST_F(EditedContentTest, RepeatedBoardsFollowTheFirstAndNotThePlanesNearby) {
 }
 
 // Whatever the previous number was, including adjacent ones.
-TEST_F(EditedContentTest, AsManyBoardsStandThereAsTheFamilySays) {
+TEST_F(EditedContentTest, AParameterControlsTheNumberOfBoards) {
     BaseArray* boards = nullptr;
     ElementId number;
     change([&] {
@@ -132,7 +132,7 @@ TEST_F(EditedContentTest, AsManyBoardsStandThereAsTheFamilySays) {
         }
 }
 
-TEST_F(EditedContentTest, WhatCannotBeRepeatedLeavesNothingBehind) {
+TEST_F(EditedContentTest, ARefusedArrayLeavesNothingBehind) {
     const int before = table->getContents().size();
     BaseArray* boards = nullptr;
     change([&] { boards = BaseArray::create(&doc, {board->getId()}, Trf::translation({5, 0, 0}), 2); });
@@ -147,7 +147,7 @@ TEST_F(EditedContentTest, WhatCannotBeRepeatedLeavesNothingBehind) {
     EXPECT_GE(table->getContents().size(), before);
 }
 
-TEST_F(EditedContentTest, ACombinationEndsWhenOneFormIsLeft) {
+TEST_F(EditedContentTest, ACombinationIsDeletedWhenOneFormRemains) {
     ExtrusionElem* block = nullptr;
     GeomCombination* both = nullptr;
     change([&] {

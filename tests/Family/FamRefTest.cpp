@@ -50,7 +50,7 @@ struct FamRefTest : testing::Test, FamilyWorld {
     }
 };
 
-TEST_F(FamRefTest, ATypeSuitsAllWallsOfOneTypeButNotTheWallItselfInPlace) {
+TEST_F(FamRefTest, ReferencesToWallsOfTheSameTypeAreInterchangeable) {
     const ElementId thin = addWallType(0.3), thick = addWallType(0.5);
     const ElementId wall1 = addWall(thin), wall2 = addWall(thin), other = addWall(thick);
     const FamilyElemRef ref1(wall1), ref2(wall2), ref3(other);
@@ -93,7 +93,7 @@ TEST_F(FamRefTest, SnapshotsCarryHeightAndLayersIntoTheFamily) {
     EXPECT_DOUBLE_EQ(dummyLevel->getElevation(), 3.5);
 }
 
-TEST_F(FamRefTest, AReferenceIsLostWithItsLevelButNotWithWhatItsEndIsAttachedTo) {
+TEST_F(FamRefTest, ALevelReferenceSurvivesDeletionOfItsAttachment) {
     const ElementId level = addLevel(0)->getId(), roof = addWall(ElementId());
     FamilyLevelRef ref(level, 0.0, roof);
     const auto isLostWith = [&](ElementId id) {
@@ -104,7 +104,7 @@ TEST_F(FamRefTest, AReferenceIsLostWithItsLevelButNotWithWhatItsEndIsAttachedTo)
     EXPECT_FALSE(isLostWith(roof));
 }
 
-TEST_F(FamRefTest, OnlyTheFirstReferenceMakesThoseOfSubInstances) {
+TEST_F(FamRefTest, OnlyTheFirstReferenceCreatesSubInstanceReferences) {
     OwnerArr<FamilyRef> refs, made;
     refs.append(new FamilyElemRef(ElementId(1)));
     refs.append(new FamilyElemRef(ElementId(2)));
@@ -156,7 +156,7 @@ TEST_F(FamRefTest, ALineStretchesTheFamilyBetweenItsTwoLevels) {
     EXPECT_DOUBLE_EQ(base->getElevation(), 1.0);
 }
 
-TEST_F(FamRefTest, TheLengthParameterGivesTheDefaultStretchLine) {
+TEST_F(FamRefTest, TheLengthParameterDefinesTheDefaultStretchLine) {
     const FamilyCurveRef ref{ElementId()};
     GLine line;
     EXPECT_EQ(ref.getDefaultStretchLine(family, &line), 7);

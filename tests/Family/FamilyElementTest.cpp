@@ -15,7 +15,7 @@ namespace {
 
 struct FamilyElementTest : testing::Test, FamilyWorld {};
 
-TEST_F(FamilyElementTest, ElevationChangesOnlyWhereItMeansSomethingAndCanBeUndone) {
+TEST_F(FamilyElementTest, OnlyInPlaceFamiliesHaveAnElevation) {
     change([&] { family->setInplaceFamElevation(3.0); });
     EXPECT_EQ(family->getInplaceFamElevation(), 0.0);
     EXPECT_EQ(numUndoSteps(), 0);
@@ -32,7 +32,7 @@ TEST_F(FamilyElementTest, ElevationChangesOnlyWhereItMeansSomethingAndCanBeUndon
     EXPECT_EQ(family->getInplaceFamElevation(), 3.0);
 }
 
-TEST_F(FamilyElementTest, HostTypeDecidesWhereInstancesMayStand) {
+TEST_F(FamilyElementTest, TheHostTypeDeterminesWhereInstancesCanBePlaced) {
     struct Case {
         FamHost::FamilyHosts hostType;
         bool isStandAlone, mayHaveFreeHost, hasGenericHost;
@@ -55,7 +55,7 @@ TEST_F(FamilyElementTest, HostTypeDecidesWhereInstancesMayStand) {
 
 // ---- Dummy references ------------------------------------------------------------------------------------------
 
-TEST_F(FamilyElementTest, RemovingAPlaceholderTakesTheFirstOfThatElement) {
+TEST_F(FamilyElementTest, RemovingAPlaceholderRemovesTheFirstMatch) {
     family->updateDummyRefIds({ElementId(7), ElementId(9), ElementId(7)});
     EXPECT_TRUE(family->isDummyRefId(ElementId(9)));
     family->QuilletProto_removeDummyRefId(ElementId(7));
@@ -65,7 +65,7 @@ TEST_F(FamilyElementTest, RemovingAPlaceholderTakesTheFirstOfThatElement) {
     EXPECT_EQ(family->getDummyRef(2), nullptr);
 }
 
-TEST_F(FamilyElementTest, PlaceholdersOfAnInPlaceFamilyKnowTheirCounterpart) {
+TEST_F(FamilyElementTest, InPlacePlaceholdersHaveACounterpart) {
     family->addDummyRefId(ElementId(5), ElementId(12));
     EXPECT_EQ(family->getDummysCounterpart(ElementId(5)), ElementId()) << "not in place";
     family->setInPlace(true);
@@ -73,7 +73,7 @@ TEST_F(FamilyElementTest, PlaceholdersOfAnInPlaceFamilyKnowTheirCounterpart) {
     EXPECT_EQ(family->getDummysCounterpart(ElementId(6)), ElementId());
 }
 
-TEST_F(FamilyElementTest, GivingAPlaceholderTwiceIsRefusedBeforeItIsLost) {
+TEST_F(FamilyElementTest, SettingTheSamePlaceholderAgainIsRefused) {
     family->addDummyRefId(ElementId(5), ElementId());
     FamilyRef* ref = family->getDummyRef(0);
     EXPECT_ANY_THROW(family->setDummyRef(0, ref));
@@ -82,7 +82,7 @@ TEST_F(FamilyElementTest, GivingAPlaceholderTwiceIsRefusedBeforeItIsLost) {
 
 // ---- Entry points ----------------------------------------------------------------------------------------------
 
-TEST_F(FamilyElementTest, OnlyTheFamilyOfADocumentTakesAnotherCategoryAndOnlyAFittingOne) {
+TEST_F(FamilyElementTest, OnlyOwnerFamiliesCanChangeToACompatibleCategory) {
     family->setFamilyCategoryId(OST_Furniture);
     EXPECT_ANY_THROW(family->setFamilyCategoryIdForAPI(OST_Doors)) << "a loaded family";
     makeFamilyDocument();
@@ -116,7 +116,7 @@ TEST_F(FamilyElementTest, ADumpListsThePlaceholders) {
     EXPECT_TRUE(text.contains("0) [id=5] FamilyElemRef: 5")) << text.c_str();
 }
 
-TEST_F(FamilyElementTest, WhatMayBeDrawnDependsOnTheKindOfFamily) {
+TEST_F(FamilyElementTest, TheKindOfFamilyDeterminesWhatCanBeDrawn) {
     struct Region : FilledRegion {
         explicit Region(bool isMasking) { setMasking(isMasking); }
     };

@@ -56,7 +56,7 @@ TEST_F(FamilyFileTest, ASavedFamilyIsTheSameAfterReopening) {
     EXPECT_TRUE(getFamilyMgr(opened.document.get()));
 }
 
-TEST_F(FamilyFileTest, UndoAndRedoExchangeWholeFamilies) {
+TEST_F(FamilyFileTest, UndoAndRedoRestoreWholeFamilies) {
     const std::string before = textOf(*family);
     change([&] {
         family->updateDummyRefIds({ElementId(7), ElementId(9)});
@@ -72,7 +72,7 @@ TEST_F(FamilyFileTest, UndoAndRedoExchangeWholeFamilies) {
 }
 
 // Older documents list families by id only, with duplicates.
-TEST_F(FamilyFileTest, AnOldRegisterOfFamiliesIsReadWithoutItsDoubles) {
+TEST_F(FamilyFileTest, DuplicatesInOldFamilyListsAreDropped) {
     const Owner<FamilyMgr> manager =
         ObjectReader::readSingle<FamilyMgr>(R"({"@class":"FamilyMgr","@v":3,"m_loadedFamilyIds":[7,9,7]})");
     ASSERT_TRUE(manager);

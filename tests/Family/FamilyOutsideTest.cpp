@@ -74,7 +74,7 @@ TEST_F(FamilyOutsideTest, ReferencesAreListedByTheirIndexInTheContents) {
 
 // Doors are drawn in a sample wall. During the regeneration of a type, the wall is extended so that no opening reaches
 // its ends or top.
-TEST_F(FamilyOutsideTest, TheWallOfADoorFamilyIsSolidAndOffersItsSidesToDimensions) {
+TEST_F(FamilyOutsideTest, TheSampleWallIsSolidAndExtendedForRegeneration) {
     Family* family = createFamilyOfCategory(&doc, OST_Doors, false);
     ASSERT_TRUE(family);
     const auto* wall = doc.getElementAs<SWall>(family->getDummyRefId(0));
@@ -101,7 +101,7 @@ TEST_F(FamilyOutsideTest, TheWallOfADoorFamilyIsSolidAndOffersItsSidesToDimensio
 }
 
 // The template's floor, ceiling or roof represents the host of instances, and is extended in the same way.
-TEST_F(FamilyOutsideTest, ATemplateWithADrawnHostMakesFamiliesThatNeedOne) {
+TEST_F(FamilyOutsideTest, TemplatesWithASampleHostCreateHostedFamilies) {
     Family* family = createFamilyOfCategory(&doc, OST_GenericModel, false);
     SketchedHost* hosts[3] = {};
     change([&] {
@@ -167,7 +167,7 @@ TEST_F(FamilyOutsideTest, AnOpeningCutsTheWallOfADoorFamily) {
 }
 
 // If a form of the family cuts the wall, instances must stay on the face of their wall.
-TEST_F(FamilyOutsideTest, AVoidInTheWallTiesInstancesToItsFace) {
+TEST_F(FamilyOutsideTest, VoidsInTheWallKeepInstancesOnItsFace) {
     Family* family = createFamilyOfCategory(&doc, OST_Windows, false);
     change([&] {
         Sketch* outline = drawInWall({{-1, 0, 3}, {1, 0, 3}, {1, 0, 5}, {-1, 0, 5}});
@@ -186,7 +186,7 @@ TEST_F(FamilyOutsideTest, AVoidInTheWallTiesInstancesToItsFace) {
     EXPECT_NEAR(way.y, 0.0, 1e-9);
 }
 
-TEST_F(FamilyOutsideTest, ATemplateWithAReferenceLineMakesFamiliesThatFollowALine) {
+TEST_F(FamilyOutsideTest, TemplatesWithAReferenceLineCreateLineBasedFamilies) {
     Family* family = createFamilyOfCategory(&doc, OST_GenericModel, false);
     change([&] {
         const ElementId lineId = addReferenceLine({0, 0, 0}, {4, 0, 0});
@@ -231,7 +231,7 @@ TEST_F(FamilyOutsideTest, FramingIsStretchedBetweenItsEndPlanes) {
     EXPECT_NEAR(line.getEnd(1).x, 5.0, 1e-9);
 }
 
-TEST_F(FamilyOutsideTest, MoreReferencesThanPlaceholdersAreNotApplied) {
+TEST_F(FamilyOutsideTest, ExcessReferencesAreNotApplied) {
     Family* family = createFamilyOfCategory(&doc, OST_Columns, false);
     OwnerArr<FamilyRef> refs;
     for (int i = 0; i < 3; ++i)
@@ -273,7 +273,7 @@ struct InPlaceFamilyTest : FamilyOutsideTest {
     }
 };
 
-TEST_F(InPlaceFamilyTest, PlaceholdersBecomeLikeWhatTheyStandForOrGiveWayToIt) {
+TEST_F(InPlaceFamilyTest, PlaceholdersMatchOrYieldToTheirCounterparts) {
     OwnerArr<FamilyRef> refs;
     refs.append(new FamilyElemIPFRef(walls[1]->getId(), walls[0]->getId()));
     refs.append(new FamilyElemIPFRef(levels[1]->getId(), levels[0]->getId()));
@@ -283,7 +283,7 @@ TEST_F(InPlaceFamilyTest, PlaceholdersBecomeLikeWhatTheyStandForOrGiveWayToIt) {
     EXPECT_TRUE(family->containsElementId(levels[0]->getId()));
 }
 
-TEST_F(InPlaceFamilyTest, WhatDependsOnTheOutsideIsKnown) {
+TEST_F(InPlaceFamilyTest, DependenciesOnOutsideElementsAreRecorded) {
     RefPlane* inside = nullptr;
     SketchPlane* onInside = nullptr;
     change([&] {
@@ -302,7 +302,7 @@ TEST_F(InPlaceFamilyTest, WhatDependsOnTheOutsideIsKnown) {
 
 // Deleting a placeholder within the family only removes the reference. Only deleting one outside also deletes the
 // family.
-TEST_F(InPlaceFamilyTest, TheFamilyGoesWithAPlaceholderOutsideIt) {
+TEST_F(InPlaceFamilyTest, DeletingAnOutsidePlaceholderDeletesTheFamily) {
     const ElementId familyId = family->getId();
     LinearConstraint* toOutside = nullptr;
     RefPlane* outside = nullptr;

@@ -20,7 +20,7 @@ struct FamilyTypesTest : testing::Test, FamilyWorld {
     }
 };
 
-TEST_F(FamilyTypesTest, NewTypesAreNamedAfterTheirFamilyAndThenNumbered) {
+TEST_F(FamilyTypesTest, NewTypesAreNamedAfterTheirFamilyAndNumbered) {
     Family* other = add(new Family(&doc));
     other->setName("Window");
     FamilySymbol* foreign = add(other->createSymbol());
@@ -41,7 +41,7 @@ TEST_F(FamilyTypesTest, NewTypesAreNamedAfterTheirFamilyAndThenNumbered) {
     EXPECT_EQ(defaultName(), "Door 1");
 }
 
-TEST_F(FamilyTypesTest, TypesGoWithTheirFamilyAndSlavesWithTheirMaster) {
+TEST_F(FamilyTypesTest, SlaveTypesAreDeletedWithTheirMaster) {
     const ElementId master = add(family->createSymbol())->getId();
     const ElementId slave = add(new FamilySymbol(family, master, false, false))->getId();
     Arr<ElementId> masters, slaves;
@@ -53,7 +53,7 @@ TEST_F(FamilyTypesTest, TypesGoWithTheirFamilyAndSlavesWithTheirMaster) {
     EXPECT_NE(doc.getElement(family->getId()), nullptr);
 }
 
-TEST_F(FamilyTypesTest, AColumnFamilyStartsAsHighAsItsLevelsAreApart) {
+TEST_F(FamilyTypesTest, TheDefaultColumnHeightMatchesTheLevelSpacing) {
     const auto addLevel = [&](double z) {
         return Level::create(&doc, ElementId(), ElementId(), XYZ(0, 1, 0), XYZ(0, 0, z), XYZ(1, 0, z), "L", 1, false)
             ->getId();

@@ -54,7 +54,7 @@ TEST_F(SavedContentTest, SolidsFollowParametersAfterReload) {
 }
 
 // Undo may turn a saved family back into a project, and damaged files may have lost their dependency data.
-TEST_F(SavedContentTest, SolidsFollowPlanesOfWhichTheFileTellsNothing) {
+TEST_F(SavedContentTest, SolidsFollowPlanesWithoutStoredDependencies) {
     const AString path((folder + "/board.fam").c_str());
     ASSERT_EQ(DocumentFile::saveAs(&doc, path), Err_Success);
     change([&] { doc.setOwnerFamilyId(ElementId()); });

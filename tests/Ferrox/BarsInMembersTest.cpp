@@ -61,7 +61,7 @@ TEST_F(BarsInMembersTest, BarsFollowTheirBeam) {
     expectStart(lower, {0.9, 4, 6.1}, "moved together");
 }
 
-TEST_F(BarsInMembersTest, ARowOfBarsTurnsWithItsBeam) {
+TEST_F(BarsInMembersTest, ARowOfBarsRotatesWithItsBeam) {
     const BaseArray* row = nullptr;
     change([&] { row = BaseArray::create(&project, {lower->getId()}, Trf::translation({0.5, 0, 0}), 3); });
     change([&] {
@@ -70,13 +70,13 @@ TEST_F(BarsInMembersTest, ARowOfBarsTurnsWithItsBeam) {
     expectStart(project.getElementAs<Rebar>(row->getMember(2)[0]), {-0.1, 2, 7.1}, "the last one");
 }
 
-TEST_F(BarsInMembersTest, BarsLieAsInAMirrorWithTheirBeam) {
+TEST_F(BarsInMembersTest, BarsAreMirroredWithTheirBeam) {
     change([&] { EXPECT_EQ(mirrorElements(&project, {beam->getId()}, Plane({1, 0, 0}, {20, 0, 0})), Err_Success); });
     expectStart(lower, {39, 0.1, 7.1}, "mirrored");
     EXPECT_TRUE(vecAlmostEqual(lower->getTrf().getX(), {-1, 0, 0}));
 }
 
-TEST_F(BarsInMembersTest, BarsAreBuiltAndDemolishedAndChosenWithTheirBeam) {
+TEST_F(BarsInMembersTest, BarsFollowTheirBeamsPhasesAndDesignOption) {
     ElementId today, later, option;
     change([&] {
         today = addPhase(&project), later = addPhase(&project);
@@ -101,7 +101,7 @@ TEST_F(BarsInMembersTest, BarsAreBuiltAndDemolishedAndChosenWithTheirBeam) {
     EXPECT_FALSE(lower->getDesignOptionId().isValid());
 }
 
-TEST_F(BarsInMembersTest, TheUserIsToldOfBarsWhoseBeamHasBeenDeleted) {
+TEST_F(BarsInMembersTest, DeletingABeamWarnsAboutItsBars) {
     for (const bool isWithBars : {false, true}) {
         project.getFailures()->clearShown();
         change([&] {
@@ -153,7 +153,7 @@ TEST_F(BarsInMembersTest, BarsFollowTheirFloor) {
     expectStart(bar, {-5, 25, 8.6}, "turned");
 }
 
-TEST_F(BarsInMembersTest, BarsFollowInAllGroupsOfAType) {
+TEST_F(BarsInMembersTest, BarsFollowTheirBeamInEveryCopiedGroup) {
     ElementGroup *first = nullptr, *second = nullptr;
     change([&] { first = ElementGroup::create(&project, {beam->getId(), lower->getId()}, "Beam"); });
     change([&] { second = first->place(Trf::translation({0, 20, 0})); });
@@ -170,7 +170,7 @@ TEST_F(BarsInMembersTest, BarsFollowInAllGroupsOfAType) {
     expectStart(project.getElementAs<Rebar>(other), {1, 23.1, 8.1}, "second, with its level");
 }
 
-TEST_F(BarsInMembersTest, BarsStayInAColumnAndSayWhenTheyDoNotFit) {
+TEST_F(BarsInMembersTest, BarsThatNoLongerFitTheirColumnAreReported) {
     FamilyInstance* column = drawColumn(ColumnFamily{1.0}.load(&project), {20, 0, 0});
     Trf upright;
     upright.setToRotation({0, 1, 0}, -M_PI / 2);

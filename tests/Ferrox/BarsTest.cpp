@@ -22,7 +22,7 @@ struct BarsTest : FurnishedProject {
     }
 };
 
-TEST_F(BarsTest, FollowTheNewVersionOfTheirFamily) {
+TEST_F(BarsTest, BarsFollowAReloadedFamily) {
     family.draw(7, false);
     Rebar* bar = nullptr;
     ASSERT_EQ(change([&] {
@@ -53,7 +53,7 @@ TEST_F(BarsTest, FollowTheNewVersionOfTheirFamily) {
 }
 
 // The curves are sorted, and a mirrored bar is bent the other way.
-TEST_F(BarsTest, AreBentRoundCornersAndGoWhereTheyAreMoved) {
+TEST_F(BarsTest, BarsBendAtCornersAndCanBeMirrored) {
     family.draw(7, true);
     Rebar* bar = nullptr;
     change([&] {
@@ -80,7 +80,7 @@ TEST_F(BarsTest, AreBentRoundCornersAndGoWhereTheyAreMoved) {
         });
 }
 
-TEST_F(BarsTest, AreSeenWhereTheViewReaches) {
+TEST_F(BarsTest, BarsAreDrawnOnlyWhereTheViewReaches) {
     family.draw(7, false);
     const Rebar* bar = nullptr;
     std::vector<const DBView*> views;
@@ -103,7 +103,7 @@ TEST_F(BarsTest, AreSeenWhereTheViewReaches) {
     EXPECT_EQ(seen, "yes no yes no ") << "its own storey, the next one, a section before it, and one behind it";
 }
 
-TEST_F(BarsTest, FollowTheirFamilyWhenItIsTakenOutAndEdited) {
+TEST_F(BarsTest, BarsFollowAnExtractedAndEditedFamily) {
     family.draw(7, true);
     Rebar* bar = nullptr;
     change([&] {
@@ -130,7 +130,7 @@ TEST_F(BarsTest, FollowTheirFamilyWhenItIsTakenOutAndEdited) {
     EXPECT_FALSE(doc.getElement(bar->getId())) << "it goes with its family";
 }
 
-TEST_F(BarsTest, AShapeTakesItsFamilyAlong) {
+TEST_F(BarsTest, DeletingABarShapeDeletesItsFamily) {
     family.draw(7, false);
     change([&] { EXPECT_EQ(load(family.path), Err_Success); });
     const RebarShape* shape = RebarShape::find(&doc, "Hook");
@@ -142,7 +142,7 @@ TEST_F(BarsTest, AShapeTakesItsFamilyAlong) {
     EXPECT_TRUE(RebarShape::find(&doc, "Hook"));
 }
 
-TEST_F(BarsTest, AreSeenInTheConcreteThatIsCut) {
+TEST_F(BarsTest, BarsAreVisibleInCutConcrete) {
     family.draw(7, false);
     const Rebar* bar = nullptr;
     DBViewSection* section = nullptr;

@@ -178,7 +178,7 @@ const Case kCases[] = {
 };
 }  // namespace
 
-TEST(BadInput, IsReportedAndChangesNothing) {
+TEST(BadInput, InvalidInputIsReportedAndChangesNothing) {
     for (const Case& test : kCases) {
         SCOPED_TRACE(test.name);
         World world;

@@ -70,7 +70,7 @@ TEST(Bending, APrismFollowsALineOrAnArc) {
 }
 
 // A beam rotated about its axis is bent over another side: the transform moves that side to the axis of the arc.
-TEST(Bending, TheTransformTurnsTheSection) {
+TEST(Bending, TheTransformRotatesTheSection) {
     const GLine line({-5, 0, 0}, {5, 0, 0});
     const GArc level({0, 10, 0}, {0, -1, 0}, {1, 0, 0}, 10, 0, 1);  // begins along x, in the xy plane
     Trf turn;
@@ -109,7 +109,7 @@ TEST(Bending, ANotchKeepsItsPlaceAlongTheCurve) {
 }
 
 // Everything here is beyond the end of the line: a hole across it, a slanted top, and a region with a pattern.
-TEST(Bending, WhereSectionsOnlyMoveTheShapeIsFree) {
+TEST(Bending, AnyShapeIsAllowedBeyondTheBend) {
     Owner<Geometry> solid = box({-0.5, -1, 0}, {0.5, 1, 10}), bore(new Geometry);
     ASSERT_EQ(extrudeLoops(bore.get(), loops(circle({}, 0.3, 40)), {0, 0, 1}, -2, 2), 0);
     bore->transform(Trf({0, 1, 0}, {0, 0, 1}, {1, 0, 0}, {0, 0, 8}));
@@ -143,7 +143,7 @@ TEST(Bending, WhereSectionsOnlyMoveTheShapeIsFree) {
     EXPECT_EQ(textOf(*solid), text);
 }
 
-TEST(Bending, WhatCannotBeBentStaysAsItWas) {
+TEST(Bending, SolidsThatCannotBeBentAreUnchanged) {
     const GeometryBender bender(kUpright, kBow, Trf());
     Owner<Geometry> slanted = boredPrism(nullptr), wide = box({-1, -1, 0}, {11, 1, 10});
     ASSERT_EQ(trimByPlane(slanted.get(), Plane({1, 0, 1}, {0, 0, 8})), 0);
@@ -159,7 +159,7 @@ TEST(Bending, WhatCannotBeBentStaysAsItWas) {
     EXPECT_NE(askew.bendGeometry(slanted.get()), 0);
 }
 
-TEST(Bending, HistoriesComeFromTheComputer) {
+TEST(Bending, BendingUsesTheGivenFaceHistories) {
     struct FromOther : GeomHistComputer {
         const GeomGenerator& other;
         explicit FromOther(const GeomGenerator& generator) : other(generator) {}
@@ -182,7 +182,7 @@ TEST(Bending, HistoriesComeFromTheComputer) {
     EXPECT_EQ(second.getFaceId(history), 3);
 }
 
-TEST(Bending, GraphicsBendAsAWhole) {
+TEST(Bending, GraphicsAreBentAsAWhole) {
     GGroup group;
     group.attachSubNode(boredPrism(nullptr));
     group.attachSubNode(Owner<GNode>(new GLine({1, 0, 0}, {1, 0, 10})));
@@ -203,7 +203,7 @@ TEST(Bending, GraphicsBendAsAWhole) {
     EXPECT_FALSE(GBendVisitor(bender).bend(&group));
 }
 
-TEST(Bending, DrawnLinesMeshesAndFiltersBendToo) {
+TEST(Bending, PolylinesMeshesAndFiltersAreBentToo) {
     GFilter filter;
     filter.addCondition(Owner<GCondition>(new GConditionDir(FilterConditionType::SameSense, {1, 0, 0})));
     filter.attachSubNode(Owner<GNode>(new GPolyLine(Arr<XYZ>{{1, 0, 0}, {1, 0, 10}, {0, 0, 10}})));

@@ -2,7 +2,7 @@
 
 #include "Ostrel/ADDTable.h"
 
-TEST(Boolean, OpeningsLeaveTheFacesOfAWallWhatTheyWere) {
+TEST(Boolean, OpeningsKeepTheFaceIdsOfAWall) {
     struct Step {
         XYZ min, max;
         double volume;
@@ -34,7 +34,7 @@ TEST(Boolean, OpeningsLeaveTheFacesOfAWallWhatTheyWere) {
     }
 }
 
-TEST(Boolean, AUnionKeepsNeighboursOfDifferentOriginApart) {
+TEST(Boolean, AUnionKeepsFacesOfDifferentOriginSeparate) {
     LocalGeomGenerator generator;
     LocalGeomGenerator others;
     Owner<Geometry> first = box({0, 0, 0}, {10, 1, 5}, &generator);
@@ -61,7 +61,7 @@ TEST(Boolean, AUnionKeepsNeighboursOfDifferentOriginApart) {
     EXPECT_EQ(countHidden(), 5);  // two above, two below, one at the back
 }
 
-TEST(Boolean, RoundSolidsAreCutAndStayRound) {
+TEST(Boolean, RoundSolidsStayRoundWhenCut) {
     LocalGeomGenerator generator;
     Owner<Geometry> block = box({0, 0, 0}, {4, 4, 4}, &generator);
     auto rod = [](XYZ center, double radius, double start, double end) {
@@ -85,7 +85,7 @@ TEST(Boolean, RoundSolidsAreCutAndStayRound) {
         EXPECT_NE(block->getFace(i)->surfaceType(), SurfaceType::Other);
 }
 
-TEST(Boolean, WhatFailsChangesNothing) {
+TEST(Boolean, FailedOperationsChangeNothing) {
     LocalGeomGenerator generator;
     Owner<Geometry> wall = box({0, 0, 0}, {4, 4, 4}, &generator);
     const std::string text = textOf(*wall);
@@ -115,7 +115,7 @@ TEST(Boolean, WhatFailsChangesNothing) {
 }
 
 // Two openings that touch at a corner leave material connected by a single edge.
-TEST(Boolean, WorkGoesOnAcrossALineInWhichASolidTouchesItself) {
+TEST(Boolean, SolidsThatTouchThemselvesCanBeCombined) {
     struct Step {
         BooleanOperation::Enum operation;
         XYZ min, max;
@@ -171,7 +171,7 @@ TEST(Boolean, WorkGoesOnAcrossALineInWhichASolidTouchesItself) {
 
 // Two beams, 1 wide and at 45 degrees. The first one splits the second into two bodies that touch along an edge; the
 // larger of these is then subtracted.
-TEST(Boolean, OneOfTwoBodiesThatTouchIsTakenAway) {
+TEST(Boolean, OneOfTwoTouchingBodiesCanBeSubtracted) {
     const auto prism = [](const Arr<XYZ>& corners) {
         Owner<Geometry> solid(new Geometry);
         EXPECT_EQ(extrudeLoops(solid.get(), loops(makePolygon(corners)), {0, 0, 1}, 0, 2), 0);

@@ -57,7 +57,7 @@ Arr<Face*> borderFacesOf(const Geometry& cutter, const GeomGenerator& work) {
 }
 }  // namespace
 
-TEST(BorderTile, APanelIsCutBackToTheBorderOfItsFace) {
+TEST(BorderTile, PanelsAreTrimmedToTheBorderOfTheirFace) {
     LocalGeomGenerator hostIds, workIds, cutterIds;
     Geometry host, work, cutter;
     host.setGenerator(&hostIds);

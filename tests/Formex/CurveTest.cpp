@@ -15,7 +15,7 @@ Owner<GCurve> spline() {  // a quarter of the unit circle about the origin
 }
 }  // namespace
 
-TEST(Curve, OffsetsGoToTheRightSeenFromAbove) {
+TEST(Curve, PositiveOffsetsGoToTheRight) {
     struct Case {
         Owner<GCurve> curve;
         XYZ normal, start;
@@ -30,7 +30,7 @@ TEST(Curve, OffsetsGoToTheRightSeenFromAbove) {
     EXPECT_FALSE(quarter({0, 0, 0}, 2).offset(-3, {0, 0, 1}));
 }
 
-TEST(Curve, AllKindsAreEvaluatedProjectedAndTurnedAlike) {
+TEST(Curve, AllCurveTypesSupportTheSameOperations) {
     Owner<GCurve> curves[] = {GLine({1, 0, 0}, {3, 4, 0}).copy(), quarter({1, 2, 0}, 2, 1, 4).copy(),
                               Owner<GCurve>(new GEllipse({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 3, 1, 0.2, 2)), spline()};
     for (const Owner<GCurve>& curve : curves) {
@@ -56,7 +56,7 @@ TEST(Curve, AllKindsAreEvaluatedProjectedAndTurnedAlike) {
     EXPECT_TRUE(vecAlmostEqual(spline()->getPoint(0.5), {std::sqrt(0.5), std::sqrt(0.5), 0}));
 }
 
-TEST(Curve, CrossingsAreFoundWithinTheBoundsOrBeyond) {
+TEST(Curve, IntersectionsAreFoundWithinOrBeyondTheEnds) {
     struct Case {
         const char* name;
         Owner<GCurve> a, b;
@@ -95,7 +95,7 @@ TEST(Curve, CrossingsAreFoundWithinTheBoundsOrBeyond) {
     EXPECT_NEAR(crossing.x, std::sqrt(3), 1e-12);
 }
 
-TEST(Curve, SurfacesAreMetByCurvesAndByEachOther) {
+TEST(Curve, SurfacesIntersectCurvesAndEachOther) {
     Plane slope({1, 0, 1}, {1, 0, 0});
     Arr<double> params;
     EXPECT_EQ(intersectSurfWithCurve(slope, quarter({0, 0, 0}, 1, -1, 1), true, true, &params),
@@ -125,7 +125,7 @@ TEST(Curve, SurfacesAreMetByCurvesAndByEachOther) {
     EXPECT_TRUE(vecAlmostEqual(wall->getNormalAt({0, 0}), {-1, 0, 0}));  // first x second
 }
 
-TEST(Curve, ProjectionsKeepTheirKindWhereTheyCan) {
+TEST(Curve, ProjectedCurvesKeepTheirTypeIfPossible) {
     GArc arc = quarter({0, 0, 5}, 2, 0, pi);
     EXPECT_EQ(projectCurveOnToPlane(arc, Plane())->curveType(), CurveType::Arc);
     EXPECT_EQ(projectCurveOnToPlane(arc, Plane({1, 0, 1}, {0, 0, 0}))->curveType(), CurveType::ClosedCurve);
@@ -141,7 +141,7 @@ TEST(Curve, ProjectionsKeepTheirKindWhereTheyCan) {
     }
 }
 
-TEST(Curve, LoopsAreChainedAndTurned) {
+TEST(Curve, CurvesAreChainedIntoOrientedLoops) {
     GLine a({0, 0, 0}, {2, 0, 0}), b({2, 2, 0}, {2, 0, 0}), c({2, 2, 0}, {0, 2, 0}), d({0, 0, 0}, {0, 2, 0});
     OwnerArr<CurveLoop> found;
     ASSERT_EQ(getCurveLoopsFromCurvesOLD({&a, &c, &b, &d}, &found), 0);
@@ -178,7 +178,7 @@ TEST(Curve, LoopsAreMeasuredAndComparedInTheirPlane) {
     EXPECT_NE(getTrfBetweenParallelPlanes(Plane({0, 0, 1}, {0, 0, 1}), Plane({0, 1, 1}, {}), &trf), 0);
 }
 
-TEST(Curve, StraightLinesBetweenTwoCurvesMakeASurface) {
+TEST(Curve, TwoCurvesCanBeJoinedByARuledSurface) {
     const GLine line({0, 0, 0}, {4, 0, 0});
     const GArc arc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 2, 0, 1);
     struct Case {

@@ -150,7 +150,7 @@ void sewEnds(Twins& twins, Chance& chance) {
 }
 }  // namespace
 
-TEST(FastPath, GivesWhatTheKernelGives) {
+TEST(FastPath, FastCutsMatchTheSolidKernel) {
     constexpr int seeds = 100;
     for (int seed = 0; seed < seeds && !HasFailure(); ++seed) {
         SCOPED_TRACE(testing::Message() << "seed " << seed);
@@ -168,7 +168,7 @@ TEST(FastPath, GivesWhatTheKernelGives) {
     }
 }
 
-TEST(FastPath, EndsMoveAsTheKernelMovesThem) {
+TEST(FastPath, FastEndMovesMatchTheSolidKernel) {
     for (int seed = 0; seed < 40 && !HasFailure(); ++seed) {
         SCOPED_TRACE(testing::Message() << "seed " << seed);
         Chance chance(seed);
@@ -177,7 +177,7 @@ TEST(FastPath, EndsMoveAsTheKernelMovesThem) {
     }
 }
 
-TEST(FastPath, SeveralSolidsAtOnceGiveWhatTheyGiveOneByOne) {
+TEST(FastPath, CombinedCutsMatchSingleCuts) {
     for (int seed = 0; seed < 60 && !HasFailure(); ++seed) {
         SCOPED_TRACE(testing::Message() << "seed " << seed);
         Chance chance(seed);

@@ -19,7 +19,7 @@ Owner<Geometry> bracket(GeomGenerator* generator) {
 }
 }  // namespace
 
-TEST(PlaneCut, GivesTheSameAsTheKernelWhereverThePlaneLies) {
+TEST(PlaneCut, PlaneCutsMatchTheSolidKernel) {
     struct Case {
         XYZ normal, point;
     };
@@ -54,7 +54,7 @@ TEST(PlaneCut, GivesTheSameAsTheKernelWhereverThePlaneLies) {
 }
 
 // Three sides of a room, the last one curved, next to a block and a separate sheet.
-TEST(PlaneCut, OpenShellsAreCutBesideSolidsAndStayOpen) {
+TEST(PlaneCut, OpenShellsStayOpenWhenCut) {
     CurveLoop walls;
     walls.append(GLine({0, 0, 0}, {6, 0, 0}).copy());
     walls.append(GLine({6, 0, 0}, {6, 4, 0}).copy());
@@ -94,7 +94,7 @@ TEST(PlaneCut, OpenShellsAreCutBesideSolidsAndStayOpen) {
     }
 }
 
-TEST(PlaneCut, ASectionIsOneFaceForEachSolid) {
+TEST(PlaneCut, ASectionHasOneFacePerSolid) {
     Owner<Geometry> solid = bracket(nullptr);
     solid->acquireGeometry(box({20, 0, 0}, {21, 1, 4}));
     ASSERT_TRUE(solid->addFace(Plane({1, 0, 0}, {30, 0, 0}),

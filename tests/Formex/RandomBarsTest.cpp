@@ -109,7 +109,7 @@ struct Bar {
 };
 }  // namespace
 
-TEST(RandomBars, BendAsTheirSectionsTell) {
+TEST(RandomBars, BentBarsHaveTheExpectedVolume) {
     for (unsigned seed = 1; seed <= 30; ++seed) {
         SCOPED_TRACE(seed);
         Dice dice(seed);
@@ -170,7 +170,7 @@ TEST(RandomBars, BendAsTheirSectionsTell) {
     }
 }
 
-TEST(RandomBars, AreKnownAgainWhereverTheyStand) {
+TEST(RandomBars, MovedBarsAreRecognised) {
     auto isSame = [](const Geometry& solid, const Geometry& other, TrfRange* range) {
         OwnerArr<GeometryData> datas, others;
         datas.append(Owner<GeometryData>(new GeometryData(solid)));

@@ -32,7 +32,7 @@ Owner<Geometry> column(const XYZ& center) {
 }
 }  // namespace
 
-TEST(SameShape, OnlyRigidMovesCarryASolidOntoItself) {
+TEST(SameShape, OnlyRigidMotionsMatchEqualSolids) {
     Trf mirror;
     mirror.setMirrorTrf({}, {1, 0, 0});
     const Trf move = turned({1, 2, 3}, 0.8, {30, -4, 5});
@@ -66,7 +66,7 @@ TEST(SameShape, OnlyRigidMovesCarryASolidOntoItself) {
 }
 
 // Each column can be rotated about its own axis, but together with the box only one motion is possible.
-TEST(SameShape, SeveralSolidsMustMoveTogether) {
+TEST(SameShape, SeveralSolidsMustMatchWithOneMotion) {
     Owner<Geometry> first = column({0, 0, 0}), second = column({5, 0, 0}), cube = box({7, 7, 0}, {8, 8, 1});
     const Trf move = turned({0, 0, 1}, 0.3, {1, 2, 3});
     const auto here = dataOf({first.get(), second.get(), cube.get()});
@@ -87,7 +87,7 @@ TEST(SameShape, SeveralSolidsMustMoveTogether) {
 }
 
 // Turned upside down, its circles have the same centres but different sizes.
-TEST(SameShape, AStaggeredShaftHasTwoEnds) {
+TEST(SameShape, ASteppedShaftDoesNotMatchUpsideDown) {
     Owner<Geometry> shaft(new Geometry), thin(new Geometry);
     ASSERT_EQ(extrudeLoops(shaft.get(), loops(circle({}, 0.5, 1)), {0, 0, 1}, 0, 2), 0);
     ASSERT_EQ(extrudeLoops(thin.get(), loops(circle({}, 0.4, 1)), {0, 0, 1}, 2, 4), 0);
@@ -100,7 +100,7 @@ TEST(SameShape, AStaggeredShaftHasTwoEnds) {
 }
 
 // Tiny differences in the shape of each solid must not prevent a match, however far they are from the origin.
-TEST(SameShape, SolidsFarFromTheOriginMayBeALittleOff) {
+TEST(SameShape, DistantSolidsMatchDespiteTinyDifferences) {
     OwnerArr<Geometry> here, there;
     for (int i = 0; i < 3; ++i) {
         const double x = 5000 + 3 * i, y = 4000, off = 1e-7 * (i + 1);
@@ -118,7 +118,7 @@ TEST(SameShape, SolidsFarFromTheOriginMayBeALittleOff) {
                                                        dataOf({there[0], there[1], there[2]}), range, true, true));
 }
 
-TEST(SameShape, SymmetriesOfATypeBecomeMovesBetweenItsInstances) {
+TEST(SameShape, TypeSymmetriesApplyBetweenInstances) {
     const Trf here = turned({0, 0, 1}, 1, {5, 0, 0}), there = turned({1, 0, 0}, 2, {0, 7, 0}),
               half = turned({0, 0, 1}, pi, {});
     TrfRange range;
@@ -131,7 +131,7 @@ TEST(SameShape, SymmetriesOfATypeBecomeMovesBetweenItsInstances) {
     EXPECT_TRUE(range.contains(there * turned({0, 0, 1}, 0.77, {}) * here.invert()));
 }
 
-TEST(SameShape, ASolidKeepsItsIdsWhenItsOwnerLetsGo) {
+TEST(SameShape, AReleasedSolidKeepsItsIds) {
     GeometryOwner owner(Owner<Geometry>(new Geometry), Owner<GeomGenerator>(new LocalGeomGenerator));
     ASSERT_EQ(extrudeLoops(owner.get(), loops(rectangle(0, 0, 1, 1)), {0, 0, 1}, 0, 1), 0);
     Owner<Geometry> solid = owner.release();

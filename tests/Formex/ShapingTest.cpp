@@ -77,7 +77,7 @@ TEST(Shaping, SweepsFollowBendsAndCorners) {
 }
 
 // At an inclined plane, one side of the end loses as much as the other gains, except for the bend.
-TEST(Shaping, SweepsEndInPlanes) {
+TEST(Shaping, SweepsCanEndAtPlanes) {
     const GArc bend({0, 10, 0}, {0, -1, 0}, {1, 0, 0}, 10, 0, 1);
     const XYZ end = bend.getEnd(1);
     struct Case {
@@ -111,7 +111,7 @@ TEST(Shaping, SweepsEndInPlanes) {
 }
 
 // The end extends to the near side of the surface.
-TEST(Shaping, SweepsEndOnCurvedSurfaces) {
+TEST(Shaping, SweepsCanEndAtCurvedSurfaces) {
     const Cylinder column({13, 0, 0}, {0, 0, 1}, 2.5);
     const GArc bend({0, 10, 0}, {0, -1, 0}, {1, 0, 0}, 10, 0, 1);
     const double w = std::sqrt(0.5);
@@ -141,7 +141,7 @@ TEST(Shaping, SweepsEndOnCurvedSurfaces) {
 }
 
 // Mouldings round a frame, a racetrack and discs. Each has the length of its centre line and no ends.
-TEST(Shaping, SweepsCloseIntoRings) {
+TEST(Shaping, SweepsCanFormClosedRings) {
     const GArc left({-5, 5, 0}, {0, 1, 0}, {-1, 0, 0}, 5, 0, pi), right({5, 5, 0}, {0, -1, 0}, {1, 0, 0}, 5, 0, pi);
     const GEllipse oval({0, 5, 0}, {0, -1, 0}, {1, 0, 0}, 5, 8, 0, 2 * pi);
     struct Case {
@@ -270,7 +270,7 @@ TEST(Shaping, SweepsFollowSplines) {
     EXPECT_FALSE(tight.hasFaces());
 }
 
-TEST(Shaping, ABeamEndsOnWhatItMeets) {
+TEST(Shaping, ABeamIsExtendedOrTrimmedToASurface) {
     struct Case {
         const char* name;
         Owner<Surface> target;
@@ -304,7 +304,7 @@ TEST(Shaping, ABeamEndsOnWhatItMeets) {
     }
 }
 
-TEST(Shaping, EverySolidThatOneStepClosesHasAnEndOfItsOwn) {
+TEST(Shaping, EndFacesOfDifferentSolidsHaveDifferentIds) {
     LocalGeomGenerator generator, step;
     Owner<Geometry> beams[] = {box({0, -1, -1}, {10, 1, 1}, &generator, 11),
                                box({0, 4, -1}, {10, 6, 1}, &generator, 21)};
@@ -345,7 +345,7 @@ TEST(Shaping, ABeamEndsInTheCornerOfTwoWalls) {
     EXPECT_EQ(newFaces.size(), 3);
 }
 
-TEST(Shaping, FacesAreThickenedMovedAndClosed) {
+TEST(Shaping, FacesCanBeThickenedOffsetAndClosed) {
     LocalGeomGenerator generator;
     Geometry plate;
     plate.setGenerator(&generator);
@@ -391,7 +391,7 @@ TEST(Shaping, FacesAreThickenedMovedAndClosed) {
     EXPECT_TRUE(vecAlmostEqual(walls.getFace(0)->getNormal({}), {0, -1, 0}));
 }
 
-TEST(Shaping, BandsAreCutOffAlongTheSidesOfAFace) {
+TEST(Shaping, BandsCanBeSplitOffAlongAFacesSides) {
     Owner<Geometry> column = box({0, 0, 0}, {2, 2, 4});
     const Face& top = *column->getFace(1);
     OffsetBoundaryBySideFaceHelper offsetter(top);
@@ -414,7 +414,7 @@ TEST(Shaping, BandsAreCutOffAlongTheSidesOfAFace) {
     EXPECT_EQ(left->getNumLoops(), 1);
 }
 
-TEST(Shaping, RaysMeetFacesOfAnySurface) {
+TEST(Shaping, RaysHitFacesOnAnySurface) {
     Geometry bend, slab;
     ASSERT_EQ(createSweptSolid(&bend, path(GArc({0, 5, 0}, {0, -1, 0}, {1, 0, 0}, 5, 0, 1.5)), 0, 0,
                                loops(Owner<CurveLoop>(new CurveLoop(path(GArc::circle({0, 0, 0}, {1, 0, 0}, 1)))))),

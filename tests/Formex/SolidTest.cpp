@@ -3,7 +3,7 @@
 #include "Formex/FaceTools.h"
 #include "Ostrel/Exceptions.h"
 
-TEST(Solid, AnExtrusionKeepsItsIdsWhenItIsMadeAnew) {
+TEST(Solid, ARecreatedExtrusionKeepsItsIds) {
     LocalGeomGenerator generator;
     auto extrude = [&](Owner<CurveLoop> loop) {
         Owner<Geometry> solid(new Geometry);
@@ -74,7 +74,7 @@ TEST(Solid, ProfilesThatEncloseNothingAreRefused) {
 }
 
 // Each is combined with a square of 4 x 4. Profiles that only touch it are accepted.
-TEST(Solid, ProfilesThatOverlapAreRefused) {
+TEST(Solid, OverlappingProfilesAreRefused) {
     const auto diamond = [](double x, double y, double reach) {
         return makePolygon({{x - reach, y, 0}, {x, y - reach, 0}, {x + reach, y, 0}, {x, y + reach, 0}}, 21);
     };
@@ -130,7 +130,7 @@ TEST(Solid, MovesMirrorsAndCopiesKeepIdsAndVolume) {
 }
 
 // References identify the corners of edges by their ends.
-TEST(Solid, CornersKeepTheirNamesInAMirror) {
+TEST(Solid, MirroredEdgesKeepTheOrderOfTheirEnds) {
     LocalGeomGenerator generator;
     Geometry solid;
     solid.setGenerator(&generator);
@@ -149,7 +149,7 @@ TEST(Solid, CornersKeepTheirNamesInAMirror) {
     EXPECT_EQ(textOf(*ObjectReader::readSingle<Geometry>(text)), text);
 }
 
-TEST(Solid, WhatLiesOnAFaceGoesWithIt) {
+TEST(Solid, RegionsAndPatternsMoveWithTheirFace) {
     Trf mirror;
     mirror.setMirrorTrf({}, {1, 0, 0});
     for (const Trf& trf : {Trf::translation({10, 0, 0}), mirror}) {
@@ -172,7 +172,7 @@ TEST(Solid, WhatLiesOnAFaceGoesWithIt) {
 }
 
 // Boxes must be exact for any rotation, because solids outside a box aren't cut.
-TEST(Solid, BoxesOfRoundSolidsAreExact) {
+TEST(Solid, BoundingBoxesOfRoundSolidsAreExact) {
     Owner<CurveLoop> section = circle({}, 1, 11);
     section->transform(Trf({1, 0, 0}, {0, 0, 1}, {0, -1, 0}, {3, 0, 0}));
     CurveLoop path;
@@ -194,7 +194,7 @@ TEST(Solid, BoxesOfRoundSolidsAreExact) {
     }
 }
 
-TEST(Solid, IsStoredAsOneTextAndReadBackWhole) {
+TEST(Solid, SolidsAreReadBackUnlessTheTextIsDamaged) {
     LocalGeomGenerator generator;
     Geometry solid;
     solid.setGenerator(&generator);
@@ -228,7 +228,7 @@ TEST(Solid, IsStoredAsOneTextAndReadBackWhole) {
     }
 }
 
-TEST(Solid, AWallThatWasReadStillHasInsertsInItsOpenings) {
+TEST(Solid, FormerFaceLoopsSurviveSaving) {
     Owner<Geometry> wall = box({0, 0, 0}, {20, 0.5, 10});
     BooleanOptions options;
     options.keepFormerLoops = true;

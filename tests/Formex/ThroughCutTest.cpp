@@ -39,7 +39,7 @@ TEST(ThroughCut, OpeningsAreTheSameWithAndWithoutTheKernel) {
 }
 
 // Openings at random positions in a mitred wall: inside, across edges and corners, overlapping and at an angle.
-TEST(ThroughCut, AnyOpeningGivesTheKernelsVolume) {
+TEST(ThroughCut, RandomOpeningsMatchTheKernelsVolume) {
     unsigned random = 12345;
     auto next = [&](double low, double high) {
         random = random * 1103515245 + 12345;
@@ -69,7 +69,7 @@ TEST(ThroughCut, AnyOpeningGivesTheKernelsVolume) {
     }
 }
 
-TEST(ThroughCut, AnInsertStillFindsTheFaceThatItsOpeningIsIn) {
+TEST(ThroughCut, InsertsStillFindTheFaceAtTheirOpening) {
     for (bool forceKernel : {false, true}) {
         SCOPED_TRACE(forceKernel);
         LocalGeomGenerator generator;
@@ -93,7 +93,7 @@ TEST(ThroughCut, AnInsertStillFindsTheFaceThatItsOpeningIsIn) {
 }
 
 // A sheet in front of the wall: openings must pass through both, whether cut by an outline or a solid.
-TEST(ThroughCut, AnOpenFaceKeepsNoOpeningOutOfTheWallBesideIt) {
+TEST(ThroughCut, OpeningsCutBothASheetAndTheWallBehind) {
     for (const bool bySolid : {false, true}) {
         Owner<Geometry> wall = box({0, 0, 0}, {20, 0.5, 10});
         ASSERT_TRUE(wall->addFace(Plane({0, -1, 0}, XYZ(0, -0.5, 0)),

@@ -29,7 +29,7 @@ struct CopiedFramingTest : FramedHall {
     }
 };
 
-TEST_F(CopiedFramingTest, MembersJoinWhatTheyMeetAsTheirOriginalsDo) {
+TEST_F(CopiedFramingTest, CopiedMembersJoinWhatTheyMeet) {
     const Trf aside = Trf::translation({0, 20, 0});
     const Level* upper = nullptr;
     change([&] { upper = building.addLevel(16); });
@@ -99,7 +99,7 @@ TEST_F(CopiedFramingTest, MembersJoinWhatTheyMeetAsTheirOriginalsDo) {
         }
 }
 
-TEST_F(CopiedFramingTest, ABeamKeepsItsDistanceFromTheTopOfItsPostsUpstairs) {
+TEST_F(CopiedFramingTest, PastedBeamsKeepTheirDistanceFromThePostTops) {
     drawPosts(0, ground, roof);
     drawBeam(0, 5);
     join();
@@ -121,7 +121,7 @@ TEST_F(CopiedFramingTest, ABeamKeepsItsDistanceFromTheTopOfItsPostsUpstairs) {
 }
 
 // Each bay contains its right post; its left post belongs to the previous bay.
-TEST_F(CopiedFramingTest, ABeamLeavesItsPostsInAllBaysOfARow) {
+TEST_F(CopiedFramingTest, MovingABeamOffItsPostsAffectsEveryBay) {
     drawColumn(post, {0, 0, 0});
     const FamilyInstance *right = drawColumn(post, {10, 0, 0}), *beam = drawLine({0, 0, 8}, {10, 0, 8});
     join();

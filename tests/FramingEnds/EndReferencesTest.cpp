@@ -47,7 +47,7 @@ struct EndReferencesTest : FramingWorld {
     }
 };
 
-TEST_F(EndReferencesTest, ABeamReachesToTheWebOfItsGirder) {
+TEST_F(EndReferencesTest, BeamsCanEndAtTheWebOfTheirGirder) {
     EXPECT_NEAR(volumeOf(beam) * 2, 5.75, 1e-6);
     const Pick web = pickWeb();
     ASSERT_TRUE(FamInstCurveDriver::canSetEndRef(beam, 0));
@@ -87,7 +87,7 @@ TEST_F(EndReferencesTest, ABeamReachesToTheWebOfItsGirder) {
     EXPECT_NEAR(getLength(), 5.95, 1e-6) << "on the old one again";
 }
 
-TEST_F(EndReferencesTest, ABeamReachesToTheWebOfThePartOfItsGirderThatItMeets) {
+TEST_F(EndReferencesTest, BeamsStillEndAtASplitGirdersWeb) {
     const Pick web = pickWeb();
     change([&] {
         beam->getFamInstCurveDriverForWrite()->setEndRef(beam, 0, web);
@@ -144,7 +144,7 @@ struct ChangedTypesTest : FramingWorld {
     }
 };
 
-TEST_F(ChangedTypesTest, AnEndFindsItsFaceOnlyInTheSameFamily) {
+TEST_F(ChangedTypesTest, EndReferencesAreKeptOnlyWithinTheSameFamily) {
     const ElementId former = girder->getTypeId();
     ElementId same;
     change([&] {
@@ -163,7 +163,7 @@ TEST_F(ChangedTypesTest, AnEndFindsItsFaceOnlyInTheSameFamily) {
     EXPECT_NEAR(volumeOf(beam) * 2, 5.5, 1e-6) << "on a girder of another family";
 }
 
-TEST_F(ChangedTypesTest, ABeamThatIsOfConcreteNowIsNotCutAtAFace) {
+TEST_F(ChangedTypesTest, AConcreteBeamLosesItsEndReference) {
     cutAt(girder, girder->getComputedSymbol()->getGeometry(), true, {0, -1, 0});
     changeType(beam,
                BeamFamily{.material = StructuralMaterialType::Concrete, .name = "Concrete"}.load(&project)->getId());
@@ -171,7 +171,7 @@ TEST_F(ChangedTypesTest, ABeamThatIsOfConcreteNowIsNotCutAtAFace) {
     EXPECT_TRUE(beam->getFamInstCurveDriver()->getEndRef(0)->isNull());
 }
 
-TEST_F(ChangedTypesTest, AnEndKeepsItsFaceOfAWallOfAnotherType) {
+TEST_F(ChangedTypesTest, AnEndReferenceSurvivesAChangeOfWallType) {
     ElementId types[2];
     VWall* wall = nullptr;
     change([&] {
@@ -191,7 +191,7 @@ TEST_F(ChangedTypesTest, AnEndKeepsItsFaceOfAWallOfAnotherType) {
 }
 
 // Older projects referred to the face itself, not to the type.
-TEST_F(EndReferencesTest, ABeamOfAnOlderProjectReachesToTheSameFace) {
+TEST_F(EndReferencesTest, EndReferencesOfOldProjectsAreUpgraded) {
     const Pick web = pickWeb();
     change([&] { beam->getFamInstCurveDriverForWrite()->setEndRef(beam, 0, web); });
     GeomRef face;

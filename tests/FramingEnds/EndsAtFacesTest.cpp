@@ -46,7 +46,7 @@ TEST_F(EndsAtFacesTest, ABeamTouchesARoundPostFromEverySide) {
 }
 
 // The shaft is 1 wide, in the centre of the plate or at its edge.
-TEST_F(EndsAtFacesTest, ABeamAtTheHeadOfAPostDoesNotMindItsBasePlate) {
+TEST_F(EndsAtFacesTest, BasePlatesDoNotShortenBeamsHigherUp) {
     for (const double aside : {0.0, 0.5}) {
         const FamilySymbol* post =
             loadDrawnFamily(&project, aside ? "Edge" : "Middle", OST_StructuralColumns, [&](ADocument* drawn) {
@@ -81,7 +81,7 @@ TEST_F(EndsAtFacesTest, ABeamEndsAtTheFaceOfAFlippedPost) {
 }
 
 // As at a straight wall, no corner of the beam extends into the wall.
-TEST_F(EndsAtFacesTest, ABeamThatMeetsARoundWallAslantEndsAtItsFace) {
+TEST_F(EndsAtFacesTest, SlantingBeamsEndAtTheRoundWallsFace) {
     change([&] {
         const ElementId layers = building.draw(new BasicWallType(&project, 1, WallFunction::Exterior))->getId();
         makeNewWall(WallClass::Basic, &project, GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 20, 0, M_PI / 2), layers,

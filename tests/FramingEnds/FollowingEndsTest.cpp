@@ -29,7 +29,7 @@ namespace {
 
 struct FollowingEndsTest : FramedHall {};
 
-TEST_F(FollowingEndsTest, ABeamEndsAtThePostsOfAGate) {
+TEST_F(FollowingEndsTest, ABeamEndsAtTheFacesOfItsPosts) {
     const FamilySymbol *thin = ColumnFamily{0.5}.load(&project), *thick = ColumnFamily{1.0}.load(&project);
     drawColumn(thin, {0, 0, 0});
     FamilyInstance* post = drawColumn(thin, {10, 0, 0});
@@ -63,7 +63,7 @@ TEST_F(FollowingEndsTest, ABeamEndsAtThePostsOfAGate) {
     EXPECT_NEAR(volumeOf(beam) * 2, 9.25, 1e-6) << "back again";
 }
 
-TEST_F(FollowingEndsTest, ABeamOfATypeNeverUsedBeforeKeepsItsEnds) {
+TEST_F(FollowingEndsTest, ChangingToAnUnusedTypeKeepsABeamsEnds) {
     const FamilySymbol* post = ColumnFamily{0.5}.load(&project);
     drawColumn(post, {0, 0, 0});
     drawColumn(post, {10, 0, 0});
@@ -80,7 +80,7 @@ TEST_F(FollowingEndsTest, ABeamOfATypeNeverUsedBeforeKeepsItsEnds) {
     EXPECT_NEAR(volumeOf(joist) * 2, 5.75, 1e-6) << "undone";
 }
 
-TEST_F(FollowingEndsTest, ANewVersionOfAGirderShortensItsJoist) {
+TEST_F(FollowingEndsTest, ReloadingAWiderGirderShortensItsJoist) {
     FamilySymbol* const thin = type;
     type = BeamFamily{.name = "girder"}.load(&project);
     drawLine({0, 0, 8}, {10, 0, 8});
@@ -92,7 +92,7 @@ TEST_F(FollowingEndsTest, ANewVersionOfAGirderShortensItsJoist) {
     EXPECT_NEAR(volumeOf(joist) * 2, 5.5, 1e-6);
 }
 
-TEST_F(FollowingEndsTest, BeamsRoundACornerPostStayAtItWhenJoinedAgain) {
+TEST_F(FollowingEndsTest, BeamsStillEndAtACornerPostWhenRejoined) {
     drawColumn(ColumnFamily{0.5}.load(&project), {0, 0, 0});
     const FamilyInstance *east = drawLine({0, 0, 8}, {10, 0, 8}), *north = drawLine({0, 10, 8}, {0, 0, 8});
     const auto expectAtPost = [&](const FamilyInstance* beam, const char* what) {
@@ -134,7 +134,7 @@ TEST_F(FollowingEndsTest, ABraceKeepsItsPlaceOnABeam) {
     expectEnd(opened->getElementAs<FamilyInstance>(brace->getId()), 1, {6, 0, 8}, "opened");
 }
 
-TEST_F(FollowingEndsTest, AJoistThatMovesStaysOnItsGirder) {
+TEST_F(FollowingEndsTest, AMovedJoistStaysOnItsGirder) {
     drawLine({0, 0, 8}, {10, 0, 8});
     const FamilyInstance* joist = drawLine({5, 0, 8}, {5, 6, 8});
     join();
@@ -155,7 +155,7 @@ TEST_F(FollowingEndsTest, AJoistThatMovesStaysOnItsGirder) {
 }
 
 // A knee brace drawn as a beam, as most of them are, from a post to the beam above it.
-TEST_F(FollowingEndsTest, AStrutGoesWithItsPostAndTheBeamAboveIt) {
+TEST_F(FollowingEndsTest, AStrutFollowsItsPostAndBeam) {
     const FamilySymbol* post = ColumnFamily{0.5}.load(&project);
     const FamilyInstance *first = drawColumn(post, {0, 0, 0}), *second = drawColumn(post, {20, 0, 0});
     drawLine({0, 0, 8}, {20, 0, 8});
@@ -195,7 +195,7 @@ TEST_F(FollowingEndsTest, AFreeBraceFollowsAnotherLevelWhenItsOwnIsDeleted) {
 }
 
 // Each end follows the nearest level. A horizontal brace stays horizontal.
-TEST_F(FollowingEndsTest, AFreeBraceGoesUpWithItsLevels) {
+TEST_F(FollowingEndsTest, AFreeBraceFollowsItsLevels) {
     const FamilyInstance *brace = drawLine({0, 0, 1}, {15, 0, 8}, StructuralType::Brace),
                          *level = drawLine({0, 5, 7}, {15, 5, 7}, StructuralType::Brace);
     change([&] { roof->setElevation_(9); });
@@ -216,7 +216,7 @@ TEST_F(FollowingEndsTest, AFreeBraceGoesUpWithItsLevels) {
 }
 
 // Copied with a group, or copied and then moved. First the ground floor is raised, then the level of the copies.
-TEST_F(FollowingEndsTest, ABraceUpstairsGoesWithTheLevelsThere) {
+TEST_F(FollowingEndsTest, ABraceCopiedUpstairsFollowsTheLevelsThere) {
     Level* upper = nullptr;
     const FamilyInstance* copies[2] = {};
     const ElementId braces[] = {drawLine({0, 0, 0}, {15, 0, 8}, StructuralType::Brace)->getId(),
@@ -239,7 +239,7 @@ TEST_F(FollowingEndsTest, ABraceUpstairsGoesWithTheLevelsThere) {
         expectEnd(copy, 0, {0, copy == copies[0] ? 0.0 : 5.0, 19}, "their floor raised");
 }
 
-TEST_F(FollowingEndsTest, AnUprightBraceStandsStill) {
+TEST_F(FollowingEndsTest, AVerticalBraceStaysInPlace) {
     drawLine({0, 0, 8}, {5, 0, 8});
     drawLine({0, 0, 8}, {0, 5, 8});
     const FamilyInstance* brace = drawLine({0, 0, 0}, {0, 0, 8}, StructuralType::Brace);
@@ -266,7 +266,7 @@ TEST_F(FollowingEndsTest, BracesAreJoinedToBeamsThatEndOnAWall) {
     EXPECT_NEAR(volumeOf(beam) * 2, 8.75, 1e-6);
 }
 
-TEST_F(FollowingEndsTest, HalvesOfABracePartWhenOneMoves) {
+TEST_F(FollowingEndsTest, MovingOneHalfOfABraceUnjoinsThem) {
     const FamilyInstance* lower = drawLine({0, 0, 0}, {5, 0, 4}, StructuralType::Brace);
     const FamilyInstance* upper = drawLine({5, 0, 4}, {10, 0, 8}, StructuralType::Brace);
     join();
@@ -281,7 +281,7 @@ TEST_F(FollowingEndsTest, HalvesOfABracePartWhenOneMoves) {
     EXPECT_NEAR(volumeOf(lower) * 2, std::sqrt(41), 1e-6);
 }
 
-TEST_F(FollowingEndsTest, OfThreeBeamsTheOneThatMovesAwayLeavesTheOthersJoined) {
+TEST_F(FollowingEndsTest, MovingOneOfThreeBeamsLeavesTheOthersJoined) {
     const FamilyInstance* beams[] = {drawLine({0, 0, 8}, {10, 0, 8}), drawLine({10, 0, 8}, {20, 3, 8}),
                                      drawLine({10, 0, 8}, {10, 9, 8})};
     join();
@@ -304,7 +304,7 @@ TEST_F(FollowingEndsTest, OfThreeBeamsTheOneThatMovesAwayLeavesTheOthersJoined) 
         EXPECT_EQ(getNumJoined(project, beam, beam == 0), 3) << beam;
 }
 
-TEST_F(FollowingEndsTest, ABraceTellsWhatItRefersToFromAfar) {
+TEST_F(FollowingEndsTest, ABraceReportsReferencesToDistantElements) {
     const ElementId near = drawLine({0, 0, 8}, {20, 0, 8})->getId(), far = drawLine({0, 5, 0}, {0, 9, 0})->getId();
     FamilyInstance* brace = drawLine({0, 0, 0}, {15, 0, 8}, StructuralType::Brace);
     kvo::Map<ElementId, Arr<ElementId>> references;
@@ -335,7 +335,7 @@ TEST_F(FollowingEndsTest, ABraceKeepsItsPlaceOnAnArch) {
         continue;
 }
 
-TEST_F(FollowingEndsTest, ABeamLeavesAWallThatNoLongerBears) {
+TEST_F(FollowingEndsTest, BeamsLeaveWallsThatAreNoLongerLoadBearing) {
     VWall* wall = nullptr;
     change([&] {
         const ElementId wallType = building.draw(new BasicWallType(&project, 0.5, WallFunction::Exterior))->getId();
@@ -380,7 +380,7 @@ TEST_F(FollowingEndsTest, ABeamLeavesAWallThatNoLongerBears) {
     }
 }
 
-TEST_F(FollowingEndsTest, ALeaningColumnEndsUnderItsBeam) {
+TEST_F(FollowingEndsTest, ASlantedColumnEndsBelowItsBeam) {
     FamilyInstance* column = drawColumn(ColumnFamily{1.0}.load(&project), {0, 0, 0});
     set(column, SLANTED_COLUMN_TYPE_PARAM, SlantedOrVericalColumnType::CT_EndPointDriven);
     change([&] { column->getCurveDriverForWrite()->setLineEnd(column, 1, {3, 0, 8}); });
@@ -415,7 +415,7 @@ TEST_F(FollowingEndsTest, ALeaningColumnEndsUnderItsBeam) {
     EXPECT_TRUE(vecAlmostEqual(top, {3, 0, 8}, 1e-6)) << "free again";
 }
 
-TEST_F(FollowingEndsTest, ALeaningColumnFollowsTheEndOfItsBeamEachTime) {
+TEST_F(FollowingEndsTest, ASlantedColumnFollowsTheEndOfItsBeam) {
     FamilyInstance* beam = drawLine({5, 0, 8}, {14, 0, 8});  // older than the column, so it leads
     FamilyInstance* column = drawColumn(ColumnFamily{1.0}.load(&project), {0, 0, 0});
     set(column, SLANTED_COLUMN_TYPE_PARAM, SlantedOrVericalColumnType::CT_EndPointDriven);
@@ -427,7 +427,7 @@ TEST_F(FollowingEndsTest, ALeaningColumnFollowsTheEndOfItsBeamEachTime) {
     }
 }
 
-TEST_F(FollowingEndsTest, AColumnFillsThePlaceOfABeamThatIsDeleted) {
+TEST_F(FollowingEndsTest, AColumnExtendsWhenItsBeamIsDeleted) {
     FamilyInstance* column = drawColumn(ColumnFamily{1.0}.load(&project), {0, 0, 0});
     set(column, SLANTED_COLUMN_TYPE_PARAM, SlantedOrVericalColumnType::CT_EndPointDriven);  // it is still vertical
     const FamilyInstance* beam = drawLine({0, -5, 8}, {0, 5, 8});
@@ -440,7 +440,7 @@ TEST_F(FollowingEndsTest, AColumnFillsThePlaceOfABeamThatIsDeleted) {
     EXPECT_NEAR(volumeOf(column), below, 1e-6);
 }
 
-TEST_F(FollowingEndsTest, LeaningColumnsFollowEachOther) {
+TEST_F(FollowingEndsTest, JoinedSlantedColumnsFollowEachOther) {
     const FamilySymbol* post = ColumnFamily{1.0}.load(&project);
     const auto drawLeaning = [&](const XYZ& base, const XYZ& top) {
         FamilyInstance* column = drawColumn(post, {0, 0, 0});
@@ -467,7 +467,7 @@ TEST_F(FollowingEndsTest, LeaningColumnsFollowEachOther) {
     expectEnd(strut, 1, {1, 0, 12.5}, "its foot moved");
 }
 
-TEST_F(FollowingEndsTest, ABraceSitsAlongItsBeamAsItsParametersSay) {
+TEST_F(FollowingEndsTest, ParametersPositionABraceAlongItsBeam) {
     FamilyInstance* beam = drawLine({0, 0, 8}, {20, 0, 8});
     set(beam, Z_JUSTIFICATION, ZJustification::Center);
     FamilyInstance* brace = drawLine({0, 0, 0}, {15, 0, 8}, StructuralType::Brace);
@@ -497,7 +497,7 @@ TEST_F(FollowingEndsTest, ABraceSitsAlongItsBeamAsItsParametersSay) {
     expectEnd(brace, 1, {5, 0, 9}, "beam deleted");
 }
 
-TEST_F(FollowingEndsTest, BothPartsOfADividedBeamKeepWhatTheyMeet) {
+TEST_F(FollowingEndsTest, BothPartsOfASplitBeamKeepTheirJoins) {
     const FamilySymbol* thin = ColumnFamily{0.5}.load(&project);
     drawColumn(thin, {0, 0, 0});
     FamilyInstance* post = drawColumn(thin, {10, 0, 0});
@@ -534,7 +534,7 @@ TEST_F(FollowingEndsTest, BothPartsOfADividedBeamKeepWhatTheyMeet) {
     EXPECT_TRUE(findCarriers().contains(beam->getId()));
 }
 
-TEST_F(FollowingEndsTest, TheCutOfADividedBeamIsJoinedThoughItsEndIsNot) {
+TEST_F(FollowingEndsTest, TheCutOfASplitBeamCanBeJoined) {
     FamilyInstance* beam = drawLine({0, 0, 8}, {20, 0, 8});
     change([&] { beam->getFamInstCurveDriverForWrite()->setNoJoinAtEnd(beam, 1, true); });
     ElementId restId;
@@ -548,7 +548,7 @@ TEST_F(FollowingEndsTest, TheCutOfADividedBeamIsJoinedThoughItsEndIsNot) {
 }
 
 // Some are positioned by a fraction of the length, others by the distance from one end.
-TEST_F(FollowingEndsTest, BracesHangOnTheirPartOfWhatIsDivided) {
+TEST_F(FollowingEndsTest, BracesStayOnTheirPartOfASplitMember) {
     const FamilySymbol* thin = ColumnFamily{0.5}.load(&project);
     FamilyInstance *post = drawColumn(thin, {0, 0, 0}), *beam = drawLine({0, 0, 8}, {20, 0, 8});
     set(beam, Z_JUSTIFICATION, ZJustification::Center);
@@ -586,7 +586,7 @@ TEST_F(FollowingEndsTest, BracesHangOnTheirPartOfWhatIsDivided) {
     expectAt(0, "whole again");
 }
 
-TEST_F(FollowingEndsTest, AnArchIsDivided) {
+TEST_F(FollowingEndsTest, AnArchCanBeSplit) {
     FamilyInstance* arch = draw(new GArc(XYZ(0, 0, 3), XYZ(1, 0, 0), XYZ(0, 1, 0), 10, 0, M_PI / 2));
     const double whole = volumeOf(arch);
     ElementId restId;
@@ -606,7 +606,7 @@ TEST_F(FollowingEndsTest, AnArchIsDivided) {
         continue;
 }
 
-TEST_F(FollowingEndsTest, ABeamGoesToAnotherWorkPlane) {
+TEST_F(FollowingEndsTest, ABeamCanMoveToAnotherWorkPlane) {
     const FamilySymbol* thin = ColumnFamily{0.5}.load(&project);
     drawColumn(thin, {0, 0, 0});
     drawLine({10, -5, 8}, {10, 5, 8});
@@ -645,7 +645,7 @@ TEST_F(FollowingEndsTest, ABeamGoesToAnotherWorkPlane) {
     EXPECT_LT(volumeOf(beam) * 2, 10) << "it meets the post and the girder again";
 }
 
-TEST_F(FollowingEndsTest, OnlyWhatBelongsTogetherMayBeJoined) {
+TEST_F(FollowingEndsTest, OnlyCompatibleElementsCanBeJoined) {
     const Element* beam = drawLine({0, 0, 8}, {5, 0, 8});
     const Element* next = drawLine({5, 0, 8}, {5, 5, 8});
     const Element* higher = drawLine({0, 0, 9}, {5, 0, 9});
@@ -692,7 +692,7 @@ TEST_F(FollowingEndsTest, RaftersEndAtALowRidge) {
     }
 }
 
-TEST_F(FollowingEndsTest, ASkippedJoinIsToldUntilItIsMade) {
+TEST_F(FollowingEndsTest, ASkippedJoinIsReportedUntilItIsMade) {
     const FamilyInstance* post = drawColumn(ColumnFamily{0.5}.load(&project), {0, 0, 0});
     FamilyInstance* beam = drawLine({3, 0, 8}, {9, 0, 8});
     const auto warn = [&](const Element* from, const Element* to, int texts = 2) {
@@ -719,7 +719,7 @@ TEST_F(FollowingEndsTest, ASkippedJoinIsToldUntilItIsMade) {
 }
 
 // Two beams are joined while the column is still vertical, the others when it leans.
-TEST_F(FollowingEndsTest, BeamsEndAtAColumnThatLeans) {
+TEST_F(FollowingEndsTest, BeamsEndAtASlantedColumn) {
     FamilyInstance* column = drawColumn(ColumnFamily{}.load(&project), {0, 0, 0});
     std::vector<FamilyInstance*> beams{drawLine({-10, 0, 4}, {0, 0, 4}), drawLine({-10, 0, 8}, {0, 0, 8})};
     const auto expectEnds = [&](const std::vector<XYZ>& places, const char* what) {
@@ -750,7 +750,7 @@ TEST_F(FollowingEndsTest, BeamsEndAtAColumnThatLeans) {
 }
 
 // The two columns meet at the top and lean in the same plane.
-TEST_F(FollowingEndsTest, TwoColumnsOfAVStandBesideEachOther) {
+TEST_F(FollowingEndsTest, ColumnsInAVShapeMoveIndependently) {
     const FamilySymbol* post = ColumnFamily{}.load(&project);
     std::vector<FamilyInstance*> columns;
     for (const double side : {-1.0, 1.0}) {

@@ -71,7 +71,7 @@ TEST_P(JoinedFloorTest, BeamsEndWhereTheyMeet) {
     expectLengths(*opened, 9.75 - gap, 9.25, 6.75 - gap, "changed afterwards");
 }
 
-TEST_P(JoinedFloorTest, ABeamGoesOnToTheFarSideOfOneThatTurns) {
+TEST_P(JoinedFloorTest, LeadingBeamsReachAcrossARotatedBeam) {
     change(&project, [&] {
         auto* beam = project.getElementAs<FamilyInstance>(edge);
         beam->getCurveDriverForWrite()->setLineEnd(beam, 1, {18, 6, 10});

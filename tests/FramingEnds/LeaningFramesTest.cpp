@@ -16,7 +16,7 @@ struct LeaningFramesTest : FramedHall {
     }
 };
 
-TEST_F(LeaningFramesTest, AColumnThatLeansAlongItsBeamEndsBelowIt) {
+TEST_F(LeaningFramesTest, AColumnSlantedAlongItsBeamEndsBelowIt) {
     const FamilyInstance *column = lean({0, 0, 0}, {3, 0, 8}), *beam = drawLine({-3, 0, 8}, {12, 0, 8});
     const double whole = volumeOf(column);
     join();
@@ -25,7 +25,7 @@ TEST_F(LeaningFramesTest, AColumnThatLeansAlongItsBeamEndsBelowIt) {
     expectEnd(column, 1, {3, 0, 9}, "beam raised");
 }
 
-TEST_F(LeaningFramesTest, AColumnThatKeepsItsAngleStaysOnTheGround) {
+TEST_F(LeaningFramesTest, AnAngleDrivenColumnStaysOnTheGround) {
     const FamilyInstance* column = lean({0, 0, 0}, {3, 0, 8}, SlantedOrVericalColumnType::CT_AngleDriven);
     drawLine({3, -5, 8}, {3, 5, 8});
     join();
@@ -34,7 +34,7 @@ TEST_F(LeaningFramesTest, AColumnThatKeepsItsAngleStaysOnTheGround) {
     expectEnd(column, 0, {-0.375, 0, 0}, "its foot");
 }
 
-TEST_F(LeaningFramesTest, AColumnBetweenTwoBeamsGivesUpItsAngle) {
+TEST_F(LeaningFramesTest, AColumnBetweenTwoBeamsCannotKeepItsAngle) {
     const FamilyInstance* column = lean({0, 0, 0}, {3, 0, 8}, SlantedOrVericalColumnType::CT_AngleDriven);
     drawLine({3, -5, 8}, {3, 5, 8});
     drawLine({0, -5, 0}, {0, 5, 0});
@@ -43,7 +43,7 @@ TEST_F(LeaningFramesTest, AColumnBetweenTwoBeamsGivesUpItsAngle) {
     expectEnd(column, 1, {3, 0, 9}, "roof raised");
 }
 
-TEST_F(LeaningFramesTest, ATieGoesUpAndDownBetweenTheLegs) {
+TEST_F(LeaningFramesTest, ATieFitsBetweenTheLegsAtAnyHeight) {
     lean({0, 0, 0}, {4, 0, 8});
     lean({8, 0, 0}, {4, 0, 8});
     const FamilyInstance* tie = drawLine({2, 0, 4}, {6, 0, 4});

@@ -54,7 +54,7 @@ struct LyingMembersTest : FramedHall {
     }
 };
 
-TEST_F(LyingMembersTest, ABeamFollowsItsWallsAlsoWhenTheSameChangeLiftsItOffThem) {
+TEST_F(LyingMembersTest, ABeamRaisedOffItsWallsStillFollowsThem) {
     FamilyInstance* beam = lay({0, 3, 8}, {20, 3, 8});
     change([&] {
         for (VWall* wall : {left, right})
@@ -109,7 +109,7 @@ TEST_F(LyingMembersTest, BeamsAndRaftersFollowTheirWalls) {
 }
 
 // The members belong to the level on top of the walls, the walls to the level below.
-TEST_F(LyingMembersTest, WhatIsRepeatedOnEachStoreyStaysOnTheWallsThere) {
+TEST_F(LyingMembersTest, MembersRepeatedUpstairsStayOnTheWallsThere) {
     TrussFamily family;
     family.draw(3);
     const FamilySymbol* shape = loadFamily(&project, family.path);
@@ -148,7 +148,7 @@ TEST_F(LyingMembersTest, WhatIsRepeatedOnEachStoreyStaysOnTheWallsThere) {
 }
 
 // The second group is one storey higher, and its level was raised.
-TEST_F(LyingMembersTest, ABeamThatIsChangedInAGroupStaysOnItsWallsInTheOthers) {
+TEST_F(LyingMembersTest, EditingGroupedBeamsKeepsTheirCopiesOnTheirWalls) {
     FamilyInstance* beam = lay({0, 3, 8}, {20, 3, 8});
     ElementGroup *group = nullptr, *upper = nullptr;
     change([&] {
@@ -183,7 +183,7 @@ TEST_F(LyingMembersTest, BeamsFollowARoundWall) {
     expectLine(beam, {20, 3, 9}, {27, 3, 9}, "both higher");
 }
 
-TEST_F(LyingMembersTest, NobodyFollowsAPartition) {
+TEST_F(LyingMembersTest, MembersDoNotFollowPartitions) {
     VWall *below = nullptr, *closet = nullptr, *infill = nullptr;
     change([&] {
         below = drawWall({10, 0, 0}, {10, 12, 0}, 6);
@@ -206,7 +206,7 @@ TEST_F(LyingMembersTest, NobodyFollowsAPartition) {
 }
 
 // The other wall begins where the beam ends on its own wall, and continues from there.
-TEST_F(LyingMembersTest, NobodyFollowsAWallBehindItsOwn) {
+TEST_F(LyingMembersTest, ABeamIgnoresAWallBehindItsOwn) {
     VWall* behind = nullptr;
     change([&] {
         behind = drawWall({20, 5, 0}, {28, 5, 0});
@@ -243,7 +243,7 @@ TEST_F(LyingMembersTest, PlatesStayOnTheirWallsAndCarryTheirJoists) {
 }
 
 // The end of the beam is inside the plate for a moment, but isn't joined to it.
-TEST_F(LyingMembersTest, APlateTakesUpTheBeamOnIt) {
+TEST_F(LyingMembersTest, ABeamRisesWithThePlatesBelowIt) {
     const FamilySymbol* post = ColumnFamily{0.5}.load(&project);
     for (const double x : {0.0, 20.0})
         for (const double y : {30.0, 40.0})
@@ -306,7 +306,7 @@ TEST_F(LyingMembersTest, AFloorOfJoistsFollowsItsWalls) {
     expectFloor("one wall after the other", -1, 6, 10);
 }
 
-TEST_F(LyingMembersTest, TheUserIsToldOfBeamsWhoseWallHasGone) {
+TEST_F(LyingMembersTest, RemovingAWallWarnsAboutItsBeams) {
     const FamilyInstance* joist = lay({0, 3, 8}, {20, 3, 8});
     lay({0, 6, 8}, {20, 6, 8});  // another wall supports this one, too
     ElementId later;

@@ -82,7 +82,7 @@ struct MovedFramingTest : FramedHall {
     }
 };
 
-TEST_F(MovedFramingTest, ABeamJoinsThePostsToWhichItComesBack) {
+TEST_F(MovedFramingTest, ABeamRejoinsItsPostsWhenMovedBack) {
     const FamilyInstance* beam = drawGate();
     EXPECT_EQ(attemptMove(beam, {0, 5, 0}), Err_Success);
     EXPECT_NEAR(volumeOf(beam), 5, 1e-6) << "aside, where there are none";
@@ -90,7 +90,7 @@ TEST_F(MovedFramingTest, ABeamJoinsThePostsToWhichItComesBack) {
     EXPECT_NEAR(volumeOf(beam), 4.75, 1e-6);
 }
 
-TEST_F(MovedFramingTest, ABeamIsWholeWhenANewVersionOfItsFamilyMakesItFurniture) {
+TEST_F(MovedFramingTest, BeamsReloadedAsFurnitureAreNotCutBack) {
     BeamFamily family{.originAboveBottom = 0.5, .name = "Shelf"};
     type = family.load(&project);
     const FamilyInstance* beam = drawGate();
@@ -99,7 +99,7 @@ TEST_F(MovedFramingTest, ABeamIsWholeWhenANewVersionOfItsFamilyMakesItFurniture)
     EXPECT_NEAR(volumeOf(beam), 5, 1e-6);
 }
 
-TEST_F(MovedFramingTest, ABeamMayLieBesideTheMiddleOfItsColumn) {
+TEST_F(MovedFramingTest, ABeamMayBeOffCentreOnItsColumn) {
     const FamilySymbol* post = ColumnFamily{1.0}.load(&project);
     const struct {
         bool isOnLine;
@@ -119,7 +119,7 @@ TEST_F(MovedFramingTest, ABeamMayLieBesideTheMiddleOfItsColumn) {
     }
 }
 
-TEST_F(MovedFramingTest, ACopiedBeamStandsWhereItIsPut) {
+TEST_F(MovedFramingTest, ACopiedBeamStaysWhereItIsPlaced) {
     const FamilyInstance* beam = drawGate();
     kvo::Map<ElementId, ElementId> copies;
     change([&] {
@@ -139,7 +139,7 @@ TEST_F(MovedFramingTest, ACopiedBeamStandsWhereItIsPut) {
     }
 }
 
-TEST_F(MovedFramingTest, ABeamInAPlaneGoesUpWhenItIsPasted) {
+TEST_F(MovedFramingTest, BeamsOnWorkPlanesCanBePastedHigher) {
     const Level* upper = nullptr;
     FamilyInstance* beam = nullptr;
     change([&] {
@@ -162,7 +162,7 @@ TEST_F(MovedFramingTest, ABeamInAPlaneGoesUpWhenItIsPasted) {
     expectSettled();
 }
 
-TEST_F(MovedFramingTest, ACopiedColumnIsAsHighAsTheSameChangeHasMadeTheFirstOne) {
+TEST_F(MovedFramingTest, CopiedColumnsHaveTheHeightJustSet) {
     FamilyInstance* column = drawColumn(ColumnFamily{1.0}.load(&project), {0, 0, 0});
     kvo::Map<ElementId, ElementId> copies;
     change([&] {
@@ -173,7 +173,7 @@ TEST_F(MovedFramingTest, ACopiedColumnIsAsHighAsTheSameChangeHasMadeTheFirstOne)
     expectBox(project.getElement(copies.at(column->getId())), {-0.5, 19.5, 0}, {0.5, 20.5, 8.5}, "the copy");
 }
 
-TEST_F(MovedFramingTest, APastedArchTakesItsLineForTheAnalysisAlong) {
+TEST_F(MovedFramingTest, AnArchIsPastedWithItsAnalyticalModel) {
     const FamilyInstance* arch = draw(new GArc({0, 0, 8}, {1, 0, 0}, {0, 1, 0}, 10, 0, M_PI / 2));
     PasteOptions options;
     options.trf = Trf::translation({0, 20, 0});
@@ -182,7 +182,7 @@ TEST_F(MovedFramingTest, APastedArchTakesItsLineForTheAnalysisAlong) {
         continue;
 }
 
-TEST_F(MovedFramingTest, AStudIsTurnedAndAnArchTiltedOnTheStoreyThatTheSameChangeRaises) {
+TEST_F(MovedFramingTest, MembersCanBeEditedWhileTheirStoreyIsRaised) {
     FamilyInstance *stud = drawLine({0, 20, 0}, {0, 20, 8}),
                    *arch = draw(new GArc({0, 0, 8}, {1, 0, 0}, {0, 1, 0}, 10, 0, M_PI / 2));
     change([&] {
@@ -198,7 +198,7 @@ TEST_F(MovedFramingTest, AStudIsTurnedAndAnArchTiltedOnTheStoreyThatTheSameChang
         continue;
 }
 
-TEST_F(MovedFramingTest, BeamsAreJoinedInTheChangeThatDrawsThem) {
+TEST_F(MovedFramingTest, NewBeamsCanBeJoinedInTheSameTransaction) {
     FamilyInstance* beams[2] = {};
     const GLine lines[] = {GLine({0, 0, 8}, {10, 0, 8}), GLine({10, 0, 8}, {10, 10, 8})};
     change([&] {
@@ -211,7 +211,7 @@ TEST_F(MovedFramingTest, BeamsAreJoinedInTheChangeThatDrawsThem) {
 }
 
 // One rafter runs past the other at the ridge, even if their lines are at the bottom of the section.
-TEST_F(MovedFramingTest, RaftersKeepTheirLengthWhenTheRoofIsTurned) {
+TEST_F(MovedFramingTest, RaftersKeepTheirLengthWhenTheRoofIsRotated) {
     for (const double lineAboveBottom : {0.5, 0.0}) {
         type = BeamFamily{.originAboveBottom = lineAboveBottom, .name = lineAboveBottom > 0 ? "Rafter" : "Lying rafter"}
                    .load(&project);
@@ -233,7 +233,7 @@ TEST_F(MovedFramingTest, RaftersKeepTheirLengthWhenTheRoofIsTurned) {
 }
 
 // With the line above, inside or below the rafters.
-TEST_F(MovedFramingTest, ARafterEndsAtTheOneThatGoesOnPastTheRidge) {
+TEST_F(MovedFramingTest, RaftersEndAtTheOneRunningPastTheRidge) {
     for (const double lineAboveBottom : {0.0, 0.5, 1.0}) {
         type = BeamFamily{.originAboveBottom = lineAboveBottom, .name = std::to_string(lineAboveBottom)}.load(&project);
         const double y = 10 * lineAboveBottom;
@@ -246,7 +246,7 @@ TEST_F(MovedFramingTest, ARafterEndsAtTheOneThatGoesOnPastTheRidge) {
 }
 
 // The tie ends at the posts and not at the rafters, whether or not the posts existed before.
-TEST_F(MovedFramingTest, AnotherFrameIsJoinedInTheChangeThatDrawsIt) {
+TEST_F(MovedFramingTest, NewFramesCanBeJoinedInTheSameTransaction) {
     const FamilySymbol* post = ColumnFamily{0.5}.load(&project);
     const FamilyInstance* tie = nullptr;
     const auto draw = [&](const XYZ& from, const XYZ& to) {
@@ -270,7 +270,7 @@ TEST_F(MovedFramingTest, AnotherFrameIsJoinedInTheChangeThatDrawsIt) {
 
 // The beam is unjoined from the elements left behind, and joined at its new position. The third post is 10 from the
 // second, the fourth 6 from the third.
-TEST_F(MovedFramingTest, ABeamThatIsMovedFindsOtherPosts) {
+TEST_F(MovedFramingTest, MovedBeamsJoinThePostsAtTheirNewPlace) {
     FamilyInstance* beam = drawGate();
     const FamilySymbol* post =
         project.getElementAs<FamilySymbol>(project.getElementAs<FamilyInstance>(beam->getStructRef(0))->getTypeId());
@@ -296,7 +296,7 @@ TEST_F(MovedFramingTest, ABeamThatIsMovedFindsOtherPosts) {
     ASSERT_TRUE(project.getTransactions().undo());
 }
 
-TEST_F(MovedFramingTest, TheUserIsToldWhenALevelBeamIsTiltedByItsNeighbor) {
+TEST_F(MovedFramingTest, TiltingANeighbouringBeamShowsAWarning) {
     const FamilyInstance *along = drawLine({0, 0, 8}, {10, 0, 8}), *across = drawLine({10, 0, 8}, {10, 6, 8});
     join();
     project.getFailures()->clearShown();
@@ -308,7 +308,7 @@ TEST_F(MovedFramingTest, TheUserIsToldWhenALevelBeamIsTiltedByItsNeighbor) {
     EXPECT_EQ(project.getFailures()->getShown()[0].elements, kvo::Set<ElementId>{across->getId()});
 }
 
-TEST_F(MovedFramingTest, ARingStaysClosedWhenTwoOfItsBeamsAreRaised) {
+TEST_F(MovedFramingTest, RaisingTwoBeamsRaisesTheWholeRing) {
     const XYZ corners[] = {{0, 0, 8}, {10, 0, 8}, {10, 6, 8}, {0, 6, 8}};
     const FamilyInstance* ring[4];
     for (int i = 0; i < 4; ++i)
@@ -325,7 +325,7 @@ TEST_F(MovedFramingTest, ARingStaysClosedWhenTwoOfItsBeamsAreRaised) {
     }
 }
 
-TEST_F(MovedFramingTest, AJoistThatIsMovedFindsOtherGirders) {
+TEST_F(MovedFramingTest, MovedJoistsJoinTheGirdersAtTheirNewPlace) {
     for (const double y : {0.0, 6.0, 12.0})
         drawLine({0, y, 8}, {20, y, 8});
     const FamilyInstance* joist = drawLine({5, 0, 8}, {5, 6, 8});
@@ -341,7 +341,7 @@ TEST_F(MovedFramingTest, AJoistThatIsMovedFindsOtherGirders) {
 }
 
 // The joist would end up at an angle, or reversed.
-TEST_F(MovedFramingTest, AJoistLetsGoOfAGirderThatIsTurnedAway) {
+TEST_F(MovedFramingTest, JoistsAreUnjoinedFromAGirderRotatedAway) {
     const FamilyInstance *girder = drawLine({0, 0, 8}, {10, 0, 8}), *joist = drawLine({5, 0, 8}, {5, 6, 8});
     join();
     const struct { double degrees, start, volume; } rows[] = {{90, 0, 3}, {60, 0, 3}, {30, 5 / std::numbers::sqrt3, 0}};
@@ -357,7 +357,7 @@ TEST_F(MovedFramingTest, AJoistLetsGoOfAGirderThatIsTurnedAway) {
 }
 
 // The girder ends up in line with the joist.
-TEST_F(MovedFramingTest, AJoistLetsGoOfAGirderThatIsTurnedIntoIt) {
+TEST_F(MovedFramingTest, JoistsAreUnjoinedFromAGirderRotatedIntoThem) {
     const FamilyInstance *girder = drawLine({0, 0, 8}, {8, 0, 8}), *joist = drawLine({4, 0, 8}, {4, 12, 8});
     join();
     change([&] { rotateElements(&project, {girder->getId()}, GLine({4, 0, 0}, {4, 0, 1}), std::numbers::pi / 2); });
@@ -367,7 +367,7 @@ TEST_F(MovedFramingTest, AJoistLetsGoOfAGirderThatIsTurnedIntoIt) {
 }
 
 // Three beams meet at each end of the one that is moved. The others stay.
-TEST_F(MovedFramingTest, ABeamOfAGridIsMovedToTheNextLine) {
+TEST_F(MovedFramingTest, AMovedBeamRejoinsTheOthersInItsGrid) {
     for (const double y : {0.0, 6.0})
         for (const double x : {0.0, 10.0})
             drawLine({x, y, 8}, {x + 10, y, 8});
@@ -379,7 +379,7 @@ TEST_F(MovedFramingTest, ABeamOfAGridIsMovedToTheNextLine) {
     EXPECT_NEAR(volumeOf(beam), volume, 1e-6) << "it ends between the others again";
 }
 
-TEST_F(MovedFramingTest, BeamsInOneLinePartWhenOneIsMovedAside) {
+TEST_F(MovedFramingTest, CollinearBeamsSeparateWhenOneIsMovedAside) {
     const FamilyInstance *first = drawLine({0, 0, 8}, {10, 0, 8}), *second = drawLine({10, 0, 8}, {20, 0, 8});
     join();
     move(second, {0, 2, 0});
@@ -388,7 +388,7 @@ TEST_F(MovedFramingTest, BeamsInOneLinePartWhenOneIsMovedAside) {
 }
 
 // The ridge stays joined to both pairs of rafters. In an array, the second pair follows the first.
-TEST_F(MovedFramingTest, ARidgeGoesWithTheRaftersAtItsEnds) {
+TEST_F(MovedFramingTest, ARidgeFollowsTheRaftersAtItsEnds) {
     for (const bool isRow : {false, true}) {
         const double y = isRow ? 40 : 0;
         const XYZ top(0, y + 5, 12), on(10, 0, 0);
@@ -413,7 +413,7 @@ TEST_F(MovedFramingTest, ARidgeGoesWithTheRaftersAtItsEnds) {
     }
 }
 
-TEST_F(MovedFramingTest, AGroupOfBeamsFindsOtherPosts) {
+TEST_F(MovedFramingTest, AMovedGroupOfBeamsJoinsOtherPosts) {
     const FamilyInstance* beam = drawGate();
     ElementGroup* group = nullptr;
     change([&] { group = ElementGroup::create(&project, {beam->getId()}, "Beam"); });
@@ -423,7 +423,7 @@ TEST_F(MovedFramingTest, AGroupOfBeamsFindsOtherPosts) {
 }
 
 // A joist that ends on the beam is left behind, even if the beam belongs to a group.
-TEST_F(MovedFramingTest, ABeamIsMovedOnWithoutWhatEndsOnIt) {
+TEST_F(MovedFramingTest, MovingABeamLeavesItsJoistsBehind) {
     const FamilyInstance* beam = drawGate();
     const ElementId post = project.getElement(beam->getStructRef(0))->getTypeId();
     drawColumn(project.getElementAs<FamilySymbol>(post), {20, 0, 0});
@@ -446,7 +446,7 @@ TEST_F(MovedFramingTest, ABeamIsMovedOnWithoutWhatEndsOnIt) {
     expectFrame(10, 3, "with its group");
 }
 
-TEST_F(MovedFramingTest, AnEndThatIsDraggedOffItsPostLeavesItOnlyWhenTheUserAgrees) {
+TEST_F(MovedFramingTest, DraggingABeamEndOffItsPostNeedsConfirmation) {
     FamilyInstance* beam = drawGate();
     const auto shorten = [&] { beam->getCurveDriverForWrite()->setLineEnd(beam, 1, {7, 0, 8}); };
     EXPECT_NE(attempt(shorten), Err_Success);
@@ -456,7 +456,7 @@ TEST_F(MovedFramingTest, AnEndThatIsDraggedOffItsPostLeavesItOnlyWhenTheUserAgre
     EXPECT_NEAR(volumeOf(beam), 3.375, 1e-6) << "let go";
 }
 
-TEST_F(MovedFramingTest, ABraceStaysWhereItWasPutOnItsBeam) {
+TEST_F(MovedFramingTest, MovedBracesKeepTheirNewPlaceOnTheBeam) {
     const FamilyInstance* beam = drawLine({0, 0, 8}, {20, 0, 8});
     const FamilyInstance* brace = drawLine({0, 0, 0}, {15, 0, 8}, StructuralType::Brace);
     join();
@@ -478,7 +478,7 @@ TEST_F(MovedFramingTest, ABraceIsMeasuredFromTheSameEndOfItsBeam) {
 }
 
 // The neighbours of the beam aren't its level, either.
-TEST_F(MovedFramingTest, ABraceOnABeamRefersToNoOtherBeamAsItsLevel) {
+TEST_F(MovedFramingTest, ABraceNeverUsesABeamAsItsLevel) {
     drawLine({0, 0, 8}, {0, 10, 8});
     drawLine({0, 0, 8}, {10, 0, 8});
     join();
@@ -488,7 +488,7 @@ TEST_F(MovedFramingTest, ABraceOnABeamRefersToNoOtherBeamAsItsLevel) {
     EXPECT_TRUE(!level.isValid() || project.getElementAs<Level>(level));
 }
 
-TEST_F(MovedFramingTest, AJoistBeyondItsGirderIsFree) {
+TEST_F(MovedFramingTest, JoistsBeyondTheirGirderNoLongerFollowIt) {
     const FamilyInstance *girder = drawLine({0, 0, 8}, {10, 0, 8}), *joist = drawLine({5, 0, 8}, {5, 6, 8});
     join();
     agree();
@@ -497,7 +497,7 @@ TEST_F(MovedFramingTest, AJoistBeyondItsGirderIsFree) {
     expectEnd(joist, 0, {21, 0, 8}, "11 beyond the end of a girder that moved");
 }
 
-TEST_F(MovedFramingTest, JoistsThatLostTheirGirderAreNotJoinedFromAfar) {
+TEST_F(MovedFramingTest, DeletingAGirderDoesNotJoinDistantJoists) {
     const FamilyInstance *girder = drawLine({0, 0, 8}, {10, 0, 8}), *south = drawLine({5, -6, 8}, {5, 0, 8}),
                          *north = drawLine({5, 0, 8}, {5, 6, 8});
     join();
@@ -508,7 +508,7 @@ TEST_F(MovedFramingTest, JoistsThatLostTheirGirderAreNotJoinedFromAfar) {
     expectEnd(south, 1, {7, 0, 8}, "moved by itself");
 }
 
-TEST_F(MovedFramingTest, FramingRanksAboveWhatCarriesIt) {
+TEST_F(MovedFramingTest, FramingRanksAboveItsSupports) {
     using Usage = StructuralInstanceUsage;
     const auto usageOf = [](const FamilyInstance* member) {
         return member->getParameterValue(INSTANCE_STRUCT_USAGE_PARAM)->asInteger();
@@ -531,7 +531,7 @@ TEST_F(MovedFramingTest, FramingRanksAboveWhatCarriesIt) {
 }
 
 // Everything that shows the usage of a joist is updated when the usage of its girder changes.
-TEST_F(MovedFramingTest, TheUsageOfFramingFollowsWhatCarriesIt) {
+TEST_F(MovedFramingTest, TheUsageOfAJoistDependsOnItsGirders) {
     FamilyInstance* girders[2];
     for (const int i : {0, 1})
         girders[i] = drawLine({0, 10.0 * i, 8}, {10, 10.0 * i, 8});
@@ -545,7 +545,7 @@ TEST_F(MovedFramingTest, TheUsageOfFramingFollowsWhatCarriesIt) {
 }
 
 // Each of the four beams rests on the next one.
-TEST_F(MovedFramingTest, BeamsThatRestOnEachOtherInARingHaveTheLastRank) {
+TEST_F(MovedFramingTest, BeamsSupportingEachOtherInARingRankEqually) {
     const XYZ corners[] = {{0, 0, 8}, {10, 0, 8}, {10, 10, 8}, {0, 10, 8}};
     FamilyInstance* beams[4];
     for (int i = 0; i < 4; ++i) {
@@ -557,7 +557,7 @@ TEST_F(MovedFramingTest, BeamsThatRestOnEachOtherInARingHaveTheLastRank) {
         EXPECT_TRUE(beam->getStructUsage() == beams[0]->getStructUsage());
 }
 
-TEST_F(MovedFramingTest, ABeamEndsAtAPostThatIsABeamItself) {
+TEST_F(MovedFramingTest, RailsEndAtPostsDrawnAsBeams) {
     for (const auto use : {StructuralType::Beam, StructuralType::Brace})
         for (const double lean : {0.0, 0.5}) {
             const double y = 10 * lean + 20 * use;
@@ -570,7 +570,7 @@ TEST_F(MovedFramingTest, ABeamEndsAtAPostThatIsABeamItself) {
         }
 }
 
-TEST_F(MovedFramingTest, BeamsMakeAMitreInTheChangeThatDrawsThem) {
+TEST_F(MovedFramingTest, NewBeamsCanBeMitredInTheSameTransaction) {
     change([&] {
         Instance* beams[] = {building.placeAlong(type, {0, 0, 8}, {10, 0, 8}),
                              building.placeAlong(type, {10, 0, 8}, {10, 10, 8})};
@@ -580,7 +580,7 @@ TEST_F(MovedFramingTest, BeamsMakeAMitreInTheChangeThatDrawsThem) {
 }
 
 // Two timber beams share the corner, and a third one ends at both.
-TEST_F(MovedFramingTest, TwoBeamsMakeAMitre) {
+TEST_F(MovedFramingTest, TwoBeamsCanBeMitred) {
     DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
     FamilyInstance *first = drawLine({0, 0, 8}, {10, 0, 8}), *second = drawLine({10, 0, 8}, {10, 10, 8});
     join();
@@ -612,7 +612,7 @@ TEST_F(MovedFramingTest, TwoBeamsMakeAMitre) {
 }
 
 // This is a setting of the family.
-TEST_F(MovedFramingTest, MembersThatAreNotToBeJoinedStayWhole) {
+TEST_F(MovedFramingTest, FamiliesCanDisableAutomaticJoins) {
     change([&] { project.getElementAs<Family>(type->getSymbolFamilyId())->setAutojoinOff(true); });
     const FamilyInstance *girder = drawLine({0, 0, 8}, {10, 0, 8}), *joist = drawLine({5, 0, 8}, {5, 6, 8});
     join();
@@ -621,7 +621,7 @@ TEST_F(MovedFramingTest, MembersThatAreNotToBeJoinedStayWhole) {
 }
 
 // The girder is rotated until it runs along its joist and past its end, so the joist has nothing to end at.
-TEST_F(MovedFramingTest, TheUserIsToldOfBeamsThatStandInEachOther) {
+TEST_F(MovedFramingTest, OverlappingBeamsShowAWarning) {
     const FamilyInstance* girder = drawLine({0, 0, 8}, {20, 0, 8});
     drawLine({10, 0, 8}, {10, 6, 8});
     join();
@@ -652,7 +652,7 @@ TEST_F(MovedFramingTest, TheUserIsToldOfBeamsThatStandInEachOther) {
 }
 
 // A small change isn't a change of length: the end returns to the line of the girder.
-TEST_F(MovedFramingTest, AJoistThatIsMadeShorterLeavesItsGirder) {
+TEST_F(MovedFramingTest, ShorteningAJoistUnjoinsItFromItsGirder) {
     drawLine({0, 0, 8}, {10, 0, 8});
     FamilyInstance* joist = drawLine({5, 0, 8}, {5, 6, 8});
     join();
@@ -668,7 +668,7 @@ TEST_F(MovedFramingTest, AJoistThatIsMadeShorterLeavesItsGirder) {
 }
 
 // As when half of a hall is mirrored together with the posts in its centre line.
-TEST_F(MovedFramingTest, TheUserIsToldOfColumnsThatStandInOthersOrInBeams) {
+TEST_F(MovedFramingTest, ColumnsOverlappingOtherMembersShowAWarning) {
     const FamilySymbol* post = ColumnFamily{1.0}.load(&project);
     drawGate();
     const struct {
@@ -688,14 +688,14 @@ TEST_F(MovedFramingTest, TheUserIsToldOfColumnsThatStandInOthersOrInBeams) {
     }
 }
 
-TEST_F(MovedFramingTest, AShortBeamJoinsAGirderWithOneEnd) {
+TEST_F(MovedFramingTest, ShortBeamsJoinAGirderAtOneEndOnly) {
     const FamilyInstance* girder = drawLine({0, 0, 8}, {10, 0, 8});
     drawLine({5, 0, 8}, {5, 0.2, 8});
     join();
     move(girder, {0, 1, 0});
 }
 
-TEST_F(MovedFramingTest, AJoistIsOnTheLineOfItsGirderOnceItIsJoined) {
+TEST_F(MovedFramingTest, JoiningMovesAJoistToItsGirdersLine) {
     drawLine({0, 0, 8}, {10, 0, 8});
     const FamilyInstance* joist = drawLine({5, 0.2, 8}, {5, 6, 8});
     join();
@@ -703,7 +703,7 @@ TEST_F(MovedFramingTest, AJoistIsOnTheLineOfItsGirderOnceItIsJoined) {
     expectSettled();
 }
 
-TEST_F(MovedFramingTest, HalvesOfABraceFitWhenOneTurns) {
+TEST_F(MovedFramingTest, HalvesOfABraceStillFitWhenOneRotates) {
     drawLine({0, 0, 0}, {5, 0, 4}, StructuralType::Brace);
     FamilyInstance* upper = drawLine({5, 0, 4}, {10, 0, 8}, StructuralType::Brace);
     join();
@@ -711,7 +711,7 @@ TEST_F(MovedFramingTest, HalvesOfABraceFitWhenOneTurns) {
     expectSettled();
 }
 
-TEST_F(MovedFramingTest, PartsOfABeamDoNotOverlap) {
+TEST_F(MovedFramingTest, TheHalvesOfASplitBeamDoNotOverlap) {
     FamilyInstance* beam = drawLine({0, 0, 8}, {10, 0, 8});
     change([&] {
         setLength(beam, START_EXTENSION, 1);
@@ -723,7 +723,7 @@ TEST_F(MovedFramingTest, PartsOfABeamDoNotOverlap) {
     EXPECT_NEAR(volumeOf(project.getElementAs<FamilyInstance>(rest)), 3.5, 1e-6);
 }
 
-TEST_F(MovedFramingTest, WhatCannotBeBuiltIsRefused) {
+TEST_F(MovedFramingTest, ImpossibleMembersAreRefused) {
     FamilyInstance* beam = drawLine({0, 0, 8}, {10, 0, 8});
     EXPECT_NE(attempt([&] {
                   setLength(beam, START_EXTENSION, -6);
@@ -746,7 +746,7 @@ TEST_F(MovedFramingTest, WhatCannotBeBuiltIsRefused) {
     EXPECT_NE(attemptMove(second, {-2.5, 0, 0}), Err_Success) << "there is no room for the beam between its posts";
 }
 
-TEST_F(MovedFramingTest, TheUserIsToldThatThereIsNoRoomForABeam) {
+TEST_F(MovedFramingTest, ABeamWithoutRoomBetweenItsPostsIsRefused) {
     const FamilySymbol* post = ColumnFamily{3.0}.load(&project);
     for (const double distance : {2.9, 3.0005}) {  // the remaining length is too short to be drawn
         const double y = 100 * distance;
@@ -763,7 +763,7 @@ TEST_F(MovedFramingTest, TheUserIsToldThatThereIsNoRoomForABeam) {
     }
 }
 
-TEST_F(MovedFramingTest, ABeamGivesWayToAWallThatGetsThicker) {
+TEST_F(MovedFramingTest, ThickeningAWallShortensItsBeam) {
     BasicWallType* layers = nullptr;
     change([&] {
         layers = building.draw(new BasicWallType(&project, 0.5, WallFunction::Exterior));
@@ -782,7 +782,7 @@ TEST_F(MovedFramingTest, ABeamGivesWayToAWallThatGetsThicker) {
     EXPECT_NEAR(volumeOf(beam), before - 0.25, 1e-6);  // its section is 0.5 x 1
 }
 
-TEST_F(MovedFramingTest, ABraceOnAWallIsMeasuredAgainWhenBothAreRaised) {
+TEST_F(MovedFramingTest, RaisingAWallUpdatesTheDistanceOfItsBrace) {
     VWall* wall = nullptr;
     change([&] {
         const ElementId layers = building.draw(new BasicWallType(&project, 0.5, WallFunction::Exterior))->getId();
@@ -804,7 +804,7 @@ TEST_F(MovedFramingTest, ABraceOnAWallIsMeasuredAgainWhenBothAreRaised) {
     EXPECT_NEAR(getDistance(), raised, 1e-6);
 }
 
-TEST_F(MovedFramingTest, ABeamLetsGoOfAWallThatTurnsAway) {
+TEST_F(MovedFramingTest, ABeamIsUnjoinedFromAWallRotatedAway) {
     VWall* wall = nullptr;
     change([&] {
         const ElementId layers = building.draw(new BasicWallType(&project, 0.5, WallFunction::Exterior))->getId();
@@ -821,7 +821,7 @@ TEST_F(MovedFramingTest, ABeamLetsGoOfAWallThatTurnsAway) {
 }
 
 // The section is 0.5 x 1, with its top at 8.5.
-TEST_F(MovedFramingTest, ABeamEndsAtItsWallAsLongAsThatIsHighEnough) {
+TEST_F(MovedFramingTest, BeamsEndOnlyAtWallsThatAreHighEnough) {
     VWall *wall = nullptr, *upper = nullptr;
     const auto drawWall = [&](double height) {
         const ElementId layers = building.draw(new BasicWallType(&project, 1, WallFunction::Exterior))->getId();
@@ -861,7 +861,7 @@ TEST_F(MovedFramingTest, ABeamEndsAtItsWallAsLongAsThatIsHighEnough) {
     EXPECT_FALSE(beam->getCurveDriver()->isJoinedAtControl(0));
 }
 
-TEST_F(MovedFramingTest, ALeaningColumnGoesWithAWallNoFurtherThanThat) {
+TEST_F(MovedFramingTest, ASlantedColumnMovesNoFurtherThanItsWall) {
     const VWall* wall = nullptr;
     change([&] {
         const ElementId layers = building.draw(new BasicWallType(&project, 0.5, WallFunction::Exterior))->getId();
@@ -879,7 +879,7 @@ TEST_F(MovedFramingTest, ALeaningColumnGoesWithAWallNoFurtherThanThat) {
 }
 
 // Whichever side of its line the beam is on.
-TEST_F(MovedFramingTest, AColumnOnALineEndsUnderItsBeam) {
+TEST_F(MovedFramingTest, AColumnEndsBelowABeamBesideItsLine) {
     FamilyInstance* column = drawColumn(ColumnFamily{1.0}.load(&project), {3, 0, 0});
     set(column, SLANTED_COLUMN_TYPE_PARAM, SlantedOrVericalColumnType::CT_EndPointDriven);
     const FamilyInstance* beam = drawLine({3, -5, 8}, {3, 5, 8});
@@ -891,7 +891,7 @@ TEST_F(MovedFramingTest, AColumnOnALineEndsUnderItsBeam) {
 }
 
 // A brace between two levels follows them, whatever was changed before.
-TEST_F(MovedFramingTest, FreeEndsOfABraceKeepTheirLevels) {
+TEST_F(MovedFramingTest, FreeBraceEndsFollowTheirLevels) {
     FamilyInstance* brace = drawLine({0, 0, 0}, {15, 0, 8}, StructuralType::Brace);
     const ElementIdParameterValue below(ground->getId()), above(roof->getId());
     change([&] {
@@ -910,7 +910,7 @@ TEST_F(MovedFramingTest, FreeEndsOfABraceKeepTheirLevels) {
     expectEnd(pasted, 1, {15, 5, 9}, "pasted");
 }
 
-TEST_F(MovedFramingTest, AFreeEndOfABraceStaysWhenItGetsALevelAgain) {
+TEST_F(MovedFramingTest, AssigningALevelDoesNotMoveFreeBraceEnds) {
     FamilyInstance* brace = drawLine({0, 0, 0}, {6, 0, 6}, StructuralType::Brace);
     for (const ElementId level : {ElementId(), ground->getId()}) {
         const ElementIdParameterValue value(level);
@@ -920,7 +920,7 @@ TEST_F(MovedFramingTest, AFreeEndOfABraceStaysWhenItGetsALevelAgain) {
 }
 
 // As when a grid gets wider: the first post moves to the former position of the second one.
-TEST_F(MovedFramingTest, ABeamFollowsPostsOfWhichOneTakesThePlaceOfTheOther) {
+TEST_F(MovedFramingTest, BeamsFollowAPostThatReplacesTheOther) {
     const FamilySymbol* type = ColumnFamily{0.5}.load(&project);
     const FamilyInstance *first = drawColumn(type, {30, 0, 0}), *second = drawColumn(type, {36, 0, 0});
     const FamilyInstance* beam = drawLine({30, 0, 8}, {36, 0, 8});

@@ -288,7 +288,7 @@ struct RandomFramingTest : FramingWorld, testing::WithParamInterface<int>, Rando
     }
 };
 
-TEST_P(RandomFramingTest, MembersAreAsLongAsTheyShouldBe) {
+TEST_P(RandomFramingTest, MembersHaveTheRightLengthAfterRandomEdits) {
     run(40, edits, [&] {
         if (roll(10) == 0)
             checkFile();

@@ -23,7 +23,7 @@ struct RepeatedMembersTest : FramedHall {
     const FamilyInstance* last() const { return project.getElementAs<FamilyInstance>(row->getMember(2)[0]); }
 };
 
-TEST_F(RepeatedMembersTest, NoneIsDividedAlone) {
+TEST_F(RepeatedMembersTest, RepeatedBeamsCannotBeSplit) {
     FamilyInstance* beam = drawLine({0, 0, 8}, {10, 0, 8});
     EXPECT_TRUE(beam->canSplit());
     repeat(beam);
@@ -31,7 +31,7 @@ TEST_F(RepeatedMembersTest, NoneIsDividedAlone) {
     EXPECT_FALSE(last()->canSplit());
 }
 
-TEST_F(RepeatedMembersTest, AllColumnsReachTheLevelThatTheFirstOneIsGiven) {
+TEST_F(RepeatedMembersTest, RepeatedColumnsTakeTheTopLevelOfTheFirst) {
     const Level* tower = nullptr;
     change([&] { tower = building.addLevel(17); });
     FamilyInstance* column = drawColumn(post, {0, 0, 0});
@@ -40,7 +40,7 @@ TEST_F(RepeatedMembersTest, AllColumnsReachTheLevelThatTheFirstOneIsGiven) {
     expectBox(last(), {-0.5, 9.5, 0}, {0.5, 10.5, 17}, "higher");
 }
 
-TEST_F(RepeatedMembersTest, BeamsOnAnotherStoreyBelongToThat) {
+TEST_F(RepeatedMembersTest, BeamsRepeatedUpstairsBelongToThatStorey) {
     const Level* tower = nullptr;
     FamilyInstance* drawn = nullptr;
     change([&] {
@@ -57,7 +57,7 @@ TEST_F(RepeatedMembersTest, BeamsOnAnotherStoreyBelongToThat) {
 }
 
 // Levels are 8 apart, and all except the ground floor are raised by 1.
-TEST_F(RepeatedMembersTest, MembersUpstairsGoWithTheLevelsThere) {
+TEST_F(RepeatedMembersTest, MembersRepeatedUpstairsFollowTheLevelsThere) {
     const FamilyInstance *brace = drawLine({0, 10, 0}, {5, 10, 7}, StructuralType::Brace), *beam = nullptr;
     const FamilyInstance *column = drawColumn(post, {0, 20, 0}), *leaning = drawColumn(post, {0, 30, 0});
     set(leaning, SLANTED_COLUMN_TYPE_PARAM, SlantedOrVericalColumnType::CT_EndPointDriven);
@@ -93,7 +93,7 @@ TEST_F(RepeatedMembersTest, MembersUpstairsGoWithTheLevelsThere) {
     expectAll(1, "raised");
 }
 
-TEST_F(RepeatedMembersTest, BeamsAloneStayOnTheirLevelWhenTheirOriginalsChange) {
+TEST_F(RepeatedMembersTest, EditingGroupedBeamsKeepsTheirCopiesOnTheirLevel) {
     FamilyInstance* beam = drawLine({0, 0, 8}, {10, 0, 8});
     Level* tower = nullptr;
     ElementGroup *first = nullptr, *second = nullptr;
@@ -111,7 +111,7 @@ TEST_F(RepeatedMembersTest, BeamsAloneStayOnTheirLevelWhenTheirOriginalsChange) 
     expectEnd(project.getElementAs<FamilyInstance>(second->getMembers().begin()->second), 0, {0, 1, 18}, "upstairs");
 }
 
-TEST_F(RepeatedMembersTest, MembersOfAGroupGoWithItToTheLevelOnWhichItIsPasted) {
+TEST_F(RepeatedMembersTest, PastedGroupMembersBelongToTheChosenLevel) {
     const Level* tower = nullptr;
     ElementGroup* bay = nullptr;
     const FamilyInstance *beam = drawLine({0, 0, 8}, {10, 0, 8}), *drawn = nullptr,
@@ -142,7 +142,7 @@ TEST_F(RepeatedMembersTest, MembersOfAGroupGoWithItToTheLevelOnWhichItIsPasted) 
 
 // Where there is no level, columns keep their height above their own level, and so do members that were assigned a
 // level automatically.
-TEST_F(RepeatedMembersTest, GroupsStayAsHighAsTheyWerePutWhenTheirOriginalsChange) {
+TEST_F(RepeatedMembersTest, GroupsKeepTheirHeightWhenTheOriginalChanges) {
     TrussFamily shape;
     shape.draw(3);
     const FamilySymbol* trussShape = loadFamily(&project, shape.path);
@@ -173,14 +173,14 @@ TEST_F(RepeatedMembersTest, GroupsStayAsHighAsTheyWerePutWhenTheirOriginalsChang
     EXPECT_TRUE(vecAlmostEqual(ends[0], {1, 60, 19}, 1e-6)) << ends[0].z;
 }
 
-TEST_F(RepeatedMembersTest, AColumnOfAGroupIsGivenNoLevelsOfItsOwn) {
+TEST_F(RepeatedMembersTest, GroupedColumnsCannotChangeTheirLevelsAlone) {
     FamilyInstance* column = drawColumn(post, {0, 0, 0});
     change([&] { ElementGroup::create(&project, {column->getId()}, "Bay")->place(Trf::translation({0, 50, 0})); });
     EXPECT_NE(World::changeIn(&project, [&] { column->setRefIds({roof->getId(), ground->getId()}); }), Err_Success);
     EXPECT_STREQ(project.getFailures()->getRefusal().c_str(), "Edit the group to change this value.");
 }
 
-TEST_F(RepeatedMembersTest, ALeaningColumnGoesUpstairsWithItsGroup) {
+TEST_F(RepeatedMembersTest, ASlantedColumnIsCopiedUpstairsWithItsGroup) {
     FamilyInstance* column = drawColumn(post, {0, 0, 0});
     set(column, SLANTED_COLUMN_TYPE_PARAM, SlantedOrVericalColumnType::CT_EndPointDriven);
     change([&] { column->getCurveDriverForWrite()->setLineEnd(column, 1, {1, 0, 8}); });
@@ -194,7 +194,7 @@ TEST_F(RepeatedMembersTest, ALeaningColumnGoesUpstairsWithItsGroup) {
     expectEnd(twin, 1, {1, 0, 16}, "top");
 }
 
-TEST_F(RepeatedMembersTest, WhatIsSetOnOneStaysWhileTheFirstOneChanges) {
+TEST_F(RepeatedMembersTest, IndividualValuesAreKeptWhenTheFirstMemberChanges) {
     FamilyInstance* beam = drawLine({0, 0, 8}, {10, 0, 8});
     repeat(beam);
     set(last(), START_EXTENSION, 1);
@@ -228,7 +228,7 @@ TEST_F(RepeatedMembersTest, WhatIsSetOnOneStaysWhileTheFirstOneChanges) {
     EXPECT_TRUE(last()->isSlantedColumn());
 }
 
-TEST_F(RepeatedMembersTest, ABeamOfAGroupLiesAsItsTwins) {
+TEST_F(RepeatedMembersTest, AGroupedBeamCannotBeChangedAlone) {
     FamilyInstance* beam = drawLine({0, 0, 8}, {10, 0, 8});
     change([&] { ElementGroup::create(&project, {beam->getId()}, "Bay")->place(Trf::translation({0, 50, 0})); });
     const IntegerParameterValue bottom(ZJustification::Bottom);

@@ -50,7 +50,7 @@ struct SeparateMembersTest : FramedHall {
     }
 };
 
-TEST_F(SeparateMembersTest, AnEndIsCutBackOnlyByWhatStandsThereWithIt) {
+TEST_F(SeparateMembersTest, MembersAreNotCutByElementsThatNeverCoexist) {
     const auto beam = [&](const XYZ& from, const XYZ& to) { return drawLine(from, to); };
     const auto brace = [&](const XYZ& from, const XYZ& to) { return drawLine(from, to, StructuralType::Brace); };
     const struct {

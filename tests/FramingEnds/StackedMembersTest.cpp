@@ -15,7 +15,7 @@ struct StackedMembersTest : FramedHall {
     }
 };
 
-TEST_F(StackedMembersTest, WhatLiesOnTopOfAnotherIsAsLongAsItsLine) {
+TEST_F(StackedMembersTest, MembersRestingOnOthersKeepTheirFullLength) {
     const FamilySymbol* post = ColumnFamily{0.5}.load(&project);
     const FamilyInstance* first = drawColumn(post, {0, 0, 0});
     drawColumn(post, {10, 0, 0});
@@ -43,7 +43,7 @@ TEST_F(StackedMembersTest, WhatLiesOnTopOfAnotherIsAsLongAsItsLine) {
 }
 
 // The first one also covers the outer half of the post.
-TEST_F(StackedMembersTest, TwoPlatesThatMeetOnAPostEndAtEachOther) {
+TEST_F(StackedMembersTest, PlatesMeetingOnAPostEndAtEachOther) {
     const FamilySymbol* post = ColumnFamily{0.5}.load(&project);
     for (const bool isJoinedBetween : {false, true}) {
         const double x = isJoinedBetween ? 100 : 0;
@@ -72,7 +72,7 @@ TEST_F(StackedMembersTest, TwoPlatesThatMeetOnAPostEndAtEachOther) {
     }
 }
 
-TEST_F(StackedMembersTest, PlatesThatAreJoinedLaterLeaveNoGapOnTheirPost) {
+TEST_F(StackedMembersTest, PlatesJoinedLaterLeaveNoGapOnTheirPost) {
     const FamilySymbol* post = ColumnFamily{0.5}.load(&project);
     for (const int firstJoin : {1, 2, 3}) {
         const double x = 100 * firstJoin;
@@ -90,7 +90,7 @@ TEST_F(StackedMembersTest, PlatesThatAreJoinedLaterLeaveNoGapOnTheirPost) {
     }
 }
 
-TEST_F(StackedMembersTest, ABraceFromLineToLineKeepsItsSlope) {
+TEST_F(StackedMembersTest, ABraceBetweenPostAndBeamKeepsItsSlope) {
     const FamilySymbol* post = ColumnFamily{0.5}.load(&project);
     drawColumn(post, {0, 0, 0});
     drawColumn(post, {10, 0, 0});

@@ -65,7 +65,7 @@ struct AddedMembersTest : FurnishedProject {
     ElementId glassFront;
 };
 
-TEST_F(AddedMembersTest, StandInAllPlacesWithWhatBelongsToThem) {
+TEST_F(AddedMembersTest, AddedGroupMembersAppearInAllCopies) {
     VWall* front = nullptr;
     const struct {
         const char* what;

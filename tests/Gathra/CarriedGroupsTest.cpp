@@ -62,7 +62,7 @@ struct CarriedGroupsTest : FurnishedProject {
     }
 };
 
-TEST_F(CarriedGroupsTest, MembersStayOnTheirSideOfTheWallWhenTheGroupIsMirroredAlongIt) {
+TEST_F(CarriedGroupsTest, GroupMirroredAlongAWallStaysOnItsSide) {
     const Outline before = boxOf(ids[0]);
     change([&] { EXPECT_EQ(mirrorElements(&doc, {group}, Plane({1, 0, 0}, {8, 0, 0})), Err_Success); });
     EXPECT_NEAR(boxOf(ids[0]).getMin().x, 16 - before.getMax().x, 1e-6);
@@ -70,7 +70,7 @@ TEST_F(CarriedGroupsTest, MembersStayOnTheirSideOfTheWallWhenTheGroupIsMirroredA
     EXPECT_NEAR(boxOf(ids[0]).getMax().y, before.getMax().y, 1e-6);
 }
 
-TEST_F(CarriedGroupsTest, MembersAreWhereTheyWouldBeWithoutTheirGroup) {
+TEST_F(CarriedGroupsTest, GroupedInsertsFollowTheirWallLikeUngroupedOnes) {
     Trf turn, mirror;
     turn.setToRotationAtPoint({}, {0, 0, 1}, std::numbers::pi / 2);
     mirror.setMirrorTrf({25, 0, 0}, {1, 0, 0});
@@ -123,7 +123,7 @@ TEST_F(CarriedGroupsTest, MembersAreWhereTheyWouldBeWithoutTheirGroup) {
     }
 }
 
-TEST_F(CarriedGroupsTest, HolesInGroupsGoAlongWithTheirFloor) {
+TEST_F(CarriedGroupsTest, GroupedOpeningsMoveWithTheirFloor) {
     Floor* slab = nullptr;
     change([&] { slab = addSlab({0, 20, 0}, {10, 30, 0}, addLayers(0.5), floor); });
     change([&] {
@@ -139,7 +139,7 @@ TEST_F(CarriedGroupsTest, HolesInGroupsGoAlongWithTheirFloor) {
     EXPECT_NEAR(volumeOfAll(slab), 50 - 2, 1e-6);
 }
 
-TEST_F(CarriedGroupsTest, AGroupPlacedAtAnotherWallStandsInThat) {
+TEST_F(CarriedGroupsTest, GroupPlacedAtAnotherWallIsHostedByIt) {
     Trf turn, mirror;
     turn.setToRotationAtPoint({-5, 0, 0}, {0, 0, 1}, std::numbers::pi / 2);
     mirror.setMirrorTrf({0, -10, 0}, {0, 1, 0});
@@ -178,7 +178,7 @@ TEST_F(CarriedGroupsTest, AGroupPlacedAtAnotherWallStandsInThat) {
     EXPECT_FALSE(doc.getFailures()->getShown().empty()) << "where there is no wall";
 }
 
-TEST_F(CarriedGroupsTest, AGroupMovedToAnotherWallStandsInThat) {
+TEST_F(CarriedGroupsTest, GroupMovedToAnotherWallIsHostedByIt) {
     Trf turn;
     turn.setToRotationAtPoint({-5, 0, 0}, {0, 0, 1}, std::numbers::pi / 2);
     change([&] {
@@ -203,7 +203,7 @@ TEST_F(CarriedGroupsTest, AGroupMovedToAnotherWallStandsInThat) {
     EXPECT_FALSE(doc.getFailures()->getShown().empty()) << "where there is no wall";
 }
 
-TEST_F(CarriedGroupsTest, AWindowCantLeaveItsWallWithinItsGroupEither) {
+TEST_F(CarriedGroupsTest, GroupedWindowCannotBeMovedOutOfItsWall) {
     EXPECT_NE(change([&] {
                   doc.getElementAs<ElementGroup>(group)->beginModification();
                   transformElements(&doc, {ids[0]}, Trf::translation({0, -3, 0}));
@@ -212,7 +212,7 @@ TEST_F(CarriedGroupsTest, AWindowCantLeaveItsWallWithinItsGroupEither) {
               Err_Success);
 }
 
-TEST_F(CarriedGroupsTest, WindowsStayAsHighInAWallThatWasRaisedAlone) {
+TEST_F(CarriedGroupsTest, EditingAGroupKeepsWindowHeightsInRaisedWalls) {
     VWall* there = nullptr;
     ElementId twin;
     change([&] { there = addWall({0, 10, 0}, {20, 10, 0}, wall->getTypeId()); });
@@ -226,7 +226,7 @@ TEST_F(CarriedGroupsTest, WindowsStayAsHighInAWallThatWasRaisedAlone) {
 }
 
 // This must work even if the other sign temporarily has no host.
-TEST_F(CarriedGroupsTest, SignsOnAnotherWallStayAsHighAsTheirOriginal) {
+TEST_F(CarriedGroupsTest, GroupedSignsKeepEqualHeightsOnDifferentWalls) {
     const VWall* there = nullptr;
     ElementId twin;
     change([&] { there = addWall({0, 10, 0}, {20, 10, 0}, wall->getTypeId()); });
@@ -241,7 +241,7 @@ TEST_F(CarriedGroupsTest, SignsOnAnotherWallStayAsHighAsTheirOriginal) {
     EXPECT_LT(vecDist(boxOf(twin).getMin() + XYZ(0, 10, 0), boxOf(ids[3]).getMin()), 1e-6) << boxOf(twin).getMin().z;
 }
 
-TEST_F(CarriedGroupsTest, WindowsStayWhereTheyAreWhenTheGroupAroundTheirsIsChanged) {
+TEST_F(CarriedGroupsTest, EditingAnOuterGroupKeepsNestedWindowsInPlace) {
     VWall *there = nullptr, *partition = nullptr;
     ElementGroup *around = nullptr, *copy = nullptr;
     change([&] {
@@ -266,7 +266,7 @@ TEST_F(CarriedGroupsTest, WindowsStayWhereTheyAreWhenTheGroupAroundTheirsIsChang
 }
 
 // The wall on the upper storey replaces another one, and its level is raised afterwards.
-TEST_F(CarriedGroupsTest, AGroupUpstairsStaysInTheWallThatIsThere) {
+TEST_F(CarriedGroupsTest, GroupUpstairsStaysInTheReplacementWall) {
     Level* upper = nullptr;
     VWall *former = nullptr, *now = nullptr;
     ElementId above;
@@ -293,7 +293,7 @@ TEST_F(CarriedGroupsTest, AGroupUpstairsStaysInTheWallThatIsThere) {
 }
 
 // The wall may or may not belong to the outer group.
-TEST_F(CarriedGroupsTest, GroupsWithinAGroupAreOnTheWallsThere) {
+TEST_F(CarriedGroupsTest, NestedGroupsAttachToTheWallsAtTheirLocation) {
     for (const bool isWallInside : {false, true}) {
         SCOPED_TRACE(isWallInside);
         ElementId around, copy;

@@ -55,7 +55,7 @@ struct ElementGroupTest : World {
     static XYZ startOf(const CurveElem* curve) { return curve->getCurve()->getEnd(0); }
 };
 
-TEST_F(ElementGroupTest, APlacedGroupHasTheSameMembersElsewhere) {
+TEST_F(ElementGroupTest, PlacingAGroupCopiesItsMembers) {
     ASSERT_TRUE(second);
     EXPECT_EQ(first->getMembers().size(), second->getMembers().size());
     EXPECT_LT(vecDist(startOf(twinOf(line)), XYZ(0, 1, 0)), 1e-9);
@@ -68,7 +68,7 @@ TEST_F(ElementGroupTest, APlacedGroupHasTheSameMembersElsewhere) {
     EXPECT_LT(vecDist(startOf(twinOf(line)), XYZ(0, 1, 1)), 1e-9);
 }
 
-TEST_F(ElementGroupTest, MembersOfAGroupAreGroupedOnlyWithIt) {
+TEST_F(ElementGroupTest, GroupMembersCannotBeGroupedSeparately) {
     ElementGroup* house = nullptr;
     EXPECT_EQ(change([&] {
                   house = ElementGroup::create(&doc, {first->getId(), second->getId()}, "House");
@@ -79,7 +79,7 @@ TEST_F(ElementGroupTest, MembersOfAGroupAreGroupedOnlyWithIt) {
         << "a message says why";
 }
 
-TEST_F(ElementGroupTest, AGroupWithMembersKeepsItsType) {
+TEST_F(ElementGroupTest, GroupCannotSwitchToAnotherGroupType) {
     change([&] {
         auto* curve = CurveElem::create(&doc, Owner<GCurve>(new GLine({5, 0, 0}, {6, 0, 0})), ground->getId(),
                                         CurveElem::Type::Model);
@@ -90,7 +90,7 @@ TEST_F(ElementGroupTest, AGroupWithMembersKeepsItsType) {
     EXPECT_EQ(second->getTypeId(), first->getTypeId());
 }
 
-TEST_F(ElementGroupTest, WhatStandsOnAMemberIsMovedOnce) {
+TEST_F(ElementGroupTest, MovingAGroupMovesDependentMembersOnce) {
     Level* upper = nullptr;
     ExtrusionElem* shelf = nullptr;
     ElementGroup* group = nullptr;
@@ -108,7 +108,7 @@ TEST_F(ElementGroupTest, WhatStandsOnAMemberIsMovedOnce) {
 }
 
 // A house is mirrored, and the copy is mirrored again. Each roof must have its own plane.
-TEST_F(ElementGroupTest, AGroupPlacedFromAMirroredOneStandsByItself) {
+TEST_F(ElementGroupTest, CopyOfAMirroredGroupHasItsOwnPlanes) {
     std::vector<ElementGroup*> houses;
     change([&] {
         const auto* roof = ExtrusionElem::create(
@@ -146,7 +146,7 @@ TEST_F(ElementGroupTest, AGroupPlacedFromAMirroredOneStandsByItself) {
     }
 }
 
-TEST_F(ElementGroupTest, ChangedAddedAndDeletedMembersAreCarriedToTheirTwins) {
+TEST_F(ElementGroupTest, EditingAGroupUpdatesItsOtherCopies) {
     const ElementId twinId = twinOf(line)->getId(), boxTwinId = twinOf(box)->getId();
     change([&] {
         move(first, {4, 0, 0});
@@ -177,7 +177,7 @@ TEST_F(ElementGroupTest, ChangedAddedAndDeletedMembersAreCarriedToTheirTwins) {
     EXPECT_NEAR(volumeOf(doc.getElement(boxTwinId)), 6.0, 1e-9);
 }
 
-TEST_F(ElementGroupTest, WhatIsDeletedInAPlacedGroupGoesFromTheFirstToo) {
+TEST_F(ElementGroupTest, DeletingAMemberInACopyDeletesTheOriginal) {
     change([&] {
         const ElementId twinId = twinOf(line)->getId();
         EXPECT_EQ(second->beginModification(), Err_Success);
@@ -190,7 +190,7 @@ TEST_F(ElementGroupTest, WhatIsDeletedInAPlacedGroupGoesFromTheFirstToo) {
         EXPECT_TRUE(doc.getElement(id));
 }
 
-TEST_F(ElementGroupTest, AModificationThatIsTakenBackIsOver) {
+TEST_F(ElementGroupTest, RollbackEndsAGroupModification) {
     {
         Transaction transaction({}, &doc, AString("Change"));
         EXPECT_EQ(first->beginModification(), Err_Success);
@@ -201,7 +201,7 @@ TEST_F(ElementGroupTest, AModificationThatIsTakenBackIsOver) {
     EXPECT_LT(vecDist(startOf(twinOf(line)), XYZ(0, 3, 0)), 1e-9);
 }
 
-TEST_F(ElementGroupTest, MembersOfADissolvedGroupStandAlone) {
+TEST_F(ElementGroupTest, DissolvingAGroupKeepsItsMembers) {
     DLLAccess_Gathra& groups = DLLAccess_Gathra::getInstance();
     EXPECT_TRUE(groups.isGroupType(doc.getElement(first->getTypeId())));
     const ElementId firstId = first->getId();
@@ -212,7 +212,7 @@ TEST_F(ElementGroupTest, MembersOfADissolvedGroupStandAlone) {
     EXPECT_TRUE(doc.getElement(second->getId()));
 }
 
-TEST_F(ElementGroupTest, GroupsThatWereSavedGoOnFollowingEachOther) {
+TEST_F(ElementGroupTest, ReopenedGroupsStillFollowEachOther) {
     const TempFile file;
     ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
     const Owner<ADocument> read = DocumentFile::open(file.path).document;
@@ -228,7 +228,7 @@ TEST_F(ElementGroupTest, GroupsThatWereSavedGoOnFollowingEachOther) {
     EXPECT_LT(vecDist(startOf(read->getElementAs<CurveElem>(twin)), XYZ(0, 1, 0)), 1e-9);
 }
 
-TEST_F(ElementGroupTest, AGroupInsideIsDeletedWithItsMembersInAllPlaces) {
+TEST_F(ElementGroupTest, DeletingANestedGroupDeletesItsMembersEverywhere) {
     const auto countBoxes = [&] { return doc.getElementTable().getIds(ExtrusionElem::s_GetARunTimeClass()).size(); };
     ElementGroup* room = nullptr;
     change([&] {
@@ -246,7 +246,7 @@ TEST_F(ElementGroupTest, AGroupInsideIsDeletedWithItsMembersInAllPlaces) {
     EXPECT_EQ(countBoxes(), 2u);
 }
 
-TEST_F(ElementGroupTest, GroupsNestButNotInThemselves) {
+TEST_F(ElementGroupTest, GroupsCanBeNestedButNotInThemselves) {
     ElementGroup* outer = nullptr;
     ElementGroup* copy = nullptr;
     change([&] {

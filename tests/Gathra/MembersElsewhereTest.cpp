@@ -91,7 +91,7 @@ struct MembersElsewhereTest : FurnishedProject {
     }
 };
 
-TEST_F(MembersElsewhereTest, HangOnWhatIsThere) {
+TEST_F(MembersElsewhereTest, PlacedGroupMembersAttachToLocalHosts) {
     Trf turn, mirror;
     turn.setToRotationAtPoint({-10, 0, 0}, {0, 0, 1}, std::numbers::pi / 2);
     mirror.setMirrorTrf({0, -10, 0}, {0, 1, 0});
@@ -127,7 +127,7 @@ TEST_F(MembersElsewhereTest, HangOnWhatIsThere) {
     }
 }
 
-TEST_F(MembersElsewhereTest, HangOnWhatIsThereWhenTheirGroupIsMoved) {
+TEST_F(MembersElsewhereTest, MovedGroupMembersAttachToLocalHosts) {
     const Trf beside = Trf::translation({0, 40, 0});
     const Room start = build(beside);
     ElementGroup *group = nullptr, *placed = nullptr;

@@ -81,7 +81,7 @@ struct RepeatedFlatsTest : FurnishedProject {
     size_t countPlaced() const { return doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass()).size(); }
 };
 
-TEST_F(RepeatedFlatsTest, AFlatStaysOnItsStoreyWhenThatIsRaised) {
+TEST_F(RepeatedFlatsTest, GroupedFlatMovesWithItsLevel) {
     const ElementId columnType = ColumnFamily().load(&doc)->getId();
     const FamilySymbol* benchType = addBench();
     FamilyInstance* bench = place(benchType, {1, 2, 0});
@@ -120,7 +120,7 @@ TEST_F(RepeatedFlatsTest, AFlatStaysOnItsStoreyWhenThatIsRaised) {
 }
 
 // Walls are placed on levels, so the copies could end up inside the originals.
-TEST_F(RepeatedFlatsTest, AFlatIsPastedWithItsSlab) {
+TEST_F(RepeatedFlatsTest, PastedFlatIncludesItsSlab) {
     const VWall* wall = drawWall({0, 0, 0}, {10, 0, 0});
     const Element* slab = nullptr;
     must([&] {
@@ -152,7 +152,7 @@ TEST_F(RepeatedFlatsTest, AFlatIsPastedWithItsSlab) {
     }
 }
 
-TEST_F(RepeatedFlatsTest, AnotherTypeIsChosenForAllAtOnce) {
+TEST_F(RepeatedFlatsTest, ChangingAMembersTypeUpdatesAllCopies) {
     FamilyInstance* seat = place(addBench(), {1, 2, 0});
     const FamilySymbol* stool = addFamily("Stool", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {0.5, 0.5, 1}); });
     must([&] {
@@ -163,7 +163,7 @@ TEST_F(RepeatedFlatsTest, AnotherTypeIsChosenForAllAtOnce) {
     EXPECT_NEAR(widthOf(twinOf(seat)), 0.5, 1e-6);
 }
 
-TEST_F(RepeatedFlatsTest, WallsAreNotRepeatedWhereThereIsNoLevel) {
+TEST_F(RepeatedFlatsTest, WallsCannotBeRepeatedWithoutALevel) {
     const VWall* wall = drawWall({0, 0, 0}, {10, 0, 0});
     const Trf way = Trf::translation({0, 0, 5});
     const std::function<void()> ways[] = {
@@ -176,7 +176,7 @@ TEST_F(RepeatedFlatsTest, WallsAreNotRepeatedWhereThereIsNoLevel) {
     }
 }
 
-TEST_F(RepeatedFlatsTest, WhatTheWholeProjectSharesIsNotRepeated) {
+TEST_F(RepeatedFlatsTest, ProjectWideElementsCannotBeGroupedOrArrayed) {
     const FamilySymbol* bench = addBench();
     ElementId view, layers, wall;
     must([&] {
@@ -200,7 +200,7 @@ TEST_F(RepeatedFlatsTest, WhatTheWholeProjectSharesIsNotRepeated) {
     });
 }
 
-TEST_F(RepeatedFlatsTest, ARowOfGroupsInAGroupKeepsItsBenches) {
+TEST_F(RepeatedFlatsTest, ArrayOfGroupsInsideAGroupKeepsItsMembers) {
     const FamilyInstance* bench = place(addBench(), {1, 1, 0});
     BaseArray* row = nullptr;
     must([&] { first = ElementGroup::create(&doc, {bench->getId()}, "One"); });
@@ -215,7 +215,7 @@ TEST_F(RepeatedFlatsTest, ARowOfGroupsInAGroupKeepsItsBenches) {
     EXPECT_EQ(countPlaced(), 4u);
 }
 
-TEST_F(RepeatedFlatsTest, ARowOfPartitionsHasTheGapsOfTheFirst) {
+TEST_F(RepeatedFlatsTest, ArrayedWallsCopyOpeningsOfTheFirst) {
     const VWall* wall = drawWall({0, 0, 0}, {10, 0, 0});
     const double whole = volumeOfAll(wall);
     const auto cut = [&](double x) {  // 1 x 1 x 0.3
@@ -248,7 +248,7 @@ TEST_F(RepeatedFlatsTest, ARowOfPartitionsHasTheGapsOfTheFirst) {
 }
 
 // Each shower has a partition, either on its own or in a group with other elements.
-TEST_F(RepeatedFlatsTest, ARowThatGetsLongerMeetsTheWallThatTheFirstMeets) {
+TEST_F(RepeatedFlatsTest, NewArrayMembersJoinTheFirstOnesWall) {
     for (const bool isGrouped : {false, true}) {
         VWall *wall = drawWall({0, 0, 0}, {0, 40, 0}), *partition = drawWall({0, 5, 0}, {4, 5, 0});
         must([&] { autoJoin(&doc, true, {}); });
@@ -271,7 +271,7 @@ TEST_F(RepeatedFlatsTest, ARowThatGetsLongerMeetsTheWallThatTheFirstMeets) {
 }
 
 // Each cubicle has a partition, and a panel in front that extends to the next partition.
-TEST_F(RepeatedFlatsTest, PanelsBetweenRepeatedPartitionsStayJoinedToThese) {
+TEST_F(RepeatedFlatsTest, PanelsStayJoinedToRepeatedPartitions) {
     Arr<ElementId> cubicle;
     const auto pullPartition = [&] {
         Element* partition = doc.getElement(cubicle[0]);
@@ -312,7 +312,7 @@ TEST_F(RepeatedFlatsTest, PanelsBetweenRepeatedPartitionsStayJoinedToThese) {
 }
 
 // In arrays saved by older versions, only the first wall has openings, and this must not change.
-TEST_F(RepeatedFlatsTest, AGapOfAnOldRowStaysTheOnlyOne) {
+TEST_F(RepeatedFlatsTest, OldArraysKeepOpeningsInTheFirstWallOnly) {
     const VWall* wall = drawWall({0, 0, 0}, {10, 0, 0});
     BaseArray* row = nullptr;
     must([&] { row = BaseArray::create(&doc, {wall->getId()}, Trf::translation({0, 5, 0}), 3); });
@@ -329,7 +329,7 @@ TEST_F(RepeatedFlatsTest, AGapOfAnOldRowStaysTheOnlyOne) {
         EXPECT_EQ(opened->getElementAs<VWall>(row->getMember(i)[0])->findInserts().size(), i == 0 ? 1 : 0) << i;
 }
 
-TEST_F(RepeatedFlatsTest, SocketsStandOnTheirOwnWall) {
+TEST_F(RepeatedFlatsTest, CopiedSocketsAttachToTheirCopiedWall) {
     const FamilySymbol* type = addSocketFamily();
     Trf way;
     way.setToRotationAtPoint({0, 0, 0}, {0, 0, 1}, std::numbers::pi / 6);
@@ -367,7 +367,7 @@ TEST_F(RepeatedFlatsTest, SocketsStandOnTheirOwnWall) {
 }
 
 // A chest is drawn from the side, so its faces have different ids than those of the bench.
-TEST_F(RepeatedFlatsTest, SignsStayInFrontOfWhatGetsAnotherFamily) {
+TEST_F(RepeatedFlatsTest, SignsStayInFrontWhenTheirHostChangesFamily) {
     const ElementId chests =
         addFamily("Chest", OST_Furniture, [&](Family*) {
             const SketchPlane* end = addSketchPlane(addPlane(0, 0));
@@ -385,7 +385,7 @@ TEST_F(RepeatedFlatsTest, SignsStayInFrontOfWhatGetsAnotherFamily) {
     EXPECT_EQ(twinOf(sign)->getWorkPlaneRefId(), twinOf(bench)->getId());
 }
 
-TEST_F(RepeatedFlatsTest, EachHasItsOwnNumbers) {
+TEST_F(RepeatedFlatsTest, RepeatedElementsGetUniqueNumbers) {
     const FamilySymbol* doorType = addInsertFamily("Door", OST_Doors, {-0.5, 0, 0}, {0.7, 0, 2});
     const VWall* wall = drawWall({0, 0, 0}, {10, 0, 0});
     FamilyInstance *door = placeIn(doorType, {2, 0, 0}, wall), *bench = place(addBench(), {1, 3, 0});
@@ -421,7 +421,7 @@ TEST_F(RepeatedFlatsTest, EachHasItsOwnNumbers) {
         EXPECT_EQ(doc.getElement(id)->getParameterValue(param)->asString(), AString(number)) << id.getInt();
 }
 
-TEST_F(RepeatedFlatsTest, AMirroredSlabStandsOnTheNextStorey) {
+TEST_F(RepeatedFlatsTest, MirroredSlabFollowsTheUpperLevel) {
     Floor* slab = nullptr;
     Trf mirror;
     mirror.setMirrorTrf({20, 0, 0}, {1, 0, 0});
@@ -439,7 +439,7 @@ TEST_F(RepeatedFlatsTest, AMirroredSlabStandsOnTheNextStorey) {
 }
 
 // The plane itself isn't moved, because another house has a slab on it, too.
-TEST_F(RepeatedFlatsTest, ASlabOnAReferencePlaneGoesWithItsGroup) {
+TEST_F(RepeatedFlatsTest, SlabOnAReferencePlaneMovesWithItsGroup) {
     const CurveElem* line = nullptr;
     const Floor* slabs[2] = {};
     must([&] {
@@ -457,7 +457,7 @@ TEST_F(RepeatedFlatsTest, ASlabOnAReferencePlaneGoesWithItsGroup) {
 }
 
 // After the rotation, it is on a plane that wasn't drawn by the user.
-TEST_F(RepeatedFlatsTest, ARampThatWasTurnedGoesWithItsGroup) {
+TEST_F(RepeatedFlatsTest, RotatedRampMovesWithItsGroup) {
     Floor* ramp = nullptr;
     must([&] {
         const RefPlane* plane = draw(new RefPlane(&doc, ElementId(), Plane(XYZ(-0.1, 0, 1).unit(), {0, 0, 0})));
@@ -472,7 +472,7 @@ TEST_F(RepeatedFlatsTest, ARampThatWasTurnedGoesWithItsGroup) {
 }
 
 // Walls of a group and of an array meet walls outside at their corners.
-TEST_F(RepeatedFlatsTest, CornersWithOtherWallsStayClosed) {
+TEST_F(RepeatedFlatsTest, CornersWithWallsOutsideTheGroupStayClosed) {
     FamilyInstance* bench = place(addBench(), {3, 3, 0});
     VWall *wall = drawWall({0, 0, 0}, {10, 0, 0}), *lone = drawWall({40, 0, 0}, {50, 0, 0});
     BaseArray* row = nullptr;
@@ -493,7 +493,7 @@ TEST_F(RepeatedFlatsTest, CornersWithOtherWallsStayClosed) {
     }
 }
 
-TEST_F(RepeatedFlatsTest, APartitionMayGoOnBehindARepeatedWall) {
+TEST_F(RepeatedFlatsTest, PartitionCanContinueBehindARepeatedWall) {
     VWall *wall = drawWall({0, 0, 0}, {10, 0, 0}), *partition = drawWall({4, 0, 0}, {4, 5, 0}),
           *behind = drawWall({4, 15, 0}, {4, 20, 0});
     must([&] { autoJoin(&doc, true, {}); });
@@ -505,7 +505,7 @@ TEST_F(RepeatedFlatsTest, APartitionMayGoOnBehindARepeatedWall) {
 }
 
 // Any difference would be lost with the next change to another flat.
-TEST_F(RepeatedFlatsTest, APartitionIsAsShortInAllPlaces) {
+TEST_F(RepeatedFlatsTest, RepeatedPartitionsKeepTheSameLength) {
     drawWall({0, 0, 0}, {10, 0, 0});
     drawWall({0, 20, 0}, {10, 20, 0});
     VWall* partition = drawWall({5, 0, 0}, {5, 8, 0});
@@ -522,7 +522,7 @@ TEST_F(RepeatedFlatsTest, APartitionIsAsShortInAllPlaces) {
     EXPECT_NEAR(lowOf(twinOf(partition)).y, 23, 1e-6);
 }
 
-TEST_F(RepeatedFlatsTest, ButtressesStayJoinedToTheirOwnWall) {
+TEST_F(RepeatedFlatsTest, RepeatedButtressesStayJoinedToTheirWalls) {
     const FamilySymbol* type = addFamily("Buttress", OST_Columns, [&](Family*) {
         addBlock({-0.5, 0, 0}, {0.5, 1.15, 2});
     });
@@ -536,7 +536,7 @@ TEST_F(RepeatedFlatsTest, ButtressesStayJoinedToTheirOwnWall) {
     EXPECT_NEAR(volumeOfAll(twinOf(buttress)), 2, 1e-6);
 }
 
-TEST_F(RepeatedFlatsTest, MembersAreChangedInAModificationOnly) {
+TEST_F(RepeatedFlatsTest, MembersCanOnlyChangeDuringAGroupModification) {
     const FamilySymbol *desks = addDesk(), *benches = addBench(),
                        *doors = addInsertFamily("Door", OST_Doors, {-0.5, 0, 0}, {0.7, 0, 2});
     FamilyInstance* desk = place(desks, {1, 2, 0});
@@ -604,7 +604,7 @@ TEST_F(RepeatedFlatsTest, MembersAreChangedInAModificationOnly) {
     EXPECT_EQ(countPlaced(), before);
 }
 
-TEST_F(RepeatedFlatsTest, ARoofHasItsSkylightInEachPlaceAndLeavesWithAllOfIt) {
+TEST_F(RepeatedFlatsTest, RepeatedRoofsKeepTheirSkylights) {
     const ElementId bench = place(addBench(), {1, 12, 0})->getId();
     Roof* roof = nullptr;
     must([&] {
@@ -625,7 +625,7 @@ TEST_F(RepeatedFlatsTest, ARoofHasItsSkylightInEachPlaceAndLeavesWithAllOfIt) {
     EXPECT_EQ(second->getMembers().size(), 1u);
 }
 
-TEST_F(RepeatedFlatsTest, SlopingRoofsOfARowStayAsHighAsTheFirstOne) {
+TEST_F(RepeatedFlatsTest, ArrayedSlopingRoofsStayAtOneHeight) {
     Roof* roof = nullptr;
     BaseArray* row = nullptr;
     must([&] {
@@ -653,7 +653,7 @@ TEST_F(RepeatedFlatsTest, SlopingRoofsOfARowStayAsHighAsTheFirstOne) {
     EXPECT_TRUE(vecAlmostEqual(now.getMin() - before.getMin(), {5, 0, 0}, 1e-6)) << now.getMin().z;
 }
 
-TEST_F(RepeatedFlatsTest, LandingsAreRaisedWithTheFirstOneOfTheirRow) {
+TEST_F(RepeatedFlatsTest, ArrayedLandingsRiseWithTheFirstOne) {
     Floor* landing = nullptr;
     BaseArray* row = nullptr;
     must([&] {
@@ -664,7 +664,7 @@ TEST_F(RepeatedFlatsTest, LandingsAreRaisedWithTheFirstOneOfTheirRow) {
     EXPECT_NEAR(lowOf(doc.getElement(row->getMember(2)[0])).z, lowOf(landing).z + 2, 1e-6);
 }
 
-TEST_F(RepeatedFlatsTest, WindowsStayInTheirOptionsWhenTheirWallIsGrouped) {
+TEST_F(RepeatedFlatsTest, GroupingAWallKeepsItsWindowsInTheirOption) {
     const VWall* wall = drawWall({0, 0, 0}, {10, 0, 0});
     FamilyInstance* window = placeIn(addInsertFamily("Window", OST_Windows, {0, 0, 1}, {1, 0, 2}), {3, 0, 0}, wall);
     ElementId option;
@@ -681,7 +681,7 @@ TEST_F(RepeatedFlatsTest, WindowsStayInTheirOptionsWhenTheirWallIsGrouped) {
 }
 
 // The outline of the roof is on its own plane since the group was rotated.
-TEST_F(RepeatedFlatsTest, ATurnedRoofIsStillThereInAllPlacesWhenTheGroupAroundItsGroupIsModified) {
+TEST_F(RepeatedFlatsTest, RotatedRoofSurvivesEditingItsOuterGroup) {
     ElementGroup* inner = nullptr;
     must([&] {
         const RefPlane* slope = draw(new RefPlane(&doc, ElementId(), Plane(XYZ(-0.2, 0, 1).unit(), {0, 0, 9})));
@@ -698,7 +698,7 @@ TEST_F(RepeatedFlatsTest, ATurnedRoofIsStillThereInAllPlacesWhenTheGroupAroundIt
     EXPECT_EQ(doc.getElementTable().getIds(Roof::s_GetARunTimeClass()).size(), 2u);
 }
 
-TEST_F(RepeatedFlatsTest, OneWarningIsEnoughForARoomInAllPlaces) {
+TEST_F(RepeatedFlatsTest, RepeatedRoomTriggersOnlyOneWarning) {
     Arr<ElementId> members;
     must([&] {
         for (const auto& [from, to] : {std::pair(XYZ(0, 0, 0), XYZ(10, 0, 0)),
@@ -716,7 +716,7 @@ TEST_F(RepeatedFlatsTest, OneWarningIsEnoughForARoomInAllPlaces) {
     EXPECT_EQ(doc.getFailures()->getShown().size(), 1u);
 }
 
-TEST_F(RepeatedFlatsTest, WhatIsSetOnACopyInARowStaysItsOwn) {
+TEST_F(RepeatedFlatsTest, ArrayMembersKeepIndividualChanges) {
     const FamilySymbol *desks = addDesk(), *benches = addBench();
     FamilyInstance* first = place(desks, {1, 1, 0});
     VWall* wall = drawWall({0, 20, 0}, {10, 20, 0});
@@ -789,7 +789,7 @@ struct RingTest : RepeatedFlatsTest {
     }
 };
 
-TEST_F(RingTest, ARingStaysWhenOneBenchIsCopiedAndIsPastedAsAWhole) {
+TEST_F(RingTest, RingIsOnlyDuplicatedWhenPastedAsAWhole) {
     EXPECT_FALSE(paste({bench->getId()}));
     expectRing(ring, {0, 0, 0});
     Arr<ElementId> all;
@@ -801,7 +801,7 @@ TEST_F(RingTest, ARingStaysWhenOneBenchIsCopiedAndIsPastedAsAWhole) {
     expectRing(copy, {30, 0, 0});
 }
 
-TEST_F(RepeatedFlatsTest, WindowsGoOnceWithTheirWallWhenOnlyOneOfThemIsInAGroup) {
+TEST_F(RepeatedFlatsTest, PartlyGroupedWallsAndWindowsMoveOnce) {
     const VWall *front = drawWall({0, 0, 0}, {10, 0, 0}), *back = drawWall({0, 9, 0}, {10, 9, 0});
     const FamilySymbol* type = addInsertFamily("Window", OST_Windows, {-0.5, 0, 0}, {0.5, 0, 1});
     const FamilyInstance* windows[] = {placeIn(type, {4, 0, 1}, front), placeIn(type, {4, 9, 1}, back)};
@@ -829,7 +829,7 @@ TEST_F(RepeatedFlatsTest, WindowsGoOnceWithTheirWallWhenOnlyOneOfThemIsInAGroup)
     }
 }
 
-TEST_F(RepeatedFlatsTest, RowsGoWithTheWallThatCarriesThem) {
+TEST_F(RepeatedFlatsTest, ArraysMoveWithTheirHostWall) {
     const FamilySymbol *windows = addInsertFamily("Window", OST_Windows, {-0.5, 0, 0}, {0.5, 0, 1}),
                        *sockets = addSocketFamily();
     Trf way;
@@ -857,7 +857,7 @@ TEST_F(RepeatedFlatsTest, RowsGoWithTheWallThatCarriesThem) {
 }
 
 // Each beam rests on its own post and on the next one.
-TEST_F(RepeatedFlatsTest, APergolaIsRepeatedWithItsPosts) {
+TEST_F(RepeatedFlatsTest, RepeatedPergolaKeepsBeamsOnTheirPosts) {
     const ElementId posts = ColumnFamily{.width = 0.5}.load(&doc)->getId(), beams = BeamFamily().load(&doc)->getId();
     BaseArray* row = nullptr;
     must([&] {
@@ -882,7 +882,7 @@ TEST_F(RepeatedFlatsTest, APergolaIsRepeatedWithItsPosts) {
     expectLengths("computed anew");
 }
 
-TEST_F(RepeatedFlatsTest, AModificationMayTakeSeveralChanges) {
+TEST_F(RepeatedFlatsTest, GroupModificationCanSpanSeveralTransactions) {
     FamilyInstance* bench = place(addBench(), {1, 2, 0});
     const Level* upper = nullptr;
     must([&] { upper = addLevel(10); });
@@ -917,7 +917,7 @@ struct RepeatedBeamTest : RepeatedFlatsTest {
 };
 
 // Both parts belong to the same group or array as the original.
-TEST_F(RepeatedBeamTest, IsDividedWithItsTwin) {
+TEST_F(RepeatedBeamTest, SplittingAGroupedBeamSplitsItsTwin) {
     ElementId rest;
     const auto split = [&] {
         return SplitHelper::createHelper(member)->splitElem(&doc, {4, 0, 8}, {0, 0, -1}, 0.1, nullptr, &rest);
@@ -938,7 +938,7 @@ TEST_F(RepeatedBeamTest, IsDividedWithItsTwin) {
 }
 
 // Only the elements that it meets outside may differ between twins.
-TEST_F(RepeatedBeamTest, IsJoinedToOthersWithoutItsTwin) {
+TEST_F(RepeatedBeamTest, JoiningAGroupedBeamLeavesItsTwinUnjoined) {
     const auto mayTouch = [&](int atom) {
         return member->getRegenHelper()->allowAtomToBeTouched(&doc, Atom(atom, member->getId()), CollectedAtoms());
     };

@@ -102,7 +102,7 @@ struct RepeatedStoreysTest : FurnishedProject {
     }
 };
 
-TEST_F(RepeatedStoreysTest, CopiesInARowFollowTheFirstOneAlsoInTheChangeThatMakesThem) {
+TEST_F(RepeatedStoreysTest, NewArrayFollowsItsFirstMemberWithinTheTransaction) {
     ElementId thin, thick;
     const BaseArray* row = nullptr;
     const auto setType = [&](int index, ElementId type) {
@@ -128,7 +128,7 @@ TEST_F(RepeatedStoreysTest, CopiesInARowFollowTheFirstOneAlsoInTheChangeThatMake
     expectTypes({layers, layers, thin, layers});
 }
 
-TEST_F(RepeatedStoreysTest, AGroupIsModifiedInAsManyChangesAsItTakes) {
+TEST_F(RepeatedStoreysTest, GroupEditAcrossTransactionsUpdatesJoinedWalls) {
     VWall *walls[3] = {}, *between = nullptr;
     must([&] {
         walls[0] = addWall({0, 0, 0}, {10, 0, 0}, layers);
@@ -147,7 +147,7 @@ TEST_F(RepeatedStoreysTest, AGroupIsModifiedInAsManyChangesAsItTakes) {
     EXPECT_NEAR(twin->getCurve()->getEnd(0).x, 6, 1e-6);
 }
 
-TEST_F(RepeatedStoreysTest, GroupsArePastedToTheStoreyThatWasChosen) {
+TEST_F(RepeatedStoreysTest, GroupsArePastedToTheSelectedLevel) {
     VWall* wall = nullptr;
     must([&] { wall = addWall({0, 0, 0}, {10, 0, 0}, layers); });
     const ElementId seat = place(bench, {2, 3, 0})->getId(), wallId = wall->getId();
@@ -163,7 +163,7 @@ TEST_F(RepeatedStoreysTest, GroupsArePastedToTheStoreyThatWasChosen) {
 }
 
 // The bathroom's wall ends at a wall of the flat, which ends at a wall of the house.
-TEST_F(RepeatedStoreysTest, WallsOfGroupsEndOnThoseAroundThemInEachPlace) {
+TEST_F(RepeatedStoreysTest, WallsInNestedGroupsEndAtSurroundingWalls) {
     ElementId house, flat, bathroom;
     must([&] {
         house = addWall({0, 0, 0}, {20, 0, 0}, layers)->getId();
@@ -182,7 +182,7 @@ TEST_F(RepeatedStoreysTest, WallsOfGroupsEndOnThoseAroundThemInEachPlace) {
     EXPECT_EQ(lengths, (std::map<double, int>{{6.85, 4}, {9.85, 4}, {20, 2}}));
 }
 
-TEST_F(RepeatedStoreysTest, WhatStandsOnAFaceCanBeMovedAtOnce) {
+TEST_F(RepeatedStoreysTest, NewFaceHostedElementsCanBeMovedImmediately) {
     const Floor* slab = drawSlab(floor);
     Instance* socket = nullptr;
     ElementGroup* second = nullptr;
@@ -198,14 +198,14 @@ TEST_F(RepeatedStoreysTest, WhatStandsOnAFaceCanBeMovedAtOnce) {
     expectAt(doc.getElementAs<FamilyInstance>(second->getMembers().begin()->second), {7, 9, 0});
 }
 
-TEST_F(RepeatedStoreysTest, SocketsOnAFloorArePastedBesideTheirOriginals) {
+TEST_F(RepeatedStoreysTest, PasteOffsetAppliesToFloorSockets) {
     const Floor* slab = drawSlab(floor);
     Instance* socket = nullptr;
     must([&] { socket = Drawing::place(sockets, {5, 5, 0}, slab); });
     expectAt(find<FamilyInstance>(paste({socket->getId()}, nullptr, {3, 0, 0})), {8, 5, 0});
 }
 
-TEST_F(RepeatedStoreysTest, ARowIsCopiedAndMovedAsAWhole) {
+TEST_F(RepeatedStoreysTest, ArrayIsCopiedAndMovedAsAWhole) {
     const FamilyInstance* first = place(bench, {0, 0, 0});
     BaseArray* row = nullptr;
     must([&] { row = BaseArray::create(&doc, {first->getId()}, Trf::translation({3, 0, 0}), 5); });
@@ -220,7 +220,7 @@ TEST_F(RepeatedStoreysTest, ARowIsCopiedAndMovedAsAWhole) {
 }
 
 // This includes changes to another group.
-TEST_F(RepeatedStoreysTest, SocketsOfGroupsKeepTheirOwnSlab) {
+TEST_F(RepeatedStoreysTest, GroupedSocketsStayOnTheirOwnSlab) {
     const Floor* slab = drawSlab(floor);
     Instance* socket = nullptr;
     must([&] { socket = Drawing::place(sockets, {5, 5, 0}, slab); });
@@ -237,7 +237,7 @@ TEST_F(RepeatedStoreysTest, SocketsOfGroupsKeepTheirOwnSlab) {
 }
 
 // This includes slabs that were updated from another one on their storey.
-TEST_F(RepeatedStoreysTest, SlabsGoOnlyWithTheirOwnFlat) {
+TEST_F(RepeatedStoreysTest, DeletingAFlatKeepsSlabsOfOtherFlats) {
     const ElementId slab = drawSlab(floor)->getId(), seat = place(bench, {5, 7, 0})->getId();
     ElementGroup *flat = makeGroup({slab, seat}), *second = nullptr, *last = nullptr;
     must([&] {
@@ -255,7 +255,7 @@ TEST_F(RepeatedStoreysTest, SlabsGoOnlyWithTheirOwnFlat) {
 }
 
 // Its wall extends down from the storey of the group that was changed.
-TEST_F(RepeatedStoreysTest, ASignInAMirroredGroupStaysOnItsStorey) {
+TEST_F(RepeatedStoreysTest, SignsInMirroredGroupsStayOnTheirStorey) {
     VWall* wall = nullptr;
     Instance* sign = nullptr;
     must([&] { wall = addWall({0, 0, 0}, {10, 0, 0}, layers); });
@@ -281,7 +281,7 @@ TEST_F(RepeatedStoreysTest, ASignInAMirroredGroupStaysOnItsStorey) {
 }
 
 // Nothing must be recreated by the next change to a group.
-TEST_F(RepeatedStoreysTest, AStoreyThatWasDeletedStaysAway) {
+TEST_F(RepeatedStoreysTest, EditingGroupsDoesNotRecreateADeletedStorey) {
     VWall* wall = nullptr;
     must([&] { wall = addWall({0, 0, 0}, {10, 0, 0}, layers); });
     const ElementId seat = place(bench, {2, 3, 0})->getId();
@@ -298,7 +298,7 @@ TEST_F(RepeatedStoreysTest, AStoreyThatWasDeletedStaysAway) {
     modify(room, wall->getId(), {1, 0, 0});
 }
 
-TEST_F(RepeatedStoreysTest, AGroupOfSlabsGoesWithItsOwnStorey) {
+TEST_F(RepeatedStoreysTest, DeletingALevelDeletesOnlyItsOwnGroup) {
     ElementGroup *group = makeGroup({drawSlab(floor)->getId()}), *above = nullptr;
     must([&] { above = group->place(Trf::translation({0, 0, 10})); });
     const ElementId groupId = group->getId(), aboveId = above->getId();
@@ -308,7 +308,7 @@ TEST_F(RepeatedStoreysTest, AGroupOfSlabsGoesWithItsOwnStorey) {
 }
 
 // It was the only member of its group there.
-TEST_F(RepeatedStoreysTest, WhatWasDeletedInOnePlaceComesBackOnItsStorey) {
+TEST_F(RepeatedStoreysTest, RecreatedGroupMembersReturnToTheirOwnLevel) {
     const ElementId seat = place(bench, {2, 3, 0})->getId();
     ElementGroup *group = makeGroup({seat}), *above = nullptr;
     must([&] { above = group->place(Trf::translation({0, 0, 10})); });
@@ -323,7 +323,7 @@ TEST_F(RepeatedStoreysTest, WhatWasDeletedInOnePlaceComesBackOnItsStorey) {
     }
 }
 
-TEST_F(RepeatedStoreysTest, GroupsThatAreBuiltLaterStayInTheirPhase) {
+TEST_F(RepeatedStoreysTest, GroupCopiesKeepTheirOwnPhase) {
     const ElementId seat = place(bench, {2, 3, 0})->getId();
     ElementGroup *group = makeGroup({seat}), *second = nullptr;
     ElementId now, later;
@@ -350,7 +350,7 @@ TEST_F(RepeatedStoreysTest, GroupsThatAreBuiltLaterStayInTheirPhase) {
 }
 
 // There are two alternatives for one workplace.
-TEST_F(RepeatedStoreysTest, AGroupBelongsToADesignOptionAsAWhole) {
+TEST_F(RepeatedStoreysTest, GroupBelongsToADesignOptionAsAWhole) {
     const ElementId seat = place(bench, {2, 3, 0})->getId();
     ElementGroup *group = makeGroup({seat}), *second = nullptr, *third = nullptr;
     ElementId options[2];
@@ -382,7 +382,7 @@ TEST_F(RepeatedStoreysTest, AGroupBelongsToADesignOptionAsAWhole) {
 }
 
 // This overrides previous settings of the members.
-TEST_F(RepeatedStoreysTest, MembersGoIntoOptionsAndPhasesWithTheirGroupRowOrAssembly) {
+TEST_F(RepeatedStoreysTest, MembersTakeOptionsAndPhasesFromTheirContainer) {
     const Arr<ElementId> seats{place(bench, {2, 3, 0})->getId(), place(bench, {2, 6, 0})->getId()};
     ElementId option, now, later;
     must([&] {
@@ -429,7 +429,7 @@ TEST_F(RepeatedStoreysTest, MembersGoIntoOptionsAndPhasesWithTheirGroupRowOrAsse
 
 struct WatchingStoreysTest : LinkedProject {};
 
-TEST_F(WatchingStoreysTest, AWatchedLampCanBeCopied) {
+TEST_F(WatchingStoreysTest, LampCopiedFromALinkCanBePasted) {
     const FamilyInstance* lamp = other.place(other.addFixture("Lamp", FamHost::None), {4, 6, 0});
     addLink(Trf());
     const FamilyInstance* watching = copy(lamp);
@@ -446,7 +446,7 @@ TEST_F(WatchingStoreysTest, AWatchedLampCanBeCopied) {
 }
 
 // Otherwise it would be high above the lower slab, and follow that.
-TEST_F(RepeatedStoreysTest, ASocketThatIsCopiedUpwardsFindsTheSlabThere) {
+TEST_F(RepeatedStoreysTest, SocketCopiedUpstairsAttachesToTheSlabThere) {
     const Floor *slab = drawSlab(floor), *above = drawSlab(upper);
     Instance* socket = nullptr;
     must([&] { socket = Drawing::place(sockets, {5, 5, 0}, slab); });
@@ -461,7 +461,7 @@ TEST_F(RepeatedStoreysTest, ASocketThatIsCopiedUpwardsFindsTheSlabThere) {
 }
 
 // A wall through two storeys has a window in each. It is repeated where only the wall has a level.
-TEST_F(RepeatedStoreysTest, AWindowBelongsToTheStoreyInWhichItStands) {
+TEST_F(RepeatedStoreysTest, WindowsInTallWallsBelongToTheirOwnStorey) {
     const FamilySymbol* type = addInsertFamily("Window", OST_Windows, {-1, 0, 0}, {1, 0, 3});
     VWall* wall = nullptr;
     FamilyInstance *low = nullptr, *high = nullptr;

@@ -28,20 +28,20 @@ struct CeilingPlanTest : DrawingOffice {
     }
 };
 
-TEST_F(CeilingPlanTest, ShowsTheSymbolOfALamp) {
+TEST_F(CeilingPlanTest, CeilingPlanShowsLampSymbols) {
     const Seen seen(ceiling, placeWithSign("Lamp", OST_LightingFixtures, 2500));
     EXPECT_EQ(seen.getTexts(), "S");
     EXPECT_TRUE(seen.hasLine(1000, 1100, 1300, 1100));
 }
 
-TEST_F(CeilingPlanTest, ShowsWhatIsDrawnInItTheRightWayUp) {
+TEST_F(CeilingPlanTest, CeilingPlanShowsAnnotationsTheRightWayUp) {
     const FamilySymbol* type = load("Note", OST_GenericAnnotation, drawSign);
     const Element* sign = nullptr;
     change([&] { sign = Drawing::place(type, at(1000, 1000), ceiling); });
     EXPECT_TRUE(Seen(ceiling, sign).hasLine(1000, 1200, 1100, 1200));
 }
 
-TEST_F(CeilingPlanTest, ShowsNoLettersOfASocketBelowItsCut) {
+TEST_F(CeilingPlanTest, CeilingPlanHidesTextOfSocketsBelowItsCut) {
     const FamilyInstance* socket = placeWithSign("Socket", OST_ElectricalFixtures, 300);
     EXPECT_EQ(Seen(plans[0], socket).getTexts(), "S");
     EXPECT_TRUE(Seen(ceiling, socket).isEmpty());

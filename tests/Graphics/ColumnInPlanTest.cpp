@@ -13,7 +13,7 @@ struct ColumnInPlanTest : ColumnProject {
     ColumnInPlanTest() : ColumnProject(ColumnFamily{0.5}, 0, 8) {}
 };
 
-TEST_F(ColumnInPlanTest, IsDrawnCut) {
+TEST_F(ColumnInPlanTest, ColumnIsCutInPlan) {
     DBViewPlan* plan = nullptr;
     change([&] {
         ColumnFamily::place(&building, type, {2, 3, 0}, base, top);
@@ -23,7 +23,7 @@ TEST_F(ColumnInPlanTest, IsDrawnCut) {
 }
 
 // In coarse plans it is a symbol, with a cross in its centre at the height of the cut.
-TEST_F(ColumnInPlanTest, ALeaningOneIsMeasuredToTheMiddleOfItsSymbol) {
+TEST_F(ColumnInPlanTest, LeaningColumnIsDimensionedToItsSymbolsCentre) {
     const TempFile file;
     const AString path = (file.folder + "/leaning").c_str();
     {

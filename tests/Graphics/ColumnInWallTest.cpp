@@ -77,7 +77,7 @@ struct ColumnInWallTest : FamilyProject {
     }
 };
 
-TEST_F(ColumnInWallTest, APlanShowsAColumnByItselfInThePhaseInWhichItsWallIsGone) {
+TEST_F(ColumnInWallTest, ColumnIsShownAloneAfterItsWallIsDemolished) {
     DBViewPlan* plan = nullptr;
     change([&] {
         addPhase(&doc, "Before");
@@ -100,7 +100,7 @@ TEST_F(ColumnInWallTest, APlanShowsAColumnByItselfInThePhaseInWhichItsWallIsGone
     EXPECT_NEAR(ViewPicture(plan).getCutArea(), 1, 1e-6);
 }
 
-TEST_F(ColumnInWallTest, FlushFacesShowTheWallAsLongAsTheColumnStandsInIt) {
+TEST_F(ColumnInWallTest, ColumnFacesFlushWithTheWallUseItsMaterial) {
     expectInWall(pilaster, true);
     const auto move = [&](Element* element, double distance) {
         change([&] {
@@ -147,7 +147,7 @@ std::map<ElementId, double> findLayers(const DBView* view, const Element* column
     return areas;
 }
 
-TEST_F(ColumnInWallTest, PlansShowTheLayersOfTheWallWhereTheyCutTheColumn) {
+TEST_F(ColumnInWallTest, PlansShowWallLayersInsideCutColumns) {
     DBViewPlan* plan = nullptr;
     change([&] {
         plan = draw(new DBViewPlan(&doc, ElementId(), floor->getId()));
@@ -239,7 +239,7 @@ TEST_F(ColumnInWallTest, AColumnAndAWallAreJoinedWhereTheyMeet) {
     EXPECT_FALSE(isJoined(wall)) << "it is gone by then";
 }
 
-TEST_F(ColumnInWallTest, AColumnGivesWayToItsWallWhicheverOfThemIsDrawnFirst) {
+TEST_F(ColumnInWallTest, WallCutsTheColumnWhicheverIsDrawnFirst) {
     type = addFamily("Buttress", OST_Columns, [&](Family*) { addBlock({-0.5, -0.5, 0}, {0.5, 1.1, 3}); });
     const FamilyInstance* before = place(type, {2, 20, 0});
     change([&] {
@@ -252,7 +252,7 @@ TEST_F(ColumnInWallTest, AColumnGivesWayToItsWallWhicheverOfThemIsDrawnFirst) {
 }
 
 // For columns between levels, the type contains special graphics for plans.
-TEST_F(ColumnInWallTest, CoarsePlansHatchWhereTheyCutTheColumn) {
+TEST_F(ColumnInWallTest, CoarsePlansHatchCutColumns) {
     type = addFamily("Post", OST_Columns, [&](Family* family) {
         family->addDummyRefTypeId(FamHost::Level);
         addBaseLevelAndPlanView(&doc, nullptr, true);

@@ -54,7 +54,7 @@ struct CutOthersTest : FamilyProject {
     }
 };
 
-TEST_F(CutOthersTest, ASinkCutsTheWorktopThatItIsToldTo) {
+TEST_F(CutOthersTest, SinkCutsOnlyTheAssignedWorktop) {
     const auto drawBoard = [&](Family*) { addBlock({-3, -1, 0}, {3, 1, 0.125}); };
     const FamilySymbol *worktop = addFamily("Worktop", OST_Casework, drawBoard),
                        *lamp = addFamily("Lamp", OST_LightingFixtures, drawBoard);
@@ -101,7 +101,7 @@ TEST_F(CutOthersTest, ASinkCutsTheWorktopThatItIsToldTo) {
 }
 
 // The cut is made in the type, also after both were moved.
-TEST_F(CutOthersTest, ASinkCutsAWorktopDrawnInPlace) {
+TEST_F(CutOthersTest, SinkCutsAnInPlaceWorktop) {
     const FamilySymbol* sink = addFamily("Sink", OST_PlumbingFixtures, [&](Family* family) {
         family->setCanCutWithUnattachedVoids(true);
         addBlock({-1, -0.75, -1}, {1, 0.75, 1}, true);
@@ -147,7 +147,7 @@ TEST_F(CutOthersTest, ASinkCutsAWorktopDrawnInPlace) {
     expectSeen(doc, top, 1.5, 0.5);
 }
 
-TEST_F(CutOthersTest, ASinkCutsBothPartsOfADividedWorktop) {
+TEST_F(CutOthersTest, SinkCutsBothPartsOfASplitWorktop) {
     const FamilySymbol* worktop = addFamily("Worktop", OST_Casework, [&](Family* family) {
         family->setCurveBased(true);
         family->addUserParam(FAMILY_LINE_LENGTH_PARAM, 2.0);
@@ -170,7 +170,7 @@ TEST_F(CutOthersTest, ASinkCutsBothPartsOfADividedWorktop) {
 }
 
 // One floor surrounds two sides of the other.
-TEST_F(CutOthersTest, AHatchOpensTheJoinedFloorOnlyWhereItReachesThat) {
+TEST_F(CutOthersTest, HatchCutsJoinedFloorsOnlyWhereItReachesThem) {
     const auto square = [](double half) {
         return std::vector<XYZ>{{-half, -half, 0}, {half, -half, 0}, {half, half, 0}, {-half, half, 0}};
     };

@@ -77,7 +77,7 @@ struct DrawnInViewsTest : DrawingOffice {
     }
 };
 
-TEST_F(DrawnInViewsTest, ALeaderBeginsAtTheFrameOfItsTag) {
+TEST_F(DrawnInViewsTest, LeaderStartsAtTheTagFrame) {
     const FamilySymbol* type = load("Tag", OST_DoorTags, [](FamilyAuthor& author) {
         for (const double y : {-3.0, 3.0})
             author.addLine({-5, y, 0}, {5, y, 0});
@@ -86,7 +86,7 @@ TEST_F(DrawnInViewsTest, ALeaderBeginsAtTheFrameOfItsTag) {
     EXPECT_TRUE(Seen(plans[0], tag).hasLine(3000, 700, 3000, 0));
 }
 
-TEST_F(DrawnInViewsTest, ALeaderKeepsOffTheTextOfATagWithoutAFrame) {
+TEST_F(DrawnInViewsTest, LeaderAvoidsTheTextOfAFramelessTag) {
     FamilyInstance* door = placeDoor();
     const FamilySymbol* type = load("Tag", OST_DoorTags, [](FamilyAuthor& author) {
         author.addLabel({DOOR_NUMBER}, {-5, 1, 0});
@@ -100,7 +100,7 @@ TEST_F(DrawnInViewsTest, ALeaderKeepsOffTheTextOfATagWithoutAFrame) {
 }
 
 // It is 40 mm wide on paper, and 4 m in the plan.
-TEST_F(DrawnInViewsTest, ALeaderBeginsAtItsSymbol) {
+TEST_F(DrawnInViewsTest, LeaderStartsAtItsSymbol) {
     FamilyInstance* symbol = place(load("Mark", OST_GenericAnnotation,
                                         [](FamilyAuthor& author) {
                                             author.addLine({-20, -5, 0}, {20, 5, 0});
@@ -122,7 +122,7 @@ TEST_F(DrawnInViewsTest, ALeaderBeginsAtItsSymbol) {
 }
 
 // The tag's type specifies the arrowhead, which is 3 mm long on paper. The leader ends at the centre of the door.
-TEST_F(DrawnInViewsTest, ALeaderEndsInTheArrowOfItsTag) {
+TEST_F(DrawnInViewsTest, LeaderEndsInTheTagTypesArrowhead) {
     FamilySymbol* type = load("Tag", OST_DoorTags, [](FamilyAuthor& author) { author.addLine({-5, 0, 0}, {5, 0, 0}); });
     LeaderStyle* arrow = nullptr;
     change([&] {
@@ -151,7 +151,7 @@ TEST_F(DrawnInViewsTest, ALeaderEndsInTheArrowOfItsTag) {
     }
 }
 
-TEST_F(DrawnInViewsTest, ATagGoesWithWhatTheViewShowsNoMore) {
+TEST_F(DrawnInViewsTest, TagIsHiddenWithItsElement) {
     FamilyInstance* door = placeDoor();
     const FamilySymbol* type = load("Tag", OST_DoorTags, [](FamilyAuthor& author) {
         author.addLine({-5, 0, 0}, {5, 0, 0});
@@ -167,7 +167,7 @@ TEST_F(DrawnInViewsTest, ATagGoesWithWhatTheViewShowsNoMore) {
     EXPECT_FALSE(plans[0]->getGRep(tag));
 }
 
-TEST_F(DrawnInViewsTest, ATagShowsWhatItsDoorSays) {
+TEST_F(DrawnInViewsTest, TagShowsTheDoorNumber) {
     FamilyInstance* door = placeDoor();
     const FamilySymbol* type = load("Tag", OST_DoorTags, [](FamilyAuthor& author) {
         author.addLabel({DOOR_NUMBER}, {-5, 5, 0});
@@ -186,7 +186,7 @@ TEST_F(DrawnInViewsTest, ATagShowsWhatItsDoorSays) {
 }
 
 // The distance is half the tag's mean size on paper, here at 1:100, plus any additional offset.
-TEST_F(DrawnInViewsTest, ATagKeepsOffTheWallOfItsDoor) {
+TEST_F(DrawnInViewsTest, TagIsPlacedClearOfTheDoorsWall) {
     const HostOrLinkElementId door(placeDoor()->getId());
     load("Tag", OST_DoorTags, [](FamilyAuthor& author) {
         author.addLine({-5, -3, 0}, {5, -3, 0});
@@ -200,7 +200,7 @@ TEST_F(DrawnInViewsTest, ATagKeepsOffTheWallOfItsDoor) {
 }
 
 // A tag moved together with its door must not move twice.
-TEST_F(DrawnInViewsTest, TagsAndLeadersStayWithTheirDoor) {
+TEST_F(DrawnInViewsTest, TagsAndLeadersFollowTheirDoor) {
     FamilyInstance* door = placeDoor();
     const FamilySymbol* type = load("Tag", OST_DoorTags, [](FamilyAuthor& author) { author.addLabel({DOOR_NUMBER}); });
     IndependentTag *beside = addTag(door, at(3000, 1000), false, type),
@@ -226,7 +226,7 @@ TEST_F(DrawnInViewsTest, TagsAndLeadersStayWithTheirDoor) {
 }
 
 // The centre of its bounding box is between the arms.
-TEST_F(DrawnInViewsTest, ALeaderEndsOnAnAngledCounter) {
+TEST_F(DrawnInViewsTest, LeaderEndsOnAnLShapedCounter) {
     const FamilySymbol* counters = load("Counter", OST_Furniture, [](FamilyAuthor& author) {
         author.addBlock({0, 0, 0}, {3000, 650, 1000});
         author.addBlock({0, 650, 0}, {650, 2400, 1000});
@@ -241,7 +241,7 @@ TEST_F(DrawnInViewsTest, ALeaderEndsOnAnAngledCounter) {
     EXPECT_NEAR(end.y / kMm, 650, 0.01);
 }
 
-TEST_F(DrawnInViewsTest, AViewShowsTheTextsLinesAndHatchingsDrawnInIt) {
+TEST_F(DrawnInViewsTest, ViewShowsItsTextsLinesAndFilledRegions) {
     Element *text = nullptr, *line = nullptr, *model = nullptr, *region = nullptr;
     ElementId pattern;
     change([&] {
@@ -276,7 +276,7 @@ TEST_F(DrawnInViewsTest, AViewShowsTheTextsLinesAndHatchingsDrawnInIt) {
         EXPECT_NE(written.str().find(part), std::string::npos) << part;
 }
 
-TEST_F(DrawnInViewsTest, DetailsShowInAllViewsThatTheyAreDrawnIn) {
+TEST_F(DrawnInViewsTest, DetailsShowInEveryViewTheyAreDrawnIn) {
     const FamilySymbol* brick = load("Brick", OST_DetailComponents, [](FamilyAuthor& author) {
         author.addLine({0, 0, 0}, {240, 0, 0});
         FamElemVisibility fine(false);
@@ -301,7 +301,7 @@ TEST_F(DrawnInViewsTest, DetailsShowInAllViewsThatTheyAreDrawnIn) {
 
 // The socket is 300 mm above the floor, and the plan cuts at 1.2 m. In a mirrored flat, the symbol must be in front of
 // the wall again.
-TEST_F(DrawnInViewsTest, TheSymbolOfASocketShowsInItsPlan) {
+TEST_F(DrawnInViewsTest, SocketSymbolShowsInItsPlan) {
     save("Symbol", OST_GenericAnnotation, [](FamilyAuthor& author) {
         author.addLine({0, 0, 0}, {3, 0, 0});
         author.addText("S", {0, 5, 0});
@@ -328,7 +328,7 @@ TEST_F(DrawnInViewsTest, TheSymbolOfASocketShowsInItsPlan) {
 }
 
 // A brick wall and a wooden cupboard.
-TEST_F(DrawnInViewsTest, WhatIsCutIsHatchedAsItsMaterial) {
+TEST_F(DrawnInViewsTest, CutElementsAreHatchedWithTheirMaterialPattern) {
     const auto addMaterial = [](Drawing& in, const char* name) {
         auto* material = in.draw(new MaterialElem(in.paper, name));
         material->setCutPatternId(in.draw(new FillPatternElement(in.paper, name, false))->getId());
@@ -354,7 +354,7 @@ TEST_F(DrawnInViewsTest, WhatIsCutIsHatchedAsItsMaterial) {
 }
 
 // Brick below and gypsum above.
-TEST_F(DrawnInViewsTest, HatchingsHideWhatLiesBehindAndTellMaterialsApart) {
+TEST_F(DrawnInViewsTest, HatchingHidesWhatIsBehindAndDistinguishesMaterials) {
     change([&] {
         for (const int storey : {0, 1}) {
             const char* name = storey ? "Gypsum" : "Brick";
@@ -419,7 +419,7 @@ TEST_F(DrawnInViewsTest, SubcategoriesHaveTheirOwnStyleAndCanBeHidden) {
     EXPECT_EQ(Seen(plans[0], chair).areas.size(), 1u);
 }
 
-TEST_F(DrawnInViewsTest, WhatIsDrawnInAViewIsPastedIntoAnotherProject) {
+TEST_F(DrawnInViewsTest, ViewSpecificElementsArePastedIntoAnotherProject) {
     const FamilyInstance *north = place(loadNorth(), {1000, 2000, 0}, plans[0]),
                          *brick = place(loadBrick(), {3000, 2000, 0}, plans[0]);
     ASSERT_EQ(copyToClipboard(&doc, plans[0], {north->getId(), brick->getId()}), Err_Success);
@@ -442,7 +442,7 @@ TEST_F(DrawnInViewsTest, WhatIsDrawnInAViewIsPastedIntoAnotherProject) {
     EXPECT_EQ(found, 2);
 }
 
-TEST_F(DrawnInViewsTest, ATitleBlockTellsTheNameAndScaleOfItsPlan) {
+TEST_F(DrawnInViewsTest, TitleBlockShowsItsPlansNameAndScale) {
     const FamilySymbol* type = load("A3", OST_TitleBlocks, [](FamilyAuthor& author) {
         author.addLabel({SHEET_NAME, SHEET_SCALE});
     });
@@ -452,7 +452,7 @@ TEST_F(DrawnInViewsTest, ATitleBlockTellsTheNameAndScaleOfItsPlan) {
 }
 
 // The family determines whether texts rotate with the annotation, and whether they may be upside down.
-TEST_F(DrawnInViewsTest, NotesTurnAsTheirFamilySays) {
+TEST_F(DrawnInViewsTest, AnnotationTextFollowsTheFamilysRotationMode) {
     for (const auto& [mode, isLevel] : {std::pair(TextRotationMode::Rotate, false),
                                         {TextRotationMode::RotateKeepReadable, true},
                                         {TextRotationMode::TRM_NoRotate, true}}) {
@@ -470,7 +470,7 @@ TEST_F(DrawnInViewsTest, NotesTurnAsTheirFamilySays) {
     }
 }
 
-TEST_F(DrawnInViewsTest, SymbolsKeepTheirSizeOnPaperHoweverTheScaleIsSet) {
+TEST_F(DrawnInViewsTest, SymbolsKeepTheirPaperSizeAtAnyScale) {
     const FamilyInstance* north = place(loadNorth(), {1000, 2000, 0}, plans[0]);
     setScale(plans[0], 50);
     EXPECT_TRUE(Seen(plans[0], north).hasLine(1000, 2000, 1000, 2500));
@@ -482,7 +482,7 @@ TEST_F(DrawnInViewsTest, SymbolsKeepTheirSizeOnPaperHoweverTheScaleIsSet) {
 }
 
 // It is in its view, whether or not a plane is specified.
-TEST_F(DrawnInViewsTest, ADetailIsDrawnAlongItsLine) {
+TEST_F(DrawnInViewsTest, LineBasedDetailIsDrawnAlongItsLine) {
     save("Edge", OST_DetailComponents, [](FamilyAuthor& author) {
         author.family->setCurveBased(true);
         author.family->addUserParam(FAMILY_LINE_LENGTH_PARAM, 1000 * kMm);
@@ -517,7 +517,7 @@ TEST_F(DrawnInViewsTest, ADetailIsDrawnAlongItsLine) {
 }
 
 // Annotations must follow when a house is moved, rotated or mirrored.
-TEST_F(DrawnInViewsTest, NotesGoAlongWithTheirHouse) {
+TEST_F(DrawnInViewsTest, AnnotationsFollowWhenAHouseIsTransformed) {
     FamilyInstance* door = placeDoor();
     const FamilySymbol* type = load("Tag", OST_DoorTags, [](FamilyAuthor& author) { author.addLabel({DOOR_NUMBER}); });
     VWall *wall = asKindOf<VWall>(door->getHost()), *side = addWall(at(0, 4000), at(6000, 4000));
@@ -591,7 +591,7 @@ TEST_F(DrawnInViewsTest, NotesGoAlongWithTheirHouse) {
 }
 
 // When a door is dragged perpendicular to its wall, it stays in the wall, and so must its tag.
-TEST_F(DrawnInViewsTest, ATagGoesNoFurtherThanItsDoor) {
+TEST_F(DrawnInViewsTest, TagMovesOnlyAsFarAsItsDoor) {
     FamilyInstance* door = placeDoor();
     const FamilySymbol* type = load("Tag", OST_DoorTags, [](FamilyAuthor& author) { author.addLabel({DOOR_NUMBER}); });
     const IndependentTag* tag = addTag(door, at(3000, 1000), false, type);
@@ -629,7 +629,7 @@ TEST_F(DrawnInViewsTest, ADimensionShowsItsValues) {
     expect(doc, "EQ|EQ", 6000);
 }
 
-TEST_F(DrawnInViewsTest, AChainMeasuresWhatHasPassedItsNeighbourInItsNewPlace) {
+TEST_F(DrawnInViewsTest, ChainDimensionFollowsAReferenceMovedPastItsNeighbour) {
     for (const bool isLocked : {false, true}) {
         RefPlane* planes[4] = {};
         LinearConstraint* chain = nullptr;
@@ -668,7 +668,7 @@ TEST_F(DrawnInViewsTest, GridsAndLevelsHaveHeads) {
     });
 }
 
-TEST_F(DrawnInViewsTest, PlansShowWhereSectionsCut) {
+TEST_F(DrawnInViewsTest, PlansShowSectionMarks) {
     for (const double y : {0, 4000})
         addWall(at(0, y), at(6000, y));
     DBViewSection* cut = nullptr;
@@ -719,7 +719,7 @@ TEST_F(DrawnInViewsTest, PlansShowWhereSectionsCut) {
 }
 
 // At 1:100, a 6 m wall is 60 mm long.
-TEST_F(DrawnInViewsTest, SheetsShowTheViewsOnThem) {
+TEST_F(DrawnInViewsTest, SheetsShowThePlacedViews) {
     const VWall* wall = addWall(at(0, 0), at(6000, 0));
     const DBView* sheet = nullptr;
     Viewport* viewport = nullptr;
@@ -768,7 +768,7 @@ TEST_F(DrawnInViewsTest, SheetsShowTheViewsOnThem) {
     EXPECT_TRUE(Seen(sheet, wall).isEmpty());
 }
 
-TEST_F(DrawnInViewsTest, TheTypeOfALevelNamesItsHead) {
+TEST_F(DrawnInViewsTest, LevelTypeSpecifiesItsHead) {
     ASSERT_TRUE(addWall(at(0, 0), at(6000, 0)));
     const FamilySymbol* head = load("Head", OST_LevelHeads, [](FamilyAuthor& author) {
         author.addLine({0, 0, 0}, {4, 3, 0});

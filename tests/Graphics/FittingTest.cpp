@@ -130,7 +130,7 @@ struct FittingTest : FamilyProject {
 
 // ---- The radius of a bend --------------------------------------------------------------------------------------
 
-TEST_F(FittingTest, TheRadiusOfABendCanBeReadAndChangedBesideIt) {
+TEST_F(FittingTest, BendRadiusCanBeEditedInTheView) {
     static const struct {
         ElementId category, radiusParam;
         PartType::Enum part;
@@ -175,7 +175,7 @@ TEST_F(FittingTest, TheRadiusOfABendCanBeReadAndChangedBesideIt) {
     }
 }
 
-TEST_F(FittingTest, FittingsWithoutABendHaveNoRadius) {
+TEST_F(FittingTest, FittingsWithoutABendShowNoRadius) {
     const auto draw = [&](FamilyInstance* fitting) {
         FamInstRadiusControl control(&doc, fitting->getId());
         bool isVisible = false;
@@ -205,7 +205,7 @@ TEST_F(FittingTest, FittingsWithoutABendHaveNoRadius) {
 
 // ---- Symbols in plans ------------------------------------------------------------------------------------------
 
-TEST_F(FittingTest, JunctionsOfRoundRunsShowNoSeamsAtTheirDetail) {
+TEST_F(FittingTest, RoundJunctionsHideSeamsAtOneDetailLevel) {
     static const struct {
         ElementId category;
         int behavior;
@@ -241,7 +241,7 @@ TEST_F(FittingTest, JunctionsOfRoundRunsShowNoSeamsAtTheirDetail) {
     }
 }
 
-TEST_F(FittingTest, SymbolsOfFittingsAreAsLargeOnPaperInEveryPlan) {
+TEST_F(FittingTest, FittingSymbolsKeepTheirPaperSizeInEveryPlan) {
     FamilyInstance* fitting = placeFitting(OST_DuctFitting, MEPBehaviorBits::Elbow, PartType::Elbow);
     connect(fitting, {1, 0, 0}, ConnectorProfileType::Round);
     change([&] { setParamValue(fitting, HYL_FAMILY_CONTENT_ANNOTATION_DISPLAY, 1); });
@@ -260,7 +260,7 @@ TEST_F(FittingTest, SymbolsOfFittingsAreAsLargeOnPaperInEveryPlan) {
     }
 }
 
-TEST_F(FittingTest, SymbolsAlongARunMeet) {
+TEST_F(FittingTest, AdjacentFittingSymbolsAlongARunTouch) {
     const auto placeAt = [&](double x, ElementId category, int behavior, PartType::Enum part) {
         FamilyInstance* fitting = placeFitting(category, behavior, part, {{HYL_FAMILY_CONTENT_ANNOTATION_DISPLAY, 1}});
         change([&] { move(fitting, {x - 10, 0, 0}); });
@@ -302,7 +302,7 @@ struct RunsOfDucts : DLLAccess_Ductory {
     void adjustGeometry(const DBView*, const Element*, Geometry*) const override { ++numFitted; }
 };
 
-TEST_F(FittingTest, CentreLinesShowWhereThereIsRoomForThem) {
+TEST_F(FittingTest, FittingCentreLinesAreHiddenInCoarseViews) {
     RunsOfDucts runs;
     change([&] { runs.centerLine = draw(new RunLine(&doc, {10, -1, 0.5}, {10, 1, 0.5}))->getId(); });
     FamilyInstance* duct = placeFitting(OST_DuctFitting, MEPBehaviorBits::Elbow, PartType::Elbow);
@@ -333,7 +333,7 @@ TEST_F(FittingTest, CentreLinesShowWhereThereIsRoomForThem) {
     }
 }
 
-TEST_F(FittingTest, BendsFitTheConduitsThatTheyAreConnectedTo) {
+TEST_F(FittingTest, BendsAdaptToTheirConnectedConduits) {
     RunsOfDucts runs;
     FamilyInstance* bend = placeFitting(OST_ConduitFitting, MEPBehaviorBits::Elbow, PartType::Elbow,
                                         {{HYL_CABLETRAYCONDUIT_BENDORFITTING, 1}});

@@ -57,7 +57,7 @@ struct FlipArrowTest : LoadedFamily {
     }
 };
 
-TEST_F(FlipArrowTest, WhatLiesFlatOnPaperHasNone) {
+TEST_F(FlipArrowTest, FlatFamiliesCannotHaveFlipArrows) {
     for (const ElementId category : {OST_GenericAnnotation, OST_ProfileFamilies, OST_TitleBlocks}) {
         ADocument flat;
         initStyleSettings(&flat, UnitSystem::Metric);
@@ -70,7 +70,7 @@ TEST_F(FlipArrowTest, WhatLiesFlatOnPaperHasNone) {
     }
 }
 
-TEST_F(FlipArrowTest, EachOfItsLinesMovesItOneWay) {
+TEST_F(FlipArrowTest, EachFlipArrowLineMovesItAlongOneAxis) {
     expectLines({1, 2, 0});
     moveLine(0);
     expectLines({4, 2, 0});
@@ -83,7 +83,7 @@ TEST_F(FlipArrowTest, EachOfItsLinesMovesItOneWay) {
     expectLines({4, 2, 0});
 }
 
-TEST_F(FlipArrowTest, IsMirroredAndTurnedAndSoIsThePointThatTellsTheRoom) {
+TEST_F(FlipArrowTest, FlipArrowAndRoomPointAreMirroredAndRotated) {
     SpatialElementCalculationPoint* point = nullptr;
     change(&familyDoc, [&] { point = author.draw(new SpatialElementCalculationPoint(&familyDoc, {1, 4, 0})); });
     const kvo::Set<ElementId> both{icon->getId(), point->getId()};
@@ -95,7 +95,7 @@ TEST_F(FlipArrowTest, IsMirroredAndTurnedAndSoIsThePointThatTellsTheRoom) {
     EXPECT_TRUE(vecAlmostEqual(point->getFromPosition(), {7, -4, 0}));
 }
 
-TEST_F(FlipArrowTest, CanBeDimensionedAndHeld) {
+TEST_F(FlipArrowTest, FlipArrowCanBeDimensionedAndLocked) {
     Dimension* dimension = nullptr;
     change(&familyDoc, [&] {
         const GeomRef across(icon->getId(), icon->getRefCurveId(0));
@@ -112,7 +112,7 @@ TEST_F(FlipArrowTest, CanBeDimensionedAndHeld) {
     expectLines({2, 2, 0});
 }
 
-TEST_F(FlipArrowTest, ACopyTurnsComponentsToo) {
+TEST_F(FlipArrowTest, PastedFlipArrowAppearsInLoadedTypes) {
     ASSERT_EQ(copyToClipboard(&familyDoc, plan, {icon->getId()}), Err_Success);
     Arr<ElementId> pasted;
     PasteOptions options;
@@ -126,7 +126,7 @@ TEST_F(FlipArrowTest, ACopyTurnsComponentsToo) {
     EXPECT_TRUE(vecAlmostEqual(icons[1]->getOrigin(), {3, 2, 0}));
 }
 
-TEST_F(FlipArrowTest, ComesWithEveryTypeAndTurnsWhatIsPlaced) {
+TEST_F(FlipArrowTest, FlipArrowsAreLoadedWithTypesAndFlipInstances) {
     change(&familyDoc, [&] { place(ControlIconType::FlipDoubleSecond, {2, 2, 0}); });
     FamilySymbol* type = load().begin()->second;
     ASSERT_EQ(type->getControlIcons().size(), 2);
@@ -147,7 +147,7 @@ TEST_F(FlipArrowTest, ComesWithEveryTypeAndTurnsWhatIsPlaced) {
     EXPECT_FALSE(familyDoc.getElement(id)) << "it goes with its view";
 }
 
-TEST(OldFlipArrow, GetsLinesAndItsView) {
+TEST(OldFlipArrow, OldFlipArrowGetsReferenceLinesAndItsView) {
     const Owner<ControlIconElem> icon = ObjectReader::readSingle<ControlIconElem>(
         R"({"@class":"ControlIconElem","@v":1,"m_DBViewId":7,"m_pControlIcon":{"@class":"ControlIcon","@v":1,"m_base":[1,0,0]}})");
     ASSERT_TRUE(icon);
@@ -157,7 +157,7 @@ TEST(OldFlipArrow, GetsLinesAndItsView) {
     EXPECT_EQ(icon->getGeomSteps().getIdCounter(), 1);
 }
 
-TEST(OldFlipArrow, IsTakenOutOfFamiliesThatCannotBeFlipped) {
+TEST(OldFlipArrow, OldFlipArrowIsRemovedFromAnnotationFamilies) {
     for (const bool isModel : {true, false}) {
         ADocument doc;
         ElementId id;

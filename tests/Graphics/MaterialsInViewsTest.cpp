@@ -65,7 +65,7 @@ struct MaterialsInViewsTest : DrawingOffice {
 };
 
 // Brick courses are horizontal and have their actual height.
-TEST_F(MaterialsInViewsTest, AFrontShowsTheSurfaceOfAWallAndOfWhatIsFlushWithIt) {
+TEST_F(MaterialsInViewsTest, ElevationShowsSurfacePatternsOfWallsAndFlushColumns) {
     const VWall* wall = addWall(at(0, 0), at(6000, 0));
     const FamilyInstance* pilaster = place(loadPilaster(), {3000, 0, 0});
     const DBViewSection* front = addFront();
@@ -83,7 +83,7 @@ TEST_F(MaterialsInViewsTest, AFrontShowsTheSurfaceOfAWallAndOfWhatIsFlushWithIt)
 }
 
 // This also applies to patterns whose size is fixed on paper.
-TEST_F(MaterialsInViewsTest, ACeilingPlanShowsTheGridAsFarApartAsTheTypeSays) {
+TEST_F(MaterialsInViewsTest, CeilingPlanUsesTheGridSpacingOfTheType) {
     DBViewPlan* plan = nullptr;
     const Ceiling* ceiling = nullptr;
     change([&] {
@@ -113,7 +113,7 @@ TEST_F(MaterialsInViewsTest, ACeilingPlanShowsTheGridAsFarApartAsTheTypeSays) {
     });
 }
 
-TEST_F(MaterialsInViewsTest, WallsOfOneTypeAreOneAreaAtTheirCorner) {
+TEST_F(MaterialsInViewsTest, JoinedWallsOfOneTypeHaveNoDividingLine) {
     const VWall *along = addWall(at(0, 0), at(6000, 0)), *across = addWall(at(0, 0), at(0, 4000));
     const double apart = 2 * (6000 + 300);
     EXPECT_EQ(getLengthOfEdges(plans[0], along), 0) << "it has its whole outline";
@@ -137,7 +137,7 @@ TEST_F(MaterialsInViewsTest, PartyWallsOfOneTypeHaveALineBetweenThem) {
         }
 }
 
-TEST_F(MaterialsInViewsTest, WhatStandsInACutMassIsSeen) {
+TEST_F(MaterialsInViewsTest, ElementsInsideACutMassAreVisible) {
     const FamilySymbol* chairs = load("Chair", OST_Furniture, [](FamilyAuthor& author) {
         author.addBlock({0, 0, 0}, {500, 500, 450});
     });
@@ -154,7 +154,7 @@ TEST_F(MaterialsInViewsTest, WhatStandsInACutMassIsSeen) {
 }
 
 // A view may also leave them white, whatever its other settings.
-TEST_F(MaterialsInViewsTest, AViewFillsWallsAndTheirColumnsInItsOwnWay) {
+TEST_F(MaterialsInViewsTest, ViewOverridesFillsOfWallsAndTheirColumns) {
     const VWall* wall = addWall(at(0, 0), at(6000, 0));
     const FamilyInstance* buttress = place(loadPilaster(200), {3000, 0, 0});
     ElementId black, dots, render;
@@ -201,7 +201,7 @@ TEST_F(MaterialsInViewsTest, AViewFillsWallsAndTheirColumnsInItsOwnWay) {
 }
 
 // The column is only an outline, in which the wall is visible.
-TEST_F(MaterialsInViewsTest, AColumnThatFillsAWallFlushShowsTheWall) {
+TEST_F(MaterialsInViewsTest, WallShowsThroughAFlushColumn) {
     ASSERT_TRUE(addWall(at(0, 0), at(6000, 0)));
     FamilySymbol* type = loadPilaster();
     const FamilyInstance *within = place(type, {3000, 0, 0}), *apart = place(type, {3000, 2000, 0});
@@ -216,7 +216,7 @@ TEST_F(MaterialsInViewsTest, AColumnThatFillsAWallFlushShowsTheWall) {
     EXPECT_EQ(countSeeThrough(plans[0], apart), 0);
 }
 
-TEST_F(MaterialsInViewsTest, CoarsePlansFillWallsAndTheirColumnsAsTheTypeOfTheWallSays) {
+TEST_F(MaterialsInViewsTest, CoarsePlansUseTheWallTypesFill) {
     const VWall* wall = addWall(at(0, 0), at(6000, 0));
     const FamilyInstance* buttress = place(loadPilaster(200), {3000, 0, 0});
     ElementId black;
@@ -239,7 +239,7 @@ TEST_F(MaterialsInViewsTest, CoarsePlansFillWallsAndTheirColumnsAsTheTypeOfTheWa
 }
 
 // This also applies to straight and horizontal hosts: each layer has its share of the cut.
-TEST_F(MaterialsInViewsTest, RoundWallsAndSlopingRoofsAreCutInTheirLayers) {
+TEST_F(MaterialsInViewsTest, CutRoundWallsAndSlopingRoofsShowTheirLayers) {
     constexpr double kWidths[] = {50, 200, 100};
     const HostObj *wall = nullptr, *pitched = nullptr, *shed = nullptr;
     DBViewSection *across = nullptr, *along = nullptr;
@@ -296,7 +296,7 @@ TEST_F(MaterialsInViewsTest, RoundWallsAndSlopingRoofsAreCutInTheirLayers) {
 
 // The plane is exactly between the walls, where they continue into each other. A wall that only ends at another one is
 // not cut.
-TEST_F(MaterialsInViewsTest, ASectionBetweenTwoWallsInALineCutsThem) {
+TEST_F(MaterialsInViewsTest, SectionBetweenTwoCollinearWallsCutsThem) {
     ASSERT_TRUE(addWall(at(0, 0), at(4000, 3000)));
     const VWall* behind = addWall(at(4000, 3000), at(8000, 6000));
     DBView *between = nullptr, *besideTheWall = nullptr;
@@ -312,7 +312,7 @@ TEST_F(MaterialsInViewsTest, ASectionBetweenTwoWallsInALineCutsThem) {
     });
 }
 
-TEST_F(MaterialsInViewsTest, PatternsLookDifferentAndKeepTheirLines) {
+TEST_F(MaterialsInViewsTest, FillPatternsAreDistinctAndKeepTheirLines) {
     std::vector<FillPatternElement*> patterns;
     const auto getLooks = [&] {
         std::set<std::tuple<double, double, bool>> looks;
@@ -335,7 +335,7 @@ TEST_F(MaterialsInViewsTest, PatternsLookDifferentAndKeepTheirLines) {
     EXPECT_EQ(getLooks(), looks);
 }
 
-TEST_F(MaterialsInViewsTest, AWallKeepsItsMaterialsAndPatternsInAnotherProject) {
+TEST_F(MaterialsInViewsTest, PastedWallKeepsItsMaterialsAndPatterns) {
     change([&] {
         auto* type = doc.getElementAs<BasicWallType>(layers);
         CompoundStructure structure = type->getCompoundStructure();

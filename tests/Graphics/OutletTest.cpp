@@ -26,7 +26,7 @@ struct OutletTest : FamilyProject {
     }
 };
 
-TEST_F(OutletTest, TheSymbolOfAnOutletIsAsLargeOnPaperInEveryPlan) {
+TEST_F(OutletTest, OutletSymbolsKeepTheirPaperSizeInEveryPlan) {
     const FamilySymbol* symbol = nullptr;
     DBViewPlan* plan = nullptr;
     change([&] { plan = draw(new DBViewPlan(&doc, ElementId(), floor->getId())); });

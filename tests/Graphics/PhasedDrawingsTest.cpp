@@ -21,7 +21,7 @@ namespace {
 
 using PhasedDrawingsTest = DrawingOffice;
 
-TEST_F(PhasedDrawingsTest, WhatIsNewIsNotSeenInTheOldHouse) {
+TEST_F(PhasedDrawingsTest, NewElementsAreHiddenInEarlierPhases) {
     ElementId before, now;
     VWall* front = nullptr;
     const Floor* slab = nullptr;
@@ -70,7 +70,7 @@ TEST_F(PhasedDrawingsTest, WhatIsNewIsNotSeenInTheOldHouse) {
 
 // The old window is replaced with a wider one. Its sill must be a single area, without a line at the end of the old
 // one.
-TEST_F(PhasedDrawingsTest, AWindowThatWasReplacedLeavesNoLines) {
+TEST_F(PhasedDrawingsTest, ReplacedWindowLeavesNoLines) {
     VWall* wall = addWall(at(0, 0), at(6000, 0));
     ADocument family;
     World::changeIn(&family, [&] {
@@ -106,7 +106,7 @@ TEST_F(PhasedDrawingsTest, AWindowThatWasReplacedLeavesNoLines) {
 }
 
 // A tank was placed inside a wall. Doors added in a later phase make the wall smaller than the tank.
-TEST_F(PhasedDrawingsTest, WhatStandsInEachOtherIsCoveredAlikeInAllPhases) {
+TEST_F(PhasedDrawingsTest, OverlappingElementsAreCoveredTheSameInAllPhases) {
     const FamilySymbol* type = loadInsert("Door", OST_Doors);
     const VWall* wall = addWall(at(0, 0), at(4000, 0));
     ElementId before, now;
@@ -133,7 +133,7 @@ TEST_F(PhasedDrawingsTest, WhatStandsInEachOtherIsCoveredAlikeInAllPhases) {
 }
 
 // A door was filled with masonry. It must not be visible in the elevation, and the wall must be continuous in plan.
-TEST_F(PhasedDrawingsTest, MasonryThatFillsAHoleIsSeenAsAPartOfItsWall) {
+TEST_F(PhasedDrawingsTest, InfilledOpeningLooksLikePartOfItsWall) {
     const FamilySymbol* type = loadInsert("Door", OST_Doors);
     for (const bool isRound : {false, true}) {
         SCOPED_TRACE(isRound ? "round" : "straight");
@@ -167,7 +167,7 @@ TEST_F(PhasedDrawingsTest, MasonryThatFillsAHoleIsSeenAsAPartOfItsWall) {
     }
 }
 
-TEST_F(PhasedDrawingsTest, MasonryThatFillsAHoleShowsTheLayersOfItsWall) {
+TEST_F(PhasedDrawingsTest, InfillShowsTheLayersOfItsWall) {
     change([&] {
         CompoundStructure structure;
         for (const double width : {120.0, 180.0}) {
@@ -198,7 +198,7 @@ TEST_F(PhasedDrawingsTest, MasonryThatFillsAHoleShowsTheLayersOfItsWall) {
 }
 
 // The house was drawn before any phases were assigned.
-TEST_F(PhasedDrawingsTest, AWindowIsNotSeenBeforeItsWallIsBuilt) {
+TEST_F(PhasedDrawingsTest, WindowIsHiddenUntilItsWallIsBuilt) {
     VWall* wall = addWall(at(0, 0), at(4000, 0));
     const FamilySymbol* type = loadInsert("Window", OST_Windows, 900);
     const Instance* window = nullptr;
@@ -216,7 +216,7 @@ TEST_F(PhasedDrawingsTest, AWindowIsNotSeenBeforeItsWallIsBuilt) {
     }
 }
 
-TEST_F(PhasedDrawingsTest, ADimensionGoesWithTheWallThatItMeasures) {
+TEST_F(PhasedDrawingsTest, DimensionIsHiddenWhenItsWallIsDemolished) {
     ElementId before, now;
     change([&] { before = addPhase(&doc, "Before"); });
     VWall *left = addWall(at(0, 0), at(0, 4000)), *right = addWall(at(3000, 0), at(3000, 4000));

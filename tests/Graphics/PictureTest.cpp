@@ -115,7 +115,7 @@ TEST_F(PictureTest, ASectionCutsColumnsAndBeamsOnce) {
     EXPECT_GE(getLastPlace(ViewPicture(section), beside), 0);
 }
 
-TEST_F(PictureTest, WhatStandsBeforeASlantedWallIsSeen) {
+TEST_F(PictureTest, ElementsInFrontOfASlantedWallAreVisible) {
     const VWall *slanted = nullptr, *before = nullptr, *behind = nullptr;
     change([&] {
         slanted = addWall({0, 10, 0}, {20, 30, 0}, layers);
@@ -129,7 +129,7 @@ TEST_F(PictureTest, WhatStandsBeforeASlantedWallIsSeen) {
 }
 
 // The short wall is behind the slanted one, most of which is behind the long one, which is behind the short one.
-TEST_F(PictureTest, WallsThatCrossAreSeenWhereTheyLead) {
+TEST_F(PictureTest, TheNearerPartOfCrossingWallsIsVisible) {
     const VWall *slanted = nullptr, *across = nullptr;
     change([&] {
         slanted = addWall({0, 0, 0}, {20, 20, 0}, layers);
@@ -142,7 +142,7 @@ TEST_F(PictureTest, WallsThatCrossAreSeenWhereTheyLead) {
 }
 
 // Each shape is above one neighbour and below the other, until the cycle is broken.
-TEST(PaintOrder, ShapesAreComparedWhereTheyMeet) {
+TEST(PaintOrder, ShapesAreSortedByDepthWhereTheyOverlap) {
     const std::vector<std::vector<UV>> wide{{{0, 0}, {10, 0}, {10, 1}, {0, 1}}},
         high{{{4, -5}, {5, -5}, {5, 5}, {4, 5}}}, small{{{8, 0}, {9, 0}, {9, 1}, {8, 1}}}, line{{{0, 0.5}, {10, 0.5}}};
     std::vector<PaintedShape> shapes(4);
@@ -155,7 +155,7 @@ TEST(PaintOrder, ShapesAreComparedWhereTheyMeet) {
 }
 
 // The face emerges at u = 2, between v = 2 and 4; from v = 3, the other face has a hole.
-TEST(PaintOrder, AFaceHasAnEdgeWhereItComesOutOfAnother) {
+TEST(PaintOrder, FaceHasAnEdgeWhereItEmergesFromAnother) {
     const std::vector<std::vector<UV>> wall{{{0, 0}, {10, 0}, {10, 9}, {0, 9}}, {{1, 3}, {1, 8}, {9, 8}, {9, 3}}},
         sill{{{0, 2}, {6, 2}, {6, 4}, {0, 4}}};
     const PaintedShape pierced{.outlines = &wall, .isPlane = true},
@@ -186,7 +186,7 @@ TEST_F(PictureTest, APlanShowsTheWallsOfItsStorey) {
     EXPECT_GE(getLastPlace(picture, slab), 0);
 }
 
-TEST_F(PictureTest, AWindowIsCutInItsOwnDocumentToo) {
+TEST_F(PictureTest, WindowIsCutInItsFamilyDocument) {
     for (const auto& [category, isCut] : {std::pair(OST_Windows, true), {OST_Furniture, false}}) {
         ADocument document;
         Drawing drawing(&document);

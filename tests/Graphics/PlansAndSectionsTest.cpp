@@ -51,7 +51,7 @@ TEST_F(PlansAndSectionsTest, DoorsAndWindowsAreCutInThePlanOfEachStorey) {
 }
 
 // The plan in its family is below the window.
-TEST_F(PlansAndSectionsTest, AHighWindowIsCutWhereverAPlanMeetsIt) {
+TEST_F(PlansAndSectionsTest, HighWindowIsCutByPlansAtItsHeight) {
     const FamilySymbol* type = loadInsert("High", OST_Windows, 1500);
     const VWall* wall = addWall(at(0, 0), at(6000, 0));
     const Element* window = nullptr;
@@ -74,7 +74,7 @@ TEST_F(PlansAndSectionsTest, AHighWindowIsCutWhereverAPlanMeetsIt) {
 }
 
 // Like lines, arcs follow the constraints on their ends.
-TEST_F(PlansAndSectionsTest, TheSwingOfADoorIsAsWideAsItsType) {
+TEST_F(PlansAndSectionsTest, DoorSwingMatchesTheWidthOfItsType) {
     ADocument family;
     World::changeIn(&family, [&] {
         InsertFamily door(&family, OST_Doors, 900 * kMm, 2100 * kMm, 0, 50 * kMm);
@@ -95,7 +95,7 @@ TEST_F(PlansAndSectionsTest, TheSwingOfADoorIsAsWideAsItsType) {
     }
 }
 
-TEST_F(PlansAndSectionsTest, TheSwingOfADoorIsSeenInPlansOnly) {
+TEST_F(PlansAndSectionsTest, DoorSwingIsOnlyShownInPlans) {
     const FamilySymbol* type = loadInsert("Door", OST_Doors);
     const VWall* wall = addWall(at(0, 0), at(0, 4000));
     const Instance* door = nullptr;
@@ -108,7 +108,7 @@ TEST_F(PlansAndSectionsTest, TheSwingOfADoorIsSeenInPlansOnly) {
     EXPECT_TRUE(Seen(across, door).lines.empty());
 }
 
-TEST_F(PlansAndSectionsTest, ACeilingPlanShowsNoDoorBelowItsCutAndCanBeRead) {
+TEST_F(PlansAndSectionsTest, CeilingPlanHidesLowDoorsAndKeepsTextReadable) {
     const FamilySymbol* type = loadInsert("Door", OST_Doors);
     const VWall *wall = addWall(at(0, 0), at(6000, 0)), *other = addWall(at(0, 4000), at(6000, 4000));
     const FamilySymbol* tag = load("Tag", OST_MultiCategoryTags,
@@ -146,7 +146,7 @@ TEST_F(PlansAndSectionsTest, ACeilingPlanShowsNoDoorBelowItsCutAndCanBeRead) {
 }
 
 // A terrace with a mat on it.
-TEST_F(PlansAndSectionsTest, APlanShowsItsFloorsThatLieAFewStepsLower) {
+TEST_F(PlansAndSectionsTest, PlanShowsFloorsSlightlyBelowItsLevel) {
     const FamilySymbol* type = load("Mat", OST_Furniture, [](FamilyAuthor& author) {
         author.addBlock({0, 0, 0}, {500, 500, 20});
     });
@@ -176,7 +176,7 @@ TEST_F(PlansAndSectionsTest, PipesShowOnTheirStoreyAndBehindASection) {
 }
 
 // The post has an analytical line. In the section it would be in front of the cut.
-TEST_F(PlansAndSectionsTest, DrawingsLeaveOutTheLinesByWhichTheFrameIsAnalysed) {
+TEST_F(PlansAndSectionsTest, DrawingsOmitAnalyticalLines) {
     const FamilySymbol* type = ColumnFamily{.width = 150 * kMm}.load(&doc);
     const FamilyInstance* post = nullptr;
     change([&] { post = ColumnFamily::place(this, type, at(1000, -1000), levels[0], levels[1]); });
@@ -193,7 +193,7 @@ TEST_F(PlansAndSectionsTest, DrawingsLeaveOutTheLinesByWhichTheFrameIsAnalysed) 
 
 // The wardrobe is higher than the cut plane, but furniture isn't cut. Coarse views display a box, fine ones its
 // content.
-TEST_F(PlansAndSectionsTest, AWardrobeShowsInItsPlanAtEachLevelOfDetail) {
+TEST_F(PlansAndSectionsTest, WardrobeIsShownInPlanAtEachDetailLevel) {
     const FamilySymbol* type = load("Wardrobe", OST_Furniture, [&](FamilyAuthor& author) {
         FamElemVisibility coarse(true), fine(true);
         coarse.setFine(false);
@@ -211,7 +211,7 @@ TEST_F(PlansAndSectionsTest, AWardrobeShowsInItsPlanAtEachLevelOfDetail) {
     }
 }
 
-TEST_F(PlansAndSectionsTest, ABasinShowsInThePlanOfItsStorey) {
+TEST_F(PlansAndSectionsTest, BasinIsShownOnlyInItsStoreysPlan) {
     const FamilySymbol* type = load("Basin", OST_PlumbingFixtures, [](FamilyAuthor& author) {
         author.addBlock({0, 0, 600}, {600, 400, 900});
         ConnectorElem::create(author.paper, at(300, 200, 600), {0, 0, -1}, ConnectorDomainType::Piping);
@@ -246,7 +246,7 @@ TEST_F(PlansAndSectionsTest, ACeilingPlanShowsTheLampAboveTheBed) {
 }
 
 // Lines for plans are on the floor of the family, however high the component is mounted.
-TEST_F(PlansAndSectionsTest, ALineForPlansLeavesComponentsWhereTheyAreSeen) {
+TEST_F(PlansAndSectionsTest, PlanLinesOnlyShowWithTheirComponent) {
     for (const auto& [name, category, low, isShown] : {std::tuple("Pendant", OST_LightingFixtures, 2400.0, false),
                                                        std::tuple("Cupboard", OST_Casework, 1500.0, true)}) {
         const Seen seen(plans[0], place(load(name, category,
@@ -260,7 +260,7 @@ TEST_F(PlansAndSectionsTest, ALineForPlansLeavesComponentsWhereTheyAreSeen) {
     }
 }
 
-TEST_F(PlansAndSectionsTest, APlanOfServicesShowsTheLampsAboveItsCut) {
+TEST_F(PlansAndSectionsTest, ServicesPlansShowComponentsAboveTheirCut) {
     const FamilyInstance* lamp = place(load("Lamp", OST_LightingFixtures,
                                             [](FamilyAuthor& author) {
                                                 author.addBlock({0, 0, 2200}, {500, 500, 2290});
@@ -294,7 +294,7 @@ TEST_F(PlansAndSectionsTest, APlanOfServicesShowsTheLampsAboveItsCut) {
 }
 
 // A semicircular wall, and a straight one that continues behind it.
-TEST_F(PlansAndSectionsTest, ARoundWallIsDrawnRoundAndFromOneSide) {
+TEST_F(PlansAndSectionsTest, RoundWallIsDrawnCurvedWithoutHiddenSides) {
     const VWall* round = nullptr;
     change([&] {
         const auto add = [&](const GCurve& curve) {
@@ -315,7 +315,7 @@ TEST_F(PlansAndSectionsTest, ARoundWallIsDrawnRoundAndFromOneSide) {
     EXPECT_NEAR(seen, (3150 + 2850) * 3000, 5000);
 }
 
-TEST_F(PlansAndSectionsTest, ARoundPostIsAsWideFromEverySideAndHasNoSeam) {
+TEST_F(PlansAndSectionsTest, RoundPostLooksTheSameFromEverySide) {
     const FamilySymbol* type = load("Post", OST_GenericModel, [&](FamilyAuthor& author) {
         VarSketch* circle = author.draw(new VarSketch(author.paper, author.getFloor()->getId()));
         for (const double from : {0.0, std::numbers::pi})
@@ -340,7 +340,7 @@ TEST_F(PlansAndSectionsTest, ARoundPostIsAsWideFromEverySideAndHasNoSeam) {
 }
 
 // Handrails are lines, so there is no solid that would hide them.
-TEST_F(PlansAndSectionsTest, AHandrailIsNotSeenFromBelowNorBehindTheEye) {
+TEST_F(PlansAndSectionsTest, HandrailIsHiddenFromBelowAndBehindTheViewer) {
     const FamilySymbol* support = load("Support", OST_RailingSupport, [](FamilyAuthor& author) {
         author.addBlock({0, 0, 0}, {40, 40, 900});
     });

@@ -27,7 +27,7 @@ struct SheetTest : FamilyProject {
     }
 };
 
-TEST_F(SheetTest, TheTextsOfATitleBlockAreThoseOfItsSheet) {
+TEST_F(SheetTest, TitleBlockTextsBelongToTheirSheet) {
     DBView* sheet = nullptr;
     change([&] {
         sheet = draw(new DBViewDrafting(ElementId(), &doc, true));
@@ -51,7 +51,7 @@ TEST_F(SheetTest, TheTextsOfATitleBlockAreThoseOfItsSheet) {
     expectName(doc, before.c_str());
 }
 
-TEST_F(SheetTest, TheTextsOfOldTitleBlocksGoToTheirSheets) {
+TEST_F(SheetTest, OldTitleBlockTextsMoveToTheirSheets) {
     DBView* sheet = nullptr;
     change([&] { sheet = draw(new DBViewDrafting(ElementId(), &doc, true)); });
     const FamilyInstance* block = addBlock(sheet);

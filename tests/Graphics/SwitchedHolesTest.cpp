@@ -35,7 +35,7 @@ struct SwitchedHolesTest : DrawingOffice {
     }
 };
 
-TEST_F(SwitchedHolesTest, AWindowBesideADoorOpensTheWallOnlyWhereTheTypeHasIt) {
+TEST_F(SwitchedHolesTest, HiddenNestedWindowDoesNotCutTheWall) {
     loadInsert("Window", OST_Windows);
     save("Door", OST_Doors, [&](FamilyAuthor& author) {
         const VWall* wall = findWall(*author.paper);
@@ -48,7 +48,7 @@ TEST_F(SwitchedHolesTest, AWindowBesideADoorOpensTheWallOnlyWhereTheTypeHasIt) {
     expectHoles("Door", 1.0 * 2.0, 0.9 * 2.1);
 }
 
-TEST_F(SwitchedHolesTest, AVoidThatIsSwitchedOffOpensNoWall) {
+TEST_F(SwitchedHolesTest, SwitchedOffVoidDoesNotCutTheWall) {
     save("Slots", OST_Windows, [](FamilyAuthor& author) {
         const SketchPlane* plane = author.addSketchPlane(author.addPlane(1, 0));
         ExtrusionElem* slot = nullptr;
@@ -64,7 +64,7 @@ TEST_F(SwitchedHolesTest, AVoidThatIsSwitchedOffOpensNoWall) {
     expectHoles("Slots", 0.25, 0.25);
 }
 
-TEST_F(SwitchedHolesTest, ALampThatATypeDoesNotHaveGivesNoLight) {
+TEST_F(SwitchedHolesTest, LampHiddenByATypeGivesNoLight) {
     save("Lamp", OST_LightingFixtures, [](FamilyAuthor& author) {
         author.addBlock({0, 0, 0}, {100, 100, 100});
         author.draw(new ImposterLight(author.paper, 3, Trf()));

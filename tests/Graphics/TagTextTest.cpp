@@ -53,7 +53,7 @@ TEST_F(TagTextTest, ATagShowsTheValuesOfItsElement) {
     EXPECT_EQ(module->getTagTextForIndependentTag(reopen()->getElementAs<IndependentTag>(tag->getId())), "b = 1200");
 }
 
-TEST_F(TagTextTest, ATagGoesWithItsElementAfterAMoveThatWasGivenUp) {
+TEST_F(TagTextTest, TagFollowsItsElementAfterAnAbandonedMove) {
     FamilyInstance* chair = place(addFamily("Chair", OST_Furniture,
                                             [&](Family*) {
                                                 addBlock({0, 0, 0}, {1, 1, 1});
@@ -72,7 +72,7 @@ TEST_F(TagTextTest, ATagGoesWithItsElementAfterAMoveThatWasGivenUp) {
     EXPECT_TRUE(vecAlmostEqual(tag->getHead(), {5, 5, 0}));
 }
 
-TEST_F(TagTextTest, ATagIsMovedAndItsLeaderStaysAtTheElement) {
+TEST_F(TagTextTest, MovingATagKeepsItsLeaderAtTheElement) {
     FamilyInstance* chair = place(addFamily("Chair", OST_Furniture,
                                             [&](Family*) {
                                                 addBlock({0, 0, 0}, {1, 1, 1});

@@ -69,7 +69,7 @@ struct TitleBlockScheduleTest : FamilyProject {
 
 using Texts = std::vector<std::string>;
 
-TEST_F(TitleBlockScheduleTest, SchedulesComeAndGoWithTheBlock) {
+TEST_F(TitleBlockScheduleTest, SchedulesAreAddedAndRemovedWithTheTitleBlock) {
     const FamilySymbol* type = loadBlock("A1", ScheduleSchema("Revisions", {"No.", "Date"}));
     const FamilySymbol* otherType = loadBlock("A2", ScheduleSchema("", {"No."}));
     ASSERT_TRUE(type && otherType);
@@ -100,7 +100,7 @@ TEST_F(TitleBlockScheduleTest, SchedulesComeAndGoWithTheBlock) {
         EXPECT_FALSE(asKindOf<DBViewSchedule>(view));
 }
 
-TEST_F(TitleBlockScheduleTest, TextsAreAsLargeAsInTheFamily) {
+TEST_F(TitleBlockScheduleTest, ScheduleTextsKeepTheSizeFromTheFamily) {
     const FamilySymbol* type = loadBlock("A1", ScheduleSchema("Revisions", {"Date"}));
     ASSERT_TRUE(type);
     addTo(addSheet(), type);

@@ -62,7 +62,7 @@ struct ViewTest : FamilyProject {
     static constexpr double kWhole = 2 * 1 * 3 - 1.8 * 0.8 * 2.8;
 };
 
-TEST_F(ViewTest, ACupboardIsCutWhereThePlanOrTheSectionCutsIt) {
+TEST_F(ViewTest, CupboardIsCutByPlansAndSections) {
     const double angle = std::numbers::pi / 6;
     const XYZ along(std::cos(angle), std::sin(angle), 0);
     const FamilyInstance* cupboard = place(addHollow("Cupboard", OST_Casework, true), {5, 2, 0}, along);
@@ -90,7 +90,7 @@ TEST_F(ViewTest, ACupboardIsCutWhereThePlanOrTheSectionCutsIt) {
     expectCut(*reopen());
 }
 
-TEST_F(ViewTest, OnlySomeComponentsShowAboveTheCutPlane) {
+TEST_F(ViewTest, CaseworkButNotFurnitureShowsAboveTheCutPlane) {
     struct Row {
         const char* name;
         ElementId category;

@@ -30,7 +30,7 @@ struct CarriedThingsTest : KindProject, testing::Test {
     void undo() { ASSERT_TRUE(doc.getTransactions().undo()); }
 };
 
-TEST_F(CarriedThingsTest, ASignGoesUpWithTheStoreyOfItsColumnAndWithACopy) {
+TEST_F(CarriedThingsTest, ASignMovesWithTheStoreyOfItsColumn) {
     loadKind(OST_Columns, Template::Plain, "Column");
     loadKind(OST_GenericModel, Template::Face, "Sign");
     const Instance *column = placeOn(nullptr, "Column", at(4000, 4000)),
@@ -44,7 +44,7 @@ TEST_F(CarriedThingsTest, ASignGoesUpWithTheStoreyOfItsColumnAndWithACopy) {
             EXPECT_EQ(boxOf(copy, at(0, 0, 3000)), before);
 }
 
-TEST_F(CarriedThingsTest, ASignGoesUpWithTheFootOfItsColumn) {
+TEST_F(CarriedThingsTest, SignsFollowTheBaseOffsetOfTheirColumn) {
     loadKind(OST_Columns, Template::Plain, "Column");
     loadKind(OST_GenericModel, Template::Face, "Sign");
     const ElementId column = placeOn(nullptr, "Column", at(4000, 4000))->getId();
@@ -69,7 +69,7 @@ TEST_F(CarriedThingsTest, ASignGoesUpWithTheFootOfItsColumn) {
 }
 
 // Each component is pasted separately, so that nothing else determines its storey: on, in and below existing elements.
-TEST_F(CarriedThingsTest, WhatIsPastedOnAnotherStoreyStandsAsHighThere) {
+TEST_F(CarriedThingsTest, PastedComponentsKeepTheirHeightAboveTheLevel) {
     const struct {
         const char* name;
         Template kind;
@@ -122,7 +122,7 @@ TEST_F(CarriedThingsTest, WhatIsPastedOnAnotherStoreyStandsAsHighThere) {
     }
 }
 
-TEST_F(CarriedThingsTest, ALampIsTurnedOnceWhateverIsSelectedWithIt) {
+TEST_F(CarriedThingsTest, LampsRotateOnceWhenSelectedWithTheirHost) {
     loadKind(OST_GenericModel, Template::Line, "Ledge");
     loadKind(OST_LightingFixtures, Template::Face, "Lamp");
     const Instance* ledge = nullptr;
@@ -139,7 +139,7 @@ TEST_F(CarriedThingsTest, ALampIsTurnedOnceWhateverIsSelectedWithIt) {
     }
 }
 
-TEST_F(CarriedThingsTest, ALedgeAndWhatStandsOnItGoWithTheirWallInItsPhaseAndOption) {
+TEST_F(CarriedThingsTest, AttachedComponentsFollowTheirWallsPhaseAndOption) {
     loadKind(OST_GenericModel, Template::Line, "Ledge");
     loadKind(OST_GenericModel, Template::Face, "Vase");
     const Instance* ledge = nullptr;
@@ -160,7 +160,7 @@ TEST_F(CarriedThingsTest, ALedgeAndWhatStandsOnItGoWithTheirWallInItsPhaseAndOpt
     }
 }
 
-TEST_F(CarriedThingsTest, ARowIsMirroredWithItsCeiling) {
+TEST_F(CarriedThingsTest, ARowOfLampsIsMirroredWithItsCeiling) {
     loadKind(OST_LightingFixtures, Template::Face, "Lamp");
     const ElementId first = placeOn(ceiling, "Lamp", at(2000, 4000, 2400))->getId();
     const struct {
@@ -184,7 +184,7 @@ TEST_F(CarriedThingsTest, ARowIsMirroredWithItsCeiling) {
     }
 }
 
-TEST_F(CarriedThingsTest, ATagWithALeaderGoesWithTheWallOfItsSign) {
+TEST_F(CarriedThingsTest, MovingAWallMovesTheTagsOfItsSigns) {
     loadKind(OST_GenericModel, Template::Face, "Sign");
     const Instance* sign = placeOn(wall, "Sign", at(4000, 350, 1500));
     IndependentTag* tag = nullptr;
@@ -197,7 +197,7 @@ TEST_F(CarriedThingsTest, ATagWithALeaderGoesWithTheWallOfItsSign) {
     EXPECT_TRUE(vecAlmostEqual(tag->getHead(), at(5200, -500))) << "its wall stays";
 }
 
-TEST_F(CarriedThingsTest, WhatIsInAWallIsRaisedWithIt) {
+TEST_F(CarriedThingsTest, ComponentsOnAWallAreRaisedWithIt) {
     loadKind(OST_Doors, Template::Plain, "Door");
     loadKind(OST_ElectricalFixtures, Template::Wall, "Socket");
     loadKind(OST_GenericModel, Template::Face, "Sign");
@@ -218,7 +218,7 @@ TEST_F(CarriedThingsTest, WhatIsInAWallIsRaisedWithIt) {
 }
 
 // The line of the wall stays at its original height.
-TEST_F(CarriedThingsTest, ARowStandsAtAWallWhoseLevelHasGoneUp) {
+TEST_F(CarriedThingsTest, RowsStandAtTheRaisedLevelOfTheirWall) {
     loadKind(OST_Furniture, Template::Wall, "Locker");
     change(doc, [&] { ground->setElevation_(80 * kMm); });
     const BaseArray* row = nullptr;
@@ -231,7 +231,7 @@ TEST_F(CarriedThingsTest, ARowStandsAtAWallWhoseLevelHasGoneUp) {
 }
 
 // Only components placed on the floor keep their height above it.
-TEST_F(CarriedThingsTest, WhoRaisesAFloorIsToldWhatSinksIn) {
+TEST_F(CarriedThingsTest, RaisingAFloorWarnsAboutEmbeddedFurniture) {
     loadKind(OST_Doors, Template::Plain, "Door");
     loadKind(OST_Furniture, Template::Wall, "Locker");
     loadKind(OST_Furniture, Template::Plain, "Desk");
@@ -270,7 +270,7 @@ TEST_F(CarriedThingsTest, WhoRaisesAFloorIsToldWhatSinksIn) {
     EXPECT_NE(told().find("no longer on their floor"), std::string::npos) << told();
 }
 
-TEST_F(CarriedThingsTest, WhoMovesAWallIntoFurnitureIsTold) {
+TEST_F(CarriedThingsTest, MovingAWallIntoFurnitureShowsAWarning) {
     loadKind(OST_Furniture, Template::Plain, "Desk");
     VWall* partition = nullptr;
     change(doc, [&] {
@@ -296,7 +296,7 @@ TEST_F(CarriedThingsTest, WhoMovesAWallIntoFurnitureIsTold) {
     EXPECT_EQ(told(), "");
 }
 
-TEST_F(CarriedThingsTest, LampsThatNeedACeilingGoWhereItGoes) {
+TEST_F(CarriedThingsTest, CeilingLampsMoveAndRotateWithTheirCeiling) {
     loadKind(OST_LightingFixtures, Template::Ceiling, "Lamp");
     const Instance* lamp = placeOn(ceiling, "Lamp", at(4000, 4000, 2500));
     const BaseArray* row = nullptr;
@@ -315,7 +315,7 @@ TEST_F(CarriedThingsTest, LampsThatNeedACeilingGoWhereItGoes) {
 }
 
 // Moved straight up, aside, mirrored and rotated, for different carriers at different positions.
-TEST_F(CarriedThingsTest, WhatIsPastedUpstairsStaysOnWhatCarriesIt) {
+TEST_F(CarriedThingsTest, ComponentsPastedWithTheirHostStayAttached) {
     loadKind(OST_Furniture, Template::Plain, "Desk");
     loadKind(OST_LightingFixtures, Template::Face, "Lamp");
     loadKind(OST_GenericModel, Template::Line, "Ledge");
@@ -380,7 +380,7 @@ TEST_F(CarriedThingsTest, WhatIsPastedUpstairsStaysOnWhatCarriesIt) {
 
 // The carrier is drawn in the same transaction or before it, in a group or not, and in the same building or another one
 // with different walls and ceilings.
-TEST_F(CarriedThingsTest, WhatIsPastedHangsOnWhatIsThere) {
+TEST_F(CarriedThingsTest, PastedComponentsAttachToExistingHosts) {
     loadKind(OST_Furniture, Template::Plain, "Desk");
     loadKind(OST_GenericModel, Template::Face, "Sign");
     loadKind(OST_SpecialityEquipment, Template::Line, "Ledge");
@@ -468,7 +468,7 @@ TEST_F(CarriedThingsTest, WhatIsPastedHangsOnWhatIsThere) {
     clearClipboards();
 }
 
-TEST_F(CarriedThingsTest, ALedgeIsPastedAsFarAsTheDoorBesideIt) {
+TEST_F(CarriedThingsTest, LedgesAndDoorsArePastedAtTheSameOffset) {
     loadKind(OST_Doors, Template::Plain, "Door");
     loadKind(OST_GenericModel, Template::Line, "Ledge");
     Arr<ElementId> things;
@@ -500,7 +500,7 @@ TEST_F(CarriedThingsTest, ALedgeIsPastedAsFarAsTheDoorBesideIt) {
     clearClipboards();
 }
 
-TEST_F(CarriedThingsTest, ACeilingStaysWhenItsLampsArePastedAside) {
+TEST_F(CarriedThingsTest, ACeilingStaysPutWhenItsLampsArePasted) {
     loadKind(OST_LightingFixtures, Template::Ceiling, "Pendant");
     loadKind(OST_LightingFixtures, Template::Face, "Lamp");
     const Element* things[] = {ceiling, placeOn(ceiling, "Pendant", at(4000, 3000, 2500)),
@@ -525,7 +525,7 @@ TEST_F(CarriedThingsTest, ACeilingStaysWhenItsLampsArePastedAside) {
 }
 
 // Lamps keep their grid cell, and leave it when they are pasted next to it.
-TEST_F(CarriedThingsTest, LampsInAGridStandWhereTheyWouldWithoutIt) {
+TEST_F(CarriedThingsTest, ACeilingGridDoesNotShiftPastedLamps) {
     loadKind(OST_LightingFixtures, Template::Ceiling, "Lamp");
     const Instance* lamp = placeOn(ceiling, "Lamp", at(4000, 4000, 2500));
     const Trf quarter({0, 1, 0}, {-1, 0, 0}, {0, 0, 1}, at(9000, 0));
@@ -574,7 +574,7 @@ TEST_F(CarriedThingsTest, LampsInAGridStandWhereTheyWouldWithoutIt) {
 }
 
 // A group must find its ceiling before it can cut it.
-TEST_F(CarriedThingsTest, ALampOfAGroupTakesThePlaceOfAnother) {
+TEST_F(CarriedThingsTest, AGroupedLampCanReplaceADeletedOne) {
     KindFamily lamp;
     initStyleSettings(&lamp.doc, UnitSystem::Metric);
     ASSERT_TRUE(DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(&lamp.doc, AString(), OST_LightingFixtures));

@@ -44,7 +44,7 @@ struct DemolitionTest : InsertWorld {
     }
 };
 
-TEST_F(DemolitionTest, ADoorStaysWithTheWallThatIsLeftAndItsHandleWithTheDoor) {
+TEST_F(DemolitionTest, ADoorSurvivesTheDeletionOfItsSecondWall) {
     const ElementId doorId = door->getId(), handle = door->getSubInstTable().begin()->first;
     // Checks the document and the file it is saved to.
     const auto expectLeft = [&](const std::set<const VWall*>& hosts) {
@@ -78,7 +78,7 @@ TEST_F(DemolitionTest, ADoorStaysWithTheWallThatIsLeftAndItsHandleWithTheDoor) {
     expectLeft({front, behind});
 }
 
-TEST_F(DemolitionTest, AWallIsClosedInThePhaseInWhichItsDoorGoes) {
+TEST_F(DemolitionTest, DemolishingADoorFillsItsOpening) {
     const Arr<ElementId> phases = buildInPhases(2);
     const ElementId wallId = front->getId(), doorId = door->getId();
     change([&] {
@@ -100,7 +100,7 @@ TEST_F(DemolitionTest, AWallIsClosedInThePhaseInWhichItsDoorGoes) {
     expectClosed(*reopen());
 }
 
-TEST_F(DemolitionTest, AWallIsClosedWhereTheCopyOfADemolishedDoorGoes) {
+TEST_F(DemolitionTest, CopiesOfADemolishedDoorAreFilledIn) {
     const Arr<ElementId> phases = buildInPhases(2);
     change([&] { door->setPhaseDemolished_(phases[1]); });
     kvo::Map<ElementId, ElementId> copies;
@@ -114,7 +114,7 @@ TEST_F(DemolitionTest, AWallIsClosedWhereTheCopyOfADemolishedDoorGoes) {
     EXPECT_NEAR(infill->getGeometry()->computeVolume(), 0.567, 1e-9);
 }
 
-TEST_F(DemolitionTest, AWallIsClosedWhereARowOfDoorsGoesUntilItIsTakenBack) {
+TEST_F(DemolitionTest, ARowOfDemolishedDoorsIsFilledIn) {
     const Arr<ElementId> phases = buildInPhases(2);
     ElementId copy;
     change([&] { copy = BaseArray::create(&doc, {door->getId()}, Trf::translation({3, 0, 0}), 2)->getMember(1)[0]; });
@@ -125,7 +125,7 @@ TEST_F(DemolitionTest, AWallIsClosedWhereARowOfDoorsGoesUntilItIsTakenBack) {
     }
 }
 
-TEST_F(DemolitionTest, ADoorThatIsBuiltLaterOnlyWithItsWallComesBackWithThat) {
+TEST_F(DemolitionTest, DoorsTakeTheirWallsPhaseUnlessSetExplicitly) {
     const Arr<ElementId> phases = buildInPhases(3);
     const auto buildWall = [&](ElementId phase) { change([&] { front->setPhaseCreated_(phase); }); };
     buildWall(phases[1]);
@@ -139,7 +139,7 @@ TEST_F(DemolitionTest, ADoorThatIsBuiltLaterOnlyWithItsWallComesBackWithThat) {
     EXPECT_EQ(door->getCreatedPhaseId(), phases[2]) << "as somebody has chosen";
 }
 
-TEST_F(DemolitionTest, ADoorGoesInThePhaseInWhichItsWallDoes) {
+TEST_F(DemolitionTest, ADoorIsDemolishedWithItsWall) {
     const Arr<ElementId> phases = buildInPhases(3);
     const auto demolish = [&](Element* element, ElementId phase) {
         return change([&] {

@@ -109,14 +109,14 @@ struct DraggedHostsTest : FurnishedProject {
     }
 };
 
-TEST_F(DraggedHostsTest, OneWallOfARoomIsMoved) {
+TEST_F(DraggedHostsTest, MovingAWallMovesOnlyItsOwnComponents) {
     build();
     for (int i = 0; i < 4; ++i)
         expectAfter([&] { move(walls[i], outwards[i]); }, i, outwards[i]);
 }
 
 // The openings cut a wall, a slab and a beam. Each is drawn on a plane that doesn't move.
-TEST_F(DraggedHostsTest, DrawnHolesGoAlongWithTheirHosts) {
+TEST_F(DraggedHostsTest, SketchedOpeningsMoveWithTheirHosts) {
     const VWall* wall = nullptr;
     const Floor* slab = nullptr;
     const FamilyInstance* beam = addBeam({0, 5, 6}, {10, 5, 6}, BeamFamily().load(&doc));
@@ -151,7 +151,7 @@ TEST_F(DraggedHostsTest, DrawnHolesGoAlongWithTheirHosts) {
     }
 }
 
-TEST_F(DraggedHostsTest, DrawnHolesKeepTheirHeightInTheWall) {
+TEST_F(DraggedHostsTest, SketchedOpeningsKeepTheirHeightInTheWall) {
     const VWall* wall = nullptr;
     change([&] {
         wall = addWall({0, 0, 0}, {10, 0, 0}, addLayers(0.5), 9);
@@ -187,7 +187,7 @@ TEST_F(DraggedHostsTest, DrawnHolesKeepTheirHeightInTheWall) {
     }
 }
 
-TEST_F(DraggedHostsTest, DrawnHolesGoAlongWithARowOfWalls) {
+TEST_F(DraggedHostsTest, SketchedOpeningsMoveWithARowOfWalls) {
     const VWall* wall = nullptr;
     const BaseArray* row = nullptr;
     change([&] {
@@ -203,14 +203,14 @@ TEST_F(DraggedHostsTest, DrawnHolesGoAlongWithARowOfWalls) {
     EXPECT_TRUE(doc.getFailures()->getShown().empty());
 }
 
-TEST_F(DraggedHostsTest, TheEndsOfAWallAreDragged) {
+TEST_F(DraggedHostsTest, ComponentsStayWhenWallEndsAreDragged) {
     build();
     for (const auto& [end, x] : {std::pair(0, -2), {1, 14}, {0, 1}, {1, 12}})
         expectAfter([&] { walls[0]->getCurveDriverForWrite()->setLineEnd(walls[0], end, XYZ(x, 0, 0)); }, -1, {});
 }
 
 // The new door belongs to the wall, not to the infill that it was placed in.
-TEST_F(DraggedHostsTest, ADoorIsPlacedWhereOneWasWalledUp) {
+TEST_F(DraggedHostsTest, DoorsPlacedInAnInfillBelongToItsWall) {
     VWall* wall = nullptr;
     change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}, addLayers(0.5)); });
     const FamilySymbol* doors = addInsertFamily("Door", OST_Doors, {-0.45, 0, 0}, {0.45, 0, 2.1});
@@ -229,7 +229,7 @@ TEST_F(DraggedHostsTest, ADoorIsPlacedWhereOneWasWalledUp) {
     expectAt(door, {4, 0, 0});
 }
 
-TEST_F(DraggedHostsTest, AWallGetsShorterInWhichADoorWasWalledUp) {
+TEST_F(DraggedHostsTest, ShorteningAWallKeepsSignsOnItsInfills) {
     VWall* wall = nullptr;
     change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}, addLayers(0.5)); });
     FamilyInstance* door = placeIn(addInsertFamily("Door", OST_Doors, {-0.45, 0, 0}, {0.45, 0, 2.1}), {4, 0, 0}, wall);
@@ -249,7 +249,7 @@ TEST_F(DraggedHostsTest, AWallGetsShorterInWhichADoorWasWalledUp) {
     expectAt(sign, before + XYZ(0, 2, 0));
 }
 
-TEST_F(DraggedHostsTest, ARoundWallIsLengthened) {
+TEST_F(DraggedHostsTest, ComponentsStayWhenARoundWallIsLengthened) {
     VWall* wall = nullptr;
     change([&] {
         const GArc arc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 10, -1, 1);
@@ -263,7 +263,7 @@ TEST_F(DraggedHostsTest, ARoundWallIsLengthened) {
 
 // Doors and signs keep their relative position along the wall, even if it is bent less and a fixed distance would put
 // them beyond its end.
-TEST_F(DraggedHostsTest, AWallIsBent) {
+TEST_F(DraggedHostsTest, BendingAWallKeepsRelativePositions) {
     const FamilySymbol *doors = addInsertFamily("Door", OST_Doors, {-0.45, 0, 0}, {0.45, 0, 2.1}),
                        *signs = addSocketFamily();
     constexpr double parts[] = {0.04, 0.5, 0.9};
@@ -300,7 +300,7 @@ TEST_F(DraggedHostsTest, AWallIsBent) {
     }
 }
 
-TEST_F(DraggedHostsTest, ALampStaysOnTheSignOfARoundWallThatGetsAnotherRadius) {
+TEST_F(DraggedHostsTest, ChangingAWallsRadiusKeepsLampsOnTheirSign) {
     const auto makeArc = [](double y) { return GArc::throughPoints({10, 0, 0}, {0, y, 0}, {-10, 0, 0}); };
     VWall* wall = nullptr;
     change([&] { wall = makeNewWall(WallClass::Basic, &doc, *makeArc(5), addLayers(0.5), floor->getId(), 3); });
@@ -316,7 +316,7 @@ TEST_F(DraggedHostsTest, ALampStaysOnTheSignOfARoundWallThatGetsAnotherRadius) {
     }
 }
 
-TEST_F(DraggedHostsTest, TheEdgesOfASlabAreDragged) {
+TEST_F(DraggedHostsTest, AFloorBoxStaysWhenSlabEdgesAreDragged) {
     Floor* slab = nullptr;
     change([&] { slab = addSlab({0, 0, 0}, {8, 6, 0}, addLayers(0.5), floor); });
     Arr<int> top;
@@ -332,7 +332,7 @@ TEST_F(DraggedHostsTest, TheEdgesOfASlabAreDragged) {
 }
 
 // Attached components become mirror images and rotate with their host, whether they are selected or not.
-TEST_F(DraggedHostsTest, HostsAreMirroredAndTurned) {
+TEST_F(DraggedHostsTest, AttachedComponentsAreMirroredAndRotatedWithTheirHosts) {
     VWall *wall = nullptr, *round = nullptr;
     Floor* slab = nullptr;
     change([&] {
@@ -386,7 +386,7 @@ TEST_F(DraggedHostsTest, HostsAreMirroredAndTurned) {
                 }
 }
 
-TEST_F(DraggedHostsTest, ADoorIsTurnedAlongItsRoundWallAndAboutNoOtherAxis) {
+TEST_F(DraggedHostsTest, DoorsRotateOnlyAboutTheirRoundWallsAxis) {
     VWall* wall = nullptr;
     change([&] {
         const GArc arc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 10, -1, 1);
@@ -493,7 +493,7 @@ TEST_F(DraggedHostsTest, ACounterStaysInsideWhenItsWallIsMirrored) {
 }
 
 // One lamp is on the left front corner of the desk, another on its front. The desk is flipped.
-TEST_F(DraggedHostsTest, ADeskIsFlippedWithItsLamp) {
+TEST_F(DraggedHostsTest, LampsOnADeskAreFlippedWithIt) {
     FamilyInstance* desk = place(addFamily("Desk", OST_Furniture,
                                            [&](Family* family) {
                                                family->setUseFamilyOrigin(true);
@@ -549,7 +549,7 @@ TEST_F(DraggedHostsTest, ADeskIsFlippedWithItsLamp) {
 }
 
 // A message lists the additional walls that are cut, but not those whose openings are closed again.
-TEST_F(DraggedHostsTest, ADoorOpensBothLeavesOfAWallAsLongAsTheyStandTogether) {
+TEST_F(DraggedHostsTest, ADoorCutsBothWallLeavesWhileTheyTouch) {
     const FamilySymbol* doors = addInsertFamily("Door", OST_Doors, {-0.5, 0, 0}, {0.5, 0, 2});
     VWall *inner = nullptr, *outer = nullptr;
     change([&] {
@@ -570,7 +570,7 @@ TEST_F(DraggedHostsTest, ADoorOpensBothLeavesOfAWallAsLongAsTheyStandTogether) {
 }
 
 // The door is 1 wide and 2 high, in a wall 3 high.
-TEST_F(DraggedHostsTest, ADoorThatJutsOutOfItsWallIsReported) {
+TEST_F(DraggedHostsTest, ADoorStickingOutOfItsWallIsReported) {
     const FamilySymbol* doors = addInsertFamily("Door", OST_Doors, {-0.5, 0, 0}, {0.5, 0, 2});
     VWall *wall = nullptr, *next = nullptr;
     change([&] {
@@ -625,7 +625,7 @@ TEST_F(DraggedHostsTest, APartitionThatEndsInADoorIsReportedOnce) {
 }
 
 // The wall where the partition ends is replaced in a later phase by one with a door.
-TEST_F(DraggedHostsTest, APartitionThatEndsInADoorOfALaterWallIsReported) {
+TEST_F(DraggedHostsTest, PartitionsEndingInALaterDoorAreReported) {
     const FamilySymbol* doors = addInsertFamily("Door", OST_Doors, {-0.5, 0, 0}, {0.5, 0, 2});
     VWall *former = nullptr, *later = nullptr;
     ElementId layers, phases[2];
@@ -648,7 +648,7 @@ TEST_F(DraggedHostsTest, APartitionThatEndsInADoorOfALaterWallIsReported) {
 }
 
 // The door is in a high wall, right next to its corner with a low one.
-TEST_F(DraggedHostsTest, ADoorBesideALowerWallOpensItsOwnWallAlone) {
+TEST_F(DraggedHostsTest, DoorsDoNotCutALowerWallBesideThem) {
     const FamilySymbol* doors = addInsertFamily("Door", OST_Doors, {-0.5, 0, 0}, {0.5, 0, 2});
     VWall *high = nullptr, *low = nullptr;
     change([&] {
@@ -666,7 +666,7 @@ TEST_F(DraggedHostsTest, ADoorBesideALowerWallOpensItsOwnWallAlone) {
 }
 
 // The void of the door extends below its foot.
-TEST_F(DraggedHostsTest, ADoorWithAVoidJutsOutOnlyWithWhatIsSeen) {
+TEST_F(DraggedHostsTest, DoorVoidsMayStickOutOfTheWall) {
     const FamilySymbol* doors = addFamily("Door", OST_Doors, [&](Family* family) {
         const VWall* place = addWall({-2, 0, 0}, {2, 0, 0}, addLayers(0.3));
         family->updateDummyRefIds({place->getId()});
@@ -686,7 +686,7 @@ TEST_F(DraggedHostsTest, ADoorWithAVoidJutsOutOnlyWithWhatIsSeen) {
     EXPECT_TRUE(doc.getFailures()->getShown()[0].text.contains("sticks out"));
 }
 
-TEST_F(DraggedHostsTest, WhoTakesAShorterDeskFromBelowALampIsTold) {
+TEST_F(DraggedHostsTest, ShorteningADeskBelowItsLampShowsAWarning) {
     const FamilySymbol *lamps = addSocketFamily(), *desks = addStretchedFamily("Desk", OST_Furniture);
     FamilyInstance *desk = place(desks, {5, 3, 0}), *lamp = nullptr;
     const auto isToldAt = [&](double width) {
@@ -704,7 +704,7 @@ TEST_F(DraggedHostsTest, WhoTakesAShorterDeskFromBelowALampIsTold) {
 }
 
 // After a split, each lamp belongs to the part that it is on.
-TEST_F(DraggedHostsTest, LampsOnABeamStayWhenItGetsLongerAndWhenItIsDivided) {
+TEST_F(DraggedHostsTest, ExtendingOrSplittingABeamKeepsLampsInPlace) {
     const FamilySymbol *lamps = addSocketFamily(), *beams = BeamFamily().load(&doc);
     FamilyInstance* beam = addBeam({0, 0, 8}, {20, 0, 8}, beams);
     constexpr double y = -0.25;
@@ -730,7 +730,7 @@ TEST_F(DraggedHostsTest, LampsOnABeamStayWhenItGetsLongerAndWhenItIsDivided) {
 }
 
 // Also tests moving a post to the old position of the other one, or beyond it.
-TEST_F(DraggedHostsTest, ALampKeepsItsPlaceAlongABeamWhosePostsAreMoved) {
+TEST_F(DraggedHostsTest, LampsKeepTheirPlaceWhenTheBeamsPostsMove) {
     const FamilySymbol *lamps = addSocketFamily(), *posts = ColumnFamily().load(&doc);
     const Level* upper = nullptr;
     kvo::Set<ElementId> moved;
@@ -753,7 +753,7 @@ TEST_F(DraggedHostsTest, ALampKeepsItsPlaceAlongABeamWhosePostsAreMoved) {
 }
 
 // The new type has no solids yet when the transaction starts.
-TEST_F(DraggedHostsTest, ALampFollowsTheSideOfABeamThatGetsAnotherType) {
+TEST_F(DraggedHostsTest, ChangingABeamsTypeKeepsLampsOnItsSide) {
     const FamilySymbol *lamps = addSocketFamily(), *beams = BeamFamily().load(&doc),
                        *wideBeams = BeamFamily{.width = 2.0}.load(&doc);
     FamilyInstance* beam = addBeam({0, 0, 8}, {20, 0, 8}, beams);
@@ -778,7 +778,7 @@ TEST_F(DraggedHostsTest, ALampRisesWithAJoinedBeam) {
 }
 
 // In older files, planes were measured from the first corner of their face.
-TEST_F(DraggedHostsTest, OldPlanesStayWhereTheyAre) {
+TEST_F(DraggedHostsTest, WorkPlanesFromOldFilesStayInPlace) {
     VWall* wall = nullptr;
     change([&] { wall = addWall({4, 0, 0}, {12, 0, 0}, addLayers(0.3)); });
     const FamilyInstance* sign =

@@ -3,7 +3,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(FamInstUtilTest, PointsFallStraightOntoPlanesAndTheShortestWayOntoUprightOnes) {
+TEST(FamInstUtilTest, PointsAreProjectedVerticallyExceptOntoVerticalPlanes) {
     const struct {
         XYZ origin, normal, point, expected;
         double distance;

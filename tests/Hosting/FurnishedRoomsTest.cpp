@@ -33,7 +33,7 @@ namespace {
 using FurnishedRoomsTest = FurnishedProject;
 
 // For instance a ballet barre in a dance studio.
-TEST_F(FurnishedRoomsTest, WhatLiesAlongALineStaysClearOfItsWall) {
+TEST_F(FurnishedRoomsTest, LineBasedComponentsKeepTheirDistanceFromTheWall) {
     VWall* wall = nullptr;
     change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}, addLayers(0.2), 3); });
     for (const bool isForFaces : {false, true}) {
@@ -60,7 +60,7 @@ TEST_F(FurnishedRoomsTest, WhatLiesAlongALineStaysClearOfItsWall) {
     }
 }
 
-TEST_F(FurnishedRoomsTest, FurnitureKnowsItsRoomAndADoorWhereItLeads) {
+TEST_F(FurnishedRoomsTest, FurnitureAndDoorsReportTheirRooms) {
     const RoomElem* rooms[2];
     VWall* wall = nullptr;
     change([&] {
@@ -99,7 +99,7 @@ TEST_F(FurnishedRoomsTest, FurnitureKnowsItsRoomAndADoorWhereItLeads) {
         });
 }
 
-TEST_F(FurnishedRoomsTest, WhatIsDemolishedTellsTheRoomInWhichItStood) {
+TEST_F(FurnishedRoomsTest, DemolishedFurnitureReportsItsFormerRoom) {
     const FamilySymbol* type = addFamily("Desk", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {1.6, 0.7, 0.7}); });
     const FamilyInstance* desk = place(type, {2, 2, 0});
     const auto drawRoom = [&](const char* number) {
@@ -119,7 +119,7 @@ TEST_F(FurnishedRoomsTest, WhatIsDemolishedTellsTheRoomInWhichItStood) {
     EXPECT_EQ(desk->getParameterValue(INSTANCE_ROOM_NUMBER)->asString(), "101");
 }
 
-TEST_F(FurnishedRoomsTest, TheAreaOfARoomIsWithoutItsColumns) {
+TEST_F(FurnishedRoomsTest, RoomBoundingColumnsReduceTheRoomArea) {
     FamilySymbol* type = addFamily("Pillar", OST_Columns, [&](Family* family) {
         family->addUserParam(FURNITURE_WIDTH, 2.0);
         drawStretched(this, FURNITURE_WIDTH, {2, 1, 3});
@@ -157,7 +157,7 @@ TEST_F(FurnishedRoomsTest, TheAreaOfARoomIsWithoutItsColumns) {
     expectArea(20);
 }
 
-TEST_F(FurnishedRoomsTest, ACupboardIsInTheRoomInWhichItStands) {
+TEST_F(FurnishedRoomsTest, AFlippedCupboardReportsTheRoomItIsIn) {
     VWall* wall = nullptr;
     change([&] {
         for (int i : {0, 1}) {
@@ -197,7 +197,7 @@ TEST_F(FurnishedRoomsTest, ACupboardIsInTheRoomInWhichItStands) {
     }
 }
 
-TEST_F(FurnishedRoomsTest, ALampIsInTheRoomThatGetsHigher) {
+TEST_F(FurnishedRoomsTest, RaisingARoomsHeightIncludesTheLampAbove) {
     const FamilySymbol* lamps = addFamily("Lamp", OST_LightingFixtures, [&](Family*) {
         addBlock({0, 0, 0}, {1, 1, 0.1});
     });
@@ -220,7 +220,7 @@ TEST_F(FurnishedRoomsTest, ALampIsInTheRoomThatGetsHigher) {
 
 // The rooms are as high as their storey, so furniture on the floor between them touches the room below. The hand of a
 // door defines the side of its hinges, its facing the room into which it opens.
-TEST_F(FurnishedRoomsTest, UpstairsIsAnotherRoom) {
+TEST_F(FurnishedRoomsTest, FurnitureAndDoorsBelongToRoomsOfTheirStorey) {
     Level* upper = nullptr;
     VWall* wall = nullptr;
     change([&] {
@@ -266,7 +266,7 @@ TEST_F(FurnishedRoomsTest, UpstairsIsAnotherRoom) {
 }
 
 // For instance, a chair counts in the room of its desk, and a door in the room beyond its niche.
-TEST_F(FurnishedRoomsTest, AFamilySaysWhereItsComponentsAskForTheirRoom) {
+TEST_F(FurnishedRoomsTest, AFamilyCanDefineWhichRoomItsComponentsReport) {
     const RoomElem* rooms[3];
     VWall* wall = nullptr;
     change([&] {
@@ -304,7 +304,7 @@ TEST_F(FurnishedRoomsTest, AFamilySaysWhereItsComponentsAskForTheirRoom) {
 }
 
 // Also works in the transaction that creates the desk, whose solid is in its type.
-TEST_F(FurnishedRoomsTest, AProgramPutsALampOnADesk) {
+TEST_F(FurnishedRoomsTest, ALampPlacedOnADeskMovesWithIt) {
     const FamilySymbol* desks = addFamily("Desk", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {2, 1, 1}); });
     const FamilySymbol* lamps = addSocketFamily();
     FamilyInstance *desk = nullptr, *lamp = nullptr;
@@ -322,7 +322,7 @@ TEST_F(FurnishedRoomsTest, AProgramPutsALampOnADesk) {
 }
 
 // The faces of the other family have different ids. The desk may be moved in the same transaction.
-TEST_F(FurnishedRoomsTest, ASignStaysInFrontOfADeskOfAnotherFamily) {
+TEST_F(FurnishedRoomsTest, SignsStayInFrontWhenTheirDeskChangesFamily) {
     const FamilySymbol* desks = addFamily("Desk", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {2, 1, 1}); });
     const FamilySymbol* chests = addFamily("Chest", OST_Furniture, [&](Family*) {
         VarSketch* side =
@@ -351,7 +351,7 @@ TEST_F(FurnishedRoomsTest, ASignStaysInFrontOfADeskOfAnotherFamily) {
 }
 
 // The flat is copied from a storey that is higher than the one above, so its rooms extend into the attic.
-TEST_F(FurnishedRoomsTest, ARoomGoesUpstairsWithItsFurniture) {
+TEST_F(FurnishedRoomsTest, RoomsCopiedUpstairsContainTheirFurniture) {
     const FamilySymbol* chairs = addFamily("Chair", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {1, 1, 1}); });
     Level *upper = nullptr, *attic = nullptr;
     RoomElem* kitchen = nullptr;
@@ -401,7 +401,7 @@ TEST_F(FurnishedRoomsTest, ARoomGoesUpstairsWithItsFurniture) {
     EXPECT_FALSE(chairUnderRoof->isInRoom(copies[0]->getId(), false)) << "which reaches higher than its storey";
 }
 
-TEST_F(FurnishedRoomsTest, AWindowOpensBothLeavesOfACavityWall) {
+TEST_F(FurnishedRoomsTest, AWindowCutsBothLeavesOfACavityWall) {
     VWall *thick = nullptr, *thin = nullptr;
     change([&] {
         thick = addWall({0, 0, 0}, {6, 0, 0}, addLayers(0.2));
@@ -434,7 +434,7 @@ TEST_F(FurnishedRoomsTest, AWindowOpensBothLeavesOfACavityWall) {
 }
 
 // Also works if the type hasn't been used before.
-TEST_F(FurnishedRoomsTest, AWindowIsPlacedAtTheSillAtWhichItIsDrawn) {
+TEST_F(FurnishedRoomsTest, AWindowIsPlacedAtItsDrawnSillHeight) {
     const FamilySymbol* drawn = addInsertFamily("Window", OST_Windows, {-0.5, 0, 0.9}, {0.5, 0, 2});
     const VWall* wall = nullptr;
     const Floor* slab = nullptr;
@@ -473,7 +473,7 @@ TEST_F(FurnishedRoomsTest, AWindowIsPlacedAtTheSillAtWhichItIsDrawn) {
     EXPECT_NEAR(box.getMin().z, 3.5, 1e-9);
 }
 
-TEST_F(FurnishedRoomsTest, AWindowOpensTheNextWallAsLongAsItReachesIntoIt) {
+TEST_F(FurnishedRoomsTest, WindowsCutTheNextWallWhileReachingIntoIt) {
     VWall *first = nullptr, *second = nullptr;
     change([&] {
         const ElementId layers = addLayers(0.2);
@@ -499,7 +499,7 @@ TEST_F(FurnishedRoomsTest, AWindowOpensTheNextWallAsLongAsItReachesIntoIt) {
 }
 
 // The window is only as deep as its own wall.
-TEST_F(FurnishedRoomsTest, AWindowAtACornerOpensBothWalls) {
+TEST_F(FurnishedRoomsTest, AWindowAtACornerCutsBothWalls) {
     const FamilySymbol* type = addInsertFamily("Window", OST_Windows, {-0.5, 0, 0}, {0.5, 0, 1});
     double y = 0;
     for (const XYZ& away : {XYZ(0, 4, 0), XYZ(3, 4, 0), XYZ(-3, 4, 0)}) {
@@ -533,7 +533,7 @@ TEST_F(FurnishedRoomsTest, AWindowAtACornerOpensBothWalls) {
 }
 
 // The two leaves of the wall run in opposite directions.
-TEST_F(FurnishedRoomsTest, ADoorLeadsWhereItDidWhenTheOtherLeafOfItsWallHoldsIt) {
+TEST_F(FurnishedRoomsTest, ChangingWallLeavesKeepsTheRoomsOfADoor) {
     const RoomElem* south = nullptr;
     VWall *inner = nullptr, *outer = nullptr;
     change([&] {
@@ -554,7 +554,7 @@ TEST_F(FurnishedRoomsTest, ADoorLeadsWhereItDidWhenTheOtherLeafOfItsWallHoldsIt)
 }
 
 // The window's depth is adapted to the wall before the wall is cut.
-TEST_F(FurnishedRoomsTest, AlsoTheFirstWindowOfATypeOpensBothWalls) {
+TEST_F(FurnishedRoomsTest, TheFirstWindowOfATypeCutsBothWalls) {
     const TempFile file;
     ADocument family;
     World::changeIn(&family, [&] { InsertFamily(&family, OST_Windows, 1, 1, 0, 0.1); });
@@ -574,7 +574,7 @@ TEST_F(FurnishedRoomsTest, AlsoTheFirstWindowOfATypeOpensBothWalls) {
 }
 
 // The desk consists of a top and a return behind its left end.
-TEST_F(FurnishedRoomsTest, MirroredDesksShareOneTypeAndAreAsBeforeWhenMirroredAgain) {
+TEST_F(FurnishedRoomsTest, MirroredDesksShareATypeAndMirrorBack) {
     const FamilySymbol* type = addFamily("Desk", OST_Furniture, [&](Family*) {
         addBlock({0, 0, 0}, {1.6, 0.7, 0.1});
         addBlock({0, 0.7, 0}, {0.4, 1.5, 0.1});
@@ -619,7 +619,7 @@ TEST_F(FurnishedRoomsTest, MirroredDesksShareOneTypeAndAreAsBeforeWhenMirroredAg
     EXPECT_LE(countTypes(doc), 2u);
 }
 
-TEST_F(FurnishedRoomsTest, ACopiedDeskStandsOnTheFloorThatItFinds) {
+TEST_F(FurnishedRoomsTest, CopiedDesksStandOnTheFloorBelowThem) {
     const Level* storey = nullptr;
     Floor* slabs[2];
     change([&] {
@@ -670,7 +670,7 @@ TEST_F(FurnishedRoomsTest, ACopiedDeskStandsOnTheFloorThatItFinds) {
 }
 
 // Whether or not the move includes the difference in height.
-TEST_F(FurnishedRoomsTest, ADeskThatIsMovedAsideStandsOnTheFloorThatIsThere) {
+TEST_F(FurnishedRoomsTest, ADeskMovedSidewaysStandsOnTheFloorThere) {
     Floor* slabs[2];
     change([&] {
         const ElementId layers = addLayers(0.2);
@@ -698,7 +698,7 @@ TEST_F(FurnishedRoomsTest, ADeskThatIsMovedAsideStandsOnTheFloorThatIsThere) {
     }
 }
 
-TEST_F(FurnishedRoomsTest, AProgramMovesNothingThatIsHeld) {
+TEST_F(FurnishedRoomsTest, GroupedRepeatedAndPinnedElementsCannotBeMoved) {
     const FamilySymbol* shelves = addFamily("Shelf", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {2, 1, 2}); });
     Element* held[] = {place(shelves, {0, 0, 0}), place(shelves, {0, 5, 0}), place(shelves, {0, 10, 0})};
     ElementId copyId;
@@ -716,7 +716,7 @@ TEST_F(FurnishedRoomsTest, AProgramMovesNothingThatIsHeld) {
 
 // Moved vertically, or by changing its level. An array is moved as a whole, and the lamp on the desk is assigned to the
 // same storey.
-TEST_F(FurnishedRoomsTest, ADeskGoesFromOneFloorToAnotherWithItsLamp) {
+TEST_F(FurnishedRoomsTest, ADeskMovesToAnotherFloorWithItsLamp) {
     const Level* levels[3];
     Floor* slabs[2];
     change([&] {
@@ -782,7 +782,7 @@ TEST_F(FurnishedRoomsTest, ADeskGoesFromOneFloorToAnotherWithItsLamp) {
     }
 }
 
-TEST_F(FurnishedRoomsTest, WhatGoesOverToOtherLevelsStandsAsHighAsBefore) {
+TEST_F(FurnishedRoomsTest, AssigningOtherLevelsKeepsComponentsInPlace) {
     const FamilySymbol *desks = addFamily("Desk", OST_Furniture,
                                           [&](Family*) {
                                               addBlock({0, 0, 0}, {1, 1, 1});

@@ -67,13 +67,13 @@ struct GroundTest : FurnishedProject {
     }
 };
 
-TEST_F(GroundTest, BenchesInARowAlongARampStandOnIt) {
+TEST_F(GroundTest, ARowOfBenchesFollowsItsRamp) {
     const FamilyInstance* first = placeBench({0, 0, 0}, addRamp(this));
     change([&] { BaseArray::create(&doc, {first->getId()}, Trf::translation({10, 0, 0}), 8); });
     expectOnSlope(doc, 0.1, 8);
 }
 
-TEST_F(GroundTest, BenchesInARowStayOnTheirTerraceWhenTheFirstIsLifted) {
+TEST_F(GroundTest, RaisingTheFirstBenchRaisesOthersAboveTheirTerrace) {
     const FamilyInstance* first = placeBench({5, 5, 0}, addFloor(this, 0, 0));
     addFloor(this, 10, 1);
     const BaseArray* row = nullptr;
@@ -82,7 +82,7 @@ TEST_F(GroundTest, BenchesInARowStayOnTheirTerraceWhenTheFirstIsLifted) {
     EXPECT_NEAR(doc.getElementAs<FamilyInstance>(row->getMember(1)[0])->getTrf().getOrigin().z, 1.5, 1e-6);
 }
 
-TEST_F(GroundTest, ABenchIsPastedOntoItsRampAndThatOfAnotherProject) {
+TEST_F(GroundTest, PastedBenchesStandOnTheRampInAnyProject) {
     const FamilyInstance* placed = placeBench({10, 0, 1}, addRamp(this));
     ASSERT_EQ(copyToClipboard(&doc, nullptr, {placed->getId()}), Err_Success);
     for (const XYZ& way : {XYZ(5, 0, 0), XYZ(60, 0, 6)}) {  // horizontally, and along the ramp
@@ -98,7 +98,7 @@ TEST_F(GroundTest, ABenchIsPastedOntoItsRampAndThatOfAnotherProject) {
     expectOnSlope(other.doc, 0.1, 1);
 }
 
-TEST_F(GroundTest, ABenchComesBackToItsRampFromAnotherLevel) {
+TEST_F(GroundTest, BenchesReturnToTheirRampWithTheirLevel) {
     FamilyInstance* placed = placeBench({5, 0, 0.5}, addRamp(this));
     const Trf place = placed->getTrf();
     ElementId upper;
@@ -111,7 +111,7 @@ TEST_F(GroundTest, ABenchComesBackToItsRampFromAnotherLevel) {
 }
 
 // The rotated counter touches the ramp at no corner of its bounding box.
-TEST_F(GroundTest, TheUserIsToldWhichCounterARampLeaves) {
+TEST_F(GroundTest, MovingARampAwayWarnsAboutItsCounter) {
     const FamilySymbol* counters = addFamily("Counter", OST_Furniture, [&](Family*) {
         addBlock({0, 0, 0}, {3.2, 1, 1.6});
     });
@@ -124,7 +124,7 @@ TEST_F(GroundTest, TheUserIsToldWhichCounterARampLeaves) {
     EXPECT_EQ(doc.getFailures()->getShown().size(), 1u);
 }
 
-TEST_F(GroundTest, ABenchStandsOnTheFloorOfAnotherProject) {
+TEST_F(GroundTest, BenchesPastedIntoAnotherProjectStandOnItsFloor) {
     const FamilyInstance* placed = placeBench({5, 5, 0}, addFloor(this, 0, 0));
     ASSERT_EQ(copyToClipboard(&doc, nullptr, {placed->getId()}), Err_Success);
     OtherProject other;
@@ -133,7 +133,7 @@ TEST_F(GroundTest, ABenchStandsOnTheFloorOfAnotherProject) {
     expectOnSlope(other.doc, 0.1, 1);  // 0.5 at 5
 }
 
-TEST_F(GroundTest, ABenchThatIsCopiedAndMovedInOneChangeStandsOnTheFloorThere) {
+TEST_F(GroundTest, CopyingAndMovingBenchesAtOnceFindsTheFloor) {
     const FamilyInstance* placed = placeBench({5, 5, 0}, addFloor(this, 0, 0));
     addFloor(this, 20, 0.5);
     kvo::Map<ElementId, ElementId> copies;
@@ -145,7 +145,7 @@ TEST_F(GroundTest, ABenchThatIsCopiedAndMovedInOneChangeStandsOnTheFloorThere) {
 }
 
 // It keeps its height above the new floor.
-TEST_F(GroundTest, WhatStandsAboveItsFloorIsMovedAsideOntoATerrace) {
+TEST_F(GroundTest, RaisedBenchesKeepTheirHeightAboveANewFloor) {
     FamilyInstance* placed = placeBench({5, 5, 0}, addFloor(this, 0, 0));
     const Floor* terrace = addFloor(this, 20, -0.5);
     change([&] { placed->setHeightAboveLevel(1); });
@@ -155,7 +155,7 @@ TEST_F(GroundTest, WhatStandsAboveItsFloorIsMovedAsideOntoATerrace) {
 }
 
 // Code that compares states at the end of the transaction must find the type, family and level of the former state.
-TEST_F(GroundTest, ABenchThatWasMovedIsStillABenchInItsFormerPlace) {
+TEST_F(GroundTest, FormerElementsKeepTheirTypeFamilyAndLevel) {
     FamilyInstance* placed = placeBench({5, 5, 0}, addFloor(this, 0, 0));
     change([&] {
         move(placed, {1, 0, 0});
@@ -167,14 +167,14 @@ TEST_F(GroundTest, ABenchThatWasMovedIsStillABenchInItsFormerPlace) {
     });
 }
 
-TEST_F(GroundTest, TreesStandOnTheSlopeOfTheirSite) {
+TEST_F(GroundTest, TreesStandOnTheSlopeOfTheSite) {
     const FamilyInstance* first = placeIn(bench, {4, 0, 0}, addSite());
     expectOnSlope(doc, 0.5, 1);
     change([&] { BaseArray::create(&doc, {first->getId()}, Trf::translation({4, 0, 0}), 4); });
     expectOnSlope(doc, 0.5, 4);
 }
 
-TEST_F(GroundTest, AProgramPlacesATreeOnTheGroundThatItNames) {
+TEST_F(GroundTest, ATreeIsHostedByTheGivenSiteSurface) {
     const SiteSurface* site = addSite();
     const FamilyInstance* placed = placeBench({4, 0, 2}, site);
     ASSERT_TRUE(placed);

@@ -52,7 +52,7 @@ struct HangingTest : FurnishedProject {
 
 }  // namespace
 
-TEST_F(HangingTest, TheyGoUpAndDownWithTheirStorey) {
+TEST_F(HangingTest, UnattachedComponentsMoveWithTheirStorey) {
     const ElementId level = floor->getId();
     const auto raise = [&](double height) {
         return [=, this] { doc.getElementAs<Level>(level)->setElevation_(height); };
@@ -69,7 +69,7 @@ TEST_F(HangingTest, TheyGoUpAndDownWithTheirStorey) {
     expectAll(doc, {1, 3, 1});
 }
 
-TEST_F(HangingTest, CopiesOnAnotherStoreyGoWithThat) {
+TEST_F(HangingTest, CopiesOnAnotherStoreyFollowItsLevel) {
     Arr<ElementId> copies;
     change([&] {
         copyToClipboard(&doc, nullptr, {sign->getId(), lamp->getId(), onRound->getId(), ledge->getId()});
@@ -95,7 +95,7 @@ TEST_F(HangingTest, CopiesOnAnotherStoreyGoWithThat) {
     expectAll(doc, {0, 0, 1});
 }
 
-TEST_F(HangingTest, ASignThatHungOnARoundWallIsTurnedAndMirrored) {
+TEST_F(HangingTest, DetachedSignsCanBeRotatedAndMirrored) {
     Outline before, after;
     ASSERT_TRUE(onRound->getBBox(&before));
     change([&] { rotateElements(&doc, {onRound->getId()}, GLine({10, 0, 0}, {10, 0, 1}), M_PI / 2); });

@@ -65,7 +65,7 @@ struct HeldCupboardTest : Shop {
 };
 
 // If another cupboard already has the new width, no new type is created that could trigger the dimension.
-TEST_F(HeldCupboardTest, TakesTheWidthThatItIsGivenAndStaysAtItsWall) {
+TEST_F(HeldCupboardTest, ResizingACupboardKeepsItAtItsWall) {
     EXPECT_EQ(set(cupboard(), "Width", 2.2), Err_Success);
     expectReach(0.8, 3, "new");
     EXPECT_EQ(set(place("Cupboard:Cupboard", {0, 20, 0}), "Width", 1.7), Err_Success);
@@ -77,7 +77,7 @@ TEST_F(HeldCupboardTest, TakesTheWidthThatItIsGivenAndStaysAtItsWall) {
 }
 
 // The wall rotates with the cupboard. The wall is then moved 2 away, which makes the cupboard wider.
-TEST_F(HeldCupboardTest, StaysAtItsWallWhenBothAreTurned) {
+TEST_F(HeldCupboardTest, RotatingACupboardWithItsWallKeepsThemTogether) {
     double width = 3;
     XYZ away(1, 0, 0);
     for (const double degrees : {90, 35, -170, 60}) {
@@ -91,7 +91,7 @@ TEST_F(HeldCupboardTest, StaysAtItsWallWhenBothAreTurned) {
 }
 
 // The far side is held as well, and mirroring swaps the two sides.
-TEST_F(HeldCupboardTest, StaysBeforeItsWallInAMirror) {
+TEST_F(HeldCupboardTest, AMirroredCupboardStaysAtItsWall) {
     hold(FamilyInstanceReferenceType::Left, wallId, 3);
     EXPECT_EQ(change([&] {
                   mirrorElements(&project, {cupboardId, wallId}, Plane({1, 0, 0}, {10, 0, 0}));
@@ -105,7 +105,7 @@ TEST_F(HeldCupboardTest, StaysBeforeItsWallInAMirror) {
 }
 
 // The width of the front follows the cupboard's by name, whichever front is chosen.
-TEST_F(HeldCupboardTest, HasAFrontOfAnyKindAsWideAsItself) {
+TEST_F(HeldCupboardTest, AnyNestedFrontTakesTheCupboardsWidth) {
     FamilyDraft fronts[3] = {FamilyDraft(OST_Casework), FamilyDraft(OST_Casework), FamilyDraft(OST_Casework)};
     FamilyDraft unit(OST_Casework);
     const char *names[] = {"Smooth", "Framed", "Glazed"}, *widths[] = {"Width", "Width", "WIDTH"};

@@ -42,7 +42,7 @@ struct HostChoiceTest : World {
     }
 };
 
-TEST_F(HostChoiceTest, TheWallAtThePointOrTheNearestOneIsTheHost) {
+TEST_F(HostChoiceTest, TheWallNearestThePointBecomesTheHost) {
     EXPECT_EQ(find(FamHost::Wall, {5, 0.1, 2}), straight);
     EXPECT_EQ(find(FamHost::Wall, {5, 0.1, 2}, slanting), straight);
     EXPECT_EQ(find(FamHost::Wall, {22, 7, 2}, straight), slanting);  // only within its bounding box
@@ -54,7 +54,7 @@ TEST_F(HostChoiceTest, TheWallAtThePointOrTheNearestOneIsTheHost) {
     EXPECT_EQ(find(FamHost::Wall, {5, 0.1, 2}, ElementId(), false, &above), ElementId());
 }
 
-TEST_F(HostChoiceTest, FloorsHostWhatIsPastedOnThem) {
+TEST_F(HostChoiceTest, FloorsHostComponentsPastedOnThem) {
     EXPECT_EQ(find(FamHost::Floor, {5, 25, 1}, straight), slab);
     EXPECT_EQ(find(FamHost::Ceiling, {5, 25, 1}), ElementId());
     Element* host = nullptr;

@@ -69,7 +69,7 @@ struct HostedPlacementTest : World {
     void TearDown() override { expectSamePlacesInFile(doc); }
 };
 
-TEST_F(HostedPlacementTest, ADeskStandsAtRightAnglesToItsRamp) {
+TEST_F(HostedPlacementTest, ADeskStandsPerpendicularToItsRamp) {
     const ElementId type = makeType(OST_Furniture, FamHost::None);
     Floor* ramp = nullptr;
     change([&] {
@@ -104,14 +104,14 @@ TEST_F(HostedPlacementTest, ASeatStaysOnItsRamp) {
     EXPECT_NEAR(seat->getTrf().getOrigin().z, 5.8, 1e-6);
 }
 
-TEST_F(HostedPlacementTest, ADrainLiesOnTopOfItsFloor) {
+TEST_F(HostedPlacementTest, ADrainIsPlacedOnTopOfItsFloor) {
     const ElementId type = makeType(OST_PlumbingFixtures, FamHost::Floor);
     Floor* slab = nullptr;
     change([&] { slab = Floor::create(&doc, layers, addSlope({0, 0, 2}, {8, 0, 0}, {0, 6, 0})); });
     expectTrf(place(type, {3, 2, 0}, slab), {3, 2, 2}, {1, 0, 0}, {0, 1, 0});
 }
 
-TEST_F(HostedPlacementTest, ARoofWindowLiesAtTheUndersideOfItsRoof) {
+TEST_F(HostedPlacementTest, ARoofWindowIsPlacedAtTheRoofsUnderside) {
     const ElementId type = makeType(OST_Windows, FamHost::Roof);
     Roof* roof = nullptr;
     change([&] { roof = Roof::create(&doc, layers, addSlope({0, 0, 0}, {10, 0, 0}, {0, 8, 6})); });
@@ -119,7 +119,7 @@ TEST_F(HostedPlacementTest, ARoofWindowLiesAtTheUndersideOfItsRoof) {
     expectTrf(window, {4, 4, 3}, {1, 0, 0}, {0, 0.8, 0.6});
 }
 
-TEST_F(HostedPlacementTest, ALampKeepsItsPlaceInTheGridOfItsCeiling) {
+TEST_F(HostedPlacementTest, ALampKeepsItsPlaceInTheCeilingGrid) {
     const ElementId type = makeType(OST_LightingFixtures, FamHost::Ceiling);
     CeilingType* grid = nullptr;
     Ceiling* ceiling = nullptr;
@@ -150,7 +150,7 @@ TEST_F(HostedPlacementTest, ALampKeepsItsPlaceInTheGridOfItsCeiling) {
 }
 
 // Works for all flips, and after mirroring the lamp together with its ceiling.
-TEST_F(HostedPlacementTest, ALampStaysAsItIsWhenTheGridOfItsCeilingGoes) {
+TEST_F(HostedPlacementTest, RemovingTheCeilingGridDoesNotMoveLamps) {
     const ElementId type = makeType(OST_LightingFixtures, FamHost::Ceiling);
     CeilingType* grid = nullptr;
     Ceiling* ceiling = nullptr;
@@ -188,7 +188,7 @@ TEST_F(HostedPlacementTest, ALampStaysAsItIsWhenTheGridOfItsCeilingGoes) {
 }
 
 // There are two floors side by side, and nothing beyond them.
-TEST_F(HostedPlacementTest, WhatSlidesOffItsFaceGoesOverToTheNextOrStandsFreely) {
+TEST_F(HostedPlacementTest, SocketsMovedOffTheirFloorAttachToTheNext) {
     const ElementId type = makeType(OST_ElectricalFixtures, FamHost::WorkPlane);
     Floor* floors[2] = {};
     ElementId plane;
@@ -218,7 +218,7 @@ TEST_F(HostedPlacementTest, WhatSlidesOffItsFaceGoesOverToTheNextOrStandsFreely)
     }
 }
 
-TEST_F(HostedPlacementTest, AWindowThatComesIntoTheNextWallBelongsToIt) {
+TEST_F(HostedPlacementTest, WindowsMovedIntoTheNextWallBelongToIt) {
     const ElementId type = makeType(OST_Windows, FamHost::Wall);
     VWall* first = nullptr;
     VWall* second = nullptr;

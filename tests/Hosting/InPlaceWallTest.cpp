@@ -45,7 +45,7 @@ struct InPlaceWallTest : OpenableBuilding {
     }
 };
 
-TEST_F(InPlaceWallTest, IsOpenedWhereItsInsertsStandWhereverBothAreMoved) {
+TEST_F(InPlaceWallTest, InsertsStillCutAMovedInPlaceWall) {
     for (FamilySymbol* type : {windows, doors}) {
         FamilyInstance* insert = click(type, 4, wall);
         ASSERT_TRUE(insert);
@@ -70,7 +70,7 @@ TEST_F(InPlaceWallTest, IsOpenedWhereItsInsertsStandWhereverBothAreMoved) {
     }
 }
 
-TEST_F(InPlaceWallTest, AProgramPlacesInsertsAsTheToolDoes) {
+TEST_F(InPlaceWallTest, InsertsPlacedByCodeMatchClickedOnes) {
     for (FamilySymbol* type : {windows, doors}) {
         const FamilyInstance* placed = nullptr;
         EXPECT_EQ(change([&] { placed = asKindOf<FamilyInstance>(place(type, {7, 0.1, 0}, wall)); }), Err_Success);
@@ -87,7 +87,7 @@ TEST_F(InPlaceWallTest, AProgramPlacesInsertsAsTheToolDoes) {
 }
 
 // The sidelight is a nested window, which needs a wall, too.
-TEST_F(InPlaceWallTest, HoldsADoorOfWhichAPartIsAWindow) {
+TEST_F(InPlaceWallTest, InPlaceWallsCanHostDoorsWithSidelights) {
     const auto save = [&](ADocument* family, const char* name) {
         files.push_back(std::make_unique<TempFile>());
         const AString path = (files.back()->folder + "/" + name).c_str();
@@ -119,7 +119,7 @@ TEST_F(InPlaceWallTest, HoldsADoorOfWhichAPartIsAWindow) {
 }
 
 // In an in-place wall it needs a position on a face, which wasn't picked.
-TEST_F(InPlaceWallTest, AWindowDoesNotLeaveAPlainWallForIt) {
+TEST_F(InPlaceWallTest, AWindowCannotSwitchToAnInPlaceWall) {
     FamilyInstance* window = nullptr;
     const VWall* plain = nullptr;
     change([&] { plain = addWall({0, 20, 0}, {10, 20, 0}); });
@@ -130,7 +130,7 @@ TEST_F(InPlaceWallTest, AWindowDoesNotLeaveAPlainWallForIt) {
     EXPECT_EQ(window->getHostId(), plain->getId());
 }
 
-TEST_F(InPlaceWallTest, KeepsItsHoleWhenItIsMadeThicker) {
+TEST_F(InPlaceWallTest, AThickenedInPlaceWallKeepsItsOpening) {
     ExtrusionElem* body = nullptr;
     FamilyInstance* thicker = drawInPlace(OST_Walls, "Thicker", [&] { body = addBox({0, 6, 0}, {10, 6.5, 10}); });
     const ElementId bodyId = body->getId();
@@ -144,7 +144,7 @@ TEST_F(InPlaceWallTest, KeepsItsHoleWhenItIsMadeThicker) {
     EXPECT_NEAR(thicker->getComputedSymbol()->getGeometry()->computeVolume(), 100 - 2, 1e-9);
 }
 
-TEST_F(InPlaceWallTest, AWindowIsMovedAndRepeatedAlongIt) {
+TEST_F(InPlaceWallTest, WindowsCanBeRepeatedAlongAnInPlaceWall) {
     const FamilyInstance* window = click(windows, 4, wall);
     change([&] { transformElements(&doc, {window->getId()}, Trf::translation({-2, 0, 1})); });
     EXPECT_LT(vecDist(window->getTrf().getOrigin(), {2, 0.25, 1}), 1e-9);
@@ -152,7 +152,7 @@ TEST_F(InPlaceWallTest, AWindowIsMovedAndRepeatedAlongIt) {
     EXPECT_NEAR(getHole(doc, wall), 3, 1e-9);
 }
 
-TEST_F(InPlaceWallTest, AWindowGoesToItsLevelAndHeightAsInAnyWall) {
+TEST_F(InPlaceWallTest, WindowsFollowTheirLevelAndHeightInAnyWall) {
     const Level* upstairs = nullptr;
     const Element* plain = nullptr;
     change([&] {
@@ -172,7 +172,7 @@ TEST_F(InPlaceWallTest, AWindowGoesToItsLevelAndHeightAsInAnyWall) {
     }
 }
 
-TEST_F(InPlaceWallTest, BringsItsWindowIntoRowsAndGroups) {
+TEST_F(InPlaceWallTest, RepeatedInPlaceWallsIncludeTheirWindow) {
     click(windows, 4, wall);
     const Trf way = Trf::translation({0, 5, 0});
     const std::function<void()> repeat[] = {[&] { BaseArray::create(&doc, {wall->getId()}, way, 2); },
@@ -189,7 +189,7 @@ TEST_F(InPlaceWallTest, BringsItsWindowIntoRowsAndGroups) {
 }
 
 // Also works if the wall was rotated or mirrored before, and if its content is moved with it.
-TEST_F(InPlaceWallTest, ACopyStandsWhereItIsPutWithItsWindow) {
+TEST_F(InPlaceWallTest, CopyingAnInPlaceWallKeepsItsWindowPosition) {
     const ElementId window = click(windows, 4, wall)->getId();
     const auto getCenter = [&](ElementId id) {
         Outline box;
@@ -246,7 +246,7 @@ TEST_F(InPlaceWallTest, ACopyStandsWhereItIsPutWithItsWindow) {
     clearClipboards();
 }
 
-TEST_F(InPlaceWallTest, ACopyBringsItsOwnWindow) {
+TEST_F(InPlaceWallTest, ACopiedInPlaceWallHasItsOwnWindow) {
     click(windows, 4, wall);
     EXPECT_EQ(copyToClipboard(&doc, nullptr, {wall->getId()}), Err_Success);
     Arr<ElementId> pasted;
@@ -266,7 +266,7 @@ TEST_F(InPlaceWallTest, ACopyBringsItsOwnWindow) {
     EXPECT_NEAR(getHole(doc, wall), 1, 1e-9);
 }
 
-TEST_F(Building, AShelfThatWasDrawnOnAWallIsMirroredWithoutIt) {
+TEST_F(Building, InPlaceShelvesCanBeMirroredWithoutTheirWall) {
     const VWall* wall = nullptr;
     change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}); });
     ElementId board;
@@ -286,7 +286,7 @@ TEST_F(Building, AShelfThatWasDrawnOnAWallIsMirroredWithoutIt) {
 }
 
 // Floors, ceilings and roofs are 10 x 10 and 0.8 thick; hatches are 1 x 1.
-TEST_F(Building, AHatchOpensTheSlabDrawnInPlaceInWhichItLies) {
+TEST_F(Building, AHatchCutsItsInPlaceSlab) {
     const struct {
         ElementId category;
         FamHost::FamilyHosts kind;
@@ -348,7 +348,7 @@ TEST_F(Building, AHatchOpensTheSlabDrawnInPlaceInWhichItLies) {
 }
 
 // Whether the user selected both or only the wall.
-TEST_F(InPlaceWallTest, AWindowKeepsItsPlaceAndSideInAWallThatIsMirrored) {
+TEST_F(InPlaceWallTest, MirroringAWallKeepsTheWindowsPlaceAndSide) {
     const ElementId window = click(windows, 4, wall)->getId();
     const XYZ outside = doc.getElementAs<FamilyInstance>(window)->getTrf().getY();
     const auto expectAt = [&](const ADocument& in, double x) {
@@ -370,7 +370,7 @@ TEST_F(InPlaceWallTest, AWindowKeepsItsPlaceAndSideInAWallThatIsMirrored) {
     }
 }
 
-TEST_F(InPlaceWallTest, AWindowLooksToTheSameSideInWhateverWallItIsPasted) {
+TEST_F(InPlaceWallTest, PastedWindowsFaceTheSameWayInAnyWall) {
     const Element* walls[] = {wall, nullptr, nullptr, drawWall("Mirrored", 18)};
     change([&] {
         walls[1] = addWall({0, 6.25, 0}, {10, 6.25, 0});
@@ -398,7 +398,7 @@ TEST_F(InPlaceWallTest, AWindowLooksToTheSameSideInWhateverWallItIsPasted) {
 }
 
 // Pasted into another in-place wall, into an ordinary one, on the next storey, and where there is no wall.
-TEST_F(InPlaceWallTest, APastedWindowStandsInTheWallAtItsNewPlace) {
+TEST_F(InPlaceWallTest, PastedWindowsJoinTheWallAtTheirNewPlace) {
     const Level* upstairs = nullptr;
     const VWall* plain = nullptr;
     change([&] {

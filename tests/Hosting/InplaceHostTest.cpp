@@ -67,7 +67,7 @@ struct InplaceHostTest : FurnitureFamily {
     void TearDown() override { expectSamePlacesInFile(doc); }
 };
 
-TEST_F(InplaceHostTest, AWindowStandsInTheMiddleOfItsWallHoweverItIsFlipped) {
+TEST_F(InplaceHostTest, AFlippedWindowStaysCentredInItsWall) {
     build(OST_Walls, {10, 0.5, 3}, {0, 0, 0});
     FamilyInstance* window = insert(OST_Windows, FamHost::Wall, {4, -1, 1}, {0, 1, 0});
     EXPECT_TRUE(vecAlmostEqual(window->getComputedInstOrigin(), XYZ(4, 0.25, 1)));
@@ -97,7 +97,7 @@ TEST_F(InplaceHostTest, AWindowStandsInTheMiddleOfItsWallHoweverItIsFlipped) {
     });
 }
 
-TEST_F(InplaceHostTest, ADrainLiesOnTopOfItsFloor) {
+TEST_F(InplaceHostTest, ADrainIsPlacedOnTopOfItsFloor) {
     build(OST_Floors, {8, 6, 0.4}, {0, 0, 1.6});
     const FamilyInstance* drain = insert(OST_PlumbingFixtures, FamHost::Floor, {3, 2, 5}, {0, 0, -1});
     EXPECT_TRUE(vecAlmostEqual(drain->getTrf().getOrigin(), XYZ(3, 2, 2)));
@@ -125,7 +125,7 @@ TEST_F(InplaceHostTest, ADrainLiesOnTopOfItsFloor) {
     EXPECT_TRUE(vecAlmostEqual(read->getTrf().getOrigin(), XYZ(3, 2, 2)));
 }
 
-TEST_F(InplaceHostTest, AProgramPlacesInsertsOfSlabsAsTheToolDoes) {
+TEST_F(InplaceHostTest, SlabInsertsPlacedByCodeMatchClickedOnes) {
     build(OST_Floors, {8, 6, 0.4}, {0, 0, 1.6});
     const std::pair<ElementId, FamHost::FamilyHosts> kinds[] = {
         {OST_Floors, FamHost::Floor}, {OST_Ceilings, FamHost::Ceiling}, {OST_Roofs, FamHost::Roof}};
@@ -153,7 +153,7 @@ TEST_F(InplaceHostTest, AProgramPlacesInsertsOfSlabsAsTheToolDoes) {
 }
 
 // The height of the door above its level can be fixed in the family or not.
-TEST_F(InplaceHostTest, ADoorIsClickedIntoAWallUpstairs) {
+TEST_F(InplaceHostTest, DoorsClickedIntoUpperWallsBelongToTheirLevel) {
     build(OST_Walls, {10, 0.5, 3}, {0, 0, 3});
     FamilySymbol* type = nullptr;
     const Level* upstairs = nullptr;
@@ -174,7 +174,7 @@ TEST_F(InplaceHostTest, ADoorIsClickedIntoAWallUpstairs) {
     }
 }
 
-TEST_F(InplaceHostTest, ADrainIsClickedIntoFloorsSeenFromAbove) {
+TEST_F(InplaceHostTest, DrainsCanBeClickedIntoFloorsFromAbove) {
     build(OST_Floors, {8, 6, 0.4}, {0, 0, 1.6});
     Floor* plain = nullptr;
     FamilySymbol* type = nullptr;

@@ -51,7 +51,7 @@ struct KindsInWallsTest : KindProject, testing::Test {
 
 // The author locks the stand to the sample wall, by the line at its back or by its face, before the sample represents
 // other walls.
-TEST_F(KindsInWallsTest, AStandKeepsItsBackAtAThickerWall) {
+TEST_F(KindsInWallsTest, AStandStaysAgainstAThickerWall) {
     const VWall* thick = nullptr;
     ASSERT_FALSE(change(doc, [&] {
         const ElementId layers = d.draw(new BasicWallType(&doc, 300 * kMm, WallFunction::Interior))->getId();
@@ -94,7 +94,7 @@ TEST_F(KindsInWallsTest, AStandKeepsItsBackAtAThickerWall) {
     }
 }
 
-TEST_F(KindsInWallsTest, ASampleWallThatIsTurnedIsReported) {
+TEST_F(KindsInWallsTest, ARotatedSampleWallIsReported) {
     for (const bool isTurned : {false, true}) {
         KindFamily f;
         ASSERT_EQ(f.make(OST_Furniture, Template::Plain), "");
@@ -108,7 +108,7 @@ TEST_F(KindsInWallsTest, ASampleWallThatIsTurnedIsReported) {
     }
 }
 
-TEST_F(KindsInWallsTest, ADoorIsTurnedBackToFrontInItsWall) {
+TEST_F(KindsInWallsTest, ADoorCanBeTurnedRoundInItsWall) {
     KindFamily door;
     ASSERT_EQ(door.make(OST_Doors, Template::Wall), "");
     const ElementId id = placeOne(door, Template::Wall);
@@ -118,7 +118,7 @@ TEST_F(KindsInWallsTest, ADoorIsTurnedBackToFrontInItsWall) {
     EXPECT_EQ(boxOf(doc.getElement(id)), "5000 200 0 .. 6000 500 500");
 }
 
-TEST_F(KindsInWallsTest, WhoTakesTheWallAwayBehindAShelfIsTold) {
+TEST_F(KindsInWallsTest, ShorteningAWallBehindAShelfShowsAWarning) {
     KindFamily shelf;
     ASSERT_EQ(shelf.make(OST_Furniture, Template::Wall), "");
     const ElementId id = placeOne(shelf, Template::Wall);
@@ -138,9 +138,9 @@ TEST_F(KindsInWallsTest, WhoTakesTheWallAwayBehindAShelfIsTold) {
 
 // Content drawn in or in front of the sample wall has the same position in the building.
 TEST_F(KindsInWallsTest, WindowsKeepTheirDepthInTheWall) { expectDepths(OST_Windows, true, -50, 200); }
-TEST_F(KindsInWallsTest, ShelvesKeepTheirPlaceBeforeTheWall) { expectDepths(OST_Furniture, false, 100, 400); }
+TEST_F(KindsInWallsTest, ShelvesKeepTheirDistanceFromTheWall) { expectDepths(OST_Furniture, false, 100, 400); }
 
-TEST_F(KindsInWallsTest, ACupboardHangsAsHighAsItsTypeSays) {
+TEST_F(KindsInWallsTest, ACupboardsMountingHeightComesFromItsType) {
     KindFamily cupboard;
     ASSERT_EQ(cupboard.make(OST_Casework, Template::Wall), "");
     const auto drawBottom = [&] {
@@ -176,7 +176,7 @@ TEST_F(KindsInWallsTest, ACupboardHangsAsHighAsItsTypeSays) {
 }
 
 // The lining of the window goes through its wall and is priced by thickness.
-TEST_F(KindsInWallsTest, WhatReachesThroughAWallFollowsItsThickness) {
+TEST_F(KindsInWallsTest, WindowLiningsFollowTheWallThickness) {
     KindFamily window;
     initStyleSettings(&window.doc, UnitSystem::Metric);
     ASSERT_TRUE(DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(&window.doc, AString(), OST_Windows));
@@ -237,7 +237,7 @@ TEST_F(KindsInWallsTest, WhatReachesThroughAWallFollowsItsThickness) {
     expectDepth(450);
 }
 
-TEST_F(KindsInWallsTest, ALedgeForAnyFaceLiesAlongItsWall) {
+TEST_F(KindsInWallsTest, AFaceBasedLedgeFollowsItsWall) {
     KindFamily ledge;
     ASSERT_EQ(ledge.make(OST_GenericModel, Template::Line), "");
     ASSERT_FALSE(change(ledge.doc, [&] { ledge.family->setWorkPlaneBased(true); })) << told();
@@ -253,7 +253,7 @@ TEST_F(KindsInWallsTest, ALedgeForAnyFaceLiesAlongItsWall) {
     EXPECT_EQ(boxOf(doc.getElement(id)), "4000 900 1000 .. 7000 1400 2000");
 }
 
-TEST_F(KindsInWallsTest, AnArrowThatIsHeldAtTheEndOfALedgeStaysThere) {
+TEST_F(KindsInWallsTest, ControlArrowsStayAtTheEndOfTheirLedge) {
     KindFamily ledge;
     ASSERT_EQ(ledge.make(OST_GenericModel, Template::Line), "");
     change(ledge.doc, [&] {
@@ -279,7 +279,7 @@ TEST_F(KindsInWallsTest, AnArrowThatIsHeldAtTheEndOfALedgeStaysThere) {
 }
 
 // By changing its type, its own values, or the values of its type.
-TEST_F(KindsInWallsTest, WhoMakesAWindowReachIntoTheNextOneIsTold) {
+TEST_F(KindsInWallsTest, EnlargingAWindowIntoAnotherShowsAWarning) {
     ADocument family;
     ASSERT_FALSE(change(family, [&] {
         InsertFamily window(&family, OST_Windows, 1000 * kMm, 800 * kMm, 500 * kMm, 50 * kMm);
@@ -311,7 +311,7 @@ TEST_F(KindsInWallsTest, WhoMakesAWindowReachIntoTheNextOneIsTold) {
 }
 
 // A door that becomes a window gets a sill height.
-TEST_F(KindsInWallsTest, AWindowThatBecomesADoorStandsOnTheFloor) {
+TEST_F(KindsInWallsTest, WindowsChangedToDoorsStandOnTheFloor) {
     const struct {
         const char* name;
         ElementId category;

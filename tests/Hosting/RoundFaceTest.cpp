@@ -27,7 +27,7 @@ struct RoundFaceTest : FurnishedProject {
     }
 };
 
-TEST_F(RoundFaceTest, ALampWhoseWallIsGoneStaysUntilItIsMoved) {
+TEST_F(RoundFaceTest, ALampStaysPutWhenItsWallIsDeleted) {
     ASSERT_TRUE(lamp && lamp->getPointOnFaceDriver());
     const XYZ at = lamp->getTrf().getOrigin();
     doc.getFailures()->clearShown();
@@ -40,7 +40,7 @@ TEST_F(RoundFaceTest, ALampWhoseWallIsGoneStaysUntilItIsMoved) {
 }
 
 // Also after changing the height, and for copies.
-TEST_F(RoundFaceTest, LampsHangUprightOnBothSides) {
+TEST_F(RoundFaceTest, LampsStandUprightOnBothSidesOfRoundWalls) {
     FamilySymbol* type = lamp->getMasterFamilySymbol();
     change([&] { type->getSymbolFamily()->addDummyRefTypeId(FamHost::WorkPlane); });
     for (const double radius : {9.7, 10.3}) {
@@ -63,7 +63,7 @@ TEST_F(RoundFaceTest, LampsHangUprightOnBothSides) {
 }
 
 // Only its group may flip the lamp.
-TEST_F(RoundFaceTest, PointsAndLampsOfGroupsAreMirroredWithTheWall) {
+TEST_F(RoundFaceTest, PointsAndGroupedLampsAreMirroredWithTheWall) {
     Pick side;
     PointOnFaceRef point;
     ASSERT_TRUE(wall->convertGeomRefToPick(GeomRef(wall->getId(), wall->getSideFaceId(0, true)), &side));
@@ -79,7 +79,7 @@ TEST_F(RoundFaceTest, PointsAndLampsOfGroupsAreMirroredWithTheWall) {
     EXPECT_LT(vecDist(after.getOrigin(), mirror.mapPoint(before.getOrigin())), 1e-9);
 }
 
-TEST_F(RoundFaceTest, AWallDoesNotEndBeforeItsLampUnlessTheUserGivesThatUp) {
+TEST_F(RoundFaceTest, ShorteningAWallPastItsLampNeedsConfirmation) {
     ASSERT_TRUE(lamp);
     const auto shorten = [&](double angle) {
         return [this, angle] {

@@ -77,7 +77,7 @@ struct SampleHostsTest : KindProject, testing::Test {
     }
 };
 
-TEST_F(SampleHostsTest, AConvertedLampOpensItsWholeCeilingAsWideAsItsTypeSays) {
+TEST_F(SampleHostsTest, AConvertedLampCutsThroughTheWholeCeiling) {
     HostedFamily lamp(OST_LightingFixtures, Template::Ceiling);
     change(lamp.doc, [&] {
         lamp.drawHole();
@@ -92,7 +92,7 @@ TEST_F(SampleHostsTest, AConvertedLampOpensItsWholeCeilingAsWideAsItsTypeSays) {
     EXPECT_NEAR(whole - ceiling->getGeometry()->computeVolume(), 2 * 200 * kMm, 1e-6);
 }
 
-TEST_F(SampleHostsTest, AConvertedLampTellsTheRoomBelowItsCeiling) {
+TEST_F(SampleHostsTest, AConvertedLampReportsTheRoomBelowItsCeiling) {
     HostedFamily lamp(OST_LightingFixtures, Template::Ceiling, 8);
     change(lamp.doc, [&] {
         ExtrusionElem::create(&lamp.doc, lamp.drawSquare(8, 0, 1), 0, -0.2);
@@ -114,7 +114,7 @@ TEST_F(SampleHostsTest, AConvertedLampTellsTheRoomBelowItsCeiling) {
     EXPECT_NEAR(arrow.z, box.getMin().z - 1, 1e-6);
 }
 
-TEST_F(SampleHostsTest, AFanThatIsHeldOnTopOfItsRoofStandsOnThickerOnesToo) {
+TEST_F(SampleHostsTest, FansLockedToTheirSampleRoofFitThickerOnes) {
     HostedFamily fan(OST_MechanicalEquipment, Template::Roof);
     Outline box;
     fan.host->getBBox(&box);
@@ -136,7 +136,7 @@ TEST_F(SampleHostsTest, AFanThatIsHeldOnTopOfItsRoofStandsOnThickerOnesToo) {
     EXPECT_NEAR(placed.getMin().z, box.getMax().z, 1e-6);
 }
 
-TEST_F(SampleHostsTest, WhatIsHeldAtTheSampleFollowsWhenTheAuthorMakesThatThicker) {
+TEST_F(SampleHostsTest, LockedPlanesFollowAThickerSampleHost) {
     HostedFamily fan(OST_MechanicalEquipment, Template::Roof);
     Outline box;
     fan.host->getBBox(&box);
@@ -156,7 +156,7 @@ TEST_F(SampleHostsTest, WhatIsHeldAtTheSampleFollowsWhenTheAuthorMakesThatThicke
     EXPECT_NEAR(foot->getOrigin().z, box.getMax().z, 1e-9);
 }
 
-TEST_F(SampleHostsTest, ADrainThatOpensItsFloorHasNotLeftIt) {
+TEST_F(SampleHostsTest, EnlargingADrainInItsFloorShowsNoWarning) {
     HostedFamily drain(OST_PlumbingFixtures, Template::Floor);
     change(drain.doc, [&] {
         drain.drawHole();
@@ -168,7 +168,7 @@ TEST_F(SampleHostsTest, ADrainThatOpensItsFloorHasNotLeftIt) {
 }
 
 // The back of the counter is locked to the face of the sample wall.
-TEST_F(SampleHostsTest, ACounterThatIsDrawnTogetherWithAThickSampleWallStandsAtThinOnes) {
+TEST_F(SampleHostsTest, CountersDrawnOnThickWallsFitThinOnes) {
     ADocument family;
     Drawing author(&family);
     initStyleSettings(&family, UnitSystem::Metric);
@@ -198,7 +198,7 @@ TEST_F(SampleHostsTest, ACounterThatIsDrawnTogetherWithAThickSampleWallStandsAtT
 }
 
 // The front was drawn first, but the back is locked to the face of the sample wall.
-TEST_F(SampleHostsTest, ACounterGetsDeeperIntoTheRoomInTheChangeThatDrawsIt) {
+TEST_F(SampleHostsTest, DeepeningANewCounterMovesOnlyItsFront) {
     ADocument family;
     Drawing author(&family);
     initStyleSettings(&family, UnitSystem::Metric);

@@ -9,7 +9,7 @@ namespace {
 
 using WallInsertTest = DoorWorld;
 
-TEST_F(WallInsertTest, ADoorOpensItsWallAndGoesWithIt) {
+TEST_F(WallInsertTest, ADoorCutsItsWallAndMovesWithIt) {
     VWall* wall = nullptr;
     change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}); });
     const double whole = wall->getGeometry()->computeVolume();
@@ -36,7 +36,7 @@ TEST_F(WallInsertTest, ADoorOpensItsWallAndGoesWithIt) {
     EXPECT_NEAR(wall->getGeometry()->computeVolume(), whole, 1e-9);
 }
 
-TEST_F(WallInsertTest, ADoorThatChangesItsWallClosesTheOldOne) {
+TEST_F(WallInsertTest, MovingDoorsToAnotherWallClosesTheOldOpening) {
     VWall *first = nullptr, *second = nullptr;
     change([&] {
         first = addWall({0, 0, 0}, {10, 0, 0});
@@ -55,7 +55,7 @@ TEST_F(WallInsertTest, ADoorThatChangesItsWallClosesTheOldOne) {
     }
 }
 
-TEST_F(WallInsertTest, ADoorOutOfAMirroredWallOpensToTheSameSide) {
+TEST_F(WallInsertTest, DoorsFaceTheSameSideInAReversedWall) {
     VWall *first = nullptr, *second = nullptr, *across = nullptr;
     change([&] {
         first = addWall({0, 0, 0}, {10, 0, 0});
@@ -76,7 +76,7 @@ TEST_F(WallInsertTest, ADoorOutOfAMirroredWallOpensToTheSameSide) {
 }
 
 // The opening follows the door, and the door stays in a wall.
-TEST_F(WallInsertTest, ADoorGetsAnotherPlaceInItsWall) {
+TEST_F(WallInsertTest, ADoorCanBeMovedWithinItsWall) {
     VWall* wall = nullptr;
     change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}); });
     FamilyInstance* door = place({4, 0, 0}, wall);
@@ -98,7 +98,7 @@ TEST_F(WallInsertTest, ADoorGetsAnotherPlaceInItsWall) {
     }
 }
 
-TEST_F(WallInsertTest, ADoorGoesWithItsWallAndWithNothingElse) {
+TEST_F(WallInsertTest, ADoorIsDeletedOnlyWithItsOwnWall) {
     VWall *wall = nullptr, *behind = nullptr;
     const Level* upper = nullptr;
     change([&] {
@@ -142,7 +142,7 @@ TEST_F(WallInsertTest, ADoorThatLeavesItsWallIsReported) {
 }
 
 // The two sides of a wall are equivalent for a door unless a layer on one side wraps round it.
-TEST_F(WallInsertTest, DoorsThatFaceEachOtherShareATypeUnlessLayersCloseRoundThem) {
+TEST_F(WallInsertTest, OppositeDoorsShareATypeUnlessLayersWrapThem) {
     VWall* wall = nullptr;
     change([&] {
         table->setIsHostBased(true);

@@ -15,7 +15,7 @@ namespace {
 
 using AssemblyMemberTest = FurnishedProject;
 
-TEST_F(AssemblyMemberTest, TwoChairsAreTheSameMemberMoved) {
+TEST_F(AssemblyMemberTest, MovedChairsMatchAsAssemblyMembers) {
     const FamilySymbol* type = addFamily("Chair", OST_Furniture, [&](Family* family) {
         family->addUserParam(FURNITURE_WIDTH, 0.5);
         family->getDefaultParamsForWrite()->setInstanceParam(FURNITURE_WIDTH, true);
@@ -39,7 +39,7 @@ TEST_F(AssemblyMemberTest, TwoChairsAreTheSameMemberMoved) {
                   });
 }
 
-TEST_F(AssemblyMemberTest, ADeletedTypeIsForgotten) {
+TEST_F(AssemblyMemberTest, AssemblyMembersForgetDeletedTypes) {
     struct IsDeleted : kvo::Closure1<ElementId, bool> {
         ElementId deleted;
         bool operator()(ElementId id) const override { return id == deleted; }
@@ -55,7 +55,7 @@ TEST_F(AssemblyMemberTest, ADeletedTypeIsForgotten) {
     EXPECT_EQ(member.getFamId(), type->getSymbolFamilyId());
 }
 
-TEST(DivisionProfileTest, TheCurvesAcrossTheStripAreLeft) {
+TEST(DivisionProfileTest, ProfilesKeepOnlyTheCurvesAcrossTheGap) {
     // A loop to the left of a gap 0.2 wide, with a V-shaped edge towards the gap.
     const XYZ corners[] = {{-1, -0.1, 0}, {-2, 0, 0}, {-1, 0.1, 0}, {-3, 0.1, 0}, {-3, -0.1, 0}};
     CurveLoop loop;

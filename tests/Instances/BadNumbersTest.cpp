@@ -10,7 +10,7 @@ namespace {
 
 struct BadNumbersTest : FurnishedProject {};
 
-TEST_F(BadNumbersTest, AreRefusedWhereverTheyAreWritten) {
+TEST_F(BadNumbersTest, NonFiniteNumbersAreRefusedEverywhere) {
     VWall* wall = nullptr;
     change([&] { wall = addWall({0, 0, 0}, {9, 0, 0}, addLayers(0.3)); });
     FamilyInstance* window =

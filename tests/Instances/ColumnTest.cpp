@@ -55,7 +55,7 @@ struct ColumnTest : ColumnProject {
     }
 };
 
-TEST_F(ColumnTest, FollowsBothItsLevels) {
+TEST_F(ColumnTest, AColumnFollowsBothItsLevels) {
     FamilyInstance* column = place();
     expectHeights(column, 10, 13.5);
     change([&] { base->setElevation_(9); });
@@ -78,7 +78,7 @@ TEST_F(ColumnTest, FollowsBothItsLevels) {
 }
 
 // If the values were copied one by one, the new levels would temporarily be combined with the old offsets.
-TEST_F(ColumnTest, HasTheEndsOfTheColumnWhoseValuesItTakes) {
+TEST_F(ColumnTest, AColumnCopiesTheLevelsAndOffsetsOfAnother) {
     FamilyInstance *like = place(base, top, 11), *column = nullptr;
     change([&] {
         const DoubleParameterValue offset(12);
@@ -96,7 +96,7 @@ TEST_F(ColumnTest, HasTheEndsOfTheColumnWhoseValuesItTakes) {
 }
 
 // The section is 1 x 3. The column is slanted and then made vertical again.
-TEST_F(FurnishedProject, AnOblongColumnKeepsItsSidesWhenItLeans) {
+TEST_F(FurnishedProject, AnOblongColumnKeepsItsOrientationWhenSlanted) {
     Level* upper = nullptr;
     change([&] { upper = addLevel(4); });
     const FamilySymbol* type = addFamily("Slab", OST_StructuralColumns, [&](Family* family) {
@@ -115,7 +115,7 @@ TEST_F(FurnishedProject, AnOblongColumnKeepsItsSidesWhenItLeans) {
     }
 }
 
-TEST_F(FurnishedProject, AColumnStaysOnItsStoreyWithATypeWithoutLevels) {
+TEST_F(FurnishedProject, ColumnsKeepTheirStoreyWithATypeWithoutLevels) {
     Level *lower = nullptr, *upper = nullptr;
     change([&] {
         lower = addLevel(4);
@@ -137,7 +137,7 @@ TEST_F(FurnishedProject, AColumnStaysOnItsStoreyWithATypeWithoutLevels) {
     }
 }
 
-TEST_F(ColumnTest, ReachesOtherLevelsThatItIsGivenLater) {
+TEST_F(ColumnTest, AColumnExtendsToItsNewLevels) {
     FamilyInstance* column = place();
     Level* roof = nullptr;
     change([&] { roof = building.addLevel(20); });
@@ -145,7 +145,7 @@ TEST_F(ColumnTest, ReachesOtherLevelsThatItIsGivenLater) {
     expectHeights(column, 13, 20);
 }
 
-TEST_F(ColumnTest, ColumnsOfOneHeightShareAHiddenType) {
+TEST_F(ColumnTest, ColumnsOfEqualHeightShareAHiddenType) {
     Level *ground = nullptr, *roof = nullptr;
     change([&] {
         ground = building.addLevel(0);
@@ -186,7 +186,7 @@ TEST_F(ColumnTest, ColumnsOfOneHeightShareAHiddenType) {
     expectShared(*opened, 12);
 }
 
-TEST_F(ColumnTest, KeepsItsHeightWithoutTheLevelAtItsTop) {
+TEST_F(ColumnTest, DeletingTheTopLevelKeepsTheColumnHeight) {
     FamilyInstance* column = place();
     change([&] { project.deleteElementAndChildren(top->getId()); });
     EXPECT_EQ(column->getRefId(1), base->getId());
@@ -196,7 +196,7 @@ TEST_F(ColumnTest, KeepsItsHeightWithoutTheLevelAtItsTop) {
 }
 
 // A wall beside the column must not affect its copy, whatever the distance.
-TEST_F(ColumnTest, StandsInACopiedHallAsInTheFirst) {
+TEST_F(ColumnTest, ANearbyWallDoesNotShiftACopiedColumn) {
     for (const double distance : {2.0, 775 * kMm, 3.0, 4.1}) {
         const ElementId ids[] = {addWall(-distance)->getId(), click(type, {10, 0, 10})->getId()};
         kvo::Map<ElementId, ElementId> copies;
@@ -215,7 +215,7 @@ TEST_F(ColumnTest, StandsInACopiedHallAsInTheFirst) {
 
 // Columns are placed on the grid lines of the building. They follow these, but aren't pushed by walls that move or get
 // thicker.
-TEST_F(ColumnTest, StaysOnItsAxisAndGoesWithIt) {
+TEST_F(ColumnTest, ColumnsFollowGridLinesButNotWalls) {
     const FamilySymbol* steel = ColumnFamily{.width = 0.75}.load(&project);
     const VWall* wall = addWall(-40);
     const FamilyInstance* alone = click(steel, {7, 5, 10});
@@ -240,7 +240,7 @@ TEST_F(ColumnTest, StaysOnItsAxisAndGoesWithIt) {
     expectAt(alone, 8, 5, "on no grid");
 }
 
-TEST_F(ColumnTest, ItsLineRunsUpwardsWhicheverLevelIsNamedFirst) {
+TEST_F(ColumnTest, ColumnLinesRunUpwardsForAnyLevelOrder) {
     const FamilySymbol* steel = ColumnFamily{.width = 0.75}.load(&project);
     const FamilyInstance* column = nullptr;
     change([&] { column = ColumnFamily::place(&building, steel, {3, 4, 0}, top, base); });
@@ -251,7 +251,7 @@ TEST_F(ColumnTest, ItsLineRunsUpwardsWhicheverLevelIsNamedFirst) {
 }
 
 // Also tests the first column of its type, which has no solid before.
-TEST_F(ColumnTest, GoesWithItsGridFromTheBeginningOrWhenItIsTold) {
+TEST_F(ColumnTest, ColumnsFollowTheirGridUnlessSwitchedOff) {
     Grid* grid = nullptr;
     change([&] { grid = building.draw(new Grid(&project, {0, 8, 0}, {20, 8, 0}, "A")); });
     const auto moveGrid = [&] {
@@ -277,7 +277,7 @@ TEST_F(ColumnTest, GoesWithItsGridFromTheBeginningOrWhenItIsTold) {
     }
 }
 
-TEST_F(ColumnTest, StaysWhereItWasDraggedWhenItsFormerGridMoves) {
+TEST_F(ColumnTest, ADraggedColumnNoLongerFollowsItsOldGrid) {
     Grid* grid = nullptr;
     FamilyInstance* column = nullptr;
     change([&] { grid = building.draw(new Grid(&project, {0, 8, 0}, {20, 8, 0}, "A")); });
@@ -287,7 +287,7 @@ TEST_F(ColumnTest, StaysWhereItWasDraggedWhenItsFormerGridMoves) {
     expectAt(column, 4, 11, "dragged");
 }
 
-TEST_F(ColumnTest, FollowsNoGridOutsideOfItsGroup) {
+TEST_F(ColumnTest, AGroupedColumnIgnoresGridsOutsideTheGroup) {
     Grid* grid = nullptr;
     FamilyInstance* column = nullptr;
     ElementGroup* group = nullptr;
@@ -305,7 +305,7 @@ TEST_F(ColumnTest, FollowsNoGridOutsideOfItsGroup) {
     expectAt(column, 4, 9, "free again");
 }
 
-TEST_F(ColumnTest, ACopiedGridHasTheNextNameThatIsFree) {
+TEST_F(ColumnTest, ACopiedGridGetsTheNextFreeName) {
     const struct {
         const char *name, *copy;
     } rows[] = {{"A", "C"},   {"B", "C"},           {"Z", "AA"},       {"9", "10"},
@@ -323,7 +323,7 @@ TEST_F(ColumnTest, ACopiedGridHasTheNextNameThatIsFree) {
 }
 
 // The grid line is either drawn there or moved there.
-TEST_F(ColumnTest, GoesWithAGridThatComesToItLater) {
+TEST_F(ColumnTest, AColumnFollowsAGridAddedLater) {
     const FamilySymbol* steel = ColumnFamily{.width = 0.75}.load(&project);
     const FamilyInstance *upright = nullptr, *besides = nullptr;
     FamilyInstance* leaning = nullptr;
@@ -352,7 +352,7 @@ TEST_F(ColumnTest, GoesWithAGridThatComesToItLater) {
     EXPECT_TRUE(vecAlmostEqual(ends[0], {9, 9, 10}, 1e-6) && vecAlmostEqual(ends[1], {9, 16, 13}, 1e-6));
 }
 
-TEST_F(ColumnTest, EachOfARowStandsOnItsOwnGrid) {
+TEST_F(ColumnTest, RepeatedColumnsFollowOnlyTheFirstColumnsGrid) {
     FamilyInstance* column = place();
     BaseArray* row = nullptr;
     change([&] { row = BaseArray::create(&project, {column->getId()}, Trf::translation({5, 0, 0}), 3); });
@@ -374,7 +374,7 @@ TEST_F(ColumnTest, EachOfARowStandsOnItsOwnGrid) {
 }
 
 // The column runs from (4, 8) to (7, 16), with a grid line at each end.
-TEST_F(ColumnTest, TheEndsOfALeaningColumnGoWithTheirGrids) {
+TEST_F(ColumnTest, TheEndsOfASlantedColumnFollowTheirGrids) {
     Grid* grids[2] = {};
     FamilyInstance* column = nullptr;
     const FamilySymbol* steel = ColumnFamily{.width = 0.75}.load(&project);

@@ -49,7 +49,7 @@ struct DesignOptionsTest : FurnishedProject {
 };
 
 // Either the array itself or the repeated desk is moved to an option.
-TEST_F(DesignOptionsTest, ARowGoesAsAWhole) {
+TEST_F(DesignOptionsTest, ARowMovesToAnOptionAsAWhole) {
     const FamilyInstance* desk = place(addFamily("Desk", OST_Furniture, [&](Family*) { addBlock({}, {1, 1, 1}); }), {});
     BaseArray* row = nullptr;
     change([&] { row = BaseArray::create(&doc, {desk->getId()}, Trf::translation({2, 0, 0}), 3); });
@@ -65,7 +65,7 @@ TEST_F(DesignOptionsTest, ARowGoesAsAWhole) {
     EXPECT_TRUE(doc.getElement(row->getId()));
 }
 
-TEST_F(DesignOptionsTest, AComponentGoesWithItsHost) {
+TEST_F(DesignOptionsTest, AComponentFollowsItsHostIntoAnOption) {
     VWall* inside = nullptr;
     change([&] { inside = addWall({5, 1, 0}, {5, 6, 0}, layers); });
     FamilyInstance* first = placeIn(door, {5, 2, 0}, inside);
@@ -104,7 +104,7 @@ TEST_F(DesignOptionsTest, AComponentGoesWithItsHost) {
     EXPECT_EQ(getShownOption(*plan, kitchens->getId()), large->getId());
 }
 
-TEST_F(DesignOptionsTest, WhoLeavesADoorWithoutItsWallIsTold) {
+TEST_F(DesignOptionsTest, SeparatingDoorsFromTheirWallsOptionShowsAWarning) {
     FamilyInstance* back = placeIn(door, {3, 0, 0}, outside);
     change([&] { outside->setDesignOptionId(large->getId()); });
     EXPECT_TRUE(doc.getFailures()->getShown().empty());
@@ -120,7 +120,7 @@ TEST_F(DesignOptionsTest, WhoLeavesADoorWithoutItsWallIsTold) {
 }
 
 // One option has a door in a wall of the main model, and a wall that joins it.
-TEST_F(DesignOptionsTest, TheMainModelIsWholeWhereTheOptionIsNotShown) {
+TEST_F(DesignOptionsTest, HiddenOptionsDoNotCutTheMainModel) {
     workOn(large->getId());
     const FamilyInstance* back = placeIn(door, {3, 0, 0}, outside);
     VWall* side = nullptr;
@@ -137,7 +137,7 @@ TEST_F(DesignOptionsTest, TheMainModelIsWholeWhereTheOptionIsNotShown) {
     EXPECT_TRUE(plan->isElementVisible(back));
 }
 
-TEST_F(DesignOptionsTest, FurnitureIsInTheRoomOfItsOption) {
+TEST_F(DesignOptionsTest, FurnitureBelongsToTheRoomOfItsOption) {
     const FamilySymbol* chairs = addFamily("Chair", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {1, 1, 1}); });
     const auto addRoom = [&](const DesignOption* option, double width, const char* number) {
         workOn(option->getId());
@@ -160,7 +160,7 @@ TEST_F(DesignOptionsTest, FurnitureIsInTheRoomOfItsOption) {
     EXPECT_EQ(roomOf(there), "");
 }
 
-TEST_F(DesignOptionsTest, WhatIsPastedBelongsToTheOptionThatIsWorkedOn) {
+TEST_F(DesignOptionsTest, PastedElementsBelongToTheActiveOption) {
     const auto pasteOutside = [&] {
         Arr<ElementId> copies;
         PasteOptions options;
@@ -186,7 +186,7 @@ TEST_F(DesignOptionsTest, WhatIsPastedBelongsToTheOptionThatIsWorkedOn) {
 }
 
 // The family's components can be placed in all options and in the main model.
-TEST_F(DesignOptionsTest, AFamilyThatIsLoadedForOneKitchenStaysWhenThatIsGivenUp) {
+TEST_F(DesignOptionsTest, DeletingAnOptionKeepsTheFamiliesLoadedInIt) {
     workOn(large->getId());
     const ElementId type = loadDrawnFamily(&doc, "Stool.family", OST_Furniture, [](ADocument* family) {
                                Drawing drawing(family);

@@ -136,7 +136,7 @@ struct EarlierCallsTest : KindProject, testing::Test {
     }
 };
 
-TEST_F(EarlierCallsTest, TwoCallsDoInOneTransactionWhatTheyDoInTwo) {
+TEST_F(EarlierCallsTest, OneTransactionGivesTheSameResultAsTwo) {
     const auto raiseGround = [&] { ground->setElevation_(300 * kMm); };
     const auto raiseUpper = [&] { upper->setElevation_(3500 * kMm); };
     const auto raiseDeck = [&] { deck->setHeightAboveLevel(300 * kMm); };
@@ -254,7 +254,7 @@ TEST_F(EarlierCallsTest, TwoCallsDoInOneTransactionWhatTheyDoInTwo) {
     }
 }
 
-TEST_F(EarlierCallsTest, CallsThatHaveNothingToDoWithEachOtherAreRegeneratedOnce) {
+TEST_F(EarlierCallsTest, IndependentChangesAreRegeneratedTogether) {
     RegenLog log(&doc);
     change(doc, [&] {
         move(wall, at(0, -900));

@@ -21,7 +21,7 @@ struct InstanceInterfaceTest : DoorWorld {
     }
 };
 
-TEST_F(InstanceInterfaceTest, AnswersForInstancesAndNeutrallyForAllElse) {
+TEST_F(InstanceInterfaceTest, InstanceQueriesReturnDefaultsForOtherElements) {
     EXPECT_TRUE(module->isFamilyInstance(door));
     EXPECT_FALSE(module->isFamilyInstance(wall));
     EXPECT_EQ(module->getComputedSymbol(door), door->getComputedSymbol());
@@ -46,7 +46,7 @@ TEST_F(InstanceInterfaceTest, AnswersForInstancesAndNeutrallyForAllElse) {
     EXPECT_TRUE(door->flippedX() && door->flippedFromToRoom());
 }
 
-TEST_F(InstanceInterfaceTest, KnowsOpeningsThatAreTheirOwnMirrorImage) {
+TEST_F(InstanceInterfaceTest, SymmetricOpeningsAreRecognised) {
     EXPECT_TRUE(door->instanceSymmAboutPlane());
     const auto isSymmetric = [&](const std::vector<XYZ>& corners) {
         bool answer = false;
@@ -64,7 +64,7 @@ TEST_F(InstanceInterfaceTest, KnowsOpeningsThatAreTheirOwnMirrorImage) {
     EXPECT_TRUE(isSymmetric({{0, 0, 0}, {2, 0, 0}, {1, 0, 1}}));
 }
 
-TEST_F(InstanceInterfaceTest, OnlyMembersLookAtTheirJoinsAgain) {
+TEST_F(InstanceInterfaceTest, OnlyStructuralMembersRecheckTheirJoins) {
     const Atom moved(AtomType::InstanceTransform, door->getId());
     EXPECT_TRUE(AutoJoinDependencyFilter::getAutoJoins(door, moved).empty());
     change([&] { table->setFamilyCategoryId(OST_StructuralFoundation); });

@@ -37,7 +37,7 @@ struct InstanceServicesTest : DoorWorld {
 };
 
 // At 1:100, a distance of 0.01 on paper is 1 in the model.
-TEST_F(InstanceServicesTest, TagsOfDoorsStandBesideTheirWall) {
+TEST_F(InstanceServicesTest, DoorTagsArePlacedBesideTheWall) {
     const HostOrLinkElementId id(door->getId());
     XYZ head;
     ASSERT_EQ(module->getDefHeadPosForDoorWindowTag(&doc, id, plan, &head, false, 0), Err_Success);
@@ -53,7 +53,7 @@ TEST_F(InstanceServicesTest, TagsOfDoorsStandBesideTheirWall) {
     EXPECT_THROW(module->getTagTextForIndependentTag(nullptr), InvalidOperationException);
 }
 
-TEST_F(InstanceServicesTest, OthersLearnWhatKindOfElementItIs) {
+TEST_F(InstanceServicesTest, OtherModulesCanQueryTheKindOfAnElement) {
     for (int question = 0; question <= HostElementQuestion::IsCurtainWall; ++question) {
         EXPECT_EQ(module->testHostElementKind(wall, question), question <= HostElementQuestion::TakesInserts)
             << question;
@@ -71,7 +71,7 @@ TEST_F(InstanceServicesTest, OthersLearnWhatKindOfElementItIs) {
     EXPECT_FALSE(category.isValid());
 }
 
-TEST_F(InstanceServicesTest, BuildingSystemsMayNameWhatTheyLayOut) {
+TEST_F(InstanceServicesTest, BuildingSystemsCanNameTheirComponents) {
     struct Systems : DLLAccess_Ductory {
         DesignPropertyManager* createDesignPropertyManager(Element*) const override { return new SupplyProperties; }
     };
@@ -81,7 +81,7 @@ TEST_F(InstanceServicesTest, BuildingSystemsMayNameWhatTheyLayOut) {
     EXPECT_EQ(place({8, 0, 0}, wall)->getName(&name), "Supply 1");
 }
 
-TEST_F(InstanceServicesTest, ADoorExchangesItsRoomsWithoutTurning) {
+TEST_F(InstanceServicesTest, SwappingADoorsRoomsDoesNotFlipIt) {
     const Trf before = door->getTrf();
     change([&] { EXPECT_EQ(module->flipFromToRoomIfPossible(door), Err_Success); });
     EXPECT_TRUE(door->getTrf().isEqual(before));
@@ -89,7 +89,7 @@ TEST_F(InstanceServicesTest, ADoorExchangesItsRoomsWithoutTurning) {
     EXPECT_EQ(module->flipFromToRoomIfPossible(wall), Err_Failure);
 }
 
-TEST_F(InstanceServicesTest, CurvesAlongTheLineOfSightCrossThePlaneOfTheView) {
+TEST_F(InstanceServicesTest, CurveCrossingsWithTheCutPlaneAreFound) {
     const double height = plan->getCutPlaneElev_();
     Arr<XYZ> along, against;
     for (const GLine& line : {GLine({1, 1, -9}, {1, 1, 9}), GLine({2, 2, 9}, {2, 2, -9}), GLine({0, 0, -9}, {9, 0, 9}),

@@ -91,7 +91,7 @@ struct InstanceTest : testing::Test, FamilyWorld {
     }
 };
 
-TEST_F(InstanceTest, StandsWhereItIsPlacedWithTheValuesOfItsType) {
+TEST_F(InstanceTest, NewInstancesStartWithTheValuesOfTheirType) {
     change([&] {
         family->addUserParam(FURNITURE_HEIGHT, 5.0);
         family->getDefaultParamsForWrite()->setInstanceParam(FURNITURE_HEIGHT, true);
@@ -116,7 +116,7 @@ TEST_F(InstanceTest, StandsWhereItIsPlacedWithTheValuesOfItsType) {
     EXPECT_DOUBLE_EQ(height.getDbl(), 5.0);
 }
 
-TEST_F(InstanceTest, IsNotMadeFromWhatCannotBeAType) {
+TEST_F(InstanceTest, InvalidTypesAndPositionsAreRefused) {
     XYZ at;
     const XYZ noDirection;
     EXPECT_EQ(FamilyInstance::create(&doc, at.data(), type->getId(), noDirection.data()), nullptr);
@@ -132,7 +132,7 @@ TEST_F(InstanceTest, IsNotMadeFromWhatCannotBeAType) {
     EXPECT_TRUE(claimReport("No family"));
 }
 
-TEST_F(InstanceTest, AFixedElevationIsGivenBack) {
+TEST_F(InstanceTest, AFixedElevationIsReturnedToTheCaller) {
     change([&] {
         family->setElevationFixed(true);
         family->setFixedElevation(7.0);
@@ -147,7 +147,7 @@ TEST_F(InstanceTest, AFixedElevationIsGivenBack) {
     EXPECT_TRUE(vecAlmostEqual(stored, XYZ(0, 1, 0)));
 }
 
-TEST_F(InstanceTest, StandsInAWallAtItsParameterAndHeight) {
+TEST_F(InstanceTest, InstancesInWallsStoreTheirPositionAndHeight) {
     change([&] {
         family->addDummyRefId(ElementId(5), ElementId());
         family->addDummyRefTypeId(FamHost::Wall);
@@ -178,7 +178,7 @@ TEST_F(InstanceTest, StandsInAWallAtItsParameterAndHeight) {
 }
 
 // Origin and direction are stored in the frame of the placement and returned in model coordinates.
-TEST_F(InstanceTest, KeepsItsPlaceInEveryFrame) {
+TEST_F(InstanceTest, AnInstanceKeepsItsPositionInEveryFrame) {
     const Level* level = addLevel(10.0);
     ElementId slope;  // rises with y
     change([&] {
@@ -214,7 +214,7 @@ TEST_F(InstanceTest, KeepsItsPlaceInEveryFrame) {
     }
 }
 
-TEST_F(InstanceTest, FollowsACurveWhenItsFamilyDoes) {
+TEST_F(InstanceTest, OnlyCurveDrivenFamiliesCanFollowACurve) {
     const auto alongCurve = [&](StructuralType::Enum structType) {
         return Owner<FamilyInstance>(
             FamilyInstance::create(&doc, new GLine(XYZ(0, 0, 0), XYZ(4, 0, 0)), type->getId(), structType));
@@ -236,7 +236,7 @@ TEST_F(InstanceTest, FollowsACurveWhenItsFamilyDoes) {
     EXPECT_EQ(read->getCurveDriver()->getElement_(), read.get());
 }
 
-TEST_F(InstanceTest, ABeamKeepsHowItLiesAndWhereItIsCutOff) {
+TEST_F(InstanceTest, ABeamStoresItsSetbacksAndEndReferences) {
     const FamilyInstance* post = place({0, 0, 0});
     FamilyInstance* beam = placeBeam({0, 0, 0}, {4, 0, 0});
     const auto driver = [&] { return beam->getFamInstCurveDriver(); };
@@ -270,7 +270,7 @@ TEST_F(InstanceTest, ABeamKeepsHowItLiesAndWhereItIsCutOff) {
     EXPECT_TRUE(claimReport("Unexpected argument value"));
 }
 
-TEST_F(InstanceTest, FramingLiesAlongItsLineAndTurnsAboutIt) {
+TEST_F(InstanceTest, FramingIsAlignedWithItsLineAndAngle) {
     FamilyInstance* beam = placeBeam({0, 0, 10}, {8, 6, 10});
     const auto expectFrame = [&](const XYZ& x, const XYZ& z, const XYZ& origin) {
         const Trf trf = beam->getTrf();
@@ -299,7 +299,7 @@ TEST_F(InstanceTest, FramingLiesAlongItsLineAndTurnsAboutIt) {
     expectFrame({0, 0, 1}, vecCross(before, {0, 0, 1}), {0, 0, 2});
 }
 
-TEST_F(InstanceTest, ABeamKeepsHowItLiesBesideItsLine) {
+TEST_F(InstanceTest, ABeamStoresItsJustificationAndOffsets) {
     const FamilyInstance* other = place({0, 0, 0});
     EXPECT_FALSE(GeomPosUtil::isGeomJustificationEnabledForStructType(other)) << "only framing is positioned";
     FamilyInstance* beam = placeBeam({0, 0, 0}, {4, 0, 0});
@@ -340,7 +340,7 @@ TEST_F(InstanceTest, ABeamKeepsHowItLiesBesideItsLine) {
     }
 }
 
-TEST_F(InstanceTest, ABeamKnowsWhatItsEndsAreJoinedTo) {
+TEST_F(InstanceTest, ABeamStoresWhatItsEndsAreJoinedTo) {
     const FamilyInstance* chair = place({0, 0, 0});
     const Level *post = addLevel(0), *other = addLevel(3);
     FamilyInstance* beam = placeBeam({0, 0, 0}, {4, 0, 0});
@@ -359,7 +359,7 @@ TEST_F(InstanceTest, ABeamKnowsWhatItsEndsAreJoinedTo) {
     EXPECT_EQ(chair->structRefContains(post->getId(), &end), Err_NotApplicable);
 }
 
-TEST_F(InstanceTest, FramingIsListedByItsUse) {
+TEST_F(InstanceTest, FramingCanBeFilteredByItsUsage) {
     using Usage = StructuralInstanceUsage;
     FamilyInstance* beam = placeBeam({0, 0, 0}, {4, 0, 0});
     const auto* uses = asKindOf<ParamDefCombo>(getParamDef(&doc, INSTANCE_STRUCT_USAGE_PARAM));
@@ -378,7 +378,7 @@ TEST_F(InstanceTest, FramingIsListedByItsUse) {
     }
 }
 
-TEST_F(InstanceTest, ASymbolGetsItsLeadersInItsViewOnly) {
+TEST_F(InstanceTest, ASymbolHasLeadersOnlyInItsView) {
     makeType(OST_GenericAnnotation);
     FamilyInstance* symbol = place({0, 0, 0});
     change([&] { symbol->setLeadersNumber(2, true, true); });
@@ -395,7 +395,7 @@ TEST_F(InstanceTest, ASymbolGetsItsLeadersInItsViewOnly) {
     EXPECT_FALSE(symbol->hasLeaders());
 }
 
-TEST_F(InstanceTest, ComesBackFromUndoAndFromTheFile) {
+TEST_F(InstanceTest, AnInstanceIsRestoredByUndoAndReopening) {
     FamilyInstance* instance = place({1, 2, 0});
     const std::string placed = textOf(*instance);
     change([&] {
@@ -422,7 +422,7 @@ TEST_F(InstanceTest, ComesBackFromUndoAndFromTheFile) {
 }
 
 // The file contains all dependencies, including those changed just before saving.
-TEST_F(InstanceTest, TheFirstChangeAfterOpeningAsksNobodyElse) {
+TEST_F(InstanceTest, TheFirstChangeAfterOpeningQueriesNoExtraElements) {
     for (int i = 0; i < 20; ++i)
         place({1.0 * i, 0, 0});
     const ElementId id = place({0, 2, 0})->getId();
@@ -442,7 +442,7 @@ TEST_F(InstanceTest, TheFirstChangeAfterOpeningAsksNobodyElse) {
     EXPECT_LE(first, second);
 }
 
-TEST_F(InstanceTest, WhatItOwnsKnowsItAfterReading) {
+TEST_F(InstanceTest, OwnedObjectsPointToTheirInstanceAfterReading) {
     makeType(OST_Doors);
     const FamilyInstance* door = place({1, 2, 0});
     ASSERT_TRUE(door->getFamInstSpec());
@@ -453,7 +453,7 @@ TEST_F(InstanceTest, WhatItOwnsKnowsItAfterReading) {
 }
 
 // These atoms are needed to touch the whole instance and to check what a step may touch.
-TEST_F(InstanceTest, NamesTheAtomsOfAllItsSteps) {
+TEST_F(InstanceTest, AnInstanceListsTheAtomsOfAllItsSteps) {
     const Level* level = addLevel(0.0);
     for (const ElementId category : {OST_Furniture, OST_Doors, OST_Columns, OST_TitleBlocks}) {
         makeType(category);
@@ -470,7 +470,7 @@ TEST_F(InstanceTest, NamesTheAtomsOfAllItsSteps) {
     }
 }
 
-TEST_F(InstanceTest, ValuesThatWereAskedForAreGoneWhenItIsFinished) {
+TEST_F(InstanceTest, RequestedValuesAreClearedAfterRegeneration) {
     FamilyInstance* instance = place({1, 2, 0});
     change([&] {
         instance->getInputInstanceParamsForWrite()->addParam(&doc, FURNITURE_WIDTH, 2.0);
@@ -480,7 +480,7 @@ TEST_F(InstanceTest, ValuesThatWereAskedForAreGoneWhenItIsFinished) {
     EXPECT_EQ(instance->getInputInstanceParams().getNumNamedParams(), 0);
 }
 
-TEST_F(InstanceTest, IsDumpedWithItsTypesAndFlips) {
+TEST_F(InstanceTest, AnInstanceDumpShowsItsTypeAndFlips) {
     FamilyInstance* instance = place({1, 2, 0});
     change([&] { instance->flipX(); });
     ReportSinks::clear();
@@ -491,7 +491,7 @@ TEST_F(InstanceTest, IsDumpedWithItsTypesAndFlips) {
     EXPECT_NE(text.find("StructType: NonStructural"), std::string::npos);
 }
 
-TEST_F(InstanceTest, GoesWithItsType) {
+TEST_F(InstanceTest, AnInstanceIsDeletedWithItsType) {
     const ElementId id = place({1, 2, 0})->getId();
     change([&] { doc.deleteElementAndChildren(type->getId()); });
     EXPECT_EQ(doc.getElement(id), nullptr);
@@ -500,7 +500,7 @@ TEST_F(InstanceTest, GoesWithItsType) {
 }
 
 // In old documents, instances contain user texts, tag positions, and flips that were never set.
-TEST_F(InstanceTest, OldRecordsAreReadIntoTodaysPlaces) {
+TEST_F(InstanceTest, OldInstanceRecordsAreUpgraded) {
     ObjectReader reader(&doc);
     const Owner<FamilyInstance> instance = reader.read<FamilyInstance>(
         R"({"@class":"FamilyInstance","@v":4,"m_userParams":["oak",""],"m_realSymbolId":7,)"

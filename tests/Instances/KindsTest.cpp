@@ -12,7 +12,7 @@ struct KindsTest : KindProject, testing::Test {};
 
 }  // namespace
 
-TEST_F(KindsTest, TheValuesOfTypesCanBeChanged) {
+TEST_F(KindsTest, TypeValuesCanBeChanged) {
     KindFamily desk;
     ASSERT_EQ(desk.make(OST_Furniture, Template::Plain), "");
     placeOne(desk);
@@ -21,7 +21,7 @@ TEST_F(KindsTest, TheValuesOfTypesCanBeChanged) {
 }
 
 // The change is refused with a message if the component can't follow.
-TEST_F(KindsTest, WhoMovesOrTurnsSomethingOutOfItsHostIsTold) {
+TEST_F(KindsTest, ComponentsCannotBeMovedOutOfTheirHost) {
     const char *stays = "can't leave", *badTurn = "can't be rotated";
     const XYZ up(0, 0, 1), across(0, 1, 0);
     const struct {
@@ -70,7 +70,7 @@ TEST_F(KindsTest, WhoMovesOrTurnsSomethingOutOfItsHostIsTold) {
 }
 
 // There is no message as long as part of the sign is in front of its face.
-TEST_F(KindsTest, WhoMovesASignOffItsFaceIsTold) {
+TEST_F(KindsTest, MovingASignOffItsFaceShowsAWarning) {
     KindFamily sign;
     ASSERT_EQ(sign.make(OST_GenericModel, Template::Face), "");
     ASSERT_EQ(load(sign.doc), "");
@@ -108,7 +108,7 @@ TEST_F(KindsTest, WhoMovesASignOffItsFaceIsTold) {
 }
 
 // The shrub is 500 mm high and 3 m away from its bed.
-TEST_F(KindsTest, ShrubsInABedKeepTheirSize) {
+TEST_F(KindsTest, NestedShrubsKeepTheirSize) {
     KindFamily shrub, bed;
     ASSERT_EQ(shrub.make(OST_Planting, Template::Plain), "");
     const AString path = (files.folder + "/Shrub.family").c_str();
@@ -119,7 +119,7 @@ TEST_F(KindsTest, ShrubsInABedKeepTheirSize) {
     EXPECT_EQ(boxOf(doc.getElement(placeOne(bed)), at(4000, 4000)), "0 0 0 .. 4000 300 500");
 }
 
-TEST_F(KindsTest, AColumnCountsItsHeightFromItsLevel) {
+TEST_F(KindsTest, AColumnKeepsItsHeightAboveItsLevel) {
     for (const ElementId category : {OST_Columns, OST_StructuralColumns}) {
         KindProject hall;
         KindFamily column;
@@ -133,7 +133,7 @@ TEST_F(KindsTest, AColumnCountsItsHeightFromItsLevel) {
     }
 }
 
-TEST_F(KindsTest, NothingElseBecomesAColumnOrATitleBlock) {
+TEST_F(KindsTest, OtherComponentsCannotBecomeColumnsOrTitleBlocks) {
     for (const auto& [from, to] :
          {std::pair(OST_Furniture, OST_StructuralColumns), std::pair(OST_GenericAnnotation, OST_TitleBlocks)}) {
         KindProject project;
@@ -151,7 +151,7 @@ TEST_F(KindsTest, NothingElseBecomesAColumnOrATitleBlock) {
     }
 }
 
-TEST_F(KindsTest, AComponentReachesAsFarAsTheNestedPartsThatAreSwitchedOn) {
+TEST_F(KindsTest, HiddenNestedPartsDoNotEnlargeTheBoundingBox) {
     for (const bool isShared : {false, true}) {
         KindFamily part, desk;
         ASSERT_EQ(part.make(OST_Furniture, Template::Plain), "");
@@ -180,7 +180,7 @@ TEST_F(KindsTest, AComponentReachesAsFarAsTheNestedPartsThatAreSwitchedOn) {
 }
 
 // A dimension in the project keeps its reference to a plane of the family after resizing and reloading.
-TEST_F(KindsTest, DimensionsFindStrongReferences) {
+TEST_F(KindsTest, DimensionsKeepTheirStrongReferencesAfterReloading) {
     KindFamily desk;
     ASSERT_EQ(desk.make(OST_Furniture, Template::Plain), "");
     RefPlane* right = nullptr;
@@ -241,7 +241,7 @@ static bool canBeRead(const FamilyInstance& sign) {
 }
 
 // Only letters on a nested part are mirrored.
-TEST_F(KindsTest, AMirroredSignCanBeReadOrItIsTold) {
+TEST_F(KindsTest, ReversedLetteringOnAMirroredSignIsReported) {
     KindFamily sign, frame;
     ASSERT_EQ(sign.make(OST_GenericModel, Template::Face) + frame.make(OST_GenericModel, Template::Face), "");
     change(sign.doc, [&] {

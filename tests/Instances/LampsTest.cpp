@@ -15,7 +15,7 @@ struct LampsTest : KindProject, testing::Test {
 
 }  // namespace
 
-TEST_F(LampsTest, ALampHangsAtItsCeilingHoweverHighTheSampleWas) {
+TEST_F(LampsTest, ALampFitsItsCeilingWhateverTheSampleHeight) {
     for (const double height : {0.0, 2700.0}) {
         KindFamily lamp;
         initStyleSettings(&lamp.doc, UnitSystem::Metric);
@@ -40,7 +40,7 @@ TEST_F(LampsTest, ALampHangsAtItsCeilingHoweverHighTheSampleWas) {
     }
 }
 
-TEST_F(LampsTest, WhatHangsOnSomethingHasTheLevelOfThat) {
+TEST_F(LampsTest, HostedComponentsHaveTheLevelOfTheirHost) {
     for (const auto kind : {Template::Ceiling, Template::Face}) {
         KindFamily lamp;
         ASSERT_EQ(lamp.make(OST_LightingFixtures, kind), "");
@@ -78,7 +78,7 @@ TEST_F(LampsTest, LampsShineAwayFromTheirHost) {
 }
 
 // If there is no ceiling above, a warning is shown.
-TEST_F(LampsTest, LampsOfAGroupAreOnTheCeilingWhereItIsPlaced) {
+TEST_F(LampsTest, GroupedLampsAttachToHostsUpstairs) {
     pasteUpstairs({floor->getId(), ceiling->getId(), roof->getId()});
     const std::pair<Template, const char*> kinds[] = {
         {Template::Floor, "Floor"}, {Template::Ceiling, "Ceiling"}, {Template::Roof, "Roof"}};
@@ -101,7 +101,7 @@ TEST_F(LampsTest, LampsOfAGroupAreOnTheCeilingWhereItIsPlaced) {
     }
 }
 
-TEST_F(LampsTest, AMirroredLampIsInItsRoom) {
+TEST_F(LampsTest, AMirroredLampStaysInItsRoom) {
     for (const Template kind : {Template::Ceiling, Template::Floor}) {
         KindProject house;
         KindFamily lamp;
@@ -124,7 +124,7 @@ TEST_F(LampsTest, AMirroredLampIsInItsRoom) {
     }
 }
 
-TEST_F(LampsTest, WhatHangsOnASlabGoesUpWithIt) {
+TEST_F(LampsTest, LampsOnASlabAreRaisedWithIt) {
     for (const Template kind : {Template::Floor, Template::Ceiling, Template::Roof}) {
         KindFamily lamp;
         ASSERT_EQ(lamp.make(OST_LightingFixtures, kind), "");
@@ -142,7 +142,7 @@ TEST_F(LampsTest, WhatHangsOnASlabGoesUpWithIt) {
     }
 }
 
-TEST_F(LampsTest, WhoMovesALampOffItsCeilingIsTold) {
+TEST_F(LampsTest, MovingALampOffItsCeilingShowsAWarning) {
     KindFamily lamp;
     ASSERT_EQ(lamp.make(OST_LightingFixtures, Template::Ceiling), "");
     const ElementId id = placeOne(lamp, Template::Ceiling);
@@ -161,7 +161,7 @@ TEST_F(LampsTest, WhoMovesALampOffItsCeilingIsTold) {
 }
 
 // Face-based components stay where they are.
-TEST_F(LampsTest, WhoDeletesACeilingIsToldWhatHangsInTheAirNow) {
+TEST_F(LampsTest, DeletingACeilingWarnsAboutUnsupportedLamps) {
     KindFamily lamp;
     ASSERT_EQ(lamp.make(OST_LightingFixtures, Template::Face), "");
     ASSERT_EQ(load(lamp.doc), "");
@@ -179,7 +179,7 @@ TEST_F(LampsTest, WhoDeletesACeilingIsToldWhatHangsInTheAirNow) {
 }
 
 // 60 W at 100 lm/W gives 6000 lm, half of which is lost.
-TEST_F(LampsTest, WattsAndLumensAgreeInTheFamily) {
+TEST_F(LampsTest, LumensAreCalculatedFromWattage) {
     KindFamily lamp;
     ASSERT_EQ(lamp.make(OST_LightingFixtures, Template::Plain), "");
     change(lamp.doc, [&] { lamp.draw(new ImposterLight(&lamp.doc, 0, Trf())); });
@@ -197,7 +197,7 @@ TEST_F(LampsTest, WattsAndLumensAgreeInTheFamily) {
 }
 
 // Also tests the first component of a type, which has no geometry yet.
-TEST_F(LampsTest, WallLampsHangAsHighAsTheyAreDrawn) {
+TEST_F(LampsTest, WallLampsAreMountedAtTheirDrawnHeight) {
     KindFamily lamp;
     ASSERT_EQ(lamp.make(OST_LightingFixtures, Template::Wall), "");
     ASSERT_EQ(change(lamp.doc,
@@ -223,7 +223,7 @@ TEST_F(LampsTest, WallLampsHangAsHighAsTheyAreDrawn) {
     }
 }
 
-TEST_F(LampsTest, WhatHangsNeedsSomethingToHangOn) {
+TEST_F(LampsTest, HostedComponentsRequireAMatchingHost) {
     for (const auto& [kind, reason] :
          {std::pair(Template::Ceiling, "needs a ceiling"), std::pair(Template::Roof, "needs a roof"),
           std::pair(Template::Wall, "needs a wall")}) {
@@ -244,7 +244,7 @@ TEST_F(LampsTest, WhatHangsNeedsSomethingToHangOn) {
     EXPECT_TRUE(AString(told()).contains("grid of a curtain wall")) << told();
 }
 
-TEST_F(LampsTest, OnAPlaneThePointSaysHowHigh) {
+TEST_F(LampsTest, LampsStandAtTheHeightOfTheirPlane) {
     KindFamily bulb;
     ASSERT_EQ(bulb.make(OST_LightingFixtures, Template::Face), "");
     KindProject project;

@@ -44,7 +44,7 @@ struct LineBasedTest : ProjectWithFamily {
 };
 
 // A dimension from a plane to the end of a kerb follows it, also after saving.
-TEST_F(LineBasedTest, OthersReferToTheEndsOfAKerb) {
+TEST_F(LineBasedTest, ADimensionFollowsTheEndOfAKerb) {
     FamilyInstance* kerb = nullptr;
     LinearConstraint* distance = nullptr;
     change([&] { kerb = drawKerb({1, 1, 0}, {4, 5, 0}); });
@@ -64,7 +64,7 @@ TEST_F(LineBasedTest, OthersReferToTheEndsOfAKerb) {
     EXPECT_NEAR(valueOf(distance), 6, 1e-9);
 }
 
-TEST_F(LineBasedTest, KerbsThatMeetStayTogether) {
+TEST_F(LineBasedTest, JoinedKerbsStayTogether) {
     FamilyInstance *first = nullptr, *second = nullptr;
     change([&] {
         first = drawKerb({0, 0, 0}, {7, 0, 0});
@@ -85,7 +85,7 @@ TEST_F(LineBasedTest, KerbsThatMeetStayTogether) {
     EXPECT_NEAR(getVolume(first), 7 * 0.15 * 0.3, 1e-9);
 }
 
-TEST_F(LineBasedTest, WhoDividesAKerbSeesTheDistancesToItsEnds) {
+TEST_F(LineBasedTest, SplittingAKerbShowsTheDistancesToItsEnds) {
     FamilyInstance* kerb = nullptr;
     change([&] { kerb = drawKerb({1, 1, 0}, {4, 5, 0}); });
     OwnerArr<TempDimData> dims;
@@ -101,7 +101,7 @@ TEST_F(LineBasedTest, WhoDividesAKerbSeesTheDistancesToItsEnds) {
     }
 }
 
-TEST_F(LineBasedTest, AKerbGoesWithItsLineAndItsPlane) {
+TEST_F(LineBasedTest, AKerbFollowsItsLineAndPlane) {
     FamilyInstance* kerb = nullptr;
     change([&] { kerb = drawKerb({1, 1, 0}, {4, 5, 0}); });
     const XYZ along(0.6, 0.8, 0), across(-0.8, 0.6, 0), up(0, 0, 1);
@@ -115,7 +115,7 @@ TEST_F(LineBasedTest, AKerbGoesWithItsLineAndItsPlane) {
     EXPECT_EQ(kerb->getAssocSketchPlaneId(), planeId);
 }
 
-TEST_F(LineBasedTest, TheLineOfAKerbBecomesAsLongAsIsAsked) {
+TEST_F(LineBasedTest, TheLengthOfAKerbCanBeSet) {
     FamilyInstance* kerb = nullptr;
     change([&] { kerb = drawKerb({1, 1, 0}, {4, 5, 0}); });
     const DoubleParameterValue ten(10), none(0);
@@ -126,7 +126,7 @@ TEST_F(LineBasedTest, TheLineOfAKerbBecomesAsLongAsIsAsked) {
     EXPECT_NEAR(getLength(kerb), 10, 1e-9);
 }
 
-TEST_F(LineBasedTest, AKerbStaysStraight) {
+TEST_F(LineBasedTest, AKerbCannotBeCurved) {
     FamilyInstance* kerb = nullptr;
     change([&] { kerb = drawKerb({0, 0, 0}, {7, 0, 0}); });
     change([&] {
@@ -136,7 +136,7 @@ TEST_F(LineBasedTest, AKerbStaysStraight) {
     EXPECT_NEAR(getLength(kerb), 7, 1e-9);
 }
 
-TEST_F(LineBasedTest, TheSideOfAKerbIsDragged) {
+TEST_F(LineBasedTest, DraggingTheSideOfAKerbWidensIt) {
     FamilyInstance* kerb = nullptr;
     change([&] { kerb = drawKerb({0, 0, 0}, {7, 0, 0}); });
     const auto getBox = [&] {
@@ -166,7 +166,7 @@ TEST_F(LineBasedTest, TheSideOfAKerbIsDragged) {
 }
 
 // Includes a kerb below its plane, whose height is measured downwards.
-TEST_F(LineBasedTest, AKerbIsLifted) {
+TEST_F(LineBasedTest, AKerbCanBeRaisedAboveItsPlane) {
     FamilyInstance* kerbs[2];
     change([&] {
         for (int i : {0, 1})
@@ -182,7 +182,7 @@ TEST_F(LineBasedTest, AKerbIsLifted) {
     }
 }
 
-TEST_F(LineBasedTest, APastedKerbLiesWhereItIsPut) {
+TEST_F(LineBasedTest, APastedKerbIsPlacedAtTheGivenOffset) {
     FamilyInstance* kerb = nullptr;
     change([&] { kerb = drawKerb({1, 1, 0}, {4, 1, 0}); });
     separate();
@@ -224,7 +224,7 @@ TEST_F(LineBasedTest, AKerbIsMirroredOnceWithItsPlane) {
     expectLine(1, 4);
 }
 
-TEST_F(LineBasedTest, GripsStandAtTheEndsAndFollowThem) {
+TEST_F(LineBasedTest, GripsFollowTheEndsOfAKerb) {
     FamilyInstance* kerb = nullptr;
     change([&] { kerb = drawKerb({0, 0, 0}, {10, 0, 0}); });
     const auto countGrips = [&](unsigned restriction) {
@@ -249,7 +249,7 @@ TEST_F(LineBasedTest, GripsStandAtTheEndsAndFollowThem) {
     EXPECT_FALSE(doc.getElement(ids[0]));
 }
 
-TEST_F(LineBasedTest, AKerbIsDividedWhereItIsAsked) {
+TEST_F(LineBasedTest, AKerbIsSplitAtTheGivenPoint) {
     FamilyInstance* kerb = nullptr;
     change([&] { kerb = drawKerb({0, 0, 0}, {10, 0, 0}); });
     ElementId restId;

@@ -102,7 +102,7 @@ struct HeldCupboards : MeasuredInstanceTest {
     }
 };
 
-TEST_F(HeldCupboards, FollowEachOther) {
+TEST_F(HeldCupboards, CupboardsWithLockedDistancesMoveTogether) {
     lock();
     for (int i = 0; i < 3; ++i) {
         EXPECT_EQ(moveOne(i), Err_Success);
@@ -114,14 +114,14 @@ TEST_F(HeldCupboards, FollowEachOther) {
     expectAt({7, 12, 16});
 }
 
-TEST_F(HeldCupboards, GoWhereATypedValueHasThem) {
+TEST_F(HeldCupboards, EditingADimensionMovesItsCupboard) {
     EXPECT_EQ(change([&] { EXPECT_EQ(distances[0]->editSegValue(0, 3), Err_Success); }), Err_Success);
     expectAt({4, 8, 10});
     EXPECT_EQ(moveOne(0), Err_Success);
     expectAt({5, 8, 10});
 }
 
-TEST_F(HeldCupboards, TellTheDistanceWhenTheyCannotFollow) {
+TEST_F(HeldCupboards, ADimensionBetweenPinnedCupboardsCannotBeEdited) {
     lock();
     change([&] {
         for (int i : {1, 2})

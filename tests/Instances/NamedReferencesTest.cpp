@@ -35,7 +35,7 @@ struct NamedReferencesTest : LoadedBoard {
     }
 };
 
-TEST_F(NamedReferencesTest, AreFoundByKindAndNameAndSayWhatTheyAre) {
+TEST_F(NamedReferencesTest, ReferencesAreFoundByTypeAndName) {
     using Type = FamilyInstanceReferenceType;
     const Pick whole(board->getId());
     EXPECT_EQ(board->getReferenceType(&whole), Type::NotAReference);
@@ -71,7 +71,7 @@ TEST_F(NamedReferencesTest, ReferenceLinesAreFoundByTheirStrength) {
     }
 }
 
-TEST_F(NamedReferencesTest, AreNotAskedForWithoutAPickOrByAKindThatIsNone) {
+TEST_F(NamedReferencesTest, InvalidReferenceQueriesThrow) {
     EXPECT_THROW(board->getReferenceType(nullptr), ArgumentNullException);
     EXPECT_THROW(board->getReferenceName(nullptr), ArgumentNullException);
     for (int type : {-1, FamilyInstanceReferenceType::NotAReference + 1})
@@ -81,7 +81,7 @@ TEST_F(NamedReferencesTest, AreNotAskedForWithoutAPickOrByAKindThatIsNone) {
 
 // Without closure planes, the layers end at the type's own plane. In a round wall this becomes a cylinder about the
 // wall's axis.
-TEST_F(NamedReferencesTest, LayersCloseInAPlaneOrRoundTheAxisOfTheWall) {
+TEST_F(NamedReferencesTest, WallLayersCloseAtAPlaneOrACylinder) {
     Owner<Surface> surface;
     ASSERT_EQ(board->getClosureSurface(&surface, nullptr), Err_Success);
     const auto* plane = asKindOf<Plane>(surface.get());
@@ -107,7 +107,7 @@ struct MemberData : FamInstUserData {
     void getGeomRefsFor3DSnapping(const Element*, Arr<GeomRef>& refs) const override { refs.append(ref); }
 };
 
-TEST_F(NamedReferencesTest, AMemberIsFoundInSpaceByItsOwnReferences) {
+TEST_F(NamedReferencesTest, MembersOnlySnapIn3DToTheirOwnReferences) {
     const GeomRef own(board->getId(), 7, true), other(board->getId(), 8, true);
     Pick ofOwn, ofOther;
     ASSERT_TRUE(board->convertGeomRefToPick(own, &ofOwn) && board->convertGeomRefToPick(other, &ofOther));

@@ -101,7 +101,7 @@ TEST_F(PartsOfInstancesTest, PartsFollowTheirInstance) {
     EXPECT_TRUE(findParts(doc).empty());
 }
 
-TEST_F(PartsOfInstancesTest, AFaceInTwoPiecesIsOneFaceOfItsInstance) {
+TEST_F(PartsOfInstancesTest, SplitFacesCountAsOneFaceOfTheInstance) {
     const FamilySymbol* grooved = addFamily("Sill", OST_GenericModel, [&](Family*) {
         ExtrusionElem *solid = addBlock({0, 0, 0}, {1, 0.5, 0.2}),
                       *groove = addBlock({-1, 0.2, 0.1}, {2, 0.3, 1}, true);
@@ -113,7 +113,7 @@ TEST_F(PartsOfInstancesTest, AFaceInTwoPiecesIsOneFaceOfItsInstance) {
     expectFacesOf(placed);
 }
 
-TEST_F(PartsOfInstancesTest, PartsOfItsLegsAreOfTheirMaterialAndLeadToThem) {
+TEST_F(PartsOfInstancesTest, PartsOfNestedLegsKeepTheLegsMaterial) {
     FamilyInstance* placed = place(bench, {5, 0, 0});
     change([&] { helperOf(placed)->createPartMaker_(&doc, HostOrLinkElementId(placed->getId())); });
     for (const DPart* part : findParts(doc)) {
@@ -127,7 +127,7 @@ TEST_F(PartsOfInstancesTest, PartsOfItsLegsAreOfTheirMaterialAndLeadToThem) {
     }
 }
 
-TEST_F(PartsOfInstancesTest, CopiesInRowsAndGroupsAreDividedAsWell) {
+TEST_F(PartsOfInstancesTest, CopiesInRowsAndGroupsGetPartsToo) {
     FamilyInstance* placed = place(board, {5, 0, 0});
     change([&] { helperOf(placed)->createPartMaker_(&doc, HostOrLinkElementId(placed->getId())); });
     change([&] { BaseArray::create(&doc, {placed->getId()}, Trf::translation({0, 3, 0}), 3); });
@@ -137,7 +137,7 @@ TEST_F(PartsOfInstancesTest, CopiesInRowsAndGroupsAreDividedAsWell) {
     EXPECT_EQ(findParts(doc).size(), 2u);
 }
 
-TEST_F(PartsOfInstancesTest, BothPiecesOfASplitKerbAreDivided) {
+TEST_F(PartsOfInstancesTest, BothPiecesOfASplitKerbHaveParts) {
     const FamilySymbol* type = addFamily("Kerb", OST_GenericModel, [&](Family* family) {
         family->setCurveBased(true);
         family->addUserParam(FAMILY_LINE_LENGTH_PARAM, 3.0);
@@ -153,7 +153,7 @@ TEST_F(PartsOfInstancesTest, BothPiecesOfASplitKerbAreDivided) {
                 testing::UnorderedElementsAre(testing::DoubleNear(2, 1e-6), testing::DoubleNear(3, 1e-6)));
 }
 
-TEST_F(PartsOfInstancesTest, OnlyWholeComponentsOfTheBuildingAreDivided) {
+TEST_F(PartsOfInstancesTest, FurnitureAndNestedComponentsCannotHaveParts) {
     const auto addAndPlace = [&](const char* name, ElementId category) {
         return place(addFamily(name, category, [&](Family*) { addBlock({0, 0, 0}, {1, 1, 1}); }), {0, 5, 0});
     };

@@ -249,7 +249,7 @@ struct RandomInstancesTest : FurnishedProject, testing::WithParamInterface<int>,
     }
 };
 
-TEST_P(RandomInstancesTest, StandWhereTheyShould) {
+TEST_P(RandomInstancesTest, InstancesAreCorrectAfterRandomEdits) {
     const TempFile file;
     ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
     run(40, edits, [&] { checkDesks(); });

@@ -70,7 +70,7 @@ struct RebuildingTest : FurnishedProject {
     }
 };
 
-TEST_F(RebuildingTest, ANewWindowOpensTheWallWhereAnOldOneWas) {
+TEST_F(RebuildingTest, NewWindowsCutTheInfillsOfOldOnes) {
     const struct {
         const FamilySymbol* type;
         bool comesFirst;  // before the old one is demolished
@@ -103,7 +103,7 @@ TEST_F(RebuildingTest, ANewWindowOpensTheWallWhereAnOldOneWas) {
 
 // A door is replaced by a window, and this by another door or by wall infill. The infill of the first opening must be
 // open where the next insert is.
-TEST_F(RebuildingTest, AHoleThatIsUsedTwiceIsFilledInOnce) {
+TEST_F(RebuildingTest, AnOpeningUsedTwiceIsFilledInOnce) {
     ElementId later;
     change([&] { later = addPhase(&doc, "Later"); });
     FamilyInstance *first = placeOld(door), *second = placeIn(window, {5.2, 0, 0}, wall);
@@ -123,7 +123,7 @@ TEST_F(RebuildingTest, AHoleThatIsUsedTwiceIsFilledInOnce) {
     }
 }
 
-TEST_F(RebuildingTest, TheHolesOfTwoWindowsInOnePlaceAreFilledInOnce) {
+TEST_F(RebuildingTest, OverlappingDemolishedWindowsAreFilledInOnce) {
     FamilyInstance *first = placeOld(window), *second = placeIn(window, {8, 0, 0}, wall);
     change([&] {
         second->setPhaseCreated_(old);
@@ -136,7 +136,7 @@ TEST_F(RebuildingTest, TheHolesOfTwoWindowsInOnePlaceAreFilledInOnce) {
     }
 }
 
-TEST_F(RebuildingTest, AWindowIsNotBuiltBeforeItsWall) {
+TEST_F(RebuildingTest, AWindowCannotBeBuiltBeforeItsWall) {
     change([&] { wall->setPhaseCreated_(now); });
     FamilyInstance* added = placeIn(window, {5, 0, 0}, wall);
     change([&] { added->setPhaseCreated_(old); });
@@ -146,7 +146,7 @@ TEST_F(RebuildingTest, AWindowIsNotBuiltBeforeItsWall) {
 }
 
 // The wall that the window was moved out of is complete again.
-TEST_F(RebuildingTest, ADemolishedWindowIsFilledInWhereItHasBeenMoved) {
+TEST_F(RebuildingTest, TheInfillOfADemolishedWindowMovesWithIt) {
     const ElementId windowId = placeOld(window)->getId();
     VWall* other = nullptr;
     change([&] {
@@ -165,7 +165,7 @@ TEST_F(RebuildingTest, ADemolishedWindowIsFilledInWhereItHasBeenMoved) {
 }
 
 // There is no overlap if one is demolished before the other is built.
-TEST_F(RebuildingTest, AWindowThatOverlapsAnotherIsAllowedWithAWarning) {
+TEST_F(RebuildingTest, OverlappingWindowsAreAllowedWithAWarning) {
     const FamilyInstance* former = placeOld(window);
     Element* added = nullptr;
     const auto expectWarning = [&](const char* when, bool isWarned, const auto& work) {
@@ -194,7 +194,7 @@ TEST_F(RebuildingTest, AWindowThatOverlapsAnotherIsAllowedWithAWarning) {
     });
 }
 
-TEST_F(RebuildingTest, AColumnIsWholeWhereItsWallIsGone) {
+TEST_F(RebuildingTest, AColumnIsWholeAfterItsWallIsDemolished) {
     const FamilySymbol* type = addFamily("Pillar", OST_Columns, [&](Family*) {
         addBlock({-0.5, -0.5, 0}, {0.5, 0.5, 3});
     });
@@ -207,7 +207,7 @@ TEST_F(RebuildingTest, AColumnIsWholeWhereItsWallIsGone) {
     }
 }
 
-TEST_F(RebuildingTest, APlanShowsWhatStoodInItsPhase) {
+TEST_F(RebuildingTest, APlanShowsTheStateOfItsPhase) {
     EXPECT_NEAR(cutIn(old), 10 * 0.3, 1e-6);
     measureLooks(now);  // the phase of the new elements
     FamilyInstance* added = placeIn(door, {5, 0, 0}, wall);
@@ -245,7 +245,7 @@ TEST_F(RebuildingTest, APlanShowsWhatStoodInItsPhase) {
 
 // The front wall is replaced, and the new one moved outwards and inwards. Rooms and partitions behind it are extended
 // each time, and the old house doesn't change.
-TEST_F(RebuildingTest, WhoEndedAtAWallEndsAtThatWhichTakesItsPlace) {
+TEST_F(RebuildingTest, PartitionsExtendToAReplacementWall) {
     Element* front = nullptr;
     change([&] {
         for (const double x : {0.0, 5.0, 10.0})
@@ -272,7 +272,7 @@ TEST_F(RebuildingTest, WhoEndedAtAWallEndsAtThatWhichTakesItsPlace) {
 }
 
 // The wall is drawn at the new position of the front, one metre before the end of the old wall beside it.
-TEST_F(RebuildingTest, AWallThatTakesThePlaceOfAMovedOneMeetsItsNeighbours) {
+TEST_F(RebuildingTest, TheReplacementOfAMovedWallMeetsItsNeighbours) {
     ElementId later;
     Element* front = nullptr;
     change([&] {
@@ -293,7 +293,7 @@ TEST_F(RebuildingTest, AWallThatTakesThePlaceOfAMovedOneMeetsItsNeighbours) {
 }
 
 // A warning tells the user to draw the room again.
-TEST_F(RebuildingTest, AnOldRoomStaysAsItWasWhenANewWallIsMoved) {
+TEST_F(RebuildingTest, MovingNewWallsDoesNotChangeOldRooms) {
     const RoomElem* room = nullptr;
     Element* front = nullptr;
     change([&] {
@@ -309,7 +309,7 @@ TEST_F(RebuildingTest, AnOldRoomStaysAsItWasWhenANewWallIsMoved) {
 }
 
 // The new wing continues the line of the old wall until it is moved. The wall at the corner is then extended to it.
-TEST_F(RebuildingTest, ANewWingIsMovedAwayFromTheCornerOfTheOldHouse) {
+TEST_F(RebuildingTest, CornerWallsExtendToAWingThatMovesAway) {
     Element* wing = nullptr;
     change([&] {
         addWall({10, 0, 0}, {10, -5, 0}, layers);
@@ -322,7 +322,7 @@ TEST_F(RebuildingTest, ANewWingIsMovedAwayFromTheCornerOfTheOldHouse) {
     EXPECT_NEAR(cutIn(old), 0.3 * 10, 1e-6);
 }
 
-TEST_F(RebuildingTest, TheHoleOfANewStairIsNotInTheOldSlab) {
+TEST_F(RebuildingTest, NewStairwellsDoNotCutSlabsInEarlierPhases) {
     Floor* slab = nullptr;
     DBViewSection* section = nullptr;
     Opening* hole = nullptr;
@@ -342,7 +342,7 @@ TEST_F(RebuildingTest, TheHoleOfANewStairIsNotInTheOldSlab) {
     }
 }
 
-TEST_F(RebuildingTest, AWindowInABayIsAsDeepWhenTheHouseIsMirrored) {
+TEST_F(RebuildingTest, AMirroredBayWindowKeepsItsDepth) {
     VWall* bay = nullptr;
     change([&] {
         bay = makeNewWall(WallClass::Basic, &doc, GArc({0, 9, 0}, {1, 0, 0}, {0, 1, 0}, 2, M_PI, 2 * M_PI), layers,
@@ -357,7 +357,7 @@ TEST_F(RebuildingTest, AWindowInABayIsAsDeepWhenTheHouseIsMirrored) {
 }
 
 // Applies to doors that were only demolished because their wall was.
-TEST_F(RebuildingTest, WhatWentWithItsWallComesBackWithIt) {
+TEST_F(RebuildingTest, RestoringAWallRestoresDoorsDemolishedWithIt) {
     FamilyInstance* goesAlong = placeOld(door);
     FamilyInstance* goesAnyway = placeIn(window, {2, 0, 0}, wall);
     change([&] {
@@ -376,7 +376,7 @@ TEST_F(RebuildingTest, WhatWentWithItsWallComesBackWithIt) {
     }
 }
 
-TEST_F(RebuildingTest, CopiesAreBuiltInThePhaseOfTheirPlanAndFindTheSameInAnotherProject) {
+TEST_F(RebuildingTest, PastedCopiesTakeThePhaseOfTheirPlan) {
     FamilyInstance* before = placeOld(window);
     change([&] { EXPECT_EQ(demolish(before, now), Err_Success); });
     ADocument other;

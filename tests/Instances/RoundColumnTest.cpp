@@ -43,7 +43,7 @@ struct RoundColumnTest : ColumnProject {
     void TearDown() override { expectSamePlacesInFile(project); }
 };
 
-TEST_F(RoundColumnTest, IsSplitIntoTwoThatMeetAtTheNearestLevel) {
+TEST_F(RoundColumnTest, AColumnIsSplitAtTheNearestLevel) {
     FamilyInstance* lower = place();
     expectHeights(lower, 0, 10);
     ElementId upperId;

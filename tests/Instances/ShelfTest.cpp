@@ -63,7 +63,7 @@ struct ShelfTest : ProjectWithFamily {
     }
 };
 
-TEST_F(ShelfTest, ADraggedSideChangesTheWidthAndLeavesTheOtherSide) {
+TEST_F(ShelfTest, DraggingOneSideKeepsTheOtherInPlace) {
     FamilyInstance *shelf = place({5, 0, 0}), *other = place({5, 4, 0});
     expectShelf(shelf, 4, 6);
     const auto drag = [&](double side, const XYZ& step) {

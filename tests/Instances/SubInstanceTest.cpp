@@ -99,7 +99,7 @@ struct SubInstanceTest : ProjectWithFamily {
     }
 };
 
-TEST_F(SubInstanceTest, ATapIsAnElementOfItsOwnAndGoesWithItsUnit) {
+TEST_F(SubInstanceTest, NestedTapsAreSeparateElementsThatFollowTheirUnit) {
     FamilyInstance* unit = place({10, 0, 0});
     ASSERT_EQ(unit->getSubInstTable().size(), 2u);
     FamilyInstance* part = findPart(unit, tap);
@@ -141,7 +141,7 @@ TEST_F(SubInstanceTest, ATapIsAnElementOfItsOwnAndGoesWithItsUnit) {
     EXPECT_TRUE(vecAlmostEqual(reopened->getTrf().getOrigin(), XYZ(16.5, 1, 3)));
 }
 
-TEST_F(SubInstanceTest, PartsFollowATypeWhoseFamilyHasADocumentOfItsOwn) {
+TEST_F(SubInstanceTest, PartsFollowATypeWithASeparateFamilyDocument) {
     separate();
     for (int i = 0; i < 2; ++i)  // the families of the parts are incomplete
         for (const char* report : {"No UnitsElem in family!", "Uugh - could not find a preview-worthy view"})
@@ -155,7 +155,7 @@ TEST_F(SubInstanceTest, PartsFollowATypeWhoseFamilyHasADocumentOfItsOwn) {
     EXPECT_TRUE(vecAlmostEqual(part->getTrf().getOrigin(), XYZ(17.5, 1, 3))) << part->getTrf().getOrigin().x;
 }
 
-TEST_F(SubInstanceTest, APartIsOfTheTypeThatItsUnitNames) {
+TEST_F(SubInstanceTest, PartsTakeTheirTypeFromTheirUnit) {
     FamilyInstance* part = findPart(place({10, 0, 0}), tap);
     FamilySymbol* other = nullptr;
     change([&] {
@@ -168,7 +168,7 @@ TEST_F(SubInstanceTest, APartIsOfTheTypeThatItsUnitNames) {
 }
 
 // The part exists in every view, but is only drawn in fine ones.
-TEST_F(SubInstanceTest, APartShowsOnlyAtTheLevelsOfDetailOfItsFamily) {
+TEST_F(SubInstanceTest, APartIsDrawnOnlyAtItsDetailLevels) {
     const FamilyInstance* part = findPart(place({10, 0, 0}), handle);
     DBView3d* view = nullptr;
     change([&] { view = draw(new DBView3d(&doc, ElementId())); });
@@ -182,7 +182,7 @@ TEST_F(SubInstanceTest, APartShowsOnlyAtTheLevelsOfDetailOfItsFamily) {
 }
 
 // The host's access to parts, without using the module's classes.
-TEST_F(SubInstanceTest, ATypeSaysWhichPartsItsComponentsGet) {
+TEST_F(SubInstanceTest, OtherModulesCanListATypesNestedParts) {
     DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
     place({10, 0, 0});
     const Arr<int> indices = module->getFamSubInstDescriptors(type);
@@ -196,7 +196,7 @@ TEST_F(SubInstanceTest, ATypeSaysWhichPartsItsComponentsGet) {
 }
 
 // A planter with a kerb along a line from (1, 1) to (4, 1).
-TEST_F(ProjectWithFamily, TheLineOfAPartIsWhereItsSolidIs) {
+TEST_F(ProjectWithFamily, TheLineOfANestedKerbMatchesItsSolid) {
     FamilySymbol* kerbs = nullptr;
     const FamilySymbol* planters = nullptr;
     FamilyInstance *drawn = nullptr, *planter = nullptr;
@@ -244,7 +244,7 @@ TEST_F(ProjectWithFamily, TheLineOfAPartIsWhereItsSolidIs) {
     expectLine({11, 3, 0}, {15, 3, 0}, "longer in the family");
 }
 
-TEST_F(FurnishedProject, ATableIsDraggedByAnyOfItsChairsAndCopiedWithThem) {
+TEST_F(FurnishedProject, DraggingAChairMovesItsWholeTable) {
     const auto expectSet = [](const ADocument& document, ElementId id, const XYZ& at) {
         const auto* table = document.getElementAs<FamilyInstance>(id);
         ASSERT_TRUE(table);
@@ -279,7 +279,7 @@ TEST_F(FurnishedProject, ATableIsDraggedByAnyOfItsChairsAndCopiedWithThem) {
                   });
 }
 
-TEST_F(FurnishedProject, ADoorWithAKnobGoesWithItsWall) {
+TEST_F(FurnishedProject, DoorsAndTheirKnobsAreCopiedWithTheWall) {
     const FamilySymbol* knob = addFamily("Knob", OST_GenericModel, [&](Family* family) {
         family->setShared(true);
         addBlock({0, 0, 0}, {0.1, 0.1, 0.1});
@@ -301,7 +301,7 @@ TEST_F(FurnishedProject, ADoorWithAKnobGoesWithItsWall) {
 }
 
 // Each call is refused for a chair and works for the table, whether or not chairs are selected as well.
-TEST_F(FurnishedProject, WhatIsDoneToAChairAloneIsRefused) {
+TEST_F(FurnishedProject, ANestedChairCannotBeEditedAlone) {
     FamilySymbol* tables = addTableWithChairs();
     change([&] { tables->getSymbolFamily()->setShared(true); });
     const ElementId set = place(addFamily("Set", OST_Furniture,
@@ -391,7 +391,7 @@ TEST_F(FurnishedProject, ChairsBelongToTheStoreyOfTheirTable) {
 }
 
 // The chair remains the same element with the same id, and there is a single warning.
-TEST_F(FurnishedProject, AChairOfATableCantBeFlippedRaisedOrDeleted) {
+TEST_F(FurnishedProject, ANestedChairCannotBeFlippedRaisedOrDeleted) {
     const FamilySymbol* tables = addTableWithChairs();
     FamilySymbol* other = nullptr;
     const FamilyInstance* table = place(tables, {3, 3, 0});
@@ -425,7 +425,7 @@ TEST_F(FurnishedProject, AChairOfATableCantBeFlippedRaisedOrDeleted) {
 }
 
 // The part's notes are its own, and are kept when the component changes.
-TEST_F(FurnishedProject, ValuesOfAPartComeFromItsWhole) {
+TEST_F(FurnishedProject, PartsTakeTheirValuesFromTheirComponent) {
     FamilySymbol* leaves = addStretchedFamily("Leaf", OST_Doors);
     change([&] { leaves->getSymbolFamily()->setShared(true); });
     FamilyInstance* cupboard =
@@ -463,7 +463,7 @@ TEST_F(FurnishedProject, ValuesOfAPartComeFromItsWhole) {
     EXPECT_EQ(leaf->getParameterValue(DOOR_NUMBER)->asString(), "12");
 }
 
-TEST_F(FurnishedProject, ChairsComeAndGoWithTheSetAroundTheirTable) {
+TEST_F(FurnishedProject, NestedChairsTakeTheirSetsPhasesAndOption) {
     FamilySymbol* table = addTableWithChairs();
     change([&] { table->getSymbolFamily()->setShared(true); });
     const FamilySymbol* set = addFamily("Set", OST_Furniture, [&](Family*) {
@@ -492,7 +492,7 @@ TEST_F(FurnishedProject, ChairsComeAndGoWithTheSetAroundTheirTable) {
 }
 
 // References to faces of a part are mirrored along with it.
-TEST_F(FurnishedProject, AFlippedComponentReachesNoFurtherThanItsSolids) {
+TEST_F(FurnishedProject, FlippedComponentsHaveATightBoundingBox) {
     const FamilySymbol* drawer = addFamily("Drawer", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {1, 1, 1}); });
     FamilyInstance* chest = place(addFamily("Chest", OST_Furniture,
                                             [&](Family*) {

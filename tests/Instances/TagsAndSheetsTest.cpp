@@ -20,7 +20,7 @@ struct TagsAndSheetsTest : KindProject, testing::Test {
 
 }  // namespace
 
-TEST_F(TagsAndSheetsTest, HeadsThatLevelsAndGridsUseAreInUse) {
+TEST_F(TagsAndSheetsTest, LevelAndGridHeadsCountAsUsed) {
     KindFamily head;
     ASSERT_EQ(head.make(OST_LevelHeads, Template::Plain), "");
     ASSERT_EQ(load(head.doc), "");
@@ -35,7 +35,7 @@ TEST_F(TagsAndSheetsTest, HeadsThatLevelsAndGridsUseAreInUse) {
 }
 
 // The tag of a window is copied, pasted and grouped with it, and shows the values of that window.
-TEST_F(TagsAndSheetsTest, ATagReadsItsOwnWindow) {
+TEST_F(TagsAndSheetsTest, ATagShowsTheValuesOfItsOwnWindow) {
     KindFamily window, tag;
     ASSERT_EQ(window.make(OST_Windows, Template::Plain), "");
     ASSERT_EQ(tag.make(OST_WindowTags, Template::Plain), "");
@@ -72,7 +72,7 @@ TEST_F(TagsAndSheetsTest, ATagReadsItsOwnWindow) {
     EXPECT_FALSE(doc.getElement(tagId));
 }
 
-TEST_F(TagsAndSheetsTest, NotesStandInViewsOnly) {
+TEST_F(TagsAndSheetsTest, AnnotationsCanOnlyBePlacedInViews) {
     for (const ElementId category : {OST_TitleBlocks, OST_GenericAnnotation, OST_WindowTags}) {
         KindProject project;
         KindFamily note;
@@ -88,7 +88,7 @@ TEST_F(TagsAndSheetsTest, NotesStandInViewsOnly) {
     }
 }
 
-TEST_F(TagsAndSheetsTest, ATagThatStandsAloneIsCopied) {
+TEST_F(TagsAndSheetsTest, AnUnattachedTagCanBePasted) {
     KindFamily tag;
     ASSERT_EQ(tag.make(OST_WindowTags, Template::Plain), "");
     const ElementId id = placeOne(tag, Template::Plain, plan);
@@ -101,7 +101,7 @@ TEST_F(TagsAndSheetsTest, ATagThatStandsAloneIsCopied) {
     clearClipboards();
 }
 
-TEST_F(TagsAndSheetsTest, ATitleBlockIsPastedOntoSheetsOnly) {
+TEST_F(TagsAndSheetsTest, TitleBlocksCanOnlyBePastedOntoSheets) {
     KindFamily block;
     ASSERT_EQ(block.make(OST_TitleBlocks, Template::Plain), "");
     const ElementId id = placeOne(block, Template::Plain, sheet);
@@ -116,7 +116,7 @@ TEST_F(TagsAndSheetsTest, ATitleBlockIsPastedOntoSheetsOnly) {
 }
 
 // One text comes from the type, one from each title block, and one is the sheet number.
-TEST_F(TagsAndSheetsTest, TitleBlocksShowTheirOwnValuesToo) {
+TEST_F(TagsAndSheetsTest, TitleBlocksShowTypeInstanceAndSheetValues) {
     KindFamily block;
     ASSERT_EQ(block.make(OST_TitleBlocks, Template::Plain), "");
     const auto addText = [&](const char* name, const char* value, bool ofInstance) {
@@ -156,7 +156,7 @@ TEST_F(TagsAndSheetsTest, TitleBlocksShowTheirOwnValuesToo) {
     }
 }
 
-TEST_F(TagsAndSheetsTest, NobodyChangesTheSizeOfASheet) {
+TEST_F(TagsAndSheetsTest, SheetSizeAndScaleAreReadOnly) {
     KindFamily block;
     ASSERT_EQ(block.make(OST_TitleBlocks, Template::Plain), "");
     const Element* placed = doc.getElement(placeOne(block, Template::Plain, sheet));

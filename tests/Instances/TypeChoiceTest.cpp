@@ -53,7 +53,7 @@ struct TypeChoiceTest : testing::Test, FamilyWorld {
     void TearDown() override { expectSamePlacesInFile(doc); }
 };
 
-TEST_F(TypeChoiceTest, CupboardsOfOneHeightShareAHiddenType) {
+TEST_F(TypeChoiceTest, CupboardsOfEqualHeightShareAHiddenType) {
     FamilyInstance* first = place(0);
     FamilyInstance* second = place(5);
     ASSERT_EQ(first->getComputedSymbolId(), small->getId());
@@ -82,7 +82,7 @@ TEST_F(TypeChoiceTest, AHiddenTypeHasTheNameOfItsMaster) {
     EXPECT_EQ(small->getName(&name), "Slim");
 }
 
-TEST_F(TypeChoiceTest, ACupboardBecomesOtherFurnitureAndWhatIsDrawnInPlaceNothing) {
+TEST_F(TypeChoiceTest, ACupboardCanOnlyBecomeOtherFurniture) {
     FamilyInstance* cupboard = place(0);
     FamilySymbol *table = nullptr, *door = nullptr;
     change([&] {
@@ -114,12 +114,12 @@ struct DeskChoiceTest : Shop {
     }
 };
 
-TEST_F(DeskChoiceTest, AHiddenTypeTellsValuesThatShapeNothing) {
+TEST_F(DeskChoiceTest, HiddenTypesReceiveValuesThatDoNotAffectGeometry) {
     EXPECT_EQ(set(findType("Desk:A"), "Reach", 7.0), Err_Success);
     EXPECT_NEAR(read(placed->getComputedSymbol(), "Reach"), 7, 1e-9);
 }
 
-TEST_F(DeskChoiceTest, WhatBecomesAFootingTellsItsSize) {
+TEST_F(DeskChoiceTest, ADeskChangedToAFootingReportsItsLength) {
     Desk footing(4);
     footing.change([&] { footing.family->setFamilyCategoryId(OST_StructuralFoundation); });
     footing.addType("A");
@@ -130,7 +130,7 @@ TEST_F(DeskChoiceTest, WhatBecomesAFootingTellsItsSize) {
     EXPECT_NEAR(length->asDouble(), 4, 1e-9);
 }
 
-TEST_F(DeskChoiceTest, ADeskGetsAFamilyThatFits) {
+TEST_F(DeskChoiceTest, ResolvingAnUnsuitableTypeAssignsAMatchingFamily) {
     change([&] {
         const Owner<FailureMessage> message(
             InappropriateFamSymWarning(placed->getId()).createBasicFailureMessage(&project, false));

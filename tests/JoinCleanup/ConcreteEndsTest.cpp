@@ -132,7 +132,7 @@ TEST_F(ConcreteEndsTest, AJoistFillsTheLedgeOfItsGirder) {
 
 // Girders with an upstand or a downstand on either side. A joist of 1 x 1 fills the trough on its own side, but not the
 // one behind the girder.
-TEST_F(ConcreteEndsTest, NothingOfAJoistStaysInATroughBehindItsGirder) {
+TEST_F(ConcreteEndsTest, JoistDoesNotFillTheTroughBehindItsGirder) {
     FamilySymbol* girders[] = {load("Standing", {{-1, -2, 0},
                                                  {1, -2, 0},
                                                  {1, -0.6, 0},
@@ -168,14 +168,14 @@ TEST_F(ConcreteEndsTest, NothingOfAJoistStaysInATroughBehindItsGirder) {
     expectJoined({11.42, 11.27, 11.3303, 11.1571});
 }
 
-TEST_F(ConcreteEndsTest, ThreeBeamsMakeAStar) {
+TEST_F(ConcreteEndsTest, ThreeBeamsJoinAtOnePoint) {
     for (int i = 0; i < 3; ++i)
         drawBeam({0, 0, 0}, polar(10, 120 * i));
     expectJoined({21.1547, 18.8453, 19.1340});
 }
 
 // The remaining beams meet as if there had never been a third one.
-TEST_F(ConcreteEndsTest, ABeamLeavesACornerOfThree) {
+TEST_F(ConcreteEndsTest, BeamsRejoinWhenAThirdOneLeavesTheCorner) {
     const struct {
         double degrees[3];
         std::vector<double> joined, apart;
@@ -199,7 +199,7 @@ TEST_F(ConcreteEndsTest, ABeamLeavesACornerOfThree) {
 }
 
 // Both beams are offset to the outside of the corner formed by their lines.
-TEST_F(ConcreteEndsTest, ACornerClosesHoweverFarBeamsLieBesideTheirLines) {
+TEST_F(ConcreteEndsTest, OffsetBeamsStillCloseTheirCorner) {
     for (const double offset : {0.5, 0.55, 1.5}) {
         beams.clear();
         drawBeam({0, 0, 0}, {10, 0, 0});
@@ -217,7 +217,7 @@ TEST_F(ConcreteEndsTest, ACornerClosesHoweverFarBeamsLieBesideTheirLines) {
 }
 
 // Beams drawn along their tops, then rotated onto their sides.
-TEST_F(ConcreteEndsTest, BeamsThatLieOnOneSideOfTheirLinesMakeCorners) {
+TEST_F(ConcreteEndsTest, BeamsRotatedOntoTheirSidesFormCorners) {
     type = load("Trapezoid", {{-0.3, -1, 0}, {0.3, -1, 0}, {0.5, 0, 0}, {-0.5, 0, 0}});
     for (const double degrees : {90, -90, 60}) {
         beams.clear();
@@ -258,7 +258,7 @@ TEST_F(ConcreteEndsTest, BeamsEndOnARoundWall) {
     expectJoined({19.4915, 19.5081});
 }
 
-TEST_F(ConcreteEndsTest, ABeamGoesOnWhereAnArchEnds) {
+TEST_F(ConcreteEndsTest, BeamContinuesFromTheEndOfAnArch) {
     beams.push_back(draw(new GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 10, 0, M_PI / 2))->getId());
     drawBeam({0, 10, 0}, {0, 20, 0});
     expectJoined({32.4159, 19.0040});
@@ -267,7 +267,7 @@ TEST_F(ConcreteEndsTest, ABeamGoesOnWhereAnArchEnds) {
 }
 
 // The line where the beam ends is offset from the arch, to either side.
-TEST_F(ConcreteEndsTest, ABeamMeetsAnArchBesideItsLine) {
+TEST_F(ConcreteEndsTest, BeamJoinsAnArchOffsetFromItsLine) {
     for (const double aside : {0.75, -0.75}) {
         const XYZ center(0, 40 * aside, 0);
         set(draw(new GArc(center, {1, 0, 0}, {0, 1, 0}, 10, 0, M_PI / 2)), Y_OFFSET_VALUE, aside);
@@ -280,7 +280,7 @@ TEST_F(ConcreteEndsTest, ABeamMeetsAnArchBesideItsLine) {
 
 // A horizontal beam followed by a sloping one. They share the face between them, in whichever direction they were
 // drawn.
-TEST_F(ConcreteEndsTest, ARampBendsWithoutAGap) {
+TEST_F(ConcreteEndsTest, LevelAndSlopingBeamsJoinWithoutAGap) {
     const XYZ level(-12, 0, 0), high(12, 0, 2);
     for (int drawn = 0; drawn < 4; ++drawn) {
         const XYZ shift(0, 10.0 * drawn, 0);
@@ -291,7 +291,7 @@ TEST_F(ConcreteEndsTest, ARampBendsWithoutAGap) {
 }
 
 // The braces barely overlap in height. Each is 8 long, and they share the face between them.
-TEST_F(ConcreteEndsTest, SteepBracesBendWithoutAGap) {
+TEST_F(ConcreteEndsTest, SteepBracesJoinWithoutAGap) {
     type =
         BeamFamily{
             .width = 1.0, .originAboveBottom = 0.5, .material = StructuralMaterialType::Concrete, .name = "Brace"}
@@ -316,7 +316,7 @@ TEST_F(ConcreteEndsTest, RoundBeamsMeetInAnEllipse) {
 }
 
 // A thin beam and three thick ones, all in the same plane.
-TEST_F(ConcreteEndsTest, RoundBeamsOfTwoSizesShareNoRoom) {
+TEST_F(ConcreteEndsTest, RoundBeamsOfDifferentSizesDoNotOverlap) {
     const auto load = [&](double width, const char* name) {
         return BeamFamily{.width = width, .material = StructuralMaterialType::Concrete, .isRound = true, .name = name}
             .load(&project);
@@ -330,7 +330,7 @@ TEST_F(ConcreteEndsTest, RoundBeamsOfTwoSizesShareNoRoom) {
     expectNoRoomShared(beams);
 }
 
-TEST_F(ConcreteEndsTest, ARoundArchGoesOnInAnother) {
+TEST_F(ConcreteEndsTest, ConsecutiveRoundArchesJoinWithoutAGap) {
     type =
         BeamFamily{.width = 1.0, .material = StructuralMaterialType::Concrete, .isRound = true, .name = "Round"}.load(
             &project);
@@ -342,7 +342,7 @@ TEST_F(ConcreteEndsTest, ARoundArchGoesOnInAnother) {
 }
 
 // The joist ends inside its girder, which is cut from it. The control moves that end.
-TEST_F(ConcreteEndsTest, ARoundJoistEndsInItsGirder) {
+TEST_F(ConcreteEndsTest, RoundJoistIsCutByItsGirder) {
     type =
         BeamFamily{.width = 1.0, .material = StructuralMaterialType::Concrete, .isRound = true, .name = "Round"}.load(
             &project);
@@ -366,7 +366,7 @@ TEST_F(ConcreteEndsTest, ARoundJoistEndsInItsGirder) {
     expectVolumes(&project, beams, {9.0915}, "in its middle again");
 }
 
-TEST_F(ConcreteEndsTest, ThreeRoundBeamsMakeAStar) {
+TEST_F(ConcreteEndsTest, ThreeRoundBeamsJoinAtOnePoint) {
     type =
         BeamFamily{.width = 1.0, .material = StructuralMaterialType::Concrete, .isRound = true, .name = "Round"}.load(
             &project);
@@ -376,7 +376,7 @@ TEST_F(ConcreteEndsTest, ThreeRoundBeamsMakeAStar) {
 }
 
 // Measured from a plane at x = 25 to the end of a beam at the side of a wall.
-TEST_F(ConcreteEndsTest, ADimensionFollowsTheEnd) {
+TEST_F(ConcreteEndsTest, DimensionFollowsTheBeamEnd) {
     ElementId dimension;
     drawBeam({0, 0, 0}, {20, 0, 0});
     const auto expectDistance = [&](const ADocument* doc, double distance, const char* when) {
@@ -413,7 +413,7 @@ TEST_F(ConcreteEndsTest, ADimensionFollowsTheEnd) {
 }
 
 // They bend by 2 degrees, or fall by 2 percent. Each keeps its length.
-TEST_F(ConcreteEndsTest, BeamsOfTwoSizesGoOnAlmostStraight) {
+TEST_F(ConcreteEndsTest, NearlyStraightBeamsOfTwoSizesKeepTheirLength) {
     FamilySymbol *usual = type, *wide = load("Wide", {{-1, -2, 0}, {1, -2, 0}, {1, 0, 0}, {-1, 0, 0}}),
                  *deep = load("Deep", {{-0.5, -3, 0}, {0.5, -3, 0}, {0.5, 0, 0}, {-0.5, 0, 0}});
     for (FamilySymbol* other : {wide, deep}) {
@@ -428,7 +428,7 @@ TEST_F(ConcreteEndsTest, BeamsOfTwoSizesGoOnAlmostStraight) {
 
 // Two collinear beams that are moved out of line after joining form the same flat corner as if they had been drawn that
 // way.
-TEST_F(ConcreteEndsTest, BeamsInOneLineKeepTheirLengthWhenTheirCommonEndIsMovedAside) {
+TEST_F(ConcreteEndsTest, BeamsFormACornerWhenTheirSharedEndMoves) {
     drawBeam({-15, 0, 0}, {0, 0, 0});
     drawBeam({0, 0, 0}, {20, 0, 0});
     expectJoined({30, 40});
@@ -459,7 +459,7 @@ TEST_F(ConcreteEndsTest, AKneeBraceIsJoinedToThePostOfItsBeam) {
 }
 
 // A corner of two beams, each 20 long.
-TEST_F(ConcreteEndsTest, TheBeamThatTheUserChoseGoesThrough) {
+TEST_F(ConcreteEndsTest, UserChosenBeamRunsThroughTheCorner) {
     drawBeam({-20, 0, 0}, {0, 0, 0});
     drawBeam({0, 0, 0}, {0, 20, 0});
     expectJoined({41, 39});
@@ -471,7 +471,7 @@ TEST_F(ConcreteEndsTest, TheBeamThatTheUserChoseGoesThrough) {
 }
 
 // One beam continues into a corner; the other one supports joists on both parts.
-TEST_F(ConcreteEndsTest, BothPartsOfASplitBeamMeetItsNeighbours) {
+TEST_F(ConcreteEndsTest, BothPartsOfASplitBeamJoinItsNeighbours) {
     const auto split = [&](ElementId id, const XYZ& at) {
         ElementId rest;
         change([&] {
@@ -494,7 +494,7 @@ TEST_F(ConcreteEndsTest, BothPartsOfASplitBeamMeetItsNeighbours) {
 }
 
 // The joists are 0.6 above or below the lines of their girders, and stay at that height when the girder moves.
-TEST_F(ConcreteEndsTest, JoistsAreCutByGirdersHigherUpOrLowerDown) {
+TEST_F(ConcreteEndsTest, JoistsAreCutByHigherAndLowerGirders) {
     for (const double z : {-0.6, 0.6}) {
         draw(new GLine({0, 50 * z - 10, 0}, {0, 50 * z + 10, 0}));
         drawBeam({0, 50 * z, z}, {20, 50 * z, z});
@@ -503,7 +503,7 @@ TEST_F(ConcreteEndsTest, JoistsAreCutByGirdersHigherUpOrLowerDown) {
 }
 
 // A joist between two girders.
-TEST_F(ConcreteEndsTest, AJoinedJoistIsMovedDown) {
+TEST_F(ConcreteEndsTest, JoinedJoistCanBeMovedDown) {
     for (const double x : {0, 20})
         draw(new GLine({x, -10, 0}, {x, 10, 0}));
     drawBeam({0, 0, 0}, {20, 0, 0});
@@ -515,7 +515,7 @@ TEST_F(ConcreteEndsTest, AJoinedJoistIsMovedDown) {
 }
 
 // Both beams end at the top of the column.
-TEST_F(ConcreteEndsTest, BeamsLeaveRoomToALeaningColumn) {
+TEST_F(ConcreteEndsTest, BeamsDoNotOverlapALeaningColumn) {
     FamilySymbol *beamType = type,
                  *post = loadConcrete("Post", OST_StructuralColumns, [](ADocument*drawn) { drawPost(drawn, 1); });
     type = post;
@@ -528,7 +528,7 @@ TEST_F(ConcreteEndsTest, BeamsLeaveRoomToALeaningColumn) {
     expectNoRoomShared(all);
 }
 
-TEST_F(ConcreteEndsTest, ALeaningColumnMeetsABeamThatIsOlder) {
+TEST_F(ConcreteEndsTest, LeaningColumnAttachesToAnExistingBeam) {
     drawBeam({0, 0, 0}, {9, 0, 0});
     type = ColumnFamily().load(&project);
     const FamilyInstance* column = draw(new GLine({4, 0, -10}, {0, 0, 0}), StructuralType::Column);
@@ -537,7 +537,7 @@ TEST_F(ConcreteEndsTest, ALeaningColumnMeetsABeamThatIsOlder) {
 }
 
 // The wall ended at half the depth of the beam before the beam was drawn.
-TEST_F(ConcreteEndsTest, ABeamIsDrawnOverALowWall) {
+TEST_F(ConcreteEndsTest, BeamOverALowWallIsNotCut) {
     const ElementId wall = drawWall(GLine({0, -15, -5}, {0, 15, -5}), 1);
     change([&] { EXPECT_EQ(project.getElementAs<VWall>(wall)->setHeight(4), Err_Success); });
     drawBeam({0, 0, 0}, {20, 0, 0});
@@ -545,7 +545,7 @@ TEST_F(ConcreteEndsTest, ABeamIsDrawnOverALowWall) {
 }
 
 // No piece is left behind the other beams, and there are no gaps: together they fill the same volume as a single body.
-TEST_F(ConcreteEndsTest, NoPieceOfABeamStaysBehindOthers) {
+TEST_F(ConcreteEndsTest, JoinedBeamsLeaveNoFragmentsOrGaps) {
     for (const double degrees : {100, 0, 45, 135, 275})
         drawBeam({0, 0, 0}, polar(15, degrees));
     change([&] { EXPECT_EQ(autoJoin(&project, true, {}), Err_Success); });
@@ -558,7 +558,7 @@ TEST_F(ConcreteEndsTest, NoPieceOfABeamStaysBehindOthers) {
 }
 
 // The last hip only touches the ridge of the first one in a point.
-TEST_F(ConcreteEndsTest, FourHipsMeetInAPoint) {
+TEST_F(ConcreteEndsTest, FourHipsMeetAtAPoint) {
     for (const double degrees : {45, 135, 225, 315})
         drawBeam(polar(20, degrees), {0, 0, 8});
     change([&] { EXPECT_EQ(autoJoin(&project, true, {}), Err_Success); });
@@ -567,7 +567,7 @@ TEST_F(ConcreteEndsTest, FourHipsMeetInAPoint) {
 }
 
 // A small piece could be left over at the corner of the second and third beam.
-TEST_F(ConcreteEndsTest, SlopingBeamsLeaveNoCrumbs) {
+TEST_F(ConcreteEndsTest, SlopingBeamsLeaveNoFragments) {
     for (const XYZ& end : {polar(15, 115) + XYZ(0, 0, 2), polar(15, 25) + XYZ(0, 0, 2), polar(15, 350) + XYZ(0, 0, 2)})
         drawBeam({0, 0, 0}, end);
     change([&] { EXPECT_EQ(autoJoin(&project, true, {}), Err_Success); });
@@ -576,7 +576,7 @@ TEST_F(ConcreteEndsTest, SlopingBeamsLeaveNoCrumbs) {
 }
 
 // The third beam slopes, and stops short of the lines where it cuts its neighbours.
-TEST_F(ConcreteEndsTest, SlopingBeamsAmongManyLeaveNoRoomEmpty) {
+TEST_F(ConcreteEndsTest, SlopingBeamInALargeJointLeavesNoGaps) {
     const auto addType = [&](const char* name, double half, double depth) {
         return load(name, {{-half, -depth, 0}, {half, -depth, 0}, {half, 0, 0}, {-half, 0, 0}});
     };
@@ -614,7 +614,7 @@ TEST_F(ConcreteEndsTest, BeamsOnBothSidesOfAWallRestOnIt) {
 }
 
 // A corner, and a beam on a post.
-TEST_F(ConcreteEndsTest, WhatWasOfTimberIsJoinedAsConcrete) {
+TEST_F(ConcreteEndsTest, BeamsChangedFromTimberJoinAsConcrete) {
     const ElementId concrete = type->getId();
     type = BeamFamily{.width = 1.0, .height = 2.0, .originAboveBottom = 2.0, .name = "Timber"}.load(&project);
     drawBeam({0, 0, 0}, {20, 0, 0});
@@ -637,7 +637,7 @@ TEST_F(ConcreteEndsTest, WhatWasOfTimberIsJoinedAsConcrete) {
     expectVolumes(&project, beams, {41, 39, 39}, "of concrete");
 }
 
-TEST_F(ConcreteEndsTest, ABeamIsWholeWhereItsWallNoLongerBears) {
+TEST_F(ConcreteEndsTest, BeamIsWholeWhenItsWallBecomesNonstructural) {
     const ElementId wall = drawWall(GLine({0, -15, -5}, {0, 15, -5}), 1);
     drawBeam({0, 0, 0}, {20, 0, 0});
     expectJoined({39});
@@ -652,7 +652,7 @@ TEST_F(ConcreteEndsTest, ABeamIsWholeWhereItsWallNoLongerBears) {
 }
 
 // A corner.
-TEST_F(ConcreteEndsTest, ANewVersionOfTheirFamilyMakesTimberBeamsConcrete) {
+TEST_F(ConcreteEndsTest, ReloadingAFamilyAsConcreteJoinsItsBeams) {
     BeamFamily family{.width = 1.0, .height = 2.0, .originAboveBottom = 2.0, .name = "Joist"};
     type = family.load(&project);
     drawBeam({0, 0, 0}, {20, 0, 0});
@@ -663,7 +663,7 @@ TEST_F(ConcreteEndsTest, ANewVersionOfTheirFamilyMakesTimberBeamsConcrete) {
     expectVolumes(&project, beams, {41, 39}, "of concrete");
 }
 
-TEST_F(ConcreteEndsTest, ANewVersionOfTheirFamilyMakesFurnitureOfBeams) {
+TEST_F(ConcreteEndsTest, ReloadingABeamFamilyAsFurnitureRemovesJoins) {
     BeamFamily family{.width = 1.0, .height = 2.0, .originAboveBottom = 2.0, .name = "Joist"};
     type = family.load(&project);
     drawBeam({0, 0, 0}, {20, 0, 0});
@@ -675,7 +675,7 @@ TEST_F(ConcreteEndsTest, ANewVersionOfTheirFamilyMakesFurnitureOfBeams) {
     expectVolumes(&project, beams, {40, 40}, "each as long as its line");
 }
 
-TEST_F(ConcreteEndsTest, ABeamReachesAWallThatWasOfGlass) {
+TEST_F(ConcreteEndsTest, BeamIsCutWhenAGlassWallBecomesSolid) {
     Element* wall = project.getElement(drawWall(GLine({0, -15, -5}, {0, 15, -5}), 1));
     drawBeam({0, 0, 0}, {20, 0, 0});
     expectJoined({39});
@@ -707,7 +707,7 @@ TEST_F(ConcreteEndsTest, GradeBeamsEndAtTheirFootings) {
 }
 
 // At a right angle, and at 30 degrees. No part of the beams is left behind the second wall.
-TEST_F(ConcreteEndsTest, BeamsEndWhereAWallGoesOnInAnother) {
+TEST_F(ConcreteEndsTest, BeamsEndAtTheJointOfTwoCollinearWalls) {
     for (const double y : {0, 40}) {
         drawWall(GLine({0, y - 10, -5}, {0, y, -5}), 0.5);
         drawWall(GLine({0, y, -5}, {0, y + 10, -5}), 0.5);
@@ -717,7 +717,7 @@ TEST_F(ConcreteEndsTest, BeamsEndWhereAWallGoesOnInAnother) {
 }
 
 // The corner of two walls, 0.5 thick, with a beam coming from outside.
-TEST_F(ConcreteEndsTest, ABeamMeetsBothWallsOfACorner) {
+TEST_F(ConcreteEndsTest, BeamIsCutByBothWallsOfACorner) {
     Arr<ElementId> all;
     for (const XYZ& end : {XYZ(10, 0, -5), XYZ(0, 10, -5)})
         all.push_back(drawWall(GLine({0, 0, -5}, end), 0.5));

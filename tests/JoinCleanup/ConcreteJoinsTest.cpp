@@ -33,7 +33,7 @@ struct ConcreteJoinsTest : FramingWorld {
     }
 };
 
-TEST_F(ConcreteJoinsTest, TheDeepestGoesThroughUnlessTheUserSaysOtherwise) {
+TEST_F(ConcreteJoinsTest, DeepestBeamRunsThroughUnlessOverridden) {
     const ElementId first = drawOf(shallow, {0, 0, 8}, {10, 0, 8}), second = drawOf(deep, {0, 0, 8}, {0, 10, 8});
     joinIn(&project);
     EXPECT_TRUE(leads(&project, second));
@@ -70,7 +70,7 @@ TEST_F(ConcreteJoinsTest, TheDeepestGoesThroughUnlessTheUserSaysOtherwise) {
 }
 
 // Beams that meet at (0, 0, 8).
-TEST_F(ConcreteJoinsTest, AnEndGetsTheStepThatItsJointNeeds) {
+TEST_F(ConcreteJoinsTest, BeamEndsGetTheStepTheirJointNeeds) {
     const ElementId beam = drawOf(shallow, {0, 0, 8}, {10, 0, 8}), other = drawOf(shallow, {0, 0, 8}, {0, 10, 8});
     const auto expectSteps = [&](bool isConcrete, bool isAdjusted, const char* when) {
         for (const ElementId id : {beam, other}) {

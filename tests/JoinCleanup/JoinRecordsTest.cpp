@@ -25,7 +25,7 @@ struct JoinRecordsTest : FramingWorld {
     }
 };
 
-TEST_F(JoinRecordsTest, TheyAreKeptAndFollowWhatBecomesOfTheOthers) {
+TEST_F(JoinRecordsTest, JoinRecordsSurviveReopeningAndDeletion) {
     const Arr<EndInfo> all{at(1, 0), at(2, 0), at(3, 0)};
     change([&] {
         EXPECT_EQ(autoJoin(&project, true, {}), Err_Success);
@@ -60,7 +60,7 @@ TEST_F(JoinRecordsTest, TheyAreKeptAndFollowWhatBecomesOfTheOthers) {
     });
 }
 
-TEST_F(JoinRecordsTest, WhatRestsOnAColumnGoesWithIt) {
+TEST_F(JoinRecordsTest, RemovingAParentRecordRemovesItsChildren) {
     change([&] {
         EXPECT_TRUE(AdjustEndGStep::addAdjustEndGStep(beams[0], 1, true));
         AdjustEndGStep* step = AdjustEndGStep::getAdjustEndGStepForWrite(beams[0], 1);
@@ -84,7 +84,7 @@ TEST_F(JoinRecordsTest, WhatRestsOnAColumnGoesWithIt) {
 }
 
 // Beams that start at one point, with the angle of each (in plan) to the first one.
-TEST_F(JoinRecordsTest, NeighboursStandNextToTheMember) {
+TEST_F(JoinRecordsTest, NearestBeamsOnEachSideAreFoundAsNeighbours) {
     const struct {
         std::vector<double> degrees;
         int first, second;

@@ -23,7 +23,7 @@ const GText* onlyText(const GGroup& group) {
 }
 
 // The estimate must cover the width in a wide font, with at most a quarter to spare.
-TEST(Texts, HaveRoomForTheirLetters) {
+TEST(Texts, TextWidthEstimateCoversAllLetters) {
     const struct {
         const char* text;
         double drawn;
@@ -36,7 +36,7 @@ TEST(Texts, HaveRoomForTheirLetters) {
     }
 }
 
-TEST_F(World, TextsStayReadableHoweverTheirInstanceIsTurned) {
+TEST_F(World, TextStaysReadableInRotatedAndMirroredInstances) {
     ElementId type;
     change([&] { type = draw(new TextNoteAttributes(&doc, "Large", 1.0))->getId(); });
     TextNote seat(&doc, type, "Seat\nNo 1", {1, 0, 0});
@@ -63,7 +63,7 @@ TEST_F(World, TextsStayReadableHoweverTheirInstanceIsTurned) {
     }
 }
 
-TEST_F(World, LabelsShowWhatTheTaggedElementHas) {
+TEST_F(World, LabelsShowTheTaggedElementsValues) {
     Element* chair = nullptr;
     change([&] {
         initStyleSettings(&doc, UnitSystem::Metric);
@@ -93,7 +93,7 @@ TEST_F(World, LabelsShowWhatTheTaggedElementHas) {
     EXPECT_TRUE(parents.contains(Atom(AtomType::Param, chair->getId(), FURNITURE_WIDTH)));
 }
 
-TEST_F(World, LeadersLeaveTheirTextAtItsHeight) {
+TEST_F(World, LeaderLeavesItsTextHorizontally) {
     Leader leader({0, 0, 0});
     leader.setEnd({5, 5, 0});
     EXPECT_FALSE(leader.adjustLeader(nullptr));

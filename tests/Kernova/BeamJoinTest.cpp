@@ -36,7 +36,7 @@ struct BeamJoinTest : World {
     }
 };
 
-TEST_F(BeamJoinTest, AllMembersOfAJoinKnowTheSameList) {
+TEST_F(BeamJoinTest, AllMembersOfAJoinShareOneList) {
     const NeutralModule anyMayJoin;
     const Arr<EndInfo> inOrder{startOf(0), startOf(1), startOf(2)}, reordered{startOf(2), startOf(0), startOf(1)};
     change([&] { autoJoin(&doc, true, {}); });
@@ -60,7 +60,7 @@ TEST_F(BeamJoinTest, AllMembersOfAJoinKnowTheSameList) {
     EXPECT_TRUE(ReportSinks::getUnclaimed().empty());
 }
 
-TEST_F(BeamJoinTest, ACurveKnowsOnWhichSideOthersEnd) {
+TEST_F(BeamJoinTest, JoinsRecordOnWhichSideOtherCurvesEnd) {
     const NeutralModule anyMayJoin;
     Beam *through = nullptr, *left = nullptr, *right = nullptr;
     change([&] {
@@ -91,7 +91,7 @@ TEST_F(BeamJoinTest, ACurveKnowsOnWhichSideOthersEnd) {
     }
 }
 
-TEST_F(BeamJoinTest, RecordsOfJoinsThatDisagreeArePutRightOnLoad) {
+TEST_F(BeamJoinTest, InconsistentJoinRecordsAreRepairedOnLoad) {
     const NeutralModule anyMayJoin;
     Beam* crossing = nullptr;
     change([&] {
@@ -153,7 +153,7 @@ struct WatchingModule : NeutralModule {
     }
 };
 
-TEST_F(BeamJoinTest, JoiningAsksTheFamilyModuleAboutTheStructureNearby) {
+TEST_F(BeamJoinTest, JoiningConsultsTheFamilyModule) {
     change([&] { draw(new Beam(&doc, {50, 0, 0}, {60, 0, 0})); });
     DocumentJoinHandler* joins = DocumentJoinHandler::get(&doc);
     const auto name = [&](int i) { return std::to_string(beams[i]->getId().getInt()); };
@@ -193,7 +193,7 @@ struct RefusingModule : NeutralModule {
     }
 };
 
-TEST_F(BeamJoinTest, TheFamilyModuleMayRefuseAJoin) {
+TEST_F(BeamJoinTest, FamilyModuleCanRefuseAJoin) {
     Beam *through = nullptr, *ending = nullptr, *next = nullptr;
     change([&] {
         through = draw(new Beam(&doc, {20, 0, 0}, {30, 0, 0}));

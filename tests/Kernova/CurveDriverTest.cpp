@@ -7,7 +7,7 @@
 #include "World.h"
 
 // Joining, offsetting and trimming depend on these directions.
-TEST_F(World, TangentsFollowTheCurveOrLeadIntoTheMember) {
+TEST_F(World, TangentsPointAlongTheCurveOrIntoTheMember) {
     CurveElem* member = nullptr;
     change([&] {
         member = CurveElem::create(&doc, Owner<GCurve>(new GLine({0, 5, 0}, {0, 0, 0})),
@@ -23,7 +23,7 @@ TEST_F(World, TangentsFollowTheCurveOrLeadIntoTheMember) {
     EXPECT_TRUE(vecAlmostEqual(GLine({0, 0, 0}, {9, 0, 0}).offset(1, {0, 0, 1})->getEnd(0), {0, -1, 0}));
 }
 
-TEST_F(World, AReferenceIsTheSameAgainWhenItWasPicked) {
+TEST_F(World, GeomRefConvertsToAPickAndBack) {
     CurveElem* line = nullptr;
     const auto draws = [&] {
         line = CurveElem::create(&doc, Owner<GCurve>(new GLine({0, 0, 0}, {5, 0, 0})),
@@ -51,7 +51,7 @@ TEST_F(World, AReferenceIsTheSameAgainWhenItWasPicked) {
     EXPECT_TRUE(vecAlmostEqual(line->getCurve()->getEnd(1), {6, 2, 0}));
 }
 
-TEST_F(World, EndsThatMeetShareOneListOfMembers) {
+TEST_F(World, ConnectedEndsShareOneMemberList) {
     CurveElem* lines[3] = {};
     change([&] {
         const ElementId plane = addSketchPlane(addLevel(0))->getId();
@@ -93,7 +93,7 @@ TEST_F(World, JoinedLinesKeepTheirCorner) {
     EXPECT_TRUE(vecAlmostEqual(upright->getCurve()->getEnd(0), {6, 1, 0}));
 }
 
-TEST_F(World, PointGoesWithItsCurveAndOutlivesIt) {
+TEST_F(World, PointFollowsItsCurveAndSurvivesItsDeletion) {
     CurveElem* line = nullptr;
     ReferencePoint* point = nullptr;
     change([&] {
@@ -112,7 +112,7 @@ TEST_F(World, PointGoesWithItsCurveAndOutlivesIt) {
     EXPECT_TRUE(point->getPointElementReference());
 }
 
-TEST_F(World, PointGoesWithALineThatItsSketchMoves) {
+TEST_F(World, PointFollowsALineMovedByItsSketch) {
     RefPlane* right = nullptr;
     ReferencePoint* point = nullptr;
     change([&] {

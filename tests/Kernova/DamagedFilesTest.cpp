@@ -13,7 +13,7 @@ namespace {
 
 struct DamagedFilesTest : World, FileDamage {};
 
-TEST_F(DamagedFilesTest, AreRefusedOrCanBeUsed) {
+TEST_F(DamagedFilesTest, DamagedFilesAreRefusedOrRemainUsable) {
     change([&] {
         const SketchPlane* ground = addSketchPlane(addLevel(0));
         VarSketch* outline = addSketch(ground, {{0, 0, 0}, {3, 0, 0}, {3, 2, 0}, {0, 2, 0}});
@@ -25,7 +25,7 @@ TEST_F(DamagedFilesTest, AreRefusedOrCanBeUsed) {
 }
 
 // Code that uses a part must check that it exists.
-TEST_F(DamagedFilesTest, MayLackWhatAnElementNeeds) {
+TEST_F(DamagedFilesTest, DamagedFilesMayLackRequiredElements) {
     ElementId sketch, angle, group;
     change([&] {
         VarSketch* path = draw(new VarSketch(&doc, addSketchPlane(addLevel(0))->getId()));

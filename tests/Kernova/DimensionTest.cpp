@@ -5,7 +5,7 @@
 
 #include <cmath>
 
-TEST_F(World, LaterOfTwoContradictingLocksGivesWayAndCanBeUnlocked) {
+TEST_F(World, LaterConflictingLockYieldsAndCanBeUnlocked) {
     LinearConstraint *first = nullptr, *second = nullptr;
     VarSketch* sketch = nullptr;
     change([&] {
@@ -31,7 +31,7 @@ TEST_F(World, LaterOfTwoContradictingLocksGivesWayAndCanBeUnlocked) {
     }
 }
 
-TEST_F(World, ADimensionHoldsLinesApartUnlessItOnlyMeasures) {
+TEST_F(World, DimensionKeepsLinesApartUnlessItOnlyMeasures) {
     VarSketch* sketch = nullptr;
     LinearConstraint* width = nullptr;
     change([&] {
@@ -47,7 +47,7 @@ TEST_F(World, ADimensionHoldsLinesApartUnlessItOnlyMeasures) {
     EXPECT_NEAR(valueOf(width), 4, 1e-9);
 }
 
-TEST_F(World, DimensionLosesTheSegmentsOfLostReferences) {
+TEST_F(World, DimensionDropsSegmentsOfDeletedReferences) {
     struct Case {
         std::vector<int> deleted;
         double lengths[2];  // 0: no such segment; both are 0 if the dimension is deleted, too
@@ -78,7 +78,7 @@ TEST_F(World, DimensionLosesTheSegmentsOfLostReferences) {
     }
 }
 
-TEST_F(World, DimensionsOfASketchTurnWithTheirForm) {
+TEST_F(World, SketchDimensionsRotateWithTheirForm) {
     LinearConstraint* width = nullptr;
     ExtrusionElem* board = nullptr;
     change([&] {
@@ -97,7 +97,7 @@ TEST_F(World, DimensionsOfASketchTurnWithTheirForm) {
     EXPECT_NEAR(volumeOf(board), 10, 1e-9);
 }
 
-TEST_F(World, PointsOfASketchGoWhereItsDimensionsHoldThem) {
+TEST_F(World, SketchPointsFollowTheirDimensions) {
     ReferencePoint* point = nullptr;
     VarSketch* sketch = nullptr;
     RefPlane* wall = nullptr;

@@ -16,7 +16,7 @@
 
 #include <cmath>
 
-TEST_F(World, FormStandsOnItsLevelAndItsTieToItIsNotCountedTwice) {
+TEST_F(World, FormFollowsItsLevelWithoutBeingMovedTwice) {
     Level* lower = nullptr;
     Level* upper = nullptr;
     SketchPlane* plane = nullptr;
@@ -114,7 +114,7 @@ TEST_F(World, FormFollowsThePlanesThatItsSketchIsLockedTo) {
 }
 
 // Only the sketch moves the line, and elements that depend on it must notice.
-TEST_F(World, WhatStandsOnASideFollowsTheDimensionsOfTheForm) {
+TEST_F(World, FormOnASideFaceFollowsThatFace) {
     RefPlane* right = nullptr;
     ExtrusionElem* knob = nullptr;
     LinearConstraint* distance = nullptr;
@@ -137,7 +137,7 @@ TEST_F(World, WhatStandsOnASideFollowsTheDimensionsOfTheForm) {
     EXPECT_NEAR(valueOf(distance), 6, 1e-9);
 }
 
-TEST_F(World, SketchMovesAsAWholeWhenOneLineIsDragged) {
+TEST_F(World, SketchStaysClosedWhenOneLineIsDragged) {
     VarSketch* sketch = nullptr;
     change([&] { sketch = addSketch(addSketchPlane(addLevel(0)), {{0, 0, 0}, {3, 0, 0}, {3, 2, 0}, {0, 2, 0}}); });
     change([&] { move(sketch->getCurveElem(1), {1, 0, 0}); });
@@ -146,7 +146,7 @@ TEST_F(World, SketchMovesAsAWholeWhenOneLineIsDragged) {
     EXPECT_TRUE(vecAlmostEqual(sketch->getCurveElem(3)->getCurve()->getEnd(0), {0, 2, 0}));
 }
 
-TEST_F(World, ASketchKeepsTogetherWhenACornerIsCutOff) {
+TEST_F(World, SketchStaysConnectedAfterACornerIsCutOff) {
     for (const bool isStepped : {false, true}) {
         SCOPED_TRACE(isStepped);
         ExtrusionElem* board = nullptr;
@@ -171,7 +171,7 @@ TEST_F(World, ASketchKeepsTogetherWhenACornerIsCutOff) {
     }
 }
 
-TEST_F(World, OpenSketchLeavesTheLastGoodForm) {
+TEST_F(World, OpenSketchKeepsTheLastValidForm) {
     VarSketch* sketch = nullptr;
     ExtrusionElem* form = nullptr;
     change([&] {
@@ -183,7 +183,7 @@ TEST_F(World, OpenSketchLeavesTheLastGoodForm) {
     EXPECT_NEAR(volumeOf(form), 6, 1e-9);
 }
 
-TEST_F(World, CombinationUnitesSolidsAndTakesVoidsAway) {
+TEST_F(World, CombinationUnitesSolidsAndSubtractsVoids) {
     const auto box = [&](double from, double to, bool isVoid) {
         return ExtrusionElem::create(
             &doc, addSketch(addSketchPlane(addLevel(0)), {{from, 0, 0}, {to, 0, 0}, {to, 1, 0}, {from, 1, 0}}), 0, 1,
@@ -215,7 +215,7 @@ TEST_F(World, CombinationUnitesSolidsAndTakesVoidsAway) {
     EXPECT_FALSE(GeomCombination::getContainingGeomCombination(doc.getElement(copies[first])));
 }
 
-TEST_F(World, ANewOutlineStaysClosedWhenOneOfItsLinesIsMoved) {
+TEST_F(World, NewOutlineStaysClosedWhenALineMoves) {
     const ExtrusionElem* board = nullptr;
     change([&] {
         VarSketch* outline = addSketch(addSketchPlane(addLevel(0)), {{0, 0, 0}, {4, 0, 0}, {4, 2, 0}, {0, 2, 0}});
@@ -254,7 +254,7 @@ TEST_F(World, SweepFollowsItsPathAndItsProfile) {
 }
 
 // A board of 4 x 1 x 1 with a hole of 1 x 1 x 1.
-TEST_F(World, ABoardAndItsHoleAreMovedTurnedAndCopiedAsOne) {
+TEST_F(World, BoardAndItsHoleMoveAndCopyTogether) {
     const auto box = [&](double from, double to, bool isVoid) {
         return ExtrusionElem::create(
             &doc, addSketch(addSketchPlane(addLevel(0)), {{from, 0, 0}, {to, 0, 0}, {to, 1, 0}, {from, 1, 0}}), 0, 1,
@@ -302,7 +302,7 @@ TEST_F(World, ABoardAndItsHoleAreMovedTurnedAndCopiedAsOne) {
 }
 
 // From (0, 0) via (6, 0) and (6, 4) to (9, 4), drawn in any order and direction.
-TEST_F(World, SweepDoesNotAskHowItsPathWasDrawn) {
+TEST_F(World, SweepIsIndependentOfPathDrawingOrder) {
     const XYZ corners[] = {{0, 0, 0}, {6, 0, 0}, {6, 4, 0}, {9, 4, 0}};
     const std::vector<std::pair<int, int>> drawings[] = {
         {{0, 1}, {1, 2}, {2, 3}}, {{1, 2}, {1, 0}, {2, 3}}, {{2, 3}, {0, 1}, {2, 1}}, {{3, 2}, {1, 2}, {0, 1}}};
@@ -324,7 +324,7 @@ TEST_F(World, SweepDoesNotAskHowItsPathWasDrawn) {
 }
 
 // The profile is at the front or at the back.
-TEST_F(World, SweepRunsRoundAFrame) {
+TEST_F(World, SweepFollowsAClosedPath) {
     for (const double front : {0, 3}) {
         SweepElem* frame = nullptr;
         change([&] {
@@ -340,7 +340,7 @@ TEST_F(World, SweepRunsRoundAFrame) {
     }
 }
 
-TEST_F(World, LetteringStandsOutOfItsPlane) {
+TEST_F(World, ModelTextIsExtrudedFromItsPlane) {
     Text3dElem* text = nullptr;
     RefPlane* wall = nullptr;
     change([&] {

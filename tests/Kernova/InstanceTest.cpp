@@ -92,7 +92,7 @@ BlockType::BlockType(ADocument* doc, double length) : InsertableObj(doc), m_leng
 }
 
 // References to and dimensions on an instance use the geometry of its type, which is shared with other instances.
-TEST_F(World, GeometryOfATypeIsFoundThroughItsInstance) {
+TEST_F(World, TypeGeometryIsFoundThroughItsInstance) {
     BlockType* type = nullptr;
     Block* block = nullptr;
     change([&] {
@@ -134,7 +134,7 @@ TEST_F(World, GeometryOfATypeIsFoundThroughItsInstance) {
     EXPECT_EQ(changeable.size(), 1);
 }
 
-TEST_F(World, InstanceShowsItsTypeAndGetsSolidsOfItsOwnWhenAsked) {
+TEST_F(World, InstanceShowsItsTypeUntilGivenItsOwnSolids) {
     BlockType* type = nullptr;
     Block* block = nullptr;
     const auto extent = [&] {
@@ -179,7 +179,7 @@ TEST_F(World, InstanceShowsItsTypeAndGetsSolidsOfItsOwnWhenAsked) {
     EXPECT_EQ(extent(), std::make_pair(5.0, 7.0));
 }
 
-TEST_F(World, AnInstanceKeepsItsDistanceFromWhatItWasPlacedAt) {
+TEST_F(World, InstanceKeepsItsDistanceFromItsReference) {
     RefPlane* grid = nullptr;
     Block* block = nullptr;
     change([&] {

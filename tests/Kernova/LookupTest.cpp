@@ -21,7 +21,7 @@ struct LookupTest : World {
     }
 };
 
-TEST_F(LookupTest, DatumPlanesAreKnownThroughEveryChange) {
+TEST_F(LookupTest, DatumPlaneIndexFollowsEveryChange) {
     EXPECT_TRUE(datums(doc).empty());
     ElementId level, plane;
     change([&] {
@@ -40,7 +40,7 @@ TEST_F(LookupTest, DatumPlanesAreKnownThroughEveryChange) {
     EXPECT_TRUE(datums(doc).empty());
 }
 
-TEST_F(LookupTest, NewNamesGoOnFromTheLastOne) {
+TEST_F(LookupTest, NewNamesContinueFromTheLastOne) {
     const NameEquivalenceClass levels(OST_Levels, 1);
     change([&] {
         EXPECT_EQ(getNewItemNumber(&doc, levels, "Level 1"), "Level 1");
@@ -56,7 +56,7 @@ TEST_F(LookupTest, NewNamesGoOnFromTheLastOne) {
     EXPECT_EQ(getNewItemNumber(reopen().get(), levels, "Level 1"), "B");
 }
 
-TEST_F(LookupTest, ElementsReferToTheMainModelAndToTheirOwnOption) {
+TEST_F(LookupTest, ElementsCannotReferToOtherDesignOptions) {
     Level* elements[4];
     change([&] {
         for (Level*& element : elements)
@@ -78,7 +78,7 @@ TEST_F(LookupTest, ElementsReferToTheMainModelAndToTheirOwnOption) {
     EXPECT_FALSE(OneWayRefIterTest(&doc).testId(&doc, elements[3]->getId()));
 }
 
-TEST_F(LookupTest, ViewsAreFoundByWhereTheyLook) {
+TEST_F(LookupTest, ViewsAreFoundByDirection) {
     DBViewSection* south = nullptr;
     change([&] {
         draw(new DBViewPlan(&doc, ElementId(), addLevel(0)->getId()));
@@ -93,7 +93,7 @@ TEST_F(LookupTest, ViewsAreFoundByWhereTheyLook) {
     EXPECT_FALSE(findDBViewByDir(&doc, ViewType::FloorPlan, towardsEye, {}).isValid());
 }
 
-TEST_F(LookupTest, CurvesAndPlanesAreMeasured) {
+TEST_F(LookupTest, GeometryHelpersMeasureCurvesAndPlanes) {
     EXPECT_TRUE(vecAlmostEqual(rotatePtAboutAxis({2, 0, 5}, {1, 0, 0}, {0, 0, 3}, M_PI / 2), {1, -1, 5}));
     EXPECT_NEAR(planePlaneDist(Plane({0, 0, 1}, {0, 0, 3}), Plane({0, 0, -1}, {9, 9, 1})), 2, 1e-9);
     EXPECT_EQ(vecsAreParallel2d({1, 1, 0}, {-2, -2, 5}), -1);

@@ -32,7 +32,7 @@ struct OpeningTest : World {
     }
 };
 
-TEST_F(OpeningTest, DrawnOpeningCutsItsHostUntilItGoes) {
+TEST_F(OpeningTest, OpeningCutsItsHostUntilDeleted) {
     const int stepsBefore = numSteps();
     Opening* opening = nullptr;
     change([&] { opening = Opening::create(&doc, wall->getId(), outline(2)); });
@@ -48,7 +48,7 @@ TEST_F(OpeningTest, DrawnOpeningCutsItsHostUntilItGoes) {
 }
 
 // An opening drawn on the wall follows it. One drawn on a plane stays there, and a warning says so.
-TEST_F(OpeningTest, AnOpeningOfTheWallFollowsIt) {
+TEST_F(OpeningTest, OpeningDrawnOnAWallFollowsIt) {
     Opening* own = nullptr;
     change([&] {
         own = createWallOpening(wall, {2, 1, 1}, {5, 1, 8});
@@ -78,7 +78,7 @@ TEST_F(OpeningTest, AnOpeningOfTheWallFollowsIt) {
     EXPECT_EQ(doc.getFailures()->getShown()[0].id, CutFailures::InstanceNotCuttingAnything);
 }
 
-TEST_F(OpeningTest, AnOpeningAllRoundItsHostLeavesItWhole) {
+TEST_F(OpeningTest, OpeningLargerThanItsHostCutsNothing) {
     EXPECT_EQ(change([&] {
                   Opening::create(
                       &doc, wall->getId(),
@@ -108,7 +108,7 @@ TEST_F(OpeningTest, VoidsCutTheHostOfTheirOpening) {
     EXPECT_NEAR(volumeOf(wall), 100, 1e-9);
 }
 
-TEST_F(OpeningTest, CopiesCutLikeTheirOriginalsAndCopiesOfWallsHaveTheirOpenings) {
+TEST_F(OpeningTest, CopiedOpeningsAndWallsKeepTheirCuts) {
     Opening* drawn = nullptr;
     ComplexOpening* carved = nullptr;
     change([&] {

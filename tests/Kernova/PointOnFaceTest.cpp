@@ -2,7 +2,7 @@
 #include "Pictal/Pick.h"
 #include "World.h"
 
-TEST_F(World, PointStaysOnItsFaceUntilTheFaceIsGone) {
+TEST_F(World, PointFollowsItsFaceUntilTheFaceIsDeleted) {
     Level* level = nullptr;
     ExtrusionElem* ramp = nullptr;
     VarSketch* sketch = nullptr;

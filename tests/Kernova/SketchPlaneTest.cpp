@@ -51,7 +51,7 @@ TEST_F(World, SketchPlaneIsReusedOnlyForTheSameReferenceAndFrame) {
     change([&] { EXPECT_NE(choose(&doc, quarter), there); });
 }
 
-TEST_F(World, SketchPlaneStaysWhenItsLevelGoes) {
+TEST_F(World, SketchPlaneSurvivesDeletionOfItsLevel) {
     Level* level = nullptr;
     SketchPlane* plane = nullptr;
     change([&] {
@@ -64,7 +64,7 @@ TEST_F(World, SketchPlaneStaysWhenItsLevelGoes) {
     EXPECT_DOUBLE_EQ(plane->getOrigin().z, 3);
 }
 
-TEST_F(World, SketchPlaneStaysWhenItsFaceGoes) {
+TEST_F(World, SketchPlaneSurvivesDeletionOfItsFace) {
     VarSketch* sketch = nullptr;
     SketchPlane* plane = nullptr;
     ExtrusionElem* form = nullptr;
@@ -101,7 +101,7 @@ public:
     XYZ m_place;
 };
 
-TEST_F(World, MotionOfASketchPlaneIsFollowedOnce) {
+TEST_F(World, DependentsFollowASketchPlaneMoveOnce) {
     Level* level = nullptr;
     Rider* rider = nullptr;
     change([&] {
@@ -114,7 +114,7 @@ TEST_F(World, MotionOfASketchPlaneIsFollowedOnce) {
     EXPECT_TRUE(vecAlmostEqual(rider->m_place, {0, 0, 3}));
 }
 
-TEST_F(World, SketchPlanesCannotLieOnThemselves) {
+TEST_F(World, SketchPlaneCannotDependOnItself) {
     SketchPlane *ground = nullptr, *top = nullptr;
     ExtrusionElem *table = nullptr, *vase = nullptr;
     const std::vector<XYZ> outline{{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}};
@@ -147,7 +147,7 @@ TEST_F(World, SketchPlanesCannotLieOnThemselves) {
     EXPECT_FALSE(read->getElementAs<SketchPlane>(ground->getId())->planeRefCanMoveAlongNorm_());
 }
 
-TEST_F(World, FormsGoToPlanesThatWillDo) {
+TEST_F(World, FormsCanBeRehostedOnlyToSuitablePlanes) {
     ExtrusionElem* form = nullptr;
     const SketchPlane *upper = nullptr, *upright = nullptr;
     change([&] {

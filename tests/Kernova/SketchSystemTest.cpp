@@ -4,7 +4,7 @@
 
 using Outcome = SketchSystem::Outcome;
 
-TEST(SketchSystem, EarlierEquationsWinAndTheRestFollows) {
+TEST(SketchSystem, EarlierEquationsTakePrecedence) {
     SketchSystem system;
     const int a = system.addVar(), b = system.addVar(), c = system.addVar();
     EXPECT_EQ(system.add({{a, 1.0}}, 2.0), Outcome::Added);
@@ -18,7 +18,7 @@ TEST(SketchSystem, EarlierEquationsWinAndTheRestFollows) {
     EXPECT_DOUBLE_EQ(system.getValue(c), 8.0);
 }
 
-TEST(SketchSystem, ChainMayBeTiedDownAtItsFarEnd) {
+TEST(SketchSystem, ChainCanBeFixedAtItsFarEnd) {
     SketchSystem system;
     constexpr int Count = 2000;
     for (int i = 0; i < Count; ++i)

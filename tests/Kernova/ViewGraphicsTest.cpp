@@ -55,7 +55,7 @@ struct ViewGraphicsTest : World {
     DBViewPlan* plan = nullptr;
 };
 
-TEST_F(ViewGraphicsTest, PlansCutWhatTheirPlaneMeetsAndDrawWhatLiesBelow) {
+TEST_F(ViewGraphicsTest, PlansCutElementsAndDrawThoseBelowTheirPlane) {
     struct Row {
         double cut, bottom, depth;
         int condition;
@@ -74,7 +74,7 @@ TEST_F(ViewGraphicsTest, PlansCutWhatTheirPlaneMeetsAndDrawWhatLiesBelow) {
     }
 }
 
-TEST_F(ViewGraphicsTest, SectionsAndBoxesKeepAPartOfTheModel) {
+TEST_F(ViewGraphicsTest, SectionsAndSectionBoxesClipTheModel) {
     const XYZ origin(0, 0.5, 0), right(1, 0, 0), up(0, 0, 1);  // looking along Y
     DBViewSection* section = nullptr;
     DBView3d* space = nullptr;
@@ -102,7 +102,7 @@ TEST_F(ViewGraphicsTest, SectionsAndBoxesKeepAPartOfTheModel) {
     EXPECT_NEAR(volumeIn(*space), 1 * 1.5 * 1, 1e-9);
 }
 
-TEST_F(ViewGraphicsTest, ElementsShowInTheViewsOfTheirTime) {
+TEST_F(ViewGraphicsTest, ElementsShowOnlyInViewsOfTheirPhase) {
     const auto isShown = [&] {
         for (const ViewGraphics& shown : collectViewGraphics(plan))
             if (shown.m_elementId == chair->getId())
@@ -125,7 +125,7 @@ TEST_F(ViewGraphicsTest, ElementsShowInTheViewsOfTheirTime) {
     }
 }
 
-TEST_F(ViewGraphicsTest, PlansDrawOnTheirLevelUntilToldOtherwise) {
+TEST_F(ViewGraphicsTest, PlansDrawOnTheirLevelByDefault) {
     EXPECT_FALSE(getCurSketchPlaneIdInEnv(&doc, plan).isValid());
     ElementId plane;
     change([&] { plane = getCurOrDefaultSketchPlaneIdInEnv(&doc, plan); });

@@ -45,7 +45,7 @@ struct AssembliesTest : FurnishedProject {
     }
 };
 
-TEST_F(AssembliesTest, TurnedAndMirroredOnesAreOfTheSameType) {
+TEST_F(AssembliesTest, RotatedAndMirroredAssembliesShareTheirType) {
     ASSERT_TRUE(dining && dining->getType());
     const Assembly* turned = copy([&](const kvo::Set<ElementId>& ids) {
         EXPECT_EQ(rotateElements(&doc, ids, GLine({0, 0, 0}, {0, 0, 1}), 40 * M_PI / 180), Err_Success);
@@ -73,7 +73,7 @@ TEST_F(AssembliesTest, TurnedAndMirroredOnesAreOfTheSameType) {
     EXPECT_EQ(countTypes(doc), 1);
 }
 
-TEST_F(AssembliesTest, MembersThatAreChosenWithTheirAssemblyGoOnce) {
+TEST_F(AssembliesTest, MembersSelectedWithTheirAssemblyMoveOnce) {
     const auto* member = doc.getElementAs<FamilyInstance>(*dining->getMemberIds().begin());
     const kvo::Set<ElementId> both{dining->getId(), member->getId()};
     change([&] { EXPECT_EQ(rotateElements(&doc, both, GLine({0, 0, 0}, {0, 0, 1}), M_PI / 2), Err_Success); });
@@ -83,7 +83,7 @@ TEST_F(AssembliesTest, MembersThatAreChosenWithTheirAssemblyGoOnce) {
 }
 
 // Each operation must move or copy the members exactly once: 30 to the right, or to the next storey.
-TEST_F(AssembliesTest, TakeTheirMembersAlongInGroupsAndRowsAndWhenPasted) {
+TEST_F(AssembliesTest, AssembliesAreMovedAndCopiedWithTheirMembers) {
     const Level* upper = nullptr;
     change([&] { upper = addLevel(10); });
     const XYZ aside(30, 0, 0), up(0, 0, 10);
@@ -121,7 +121,7 @@ TEST_F(AssembliesTest, TakeTheirMembersAlongInGroupsAndRowsAndWhenPasted) {
         }
 }
 
-TEST_F(AssembliesTest, TellWhyTheyDiffer) {
+TEST_F(AssembliesTest, AssembliesReportWhyTheyDiffer) {
     const Assembly* other = copy([](const kvo::Set<ElementId>&) {});
     Owner<AssemblyMemberDifference> difference;
     EXPECT_TRUE(dining->isSameAs(*other, &difference));
@@ -135,7 +135,7 @@ TEST_F(AssembliesTest, TellWhyTheyDiffer) {
     EXPECT_TRUE(dynamic_cast<AssemblyMemberDifferentType*>(difference.get()));
 }
 
-TEST_F(AssembliesTest, GoWithTheirLastMemberAndLeaveOthersAlone) {
+TEST_F(AssembliesTest, AssemblyIsDeletedWithItsLastMember) {
     const kvo::Set<ElementId> members = dining->getMemberIds();
     const ElementId tableId = *members.begin();
     kvo::Map<ElementId, ElementId> copies;
@@ -164,7 +164,7 @@ TEST_F(AssembliesTest, GoWithTheirLastMemberAndLeaveOthersAlone) {
                   });
 }
 
-TEST_F(AssembliesTest, LeaveFreeWhatIsCopiedWithoutThem) {
+TEST_F(AssembliesTest, MembersCopiedAloneDoNotJoinTheAssembly) {
     const ElementId tableId = *dining->getMemberIds().begin();
     Arr<ElementId> pasted;
     BaseArray* row = nullptr;
@@ -180,7 +180,7 @@ TEST_F(AssembliesTest, LeaveFreeWhatIsCopiedWithoutThem) {
 }
 
 // The upgrade of older documents causes the same.
-TEST_F(AssembliesTest, AreComparedAnewWhenTheDataOfAMemberAreTouched) {
+TEST_F(AssembliesTest, TouchingAMemberRecomparesItsAssembly) {
     change([&] {
         OwnerArr<AssemblyComponentDescriptor> outdated;
         doc.getElementAs<AssemblyType>(dining->getTypeId())->setMembers(outdated);

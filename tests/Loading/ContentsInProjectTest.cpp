@@ -67,7 +67,7 @@ struct SpecialKnob : ContentsInProject, testing::WithParamInterface<std::tuple<K
     }
 };
 
-TEST_P(SpecialKnob, StaysAsItIs) {
+TEST_P(SpecialKnob, NestedKnobKeepsItsShapeThroughSavingAndSeparation) {
     ADocument today;
     furnish(&today);
     ASSERT_EQ(load(&today, drawDesk()->doc, "Desk"), Err_Success);
@@ -104,7 +104,7 @@ INSTANTIATE_TEST_SUITE_P(Kinds, SpecialKnob,
 
 // ---- Projects that are difficult to open ---------------------------------------------------------------------------
 
-TEST_F(ContentsInProject, OpenThoughPartsHaveDocumentsWithinDocuments) {
+TEST_F(ContentsInProject, ProjectsWithNestedContentDocumentsOpen) {
     Desk knob(0.5), drawer(1), desk;
     knob.addSize("K", 0.5);
     ASSERT_EQ(load(&drawer.doc, knob.doc, "Knob"), Err_Success);
@@ -122,7 +122,7 @@ TEST_F(ContentsInProject, OpenThoughPartsHaveDocumentsWithinDocuments) {
 }
 
 // Two families in the drawer contain each other, which is damage.
-TEST_F(ContentsInProject, GetDocumentsThoughOthersHoldEachOther) {
+TEST_F(ContentsInProject, FamiliesGetDocumentsDespiteCircularNesting) {
     Desk knob(0.5), screw(0.1), drawer(1), desk;
     knob.addSize("K", 0.5);
     screw.addSize("S", 0.1);
@@ -149,7 +149,7 @@ TEST_F(ContentsInProject, GetDocumentsThoughOthersHoldEachOther) {
 }
 
 // In old projects, the sketch plane may be outside the family.
-TEST_F(ContentsInProject, GetBackTheirSketchPlanes) {
+TEST_F(ContentsInProject, OldFamiliesRegainTheirSketchPlanes) {
     Desk desk;
     desk.addSize("A", 2);
     loadFlat(desk.doc);
@@ -173,7 +173,7 @@ TEST_F(ContentsInProject, GetBackTheirSketchPlanes) {
 // ---- Imported families ---------------------------------------------------------------------------------------------
 
 // They lack parameters that family documents of their category have.
-TEST_F(ContentsInProject, OfImportedDoorsGetADocument) {
+TEST_F(ContentsInProject, ImportedDoorsGetAContentDocument) {
     for (const ElementId category : {OST_Doors, OST_Windows, OST_CurtainWallPanels}) {
         FamilyDraft draft(category);
         draft.addType("A");

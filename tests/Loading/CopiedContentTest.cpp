@@ -54,7 +54,7 @@ struct CopiedContent : BoardFamily {
 
 }  // namespace
 
-TEST_F(CopiedContent, FollowsTheParametersOfTheCopiedFamily) {
+TEST_F(CopiedContent, CopiedContentFollowsTheCopiedFamilysParameters) {
     ADocument target;
     prepare(target);
     const IdMap map = copyTo(target, {table->getId()}, true);
@@ -68,7 +68,7 @@ TEST_F(CopiedContent, FollowsTheParametersOfTheCopiedFamily) {
     EXPECT_NEAR(6, board->getGeometry()->computeVolume(), 1e-9);
 }
 
-TEST_F(CopiedContent, NamesOnlyWhatIsThereWhateverPartIsCopied) {
+TEST_F(CopiedContent, PartialCopiesHaveNoMissingReferences) {
     for (unsigned seed = 0; seed < 40; ++seed) {
         std::mt19937 random(seed);
         IdSet ids;
@@ -82,7 +82,7 @@ TEST_F(CopiedContent, NamesOnlyWhatIsThereWhateverPartIsCopied) {
     }
 }
 
-TEST_F(CopiedContent, IsCopiedWithoutANoticeInItsDocument) {
+TEST_F(CopiedContent, CopyingContentCausesNoWarningsOrRegeneration) {
     LinearConstraint* chain = nullptr;
     change([&] {
         chain = LinearConstraint::create(&doc, {refTo(left), refTo(right), refTo(addPlane(0, 7))}, {1, 0, 0}, {0, 0, 1},

@@ -27,7 +27,7 @@ DocumentFile::OpenResult openWithout(ADocument& doc, ElementId id) {
 struct DamagedProjectTest : Shop {};
 
 // A desk with a non-standard height uses a hidden type.
-TEST_F(DamagedProjectTest, AComponentGetsAnotherHiddenTypeForALostOne) {
+TEST_F(DamagedProjectTest, MissingHiddenTypeIsRecreated) {
     Desk desk;
     desk.addSize("Wide", 3);
     ASSERT_EQ(load(desk, "Desk"), Err_Success);
@@ -43,7 +43,7 @@ TEST_F(DamagedProjectTest, AComponentGetsAnotherHiddenTypeForALostOne) {
 struct DamagedBuildingTest : FurnishedProject {};
 
 // This includes the intact wall next to the damaged one.
-TEST_F(DamagedBuildingTest, WallsMoveThoughOneHasLostItsLevel) {
+TEST_F(DamagedBuildingTest, WallsCanMoveAfterOneLosesItsLevel) {
     const Level* upper = nullptr;
     const VWall* walls[2] = {};
     change([&] {
@@ -83,7 +83,7 @@ struct DamagedHallTest : FramedHall {
     }
 };
 
-TEST_F(DamagedHallTest, WhatIsJoinedToBeamsOfALostFamilyMoves) {
+TEST_F(DamagedHallTest, MembersJoinedToALostFamilyCanMove) {
     FamilyInstance* lost = drawLine({10, 0, 8}, {20, 0, 8});
     type = sound;
     FamilyInstance* brace = drawLine({15, 0, 8}, {15, 5, 2}, StructuralType::Brace);

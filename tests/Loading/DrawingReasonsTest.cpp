@@ -32,7 +32,7 @@ void expectRefused(ADocument& doc, const std::vector<Refused>& calls) {
               Err_Success);
 }
 
-TEST_F(Shop, SaysWhyABuildingCantBeDrawnSo) {
+TEST_F(Shop, RefusedBuildingDrawingsReportAReason) {
     Desk desk;
     ASSERT_EQ(load(desk, "Desk"), Err_Success);
     ADocument other;
@@ -85,7 +85,7 @@ TEST_F(Shop, SaysWhyABuildingCantBeDrawnSo) {
     EXPECT_FALSE(Drawing::refTo(nullptr).getElementId().isValid());
 }
 
-TEST_F(Shop, SaysThatATypeHasNoLayers) {
+TEST_F(Shop, CeilingWithoutLayersIsRefusedWithAReason) {
     const Err err = change([&] {
         Drawing drawing(&project);
         auto* type = drawing.draw(new CeilingType(&project));
@@ -100,7 +100,7 @@ TEST_F(Shop, SaysThatATypeHasNoLayers) {
         << project.getFailures()->getRefusal();
 }
 
-TEST_F(Shop, SaysWhyAFamilyCantBeDrawnSo) {
+TEST_F(Shop, RefusedFamilyDrawingsReportAReason) {
     Desk desk;
     expectRefused(desk.doc, {
                                 {"Width", [&](Drawing& to) { return to.addParameter("Width", 1).isValid(); }},

@@ -34,7 +34,7 @@ struct DrawnFurnitureTest : LoadedFamily {
     }
 };
 
-TEST_F(DrawnFurnitureTest, TypesOfAllSizesStandWhereTheyArePlaced) {
+TEST_F(DrawnFurnitureTest, DrawnTypesHaveTheRightSizeAndPosition) {
     const auto types = load();
     for (const auto& [name, width] : std::map<std::string, double>{{"Narrow", 2}, {"Wide", 5}}) {
         ASSERT_TRUE(types.count(name));

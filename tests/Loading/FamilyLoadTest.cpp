@@ -152,7 +152,7 @@ struct Loading : testing::Test {
 
 }  // namespace
 
-TEST_F(Loading, BringsTheFamilyWithItsTypesAndNothingElse) {
+TEST_F(Loading, LoadingAddsOnlyTheFamilyAndItsTypes) {
     const auto before = countByClass(project);
     ElementId familyId;
     ASSERT_EQ(Err_Success, load(&familyId));
@@ -190,7 +190,7 @@ TEST_F(Loading, BringsTheFamilyWithItsTypesAndNothingElse) {
     check(*reopenProject());
 }
 
-TEST_F(Loading, GivesAFamilyItsContentInTheProjectWhereItCannotHaveADocument) {
+TEST_F(Loading, ContentIsLoadedIntoTheProjectWithoutSeparation) {
     const auto before = countByClass(project);
     const TempDisableFamilySeparation inProject;
     ElementId familyId;
@@ -211,7 +211,7 @@ TEST_F(Loading, GivesAFamilyItsContentInTheProjectWhereItCannotHaveADocument) {
     EXPECT_EQ(expected, outside);
 }
 
-TEST_F(Loading, RefusesAFamilyOfOtherUnitsWithOneMessage) {
+TEST_F(Loading, FamilyWithDifferentUnitsIsRefusedWithOneMessage) {
     World::changeIn(&project, [&] { UnitsElem::find(&project)->setUnits(AUnits(UnitSystem::Imperial)); });
     const auto readFile = [&] {
         std::ifstream stream(getPath().c_str(), std::ios::binary);
@@ -227,7 +227,7 @@ TEST_F(Loading, RefusesAFamilyOfOtherUnitsWithOneMessage) {
     EXPECT_TRUE(project.getFailures()->getShown()[0].text.contains("metric units"));
 }
 
-TEST_F(Loading, SaysWhyAFileCannotBeRead) {
+TEST_F(Loading, UnreadableFileIsReported) {
     const TempFile file;
     ElementId id;
     EXPECT_NE(ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(&project, file.path, &id), Err_Success);
@@ -237,7 +237,7 @@ TEST_F(Loading, SaysWhyAFileCannotBeRead) {
     EXPECT_FALSE(id.isValid());
 }
 
-TEST_F(Loading, PutsANewVersionInThePlaceOfTheOldOne) {
+TEST_F(Loading, NewVersionReplacesTheOldOne) {
     ElementId firstId, familyId;
     ASSERT_EQ(Err_Success, load(&firstId));
     const ElementId lowId = findType(project, "Low")->getId();
@@ -282,7 +282,7 @@ TEST_F(Loading, PutsANewVersionInThePlaceOfTheOldOne) {
     EXPECT_EQ(1u, project.getContentTable()->getGUIDs().size());
 }
 
-TEST_F(Loading, IsToldToObserversWhoCanCancelIt) {
+TEST_F(Loading, ObserversAreNotifiedAndCanCancelLoading) {
     struct Event {
         TovelAPIEventStatus::Enum status;
         ElementId earlierId, newId;
@@ -312,7 +312,7 @@ TEST_F(Loading, IsToldToObserversWhoCanCancelIt) {
 }
 
 // Loads one type, then another one from the same file, and then one that the file doesn't contain.
-TEST_F(Loading, BringsOnlyTheTypesThatWereAskedFor) {
+TEST_F(Loading, OnlyRequestedTypesAreLoaded) {
     const auto loadType = [&](const char* name) {
         LoadFamAuxData options;
         options.requestedTypesOnly = true;
@@ -340,7 +340,7 @@ TEST_F(Loading, BringsOnlyTheTypesThatWereAskedFor) {
     EXPECT_FALSE(findType(project, "High"));
 }
 
-TEST_F(Loading, MakesTheTypesOfACatalog) {
+TEST_F(Loading, CatalogTypesAreCreated) {
     FileOpenFamilyData catalog;
     catalog.setData({"", "Weight", "Height"}, {{"Tiny", "7", "1.5"}, {"Huge", "7", "9"}, {"Odd", "7", "tall"}});
     LoadFamAuxData options;
@@ -357,7 +357,7 @@ TEST_F(Loading, MakesTheTypesOfACatalog) {
     EXPECT_EQ(2u, shown.size());  // an unused column, and an invalid value
 }
 
-TEST_F(Loading, StartsFromAnEmptyFamilyOfACategory) {
+TEST_F(Loading, EmptyFamilyOfACategoryCanBeCreated) {
     for (const char* name : {"Import", "Import:2"}) {
         ElementId familyId;
         World::changeIn(&project, [&] {
@@ -372,7 +372,7 @@ TEST_F(Loading, StartsFromAnEmptyFamilyOfACategory) {
 }
 
 // A wall unit with a nested bookcase, whose type is a parameter.
-TEST_F(Loading, OffersTheNestedTypesThatAParameterTakes) {
+TEST_F(Loading, FamilyTypeParametersOfferNestedTypes) {
     FamilyFile unit;
     ASSERT_EQ(Err_Success, loadInto(&unit.doc, getPath()));
     unit.change([&] {
@@ -420,7 +420,7 @@ TEST_F(Loading, OffersTheNestedTypesThatAParameterTakes) {
 }
 
 // A sideboard of 1000 x 500 x 700 mm with a top 20 or 40 mm thick, depending on a parameter.
-TEST_F(Loading, ShowsWhatIsNestedInAFamily) {
+TEST_F(Loading, LoadedFamilyShowsItsNestedFamilies) {
     const auto drawBox = [](FamilyFile& in, double height) {  // drawn on its front, so its height can follow planes
         VarSketch* front =
             in.addSketch(in.addSketchPlane(in.addPlane(1, 0)),
@@ -489,7 +489,7 @@ TEST_F(Loading, ShowsWhatIsNestedInAFamily) {
 }
 
 // A door and a gate share the family of their locks. The gate contains a newer version.
-TEST_F(Loading, MakesOneOfSharedNestedFamiliesOfOneName) {
+TEST_F(Loading, SharedNestedFamiliesWithOneNameAreMerged) {
     bookcase.change([&] { bookcase.family->setShared(true); });
     save();
     FamilyFile door, gate;
@@ -547,7 +547,7 @@ TEST_F(Loading, MakesOneOfSharedNestedFamiliesOfOneName) {
     EXPECT_NEAR(1800 * kMm, getValue(findType(project, "High"), "Height").getDbl(), 1e-9);
 }
 
-TEST_F(Loading, TakesAFamilyToAnotherProjectWithTheTypesOfThisOne) {
+TEST_F(Loading, SavedOutFamilyBringsTheProjectsTypes) {
     ElementId familyId;
     ASSERT_EQ(Err_Success, load(&familyId));
     World::changeIn(&project, [&] {
@@ -584,7 +584,7 @@ TEST_F(Loading, TakesAFamilyToAnotherProjectWithTheTypesOfThisOne) {
 }
 
 // Each version is higher than the previous one.
-TEST_F(Loading, LetsInstancesFollowEveryNewVersion) {
+TEST_F(Loading, InstancesFollowEveryNewVersion) {
     bookcase.change([&] { bookcase.family->setShared(true); });
     save();
     constexpr int kNumInstances = 50, kNumVersions = 10;
@@ -622,7 +622,7 @@ TEST_F(Loading, LetsInstancesFollowEveryNewVersion) {
 }
 
 // The user decides whether changed values are kept or replaced with those of the new version.
-TEST_F(Loading, AsksWhoseValuesCount) {
+TEST_F(Loading, UserDecidesWhetherReloadingOverwritesValues) {
     ASSERT_EQ(Err_Success, load());
     const auto getLow = [&] { return getValue(findType(project, "Low"), "Height").getDbl(); };
     const double loaded = getLow();
@@ -646,7 +646,7 @@ TEST_F(Loading, AsksWhoseValuesCount) {
 }
 
 // Each thread has its own project and its own user.
-TEST_F(Loading, AnswersHoldForTheirThreadOnly) {
+TEST_F(Loading, ReloadAnswersApplyOnlyToTheirThread) {
     std::vector<AString> versions;
     for (int i = 0; i < 5; ++i) {
         const std::string folder = file.folder + "/" + std::to_string(i);
@@ -678,7 +678,7 @@ TEST_F(Loading, AnswersHoldForTheirThreadOnly) {
     }
 }
 
-TEST_F(Loading, FindsAFamilyByTheNameThatItKeeps) {
+TEST_F(Loading, InvalidNamesAreRefusedForFamiliesAndTypes) {
     load();
     FamilySymbol* type = findType(project, "Low");
     ASSERT_TRUE(type);
@@ -693,7 +693,7 @@ TEST_F(Loading, FindsAFamilyByTheNameThatItKeeps) {
     EXPECT_EQ(findType(project, "Low"), type);
 }
 
-TEST_F(Loading, AFamilyThatIsTakenOutStaysAsItIs) {
+TEST_F(Loading, SavingOutAFamilyLeavesItUnchanged) {
     ElementId familyId;
     ASSERT_EQ(Err_Success, load(&familyId));
     const auto describe = [&] { return std::string(ObjectWriter().write(*project.getElement(familyId))); };
@@ -707,7 +707,7 @@ TEST_F(Loading, AFamilyThatIsTakenOutStaysAsItIs) {
 }
 
 // The only type has the name of the family.
-TEST_F(Loading, ReplacesAFamilyWithoutTypes) {
+TEST_F(Loading, FamilyWithoutTypesCanBeReloaded) {
     FamilyFile box;
     const AString path = (file.folder + "/Box.zpk").c_str();
     ElementId familyId;
@@ -724,7 +724,7 @@ TEST_F(Loading, ReplacesAFamilyWithoutTypes) {
 
 // In a family document, the nested family is a member of the outer one, and its types are used in family type
 // parameters.
-TEST_F(Loading, ReplacesFamiliesNestedInAFamilyDocument) {
+TEST_F(Loading, NestedFamiliesInAFamilyDocumentAreReplaced) {
     for (const bool isSeparated : {true, false}) {
         std::optional<TempDisableFamilySeparation> inDocument;
         if (!isSeparated)
@@ -759,7 +759,7 @@ TEST_F(Loading, ReplacesFamiliesNestedInAFamilyDocument) {
 }
 
 // The bookcase gets longer in the next version, and references to its far end must remain valid.
-TEST_F(Loading, KeepsTheReferencesOfInstances) {
+TEST_F(Loading, ReloadingKeepsInstanceReferencesValid) {
     ASSERT_EQ(Err_Success, load());
     FamilyInstance* instance = nullptr;
     World::changeIn(&project, [&] {
@@ -789,7 +789,7 @@ TEST_F(Loading, KeepsTheReferencesOfInstances) {
 }
 
 // A 1200 mm table, dimensioned from its centre, 2000 mm from a wall. The next version is 1600 mm wide.
-TEST_F(Loading, KeepsDimensionsOnInstances) {
+TEST_F(Loading, ReloadingKeepsDimensionsOnInstances) {
     FamilyFile table;
     ElementId width;
     table.change([&] {
@@ -857,7 +857,7 @@ TEST_F(Loading, KeepsDimensionsOnInstances) {
 }
 
 // Required elements are missing from the file. Whether or not the load succeeds, the project must stay intact.
-TEST_F(Loading, LeavesAProjectWholeWhateverTheFileHolds) {
+TEST_F(Loading, DamagedFamilyFileLeavesTheProjectIntact) {
     for (int seed = 0; seed < 4; ++seed) {
         std::mt19937 random(seed);
         const Owner<ADocument> damaged = ContentTable::copyDoc(&bookcase.doc);
@@ -891,7 +891,7 @@ TEST_F(Loading, LeavesAProjectWholeWhateverTheFileHolds) {
     ReportSinks::clear();  // caused by the damage
 }
 
-TEST_F(Loading, GivesInstancesTheirOwnTypeBack) {
+TEST_F(Loading, InstancesWithAWrongTypeAreRepaired) {
     ASSERT_EQ(Err_Success, load());
     const ElementId ids[] = {findType(project, "Low")->getId(), findType(project, "High")->getId()};
     FamilyInstance* instance = nullptr;

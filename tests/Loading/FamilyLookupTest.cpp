@@ -42,7 +42,7 @@ struct FamilyLookupTest : LoadedFamily {
     }
 };
 
-TEST_F(FamilyLookupTest, AnOpenFamilyIsLoadedAndFoundByNameAndPath) {
+TEST_F(FamilyLookupTest, LoadedOpenFamilyIsFoundByNameAndPath) {
     EXPECT_EQ(getFamilyByName(&project, "Board"), nullptr);
     EXPECT_EQ(findFamilySymbolId(&project, "Board"), ElementId());
     const Family* board = loadBoard();
@@ -82,7 +82,7 @@ struct Refusal : IFamilyLoadOptions {
     int* m_asked;
 };
 
-TEST_F(FamilyLookupTest, WhoeverLoadsANewVersionIsAskedFirst) {
+TEST_F(FamilyLookupTest, LoadingANewVersionAsksFirst) {
     loadBoard();
     change(&familyDoc, [&] { family->setValue(length, 5.0); });
     int asked = 0;
@@ -94,7 +94,7 @@ TEST_F(FamilyLookupTest, WhoeverLoadsANewVersionIsAskedFirst) {
     EXPECT_EQ(span.getDbl(), 4.0);
 }
 
-TEST_F(FamilyLookupTest, MissingTypesAreMadeFromTheTypeTable) {
+TEST_F(FamilyLookupTest, MissingTypesAreCreatedFromTheTypeTable) {
     const ElementId boardId = loadBoard()->getId();
     ASSERT_EQ(change(&project, [&] { project.deleteElementAndChildren(find("Long")->getId()); }), Err_Success);
     EXPECT_EQ(find("Long"), nullptr);
@@ -153,7 +153,7 @@ TEST_F(FamilyLookupTest, TypesAreListedByCategoryAndInTheDump) {
     EXPECT_TRUE(dump.contains("end of loaded families and types: 1 families"));
 }
 
-TEST(FamilyNamesTest, AFamilyIsCalledAfterItsFile) {
+TEST(FamilyNamesTest, FamilyIsNamedAfterItsFile) {
     const struct {
         const char* path;
         const char* name;

@@ -82,7 +82,7 @@ struct SignedMachine : LoadedVersionsTest {
 }  // namespace
 
 // A family with a single type of the same name gets a second type after it was saved from the project.
-TEST_F(LoadedVersionsTest, NoTypeIsLostWhateverItIsCalled) {
+TEST_F(LoadedVersionsTest, NoTypesAreLostToNameClashes) {
     Desk desk, lamp;
     desk.addSize("Standard", 2);
     desk.addSize("Large", 3);
@@ -107,7 +107,7 @@ TEST_F(LoadedVersionsTest, NoTypeIsLostWhateverItIsCalled) {
 }
 
 // Saving only writes changes since the last save.
-TEST_F(LoadedVersionsTest, AProjectIsSavedWithTheFamiliesThatCameLast) {
+TEST_F(LoadedVersionsTest, IncrementalSaveIncludesNewlyLoadedFamilies) {
     ASSERT_EQ(DocumentFile::saveAs(&project, pathOf("Project")), Err_Success);
     Desk desk;
     desk.addSize("A", 2);
@@ -125,7 +125,7 @@ TEST_F(LoadedVersionsTest, AProjectIsSavedWithTheFamiliesThatCameLast) {
 }
 
 // This includes families whose contents are in the project, as in older ones.
-TEST_F(LoadedVersionsTest, AFamilyThatWasEditedOnceIsAnotherVersion) {
+TEST_F(LoadedVersionsTest, EditedFamilyIsLoadedAsANewVersion) {
     Desk desk;
     desk.addSize("A", 2);
     {
@@ -142,7 +142,7 @@ TEST_F(LoadedVersionsTest, AFamilyThatWasEditedOnceIsAnotherVersion) {
 
 // A pipe looks up its wall thickness in a size table. This must work in the family, in the project, and after saving
 // the family from there.
-TEST_F(LoadedVersionsTest, SizeTablesComeAlong) {
+TEST_F(LoadedVersionsTest, SizeTablesAreLoadedAndSavedWithTheFamily) {
     Desk pipe;
     const auto giveTable = [&](const char* rows) {
         const AString path = (files.folder + "/Pipes.csv").c_str();
@@ -191,7 +191,7 @@ TEST_F(LoadedVersionsTest, SizeTablesComeAlong) {
 }
 
 // The family itself is intact.
-TEST_F(LoadedVersionsTest, ADamagedNestedFamilyIsRefusedWithItsFile) {
+TEST_F(LoadedVersionsTest, FamilyWithADamagedNestedFamilyIsRefused) {
     for (const bool isShared : {false, true}) {
         Desk knob(1), outer;
         knob.change([&] { knob.family->setShared(isShared); });
@@ -212,7 +212,7 @@ TEST_F(LoadedVersionsTest, ADamagedNestedFamilyIsRefusedWithItsFile) {
     }
 }
 
-TEST_F(LoadedVersionsTest, ARefusalSaysWhyThroughBothDoors) {
+TEST_F(LoadedVersionsTest, FilesAndOpenFamiliesReportTheSameRefusal) {
     Desk desk;
     desk.change([&] { UnitsElem::find(&desk.doc)->setUnits(AUnits(UnitSystem::Imperial)); });
     EXPECT_NE(load(desk, "Desk"), Err_Success);
@@ -225,7 +225,7 @@ TEST_F(LoadedVersionsTest, ARefusalSaysWhyThroughBothDoors) {
 }
 
 // Tests the document itself, its file, and another family that contains it.
-TEST_F(LoadedVersionsTest, AFamilyDoesNotHoldItself) {
+TEST_F(LoadedVersionsTest, FamilyCannotBeLoadedIntoItself) {
     Desk desk, drawer;
     for (Desk* each : {&desk, &drawer}) {
         each->change([&] { each->family->setShared(true); });
@@ -246,7 +246,7 @@ TEST_F(LoadedVersionsTest, AFamilyDoesNotHoldItself) {
     EXPECT_TRUE(RandomEdits::textOf(desk.doc) == before);
 }
 
-TEST_F(SignedMachine, KeepsItsSignInFrontWhenItIsDrawnAnew) {
+TEST_F(SignedMachine, SignStaysInFrontAfterItsMachineIsRedrawn) {
     const Trf before = placeOf(signId);
     for (const double front : {-0.5, -0.25}) {
         loadNext(front);
@@ -257,12 +257,12 @@ TEST_F(SignedMachine, KeepsItsSignInFrontWhenItIsDrawnAnew) {
     }
 }
 
-TEST_F(SignedMachine, KeepsItsSignWhenItComesAnewWithinALine) {
+TEST_F(SignedMachine, SignSurvivesReloadingItsMachineAsAPart) {
     loadNext(-0.5, true);
     EXPECT_LT(vecDist(placeOf(signId).getOrigin(), {6, 2.5, 0.5}), 1e-9);
 }
 
-TEST_F(SignedMachine, KeepsItsSignInARow) {
+TEST_F(SignedMachine, ArrayedSignsStayInPlaceAfterReloading) {
     const BaseArray* row = nullptr;
     change([&] { row = BaseArray::create(&project, {machineId, signId}, Trf::translation({10, 0, 0}), 3); });
     loadNext(-0.5);

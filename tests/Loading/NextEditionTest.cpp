@@ -56,7 +56,7 @@ struct NextEditionTest : Shop {
 };
 
 // No message box is shown, so the reason must be among the other failures.
-TEST_F(Shop, WhatWasDrawnInPlaceOrSavedForOneTypeIsRefusedWithAReason) {
+TEST_F(Shop, InPlaceAndSingleTypeFamiliesAreNotReplaced) {
     FamilyDraft draft;
     draft.addType("A");
     ASSERT_EQ(load(draft, "Box"), Err_Success);
@@ -71,7 +71,7 @@ TEST_F(Shop, WhatWasDrawnInPlaceOrSavedForOneTypeIsRefusedWithAReason) {
 
 }  // namespace
 
-TEST_F(NextEditionTest, RenamedParametersKeepTheValuesOfTypesAndComponents) {
+TEST_F(NextEditionTest, RenamedParametersKeepTheirValues) {
     EXPECT_EQ(set(findType("Desk:2 wide"), "Width", 5.0), Err_Success);
     EXPECT_EQ(set(placed[0], "Height", 7.0), Err_Success);
     desk.change([&] {
@@ -88,7 +88,7 @@ TEST_F(NextEditionTest, RenamedParametersKeepTheValuesOfTypesAndComponents) {
     expectSound("renamed");
 }
 
-TEST_F(NextEditionTest, ParametersThatBecomeSharedOnesKeepTheirValues) {
+TEST_F(NextEditionTest, ParametersKeepTheirValuesWhenMadeShared) {
     EXPECT_EQ(set(findType("Desk:2 wide"), "Width", 5.0), Err_Success);
     EXPECT_EQ(set(placed[0], "Height", 7.0), Err_Success);
     shareParameters();
@@ -99,7 +99,7 @@ TEST_F(NextEditionTest, ParametersThatBecomeSharedOnesKeepTheirValues) {
 }
 
 // When the desk is loaded into an office family, the values of its types may be replaced.
-TEST_F(NextEditionTest, PartsGoOnFollowingParametersThatBecomeSharedOnes) {
+TEST_F(NextEditionTest, NestedPartsFollowParametersMadeShared) {
     Desk offices[2];
     const FamilyInstance* parts[2];
     for (int i = 0; i < 2; ++i) {
@@ -122,7 +122,7 @@ TEST_F(NextEditionTest, PartsGoOnFollowingParametersThatBecomeSharedOnes) {
     }
 }
 
-TEST_F(NextEditionTest, ANewParameterHasTheValueOfEachType) {
+TEST_F(NextEditionTest, NewParameterGetsTheValueOfEachType) {
     desk.change([&] {
         const ElementId price = desk.addLength("Price", 1);
         for (int i = 0; i < 3; ++i) {
@@ -144,7 +144,7 @@ TEST_F(NextEditionTest, ANewParameterHasTheValueOfEachType) {
     }
 }
 
-TEST_F(NextEditionTest, ItsValuesCanBeTakenLater) {
+TEST_F(NextEditionTest, ReloadingLaterCanStillOverwriteValues) {
     desk.change([&] {
         EXPECT_EQ(desk.family->setCurrentType(0), Err_Success);
         EXPECT_EQ(desk.family->setValue(desk.width, 2.5), Err_Success);
@@ -156,7 +156,7 @@ TEST_F(NextEditionTest, ItsValuesCanBeTakenLater) {
     expectWidths({2.5, 3, 4});
 }
 
-TEST_F(NextEditionTest, AnotherFamilyOfTheSeriesTakesOwnValuesOver) {
+TEST_F(NextEditionTest, ChangingFamilyKeepsMatchingInstanceValues) {
     Desk bold;
     bold.addType("Bold");
     EXPECT_EQ(load(bold, "Bold"), Err_Success);
@@ -170,7 +170,7 @@ TEST_F(NextEditionTest, AnotherFamilyOfTheSeriesTakesOwnValuesOver) {
 }
 
 // This concerns whether a parameter is a type or instance parameter, and whether it is a reporting one.
-TEST_F(NextEditionTest, WhatAParameterIsForHoldsForTheTypesOfTheProject) {
+TEST_F(NextEditionTest, ParameterFlagsAreUpdatedInTheProject) {
     desk.change([&] {
         FamilyParams* params = desk.family->getDefaultParamsForWrite();
         params->setInstanceParam(desk.depth, true);
@@ -187,7 +187,7 @@ TEST_F(NextEditionTest, WhatAParameterIsForHoldsForTheTypesOfTheProject) {
 }
 
 // The front is a type parameter. The next version no longer contains one of the fronts.
-TEST_F(NextEditionTest, APartThatIsNotOfferedAnyMoreGivesWay) {
+TEST_F(NextEditionTest, RemovedNestedTypeIsReplaced) {
     Desk smooth(1), framed(1.5);
     FamilyDraft unit;
     ASSERT_EQ(load(&unit.doc, smooth.doc, "Smooth"), Err_Success);
@@ -214,7 +214,7 @@ TEST_F(NextEditionTest, APartThatIsNotOfferedAnyMoreGivesWay) {
     expectSound("with one front");
 }
 
-TEST_F(NextEditionTest, AScheduleGoesOnListingTheNotesOfItsFamily) {
+TEST_F(NextEditionTest, NoteScheduleStillListsNotesAfterReloading) {
     FamilyDraft note(OST_GenericAnnotation);
     ElementId size;
     note.change([&] { size = note.addLength("Size", 1); });
@@ -245,7 +245,7 @@ TEST_F(NextEditionTest, AScheduleGoesOnListingTheNotesOfItsFamily) {
 }
 
 // The knob is independent from now on, and the door no longer controls its size.
-TEST_F(NextEditionTest, AFamilyThatIsSharedNowIsNotDrivenByTheOneAroundIt) {
+TEST_F(NextEditionTest, MakingAFamilySharedRemovesItsParameterBindings) {
     Desk knob(1), door(3);
     knob.addType("K");
     ASSERT_EQ(load(&door.doc, knob.doc, "Knob"), Err_Success);
@@ -260,7 +260,7 @@ TEST_F(NextEditionTest, AFamilyThatIsSharedNowIsNotDrivenByTheOneAroundIt) {
     EXPECT_FALSE(PEP::isBoundAny(findType(door.doc, "Knob:K")));
 }
 
-TEST_F(NextEditionTest, ADeletedTypeComesBackWithTheSameFile) {
+TEST_F(NextEditionTest, DeletedTypeIsRestoredByReloadingItsFile) {
     change([&] { project.deleteElementAndChildren(findType("Desk:4 wide")->getId()); });
     ASSERT_FALSE(findType("Desk:4 wide"));
     const ElementId familyId = findType("Desk:2 wide")->getSymbolFamilyId();
@@ -272,7 +272,7 @@ TEST_F(NextEditionTest, ADeletedTypeComesBackWithTheSameFile) {
 }
 
 // The default type of the old category becomes that of the new one.
-TEST_F(NextEditionTest, TheTypeThatIsOfferedFirstStaysSoInAnotherCategory) {
+TEST_F(NextEditionTest, DefaultTypeIsKeptWhenTheCategoryChanges) {
     const ElementId id = findType("Desk:3 wide")->getId();
     change([&] { getSymbolIdMgrForWrite(&project)->setDefFamilySymId(OST_Furniture, id); });
     desk.change([&] { desk.family->setFamilyCategoryId(OST_Casework); });
@@ -280,7 +280,7 @@ TEST_F(NextEditionTest, TheTypeThatIsOfferedFirstStaysSoInAnotherCategory) {
     EXPECT_EQ(getSymbolIdMgr(&project)->getDefFamilySymId(OST_Casework), id);
 }
 
-TEST_F(NextEditionTest, WhatIsAColumnNowCanBeFilledInCoarsePlans) {
+TEST_F(NextEditionTest, FamilyMadeAColumnSupportsCoarseFill) {
     desk.change([&] { desk.family->setFamilyCategoryId(OST_Columns); });
     loadNext();
     ElementId pattern;
@@ -291,7 +291,7 @@ TEST_F(NextEditionTest, WhatIsAColumnNowCanBeFilledInCoarsePlans) {
     });
 }
 
-TEST_F(NextEditionTest, WhatIsAFootingNowTellsItsSize) {
+TEST_F(NextEditionTest, FamilyMadeAFootingReportsItsSize) {
     desk.change([&] { desk.family->setFamilyCategoryId(OST_StructuralFoundation); });
     loadNext();
     const Owner<ParameterValue> length = placed[1]->getParameterValue(CONTINUOUS_FOOTING_LENGTH);
@@ -299,7 +299,7 @@ TEST_F(NextEditionTest, WhatIsAFootingNowTellsItsSize) {
     EXPECT_NEAR(length->asDouble(), 3, 1e-9);
 }
 
-TEST_F(NextEditionTest, WhoTakesItBackCanDragSidesAsBefore) {
+TEST_F(NextEditionTest, UndoingAReloadRestoresShapeHandles) {
     for (const bool hasOwnWidth : {true, false}) {
         desk.change([&] { desk.family->setInstanceParam(desk.width, hasOwnWidth); });
         loadNext();
@@ -314,7 +314,7 @@ TEST_F(NextEditionTest, WhoTakesItBackCanDragSidesAsBefore) {
     EXPECT_TRUE(canBeDragged());
 }
 
-TEST_F(NextEditionTest, ARefusalSaysWhy) {
+TEST_F(NextEditionTest, RefusedReloadReportsAReason) {
     const auto expectRefused = [&](const char* reason) {
         takeMessages();
         EXPECT_NE(load(desk, "Desk"), Err_Success);
@@ -354,7 +354,7 @@ TEST_F(NextEditionTest, ARefusalSaysWhy) {
 }
 
 // A formula gives each component a value that wasn't set by a user.
-TEST_F(NextEditionTest, ComponentsInGroupsFollowTheFormulasOfEachEdition) {
+TEST_F(NextEditionTest, GroupedComponentsFollowNewFormulas) {
     change([&] {
         ElementGroup::create(&project, {placed[0]->getId()}, "Corner")->place(Trf::translation({50, 0, 0}));
     });
@@ -367,14 +367,14 @@ TEST_F(NextEditionTest, ComponentsInGroupsFollowTheFormulasOfEachEdition) {
     EXPECT_NEAR(read(placed[0], "Rim"), 4, 1e-9);
 }
 
-TEST_F(NextEditionTest, TypesHaveNamesThatCanBeRead) {
+TEST_F(NextEditionTest, InvalidTypeNamesAreRefused) {
     for (const char* name : {"", "  ", "two\nlines"})
         desk.change([&] { EXPECT_NE(FamilyTypeAPI::renameCurrentFamilyType(&desk.doc, name), Err_Success) << name; });
     desk.change([&] { EXPECT_EQ(FamilyTypeAPI::renameCurrentFamilyType(&desk.doc, "Two, wide"), Err_Success); });
 }
 
 // Spreadsheets use semicolons where the comma is the decimal separator.
-TEST_F(NextEditionTest, ACatalogueMayHaveSemicolons) {
+TEST_F(NextEditionTest, CatalogueCanUseSemicolons) {
     const AString path = (files.folder + "/Desk.txt").c_str();
     ASSERT_EQ(FileUtil::stringToFile(path, ";Width [Length mm];Depth [Length mm]\nA;2400;900,5\nB;3000;1200\n"),
               Err_Success);

@@ -67,7 +67,7 @@ struct PastedDrawingsTest : testing::Test {
     }
 };
 
-TEST_F(PastedDrawingsTest, LinesOfATagGoIntoTagsAndNotIntoAChair) {
+TEST_F(PastedDrawingsTest, TagLinesPasteIntoTagsButNotModelFamilies) {
     const Arr<ElementId> lines = draw(&tag);
     ASSERT_EQ(copyToClipboard(&tag, viewOf(tag), lines), Err_Success);
 
@@ -92,7 +92,7 @@ TEST_F(PastedDrawingsTest, LinesOfATagGoIntoTagsAndNotIntoAChair) {
     EXPECT_EQ(FilteredElementCollector(&otherTag).ofClass(CurveElem::s_GetARunTimeClass()).getElementCount(), 0);
 }
 
-TEST_F(PastedDrawingsTest, ARegionIsRefusedForWhatItsTargetIs) {
+TEST_F(PastedDrawingsTest, FilledRegionsAreRefusedByUnsuitableTargets) {
     ADocument detail;
     initStyleSettings(&detail, UnitSystem::Metric);
     ASSERT_TRUE(DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(&detail, AString(), OST_DetailComponents));

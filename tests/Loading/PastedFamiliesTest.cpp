@@ -26,7 +26,7 @@ struct PastedFamiliesTest : Shop {
 
 }  // namespace
 
-TEST_F(PastedFamiliesTest, ComponentsKeepTheirValuesAndFollowTheNextVersion) {
+TEST_F(PastedFamiliesTest, PastedComponentsKeepTheirValuesAndFollowReloads) {
     Desk desk;
     desk.addSize("A", 2);
     desk.addSize("B", 3);
@@ -82,7 +82,7 @@ TEST_F(PastedFamiliesTest, ComponentsKeepTheirValuesAndFollowTheNextVersion) {
     }
 }
 
-TEST_F(PastedFamiliesTest, TypesComeWithTheirTrackers) {
+TEST_F(PastedFamiliesTest, PastedTypesKeepTheirTrackers) {
     const DebugModes::ScopedDebugMode on("FamilySlaveTrackersOn");
     Desk desk;
     desk.addSize("A", 2);
@@ -104,7 +104,7 @@ TEST_F(PastedFamiliesTest, TypesComeWithTheirTrackers) {
 }
 
 // In the target, a lamp family has the same name.
-TEST_F(PastedFamiliesTest, AFamilyOfAnotherCategoryIsNotTakenForTheSame) {
+TEST_F(PastedFamiliesTest, FamiliesOfDifferentCategoriesAreNotMerged) {
     Desk desk, lamp(0.5);
     desk.addSize("A", 2);
     lamp.change([&] { lamp.family->setFamilyCategoryId(OST_LightingFixtures); });
@@ -121,7 +121,7 @@ TEST_F(PastedFamiliesTest, AFamilyOfAnotherCategoryIsNotTakenForTheSame) {
     expectSound(target, "beside a lamp");
 }
 
-TEST_F(PastedFamiliesTest, ARefusalSaysWhy) {
+TEST_F(PastedFamiliesTest, RefusedPasteReportsAReason) {
     Desk desk;
     desk.addSize("A", 2);
     ASSERT_EQ(load(desk, "Desk"), Err_Success);
@@ -136,7 +136,7 @@ TEST_F(PastedFamiliesTest, ARefusalSaysWhy) {
 }
 
 // Copies types without components, as when project standards are transferred.
-TEST_F(PastedFamiliesTest, TypesOfAllKindsComeAsStandards) {
+TEST_F(PastedFamiliesTest, TypesCanBeTransferredAsProjectStandards) {
     for (const ElementId category : {OST_Furniture, OST_Doors, OST_Windows, OST_StructuralFraming}) {
         FamilyDraft draft(category);
         draft.change([&] { draft.addLength("Width", 2); });
@@ -158,7 +158,7 @@ TEST_F(PastedFamiliesTest, TypesOfAllKindsComeAsStandards) {
     }
 }
 
-TEST_F(PastedFamiliesTest, ComponentsBringTheirMaterials) {
+TEST_F(PastedFamiliesTest, PastedComponentsBringTheirMaterials) {
     Desk desk;
     desk.change([&] {
         Owner<ParamDef> finish(new ParamDefMaterialBrowse);
@@ -184,7 +184,7 @@ TEST_F(PastedFamiliesTest, ComponentsBringTheirMaterials) {
 }
 
 // The knobs are in the cabinet's separate document. Each project has different references to them.
-TEST_F(PastedFamiliesTest, ComponentsAndNewTypesKeepTheKnobThatTheyChose) {
+TEST_F(PastedFamiliesTest, PastedCabinetsKeepTheirChosenKnobs) {
     for (const bool isChosenForEach : {true, false}) {
         SCOPED_TRACE(isChosenForEach ? "chosen for each" : "chosen by type");
         const char* name = isChosenForEach ? "Cabinet" : "Cupboard";
@@ -210,7 +210,7 @@ TEST_F(PastedFamiliesTest, ComponentsAndNewTypesKeepTheKnobThatTheyChose) {
 }
 
 // The target project has newer knobs, either on their own or nested in a drawer.
-TEST_F(PastedFamiliesTest, TheCabinetGetsTheKnobsThatAreThereAndIsSavedOutWithThem) {
+TEST_F(PastedFamiliesTest, PastedCabinetUsesKnobsOfTheTargetProject) {
     Cabinet cabinet(*this, true);
     ASSERT_EQ(load(cabinet, "Cabinet"), Err_Success);
     const FamilyInstance* instance = place("Cabinet:A");

@@ -14,7 +14,7 @@
 
 namespace {
 
-TEST(PreviewInstance, OfADoorStandsInAWallOfItsOwnAndLeavesNothingWhenItFails) {
+TEST(PreviewInstance, DoorPreviewHasItsOwnWallAndCleansUp) {
     DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
     TempFile file;
     ADocument door, project;

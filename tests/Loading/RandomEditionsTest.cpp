@@ -113,7 +113,7 @@ struct RandomEditionsTest : Shop, testing::WithParamInterface<int> {
 
 }  // namespace
 
-TEST_P(RandomEditionsTest, ComponentsAreAsLargeAsTheirFamilySays) {
+TEST_P(RandomEditionsTest, ComponentSizesMatchTheirFamily) {
     const std::pair<const char*, void (RandomEditionsTest::*)()> edits[] = {
         {"value", &RandomEditionsTest::giveValue},       {"drag", &RandomEditionsTest::drag},
         {"formula", &RandomEditionsTest::toggleFormula}, {"choose", &RandomEditionsTest::chooseType},

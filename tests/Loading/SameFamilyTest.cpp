@@ -8,7 +8,7 @@
 
 namespace {
 
-TEST(SameFamily, HasItsVersionOrElseItsNameAndCategory) {
+TEST(SameFamily, FamiliesMatchByVersionOrNameAndCategory) {
     const GUIDvalue version = GUIDvalue::createNew(), other = GUIDvalue::createNew();
     struct Candidate {
         const char* name;

@@ -100,7 +100,7 @@ struct SavedOutFamily : BoardFamily {
     }
 };
 
-TEST_F(SavedOutFamily, IsAFamilyDocumentThatFollowsItsParameters) {
+TEST_F(SavedOutFamily, SavedOutFamilyFollowsItsParameters) {
     const FamilyTypeTable typesBefore = *table->getFamilyTypeTable();
     const size_t numBefore = doc.getAllElementIds().size();
     Owner<ADocument> saved;
@@ -132,7 +132,7 @@ TEST_F(SavedOutFamily, IsAFamilyDocumentThatFollowsItsParameters) {
     }
 }
 
-TEST_F(SavedOutFamily, GetsADocumentOfItsOwnAndGivesItBackWithUndo) {
+TEST_F(SavedOutFamily, SeparatingAFamilyCanBeUndone) {
     const ElementId boardId = board->getId(), tableId = table->getId();
     const size_t numMembers = table->getContents().size();
     DLLAccess_SeparateAllLoadedFamilies* separation = DLLAccess_SeparateAllLoadedFamilies::getInstance();
@@ -193,7 +193,7 @@ TEST_F(SavedOutFamily, GetsADocumentOfItsOwnAndGivesItBackWithUndo) {
 }
 
 // Damage: the knob in the board's document uses that same document as its content document.
-TEST_F(SavedOutFamily, MayNameTheDocumentThatItStandsIn) {
+TEST_F(SavedOutFamily, SelfReferencingContentDocumentIsTolerated) {
     ASSERT_EQ(separateAllLoadedFamilies(&doc, false), Err_Success);
     expectReportsOfKnob();
     const GUIDvalue guid = table->getFamilyDocument()->getGUID();
@@ -210,7 +210,7 @@ TEST_F(SavedOutFamily, MayNameTheDocumentThatItStandsIn) {
         });
 }
 
-TEST_F(SavedOutFamily, LeavesBehindWhatDoesNotBelongToIt) {
+TEST_F(SavedOutFamily, SavedOutFamilyOmitsForeignElements) {
     // Damage: a member that depends on an element of the project.
     change([&] {
         Level* outside =
@@ -229,7 +229,7 @@ TEST_F(SavedOutFamily, LeavesBehindWhatDoesNotBelongToIt) {
 // but at a different position than in the new document. Or a member depends on an element of the project, and can't be
 // copied.
 struct DamagedFamily : SavedOutFamily, testing::WithParamInterface<bool> {};
-TEST_P(DamagedFamily, KeepsItsContentsWhenItCannotBeSeparated) {
+TEST_P(DamagedFamily, FamilyKeepsItsContentWhenSeparationFails) {
     change([&] {
         if (!GetParam()) {
             table->getDefaultParamsForWrite()->deleteParamRaw(FURNITURE_HEIGHT);
@@ -252,7 +252,7 @@ TEST_P(DamagedFamily, KeepsItsContentsWhenItCannotBeSeparated) {
 }
 INSTANTIATE_TEST_SUITE_P(Damages, DamagedFamily, testing::Bool());
 
-TEST_F(SavedOutFamily, IsNamedWhenItsMembersReferToOutside) {
+TEST_F(SavedOutFamily, FamilyReferringToOutsideElementsIsReported) {
     change([&] { table->setIsSavable(true); });
     doc.getFailures()->clearShown();
     change([&] { EXPECT_EQ(0, fixIllegalMemberRefsInAllFams(&doc, false, true)); });
@@ -268,7 +268,7 @@ TEST_F(SavedOutFamily, IsNamedWhenItsMembersReferToOutside) {
     EXPECT_FALSE(doc.getFailures()->getShown()[0].elements.count(sketchId));
 }
 
-TEST_F(SavedOutFamily, IsDumpedWithWhatNeedsItsMembers) {
+TEST_F(SavedOutFamily, DumpListsElementsThatDependOnMembers) {
     ElementId dimensionId;
     change([&] {
         for (Family* each : {table, knob})
@@ -285,7 +285,7 @@ TEST_F(SavedOutFamily, IsDumpedWithWhatNeedsItsMembers) {
 }
 
 // Damage: the board contains its knob, and the knob a type of the board. Reloading the board doesn't help.
-TEST_F(SavedOutFamily, IsGivenUpWhenItContainsItself) {
+TEST_F(SavedOutFamily, FamilyContainingItselfIsDeleted) {
     const ElementId tableId = table->getId();
     change([&] {
         for (ElementId id : doc.getElementTable().getIds(UnitsElem::s_GetARunTimeClass()))
@@ -304,7 +304,7 @@ TEST_F(SavedOutFamily, IsGivenUpWhenItContainsItself) {
     }
 }
 
-TEST_F(SavedOutFamily, StaysAsItWasWhenTheUserCancels) {
+TEST_F(SavedOutFamily, CancellingSeparationChangesNothing) {
     struct CancelsAtSecondFamily : ProgressNotifier {
         CancelsAtSecondFamily() { installProgressNotifier(this); }
         ~CancelsAtSecondFamily() override { installProgressNotifier(nullptr); }
@@ -318,7 +318,7 @@ TEST_F(SavedOutFamily, StaysAsItWasWhenTheUserCancels) {
     EXPECT_TRUE(doc.getContentTable()->getGUIDs().empty());
 }
 
-TEST_F(FurnitureFamily, SharesNestedFamiliesThatArePlacedOnTheirOwn) {
+TEST_F(FurnitureFamily, IndependentlyPlacedNestedFamiliesAreShared) {
     const struct {
         ElementId owner, nested;
         bool isOwner2d, is2d, isBody, isShared;
@@ -348,7 +348,7 @@ TEST_F(FurnitureFamily, SharesNestedFamiliesThatArePlacedOnTheirOwn) {
 }
 
 // Heads, elements and graphics. Totals are reported from 10 per cent, classes from 45, and counts from one half.
-TEST(SeparationGrowth, IsToldInSteps) {
+TEST(SeparationGrowth, SizeIncreaseIsReportedInSteps) {
     const auto dataOf = [](int count, std::uint64_t size) {
         DebugElemCountData data;
         data.classes["Wall"] = {count, size, 0, 0};

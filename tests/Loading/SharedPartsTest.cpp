@@ -52,7 +52,7 @@ struct DrawerTest : SharedPartsTest {
 
 }  // namespace
 
-TEST_F(DrawerTest, AKnobGoesWithADrawerThatIsSwitchedOff) {
+TEST_F(DrawerTest, KnobIsHiddenWithItsSwitchedOffDrawer) {
     cabinet.change([&] {
         const ElementId shows =
             cabinet.author.addParameter("Drawer", Owner<ParamDef>(new ParamDefYesNo), ParamStorage(1));
@@ -67,7 +67,7 @@ TEST_F(DrawerTest, AKnobGoesWithADrawerThatIsSwitchedOff) {
     }
 }
 
-TEST_F(DrawerTest, AKnobShowsAtTheLevelsOfDetailOfItsDrawer) {
+TEST_F(DrawerTest, KnobUsesTheDetailLevelsOfItsDrawer) {
     cabinet.change([&] {
         FamElemVisibility fine(true);
         fine.setCoarse(false);
@@ -88,7 +88,7 @@ TEST_F(DrawerTest, AKnobShowsAtTheLevelsOfDetailOfItsDrawer) {
 }
 
 // Changes to the table must not affect the desk, unless both use the project's own knob.
-TEST_F(SharedPartsTest, OneKnobInTwoFamilies) {
+TEST_F(SharedPartsTest, KnobNestedInTwoFamiliesStaysIndependentUnlessShared) {
     for (const bool isShared : {false, true}) {
         SCOPED_TRACE(isShared);
         Desk knob(1), desk, table;
@@ -123,7 +123,7 @@ TEST_F(SharedPartsTest, OneKnobInTwoFamilies) {
 }
 
 // If the user cancels, everything is kept. Otherwise the types are restored when the file is loaded again.
-TEST_F(SharedPartsTest, WhoeverDeletesATypeThatFamiliesNeedIsTold) {
+TEST_F(SharedPartsTest, DeletingATypeUsedByFamiliesWarns) {
     SharedKnob knob;
     Desk desk;
     putInto(desk, knob, *this, "Knob");
@@ -159,7 +159,7 @@ TEST_F(SharedPartsTest, WhoeverDeletesATypeThatFamiliesNeedIsTold) {
 }
 
 // No reports are expected.
-TEST_F(SharedPartsTest, PartsOfPartsFollowNewVersions) {
+TEST_F(SharedPartsTest, DeeplyNestedPartsFollowNewVersions) {
     Desk screw(0.1), hinge(1), door(3);
     for (Desk* each : {&screw, &hinge})
         each->change([&] { each->family->setShared(true); });
@@ -178,7 +178,7 @@ TEST_F(SharedPartsTest, PartsOfPartsFollowNewVersions) {
 }
 
 // In older projects, the contents of families are in the project.
-TEST_F(SharedPartsTest, AFamilyOfAnOlderProjectComesBackWithItsParts) {
+TEST_F(SharedPartsTest, FamilyFromAnOldProjectReloadsWithItsParts) {
     SharedKnob knob;
     Desk desk;
     {
@@ -197,7 +197,7 @@ TEST_F(SharedPartsTest, AFamilyOfAnOlderProjectComesBackWithItsParts) {
 }
 
 // The project has a newer version of the knob than the author of the desks.
-TEST_F(SharedPartsTest, ANewerPartSurvivesTheNextEditionOfTheWhole) {
+TEST_F(SharedPartsTest, ReloadingAHostFamilyKeepsNewerSharedParts) {
     SharedKnob knob;
     Desk desk;
     putInto(desk, knob, *this, "Knob");
@@ -229,7 +229,7 @@ TEST_F(SharedPartsTest, ANewerPartSurvivesTheNextEditionOfTheWhole) {
 }
 
 // The first version contains a newer knob, the second the old one.
-TEST_F(SharedPartsTest, TwoEditionsMayComeInOneChange) {
+TEST_F(SharedPartsTest, TwoVersionsCanLoadInOneTransaction) {
     SharedKnob knob;
     Desk desk, next, last(3);
     putInto(desk, knob, *this, "Knob");
@@ -249,7 +249,7 @@ TEST_F(SharedPartsTest, TwoEditionsMayComeInOneChange) {
 }
 
 // The result is the same as for loading the knob itself.
-TEST_F(SharedPartsTest, APartLeavesAloneWhatWasDrawnInPlaceUnderItsName) {
+TEST_F(SharedPartsTest, SharedPartDoesNotReplaceAnInPlaceFamily) {
     Desk counter(6);
     counter.addType("C");
     ASSERT_EQ(load(counter, "Knob"), Err_Success);
@@ -262,7 +262,7 @@ TEST_F(SharedPartsTest, APartLeavesAloneWhatWasDrawnInPlaceUnderItsName) {
     EXPECT_TRUE(findType("Knob:C"));
 }
 
-TEST_F(SharedPartsTest, APartIsKnownByItsNameWhateverItsCase) {
+TEST_F(SharedPartsTest, SharedPartsMatchByNameIgnoringCase) {
     SharedKnob knob;
     Desk desk;
     ASSERT_EQ(load(knob, "Knob"), Err_Success);
@@ -274,7 +274,7 @@ TEST_F(SharedPartsTest, APartIsKnownByItsNameWhateverItsCase) {
     EXPECT_NEAR(sizeOf(placed).x, 1.5, 1e-6);
 }
 
-TEST_F(SharedPartsTest, ALampIsMoreThanItsLightAlsoWhenEachHasAWattageOfItsOwn) {
+TEST_F(SharedPartsTest, NestedLampKeepsItsGeometryWithInstanceWattage) {
     FamilyDraft lamp(OST_LightingFixtures), desk;
     lamp.change([&] {
         ExtrusionElem::create(&lamp.doc,

@@ -87,7 +87,7 @@ struct Dresser : testing::Test {
     }
 };
 
-TEST_F(Dresser, GetsABarInThePlaceOfItsKnob) {
+TEST_F(Dresser, KnobCanBeSubstitutedWithABar) {
     EXPECT_NEAR(depthOf(project, placed->getId()), 540, 1e-6);
     const auto substitute = [&] {
         World::changeIn(&project, [&] {

@@ -44,7 +44,7 @@ struct TypeCatalogTest : Shop {
 
 }  // namespace
 
-TEST_F(TypeCatalogTest, EachTypeHasTheSizeOfItsLine) {
+TEST_F(TypeCatalogTest, CatalogTypesHaveTheSizesOfTheirRows) {
     const struct {
         const char* what;
         const char* text;
@@ -78,7 +78,7 @@ TEST_F(TypeCatalogTest, EachTypeHasTheSizeOfItsLine) {
     }
 }
 
-TEST_F(TypeCatalogTest, ADrawingLoadsAFamilyWithItsCatalog) {
+TEST_F(TypeCatalogTest, DrawingLoadsAFamilyWithItsCatalog) {
     const AString family = (files.folder + "/Desk").c_str(), catalog = (files.folder + "/Sizes.csv").c_str();
     ASSERT_EQ(DocumentFile::saveAs(&desk.doc, family), Err_Success);
     EXPECT_EQ(FileUtil::stringToFile(catalog, "Name;Width [length mm]\nW900;900,5\n"), Err_Success);
@@ -92,7 +92,7 @@ TEST_F(TypeCatalogTest, ADrawingLoadsAFamilyWithItsCatalog) {
 }
 
 // The type was changed in the project in the meantime.
-TEST_F(TypeCatalogTest, WhoLoadsTheSameOneAgainIsAskedWhoseValuesCount) {
+TEST_F(TypeCatalogTest, ReloadingACatalogAsksWhoseValuesToKeep) {
     const char* text = ",Width [Length ft]\nA,4\n";
     loadWith(text, desk);
     EXPECT_EQ(set(findType("Desk:A"), "Width", 5.0), Err_Success);
@@ -104,7 +104,7 @@ TEST_F(TypeCatalogTest, WhoLoadsTheSameOneAgainIsAskedWhoseValuesCount) {
     EXPECT_NEAR(read(findType("Desk:A"), "Width"), 4, 1e-9);
 }
 
-TEST_F(TypeCatalogTest, NamesAPartWithOrWithoutBlanks) {
+TEST_F(TypeCatalogTest, CatalogAcceptsNestedTypesWithOrWithoutSpaces) {
     Cabinet cabinet(*this, false);
     loadWith(",Part\nA,Knob:L\nB,Knob : L\n", cabinet);
     EXPECT_EQ(takeMessages(), "");

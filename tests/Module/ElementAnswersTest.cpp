@@ -26,7 +26,7 @@ struct ElementAnswersTest : DoorWorld {
     ElementId typeId() const { return doors[0]->getComputedSymbol()->getId(); }
 };
 
-TEST_F(ElementAnswersTest, DoorsAreMeasuredInAPlanByTheirMiddlesOrSides) {
+TEST_F(ElementAnswersTest, DoorsAreDimensionedInPlansByCentresOrSides) {
     DBViewPlan* plan = nullptr;
     change([&] {
         plan = draw(new DBViewPlan(&doc, ElementId(), level->getId()));
@@ -49,7 +49,7 @@ TEST_F(ElementAnswersTest, DoorsAreMeasuredInAPlanByTheirMiddlesOrSides) {
     EXPECT_TRUE(refs.empty()) << "nothing to measure across the wall";
 }
 
-TEST_F(ElementAnswersTest, MiddlesOfWallsAndInstancesAreCentres) {
+TEST_F(ElementAnswersTest, CentresOfWallsAndInstancesAreCentreReferences) {
     GeomRef middle;
     ASSERT_EQ(getCenterReference(doors[0], 0, &middle), Err_Success);
     EXPECT_TRUE(module->isWallCenterReference(&doc, middle));
@@ -59,7 +59,7 @@ TEST_F(ElementAnswersTest, MiddlesOfWallsAndInstancesAreCentres) {
     EXPECT_FALSE(module->isWallCenterReference(&doc, GeomRef(wall->getId(), wall->getEndFace_(0)->getTag())));
 }
 
-TEST_F(ElementAnswersTest, WhatCanBeCopiedOrGroupedIsToldByItsKind) {
+TEST_F(ElementAnswersTest, CopyingIntoFamiliesDependsOnTheElementKind) {
     const DBViewPlan* plan = nullptr;
     change([&] { plan = draw(new DBViewPlan(&doc, ElementId(), level->getId())); });
     const struct {
@@ -94,7 +94,7 @@ TEST_F(ElementAnswersTest, WhatCanBeCopiedOrGroupedIsToldByItsKind) {
     EXPECT_EQ(module->collectRelatedElementIds(&doc, {sketch, line, hole->getId()}), (IdSet{sketch, line}));
 }
 
-TEST_F(ElementAnswersTest, FamiliesDrawnInPlaceTravelWithWhatTheyHangOn) {
+TEST_F(ElementAnswersTest, InPlaceFamiliesAreSelectedWithTheirHosts) {
     Family* shelf = nullptr;
     FamilyInstance* placed = nullptr;
     RefPlane* member = nullptr;
@@ -129,7 +129,7 @@ TEST_F(ElementAnswersTest, FamiliesDrawnInPlaceTravelWithWhatTheyHangOn) {
 AString s_asked, s_reported;
 int s_answer = UserAnswer::No;
 
-TEST_F(ElementAnswersTest, CutsThatInsertsLeftInAFamilyCanBeRemoved) {
+TEST_F(ElementAnswersTest, LeftoverWallCutsCanBeRemovedFromAFamily) {
     Family* shop = nullptr;
     change([&] {
         shop = draw(new Family(&doc));

@@ -31,7 +31,7 @@ struct InterfaceTest : testing::Test, FamilyWorld {
     DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
 };
 
-TEST_F(InterfaceTest, TheHostAsksForFamiliesWithoutKnowingTheirClass) {
+TEST_F(InterfaceTest, HostAccessesFamiliesWithoutKnowingTheirClass) {
     FamilySymbol* type = add(module->createSymbol(family));
     EXPECT_TRUE(module->isFamily(family));
     EXPECT_FALSE(module->isFamily(type));
@@ -45,7 +45,7 @@ TEST_F(InterfaceTest, TheHostAsksForFamiliesWithoutKnowingTheirClass) {
     EXPECT_FALSE(module->inFamilyRegen(family));
 }
 
-TEST_F(InterfaceTest, PlaceholdersAreReachedThroughTheOwnerFamilyByDefault) {
+TEST_F(InterfaceTest, PlaceholdersUseTheOwnerFamilyByDefault) {
     makeFamilyDocument();
     const ElementId owner;
     module->addDummyRefId(&doc, family->getId(), owner);
@@ -83,7 +83,7 @@ TEST_F(InterfaceTest, SharedParametersOfLoadedFamiliesAreCollectedByCategory) {
     EXPECT_EQ(found, kvo::Set<ElementId>{shared->getId()});
 }
 
-TEST_F(InterfaceTest, OnlyWhatFamiliesShareWithTheirDocumentStaysOutOfThem) {
+TEST_F(InterfaceTest, OnlyDocumentWideElementsAreSharedByFamilies) {
     EXPECT_TRUE(module->isElementAllowedInFamily(add(new ParamElemExternal(&doc, GUIDvalue())), &doc));
     EXPECT_FALSE(module->isElementAllowedInFamily(family, &doc));
     EXPECT_FALSE(module->isElementAllowedInFamily(nullptr, &doc));
@@ -100,7 +100,7 @@ TEST_F(InterfaceTest, OnlyWhatFamiliesShareWithTheirDocumentStaysOutOfThem) {
     EXPECT_FALSE(manager->filterElement(family, &doc)) << "a family document";
 }
 
-TEST_F(InterfaceTest, SurrogatesThatAreGoneAreMadeAnew) {
+TEST_F(InterfaceTest, MissingSurrogatesAreRecreated) {
     family->setSurrogateId(ElementId(999));
     module->fixFamilySurrogateIds(&doc);
     const auto* surrogate = doc.getElementAs<FamilySurrogate>(family->getSurrogateId());
@@ -121,7 +121,7 @@ TEST_F(InterfaceTest, CorruptFamiliesAreListedAndOfferedForDeletion) {
     EXPECT_TRUE(doc.getFailures()->getShown()[0].text.contains("\n- Door\n- Window"));
 }
 
-TEST_F(InterfaceTest, TheContentOfAnInPlaceFamilyMovesToWhereItsInstanceStood) {
+TEST_F(InterfaceTest, InPlaceFamilyContentMovesToItsInstance) {
     FamilySymbol* type = add(family->createSymbol());
     RefPlane* plane = add(new RefPlane(&doc, ElementId(), ElementId(), {0, 0, 1}, {2, -5, 0}, {2, 5, 0}));
     FamilyInstance* instance = nullptr;

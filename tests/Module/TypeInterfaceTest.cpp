@@ -22,7 +22,7 @@ struct TypeInterfaceTest : LoadedBoard {
     }
 };
 
-TEST_F(TypeInterfaceTest, TypesAreToldFromOtherElements) {
+TEST_F(TypeInterfaceTest, TypesAreDistinguishedFromOtherElements) {
     const ElemRecAccess type(small), other(table);
     EXPECT_TRUE(module->isFamilySymbolRec(&type) && module->isFamilySymbol(small));
     EXPECT_FALSE(module->isFamilySymbolRec(&other) || module->isFamilySymbol(table) || module->isFamilySymbol(nullptr));
@@ -44,7 +44,7 @@ TEST_F(TypeInterfaceTest, TypesAreToldFromOtherElements) {
         EXPECT_TRUE(claimReport("Null pSym."));
 }
 
-TEST_F(TypeInterfaceTest, TypesRestWhileNobodyUsesThem) {
+TEST_F(TypeInterfaceTest, UnusedTypesAreDeactivated) {
     FamilyInstance* board = nullptr;
     change([&] { board = place(small); });
     const DebugModes::ScopedDebugMode dumped{"FamSymDumpDeactivatedMasters"};
@@ -69,7 +69,7 @@ TEST_F(TypeInterfaceTest, TypesRestWhileNobodyUsesThem) {
     EXPECT_FALSE(large->isActive());
 }
 
-TEST_F(TypeInterfaceTest, ADeckIsAsDeepAsItsOnlyLoop) {
+TEST_F(TypeInterfaceTest, DeckDepthComesFromItsSingleProfileLoop) {
     const auto addLoop = [&] {
         small->getProfileLoopsFW().append(makePolygon({{1, -2, 0}, {5, -2, 0}, {5, 1, 0}, {1, 1, 0}}));
     };
@@ -94,7 +94,7 @@ TEST_F(TypeInterfaceTest, ADeckIsAsDeepAsItsOnlyLoop) {
     });
 }
 
-TEST_F(TypeInterfaceTest, TypesOfOlderVersionsAreMadeAnewOnce) {
+TEST_F(TypeInterfaceTest, OldTypesAreRebuiltOnce) {
     change([&] {
         small->getFamSymBaseGStep()->setVersion(7);
         large->setName("Default");
@@ -113,7 +113,7 @@ TEST_F(TypeInterfaceTest, TypesOfOlderVersionsAreMadeAnewOnce) {
     EXPECT_EQ(small->getName(&name), "Small");
 }
 
-TEST_F(TypeInterfaceTest, ListsFollowTheCategoryOfAFamily) {
+TEST_F(TypeInterfaceTest, TypeListsFollowTheFamilyCategory) {
     const auto offered = [&](ElementId category) {
         kvo::Set<ElementId> types;
         module->newFamilySymbolPredicate(category)->getAllSymbols(doc, &types);
@@ -130,7 +130,7 @@ TEST_F(TypeInterfaceTest, ListsFollowTheCategoryOfAFamily) {
     EXPECT_EQ(offered(OST_Furniture), 2u);
 }
 
-TEST(FamilyPoints, AreChangedInPlaceAndCopiedWhole) {
+TEST(FamilyPoints, CopiedFamilyPointsAreIndependent) {
     FamilyPointLocation point;
     EXPECT_TRUE(point.getName().empty() && point.getLocation()->isIdentity());
     *point.getPointLocation() = Trf::translation({1, 2, 3});

@@ -10,7 +10,7 @@ bool refuse(const AString& text) {
     return false;
 }
 
-TEST(UserInterfaceHooks, StandInUntilAUserInterfaceAnswersAndWheneverNobodyMayBeAsked) {
+TEST(UserInterfaceHooks, DefaultHooksAnswerWithoutAUserInterface) {
     EXPECT_EQ(getUIIFunInst_askTargetPositionInvalidDummy(false)("Remove?"), 2);
     EXPECT_FALSE(
         getUIIFunInst_confirmSaveLoadedFamily(false)(nullptr, ElementId(), "", ElementId(), true, ElementId()));

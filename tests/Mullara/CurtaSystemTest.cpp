@@ -28,7 +28,7 @@ struct CurtaSystemTest : CurtainProject {
     CurtaSystem* slope = nullptr;
 };
 
-TEST_F(CurtaSystemTest, PanelsLieInTheFace) {
+TEST_F(CurtaSystemTest, PanelsLieInTheSlopingFace) {
     ASSERT_TRUE(slope);
     change([&] { addLine(slope, GridDirection::Upright, 3); });
     change([&] { EXPECT_EQ(slope->changeTypeIdInternal(curtain->getId(), nullptr, false), Err_InvalidInput); });

@@ -30,7 +30,7 @@ namespace {
 
 using CurtainWallTest = CurtainProject;
 
-TEST_F(CurtainWallTest, PanelsFollowTheWallAndItsLines) {
+TEST_F(CurtainWallTest, PanelsFollowTheWallAndItsGridLines) {
     EXPECT_FALSE(front->getGeometry() && front->getGeometry()->computeVolume()) << "it has no solid";
     EXPECT_EQ(getVolumes(front), std::vector<double>{7.2});
 
@@ -53,7 +53,7 @@ TEST_F(CurtainWallTest, PanelsFollowTheWallAndItsLines) {
 }
 
 // The height has a label, or is measured. The panel is 1/60 of it thick.
-TEST_F(CurtainWallTest, PanelsFillTheirCellWhateverTheirHeightIsCalled) {
+TEST_F(CurtainWallTest, PanelsFillTheirCellWithAnyHeightParameter) {
     for (const bool isMeasured : {false, true}) {
         const FamilySymbol* type =
             loadDrawnFamily(&doc, isMeasured ? "Measured" : "Labelled", OST_GenericModel, [&](ADocument* drawn) {
@@ -77,7 +77,7 @@ TEST_F(CurtainWallTest, PanelsFillTheirCellWhateverTheirHeightIsCalled) {
     }
 }
 
-TEST_F(CurtainWallTest, WhatHangsOnAPanelStaysWhenTheLinesMove) {
+TEST_F(CurtainWallTest, ElementsOnPanelsStayWhenGridLinesMove) {
     const FamilySymbol* lamps = loadDrawnFamily(&doc, "Lamp", OST_GenericModel, [](ADocument* drawn) {
         getOwnerFamily(drawn)->setWorkPlaneBased(true);
         Drawing drawing(drawn);
@@ -106,7 +106,7 @@ TEST_F(CurtainWallTest, WhatHangsOnAPanelStaysWhenTheLinesMove) {
     expectAt({13, 6.8, 5}, [&] { curtain->setMemberTypeId(AUTO_PANEL_WALL, thick->getId()); });
 }
 
-TEST_F(CurtainWallTest, APanelTakesItsOwnTypeFromSizeToSize) {
+TEST_F(CurtainWallTest, ResizedPanelReusesItsHiddenType) {
     for (const double height : {5.0, 4.0, 7.0, 8.0})
         EXPECT_EQ(change([&] { front->setHeight(height); }), Err_Success);
     EXPECT_EQ(getVolumes(front), std::vector<double>{9.6});
@@ -145,7 +145,7 @@ TEST_F(CurtainWallTest, AnUnlockedPanelCanBecomeADoor) {
     changeTo("locked", std::vector<double>(6, 1.2), [&] { lock(true); });
 }
 
-TEST_F(CurtainWallTest, DoorsOfGridsAreLikeTheirPanelsAndPanelsOfTilesAreNot) {
+TEST_F(CurtainWallTest, CurtainPanelsCanBecomeDoorsButNotTiles) {
     const FamilySymbol *door = loadPanelFamily("Door", OST_Doors, 0.1),
                        *tile = loadDrawnFamily(&doc, "Tile", OST_CurtainWallPanels, [](ADocument*) {}),
                        *other = loadDrawnFamily(&doc, "Other tile", OST_CurtainWallPanels, [](ADocument*) {});
@@ -234,7 +234,7 @@ TEST_F(CurtainWallTest, AWallCanFillACell) {
 }
 
 // The cell without room keeps its panel, but hides it.
-TEST_F(CurtainWallTest, APanelComesBackWithItsCell) {
+TEST_F(CurtainWallTest, PanelReappearsWithItsCell) {
     change([&] { addLine(front, GridDirection::Upright, 8); });
     const FamilyInstance* last = getMember(front, GridPlace::Cell, {GridLineTag::FirstDrawn, GridLineTag::Bottom});
     const auto setEnd = [&](double x) { front->getCurveDriverForWrite()->setLineEnd(front, 1, {x, 5, 0}); };
@@ -244,7 +244,7 @@ TEST_F(CurtainWallTest, APanelComesBackWithItsCell) {
     changeTo("without the line", {7.8}, [&] { deletePicks(&doc, {Pick(getGrid(front)->getGridLineIds()[0])}); });
 }
 
-TEST_F(CurtainWallTest, LinesStayBetweenTheirNeighboursAndGoWithTheirWall) {
+TEST_F(CurtainWallTest, GridLinesStayBetweenNeighboursAndFollowTheirWall) {
     CurtainGridLine *four = nullptr, *eight = nullptr;
     change([&] {
         four = addLine(front, GridDirection::Upright, 4);
@@ -284,7 +284,7 @@ TEST_F(CurtainWallTest, LinesStayBetweenTheirNeighboursAndGoWithTheirWall) {
 }
 
 // A wall in a cell is copied, too. Elements held by the grid are only copied together with it.
-TEST_F(CurtainWallTest, ACopyHasLinesPanelsAndWallsOfItsOwn) {
+TEST_F(CurtainWallTest, CopiedCurtainWallHasItsOwnGridAndPanels) {
     CurtainGridLine* four = nullptr;
     const BasicWallType* brick = nullptr;
     change([&] {
@@ -368,7 +368,7 @@ FamilySymbol* loadCarried(ADocument* doc, const char* name, bool isForFaces) {
     return loadFamily(doc, path);
 }
 
-TEST_F(CurtainWallTest, ItsDoorsArePanels) {
+TEST_F(CurtainWallTest, CurtainWallAcceptsOnlyPanelDoors) {
     const FamilySymbol* door = loadDoor(&doc);
     ASSERT_TRUE(door);
     FamilyInstance* panel = getMember(front, GridPlace::Cell, {GridLineTag::Left, GridLineTag::Bottom});
@@ -393,7 +393,7 @@ TEST_F(CurtainWallTest, ItsDoorsArePanels) {
 }
 
 // The wall stays in its cell unless the curtain wall is mirrored, and so does its door.
-TEST_F(CurtainWallTest, ADoorInACellIsMirroredWithTheFront) {
+TEST_F(CurtainWallTest, CellDoorIsMirroredOnlyWithItsCurtainWall) {
     const FamilySymbol* type = loadDoor(&doc);
     FamilyInstance *panel = getMember(front, GridPlace::Cell, {GridLineTag::Left, GridLineTag::Bottom}),
                    *door = nullptr;
@@ -422,7 +422,7 @@ TEST_F(CurtainWallTest, ADoorInACellIsMirroredWithTheFront) {
 }
 
 // An edge of a panel represents the line there, or the end of the wall.
-TEST_F(CurtainWallTest, TheEdgesOfPanelsLeadToWhatIsThere) {
+TEST_F(CurtainWallTest, PanelEdgesResolveToGridLinesOrWallEnds) {
     const DBView* plan = nullptr;
     change([&] { plan = draw(new DBViewPlan(&doc, ElementId(), floor->getId())); });
     change([&] { addLine(front, GridDirection::Upright, 4); });
@@ -458,7 +458,7 @@ TEST_F(CurtainWallTest, TheEdgesOfPanelsLeadToWhatIsThere) {
 }
 
 // The wall's other type either has a solid that can be cut, or none.
-TEST_F(CurtainWallTest, TheGridComesAndGoesWithTheTypeOfTheWall) {
+TEST_F(CurtainWallTest, GridExistsOnlyForCurtainWallTypes) {
     BasicWallType* brick = nullptr;
     change([&] {
         brick = draw(new BasicWallType(&doc, 0.3, WallFunction::Exterior));
@@ -484,7 +484,7 @@ TEST_F(CurtainWallTest, TheGridComesAndGoesWithTheTypeOfTheWall) {
 }
 
 // Components placed against the wall would have no host if it became a curtain wall.
-TEST_F(CurtainWallTest, AWallKeepsItsSolidForWhatItCarries) {
+TEST_F(CurtainWallTest, WallHostingComponentsCannotBecomeACurtainWall) {
     const struct {
         const char* name;
         bool isForFaces;
@@ -508,7 +508,7 @@ TEST_F(CurtainWallTest, AWallKeepsItsSolidForWhatItCarries) {
     }
 }
 
-TEST_F(CurtainWallTest, WallsEndSquareWhereTheyMeetOne) {
+TEST_F(CurtainWallTest, WallsEndSquareAtACurtainWall) {
     VWall* side = nullptr;
     change([&] {
         auto* brick = draw(new BasicWallType(&doc, 0.5, WallFunction::Exterior));
@@ -521,7 +521,7 @@ TEST_F(CurtainWallTest, WallsEndSquareWhereTheyMeetOne) {
     EXPECT_NEAR(volumeOfAll(side), 30, 1e-9);
 }
 
-TEST_F(CurtainWallTest, ItStandsBesideTheSolidWallsThatItMeets) {
+TEST_F(CurtainWallTest, CurtainWallEndsBesideSolidWalls) {
     BasicWallType* brick = nullptr;
     VWall* corner = nullptr;
     const DBViewSchedule* areas = nullptr;
@@ -556,7 +556,7 @@ TEST_F(CurtainWallTest, ItStandsBesideTheSolidWallsThatItMeets) {
 }
 
 // The walls touch at their ends, and the curtain wall can't be cut.
-TEST_F(CurtainWallTest, AWindowStandsAtTheEndOfTheWallBesideIt) {
+TEST_F(CurtainWallTest, InsertsDoNotCutAdjacentCurtainWalls) {
     const FamilySymbol* door = loadDoor(&doc);
     ASSERT_TRUE(door);
     FamilyInstance* placed = nullptr;
@@ -576,7 +576,7 @@ TEST_F(CurtainWallTest, AWindowStandsAtTheEndOfTheWallBesideIt) {
     EXPECT_EQ(getVolumes(front), std::vector<double>{7.2});
 }
 
-TEST_F(CurtainWallTest, NothingIsCutOutOfIt) {
+TEST_F(CurtainWallTest, CurtainWallCannotBeCut) {
     const auto expectRefusal = [&](const auto& work) {
         doc.getFailures()->clearShown();
         change(work);

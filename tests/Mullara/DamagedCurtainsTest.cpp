@@ -7,7 +7,7 @@ namespace {
 
 struct DamagedCurtainsTest : CurtainProject, FileDamage {};
 
-TEST_F(DamagedCurtainsTest, AreRefusedOrCanBeUsed) {
+TEST_F(DamagedCurtainsTest, DamagedCurtainWallsAreRefusedOrRemainUsable) {
     const FamilySymbol* bar = loadMullionFamily("Bar", 0.2, 0.2);
     change([&] {
         for (const ElementId param : {AUTO_MULLION_BORDER, AUTO_MULLION_LINE})
@@ -30,7 +30,7 @@ TEST_F(DamagedCurtainsTest, AreRefusedOrCanBeUsed) {
     });
 }
 
-TEST_F(DamagedCurtainsTest, DirectionsThatThereAreNotDoNoHarm) {
+TEST_F(DamagedCurtainsTest, InvalidGridDirectionsAreHarmless) {
     const CurtainGridLine* line = nullptr;
     const FamilySymbol* bar = loadMullionFamily("Bar", 0.2, 0.2);
     change([&] {
@@ -59,7 +59,7 @@ TEST_F(DamagedCurtainsTest, DirectionsThatThereAreNotDoNoHarm) {
     }
 }
 
-TEST_F(DamagedCurtainsTest, ATypeThatNamesItselfAsPanelsIsIgnored) {
+TEST_F(DamagedCurtainsTest, CurtainTypeUsingItselfAsPanelIsIgnored) {
     const TempFile file;
     ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
     const std::string panelId = std::to_string(glass->getId().getInt()),

@@ -31,7 +31,7 @@ struct MullionTest : CurtainProject {
     }
 };
 
-TEST_F(MullionTest, SomeRunThroughAndOthersEndAtThem) {
+TEST_F(MullionTest, MullionsInOneDirectionRunThrough) {
     EXPECT_EQ(getVolumes(front, true), join(std::vector<double>(6, 0.228), 3, 0.24));
     EXPECT_EQ(getVolumes(front), std::vector<double>(4, 1.624));
 
@@ -51,7 +51,7 @@ TEST_F(MullionTest, SomeRunThroughAndOthersEndAtThem) {
 }
 
 // An asymmetrical mullion starts at the edge, however it is rotated.
-TEST_F(MullionTest, TheBorderStaysInsideTheEdge) {
+TEST_F(MullionTest, BorderMullionsStayInsideTheEdge) {
     const FamilySymbol* lopsided = CurtainFamilies::loadMullion(&doc, "Lopsided", {-0.1, 0.3}, 0.2);
     change([&] { curtain->setMemberTypeId(AUTO_MULLION_BORDER, lopsided->getId()); });
     const auto expectInside = [&](const char* when) {
@@ -75,7 +75,7 @@ TEST_F(MullionTest, TheBorderStaysInsideTheEdge) {
     expectInside("undone");
 }
 
-TEST_F(MullionTest, TheyTakeTheirLineAlong) {
+TEST_F(MullionTest, MovingMullionsMovesTheirGridLine) {
     const auto* line = doc.getElementAs<CurtainGridLine>(getGrid(front)->getGridLineIds()[1]);  // the horizontal line
     const auto on = [&](int upright) {
         return getMember(front, GridPlace::OnLevel, {upright, GridLineTag::FirstDrawn + 1})->getId();
@@ -87,7 +87,7 @@ TEST_F(MullionTest, TheyTakeTheirLineAlong) {
     EXPECT_NEAR(line->getDistance(), 3.5, 1e-9);
 }
 
-TEST_F(MullionTest, NoMemberOfAGridJoinsAnAssembly) {
+TEST_F(MullionTest, GridMembersCannotJoinAnAssembly) {
     int numMembers = 0;
     for (const ElementId id : doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass()))
         if (const auto* member = doc.getElementAs<FamilyInstance>(id); member->getHostId() == front->getId()) {
@@ -98,7 +98,7 @@ TEST_F(MullionTest, NoMemberOfAGridJoinsAnAssembly) {
 }
 
 // This applies until the type specifies another mullion.
-TEST_F(MullionTest, AnUnlockedOneCanBeTakenAway) {
+TEST_F(MullionTest, UnlockedMullionCanBeDeleted) {
     const FamilyInstance* left = getMember(front, GridPlace::OnUpright, {GridLineTag::Left, GridLineTag::Bottom});
     ASSERT_TRUE(left);
     const ElementId id = left->getId();
@@ -118,7 +118,7 @@ TEST_F(MullionTest, AnUnlockedOneCanBeTakenAway) {
              [&] { curtain->setMemberTypeId(AUTO_MULLION_BORDER, wide->getId()); });
 }
 
-TEST_F(MullionTest, WhatIsAddedFindsAnEmptyPlaceOrGoes) {
+TEST_F(MullionTest, AddedMullionNeedsAnEmptyPlace) {
     const GridPlace place(front->getId(), GridPlace::OnUpright, {GridLineTag::Left, GridLineTag::Bottom});
     const ElementId former = getGrid(front)->getMemberId(place);
     change([&] {
@@ -135,7 +135,7 @@ TEST_F(MullionTest, WhatIsAddedFindsAnEmptyPlaceOrGoes) {
 }
 
 // The detail is drawn like the asymmetrical mullion, and must cover the same area.
-TEST_F(MullionTest, TheDetailOfAProfileStandsForThemInDrawings) {
+TEST_F(MullionTest, ProfileDetailRepresentsMullionsInDrawings) {
     const std::vector<XYZ> section{{-0.1, 0, 0}, {0.3, 0, 0}, {0.3, -0.2, 0}, {-0.1, -0.2, 0}};
     FamilySymbol* lopsided = CurtainFamilies::loadMullion(&doc, "Lopsided", {-0.1, 0.3}, 0.2, true);
     const FamilySymbol* detail = loadDrawnFamily(&doc, "Detail", OST_ProfileFamilies, [&](ADocument* drawn) {
@@ -205,7 +205,7 @@ TEST_F(MullionTest, TheDetailOfAProfileStandsForThemInDrawings) {
 }
 
 // A mullion in front of the panels must stay in front.
-TEST_F(MullionTest, TheyAreMirroredWithTheFront) {
+TEST_F(MullionTest, MullionsAreMirroredWithTheCurtainWall) {
     const FamilySymbol* rail = CurtainFamilies::loadMullion(&doc, "Rail", {-0.1, 0.1}, 0.3, true);
     change([&] { EXPECT_EQ(curtain->setMemberTypeId(AUTO_MULLION_LINE, rail->getId()), Err_Success); });
     const auto getMiddle = [&] {
@@ -232,6 +232,6 @@ TEST_F(MullionTest, TheyAreMirroredWithTheFront) {
     }
 }
 
-TEST_F(MullionTest, TheirTypesHaveAPicture) { EXPECT_TRUE(PreviewPicture::drawType(&doc, bar->getId())); }
+TEST_F(MullionTest, MullionTypesHaveAPreview) { EXPECT_TRUE(PreviewPicture::drawType(&doc, bar->getId())); }
 
 }  // namespace

@@ -79,7 +79,7 @@ ARuntimeClassMemberInit Handmade::_initmembers(&_runtimeClass, "Handmade", sizeo
 ARuntimeClass Handmade::_runtimeClass;
 }  // namespace
 
-TEST(ARuntimeClass, RecordsMayBeWrittenOut) {
+TEST(ARuntimeClass, ClassRecordsCanBeWrittenByHand) {
     const ARuntimeClass* found = ARuntimeClass::findClassByPersistentName("OldHandmade");
     ASSERT_EQ(kEarlyHandmade, found);
     Handmade* object = static_cast<Handmade*>(found->createObject());
@@ -87,7 +87,7 @@ TEST(ARuntimeClass, RecordsMayBeWrittenOut) {
     found->destroyObject(object);
 }
 
-TEST(ARuntimeClass, RecordIsCompleteBeforeItsFileIsInitialised) {
+TEST(ARuntimeClass, ClassRecordIsCompleteBeforeStaticInitialisation) {
     EXPECT_EQ(sizeof(Door), kEarlySize);
     EXPECT_STREQ("Door", kEarly->getName());
     EXPECT_EQ(Passage::s_GetARunTimeClass(), kEarly->getBaseClass());
@@ -96,7 +96,7 @@ TEST(ARuntimeClass, RecordIsCompleteBeforeItsFileIsInitialised) {
     EXPECT_EQ(2u, kEarly->getFields()->getEntries().size());
 }
 
-TEST(ARuntimeClass, ObjectsAreMadeByStoredOrRunTimeName) {
+TEST(ARuntimeClass, ObjectsAreCreatedByStoredOrRuntimeName) {
     for (const char* name : {"OldStyleDoor", "Door"}) {
         const ARuntimeClass* found = ARuntimeClass::findClassByPersistentName(name);
         ASSERT_EQ(Door::s_GetARunTimeClass(), found);
@@ -110,7 +110,7 @@ TEST(ARuntimeClass, ObjectsAreMadeByStoredOrRunTimeName) {
     EXPECT_EQ(nullptr, ARuntimeClass::findClassByPersistentName("Gate"));
 }
 
-TEST(ARuntimeClass, KindsFollowTheBases) {
+TEST(ARuntimeClass, IsKindOfFollowsTheBaseClasses) {
     Door door;
     AObject* object = &door;
     EXPECT_EQ(&door, asKindOf<Door>(object));
@@ -121,7 +121,7 @@ TEST(ARuntimeClass, KindsFollowTheBases) {
     EXPECT_FALSE(AObject().isKindOf(Door::s_GetARunTimeClass()));
 }
 
-TEST(DetachedVirtualSlot, NearestClassUpwardsWins) {
+TEST(DetachedVirtualSlot, NearestBaseClassOverrideWins) {
     struct Namer : DetachedVirtualSlot {
         using DetachedVirtualSlot::DetachedVirtualSlot;
     };

@@ -48,14 +48,14 @@ AString thrown(const int* element, int sense, int idx, Arr<int>* out) {
 
 A_ENUM_NAMES(Sense, Left, Center, Right)
 
-TEST(EnumNames, GiveNullForWhatHasNoName) {
+TEST(EnumNames, UnnamedEnumValuesReturnNull) {
     EXPECT_STREQ("Center", Enum::getNameAsConstChar(Sense::Center));
     EXPECT_STREQ("Right", Enum::getNameAsConstChar(Sense::Right));
     EXPECT_EQ(nullptr, Enum::getNameAsConstChar(Sense::Hidden));
     EXPECT_STREQ("Sense", Enum::getScopeName<Sense::Enum>());
 }
 
-TEST(EntryPoint, ReportsTheFirstFailingCheckAndTouchesNothing) {
+TEST(EntryPoint, FirstFailingCheckIsReportedWithoutSideEffects) {
     const int element = 3, empty = 0;
     const AString at = AString(" in ") + Signature + " (gensrc\\C.gen:";
     Arr<int> out{1};
@@ -76,7 +76,7 @@ TEST(EntryPoint, ReportsTheFirstFailingCheckAndTouchesNothing) {
     EXPECT_TRUE(out.empty());
 }
 
-TEST(EntryPoint, TranslatesWhatDeeperFunctionsThrow) {
+TEST(EntryPoint, ExceptionsFromInnerFunctionsAreTranslated) {
     const int element = 3;
     Arr<int> out;
     const auto throwing = [&](void (*implementation)()) {
@@ -98,7 +98,7 @@ TEST(EntryPoint, TranslatesWhatDeeperFunctionsThrow) {
     EXPECT_EQ("DualOwnership in g", throwing([] { throw DualOwnership({"Elem\\C", 7, "g"}); }));
 }
 
-TEST(EntryPoint, AllocatesNothingWhenItPasses) {
+TEST(EntryPoint, PassingChecksAllocateNothing) {
     static int allocations;
     allocations = 0;
     __sanitizer_install_malloc_and_free_hooks([](const volatile void*, std::size_t) { ++allocations; },

@@ -4,7 +4,7 @@
 
 #include <filesystem>
 
-TEST(FileUtil, CutsAndJoinsPaths) {
+TEST(FileUtil, PathsAreSplitAndJoined) {
     const struct {
         const char *path, *folder, *name, *extension;
     } cases[] = {
@@ -22,13 +22,13 @@ TEST(FileUtil, CutsAndJoinsPaths) {
     EXPECT_EQ("a\\b.csv", FileUtil::unsplit("a", "b", ".csv"));
 }
 
-TEST(FileUtil, RefusesNamesThatLeadElsewhere) {
+TEST(FileUtil, NamesThatEscapeTheFolderAreRefused) {
     for (const char* name : {"", ".", "..", "../x", "a/b", "a\\b", "C:x", "a..b", "x\n", "what?", "a|b"})
         EXPECT_FALSE(FileUtil::isPlainName(name)) << name;
     EXPECT_TRUE(FileUtil::isPlainName("Größe 2.1 (neu).csv"));
 }
 
-TEST(FileUtil, ReplacesAFileOnlyByACompleteOne) {
+TEST(FileUtil, FilesAreOnlyReplacedByCompleteOnes) {
     char pattern[] = "/tmp/FileUtilTestXXXXXX";
     const AString folder = ::mkdtemp(pattern);
     const AString path = FileUtil::unsplit(folder + "\\sub", "table", ".csv");

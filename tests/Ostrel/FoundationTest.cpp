@@ -23,7 +23,7 @@ struct Part : ReferenceableClass {
 
 }  // namespace
 
-TEST(Owner, RefusesTheObjectThatItHoldsAlready) {
+TEST(Owner, OwnerRefusesAnObjectItAlreadyHolds) {
     int deaths = 0;
     {
         Owner<Part> owner(new Part(&deaths));
@@ -38,7 +38,7 @@ TEST(Owner, RefusesTheObjectThatItHoldsAlready) {
     EXPECT_EQ(1, deaths);
 }
 
-TEST(OwnerArr, TakingOverLeavesNulls) {
+TEST(OwnerArr, TakingOverAnArrayLeavesNulls) {
     int deaths = 0;
     OwnerArr<Part> from, to;
     for (int i = 0; i < 3; ++i)
@@ -53,7 +53,7 @@ TEST(OwnerArr, TakingOverLeavesNulls) {
     EXPECT_TRUE(to[2]);
 }
 
-TEST(WeakPointer, ReadsNullOnceTheObjectIsGone) {
+TEST(WeakPointer, WeakPointerIsNullAfterItsObjectIsDeleted) {
     int deaths = 0;
     Owner<Part> owner(new Part(&deaths));
     const WeakPointer<Part> link(owner.get());
@@ -63,7 +63,7 @@ TEST(WeakPointer, ReadsNullOnceTheObjectIsGone) {
     EXPECT_FALSE(link);
 }
 
-TEST(Arr, ChecksEveryIndexAndTakesItsOwnValues) {
+TEST(Arr, ArrayChecksIndicesAndCanAppendItself) {
     Arr<bool> flags(2, true);
     flags.append(flags);
     flags[3] = false;
@@ -74,7 +74,7 @@ TEST(Arr, ChecksEveryIndexAndTakesItsOwnValues) {
     EXPECT_THROW(Arr<int>().back(), InternalException);
 }
 
-TEST(Kvo, ClosuresTakeCallablesAndSubclasses) {
+TEST(Kvo, ClosuresAcceptLambdasAndSubclasses) {
     const auto count = [](const kvo::Closure1<int, bool>& test) { return test(1) + test(5); };
     const kvo::Map<int, AString> map{{5, "five"}};
     EXPECT_EQ(1, count(kvo::IsMemberOf(map)));
@@ -83,7 +83,7 @@ TEST(Kvo, ClosuresTakeCallablesAndSubclasses) {
     EXPECT_EQ("five", *kvo::find(map, 5));
 }
 
-TEST(AString, StaysValidAndIndependentOfTheLocale) {
+TEST(AString, StringsStayValidAndIgnoreTheLocale) {
     EXPECT_EQ(
         "a\xEF\xBF\xBD"
         "b",
@@ -104,7 +104,7 @@ TEST(AString, StaysValidAndIndependentOfTheLocale) {
     std::setlocale(LC_ALL, "C");
 }
 
-TEST(AString, ArgumentsOfMessagesAreNotExpandedAgain) {
+TEST(AString, MessageArgumentsAreNotExpandedAgain) {
     const ResourceId twoArguments("IDS_NEW_SYMBOL_FORMAT_SPEC", 8313);
     EXPECT_EQ("%2 x", AString::formatRes(twoArguments, "%2", "x"));
     EXPECT_EQ("%2 x", StdMessage(twoArguments, "%2", "x").getText());
@@ -115,7 +115,7 @@ TEST(AString, ArgumentsOfMessagesAreNotExpandedAgain) {
     EXPECT_EQ("NO_SUCH_TEXT a", AString::formatRes(missing, "a"));
 }
 
-TEST(GUIDvalue, OrdersByBytesWithTheFirstGroupsLittleEndian) {
+TEST(GUIDvalue, GuidsAreOrderedByTheirBytes) {
     constexpr GUIDvalue a("00000100-0000-0000-0000-000000000000"), b("{00000001-0000-0000-0000-000000000000}");
     EXPECT_LT(a, b);
     EXPECT_EQ("1234ABCD-0102-0304-0506-0708090A0B0C", GUIDvalue("{1234abcd-0102-0304-0506-0708090a0b0c}").toString());

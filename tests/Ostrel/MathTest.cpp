@@ -26,7 +26,7 @@ TEST(Math, TheSecondTransformIsAppliedFirst) {
     EXPECT_EQ(turn, result);
 }
 
-TEST(Math, AnglesRunCounterClockwiseAboutTheNormal) {
+TEST(Math, AnglesAreCounterClockwiseAboutTheNormal) {
     EXPECT_NEAR(vecAngle({1, 0, 0}, {0, -1, 0}, {0, 0, 1}), 4.71238898038469, 1e-12);
     EXPECT_NEAR(vecAngle({1, 0, 0}, {0, -1, 0}), pi / 2, 1e-12);
     EXPECT_EQ(vecAngle({1, 0, 0}, {1, -1e-10, 0}, {0, 0, 1}), 0);
@@ -36,7 +36,7 @@ TEST(Math, AnglesRunCounterClockwiseAboutTheNormal) {
     EXPECT_EQ(vecGetBaseIndex({0, -3, 0}), 1);
 }
 
-TEST(Math, FramesAreCarriedOntoEachOther) {
+TEST(Math, TransformsMapOneFrameOntoAnother) {
     Trf result;
     Trf leftHanded({-1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {});
     ASSERT_EQ(Trf::findTrf(leftHanded, Trf::translation({5, 0, 0}), &result), 0);
@@ -53,7 +53,7 @@ TEST(Math, FramesAreCarriedOntoEachOther) {
     EXPECT_NEAR(result.det(), 1, 1e-12);
 }
 
-TEST(Math, RotationsGiveBackAxisAndAngle) {
+TEST(Math, RotationAxisAndAngleCanBeRecovered) {
     for (double angle : {0.3, 2.0, pi}) {
         Trf turn;
         XYZ axis, expected = XYZ(1, 2, -1).unit();
@@ -82,7 +82,7 @@ TEST(Math, EmptyBoxesStayEmpty) {
     expectSame(box.getMax(), {0, 3, 0});
 }
 
-TEST(Math, ABasisTakesOnlyIndependentRows) {
+TEST(Math, BasisAcceptsOnlyIndependentRows) {
     Matrix basis(true);
     EXPECT_EQ(addToBasis(Arr<double>{3, 4, 0}, &basis), 0);
     EXPECT_EQ(addToBasis(Arr<double>{1, 1, 0}, &basis), 0);
@@ -97,7 +97,7 @@ TEST(Math, ABasisTakesOnlyIndependentRows) {
     EXPECT_EQ(basis[0][2], 0);
 }
 
-TEST(Math, LeastSquaresSplitsTheError) {
+TEST(Math, LeastSquaresDistributesTheError) {
     Matrix a(3, 3);  // the third unknown doesn't occur
     a[0][0] = a[1][1] = 1;
     a[2][0] = a[2][1] = 1;

@@ -39,7 +39,7 @@ void loadAndUnload() {
 }
 }  // namespace
 
-TEST(ModuleLoader, WhatIsLoadedUnloadsInReverseAndSingletonsLast) {
+TEST(ModuleLoader, ModulesUnloadInReverseWithSingletonsLast) {
     const auto twice = [] {
         loadAndUnload();
         loadAndUnload();

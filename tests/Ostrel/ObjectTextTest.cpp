@@ -131,7 +131,7 @@ void fill(House& house) {
 }
 }  // namespace
 
-TEST(ObjectText, ReadsBackWhatItWrote) {
+TEST(ObjectText, ObjectsSurviveARoundTripThroughText) {
     House house;
     fill(house);
     const std::string text = textOf(house);
@@ -149,14 +149,14 @@ TEST(ObjectText, ReadsBackWhatItWrote) {
     EXPECT_EQ(1, read->m_replaced);
 }
 
-TEST(ObjectText, AbsentFieldsAndNullsOfWhatIsNeverNullKeepTheConstructorsValues) {
+TEST(ObjectText, MissingAndInvalidNullFieldsKeepTheirDefaults) {
     const Owner<Kitchen> kitchen = ObjectReader::readSingle<Kitchen>(" { \"@class\" : \"Kitchen\" , \"@v\" : 3 } ");
     EXPECT_EQ(AString("room"), kitchen->m_name);
     EXPECT_EQ(1, kitchen->m_stoves);
     EXPECT_FALSE(ObjectReader::readSingle<House>("{\"@class\":\"House\",\"@v\":2,\"m_hall\":null}")->m_hall);
 }
 
-TEST(ObjectText, WhatNoLoadedModuleKnowsIsKeptWhereAnyObjectMayStand) {
+TEST(ObjectText, ObjectsOfUnknownClassesArePreserved) {
     const std::string text =
         "{\"@class\":\"Cellar\",\"@v\":1,\"m_thing\":{\"@class\":\"Boiler\",\"@v\":4,\"m_parts\":[1,{\"a\":"
         "\"\xC3\x9F}\"}],\"@base\":{\"@class\":\"Machine\",\"@v\":1}}}";
@@ -167,7 +167,7 @@ TEST(ObjectText, WhatNoLoadedModuleKnowsIsKeptWhereAnyObjectMayStand) {
     EXPECT_THROW(ObjectReader::readSingle<Cellar>(text.substr(0, text.size() - 3)), CorruptDataException);
 }
 
-TEST(ObjectText, RefusesWhatIsDamagedAndSaysWhere) {
+TEST(ObjectText, DamagedTextIsRefusedWithItsLocation) {
     struct Case {
         const char* text;
         const char* path;
@@ -266,7 +266,7 @@ constexpr const char* G = "11111111-2222-3333-4444-555555555555";
 const DDInit kInit([](DD& dd) { dd.addUpgrade(G, upgradeG); });
 }  // namespace
 
-TEST(ObjectText, OldRecordsAreBroughtUpToDateFromTheInsideOut) {
+TEST(ObjectText, OldRecordsAreUpgradedFromTheInsideOut) {
     const std::string text = R"({"@class":"OldThing","@v":2,"m_flag":7,"m_old":"x","m_p":{"@class":"OldPart","@v":0},)"
                              R"("@base":{"@class":"OldBase","@v":1}})";
     const kvo::Set<GUIDvalue> none;
@@ -287,7 +287,7 @@ TEST(ObjectText, OldRecordsAreBroughtUpToDateFromTheInsideOut) {
     EXPECT_EQ(5, DD::classVersions()["OldThing"]);
 }
 
-TEST(FieldTypes, DescribeMembersToTheirObservers) {
+TEST(FieldTypes, FieldTypesDescribeTheirMembers) {
     struct Case {
         const FieldType& type;
         int data, pointer, collection;
@@ -316,7 +316,7 @@ TEST(FieldTypes, DescribeMembersToTheirObservers) {
 }
 
 // ---- Copying, swapping and visiting ------------------------------------------------------------------------------
-TEST(ObjectFields, ACopyStandsOnItsOwn) {
+TEST(ObjectFields, CopiedObjectIsIndependent) {
     House house;
     fill(house);
     const std::string text = textOf(house);
@@ -330,7 +330,7 @@ TEST(ObjectFields, ACopyStandsOnItsOwn) {
     EXPECT_FALSE(copyObject(static_cast<House*>(nullptr)));
 }
 
-TEST(ObjectFields, AnUndoImageIsExchangedInPlace) {
+TEST(ObjectFields, SwappingFieldsRestoresAnUndoImageInPlace) {
     House house;
     fill(house);
     const std::string before = textOf(house);
@@ -351,7 +351,7 @@ TEST(ObjectFields, AnUndoImageIsExchangedInPlace) {
     EXPECT_EQ(after, textOf(house));
 }
 
-TEST(ObjectVisitor, ChangesIdsWhereverTheyStand) {
+TEST(ObjectVisitor, VisitorReplacesIdsEverywhere) {
     struct ToSeven : SpecificFieldTypeVisitor<ElementId> {
         int visited = 0;
         bool isActive = false;
@@ -379,7 +379,7 @@ TEST(ObjectVisitor, ChangesIdsWhereverTheyStand) {
     EXPECT_TRUE(claimReport("Two keys of a map became equal"));
 }
 
-TEST(ObjectFields, SubclassesWithoutAClassOfTheirOwnAreNeitherWrittenNorCopied) {
+TEST(ObjectFields, UnregisteredSubclassesAreNeitherWrittenNorCopied) {
     struct Bathroom : Room {
     } bathroom;
     EXPECT_THROW(textOf(bathroom), InternalException);
@@ -396,7 +396,7 @@ A_CLASS_DEF(Link, AObject, A_CREATE)
 A_FIELDS(Link, 1, A_F(m_next))
 }  // namespace
 
-TEST(ObjectFields, WhatIsNestedTooDeepIsRefusedBeforeAnyTextIsMade) {
+TEST(ObjectFields, ExcessivelyNestedObjectsAreRefused) {
     const auto chain = [](int length) {
         Owner<Link> first;
         for (int i = 0; i < length; ++i) {

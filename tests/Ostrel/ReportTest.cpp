@@ -8,7 +8,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(Reports, AreRecordedAndClaimed) {
+TEST(Reports, ReportsAreRecordedAndClaimed) {
     A_WARN("100%s sure");
     EXPECT_FALSE(A_ASSERT(1 == 2));
     ASSERT_EQ(2, ReportSinks::getUnclaimed().size());
@@ -24,7 +24,7 @@ TEST(Reports, AreRecordedAndClaimed) {
     EXPECT_TRUE(ReportSinks::getUnclaimed().empty());
 }
 
-TEST(Reports, KeysSilenceTheirWarningsForAScope) {
+TEST(Reports, KeysSuppressWarningsWithinAScope) {
     const DbgWarnSuppressKeyAccess key("noSuchHost");
     const auto warn = [&] { dbgWarn(1, A_SOURCE, "No host", "", "", 8, key.getKey()); };
     const int before = ReportSinks::getSuppressedCount();
@@ -77,7 +77,7 @@ TEST(Reports, FullSinkKeepsTheLastEntries) {
     ReportSinks::clear();
 }
 
-TEST(DebugMode, IsFoundByNameAndOffOutsideItsScope) {
+TEST(DebugMode, DebugModeIsOnOnlyWithinItsScope) {
     const DebugModes::DebugMode here("TestSwitch", 5, "Tests a switch"), there("TestSwitch", 5, "Tests a switch");
     EXPECT_FALSE(here);
     {

@@ -27,7 +27,7 @@ Arr<ElementId> ids(std::initializer_list<int> numbers) {
 
 }  // namespace
 
-TEST(TopoSort, ParentsComeFirstAndARingIsNamedWithoutHarmToTheRest) {
+TEST(TopoSort, ParentsComeFirstAndCyclesAreReported) {
     Arr<ElementId> order, ring;
     const kvo::Set<ElementId> all = {ElementId(1), ElementId(2), ElementId(3)};
     EXPECT_EQ(Err_Success, topoSortElementIds(all, ParentsFromTable({{ElementId(1), ids({3, 7})}}), &order, &ring));

@@ -24,7 +24,7 @@ struct CategoryParametersTest : FamilyProject {
     }
 };
 
-TEST_F(CategoryParametersTest, ComponentsOfSystemsKeepWhatTheyAreTold) {
+TEST_F(CategoryParametersTest, SystemComponentsKeepTheirCategoryParameters) {
     const struct {
         ElementId category, param;
         ParamStorage value;
@@ -59,7 +59,7 @@ TEST_F(CategoryParametersTest, ComponentsOfSystemsKeepWhatTheyAreTold) {
     }
 }
 
-TEST_F(CategoryParametersTest, OnlyComponentsHaveWhatTheirCategoryGivesToComponents) {
+TEST_F(CategoryParametersTest, CategoryInstanceParametersAreNotOnTypes) {
     const FamilyInstance* door = placeOf(OST_Doors);
     EXPECT_TRUE(lists(door, DOOR_NUMBER));
     EXPECT_TRUE(lists(placeOf(OST_CurtainWallMullions), CURVE_ELEM_LENGTH));
@@ -74,7 +74,7 @@ TEST_F(CategoryParametersTest, OnlyComponentsHaveWhatTheirCategoryGivesToCompone
 }
 
 // The value is computed until the user sets one, and only for lamps with photometric data.
-TEST_F(CategoryParametersTest, HowMuchLightALampGivesFollowsFromItsRoom) {
+TEST_F(CategoryParametersTest, LampUtilisationIsComputedFromItsRoom) {
     FamilyInstance* lamp = place(addFamily("Lamp", OST_LightingFixtures,
                                            [&](Family* family) {
                                                family->addUserParam(QRZ_LIGHT_PHOTOMETRIC_FILE_CACHE, AString("IESNA"));
@@ -98,7 +98,7 @@ TEST_F(CategoryParametersTest, HowMuchLightALampGivesFollowsFromItsRoom) {
     EXPECT_EQ(read(), 0.7);
 }
 
-TEST_F(CategoryParametersTest, AFootingTellsItsSizeAndHowDeepItReaches) {
+TEST_F(CategoryParametersTest, FootingReportsItsSizeAndElevation) {
     const FamilyInstance* footing = place(addFamily("Footing", OST_StructuralFoundation,
                                                     [&](Family*) {
                                                         addBlock({-1, -2, -1.5}, {1, 2, -0.5});

@@ -13,7 +13,7 @@ struct FamilyParamUtilTest : BoardFamily {
     AString nameOf(ElementId id) const { return getParamDef(&doc, id)->getName(); }
 };
 
-TEST_F(FamilyParamUtilTest, ParametersOfOneNameGetNumbersAndBuiltInOnesKeepTheirs) {
+TEST_F(FamilyParamUtilTest, DuplicateParametersAreNumberedExceptBuiltInOnes) {
     ElementId ids[3];
     change([&] {
         for (const char* name : {"A", "B", "C"})
@@ -29,7 +29,7 @@ TEST_F(FamilyParamUtilTest, ParametersOfOneNameGetNumbersAndBuiltInOnesKeepTheir
     EXPECT_EQ(nameOf(ids[2]), "Width_4");
 }
 
-TEST_F(FamilyParamUtilTest, AnotherDocumentGetsOnlyParametersThatAreDefined) {
+TEST_F(FamilyParamUtilTest, OnlyDefinedParametersAreCopiedToAnotherDocument) {
     ADocument other;
     kvo::Map<ElementId, ElementId> copies;
     ElementId whole, broken;
@@ -48,7 +48,7 @@ TEST_F(FamilyParamUtilTest, AnotherDocumentGetsOnlyParametersThatAreDefined) {
     EXPECT_EQ(getParamDef(&other, copies[whole])->getName(), "Span");
 }
 
-TEST_F(FamilyParamUtilTest, ValuesOfAnElementReplaceThoseOfTheirKind) {
+TEST_F(FamilyParamUtilTest, CopiedValuesReplaceAllOfTheSameStorageType) {
     const ElementId kept(-1), replaced(-2), excess(-3);
     Family source(&doc), destination(&doc);
     source.setParameterStorage(replaced, 2.0);
@@ -64,7 +64,7 @@ TEST_F(FamilyParamUtilTest, ValuesOfAnElementReplaceThoseOfTheirKind) {
     EXPECT_TRUE(destination.getParameterStorage(kept, &value)) << "the source has no whole numbers";
 }
 
-TEST_F(FamilyParamUtilTest, WhatNothingUsesIsTrivial) {
+TEST_F(FamilyParamUtilTest, UnusedParametersAreTrivial) {
     ElementId span;
     change([&] { span = addParameter("Span", 3); });
     label(refTo(left), refTo(right), {1, 0, 0}, {0, 0, 1}, span);

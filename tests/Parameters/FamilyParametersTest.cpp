@@ -57,7 +57,7 @@ struct FamilyParametersTest : testing::Test, FamilyWorld {
     AString nameOf(ElementId id) { return getParamDef(&doc, id)->getName(); }
 };
 
-TEST_F(FamilyParametersTest, LoadingGivesEverySetTheParametersOfTheOthers) {
+TEST_F(FamilyParametersTest, LoadingCompletesMissingParametersInEveryType) {
     const ElementId width = addLength("W1"), note = addText("N1");
     addRow("A");
     addRow("B");
@@ -74,7 +74,7 @@ TEST_F(FamilyParametersTest, LoadingGivesEverySetTheParametersOfTheOthers) {
 
 // Properties such as the instance flag must be copied, too; otherwise the whole family would lose them when that type
 // becomes current.
-TEST_F(FamilyParametersTest, AFilledTypeTakesFlagsAndFormulasFromTheOthers) {
+TEST_F(FamilyParametersTest, CompletedTypesCopyFlagsAndFormulas) {
     const ElementId width = addLength("W1"), half = addLength("W2"), open = addLength("W3");
     addRow("A");
     set(-1).addParam(&doc, width, 2.0);
@@ -93,7 +93,7 @@ TEST_F(FamilyParametersTest, AFilledTypeTakesFlagsAndFormulasFromTheOthers) {
     EXPECT_TRUE(defaults.isInstanceParam(width) && defaults.isReportingParam(open) && defaults.getExpression(half));
 }
 
-TEST_F(FamilyParametersTest, UpgradesCopyValuesButNoTextsAndReportIt) {
+TEST_F(FamilyParametersTest, UpgradesCopyValuesExceptTextsAndReportIt) {
     const ElementId width = addLength("W1"), note = addText("N1");
     addRow("A");
     set(0).addParam(&doc, width, 2.0);
@@ -108,7 +108,7 @@ TEST_F(FamilyParametersTest, UpgradesCopyValuesButNoTextsAndReportIt) {
 }
 
 // "Width" is also the name of the category's own parameter.
-TEST_F(FamilyParametersTest, AParameterNamedLikeOneOfTheCategoryBecomesItOrGivesWay) {
+TEST_F(FamilyParametersTest, ClashesWithBuiltInParametersAreMergedOrRenamed) {
     const ElementId width = addLength("Width");
     set(-1).addParam(&doc, width, 2.0);
     family->updateFamilyParams(false, false, nullptr, nullptr, nullptr);
@@ -127,7 +127,7 @@ TEST_F(FamilyParametersTest, AParameterNamedLikeOneOfTheCategoryBecomesItOrGives
         << nameOf(first).c_str() << " " << nameOf(second).c_str();
 }
 
-TEST_F(FamilyParametersTest, SharedParametersKeepTheirNameAndAreReported) {
+TEST_F(FamilyParametersTest, SharedParametersKeepClashingNamesWithAWarning) {
     const ElementId shared = addShared("Width", new ParamDefString);
     set(-1).addParam(&doc, shared, "wide", 1);
     change([&] { family->updateFamilyParams(true, false, nullptr, nullptr, nullptr); });
@@ -136,7 +136,7 @@ TEST_F(FamilyParametersTest, SharedParametersKeepTheirNameAndAreReported) {
 }
 
 // Deleting a parameter that a type still uses would lose that type's value.
-TEST_F(FamilyParametersTest, AParameterStaysWhileOneTypeCannotDoWithoutIt) {
+TEST_F(FamilyParametersTest, ParameterIsKeptWhileATypeStillNeedsIt) {
     const ElementId width = addLength("Width");
     addRow("A");
     set(-1).addParam(&doc, width, 2.0);
@@ -153,7 +153,7 @@ TEST_F(FamilyParametersTest, AParameterStaysWhileOneTypeCannotDoWithoutIt) {
     EXPECT_NE(doc.getElement(width), nullptr);
 }
 
-TEST_F(FamilyParametersTest, ReplacingRefusesAnotherKindOfValue) {
+TEST_F(FamilyParametersTest, ReplacingAParameterRequiresTheSameValueType) {
     const ElementId width = addLength("W1"), note = addText("N1");
     set(-1).addParam(&doc, width, 2.0);
     EXPECT_EQ(family->replaceParam(width, note), 1);
@@ -171,7 +171,7 @@ TEST_F(FamilyParametersTest, WorkPlaneBasedFamiliesHaveADefaultElevation) {
 }
 
 // Otherwise the types would show two widths, one of them empty.
-TEST_F(FamilyParametersTest, FurnitureThatIsMadeAWindowHasTheWidthOfWindows) {
+TEST_F(FamilyParametersTest, FurnitureMadeAWindowUsesTheWindowWidth) {
     const ElementId width = addLength("Width");
     set(-1).addParam(&doc, width, 2.0);
     family->setFamilyCategoryIdForAPI_(OST_Windows);
@@ -180,7 +180,7 @@ TEST_F(FamilyParametersTest, FurnitureThatIsMadeAWindowHasTheWidthOfWindows) {
 }
 
 // The old category's parameter becomes a user parameter, and is renamed if the new category uses its name.
-TEST_F(FamilyParametersTest, WhatTheNewCategoryLacksGetsANameOfItsOwn) {
+TEST_F(FamilyParametersTest, ParametersMissingInTheNewCategoryAreRenamed) {
     set(-1).addParam(&doc, FURNITURE_WIDTH, 2.0);
     family->setFamilyCategoryIdForAPI_(OST_Windows);
     EXPECT_FALSE(set(-1).lookup(FURNITURE_WIDTH));
@@ -201,7 +201,7 @@ TEST_F(FamilyParametersTest, TheHostTypeIsShownAsHostingBehaviour) {
     EXPECT_EQ(family->getParameterValue(FAMILY_HOSTING_BEHAVIOR)->asInteger(), 0);
 }
 
-TEST_F(FamilyParametersTest, ValuesMoveBetweenAnInPlaceFamilyAndItsType) {
+TEST_F(FamilyParametersTest, InPlaceFamilyAndTypeSynchroniseValues) {
     const ElementId width = addLength("W1");
     set(-1).addParam(&doc, width, 2.0);
     FamilySymbol* type = add(family->createSymbol());
@@ -219,7 +219,7 @@ TEST_F(FamilyParametersTest, ValuesMoveBetweenAnInPlaceFamilyAndItsType) {
 
 // Two parameters refer to the same new material. Another refers to a material that the destination already has with a
 // different id.
-TEST_F(FamilyParametersTest, ElementsThatValuesNameComeAlongOnce) {
+TEST_F(FamilyParametersTest, ReferencedElementsAreCopiedOnce) {
     const ElementId oak = add(new MaterialElem(&doc, "Oak"))->getId(),
                     pine = add(new MaterialElem(&doc, "Pine"))->getId();
     for (auto [name, material] : {std::pair{"Top", oak}, {"Legs", oak}, {"Back", pine}})
@@ -242,7 +242,7 @@ TEST_F(FamilyParametersTest, ElementsThatValuesNameComeAlongOnce) {
 
 // ---- Access from outside the family ----------------------------------------------------------------------------
 
-TEST_F(FamilyParametersTest, TheCurrentTypeIsReadAndWrittenWhereNoElementsAreNamed) {
+TEST_F(FamilyParametersTest, CurrentTypeIsAccessedWhenNoElementsAreGiven) {
     const ElementId width = addLength("W1");
     addRow("A");
     set(0).addParam(&doc, width, 2.0);
@@ -260,7 +260,7 @@ TEST_F(FamilyParametersTest, TheCurrentTypeIsReadAndWrittenWhereNoElementsAreNam
     EXPECT_EQ(access.getLightSourceDefBits(), 3) << "how its lamp shines";
 }
 
-TEST_F(FamilyParametersTest, SeveralElementsAnswerTheLastValueAndWhetherTheyAgree) {
+TEST_F(FamilyParametersTest, ReadingSeveralElementsReportsWhetherValuesDiffer) {
     const ElementId width = addLength("W1");
     const auto addWith = [&](double value) {
         Element* element = add(new TagNote(&doc));
@@ -282,7 +282,7 @@ TEST_F(FamilyParametersTest, SeveralElementsAnswerTheLastValueAndWhetherTheyAgre
     }
 }
 
-TEST_F(LoadedBoard, FormulasOfATypeFollowAValueThatIsWrittenToSeveralElements) {
+TEST_F(LoadedBoard, WritingToSeveralTypesUpdatesTheirFormulas) {
     const FamParamAccess access(&doc, {small->getId(), large->getId()});
     EXPECT_EQ(change([&] { EXPECT_EQ(access.setParamVal(FURNITURE_WIDTH, 900 * kMm), 0); }), Err_Success);
     for (const FamilySymbol* type : {small, large})

@@ -34,7 +34,7 @@ struct FamilyValuesTest : BoardFamily {
     }
 };
 
-TEST_F(FamilyValuesTest, OneCallChangesAValueAndTheShape) {
+TEST_F(FamilyValuesTest, SettingAValueUpdatesTheShape) {
     ASSERT_EQ(change([&] { EXPECT_EQ(table->setValue(FURNITURE_WIDTH, 5.0), Err_Success); }), Err_Success);
     expectWidth(5);
     const Owner<ADocument> opened = reopen();
@@ -45,7 +45,7 @@ TEST_F(FamilyValuesTest, OneCallChangesAValueAndTheShape) {
     expectWidth(5);
 }
 
-TEST_F(FamilyValuesTest, ACommitAppliesValuesThatTheContentDoesNotFollowYet) {
+TEST_F(FamilyValuesTest, CommitAppliesPendingParameterValues) {
     const auto write = [&](double width) { table->getDefaultParamsForWrite()->setParam(FURNITURE_WIDTH, width); };
     ASSERT_EQ(change([&] { write(5); }), Err_Success);
     expectWidth(5);
@@ -62,7 +62,7 @@ TEST_F(FamilyValuesTest, ACommitAppliesValuesThatTheContentDoesNotFollowYet) {
     expectWidth(7);
 }
 
-TEST_F(FamilyValuesTest, AWrongValueThatWasCorrectedIsForgotten) {
+TEST_F(FamilyValuesTest, CorrectedInvalidValueIsIgnored) {
     EXPECT_EQ(change([&] {
                   table->getDefaultParamsForWrite()->setParam(FURNITURE_WIDTH, -1.0);
                   table->applyDefaultParams();
@@ -72,7 +72,7 @@ TEST_F(FamilyValuesTest, AWrongValueThatWasCorrectedIsForgotten) {
     expectWidth(4);
 }
 
-TEST_F(FamilyValuesTest, ARefusedValueChangesNothingAndSaysWhy) {
+TEST_F(FamilyValuesTest, RefusedValueChangesNothingAndReportsAReason) {
     const struct {
         ElementId id;
         ParamStorage value;
@@ -125,7 +125,7 @@ struct FamilyTypesTogetherTest : FamilyValuesTest {
     }
 };
 
-TEST_F(FamilyTypesTogetherTest, DefaultsAndTypesStayTogetherThroughEveryChange) {
+TEST_F(FamilyTypesTogetherTest, DefaultsAndCurrentTypeStayConsistent) {
     apply([&] { table->setCurrentType(0); });
     expectWidth(3);
     ElementId gap;
@@ -160,14 +160,14 @@ TEST_F(FamilyTypesTogetherTest, DefaultsAndTypesStayTogetherThroughEveryChange) 
 }
 
 // The type table can also be changed directly.
-TEST_F(FamilyTypesTogetherTest, ARowThatBecomesCurrentInTheTableIsApplied) {
+TEST_F(FamilyTypesTogetherTest, NewCurrentTableRowIsApplied) {
     apply([&] { table->getFamilyTypeTableForWrite()->remove(1); });
     expectWidth(3);
     apply([&] { EXPECT_EQ(table->setValue(FURNITURE_HEIGHT, 1.0), Err_Success); });
     expectWidth(3);
 }
 
-TEST_F(FamilyTypesTogetherTest, ATypeWhoseFormulaHasNoResultIsReportedWhenItIsChosen) {
+TEST_F(FamilyTypesTogetherTest, SelectingATypeWithAnInvalidFormulaWarns) {
     ElementId gap;
     apply([&] {
         Owner<ParamDef> definition(new ParamDefValue);
@@ -182,7 +182,7 @@ TEST_F(FamilyTypesTogetherTest, ATypeWhoseFormulaHasNoResultIsReportedWhenItIsCh
               AString("Type \"Small\": The formula of \"Height\" has no value."));
 }
 
-TEST_F(FamilyValuesTest, ANameIsNeitherEmptyNorTakenTwice) {
+TEST_F(FamilyValuesTest, ParameterNamesMustBeUniqueAndNotEmpty) {
     change([&] {
         const auto create = [&](const char* name) {
             Owner<ParamDef> definition(new ParamDefValue);
@@ -204,7 +204,7 @@ TEST_F(FamilyValuesTest, ANameIsNeitherEmptyNorTakenTwice) {
     });
 }
 
-TEST_F(FamilyValuesTest, LabelsFollowTheirParameterAndGoWithIt) {
+TEST_F(FamilyValuesTest, LabelsFollowTheirParameterUntilItIsDeleted) {
     ElementId count;
     BaseArray* boards = nullptr;
     ASSERT_EQ(change([&] {

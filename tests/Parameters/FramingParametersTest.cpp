@@ -25,7 +25,7 @@ struct FramingParametersTest : FramingWorld {
     }
 };
 
-TEST_F(FramingParametersTest, ABeamSaysWhereItLies) {
+TEST_F(FramingParametersTest, BeamReportsItsPosition) {
     const struct {
         ElementId param;
         double value;
@@ -49,7 +49,7 @@ TEST_F(FramingParametersTest, ABeamSaysWhereItLies) {
     EXPECT_FALSE(beam->isParameterModifiable(BEAM_V_JUSTIFICATION_OTHER_VALUE));
 }
 
-TEST_F(FramingParametersTest, AnEndGoesToTheHeightThatIsWritten) {
+TEST_F(FramingParametersTest, SettingAnEndElevationMovesTheBeamEnd) {
     ASSERT_TRUE(beam->isParameterModifiable(STRUCTURAL_BEAM_END1_ELEVATION));
     set(beam, STRUCTURAL_BEAM_END1_ELEVATION, 3);
     const auto expectEnds = [&](const ADocument& in, double start, double end) {
@@ -70,7 +70,7 @@ TEST_F(FramingParametersTest, AnEndGoesToTheHeightThatIsWritten) {
     expectEnds(project, 1, 1);
 }
 
-TEST_F(FramingParametersTest, BothEndsOfABraceGoToTheHeightsThatAreWrittenTogether) {
+TEST_F(FramingParametersTest, BothBraceEndElevationsCanBeSetTogether) {
     FamilyInstance* brace = draw(new GLine(XYZ(0, 9, 4), XYZ(4, 9, 8)), StructuralType::Brace);
     const DoubleParameterValue low(0.5), high(4);
     change([&] {
@@ -82,7 +82,7 @@ TEST_F(FramingParametersTest, BothEndsOfABraceGoToTheHeightsThatAreWrittenTogeth
     EXPECT_TRUE(vecAlmostEqual(line->getEnd(1), XYZ(4, 9, 7)));
 }
 
-TEST_F(FramingParametersTest, WhatCannotBeWrittenIsRefused) {
+TEST_F(FramingParametersTest, ReadOnlyAndInvalidFramingValuesAreRefused) {
     FamilyInstance* upright = draw(new GLine(XYZ(9, 0, 4), XYZ(9, 0, 8)));
     const struct {
         FamilyInstance* member;
@@ -96,7 +96,7 @@ TEST_F(FramingParametersTest, WhatCannotBeWrittenIsRefused) {
     }
 }
 
-TEST_F(FramingParametersTest, ASectionIsTurnedByLessThanAFullTurn) {
+TEST_F(FramingParametersTest, SectionRotationMustBeLessThanAFullTurn) {
     constexpr double full = 2 * std::numbers::pi;
     const struct {
         double angle;
@@ -111,7 +111,7 @@ TEST_F(FramingParametersTest, ASectionIsTurnedByLessThanAFullTurn) {
     EXPECT_DOUBLE_EQ(read(beam, STRUCTURAL_BEND_DIR_ANGLE), 0.75 * full);
 }
 
-TEST_F(FramingParametersTest, TheOlderJustificationsMoveABeamToo) {
+TEST_F(FramingParametersTest, OlderJustificationParametersAlsoMoveABeam) {
     const struct {
         ElementId param;
         double value;

@@ -8,7 +8,7 @@
 namespace {
 
 // Whether or not the family uses the category's parameter for the height of its opening.
-TEST_F(FurnishedProject, ADoorOrWindowIsPutUnderItsHeadHeight) {
+TEST_F(FurnishedProject, HeadHeightPositionsDoorsAndWindows) {
     VWall* wall = nullptr;
     change([&] { wall = addWall({0, 0, 0}, {20, 0, 0}, addLayers(0.3), 9); });
     const struct {
@@ -34,7 +34,7 @@ TEST_F(FurnishedProject, ADoorOrWindowIsPutUnderItsHeadHeight) {
 }
 
 // On both sides of a straight wall, and on a round wall, whose face isn't planar.
-TEST_F(FurnishedProject, ALampGoesUpAndDownOnItsWall) {
+TEST_F(FurnishedProject, ElevationMovesALampOnItsWall) {
     VWall *straight = nullptr, *round = nullptr;
     change([&] {
         straight = addWall({0, 0, 0}, {20, 0, 0}, addLayers(0.5));
@@ -61,7 +61,7 @@ TEST_F(FurnishedProject, ALampGoesUpAndDownOnItsWall) {
 }
 
 // Face-based components only show their distance from the face.
-TEST_F(FurnishedProject, ASignOnAFaceTellsItsDistanceOnly) {
+TEST_F(FurnishedProject, FaceBasedSignShowsOnlyItsOffset) {
     VWall* wall = nullptr;
     change([&] { wall = addWall({0, 0, 0}, {20, 0, 0}, addLayers(0.5)); });
     FamilyInstance* sign = nullptr;

@@ -55,7 +55,7 @@ struct InstanceParametersTest : FamilyProject {
     }
 };
 
-TEST_F(InstanceParametersTest, FormulasFollowTheValuesOfInstanceAndType) {
+TEST_F(InstanceParametersTest, FormulasUseInstanceAndTypeValues) {
     FamilyInstance* first = place(0);
     FamilyInstance* second = place(5);
     const auto expectBoth = [&](const ADocument& in, int ofFirst, int ofSecond) {
@@ -78,7 +78,7 @@ TEST_F(InstanceParametersTest, FormulasFollowTheValuesOfInstanceAndType) {
     expectBoth(doc, 5, 7);
 }
 
-TEST_F(InstanceParametersTest, WhatIsPlacedKeepsItsShapeWhenTheTypeGetsAnotherDefault) {
+TEST_F(InstanceParametersTest, InstancesKeepTheirShapeWhenTypeDefaultsChange) {
     FamilyInstance* placed = place(0);
     change([&] { EXPECT_EQ(set(rail, length, ParamStorage(3.0)), Err_Success); });
     expectBrackets(doc, placed, 5);
@@ -91,7 +91,7 @@ TEST_F(InstanceParametersTest, WhatIsPlacedKeepsItsShapeWhenTheTypeGetsAnotherDe
     EXPECT_EQ(placed->getComputedSymbol(), rail);
 }
 
-TEST_F(InstanceParametersTest, OnlyItsOwnValuesAreWrittenToAnInstance) {
+TEST_F(InstanceParametersTest, OnlyValidInstanceParametersCanBeSet) {
     FamilyInstance* instance = place(0);
     EXPECT_EQ(read(instance, spacing), -Err_NotInstanceParameter);
     change([&] { EXPECT_NE(set(instance, length, ParamStorage(1e7)), Err_Success); });  // exceeds the maximum length
@@ -100,7 +100,7 @@ TEST_F(InstanceParametersTest, OnlyItsOwnValuesAreWrittenToAnInstance) {
     EXPECT_TRUE(instance->isParameterModifiable(length));
 }
 
-TEST_F(InstanceParametersTest, OfTwoValuesInOneChangeTheLastCounts) {
+TEST_F(InstanceParametersTest, LastValueInATransactionWins) {
     FamilyInstance* instance = place(0);
     change([&] {
         for (const double asked : {3.0, 2.0})
@@ -109,7 +109,7 @@ TEST_F(InstanceParametersTest, OfTwoValuesInOneChangeTheLastCounts) {
     expectBrackets(doc, instance, 5);
 }
 
-TEST_F(InstanceParametersTest, AHeightIsShownAndMovesTheInstance) {
+TEST_F(InstanceParametersTest, InstanceHeightIsListedAndEditable) {
     FamilyInstance* instance = place(0);
     Arr<ElementId> ids;
     ASSERT_EQ(instance->publicListParams(&ids), Err_Success);

@@ -19,7 +19,7 @@ struct LampTest : FamilyProject {
     XYZ centre, direction;
 };
 
-TEST_F(LampTest, ALampShinesFromItsMiddleAndOthersFromWhereTheyStand) {
+TEST_F(LampTest, LampsShineFromTheirCentreOthersFromTheirOrigin) {
     const auto drawLamp = [&](Family*) {
         addBlock({0, 0, 0}, {1, 1, 2});
         draw(new ImposterLight(&doc, 3, Trf::translation({0.5, 0.5, 1.5})));
@@ -51,7 +51,7 @@ TEST_F(LampTest, ALampShinesFromItsMiddleAndOthersFromWhereTheyStand) {
     EXPECT_TRUE(claimReport("THIS CODE IS NOT IN USE."));
 }
 
-TEST_F(LampTest, APlantIsAsHighAsItsParameterSays) {
+TEST_F(LampTest, PlantIsScaledToItsHeightParameter) {
     FamilySymbol* oak = addFamily("Oak", OST_Planting, [&](Family*) { addBlock({0, 0, 0}, {1, 1, 5}); });
     const auto getScale = [&](double wanted) {
         FamilyParams params;
@@ -79,7 +79,7 @@ TEST_F(LampTest, APlantIsAsHighAsItsParameterSays) {
     EXPECT_EQ(text, "kept");
 }
 
-TEST_F(LampTest, NewMaterialsStartWithWhatInstancesHad) {
+TEST_F(LampTest, NewMaterialsInheritInstanceDefaults) {
     change([&] {
         SymbolIdMgr* defaults = getSymbolIdMgrForWrite(&doc);
         const auto keyOf = [](StructuralMaterialType::Enum material) {

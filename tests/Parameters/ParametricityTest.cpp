@@ -29,7 +29,7 @@ struct ParametricityTest : FurnitureFamily {
     double distance() const { return right->getOrigin().x - left->getOrigin().x; }
 };
 
-TEST_F(ParametricityTest, TheFirstLabelMakesAFamilyParametricAndItsLossPlainAgain) {
+TEST_F(ParametricityTest, FamilyIsParametricWhileItHasLabels) {
     EXPECT_FALSE(table->isParametric());
     EXPECT_TRUE(canMakeFamilyNonParametric(table));
     label();
@@ -39,7 +39,7 @@ TEST_F(ParametricityTest, TheFirstLabelMakesAFamilyParametricAndItsLossPlainAgai
     EXPECT_FALSE(table->isParametric());
 }
 
-TEST_F(ParametricityTest, PlanesFollowTheParameterThatLabelsTheirDistance) {
+TEST_F(ParametricityTest, PlanesFollowTheLabellingParameter) {
     label();
     FamilyParams params(*table->getDefaultParams());
     params.setParam(FURNITURE_WIDTH, 5.0);
@@ -53,7 +53,7 @@ TEST_F(ParametricityTest, PlanesFollowTheParameterThatLabelsTheirDistance) {
 }
 
 // More than a thousand lines can't be dimensioned in a useful way.
-TEST_F(ParametricityTest, AnOutlineThatIsTooLargeForDimensionsOnlyWarns) {
+TEST_F(ParametricityTest, OutlineTooLargeForDimensionsOnlyWarns) {
     const auto drawLarge = [&] {
         std::vector<XYZ> ring;
         for (int i = 0; i < 1100; ++i)
@@ -76,7 +76,7 @@ TEST_F(ParametricityTest, AnOutlineThatIsTooLargeForDimensionsOnlyWarns) {
         }
 }
 
-TEST_F(ParametricityTest, AReplacedParameterTakesItsLabelsAlong) {
+TEST_F(ParametricityTest, ReplacingAParameterKeepsItsLabels) {
     label();
     change([&] { EXPECT_EQ(table->replaceParam(FURNITURE_WIDTH, FURNITURE_HEIGHT), 0); });
     EXPECT_EQ(width->getSegParamId(evaluator, 0), FURNITURE_HEIGHT);

@@ -35,7 +35,7 @@ struct TypeValuesTest : Shop {
 
 }  // namespace
 
-TEST_F(TypeValuesTest, AFormulaWithoutResultIsToldOfAComponentAsOfAType) {
+TEST_F(TypeValuesTest, InstanceValuesWithoutAFormulaResultAreRefused) {
     loadWithFormula("6 ft * 1 ft / (Extra - Width)", true);
     FamilyInstance *box = place("Box:A"), *other = place("Box:A", {9, 0, 0});
     EXPECT_EQ(set(other, "Extra", 5.0), Err_Success);
@@ -49,7 +49,7 @@ TEST_F(TypeValuesTest, AFormulaWithoutResultIsToldOfAComponentAsOfAType) {
 }
 
 // Whether or not the value was changed before.
-TEST_F(TypeValuesTest, AValueThatAFormulaContradictsIsRefusedOfAComponentAsOfAType) {
+TEST_F(TypeValuesTest, InstanceValuesContradictingAFormulaAreRefused) {
     loadWithFormula("Extra / 2", true);
     FamilyInstance* box = place("Box:A");
     for (const double extra : {4.0, 6.0, 8.0}) {
@@ -62,7 +62,7 @@ TEST_F(TypeValuesTest, AValueThatAFormulaContradictsIsRefusedOfAComponentAsOfATy
 }
 
 // 1 / (Width - 1) exceeds the maximum size of forms.
-TEST_F(TypeValuesTest, ATypeWhoseContentRefusesAValueCannotBeMade) {
+TEST_F(TypeValuesTest, TypeValueThatBreaksItsContentIsRefused) {
     loadWithFormula("6 ft * 1 ft / (Width - 1 ft)", false);
     place("Box:A");
     EXPECT_NE(set(findType("Box:A"), "Width", 1.0001), Err_Success);
@@ -72,7 +72,7 @@ TEST_F(TypeValuesTest, ATypeWhoseContentRefusesAValueCannotBeMade) {
     EXPECT_NEAR(sizeOf(findType("Box:A")).z, 6, 1e-9);
 }
 
-TEST_F(TypeValuesTest, WhatATypeSharesDoesNotFollowOneComponent) {
+TEST_F(TypeValuesTest, TypeFormulasCannotUseInstanceParameters) {
     draft.change([&] {
         const ElementId shared = draft.addLength("Shared", 3), own = draft.addLength("Own", 3, true);
         StdMessage why;
@@ -83,7 +83,7 @@ TEST_F(TypeValuesTest, WhatATypeSharesDoesNotFollowOneComponent) {
 }
 
 // The depth of the frame follows the thickness of the wall.
-TEST_F(TypeValuesTest, ADoorThatMovesToAThickerWallFitsIt) {
+TEST_F(TypeValuesTest, DoorAdaptsWhenMovedToAThickerWall) {
     FamilyDraft door(OST_Doors);
     door.change([&] {
         const auto* wall = door.doc.getElementAs<VWall>(door.family->getDummyRefId(0));
@@ -123,7 +123,7 @@ TEST_F(TypeValuesTest, ADoorThatMovesToAThickerWallFitsIt) {
     expectSound("in the other wall");
 }
 
-TEST_F(TypeValuesTest, AComponentTakesNoLengthThatNothingCanHaveAndNoValueTwice) {
+TEST_F(TypeValuesTest, ImpossibleLengthsAreRefusedAndRepeatedValuesIgnored) {
     Desk desk;
     desk.addType("A");
     ASSERT_EQ(load(desk, "Desk"), Err_Success);
@@ -146,7 +146,7 @@ TEST_F(TypeValuesTest, AComponentTakesNoLengthThatNothingCanHaveAndNoValueTwice)
     EXPECT_NEAR(placed->getTrf().getOrigin().z, 2, 1e-9);
 }
 
-TEST_F(TypeValuesTest, NothingStandsInItself) {
+TEST_F(TypeValuesTest, ComponentCannotContainItself) {
     Cabinet cabinet(*this, false);
     ASSERT_EQ(load(cabinet, "Cabinet"), Err_Success);
     ASSERT_EQ(load(cabinet, "Shelf"), Err_Success);
@@ -192,7 +192,7 @@ TEST_F(TypeValuesTest, WhoDeletesAChosenPartIsToldHowManyGoBackToThatOfTheirFami
     }
 }
 
-TEST_F(TypeValuesTest, ARowKeepsItsNumbersWhenItGetsAnotherFamily) {
+TEST_F(TypeValuesTest, ArrayMembersKeepNumbersWhenTheFamilyChanges) {
     Desk old, other(3);
     old.change([&] { old.addLength("Number", 1, true); });
     other.change([&] {
@@ -219,7 +219,7 @@ TEST_F(TypeValuesTest, ARowKeepsItsNumbersWhenItGetsAnotherFamily) {
 }
 
 // The knob is chosen by the chest that contains the drawers.
-TEST_F(TypeValuesTest, AllDrawersOfARowGetTheChosenKnob) {
+TEST_F(TypeValuesTest, AllDrawersInAnArrayGetTheChosenKnob) {
     FamilyDraft chest;
     Cabinet drawn(*this, true);
     ASSERT_EQ(load(&chest.doc, drawn.doc, "Drawer"), Err_Success);
@@ -245,7 +245,7 @@ TEST_F(TypeValuesTest, AllDrawersOfARowGetTheChosenKnob) {
 }
 
 // Covers a line, two combined forms, a nested component, and a shared one.
-TEST_F(TypeValuesTest, WhatAFamilyShowsCanBeLeftOutOfSomeTypes) {
+TEST_F(TypeValuesTest, TypesCanHideAnyFamilyContent) {
     Desk knob(0.5), screw(0.25), desk;
     screw.change([&] { screw.family->setShared(true); });
     knob.addSize("K", 0.5);
@@ -298,7 +298,7 @@ TEST_F(TypeValuesTest, WhatAFamilyShowsCanBeLeftOutOfSomeTypes) {
     expectSound("nothing but the box");
 }
 
-TEST_F(TypeValuesTest, ATypeOfAnAnnotationHidesTheSymbolsInIt) {
+TEST_F(TypeValuesTest, AnnotationTypeCanHideNestedSymbols) {
     FamilyDraft dot(OST_GenericAnnotation), mark(OST_GenericAnnotation);
     for (FamilyDraft* symbol : {&dot, &mark})
         symbol->change([&] {
@@ -330,7 +330,7 @@ TEST_F(TypeValuesTest, ATypeOfAnAnnotationHidesTheSymbolsInIt) {
 }
 
 // The cabinet's height parameter doesn't apply to the stool that replaces it.
-TEST_F(TypeValuesTest, APartOfAnotherFamilyFollowsOnlyWhatItHas) {
+TEST_F(TypeValuesTest, ReplacedPartFollowsOnlyParametersItHas) {
     Desk desk;
     FamilyDraft stool;
     stool.change([&] {
@@ -360,7 +360,7 @@ TEST_F(TypeValuesTest, APartOfAnotherFamilyFollowsOnlyWhatItHas) {
 
 // C is locked at a distance of 2 from A and from B. The distance from A to B is Width, which is 4. The family itself
 // refuses 6.
-TEST_F(TypeValuesTest, ATypeThatBreaksALockIsTold) {
+TEST_F(TypeValuesTest, TypeThatBreaksALockIsReported) {
     Desk desk(4);
     {
         const ADocument::LoadingScope loading(&desk.doc);  // possible in files, but not for users

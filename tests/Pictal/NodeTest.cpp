@@ -31,7 +31,7 @@ struct PlacedType {
 };
 }  // namespace
 
-TEST(Node, MembersShowAtTheirLevelsOfDetail) {
+TEST(Node, MembersShowOnlyAtTheirDetailLevels) {
     FamElemVisibility coarseOnly(true);
     coarseOnly.setMedium(false);
     coarseOnly.setFine(false);
@@ -49,7 +49,7 @@ TEST(Node, MembersShowAtTheirLevelsOfDetail) {
     }
 }
 
-TEST(Node, AHandlerServesAllKindsThatDeriveFromItsOwn) {
+TEST(Node, HandlerAlsoHandlesDerivedNodeKinds) {
     static int s_called;
     GVisitorActionMap actions([](GVisitorActionMap& map) {
         map.set(GNodeType::GGroup, [](GVisitor&, const GNode*) { return s_called = 19; });
@@ -67,7 +67,7 @@ TEST(Node, AHandlerServesAllKindsThatDeriveFromItsOwn) {
     EXPECT_EQ(s_called, 27);
 }
 
-TEST(Node, InstancesShowWhatTheirTypeShowsNow) {
+TEST(Node, InstancesShowTheCurrentTypeGraphics) {
     PlacedType type;
     GRep grep;
     Trf turn;
@@ -98,7 +98,7 @@ TEST(Node, InstancesShowWhatTheirTypeShowsNow) {
     EXPECT_TRUE(claimReport("A type contains itself"));
 }
 
-TEST(Node, TheOutlineOfATurnedTypeIsExact) {
+TEST(Node, OutlineOfARotatedTypeIsExact) {
     PlacedType type;
     type.grep.clear();
     type.grep.attachSubNode(GArc::circle({0, 0, 0}, {0, 0, 1}, 1).copy());
@@ -111,7 +111,7 @@ TEST(Node, TheOutlineOfATurnedTypeIsExact) {
     EXPECT_NE(GOutliner::computeOutline(PlacedType::place(turn).get(), &extent, &isArc), 0);
 }
 
-TEST(Node, AWalkReachesFacesAndWhatIsPaintedOnThem) {
+TEST(Node, TraversalReachesFacesAndTheirPaintedRegions) {
     static int s_faces;
     static const GVisitorActionMap kActions([](GVisitorActionMap& map) {
         map.set(GNodeType::Face, [](GVisitor& visitor, const GNode* node) {
@@ -138,7 +138,7 @@ TEST(Node, AWalkReachesFacesAndWhatIsPaintedOnThem) {
     EXPECT_EQ(grep.getGeometry()->getNumFaces(), 6);
 }
 
-TEST(Node, CurvesKnowWhetherALineOrAPlaneHoldsThem) {
+TEST(Node, CurvesReportWhetherTheyAreLinearOrPlanar) {
     const XYZ aside[] = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {1, 1, 1}};
     const auto spline = [&](int count) {
         Arr<double> knots;
@@ -162,7 +162,7 @@ TEST(Node, CurvesKnowWhetherALineOrAPlaneHoldsThem) {
     }
 }
 
-TEST(Node, ConditionsAreMovedWithTheirRange) {
+TEST(Node, FilterConditionsAreTransformedWithTheirRange) {
     GFilter filter;
     filter.addCondition(GConditionDir(FilterConditionType::SameSense, {0, 0, 1}).cloneWithRange(2, 4));
     Trf turn;
@@ -182,7 +182,7 @@ TEST(Node, ConditionsAreMovedWithTheirRange) {
     EXPECT_TRUE(filter.isGoodView(GFilterTestData(ViewType::Section, &viewer, &behind, false, 3)));
 }
 
-TEST(Node, AnOwnedNodeIsNotTakenTwice) {
+TEST(Node, NodeCannotHaveTwoParents) {
     GGroup first, second;
     GNode* node = new GText;
     first.attachSubNode(node);
@@ -196,7 +196,7 @@ TEST(Node, AnOwnedNodeIsNotTakenTwice) {
     EXPECT_EQ(second.numSubNodes(), 1);
 }
 
-TEST(Node, EqualFiltersBecomeOne) {
+TEST(Node, EqualFiltersAreMerged) {
     GFilterTable table;
     for (int viewType : {3, 4, 3}) {
         Owner<GFilter> filter(new GFilter);
@@ -208,7 +208,7 @@ TEST(Node, EqualFiltersBecomeOne) {
     EXPECT_EQ(table.getFilter(0)->numSubNodes(), 2);
 }
 
-TEST(Node, SymbolsStandBeforeTheModelFromBothSides) {
+TEST(Node, SymbolsCoverTheModelFromBothSides) {
     Arr<SymbolicNode> nodes;
     nodes.push_back({GLine({0, 0, 2}, {1, 0, 2}).copy(), FamElemVisibility(false), 2, 0});
     GGroup target;
@@ -227,7 +227,7 @@ TEST(Node, SymbolsStandBeforeTheModelFromBothSides) {
     }
 }
 
-TEST(Node, SolidsOfANestedTypeGetIdsOfTheirOwn) {
+TEST(Node, SolidsOfNestedTypesGetUniqueIds) {
     LocalGeomGenerator nested, outer;
     GGroup group;
     for (int i = 0; i < 2; ++i) {

@@ -26,7 +26,7 @@ struct ClickedWindowTest : InsertWorld {
     FamilyInstance* click(const XYZ& at, VWall* wall) { return PlacementTool(&doc, elevation, type).click(at, wall); }
 };
 
-TEST_F(ClickedWindowTest, OpensBothWallsWhereTheyMeetInOneLine) {
+TEST_F(ClickedWindowTest, AWindowAcrossAWallJointCutsBothWalls) {
     const double whole = getVolume(first);
     const auto expectOpened = [&](double inFirst, double inSecond) {
         EXPECT_NEAR(whole - getVolume(first), inFirst, 1e-9);
@@ -49,7 +49,7 @@ TEST_F(ClickedWindowTest, OpensBothWallsWhereTheyMeetInOneLine) {
     EXPECT_NEAR(whole - opened->getElement(second->getId())->getGeometry()->computeVolume(), 0.18, 1e-9);
 }
 
-TEST_F(ClickedWindowTest, LooksAtTheUserAtTheHeightOfItsSill) {
+TEST_F(ClickedWindowTest, AClickedWindowFacesTheViewerAtSillHeight) {
     const struct {
         DBViewSection::CompassDirs::Enum from;
         XYZ point, x;
@@ -65,7 +65,7 @@ TEST_F(ClickedWindowTest, LooksAtTheUserAtTheHeightOfItsSill) {
     }
 }
 
-TEST_F(ClickedWindowTest, LooksAtTheUserFromARoundWallWhicheverWayItRuns) {
+TEST_F(ClickedWindowTest, AWindowInARoundWallFacesTheViewer) {
     for (const double turn : {1.0, -1.0}) {
         VWall* round = nullptr;
         change([&] {
@@ -85,7 +85,7 @@ TEST_F(ClickedWindowTest, LooksAtTheUserFromARoundWallWhicheverWayItRuns) {
     }
 }
 
-TEST_F(ClickedWindowTest, BelongsToTheWallWhereAnotherOneWasWalledUp) {
+TEST_F(ClickedWindowTest, WindowsClickedIntoAnInfillBelongToItsWall) {
     FamilyInstance* former = click({2, -8, 4.5}, first);
     change([&] {
         addPhase(&doc);  // that of all that stands
@@ -99,7 +99,7 @@ TEST_F(ClickedWindowTest, BelongsToTheWallWhereAnotherOneWasWalledUp) {
     EXPECT_EQ(window->getHostId(), first->getId());
 }
 
-TEST_F(ClickedWindowTest, IsNotPlacedWhereThereIsNoWall) {
+TEST_F(ClickedWindowTest, NothingIsPlacedWhereThereIsNoWall) {
     const auto ids = doc.getAllElementIds();
     EXPECT_FALSE(click({14, -8, 4.5}, second));
     EXPECT_EQ(doc.getAllElementIds(), ids);
@@ -107,7 +107,7 @@ TEST_F(ClickedWindowTest, IsNotPlacedWhereThereIsNoWall) {
 
 // Placement without user input, as after pasting: the wall at the point runs the opposite way.
 struct MovedDoorTest : DoorWorld {};
-TEST_F(MovedDoorTest, GoesOverToTheWallAtThePointAndKeepsItsSide) {
+TEST_F(MovedDoorTest, ADoorMovedToAnotherWallKeepsItsSide) {
     VWall *old = nullptr, *found = nullptr;
     change([&] {
         old = addWall({0, 0, 0}, {10, 0, 0});

@@ -70,7 +70,7 @@ struct FootingTest : World {
     }
 };
 
-TEST_F(FootingTest, ACupboardFollowsTheWallThatItWasPlacedBeside) {
+TEST_F(FootingTest, ACupboardFollowsTheWallItWasPlacedBeside) {
     const ElementId wall = addWall(0)->getId();
     const ElementId cupboard = place(addType(OST_Casework), {5, -2, 0}, true)->getId();
     moveWall(&doc, wall);
@@ -87,7 +87,7 @@ TEST_F(FootingTest, ACupboardFollowsTheWallThatItWasPlacedBeside) {
     EXPECT_NEAR(getY(*opened, cupboard), -0.5, 1e-9);
 }
 
-TEST_F(FootingTest, ACupboardFollowsTheWallThatIsDrawnBehindIt) {
+TEST_F(FootingTest, ACupboardFollowsAWallDrawnBehindItLater) {
     const ElementId former = addWall(0)->getId();
     change([&] { doc.deleteElementAndChildren(former); });
     const ElementId cupboard = place(addType(OST_Casework), {5, -2, 0}, true)->getId();
@@ -97,7 +97,7 @@ TEST_F(FootingTest, ACupboardFollowsTheWallThatIsDrawnBehindIt) {
     EXPECT_NEAR(getY(doc, cupboard), -1.5, 1e-9);
 }
 
-TEST_F(FootingTest, CupboardsThatArePlacedTogetherFollowOneWall) {
+TEST_F(FootingTest, CupboardsPlacedTogetherFollowTheSameWall) {
     const VWall* wall = addWall(0);
     const ElementId type = addType(OST_Casework);
     FamilyInstance *first = place(type, {3, -2, 0}, true), *second = place(type, {6, -8, 0}, true);
@@ -117,7 +117,7 @@ TEST_F(FootingTest, CupboardsThatArePlacedTogetherFollowOneWall) {
     });
 }
 
-TEST_F(FootingTest, AFootingGoesWithItsGrid) {
+TEST_F(FootingTest, AFootingFollowsItsGrid) {
     Grid* grid = nullptr;
     change([&] { grid = draw(new Grid(&doc, {0, -2, 0}, {10, -2, 0}, "A")); });
     const ElementId footing = place(addType(OST_StructuralFoundation), {5, -2, 0})->getId();
@@ -145,7 +145,7 @@ TEST_F(FootingTest, ChairsAndFootingsStayWhenTheWallBesideThemMoves) {
         EXPECT_NEAR(getY(doc, each->getId()), -2, 1e-9);
 }
 
-TEST_F(FurnishedProject, AFootingWithinAnotherComponentIsAnalysedAsWell) {
+TEST_F(FurnishedProject, ANestedFootingIsAnalysedToo) {
     const FamilySymbol* pad = addFamily("Pad", OST_StructuralFoundation, [&](Family* family) {
         family->setShared(true);
         addBlock({0, 0, 0}, {1, 1, 0.3});

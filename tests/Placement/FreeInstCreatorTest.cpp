@@ -64,7 +64,7 @@ struct FreeInstCreatorTest : World {
     void TearDown() override { expectSamePlacesInFile(doc); }
 };
 
-TEST_F(FreeInstCreatorTest, ADeskStandsOnItsFloorAndThenOnItsLevel) {
+TEST_F(FreeInstCreatorTest, DeletingAFloorDropsItsDeskToTheLevel) {
     const ElementId type = makeType(OST_Furniture);
     Floor* floor = nullptr;
     change([&] {
@@ -90,7 +90,7 @@ TEST_F(FreeInstCreatorTest, ADeskStandsOnItsFloorAndThenOnItsLevel) {
     expectAt(desk, {4, 5, 3.5});
 }
 
-TEST_F(FreeInstCreatorTest, ASignOnARoundWallGoesWithItAndOutlivesIt) {
+TEST_F(FreeInstCreatorTest, SignsFollowARoundWallAndSurviveItsDeletion) {
     const ElementId type = makeType(OST_SpecialityEquipment, [](Family* kind) { kind->setWorkPlaneBased(true); });
     VWall* wall = nullptr;
     change([&] {
@@ -135,7 +135,7 @@ TEST_F(FreeInstCreatorTest, ASignOnARoundWallGoesWithItAndOutlivesIt) {
     expectAt(sign, {10.5, 0, 1});
 }
 
-TEST_F(FreeInstCreatorTest, APlaneIsMadeForASocketAndStaysOnlyWhenItIsNeeded) {
+TEST_F(FreeInstCreatorTest, WorkPlanesAreCreatedOnlyForPlacedSockets) {
     const ElementId type = makeType(OST_ElectricalFixtures, [](Family* kind) { kind->setWorkPlaneBased(true); });
     const int planes = count<SketchPlane>();
     FamilyInstance* sockets[2] = {};
@@ -170,7 +170,7 @@ TEST_F(FreeInstCreatorTest, APlaneIsMadeForASocketAndStaysOnlyWhenItIsNeeded) {
     EXPECT_EQ(count<SketchPlane>(), planes);
 }
 
-TEST_F(FreeInstCreatorTest, WhatCannotBePlacedLeavesNothingBehind) {
+TEST_F(FreeInstCreatorTest, FailedPlacementsLeaveNothingBehind) {
     const ElementId chair = makeType(OST_Furniture);
     const ElementId socket = makeType(OST_ElectricalFixtures, [](Family* kind) { kind->setWorkPlaneBased(true); });
     FamilyInstance* out = nullptr;
@@ -190,7 +190,7 @@ TEST_F(FreeInstCreatorTest, WhatCannotBePlacedLeavesNothingBehind) {
     EXPECT_EQ(int(doc.getAllElementIds().size()), before);
 }
 
-TEST_F(FreeInstCreatorTest, ADetailBelongsToTheViewThatItIsPlacedIn) {
+TEST_F(FreeInstCreatorTest, DetailsBelongToTheViewTheyArePlacedIn) {
     const ElementId type = makeType(OST_DetailComponents, [this](Family* kind) {
         kind->setIs2d(true);
         kind->setIsModel(true);
@@ -214,7 +214,7 @@ TEST_F(FreeInstCreatorTest, ADetailBelongsToTheViewThatItIsPlacedIn) {
     EXPECT_FALSE(isAllowed(OST_TitleBlocks));
 }
 
-TEST_F(FreeInstCreatorTest, ColumnsReachTheirTopLevelOrHaveAHeight) {
+TEST_F(FreeInstCreatorTest, ColumnsHaveATopLevelOrAFixedHeight) {
     const ElementId type = makeType(OST_Columns, [](Family* kind) { kind->addDummyRefTypeId(FamHost::Level); });
     Level* top = nullptr;
     change([&] { top = addLevel(10); });
@@ -242,7 +242,7 @@ TEST_F(FreeInstCreatorTest, ColumnsReachTheirTopLevelOrHaveAHeight) {
     }
 }
 
-TEST_F(FreeInstCreatorTest, SettingsThatAPlacementDoesNotKnowAreRefused) {
+TEST_F(FreeInstCreatorTest, UnsupportedPlacementSettingsAreRefused) {
     const ElementId type = makeType(OST_Furniture);
     FreeInstCreator strict(&doc, nullptr, type, true), free(&doc, nullptr, type, false);
     EXPECT_EQ(strict.setSketchPlaneId(layers), Err_InvalidInput);

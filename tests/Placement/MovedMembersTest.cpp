@@ -20,7 +20,7 @@ struct MovedMembersTest : FurnishedProject {
     }
 };
 
-TEST_F(MovedMembersTest, ABeamGoesUpWithItsLevelOnce) {
+TEST_F(MovedMembersTest, ABeamSelectedWithItsLevelMovesOnce) {
     const FamilySymbol* type = BeamFamily().load(&doc);
     Level* level = nullptr;
     FamilyInstance* beam = nullptr;
@@ -42,7 +42,7 @@ TEST_F(MovedMembersTest, ABeamGoesUpWithItsLevelOnce) {
             });
 }
 
-TEST_F(MovedMembersTest, ALeaningColumnTurnsWithItsSection) {
+TEST_F(MovedMembersTest, RotatingASlantedColumnRotatesItsSection) {
     const FamilySymbol* type = ColumnFamily().load(&doc);
     const Level* upper = nullptr;
     FamilyInstance* column = nullptr;
@@ -79,7 +79,7 @@ TEST_F(MovedMembersTest, ALeaningColumnTurnsWithItsSection) {
     EXPECT_EQ(direction, XYZ(0, 0, 1)) << "its ends are dragged up and down";
 }
 
-TEST_F(MovedMembersTest, ADeskOnARampTurnsAboutItsOwnAxis) {
+TEST_F(MovedMembersTest, DesksOnRampsRotateAboutTheirOwnAxis) {
     Floor* ramp = nullptr;
     FamilyInstance* desk = nullptr;
     const FamilySymbol* type = addFamily("Desk", OST_Furniture, [&](Family* family) {
@@ -106,7 +106,7 @@ TEST_F(MovedMembersTest, ADeskOnARampTurnsAboutItsOwnAxis) {
 }
 
 // If this setting is on, a component keeps its distance from the walls next to it, measured again after it was moved.
-TEST_F(MovedMembersTest, ACupboardGoesWithTheWallBesideIt) {
+TEST_F(MovedMembersTest, ACupboardMovesWithTheWallBesideIt) {
     VWall* wall = nullptr;
     change([&] { wall = addWall({0, 0, 0}, {12, 0, 0}, addLayers(0.3)); });
     const FamilySymbol* type = addFamily("Cupboard", OST_Casework, [&](Family*) {

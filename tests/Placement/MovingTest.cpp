@@ -37,7 +37,7 @@ struct MovingTest : FurnishedProject {
     bool undo() { return doc.getTransactions().undo(); }
 };
 
-TEST_F(MovingTest, ARoomIsTurnedAndMovedWithAllThatStandsInIt) {
+TEST_F(MovingTest, ARoomIsMovedAndRotatedWithItsContent) {
     const kvo::Set<ElementId> room{slab->getId(), wall->getId(), window->getId(), table->getId()};
     const auto expectRoom = [&](const ADocument& document, const XYZ& ofWindow, const XYZ& ofTable, const XYZ& x) {
         for (const auto& [original, place] : {std::pair(window, ofWindow), std::pair(table, ofTable)}) {
@@ -90,7 +90,7 @@ TEST_F(MovingTest, AWindowSlidesAlongItsWall) {
 }
 
 // By an eighth of a circle, from the x axis towards the y axis.
-TEST_F(MovingTest, AWindowGoesRoundWithItsWall) {
+TEST_F(MovingTest, AWindowSlidesAroundItsRoundWall) {
     FamilyInstance* inRound = nullptr;
     change([&] {
         const VWall* round = makeNewWall(WallClass::Basic, &doc, GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 10, -1, 3),
@@ -121,7 +121,7 @@ TEST_F(MovingTest, AWindowGoesRoundWithItsWall) {
                   });
 }
 
-TEST_F(MovingTest, WhatIsMirroredTwiceIsAsItWas) {
+TEST_F(MovingTest, MirroringTwiceRestoresAComponent) {
     const Plane middle(XYZ(1, 0, 0), XYZ(6, 0, 0));
     const Trf before = table->getTrf();
     const kvo::Set<ElementId> ids{table->getId()};
@@ -142,7 +142,7 @@ TEST_F(MovingTest, WhatIsMirroredTwiceIsAsItWas) {
 }
 
 // As when the mirror image of half a house is pasted.
-TEST_F(MovingTest, AWindowLooksToTheSameSideHoweverItsWallIsMirrored) {
+TEST_F(MovingTest, WindowsFaceTheSameWayHoweverMirrored) {
     const Plane middle(XYZ(1, 0, 0), XYZ(6, 0, 0));
     Trf way;
     way.setMirrorTrf(middle.getOrigin(), middle.getNorm());
@@ -159,7 +159,7 @@ TEST_F(MovingTest, AWindowLooksToTheSameSideHoweverItsWallIsMirrored) {
     EXPECT_TRUE(places[0].isEqual(places[1]));
 }
 
-TEST_F(MovingTest, ALampStaysAsDeepInItsFaceAsItWas) {
+TEST_F(MovingTest, ARecessedLampKeepsItsDepth) {
     const FamilySymbol* lamp = addFamily("Lamp", OST_LightingFixtures, [&](Family* family) {
         family->setWorkPlaneBased(true);
         family->setUseFamilyOrigin(true);
@@ -177,7 +177,7 @@ TEST_F(MovingTest, ALampStaysAsDeepInItsFaceAsItWas) {
 }
 
 // Two signs are on the same face, and only one is rotated.
-TEST_F(MovingTest, SignsWithoutTheirWallAreTurnedAndMirroredLikeAnythingElse) {
+TEST_F(MovingTest, SignsWithoutAWallCanBeRotatedAndMirrored) {
     const FamilySymbol* sign = addSocketFamily();
     VWall* board = nullptr;
     change([&] { board = addWall({0, 20, 0}, {10, 20, 0}, addLayers(0.3)); });
@@ -220,7 +220,7 @@ TEST_F(MovingTest, SignsWithoutTheirWallAreTurnedAndMirroredLikeAnythingElse) {
 }
 
 // The roof is far from the model's origin.
-TEST_F(MovingTest, ALampGoesWithItsRoofAndAlongItAndStaysInPlaceWhenThatGetsSteeper) {
+TEST_F(MovingTest, LampsStayOnRoofsThatMoveOrGetSteeper) {
     const FamilySymbol* lamps = addSocketFamily();
     ProfileRoof* roof = nullptr;
     const FamilyInstance* lamp = nullptr;
@@ -254,7 +254,7 @@ TEST_F(MovingTest, ALampGoesWithItsRoofAndAlongItAndStaysInPlaceWhenThatGetsStee
     EXPECT_NEAR(at(lamp).z, start.z + 1, 1);
 }
 
-TEST_F(MovingTest, AWindowGoesUpByItselfAndWithItsLevel) {
+TEST_F(MovingTest, WindowsCanBeRaisedAloneOrWithTheirLevel) {
     for (const kvo::Set<ElementId>& ids :
          {kvo::Set<ElementId>{window->getId()}, {floor->getId()}, {floor->getId(), window->getId()}})
         changeAndBack(
@@ -267,7 +267,7 @@ TEST_F(MovingTest, AWindowGoesUpByItselfAndWithItsLevel) {
 }
 
 // The cupboard keeps its position; its height parameter is now relative to the new level.
-TEST_F(MovingTest, ACupboardGoesOverToAnotherLevel) {
+TEST_F(MovingTest, ACupboardCanBeAssignedToAnotherLevel) {
     const Level* levels[2];
     FamilyInstance* cupboard = nullptr;
     change([&] {

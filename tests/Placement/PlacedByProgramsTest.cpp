@@ -23,7 +23,7 @@ struct PlacedByProgramsTest : KindProject, testing::Test {
 
 // The sign is upright when seen from in front of the face. It is 1000 mm wide, 300 mm deep and 500 mm high. The wall is
 // 200 mm thick and centred on y = 500.
-TEST_F(PlacedByProgramsTest, WhatBelongsOnFacesStandsOnTheNearestOne) {
+TEST_F(PlacedByProgramsTest, FaceBasedComponentsArePlacedOnTheNearestFace) {
     KindFamily sign;
     ASSERT_EQ(sign.make(OST_GenericModel, Template::Face), "");
     ASSERT_EQ(load(sign.doc), "");
@@ -71,7 +71,7 @@ TEST_F(PlacedByProgramsTest, ALampUnderAFloorBelongsToTheStoreyBelow) {
 }
 
 // The wall isn't copied. The door finds it again at its new position, and so does the sign beside it.
-TEST_F(PlacedByProgramsTest, ASignIsCopiedAlongItsWallWithTheDoorAndTheCeilingOfItsRoom) {
+TEST_F(PlacedByProgramsTest, SignsCopiedWithTheirRoomReattachToTheWall) {
     KindFamily sign, door;
     ASSERT_EQ(sign.make(OST_GenericModel, Template::Face) + door.make(OST_Doors, Template::Plain), "");
     ASSERT_EQ(load(sign.doc, "Sign") + load(door.doc, "Door"), "");
@@ -109,7 +109,7 @@ TEST_F(PlacedByProgramsTest, ASignIsCopiedAlongItsWallWithTheDoorAndTheCeilingOf
 }
 
 // The depth is the width of its type.
-TEST_F(PlacedByProgramsTest, WhatLiesAlongALineIsAsLongAsTheLine) {
+TEST_F(PlacedByProgramsTest, LineBasedComponentsAreAsLongAsTheirLine) {
     KindFamily rail;
     ASSERT_EQ(rail.make(OST_GenericModel, Template::Line), "");
     ASSERT_EQ(load(rail.doc), "");
@@ -146,7 +146,7 @@ TEST_F(PlacedByProgramsTest, WhatLiesAlongALineIsAsLongAsTheLine) {
 }
 
 // Horizontal components at and above the height of their storey, and a sloping one such as the handrail of a ramp.
-TEST_F(PlacedByProgramsTest, WhatLiesAlongALineKeepsItsHeightAndSlope) {
+TEST_F(PlacedByProgramsTest, LineBasedComponentsKeepTheirHeightAndSlope) {
     KindFamily rail;
     ASSERT_EQ(rail.make(OST_GenericModel, Template::Line), "");
     ASSERT_EQ(load(rail.doc), "");
@@ -193,7 +193,7 @@ TEST_F(PlacedByProgramsTest, WhatLiesAlongALineKeepsItsHeightAndSlope) {
     }
 }
 
-TEST_F(PlacedByProgramsTest, ALedgeThatIsCopiedWithItsWallBelongsToTheCopy) {
+TEST_F(PlacedByProgramsTest, ALedgeCopiedWithItsWallFollowsTheCopy) {
     KindFamily rail;
     ASSERT_EQ(rail.make(OST_GenericModel, Template::Line), "");
     ASSERT_EQ(load(rail.doc), "");
@@ -212,7 +212,7 @@ TEST_F(PlacedByProgramsTest, ALedgeThatIsCopiedWithItsWallBelongsToTheCopy) {
     EXPECT_EQ(boxOf(doc.getElement(copies[ledge->getId()])), "2000 2900 900 .. 4500 3400 1900");
 }
 
-TEST_F(PlacedByProgramsTest, WhatIsMirroredCanBeCopiedAtOnce) {
+TEST_F(PlacedByProgramsTest, MirroredSignsCanBeCopiedInTheSameTransaction) {
     KindFamily sign;
     ASSERT_EQ(sign.make(OST_GenericModel, Template::Face), "");
     ASSERT_EQ(load(sign.doc), "");
@@ -229,7 +229,7 @@ TEST_F(PlacedByProgramsTest, WhatIsMirroredCanBeCopiedAtOnce) {
     EXPECT_LT(vecDist(box.getMin() - at(0, 1500), due.getMin()), 1e-6) << boxOf(doc.getElement(copies[first->getId()]));
 }
 
-TEST_F(PlacedByProgramsTest, WhatHasJustBeenDrawnCanBeRepeatedAtOnce) {
+TEST_F(PlacedByProgramsTest, NewComponentsCanBeRepeatedInTheSameTransaction) {
     KindFamily lamp;
     ASSERT_EQ(lamp.make(OST_LightingFixtures, Template::Ceiling), "");
     ASSERT_EQ(load(lamp.doc), "");
@@ -248,7 +248,7 @@ TEST_F(PlacedByProgramsTest, WhatHasJustBeenDrawnCanBeRepeatedAtOnce) {
 }
 
 // Applies to signs, too, however they are moved there, and whichever way the other wall runs.
-TEST_F(PlacedByProgramsTest, ALedgeOnAnotherWallGoesWithIt) {
+TEST_F(PlacedByProgramsTest, ALedgeMovedToAnotherWallFollowsIt) {
     KindFamily rail, sign;
     ASSERT_EQ(rail.make(OST_GenericModel, Template::Line) + sign.make(OST_GenericModel, Template::Face), "");
     ASSERT_EQ(load(rail.doc, "Ledge") + load(sign.doc, "Sign"), "");
@@ -333,7 +333,7 @@ TEST_F(PlacedByProgramsTest, ALedgeOnAnotherWallGoesWithIt) {
 }
 
 // The ledge is either selected or just moves with its host. Mirroring twice restores everything.
-TEST_F(PlacedByProgramsTest, ALedgeIsMirroredWithWhatItLiesOn) {
+TEST_F(PlacedByProgramsTest, ALedgeIsMirroredWithItsHost) {
     KindFamily rail;
     ASSERT_EQ(rail.make(OST_GenericModel, Template::Line), "");
     ASSERT_EQ(load(rail.doc), "");
@@ -388,7 +388,7 @@ TEST_F(PlacedByProgramsTest, TheEndOfALineStaysInItsPlane) {
     EXPECT_EQ(boxOf(placed), "2000 3000 0 .. 5000 4000 500");
 }
 
-TEST_F(PlacedByProgramsTest, WhatIsPlacedInAnotherWaySaysSo) {
+TEST_F(PlacedByProgramsTest, AWrongPlacementMethodIsRefusedWithAReason) {
     const std::string inView = "It is placed in a view, not in the building.";
     const struct {
         const char* name;
@@ -417,7 +417,7 @@ TEST_F(PlacedByProgramsTest, WhatIsPlacedInAnotherWaySaysSo) {
     }
 }
 
-TEST_F(PlacedByProgramsTest, AChairDoesNotBecomeADetail) {
+TEST_F(PlacedByProgramsTest, AChairCannotBecomeADetailComponent) {
     KindFamily chair, mark;
     ASSERT_EQ(chair.make(OST_Furniture, Template::Plain), "");
     ASSERT_EQ(mark.make(OST_DetailComponents, Template::Plain), "");
@@ -430,7 +430,7 @@ TEST_F(PlacedByProgramsTest, AChairDoesNotBecomeADetail) {
     EXPECT_NE(told().find("Mark : Small"), std::string::npos) << told();
 }
 
-TEST_F(PlacedByProgramsTest, ADetailAlongALineIsPartOfAFlatFamily) {
+TEST_F(PlacedByProgramsTest, ADetailFamilyCanContainALineBasedDetail) {
     KindFamily joint, part;
     ASSERT_EQ(joint.make(OST_DetailComponents, Template::Line), "");
     const AString path = (files.folder + "/Joint.family").c_str();
@@ -455,7 +455,7 @@ TEST_F(PlacedByProgramsTest, ADetailAlongALineIsPartOfAFlatFamily) {
 }
 
 // Views and levels don't count as hosts.
-TEST_F(PlacedByProgramsTest, OnlyWhatHasABodyIsAHost) {
+TEST_F(PlacedByProgramsTest, ViewsAndLevelsAreNotTreatedAsHosts) {
     KindFamily chair;
     ASSERT_EQ(chair.make(OST_Furniture, Template::Floor), "");
     ASSERT_EQ(load(chair.doc), "");
@@ -471,7 +471,7 @@ TEST_F(PlacedByProgramsTest, OnlyWhatHasABodyIsAHost) {
     }
 }
 
-TEST_F(PlacedByProgramsTest, AColumnStandsUprightInAWall) {
+TEST_F(PlacedByProgramsTest, AColumnPlacedInAWallStandsUpright) {
     KindFamily column;
     ASSERT_EQ(column.make(OST_Columns, Template::Plain), "");
     ASSERT_EQ(load(column.doc), "");
@@ -481,7 +481,7 @@ TEST_F(PlacedByProgramsTest, AColumnStandsUprightInAWall) {
 
 // Includes the chairs in front of the cupboards. Seen from in front of the wall, the array continues in the same
 // direction.
-TEST_F(PlacedByProgramsTest, ARowOfCupboardsGoesToAnotherWallWithTheFirstOne) {
+TEST_F(PlacedByProgramsTest, RepeatedCupboardsFollowTheFirstToAnotherWall) {
     KindFamily cupboard, chair;
     ASSERT_EQ(cupboard.make(OST_Furniture, Template::Wall), "");
     ASSERT_EQ(chair.make(OST_Furniture, Template::Plain), "");
@@ -513,7 +513,7 @@ TEST_F(PlacedByProgramsTest, ARowOfCupboardsGoesToAnotherWallWithTheFirstOne) {
 }
 
 // This is allowed if the wall is repeated as well.
-TEST_F(PlacedByProgramsTest, ARowInAWallDoesNotLeadAwayFromIt) {
+TEST_F(PlacedByProgramsTest, RowsOfCupboardsCannotLeadAwayFromTheirWall) {
     KindFamily cupboard;
     ASSERT_EQ(cupboard.make(OST_Furniture, Template::Wall), "");
     ASSERT_EQ(load(cupboard.doc), "");
@@ -533,7 +533,7 @@ TEST_F(PlacedByProgramsTest, ARowInAWallDoesNotLeadAwayFromIt) {
     EXPECT_TRUE(canRepeat({wall->getId(), first->getId()}, at(0, 4000)));
 }
 
-TEST_F(PlacedByProgramsTest, AWindowIsNotPlacedWhereItsWallHasEnded) {
+TEST_F(PlacedByProgramsTest, WindowsCannotBePlacedBeyondTheWallsEnd) {
     KindFamily window;
     ASSERT_EQ(window.make(OST_Windows, Template::Plain), "");
     ASSERT_EQ(load(window.doc), "");
@@ -543,7 +543,7 @@ TEST_F(PlacedByProgramsTest, AWindowIsNotPlacedWhereItsWallHasEnded) {
     EXPECT_EQ(told(), "");
 }
 
-TEST_F(PlacedByProgramsTest, AWindowLooksToTheOutsideOfItsWall) {
+TEST_F(PlacedByProgramsTest, AWindowFacesTheOutsideOfItsWall) {
     KindFamily window;
     ASSERT_EQ(window.make(OST_Windows, Template::Plain), "");
     ASSERT_EQ(load(window.doc), "");
@@ -563,7 +563,7 @@ TEST_F(PlacedByProgramsTest, AWindowLooksToTheOutsideOfItsWall) {
     }
 }
 
-TEST_F(PlacedByProgramsTest, ACupboardStandsOnTheSideOfTheWallWhereItIsPut) {
+TEST_F(PlacedByProgramsTest, CupboardsArePlacedOnTheChosenWallSide) {
     KindFamily cupboard;
     ASSERT_EQ(cupboard.make(OST_Casework, Template::Wall), "");
     ASSERT_EQ(load(cupboard.doc), "");
@@ -581,7 +581,7 @@ TEST_F(PlacedByProgramsTest, ACupboardStandsOnTheSideOfTheWallWhereItIsPut) {
         }
 }
 
-TEST_F(PlacedByProgramsTest, WhoMakesAWallShorterIsToldOfALedgeBeyondIt) {
+TEST_F(PlacedByProgramsTest, ShorteningAWallWarnsAboutALedgeBeyondIt) {
     KindFamily rail;
     ASSERT_EQ(rail.make(OST_GenericModel, Template::Line), "");
     ASSERT_EQ(load(rail.doc), "");
@@ -592,7 +592,7 @@ TEST_F(PlacedByProgramsTest, WhoMakesAWallShorterIsToldOfALedgeBeyondIt) {
     }
 }
 
-TEST_F(PlacedByProgramsTest, EachCopyOfAFloorHasItsHoleAndAPlaceOfItsOwn) {
+TEST_F(PlacedByProgramsTest, EachCopyOfAFloorHasItsOwnOpening) {
     change(doc, [&] {
         const std::vector<XYZ> stairs{at(3000, 3000), at(5000, 3000), at(5000, 6000), at(3000, 6000)};
         Opening::create(&doc, floor->getId(), d.addSketch(d.addSketchPlane(ground), stairs));
@@ -633,7 +633,7 @@ struct WallThatGetsRoundTest : PlacedByProgramsTest {
 };
 
 // The shelf cuts no opening, but keeps its relative position along the wall, as doors do.
-TEST_F(WallThatGetsRoundTest, KeepsAShelfInItsMiddle) {
+TEST_F(WallThatGetsRoundTest, BendingAWallKeepsItsShelfInPosition) {
     KindFamily shelf;
     ASSERT_EQ(shelf.make(OST_Casework, Template::Wall), "");
     ASSERT_EQ(load(shelf.doc), "");
@@ -644,7 +644,7 @@ TEST_F(WallThatGetsRoundTest, KeepsAShelfInItsMiddle) {
 }
 
 // The ledge is straight, so it touches the wall only at its middle.
-TEST_F(WallThatGetsRoundTest, LeavesALedgeAndSaysSo) {
+TEST_F(WallThatGetsRoundTest, BendingAWallDetachesItsLedgeWithAWarning) {
     KindFamily rail;
     ASSERT_EQ(rail.make(OST_GenericModel, Template::Line), "");
     ASSERT_EQ(load(rail.doc), "");
@@ -657,7 +657,7 @@ TEST_F(WallThatGetsRoundTest, LeavesALedgeAndSaysSo) {
     EXPECT_EQ(told(), "");
 }
 
-TEST_F(PlacedByProgramsTest, AMonitorIsNotPutOnADeskThatWouldNotTakeItAlong) {
+TEST_F(PlacedByProgramsTest, LevelBasedMonitorsCannotBePlacedOnDesks) {
     KindFamily furniture;
     ASSERT_EQ(furniture.make(OST_Furniture, Template::Plain), "");
     ASSERT_EQ(load(furniture.doc), "");
@@ -670,7 +670,7 @@ TEST_F(PlacedByProgramsTest, AMonitorIsNotPutOnADeskThatWouldNotTakeItAlong) {
               "face can be placed on other components.]");
 }
 
-TEST_F(PlacedByProgramsTest, FurnitureIsNotPutOnAPlaneThatWouldNotTakeItAlong) {
+TEST_F(PlacedByProgramsTest, LevelBasedFurnitureCannotBePlacedOnOtherPlanes) {
     KindFamily furniture;
     ASSERT_EQ(furniture.make(OST_Furniture, Template::Plain), "");
     ASSERT_EQ(load(furniture.doc), "");
@@ -682,7 +682,7 @@ TEST_F(PlacedByProgramsTest, FurnitureIsNotPutOnAPlaneThatWouldNotTakeItAlong) {
 }
 
 // The author saved the family with the lower sill's type as the current one.
-TEST_F(PlacedByProgramsTest, TheFirstWindowOfATypeStandsOnItsOwnSill) {
+TEST_F(PlacedByProgramsTest, TheFirstWindowTakesItsTypesSillHeight) {
     KindFamily window;
     ASSERT_EQ(window.make(OST_Windows, Template::Plain), "");
     const auto drawOpening = [&] {
@@ -708,7 +708,7 @@ TEST_F(PlacedByProgramsTest, TheFirstWindowOfATypeStandsOnItsOwnSill) {
 }
 
 // The wall is thicker than in the family, so the component uses a hidden type.
-TEST_F(PlacedByProgramsTest, ATypeIsChangedThroughWhatAComponentShows) {
+TEST_F(PlacedByProgramsTest, EditingAHiddenTypeChangesItsMasterType) {
     KindFamily window;
     ASSERT_EQ(window.make(OST_Windows, Template::Plain), "");
     ASSERT_EQ(load(window.doc), "");

@@ -32,24 +32,24 @@ struct RefusedMovesTest : KindProject, testing::Test {
     }
 };
 
-TEST_F(RefusedMovesTest, ADeskDoesNotLeanOnItsFloor) {
+TEST_F(RefusedMovesTest, ADeskOnAFloorCannotBeTilted) {
     place(OST_Furniture, Template::Plain, at(3000, 4000), floor);
     Trf tilt;
     tilt.setToRotationAtPoint(at(3000, 4000), {1, 0, 0}, M_PI / 6);
     expectRefused(tilt);
 }
 
-TEST_F(RefusedMovesTest, ALedgeIsNotMirroredOffItsWall) {
+TEST_F(RefusedMovesTest, ALedgeCannotBeMirroredOffItsWall) {
     place(OST_GenericModel, Template::Line, at(4000, 600, 1000), wall);
     expectRefused(mirrorAt(900));
 }
 
-TEST_F(RefusedMovesTest, AWindowDoesNotGoUpOutOfItsWall) {
+TEST_F(RefusedMovesTest, AWindowCannotBeMovedOutOfItsWall) {
     place(OST_Windows, Template::Plain, at(4000, 500), wall);
     expectRefused(Trf::translation(at(0, 5000, 300)));
 }
 
-TEST_F(RefusedMovesTest, ADoorIsNotMirroredWithoutItsWall) {
+TEST_F(RefusedMovesTest, ADoorCannotBeMirroredWithoutItsWall) {
     place(OST_Doors, Template::Plain, at(4000, 500), wall);
     expectRefused(mirrorAt(5000));
 }

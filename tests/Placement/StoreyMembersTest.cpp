@@ -99,7 +99,7 @@ struct StoreyMembersTest : FurnishedProject {
     }
 };
 
-TEST_F(StoreyMembersTest, EverythingGoesWithItsLevel) {
+TEST_F(StoreyMembersTest, ElementsMoveAndAreDeletedWithTheirLevel) {
     const struct {
         const char* name;
         std::function<Element*()> draw;

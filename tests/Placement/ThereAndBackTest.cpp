@@ -61,7 +61,7 @@ struct ThereAndBackTest : FurnishedProject {
     }
 };
 
-TEST_F(ThereAndBackTest, OppositeEditsLeaveNothingBehind) {
+TEST_F(ThereAndBackTest, OppositeEditsCancelOut) {
     using Edit = std::function<void(Element*, bool isBack)>;
     const auto moveBy = [&](const XYZ& way) -> Edit {
         return [this, way](Element* element, bool isBack) {

@@ -62,7 +62,7 @@ struct WorkPlaneTest : testing::Test, FamilyWorld {
     void TearDown() override { expectSamePlacesInFile(doc); }
 };
 
-TEST_F(WorkPlaneTest, AComponentStandsOnItsLevelAndFollowsIt) {
+TEST_F(WorkPlaneTest, AComponentFollowsItsLevel) {
     Level* level = addLevel(3.0);
     const FamilyInstance* lamp = place({1, 2, 0.5}, ElementId(), level->getId());
     const FamilyInstance* other = place({1, 2, 0.5}, ElementId(), addLevel(8.0)->getId());
@@ -77,7 +77,7 @@ TEST_F(WorkPlaneTest, AComponentStandsOnItsLevelAndFollowsIt) {
     expectAt(lamp, {1, 2, 3.5}, {0, 0, 1});
 }
 
-TEST_F(WorkPlaneTest, ASocketFacesAwayFromItsWallAndGoesWithIt) {
+TEST_F(WorkPlaneTest, SocketsFaceAwayFromTheirWallAndFollowIt) {
     change([&] { family->setWorkPlaneBased(true); });
     VWall* wall = addWall(addLevel(0));
     ElementId side;
@@ -97,7 +97,7 @@ TEST_F(WorkPlaneTest, ASocketFacesAwayFromItsWallAndGoesWithIt) {
     expectAt(socket, {3, 1.25, 1}, {0, -1, 0});
 }
 
-TEST_F(WorkPlaneTest, AnotherWorkPlaneKeepsTheSideOfTheInstance) {
+TEST_F(WorkPlaneTest, ChangingTheWorkPlaneKeepsTheInstancesFacing) {
     change([&] { family->setWorkPlaneBased(true); });
     ElementId up, down;
     change([&] {
@@ -111,7 +111,7 @@ TEST_F(WorkPlaneTest, AnotherWorkPlaneKeepsTheSideOfTheInstance) {
 }
 
 // The family is reloaded after it was changed to or from a work-plane-based one.
-TEST_F(WorkPlaneTest, AReloadedFamilyTakesItsInstancesToAWorkPlaneAndBack) {
+TEST_F(WorkPlaneTest, ReloadingAFamilyMovesItsInstancesToWorkPlanes) {
     Level* level = addLevel(3);
     const FamilyInstance* socket = place({1, 2, 0.5}, ElementId(), level->getId());
     expectAt(socket, {1, 2, 3.5}, {0, 0, 1});
@@ -137,7 +137,7 @@ TEST_F(WorkPlaneTest, AReloadedFamilyTakesItsInstancesToAWorkPlaneAndBack) {
     expectAt(socket, {1, 2, 3.5}, {0, 0, 1});
 }
 
-TEST_F(WorkPlaneTest, AnInstanceWithoutGroundCannotLeaveItsPlaneAndTheUserIsTold) {
+TEST_F(WorkPlaneTest, InstancesWithoutALevelCannotLeaveTheirWorkPlane) {
     change([&] { family->setWorkPlaneBased(true); });
     ElementId plane;
     change([&] { plane = addPlane(Owner<PlaneRef>(new DummyPlaneRef(Trf()))); });
@@ -149,7 +149,7 @@ TEST_F(WorkPlaneTest, AnInstanceWithoutGroundCannotLeaveItsPlaneAndTheUserIsTold
     EXPECT_TRUE(socket->isWorkPlaneBasedInst());
 }
 
-TEST_F(WorkPlaneTest, WhatHangsBelowASlabStaysThereWhenItsFamilyNeedsNoPlane) {
+TEST_F(WorkPlaneTest, LampsBelowASlabStayWithoutAWorkPlane) {
     change([&] { family->setWorkPlaneBased(true); });
     const Level* level = addLevel(3);
     const Floor* slab = nullptr;

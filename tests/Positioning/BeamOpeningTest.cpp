@@ -46,7 +46,7 @@ struct BeamOpeningTest : FramingWorld {
     }
 };
 
-TEST_F(BeamOpeningTest, AnOpeningGoesThroughItsBeamUntilItIsDeleted) {
+TEST_F(BeamOpeningTest, OpeningCutsItsBeamUntilDeleted) {
     const double whole = findVolume(beam);
     EXPECT_NEAR(whole, 5, 1e-6);
     const Opening* opening = open(3);
@@ -62,7 +62,7 @@ TEST_F(BeamOpeningTest, AnOpeningGoesThroughItsBeamUntilItIsDeleted) {
 }
 
 // Even if it was drawn on a plane that doesn't move.
-TEST_F(BeamOpeningTest, AnOpeningGoesUpWithItsBeam) {
+TEST_F(BeamOpeningTest, OpeningMovesWithItsBeam) {
     const double whole = findVolume(beam);
     change([&] {
         const SketchPlane* plane = building.addSketchPlane(building.addPlane(1, 0));
@@ -79,7 +79,7 @@ TEST_F(BeamOpeningTest, AnOpeningGoesUpWithItsBeam) {
 }
 
 // An opening drawn for a single design option cuts the beam in all of them. A single warning reports this.
-TEST_F(BeamOpeningTest, AnOpeningOfAnotherDesignOptionIsToldOf) {
+TEST_F(BeamOpeningTest, OpeningInAnotherDesignOptionWarns) {
     DesignOption* large = nullptr;
     change([&] { large = building.draw(new DesignOptionSet(&project, "Kitchens"))->addOption("Large"); });
     const auto takeMessages = [&] {
@@ -105,7 +105,7 @@ TEST_F(BeamOpeningTest, AnOpeningOfAnotherDesignOptionIsToldOf) {
     EXPECT_EQ(takeMessages(), "The host is used by elements of another design option.");
 }
 
-TEST_F(BeamOpeningTest, ABeamTellsHowAnOutlineLiesOnIt) {
+TEST_F(BeamOpeningTest, BeamReportsHowAnOutlineIntersectsIt) {
     Outline box;
     ASSERT_TRUE(beam->getBBox(&box));
     const double low = box.getMin().z, high = box.getMax().z;
@@ -139,7 +139,7 @@ TEST_F(BeamOpeningTest, ABeamTellsHowAnOutlineLiesOnIt) {
     EXPECT_TRUE(vecsAreParallel(frame.getZ(), {0, 1, 0}));
 }
 
-TEST_F(BeamOpeningTest, APastedOpeningCutsTheBeamThatIsThere) {
+TEST_F(BeamOpeningTest, PastedOpeningCutsTheBeamAtItsNewPosition) {
     FamilyInstance* other = draw(new GLine({0, 5, 0}, {10, 5, 0}));
     const double whole = findVolume(other);
     const Opening* opening = open(3);
@@ -164,7 +164,7 @@ TEST_F(BeamOpeningTest, APastedOpeningCutsTheBeamThatIsThere) {
     clearClipboards();
 }
 
-TEST_F(BeamOpeningTest, EachPartOfADividedBeamHasItsOwnOpenings) {
+TEST_F(BeamOpeningTest, SplittingABeamDividesItsOpenings) {
     open(2);
     open(7);
     ElementId restId;

@@ -52,7 +52,7 @@ struct FramingChangesTest : FramingWorld {
     }
 };
 
-TEST_F(FramingChangesTest, BothPartsOfABeamLieWhereItLay) {
+TEST_F(FramingChangesTest, BothPartsOfASplitBeamStayInPlace) {
     const FamilyInstance* beam = draw(new GLine(XYZ(0, 0, 10), XYZ(8, 0, 10)));
     set(beam, YZ_JUSTIFICATION, YZJustificationOption::Independent);
     set(beam, END_Z_OFFSET_VALUE, 6);
@@ -77,7 +77,7 @@ TEST_F(FramingChangesTest, BothPartsOfABeamLieWhereItLay) {
     EXPECT_NEAR(volumeOf(rest), 3 * volumeOf(beam), 1e-6);
 }
 
-TEST_F(FramingChangesTest, BothPartsOfASteelArchTouch) {
+TEST_F(FramingChangesTest, BothPartsOfASplitSteelArchTouch) {
     BeamFamily steel;
     steel.material = StructuralMaterialType::Material1;
     steel.name = "steel";
@@ -97,7 +97,7 @@ TEST_F(FramingChangesTest, BothPartsOfASteelArchTouch) {
     EXPECT_NEAR(volumeOf(arch) + volumeOf(rest), volume, 1e-6);
 }
 
-TEST_F(FramingChangesTest, BeamsHangBelowTheirLineInAHigherEditionOfTheirFamily) {
+TEST_F(FramingChangesTest, DeeperFamilyVersionKeepsBeamsBelowTheirLine) {
     const FamilyInstance* beam = draw(new GLine({0, 0, 10}, {20, 0, 10}));
     expectBox(beam, {0, -0.25, 9}, {20, 0.25, 10}, "as it was drawn");
     BeamFamily higher;
@@ -106,7 +106,7 @@ TEST_F(FramingChangesTest, BeamsHangBelowTheirLineInAHigherEditionOfTheirFamily)
     expectBox(beam, {0, -0.25, 8}, {20, 0.25, 10}, "higher");
 }
 
-TEST_F(FramingChangesTest, AMirroredBeamLiesOnTheOtherSideOfItsLine) {
+TEST_F(FramingChangesTest, MirroredBeamSwitchesToTheOtherSide) {
     FamilyInstance* beam = draw(new GLine(XYZ(0, 0, 10), XYZ(8, 0, 10)));
     set(beam, Y_JUSTIFICATION, YJustification::Left);
     set(beam, Y_OFFSET_VALUE, 0.1);
@@ -124,7 +124,7 @@ TEST_F(FramingChangesTest, AMirroredBeamLiesOnTheOtherSideOfItsLine) {
     expectBox(beam, {0, -0.4, 9}, {8, 0.1, 10}, "mirrored again");
 }
 
-TEST_F(FramingChangesTest, AnUprightMemberStandsAsInAMirror) {
+TEST_F(FramingChangesTest, UprightMembersAreMirroredCorrectly) {
     for (const auto use : {StructuralType::Beam, StructuralType::Brace})
         for (const double turn : {0.0, 0.5}) {
             const FamilyInstance* post = draw(new GLine(XYZ(0, 0, 0), XYZ(0, 0, 8)), use);
@@ -145,7 +145,7 @@ TEST_F(FramingChangesTest, AnUprightMemberStandsAsInAMirror) {
 }
 
 // The section is an angle, which looks different from every side.
-TEST_F(FramingChangesTest, MembersTurnWithTheFrameThatTheyBelongTo) {
+TEST_F(FramingChangesTest, MembersRotateWithTheirFrame) {
     type = BeamFamily{.section = {{-0.3, -0.2, 0}, {0.7, -0.2, 0}, {0.7, 0, 0}, {0, 0, 0}, {0, 1, 0}, {-0.3, 1, 0}},
                       .name = "Angle"}
                .load(&project);
@@ -183,7 +183,7 @@ TEST_F(FramingChangesTest, MembersTurnWithTheFrameThatTheyBelongTo) {
             }
 }
 
-TEST_F(FramingChangesTest, ABeamWhoseEndsLieAtDifferentHeightsIsRaised) {
+TEST_F(FramingChangesTest, BeamWithDifferentEndOffsetsCanBeRaised) {
     const FamilyInstance* beam = draw(new GLine(XYZ(0, 0, 10), XYZ(10, 0, 10)));
     set(beam, YZ_JUSTIFICATION, YZJustificationOption::Independent);
     set(beam, END_Z_OFFSET_VALUE, 2);
@@ -192,7 +192,7 @@ TEST_F(FramingChangesTest, ABeamWhoseEndsLieAtDifferentHeightsIsRaised) {
 }
 
 // A rotated beam is on the right of its line, so an arch is outside its arc.
-TEST_F(FramingChangesTest, AnArchIsTurnedAboutItsLine) {
+TEST_F(FramingChangesTest, ArchSectionRotatesAboutItsLine) {
     const FamilyInstance* arch = draw(new GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 10, 0, std::numbers::pi / 2));
     set(arch, STRUCTURAL_BEND_DIR_ANGLE, std::numbers::pi / 2);
     EXPECT_NEAR(volumeOf(arch), 0.5 * 10.5 * std::numbers::pi / 2, 0.01);
@@ -201,7 +201,7 @@ TEST_F(FramingChangesTest, AnArchIsTurnedAboutItsLine) {
 }
 
 // A semicircle with a radius of 10, with the section below the line.
-TEST_F(FramingChangesTest, AStandingArchIsPutUprightMirroredAndTurned) {
+TEST_F(FramingChangesTest, VerticalArchCanBeMirroredAndRotated) {
     FamilyInstance* arch = nullptr;
     change([&] {
         arch = FamilyInstance::create(&project, new GArc({0, 0, 0}, {1, 0, 0}, {0, 0, 1}, 10, 0, std::numbers::pi),
@@ -226,7 +226,7 @@ TEST_F(FramingChangesTest, AStandingArchIsPutUprightMirroredAndTurned) {
 }
 
 // A semicircle with a radius of 10, initially vertical.
-TEST_F(FramingChangesTest, AnArchIsTiltedAndLaidFlat) {
+TEST_F(FramingChangesTest, VerticalArchCanBeTiltedAndLaidFlat) {
     for (const double angle : {17.0, 45.0, 90.0}) {
         const FamilyInstance* arch = draw(new GArc({0, 0, 0}, {1, 0, 0}, {0, 0, 1}, 10, 0, std::numbers::pi));
         const double volume = volumeOf(arch), turn = angle / 180 * std::numbers::pi;
@@ -244,7 +244,7 @@ TEST_F(FramingChangesTest, AnArchIsTiltedAndLaidFlat) {
         continue;
 }
 
-TEST_F(FramingChangesTest, MembersAreAsLongAsTheirFamilyRoundsThem) {
+TEST_F(FramingChangesTest, MemberLengthsUseTheFamilysRounding) {
     const FamilyInstance* before = draw(new GLine(XYZ(0, 0, 10), XYZ(8.3, 0, 10)));
     EXPECT_NEAR(volumeOf(before), 4.15, 1e-6);
     change([&] {
@@ -260,7 +260,7 @@ TEST_F(FramingChangesTest, MembersAreAsLongAsTheirFamilyRoundsThem) {
     EXPECT_EQ(end, 1);
 }
 
-TEST_F(FramingChangesTest, TheEndFacesOfABeamAreDraggedAlongIt) {
+TEST_F(FramingChangesTest, DraggingBeamEndFacesChangesItsLength) {
     FamilyInstance* beam = draw(new GLine(XYZ(0, 0, 10), XYZ(8, 0, 10)));
     const Pick end = pickEnd(beam, 1), start = pickEnd(beam, -1);
     Arr<Atom> atoms;
@@ -277,7 +277,7 @@ TEST_F(FramingChangesTest, TheEndFacesOfABeamAreDraggedAlongIt) {
 }
 
 // The handles are at the ends of the solid. They are moved along its line or arc.
-TEST_F(FramingChangesTest, TheEndsOfABeamHaveHandles) {
+TEST_F(FramingChangesTest, BeamEndsHaveHandles) {
     FamilyInstance *beam = draw(new GLine(XYZ(0, 0, 10), XYZ(8, 0, 10))),
                    *arch = draw(new GArc({0, 20, 10}, {1, 0, 0}, {0, 1, 0}, 10, 0, 1));
     const auto findHandles = [](const FamilyInstance* member) {
@@ -306,7 +306,7 @@ TEST_F(FramingChangesTest, TheEndsOfABeamHaveHandles) {
         continue;
 }
 
-TEST_F(FramingChangesTest, TheUserIsToldOfABeamThatIsAlmostLevel) {
+TEST_F(FramingChangesTest, NearlyLevelBeamWarns) {
     const auto drawTo = [&](const XYZ& end) {
         std::vector<FailureDefinitionId> told;
         Transaction transaction({"FramingChangesTest", 0}, &project, "Draw");
@@ -332,7 +332,7 @@ TEST_F(FramingChangesTest, ASelectedBeamShowsItsLength) {
     EXPECT_NEAR(length, 8, 1e-6);
 }
 
-TEST_F(FramingChangesTest, TheyOfferTheirAngle) {
+TEST_F(FramingChangesTest, SelectedBeamsOfferTheirAngle) {
     const FamilyInstance* beam = draw(new GLine(XYZ(0, 0, 10), XYZ(6, 6, 10)));
     const Pick whole(beam->getId());
     Arr<TempDimData> offered;

@@ -13,7 +13,7 @@ namespace {
 
 using JustificationTest = FramingWorld;
 
-TEST_F(JustificationTest, ABeamLiesBesideItsLineAsItsJustificationSays) {
+TEST_F(JustificationTest, BeamPositionFollowsItsJustification) {
     const FamilyInstance* slanting = draw(new GLine(XYZ(0, 0, 10), XYZ(8, 6, 10)));
     EXPECT_NEAR(volumeOf(slanting), 5, 1e-6);
     const FamilyInstance* beam = draw(new GLine(XYZ(0, 0, 10), XYZ(10, 0, 10)));
@@ -58,7 +58,7 @@ TEST_F(JustificationTest, ABeamLiesBesideItsLineAsItsJustificationSays) {
     expectBox(read, {0, -0.5, 10}, {10, 0, 11}, "changed afterwards");
 }
 
-TEST_F(JustificationTest, TheEndsOfABeamMayLieDifferently) {
+TEST_F(JustificationTest, BeamEndsCanHaveDifferentOffsets) {
     const FamilyInstance* beam = draw(new GLine(XYZ(0, 0, 10), XYZ(3, 0, 10)));
     set(beam, Z_JUSTIFICATION, ZJustification::Origin);
     set(beam, YZ_JUSTIFICATION, YZJustificationOption::Independent);
@@ -69,7 +69,7 @@ TEST_F(JustificationTest, TheEndsOfABeamMayLieDifferently) {
     EXPECT_NEAR(volumeOf(beam), 2.5, 1e-6);
 }
 
-TEST_F(JustificationTest, AnArchIsJustifiedToItsArc) {
+TEST_F(JustificationTest, ArchIsJustifiedRelativeToItsArc) {
     const FamilyInstance* arch = draw(new GArc(XYZ(0, 0, 3), XYZ(1, 0, 0), XYZ(0, 1, 0), 10, 0, std::numbers::pi / 2));
     EXPECT_NEAR(volumeOf(arch), 2.5 * std::numbers::pi, 0.01);
     set(arch, Y_JUSTIFICATION, YJustification::Left);
@@ -87,7 +87,7 @@ TEST_F(JustificationTest, AnArchIsJustifiedToItsArc) {
 }
 
 // New beams created like a selected one get its justification.
-TEST_F(JustificationTest, ABeamMadeLikeAnotherOneIsJustifiedAsThatIs) {
+TEST_F(JustificationTest, BeamCreatedLikeAnotherCopiesItsJustification) {
     const FamilyInstance* beam = draw(new GLine(XYZ(0, 0, 10), XYZ(10, 0, 10)));
     set(beam, Z_JUSTIFICATION, ZJustification::Bottom);
     set(beam, Y_OFFSET_VALUE, 0.3);

@@ -15,7 +15,7 @@ struct LocationLineTest : FramingWorld {
     ~LocationLineTest() override { DebugModes::setDebugMode("EnableLocationLineOffsetting", false); }
 };
 
-TEST_F(LocationLineTest, AnEndStandsOffItsPlace) {
+TEST_F(LocationLineTest, BeamEndCanBeOffsetFromItsLocation) {
     FamilyInstance* beam = draw(new GLine(XYZ(0, 0, 10), XYZ(10, 0, 10)));
     change([&] {
         EXPECT_EQ(
@@ -29,7 +29,7 @@ TEST_F(LocationLineTest, AnEndStandsOffItsPlace) {
     expectBox(beam, {2, -0.25, 9}, {10, 0.25, 10}, "at its place");
 }
 
-TEST_F(LocationLineTest, AnEndStaysOnTheFaceOfAnotherBeam) {
+TEST_F(LocationLineTest, BeamEndFollowsTheFaceOfAnotherBeam) {
     FamilyInstance* beam = draw(new GLine(XYZ(0, 0, 10), XYZ(9, 0, 10)));
     FamilyInstance* girder = draw(new GLine(XYZ(10, -5, 10), XYZ(10, 5, 10)));
     change([&] {
@@ -45,7 +45,7 @@ TEST_F(LocationLineTest, AnEndStaysOnTheFaceOfAnotherBeam) {
     expectBox(left, {0, -0.25, 9}, {9, 0.25, 10}, "without it");
 }
 
-TEST_F(LocationLineTest, AnEndKeepsItsDistanceFromAnotherBeam) {
+TEST_F(LocationLineTest, BeamEndKeepsItsDistanceFromAnotherBeam) {
     FamilyInstance* beam = draw(new GLine(XYZ(0, 0, 10), XYZ(9, 0, 10)));
     const FamilyInstance* girder = draw(new GLine(XYZ(12, -5, 10), XYZ(12, 5, 10)));
     change([&] {
@@ -59,7 +59,7 @@ TEST_F(LocationLineTest, AnEndKeepsItsDistanceFromAnotherBeam) {
 }
 
 // A corner without a joint: each beam ends at the near face of the other.
-TEST_F(LocationLineTest, TwoBeamsEndOnTheFacesOfEachOther) {
+TEST_F(LocationLineTest, TwoBeamsCanEndAtEachOthersFaces) {
     FamilyInstance *beam = draw(new GLine(XYZ(0, 0, 10), XYZ(9, 0, 10))),
                    *girder = draw(new GLine(XYZ(10, 1, 10), XYZ(10, 6, 10)));
     const auto measure = [&](FamilyInstance* one, int end, const FamilyInstance* from) {
@@ -81,7 +81,7 @@ TEST_F(LocationLineTest, TwoBeamsEndOnTheFacesOfEachOther) {
     EXPECT_NEAR(std::fabs(box.getMin().y - 1), 0.25, 1e-6) << "after the beam";
 }
 
-TEST_F(LocationLineTest, LengthsAndSetBacksAreRoundedTogether) {
+TEST_F(LocationLineTest, LengthsAndSetbacksAreRoundedTogether) {
     const struct {
         double length, setback, other, roundOff, newLength, newSetback;
     } rows[] = {{10.8, 0.2, 0.1, 1, 10, 0},
@@ -97,7 +97,7 @@ TEST_F(LocationLineTest, LengthsAndSetBacksAreRoundedTogether) {
     }
 }
 
-TEST_F(LocationLineTest, OldAndNewJustificationsSayTheSameWhereBothCan) {
+TEST_F(LocationLineTest, OldAndNewJustificationsConvertWherePossible) {
     const struct {
         ZJustification::Enum zJust;
         double offset;

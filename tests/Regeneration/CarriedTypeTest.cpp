@@ -21,7 +21,7 @@ struct CarriedTypeTest : LoadedBoard {
     FamilySymbol* copyOf(const FamilySymbol* type) { return other.getElementAs<FamilySymbol>(map[type->getId()]); }
 };
 
-TEST_F(CarriedTypeTest, ItsFamilyComesAlongOnceAndRegeneratesThere) {
+TEST_F(CarriedTypeTest, CopiedTypesBringTheirFamilyOnce) {
     carry({small, large});
     const auto* copy = other.getElementAs<Family>(map[table->getId()]);
     ASSERT_TRUE(copy);

@@ -29,7 +29,7 @@ struct ContentMovesTest : BoardFamily {
     }
 };
 
-TEST_F(ContentMovesTest, ContentKeepsItsShapeWhereverItIsMoved) {
+TEST_F(ContentMovesTest, MovedContentKeepsItsShape) {
     Trf turned, tilted, mirrored;
     turned.setToRotationAtPoint({1, 0, 0}, {0, 0, 1}, std::acos(0.0));
     tilted.setToRotation({1, 0, 0}, std::acos(0.0));
@@ -55,7 +55,7 @@ TEST_F(ContentMovesTest, ContentKeepsItsShapeWhereverItIsMoved) {
     }
 }
 
-TEST_F(ContentMovesTest, WhatIsDrawnStaysInItsPlane) {
+TEST_F(ContentMovesTest, SketchContentStaysInItsPlane) {
     const auto transform = [&](const kvo::Set<ElementId>& ids, const XYZ& way) {
         Err result = Err_Failure;
         change([&] { result = transformElements(&doc, ids, Trf::translation(way)); });

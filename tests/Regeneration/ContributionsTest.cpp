@@ -70,7 +70,7 @@ struct ContributionsTest : BoardFamily {
     VWall* wall = nullptr;
 };
 
-TEST_F(ContributionsTest, EveryMemberAddsItsPartUnderNumbersThatStay) {
+TEST_F(ContributionsTest, MembersContributeGeometryUnderStableIds) {
     EXPECT_NEAR(wall->getGeometry()->computeVolume(), 20 * 10 * 0.5 - 3 * 7 * 0.5, 1e-9);
     const auto args = gather(&doc);
     const auto expectAll = [&](const ADocument* document, double volume) {
@@ -98,7 +98,7 @@ TEST_F(ContributionsTest, EveryMemberAddsItsPartUnderNumbersThatStay) {
     expectAll(&doc, 6);
 }
 
-TEST_F(ContributionsTest, LinesOfAProfileFamilyCloseToLoopsTheOuterOneFirst) {
+TEST_F(ContributionsTest, ProfileLinesFormLoopsWithTheOuterOneFirst) {
     change([&] {
         table->setIsProfile(true);
         const ElementId plane = addSketchPlane(floor)->getId();
@@ -127,7 +127,7 @@ TEST_F(ContributionsTest, LinesOfAProfileFamilyCloseToLoopsTheOuterOneFirst) {
     EXPECT_EQ(getTags(*gather(reopen().get())), getTags(*args));
 }
 
-TEST_F(ContributionsTest, LabelsOfInstanceParametersGiveHandles) {
+TEST_F(ContributionsTest, InstanceParameterLabelsCreateHandles) {
     label(refTo(left), refTo(right), {1, 0, 0}, {0, 0, 1}, FURNITURE_WIDTH);
     EXPECT_EQ(gather(&doc)->m_handleMgr.getNumHandles(), 0);  // the width is the same for all instances of a type
     EXPECT_EQ(gather(&doc)->m_labelTags, (Arr<ElementId>{FURNITURE_WIDTH}));
@@ -160,7 +160,7 @@ TEST_F(ContributionsTest, LabelsOfInstanceParametersGiveHandles) {
     expectHandles(reopen().get());
 }
 
-TEST_F(ContributionsTest, LightsAndRoomPointsStandInTheType) {
+TEST_F(ContributionsTest, LightsAndRoomPointsAreStoredInTheType) {
     ImposterLight* light = nullptr;
     SpatialElementCalculationPoint *inside = nullptr, *door = nullptr;
     change([&] {
@@ -178,7 +178,7 @@ TEST_F(ContributionsTest, LightsAndRoomPointsStandInTheType) {
     EXPECT_EQ(asKindOf<SpatialElementFromToCalculationPointsRegenData>(two.get())->getToPosition(), XYZ(0, 1, 0));
 }
 
-TEST_F(ContributionsTest, PlansGetWhatTheirCutPlaneLeaves) {
+TEST_F(ContributionsTest, PlansGetGeometryBelowTheirCutPlane) {
     FamSymRegenArgs args;
     args.m_cuttable = true;
     args.m_cutPlaneHeights[0] = 0.75;
@@ -196,7 +196,7 @@ struct ArgsWithNotes : FamSymRegenArgs {
     OwnerArr<TagNoteData> m_labels;
 };
 
-TEST_F(ContributionsTest, NotesGoIntoTheTypeAndDetailIsOrdered) {
+TEST_F(ContributionsTest, TypeContainsNotesAndOrderedDetails) {
     TextNote* text = nullptr;
     TagNote* label = nullptr;
     FilledRegion* region = nullptr;

@@ -41,7 +41,7 @@ struct FailureDumpTest : LoadedBoard {
     }
 };
 
-TEST_F(FailureDumpTest, ItHasTheValuesThatItFailedWith) {
+TEST_F(FailureDumpTest, FailureDumpContainsTheFailingValues) {
     const auto fail = [&] { return change([&] { setWidth(small, 0); }); };
     EXPECT_EQ(fail(), Err_Failure);
     EXPECT_TRUE(s_saved.path.empty()) << "nobody asked for it";

@@ -64,7 +64,7 @@ struct FamilyRegenTest : BoardFamily {
     }
 };
 
-TEST_F(FamilyRegenTest, OneSetOfValuesFollowsTheOtherAndBadOnesChangeNothing) {
+TEST_F(FamilyRegenTest, ValidValuesApplyAndInvalidOnesChangeNothing) {
     const struct {
         double width;
         int count;
@@ -94,7 +94,7 @@ TEST_F(FamilyRegenTest, OneSetOfValuesFollowsTheOtherAndBadOnesChangeNothing) {
     EXPECT_EQ(boards->getCount(), 3);
 }
 
-TEST_F(FamilyRegenTest, AReopenedFamilyGoesOnWithItsArray) {
+TEST_F(FamilyRegenTest, ArrayStillFollowsParametersAfterReopening) {
     ASSERT_EQ(apply(5, 3), Err_Success);
     std::string folder = (std::filesystem::temp_directory_path() / "familyXXXXXX").string();
     ASSERT_TRUE(mkdtemp(folder.data()));
@@ -116,7 +116,7 @@ TEST_F(FamilyRegenTest, AReopenedFamilyGoesOnWithItsArray) {
     std::filesystem::remove_all(folder);
 }
 
-TEST_F(FamilyRegenTest, DeletedContentTakesItsDependantsAndUndoBringsThemBack) {
+TEST_F(FamilyRegenTest, DeletedContentAndItsDependantsReturnOnUndo) {
     const ElementId boardId = board->getId(), boardsId = boards->getId();
     change([&] { doc.deleteElementAndChildren(left->getId()); });
     EXPECT_FALSE(table->computeHasLabeledDimensions());
@@ -137,7 +137,7 @@ TEST_F(FamilyRegenTest, DeletedContentTakesItsDependantsAndUndoBringsThemBack) {
     EXPECT_EQ(doc.getElementAs<BaseArray>(boardsId)->getCount(), 4);
 }
 
-TEST_F(FamilyRegenTest, AColumnFamilyStaysOneWithoutItsLevels) {
+TEST_F(FamilyRegenTest, ColumnFamilyKeepsItsHostTypeWithoutLevels) {
     Level* top = nullptr;
     change([&] {
         top = addLevel(3);
@@ -154,7 +154,7 @@ TEST_F(FamilyRegenTest, AColumnFamilyStaysOneWithoutItsLevels) {
 }
 
 // Touching only the changed values must have the same result.
-TEST_F(FamilyRegenTest, APlaneBetweenEqualSegmentsStaysInTheMiddle) {
+TEST_F(FamilyRegenTest, PlaneBetweenEqualSegmentsStaysCentred) {
     RefPlane* middle = nullptr;
     change([&] {
         middle = addPlane(0, 1);
@@ -176,7 +176,7 @@ TEST_F(FamilyRegenTest, APlaneBetweenEqualSegmentsStaysInTheMiddle) {
         }
 }
 
-TEST_F(FamilyRegenTest, AHostFaceMustLieSquareToTheAxesOfTheTypes) {
+TEST_F(FamilyRegenTest, HostFaceMustBePerpendicularToYOrZ) {
     const struct {
         int axis;
         bool isGood;
@@ -192,7 +192,7 @@ TEST_F(FamilyRegenTest, AHostFaceMustLieSquareToTheAxesOfTheTypes) {
 }
 
 // A length within the family can be reported as long as nothing depends on it.
-TEST_F(FamilyRegenTest, AParameterThatOthersFollowReportsOnlyFromTheHost) {
+TEST_F(FamilyRegenTest, ParameterWithDependantsReportsOnlyFromTheHost) {
     LinearConstraint* gap = nullptr;
     StdMessage message;
     InvalidReportingStateChange::Enum reason{};
@@ -216,7 +216,7 @@ TEST_F(FamilyRegenTest, AParameterThatOthersFollowReportsOnlyFromTheHost) {
 }
 
 // Whichever of these steps comes last is refused.
-TEST_F(FamilyRegenTest, NothingFollowsALengthThatTheFamilyReportsOfItself) {
+TEST_F(FamilyRegenTest, NothingCanDependOnAnInternallyReportedLength) {
     LinearConstraint* gap = nullptr;
     change([&] {
         table->addUserParam(FURNITURE_THICKNESS, 7.0);
@@ -258,7 +258,7 @@ TEST_F(FamilyRegenTest, NothingFollowsALengthThatTheFamilyReportsOfItself) {
 }
 
 // Labelled dimensions take precedence over reported ones, whichever was drawn first.
-TEST_F(FamilyRegenTest, AReportedLengthIsWhatLabelsLeave) {
+TEST_F(FamilyRegenTest, ReportedLengthYieldsToLabelledDimensions) {
     LinearConstraint* gap = nullptr;
     change([&] {
         table->addUserParam(FURNITURE_THICKNESS, 7.0);
@@ -277,7 +277,7 @@ TEST_F(FamilyRegenTest, AReportedLengthIsWhatLabelsLeave) {
     }
 }
 
-TEST_F(FamilyRegenTest, AStoppedRegenerationSaysSoAndCanBeRolledBack) {
+TEST_F(FamilyRegenTest, AbortedRegenerationReportsItAndCanBeRolledBack) {
     struct StopLater : BoolCallback {
         bool operator()() override { return --left < 0; }
         int left = 0;
@@ -305,7 +305,7 @@ TEST_F(FamilyRegenTest, AStoppedRegenerationSaysSoAndCanBeRolledBack) {
 
 // A type can offset the sides of its content, which it refers to by index. If a side is pushed through the opposite
 // one, the adjacent sides are reversed.
-TEST_F(FamilyRegenTest, HandlesMoveFacesOfOneTypeAndTellWhichTurnedRound) {
+TEST_F(FamilyRegenTest, HandlesOffsetFacesAndReportReversedOnes) {
     const auto* form = doc.getElementAs<ExtrusionElem>(boards->getMember(0)[0]);
     int index = -1;
     ASSERT_TRUE(table->getContents().lookupIndex(form->getId(), &index));
@@ -335,7 +335,7 @@ TEST_F(FamilyRegenTest, HandlesMoveFacesOfOneTypeAndTellWhichTurnedRound) {
 }
 
 // If there are several types, an edited dimension only sets the value of types that have none yet.
-TEST_F(FamilyRegenTest, AnEditedDimensionReachesTheTypesThatWaitForAValue) {
+TEST_F(FamilyRegenTest, EditedDimensionOnlyFillsMissingTypeValues) {
     LinearConstraint* depth = nullptr;
     change([&] {
         table->addUserParam(FURNITURE_THICKNESS, 0.0);
@@ -371,7 +371,7 @@ TEST_F(FamilyRegenTest, AnEditedDimensionReachesTheTypesThatWaitForAValue) {
 }
 
 // A door reports the thickness of its type's host wall, and a formula computes the width from it.
-TEST(ReportingParameterTest, TheHostOfATypeEntersItsFormulas) {
+TEST(ReportingParameterTest, HostThicknessIsUsedInTypeFormulas) {
     ADocument doc, project;
     initStyleSettings(&doc, UnitSystem::Metric);
     Family* family = createFamilyOfCategory(&doc, OST_Doors, false);

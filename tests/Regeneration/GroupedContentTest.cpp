@@ -28,7 +28,7 @@ struct GroupedContentTest : FurnitureFamily {
     }
 };
 
-TEST_F(GroupedContentTest, AMemberThatFollowsAParameterTakesItsTwinsAlong) {
+TEST_F(GroupedContentTest, ParameterChangesReachGroupTwins) {
     const ElementId twinId = twin()->getId();
     FamilyParams params(*table->getDefaultParams());
     params.setParam(FURNITURE_HEIGHT, 3.0);
@@ -43,7 +43,7 @@ TEST_F(GroupedContentTest, AMemberThatFollowsAParameterTakesItsTwinsAlong) {
 }
 
 // When a type is regenerated, the innermost groups come first; the groups around them follow.
-TEST_F(GroupedContentTest, GroupsWithinGroupsFollowWhenATypeRegenerates) {
+TEST_F(GroupedContentTest, NestedGroupsFollowWhenATypeRegenerates) {
     ElementGroup* room = nullptr;
     ElementGroup* nextRoom = nullptr;
     change([&] {
@@ -98,7 +98,7 @@ struct GroupedBoards : BoardFamily {
     }
 };
 
-TEST_F(GroupedBoards, WhatThePlanesMoveInOneGroupReachesTheOthers) {
+TEST_F(GroupedBoards, PlaneChangesInOneGroupReachTheOthers) {
     group({board->getId()});
     EXPECT_EQ(set(FURNITURE_WIDTH, 5), Err_Success);
     expectWidth(5);
@@ -119,13 +119,13 @@ TEST_F(GroupedBoards, WhatThePlanesMoveInOneGroupReachesTheOthers) {
     EXPECT_NEAR(volumeOf(board), 8, 1e-9);
 }
 
-TEST_F(GroupedBoards, PlanesFollowTheirParameterInAGroupToo) {
+TEST_F(GroupedBoards, GroupedPlanesFollowTheirParameter) {
     group({left->getId(), right->getId(), board->getId()});
     EXPECT_EQ(set(FURNITURE_WIDTH, 5), Err_Success);
     expectWidth(5);
 }
 
-TEST_F(GroupedBoards, GroupsMayBringWhatShapesTheirMembers) {
+TEST_F(GroupedBoards, GroupsCanIncludeTheirControllingPlanes) {
     Arr<ElementId> members;
     for (const ElementId id : table->getContents().getIds())
         if (doc.getElementAs<RefPlane>(id) || doc.getElementAs<Dimension>(id) || id == board->getId())

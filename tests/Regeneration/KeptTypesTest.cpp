@@ -26,7 +26,7 @@ struct KeptTypesTest : testing::Test, FamilyWorld {
     }
 };
 
-TEST_F(KeptTypesTest, ThoseOfSharedFamiliesStayUntilTheChangeIsUndone) {
+TEST_F(KeptTypesTest, SharedFamilyTypesAreKeptUntilUndone) {
     ElementId outer, inner, deleted, own;
     kvo::Set<ElementId> kept, keptByInner;
     change([&] {
@@ -55,7 +55,7 @@ TEST_F(KeptTypesTest, ThoseOfSharedFamiliesStayUntilTheChangeIsUndone) {
     EXPECT_TRUE(doc.isElementValid(inner));
 }
 
-TEST_F(KeptTypesTest, NoneStaysWhenThatIsSwitchedOff) {
+TEST_F(KeptTypesTest, NoTypesAreKeptWhenSwitchedOff) {
     const DebugModes::ScopedDebugMode off("DisableRemoveRedudantSharedSymbolRegen");
     ElementId id;
     kvo::Set<ElementId> kept;

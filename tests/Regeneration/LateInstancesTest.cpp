@@ -28,7 +28,7 @@ struct LateInstancesTest : FurnishedProject {
     }
 };
 
-TEST_F(LateInstancesTest, ANewShapeIsNoWorkForWhoOnlyDrawsIt) {
+TEST_F(LateInstancesTest, TypeChangeOnlyRegeneratesInstancesWithDependants) {
     FamilySymbol* type = addStretchedFamily("Desk", OST_Furniture, false);
     const FamilyInstance *first = place(type, {0, 0, 0}), *second = place(type, {5, 0, 0});
     const auto widen = [&](double width) {
@@ -51,7 +51,7 @@ TEST_F(LateInstancesTest, ANewShapeIsNoWorkForWhoOnlyDrawsIt) {
     EXPECT_EQ(widen(4), (std::set<ElementId>{first->getId(), second->getId()}));
 }
 
-TEST_F(LateInstancesTest, OnlyThosePartsWorkThatDoNotFitTheirComponentAnyMore) {
+TEST_F(LateInstancesTest, OnlyMismatchedNestedPartsAreRegenerated) {
     const FamilySymbol* chair = addFamily("Chair", OST_Furniture, [&](Family* family) {
         family->setShared(true);
         addBlock({0, 0, 0}, {0.4, 0.4, 0.4});

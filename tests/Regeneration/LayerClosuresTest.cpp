@@ -11,7 +11,7 @@
 namespace {
 
 // A wall 10 long and 2 thick with an opening that starts at 3; this is the piece up to there, as cut in plan.
-TEST(LayerClosuresTest, OutlinesGoRoundTheCoreFromOneSideToTheOther) {
+TEST(LayerClosuresTest, LayerOutlinesWrapAroundTheCore) {
     const Owner<Geometry> piece = makeBlock(nullptr, {0, -1, 0}, {3, 1, 1});
     const GLine wall({0, 0, 0}, {10, 0, 0});
     const auto isCut = [](const Face* face) { return vecAlmostEqual(face->getNormal({1, 0, 1}), {0, 0, 1}); };

@@ -41,7 +41,7 @@ struct LoadedTypesTest : LoadedFamily {
 };
 
 // A pane of 1200 x 1500 mm, drawn in the sample wall for windows.
-TEST_F(LoadedTypesTest, AWindowBringsItsPaneAndOneOpeningAndNothingOfTheWall) {
+TEST_F(LoadedTypesTest, LoadedWindowHasItsPaneAndOneOpening) {
     drawFamily(OST_Windows, [&] {
         const double half = 600 * kMm, sill = 900 * kMm, head = 2400 * kMm;
         const RefPlane *front = author.addPlane(1, 0), *sides[] = {author.addPlane(0, -half), author.addPlane(0, half)};
@@ -74,7 +74,7 @@ TEST_F(LoadedTypesTest, AWindowBringsItsPaneAndOneOpeningAndNothingOfTheWall) {
     }
 }
 
-TEST_F(LoadedTypesTest, ALampShinesAndShowsItsScrewsFromNear) {
+TEST_F(LoadedTypesTest, LoadedLampHasALightAndFineDetails) {
     drawFamily(OST_LightingFixtures, [&] {
         const SketchPlane* plane = author.addSketchPlane(author.addLevel(0));
         const auto drawBox = [&](double x, double size) {
@@ -98,7 +98,7 @@ TEST_F(LoadedTypesTest, ALampShinesAndShowsItsScrewsFromNear) {
     EXPECT_EQ(type->getImposterLightTrfs()[0].getOrigin(), XYZ(0.5, 0.5, 1));
 }
 
-TEST_F(LoadedTypesTest, ASymbolHasItsTextsAndLabels) {
+TEST_F(LoadedTypesTest, LoadedSymbolHasItsTextsAndLabels) {
     ElementId height;
     drawFamily(OST_GenericAnnotation, [&] {
         height = author.addParameter("Height", 3);
@@ -118,7 +118,7 @@ TEST_F(LoadedTypesTest, ASymbolHasItsTextsAndLabels) {
 }
 
 // A desk top of 1600 x 700 mm with a return of 400 x 800 mm behind it, 25 mm thick.
-TEST_F(LoadedTypesTest, TheOtherHandOfACornerDeskHasTheSameFaces) {
+TEST_F(LoadedTypesTest, MirroredCornerDeskHasTheSameFaces) {
     drawFamily(OST_Furniture, [&] {
         std::vector<XYZ> corners = {{0, 0, 0},     {1600, 0, 0},   {1600, 700, 0},
                                     {400, 700, 0}, {400, 1500, 0}, {0, 1500, 0}};
@@ -150,7 +150,7 @@ TEST_F(LoadedTypesTest, TheOtherHandOfACornerDeskHasTheSameFaces) {
 }
 
 // The length of the handle is bound to a parameter of the door, and this to one of the cupboard.
-TEST_F(LoadedTypesTest, TheHandleOnTheDoorOfACupboardFollowsTheTypesOfTheCupboard) {
+TEST_F(LoadedTypesTest, NestedHandleFollowsTheCupboardType) {
     const double thick = 10 * kMm;
     drawFamily(OST_Furniture, [&] {
         const ElementId length = author.addParameter("Length", 96 * kMm);
@@ -196,7 +196,7 @@ TEST_F(LoadedTypesTest, TheHandleOnTheDoorOfACupboardFollowsTheTypesOfTheCupboar
 }
 
 // Thickness = Width / 20 - 30 mm, which is zero or less for widths up to 600 mm.
-TEST_F(LoadedTypesTest, ATypeThatCannotBeIsNamedAndOffersToGo) {
+TEST_F(LoadedTypesTest, FailingTypeIsNamedInTheMessage) {
     drawFamily(OST_Furniture, [&] {
         const ElementId width = author.addParameter("Width", 1200 * kMm),
                         thickness = author.addParameter("Thickness", 30 * kMm);

@@ -79,7 +79,7 @@ struct NestedTypeTest : testing::Test, FamilyWorld {
     }
 };
 
-TEST_F(NestedTypeTest, EachOuterTypeWaitsForTheNestedTypeThatItUses) {
+TEST_F(NestedTypeTest, OuterTypeWaitsForItsNestedType) {
     const RefToFamSymFSDO dependency = makeDependency();
     for (const FamilySymbol* used : {round, square}) {
         const FamilyParams params = cupboard(used->getId(), 192);
@@ -99,7 +99,7 @@ TEST_F(NestedTypeTest, EachOuterTypeWaitsForTheNestedTypeThatItUses) {
 
 // Values are passed to parameters of the same name in the other family's handle. If two names differ only in case, the
 // exact match is used.
-TEST_F(NestedTypeTest, AnotherNestedFamilyTakesTheValuesOfTheSameName) {
+TEST_F(NestedTypeTest, ReplacedNestedFamilyGetsValuesByName) {
     const FamilySymbol* grip = nullptr;
     ElementId reach, same, inOtherLetters;
     change([&] {
@@ -123,7 +123,7 @@ TEST_F(NestedTypeTest, AnotherNestedFamilyTakesTheValuesOfTheSameName) {
     }
 }
 
-TEST_F(NestedTypeTest, FamiliesThatContainEachOtherComeToAnEnd) {
+TEST_F(NestedTypeTest, MutuallyNestedFamiliesDoNotLoopForever) {
     FamilySymbol* cupboardType = nullptr;
     change([&] {
         cupboardType = add(family->createSymbol());
@@ -139,7 +139,7 @@ TEST_F(NestedTypeTest, FamiliesThatContainEachOtherComeToAnEnd) {
                                               round->getFirstGStepAtom()));
 }
 
-TEST_F(LoadedBoard, GoesOnWithoutADependencyThatIsLost) {
+TEST_F(LoadedBoard, MissingDependencyIsIgnored) {
     change([&] {
         addNewElementToFamily(&doc, table, draw(new NestedThing(&doc, ElementId()))->getId());
         table->computeFamSymDepObjs();
@@ -155,7 +155,7 @@ TEST_F(LoadedBoard, GoesOnWithoutADependencyThatIsLost) {
 }
 
 // A family that was moved to its own document must still report what its types depend on.
-TEST_F(LoadedBoard, WaitsForNestedTypesAlsoWhenItsContentIsElsewhere) {
+TEST_F(LoadedBoard, SeparatedFamilyStillWaitsForNestedTypes) {
     FamilySymbol* round = nullptr;
     change([&] {
         Family* handle = addSharedFamily("Handle");

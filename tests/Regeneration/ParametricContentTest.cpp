@@ -16,7 +16,7 @@ namespace {
 
 using ParametricContentTest = BoardFamily;
 
-TEST_F(ParametricContentTest, SolidFollowsThePlanesThatAParameterMoves) {
+TEST_F(ParametricContentTest, SolidFollowsPlanesDrivenByAParameter) {
     label(refTo(left), refTo(right), {1, 0, 0}, {0, 0, 1}, FURNITURE_WIDTH);
     EXPECT_NEAR(volumeOf(board), 6, 1e-9);
     EXPECT_EQ(set(FURNITURE_WIDTH, 5), Err_Success);
@@ -27,7 +27,7 @@ TEST_F(ParametricContentTest, SolidFollowsThePlanesThatAParameterMoves) {
 }
 
 // The value is accepted, because it may only be temporary.
-TEST_F(ParametricContentTest, WhoeverSetsAWidthOfNothingIsWarned) {
+TEST_F(ParametricContentTest, ZeroWidthIsAcceptedWithAWarning) {
     label(refTo(left), refTo(right), {1, 0, 0}, {0, 0, 1}, FURNITURE_WIDTH);
     StdMessage reason;
     for (const double width : {0.0, 2.0}) {
@@ -39,7 +39,7 @@ TEST_F(ParametricContentTest, WhoeverSetsAWidthOfNothingIsWarned) {
     EXPECT_NEAR(volumeOf(board), 4, 1e-9);
 }
 
-TEST_F(ParametricContentTest, LabelBetweenTheEndsOfASolidDrivesItsHeight) {
+TEST_F(ParametricContentTest, LabelBetweenSolidEndsDrivesItsHeight) {
     label(refTo(floor), GeomRef(board->getId(), board->getEndFaceId(1)), {0, 0, 1}, {0, 1, 0}, FURNITURE_HEIGHT);
     EXPECT_EQ(set(FURNITURE_HEIGHT, 2.5), Err_Success);
     EXPECT_NEAR(board->getEndParam(1), 2.5, 1e-9);
@@ -48,7 +48,7 @@ TEST_F(ParametricContentTest, LabelBetweenTheEndsOfASolidDrivesItsHeight) {
     EXPECT_NEAR(volumeOf(board), 3, 1e-9);
 }
 
-TEST_F(ParametricContentTest, ABoardReachesUpToThePlaneToWhichItsTopIsLocked) {
+TEST_F(ParametricContentTest, BoardFollowsThePlaneItsTopIsLockedTo) {
     RefPlane *ceiling = nullptr, *roof = nullptr;
     const auto lockTopTo = [&](const RefPlane* plane) {
         const GeomRef top(board->getId(), board->getEndFaceId(1));
@@ -66,7 +66,7 @@ TEST_F(ParametricContentTest, ABoardReachesUpToThePlaneToWhichItsTopIsLocked) {
         EXPECT_NE(change([&] { move(plane, {0, 0, 1}); }), Err_Success) << "the top would leave the other one";
 }
 
-TEST_F(ParametricContentTest, LabelBetweenLinesOfASketchDrivesTheSketch) {
+TEST_F(ParametricContentTest, LabelBetweenSketchLinesDrivesTheSketch) {
     change([&] {
         LinearConstraint* depth =
             addDimension(sketch->getCurveElem(0), sketch->getCurveElem(2), {0, 1, 0}, sketch, false);
@@ -77,7 +77,7 @@ TEST_F(ParametricContentTest, LabelBetweenLinesOfASketchDrivesTheSketch) {
 }
 
 // Whichever side the dimension was drawn from, and whether it was labelled early or late.
-TEST_F(ParametricContentTest, ABoardTakesTheSamePlaceHoweverItsDimensionWasDrawn) {
+TEST_F(ParametricContentTest, DimensionDirectionDoesNotAffectTheBoard) {
     for (const bool isReversed : {false, true}) {
         LinearConstraint* width = nullptr;
         change([&] {
@@ -93,7 +93,7 @@ TEST_F(ParametricContentTest, ABoardTakesTheSamePlaceHoweverItsDimensionWasDrawn
     }
 }
 
-TEST_F(ParametricContentTest, ASketchWhosePlaneWasTurnedStillFollowsItsLabel) {
+TEST_F(ParametricContentTest, RotatedSketchStillFollowsItsLabel) {
     RefPlane* back = nullptr;
     ExtrusionElem* panel = nullptr;
     change([&] {
@@ -114,7 +114,7 @@ TEST_F(ParametricContentTest, ASketchWhosePlaneWasTurnedStillFollowsItsLabel) {
     EXPECT_NEAR(volumeOf(panel), 10, 1e-9);
 }
 
-TEST_F(ParametricContentTest, AParameterChoosesTheTypeOfANestedInstanceToAndFro) {
+TEST_F(ParametricContentTest, ParameterSelectsTheNestedInstanceType) {
     ElementId handle;
     FamilyInstance* instance = nullptr;
     FamilySymbol* types[2] = {};
@@ -145,7 +145,7 @@ TEST_F(ParametricContentTest, AParameterChoosesTheTypeOfANestedInstanceToAndFro)
     EXPECT_EQ(instance->getCategoryId(), OST_GenericModel);
 }
 
-TEST_F(ParametricContentTest, ANestedComponentStaysWhereItIsHeld) {
+TEST_F(ParametricContentTest, NestedComponentStaysWhereItIsConstrained) {
     label(refTo(left), refTo(right), {1, 0, 0}, {0, 0, 1}, FURNITURE_WIDTH);
     FamilySymbol* type = nullptr;
     change([&] {
@@ -196,7 +196,7 @@ TEST_F(ParametricContentTest, ANestedComponentStaysWhereItIsHeld) {
 }
 
 // The lines aren't part of a sketch. One is locked as a whole, the other at one end each.
-TEST_F(ParametricContentTest, LinesStayOnThePlanesToWhichTheyAreLocked) {
+TEST_F(ParametricContentTest, LinesStayOnPlanesTheyAreLockedTo) {
     label(refTo(left), refTo(right), {1, 0, 0}, {0, 0, 1}, FURNITURE_WIDTH);
     for (const CurveElem::Type::Enum type :
          {CurveElem::Type::Symbolic, CurveElem::Type::Model, CurveElem::Type::Reference}) {
@@ -223,7 +223,7 @@ TEST_F(ParametricContentTest, LinesStayOnThePlanesToWhichTheyAreLocked) {
     }
 }
 
-TEST_F(ParametricContentTest, DimensionLosesTheLabelOfADeletedParameter) {
+TEST_F(ParametricContentTest, DeletingAParameterRemovesItsLabel) {
     LinearConstraint* width = nullptr;
     ParamElemFamily* param = nullptr;
     change([&] {
@@ -241,7 +241,7 @@ TEST_F(ParametricContentTest, DimensionLosesTheLabelOfADeletedParameter) {
     EXPECT_TRUE(width->isLabeled(evaluator));
 }
 
-TEST_F(ParametricContentTest, LetteringIsAsDeepAsItsParameterSays) {
+TEST_F(ParametricContentTest, ModelTextDepthFollowsItsParameter) {
     Text3dElem* text = nullptr;
     change([&] {
         text = Text3dElem::create(&doc, sketch->getSketchPlane(), {0, 5, 0}, "I", 10, 2);
@@ -253,7 +253,7 @@ TEST_F(ParametricContentTest, LetteringIsAsDeepAsItsParameterSays) {
 }
 
 // They follow although they aren't locked.
-TEST_F(ParametricContentTest, OutlinesOnThePlanesFollowThemWheneverTheyWereDrawn) {
+TEST_F(ParametricContentTest, OutlinesOnPlanesFollowThemWithoutLocks) {
     ExtrusionElem* blocks[2] = {};
     const auto drawBlock = [&](double y) {
         ExtrusionElem* block = nullptr;
@@ -272,7 +272,7 @@ TEST_F(ParametricContentTest, OutlinesOnThePlanesFollowThemWheneverTheyWereDrawn
 }
 
 // Lines without dimensions keep their distance from the nearest planes.
-TEST_F(ParametricContentTest, FreeLinesKeepTheirDistanceToTheNearestPlane) {
+TEST_F(ParametricContentTest, UnconstrainedLinesKeepTheirDistanceToTheNearestPlane) {
     VarSketch* outline = nullptr;
     ExtrusionElem* block = nullptr;
     change([&] {
@@ -290,7 +290,7 @@ TEST_F(ParametricContentTest, FreeLinesKeepTheirDistanceToTheNearestPlane) {
     EXPECT_EQ(outline->getDimIds().size(), 4u);
 }
 
-TEST_F(ParametricContentTest, AFormFollowsThePlaneBesideWhichItWasMoved) {
+TEST_F(ParametricContentTest, MovedFormFollowsItsNewNearestPlane) {
     label(refTo(left), refTo(right), {1, 0, 0}, {0, 0, 1}, FURNITURE_WIDTH);
     VarSketch* outline = nullptr;
     ExtrusionElem* block = nullptr;

@@ -107,7 +107,7 @@ struct RandomEditsTest : FurnitureFamily, testing::WithParamInterface<int>, Rand
     }
 };
 
-TEST_P(RandomEditsTest, KeepTheFamilySound) {
+TEST_P(RandomEditsTest, RandomEditsKeepTheFamilyValid) {
     change([&] {
         table->addUserParam(FURNITURE_WIDTH, 3.0);
         table->addUserParam(FURNITURE_HEIGHT, 1.0);

@@ -69,7 +69,7 @@ struct RandomRailsTest : LoadedFamily, testing::WithParamInterface<int> {
     }
 };
 
-TEST_P(RandomRailsTest, StretchedTypesAreWhatTheirFamilyWouldMake) {
+TEST_P(RandomRailsTest, StretchedTypesMatchRegeneratedOnes) {
     FamilySymbol* master = load().begin()->second;
     std::vector<FamilySymbol*> rails;
     const bool mirrored = roll(2);

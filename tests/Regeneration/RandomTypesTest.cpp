@@ -138,7 +138,7 @@ struct RandomTypesTest : LoadedFamily, testing::WithParamInterface<int> {
     }
 };
 
-TEST_P(RandomTypesTest, EachTypeLooksAsItsFamilyDoesWithItsValues) {
+TEST_P(RandomTypesTest, EachTypeMatchesItsFamilysGeometry) {
     const auto types = load();
     const auto check = [&] {
         const FamilyTypeTable& rows = *family->getFamilyTypeTable();

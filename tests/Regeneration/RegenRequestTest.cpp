@@ -27,7 +27,7 @@ struct RegenRequestTest : testing::Test, FamilyWorld {
     const RegenStepRepository::NoSteps isOnlyAsked{doc.getRegenStepRepository()};
 };
 
-TEST_F(RegenRequestTest, TravelsToAnotherProcessWhole) {
+TEST_F(RegenRequestTest, RequestSurvivesSerialisation) {
     FamSymParExecDataMP request;
     request.m_geomStepVersion = 8;
     request.m_dbgString = "[Door: Small]";
@@ -49,7 +49,7 @@ TEST_F(RegenRequestTest, TravelsToAnotherProcessWhole) {
     EXPECT_EQ(arrived->getFamilyDocument()->getGUID(), request.m_famDoc.getGUID());
 }
 
-TEST_F(RegenRequestTest, ValuesNameTheElementsOfTheContentDocument) {
+TEST_F(RegenRequestTest, RequestValuesAreRemappedToContentElements) {
     FamSymParExecDataSP request;
     request.m_famParams.addParam(&doc, LEADER_ARROWHEAD, ParamStorage(ElementId(30)));
     request.m_famParams.addParam(&doc, FURNITURE_WIDTH, ParamStorage(2.5));
@@ -67,7 +67,7 @@ TEST_F(RegenRequestTest, ValuesNameTheElementsOfTheContentDocument) {
     EXPECT_EQ(material(), ElementId(7));
 }
 
-TEST_F(RegenRequestTest, ARunThatNeverBeganPassesItsOutcomeOn) {
+TEST_F(RegenRequestTest, RunThatNeverStartedReturnsItsStatus) {
     FamSymParExecErrStatus status;
     status.m_symErr = Err_RegenerationAborted;
     status.m_bShouldAbort = true;
@@ -82,7 +82,7 @@ TEST_F(RegenRequestTest, ARunThatNeverBeganPassesItsOutcomeOn) {
 
 // ---- Queries -------------------------------------------------------------------------------------------------------
 
-TEST_F(RegenRequestTest, PlaceholdersOfAFamilyAreFoundByTheirElement) {
+TEST_F(RegenRequestTest, FamilyPlaceholdersAreFoundByElement) {
     FamilySymbol* owner = nullptr;
     change([&] {
         owner = add(family->createSymbol());
@@ -105,7 +105,7 @@ TEST_F(RegenRequestTest, PlaceholdersOfAFamilyAreFoundByTheirElement) {
     EXPECT_EQ(findDummyRefIndexInFamily(&doc, ElementId(40), owner->getId()), -1) << "no family";
 }
 
-TEST_F(RegenRequestTest, NotesTurnAsTheModeOfTheirFamilySays) {
+TEST_F(RegenRequestTest, TextRotationModesAreDecoded) {
     struct Row {
         TextRotationMode::Enum mode;
         bool movesOrigin, rotates, isPerNote, mirrors, staysReadable;
@@ -129,7 +129,7 @@ TEST_F(RegenRequestTest, NotesTurnAsTheModeOfTheirFamilySays) {
     decodeTextRotationMode(TextRotationMode::Rotate, nullptr);
 }
 
-TEST_F(RegenRequestTest, MemberIndicesAreOutOfReachWhileIdsAreReaimed) {
+TEST_F(RegenRequestTest, MemberReferencesAreHiddenDuringIdRemapping) {
     FamSymRegenArgs args;
     const GeomRef member(ElementId(3), 12);
     args.appendRefPlane(Plane(), member, 9, true, 0);
@@ -144,7 +144,7 @@ TEST_F(RegenRequestTest, MemberIndicesAreOutOfReachWhileIdsAreReaimed) {
     EXPECT_EQ(args.m_handleMgr.findHandle(member), 0);
 }
 
-TEST_F(RegenRequestTest, AnInPlaceFamilyGetsItsHandlesWhenAllIsDone) {
+TEST_F(RegenRequestTest, InPlaceFamilyGetsItsHandlesAfterRegeneration) {
     FamilySymbol* type = nullptr;
     FamilyInstance* instance = nullptr;
     change([&] {
@@ -171,7 +171,7 @@ TEST_F(RegenRequestTest, AnInPlaceFamilyGetsItsHandlesWhenAllIsDone) {
     }
 }
 
-TEST_F(RegenRequestTest, CutsOfAnInPlaceTypeGoThroughItsParents) {
+TEST_F(RegenRequestTest, CutsOfInPlaceTypesMustReferToParents) {
     Element* hosts[2] = {};
     FamilySymbol* type = nullptr;
     change([&] {

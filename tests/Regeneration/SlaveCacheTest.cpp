@@ -29,7 +29,7 @@ struct SlaveCacheTest : testing::Test, FamilyWorld {
     }
 };
 
-TEST_F(SlaveCacheTest, FollowsSlavesThatComeAndGo) {
+TEST_F(SlaveCacheTest, CacheFollowsAddedAndDeletedSlaves) {
     const ElementId first = addSlave(master)->getId();
     EXPECT_FALSE(slavesOf(master)) << "nobody has asked yet";
     FamSymGlobalSlaveCache::registerSlaves(&doc, master->getId(), {first});
@@ -51,7 +51,7 @@ TEST_F(SlaveCacheTest, FollowsSlavesThatComeAndGo) {
     EXPECT_FALSE(FamSymGlobalSlaveCache::findSlavesOfMaster(&doc, master->getId()));
 }
 
-TEST_F(SlaveCacheTest, ASlaveHasOneMaster) {
+TEST_F(SlaveCacheTest, SlaveHasOnlyOneMaster) {
     const ElementId slave = addSlave(master)->getId();
     const ElementId sibling = addSlave(master)->getId();
     FamSymGlobalSlaveCache::registerSlaves(&doc, master->getId(), {slave, sibling});

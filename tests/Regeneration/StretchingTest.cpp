@@ -79,7 +79,7 @@ struct Handrail : ProjectWithFamily {
     }
 };
 
-TEST_F(Handrail, OnlyTwoOfManyLengthsNeedTheFamily) {
+TEST_F(Handrail, OnlyTwoOfManyLengthsAreRegenerated) {
     std::vector<FamilySymbol*> rails;
     const auto addRails = [&] {
         for (int length = 2100; length <= 8000; length += 100)
@@ -104,7 +104,7 @@ TEST_F(Handrail, OnlyTwoOfManyLengthsNeedTheFamily) {
     EXPECT_EQ(StretchableSymMgr::find(&doc)->getStretchVerification(master->getId()), StretchVerdict::Undecided);
 }
 
-TEST_F(Handrail, AStretchedTypeIsWhatItsFamilyWouldMake) {
+TEST_F(Handrail, StretchedTypeMatchesARegeneratedOne) {
     for (const bool mirrored : {false, true}) {
         FamilySymbol* rail = nullptr;
         change([&] {
@@ -123,7 +123,7 @@ struct HandrailWithStub : Handrail {
     HandrailWithStub() : Handrail(true) {}
 };
 
-TEST_F(HandrailWithStub, WhatKeepsItsLengthIsNotStretched) {
+TEST_F(HandrailWithStub, TypesWithFixedLengthPartsAreNotStretched) {
     std::vector<FamilySymbol*> rails;
     change([&] {
         for (const double length : {2100 * kMm, 2200 * kMm, 2300 * kMm})
@@ -135,7 +135,7 @@ TEST_F(HandrailWithStub, WhatKeepsItsLengthIsNotStretched) {
 }
 
 // The check happens before anything is regenerated.
-TEST_F(Handrail, OfAnOlderDocumentIsAskedAgainWhetherItStretches) {
+TEST_F(Handrail, OldDocumentsRecheckWhetherTypesStretch) {
     const ADocument::LoadingScope unnoticed(&doc);
     master->setMayBeStretchable(false);
     master->setConfirmedStretchable(true);

@@ -56,7 +56,7 @@ struct Carpenter : LoadedBoard {
     }
 };
 
-TEST(ThreadsTest, ADocumentEachIsNothingToTheOthers) {
+TEST(ThreadsTest, DocumentsCanBeEditedInParallel) {
     Carpenter carpenters[4];  // test objects must be created and destroyed in the main thread
     runSideBySide(4, [&](int i) {
         drawBox();
@@ -67,7 +67,7 @@ TEST(ThreadsTest, ADocumentEachIsNothingToTheOthers) {
 }
 
 // Content copied in one thread isn't pasted in another.
-TEST(ThreadsTest, EachHasItsOwnClipboard) {
+TEST(ThreadsTest, EachThreadHasItsOwnClipboard) {
     struct Project : FurnishedProject {
         void TestBody() override {}
     } projects[4];
@@ -88,7 +88,7 @@ TEST(ThreadsTest, EachHasItsOwnClipboard) {
     });
 }
 
-TEST(ThreadsTest, CopiesThatShareTheirSolidsGoTheirWays) {
+TEST(ThreadsTest, DocumentsSharingSolidsCanBeEditedInParallel) {
     Carpenter original;
     std::vector<Owner<ADocument>> copies;
     for (int i = 0; i < 4; ++i)

@@ -88,7 +88,7 @@ struct TypeFinishTest : BoardFamily {
     }
 };
 
-TEST_F(TypeFinishTest, ABoardHasTheShapeThatItsFamilyHas) {
+TEST_F(TypeFinishTest, TypeHasTheShapeOfItsFamily) {
     left->setReferenceName(FamilyPredefRef::Left);
     right->setReferenceName(FamilyPredefRef::StrongReference);
     std::vector<int> faces;
@@ -120,7 +120,7 @@ TEST_F(TypeFinishTest, ABoardHasTheShapeThatItsFamilyHas) {
     }
 }
 
-TEST_F(TypeFinishTest, MirroredTypesAreTheirMastersSeenInAMirror) {
+TEST_F(TypeFinishTest, MirroredTypeIsAMirrorImageOfItsMaster) {
     FamilySymbol* mirrored = addType(true, type->getId());
     for (FamilySymbol* each : {type, mirrored}) {
         startRun();
@@ -169,7 +169,7 @@ TEST_F(TypeFinishTest, SymbolsOfOldFamiliesMoveWithoutBeingMirrored) {
 
 // ---- Visibility ----------------------------------------------------------------------------------------------------
 
-TEST_F(TypeFinishTest, MembersShowAtTheirLevelsOfDetail) {
+TEST_F(TypeFinishTest, MembersShowOnlyAtTheirDetailLevels) {
     FamElemVisibility fine(true);
     fine.setCoarse(false);
     fine.setMedium(false);
@@ -184,7 +184,7 @@ TEST_F(TypeFinishTest, MembersShowAtTheirLevelsOfDetail) {
     EXPECT_EQ(type->getMaterialIdForGeomTag(type->getGeometry()->getGeometryTag()), ElementId(40));
 }
 
-TEST_F(TypeFinishTest, PiecesForPlansComeWithTypesThatAreCut) {
+TEST_F(TypeFinishTest, CutPiecesForPlansNeedACuttableType) {
     const auto shownFromAbove = [&](double cutHeight) {
         Arr<const Geometry*> solids;
         const XYZ up(0, 0, 1), point(0, 0, cutHeight);
@@ -203,7 +203,7 @@ TEST_F(TypeFinishTest, PiecesForPlansComeWithTypesThatAreCut) {
     EXPECT_TRUE(claimReport("Cuts for non-cuttable family!"));
 }
 
-TEST_F(TypeFinishTest, VoidsShowWhenThereIsNothingElse) {
+TEST_F(TypeFinishTest, VoidsShowUnlessTheyCutOtherElements) {
     struct Row {
         bool canCut;
         int numSolids, numCuts;
@@ -221,7 +221,7 @@ TEST_F(TypeFinishTest, VoidsShowWhenThereIsNothingElse) {
     }
 }
 
-TEST_F(TypeFinishTest, MembersKeepTheirPlaceInTheOrderOfDrawing) {
+TEST_F(TypeFinishTest, MembersKeepTheirDrawingOrder) {
     for (int member : {1, 2, 3})
         addSolid(member, {0, 0, 0}, {1, 1, double(member)}, FamElemVisibility(true));
     result->m_drawOrderedIndices[2] = {3, 1};
@@ -231,7 +231,7 @@ TEST_F(TypeFinishTest, MembersKeepTheirPlaceInTheOrderOfDrawing) {
                 ElementsAre(testing::DoubleNear(2, 1e-9), testing::DoubleNear(3, 1e-9), testing::DoubleNear(1, 1e-9)));
 }
 
-TEST_F(TypeFinishTest, GraphicsInTheStyleOfInstancesStandApart) {
+TEST_F(TypeFinishTest, GraphicsInInstanceStyleAreGroupedSeparately) {
     const CategoryTableInterface& categories = *doc.getStyleSettings()->getCategoryTable();
     const ElementId ofInstances = categories.getGStyleId(OST_InstanceDrivenLineStyle, GStyleType::Projection);
     addSolid(1, {0, 0, 0}, {1, 1, 1}, FamElemVisibility(true));
@@ -246,7 +246,7 @@ TEST_F(TypeFinishTest, GraphicsInTheStyleOfInstancesStandApart) {
 
 // ---- References ----------------------------------------------------------------------------------------------------
 
-TEST_F(TypeFinishTest, CurvesAndHandlesAreKnownByTheirIdsInTheType) {
+TEST_F(TypeFinishTest, CurvesAndHandlesCanBeReferencedInTheType) {
     args().m_memberIdx = 8;
     Owner<GNode> line(new GLine({0, 0, 0}, {1, 0, 0}));
     line->setTag(8);
@@ -276,7 +276,7 @@ TEST_F(TypeFinishTest, CurvesAndHandlesAreKnownByTheirIdsInTheType) {
     EXPECT_FALSE(type->isStrongRef(GeomRef(type->getId(), plane->getTag())));
 }
 
-TEST_F(TypeFinishTest, CornersOfTheLayersRoundAnOpeningAreReferences) {
+TEST_F(TypeFinishTest, LayerCornersAroundAnOpeningAreReferences) {
     args().m_outline = Outline({0, 0, 0}, {3, 1, 1});
     args().m_layerClosures[{1, 0}] = {{1, 0, 0}, {1, 0.5, 0}, {2, 0.5, 0}, {1, 0, 0}};
     finish();
@@ -287,7 +287,7 @@ TEST_F(TypeFinishTest, CornersOfTheLayersRoundAnOpeningAreReferences) {
     EXPECT_FALSE(type->getRefFace(first + 1)->hasFlag(NodeFlag::Reference)) << "there is a plane already";
 }
 
-TEST_F(TypeFinishTest, TheOriginIsWhereTheFamilySaysOrInTheMiddle) {
+TEST_F(TypeFinishTest, OriginIsSetByTheFamilyOrCentred) {
     gather();
     args().m_originFlags[1] = true;
     args().m_origin = {7, 0.5, 7};
@@ -313,7 +313,7 @@ TEST_F(TypeFinishTest, TheOriginIsWhereTheFamilySaysOrInTheMiddle) {
 
 // ---- Cuts ----------------------------------------------------------------------------------------------------------
 
-TEST_F(TypeFinishTest, EachHostLosesOneSolid) {
+TEST_F(TypeFinishTest, EachHostIsCutByOneCombinedSolid) {
     LocalGeomGenerator ids;
     args().appendComplexCut(box({0, 0, 0}, {2, 1, 1}, &ids), 0, 4);
     args().appendComplexCut(box({1, 0, 0}, {3, 1, 1}, &ids), 0, 5);
@@ -334,7 +334,7 @@ TEST_F(TypeFinishTest, EachHostLosesOneSolid) {
     EXPECT_EQ(insertFaces, (Arr<int>{1, 2}));
 }
 
-TEST_F(TypeFinishTest, SolidsThatCannotBeUnitedFailTheType) {
+TEST_F(TypeFinishTest, TypeFailsWhenItsVoidsCannotBeUnited) {
     table->setCanCutWithUnattachedVoids(true);
     args().appendVoid(box({0, 0, 0}, {1, 1, 1}), true);
     args().appendVoid(Owner<Geometry>(new Geometry), true);
@@ -379,7 +379,7 @@ TEST_F(TypeFinishTest, AProfileFamilyMustHaveAProfile) {
     }
 }
 
-TEST_F(TypeFinishTest, IconsOfALongerTypeStayInItsMiddle) {
+TEST_F(TypeFinishTest, ControlIconsStayCentredInLongerTypes) {
     table->setCurveBased(true);
     FamilySymbol* longer = addType(false, type->getId());
     for (FamilySymbol* each : {type, longer}) {

@@ -15,7 +15,7 @@ struct TypeGeometryTest : LoadedBoard {
     }
 };
 
-TEST_F(TypeGeometryTest, AWiderTypeIsMadeAnewAloneInEachDocument) {
+TEST_F(TypeGeometryTest, WideningATypeRegeneratesOnlyThatType) {
     for (bool isSeparated : {false, true}) {
         if (isSeparated)
             separate();

@@ -58,7 +58,7 @@ struct TypeRunTest : LoadedBoard {
     ADocument* getContentDoc() { return doc.getContentTable()->getDocument(table->getFamilyDocument()->getGUID()); }
 };
 
-TEST_F(TypeRunTest, TheFamilyTakesTheShapeOfEachTypeAndKeepsItsOwn) {
+TEST_F(TypeRunTest, ComputingTypesLeavesTheFamilyUnchanged) {
     change([&] { EXPECT_EQ(setWidth(small, 900 * kMm), Err_Success); });
     const std::string before = textOf(doc);
     expectBoard(small, 900 * kMm);
@@ -66,7 +66,7 @@ TEST_F(TypeRunTest, TheFamilyTakesTheShapeOfEachTypeAndKeepsItsOwn) {
     EXPECT_EQ(textOf(doc), before);
 }
 
-TEST_F(TypeRunTest, GroupsOfOneKindAreAlikeInEachType) {
+TEST_F(TypeRunTest, GroupCopiesMatchInEveryType) {
     change([&] {
         const FamIdSetter family(&doc, table->getId());
         ElementGroup::create(&doc, {boardId}, "Board")->place(Trf::translation({0, 5, 0}));
@@ -77,7 +77,7 @@ TEST_F(TypeRunTest, GroupsOfOneKindAreAlikeInEachType) {
         EXPECT_NEAR(geometry->computeVolume(), 1200 * 400 * 20 * kMm * kMm * kMm, 1e-9);
 }
 
-TEST_F(TypeRunTest, AFamilyWithADocumentOfItsOwnDoesItThere) {
+TEST_F(TypeRunTest, SeparatedFamilyRegeneratesTypesInItsDocument) {
     separate();
     const std::string before = textOf(*getContentDoc());
     expectBoard(small, 600 * kMm);
@@ -87,7 +87,7 @@ TEST_F(TypeRunTest, AFamilyWithADocumentOfItsOwnDoesItThere) {
     EXPECT_EQ(textOf(*getContentDoc()), before);
 }
 
-TEST_F(TypeRunTest, AChangedTypeIsMadeAnewAndNoOther) {
+TEST_F(TypeRunTest, OnlyTheChangedTypeIsRegenerated) {
     for (const bool hasOwnDocument : {false, true}) {
         if (hasOwnDocument)
             separate();
@@ -102,7 +102,7 @@ TEST_F(TypeRunTest, AChangedTypeIsMadeAnewAndNoOther) {
     }
 }
 
-TEST_F(TypeRunTest, ItDoesNotMatterHowTheContentIsReached) {
+TEST_F(TypeRunTest, ResultIsTheSameForEveryContentAccessMode) {
     separate();
     change([&] { EXPECT_EQ(setWidth(small, 900 * kMm), Err_Success); });
     for (const char* way : {"FamSymRegenMultiProcess", "FamSymRegenUseTransientAccessor", "FamSymRegenIncrementalOff",
@@ -113,7 +113,7 @@ TEST_F(TypeRunTest, ItDoesNotMatterHowTheContentIsReached) {
 }
 
 // The slave differs from its master in its instance parameters.
-TEST_F(TypeRunTest, ASlaveStartsFromWhatItsMasterHasDone) {
+TEST_F(TypeRunTest, SlaveReusesTheStateOfItsMaster) {
     separate();
     FamilySymbol* slave = nullptr;
     change([&] {
@@ -142,7 +142,7 @@ TEST_F(TypeRunTest, ASlaveStartsFromWhatItsMasterHasDone) {
 }
 
 // The family's document doesn't contain this handle, so it is copied there for the run.
-TEST_F(TypeRunTest, ValuesNameTypesOfTheProject) {
+TEST_F(TypeRunTest, TypeValuesCanReferToProjectTypes) {
     ElementId handle;
     FamilySymbol *round = nullptr, *square = nullptr;
     change([&] {
@@ -174,7 +174,7 @@ TEST_F(TypeRunTest, ValuesNameTypesOfTheProject) {
 }
 
 // The length of the board was locked in the family. The lock must be removed, but only for this type.
-TEST_F(TypeRunTest, FailuresOfTheFamilyAreResolvedAndReported) {
+TEST_F(TypeRunTest, FamilyFailuresAreResolvedAndReported) {
     separate();
     ADocument* contentDoc = getContentDoc();
     const auto* sketch =
@@ -197,14 +197,14 @@ TEST_F(TypeRunTest, FailuresOfTheFamilyAreResolvedAndReported) {
 }
 
 // The family reports that it can't follow the values. The type must not get the shape of another type instead.
-TEST_F(TypeRunTest, ATypeThatCannotBeMadeLeavesAllAsItWas) {
+TEST_F(TypeRunTest, FailedTypeKeepsItsPreviousShape) {
     EXPECT_EQ(change([&] { EXPECT_EQ(setWidth(small, 0), Err_Success); }), Err_Failure);
     EXPECT_NEAR(volumeOf(small), 600 * 200 * 20 * kMm * kMm * kMm, 1e-9);
     EXPECT_FALSE(small->isSymbolInvalid());
 }
 
 // A file whose family has lost a line opens without its types. A message lists them, and the file isn't changed.
-TEST_F(TypeRunTest, TypesThatADamagedFileCannotMakeAreNamed) {
+TEST_F(TypeRunTest, TypesLostToDamageAreListed) {
     ElementId line;
     for (ElementId id : table->getContents().getIds())
         if (doc.getElementAs<CurveElem>(id))

@@ -64,7 +64,7 @@ struct TypeStepTest : testing::Test, FamilyWorld {
     }
 };
 
-TEST_F(TypeStepTest, WhatCannotBeMadeIsReportedOnce) {
+TEST_F(TypeStepTest, FailedTypeIsReportedOnce) {
     const FailureDefinitionId none, other = FamilyFailures::CantSolve;
     const struct {
         Err status;
@@ -92,7 +92,7 @@ TEST_F(TypeStepTest, WhatCannotBeMadeIsReportedOnce) {
     EXPECT_EQ(type->getFamSymBaseGStep()->getVersion(), 9u);
 }
 
-TEST_F(TypeStepTest, TheWayOutDeletesTheType) {
+TEST_F(TypeStepTest, ResolvingTheFailureDeletesTheType) {
     type->outcome.m_symErr = Err_Failure;
     doc.getFailures()->setHandler([](FailuresAccessor& failures) {
         failures.resolveFailures(failures.getFailureMessages());
@@ -105,7 +105,7 @@ TEST_F(TypeStepTest, TheWayOutDeletesTheType) {
     EXPECT_TRUE(doc.isElementValid(id));
 }
 
-TEST_F(TypeStepTest, ATypeThatWasStoppedWaitsForTheNextRegeneration) {
+TEST_F(TypeStepTest, AbortedTypeIsRetriedInTheNextRegeneration) {
     type->outcome.m_symErr = Err_RegenerationAborted;
     Transaction transaction({}, &doc, "test");
     type->markTouchedAfterParamChange();
@@ -117,7 +117,7 @@ TEST_F(TypeStepTest, ATypeThatWasStoppedWaitsForTheNextRegeneration) {
     EXPECT_TRUE(takeShown().empty());
 }
 
-TEST_F(TypeStepTest, ATypeFollowsTheParametersOfItsFamily) {
+TEST_F(TypeStepTest, TypeFollowsItsFamilysParameters) {
     change([&] {
         family->addUserParam(FURNITURE_HEIGHT, 5.0);
         family->getDefaultParamsForWrite()->setInstanceParam(FURNITURE_HEIGHT, true);
@@ -135,7 +135,7 @@ TEST_F(TypeStepTest, ATypeFollowsTheParametersOfItsFamily) {
     EXPECT_TRUE(type->getParams().lookup(FURNITURE_HEIGHT));
 }
 
-TEST_F(TypeStepTest, OnlyWhatShapesTheTypeHasItMadeAnew) {
+TEST_F(TypeStepTest, OnlyRelevantChangesRegenerateTheType) {
     const auto isMadeFor = [&](const Atom& changed) {
         const RegenLog log(&doc);
         change([&] { doc.markAtomTouched(changed); });

@@ -12,7 +12,7 @@
 #include "tests/Kernova/World.h"
 #include "tests/support/TempFile.h"
 
-TEST_F(World, ArrayKeepsTheMembersThatStay) {
+TEST_F(World, ChangingTheCountKeepsRemainingArrayMembers) {
     BaseArray* array = nullptr;
     ExtrusionElem* post = nullptr;
     change([&] {
@@ -57,7 +57,7 @@ TEST_F(World, ArrayKeepsTheMembersThatStay) {
     EXPECT_TRUE(doc.getElement(last));
 }
 
-TEST_F(World, PlanesAndDimensionsOfAFamilyAreNotRepeated) {
+TEST_F(World, FamilyPlanesAndDimensionsCannotBeArrayed) {
     change([&] {
         RefPlane *left = addPlane(0, 0), *right = addPlane(0, 4);
         const Element* rows[] = {left, addDimension(left, right, {1, 0, 0}), addLevel(0)};
@@ -68,7 +68,7 @@ TEST_F(World, PlanesAndDimensionsOfAFamilyAreNotRepeated) {
 }
 
 // These indices identify the graphics of types.
-TEST_F(World, CopiesOfAnArrayGetTheirIndicesBack) {
+TEST_F(World, RecreatedArrayMembersGetTheirIndicesBack) {
     BaseArray* array = nullptr;
     const CurveElem* first = nullptr;
     change([&] {
@@ -89,7 +89,7 @@ TEST_F(World, CopiesOfAnArrayGetTheirIndicesBack) {
     EXPECT_EQ(indexOf(3), last);
 }
 
-TEST_F(World, CopiesOfAnArrayFollowWhatIsDoneToTheFirstMember) {
+TEST_F(World, ArrayCopiesFollowChangesToTheFirstMember) {
     ExtrusionElem* post = nullptr;
     BaseArray* array = nullptr;
     change([&] {
@@ -133,7 +133,7 @@ TEST_F(World, CopiesOfAnArrayFollowWhatIsDoneToTheFirstMember) {
 }
 
 // Upgrades of a reopened document must not move the copy back, either.
-TEST_F(World, ACopyOfAnArrayStaysWhereItWasPutWhileTheFirstMemberIsTheSame) {
+TEST_F(World, MovedArrayCopyStaysUntilTheFirstMemberChanges) {
     ExtrusionElem* post = nullptr;
     BaseArray* array = nullptr;
     change([&] {
@@ -150,7 +150,7 @@ TEST_F(World, ACopyOfAnArrayStaysWhereItWasPutWhileTheFirstMemberIsTheSame) {
     EXPECT_NEAR(box.getMin().y, 2, 1e-9);
 }
 
-TEST_F(World, AnArrayThatIsMovedTakesItsMembersAlong) {
+TEST_F(World, MovingAnArrayMovesItsMembers) {
     const BaseArray* array = nullptr;
     change([&] {
         const auto* post = ExtrusionElem::create(
@@ -165,7 +165,7 @@ TEST_F(World, AnArrayThatIsMovedTakesItsMembersAlong) {
     }
 }
 
-TEST_F(World, CopiesOfAnArrayAreNotJoinedToThemselvesWhenTheFirstMemberTouchesThem) {
+TEST_F(World, ArrayCopiesAreNotJoinedToThemselves) {
     ExtrusionElem* post = nullptr;
     BaseArray* array = nullptr;
     change([&] {

@@ -30,7 +30,7 @@ struct RepeatedComponentsTest : FurnishedProject {
     }
 };
 
-TEST_F(RepeatedComponentsTest, AFlatStandsOnTheStoreyOnWhichItIsPlaced) {
+TEST_F(RepeatedComponentsTest, GroupsBelongToTheStoreyTheyArePlacedOn) {
     VWall* wall = nullptr;
     const Level* upper = nullptr;
     RoomElem* room = nullptr;
@@ -72,7 +72,7 @@ TEST_F(RepeatedComponentsTest, AFlatStandsOnTheStoreyOnWhichItIsPlaced) {
             EXPECT_NEAR(lowOf(doc.getElement(id)).z, 12, 1e-9);
 }
 
-TEST_F(RepeatedComponentsTest, AnArrayIsMovedAndTurnedAsAWhole) {
+TEST_F(RepeatedComponentsTest, AnArrayIsMovedAndRotatedAsAWhole) {
     const FamilySymbol* type = addCupboard();
     const Trf quarter({0, 1, 0}, {-1, 0, 0}, {0, 0, 1}, {0, 0, 0});
     struct Row {
@@ -100,7 +100,7 @@ TEST_F(RepeatedComponentsTest, AnArrayIsMovedAndTurnedAsAWhole) {
     }
 }
 
-TEST_F(RepeatedComponentsTest, ARowOfCupboardsIsPlacedAgainAndGrowsInBothPlaces) {
+TEST_F(RepeatedComponentsTest, ARowInAGroupGrowsInBothCopies) {
     FamilyInstance* first = place(addCupboard(), {1, 0, 0});
     BaseArray* row = nullptr;
     ElementGroup *group = nullptr, *second = nullptr;
@@ -125,7 +125,7 @@ TEST_F(RepeatedComponentsTest, ARowOfCupboardsIsPlacedAgainAndGrowsInBothPlaces)
         EXPECT_TRUE(vecAlmostEqual(places[i], {1.0 + 2 * i, 11, 0})) << i;
 }
 
-TEST_F(RepeatedComponentsTest, MembersOfAGroupChangeWhileItIsModified) {
+TEST_F(RepeatedComponentsTest, GroupMembersOnlyChangeWhileTheGroupIsEdited) {
     FamilyInstance* cupboard = place(addCupboard(), {0, 0, 0});
     const FamilySymbol* other = addFamily("Shelf", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {2, 1, 2}); });
     ElementGroup *group = nullptr, *second = nullptr;

@@ -30,11 +30,11 @@ struct RepeatedInstancesTest : FurnishedProject {
     }
 };
 
-TEST_F(RepeatedInstancesTest, DesksStandBesideEachOther) {
+TEST_F(RepeatedInstancesTest, RepeatedDesksAreEvenlySpaced) {
     expectSteps(place(addFamily("Desk", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {2, 1, 1}); }), {1, 8, 0}));
 }
 
-TEST_F(RepeatedInstancesTest, EachDoorOpensTheWall) {
+TEST_F(RepeatedInstancesTest, EachRepeatedDoorCutsTheWall) {
     VWall* wall = nullptr;
     change([&] { wall = addWall({0, 0, 0}, {12, 0, 0}, addLayers(0.3)); });
     const double whole = volumeOf(wall);
@@ -57,7 +57,7 @@ TEST_F(RepeatedInstancesTest, RepeatedPartitionsEndAtTheirWall) {
         EXPECT_NEAR(volumeOf(doc.getElement(array->getMember(i)[0])), first, 1e-9) << i;
 }
 
-TEST_F(RepeatedInstancesTest, ADoorThroughTwoWallsGoesOverToTheOtherOne) {
+TEST_F(RepeatedInstancesTest, ADoorThroughTwoWallsCanSwitchItsHost) {
     VWall* walls[2] = {};
     change([&] {
         for (const int i : {0, 1})
@@ -92,7 +92,7 @@ TEST_F(RepeatedInstancesTest, WallsAreRepeatedWithTheirDoors) {
 }
 
 // The door isn't a copy itself, and stays when the first wall changes.
-TEST_F(RepeatedInstancesTest, ADoorIsPutIntoARepeatedWall) {
+TEST_F(RepeatedInstancesTest, ADoorAddedToARepeatedWallIsKept) {
     VWall* wall = nullptr;
     BaseArray* array = nullptr;
     change([&] {
@@ -108,7 +108,7 @@ TEST_F(RepeatedInstancesTest, ADoorIsPutIntoARepeatedWall) {
     EXPECT_NEAR(volumeOf(copy), 12 * 4 * 0.3 - hole, 1e-6);
 }
 
-TEST_F(RepeatedInstancesTest, ACopyStaysUnlessTheWholeRowIsMoved) {
+TEST_F(RepeatedInstancesTest, RowMembersCannotBeMovedIndividually) {
     const FamilyInstance* desk = place(addFamily("Desk", OST_Furniture,
                                                  [&](Family*) {
                                                      addBlock({0, 0, 0}, {2, 1, 1});
@@ -126,7 +126,7 @@ TEST_F(RepeatedInstancesTest, ACopyStaysUnlessTheWholeRowIsMoved) {
 }
 
 // Two tables with four chairs each are ten components, whatever is done to the first table.
-TEST_F(RepeatedInstancesTest, TablesHaveTheirChairsOnce) {
+TEST_F(RepeatedInstancesTest, RepeatedTablesHaveOneSetOfChairsEach) {
     const FamilySymbol* type = addTableWithChairs();
     for (const bool isGrouped : {false, true}) {
         FamilyInstance* table = place(type, {0, 20.0 * isGrouped, 0});

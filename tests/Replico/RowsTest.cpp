@@ -49,7 +49,7 @@ struct RowsTest : FurnishedProject {
     }
 };
 
-TEST_F(RowsTest, AShelfKeepsTheHeightThatItWasGiven) {
+TEST_F(RowsTest, RaisedShelvesKeepTheirHeightWhenTheRowMoves) {
     auto* raised = doc.getElementAs<FamilyInstance>(ids[1][1]);
     change([&] {
         const DoubleParameterValue height(0.5);
@@ -60,7 +60,7 @@ TEST_F(RowsTest, AShelfKeepsTheHeightThatItWasGiven) {
     expectShelf(1, 1, before + XYZ(4, 0, 0));
 }
 
-TEST_F(RowsTest, WhatWasDeletedFromOneRowStaysAway) {
+TEST_F(RowsTest, AShelfDeletedFromOneRowIsNotRecreated) {
     remove({ids[1][2]});
     changeAndBack(
         [&] {
@@ -73,7 +73,7 @@ TEST_F(RowsTest, WhatWasDeletedFromOneRowStaysAway) {
     expectShelf(2, 2, {6, 4, 0});
 }
 
-TEST_F(RowsTest, ARowThatIsTakenAwayInALaterPhaseStaysAway) {
+TEST_F(RowsTest, ADemolishedRowStaysDemolishedWhenTheArrayChanges) {
     ElementId later;
     change([&] {
         const ElementId first = addPhase(&doc);
@@ -96,7 +96,7 @@ TEST_F(RowsTest, ARowThatIsTakenAwayInALaterPhaseStaysAway) {
     EXPECT_EQ(doc.getElement(ids[2][2])->getDemolishedPhaseId(), later) << "it follows the first";
 }
 
-TEST_F(RowsTest, WhatIsDeletedFromTheFirstRowGoesFromAll) {
+TEST_F(RowsTest, DeletingFromTheFirstRowDeletesFromAllRows) {
     remove({ids[0][1]});
     EXPECT_EQ(getPlan(), "x.x x.x x.x");
     setDistance(3);
@@ -105,7 +105,7 @@ TEST_F(RowsTest, WhatIsDeletedFromTheFirstRowGoesFromAll) {
     EXPECT_EQ(getPlan(), "xxx xxx xxx");
 }
 
-TEST_F(RowsTest, TheNextRowTakesThePlaceOfTheFirstOne) {
+TEST_F(RowsTest, TheNextRowReplacesADeletedFirstRow) {
     remove({ids[2][0]});
     remove({ids[0][0], ids[0][1], ids[0][2]});
     EXPECT_EQ(getPlan(), "... xxx .xx");
@@ -117,7 +117,7 @@ TEST_F(RowsTest, TheNextRowTakesThePlaceOfTheFirstOne) {
     EXPECT_FALSE(doc.getElement(rows)) << "there is nothing to repeat";
 }
 
-TEST_F(RowsTest, WhatStoodOnADeletedDeskGoesWithIt) {
+TEST_F(RowsTest, DeletingADeskInARowDeletesItsScreen) {
     const FamilySymbol *desk = addFamily("Desk", OST_Furniture,
                                          [&](Family*) {
                                              addBlock({0, 0, 0}, {2, 1, 1});
@@ -144,7 +144,7 @@ TEST_F(RowsTest, WhatStoodOnADeletedDeskGoesWithIt) {
     EXPECT_EQ(countShelves(), 9 + 3 * 3) << "the next place is the first one now";
 }
 
-TEST_F(RowsTest, LampsStayWhenTheirFloorIsDeletedWithOneOfThem) {
+TEST_F(RowsTest, DeletingAFloorAndOneLampKeepsTheOthers) {
     Floor* slab = nullptr;
     change([&] { slab = addSlab({0, 10, 0}, {30, 20, 0}, addLayers(0.5), floor); });
     Arr<int> top;
@@ -157,7 +157,7 @@ TEST_F(RowsTest, LampsStayWhenTheirFloorIsDeletedWithOneOfThem) {
     EXPECT_EQ(countShelves(), 9 + 4);
 }
 
-TEST_F(RowsTest, RowsOfARasterGetLongerTogether) {
+TEST_F(RowsTest, RowsOfANestedArrayGrowTogether) {
     ElementId line, raster;
     const FamilyInstance* shelf =
         place(doc.getElementAs<FamilyInstance>(ids[0][0])->getMasterFamilySymbol(), {0, 9, 0});
@@ -179,7 +179,7 @@ TEST_F(RowsTest, RowsOfARasterGetLongerTogether) {
 }
 
 // The array repeats the first row. Its copies are only updated after the first shelf has moved.
-TEST_F(RowsTest, ARasterComesBackWithItsFirstShelf) {
+TEST_F(RowsTest, NestedArraysFollowTheirFirstShelfToAnotherLevel) {
     const Level* upper = nullptr;
     FamilyInstance* shelf = nullptr;
     const BaseArray* raster = nullptr;

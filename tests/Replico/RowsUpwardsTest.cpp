@@ -73,7 +73,7 @@ struct RowsUpwardsTest : FurnishedProject {
     }
 };
 
-TEST_F(RowsUpwardsTest, MembersStandAndHangOnWhatIsThere) {
+TEST_F(RowsUpwardsTest, RowMembersUseTheHostsOfTheirStorey) {
     ElementId row;
     const auto getRow = [&](const ADocument& in) { return in.getElementAs<BaseArray>(row); };
     const auto expectRow = [&](const ADocument& in, std::vector<int> onStoreys, double x) {
@@ -102,7 +102,7 @@ TEST_F(RowsUpwardsTest, MembersStandAndHangOnWhatIsThere) {
         });
 }
 
-TEST_F(RowsUpwardsTest, ARowIsRepeatedUpwards) {
+TEST_F(RowsUpwardsTest, RowsCanBeRepeatedOnUpperStoreys) {
     BaseArray *row = nullptr, *raster = nullptr;
     change([&] {
         row = BaseArray::create(&doc, first, Trf::translation({4, 0, 0}), 2);
@@ -122,7 +122,7 @@ TEST_F(RowsUpwardsTest, ARowIsRepeatedUpwards) {
 }
 
 // The rooms of a hotel. A component added to one of them gets the local host in all of them.
-TEST_F(RowsUpwardsTest, GroupsInARowAreRepeatedUpwards) {
+TEST_F(RowsUpwardsTest, RowsOfGroupsCanBeRepeatedOnUpperStoreys) {
     ElementGroup* room = nullptr;
     change([&] {
         room = ElementGroup::create(&doc, first, "Room");
@@ -154,7 +154,7 @@ TEST_F(RowsUpwardsTest, GroupsInARowAreRepeatedUpwards) {
     expectAll("with another desk");
 }
 
-TEST_F(RowsUpwardsTest, TheUserIsToldWhereThereIsNoCeiling) {
+TEST_F(RowsUpwardsTest, RepeatingALampWithoutACeilingShowsAWarning) {
     change([&] { doc.deleteElementAndChildren(storeys[1].ceiling); });
     doc.getFailures()->clearShown();
     change([&] { BaseArray::create(&doc, {first[1]}, Trf::translation({0, 0, 10}), 3); });
@@ -163,7 +163,7 @@ TEST_F(RowsUpwardsTest, TheUserIsToldWhereThereIsNoCeiling) {
 }
 
 // There are two ceilings and two slabs side by side at the same height.
-TEST_F(RowsUpwardsTest, ARowGoesOnFromOneSlabToTheNext) {
+TEST_F(RowsUpwardsTest, ARowContinuesFromOneSlabToTheNext) {
     const BaseArray* row = nullptr;
     change([&] {
         const ElementId layers = doc.getElement(storeys[0].slab)->getTypeId();

@@ -58,7 +58,7 @@ struct DividedWallTest : FurnishedProject {
     }
 };
 
-TEST_F(DividedWallTest, ItsPartsFitIntoEachOther) {
+TEST_F(DividedWallTest, WallPartsFitTogetherAtTheirProfile) {
     const FamilySymbol *rebate = addProfile("Rebate", {{{0, -0.5, 0}, {0, 0, 0}, {0.1, 0, 0}, {0.1, 0.5, 0}}}),
                        *joint = addProfile(
                            "Joint", {{{-0.1, -0.5, 0}, {-0.1, 0.5, 0}}, {{0.1, -0.5, 0}, {0.2, 0, 0}, {0.1, 0.5, 0}}});
@@ -75,7 +75,7 @@ TEST_F(DividedWallTest, ItsPartsFitIntoEachOther) {
 }
 
 // The gaps are visible in plans and sections, and schedules list the parts.
-TEST_F(DividedWallTest, ItsGapsAreSeenWhereAViewCutsIt) {
+TEST_F(DividedWallTest, GapsBetweenWallPartsShowInViews) {
     DBViewPlan* plan = nullptr;
     DBViewSection* section = nullptr;
     DBViewSchedule* schedule = nullptr;
@@ -120,7 +120,7 @@ TEST_F(DividedWallTest, ItsGapsAreSeenWhereAViewCutsIt) {
 }
 
 // The wall is divided while a design option is being edited, but doesn't belong to that option.
-TEST_F(DividedWallTest, ItKeepsItsPartsWhenAnOptionIsDeleted) {
+TEST_F(DividedWallTest, WallPartsSurviveDeletionOfADesignOption) {
     DesignOption* option = nullptr;
     VWall* other = nullptr;
     change([&] {
@@ -140,7 +140,7 @@ TEST_F(DividedWallTest, ItKeepsItsPartsWhenAnOptionIsDeleted) {
     EXPECT_TRUE(added->getPartIds().empty()) << "it knows that its first part is gone";
 }
 
-TEST_F(DividedWallTest, WhatIsDividedTogetherIsCopiedDemolishedAndDeletedAlone) {
+TEST_F(DividedWallTest, WallsDividedTogetherCanBeChangedSeparately) {
     VWall* other = nullptr;
     ElementId phase;
     change([&] {
@@ -173,7 +173,7 @@ TEST_F(DividedWallTest, WhatIsDividedTogetherIsCopiedDemolishedAndDeletedAlone) 
 }
 
 // Copies in the same model and in a design option must have their own parts.
-TEST_F(DividedWallTest, ItsCopyIsDividedAsWell) {
+TEST_F(DividedWallTest, CopyOfADividedWallIsDivided) {
     const FamilySymbol* rebate = addProfile("Rebate", {{{0, -0.5, 0}, {0, 0, 0}, {0.1, 0, 0}, {0.1, 0.5, 0}}});
     ElementId option;
     change([&] {
@@ -211,7 +211,7 @@ TEST_F(DividedWallTest, ItsCopyIsDividedAsWell) {
     }
 }
 
-TEST_F(DividedWallTest, ItIsDividedInAnotherProjectAsWell) {
+TEST_F(DividedWallTest, PastedWallIsDividedInAnotherProject) {
     Arr<ElementId> ids{wall->getId(), maker->getId()};
     for (const ElementId id : method->getDividerIds())
         ids.push_back(id);
@@ -231,7 +231,7 @@ TEST_F(DividedWallTest, ItIsDividedInAnotherProjectAsWell) {
     EXPECT_THAT(volumes, testing::ElementsAre(testing::DoubleNear(15, 1e-6), testing::DoubleNear(15, 1e-6)));
 }
 
-TEST_F(DividedWallTest, TheUserIsToldWhenWhatDividesItWasNotCopied) {
+TEST_F(DividedWallTest, PastingAWallWithoutItsDividersWarns) {
     change([&] { EXPECT_EQ(copyToClipboard(&doc, nullptr, {wall->getId()}), Err_Success); });
     ADocument other;
     World::changeIn(&other, [&] {
@@ -250,7 +250,7 @@ TEST_F(DividedWallTest, TheUserIsToldWhenWhatDividesItWasNotCopied) {
 }
 
 // The plane crosses the wall twice.
-TEST_F(DividedWallTest, PartsOfARoundWallFitIntoEachOther) {
+TEST_F(DividedWallTest, RoundWallPartsFitSideBySide) {
     const FamilySymbol* rebate = addProfile("Rebate", {{{0, -0.5, 0}, {0, 0, 0}, {0.1, 0, 0}, {0.1, 0.5, 0}}});
     change([&] {
         const GArc line({0, 30, 0}, {1, 0, 0}, {0, 1, 0}, 10, -2.5, 2.5);
@@ -283,7 +283,7 @@ TEST_F(DividedWallTest, PartsOfARoundWallFitIntoEachOther) {
 }
 
 // A step in the middle, 0.1 deep, follows the curve of the wall, so its outer half is longer than the inner one.
-TEST_F(DividedWallTest, PartsOfARoundWallFitOnEachOther) {
+TEST_F(DividedWallTest, RoundWallPartsFitOnTopOfEachOther) {
     const FamilySymbol* rebate = addProfile("Rebate", {{{0, -0.5, 0}, {0, 0, 0}, {0.1, 0, 0}, {0.1, 0.5, 0}}});
     constexpr double angle = 2.5, inner = 9.5, middle = 10, outer = 10.5;
     const auto getArea = [](double from, double to) { return 0.5 * angle * (to * to - from * from); };
@@ -303,7 +303,7 @@ TEST_F(DividedWallTest, PartsOfARoundWallFitOnEachOther) {
 }
 
 // A step in the middle, 0.1 deep, between planes whose distance is the thickness of the wall.
-TEST_F(DividedWallTest, ItsProfileIsAsWideAsTheWallIsThick) {
+TEST_F(DividedWallTest, DivisionProfileMatchesTheWallThickness) {
     const FamilySymbol* rebate = loadDrawnFamily(&doc, "Rebate.family", OST_DivisionProfile, [](ADocument* drawn) {
         Drawing drawing(drawn);
         FamilyBase* family = drawn->getOwnerFamilyBase();

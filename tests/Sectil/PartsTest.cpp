@@ -37,7 +37,7 @@ struct PartsTest : World {
     }
 };
 
-TEST_F(PartsTest, EachBodyIsAPartForAsLongAsItIsThere) {
+TEST_F(PartsTest, EachSolidBodyBecomesAPart) {
     using testing::DoubleNear;
     using testing::ElementsAre;
     EXPECT_THAT(measure(*maker), ElementsAre(DoubleNear(20, 1e-6), DoubleNear(70, 1e-6)));
@@ -80,7 +80,7 @@ TEST_F(PartsTest, BodiesAreDividedAlongPlanes) {
     EXPECT_THAT(measure(*maker), ElementsAre(DoubleNear(20, 1e-6), DoubleNear(70, 1e-6)));
 }
 
-TEST_F(PartsTest, PartsComeAndGoWithWhatTheyArePartsOf) {
+TEST_F(PartsTest, PartsTakePhasesAndOptionsFromTheirSource) {
     ElementId old, now, option;
     change([&] {
         old = addPhase(&doc), now = addPhase(&doc);
@@ -106,7 +106,7 @@ TEST_F(PartsTest, PartsComeAndGoWithWhatTheyArePartsOf) {
     EXPECT_EQ(numParts, 4) << "those made before there were phases, too";
 }
 
-TEST_F(PartsTest, DeletedPartsStayAway) {
+TEST_F(PartsTest, DeletedPartsAreNotRecreated) {
     const Arr<ElementId> ids = maker->getPartIds();
     ASSERT_EQ(ids.size(), 2);
     change([&] { doc.deleteElementAndChildren(ids[0]); });

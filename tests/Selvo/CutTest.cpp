@@ -17,7 +17,7 @@ struct CountingFinisher : GenericFaceFinisherBase {
 };
 }  // namespace
 
-TEST(ViewCut, AWallIsCutInOneFaceWithAnOutlineForEachPart) {
+TEST(ViewCut, CutWallHasOneFaceWithSeveralOutlines) {
     GRep grep;
     Owner<Geometry> wall = box({0, 0, 0}, {20, 0.5, 10});
     for (const Owner<Geometry>& opening : {box({4, -1, 3}, {7, 2, 7}), box({10, -1, -1}, {13, 2, 7})})
@@ -49,7 +49,7 @@ TEST(ViewCut, AWallIsCutInOneFaceWithAnOutlineForEachPart) {
     EXPECT_NEAR(static_cast<const GCurve*>(cut->getSubNode(1))->approxLength(), 2, 1e-9);
 }
 
-TEST(ViewCut, APolyCurveEndsAtThePlane) {
+TEST(ViewCut, PolyCurveIsCutAtThePlane) {
     GRep grep;
     Owner<GPolyCurve> outline(new GPolyCurve);
     const XYZ corners[] = {{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {0, 4, 0}};
@@ -93,7 +93,7 @@ TEST(ViewCut, CurvesAreCutWhereTheyCrossThePlane) {
     }
 }
 
-TEST(ViewCut, AnInstanceIsCutInTheCoordinatesOfItsType) {
+TEST(ViewCut, InstanceIsCutInItsTypesCoordinates) {
     static GRep s_type;
     s_type.clear();
     s_type.attachSubNode(box({0, 0, 0}, {2, 2, 2}));

@@ -6,7 +6,7 @@
 #include "Pictal/GRep.h"
 #include "Selvo/GRepCutVisitor.h"
 
-TEST(RandomCuts, ASectionBoxLeavesWhatTheSolidAndTheBoxHaveInCommon) {
+TEST(RandomCuts, SectionBoxKeepsTheIntersectionWithTheSolid) {
     for (unsigned seed = 0; seed < 16; ++seed) {
         SolidDice dice(seed);
         DrawnSolid drawn = drawSolid(dice);

@@ -48,7 +48,7 @@ struct RailingTest : FurnishedProject {
     }
 };
 
-TEST_F(RailingTest, SupportsFollowTheirRailingItsTypeAndItsLevel) {
+TEST_F(RailingTest, SupportsFollowTheirRailingTypeAndLevel) {
     ASSERT_TRUE(railing);
     const std::vector<XYZ> drawn = {{1, 2, 0}, {4, 2, 0}, {7, 2, 0}}, moved = {{1, 3, 0}, {4, 3, 0}, {7, 3, 0}},
                            closer = {{1, 3, 0}, {3, 3, 0}, {5, 3, 0}, {7, 3, 0}},
@@ -72,7 +72,7 @@ TEST_F(RailingTest, SupportsFollowTheirRailingItsTypeAndItsLevel) {
     expectChange(closer, raised, [&] { floor->setElevation_(2); });
 }
 
-TEST_F(RailingTest, ItStandsOnItsFloorAndGoesWhereThatGoes) {
+TEST_F(RailingTest, RailingFollowsItsFloor) {
     ElementId slab;
     change([&] {
         Floor* drawn = addSlab({0, 0, 0}, {9, 5, 0}, addLayers(0.5), floor);
@@ -99,7 +99,7 @@ TEST_F(RailingTest, ItStandsOnItsFloorAndGoesWhereThatGoes) {
 }
 
 // The supports are on the left of the line, above the floor.
-TEST_F(RailingTest, SupportsStayOnTheirSideInAMirror) {
+TEST_F(RailingTest, SupportsStayOnTheirSideWhenMirrored) {
     ElementId slab;
     change([&] {
         slab = addSlab({0, 2, 0}, {9, 5, 0}, addLayers(0.5), floor)->getId();
@@ -127,7 +127,7 @@ TEST_F(RailingTest, SupportsStayOnTheirSideInAMirror) {
 }
 
 // This includes a pitched roof, which belongs to the closest level, and a parapet.
-TEST_F(RailingTest, ItStandsOnTopOfRoofsAndWalls) {
+TEST_F(RailingTest, RailingCanStandOnRoofsAndWalls) {
     Roof* flat = nullptr;
     ProfileRoof* pitched = nullptr;
     VWall* parapet = nullptr;
@@ -165,7 +165,7 @@ TEST_F(RailingTest, ItStandsOnTopOfRoofsAndWalls) {
 }
 
 // The floor is below its level, with another level in between.
-TEST_F(RailingTest, SupportsBelongToTheStoreyOfTheirRailing) {
+TEST_F(RailingTest, SupportsBelongToTheirRailingsStorey) {
     Level *below = nullptr, *upper = nullptr;
     change([&] {
         below = addLevel(-0.1);
@@ -214,7 +214,7 @@ TEST_F(RailingTest, SupportsAreBuiltAndDemolishedWithTheirRailing) {
     expectPhases(phases[0], ElementId());
 }
 
-TEST_F(RailingTest, ARowOfRailingsTurnsWithItsFloor) {
+TEST_F(RailingTest, ArrayedRailingsRotateWithTheirFloor) {
     const BaseArray* row = nullptr;
     ElementId slab;
     change([&] {
@@ -231,7 +231,7 @@ TEST_F(RailingTest, ARowOfRailingsTurnsWithItsFloor) {
 }
 
 // This remains so when it returns.
-TEST_F(RailingTest, TakenToAnotherStoreyItHasLeftItsFloor) {
+TEST_F(RailingTest, MovingARailingToAnotherStoreyDetachesIt) {
     const Level* upper = nullptr;
     ElementId slab;
     change([&] {
@@ -246,7 +246,7 @@ TEST_F(RailingTest, TakenToAnotherStoreyItHasLeftItsFloor) {
     expectSupports(doc, {{1, 2, 0}, {4, 2, 0}, {7, 2, 0}});
 }
 
-TEST_F(RailingTest, TheRailLiesOnItsSupports) {
+TEST_F(RailingTest, RailIsOnTopOfItsSupports) {
     const auto expectHeight = [&](double height) {
         Outline box;
         ASSERT_TRUE(railing->getBBox(&box));
@@ -261,7 +261,7 @@ TEST_F(RailingTest, TheRailLiesOnItsSupports) {
     expectHeight(2);
 }
 
-TEST_F(RailingTest, AHeldSupportGoesOnlyWithItsRailing) {
+TEST_F(RailingTest, LockedSupportMovesOnlyWithItsRailing) {
     ASSERT_TRUE(railing);
     const ElementId support = railing->getMembers().at(1);
     for (const ElementId part : {support, railing->getId()}) {
@@ -289,7 +289,7 @@ TEST_F(RailingTest, AHeldSupportGoesOnlyWithItsRailing) {
     EXPECT_FALSE(doc.getElement(left));
 }
 
-TEST_F(RailingTest, AHeldSupportIsOfTheTypeThatItsRailingNames) {
+TEST_F(RailingTest, LockedSupportKeepsTheRailingsSupportType) {
     const ElementId support = railing->getMembers().at(1);
     const FamilySymbol* thick = addFamily("Thick", OST_RailingSupport, [&](Family*) {
         addBlock({0, 0, 0}, {0.5, 0.5, 3});
@@ -310,7 +310,7 @@ TEST_F(RailingTest, AHeldSupportIsOfTheTypeThatItsRailingNames) {
 }
 
 // In every group, supports added by a longer rail or another spacing must be members like the first ones.
-TEST_F(RailingTest, SupportsOfRepeatedRailingsStandThereOnce) {
+TEST_F(RailingTest, GroupedRailingsDoNotDuplicateSupports) {
     ElementGroup *first = nullptr, *second = nullptr;
     const Trf way = Trf::translation({0, 20, 0});
     change([&] { first = ElementGroup::create(&doc, {railing->getId()}, "Platform"); });
@@ -349,7 +349,7 @@ TEST_F(RailingTest, SupportsOfRepeatedRailingsStandThereOnce) {
     expectBoth(6, "closer and shorter");
 }
 
-TEST_F(RailingTest, ItIsBuiltAndDemolishedWithItsFloor) {
+TEST_F(RailingTest, RailingIsBuiltAndDemolishedWithItsFloor) {
     ElementId phases[3], slab;
     change([&] {
         for (ElementId& phase : phases)

@@ -107,7 +107,7 @@ struct PortalTest : AnalyticalLinesTest {
     FamilyInstance* beam = addBeam(new GLine({0.4, 0, 8}, {9.6, 0, 8}));
 };
 
-TEST_F(PortalTest, LinesMeetWhereTheSolidsStopShort) {
+TEST_F(PortalTest, AnalyticalLinesMeetWhereSolidsStopShort) {
     EXPECT_NEAR(Drawing::volumeOfAll(beam), 9 * 0.5, 1e-6);
     EXPECT_NEAR(lengthOf(beam), 10, 1e-6);
     expectLine(beam, {0, 0, 8}, {10, 0, 8}, "from axis to axis");
@@ -123,7 +123,7 @@ TEST_F(PortalTest, LinesMeetWhereTheSolidsStopShort) {
     expectLine(beam, {0, 0, 9}, {12, 0, 9}, "its beam");
 }
 
-TEST_F(PortalTest, MembersKeepTheChoiceOfRigidLinks) {
+TEST_F(PortalTest, MembersKeepTheirRigidLinkSetting) {
     change([&] { beam->getAnalyticalModelForWrite()->removeParamInt(STRUCTURAL_ANALYTICAL_BEAM_RIGID_LINK); });
     for (FamilyInstance* member : {beam, left}) {
         EXPECT_EQ(member->getRigidLinks(), 0);
@@ -133,7 +133,7 @@ TEST_F(PortalTest, MembersKeepTheChoiceOfRigidLinks) {
     }
 }
 
-TEST_F(PortalTest, JoistsAndLowerBeamsHangOnOthers) {
+TEST_F(PortalTest, AnalyticalLinesReachTheSupportingMembers) {
     const FamilyInstance* joist = addBeam(new GLine({5, 0, 8}, {5, 6, 8}));
     EXPECT_NEAR(Drawing::volumeOfAll(joist), 5.75 * 0.5, 1e-6);
     expectLine(joist, {5, 0, 8}, {5, 6, 8}, "from line to end");
@@ -141,7 +141,7 @@ TEST_F(PortalTest, JoistsAndLowerBeamsHangOnOthers) {
     expectLine(lower, {0, 0, 5}, {10, 0, 5}, "between the posts");
 }
 
-TEST_F(AnalyticalLinesTest, AnArchIsDrawnWiderToReachItsPosts) {
+TEST_F(AnalyticalLinesTest, AnalyticalArchWidensToReachItsPosts) {
     addPost({10.4, 0, 0});
     addPost({0, 10.4, 0});
     const FamilyInstance* arch = addBeam(new GArc({0, 0, 8}, {1, 0, 0}, {0, 1, 0}, 10, 0, M_PI / 2));
@@ -149,7 +149,7 @@ TEST_F(AnalyticalLinesTest, AnArchIsDrawnWiderToReachItsPosts) {
     expectLine(arch, {10.4, 0, 8}, {0, 10.4, 8}, "the arch");
 }
 
-TEST_F(AnalyticalLinesTest, TheLineLiesInThePlaneThatIsChosen) {
+TEST_F(AnalyticalLinesTest, AnalyticalLineLiesInTheSelectedPlane) {
     FamilyInstance* beam = addBeam(new GLine({0, 0, 8}, {6, 0, 8}));
     const Level* level = nullptr;
     change([&] { level = building.addLevel(6.5); });
@@ -168,7 +168,7 @@ TEST_F(AnalyticalLinesTest, TheLineLiesInThePlaneThatIsChosen) {
 }
 
 // Both vertically and horizontally.
-TEST_F(AnalyticalLinesTest, TheModelTellsWhereItsLineLies) {
+TEST_F(AnalyticalLinesTest, AnalyticalModelReportsItsProjectionPlanes) {
     using Direction = AnalyticalDirection;
     const FamilyInstance* beam = addBeam(new GLine({0, 0, 8}, {6, 0, 8}));
     const Level* level = nullptr;
@@ -193,7 +193,7 @@ TEST_F(AnalyticalLinesTest, TheModelTellsWhereItsLineLies) {
 }
 
 // Only if all selected models belong to members of the same category.
-TEST_F(PortalTest, ModelsOfferTheTypesOfTheirMembers) {
+TEST_F(PortalTest, AnalyticalModelsOfferTheirMembersTypes) {
     FamilySymbol* other = nullptr;
     change([&] {
         other = project.getElementAs<FamilySymbol>(project.addSymbol(type->createIdenticalSymbol(&project), {}));
@@ -218,7 +218,7 @@ TEST_F(PortalTest, ModelsOfferTheTypesOfTheirMembers) {
     EXPECT_EQ(left->getMasterFamilySymbol(), other);
 }
 
-TEST_F(AnalyticalLinesTest, ABeamOnAnotherLevelIsAnalysedThere) {
+TEST_F(AnalyticalLinesTest, AnalyticalLineFollowsABeamToAnotherLevel) {
     FamilyInstance* beam = addBeam(new GLine({0, 0, 8}, {6, 0, 8}));
     change([&] { EXPECT_EQ(beam->setTopAnalyticalPlane(top->getId(), true), Err_Success); });
     change([&] {
@@ -240,7 +240,7 @@ TEST_F(AnalyticalLinesTest, ABeamOnAnotherLevelIsAnalysedThere) {
     expectLine(project.getElement(*copy), {0, 0, 20}, {6, 0, 20}, "pasted on the next");
 }
 
-TEST_F(PortalTest, PartsAndCopiesHaveLinesOfTheirOwn) {
+TEST_F(PortalTest, SplitAndCopiedBeamsHaveTheirOwnAnalyticalLines) {
     const Owner<SplitHelper> helper = SplitHelper::createHelper(beam);
     ElementId restId;
     change([&] { helper->splitElem(&project, {5, 0, 8}, {0, 0, -1}, 0.5, nullptr, &restId); });
@@ -266,7 +266,7 @@ TEST_F(PortalTest, PartsAndCopiesHaveLinesOfTheirOwn) {
     expectLine(rest, {5, 0, 8}, {10, 0, 8}, "the original does not");
 }
 
-TEST_F(AnalyticalLinesTest, TheLinesOfASplitColumnMeet) {
+TEST_F(AnalyticalLinesTest, AnalyticalLinesOfASplitColumnMeet) {
     const FamilyInstance* post = addPost({0, 0, 0});
     ElementId rest;
     change([&] {
@@ -279,7 +279,7 @@ TEST_F(AnalyticalLinesTest, TheLinesOfASplitColumnMeet) {
 }
 
 // The post is attached to a beam with a slope of 45 degrees, and stays when the beam is moved away.
-TEST_F(AnalyticalLinesTest, TheLineOfAnUprightColumnIsUpright) {
+TEST_F(AnalyticalLinesTest, AnalyticalLineOfAnUprightColumnIsVertical) {
     FamilyInstance *post = addPost({0, 0, 0}), *rafter = addBeam(new GLine({-4, 0, 8}, {4, 0, 16}), false);
     change([&] {
         ColumnAttachment::addColumnAttachment(&project, post, rafter, FamInstBaseOrTop::Top,
@@ -292,7 +292,7 @@ TEST_F(AnalyticalLinesTest, TheLineOfAnUprightColumnIsUpright) {
 }
 
 // The base refers to the upper level and the top to the lower one.
-TEST_F(AnalyticalLinesTest, TheLineOfAColumnWithCrossedLevelsIsInItsSolid) {
+TEST_F(AnalyticalLinesTest, ColumnWithCrossedLevelsHasAValidAnalyticalLine) {
     FamilyInstance* post = addPost({0, 0, 0});
     const auto set = [&](ElementId param, const ParameterValue& value) {
         change([&] { EXPECT_EQ(post->setParameterValue(param, &value), Err_Success); });
@@ -307,7 +307,7 @@ TEST_F(AnalyticalLinesTest, TheLineOfAColumnWithCrossedLevelsIsInItsSolid) {
 }
 
 // One member has no model yet, as after drawing it; the other has a model without a line, as after placing it.
-TEST_F(AnalyticalLinesTest, ALineIsShownOnlyWithItsBeam) {
+TEST_F(AnalyticalLinesTest, AnalyticalLineIsHiddenWithItsBeam) {
     FamilyInstance* beam = addBeam(new GLine({0, 0, 8}, {20, 0, 8}));
     const DBView3d* view = nullptr;
     change([&] { view = building.draw(new DBView3d(&project, ElementId())); });
@@ -326,7 +326,7 @@ TEST_F(AnalyticalLinesTest, ALineIsShownOnlyWithItsBeam) {
     EXPECT_FALSE(isShown());
 }
 
-TEST_F(PortalTest, MembersOfOlderProjectsGetTheirLines) {
+TEST_F(PortalTest, OldMembersGetTheirAnalyticalLines) {
     change([&] {
         project.deleteElementAndChildren(left->getAnalyticalModelId());
         AnalyticalModel* model = beam->getAnalyticalModelForWrite();

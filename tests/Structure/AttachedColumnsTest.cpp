@@ -138,7 +138,7 @@ TEST_F(AttachedColumnsTest, APostUnderARidgeFollowsTheRoof) {
     expectAfter("without the roof", {0, 12.0303, 12.0303}, [&] { project.deleteElementAndChildren(roof->getId()); });
 }
 
-TEST_F(AttachedColumnsTest, ALeaningColumnEndsFlatOnTheRoof) {
+TEST_F(AttachedColumnsTest, LeaningColumnEndsFlushWithTheRoof) {
     expectAfter("leaning", {0, 14.2864, 14.3178}, [&] {
         column = building.draw(
             FamilyInstance::create(&project, new GLine({-3, 0, 0}, {0, 0, 10}), type->getId(), StructuralType::Column));
@@ -149,7 +149,7 @@ TEST_F(AttachedColumnsTest, ALeaningColumnEndsFlatOnTheRoof) {
     EXPECT_TRUE(vecAlmostEqual(column->getCurveDriver()->getCurve()->getEnd(1), {0, 0, 14}));
 }
 
-TEST_F(AttachedColumnsTest, ABaseStandsOnARamp) {
+TEST_F(AttachedColumnsTest, ColumnBaseFollowsARamp) {
     ProfileRoof* ramp = nullptr;
     expectAfter("as long as can be", {1.375, 10, 8.5}, [&] {
         const double lower = 0.5 * std::sqrt(1 + 0.0625);  // the line is drawn at the bottom of the layers
@@ -161,7 +161,7 @@ TEST_F(AttachedColumnsTest, ABaseStandsOnARamp) {
     expectAfter("the ramp goes up", {2.625, 10, 7.375}, [&] { EXPECT_EQ(ramp->setHeightAboveLevel(1), Err_Success); });
 }
 
-TEST_F(AttachedColumnsTest, AColumnCarriesABeam) {
+TEST_F(AttachedColumnsTest, ColumnFollowsTheUndersideOfItsBeam) {
     const FamilySymbol* beamType = BeamFamily{.originAboveBottom = 1}.load(&project);
     const FamilySymbol* deepType = BeamFamily{.width = 1, .height = 2, .originAboveBottom = 2}.load(&project);
     ASSERT_TRUE(beamType && deepType);
@@ -177,7 +177,7 @@ TEST_F(AttachedColumnsTest, AColumnCarriesABeam) {
     expectAfter("a deeper beam", {0, 12, 12}, [&] { beam->changeTypeIdInternal(deepType->getId(), nullptr, false); });
 }
 
-TEST_F(AttachedColumnsTest, AColumnIsNotAttachedToABeamThatRestsOnIt) {
+TEST_F(AttachedColumnsTest, ColumnCannotAttachToABeamItSupports) {
     const ElementId timber = BeamFamily().load(&project)->getId();
     change([&] { place({0, 0, 0}); });
     for (const bool isDrawnFromColumn : {true, false}) {
@@ -199,7 +199,7 @@ TEST_F(AttachedColumnsTest, AColumnIsNotAttachedToABeamThatRestsOnIt) {
     }
 }
 
-TEST_F(AttachedColumnsTest, AColumnGoesThroughAFloorThatItCuts) {
+TEST_F(AttachedColumnsTest, ColumnPassesThroughTheFloorItCuts) {
     Floor* floor = nullptr;
     expectAfter("through the floor", {0, 10.5, 10.5}, [&] {
         floor = addFloor(10, top);
@@ -216,7 +216,7 @@ TEST_F(AttachedColumnsTest, AColumnGoesThroughAFloorThatItCuts) {
     EXPECT_FALSE(ColumnAttachment::getColumnAttachment(column, Top)->isDormant());
 }
 
-TEST_F(AttachedColumnsTest, AColumnInAnOpeningMissesItsFloor) {
+TEST_F(AttachedColumnsTest, ColumnAttachmentIsDormantInAFloorOpening) {
     Floor* floor = nullptr;
     change([&] {
         floor = addFloor(14, top);
@@ -229,7 +229,7 @@ TEST_F(AttachedColumnsTest, AColumnInAnOpeningMissesItsFloor) {
 
 // The regeneration steps form a ring: the floor depends on the beam that it is joined to, the beam on the columns at
 // its ends, and the columns on the floor.
-TEST_F(AttachedColumnsTest, AStoreyOfConcreteIsJoinedThroughout) {
+TEST_F(AttachedColumnsTest, ConcreteFloorBeamsAndColumnsJoinTogether) {
     const BeamFamily concrete{
         .width = 0.8, .height = 1.5, .originAboveBottom = 1.5, .material = StructuralMaterialType::Concrete};
     const ElementId beamType = concrete.load(&project)->getId();
@@ -260,7 +260,7 @@ TEST_F(AttachedColumnsTest, AStoreyOfConcreteIsJoinedThroughout) {
     expectAfter("a higher floor", {0, 11.5, 11.5}, [&] { floor->setHeightAboveLevel(2); });
 }
 
-TEST_F(AttachedColumnsTest, ARoofOfADesignOptionCutsNoColumnOfTheMainModel) {
+TEST_F(AttachedColumnsTest, DesignOptionRoofDoesNotCutMainModelColumns) {
     DesignOption* option = nullptr;
     ProfileRoof* roof = nullptr;
     change([&] {
@@ -275,7 +275,7 @@ TEST_F(AttachedColumnsTest, ARoofOfADesignOptionCutsNoColumnOfTheMainModel) {
     expectAfter("under the roof again", {0, 13, 12.8125}, [&] { roof->setDesignOptionId(ElementId()); });
 }
 
-TEST_F(AttachedColumnsTest, AColumnWithoutHeightIsDetached) {
+TEST_F(AttachedColumnsTest, ColumnLeftWithoutHeightIsDetached) {
     Floor* floor = nullptr;
     expectAfter("under the floor", {0, 9.5, 9.5}, [&] {
         floor = addFloor(10, top);
@@ -291,7 +291,7 @@ TEST_F(AttachedColumnsTest, AColumnWithoutHeightIsDetached) {
 }
 
 // The copy is between the next two floors, and follows the upper one.
-TEST_F(AttachedColumnsTest, ACopyOnTheNextStoreyIsAttachedToTheFloorThere) {
+TEST_F(AttachedColumnsTest, PastedColumnAttachesToTheFloorOfItsStorey) {
     Level* roof = nullptr;
     Floor* upper = nullptr;
     change([&] {
@@ -317,7 +317,7 @@ TEST_F(AttachedColumnsTest, ACopyOnTheNextStoreyIsAttachedToTheFloorThere) {
 }
 
 // The sill defines the bottom of the frame. Without it, the post would hang from the selected level.
-TEST_F(AttachedColumnsTest, AFrameStandsOnTheLevelToWhichItIsPasted) {
+TEST_F(AttachedColumnsTest, PastedFrameStandsOnTheSelectedLevel) {
     const FamilySymbol* timber = BeamFamily().load(&project);
     Arr<ElementId> frame;
     change([&] {
@@ -345,7 +345,7 @@ TEST_F(AttachedColumnsTest, AFrameStandsOnTheLevelToWhichItIsPasted) {
 }
 
 // The lower side of the roof is at z = 12 + 0.1 x.
-TEST_F(AttachedColumnsTest, APitchedRoofIsMovedAndMirroredAndCopied) {
+TEST_F(AttachedColumnsTest, ColumnFollowsATransformedPitchedRoof) {
     ProfileRoof* roof = nullptr;
     expectAfter("under the roof", {0, 12, 11.9875}, [&] {
         roof = addRoof({{-20, 0, 10}, {20, 0, 14}}, sheet);
@@ -369,7 +369,7 @@ TEST_F(AttachedColumnsTest, APitchedRoofIsMovedAndMirroredAndCopied) {
     ASSERT_TRUE(project.getTransactions().undo());
 }
 
-TEST_F(AttachedColumnsTest, APastedColumnLeavesTheRoofOfItsOriginalWhereItIs) {
+TEST_F(AttachedColumnsTest, PastingAColumnLeavesTheOriginalRoofInPlace) {
     expectAfter("under the roof", {0, 12, 11.9875}, [&] {
         attach(addRoof({{-20, 0, 10}, {20, 0, 14}}, sheet), Top, (place({0, 0, 0}), By::Midpoint));
     });
@@ -390,7 +390,7 @@ TEST_F(AttachedColumnsTest, APastedColumnLeavesTheRoofOfItsOriginalWhereItIs) {
     clearClipboards();
 }
 
-TEST_F(AttachedColumnsTest, APastedColumnReachesUpToTheRoofOfAnotherProject) {
+TEST_F(AttachedColumnsTest, PastedColumnReachesTheRoofOfAnotherProject) {
     struct Other : AttachedColumnsTest {
         void TestBody() override {}
     };
@@ -430,7 +430,7 @@ TEST_F(AttachedColumnsTest, OnlyTheUpperPartOfASplitColumnFollowsTheRoof) {
     expectHeights(project.getElementAs<FamilyInstance>(rest), 5, 13);
 }
 
-TEST_F(AttachedColumnsTest, AnAttachedColumnIsNotTurnedOver) {
+TEST_F(AttachedColumnsTest, AttachedColumnCannotBeTurnedUpsideDown) {
     expectAfter("below the roof", {0, 11, 11}, [&] {
         ProfileRoof* roof = addRoof({{-20, 0, 10}, {20, 0, 14}}, sheet);
         attach(roof, Top, (place({0, 0, 0}), By::Midpoint), Cut::CutColumn, -1);
@@ -445,7 +445,7 @@ TEST_F(AttachedColumnsTest, AnAttachedColumnIsNotTurnedOver) {
     });
 }
 
-TEST_F(AttachedColumnsTest, AColumnBetweenTwoFloorsFollowsBothAtOnce) {
+TEST_F(AttachedColumnsTest, ColumnBetweenTwoFloorsFollowsBoth) {
     Floor *lower = nullptr, *upper = nullptr;
     const auto raise = [&](double by) {
         lower->setHeightAboveLevel(by);
@@ -468,7 +468,7 @@ TEST_F(AttachedColumnsTest, AColumnBetweenTwoFloorsFollowsBothAtOnce) {
                  "The attachment would put the base of the column above its top.");
 }
 
-TEST_F(AttachedColumnsTest, AFreeColumnIsNotTurnedOver) {
+TEST_F(AttachedColumnsTest, FreeColumnCannotBeTurnedUpsideDown) {
     expectAfter("upright", {0, 10, 10}, [&] { place({0, 0, 0}); });
     const DoubleParameterValue above(11);
     EXPECT_NE(World::changeIn(&project, [&] { column->setParameterValue(FAMILY_BASE_LEVEL_OFFSET_PARAM, &above); }),
@@ -485,7 +485,7 @@ TEST_F(AttachedColumnsTest, AFreeColumnIsNotTurnedOver) {
 }
 
 // The column starts half an inch above the line of the beam.
-TEST_F(AttachedColumnsTest, ALeaningColumnStandsOnTheEndOfABeam) {
+TEST_F(AttachedColumnsTest, LeaningColumnStandsOnABeamEnd) {
     const FamilySymbol* beamType = BeamFamily{.originAboveBottom = 0.5}.load(&project);
     expectAfter("leaning", {10, 20, 10.0499}, [&] {
         const Level* upper = building.addLevel(20);
@@ -500,7 +500,7 @@ TEST_F(AttachedColumnsTest, ALeaningColumnStandsOnTheEndOfABeam) {
 }
 
 // The column is under the second part.
-TEST_F(AttachedColumnsTest, AColumnUnderASplitBeamKeepsItsPart) {
+TEST_F(AttachedColumnsTest, ColumnStaysUnderItsPartOfASplitBeam) {
     const FamilySymbol* beamType = BeamFamily{.originAboveBottom = 1}.load(&project);
     FamilyInstance* beam = nullptr;
     ElementId rest;
@@ -518,7 +518,7 @@ TEST_F(AttachedColumnsTest, AColumnUnderASplitBeamKeepsItsPart) {
     });
 }
 
-TEST_F(AttachedColumnsTest, CopiesOfAColumnCutItsFloorToo) {
+TEST_F(AttachedColumnsTest, CopiedColumnsAlsoCutTheFloor) {
     Floor* floor = nullptr;
     change([&] {
         floor = addFloor(10, top);
@@ -536,7 +536,7 @@ TEST_F(AttachedColumnsTest, CopiesOfAColumnCutItsFloorToo) {
 }
 
 // Invalid calls are rejected before anything changes. The first problem is reported.
-TEST_F(AttachedColumnsTest, WhatCannotBeAttachedIsRefused) {
+TEST_F(AttachedColumnsTest, InvalidAttachmentsAreRefused) {
     Floor *floor = nullptr, *other = nullptr;
     RefPlane *upright = nullptr, *steep = nullptr;
     change([&] {
@@ -568,7 +568,7 @@ TEST_F(AttachedColumnsTest, WhatCannotBeAttachedIsRefused) {
 }
 
 // Older projects stored the attachment in a step of the column.
-TEST_F(AttachedColumnsTest, AColumnOfAnOlderProjectStaysAttached) {
+TEST_F(AttachedColumnsTest, OldColumnsStayAttached) {
     Floor* floor = nullptr;
     change([&] {
         floor = addFloor(12, base);

@@ -13,7 +13,7 @@ struct ColumnCutTest : ColumnProject {
 };
 
 // Within one change, the column is cut by the beam at its current position, not at the one last displayed.
-TEST_F(ColumnCutTest, AColumnIsCutByItsBeamWhereThatIsNow) {
+TEST_F(ColumnCutTest, ColumnIsCutAtTheBeamsCurrentPosition) {
     const FamilySymbol* beamType = BeamFamily().load(&project);
     FamilyInstance *column = nullptr, *beam = nullptr;
     change([&] {

@@ -6,7 +6,7 @@
 
 namespace {
 
-TEST_F(FramedHall, FindsMembersByTheirKind) {
+TEST_F(FramedHall, FiltersFindMembersByStructuralType) {
     const FamilySymbol* post = ColumnFamily().load(&project);
     const ElementId beam = drawLine({0, 0, 8}, {6, 0, 8})->getId(),
                     brace = drawLine({0, 5, 0}, {6, 5, 8}, StructuralType::Brace)->getId(),

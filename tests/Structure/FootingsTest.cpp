@@ -32,7 +32,7 @@ struct FootingsTest : FramedHall {
     }
 };
 
-TEST_F(FootingsTest, AFootingGoesAlongWithItsColumn) {
+TEST_F(FootingsTest, FootingFollowsItsColumn) {
     FamilyInstance* footing = drawFooting({10, 0, 0});
     FamilyInstance* other = drawFooting({20, 5, 0});
     FamilyInstance *column = drawColumn(post, {10, 0, 0}), *next = drawColumn(post, {20.5, 5, 0});
@@ -57,7 +57,7 @@ TEST_F(FootingsTest, AFootingGoesAlongWithItsColumn) {
     expectAt(other, {20, 5, 1}, "one of two has moved");
 }
 
-TEST_F(FootingsTest, AFootingGoesAlongAlsoWhenTheSameChangeRaisesBoth) {
+TEST_F(FootingsTest, FootingMovesOnceWhenColumnAndLevelMove) {
     const FamilyInstance *footing = drawFooting({10, 0, 0}), *column = drawColumn(post, {10, 0, 0});
     change([&] {
         transformElements(&project, {column->getId()}, Trf::translation({1, 2, 0}));
@@ -77,7 +77,7 @@ TEST_F(FootingsTest, AFootingStaysOnItsSideOfAMirroredColumn) {
     expectAt(footing, {29.7, 0.2, 0}, "mirrored");
 }
 
-TEST_F(FootingsTest, AFootingFollowsInAllGroupsOfAType) {
+TEST_F(FootingsTest, FootingFollowsItsColumnInEveryGroup) {
     FamilyInstance *footing = drawFooting({0, 0, 0}), *column = drawColumn(post, {0, 0, 0});
     ElementGroup *first = nullptr, *second = nullptr;
     change([&] { first = ElementGroup::create(&project, {footing->getId(), column->getId()}, "Support"); });

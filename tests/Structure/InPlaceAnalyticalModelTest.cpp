@@ -37,7 +37,7 @@ struct InPlaceAnalyticalModelTest : Building {
     }
 };
 
-TEST_F(InPlaceAnalyticalModelTest, HasTheLinesThatWereDrawnWithTheBody) {
+TEST_F(InPlaceAnalyticalModelTest, InPlaceBeamUsesItsDrawnAnalyticalLines) {
     FamilyInstance* beam = drawBody(OST_StructuralFraming, OST_FramingAnalyticalGeometry);
     ASSERT_TRUE(beam);
     change([&] {
@@ -68,13 +68,13 @@ TEST_F(InPlaceAnalyticalModelTest, HasTheLinesThatWereDrawnWithTheBody) {
     takeOutAndIn(*reopen(), beam->getId());
 }
 
-TEST_F(InPlaceAnalyticalModelTest, OtherBodiesAndOtherLinesHaveNone) {
+TEST_F(InPlaceAnalyticalModelTest, AnalyticalLinesNeedAMatchingCategory) {
     EXPECT_EQ(getLines(drawBody(OST_Walls, OST_WallsAnalyticalGeometry)).size(), 1);
     EXPECT_FALSE(drawBody(OST_Walls, OST_Lines)->getAnalyticalModelId().isValid());
     EXPECT_FALSE(drawBody(OST_Casework, OST_WallsAnalyticalGeometry)->getAnalyticalModelId().isValid());
 }
 
-TEST_F(InPlaceAnalyticalModelTest, KeepsItsChoicesWithTheInstance) {
+TEST_F(InPlaceAnalyticalModelTest, InPlaceModelKeepsItsAnalyticalSettings) {
     using Type = AnalyticalProjectionType;
     using Direction = AnalyticalDirection;
     using Links = AnalyticalRigidLinksOption;

@@ -248,7 +248,7 @@ struct RandomColumnsTest : ColumnProject, testing::WithParamInterface<int>, Rand
     }
 };
 
-TEST_P(RandomColumnsTest, ColumnsAreAsHighAsTheyShouldBe) {
+TEST_P(RandomColumnsTest, ColumnsHaveTheExpectedHeight) {
     run(40, edits, [&] {
         if (roll(10) == 0)
             checkFile();

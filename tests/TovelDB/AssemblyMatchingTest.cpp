@@ -54,7 +54,7 @@ OwnerArr<AssemblyComponentDescriptor> make(const std::vector<Row>& rows) {
     return pieces;
 }
 
-TEST(AssemblyMatching, FindsTheMoveThatCarriesAllMembers) {
+TEST(AssemblyMatching, AssemblyMatchingFindsTheCommonTransform) {
     const auto table = make({{1, {0, 0, 0}}, {2, {3, 0, 0}}, {1, {0, 1, 0}}, {1, {0, 4, 0}}});
     // The same arrangement, rotated by 90 degrees, moved, and in a different order.
     TrfRange moves;
@@ -67,7 +67,7 @@ TEST(AssemblyMatching, FindsTheMoveThatCarriesAllMembers) {
     EXPECT_FALSE(moves.contains(Trf::translation({5, 5, 0})));
 }
 
-TEST(AssemblyMatching, SaysWhatIsDifferent) {
+TEST(AssemblyMatching, AssemblyMatchingReportsTheDifference) {
     const auto table = make({{1, {0, 0, 0}}, {2, {3, 0, 0}}});
     Owner<AssemblyMemberDifference> difference;
     TrfRange moves;

@@ -40,7 +40,7 @@ struct CallbackTest : testing::Test, StandInWorld {
 };
 
 // The message posted with a callback is only used if the callback fails.
-TEST_F(CallbackTest, TheMessageIsShownOnlyWhenTheCallbackFails) {
+TEST_F(CallbackTest, CallbackMessageIsShownOnlyOnFailure) {
     struct Case {
         int result;
         size_t warnings;
@@ -57,7 +57,7 @@ TEST_F(CallbackTest, TheMessageIsShownOnlyWhenTheCallbackFails) {
     }
 }
 
-TEST_F(CallbackTest, WhatAThrowingCallbackDidIsTakenBackAndTheOthersStillRun) {
+TEST_F(CallbackTest, ThrowingCallbackIsRolledBackAndOthersStillRun) {
     bool ranOther = false;
     Transaction transaction({}, &doc, "test");
     auto post = [&](std::function<Err(ADocument*)> work) {
@@ -77,7 +77,7 @@ TEST_F(CallbackTest, WhatAThrowingCallbackDidIsTakenBackAndTheOthersStillRun) {
     EXPECT_TRUE(ranOther);
 }
 
-TEST_F(CallbackTest, NothingIsSaidAboutElementsThatAreGone) {
+TEST_F(CallbackTest, DeletedElementsCauseNoWarnings) {
     EXPECT_EQ(run([&](ADocument* d) {
                   d->removeElement_(id);
                   return Err_Failure;
@@ -86,7 +86,7 @@ TEST_F(CallbackTest, NothingIsSaidAboutElementsThatAreGone) {
     EXPECT_EQ(numShown(), 0u);
 }
 
-TEST_F(CallbackTest, ACallbackThatPostsItselfForEverIsStopped) {
+TEST_F(CallbackTest, EndlesslyRepostedCallbackIsStopped) {
     int numRuns = 0;
     std::function<Err(ADocument*)> again = [&](ADocument* d) {
         ++numRuns;
@@ -99,7 +99,7 @@ TEST_F(CallbackTest, ACallbackThatPostsItselfForEverIsStopped) {
 }
 
 // The callbacks change inputs of a step, and the last one also deletes an element.
-TEST_F(CallbackTest, WhatTheLastOneDidIsFinishedInItsTransaction) {
+TEST_F(CallbackTest, LastCallbacksChangesAreProcessedInTheTransaction) {
     StandIn* surplus = add();
     const ElementId surplusId = surplus->getId();
     element->rows = {{{1001, id}, {{4, id, 0}}, [&] { followed = element->getValue(); }}};
@@ -120,7 +120,7 @@ TEST_F(CallbackTest, WhatTheLastOneDidIsFinishedInItsTransaction) {
 }
 
 // Like the finish of a beam that requests another geometry step.
-TEST_F(CallbackTest, AStepThatRunsTwiceInACommitPostsOnce) {
+TEST_F(CallbackTest, StepThatRunsTwicePostsItsCallbackOnce) {
     StandIn* other = add();
     const Atom step{1001, id}, follower{1001, other->getId()};
     int numRuns = 0, numCallbacks = 0;
@@ -173,17 +173,17 @@ struct QuestionTest : CallbackTest {
     }
 };
 
-TEST_F(QuestionTest, TheWrapperAnswersWhenNobodyElseDoes) {
+TEST_F(QuestionTest, WrapperProvidesADefaultAnswer) {
     EXPECT_EQ(ask(), 0);
     EXPECT_EQ(element->getValue(), 2);
 }
 
-TEST_F(QuestionTest, AnErrorWithAnAnswerDoesNotRollBack) {
+TEST_F(QuestionTest, AnsweredErrorDoesNotRollBack) {
     EXPECT_EQ(ask(GeneralFailures::GenericError), 0);
     EXPECT_EQ(element->getValue(), 2);
 }
 
-TEST_F(QuestionTest, TheWrapperKeepsOutWhenTheUserAnswered) {
+TEST_F(QuestionTest, WrapperDoesNotOverrideTheUsersAnswer) {
     doc.getFailures()->setHandler([](FailuresAccessor& failures) {
         const auto messages = failures.getFailureMessages();
         failures.resolveFailures(messages);
@@ -196,7 +196,7 @@ TEST_F(QuestionTest, TheWrapperKeepsOutWhenTheUserAnswered) {
 // ---- Steps that fail ---------------------------------------------------------------------------------------------
 
 // Each of them stops a regeneration, and the next regeneration continues.
-TEST_F(CallbackTest, EveryStepRunsHoweverManyAnswerAnError) {
+TEST_F(CallbackTest, EveryStepRunsDespiteErrorsInOthers) {
     int numRuns = 0;
     std::vector<StandIn*> failing;
     for (int i = 0; i < 50; ++i) {
@@ -216,7 +216,7 @@ TEST_F(CallbackTest, EveryStepRunsHoweverManyAnswerAnError) {
     EXPECT_EQ(numRuns, 50);
 }
 
-TEST_F(CallbackTest, AStepThatThrowsRollsBackAndIsNamed) {
+TEST_F(CallbackTest, ThrowingStepRollsBackAndIsNamed) {
     element->rows = {{{1001, id}, {}, [&] {
                           element->setValue(3);
                           throw "not an exception class";

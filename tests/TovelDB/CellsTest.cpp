@@ -47,7 +47,7 @@ public:
 A_CLASS_DEF(HoldingCell, Cell, A_CREATE)
 A_FIELDS(HoldingCell, 1)
 
-TEST(CellsTest, PartsInsideCellsAnswerForTheElementToo) {
+TEST(CellsTest, PartsInsideCellsProvideElementParameters) {
     StandInWorld world;
     StandIn* element = world.add();
     auto* cell = new HoldingCell;

@@ -65,7 +65,7 @@ protected:
 
 }  // namespace
 
-TEST_F(CopiedFamilies, TakeNobodyElsesElementsWithThemWhenTheyAreDeleted) {
+TEST_F(CopiedFamilies, DeletingACopiedFamilyKeepsForeignElements) {
     ADocument project, file;
     FamilyStandIn* family = nullptr;
     ElementId member, ofProject;
@@ -85,7 +85,7 @@ TEST_F(CopiedFamilies, TakeNobodyElsesElementsWithThemWhenTheyAreDeleted) {
     EXPECT_TRUE(family->containsElementId(member));
 }
 
-TEST_F(CopiedFamilies, HaveMembersUnderTheIndicesOfTheirOriginalsWheneverTheyCome) {
+TEST_F(CopiedFamilies, CopiedFamilyMembersKeepTheirIndices) {
     ADocument source, target;
     FamilyStandIn *family = nullptr, *other = nullptr;
     ElementId first, second;
@@ -108,7 +108,7 @@ TEST_F(CopiedFamilies, HaveMembersUnderTheIndicesOfTheirOriginalsWheneverTheyCom
     EXPECT_EQ(2, index);
 }
 
-TEST_F(CopiedFamilies, WriteIntoDocumentsOfTheirOwn) {
+TEST_F(CopiedFamilies, CopiedFamiliesHaveTheirOwnDocuments) {
     ADocument project, other;
     FamilyStandIn* family = nullptr;
     change(project, [&] { family = addSeparatedFamily(project); });
@@ -126,7 +126,7 @@ TEST_F(CopiedFamilies, WriteIntoDocumentsOfTheirOwn) {
     EXPECT_TRUE(project.getContentTable()->getGUIDs().empty());
 }
 
-TEST_F(CopiedFamilies, NestOnlySharedFamiliesTogetherWithTheirOriginals) {
+TEST_F(CopiedFamilies, CopiesReuseOnlyDocumentsOfSharedNestedFamilies) {
     ADocument project;
     FamilyStandIn *outer = nullptr, *own = nullptr, *shared = nullptr;
     change(project, [&] { outer = addSeparatedFamily(project); });
@@ -149,7 +149,7 @@ TEST_F(CopiedFamilies, NestOnlySharedFamiliesTogetherWithTheirOriginals) {
     EXPECT_EQ(Arr<GUIDvalue>{getGUID(own)}, getFamilyMgrBase(copied)->getLoadedFamilyCorrespondence()[own->getId()]);
 }
 
-TEST_F(CopiedFamilies, ThatAreSavedOutAndTakenBackReplaceTheirDocuments) {
+TEST_F(CopiedFamilies, ReattachedFamilyReplacesItsContentDocument) {
     FamilyModuleStandIn module;
     ADocument project;
     FamilyStandIn* family = nullptr;

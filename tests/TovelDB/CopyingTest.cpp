@@ -60,7 +60,7 @@ IdMap copyPackages(ADocument& source, ADocument& target, const std::vector<const
 
 }  // namespace
 
-TEST(Copying, CopiesInPlaceReferToEachOtherAndToWhatWasNotCopied) {
+TEST(Copying, CopiesInPlaceKeepReferencesToUncopiedElements) {
     ADocument doc;
     ElementId outside, a, b;
     change(doc, [&] {
@@ -77,7 +77,7 @@ TEST(Copying, CopiesInPlaceReferToEachOtherAndToWhatWasNotCopied) {
     EXPECT_EQ(3u, doc.getAllElementIds().size());
 }
 
-TEST(Copying, CopiesForAnotherDocumentGetConsecutiveIdsAndForgetWhatStaysBehind) {
+TEST(Copying, CopiesToAnotherDocumentDropMissingReferences) {
     ADocument source, target;
     ElementId left, mapped, a, b;
     change(source, [&] {
@@ -104,7 +104,7 @@ TEST(Copying, CopiesForAnotherDocumentGetConsecutiveIdsAndForgetWhatStaysBehind)
     EXPECT_EQ((kvo::Set<ElementId>{left, mapped}), get(source, a)->m_partial);
 }
 
-TEST(Copying, AFamilyTakesItsMembersAlongAndStillFindsThemInItsOwnDocument) {
+TEST(Copying, CopiedFamilyKeepsItsMembersAndContentMapping) {
     ADocument source, target;
     ElementId material, familyId, member, other;
     change(target, [&] { add(target); });
@@ -130,7 +130,7 @@ TEST(Copying, AFamilyTakesItsMembersAlongAndStillFindsThemInItsOwnDocument) {
     EXPECT_EQ((IdMap{{member, map[material]}, {other, map[member]}}), copy->getFamilyDocument()->getSmall2BigMap());
 }
 
-TEST(Copying, WhatTheDocumentHasUnderTheSameNameIsUsedInsteadOfACopy) {
+TEST(Copying, ExistingElementsWithTheSameNameAreReused) {
     using Make = std::function<Element*(ADocument*, const char*)>;
     const Make makers[] = {
         [](ADocument* doc, const char* name) { return new MaterialElem(doc, name); },
@@ -161,7 +161,7 @@ TEST(Copying, WhatTheDocumentHasUnderTheSameNameIsUsedInsteadOfACopy) {
     }
 }
 
-TEST(Copying, WhatBearsTheNameOnlyIsNotUsed) {
+TEST(Copying, ElementsMatchingOnlyByNameAreNotReused) {
     using Make = std::function<Element*(ADocument*)>;
     const auto pattern = [](bool isModelPattern) {
         return [=](ADocument* doc) { return new FillPatternElement(doc, "Brick", false, isModelPattern); };
@@ -213,7 +213,7 @@ TEST(Copying, WhatBearsTheNameOnlyIsNotUsed) {
     }
 }
 
-TEST(Copying, TypesOfNestedFamiliesAreNotUsed) {
+TEST(Copying, TypesOfNestedFamiliesAreNotReused) {
     ADocument source, target;
     const auto makeType = [](ADocument& doc, bool isNested) {
         auto* family = new FamilyStandIn(&doc);
@@ -233,7 +233,7 @@ TEST(Copying, TypesOfNestedFamiliesAreNotUsed) {
     EXPECT_EQ(own, findCounterpart(target, *source.getElement(type)));
 }
 
-TEST(Copying, AMaterialBringsItsPatternOnlyWhereItIsMissingItself) {
+TEST(Copying, CopiedMaterialBringsItsPatternOnlyIfNew) {
     ADocument source, with, without;
     auto* material = new MaterialElem(&source, "Oak");
     change(source, [&] {
@@ -249,7 +249,7 @@ TEST(Copying, AMaterialBringsItsPatternOnlyWhereItIsMissingItself) {
     EXPECT_EQ(1u, with.getAllElementIds().size());
 }
 
-TEST(Copying, ValuesOfAnElementComeWithWhatTheyName) {
+TEST(Copying, ParameterValuesAreCopiedWithReferencedElements) {
     ADocument source, alone, complete;
     ElementId oak, mark, element, subcategory;
     change(source, [&] {
@@ -273,7 +273,7 @@ TEST(Copying, ValuesOfAnElementComeWithWhatTheyName) {
     }
 }
 
-TEST(Copying, WhoeverNamedASubstitutedElementNamesTheNewOne) {
+TEST(Copying, SubstitutionUpdatesReferencesToAnElement) {
     ADocument doc;
     ElementId before, after, user;
     change(doc, [&] {
@@ -289,7 +289,7 @@ TEST(Copying, WhoeverNamedASubstitutedElementNamesTheNewOne) {
     EXPECT_EQ((kvo::Set<ElementId>{before}), get(doc, user)->m_partial);
 }
 
-TEST(Copying, SeveralElementsAreSubstitutedAtTheSameTime) {
+TEST(Copying, ElementsCanBeSubstitutedSimultaneously) {
     ADocument doc;
     ElementId a, b, c, ofA, ofAll;
     change(doc, [&] {
@@ -325,7 +325,7 @@ TEST(Copying, SeveralElementsAreSubstitutedAtTheSameTime) {
     }
 }
 
-TEST(ContentDocuments, ChangeAndComeBackTogetherWithTheProject) {
+TEST(ContentDocuments, ContentDocumentsAreUndoneWithTheProject) {
     ADocument project;
     ElementId inProject, inside;
     Owner<ADocument> made(new ADocument);
@@ -374,7 +374,7 @@ TEST(ContentDocuments, ChangeAndComeBackTogetherWithTheProject) {
     EXPECT_EQ(small, project.getContentTable()->getDocument(record.getGUID()));
 }
 
-TEST(ContentDocuments, TwoFamiliesNeverShareOneDocument) {
+TEST(ContentDocuments, CopiedFamiliesNeverShareAContentDocument) {
     const GUIDvalue guid("0B7C1C53-5A52-4F7E-9A55-6E5D3B0C7C02");
     ADocument project, familyFile;
     ElementId nested;

@@ -30,7 +30,7 @@ protected:
     ADocument m_doc;
 };
 
-TEST_F(Defaults, ADeletedTypeIsNoDefaultUntilUndoBringsItBack) {
+TEST_F(Defaults, DeletedTypeIsNotADefaultUntilUndone) {
     ElementId type;
     auto get = [&] {
         return std::make_pair(getSymbolIdMgr(&m_doc)->getDefFamilySymId(OST_Doors),
@@ -48,7 +48,7 @@ TEST_F(Defaults, ADeletedTypeIsNoDefaultUntilUndoBringsItBack) {
     EXPECT_EQ(std::make_pair(type, type), get());
 }
 
-TEST_F(Defaults, ValuesAreCopiedAsFarAsTheTargetTakesThem) {
+TEST_F(Defaults, OnlyParametersTheTargetHasAreCopied) {
     change([&] {
         const MaterialElem* from = add("from");
         MaterialElem* to = add("to");

@@ -80,7 +80,7 @@ A_FIELDS(RebuiltCount, 1)
 
 }  // namespace
 
-TEST_F(DeletionTest, ApplicationInformationHearsOfItAndIsUndoneWithTheRest) {
+TEST_F(DeletionTest, AppInfoFollowsDeletionAndUndo) {
     auto* count = new ElementCount(&doc);
     AppInfo::addAppInfo(&doc, count);
     auto* rebuilt = new RebuiltCount(&doc);
@@ -104,7 +104,7 @@ TEST_F(DeletionTest, ApplicationInformationHearsOfItAndIsUndoneWithTheRest) {
     EXPECT_EQ(2, rebuilt->m_count);
 }
 
-TEST_F(DeletionTest, DependantsGoAndSurvivorsReadWhatGoes) {
+TEST_F(DeletionTest, DeletionRemovesDependantsAndUpdatesSurvivors) {
     remove(l);
     EXPECT_EQ((std::vector<ElementId>{m, b, c}), left());
     EXPECT_EQ(7.5, get(b)->m_elevation);
@@ -120,7 +120,7 @@ TEST_F(DeletionTest, DependantsGoAndSurvivorsReadWhatGoes) {
     EXPECT_EQ((std::vector<ElementId>{m, b, c}), left());
 }
 
-TEST_F(DeletionTest, ElementsThatNeedEachOtherGoTogether) {
+TEST_F(DeletionTest, MutuallyDependentElementsAreDeletedTogether) {
     {
         Transaction transaction({}, &doc, "Change");
         get(m)->preTouch();
@@ -135,7 +135,7 @@ TEST_F(DeletionTest, ElementsThatNeedEachOtherGoTogether) {
     EXPECT_EQ((std::vector<ElementId>{l, b, c}), left());
 }
 
-TEST_F(DeletionTest, AnIdWhoseElementIsMissingTakesItsDependantsToo) {
+TEST_F(DeletionTest, DeletingAMissingIdDeletesItsDependants) {
     const ElementId missing(9000);
     {
         Transaction transaction({}, &doc, "Change");
@@ -147,7 +147,7 @@ TEST_F(DeletionTest, AnIdWhoseElementIsMissingTakesItsDependantsToo) {
     EXPECT_EQ((std::vector<ElementId>{l, m, b, c}), left());
 }
 
-TEST_F(DeletionTest, ParentsAreCollectedAsFarAsTheyMayBeFollowed) {
+TEST_F(DeletionTest, ParentCollectionRespectsItsOptions) {
     get(m)->m_total = {a};
     struct Case {
         bool partial, onwards;

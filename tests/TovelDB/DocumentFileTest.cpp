@@ -61,7 +61,7 @@ private:
 
 }  // namespace
 
-TEST_F(DocumentFileTest, ADocumentComesBackAsItWasSaved) {
+TEST_F(DocumentFileTest, SavedDocumentIsRestoredOnOpening) {
     ElementId level, gone;
     GUIDvalue version;
     {
@@ -90,7 +90,7 @@ TEST_F(DocumentFileTest, ADocumentComesBackAsItWasSaved) {
     EXPECT_GT(next, gone);
 }
 
-TEST_F(DocumentFileTest, ASaveWritesOnlyWhatChanged) {
+TEST_F(DocumentFileTest, SavingWritesOnlyChanges) {
     ADocument doc;
     std::vector<ElementId> ids;
     change(doc, [&] {
@@ -117,7 +117,7 @@ TEST_F(DocumentFileTest, ASaveWritesOnlyWhatChanged) {
     EXPECT_EQ(nullptr, opened.document->getElement(ids[5]));
 }
 
-TEST_F(DocumentFileTest, AFullDiskLeavesTheOldFile) {
+TEST_F(DocumentFileTest, FullDiskKeepsTheOldFile) {
     ADocument doc;
     ElementId id;
     change(doc, [&] { id = add(doc, 1); });
@@ -148,7 +148,7 @@ TEST_F(DocumentFileTest, AFullDiskLeavesTheOldFile) {
     EXPECT_EQ(3001u, DocumentFile::open(path).document->getAllElementIds().size());
 }
 
-TEST_F(DocumentFileTest, DamagedAndForeignFilesAreRefusedUntouched) {
+TEST_F(DocumentFileTest, DamagedAndForeignFilesAreRefusedUnchanged) {
     using Problem = DocumentFile::Problem;
     struct Case {
         const char* damage;
@@ -195,7 +195,7 @@ TEST_F(DocumentFileTest, DamagedAndForeignFilesAreRefusedUntouched) {
 }
 
 // An opened document can only be changed in transactions and saved between them.
-TEST_F(DocumentFileTest, NothingIsWrittenOutsideATransactionNorSavedWithinOne) {
+TEST_F(DocumentFileTest, DocumentsChangeInTransactionsAndSaveBetweenThem) {
     ADocument doc;
     change(doc, [&] { add(doc, 1); });
     ASSERT_EQ(Err_Success, DocumentFile::saveAs(&doc, path));
@@ -238,7 +238,7 @@ TEST_F(DocumentFileTest, DamagedElementsAreLeftOutOnRequest) {
     EXPECT_EQ(Err_Success, DocumentFile::save(opened.document.get()));
 }
 
-TEST_F(DocumentFileTest, TextsArePackedAndReadAsLongAsTheyAreWhole) {
+TEST_F(DocumentFileTest, CompressedTextsAreReadUnlessDamaged) {
     ADocument doc;
     change(doc, [&] {
         for (int i = 1; i <= 20; ++i)
@@ -279,7 +279,7 @@ TEST_F(DocumentFileTest, TextsArePackedAndReadAsLongAsTheyAreWhole) {
     }
 }
 
-TEST_F(DocumentFileTest, ContentDocumentsAreReadWhenAskedForAndKeptWhenDamaged) {
+TEST_F(DocumentFileTest, ContentDocumentsLoadOnDemandAndSurviveDamage) {
     const GUIDvalue good("0B7C1C53-5A52-4F7E-9A55-6E5D3B0C7B01"), bad("0B7C1C53-5A52-4F7E-9A55-6E5D3B0C7B02"),
         unseen("0B7C1C53-5A52-4F7E-9A55-6E5D3B0C7B03");
     {
@@ -312,7 +312,7 @@ TEST_F(DocumentFileTest, ContentDocumentsAreReadWhenAskedForAndKeptWhenDamaged) 
     }
 }
 
-TEST_F(DocumentFileTest, ATransientElementIsSavedOnceItIsPermanent) {
+TEST_F(DocumentFileTest, TransientElementIsSavedOncePermanent) {
     ADocument doc;
     ElementId id;
     change(doc, [&] { id = add(doc, 3); });
@@ -328,7 +328,7 @@ TEST_F(DocumentFileTest, ATransientElementIsSavedOnceItIsPermanent) {
     }
 }
 
-TEST_F(DocumentFileTest, WhatIsMadeDuringTheOpeningIsFoundAndSaved) {
+TEST_F(DocumentFileTest, ElementsCreatedDuringOpeningAreSaved) {
     struct Unit : AfterExecutionCallback {
         Err operator()(ADocument* doc) const override {
             doc->addElement(new UnitsElem(doc, AUnits()));

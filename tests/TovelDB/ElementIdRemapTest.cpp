@@ -36,7 +36,7 @@ Arr<ElementId> ids(std::initializer_list<int> values) {
 
 }  // namespace
 
-TEST(ElementIdRemap, StrictMappingLeavesNoForeignId) {
+TEST(ElementIdRemap, StrictRemappingLeavesNoUnmappedIds) {
     Neighbours object;
     object.m_list = ids({-1, 5, 6, 9, 12});
     object.m_set = {ElementId(5), ElementId(6)};
@@ -59,7 +59,7 @@ TEST(ElementIdRemap, StrictMappingLeavesNoForeignId) {
     EXPECT_EQ("Copying neighbours: no counterpart for 12", reports[0].text);
 }
 
-TEST(ElementIdRemap, MembersThatBecomeOneAreMerged) {
+TEST(ElementIdRemap, KeysThatBecomeEqualAreMerged) {
     Neighbours object;
     object.m_set = {ElementId(5), ElementId(6), ElementId(8)};
     object.m_map[ElementId(5)].m_id = ElementId(1);

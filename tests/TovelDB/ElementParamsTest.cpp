@@ -21,7 +21,7 @@
 
 namespace {
 
-TEST(ElementParameters, AreWrittenOnlyWithSuitableValuesAndTouchedOnlyByChanges) {
+TEST(ElementParameters, UnsuitableOrUnchangedParameterValuesAreNotWritten) {
     ADocument doc;
     initStyleSettings(&doc, UnitSystem::Metric);
     Transaction transaction({"Test", __LINE__}, &doc, AString("Make"));
@@ -88,7 +88,7 @@ TEST(ElementParameters, AreWrittenOnlyWithSuitableValuesAndTouchedOnlyByChanges)
 
 constexpr ElementId twice{-9400001};
 
-TEST(ParamTables, KeepTheFirstDefinitionOfAnId) {
+TEST(ParamTables, FirstDefinitionOfAParameterIdIsKept) {
     auto define = [](ParamTable* table) { table->addParam(new ParamDefInt(twice)); };
     auto defineAgain = [](ParamTable* table) { table->addParam(new ParamDefString(twice)); };
     const ParamTableInit first(define), second(defineAgain);

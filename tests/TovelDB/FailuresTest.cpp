@@ -60,7 +60,7 @@ TEST_F(FailuresTest, WarningsAreShownOnceAndErrorsRollBack) {
     EXPECT_EQ(2u, shown().size());
 }
 
-TEST_F(FailuresTest, AChosenResolutionSavesTheTransaction) {
+TEST_F(FailuresTest, ResolvingAnErrorSavesTheTransaction) {
     int asked = 0;
     doc.getFailures()->setHandler([&](FailuresAccessor& failures) {
         ++asked;
@@ -77,7 +77,7 @@ TEST_F(FailuresTest, AChosenResolutionSavesTheTransaction) {
     EXPECT_EQ(0, elevation());
 }
 
-TEST_F(FailuresTest, APreprocessorDecidesBeforeAnybodyElse) {
+TEST_F(FailuresTest, PreprocessorDecidesBeforeOtherHandlers) {
     preprocessor = Owner<IFailuresPreprocessor>(new RollBackOnErrorsIgnoreWarnings);
     EXPECT_EQ(Err_Success, change(GeneralFailures::GenericWarning));
     preprocessor = Owner<IFailuresPreprocessor>(new RollBackOnErrorsIgnoreWarnings);
@@ -86,13 +86,13 @@ TEST_F(FailuresTest, APreprocessorDecidesBeforeAnybodyElse) {
     EXPECT_TRUE(shown().empty());
 }
 
-TEST_F(FailuresTest, AnErrorThatIsOnlySaidToBeResolvedRollsBack) {
+TEST_F(FailuresTest, ErrorFalselyMarkedResolvedRollsBack) {
     doc.getFailures()->setHandler([](FailuresAccessor&) { return FailureProcessingResult::Resolved; });
     EXPECT_NE(Err_Success, change(GeneralFailures::GenericError));
     EXPECT_EQ(0, elevation());
 }
 
-TEST_F(FailuresTest, PostedWarningsLastAsLongAsTheirElement) {
+TEST_F(FailuresTest, PostedWarningsExistOnlyWithTheirElement) {
     const auto update = [&](bool post) {
         Transaction transaction({}, &doc, "Warn");
         BasicWarning(57, id).updateWarning(&doc, post);
@@ -112,7 +112,7 @@ TEST_F(FailuresTest, PostedWarningsLastAsLongAsTheirElement) {
     EXPECT_EQ(1u, doc.getDocWarnings()->getWarnings().size());
 }
 
-TEST_F(FailuresTest, APostedWarningIsStillShownAfterATrialWasTakenBack) {
+TEST_F(FailuresTest, RollingBackATrialKeepsEarlierWarnings) {
     Transaction transaction({}, &doc, "Warn");
     BasicWarning(57, id).updateWarning(&doc, true);
     {

@@ -81,7 +81,7 @@ protected:
     FamilyBase* m_family;
 };
 
-TEST_F(FamilyDocuments, MemberIndicesAreNeverGivenTwice) {
+TEST_F(FamilyDocuments, MemberIndicesAreNeverReused) {
     Transaction transaction({"Test", __LINE__}, &m_doc, AString("Add members"));
     Element* first = addMember("a");
     Element* second = addMember("b");
@@ -106,7 +106,7 @@ TEST_F(FamilyDocuments, MemberIndicesAreNeverGivenTwice) {
     EXPECT_EQ(Err_Success, transaction.commit());
 }
 
-TEST_F(FamilyDocuments, TypesFollowTheirFormulasAndUndoTakesAllBack) {
+TEST_F(FamilyDocuments, TypesFollowFormulasAndUndo) {
     ElementId width, depth, thickness;
     {
         Transaction transaction({"Test", __LINE__}, &m_doc, AString("Make parameters"));
@@ -140,7 +140,7 @@ TEST_F(FamilyDocuments, TypesFollowTheirFormulasAndUndoTakesAllBack) {
     EXPECT_EQ(1, m_family->getFamilyTypeTable()->getIndex());
 }
 
-TEST_F(FamilyDocuments, BorrowedValuesAreGivenBackOnEveryWayOut) {
+TEST_F(FamilyDocuments, SwappedParametersAreAlwaysRestored) {
     Element* member = nullptr;
     ElementId width;
     {
@@ -174,7 +174,7 @@ TEST_F(FamilyDocuments, BorrowedValuesAreGivenBackOnEveryWayOut) {
     EXPECT_EQ(0, static_cast<MaterialElem*>(member)->getColor());
 }
 
-TEST_F(FamilyDocuments, OnlyElementsWithAnotherValueAreWrittenByTheirBinding) {
+TEST_F(FamilyDocuments, BindingWritesOnlyElementsWithDifferentValues) {
     Transaction transaction({"Test", __LINE__}, &m_doc, AString("Bind"));
     const ElementId p = addLength("p", 4.0);
     const ElementId q = addLength("q", 4.0);
@@ -211,7 +211,7 @@ TEST_F(FamilyDocuments, OnlyElementsWithAnotherValueAreWrittenByTheirBinding) {
     EXPECT_EQ(Err_Success, transaction.commit());
 }
 
-TEST_F(FamilyDocuments, WhatFollowsAParameterIsKnownThroughUndoCopiesAndReopening) {
+TEST_F(FamilyDocuments, ParameterUsesAreTrackedThroughUndoAndCopying) {
     ElementId p;
     Element* kept = nullptr;
     auto count = [&] { return PEP::countFamParamUses(m_family, p, ElementId(), nullptr); };
@@ -256,7 +256,7 @@ TEST_F(FamilyDocuments, WhatFollowsAParameterIsKnownThroughUndoCopiesAndReopenin
     EXPECT_FALSE(PEP::isBoundAny(kept));
 }
 
-TEST(GlobalParameters, DriveWhatIsBoundToThem) {
+TEST(GlobalParameters, GlobalParametersDriveBoundElements) {
     ADocument doc;
     initStyleSettings(&doc, UnitSystem::Metric);
     Transaction transaction({"Test", __LINE__}, &doc, AString("Bind"));
@@ -278,7 +278,7 @@ TEST(GlobalParameters, DriveWhatIsBoundToThem) {
     EXPECT_EQ(Err_Success, transaction.commit());
 }
 
-TEST_F(FamilyDocuments, SizesComeFromATableOfTheFamily) {
+TEST_F(FamilyDocuments, FormulasLookUpSizesInFamilyTables) {
     const TempFile file;
     const std::string path = file.folder + "/Pipes.csv";
     std::ofstream(path)
@@ -329,7 +329,7 @@ TEST_F(FamilyDocuments, SizesComeFromATableOfTheFamily) {
     EXPECT_EQ(Err_Success, transaction.commit());
 }
 
-TEST_F(FamilyDocuments, AFileWhoseMembersDisagreeWithTheFamilyIsPutRight) {
+TEST_F(FamilyDocuments, InconsistentFamilyMembershipIsRepairedOnOpening) {
     Element* listed = nullptr;
     Element* unlisted = nullptr;
     ElementId width;
@@ -361,7 +361,7 @@ TEST_F(FamilyDocuments, AFileWhoseMembersDisagreeWithTheFamilyIsPutRight) {
     EXPECT_EQ(ParamStorage(600.0 * kMm), value);
 }
 
-TEST_F(FamilyDocuments, AFormulaThatCannotBeEvaluatedIsRefusedAndTheOldOneStays) {
+TEST_F(FamilyDocuments, UnevaluableFormulaIsRefusedAndTheOldOneKept) {
     Transaction transaction({"Test", __LINE__}, &m_doc, AString("Make"));
     const ElementId width = addLength("Width", 600.0 * kMm);
     const ElementId gap = addLength("Gap", 0.0);
@@ -387,7 +387,7 @@ TEST_F(FamilyDocuments, AFormulaThatCannotBeEvaluatedIsRefusedAndTheOldOneStays)
     EXPECT_EQ(Err_Success, transaction.commit());
 }
 
-TEST_F(FamilyDocuments, AFileWithBrokenParametersKeepsThemAll) {
+TEST_F(FamilyDocuments, BrokenFamilyParametersAreKeptOnOpening) {
     ElementId a, b, c, lost, twin;
     {
         Transaction transaction({"Test", __LINE__}, &m_doc, AString("Make"));

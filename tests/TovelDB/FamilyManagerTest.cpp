@@ -126,7 +126,7 @@ void replaceText(SqlDatabase& file, ElementId id, const char* from, const char* 
 
 }  // namespace
 
-TEST_F(FamilyManager, AreFoundByTheNamesThatTheyHave) {
+TEST_F(FamilyManager, LoadedFamiliesAreFoundByTheirCurrentName) {
     FamilyBase* door = nullptr;
     ElementId window;
     change([&] {
@@ -151,7 +151,7 @@ TEST_F(FamilyManager, AreFoundByTheNamesThatTheyHave) {
     EXPECT_EQ(1, getFamilyMgrBase(&m_doc)->getNumLoadedFamilies());
 }
 
-TEST_F(FamilyManager, AFamilyTakesItsMembersAlongWhenItIsDeleted) {
+TEST_F(FamilyManager, DeletingAFamilyDeletesItsMembers) {
     FamilyBase* door = nullptr;
     ElementId member, released;
     change([&] {
@@ -168,7 +168,7 @@ TEST_F(FamilyManager, AFamilyTakesItsMembersAlongWhenItIsDeleted) {
     EXPECT_EQ(door->getId(), find("Door"));
 }
 
-TEST_F(FamilyManager, ALoadIsUndoneAndRolledBackInAllItsParts) {
+TEST_F(FamilyManager, LoadingAFamilyCanBeUndoneCompletely) {
     constexpr int kGroup = 19;
     FamilyBase* door = nullptr;
     ElementId oldMember, oldType, user;
@@ -241,7 +241,7 @@ TEST_F(FamilyManager, ALoadIsUndoneAndRolledBackInAllItsParts) {
     EXPECT_TRUE(after == getState());
 }
 
-TEST_F(FamilyManager, ElementsMadeWhileADocumentOpensJoinItsFamily) {
+TEST_F(FamilyManager, ElementsCreatedDuringOpeningJoinTheFamily) {
     auto* family = new FamilyBase(&m_doc);
     m_doc.setOwnerFamilyId(m_doc.addElement(family));
     const ADocument::LoadingScope loading(&m_doc);
@@ -250,7 +250,7 @@ TEST_F(FamilyManager, ElementsMadeWhileADocumentOpensJoinItsFamily) {
     EXPECT_EQ(family->getId(), m_doc.getElement(id)->getFamilyId());
 }
 
-TEST_F(FamilyManager, DataOfOtherProgramsStayWithTheirElement) {
+TEST_F(FamilyManager, ThirdPartyDataStaysWithItsElement) {
     Element* element = nullptr;
     change([&] {
         element = load("Door");
@@ -267,7 +267,7 @@ TEST_F(FamilyManager, DataOfOtherProgramsStayWithTheirElement) {
     EXPECT_TRUE(getEntitySchemaGuids(element).empty());
 }
 
-TEST_F(FamilyManager, TypesDependOnNestedTypesAsLongAsThereAreAny) {
+TEST_F(FamilyManager, TypesDependOnNestedTypesWhileTheyExist) {
     FamilyBase* door = nullptr;
     ElementId types[2];
     change([&] {
@@ -287,7 +287,7 @@ TEST_F(FamilyManager, TypesDependOnNestedTypesAsLongAsThereAreAny) {
     EXPECT_EQ(2, door->getNumFamSymDepObjs());
 }
 
-TEST_F(FamilyManager, AMemberOfTwoFamiliesStaysWithTheOneThatItNames) {
+TEST_F(FamilyManager, MemberListedInTwoFamiliesStaysInItsOwn) {
     FamilyBase* door = nullptr;
     FamilyBase* window = nullptr;
     ElementId member;
@@ -304,7 +304,7 @@ TEST_F(FamilyManager, AMemberOfTwoFamiliesStaysWithTheOneThatItNames) {
     EXPECT_EQ(door->getId(), opened->getElement(member)->getFamilyId());
 }
 
-TEST_F(FamilyManager, AFileMayHoldOneIndexOrOneNameTwice) {
+TEST_F(FamilyManager, DuplicateMemberIndicesAndTypeNamesAreRepaired) {
     FamilyBase* door = nullptr;
     FamilyBase* twin = nullptr;
     ElementId first, second;

@@ -40,7 +40,7 @@ double get(const FamilyParams& params, ElementId id) {
     return params.getParam(nullptr, id, &value) == Err_Success ? value.getDbl() : -1.0;
 }
 
-TEST(FamilyParams, ATypeTakesOverItsFamilysParametersAndKeepsItsValues) {
+TEST(FamilyParams, TypeAdoptsFamilyParametersAndKeepsItsValues) {
     const FamilyParams defaults = makeSet({{w, 1}, {h, 2}, {n, 3}});
     FamilyParams type = makeSet({{h, 9}, {x, 5}, {w, 4}});
     EXPECT_FALSE(type.areParamsSimilar(defaults));
@@ -66,7 +66,7 @@ TEST(FamilyParams, ATypeTakesOverItsFamilysParametersAndKeepsItsValues) {
     EXPECT_EQ(0, type.compare(nullptr, other));
 }
 
-TEST(FamilyParams, WritingIsCheckedAndAddingGuardsNames) {
+TEST(FamilyParams, ParameterValuesAndNamesAreValidated) {
     FamilyParams params = makeSet({{w, 1}, {h, 2}});
     EXPECT_EQ(13, params.addParam(nullptr, otherW, ParamStorage(0.0), enIgnoreDuplicateNamesWarning::Warn));
     EXPECT_EQ(0, params.addParam(nullptr, otherW, ParamStorage(0.0), enIgnoreDuplicateNamesWarning::Ignore));
@@ -88,7 +88,7 @@ TEST(FamilyParams, WritingIsCheckedAndAddingGuardsNames) {
     EXPECT_TRUE(isInstance);
 }
 
-TEST(FamilyParams, AReplacedParameterKeepsItsPlace) {
+TEST(FamilyParams, ReplacedParameterKeepsItsPosition) {
     FamilyParams params = makeSet({{w, 1}, {h, 2}, {n, 3}});
     EXPECT_EQ(13, params.replaceParamImpl(nullptr, w, n));
     EXPECT_EQ(0, params.replaceParamImpl(nullptr, x, otherW));
@@ -99,7 +99,7 @@ TEST(FamilyParams, AReplacedParameterKeepsItsPlace) {
     EXPECT_FALSE(params.lookup(h));
 }
 
-TEST(FamilyParams, WhatADeletionTakesGivesWayToTheDefaults) {
+TEST(FamilyParams, DeletedValuesFallBackToDefaults) {
     constexpr ElementId total{19}, count{20}, material{21}, oak{30}, elm{31};
     FamilyParams defaults, type;
     for (FamilyParams* params : {&defaults, &type}) {
@@ -126,7 +126,7 @@ TEST(FamilyParams, WhatADeletionTakesGivesWayToTheDefaults) {
     EXPECT_EQ(ParamStorage(ElementId()), value);
 }
 
-TEST(FamilyParams, FormulasAndHandlesFollowTheIdsOfACopy) {
+TEST(FamilyParams, CopiedFormulasAndHandlesUseRemappedIds) {
     constexpr ElementId a{20}, b{21};
     FamilyParams params;
     params.addParam(nullptr, a, ParamStorage(2.0));
@@ -151,7 +151,7 @@ TEST(FamilyParams, FormulasAndHandlesFollowTheIdsOfACopy) {
     EXPECT_TRUE(params.areParamsSimilar(FamilyParams(params)));
 }
 
-TEST(FamilyParams, ParametersThatGetOneIdBecomeOne) {
+TEST(FamilyParams, ParametersMappedToOneIdAreMerged) {
     FamilyParams params;
     for (int id : {1, 2, 3})
         params.addParam(nullptr, ElementId(id), ParamStorage(1.0 * id));

@@ -93,7 +93,7 @@ struct FileSafetyTest : testing::Test, DependentElements {
     }
 };
 
-TEST_F(FileSafetyTest, AKilledSaveLeavesOneStateOrTheOther) {
+TEST_F(FileSafetyTest, KilledSaveLeavesAConsistentFile) {
     ADocument doc;
     fill(doc, 100, 1);
     ASSERT_EQ(DocumentFile::saveAs(&doc, path), Err_Success);
@@ -124,7 +124,7 @@ TEST_F(FileSafetyTest, AKilledSaveLeavesOneStateOrTheOther) {
 }
 
 // The journal of the interrupted save must not be applied to the new file, even if the old one was deleted.
-TEST_F(FileSafetyTest, AnAbandonedJournalDoesNotReachTheNextFile) {
+TEST_F(FileSafetyTest, AbandonedJournalIsNotAppliedToANewFile) {
     for (const bool isDeletedBefore : {false, true}) {
         ADocument doc, other;
         fill(doc, 1000, 1);
@@ -181,7 +181,7 @@ struct DamagedFileTest : FileSafetyTest {
     }
 };
 
-TEST_F(DamagedFileTest, NoWrongBitHidesAnElement) {
+TEST_F(DamagedFileTest, NoSingleBitErrorHidesElements) {
     int numWhole = 0;
     for (int i = 0; i < 60; ++i) {
         // Mostly in page headers, which define the order of the rows.
@@ -200,14 +200,14 @@ TEST_F(DamagedFileTest, NoWrongBitHidesAnElement) {
     ReportSinks::clear();  // unreadable families were reported
 }
 
-TEST_F(DamagedFileTest, RepeatsNoUpgradeWhenTheirNumberIsLost) {
+TEST_F(DamagedFileTest, LostDocumentNumberDoesNotRepeatUpgrades) {
     SqlDatabase(path, SqlDatabase::OpenExisting).exec("DELETE FROM meta WHERE key = 'document number'");
     const DocumentFile::OpenResult opened = DocumentFile::open(path);
     ASSERT_TRUE(opened.document);
     EXPECT_EQ(opened.document->getAllElementIds().size(), size_t(Size + 1));
 }
 
-TEST_F(DamagedFileTest, OpensWhenOnlyAFamilyIsHit) {
+TEST_F(DamagedFileTest, FileOpensWhenOnlyAFamilyIsDamaged) {
     SqlDatabase(path, SqlDatabase::OpenExisting).exec("UPDATE elements SET fields = unpack(fields)");
     readBytes();
     EXPECT_EQ(open(hideRows("\"m_elevation\":7.25")).problem, DocumentFile::Problem::Damaged);
@@ -221,7 +221,7 @@ TEST_F(DamagedFileTest, OpensWhenOnlyAFamilyIsHit) {
     EXPECT_EQ(DocumentFile::saveAs(opened.document.get(), path + "2"), Err_Success);
 }
 
-TEST_F(FileSafetyTest, AFamilyIsReadAsSoonAsAnotherProgramHasFinished) {
+TEST_F(FileSafetyTest, LockedFamilyIsReadOnceTheFileIsFree) {
     ADocument doc;
     const GUIDvalue guid = addFamily(doc, "Door", 3);
     ASSERT_EQ(DocumentFile::saveAs(&doc, path), Err_Success);
@@ -236,7 +236,7 @@ TEST_F(FileSafetyTest, AFamilyIsReadAsSoonAsAnotherProgramHasFinished) {
 }
 
 // As caused by a single wrong bit in the index.
-TEST_F(FileSafetyTest, ARowThatIsFoundTwiceIsSavedOnce) {
+TEST_F(FileSafetyTest, DuplicatedRowIsSavedOnce) {
     ADocument doc;
     addFamily(doc, "Door", 3);
     ASSERT_EQ(DocumentFile::saveAs(&doc, path), Err_Success);
@@ -261,7 +261,7 @@ TEST_F(FileSafetyTest, ARowThatIsFoundTwiceIsSavedOnce) {
     EXPECT_EQ(DocumentFile::saveAs(opened.document.get(), path + "2", &message), Err_Success) << message;
 }
 
-TEST_F(FileSafetyTest, NoFileTakesThePlaceOfADeviceOrAFolder) {
+TEST_F(FileSafetyTest, SavingNeverReplacesDevicesOrFolders) {
     ADocument doc;
     const std::string pipe = path + ".pipe", folder = path + ".folder";
     ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
@@ -273,7 +273,7 @@ TEST_F(FileSafetyTest, NoFileTakesThePlaceOfADeviceOrAFolder) {
     fs::remove(folder);
 }
 
-TEST_F(FileSafetyTest, TheRestIsSavedWhenTheOldFileCanNoLongerBeRead) {
+TEST_F(FileSafetyTest, UnreadableOldFileDoesNotPreventSaveAs) {
     {
         ADocument doc;
         addFamily(doc, "Door", 3);
@@ -311,7 +311,7 @@ TEST_F(FileSafetyTest, ADamagedNextIdLeavesRoomForNewElements) {
 
 // ---- Other programs ----------------------------------------------------------------------------------------------
 
-TEST_F(FileSafetyTest, AFamilyIsNotTakenForOneThatAnotherProgramSaved) {
+TEST_F(FileSafetyTest, FamilyIsNotConfusedWithAnotherProgramsChanges) {
     GUIDvalue door;
     {
         ADocument doc;
@@ -333,7 +333,7 @@ TEST_F(FileSafetyTest, AFamilyIsNotTakenForOneThatAnotherProgramSaved) {
     EXPECT_TRUE(claimReport("Another program has changed the file"));
 }
 
-TEST_F(FileSafetyTest, WhoSavesSecondDoesNotWipeOutTheFirst) {
+TEST_F(FileSafetyTest, SecondSaveDoesNotOverwriteTheFirst) {
     ADocument doc, other;
     fill(doc, 3, 1);
     ASSERT_EQ(DocumentFile::saveAs(&doc, path), Err_Success);
@@ -358,7 +358,7 @@ TEST_F(FileSafetyTest, WhoSavesSecondDoesNotWipeOutTheFirst) {
     EXPECT_EQ(DocumentFile::save(ann.get()), Err_Success);
 }
 
-TEST_F(FileSafetyTest, AFileOfTheUserBesideTheDocumentStays) {
+TEST_F(FileSafetyTest, UsersFileBesideTheDocumentIsKept) {
     ADocument doc;
     fill(doc, 3, 1);
     for (const char* ending : {"-journal", "-wal", "-shm"}) {
@@ -387,7 +387,7 @@ TEST_F(FileSafetyTest, AFileOfTheUserBesideTheDocumentStays) {
     }
 }
 
-TEST_F(FileSafetyTest, SavesWhenTheFileWasReplacedByACopyOfItself) {
+TEST_F(FileSafetyTest, FileReplacedByItsCopyCanBeSaved) {
     ADocument doc;
     fill(doc, 3, 1);
     ASSERT_EQ(DocumentFile::saveAs(&doc, path), Err_Success);
@@ -399,7 +399,7 @@ TEST_F(FileSafetyTest, SavesWhenTheFileWasReplacedByACopyOfItself) {
     EXPECT_EQ(readElevation(3), 2);
 }
 
-TEST_F(FileSafetyTest, WaitsForNobodyWhoIsJustSaving) {
+TEST_F(FileSafetyTest, SaveAsFailsWhileAnotherProgramIsSaving) {
     ADocument doc, other;
     fill(doc, 3, 1);
     ASSERT_EQ(DocumentFile::saveAs(&doc, path), Err_Success);
@@ -415,7 +415,7 @@ TEST_F(FileSafetyTest, WaitsForNobodyWhoIsJustSaving) {
 
 // ---- Names -------------------------------------------------------------------------------------------------------
 
-TEST_F(FileSafetyTest, FilesOfAnyNameComeBack) {
+TEST_F(FileSafetyTest, UnusualFileNamesCanBeSavedAndOpened) {
     ADocument doc;
     fill(doc, 3, 1);
     const fs::path before = fs::current_path();
@@ -441,7 +441,7 @@ TEST_F(FileSafetyTest, FilesOfAnyNameComeBack) {
     fs::current_path(before);
 }
 
-TEST_F(FileSafetyTest, ALinkStaysAndItsDocumentIsWritten) {
+TEST_F(FileSafetyTest, SymbolicLinkIsKeptAndItsTargetWritten) {
     ADocument doc;
     fill(doc, 3, 1);
     fs::create_symlink("document", path + ".link");  // the target doesn't exist yet
@@ -452,7 +452,7 @@ TEST_F(FileSafetyTest, ALinkStaysAndItsDocumentIsWritten) {
     }
 }
 
-TEST_F(FileSafetyTest, WhatAKilledSaveAsLeftGoesOneDay) {
+TEST_F(FileSafetyTest, OldRemnantsOfAKilledSaveAreDeleted) {
     const fs::path old = file.folder + "/~abcdef.saving", young = file.folder + "/~ghijkl.saving",
                    other = file.folder + "/~a.saving";
     for (const fs::path& each : {old, young, other})

@@ -79,7 +79,7 @@ protected:
     FamilyParams m_params;
 };
 
-TEST_F(Formulas, DependantsFollowAndFailuresKeepTheirValues) {
+TEST_F(Formulas, FormulasUpdateDependantsAndKeepValuesOnFailure) {
     m_params.setParam(A, ParamStorage(2.0));
     ASSERT_EQ(Err_Success, set(B, "A * 2"));
     ASSERT_EQ(Err_Success, set(C, "B + A"));
@@ -109,7 +109,7 @@ TEST_F(Formulas, DependantsFollowAndFailuresKeepTheirValues) {
     definition->setName_("A");
 }
 
-TEST_F(Formulas, GiveTheirValuesInStoredUnits) {
+TEST_F(Formulas, FormulaResultsUseStoredUnits) {
     struct Case {
         ElementId m_id;
         const char* m_text;
@@ -166,7 +166,7 @@ TEST_F(Formulas, GiveTheirValuesInStoredUnits) {
     }
 }
 
-TEST_F(Formulas, AreRefusedWhenTheyMeanNothing) {
+TEST_F(Formulas, MeaninglessFormulasAreRefused) {
     struct Case {
         ElementId m_id;
         const char* m_text;
@@ -211,7 +211,7 @@ TEST_F(Formulas, AreRefusedWhenTheyMeanNothing) {
     }
 }
 
-TEST_F(Formulas, OfOldFilesBecomeTreesOrStayWordForWord) {
+TEST_F(Formulas, OldFormulasAreParsedOrKeptAsText) {
     constexpr ElementId family{7};
     FamilyFormulaUpgrade old;
     old.recordFormula(family, B, "A * 2");
@@ -234,7 +234,7 @@ TEST_F(Formulas, OfOldFilesBecomeTreesOrStayWordForWord) {
     }
 }
 
-TEST(Units, ShownTextReadsBack) {
+TEST(Units, DisplayedValuesCanBeParsedBack) {
     struct Case {
         UnitSystem::Enum m_system;
         UnitType::Enum m_type;

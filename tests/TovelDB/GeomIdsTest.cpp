@@ -104,7 +104,7 @@ Wall openWall(const DocumentFile::OpenResult& opened, ElementId id) {
     return {element};
 }
 
-TEST(GeomIds, StayThroughChangesAndFiles) {
+TEST(GeomIds, GeometryIdsSurviveChangesAndSaving) {
     ADocument doc;
     const Wall wall = addWall(doc);
     EXPECT_NEAR(wall.solid().computeVolume(), 100, 1e-9);
@@ -149,7 +149,7 @@ TEST(GeomIds, StayThroughChangesAndFiles) {
 }
 
 // The end of the wall is cut off, but later steps can still find its former position.
-TEST(GeomIds, AFaceThatIsGoneCanBeReadUntilTheElementIsFinished) {
+TEST(GeomIds, RemovedFaceIsReadableUntilTheElementIsFinished) {
     ADocument doc;
     const Wall wall = addWall(doc);
     const int end = wall.step()->getFaceId(FaceHist(FaceHistoryKind::SweepSide, 12));
@@ -175,7 +175,7 @@ TEST(GeomIds, AFaceThatIsGoneCanBeReadUntilTheElementIsFinished) {
     EXPECT_EQ(wall.element->getGeometryFromId(end), nullptr);
 }
 
-TEST(GeomIds, ADamagedTableGivesNoIdTwice) {
+TEST(GeomIds, DamagedIdTableCreatesNoDuplicates) {
     ADocument doc;
     const Wall wall = addWall(doc);
     const std::vector<int> ids = wall.ids();

@@ -71,7 +71,7 @@ struct GeomStepsTest : testing::Test, StandInWorld {
     }
 };
 
-TEST_F(GeomStepsTest, AStepStartsFromWhatTheStagesBeforeItLeft) {
+TEST_F(GeomStepsTest, StepStartsFromThePreviousStagesResult) {
     for (int i = 0; i < 3; ++i) {
         EXPECT_NEAR(length(), 11.5, 1e-9);
         join->markMyAtomTouched();
@@ -92,7 +92,7 @@ TEST_F(GeomStepsTest, AStepStartsFromWhatTheStagesBeforeItLeft) {
     EXPECT_EQ(base->numRuns, 1);
 }
 
-TEST_F(GeomStepsTest, TheFinishAloneRunsNoStage) {
+TEST_F(GeomStepsTest, FinishingAloneRunsNoStages) {
     bar->markAtomTouched(AtomType::Finish, -1);
     EXPECT_EQ(regenerate().size(), 1u);
     EXPECT_NEAR(length(), 11.5, 1e-9);
@@ -100,7 +100,7 @@ TEST_F(GeomStepsTest, TheFinishAloneRunsNoStage) {
 }
 
 // The bar is a square rod with one painted end.
-TEST_F(GeomStepsTest, PaintCountsForTheFaceThatItIsOn) {
+TEST_F(GeomStepsTest, PaintedMaterialCountsForItsFace) {
     bar->getGeomStepsForWrite().removeGStep(join->getId());
     bar->getGeomStepsForWrite().removeGStep(cut->getId());
     bar->addCell(new PatternHelper(bar));
@@ -118,7 +118,7 @@ TEST_F(GeomStepsTest, PaintCountsForTheFaceThatItIsOn) {
     EXPECT_NEAR(helper->getMaterialVolume(ElementId()), 10, 1e-9);
 }
 
-TEST_F(GeomStepsTest, AnotherStepOfTheElementCanFollowItsSolids) {
+TEST_F(GeomStepsTest, OtherStepsCanDependOnTheElementsSolids) {
     const Atom follower{1001, bar->getId()};
     bar->rows = {{follower, {GeomStepList::snapshotAtom(bar->getId(), GStepType::Join)}}};
     bar->change();
@@ -128,7 +128,7 @@ TEST_F(GeomStepsTest, AnotherStepOfTheElementCanFollowItsSolids) {
 }
 
 // For example, a geometry step of a type regenerates the family in a trial, which writes to the type.
-TEST_F(GeomStepsTest, AStepGoesOnAfterATrialThatChangedItsElement) {
+TEST_F(GeomStepsTest, StepContinuesAfterATrialChangedItsElement) {
     join->before = [&] {
         ADocUndoAndFailureSwapper trial(&doc);
         bar->setValue(5);
@@ -143,7 +143,7 @@ TEST_F(GeomStepsTest, AStepGoesOnAfterATrialThatChangedItsElement) {
 }
 
 // Undo restores the old graphics and the snapshots that the next change starts from.
-TEST_F(GeomStepsTest, UndoBringsBackTheStages) {
+TEST_F(GeomStepsTest, UndoRestoresStageSnapshots) {
     auto commit = [&](auto change) {
         Transaction transaction({}, &doc, "test");
         change();

@@ -41,7 +41,7 @@ struct LoadFrameTest : testing::Test {
     int m_key;
 };
 
-TEST_F(LoadFrameTest, ObserversHearOfTheBeginningAndTheEndOnce) {
+TEST_F(LoadFrameTest, ObserversAreNotifiedOnceOfStartAndEnd) {
     {
         Events events = makeEvents();
         events.raisePreEvent();
@@ -55,7 +55,7 @@ TEST_F(LoadFrameTest, ObserversHearOfTheBeginningAndTheEndOnce) {
     EXPECT_EQ(m_heard.size(), 4u);
 }
 
-TEST_F(LoadFrameTest, WhoCancelsIsToldAtOnce) {
+TEST_F(LoadFrameTest, CancellingNotifiesObserversImmediately) {
     m_cancels = true;
     Events events = makeEvents();
     events.raisePreEvent();
@@ -78,7 +78,7 @@ struct Answers : IFamilyLoadOptions {
     bool m_isReloaded = true;
 };
 
-TEST_F(LoadFrameTest, WhoLoadsAFamilyAgainAnswersForTheUser) {
+TEST_F(LoadFrameTest, LoadOptionsAnswerInPlaceOfTheUser) {
     setFamilyReloadAnswer({false});
     Answers answers;
     LoadFamAuxData options;

@@ -74,7 +74,7 @@ protected:
 
 }  // namespace
 
-TEST_F(LoadedFamilies, ChangeInOneTransactionWithTheirProjectAndAreReadOneByOne) {
+TEST_F(LoadedFamilies, ContentDocumentsChangeWithTheProjectAndLoadSeparately) {
     constexpr int kNumFamilies = 50;
     ADocument project;
     ElementId inProject;
@@ -122,7 +122,7 @@ TEST_F(LoadedFamilies, ChangeInOneTransactionWithTheirProjectAndAreReadOneByOne)
     EXPECT_EQ(1, numRead);
 }
 
-TEST_F(LoadedFamilies, AreDamagedOneByOne) {
+TEST_F(LoadedFamilies, DamagedFamilyDoesNotAffectOthers) {
     ADocument project;
     ElementId ids[2];
     change(project, [&] {
@@ -158,7 +158,7 @@ TEST_F(LoadedFamilies, AreDamagedOneByOne) {
     EXPECT_EQ(damagedLength, storedLength(2));
 }
 
-TEST_F(LoadedFamilies, UseTheProjectsMaterialOfTheSameName) {
+TEST_F(LoadedFamilies, LoadedFamilyReusesMaterialsOfTheSameName) {
     ADocument familyDoc;
     change(familyDoc, [&] {
         auto* family = new FamilyStandIn(&familyDoc);
@@ -199,7 +199,7 @@ TEST_F(LoadedFamilies, UseTheProjectsMaterialOfTheSameName) {
     }
 }
 
-TEST_F(LoadedFamilies, LeaveNothingBehindWhenTheyAreRefusedEvenDuringAnUpgrade) {
+TEST_F(LoadedFamilies, RefusedFamilyLeavesNothingBehind) {
     ADocument familyDoc;
     change(familyDoc, [&] { familyDoc.setOwnerFamilyId(familyDoc.addElement(new FamilyStandIn(&familyDoc))); });
     const std::string familyFile = file.folder + "/Table.zpk";
@@ -221,7 +221,7 @@ TEST_F(LoadedFamilies, LeaveNothingBehindWhenTheyAreRefusedEvenDuringAnUpgrade) 
     }
 }
 
-TEST_F(LoadedFamilies, ComeBackFromAFileAsTheyWereSavedOutOfTheProject) {
+TEST_F(LoadedFamilies, FamilySavedOutAndReloadedIsUnchanged) {
     // A table whose contents are in the project. The lamp on it has a slave type and a content document.
     ADocument project;
     FamilyStandIn* table = nullptr;
@@ -349,7 +349,7 @@ TEST_F(LoadedFamilies, ComeBackFromAFileAsTheyWereSavedOutOfTheProject) {
     EXPECT_EQ(2u, target.getContentTable()->getGUIDs().size());  // only the first one exists
 }
 
-TEST_F(LoadedFamilies, HoldACopyOfTheFamilyThatTookTheOldOnesPlace) {
+TEST_F(LoadedFamilies, HolderGetsACopyOfTheReplacementFamily) {
     ADocument project;
     FamilyStandIn *lamp = nullptr, *newLamp = nullptr, *holder = nullptr;
     ElementId lampType, insertInProject, lampInHolder, insertInHolder;

@@ -74,7 +74,7 @@ struct MovingTest : StandInWorld, ::testing::Test {
     const kvo::Set<ElementId> both{lamp->getId(), other->getId()};
 };
 
-TEST_F(MovingTest, WhatRefusesStaysWhenTheOthersGo) {
+TEST_F(MovingTest, ElementsThatCannotMoveStayBehind) {
     other->helper.mirrors = false;
     EXPECT_EQ(transformElements(&doc, both, Trf::translation({1, 0, 0})), Err_Success);
     EXPECT_EQ(lamp->helper.told, "before 2 after ");
@@ -85,7 +85,7 @@ TEST_F(MovingTest, WhatRefusesStaysWhenTheOthersGo) {
     EXPECT_EQ(transformElements(&doc, both, Trf::translation({1, 0, 0})), Err_NotApplicable);
 }
 
-TEST_F(MovingTest, DraggingKeepsToTheWayThatIsFree) {
+TEST_F(MovingTest, DraggingFollowsTheAllowedDirection) {
     const Pick pick = lamp->getWholeElementPick();
     lamp->helper.hasRail = true;
     lamp->helper.rail = {0, 2, 0};
@@ -100,7 +100,7 @@ TEST_F(MovingTest, DraggingKeepsToTheWayThatIsFree) {
     EXPECT_EQ(dragPick(&doc, pick, {1, 0, 0}), Err_NotApplicable);
 }
 
-TEST_F(MovingTest, ElementsMayKeepALockOfTheirOwn) {
+TEST_F(MovingTest, ElementsCanHandleTheirOwnLock) {
     other->helper.hasOwnLock = true;
     for (const ElementId id : both)
         EXPECT_EQ(lockElement(&doc, id, true), Err_Success);

@@ -14,7 +14,7 @@
 
 namespace {
 
-TEST(ParamDefs, ShownValuesReadBackAndUnsuitableOnesAreRefused) {
+TEST(ParamDefs, ParameterValuesRoundTripThroughTheirDisplayText) {
     ADocument doc;
     initStyleSettings(&doc, UnitSystem::Metric);
     Transaction transaction({"Test", __LINE__}, &doc, AString("Make"));
@@ -71,7 +71,7 @@ TEST(ParamDefs, ShownValuesReadBackAndUnsuitableOnesAreRefused) {
     }
 }
 
-TEST(ParamTypeSpecs, AndDefinitionsAreInverses) {
+TEST(ParamTypeSpecs, ParamTypesConvertToDefinitionsAndBack) {
     for (const ParamTypeSpec& type :
          {ParamTypeSpec{1, -1, 0, 0}, ParamTypeSpec{4, UnitType::Area, AllowedValues::Computed, 1},
           ParamTypeSpec{5, -1, 0, 0}, ParamTypeSpec{ParamType::FamilyType, OST_Doors.getInt(), 0, 0}}) {
@@ -92,7 +92,7 @@ TEST(ParamTypeSpecs, AndDefinitionsAreInverses) {
     EXPECT_FALSE(paramTypeSpecsAreStrictlyCompatible(&length, &area));
 }
 
-TEST(ParamTypeSpecs, ColumnHeadersNameKindAndUnit) {
+TEST(ParamTypeSpecs, ColumnHeadersSpecifyNameTypeAndUnit) {
     struct Case {
         const char* m_header;
         bool m_isRead;

@@ -83,7 +83,7 @@ TEST_F(PatternHelperTest, AFaceShowsThePatternOfItsMaterial) {
     EXPECT_TRUE(vecAlmostEqual(top->getSurface()->getPoint(start + along) - origin, direction));
 }
 
-TEST_F(PatternHelperTest, AFaceInAWallLooksLikeTheWall) {
+TEST_F(PatternHelperTest, SubstitutedFaceUsesTheWallsMaterial) {
     StandIn* wall = add();
     wall->addCell(new PatternHelper(wall));
     wall->getGeomTableForWrite().reserveId(6);
@@ -105,7 +105,7 @@ TEST_F(PatternHelperTest, AFaceInAWallLooksLikeTheWall) {
     EXPECT_FALSE(helper->getSubstituteFaceInfo(3, &other));
 }
 
-TEST_F(PatternHelperTest, ACutShowsTheMaterialRoundIt) {
+TEST_F(PatternHelperTest, CutFaceUsesTheSurroundingMaterial) {
     Face* cut = solid()->getFace(1);  // opposite the tiled one
     const Face* side = solid()->getFace(2);
     cut->setRenderStyleId(ElementId());

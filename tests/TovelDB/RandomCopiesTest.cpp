@@ -191,7 +191,7 @@ protected:
 
 }  // namespace
 
-TEST_P(RandomCopies, OwnWhatIsTheirsAndNothingElse) {
+TEST_P(RandomCopies, RandomCopiesOwnOnlyTheirOwnElements) {
     for (ADocument& doc : docs)
         change(doc, [&] {
             for (int i = 5 + roll(20); i > 0; --i)

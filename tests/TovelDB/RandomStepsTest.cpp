@@ -305,7 +305,7 @@ struct RandomStepsTest : testing::TestWithParam<Mix> {
     }
 };
 
-TEST_P(RandomStepsTest, LeaveEveryNumberRight) {
+TEST_P(RandomStepsTest, RandomStepsProduceCorrectValues) {
     for (unsigned seed = 1; seed <= kNumSeeds; ++seed)
         EXPECT_EQ(RandomDocument(seed, GetParam()).run(), "") << "seed " << seed;
 }

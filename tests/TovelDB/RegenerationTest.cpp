@@ -20,7 +20,7 @@ struct RegenerationTest : testing::Test, StandInWorld {};
 
 // An instance depends on its type. Selecting the type may create a new one, whose own steps must run before the
 // instance continues.
-TEST_F(RegenerationTest, StepsOfATypeMadeMeanwhileRunBeforeTheInstanceGoesOn) {
+TEST_F(RegenerationTest, NewTypesRunTheirStepsBeforeTheInstance) {
     StandIn* master = add();
     StandIn* instance = add();
     StandIn* slave = nullptr;
@@ -54,7 +54,7 @@ TEST_F(RegenerationTest, StepsOfATypeMadeMeanwhileRunBeforeTheInstanceGoesOn) {
 }
 
 // An atom without an index stands for all indices, a class for all of its elements.
-TEST_F(RegenerationTest, StepsFollowTheAtomsThatTheyName) {
+TEST_F(RegenerationTest, StepsRunWhenTheirParentAtomsAreTouched) {
     StandIn* changed = add();
     StandIn* follower = add();
     const ElementId c = changed->getId(), f = follower->getId();
@@ -83,7 +83,7 @@ TEST_F(RegenerationTest, StepsFollowTheAtomsThatTheyName) {
 }
 
 // Listing parents takes up much of a regeneration.
-TEST_F(RegenerationTest, AsksNoStepMoreThanTwiceForItsParents) {
+TEST_F(RegenerationTest, StepsListTheirParentsAtMostTwice) {
     StandIn* first = add();
     StandIn* second = add();
     const ElementId f = first->getId(), s = second->getId();
@@ -101,7 +101,7 @@ TEST_F(RegenerationTest, AsksNoStepMoreThanTwiceForItsParents) {
     }
 }
 
-TEST_F(RegenerationTest, AResultEndsTheRunAndTheNextOneGoesOn) {
+TEST_F(RegenerationTest, ErrorStopsTheRunAndTheNextOneContinues) {
     StandIn* e = add();
     const Atom a{1001, e->getId()}, b{1002, e->getId()};
     e->rows = {{a, {}}, {b, {a}}};
@@ -121,7 +121,7 @@ TEST_F(RegenerationTest, AResultEndsTheRunAndTheNextOneGoesOn) {
 }
 
 // The dependency didn't exist when the step was handled, and the second step has never run.
-TEST_F(RegenerationTest, WhoComesToDependOnAStepThatHasRunStillFollowsIt) {
+TEST_F(RegenerationTest, NewDependencyOnACompletedStepTakesEffect) {
     StandIn* first = add();
     StandIn* second = add();
     const Atom a{1001, first->getId()}, b{1001, second->getId()};
@@ -141,7 +141,7 @@ TEST_F(RegenerationTest, WhoComesToDependOnAStepThatHasRunStillFollowsIt) {
 
 // Posts depend on the floor below their handrail. Their parents were queried while the handrail was elsewhere, and they
 // haven't changed themselves.
-TEST_F(RegenerationTest, WhoFollowsWhatUndoBroughtBackNamesItsParentsAgain) {
+TEST_F(RegenerationTest, DependantsOfUndoneChangesListParentsAgain) {
     StandIn *floor = add(), *rail = add(), *post = add();
     const Atom top{4, floor->getId(), 0}, place{5, rail->getId(), 0}, line{1001, rail->getId()},
         own{1001, post->getId()};
@@ -168,7 +168,7 @@ TEST_F(RegenerationTest, WhoFollowsWhatUndoBroughtBackNamesItsParentsAgain) {
 }
 
 // The dependencies of all other elements are still valid.
-TEST_F(RegenerationTest, UndoHasOnlyThoseAskedAgainThatCameToFollowOthers) {
+TEST_F(RegenerationTest, UndoRechecksOnlyElementsWithNewDependencies) {
     StandIn *wall = add(), *moved = add(), *renamed = add();
     const Atom top{4, wall->getId(), 0};
     moved->rows = {{{1001, moved->getId()}, {}}};
@@ -192,7 +192,7 @@ TEST_F(RegenerationTest, UndoHasOnlyThoseAskedAgainThatCameToFollowOthers) {
 }
 
 // The failing step touches something that another step has already processed, so that step must run again.
-TEST_F(RegenerationTest, AnErrorForgetsNothingThatWasDue) {
+TEST_F(RegenerationTest, FailedRunKeepsPendingSteps) {
     StandIn* e = add();
     const Atom param{4, e->getId(), 0}, a{1001, e->getId()}, b{1002, e->getId()};
     e->rows = {{a, {b}, [&] { doc.markAtomTouched(param); }}, {b, {param}, [&] { e->change(); }}};
@@ -207,7 +207,7 @@ TEST_F(RegenerationTest, AnErrorForgetsNothingThatWasDue) {
 }
 
 // For example, after adding an element and touching what depends on it.
-TEST_F(RegenerationTest, ATouchedStepRunsAlthoughWhatItFollowsFindsNothingToDo) {
+TEST_F(RegenerationTest, TouchedStepRunsEvenIfItsParentDoesNothing) {
     StandIn* idle = add();
     StandIn* follower = add();
     const Atom a{1001, idle->getId()}, b{1001, follower->getId()};
@@ -219,7 +219,7 @@ TEST_F(RegenerationTest, ATouchedStepRunsAlthoughWhatItFollowsFindsNothingToDo) 
     EXPECT_EQ(regenerate(), (Atoms{a, b}));
 }
 
-TEST_F(RegenerationTest, NestsOnlyWithStepsOfItsOwn) {
+TEST_F(RegenerationTest, NestedRegenerationNeedsItsOwnSteps) {
     StandIn* outer = add();
     StandIn* inner = add();
     Atoms ranInside;
@@ -240,7 +240,7 @@ TEST_F(RegenerationTest, NestsOnlyWithStepsOfItsOwn) {
     EXPECT_TRUE(doc.getRegenStepRepository()->isEmpty());
 }
 
-TEST_F(RegenerationTest, KnowsWhatChangedAlthoughANestedOneAskedForItFirst) {
+TEST_F(RegenerationTest, OuterRunNoticesChangesCheckedByANestedOne) {
     StandIn* outer = add();
     StandIn* e = add();
     const Atom a{1001, outer->getId()}, b{1001, e->getId()}, late{1002, e->getId()};
@@ -264,7 +264,7 @@ TEST_F(RegenerationTest, KnowsWhatChangedAlthoughANestedOneAskedForItFirst) {
     EXPECT_EQ(regenerate(), (Atoms{b, a, late}));
 }
 
-TEST_F(RegenerationTest, AnElementReplacedWhileItsStepsWaitRunsThoseOfTheNewObject) {
+TEST_F(RegenerationTest, ReplacedElementRunsTheNewObjectsSteps) {
     StandIn* replacer = add();
     StandIn* old = add();
     const Atom a{1001, replacer->getId()}, b{1001, old->getId()}, c{1002, old->getId()};
@@ -310,17 +310,17 @@ struct GuessedSolve : RegenerationTest {
     }
 };
 
-TEST_F(GuessedSolve, NeedsTheFamilyToBeRegenerated) {
+TEST_F(GuessedSolve, GuessedSolveRunsOnlyWhenTheFamilyRegenerates) {
     family->markAtomTouched(4, 1);
     EXPECT_TRUE(regenerate().empty());
 }
 
-TEST_F(GuessedSolve, RunsOnceAndBeforeThePlanesThatItMoves) {
+TEST_F(GuessedSolve, GuessedSolveRunsOnceBeforeItsPlanes) {
     doc.getRegenStepRepository()->addStep(new DoNothingStep(38, f), &doc);
     EXPECT_EQ(regenerate(), (Atoms{{38, f}, {39, f}, {20, q->getId()}}));
 }
 
-TEST_F(GuessedSolve, LeavesThePlaneToADefiniteStep) {
+TEST_F(GuessedSolve, GuessedSolveYieldsToADefiniteStep) {
     bool ranDefinite = false;
     const StepRow definite{{20, q->getId()}, {}, [&] { ranDefinite = true; }};
     doc.getRegenStepRepository()->addStep(new DoNothingStep(38, f), &doc);
@@ -341,7 +341,7 @@ struct TouchingWhileRunning : RegenerationTest {
     }
 };
 
-TEST_F(TouchingWhileRunning, AStepThatHasRunGetsAnotherPass) {
+TEST_F(TouchingWhileRunning, TouchedCompletedStepRunsAgain) {
     const std::vector<StepRow> rows{{a, {}},
                                     {b,
                                      {},
@@ -357,7 +357,7 @@ TEST_F(TouchingWhileRunning, AStepThatHasRunGetsAnotherPass) {
     EXPECT_TRUE(doc.getRegenStepRepository()->isEmpty());
 }
 
-TEST_F(TouchingWhileRunning, StepsThatTouchEachOtherForEverAreStopped) {
+TEST_F(TouchingWhileRunning, EndlessTouchingOfStepsIsStopped) {
     const std::vector<StepRow> rows{{a, {}, [&] { doc.markAtomTouched(b); }}, {b, {}, [&] { doc.markAtomTouched(a); }}};
     addByHand(rows);
     EXPECT_EQ(regenerate().size(), 20u);
@@ -366,7 +366,7 @@ TEST_F(TouchingWhileRunning, StepsThatTouchEachOtherForEverAreStopped) {
     EXPECT_TRUE(doc.getRegenStepRepository()->isEmpty());
 }
 
-TEST_F(TouchingWhileRunning, StepsThatAddEachOtherForEverAreStoppedToo) {
+TEST_F(TouchingWhileRunning, EndlessAddingOfStepsIsStopped) {
     std::vector<StepRow> rows{{a, {}}, {b, {}}};
     auto add = [&](int row) { doc.getRegenStepRepository()->addStep(new RowStep(rows[row]), &doc); };
     rows[0].work = [&] { add(1); };
@@ -377,7 +377,7 @@ TEST_F(TouchingWhileRunning, StepsThatAddEachOtherForEverAreStoppedToo) {
     EXPECT_TRUE(doc.getRegenStepRepository()->isEmpty());
 }
 
-TEST_F(TouchingWhileRunning, ATouchReachesFollowersEvenIfTheStepFindsNothingToDo) {
+TEST_F(TouchingWhileRunning, TouchingAStepAlsoRunsItsFollowers) {
     e->rows = {{a, {}}, {b, {a}}};
     doc.markAtomTouched(a);
     EXPECT_EQ(regenerate(), (Atoms{a, b}));
@@ -389,14 +389,14 @@ TEST_F(TouchingWhileRunning, ATouchReachesFollowersEvenIfTheStepFindsNothingToDo
 
 using Rings = TouchingWhileRunning;
 
-TEST_F(Rings, OpenAtAnEdgeThatOnlyOrders) {
+TEST_F(Rings, OrderOnlyDependenciesBreakCycles) {
     const std::vector<StepRow> rows{{a, {b}}, {b, {}, [] {}, {a}}};
     addByHand(rows);
     EXPECT_EQ(regenerate().size(), 2u);
     EXPECT_EQ(doc.getFailures()->getNumPosted(), 0);
 }
 
-TEST_F(Rings, StayClosedAndAreReportedWhileOthersRun) {
+TEST_F(Rings, CyclesAreReportedWhileOtherStepsRun) {
     std::vector<StepRow> rows{{a, {b}}, {b, {a}}, {c, {}}};
     addByHand(rows);
     EXPECT_EQ(regenerate(), (Atoms{c}));
@@ -413,7 +413,7 @@ TEST_F(Rings, StayClosedAndAreReportedWhileOthersRun) {
 }
 
 // The selected resolution opens the ring within the same commit.
-TEST_F(Rings, AResolutionOpensThemAtTheCommit) {
+TEST_F(Rings, ResolutionBreaksACycleDuringTheCommit) {
     struct FreeStep : FailureResolution {
         explicit FreeStep(StepRow& row) : FailureResolution(FailureCallbackType::DoNothing), row(row) {}
         Err execute(const ControlledDocAccess&) override {
@@ -447,7 +447,7 @@ TEST_F(Rings, AResolutionOpensThemAtTheCommit) {
 
 // ---- Regenerating a part of the document -------------------------------------------------------------------------
 
-TEST_F(RegenerationTest, StepsOutsideTheTestWaitAndHoldNobodyUp) {
+TEST_F(RegenerationTest, FilteredRegenerationLeavesOtherStepsPending) {
     StandIn* outside = add();
     StandIn* inside = add();
     const Atom param{4, outside->getId(), 7}, b{1002, outside->getId()}, a{1001, inside->getId()};

@@ -67,7 +67,7 @@ void change(ADocument& doc, const std::function<void()>& work) {
 
 }  // namespace
 
-TEST(Replicas, FollowTheirOriginalsAndCostNothingWithoutAChange) {
+TEST(Replicas, ReplicasFollowOriginalsAndSkipUnchangedOnes) {
     ADocument project;
     Owner<ADocument> made(new ADocument);
     auto* copy = new SharedType(made.get());

@@ -46,7 +46,7 @@ A_FIELDS(TrackerStandIn, 0)
 
 }  // namespace
 
-TEST(Tracking, AMasterKnowsItsSlavesAndTheirInstances) {
+TEST(Tracking, MasterTracksItsSlavesAndInstances) {
     ADocument doc;
     auto* owner = new StandIn(&doc);
     ElementId master, slave, insert;
@@ -77,7 +77,7 @@ TEST(Tracking, AMasterKnowsItsSlavesAndTheirInstances) {
     EXPECT_TRUE(tracker()->getSlaveIds().empty());
 }
 
-TEST(Tracking, TypesAreFoundByTheCategoryThatTheyHaveNow) {
+TEST(Tracking, TypesAreFoundByTheirCurrentCategory) {
     ADocument doc;
     ElementId type, other;
     const ElementId doors(-2000023), windows(-2000014);
@@ -109,7 +109,7 @@ TEST(Tracking, TypesAreFoundByTheCategoryThatTheyHaveNow) {
 }
 
 // When a new version of a family replaces the old one, its elements take over the ids that others refer to.
-TEST(Tracking, WhatTakesAnothersPlaceIsFoundUnderItsId) {
+TEST(Tracking, ReplacementElementTakesOverTheOldId) {
     ADocument doc;
     FamilyStandIn *before = nullptr, *after = nullptr;
     ElementId oldMember, newMember, user;
@@ -144,7 +144,7 @@ TEST(Tracking, WhatTakesAnothersPlaceIsFoundUnderItsId) {
     EXPECT_EQ(oldMember, doc.getElement(user)->getTypeId());
 }
 
-TEST(Tracking, TheFirstOfItsKindCountsAndAfterItTheNext) {
+TEST(Tracking, FirstUniqueElementIsUsedUntilDeleted) {
     ADocument doc;
     ElementId units[2];
     change(doc, [&] {

@@ -34,7 +34,7 @@ struct TrialTest : testing::Test, StandInWorld {
 };
 
 // Covers another step that has already run and one that is still waiting.
-TEST_F(TrialTest, LeavesTheRunAsItWas) {
+TEST_F(TrialTest, TrialLeavesTheRunUnchanged) {
     const Atom input{4, other->getId(), 0};
     for (const std::vector<Atom>& parents : {std::vector<Atom>{input}, std::vector<Atom>{input, step}}) {
         int numRuns = 0;
@@ -53,7 +53,7 @@ TEST_F(TrialTest, LeavesTheRunAsItWas) {
 }
 
 // Needed for the types of shared nested components. The trial may have failed before the type's own steps could run.
-TEST_F(TrialTest, MayLeaveAnElementThatIsThenLikeAnyOther) {
+TEST_F(TrialTest, TrialCanKeepANewElement) {
     auto* family = new FamilyStandIn(&doc);
     doc.addElement(family);
     doc.setOwnerFamilyId(family->getId());
@@ -90,7 +90,7 @@ TEST_F(TrialTest, MayLeaveAnElementThatIsThenLikeAnyOther) {
 
 // ---- Failures ----------------------------------------------------------------------------------------------------
 
-TEST_F(TrialTest, DoesNotHideThatTheStepFailed) {
+TEST_F(TrialTest, TrialDoesNotHideAFailedStep) {
     EXPECT_NE(run(
                   [&] {
                       ADocUndoAndFailureSwapper trial(&doc);
@@ -101,7 +101,7 @@ TEST_F(TrialTest, DoesNotHideThatTheStepFailed) {
     EXPECT_EQ(numShown(), 1u);
 }
 
-TEST_F(TrialTest, AStepThatFailsWithoutAWordIsReportedWithItsElement) {
+TEST_F(TrialTest, SilentStepFailureIsReportedWithItsElement) {
     EXPECT_NE(run([] {}, Err_Failure), 0);
     ASSERT_EQ(numShown(), 1u);
     const AString name = getShortDescriptiveName(element);
@@ -117,7 +117,7 @@ public:
 };
 A_CLASS_DEF(EmptyResolution, FailureResolution, A_KIND_ONLY)
 
-TEST_F(TrialTest, IsNotGoodBecauseOneOfTwoErrorsWasResolved) {
+TEST_F(TrialTest, TrialFailsIfOnlySomeErrorsAreResolved) {
     struct ResolveWhatCanBe : IFailuresPreprocessor {
         FailureProcessingResult::Enum preprocessFailures_(FailuresAccessor* failures) override {
             Arr<FailureMessageAccessor> resolvable;

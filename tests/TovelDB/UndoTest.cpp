@@ -48,7 +48,7 @@ TEST_F(UndoTest, ElementsKeepTheirAddressAndIdThroughUndoAndRedo) {
     EXPECT_TRUE(regenerate().empty());
 }
 
-TEST_F(UndoTest, AnElementReplacedUnderItsIdComesBackAndCountsAsChanged) {
+TEST_F(UndoTest, ReplacedElementIsRestoredByUndo) {
     StandIn* former = add();
     const ElementId id = former->getId();
     commit([&] { former->setValue(1); });
@@ -62,7 +62,7 @@ TEST_F(UndoTest, AnElementReplacedUnderItsIdComesBackAndCountsAsChanged) {
     EXPECT_EQ(doc.getElement(id), latter);
 }
 
-TEST_F(UndoTest, ARollbackTakesTouchesBackAndSpendsTheIds) {
+TEST_F(UndoTest, RollbackRevertsTouchesAndSkipsUsedIds) {
     StandIn* element = add();
     element->rows = {{{1001, element->getId()}, {{4, element->getId(), 0}}}};
     settle();
@@ -80,7 +80,7 @@ TEST_F(UndoTest, ARollbackTakesTouchesBackAndSpendsTheIds) {
     commit([&] { EXPECT_GT(add()->getId(), lost); });
 }
 
-TEST_F(UndoTest, AnInnerTransactionGivesBackWhatItsRegenerationUsedUp) {
+TEST_F(UndoTest, RolledBackInnerTransactionRestoresPendingSteps) {
     StandIn* element = add();
     const Atom step{1001, element->getId()}, added{1002, element->getId()};
     const StepRow byHand{added, {step}};
@@ -101,7 +101,7 @@ TEST_F(UndoTest, AnInnerTransactionGivesBackWhatItsRegenerationUsedUp) {
     EXPECT_EQ(outer.commit(), 0);
 }
 
-TEST_F(UndoTest, ElementsAddedAsTransientAreNoneOfTheTransactionsBusiness) {
+TEST_F(UndoTest, TransientElementsAreNotPartOfTransactions) {
     StandIn* preview = nullptr;
     auto addPreview = [&] {
         preview = new StandIn(&doc);
@@ -118,7 +118,7 @@ TEST_F(UndoTest, ElementsAddedAsTransientAreNoneOfTheTransactionsBusiness) {
 }
 
 // The failure of a nested trial doesn't affect the outer transaction, and the caller learns the reason.
-TEST_F(UndoTest, FailuresGoWithTheInnerTransactionThatMetThem) {
+TEST_F(UndoTest, InnerTransactionFailuresDoNotAffectTheOuterOne) {
     struct Listener : IFailuresPreprocessor {
         explicit Listener(int& numHeard) : numHeard(numHeard) {}
         FailureProcessingResult::Enum preprocessFailures_(FailuresAccessor* failures) override {
@@ -143,7 +143,7 @@ TEST_F(UndoTest, FailuresGoWithTheInnerTransactionThatMetThem) {
     EXPECT_EQ(doc.getFailures()->getShown().size(), 1u);
 }
 
-TEST_F(UndoTest, ATransactionThatOutlivesItsOuterOneDoesNothingAndSaysSo) {
+TEST_F(UndoTest, OrphanedInnerTransactionDoesNothingAndReportsIt) {
     StandIn* element = add();
     auto outer = std::make_unique<Transaction>(TransactionIdentity(), &doc, "outer");
     auto inner = std::make_unique<Transaction>(TransactionIdentity(), &doc, "inner");
@@ -165,7 +165,7 @@ TEST_F(UndoTest, ATransactionThatOutlivesItsOuterOneDoesNothingAndSaysSo) {
         EXPECT_TRUE(claimReport("with the one around it"));
 }
 
-TEST_F(UndoTest, ARefusedCommitSaysWhy) {
+TEST_F(UndoTest, RefusedCommitReportsAReason) {
     StandIn* element = add();
     Transaction transaction({}, &doc, "refused");
     doc.postError(new FailureMessage(GeneralFailures::GenericError, {element->getId()}));
@@ -175,7 +175,7 @@ TEST_F(UndoTest, ARefusedCommitSaysWhy) {
     EXPECT_EQ(reason, doc.getFailures()->getShown()[0].text);
 }
 
-TEST_F(UndoTest, WritingToWhatSomebodyReliesOnIsRefused) {
+TEST_F(UndoTest, WritingToAProtectedElementIsRefused) {
     StandIn* element = add();
     commit([&] {
         {
@@ -189,7 +189,7 @@ TEST_F(UndoTest, WritingToWhatSomebodyReliesOnIsRefused) {
 
 // ---- Trials that can be repeated ---------------------------------------------------------------------------------
 
-TEST_F(UndoTest, ATrialIsTakenBackAndCanBeDoneAgain) {
+TEST_F(UndoTest, TrialCanBeRolledBackAndReapplied) {
     StandIn* element = add();
     commit([&] { element->setValue(2); });
     const int numSteps = undo().getNumUndoSteps();
@@ -222,7 +222,7 @@ TEST_F(UndoTest, ATrialIsTakenBackAndCanBeDoneAgain) {
     EXPECT_TRUE(list.isEmpty());
 }
 
-TEST_F(UndoTest, ATrialFitsOnlyTheStateThatItWasMadeOn) {
+TEST_F(UndoTest, StoredTrialIsDiscardedWhenTheStateChanges) {
     StandIn* element = add();
     UndoItemList list;
     Transaction transaction({}, &doc, "outer");
@@ -238,7 +238,7 @@ TEST_F(UndoTest, ATrialFitsOnlyTheStateThatItWasMadeOn) {
 
 // A step of the final regeneration tries something. The document has no transaction yet, and nothing is recorded for
 // undo.
-TEST_F(UndoTest, ATrialIsTakenBackWhileTheDocumentLoads) {
+TEST_F(UndoTest, TrialIsRolledBackWhileTheDocumentLoads) {
     StandIn* element = add();
     settle();
     ADocument::LoadingScope loading(&doc);
@@ -282,7 +282,7 @@ struct TwoDocuments : UndoTest {
     }
 };
 
-TEST_F(TwoDocuments, AreUndoneTogether) {
+TEST_F(TwoDocuments, ProjectAndContentAreUndoneTogether) {
     commit([&] { changeBoth(); });
     EXPECT_EQ(state(), "11 22");
     EXPECT_TRUE(undo().undo());
@@ -291,7 +291,7 @@ TEST_F(TwoDocuments, AreUndoneTogether) {
     EXPECT_EQ(state(), "11 22");
 }
 
-TEST_F(TwoDocuments, AreRolledBackTogether) {
+TEST_F(TwoDocuments, ProjectAndContentAreRolledBackTogether) {
     ElementId lost;
     {
         Transaction transaction({}, &doc, "given up");
@@ -303,7 +303,7 @@ TEST_F(TwoDocuments, AreRolledBackTogether) {
     EXPECT_GT(content.add()->getId(), lost);
 }
 
-TEST_F(TwoDocuments, ChangeTogetherOrNotAtAll) {
+TEST_F(TwoDocuments, ContentErrorAlsoRefusesTheProjectChange) {
     Transaction transaction({}, &doc, "refused");
     inProject->setValue(1);
     DrivenTransaction::startIfNeeded(&doc, &content.doc, "driven");
@@ -314,7 +314,7 @@ TEST_F(TwoDocuments, ChangeTogetherOrNotAtAll) {
 }
 
 // The results computed in the content document for one type can be restored for the next without running any steps.
-TEST_F(TwoDocuments, AContentDocumentComputesOnceAndStaysAsItWas) {
+TEST_F(TwoDocuments, ContentResultsAreReusedWithoutRecomputing) {
     const Atom step{1001, inContent->getId()};
     inContent->rows = {{step, {{4, inContent->getId(), 0}}, [&] { inContent->setValue(2 * inContent->getValue()); }}};
     content.settle();
@@ -337,7 +337,7 @@ TEST_F(TwoDocuments, AContentDocumentComputesOnceAndStaysAsItWas) {
     EXPECT_EQ(state(), "00 11");
 }
 
-TEST_F(TwoDocuments, WhatWasComputedDoesNotOutliveAnUndoOfTheContent) {
+TEST_F(TwoDocuments, CachedContentResultsAreDiscardedByUndo) {
     UndoItemList computed;
     commit([&] { changeBoth(); });
     {
@@ -349,7 +349,7 @@ TEST_F(TwoDocuments, WhatWasComputedDoesNotOutliveAnUndoOfTheContent) {
     EXPECT_TRUE(computed.isEmpty());
 }
 
-TEST_F(TwoDocuments, ContentChangedWhileTheProjectRegeneratesIsKept) {
+TEST_F(TwoDocuments, ContentChangesDuringRegenerationAreKept) {
     const Atom step{1001, inProject->getId()};
     inProject->rows = {{step, {}, [&] {
                             inProject->change();
@@ -362,7 +362,7 @@ TEST_F(TwoDocuments, ContentChangedWhileTheProjectRegeneratesIsKept) {
 }
 
 // The oldest steps are dropped, but a group is never split.
-TEST_F(UndoTest, KeepsABoundedMemoryOfWholeSteps) {
+TEST_F(UndoTest, UndoHistoryDropsWholeStepsWhenMemoryIsFull) {
     StandIn* element = add();
     settle();
     int value = 0;
@@ -392,7 +392,7 @@ TEST_F(UndoTest, KeepsABoundedMemoryOfWholeSteps) {
 }
 
 // Freeing everything at once would make a small change slow if a large one had been undone before.
-TEST_F(UndoTest, WhatCannotBeRedoneAnyMoreIsFreedWithTheNextChanges) {
+TEST_F(UndoTest, DiscardedRedoStepsAreFreedGradually) {
     StandIn* element = add();
     settle();
     const auto alive = std::make_shared<int>();
@@ -409,7 +409,7 @@ TEST_F(UndoTest, WhatCannotBeRedoneAnyMoreIsFreedWithTheNextChanges) {
     EXPECT_EQ(alive.use_count(), 1);
 }
 
-TEST_F(UndoTest, AGroupIsOneStep) {
+TEST_F(UndoTest, TransactionGroupIsOneUndoStep) {
     StandIn* element = add();
     commit([&] { element->setValue(1); });
     TransactionGroup group({}, &doc, "both");

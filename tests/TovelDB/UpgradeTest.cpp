@@ -24,7 +24,7 @@ std::vector<std::string> run(const DocumentUpgradeState& state, const std::vecto
 
 }  // namespace
 
-TEST(Upgrade, NumberedOnesGoDocumentByDocumentAndNamedOnesAfterTheOneTheyWaitFor) {
+TEST(Upgrade, UpgradesRunInTheDeclaredOrder) {
     const Upgrade second("second", {999001, 2}, log("2"));
     const Upgrade third("third", 999002, log("3"));
     const Upgrade first("first", {999001, 1}, log("1"));
@@ -48,7 +48,7 @@ TEST(Upgrade, NumberedOnesGoDocumentByDocumentAndNamedOnesAfterTheOneTheyWaitFor
     EXPECT_TRUE(run(state, {&host, &c, &d}).empty());
 }
 
-TEST(Upgrade, FaultyDeclarationsAreNamed) {
+TEST(Upgrade, FaultyUpgradeDeclarationsAreReported) {
     EXPECT_TRUE(DocumentUpgradeRun::findFault().isEmpty());
     const Upgrade u("U", ReleaseVersion::Release5, GUID_U, log("U"), "V");
     EXPECT_TRUE(DocumentUpgradeRun::findFault().contains("not there"));

@@ -18,7 +18,7 @@
 
 namespace {
 
-TEST(Categories, SubcategoriesTakeAfterTheBuiltInOneAboveThem) {
+TEST(Categories, SubcategoriesInheritFromTheirBuiltInCategory) {
     ADocument doc;
     initStyleSettings(&doc, UnitSystem::Metric);
     const ElementId legs = doc.addElement(new CategoryElem(&doc, "Legs", OST_Furniture));
@@ -50,7 +50,7 @@ TEST(Categories, SubcategoriesTakeAfterTheBuiltInOneAboveThem) {
     EXPECT_FALSE(getCategoryInfo(&doc, ElementId(99999)));
 }
 
-TEST(Drawings, ComeAndGoWithTheirViews) {
+TEST(Drawings, DrawingsAreCreatedAndDeletedWithTheirViews) {
     ADocument doc;
     initStyleSettings(&doc, UnitSystem::Metric);
     Transaction transaction({}, &doc, "Draw");
@@ -76,7 +76,7 @@ TEST(Drawings, ComeAndGoWithTheirViews) {
     EXPECT_EQ(Err_Success, transaction.commit());
 }
 
-TEST(Views, ForgetThePhaseAndTheCategoriesThatAreDeleted) {
+TEST(Views, ViewsForgetDeletedPhasesAndCategories) {
     ADocument doc;
     initStyleSettings(&doc, UnitSystem::Metric);
     Transaction transaction({}, &doc, "Delete");
@@ -99,7 +99,7 @@ TEST(Views, ForgetThePhaseAndTheCategoriesThatAreDeleted) {
     EXPECT_EQ(Err_Success, transaction.commit());
 }
 
-TEST(Phases, WhatIsBuiltComesInTheLastPhaseAndGoesLater) {
+TEST(Phases, NewElementsAreCreatedInTheLastPhase) {
     ADocument doc;
     initStyleSettings(&doc, UnitSystem::Metric);
     Transaction transaction({}, &doc, "Build");

@@ -80,7 +80,7 @@ struct JoistsTest : FramingWorld {
     }
 };
 
-TEST_F(JoistsTest, JoistsFollowTheirFloorAndTheirGirders) {
+TEST_F(JoistsTest, JoistsFollowTheirFloorAndGirders) {
     ASSERT_TRUE(floor);
     EXPECT_EQ(describe(&project, floor), "2.00:2.75 5.00:2.75 8.00:2.75 ");
     edit("2.00:3.25 5.00:3.25 8.00:3.25 ", [&] { shift(girders[1]->getId(), {0, 1, 0}); });
@@ -105,7 +105,7 @@ TEST_F(JoistsTest, JoistsFollowTheirFloorAndTheirGirders) {
     edit("3.00:3.25 6.00:3.25 9.00:3.25 ", [&] { lockElement(&project, middle, true); });
 }
 
-TEST_F(JoistsTest, TheUserIsToldWhyAJoistKeepsItsLength) {
+TEST_F(JoistsTest, ResizingALockedJoistReportsAReason) {
     const DoubleParameterValue length(4.25);
     std::vector<FailureDefinitionId> told;
     Transaction transaction({"JoistsTest", 0}, &project, "Lengthen");
@@ -120,7 +120,7 @@ TEST_F(JoistsTest, TheUserIsToldWhyAJoistKeepsItsLength) {
     });
 }
 
-TEST_F(JoistsTest, JoistsKeepToAGirderThatIsHigherThanTheirLevel) {
+TEST_F(JoistsTest, JoistsSlopeToAHigherGirder) {
     change([&] { shift(girders[1]->getId(), {0, 1, 1}); });
     const auto expectSlope = [&](double x) {
         XYZ start, end;
@@ -135,7 +135,7 @@ TEST_F(JoistsTest, JoistsKeepToAGirderThatIsHigherThanTheirLevel) {
 }
 
 // The next girder is at a distance of 6, the one after that at 4. Girders that the floor leaves must stay in place.
-TEST_F(JoistsTest, JoistsGoToOtherGirders) {
+TEST_F(JoistsTest, JoistsAttachToNewGirdersWhenTheFloorMoves) {
     for (const double y : {12.0, 16.0})
         draw(new GLine({0, y, 10}, {12, y, 10}));
     const auto expectFrom = [&](double y) {
@@ -150,7 +150,7 @@ TEST_F(JoistsTest, JoistsGoToOtherGirders) {
 }
 
 // The floor was first moved slightly along its joists, which still end at their girders.
-TEST_F(JoistsTest, JoistsOfAFloorThatWasMovedAlongThemEndAtOtherGirdersToo) {
+TEST_F(JoistsTest, JoistsMovedAlongThemselvesStillFindNewGirders) {
     draw(new GLine({0, 12, 10}, {12, 12, 10}));
     change([&] { shift(floor->getId(), {0, 0.5, 0}); });
     const std::string expected = "2.00:2.75 5.00:2.75 8.00:2.75 ";
@@ -160,7 +160,7 @@ TEST_F(JoistsTest, JoistsOfAFloorThatWasMovedAlongThemEndAtOtherGirdersToo) {
 }
 
 // One joist is between posts, the others have no supports.
-TEST_F(JoistsTest, JoistsBetweenPostsGoWithTheOthers) {
+TEST_F(JoistsTest, JoistsBetweenPostsMoveWithTheOthers) {
     const FamilySymbol* post = ColumnFamily{0.5}.load(&project);
     Level* ground = nullptr;
     change([&] { ground = building.addLevel(0); });
@@ -175,7 +175,7 @@ TEST_F(JoistsTest, JoistsBetweenPostsGoWithTheOthers) {
 }
 
 // The middle joist ends at a post below the girder.
-TEST_F(JoistsTest, AJoistEndsAtItsGirderWhenItsPostHasGone) {
+TEST_F(JoistsTest, JoistReachesItsGirderWithoutItsPost) {
     FamilyInstance* post = nullptr;
     const FamilySymbol* type = ColumnFamily{.width = 0.8}.load(&project);
     change([&] { post = ColumnFamily::place(&building, type, {5, 0, 0}, building.addLevel(0), level); });
@@ -186,7 +186,7 @@ TEST_F(JoistsTest, AJoistEndsAtItsGirderWhenItsPostHasGone) {
     edit("2.00:2.75 5.00:2.75 8.00:2.75 ", [&] { project.deleteElementAndChildren(post->getId()); });
 }
 
-TEST_F(JoistsTest, JoistsOfACopiedFloorEndAtTheGirdersAsWell) {
+TEST_F(JoistsTest, JoistsOfACopiedFloorEndAtGirders) {
     draw(new GLine({0, 12, 10}, {12, 12, 10}));
     for (const XYZ& way : {XYZ(0, 0, 0), XYZ(1, 0, 0), XYZ(0, 6, 0)}) {
         BeamSystem* copy = copyFloor(way);
@@ -200,7 +200,7 @@ TEST_F(JoistsTest, JoistsOfACopiedFloorEndAtTheGirdersAsWell) {
     }
 }
 
-TEST_F(JoistsTest, JoistsOfAFloorThatWasMovedAlongThemAreCopiedAsTheyAre) {
+TEST_F(JoistsTest, CopiedFloorKeepsJoistsShiftedAlongThemselves) {
     change([&] { shift(floor->getId(), {0, 0.5, 0}); });
     ASSERT_EQ(describe(&project, floor), "2.00:2.75 5.00:2.75 8.00:2.75 ");
     draw(new GLine({0, 12, 10}, {12, 12, 10}));
@@ -215,7 +215,7 @@ TEST_F(JoistsTest, JoistsOfAFloorThatWasMovedAlongThemAreCopiedAsTheyAre) {
 }
 
 // It must be moved exactly once, with everything that follows it.
-TEST_F(JoistsTest, AJoistThatWasLetGoIsMovedWithoutItsFloor) {
+TEST_F(JoistsTest, UnlockedJoistMovesWithoutItsFloor) {
     const ElementId id = joist(1);
     change([&] { lockElement(&project, id, false); });
     const auto expectAt = [&](const XYZ& expected, const auto& work) {
@@ -232,7 +232,7 @@ TEST_F(JoistsTest, AJoistThatWasLetGoIsMovedWithoutItsFloor) {
 }
 
 // The first and last joists meet the ends of a girder.
-TEST_F(JoistsTest, AGirderStaysWhenJoistsLeaveItsCorners) {
+TEST_F(JoistsTest, GirderStaysWhenJoistsLeaveItsEnds) {
     const auto lay = [&] {
         change([&] {
             EXPECT_EQ(floor->setDirection({0, 1, 0}), Err_Success);
@@ -254,7 +254,7 @@ TEST_F(JoistsTest, AGirderStaysWhenJoistsLeaveItsCorners) {
     expectStays("the other way", [&] { return floor->setDirection({1, 0, 0}); });
 }
 
-TEST_F(JoistsTest, JoistsComeAndGoWithTheirPlaces) {
+TEST_F(JoistsTest, JoistsAreAddedAndDeletedWithTheirPositions) {
     const ElementId first = joist(0), last = joist(2);
     edit("2.00:2.75 4.00:2.75 6.00:2.75 8.00:2.75 ", [&] { EXPECT_EQ(floor->setSpacing(2), Err_Success); });
     EXPECT_EQ(joist(0), first);
@@ -274,7 +274,7 @@ TEST_F(JoistsTest, JoistsComeAndGoWithTheirPlaces) {
     EXPECT_FALSE(project.getElement(first));
 }
 
-TEST_F(JoistsTest, WhatIsTakenOutOfTheFloorIsABeamLikeOthers) {
+TEST_F(JoistsTest, CopiedAndSplitJoistsBecomeOrdinaryBeams) {
     // A copy, and both halves of a split joist
     kvo::Map<ElementId, ElementId> copies;
     change([&] {
@@ -303,7 +303,7 @@ TEST_F(JoistsTest, WhatIsTakenOutOfTheFloorIsABeamLikeOthers) {
         EXPECT_TRUE(project.getElement(id));
 }
 
-TEST_F(JoistsTest, WhatReplacesAJoistTakesItsPlace) {
+TEST_F(JoistsTest, ReplacementJoistTakesOverItsPosition) {
     const ElementId former = joist(1), other = draw(new GLine({5, 1, 10}, {5, 4, 10}))->getId();
     edit("2.00:2.75 5.00:2.75 8.00:2.75 ", [&] {
         project.getElement(other)->getPasteHelper()->preserveDataOnReplace(project.getElement(former), {});
@@ -313,7 +313,7 @@ TEST_F(JoistsTest, WhatReplacesAJoistTakesItsPlace) {
     edit("3.00:2.75 6.00:2.75 9.00:2.75 ", [&] { shift(floor->getId(), {1, 0, 0}); });
 }
 
-TEST_F(JoistsTest, AnotherFloorOfJoistsLiesWhereItsGroupIsPlaced) {
+TEST_F(JoistsTest, PlacedGroupCopiesItsJoistFloor) {
     ElementGroup* group = nullptr;
     change([&] { group = ElementGroup::create(&project, {floor->getId()}, "Floor"); });
     ASSERT_TRUE(group);
@@ -331,7 +331,7 @@ TEST_F(JoistsTest, AnotherFloorOfJoistsLiesWhereItsGroupIsPlaced) {
     EXPECT_EQ(describe(&project, project.getElementAs<BeamSystem>(twinId)), "23.00:3.00 26.00:3.00 29.00:3.00 ");
 }
 
-TEST_F(JoistsTest, JoistsSlopeInTurnedAndMirroredPlacesOfTheirGroupAsWell) {
+TEST_F(JoistsTest, JoistsSlopeInRotatedAndMirroredGroups) {
     Trf turned, mirrored;
     turned.setToRotationAtPoint({30, 0, 0}, {0, 0, 1}, M_PI / 2);
     mirrored.setMirrorTrf({0, -10, 0}, {0, 1, 0});
@@ -359,7 +359,7 @@ TEST_F(JoistsTest, JoistsSlopeInTurnedAndMirroredPlacesOfTheirGroupAsWell) {
 }
 
 // One girder is higher than the level of the floor.
-TEST_F(JoistsTest, JoistsStillSlopeWhenTheyAreTurnedOrMirroredWithTheirGirders) {
+TEST_F(JoistsTest, SlopingJoistsCanBeRotatedAndMirrored) {
     change([&] { shift(girders[1]->getId(), {0, 0, 1}); });
     const kvo::Set<ElementId> all{girders[0]->getId(), girders[1]->getId(), floor->getId()};
     const auto expectSlope = [&](const Trf& way, const char* when) {
@@ -388,7 +388,7 @@ TEST_F(JoistsTest, JoistsStillSlopeWhenTheyAreTurnedOrMirroredWithTheirGirders) 
     }
 }
 
-TEST_F(JoistsTest, ARepeatedFloorLacksTheJoistsThatTheFirstOneLacks) {
+TEST_F(JoistsTest, RepeatedFloorOmitsTheSameJoists) {
     change([&] { BaseArray::create(&project, {floor->getId()}, Trf::translation({20, 0, 0}), 2); });
     const ElementId first = joist(0), middle = joist(1);
     const auto expectMissing = [&](const char* what, int count, const auto& work) {
@@ -407,7 +407,7 @@ TEST_F(JoistsTest, ARepeatedFloorLacksTheJoistsThatTheFirstOneLacks) {
     expectMissing("deleted", 2, [&] { project.deleteElementAndChildren(first); });
 }
 
-TEST_F(JoistsTest, HeldJoistsAreOfThePhasesOfTheirFloor) {
+TEST_F(JoistsTest, LockedJoistsFollowTheirFloorsPhase) {
     ElementId phases[2];
     change([&] {
         for (ElementId& phase : phases)

@@ -32,7 +32,7 @@ private:
 A_CLASS_DEF(BarGStep, GeomStep, A_CREATE)
 A_FIELDS(BarGStep, 1)
 
-TEST_F(World, AColumnEndsAtALevelPlaneOrSquareToItsAxis) {
+TEST_F(World, ColumnEndIsLevelOrPerpendicularToItsAxis) {
     DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
     Beam* column = nullptr;
     change([&] {
@@ -59,7 +59,7 @@ TEST_F(World, AColumnEndsAtALevelPlaneOrSquareToItsAxis) {
     EXPECT_NEAR(volumeOf(column), 20, 1e-9);
 }
 
-TEST_F(World, WhoStandsFirstInAJoinIsPrimary) {
+TEST_F(World, FirstMemberOfAJoinIsPrimary) {
     const NeutralModule anyMayJoin;
     DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
     Beam* beams[3] = {};
@@ -83,7 +83,7 @@ TEST_F(World, WhoStandsFirstInAJoinIsPrimary) {
     EXPECT_EQ(findPrimary(), 0);
 }
 
-TEST_F(World, AnAnalyticalModelGoesWithItsMember) {
+TEST_F(World, AnalyticalModelIsDeletedWithItsMember) {
     DLLAccess_Loadwise& analysis = DLLAccess_Loadwise::getInstance();
     Beam* beam = nullptr;
     ElementId model;
@@ -99,7 +99,7 @@ TEST_F(World, AnAnalyticalModelGoesWithItsMember) {
     EXPECT_FALSE(doc.getElement(model));
 }
 
-TEST_F(World, MembersThatCannotStayJoinedAreTakenApartWhenTheUserAgrees) {
+TEST_F(World, ResolvingAJoinErrorUnjoinsTheMembers) {
     const NeutralModule anyMayJoin;
     Beam* beams[3] = {};
     change([&] {
@@ -134,7 +134,7 @@ TEST_F(World, MembersThatCannotStayJoinedAreTakenApartWhenTheUserAgrees) {
     EXPECT_EQ(getNumJoined(), 2);
 }
 
-TEST_F(World, ColumnsLeanUnlessTheyHangBetweenBeams) {
+TEST_F(World, ColumnsCanLeanUnlessHeldByTwoBeams) {
     const DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
     const struct {
         double tilt;
@@ -158,7 +158,7 @@ TEST_F(World, ColumnsLeanUnlessTheyHangBetweenBeams) {
     }
 }
 
-TEST_F(World, EachCategoryKnowsItsOwnData) {
+TEST_F(World, UserDataIsRecognisedByStructuralCategory) {
     DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
     const Owner<FamInstUserData> framing(structure.createFramingUserData(nullptr)),
         column(structure.createColumnUserData(nullptr)), foundation(structure.createFoundationUserData(nullptr));

@@ -70,7 +70,7 @@ struct TrussTest : FramingWorld {
     }
 };
 
-TEST_F(TrussTest, PostsReachFromChordToChord) {
+TEST_F(TrussTest, TrussPostsReachBetweenTheChords) {
     build();
     EXPECT_EQ(describe(&project, truss->getId()), "0.00:6.00 0.00:6.00 3.00:1.00 6.00:1.00 9.00:1.00 ");
     const FamilyInstance* joist = FramingWorld::draw(new GLine({6, 0, 13}, {6, 8, 13}));
@@ -85,7 +85,7 @@ TEST_F(TrussTest, PostsReachFromChordToChord) {
 }
 
 // Its beams are 0.5 wide and 1 high.
-TEST_F(TrussTest, ItsPostsStandInItsPlane) {
+TEST_F(TrussTest, TrussPostsStandInTheTrussPlane) {
     build();
     for (const auto& [tag, id] : truss->getMembers()) {
         Outline box;
@@ -95,7 +95,7 @@ TEST_F(TrussTest, ItsPostsStandInItsPlane) {
 }
 
 // The left rafter consists of two lines, with a strut between them.
-TEST_F(TrussTest, MembersThatNoChordCarriesShareTheirCorner) {
+TEST_F(TrussTest, UnsupportedTrussMembersShareACorner) {
     const XYZ heel, middle(3, 2.25, 0), ridge(6, 4.5, 0), foot(6, 0, 0), end(12, 0, 0);
     build({GLine(heel, end), GLine(heel, middle), GLine(middle, ridge), GLine(ridge, end), GLine(foot, ridge),
            GLine(foot, middle)});
@@ -120,7 +120,7 @@ TEST_F(TrussTest, MembersThatNoChordCarriesShareTheirCorner) {
 }
 
 // This includes a copy that coincides with its original.
-TEST_F(TrussTest, APostThatIsPastedAloneIsAsLongAsItsLine) {
+TEST_F(TrussTest, PastedTrussPostKeepsItsLineLength) {
     build();
     Arr<ElementId> members, pasted;
     for (const auto& [tag, member] : truss->getMembers())
@@ -137,7 +137,7 @@ TEST_F(TrussTest, APostThatIsPastedAloneIsAsLongAsItsLine) {
     EXPECT_NEAR(volumeOf(project.getElementAs<FamilyInstance>(pasted[0])), 1.5, 1e-6);
 }
 
-TEST_F(TrussTest, MembersAreComputedAfterTheTrussThatTheyBelongTo) {
+TEST_F(TrussTest, TrussMembersAreComputedAfterTheirTruss) {
     build();
     const FamilyInstance* loose = draw(new GLine({0, 20, 10}, {12, 20, 10}));
     const auto getParents = [&](ElementId member) {
@@ -151,7 +151,7 @@ TEST_F(TrussTest, MembersAreComputedAfterTheTrussThatTheyBelongTo) {
     EXPECT_TRUE(getParents(loose->getId()).empty());
 }
 
-TEST_F(TrussTest, ATrussFollowsItsColumnsAndEndsAtThem) {
+TEST_F(TrussTest, TrussFollowsAndEndsAtItsColumns) {
     build();
     const FamilySymbol* post = ColumnFamily{1.0}.load(&project);
     FamilyInstance* columns[2] = {};
@@ -179,7 +179,7 @@ TEST_F(TrussTest, ATrussFollowsItsColumnsAndEndsAtThem) {
 }
 
 // Its beams are 0.5 wide and 1 high. In older files, the posts were rotated by 90 degrees.
-TEST_F(TrussTest, ThePostsOfAnOlderTrussStandInItsPlane) {
+TEST_F(TrussTest, OldTrussPostsAreTurnedIntoTheTrussPlane) {
     build();
     std::vector<ElementId> posts;
     for (const auto& [tag, id] : truss->getMembers())
@@ -196,7 +196,7 @@ TEST_F(TrussTest, ThePostsOfAnOlderTrussStandInItsPlane) {
 }
 
 // If truss and level are moved together, the truss must move only once. If it is moved alone, it gets another level.
-TEST_F(TrussTest, ATrussGoesUpAndDownWithTheNearestLevel) {
+TEST_F(TrussTest, TrussFollowsTheNearestLevel) {
     build();
     Level* attic = nullptr;
     change([&] { attic = building.addLevel(20); });
@@ -215,7 +215,7 @@ TEST_F(TrussTest, ATrussGoesUpAndDownWithTheNearestLevel) {
 }
 
 // There is no level above that.
-TEST_F(TrussTest, ATrussIsCopiedToTheHighestLevel) {
+TEST_F(TrussTest, TrussCanBePastedToTheHighestLevel) {
     build();
     Level* attic = nullptr;
     Arr<ElementId> pasted;
@@ -234,7 +234,7 @@ TEST_F(TrussTest, ATrussIsCopiedToTheHighestLevel) {
     ADD_FAILURE() << "not pasted";
 }
 
-TEST_F(TrussTest, ATypeThatFailsNamesTheTrussesThatUseIt) {
+TEST_F(TrussTest, FailedTrussTypeNamesTheTrussesUsingIt) {
     build();
     auto* shape = project.getElementAs<FamilySymbol>(truss->getTrussTypeId());
     project.getFailures()->clearShown();

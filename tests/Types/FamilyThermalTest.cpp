@@ -26,7 +26,7 @@ struct FamilyThermalTest : BoardFamily {
     }
 };
 
-TEST_F(FamilyThermalTest, AllTypesOfAWindowKeepTheirValuesWhenOneIsMadeWider) {
+TEST_F(FamilyThermalTest, ThermalValuesAreKeptWhenAWindowIsWidened) {
     label(refTo(left), refTo(right), {1, 0, 0}, {0, 0, 1}, FURNITURE_WIDTH);
     EXPECT_FALSE(FamilyUtil::updateFamilyThermalProperties(&doc, glazing)) << "it is furniture";
     change([&] {

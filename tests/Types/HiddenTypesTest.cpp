@@ -39,7 +39,7 @@ struct HiddenTypesTest : LoadedBoard {
     }
 };
 
-TEST_F(HiddenTypesTest, ValuesThatShapeNothingMakeNoTypes) {
+TEST_F(HiddenTypesTest, ValuesWithoutEffectCreateNoHiddenTypes) {
     FamilyInstance* boards[12];
     for (int i = 0; i < 12; ++i)
         boards[i] = place(10 * i);
@@ -59,7 +59,7 @@ TEST_F(HiddenTypesTest, ValuesThatShapeNothingMakeNoTypes) {
 }
 
 // Some may be kept for a while, but not forever.
-TEST_F(HiddenTypesTest, AreNotLeftBehindInNumbers) {
+TEST_F(HiddenTypesTest, UnusedHiddenTypesAreCleanedUp) {
     FamilyInstance *board = place(0), *other = place(10);
     constexpr int kNumWidths = 100;
     const int before = countTypes(doc);
@@ -84,7 +84,7 @@ TEST_F(HiddenTypesTest, AreNotLeftBehindInNumbers) {
     EXPECT_NEAR(widthOf(board), kNumWidths * 0.125, 1e-9);
 }
 
-TEST_F(HiddenTypesTest, NoBoardIsLongerThanWhatCanBeDrawn) {
+TEST_F(HiddenTypesTest, BoardLengthIsLimited) {
     FamilyInstance* board = place(0);
     change([&] {
         const DoubleParameterValue tooLong(30001);
@@ -93,7 +93,7 @@ TEST_F(HiddenTypesTest, NoBoardIsLongerThanWhatCanBeDrawn) {
     EXPECT_EQ(board->getComputedSymbol(), small);
 }
 
-TEST_F(HiddenTypesTest, AnInstanceThatCannotBeGoesWithItsHiddenTypeOrKeepsItsShape) {
+TEST_F(HiddenTypesTest, FailedInstanceIsDeletedOrKeepsItsShape) {
     FamilyInstance* boards[3];
     for (int i = 0; i < 3; ++i)
         boards[i] = place(10 * i);
@@ -161,7 +161,7 @@ struct SharedHandleTest : ProjectWithFamily {
     }
 };
 
-TEST_F(SharedHandleTest, HasAHiddenTypeForEachLengthHoweverOftenItsOwnersAreMade) {
+TEST_F(SharedHandleTest, RegeneratingOwnersCreatesNoExtraHiddenTypes) {
     kvo::Set<ElementId> handles;
     collectSlavesAndInstancesOfMaster(&doc, handle->getId(), &handles, nullptr);
     EXPECT_EQ(getLengths(handles), (kvo::Set<double>{128, 192}));

@@ -12,7 +12,7 @@ struct PipeEnd {
     int joint, gender;
 };
 
-TEST_F(ProjectWithFamily, PipeFittingsDescribeTheirConnectorsTheLargestFirst) {
+TEST_F(ProjectWithFamily, PipeFittingsListTheLargestConnectorFirst) {
     change([&] {
         table->setFamilyCategoryId(OST_PipeFitting);
         table->addUserParam(FURNITURE_WIDTH, 1.0);

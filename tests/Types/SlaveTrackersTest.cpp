@@ -68,7 +68,7 @@ struct SlaveTrackersTest : TrackersOn, LoadedBoard {
     }
 };
 
-TEST_F(SlaveTrackersTest, AreNotMadeWithoutADocument) {
+TEST_F(SlaveTrackersTest, SlaveTrackersRequireADocument) {
     EXPECT_THROW(small->attachFamilySlaveTrackerIfNeeded(nullptr), ArgumentNullException);
     EXPECT_THROW(FamilySlaveTrackerElem::createFamilySlaveTrackerElem(nullptr, small->getId()), ArgumentNullException);
     EXPECT_THROW(FamilySlaveTrackerGlobal::getFamilySlaveTrackerGlobalAtom(nullptr), ArgumentNullException);
@@ -76,7 +76,7 @@ TEST_F(SlaveTrackersTest, AreNotMadeWithoutADocument) {
               FamilySlaveTrackerGlobal::getFamilySlaveTrackerGlobal(&doc)->getAtom());
 }
 
-TEST_F(SlaveTrackersTest, ATrackerCanBeGivenAnotherMaster) {
+TEST_F(SlaveTrackersTest, SlaveTrackerCanChangeItsMaster) {
     FamilySlaveTrackerElem* tracker = nullptr;
     change([&] {
         setWidthOf(place(small), 900 * kMm);
@@ -95,7 +95,7 @@ TEST_F(SlaveTrackersTest, ATrackerCanBeGivenAnotherMaster) {
     EXPECT_EQ(tracker->getMaster(), large);
 }
 
-TEST_F(SlaveTrackersTest, InstancesOfOneWidthShareAHiddenType) {
+TEST_F(SlaveTrackersTest, InstancesOfEqualWidthShareAHiddenType) {
     FamilyInstance *first = nullptr, *second = nullptr;
     change([&] {
         first = place(small);
@@ -172,7 +172,7 @@ struct LongLifeTest : TrackersOn, FamilyProject {
 };
 
 // After every step, trackers must match a search through the document, and undo must restore their state.
-TEST_F(LongLifeTest, LeavesTheTrackersRight) {
+TEST_F(LongLifeTest, TrackersStayConsistentThroughRandomChanges) {
     std::mt19937 chance(7);
     const auto pick = [&](int count) { return std::uniform_int_distribution<int>(0, count - 1)(chance); };
     const auto pickMaster = [&](ElementId familyId) {

@@ -50,7 +50,7 @@ TEST_F(TypeCategoriesTest, MessagesNameEveryElement) {
     EXPECT_EQ(AString::loadStr(getResIdFromRefName(FamilyPredefRef::StrongReference)), "Strong reference");
 }
 
-TEST_F(TypeCategoriesTest, GroupsOfCategoriesTakeTheirTypes) {
+TEST_F(TypeCategoriesTest, CategoryGroupsMatchTheirTypes) {
     struct Row {
         ElementId category;
         std::vector<ElementId> groups;
@@ -74,7 +74,7 @@ TEST_F(TypeCategoriesTest, GroupsOfCategoriesTakeTheirTypes) {
     }
 }
 
-TEST_F(TypeCategoriesTest, ListsOfferTheMastersOfACategory) {
+TEST_F(TypeCategoriesTest, TypeListsOfferOnlyMasters) {
     makeType(OST_Furniture);
     FamilySymbol* slave = nullptr;
     change([&] { slave = add(new FamilySymbol(family, type->getId(), true, false)); });
@@ -93,7 +93,7 @@ TEST_F(TypeCategoriesTest, ListsOfferTheMastersOfACategory) {
     EXPECT_TRUE(type->isSimilarType(ElemRecAccess(slave)));
 }
 
-TEST_F(TypeCategoriesTest, FamiliesHaveTheCategoriesOfThingsThatArePlaced) {
+TEST_F(TypeCategoriesTest, AvailableFamilyCategoriesDependOnTheirUse) {
     Arr<ElementId> placed, inPlace, flat;
     getAcceptableFamilyCategories(&doc, true, false, false, &placed);
     getAcceptableFamilyCategories(&doc, true, false, true, &inPlace);

@@ -31,7 +31,7 @@ struct TypeDeletionTest : LoadedBoard {
     }
 };
 
-TEST_F(TypeDeletionTest, ATopThatWasOakIsBareWithoutIt) {
+TEST_F(TypeDeletionTest, DeletingAMaterialRemovesItFromTheTypesGeometry) {
     change([&] {
         doc.getElementAs<ExtrusionElem>(boardId)->setMaterialId(oak);
         small->markTouchedAfterParamChange();
@@ -52,7 +52,7 @@ TEST_F(TypeDeletionTest, ATopThatWasOakIsBareWithoutIt) {
     EXPECT_EQ(countOak(*reopen()), 1);
 }
 
-TEST_F(TypeDeletionTest, AValueThatIsDeletedLeavesTheTypeWithoutIt) {
+TEST_F(TypeDeletionTest, DeletingAMaterialClearsTheTypesParameter) {
     ASSERT_EQ(finishOf(small), oak);
     change([&] { doc.deleteElementAndChildren(oak); });
     ASSERT_TRUE(doc.isElementValid(small->getId()));
@@ -61,7 +61,7 @@ TEST_F(TypeDeletionTest, AValueThatIsDeletedLeavesTheTypeWithoutIt) {
     EXPECT_EQ(finishOf(small), oak);
 }
 
-TEST_F(TypeDeletionTest, HiddenTypesGoWithTheirMasterAndAllWithTheFamily) {
+TEST_F(TypeDeletionTest, HiddenTypesAreDeletedWithTheirMaster) {
     FamilySymbol* hidden = nullptr;
     FamilyInstance* instance = nullptr;
     change([&] {
@@ -87,7 +87,7 @@ TEST_F(TypeDeletionTest, HiddenTypesGoWithTheirMasterAndAllWithTheFamily) {
 }
 
 // The first member of an array gets another type, and its former type is deleted, as when a library is tidied up.
-TEST_F(TypeDeletionTest, ARowMayLeaveATypeInTheChangeThatDeletesIt) {
+TEST_F(TypeDeletionTest, ArrayTypeCanBeReplacedAndDeletedTogether) {
     Instance* first = nullptr;
     BaseArray* row = nullptr;
     change([&] {

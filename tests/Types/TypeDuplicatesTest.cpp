@@ -29,7 +29,7 @@ struct TypeDuplicatesTest : LoadedBoard {
     }
 };
 
-TEST_F(TypeDuplicatesTest, ADuplicateHasAllValuesAndAShapeOfItsOwn) {
+TEST_F(TypeDuplicatesTest, DuplicatedTypeKeepsValuesAndHasItsOwnShape) {
     FamilySymbol* copy = nullptr;
     change([&] { table->setFamilyCategoryId(OST_Windows); });
     change([&] {
@@ -60,7 +60,7 @@ TEST_F(TypeDuplicatesTest, ADuplicateHasAllValuesAndAShapeOfItsOwn) {
     EXPECT_FALSE(doc.isElementValid(id));
 }
 
-TEST_F(TypeDuplicatesTest, WhoeverGivesTwoTypesOneNameIsTold) {
+TEST_F(TypeDuplicatesTest, DuplicateTypeNamesWarn) {
     const auto isToldOf = [&](const auto& work) {
         std::vector<FailureDefinitionId> failures;
         Transaction transaction({}, &doc, AString("Rename"));
@@ -79,7 +79,7 @@ TEST_F(TypeDuplicatesTest, WhoeverGivesTwoTypesOneNameIsTold) {
     EXPECT_FALSE(isToldOf([&] { setWidth(large, 700 * kMm); })) << "once is enough";
 }
 
-TEST_F(TypeDuplicatesTest, ControlsAreDrawnOnceHoweverOftenTheTypeIsFinished) {
+TEST_F(TypeDuplicatesTest, ControlIconsAreDrawnOnlyOnce) {
     change([&] {
         small->getControlIconsForWrite().append(
             new ControlIcon({1, 2, 0}, {1, 0, 0}, ViewType::FloorPlan, 1, 33027, false));
@@ -102,7 +102,7 @@ TEST_F(TypeDuplicatesTest, ControlsAreDrawnOnceHoweverOftenTheTypeIsFinished) {
     EXPECT_EQ(tags.front(), tags.back());
 }
 
-TEST_F(TypeDuplicatesTest, TheNextOneIsPlacedByTheCommandOfItsCategory) {
+TEST_F(TypeDuplicatesTest, PlacementCommandDependsOnTheCategory) {
     static constexpr struct {
         ElementId category;
         int command;

@@ -75,7 +75,7 @@ TEST_F(TypeListsTest, ProfilesAreListedByFamilyAndName) {
                  ArgumentOutOfRangeException);
 }
 
-TEST_F(TypeListsTest, AFilterOfRailingsShowsWhereACategoryBelongs) {
+TEST_F(TypeListsTest, RailingFilterShowsTheCategoryPath) {
     Arr<AString> path{"old"};
     FamilyUtil::getStairsRailingSelectionFilterPath(&doc, OST_Furniture, OST_Doors, &path);
     EXPECT_EQ(path, Arr<AString>{"Furniture: Doors"});
@@ -84,7 +84,7 @@ TEST_F(TypeListsTest, AFilterOfRailingsShowsWhereACategoryBelongs) {
     EXPECT_TRUE(claimReport("Missing category"));
 }
 
-TEST_F(TypeListsTest, AFamilyCanTakeTheCategoriesOfItsKind) {
+TEST_F(TypeListsTest, FamilyCanSwitchOnlyToSimilarCategories) {
     const auto mayBecome = [&](ElementId category) {
         Arr<ElementId> categories;
         getAppropriateFamilyCategories(&doc, family, ElementId(), &categories, false);

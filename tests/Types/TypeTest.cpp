@@ -78,7 +78,7 @@ struct TypeTest : testing::Test, FamilyWorld {
     }  // the reason why there is no value
 };
 
-TEST_F(TypeTest, ANewTypeIsAnActiveMasterOfItsFamily) {
+TEST_F(TypeTest, NewTypeIsAnActiveMaster) {
     makeType(OST_Furniture);
     EXPECT_TRUE(type->isActive());
     EXPECT_EQ(type->getNumRefFaces(), 9);
@@ -97,7 +97,7 @@ TEST_F(TypeTest, ANewTypeIsAnActiveMasterOfItsFamily) {
 }
 
 // Dimensions to instances refer to the bounding box of their type.
-TEST_F(TypeTest, TheReferenceFacesOfATypeSpanItsBoxAndAreFoundByTheirIds) {
+TEST_F(TypeTest, ReferenceFacesSpanTheTypesBoundingBox) {
     makeType(OST_Furniture);
     LocalGeomGenerator generator;
     change([&] {
@@ -118,7 +118,7 @@ TEST_F(TypeTest, TheReferenceFacesOfATypeSpanItsBoxAndAreFoundByTheirIds) {
     EXPECT_EQ(normal, XYZ(0, 0, 1));
 }
 
-TEST_F(TypeTest, ValuesAreWrittenReadUndoneAndSaved) {
+TEST_F(TypeTest, TypeValuesSurviveUndoAndSaving) {
     makeType(OST_Furniture);
     addParam(FURNITURE_WIDTH, 2.0);
     EXPECT_EQ(write(FURNITURE_WIDTH, DoubleParameterValue(3.5)), Err_Success);
@@ -137,7 +137,7 @@ TEST_F(TypeTest, ValuesAreWrittenReadUndoneAndSaved) {
     EXPECT_EQ(type->getNumRefFaces(), 9);
 }
 
-TEST_F(TypeTest, LengthsThatNothingIsDrawnWithAreRefused) {
+TEST_F(TypeTest, LengthsBeyondTheDrawingLimitAreRefused) {
     makeType(OST_Furniture);
     addParam(FURNITURE_WIDTH, 2.0);
     EXPECT_EQ(write(FURNITURE_WIDTH, DoubleParameterValue(30001)), Err_InvalidInput);
@@ -145,7 +145,7 @@ TEST_F(TypeTest, LengthsThatNothingIsDrawnWithAreRefused) {
     EXPECT_EQ(write(FURNITURE_WIDTH, DoubleParameterValue(30000)), Err_Success);
 }
 
-TEST_F(TypeTest, AValueThatTheTypeKeptItselfMovesIntoItsSet) {
+TEST_F(TypeTest, OldTypeValuesMoveIntoTheParameterSet) {
     makeType(OST_Furniture);
     addParam(FURNITURE_WIDTH, 1.0);
     addParam(UNIFORMAT_CODE, "E20");
@@ -165,7 +165,7 @@ TEST_F(TypeTest, AValueThatTheTypeKeptItselfMovesIntoItsSet) {
     EXPECT_TRUE(type->getParameterStorage(FURNITURE_HEIGHT, nullptr));
 }
 
-TEST_F(TypeTest, TakingOverASetLeavesInstancesTheirValues) {
+TEST_F(TypeTest, AssigningParametersKeepsInstanceDefaults) {
     makeType(OST_Furniture);
     addParam(FURNITURE_WIDTH, 2.0);
     addParam(FURNITURE_HEIGHT, 5.0, true);
@@ -185,7 +185,7 @@ TEST_F(TypeTest, TakingOverASetLeavesInstancesTheirValues) {
     EXPECT_DOUBLE_EQ(startValue(), 8.0);
 }
 
-TEST_F(TypeTest, SlavesFollowTheValuesAndTheNameOfTheirMaster) {
+TEST_F(TypeTest, SlavesFollowTheirMastersValuesAndName) {
     makeType(OST_Furniture);
     addParam(FURNITURE_WIDTH, 2.0);
     FamilySymbol* slave = nullptr;
@@ -210,7 +210,7 @@ TEST_F(TypeTest, SlavesFollowTheValuesAndTheNameOfTheirMaster) {
     change([&] { EXPECT_EQ(NamingHelper::createHelper(slave)->setName(&doc, "Small"), Err_NotApplicable); });
 }
 
-TEST_F(TypeTest, ThermalValuesCountOnceAConstructionIsChosen) {
+TEST_F(TypeTest, ThermalValuesApplyOnceAConstructionIsSelected) {
     makeType(OST_Windows);
     Arr<ElementId> ids;
     ASSERT_EQ(type->listParams(&ids), Err_Success);
@@ -249,7 +249,7 @@ TEST_F(TypeTest, ThermalValuesCountOnceAConstructionIsChosen) {
     EXPECT_THROW(type->setThermalProperties(&glass), InvalidOperationException);
 }
 
-TEST_F(TypeTest, AColumnTypeKeepsItsSection) {
+TEST_F(TypeTest, ColumnTypeStoresItsStructuralSection) {
     makeType(OST_StructuralColumns);
     const StructuralSectionAnalysisParams values(1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15);
     PlateSection plate(&values);
@@ -293,7 +293,7 @@ TEST_F(TypeTest, AColumnTypeKeepsItsSection) {
     EXPECT_FALSE(type->getStructuralSection());
 }
 
-TEST_F(TypeTest, FittingsTakeTheLossValueThatTheirMethodUses) {
+TEST_F(TypeTest, FittingLossMethodDeterminesTheEditableValue) {
     makeType(OST_PipeFitting);
     addParam(HYL_PIPE_TYPE_FITTING_LOSS_METHOD_PARAM, 0);
     addParam(HYL_PIPE_TYPE_FITTING_LOSS_KFACTOR_PARAM, 0.5);
@@ -305,7 +305,7 @@ TEST_F(TypeTest, FittingsTakeTheLossValueThatTheirMethodUses) {
     }
 }
 
-TEST_F(TypeTest, PartsOfPipesHaveTheirValuesInOrderAndConnectorTextsThatNobodyTypes) {
+TEST_F(TypeTest, PipePartParametersAreOrderedAndPartlyReadOnly) {
     makeType(OST_PipeFitting);
     const auto* part = type->getCells().getUniqueCell<PartTypeBaseCell>();
     ASSERT_TRUE(part);
@@ -323,7 +323,7 @@ TEST_F(TypeTest, PartsOfPipesHaveTheirValuesInOrderAndConnectorTextsThatNobodyTy
 }
 
 // The type stores the content and name of a photometric file, but never its path.
-TEST_F(TypeTest, APhotometricFileIsTakenInOrEmptied) {
+TEST_F(TypeTest, PhotometricFileIsStoredOrCleared) {
     makeType(OST_LightingFixtures);
     addParam(QRZ_LIGHT_PHOTOMETRIC_FILE, AString());
     addParam(QRZ_LIGHT_PHOTOMETRIC_FILE_CACHE, AString("old"));
@@ -339,7 +339,7 @@ TEST_F(TypeTest, APhotometricFileIsTakenInOrEmptied) {
     EXPECT_EQ(text(QRZ_LIGHT_PHOTOMETRIC_FILE_CACHE), "");
 }
 
-TEST_F(TypeTest, ATypeWithoutItsFamilyAnswersNothing) {
+TEST_F(TypeTest, TypeWithoutItsFamilyReturnsNoValues) {
     makeType(OST_Furniture);
     change([&] { type->setFamily(ElementId(4711)); });
     EXPECT_EQ(type->getSymbolFamily(), nullptr);
@@ -352,7 +352,7 @@ TEST_F(TypeTest, ATypeWithoutItsFamilyAnswersNothing) {
     EXPECT_FALSE(type->canHaveStructuralSection());
 }
 
-TEST(OldType, IsReadIntoTodaysPlacesAndRepaired) {
+TEST(OldType, OldTypeDataIsConvertedAndRepaired) {
     ADocument doc;
     ObjectReader reader(&doc);
     const Owner<FamilySymbol> type = reader.read<FamilySymbol>(
@@ -374,7 +374,7 @@ TEST(OldType, IsReadIntoTodaysPlacesAndRepaired) {
 }
 
 // Floor tags used to show the thickness with a different parameter.
-TEST(OldType, ItsTagsShowTheThicknessByTodaysParameter) {
+TEST(OldType, OldFloorTagsUseTheCurrentThicknessParameter) {
     const kvo::Set<GUIDvalue> nothingDone;
     ObjectReader reader(nullptr, &nothingDone);
     const Owner<FamilySymbol> type = reader.read<FamilySymbol>(
@@ -388,7 +388,7 @@ TEST(OldType, ItsTagsShowTheThicknessByTodaysParameter) {
     EXPECT_EQ(shown[1].m_paramId, ElementId(17));
 }
 
-TEST(ReferenceIndex, FindsTheLowestEntryAndFallsBackToNoReference) {
+TEST(ReferenceIndex, LowestReferenceIndexIsFoundByName) {
     FamilyReferenceIdxMgr index;
     index.setReference(7, FamilyInstanceReferenceType::Left, "Left");
     index.setReference(3, FamilyInstanceReferenceType::StrongReference, "Edge");

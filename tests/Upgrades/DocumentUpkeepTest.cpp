@@ -13,7 +13,7 @@ namespace {
 
 struct OldProjects : FamilyProject {};
 
-TEST_F(OldProjects, GetTodaysNamesAndTypeVersions) {
+TEST_F(OldProjects, OldProjectsGetCurrentNamesAndTypeVersions) {
     const auto addKind = [&](const char* name, ElementId category) {
         return addFamily(name, category, [&](Family*) { addBlock({0, 0, 0}, {1, 1, 1}); });
     };
@@ -50,7 +50,7 @@ TEST_F(OldProjects, GetTodaysNamesAndTypeVersions) {
         });
 }
 
-TEST_F(OldProjects, HideEdgesBetweenFacesWithoutACrease) {
+TEST_F(OldProjects, EdgesBetweenCoplanarFacesAreHidden) {
     ExtrusionElem* board = nullptr;  // two of its sides are coplanar
     change([&] {
         VarSketch* outline = addSketch(addSketchPlane(floor), {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {2, 1, 0}, {0, 1, 0}});

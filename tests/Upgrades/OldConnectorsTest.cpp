@@ -35,7 +35,7 @@ struct OldConnectorsTest : PipedProject {
 
 constexpr const char* kBase = ",\"@base\":{\"@class\":\"ConnectorDomain\",\"@v\":1}}";
 
-TEST_F(OldConnectorsTest, BecomeThoseOfToday) {
+TEST_F(OldConnectorsTest, OldConnectorsAreConverted) {
     struct Case {
         ElementId category;
         ConnectorDomainType::Enum domain;
@@ -78,7 +78,7 @@ TEST_F(OldConnectorsTest, BecomeThoseOfToday) {
 }
 
 // Connectors on a surface used to be slaves of another connector, with an offset from it.
-TEST_F(OldConnectorsTest, StayWhereTheySitOnASurface) {
+TEST_F(OldConnectorsTest, OldSurfaceConnectorsKeepTheirPosition) {
     connect(OST_PipeFitting, ConnectorDomainType::Piping);
     OldDocument old(doc, 2639);
     makeOld(old, piece->getId(), "{\"@class\":\"ConnectorDomainPiping\",\"@v\":12" + std::string(kBase), "\"@v\":5,");
@@ -101,7 +101,7 @@ TEST_F(OldConnectorsTest, StayWhereTheySitOnASurface) {
 }
 
 // The domain is missing, but the family has it.
-TEST_F(OldConnectorsTest, KeepTheirPipeWhenTheirRecordIsBroken) {
+TEST_F(OldConnectorsTest, DamagedConnectorRecordKeepsItsPipe) {
     connect(OST_PipeFitting, ConnectorDomainType::Piping);
     OldDocument old(doc, 2639);
     makeOld(old, piece->getId(),
@@ -115,7 +115,7 @@ TEST_F(OldConnectorsTest, KeepTheirPipeWhenTheirRecordIsBroken) {
         areJoined(getConnector(oldPiece, 0), opened->getElementAs<MEPCurve>(pipe->getId())->getEndConnector(1)));
 }
 
-TEST_F(OldConnectorsTest, LearnTheirDomain) {
+TEST_F(OldConnectorsTest, ConnectorsRecoverTheirMissingDomain) {
     connect(OST_PipeFitting, ConnectorDomainType::Piping);
     for (const std::string wrong : {"", "{\"@class\":\"MEPFamilySurfaceConnectorDataModifier\",\"@v\":2,\"@base\":"}) {
         OldDocument old(doc, OldDocument::kLastNumber);

@@ -25,7 +25,7 @@ struct OldContent : FamilyProject {
     }
 };
 
-TEST_F(OldContent, OfADeskThatStandsInItselfIsRemoved) {
+TEST_F(OldContent, DeskNestedInItselfIsRemoved) {
     FamilySymbol* desk = addKind("Desk", OST_Furniture);
     const FamilyInstance* placed = place(desk, {3, 4, 0});
     FamilyInstance* inside = nullptr;
@@ -47,7 +47,7 @@ TEST_F(OldContent, OfADeskThatStandsInItselfIsRemoved) {
     old.expectDone();
 }
 
-TEST_F(OldContent, IsMendedWhereItIsBroken) {
+TEST_F(OldContent, DamagedFamilyContentIsRepaired) {
     FamilySymbol *desk = addKind("Desk", OST_Furniture), *lamp = addKind("Lamp", OST_LightingFixtures);
     FamilySymbol *note = addKind("Note", OST_GenericAnnotation), *shelf = addKind("Shelf", OST_Furniture);
     const FamilyInstance* placed = place(shelf, {0, 0, 0});
@@ -122,7 +122,7 @@ TEST_F(OldContent, IsMendedWhereItIsBroken) {
     ReportSinks::clear();  // deleted elements are reported
 }
 
-TEST(OldDetails, LieInTheMiddlePlaneOfTheirFamily) {
+TEST(OldDetails, OldDetailsMoveToTheirFamilysMiddlePlane) {
     ADocument shelf;
     initStyleSettings(&shelf, UnitSystem::Metric);
     ASSERT_TRUE(DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(&shelf, AString(), OST_Furniture));
@@ -165,7 +165,7 @@ struct CountingUpgrader : ExpressionUpgrader {
     mutable int numFormulas = 0;
 };
 
-TEST_F(OldContent, HasFormulasInTypesToo) {
+TEST_F(OldContent, FormulasInTypesAreUpgradedToo) {
     FamilySymbol* desk = addKind("Desk", OST_Furniture);
     const FormulaUpgradeHackExpression formula("2 * 3");
     change([&] {

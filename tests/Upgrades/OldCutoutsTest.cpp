@@ -29,7 +29,7 @@ struct OldWalls : FurnishedProject {
 };
 
 // The first step is of the class for families; the second one repeats the cut of a window in a joined wall.
-TEST_F(OldWalls, KeepTheFacesOfTheirHolesAndGetOneStepForEachWindow) {
+TEST_F(OldWalls, OldWindowCutsKeepFacesAndGetOneStep) {
     const FamilySymbol* type = addInsertFamily("Window", OST_Windows, {-0.5, 0, 1}, {0.5, 0, 2});
     VWall* wall = nullptr;
     change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}, addLayers(0.3)); });

@@ -21,7 +21,7 @@ struct OldFamilyFilesTest : Shop {
     }
 };
 
-TEST_F(OldFamilyFilesTest, ABuildingThatHasLostAParameterOpens) {
+TEST_F(OldFamilyFilesTest, ProjectWithAMissingParameterOpens) {
     ASSERT_EQ(load(desk, "Desk"), Err_Success);
     OldDocument old(project, OldDocument::kLastNumber);
     const ElementId width = findType("Desk:A")->getSymbolFamily()->getDefaultParams()->lookup_(&project, "Width");
@@ -31,7 +31,7 @@ TEST_F(OldFamilyFilesTest, ABuildingThatHasLostAParameterOpens) {
     ReportSinks::clear();  // repairs are reported
 }
 
-TEST_F(OldFamilyFilesTest, ADeskOfAnOldBuildingCanBeCopied) {
+TEST_F(OldFamilyFilesTest, DeskInAnOldProjectCanBeCopied) {
     ASSERT_EQ(load(desk, "Desk"), Err_Success);
     const FamilyInstance* placed = place("Desk:A");
     for (const int number : {62, 63}) {
@@ -41,7 +41,7 @@ TEST_F(OldFamilyFilesTest, ADeskOfAnOldBuildingCanBeCopied) {
     }
 }
 
-TEST_F(OldFamilyFilesTest, AParameterKeepsTheNameThatItsCategoryUsesToo) {
+TEST_F(OldFamilyFilesTest, ParameterSharingACategorysNameIsNotRenamed) {
     for (const int number : {601, 600}) {
         saveOld(desk.doc, "Desk", number);
         const DocumentFile::OpenResult opened = DocumentFile::open(pathOf("Desk"));
@@ -52,7 +52,7 @@ TEST_F(OldFamilyFilesTest, AParameterKeepsTheNameThatItsCategoryUsesToo) {
     }
 }
 
-TEST_F(OldFamilyFilesTest, ACabinetBringsItsSharedKnob) {
+TEST_F(OldFamilyFilesTest, OldCabinetBringsItsSharedKnob) {
     Desk knob(0.5);
     knob.change([&] { knob.family->setShared(true); });
     knob.addSize("K", 0.5);
@@ -70,7 +70,7 @@ TEST_F(OldFamilyFilesTest, ACabinetBringsItsSharedKnob) {
 }
 
 // Opening the file on its own reports this, too.
-TEST_F(OldFamilyFilesTest, WhatAFamilyCouldNotKeepIsToldWhenItIsLoaded) {
+TEST_F(OldFamilyFilesTest, UpgradeLossesAreReportedWhenAFamilyIsLoaded) {
     saveOld(desk.doc, "Desk", 2599);
     const Upgrade upgrade("Throw", 2600, [](ExtrusionElem&) { throw std::runtime_error("No."); });
     EXPECT_FALSE(DocumentFile::open(pathOf("Desk")).leftOut.empty());
@@ -83,7 +83,7 @@ TEST_F(OldFamilyFilesTest, WhatAFamilyCouldNotKeepIsToldWhenItIsLoaded) {
 struct OldDrawnFamiliesTest : FamilyProject {};
 
 // Older versions stored families in the project itself, without a version.
-TEST_F(OldDrawnFamiliesTest, CanBeEdited) {
+TEST_F(OldDrawnFamiliesTest, OldFamiliesInTheProjectCanBeEdited) {
     const FamilySymbol* type = addFamily("Desk", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {2, 1, 1}); });
     OldDocument old(doc, OldDocument::kLastNumber);
     Owner<ADocument> out;

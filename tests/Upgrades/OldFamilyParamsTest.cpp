@@ -25,7 +25,7 @@ struct OldFamilyParamsTest : FamilyProject {
     }
 };
 
-TEST_F(OldFamilyParamsTest, TypesKeepTheirValues) {
+TEST_F(OldFamilyParamsTest, OldFamilyTypesKeepTheirValues) {
     ElementId stone, plaster;
     change([&] {
         stone = draw(new MaterialElem(&doc, "Stone"))->getId();
@@ -145,7 +145,7 @@ TEST_F(OldFamilyParamsTest, TypesKeepTheirValues) {
 }
 
 // Families in other languages are recognised by a list of known names.
-TEST_F(OldFamilyParamsTest, MaterialsOfAnyNameBecomeThoseOfStructure) {
+TEST_F(OldFamilyParamsTest, OldMaterialsBecomeStructuralOnesInAnyLanguage) {
     ElementId wood, varnish;
     change([&] {
         wood = draw(new MaterialElem(&doc, "Wood"))->getId();

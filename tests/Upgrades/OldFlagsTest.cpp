@@ -28,7 +28,7 @@ struct OldFlags : FurnishedProject {
     }
 };
 
-TEST_F(OldFlags, AreFoundInTheContent) {
+TEST_F(OldFlags, OldFlagsAreDerivedFromTheContent) {
     FamilySymbol* window = addInsertFamily("Window", OST_Windows, {-0.5, 0, 1}, {0.5, 0, 2});
     FamilySymbol* bay = addFamily("Bay", OST_GenericModel, [&](Family*) {
         addBlock({0, 0, 0}, {1, 1, 1});
@@ -112,7 +112,7 @@ TEST_F(OldFlags, AreFoundInTheContent) {
         });
 }
 
-TEST_F(OldFlags, PreviewsThatWereLeftGoWithoutWhatStandsBesideThem) {
+TEST_F(OldFlags, LeftoverPreviewElementsAreDeleted) {
     const FamilySymbol* door = addInsertFamily("Door", OST_Doors, {-0.45, 0, 0}, {0.45, 0, 2.1});
     FamilySymbol* preview = addInsertFamily("Preview", OST_Doors, {-0.45, 0, 0}, {0.45, 0, 2.1});
     const VWall *wall = nullptr, *ofPreview = nullptr;

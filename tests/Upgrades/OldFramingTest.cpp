@@ -46,7 +46,7 @@ struct OldFramingTest : FramedHall {
     }
 };
 
-TEST_F(OldFramingTest, AFloorIsJoinedAsItWas) {
+TEST_F(OldFramingTest, OldFloorBeamsStayJoined) {
     for (const auto material : {StructuralMaterialType::Wood, StructuralMaterialType::Material1}) {
         const double gap = material == StructuralMaterialType::Material1 ? 1.0 / 24 : 0, y = gap > 0 ? 100 : 0;
         type = BeamFamily{.originAboveBottom = 0.5, .material = material, .name = gap > 0 ? "steel" : "timber"}.load(
@@ -79,7 +79,7 @@ TEST_F(OldFramingTest, AFloorIsJoinedAsItWas) {
     }
 }
 
-TEST_F(OldFramingTest, BeamsLieBesideTheirLinesAsTheyDid) {
+TEST_F(OldFramingTest, OldBeamsKeepTheirJustification) {
     const struct {
         int documentNumber;
         BeamVJustification::Enum vertical;
@@ -102,7 +102,7 @@ TEST_F(OldFramingTest, BeamsLieBesideTheirLinesAsTheyDid) {
 }
 
 // Old steel families extended their beams with formulas. Now each beam stores its extensions.
-TEST_F(OldFramingTest, BeamsAreAsLongAsTheirFamilyMadeThem) {
+TEST_F(OldFramingTest, OldBeamsKeepTheirLength) {
     const auto addExtensions = [](Family* family) {
         Drawing drawing(family->getDocument());
         for (const char* value : {"Start Extension", "End Extension"}) {
@@ -137,7 +137,7 @@ TEST_F(OldFramingTest, BeamsAreAsLongAsTheirFamilyMadeThem) {
     old.expectDone();
 }
 
-TEST_F(OldFramingTest, FamiliesCanBeToldToRoundLengths) {
+TEST_F(OldFramingTest, OldFamiliesSupportLengthRounding) {
     const ElementId family = type->getSymbolFamilyId();
     const FamilyInstance* beam = drawLine({0, 0, 8}, {8.3, 0, 8});
     unnoticed([&] { project.getElement(family)->removeParamDouble(FRAMING_LENGTH_ROUNDOFF); });
@@ -156,7 +156,7 @@ TEST_F(OldFramingTest, FamiliesCanBeToldToRoundLengths) {
     old.expectDone();
 }
 
-TEST_F(OldFramingTest, MembersAreTurnedAndHeldAsTheyWere) {
+TEST_F(OldFramingTest, OldMembersKeepTheirRotationAndConstraints) {
     using std::numbers::pi;
     FamilyInstance *brace = drawLine({0, 20, 0}, {6, 20, 8}, StructuralType::Brace),
                    *upright = drawLine({0, 30, 0}, {0, 30, 8}, StructuralType::Brace),
@@ -224,7 +224,7 @@ TEST_F(OldFramingTest, MembersAreTurnedAndHeldAsTheyWere) {
     EXPECT_TRUE(claimReport("Analytical Isolated Foundation regenerating while it does not exist"));
 }
 
-TEST_F(OldFramingTest, MembersAreUsedAndJoinedAsTheyWere) {
+TEST_F(OldFramingTest, OldMembersKeepTheirUsageAndJoints) {
     const FamilySymbol* post = ColumnFamily().load(&project);
     const FamilyInstance *pair[] = {drawColumn(post, {0, 0, 0}), drawColumn(post, {0, 0.5, 0})},
                          *single = drawColumn(post, {0, 10, 0});
@@ -294,7 +294,7 @@ TEST_F(OldFramingTest, MembersAreUsedAndJoinedAsTheyWere) {
     }
 }
 
-TEST_F(OldFramingTest, MembersEndAndStandAsTheyDid) {
+TEST_F(OldFramingTest, OldMembersKeepTheirEndsAndPosition) {
     drawLine({0, -5, 8}, {0, 5, 8});
     FamilyInstance *joist = drawLine({0, 0, 8}, {6, 0, 8}), *post = nullptr;
     join();
@@ -367,7 +367,7 @@ TEST_F(OldFramingTest, MembersEndAndStandAsTheyDid) {
 }
 
 // Each end of a slanted column had a flag for a vertical cut.
-TEST_F(OldFramingTest, LeaningColumnsAreCutAsTheyWere) {
+TEST_F(OldFramingTest, OldLeaningColumnsKeepTheirEndCuts) {
     using Alignment = SCEndGeometryAlignment;
     const FamilySymbol* shaft = ColumnFamily().load(&project);
     FamilyInstance* leaning = nullptr;
@@ -390,7 +390,7 @@ TEST_F(OldFramingTest, LeaningColumnsAreCutAsTheyWere) {
 }
 
 // Older versions computed wrong data for the analysis, which must not be kept.
-TEST_F(OldFramingTest, LinesForTheAnalysisLoseWhatWasWrong) {
+TEST_F(OldFramingTest, InvalidAnalyticalDataIsDiscarded) {
     using Step = AnalyticalIsolatedFoundationGStep;
     const AnalyticalModel* model = drawLine({0, 90, 6}, {6, 90, 6})->getAnalyticalModel();
     unnoticed([&] {
@@ -420,7 +420,7 @@ TEST_F(OldFramingTest, LinesForTheAnalysisLoseWhatWasWrong) {
     }
 }
 
-TEST_F(OldFramingTest, BeamsAtColumnsKeepTheirHeight) {
+TEST_F(OldFramingTest, OldBeamsAtColumnsKeepTheirHeight) {
     using Type = FamInstStructuralAttachment::AttachmentType;
     drawColumn(ColumnFamily().load(&project), {0, 80, 0});
     FamilyInstance* beam = drawLine({0, 80, 6}, {6, 80, 6});
@@ -446,7 +446,7 @@ TEST_F(OldFramingTest, BeamsAtColumnsKeepTheirHeight) {
 }
 
 // The family's own material parameter is replaced with the common structural one.
-TEST_F(OldFramingTest, TypesKeepTheirMaterial) {
+TEST_F(OldFramingTest, OldBeamTypesKeepTheirMaterial) {
     const auto addMaterial = [](Family* family) {
         ADocument* doc = family->getDocument();
         Owner<ParamDef> definition(new ParamDefMaterialBrowse);

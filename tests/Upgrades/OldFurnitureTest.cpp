@@ -64,7 +64,7 @@ struct OldFurniture : Shop, testing::WithParamInterface<std::tuple<int, int>> {
     }
 };
 
-TEST_P(OldFurniture, OpensWholeAndFollows) {
+TEST_P(OldFurniture, OldFurnitureOpensUnchangedAndFollowsParameters) {
     const auto [number, flat] = GetParam();
     build(&project, flat);
     const FamilyInstance *placed = place("Desk:A"), *high = place("Desk:A", {0, 20, 0});

@@ -42,7 +42,7 @@ struct OldHeads : testing::Test {
     }
 };
 
-TEST_F(OldHeads, BubblesOfEqualRadiusShareAType) {
+TEST_F(OldHeads, GridHeadsOfEqualRadiusShareAType) {
     const ElementId grids[] = {add<GridAttributes>("A"), add<GridAttributes>("B"), add<GridAttributes>("C"),
                                add<GridAttributes>("D"), add<GridAttributes>("E")};
     const ElementId level = add<LevelAttributes>("Level"), category = add<LevelAttributes>("Bubble");
@@ -72,7 +72,7 @@ TEST_F(OldHeads, BubblesOfEqualRadiusShareAType) {
     old.expectDone();
 }
 
-TEST_F(OldHeads, SectionsGetTailsOfTheirSize) {
+TEST_F(OldHeads, SectionTailsKeepTheirSize) {
     const ElementId sections[] = {add<SectionAttributes>("A"), add<SectionAttributes>("B"), add<SectionAttributes>("C"),
                                   add<SectionAttributes>("D")};
     OldDocument old(doc, 747);
@@ -98,7 +98,7 @@ TEST_F(OldHeads, SectionsGetTailsOfTheirSize) {
     old.expectDone();
 }
 
-TEST_F(OldHeads, EachElevationTypeGetsAMarkOfItsOwn) {
+TEST_F(OldHeads, EachElevationTypeGetsItsOwnMark) {
     const ElementId types[] = {add<InteriorElevAttributes>("A"), add<InteriorElevAttributes>("B")};
     OldDocument old(doc, 2415);
     for (int shape : {0, 1})
@@ -148,7 +148,7 @@ struct OldMetricHeads : OldHeads {
     OldMetricHeads() : OldHeads(UnitSystem::Metric) {}
 };
 
-TEST_F(OldMetricHeads, StayAsTheyAreButForElevationMarks) {
+TEST_F(OldMetricHeads, OnlyElevationMarksChangeInMetricProjects) {
     const ElementId grid = add<GridAttributes>("A"), elevation = add<InteriorElevAttributes>("B");
     OldDocument old(doc, 670);
     setOld(old, elevation, "\"m_width\":0.02,\"m_arrowAngle\":1.5");

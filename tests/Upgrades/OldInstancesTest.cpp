@@ -27,7 +27,7 @@ struct OldInstances : FurnishedProject {
 
 // The tag was stored in the door, in the door's coordinates. A tag for doors takes precedence over a tag for all
 // categories.
-TEST_F(OldInstances, DoorsGetTheirTagsInEachPlan) {
+TEST_F(OldInstances, OldDoorsGetTagsInEachPlan) {
     const FamilySymbol* doorType = addInsertFamily("Door", OST_Doors, {-0.45, 0, 0}, {0.45, 0, 2.1});
     const DBView* plan = nullptr;
     const VWall* wall = nullptr;
@@ -54,7 +54,7 @@ TEST_F(OldInstances, DoorsGetTheirTagsInEachPlan) {
 }
 
 // The upgrade of columns must not make the copies identical to the first member again.
-TEST_F(OldInstances, CopiesInAnArrayKeepTheirOwnSizes) {
+TEST_F(OldInstances, ArrayCopiesKeepTheirOwnSizesAfterUpgrading) {
     const FamilySymbol* post = ColumnFamily().load(&doc);
     const FamilySymbol* deskType = addFamily("Desk", OST_Furniture, [&](Family* family) {
         family->addUserParam(FURNITURE_WIDTH, 2.0);
@@ -78,7 +78,7 @@ TEST_F(OldInstances, CopiesInAnArrayKeepTheirOwnSizes) {
 }
 
 // Bolts used to be model elements in the drawing of a joint.
-TEST_F(OldInstances, DetailsBelongToThePlanOfTheirFamily) {
+TEST_F(OldInstances, DetailsMoveToTheirFamilysPlan) {
     const auto makeFlat = [&](Family* family) {
         family->setIs2d(true);
         family->setIsModel(true);
@@ -116,7 +116,7 @@ TEST_F(OldInstances, DetailsBelongToThePlanOfTheirFamily) {
     old.expectDone();
 }
 
-TEST_F(OldInstances, AreMendedWhereTheyStand) {
+TEST_F(OldInstances, DamagedInstancesAreRepairedInPlace) {
     const FamilySymbol* doorType = addInsertFamily("Door", OST_Doors, {-0.45, 0, 0}, {0.45, 0, 2.1});
     const FamilySymbol* deskType = addFamily("Desk", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {2, 1, 1}); });
     const FamilySymbol* headType = addFamily("Head", OST_LevelHeads, [&](Family*) { addBlock({0, 0, 0}, {1, 1, 1}); });
@@ -153,7 +153,7 @@ TEST_F(OldInstances, AreMendedWhereTheyStand) {
 // In-place families used to have one-part references, and separate values.
 struct OldInPlace : Building {};
 
-TEST_F(OldInPlace, ShelvesStayAtTheirWall) {
+TEST_F(OldInPlace, InPlaceShelvesStayAtTheirWall) {
     const VWall* wall = nullptr;
     ElementId board;
     change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}); });

@@ -52,7 +52,7 @@ struct OldLampsAndPlants : FamilyProject {
     }
 };
 
-TEST_F(OldLampsAndPlants, LampsShineAsBefore) {
+TEST_F(OldLampsAndPlants, OldLampsKeepTheirLightSettings) {
     const FamilySymbol* lamp = addKind("Lamp", OST_LightingFixtures,
                                        {{QRZ_LIGHT_LIMUNOUS_FLUX, 1000.0},
                                         {QRZ_LIGHT_BALLAST_LOSS, 0.9},
@@ -97,7 +97,7 @@ TEST_F(OldLampsAndPlants, LampsShineAsBefore) {
     old.expectDone();
 }
 
-TEST_F(OldLampsAndPlants, OnlyLampsHaveLights) {
+TEST_F(OldLampsAndPlants, OnlyLampsKeepLightSources) {
     const auto block = [](Family*) {};
     FamilySymbol *lamp = addKind("Lamp", OST_LightingFixtures, {}, block),
                  *chair = addKind("Chair", OST_Furniture, {}, block);
@@ -121,7 +121,7 @@ TEST_F(OldLampsAndPlants, OnlyLampsHaveLights) {
         });
 }
 
-TEST_F(OldLampsAndPlants, PlantsAreAsHighAsBefore) {
+TEST_F(OldLampsAndPlants, OldPlantsKeepTheirHeight) {
     RenderFileNames::s_conversion = [](const AString& name) { return AString(name == "oak.old" ? "oak.new" : ""); };
     const FamilySymbol* oak =
         addKind("Oak", OST_Planting, {{RENDER_PLANT_NAME, AString("Oak")}, {RENDER_PLANT_TRIM_HEIGHT, 3.0}},

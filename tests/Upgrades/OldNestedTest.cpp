@@ -24,7 +24,7 @@ struct OldNested : FurnishedProject {
     }
 };
 
-TEST_F(OldNested, PartsStayWithTheirWhole) {
+TEST_F(OldNested, NestedPartsStayWithTheirComponent) {
     FamilySymbol* type = addTableWithChairs();
     const FamilyInstance* table = place(type, {3, 3, 0});
     auto* chair = doc.getElementAs<FamilyInstance>(table->getSubInstTable().begin()->first);
@@ -44,7 +44,7 @@ TEST_F(OldNested, PartsStayWithTheirWhole) {
         });
 }
 
-TEST_F(OldNested, FamiliesKeepOnlyWhatTheyUse) {
+TEST_F(OldNested, FamiliesKeepOnlyUsedContent) {
     UnitsElem* orphan = nullptr;
     const auto addNested = [&](ElementId category) {
         auto* nested = draw(new Family(&doc));
@@ -102,7 +102,7 @@ TEST_F(OldNested, FamiliesKeepOnlyWhatTheyUse) {
 struct OldHatch : Building {};
 
 // In-place types used to refer to the placeholder of their wall.
-TEST_F(OldHatch, NeedsItsWall) {
+TEST_F(OldHatch, InPlaceHatchDependsOnItsWall) {
     const VWall* wall = nullptr;
     change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}); });
     FamilyInstance* hatch = drawInPlace(OST_GenericModel, "Hatch", [&] {
@@ -126,7 +126,7 @@ TEST_F(OldHatch, NeedsItsWall) {
                    });
 }
 
-TEST_F(OldHatch, LosesOpeningsInWhatCantBeCut) {
+TEST_F(OldHatch, OpeningsInUncuttableElementsAreRemoved) {
     const VWall* wall = nullptr;
     change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}); });
     const ComplexOpening* opening = nullptr;
@@ -154,7 +154,7 @@ TEST_F(OldHatch, LosesOpeningsInWhatCantBeCut) {
 struct OldShop : Shop {};
 
 // A cabinet whose knob was replaced with a cabinet.
-TEST_F(OldShop, NothingStandsInItself) {
+TEST_F(OldShop, CabinetContainingItselfIsRepaired) {
     Cabinet cabinet(*this, true);
     ASSERT_EQ(load(cabinet, "Cabinet"), Err_Success);
     FamilyInstance* placed = place("Cabinet:A");

@@ -47,7 +47,7 @@ struct OldPanelsTest : PanelProject {
     }
 };
 
-TEST_F(OldPanelsTest, BendWithTheirCorners) {
+TEST_F(OldPanelsTest, OldPanelsFollowTheirCorners) {
     ASSERT_TRUE(panel);
     EXPECT_EQ(moveCorner(panel, 3, {6, 7, 0}), Err_Success);
     for (const int number : {2346, OldDocument::kLastNumber}) {
@@ -71,7 +71,7 @@ TEST_F(OldPanelsTest, BendWithTheirCorners) {
 }
 
 // It is unknown which corner is missing.
-TEST_F(OldPanelsTest, StayWhereTheyAreWhenACornerIsMissing) {
+TEST_F(OldPanelsTest, OldPanelWithAMissingCornerStaysInPlace) {
     OldDocument old(doc, OldDocument::kLastNumber);
     forgetNames(old, 3);
     const ADocument* opened = old.open();
@@ -87,7 +87,7 @@ TEST_F(OldPanelsTest, StayWhereTheyAreWhenACornerIsMissing) {
 }
 
 // A later change recreates its points at the positions in its type.
-TEST_F(OldPanelsTest, KeepTheirShapeWhenACornerIsMissing) {
+TEST_F(OldPanelsTest, OldPanelWithAMissingCornerKeepsItsShape) {
     EXPECT_EQ(moveCorner(panel, 3, {6, 7, 0}), Err_Success);
     OldDocument old(doc, OldDocument::kLastNumber);
     forgetNames(old, 3);
@@ -104,7 +104,7 @@ TEST_F(OldPanelsTest, KeepTheirShapeWhenACornerIsMissing) {
 }
 
 // Hidden types used to store their corners by position.
-TEST_F(OldPanelsTest, TypesKeepTheirShape) {
+TEST_F(OldPanelsTest, OldPanelTypesKeepTheirShape) {
     FamilySymbol* spare = nullptr;
     Owner<FamilyRef> ref(panel->getComputedSymbol()->getFamilyRef(0)->copy());
     EXPECT_EQ(change([&] { deletePicks(&doc, {Pick(panel->getId())}); }),

@@ -50,7 +50,7 @@ struct OldShelves : LoadedBoard {
     }
 };
 
-TEST_F(OldShelves, KeepTheirSizesAndFollowTheirFormulas) {
+TEST_F(OldShelves, OldShelvesKeepSizesAndFollowFormulas) {
     OldDocument old(doc, 600);
     ADocument* opened = old.open();
     EXPECT_TRUE(old.opened.leftOut.empty());
@@ -62,7 +62,7 @@ TEST_F(OldShelves, KeepTheirSizesAndFollowTheirFormulas) {
 }
 
 // One formula is stored as tokens, and another refers to a missing parameter.
-TEST_F(OldShelves, KeepFormulasThatWereStoredAsWords) {
+TEST_F(OldShelves, FormulasStoredAsTokensAreKept) {
     {
         const ADocument::LoadingScope unnoticed(&doc);
         const auto makeOld = [&](FamilyParams* params) {
@@ -98,7 +98,7 @@ TEST_F(OldShelves, KeepFormulasThatWereStoredAsWords) {
 }
 
 // The texts were stored separately from the family's parameters.
-TEST_F(OldShelves, KeepFormulasThatWereStoredAsTexts) {
+TEST_F(OldShelves, FormulasStoredAsTextAreKept) {
     {
         const ADocument::LoadingScope unnoticed(&doc);
         table->addParamAString(depth, "=Width / 3");
@@ -118,7 +118,7 @@ struct OldColumn : ColumnProject {
     OldColumn() : ColumnProject(ColumnFamily(), 3, 7) {}
 };
 
-TEST_F(OldColumn, EndsWhereItEndedThoughItsTopLevelIsUnknown) {
+TEST_F(OldColumn, ColumnWithoutATopLevelKeepsItsHeight) {
     FamilyInstance* column = nullptr;
     change([&] { column = ColumnFamily::place(&building, type, {0, 0, 3}, base, top); });
     expectHeights(column, 3, 7);
@@ -144,7 +144,7 @@ struct OldRooms : FurnishedProject {
     }
 };
 
-TEST_F(OldRooms, ASocketStaysThoughItsFamilyStandsOnPlanesNow) {
+TEST_F(OldRooms, SocketStaysWhenItsFamilyBecomesWorkPlaneBased) {
     FamilySymbol* type = addFamily("Socket", OST_ElectricalFixtures, [&](Family*) {
         addBlock({0, 0, 0}, {0.1, 0.1, 0.1});
     });
@@ -169,7 +169,7 @@ TEST_F(OldRooms, ASocketStaysThoughItsFamilyStandsOnPlanesNow) {
     }
 }
 
-TEST_F(OldRooms, ADeskFollowsItsFloorAndTitleBlocksStayOnSheetsOnly) {
+TEST_F(OldRooms, OldDesksFollowFloorsAndTitleBlocksNeedSheets) {
     FamilySymbol* type = addFamily("Desk", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {2, 1, 1}); });
     FamilySymbol* blockType = addFamily("A1", OST_TitleBlocks, [&](Family*) { addBlock({0, 0, 0}, {841, 594, 1}); });
     Floor* slab = nullptr;
@@ -213,7 +213,7 @@ void expectSavedElsewhereOnly(OldDocument& old, const std::string& before) {
     EXPECT_EQ(readFile(old.file.path), before);
 }
 
-TEST_F(OldRooms, ADeskStaysWhereAnUpgradeCannotMoveItAndTheOldFileStaysToo) {
+TEST_F(OldRooms, FailedUpgradeLeavesTheElementAndFileUnchanged) {
     const FamilySymbol* type = addFamily("Desk", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {2, 1, 1}); });
     FamilyInstance* desks[] = {place(type, {0, 1, 0}), place(type, {5, 1, 0}), place(type, {10, 1, 0})};
     const ElementId bad = desks[1]->getId();
@@ -237,7 +237,7 @@ TEST_F(OldRooms, ADeskStaysWhereAnUpgradeCannotMoveItAndTheOldFileStaysToo) {
     expectSavedElsewhereOnly(old, before);
 }
 
-TEST_F(OldShelves, ThatCannotBeMadeAreNamedAndStayInTheOldFile) {
+TEST_F(OldShelves, TypesLostInUpgradesRemainInTheOldFile) {
     const ElementId shelfId = doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass())[0];
     const Upgrade upgrade("Spoil", 2600, [id = small->getId()](FamilySymbol& type) {
         if (type.getId() == id)
@@ -256,7 +256,7 @@ TEST_F(OldShelves, ThatCannotBeMadeAreNamedAndStayInTheOldFile) {
 // ---- Files of the current version ----------------------------------------------------------------------------------
 
 // Some files don't list an upgrade of older documents, because it was declared after they were written.
-TEST_F(OldRooms, AFileOfTodayOpensAsItIs) {
+TEST_F(OldRooms, CurrentFileOpensWithoutUpgrades) {
     constexpr ElementId thickness{-1001557};
     const FamilySymbol* type = addFamily("Tag", OST_FloorTags, [&](Family*) {
         ParamFormatting label;

@@ -25,7 +25,7 @@ struct OldSchedulesTest : FurnishedProject {
     }
 };
 
-TEST_F(OldSchedulesTest, LoseOrExchangeColumns) {
+TEST_F(OldSchedulesTest, OldScheduleColumnsAreRemovedOrReplaced) {
     const DBViewSchedule* beams = schedule(OST_StructuralFraming, {BEAM_V_JUSTIFICATION_OTHER_VALUE, DOOR_HEIGHT});
     const DBViewSchedule* footings = schedule(OST_StructuralFoundation, {INSTANCE_FREE_HOST_OFFSET_PARAM});
     const DBViewSchedule* lamps = schedule(OST_LightingFixtures, {DOOR_HEIGHT, QRZ_LIGHT_BALLAST_LOSS_OOPS});
@@ -39,7 +39,7 @@ TEST_F(OldSchedulesTest, LoseOrExchangeColumns) {
     }
 }
 
-TEST_F(OldSchedulesTest, KeepTheirFormulasAndHeadings) {
+TEST_F(OldSchedulesTest, OldSchedulesKeepFormulasAndHeadings) {
     const FamilySymbol* chair = addFamily("Chair", OST_Furniture, [&](Family* family) {
         family->addUserParam(FURNITURE_WIDTH, 2.0);
         addBlock({0, 0, 0}, {1, 1, 1});

@@ -48,7 +48,7 @@ struct OldTypes : FamilyProject {
     }
 };
 
-TEST_F(OldTypes, GetTodaysValues) {
+TEST_F(OldTypes, OldTypeValuesAreConverted) {
     FamilySymbol* desk = addKind("Desk", OST_Furniture);
     FamilySymbol* door = addKind("M_exterior door", OST_Doors);
     FamilySymbol* gate = addKind("Gate", OST_Doors);
@@ -110,7 +110,7 @@ TEST_F(OldTypes, GetTodaysValues) {
 }
 
 // Labels are recreated from those in their families.
-TEST_F(OldTypes, OfTagsShowNothingThatIsGone) {
+TEST_F(OldTypes, OldTagTypesDropObsoleteParameters) {
     constexpr ElementId kDefaultThickness{-1001557}, kFoundationThickness{-1001902};
     struct Row {
         const char* name;
@@ -148,7 +148,7 @@ TEST_F(OldTypes, OfTagsShowNothingThatIsGone) {
     old.expectDone();
 }
 
-TEST_F(OldTypes, AreDeletedWhereNothingNeedsThem) {
+TEST_F(OldTypes, UnneededHiddenTypesAreDeleted) {
     FamilySymbol* desk = addKind("Desk", OST_Furniture);
     FamilySymbol* lost = addKind("Lost", OST_Furniture);
     FamilyInstance* placed = place(desk, {0, 0, 0});
@@ -176,7 +176,7 @@ TEST_F(OldTypes, AreDeletedWhereNothingNeedsThem) {
 }
 
 // Of several families with exactly the same name, the last one keeps it.
-TEST_F(OldTypes, OfFamiliesWithOneNameAreToldApart) {
+TEST_F(OldTypes, FamiliesWithEqualNamesAreRenamed) {
     const FamilySymbol* kinds[] = {addKind("Desk", OST_Furniture), addKind("Chair", OST_Furniture),
                                    addKind("Stool", OST_Furniture)};
     expectUpgrades(doc, OldDocument::kLastNumber,
@@ -194,7 +194,7 @@ TEST_F(OldTypes, OfFamiliesWithOneNameAreToldApart) {
                    });
 }
 
-TEST_F(OldTypes, OfDimensionsKeepAnArrowhead) {
+TEST_F(OldTypes, DimensionTypesKeepAnArrowhead) {
     LeaderStyle* arrow = nullptr;
     change([&] {
         arrow = draw(new LeaderStyle(&doc, "Arrow"));
@@ -211,7 +211,7 @@ TEST_F(OldTypes, OfDimensionsKeepAnArrowhead) {
                    });
 }
 
-TEST(OldFamilyDocument, OwnsItsStylesOfDimensions) {
+TEST(OldFamilyDocument, OldFamilyDocumentOwnsItsDimensionStyles) {
     ADocument desk;
     const Family* family = nullptr;
     Element *dimensions = nullptr, *arrow = nullptr;
@@ -238,7 +238,7 @@ TEST(OldFamilyDocument, OwnsItsStylesOfDimensions) {
     old.expectDone();
 }
 
-TEST_F(OldTypes, GiveLabelsToViewports) {
+TEST_F(OldTypes, OldViewportsGetLabelTypes) {
     const FamilySymbol* title = addKind("View title", OST_ViewportLabel);
     Viewport* viewport = nullptr;
     change([&] { viewport = draw(new Viewport(&doc, ElementId(), ElementId())); });
@@ -257,7 +257,7 @@ TEST_F(OldTypes, GiveLabelsToViewports) {
 }
 
 // Damaged families that contain each other must be searched for filled regions only once.
-TEST_F(OldTypes, OfDetailsThatHoldEachOtherOpen) {
+TEST_F(OldTypes, MutuallyNestedDetailFamiliesOpen) {
     Family* details[2] = {};
     const FamilySymbol* detail = nullptr;
     const FamilySymbol* cabinet = addFamily("Cabinet", OST_Furniture, [&](Family*) {

@@ -43,7 +43,7 @@ struct CopiedWalls : World {
 
 }  // namespace
 
-TEST_F(CopiedWalls, HaveTheOpeningsThatCameAndTheWidthOfTheirTypeThere) {
+TEST_F(CopiedWalls, CopiedWallsKeepOpeningsAndUseTheTargetType) {
     const struct {
         bool withOpening;
         double width;  // of the type in the target document; 0: the type is copied
@@ -65,7 +65,7 @@ TEST_F(CopiedWalls, HaveTheOpeningsThatCameAndTheWidthOfTheirTypeThere) {
     }
 }
 
-TEST_F(CopiedWalls, KeepTheirOpeningsWhenACopiedOneIsAddedToThem) {
+TEST_F(CopiedWalls, AddingACopiedOpeningKeepsExistingOnes) {
     IdMap map;
     const IdMap otherWall{{walls[0]->getId(), walls[1]->getId()}};
     change([&] { copyElementsInPlace(&doc, nullptr, {openings[0]->getId()}, &map, {}, nullptr, {}, &otherWall); });
@@ -74,7 +74,7 @@ TEST_F(CopiedWalls, KeepTheirOpeningsWhenACopiedOneIsAddedToThem) {
 }
 
 // A partition between two outer walls. However it was copied, the copy must follow them.
-TEST_F(CopiedWalls, JoinWhatTheyMeetAsTheirOriginalsDo) {
+TEST_F(CopiedWalls, CopiedWallsJoinTheWallsTheyMeet) {
     const auto add = [&](const XYZ& from, const XYZ& to) {
         return makeNewWall(WallClass::Basic, &doc, GLine(from, to), walls[0]->getTypeId(), floor->getId(), 10);
     };
@@ -123,7 +123,7 @@ TEST_F(CopiedWalls, JoinWhatTheyMeetAsTheirOriginalsDo) {
 }
 
 // The front is 4 higher than the wall next to it and extends into the next storey.
-TEST_F(CopiedWalls, MakeCornersWithThoseThatReachIntoTheirStorey) {
+TEST_F(CopiedWalls, PastedWallsFormCornersAcrossStoreys) {
     Arr<ElementId> both;
     Level* upper = nullptr;
     change([&] {

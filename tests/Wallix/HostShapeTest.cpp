@@ -83,7 +83,7 @@ struct HostShapeTest : World {
     }
 };
 
-TEST_F(HostShapeTest, ACurvedWallHasRoundSidesThatNoInsertCuts) {
+TEST_F(HostShapeTest, CurvedWallHasRoundSidesUncutByInserts) {
     VWall* wall = nullptr;
     change([&] {
         const GArc quarter({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 10, 0, M_PI / 2);
@@ -105,7 +105,7 @@ TEST_F(HostShapeTest, ACurvedWallHasRoundSidesThatNoInsertCuts) {
     expectStands(wall, {5, 5, 3}, {diagonal, diagonal, 3}, {unit, unit, 0});
 }
 
-TEST_F(HostShapeTest, ASlopedFloorCarriesItsInserts) {
+TEST_F(HostShapeTest, SlopingFloorHostsInserts) {
     Floor* floor = nullptr;
     change([&] {
         const XYZ along = XYZ(1, 0, 0.1).unit(), side(0, 1, 0);
@@ -140,7 +140,7 @@ TEST_F(HostShapeTest, ASlopedFloorCarriesItsInserts) {
     }
 }
 
-TEST_F(HostShapeTest, HostsTurnAndGoUpWithTheirLevel) {
+TEST_F(HostShapeTest, HostsRotateAndFollowTheirLevel) {
     Level* level = nullptr;
     VWall* wall = nullptr;
     Floor* floor = nullptr;
@@ -164,7 +164,7 @@ TEST_F(HostShapeTest, HostsTurnAndGoUpWithTheirLevel) {
         EXPECT_FALSE(doc.getElement(id));
 }
 
-TEST_F(HostShapeTest, AHostCanTakeOverTheShapeOfAnother) {
+TEST_F(HostShapeTest, HostCanCopyTheShapeOfAnother) {
     VWall *wall = nullptr, *likeWall = nullptr;
     Floor *floor = nullptr, *likeFloor = nullptr, *corner = nullptr;
     change([&] {
@@ -191,7 +191,7 @@ TEST_F(HostShapeTest, AHostCanTakeOverTheShapeOfAnother) {
 }
 
 // Missing data in a damaged file is only reported when it is needed; until then, nothing changes.
-TEST_F(HostShapeTest, AHostWithoutItsTypeOrLevelKeepsItsShape) {
+TEST_F(HostShapeTest, HostKeepsItsShapeWithoutItsTypeOrLevel) {
     VWall* wall = nullptr;
     change([&] {
         wall = makeNewWall(WallClass::Basic, &doc, GLine({0, 0, 0}, {10, 0, 0}), type, addLevel(0)->getId(), 4);
@@ -232,7 +232,7 @@ TEST_F(HostShapeTest, AHostWithoutItsTypeOrLevelKeepsItsShape) {
 }
 
 // References to a wall find its sides, ends and centre, regardless of cuts.
-TEST_F(HostShapeTest, AWallKnowsItsFacesAndItsNeighbours) {
+TEST_F(HostShapeTest, WallReferencesFindItsFacesAndNeighbours) {
     VWall *wall = nullptr, *other = nullptr;
     change([&] {
         auto* layered = draw(new BasicWallType(&doc, 0.3, WallFunction::Exterior));
@@ -267,7 +267,7 @@ TEST_F(HostShapeTest, AWallKnowsItsFacesAndItsNeighbours) {
     EXPECT_NEAR(middleOf(core).y, 0.1, 1e-9);
 }
 
-TEST_F(HostShapeTest, ACeilingShowsTheGridOfItsTypeBelow) {
+TEST_F(HostShapeTest, CeilingShowsTheGridOfItsType) {
     Ceiling* ceiling = nullptr;
     CeilingType* grid = nullptr;
     change([&] {
@@ -316,7 +316,7 @@ TEST_F(HostShapeTest, ACeilingShowsTheGridOfItsTypeBelow) {
 }
 
 // Two slopes with a ridge at x = 4.
-TEST_F(HostShapeTest, ARoofDrawnFromTheSideHasItsLayersOnTop) {
+TEST_F(HostShapeTest, ProfileRoofHasItsLayersOnTop) {
     ProfileRoof* roof = nullptr;
     const double unit = 1 / std::sqrt(2);
     change([&] {
@@ -345,7 +345,7 @@ TEST_F(HostShapeTest, ARoofDrawnFromTheSideHasItsLayersOnTop) {
 }
 
 // The outline is the underside only. A closed one that runs backwards can be built, as in older documents.
-TEST_F(HostShapeTest, TheOutlineOfAPitchedRoofIsOpen) {
+TEST_F(HostShapeTest, PitchedRoofOutlineMustBeOpen) {
     const SketchPlane* plane = nullptr;
     change([&] {
         plane = addSketchPlane(addPlane(1, 0));
@@ -379,7 +379,7 @@ TEST_F(HostShapeTest, TheOutlineOfAPitchedRoofIsOpen) {
     }
 }
 
-TEST_F(HostShapeTest, ARoofDrawnFromTheSideGoesWithTheNearestLevel) {
+TEST_F(HostShapeTest, ProfileRoofFollowsTheNearestLevel) {
     ProfileRoof* roof = nullptr;
     Level* eaves = nullptr;
     change([&] {

@@ -59,7 +59,7 @@ struct InsertCutTest : World {
     }
 };
 
-TEST_F(InsertCutTest, TheHoleOfADoorGoesWhereTheDoorGoes) {
+TEST_F(InsertCutTest, DoorOpeningMovesWithItsDoor) {
     const int side = wall->getSideFaceId(0, true);
     change([&] { insert = addInsert(InsertType::Door, wall, {5, 0, 0}); });
     const int step = findCut(wall, insert)->getId();
@@ -98,7 +98,7 @@ TEST_F(InsertCutTest, TheHoleOfADoorGoesWhereTheDoorGoes) {
     EXPECT_NEAR(volumeOf(wall), 89.5, 1e-9);
 }
 
-TEST_F(InsertCutTest, AVoidCutsAllThatItsInstanceStandsInAndNamesItsFaces) {
+TEST_F(InsertCutTest, VoidCutsEveryHostOfItsInstance) {
     VWall* second = nullptr;
     change([&] {
         insert = addInsert(InsertType::Block, wall, {5, 0, 1});
@@ -141,7 +141,7 @@ TEST_F(InsertCutTest, FloorsAndInstancesWithSolidsAreCutToo) {
     EXPECT_NEAR(volumeOf(block), 3 * 4 * 3, 1e-9) << "the insert ends four above the level";
 }
 
-TEST_F(InsertCutTest, AHostOfWhichNothingWouldBeLeftStaysWhole) {
+TEST_F(InsertCutTest, HostThatWouldVanishStaysWhole) {
     change([&] {
         wall = makeNewWall(WallClass::Basic, &doc, GLine({0, 9, 0}, {1, 9, 0}), wallType, addLevel(0)->getId(), 5);
         insert = addInsert(InsertType::Door, wall, {0.5, 9, 0});
@@ -152,7 +152,7 @@ TEST_F(InsertCutTest, AHostOfWhichNothingWouldBeLeftStaysWhole) {
     EXPECT_NEAR(volumeOf(wall), 3, 1e-9);
 }
 
-TEST_F(InsertCutTest, AHostKnowsItsInsertsAndWhichOfThemOverlap) {
+TEST_F(InsertCutTest, HostFindsItsOverlappingInserts) {
     Insert* next = nullptr;
     change([&] {
         insert = addInsert(InsertType::Door, wall, {5, 0, 0});
@@ -209,7 +209,7 @@ TEST_F(InsertCutTest, AnInfillClosesTheHoleOfADemolishedInsert) {
     EXPECT_NEAR(volumeOf(HostInfill::find(&doc, wall->getId(), insert->getId())), 7, 1e-9);
 }
 
-TEST_F(InsertCutTest, WhatIsNoPlaceNoLengthAndNoIndexIsRefused) {
+TEST_F(InsertCutTest, InvalidPositionsLengthsAndIndicesAreRefused) {
     const double nan = std::nan(""), far = 1e9;
     change([&] { insert = addInsert(InsertType::Door, wall, {5, 0, 0}); });
     change([&] {
@@ -230,7 +230,7 @@ TEST_F(InsertCutTest, WhatIsNoPlaceNoLengthAndNoIndexIsRefused) {
     EXPECT_NEAR(volumeOf(wall), 89.5, 1e-9);
 }
 
-TEST_F(InsertCutTest, HostsAndTheirCutsComeBackFromAFile) {
+TEST_F(InsertCutTest, HostsAndTheirCutsSurviveSaving) {
     Floor* floor = nullptr;
     ProfileRoof* roof = nullptr;
     change([&] {
@@ -266,7 +266,7 @@ double areaOfRing(double inner, double outer, double from, double to) {
     return half(outer, to) - half(outer, from) - half(inner, to) + half(inner, from);
 }
 
-TEST_F(InsertCutTest, ADoorInARoundWallLeavesTheFarSideClosed) {
+TEST_F(InsertCutTest, RoundWallDoorCutsOnlyTheNearSide) {
     const auto placeAt = [](double degrees) {
         const XYZ out(std::cos(degrees * M_PI / 180), std::sin(degrees * M_PI / 180), 0);
         return Trf(vecCross(out, {0, 0, 1}), out, {0, 0, 1}, 10 * out);
@@ -294,7 +294,7 @@ TEST_F(InsertCutTest, ADoorInARoundWallLeavesTheFarSideClosed) {
     }
 }
 
-TEST_F(InsertCutTest, ADoorGoesThroughTheLeavesOfAWallAsFarAsTheyStandTogether) {
+TEST_F(InsertCutTest, DoorCutsAllAdjacentLeavesOfAWall) {
     VWall* leaves[3];
     change([&] {
         insert = addInsert(InsertType::Door, wall, {5, 0, 0});
@@ -321,7 +321,7 @@ TEST_F(InsertCutTest, ADoorGoesThroughTheLeavesOfAWallAsFarAsTheyStandTogether) 
     EXPECT_EQ(countCut(), 1) << "the user chose it, wherever it is";
 }
 
-TEST_F(InsertCutTest, ATypeThatChangesOnlyItsOpeningReachesTheWall) {
+TEST_F(InsertCutTest, ChangingATypesOpeningUpdatesTheWall) {
     change([&] { insert = addInsert(InsertType::Door, wall, {5, 0, 0}); });
     auto* type = static_cast<InsertType*>(insert->getSymbol());
     const auto setWidth = [&](double width) {
@@ -336,7 +336,7 @@ TEST_F(InsertCutTest, ATypeThatChangesOnlyItsOpeningReachesTheWall) {
     EXPECT_NEAR(setWidth(2), 2, 1e-9) << "a type without a solid, as a plain opening has";
 }
 
-TEST_F(InsertCutTest, AnInsertFindsItsFaceInItsOwnHole) {
+TEST_F(InsertCutTest, InsertFindsItsHostFaceInsideItsOwnHole) {
     Floor* floor = nullptr;
     Roof* roof = nullptr;
     change([&] {

@@ -44,7 +44,7 @@ struct InsertHostsTest : World {
     }
 };
 
-TEST_F(InsertHostsTest, AnInsertOverlapsAWallOrLiesWithinIt) {
+TEST_F(InsertHostsTest, InsertOverlapWithWallsIsClassified) {
     enum { Apart, Overlaps, Within };
     VWall *next = nullptr, *round = nullptr;
     change([&] {
@@ -73,7 +73,7 @@ TEST_F(InsertHostsTest, AnInsertOverlapsAWallOrLiesWithinIt) {
     }
 }
 
-TEST_F(InsertHostsTest, AnInsertKeepsItsPlaceWhenItGoesOverToASimilarWall) {
+TEST_F(InsertHostsTest, InsertKeepsItsPositionOnASimilarWall) {
     VWall *back = nullptr, *lower = nullptr, *across = nullptr;
     change([&] {
         back = addWall({20, 0, 0}, {10, 0, 0});
@@ -91,7 +91,7 @@ TEST_F(InsertHostsTest, AnInsertKeepsItsPlaceWhenItGoesOverToASimilarWall) {
     }
 }
 
-TEST_F(InsertHostsTest, ANewDoorGoesThroughWhatFillsTheHoleOfAnOldOne) {
+TEST_F(InsertHostsTest, NewDoorCutsTheInfillOfAnOldOne) {
     ElementId phases[2];
     Insert *old = nullptr, *added = nullptr;
     HostInfill* infill = nullptr;
@@ -126,7 +126,7 @@ TEST_F(InsertHostsTest, ANewDoorGoesThroughWhatFillsTheHoleOfAnOldOne) {
     EXPECT_TRUE(findInfills().empty());
 }
 
-TEST_F(InsertHostsTest, TheUserIsToldOnceOfAnInsertThatCutsNothing) {
+TEST_F(InsertHostsTest, InsertThatCutsNothingWarnsOnce) {
     Insert* door = nullptr;
     change([&] { door = addDoor(wall, {50, 0, 0}); });
     const auto update = [&](bool cutsNothing) {
@@ -144,7 +144,7 @@ TEST_F(InsertHostsTest, TheUserIsToldOnceOfAnInsertThatCutsNothing) {
     EXPECT_EQ(doc.getDocWarnings()->getWarnings().size(), 0u);
 }
 
-TEST_F(InsertHostsTest, WhatStandsNearWallsAndGridsCanReferToThem) {
+TEST_F(InsertHostsTest, NearbyWallsAndGridsCanBeReferenced) {
     VWall* upstairs = nullptr;
     change([&] {
         upstairs =
@@ -162,7 +162,7 @@ TEST_F(InsertHostsTest, WhatStandsNearWallsAndGridsCanReferToThem) {
     EXPECT_EQ(grids.size(), 1);
 }
 
-TEST_F(InsertHostsTest, AWallKnowsTheFacesInWhichOthersMeetIt) {
+TEST_F(InsertHostsTest, WallReportsFacesWhereOthersJoin) {
     Arr<const Face*> faces;
     change([&] {
         addWall({10, 0, 0}, {10, 8, 0});
@@ -174,7 +174,7 @@ TEST_F(InsertHostsTest, AWallKnowsTheFacesInWhichOthersMeetIt) {
     EXPECT_EQ(faces[0], wall->getEndFace_(1));
 }
 
-TEST_F(InsertHostsTest, LayersKeepTheirNamesAndTravelWithoutIds) {
+TEST_F(InsertHostsTest, LayersKeepTheirTagsAndLoseIdsWhenCopied) {
     auto* type = doc.getElementAs<HostObjAttr>(wallType);
     CompoundStructure layers = type->getCompoundStructure();
     const int core = layers.getLayers()[0].m_tag;

@@ -34,7 +34,7 @@ struct OverlappingWallsTest : World {
     }
 };
 
-TEST_F(OverlappingWallsTest, AreToldOfWhenOneIsDrawn) {
+TEST_F(OverlappingWallsTest, DrawingAWallOverAnotherWarns) {
     change([&] {
         addWall(GLine({0, 0, 0}, {20, 0, 0}));
         addWall(makeArc(50, 0, 1.5));
@@ -61,7 +61,7 @@ TEST_F(OverlappingWallsTest, AreToldOfWhenOneIsDrawn) {
     }
 }
 
-TEST_F(OverlappingWallsTest, AreToldOfWhenTheyComeToIt) {
+TEST_F(OverlappingWallsTest, WallsThatComeToOverlapWarn) {
     VWall *wall = nullptr, *above = nullptr, *beside = nullptr;
     change([&] {
         wall = addWall(GLine({0, 0, 0}, {20, 0, 0}));

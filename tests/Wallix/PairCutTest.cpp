@@ -28,7 +28,7 @@ struct PairCutTest : World {
     }
 };
 
-TEST_F(PairCutTest, OneElementIsCutByTheOtherUntilThatGoes) {
+TEST_F(PairCutTest, CutLastsUntilTheCuttingElementIsDeleted) {
     DLLAccess_Wallix& hosts = DLLAccess_Wallix::getInstance();
     change([&] {
         EXPECT_EQ(hosts.addCutBetween(wall, floor), Err_Success);
@@ -44,7 +44,7 @@ TEST_F(PairCutTest, OneElementIsCutByTheOtherUntilThatGoes) {
 }
 
 // Each uses the state of the other one before cuts, even after the document is reopened.
-TEST_F(PairCutTest, AnOpenedDocumentCutsLikeTheOneThatWasSaved) {
+TEST_F(PairCutTest, CutsAreTheSameAfterReopening) {
     change([&] {
         EXPECT_EQ(CutPairGStep::addCutPairStep(floor, wall->getId()), Err_Success);
         const SketchPlane* front = addSketchPlane(addPlane(1, 5));
@@ -62,7 +62,7 @@ TEST_F(PairCutTest, AnOpenedDocumentCutsLikeTheOneThatWasSaved) {
     EXPECT_NEAR(volumeOf(sameFloor), 45 - 10 * 0.5 * 0.5, 1e-9);
 }
 
-TEST_F(PairCutTest, AMemberEndsAtAPlaneOrAtTheNearSideOfAnother) {
+TEST_F(PairCutTest, MemberEndsAtAPlaneOrAnotherMember) {
     using Cut = CutStructureWithPlaneGStep;
     RefPlane* plane = nullptr;
     VWall* across = nullptr;
@@ -85,7 +85,7 @@ TEST_F(PairCutTest, AMemberEndsAtAPlaneOrAtTheNearSideOfAnother) {
     EXPECT_NEAR(volumeOf(wall), 50, 1e-9);
 }
 
-TEST_F(PairCutTest, OfTwoJoinedSolidsTheYoungerGivesWay) {
+TEST_F(PairCutTest, YoungerOfTwoJoinedSolidsIsCut) {
     change([&] { EXPECT_EQ(CleanPairGStep::addCleanPair(floor, wall), Err_Success); });
     EXPECT_NEAR(volumeOf(wall), 50, 1e-9);
     EXPECT_NEAR(volumeOf(floor), 45 - 10 * 0.5 * 0.5, 1e-9);
@@ -100,7 +100,7 @@ TEST_F(PairCutTest, OfTwoJoinedSolidsTheYoungerGivesWay) {
 }
 
 // Otherwise, both would lose the shared volume.
-TEST_F(PairCutTest, WhereOneCutsTheOtherTheyAreNotCleanedBesides) {
+TEST_F(PairCutTest, ExplicitCutReplacesTheJoin) {
     const auto expectVolumes = [&](double ofWall, double ofFloor) {
         EXPECT_NEAR(volumeOf(wall), ofWall, 1e-9);
         EXPECT_NEAR(volumeOf(floor), ofFloor, 1e-9);
@@ -113,7 +113,7 @@ TEST_F(PairCutTest, WhereOneCutsTheOtherTheyAreNotCleanedBesides) {
     expectVolumes(50, 42.5);
 }
 
-TEST_F(PairCutTest, WhatWouldVanishInTheOtherStaysWholeAndTheUserIsToldWhy) {
+TEST_F(PairCutTest, ElementThatWouldVanishStaysWholeWithAWarning) {
     const Floor* within = nullptr;
     change([&] {
         const SketchPlane* plane = addSketchPlane(addLevel(2));

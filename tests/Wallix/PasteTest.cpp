@@ -126,7 +126,7 @@ struct PasteTest : World {
     }
 };
 
-TEST_F(PasteTest, EachCopyHasItsOwnOpeningAndDimension) {
+TEST_F(PasteTest, EachPastedWallHasItsOwnOpeningAndDimension) {
     ASSERT_EQ(copyToClipboard(&doc, nullptr, {wall->getId(), length->getId()}), Err_Success);
     const std::size_t before = doc.getAllElementIds().size();
     Arr<ElementId> pasted[2];
@@ -161,7 +161,7 @@ TEST_F(PasteTest, EachCopyHasItsOwnOpeningAndDimension) {
     EXPECT_EQ(doc.getAllElementIds().size(), before) << "one undo takes back one paste";
 }
 
-TEST_F(PasteTest, AnOpeningAloneStaysInItsWall) {
+TEST_F(PasteTest, OpeningPastedAloneStaysInItsWall) {
     ASSERT_EQ(copyToClipboard(&doc, nullptr, {opening->getId()}), Err_Success);
     Arr<ElementId> pasted;
     EXPECT_EQ(change([&] { EXPECT_EQ(paste(&doc, {6, 0, 0}, &pasted), Err_Success); }), Err_Success);
@@ -173,7 +173,7 @@ TEST_F(PasteTest, AnOpeningAloneStaysInItsWall) {
     EXPECT_NEAR(volumeOf(wall), 96, 1e-6);
 }
 
-TEST_F(PasteTest, AFailureLeavesTheTargetAsItWas) {
+TEST_F(PasteTest, FailedPasteLeavesTheTargetUnchanged) {
     ASSERT_EQ(copyToClipboard(&doc, nullptr, {wall->getId()}), Err_Success);
     const std::vector<ElementId> before = doc.getAllElementIds();
     module.fails = Err_Cancelled;
@@ -186,7 +186,7 @@ TEST_F(PasteTest, AFailureLeavesTheTargetAsItWas) {
     EXPECT_NEAR(volumeOf(findAmong<VWall>(doc, pasted)), 96, 1e-6) << "what was copied outlives its original";
 }
 
-TEST_F(PasteTest, AnInsertThatComesWithoutItsWallFindsOneOrIsReported) {
+TEST_F(PasteTest, InsertPastedAloneFindsAHostOrWarns) {
     HostedInsert* insert = nullptr;
     change([&] {
         const ElementId type = draw(new InsertType(&doc, InsertType::Door))->getId();
@@ -215,7 +215,7 @@ TEST_F(PasteTest, AnInsertThatComesWithoutItsWallFindsOneOrIsReported) {
     EXPECT_TRUE(std::ranges::count(reported, PastingFailures::CopiesWithoutHost));
 }
 
-TEST_F(PasteTest, PlanesGoOverFromAPlaceholderToWhatStandsForIt) {
+TEST_F(PasteTest, SketchPlanesMoveFromPlaceholdersToRealHosts) {
     change([&] {
         const ElementId dummy = doc.addElement(doc.copyElement(wall->getId()).release());
         doc.getElement(dummy)->setPlaceholder(true);
@@ -236,7 +236,7 @@ TEST_F(PasteTest, PlanesGoOverFromAPlaceholderToWhatStandsForIt) {
     });
 }
 
-TEST_F(PasteTest, AnotherDocumentGetsTheTypesThatItLacks) {
+TEST_F(PasteTest, PastingIntoAnotherDocumentAddsMissingTypes) {
     ADocument target;
     initStyleSettings(&target, UnitSystem::Metric);
     ElementId level;
@@ -267,7 +267,7 @@ TEST_F(PasteTest, AnotherDocumentGetsTheTypesThatItLacks) {
     }
 }
 
-TEST_F(PasteTest, TheClipboardIsEmptyWhenItsDocumentIsClosed) {
+TEST_F(PasteTest, ClipboardIsClearedWhenItsDocumentCloses) {
     {
         ADocument closed;
         initStyleSettings(&closed, UnitSystem::Metric);

@@ -252,7 +252,7 @@ struct RandomChangesTest : World, testing::WithParamInterface<unsigned> {
     }
 };
 
-TEST_P(RandomChangesTest, NothingIsLostOrLeftBehind) {
+TEST_P(RandomChangesTest, RandomChangesUndoAndRedoExactly) {
     DocTransactions& transactions = doc.getTransactions();
     std::vector<Texts> history{describe(doc)};
     size_t now = 0;

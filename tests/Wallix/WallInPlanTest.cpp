@@ -48,7 +48,7 @@ struct WallInPlanTest : World {
     }
 };
 
-TEST_F(WallInPlanTest, ShellLayersGoRoundItsOpeningsUpToAPlane) {
+TEST_F(WallInPlanTest, ShellLayersWrapOpeningsUpToAPlane) {
     using testing::DoubleNear;
     using testing::ElementsAre;
     for (const bool isFlipped : {false, true}) {
@@ -71,7 +71,7 @@ TEST_F(WallInPlanTest, ShellLayersGoRoundItsOpeningsUpToAPlane) {
 }
 
 // The cut graphics are cached, but callers can modify the copy that they get.
-TEST_F(WallInPlanTest, IsDrawnAsItAndThePlanAreNow) {
+TEST_F(WallInPlanTest, WallGraphicsFollowChangesToWallAndPlan) {
     const auto drawAndMoveAway = [&] {
         const Owner<GRep> drawn = plan->getGRep(wall);
         Outline box;

@@ -39,7 +39,7 @@ struct WallJoinTest : World {
     }
 };
 
-TEST_F(WallJoinTest, WallsMitreInCornersAndStayJoinedWhenOneMoves) {
+TEST_F(WallJoinTest, WallsMitreAtCornersAndStayJoined) {
     VWall *along = nullptr, *across = nullptr;
     change([&] {
         along = addWall({0, 0, 0}, {10, 0, 0});
@@ -67,7 +67,7 @@ TEST_F(WallJoinTest, WallsMitreInCornersAndStayJoinedWhenOneMoves) {
 }
 
 // A house 10 high with a garden wall 4 high, which is then made equally high, raised and made thicker.
-TEST_F(WallJoinTest, AboveALowerWallTheOtherOneEndsSquareAtTheOuterFaceOfTheCorner) {
+TEST_F(WallJoinTest, HigherWallEndsSquareAboveALowerCorner) {
     VWall *house = nullptr, *garden = nullptr;
     change([&] {
         house = addWall({0, 0, 0}, {10, 0, 0}), garden = addWall({10, 0, 0}, {10, 8, 0});
@@ -97,7 +97,7 @@ TEST_F(WallJoinTest, AboveALowerWallTheOtherOneEndsSquareAtTheOuterFaceOfTheCorn
 }
 
 // The higher wall's end above the lower wall must be supported by it and extend to its outer corner.
-TEST_F(WallJoinTest, AHigherWallDoesNotHangInTheAirBesideItsCorner) {
+TEST_F(WallJoinTest, HigherWallIsSupportedAtItsCorner) {
     for (const double degrees : {30, 60, 90, 135, 170}) {
         VWall *high = nullptr, *low = nullptr;
         const double angle = degrees * M_PI / 180, beyond = 0.25 / std::tan(angle / 2);
@@ -117,7 +117,7 @@ TEST_F(WallJoinTest, AHigherWallDoesNotHangInTheAirBesideItsCorner) {
 }
 
 // Two walls are in one line, and a third one joins them. Above the low wall, the other two form the corner.
-TEST_F(WallJoinTest, OfThreeWallsTheHigherOnesMakeTheCornerAboveTheLowOne) {
+TEST_F(WallJoinTest, HigherWallsFormTheCornerAboveALowerOne) {
     const XYZ ends[] = {{-10, 0, 0}, {10, 0, 0}, {0, 10, 0}};
     for (const int low : {0, 1, 2}) {
         VWall* walls[3] = {};
@@ -136,7 +136,7 @@ TEST_F(WallJoinTest, OfThreeWallsTheHigherOnesMakeTheCornerAboveTheLowOne) {
 }
 
 // The wall of a hall, 7 high, continues as that of a wing, 4 high. The gable of the hall is 10 high.
-TEST_F(WallJoinTest, AtEveryHeightACornerOfThreeWallsIsFilledOnce) {
+TEST_F(WallJoinTest, CornerOfThreeWallsHasNoGapsOrOverlaps) {
     const XYZ ends[] = {{-10, 0, 0}, {10, 0, 0}, {0, 10, 0}};
     const double heights[] = {7, 4, 10};
     for (const double width : {0.3, 0.5, 0.8})
@@ -168,7 +168,7 @@ TEST_F(WallJoinTest, AtEveryHeightACornerOfThreeWallsIsFilledOnce) {
 }
 
 // One of them is 4 high, the others are 10. Every point of the corner must belong to exactly one wall.
-TEST_F(WallJoinTest, WallsThatMeetAtAnyAngleFillTheirCornerOnce) {
+TEST_F(WallJoinTest, WallsAtAnyAngleLeaveNoGapsOrOverlaps) {
     for (const auto& angles : {std::array{0, 45, 90}, {0, 120, 240}, {0, 90, 225}, {0, 100, 130}})
         for (const int low : {0, 1, 2}) {
             VWall* walls[3] = {};
@@ -202,7 +202,7 @@ TEST_F(WallJoinTest, WallsThatMeetAtAnyAngleFillTheirCornerOnce) {
 }
 
 // The front walls are on their own storeys, those next to them are one storey higher.
-TEST_F(WallJoinTest, ACornerIsWholeOverSeveralStoreys) {
+TEST_F(WallJoinTest, CornerIsCompleteAcrossSeveralStoreys) {
     double volume = 0;
     change([&] {
         const ElementId levels[] = {level, addLevel(10)->getId()};
@@ -220,7 +220,7 @@ TEST_F(WallJoinTest, ACornerIsWholeOverSeveralStoreys) {
     EXPECT_NEAR(volume, 0.5 * (10.25 + 19 * (10.25 + 7.75) + 8.25), 1e-9);
 }
 
-TEST_F(WallJoinTest, ACornerFollowsTheTypeOfOneOfItsWalls) {
+TEST_F(WallJoinTest, CornerFollowsTheThicknessOfItsWalls) {
     VWall *along = nullptr, *across = nullptr;
     change([&] {
         along = addWall({0, 0, 0}, {10, 0, 0});
@@ -242,7 +242,7 @@ TEST_F(WallJoinTest, ACornerFollowsTheTypeOfOneOfItsWalls) {
 
 // The eastern wall will be demolished when the house is extended. Until then, it keeps its corner, whichever walls are
 // joined.
-TEST_F(WallJoinTest, WallsOfALaterPhaseLeaveTheCornersOfTodayAsTheyAre) {
+TEST_F(WallJoinTest, WallsOfALaterPhaseKeepCurrentCorners) {
     VWall *north = nullptr, *east = nullptr, *wing = nullptr;
     change([&] {
         addPhase(&doc, "Today");
@@ -289,7 +289,7 @@ TEST_F(WallJoinTest, WallsButtAgainstTheSidesOfOthers) {
 }
 
 // Each is 10 long. The thin one ends where the corner of the others starts, and none overlaps another.
-TEST_F(WallJoinTest, TheThickestWallsMakeTheCornerWhicheverIsDrawnFirst) {
+TEST_F(WallJoinTest, ThickestWallsFormTheCornerInAnyDrawingOrder) {
     ElementId thick;
     change([&] { thick = draw(new BasicWallType(&doc, 2, WallFunction::Interior))->getId(); });
     const XYZ ends[] = {{-10, 0, 0}, {10, 0, 0}, {0, 10, 0}};
@@ -310,7 +310,7 @@ TEST_F(WallJoinTest, TheThickestWallsMakeTheCornerWhicheverIsDrawnFirst) {
 }
 
 // Walls are on their level, whatever the height of their lines, and may extend beyond the next level.
-TEST_F(WallJoinTest, WallsOfAStoreyMeetWhereverTheirLinesLie) {
+TEST_F(WallJoinTest, WallsOfAStoreyJoinRegardlessOfLineHeight) {
     VWall *through = nullptr, *corner = nullptr, *above = nullptr, *low = nullptr, *high = nullptr;
     change([&] { through = addWall({0, 0, 0}, {20, 0, 0}); });
     change([&] { doc.getElementAs<Level>(level)->setElevation_(2); });
@@ -331,7 +331,7 @@ TEST_F(WallJoinTest, WallsOfAStoreyMeetWhereverTheirLinesLie) {
     EXPECT_NEAR(volumeOf(through), 20 * 5, 1e-9);
 }
 
-TEST_F(WallJoinTest, AWallThatIsJoinedLaterGoesToItsNewNeighbour) {
+TEST_F(WallJoinTest, WallJoinedLaterExtendsToItsNeighbour) {
     VWall* left = nullptr;
     change([&] { left = addWall({5, 0.1, 0}, {5, 8, 0}); });
     change([&] {
@@ -342,7 +342,7 @@ TEST_F(WallJoinTest, AWallThatIsJoinedLaterGoesToItsNewNeighbour) {
     EXPECT_NEAR(volumeOf(left), 7.75 * 5, 1e-9);
 }
 
-TEST_F(WallJoinTest, AWallGoesWithBothNeighboursFurtherThanItIsLong) {
+TEST_F(WallJoinTest, WallMovesWithBothNeighboursBeyondItsLength) {
     VWall *between = nullptr, *sides[2];
     change([&] {
         between = addWall({0, 0, 0}, {2, 0, 0});
@@ -358,7 +358,7 @@ TEST_F(WallJoinTest, AWallGoesWithBothNeighboursFurtherThanItIsLong) {
     }
 }
 
-TEST_F(WallJoinTest, TheOrderOfAJoinIsTheSameForAllItsMembers) {
+TEST_F(WallJoinTest, AllMembersOfAJoinShareTheSameOrder) {
     VWall* walls[3] = {};
     change([&] {
         const XYZ ends[] = {{10, 0, 0}, {-10, 0, 0}, {0, 10, 0}};
@@ -380,7 +380,7 @@ TEST_F(WallJoinTest, TheOrderOfAJoinIsTheSameForAllItsMembers) {
 }
 
 // Positive to the left when leaving the member.
-TEST_F(WallJoinTest, AnglesAndSidesFollowTheDirectionOfTheCurves) {
+TEST_F(WallJoinTest, JoinAnglesAndSidesFollowCurveDirection) {
     const double half = std::sqrt(0.5) * 10;
     struct Case {
         XYZ end;
@@ -409,7 +409,7 @@ TEST_F(WallJoinTest, AnglesAndSidesFollowTheDirectionOfTheCurves) {
     });
 }
 
-TEST_F(WallJoinTest, NeighboursStandFaceToFaceOrGoOn) {
+TEST_F(WallJoinTest, FindsNeighboursFaceToFaceOrInLine) {
     VWall* wall = nullptr;
     Arr<VWall*> expected;
     change([&] {
@@ -425,7 +425,7 @@ TEST_F(WallJoinTest, NeighboursStandFaceToFaceOrGoOn) {
     EXPECT_TRUE(findAllParallelNbrs(&doc, wall, [](const VWall&) { return false; }).empty());
 }
 
-TEST_F(WallJoinTest, ADividedWallHandsOnWhatIsJoinedBehindTheCut) {
+TEST_F(WallJoinTest, SplitWallPassesOnItsJoins) {
     VWall *wall = nullptr, *rest = nullptr, *corner = nullptr, *before = nullptr, *behind = nullptr;
     change([&] {
         wall = addWall({0, 0, 0}, {20, 0, 0});
@@ -453,7 +453,7 @@ TEST_F(WallJoinTest, ADividedWallHandsOnWhatIsJoinedBehindTheCut) {
 }
 
 // One of two walls in a corner is dragged beyond the other, then back behind it, and finally to the corner again.
-TEST_F(WallJoinTest, AWallIsPulledLongerAndShorterByItsEnd) {
+TEST_F(WallJoinTest, DraggingAWallEndChangesItsLength) {
     for (const bool atStart : {false, true}) {
         VWall *pulled = nullptr, *other = nullptr;
         const int end = atStart ? 0 : 1;
@@ -475,7 +475,7 @@ TEST_F(WallJoinTest, AWallIsPulledLongerAndShorterByItsEnd) {
 }
 
 // A gable between two long walls that extend beyond it.
-TEST_F(WallJoinTest, AWallThatIsMovedToTheEndsOfItsNeighboursMakesCornersWithThem) {
+TEST_F(WallJoinTest, WallMovedToItsNeighboursEndsFormsCorners) {
     VWall *gable = nullptr, *sides[2] = {};
     change([&] {
         gable = addWall({10, 0, 0}, {10, 8, 0});
@@ -494,7 +494,7 @@ TEST_F(WallJoinTest, AWallThatIsMovedToTheEndsOfItsNeighboursMakesCornersWithThe
 }
 
 // The back wall of a hall is moved outwards, but the wing next to the hall stays.
-TEST_F(WallJoinTest, AWallThatFollowsOneOfTwoNeighboursPassesTheOther) {
+TEST_F(WallJoinTest, WallFollowingOneNeighbourPassesTheOther) {
     VWall *between = nullptr, *back = nullptr, *wing = nullptr;
     change([&] {
         between = addWall({0, 0, 0}, {0, 8, 0});
@@ -518,7 +518,7 @@ TEST_F(WallJoinTest, AWallThatFollowsOneOfTwoNeighboursPassesTheOther) {
 
 // Two walls are in one line, and a third one ends between them. Whichever of the two is moved, and in either direction,
 // all three must stay connected.
-TEST_F(WallJoinTest, AWallReachesBothOfTheTwoBetweenWhichItEnds) {
+TEST_F(WallJoinTest, WallStaysConnectedToBothCollinearNeighbours) {
     for (const int moved : {0, 1})
         for (const double way : {3.0, -3.0}) {
             VWall *line[2] = {}, *stem = nullptr;
@@ -538,7 +538,7 @@ TEST_F(WallJoinTest, AWallReachesBothOfTheTwoBetweenWhichItEnds) {
         }
 }
 
-TEST_F(WallJoinTest, AWallThatLeavesACrossingAloneIsFree) {
+TEST_F(WallJoinTest, WallMovedOutOfACrossingIsUnjoined) {
     VWall* arms[4] = {};
     change([&] {
         const XYZ ends[] = {{10, 0, 0}, {-8, 0, 0}, {0, 9, 0}, {0, -7, 0}};
@@ -555,7 +555,7 @@ TEST_F(WallJoinTest, AWallThatLeavesACrossingAloneIsFree) {
 }
 
 // Three rooms, each 10 long, with a wall across the first one. Another wall ends at it.
-TEST_F(WallJoinTest, AWallThatIsMovedIntoTheNextRoomLeavesThisOne) {
+TEST_F(WallJoinTest, WallMovedToTheNextRoomRejoinsThere) {
     VWall *partition = nullptr, *stub = nullptr;
     change([&] {
         for (const double x : {0, 10, 20, 30})
@@ -584,7 +584,7 @@ TEST_F(WallJoinTest, AWallThatIsMovedIntoTheNextRoomLeavesThisOne) {
 }
 
 // A hall with a narrow porch. In the garden, there are no walls to reach.
-TEST_F(WallJoinTest, APartitionReachesTheWallsWhereverItIsMoved) {
+TEST_F(WallJoinTest, MovedPartitionReachesTheSurroundingWalls) {
     const XYZ corners[] = {{4, 0, 0},   {10, 0, 0}, {10, 10, 0}, {16, 10, 0},
                            {16, 20, 0}, {0, 20, 0}, {0, 10, 0},  {4, 10, 0}};
     VWall* partition = nullptr;
@@ -611,7 +611,7 @@ TEST_F(WallJoinTest, APartitionReachesTheWallsWhereverItIsMoved) {
 }
 
 // The end wall of a house and the partition next to it are moved outwards, by more than the distance between them.
-TEST_F(WallJoinTest, APartitionIsMovedTogetherWithTheOuterWall) {
+TEST_F(WallJoinTest, PartitionMovesTogetherWithTheOuterWall) {
     VWall *front = nullptr, *gable = nullptr, *partition = nullptr;
     change([&] {
         front = addWall({0, 0, 0}, {20, 0, 0}), gable = addWall({0, 0, 0}, {0, 10, 0});
@@ -627,7 +627,7 @@ TEST_F(WallJoinTest, APartitionIsMovedTogetherWithTheOuterWall) {
 }
 
 // The gable of a house continues behind it. The back wall is moved beyond the gable's end, and the partition follows.
-TEST_F(WallJoinTest, AWallIsNotHeldByWhatEndsOnIt) {
+TEST_F(WallJoinTest, WallsEndingAtAWallDoNotHoldIt) {
     VWall *back = nullptr, *partition = nullptr;
     change([&] {
         addWall({0, 0, 0}, {0, 11, 0}), addWall({20, 0, 0}, {20, 10, 0});
@@ -641,7 +641,7 @@ TEST_F(WallJoinTest, AWallIsNotHeldByWhatEndsOnIt) {
     EXPECT_TRUE(doc.getFailures()->getShown()[0].text.contains("no longer meet"));
 }
 
-TEST_F(WallJoinTest, AWallIsLevelHoweverHighItsEndIsPicked) {
+TEST_F(WallJoinTest, WallStaysLevelWhenItsEndIsPickedHigher) {
     VWall* wall = nullptr;
     change([&] { wall = addWall({0, 0, 0}, {10, 0, 3}); });
     EXPECT_NEAR(volumeOf(wall), 50, 1e-9);
@@ -649,7 +649,7 @@ TEST_F(WallJoinTest, AWallIsLevelHoweverHighItsEndIsPicked) {
     EXPECT_NEAR(volumeOf(wall), 60, 1e-9);
 }
 
-TEST_F(WallJoinTest, AWallDoesNotFollowOneThatIsTurnedToWhereTheirLinesCrossFarAway) {
+TEST_F(WallJoinTest, WallDoesNotExtendToAFarIntersection) {
     VWall *turned = nullptr, *next = nullptr;
     change([&] {
         turned = addWall({0, 0, 0}, {0, 9, 0}), next = addWall({0, 9, 0}, {10, 11, 0});
@@ -661,7 +661,7 @@ TEST_F(WallJoinTest, AWallDoesNotFollowOneThatIsTurnedToWhereTheirLinesCrossFarA
 }
 
 // The corner of two walls, 10 and 8 long. The first one is rotated about its far end.
-TEST_F(WallJoinTest, AWallThatIsTurnedAwayLeavesItsCorner) {
+TEST_F(WallJoinTest, WallRotatedAwayLeavesItsCorner) {
     for (const double degrees : {10, 35, 60, 85, 90, 95, 120, 180}) {
         VWall *first = nullptr, *second = nullptr;
         change([&] {
@@ -686,7 +686,7 @@ TEST_F(WallJoinTest, AWallThatIsTurnedAwayLeavesItsCorner) {
 }
 
 // A front of two walls, the second from a later wing. Another wall may end between them.
-TEST_F(WallJoinTest, AWallStaysWhereItIsWhenTheOneThatItContinuesIsTurned) {
+TEST_F(WallJoinTest, WallStaysWhenTheCollinearOneIsRotated) {
     for (const bool isThreefold : {false, true})
         for (const double pivot : {0.0, 5.0, 10.0}) {
             VWall *front = nullptr, *next = nullptr, *across = nullptr;

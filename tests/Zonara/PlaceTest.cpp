@@ -15,7 +15,7 @@
 
 #include <cmath>
 
-TEST_F(World, APointLiesInTheRoomAroundIt) {
+TEST_F(World, PointIsFoundInItsSurroundingRoom) {
     const DLLAccess_Zonara& rooms = DLLAccess_Zonara::getInstance();
     ElementId corner, beside, before;
     Beam* door = nullptr;
@@ -48,7 +48,7 @@ TEST_F(World, APointLiesInTheRoomAroundIt) {
     }
 }
 
-TEST_F(World, ARoomIsMovedAndGoesUpWithItsLevel) {
+TEST_F(World, RoomMovesAndFollowsItsLevel) {
     Level* storey = nullptr;
     RoomElem* room = nullptr;
     change([&] {
@@ -82,7 +82,7 @@ TEST_F(World, ARoomIsMovedAndGoesUpWithItsLevel) {
     expectAround({18.1, 3.9, 12.1});
 }
 
-TEST_F(World, ARayMeetsTheGroundInsideItsOutline) {
+TEST_F(World, RayHitsTheGroundOnlyInsideItsOutline) {
     const DLLAccess_Terrane& site = DLLAccess_Terrane::getInstance();
     SiteSurface* ground = nullptr;
     change([&] {

@@ -52,7 +52,7 @@ struct RoomsAtWallsTest : FurnishedProject {
 
 }  // namespace
 
-TEST_F(RoomsAtWallsTest, RoomsEndWhereTheirWallHasBeenMoved) {
+TEST_F(RoomsAtWallsTest, RoomsFollowTheirMovedWall) {
     expectWidths(4.5, 6.5);
     change([&] { move(between, {0.001, 0, 0}); });
     expectWidths(4.501, 6.499);
@@ -82,7 +82,7 @@ TEST_F(RoomsAtWallsTest, RoomsEndWhereTheirWallHasBeenMoved) {
     EXPECT_NEAR(areaOf(right), 6.5 * 9.5, 1e-6);
 }
 
-TEST_F(RoomsAtWallsTest, RoomsThatHaveJustBeenDrawnFollowTheirWallToo) {
+TEST_F(RoomsAtWallsTest, NewlyDrawnRoomsFollowTheirWall) {
     change([&] {
         for (RoomElem* room : {left, right})
             doc.deleteElementAndChildren(room->getId());
@@ -124,7 +124,7 @@ TEST_F(RoomsAtWallsTest, RoomsFollowAGlassPartition) {
 }
 
 // Other elements may be changed at the same time, or move the wall indirectly.
-TEST_F(RoomsAtWallsTest, RoomsEndAtTheirWallWhoeverMovesIt) {
+TEST_F(RoomsAtWallsTest, RoomsFollowWallsMovedByOtherChanges) {
     change([&] {
         move(between, {1, 0, 0});
         left->setParameterStorage(ROOM_NAME, ParamStorage("Bath"));
@@ -163,7 +163,7 @@ TEST_F(RoomsAtWallsTest, RoomsOfAFlatFollowItsWallsOnAllStoreys) {
 }
 
 // One of the flat's walls isn't in the group, but has the same type.
-TEST_F(RoomsAtWallsTest, RoomsOfAFlatGetSmallerOnAllStoreysWhenTheirWallsGetThicker) {
+TEST_F(RoomsAtWallsTest, GroupedRoomsShrinkWhenTheirWallsThicken) {
     ElementGroup* other = nullptr;
     change([&] {
         auto* flat = ElementGroup::create(
@@ -188,7 +188,7 @@ TEST_F(RoomsAtWallsTest, RoomsOfAFlatGetSmallerOnAllStoreysWhenTheirWallsGetThic
 }
 
 // The solid of the thick wall starts half a foot before its location line, where another wall meets it.
-TEST_F(RoomsAtWallsTest, AShortEdgeAtAnOuterCornerFollowsItsWall) {
+TEST_F(RoomsAtWallsTest, ShortRoomEdgeAtACornerFollowsItsWall) {
     VWall* side = nullptr;
     change([&] {
         const ElementId thick = addLayers(1);
@@ -205,7 +205,7 @@ TEST_F(RoomsAtWallsTest, AShortEdgeAtAnOuterCornerFollowsItsWall) {
     EXPECT_NEAR(areaOf(right), 6.5 * 5.25 + 1.25 * 0.8, 1e-6);
 }
 
-TEST_F(RoomsAtWallsTest, AWallMayConsistOfShortOnes) {
+TEST_F(RoomsAtWallsTest, RoomFollowsAWallMadeOfSeveralParts) {
     kvo::Set<ElementId> parts;
     doc.getFailures()->clearShown();
     change([&] {
@@ -246,7 +246,7 @@ TEST_F(RoomsAtWallsTest, RoomsFollowTheirWallsBesideAChimney) {
 
 // A free-standing cabin with its own walls is in the right room. Its eastern wall is moved, and then the cabin is
 // deleted.
-TEST_F(RoomsAtWallsTest, ARoomIsWithoutTheOneThatStandsInIt) {
+TEST_F(RoomsAtWallsTest, RoomExcludesARoomInsideIt) {
     VWall* cabin[4] = {};
     RoomElem* inner = nullptr;
     DBViewSchedule* list = nullptr;
@@ -289,7 +289,7 @@ TEST_F(RoomsAtWallsTest, ARoomIsWithoutTheOneThatStandsInIt) {
 }
 
 // A later hall replaces the previous rooms. One that still has its walls is kept.
-TEST_F(RoomsAtWallsTest, AFormerRoomStaysAtTheEdgeOfALaterOneAsLongAsItsWallDoes) {
+TEST_F(RoomsAtWallsTest, FormerRoomRemainsUntilItsWallIsDemolished) {
     RoomElem* hall = nullptr;
     DBViewSchedule* list = nullptr;
     ElementId later;
@@ -314,7 +314,7 @@ TEST_F(RoomsAtWallsTest, AFormerRoomStaysAtTheEdgeOfALaterOneAsLongAsItsWallDoes
     expectWidth(11.5);
 }
 
-TEST_F(RoomsAtWallsTest, WhoDrawsARoomIntoAnotherOneIsTold) {
+TEST_F(RoomsAtWallsTest, DrawingAnOverlappingRoomWarns) {
     const auto expectTold = [&](double from, double to, bool isTold) {
         doc.getFailures()->clearShown();
         change([&] { drawRoom(from, to); });
@@ -327,7 +327,7 @@ TEST_F(RoomsAtWallsTest, WhoDrawsARoomIntoAnotherOneIsTold) {
     expectTold(5.25, 11.75, true);
 }
 
-TEST_F(RoomsAtWallsTest, RoomsThatAreMovedWithTheirWallsStayAsTheyAre) {
+TEST_F(RoomsAtWallsTest, RoomsMovedWithTheirWallsKeepTheirShape) {
     kvo::Set<ElementId> all{between->getId(), left->getId(), right->getId()};
     for (const VWall* wall : walls)
         all.insert(wall->getId());
@@ -338,7 +338,7 @@ TEST_F(RoomsAtWallsTest, RoomsThatAreMovedWithTheirWallsStayAsTheyAre) {
 
 // The bathroom's own walls extend to the outer ones, and so does the room. The surrounding room can't follow it to the
 // other corner.
-TEST_F(RoomsAtWallsTest, ABathInACornerIsMovedWithItsWalls) {
+TEST_F(RoomsAtWallsTest, CornerBathroomMovesWithItsWalls) {
     RoomElem* bath = nullptr;
     kvo::Set<ElementId> all;
     change([&] {
@@ -365,7 +365,7 @@ TEST_F(RoomsAtWallsTest, ABathInACornerIsMovedWithItsWalls) {
     EXPECT_TRUE(doc.getFailures()->getShown()[0].text.contains("can't follow"));
 }
 
-TEST_F(RoomsAtWallsTest, AHallThatWasDrawnAcrossACabinAtItsWallFollowsTheOthers) {
+TEST_F(RoomsAtWallsTest, HallDrawnAcrossACabinFollowsItsWalls) {
     VWall* cabin = nullptr;
     change([&] {
         cabin = addWall({9, 9, 0}, {9, 6, 0}, between->getTypeId());
@@ -382,7 +382,7 @@ TEST_F(RoomsAtWallsTest, AHallThatWasDrawnAcrossACabinAtItsWallFollowsTheOthers)
     EXPECT_TRUE(doc.getFailures()->getShown().empty());
 }
 
-TEST_F(RoomsAtWallsTest, ARoomThatIsMovedWithBothItsPartitionsOverlapsNone) {
+TEST_F(RoomsAtWallsTest, RoomMovedWithItsPartitionsOverlapsNoOther) {
     const VWall* second = nullptr;
     const RoomElem* last = nullptr;
     change([&] {
@@ -401,7 +401,7 @@ TEST_F(RoomsAtWallsTest, ARoomThatIsMovedWithBothItsPartitionsOverlapsNone) {
 }
 
 // The outer wall, at which the last copy ends, is thicker than the partitions.
-TEST_F(RoomsAtWallsTest, WhoRepeatsARoomIntoAThickerWallIsTold) {
+TEST_F(RoomsAtWallsTest, RepeatingARoomIntoAThickerWallWarns) {
     for (const double thickness : {0.5, 0.8}) {
         change([&] {
             walls[1]->changeTypeIdInternal(addLayers(thickness), nullptr, false);
@@ -432,7 +432,7 @@ TEST_F(RoomsAtWallsTest, ACopiedRoomEndsAtTheFaceOfAThickerWall) {
 }
 
 // A thin partition ends at the same point, and the outline of the left room includes both walls.
-TEST_F(RoomsAtWallsTest, ARoomGoesOnRoundACornerOfWallsThatGetThicker) {
+TEST_F(RoomsAtWallsTest, RoomFollowsACornerOfThickenedWalls) {
     ElementId thick;
     change([&] {
         thick = addLayers(0.8);
@@ -453,7 +453,7 @@ TEST_F(RoomsAtWallsTest, ARoomGoesOnRoundACornerOfWallsThatGetThicker) {
 }
 
 // The thin partition continues where the thick wall ends at a corner.
-TEST_F(RoomsAtWallsTest, ARoomBesideAThinAndAThickWallInOneLineFollowsTheOthers) {
+TEST_F(RoomsAtWallsTest, RoomBesideCollinearWallsFollowsOtherWalls) {
     change([&] {
         const ElementId thick = addLayers(1), thin = addLayers(0.4);
         addWall({8, 9, 0}, {8, 5, 0}, thick);
@@ -469,7 +469,7 @@ TEST_F(RoomsAtWallsTest, ARoomBesideAThinAndAThickWallInOneLineFollowsTheOthers)
     EXPECT_TRUE(doc.getFailures()->getShown().empty());
 }
 
-TEST_F(RoomsAtWallsTest, WhoMovesAWallOutOfARoomIsTold) {
+TEST_F(RoomsAtWallsTest, MovingAWallOutOfARoomWarns) {
     doc.getFailures()->clearShown();
     change([&] { move(between, {9, 0, 0}); });
     ASSERT_EQ(doc.getFailures()->getShown().size(), 2u);
@@ -478,7 +478,7 @@ TEST_F(RoomsAtWallsTest, WhoMovesAWallOutOfARoomIsTold) {
     expectWidths(4.5, 6.5);  // the left one must not extend through the outer wall
 }
 
-TEST_F(RoomsAtWallsTest, NeitherOfTwoRoomsTakesTheOtherOneInWhenTheWallBetweenThemIsShortened) {
+TEST_F(RoomsAtWallsTest, ShorteningTheWallBetweenRoomsKeepsTheirOutlines) {
     change([&] { move(between, {1, 0, 0}); });
     doc.getFailures()->clearShown();
     change([&] { between->getCurveDriverForWrite()->setLineEnd(between, 1, {6, 7, 0}); });
@@ -487,7 +487,7 @@ TEST_F(RoomsAtWallsTest, NeitherOfTwoRoomsTakesTheOtherOneInWhenTheWallBetweenTh
 }
 
 // Swaps the end walls of the house, one of which is thicker, without the rooms.
-TEST_F(RoomsAtWallsTest, RoomsStayWhenTheirWallsTakeEachOthersPlaces) {
+TEST_F(RoomsAtWallsTest, RoomsStayWhenTheirWallsSwapPlaces) {
     doc.getFailures()->clearShown();
     const auto mirrorEnds = [&] {
         change([&] { mirrorElements(&doc, {walls[1]->getId(), walls[3]->getId()}, Plane({1, 0, 0}, {6, 0, 0})); });
@@ -502,7 +502,7 @@ TEST_F(RoomsAtWallsTest, RoomsStayWhenTheirWallsTakeEachOthersPlaces) {
 }
 
 // The outline of the right room is at the centre line of the partition.
-TEST_F(RoomsAtWallsTest, RoomsGoAlongWhenTheirWallsAreMirrored) {
+TEST_F(RoomsAtWallsTest, RoomsFollowMirroredWalls) {
     change([&] { right->setOutline(makePolygon({{5, 0.25, 0}, {11.75, 0.25, 0}, {11.75, 8.75, 0}, {5, 8.75, 0}})); });
     doc.getFailures()->clearShown();
     kvo::Set<ElementId> all{between->getId()};
@@ -518,7 +518,7 @@ TEST_F(RoomsAtWallsTest, RoomsGoAlongWhenTheirWallsAreMirrored) {
     EXPECT_TRUE(doc.getFailures()->getShown().empty());
 }
 
-TEST_F(RoomsAtWallsTest, WhoDrawsOrDeletesAWallIsToldWhichRoomsItConcerns) {
+TEST_F(RoomsAtWallsTest, AddingOrDeletingAWallWarnsAboutAffectedRooms) {
     const auto expectTold = [&](const kvo::Set<ElementId>& rooms, auto work) {
         doc.getFailures()->clearShown();
         change(work);
@@ -541,7 +541,7 @@ TEST_F(RoomsAtWallsTest, WhoDrawsOrDeletesAWallIsToldWhichRoomsItConcerns) {
 }
 
 // Each case starts with a wall in three parts between the rooms.
-TEST_F(RoomsAtWallsTest, WhoOpensOrDividesARoomByOtherChangesIsTold) {
+TEST_F(RoomsAtWallsTest, OpeningOrDividingARoomIndirectlyWarns) {
     std::vector<VWall*> parts;
     VWall* outside = nullptr;
     ElementId next;
@@ -597,7 +597,7 @@ TEST_F(RoomsAtWallsTest, WhoOpensOrDividesARoomByOtherChangesIsTold) {
 }
 
 // The outline is at the location line of the curtain wall, and at the face of the adjacent wall.
-TEST_F(RoomsAtWallsTest, RoomsFollowAWallThatIsMadeLongerInsteadOfGlass) {
+TEST_F(RoomsAtWallsTest, RoomFollowsAWallExtendedInPlaceOfGlass) {
     VWall* front = nullptr;
     change([&] {
         doc.deleteElementAndChildren(right->getId());
@@ -615,7 +615,7 @@ TEST_F(RoomsAtWallsTest, RoomsFollowAWallThatIsMadeLongerInsteadOfGlass) {
     EXPECT_NEAR(areaOf(left), 4.5 * 5.75 + 4.75 * 2.75, 1e-6);
 }
 
-TEST_F(RoomsAtWallsTest, RoomsGoOnRoundWhatTheirWallsEncloseNow) {
+TEST_F(RoomsAtWallsTest, RoomsAdaptToNewlyEnclosedAreas) {
     const auto expectAreas = [&](double ofLeft, double ofRight, const char* what) {
         EXPECT_NEAR(areaOf(left), ofLeft, 1e-6) << what;
         EXPECT_NEAR(areaOf(right), ofRight, 1e-6) << what;
@@ -678,7 +678,7 @@ TEST_F(RoomsAtWallsTest, RoomsWithAnOpenSideFollowTheirWalls) {
 
 // Each case is drawn in the empty right room, wall by wall. The last wall either completes the division, or nothing
 // does.
-TEST_F(RoomsAtWallsTest, WhoDividesARoomByWallsThatMeetIsTold) {
+TEST_F(RoomsAtWallsTest, DividingARoomWithConnectedWallsWarns) {
     const struct {
         const char* what;
         bool divides;
@@ -706,7 +706,7 @@ TEST_F(RoomsAtWallsTest, WhoDividesARoomByWallsThatMeetIsTold) {
     }
 }
 
-TEST_F(RoomsAtWallsTest, ARoomOfAFlatKeepsItsOutlineWhenOtherWallsMove) {
+TEST_F(RoomsAtWallsTest, GroupedRoomKeepsItsOutlineWhenOtherWallsMove) {
     change([&] { ElementGroup::create(&doc, {left->getId(), right->getId()}, "Flat"); });
     doc.getFailures()->clearShown();
     change([&] { move(between, {2, 0, 0}); });
@@ -715,7 +715,7 @@ TEST_F(RoomsAtWallsTest, ARoomOfAFlatKeepsItsOutlineWhenOtherWallsMove) {
 }
 
 // It closes the house on the right, between the ends of two straight walls, one of which is moved away from it.
-TEST_F(RoomsAtWallsTest, RoomsGoOnWhereARoundWallNearlyMeetsTheNextOne) {
+TEST_F(RoomsAtWallsTest, RoomBridgesASmallGapAtARoundWall) {
     VWall* round = nullptr;
     change([&] {
         round = makeNewWall(WallClass::Basic, &doc, GArc({12, 4.5, 0}, {0, -1, 0}, {1, 0, 0}, 4.5, 0, M_PI),

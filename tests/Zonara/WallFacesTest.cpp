@@ -29,7 +29,7 @@ std::vector<double> findAreas(std::vector<WallLine> walls) {
 
 }  // namespace
 
-TEST(WallFacesTest, FindsThePlacesBetweenWallsThatMeet) {
+TEST(WallFacesTest, EnclosedAreasAreFoundBetweenWalls) {
     const std::vector<Line> house{
         {{0, 0, 0}, {12, 0, 0}}, {{12, 0, 0}, {12, 9, 0}}, {{12, 9, 0}, {0, 9, 0}}, {{0, 9, 0}, {0, 0, 0}}};
     const struct {
@@ -69,7 +69,7 @@ TEST(WallFacesTest, FindsThePlacesBetweenWallsThatMeet) {
     }
 }
 
-TEST(WallFacesTest, FindsPlacesAtRoundWalls) {
+TEST(WallFacesTest, EnclosedAreasAreFoundAtRoundWalls) {
     std::vector<WallLine> walls;
     walls.push_back({Owner<GCurve>(new GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 5.25, 0, std::numbers::pi)), 0.5});
     walls.push_back({Owner<GCurve>(new GLine({-5.25, -0.25, 0}, {5.25, -0.25, 0})), 0.5});

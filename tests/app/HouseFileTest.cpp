@@ -53,7 +53,7 @@ struct HouseFileTest : testing::Test {
 
 }  // namespace
 
-TEST_F(HouseFileTest, AProgramWithoutTheSectionsOfItsBeamsKeepsThem) {
+TEST_F(HouseFileTest, ProgramWithoutTheSectionModuleKeepsBeamSections) {
     renameSections("RectangleSection", "SectionOfAnotherModule");
     {
         const Owner<ADocument> doc = open();
@@ -69,7 +69,7 @@ TEST_F(HouseFileTest, AProgramWithoutTheSectionsOfItsBeamsKeepsThem) {
     EXPECT_NEAR(findType(*doc, "Joist")->getStructuralSection()->getSectionArea(), 120 * 240 * kMm * kMm, 1e-9);
 }
 
-TEST_F(HouseFileTest, BeamsGetASectionFromOutside) {
+TEST_F(HouseFileTest, BeamsAcceptAnExternalSection) {
     Owner<ADocument> doc = open();
     ASSERT_TRUE(doc);
     const RectangleSection section(0.5, 1);
@@ -93,7 +93,7 @@ TEST_F(HouseFileTest, BeamsGetASectionFromOutside) {
     EXPECT_EQ(count(*doc, FamilyInstanceFilter(doc.get(), findType(*doc, "1500 x 1200")->getId())), 3);
 }
 
-TEST_F(HouseFileTest, AdviceNamesTheTypeOfADeletedDoor) {
+TEST_F(HouseFileTest, AdviserReportsTheUnusedTypeOfADeletedDoor) {
     const Owner<ADocument> doc = open();
     ASSERT_TRUE(doc);
     const auto advise = [&] { return PerformanceAdviser::getPerformanceAdviser()->executeRules(doc.get()); };
@@ -111,7 +111,7 @@ TEST_F(HouseFileTest, AdviceNamesTheTypeOfADeletedDoor) {
 
 // With a wall, the door and the window in it and the door's knob go; its neighbours forget it, and a dimension the
 // door.
-TEST_F(HouseFileTest, ALostWallTakesOnlyWhatStoodInIt) {
+TEST_F(HouseFileTest, MissingWallRemovesOnlyItsInserts) {
     const Owner<ADocument> whole = open();
     ASSERT_TRUE(whole);
     World::changeIn(whole.get(), [&] {  // dimensions would be measured again, and all that hangs on them

@@ -23,7 +23,7 @@ std::string textOf(const std::string& path) {
 
 }  // namespace
 
-TEST(HostProgram, TellsItsStoriesWithTheRightValues) {
+TEST(HostProgram, DemosPrintTheRightValues) {
     const auto& [status, text, folder] = HostProgram::get();
     EXPECT_EQ(status, 0) << text;
     EXPECT_NE(text.find("the board measures 1200 x 400 x 30 mm, 0.0144 m3"), std::string::npos) << text;
@@ -35,14 +35,14 @@ TEST(HostProgram, TellsItsStoriesWithTheRightValues) {
 }
 
 // They show what no other test asks for. After a change that is meant, tools/renew-pictures takes the new ones over.
-TEST(HostProgram, DrawsThePicturesOfTheDocumentation) {
+TEST(HostProgram, DemosReproduceTheDocumentationPictures) {
     const std::string docs = SOURCE_FOLDER "/docs/", &folder = HostProgram::get().folder;
     for (const auto& [shown, drawn] : {std::pair("plan", "Plan"), std::pair("section", "Section"),
                                        std::pair("front", "Front"), std::pair("pavilion", "PavilionPulled")})
         EXPECT_TRUE(textOf(docs + shown + ".svg") == textOf(folder + "/" + drawn + ".svg")) << drawn;
 }
 
-TEST(HostProgram, FirstProgramOfTheDocumentationWorks) {
+TEST(HostProgram, FirstExampleInTheDocumentationWorks) {
     const std::string& folder = HostProgram::get().folder;
     const std::string call = "cd " + folder + " && ./example-desk ./";
     EXPECT_EQ(std::system((call + MODULE_FILE).c_str()), 0);

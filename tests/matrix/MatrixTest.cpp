@@ -53,7 +53,7 @@ INSTANTIATE_TEST_SUITE_P(Kinds, MatrixTest, testing::ValuesIn(getKinds()), [](co
 });
 
 // Pairs that tools/matrix found at random, one for each fault.
-TEST(PairsOfWaysTest, DoNotGetInEachOthersWay) {
+TEST(PairsOfWaysTest, PairsOfOperationsDoNotInterfere) {
     const struct {
         const char *kind, *first, *then;
     } pairs[] = {
