@@ -37,7 +37,7 @@ DebugModes::DebugMode s_moveOldBorder(
     "failures. This debug mode takes precedence over DoNotOffsetBorderFacesOfCutter.");
 DebugModes::DebugMode s_warnOfAll("FormElemDbgWarnOnPanelTrimmingProblems", 5,
                                   "Will DBG_WARN for all messages created by CutBorderTileGStep");
-// To try other ways of making the cutter where a panel can't be trimmed.
+// Alternative ways to build the cutter, to try when a panel can't be trimmed.
 DebugModes::DebugMode s_tessellate("FormElemTesselatePartialPanelCutter", 5, "Temporary");
 DebugModes::DebugMode s_useBestFit("FormElemUseBestFitPlaneForTrimming", 5, "Temporary");
 

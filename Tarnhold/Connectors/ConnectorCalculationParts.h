@@ -1,4 +1,4 @@
-// Shared by the sources of MEPFamilyConnectorCalculation, one for each domain.
+// Helpers shared by the MEPFamilyConnectorCalculation sources; there is one source per domain.
 #pragma once
 
 #include "Connectors/MEPFamilyConnectorCalculation.h"

@@ -1,4 +1,4 @@
-// The calculation of a duct connector: losses and velocity pressure.
+// Calculates the losses and the velocity pressure at a duct connector.
 #define A_SOURCE "Connectors\\MEPFamilyConnectorCalculation"
 #include "Connectors/ConnectorCalculationParts.h"
 #include "Connectors/MEPFamilyConnectorCalculation.h"

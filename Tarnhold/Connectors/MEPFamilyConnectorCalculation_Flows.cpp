@@ -1,4 +1,4 @@
-// What the calculations of ducts and pipes have in common: system, direction and flow.
+// The part of the calculation that ducts and pipes share: system, direction and flow.
 #define A_SOURCE "Connectors\\MEPFamilyConnectorCalculation"
 #include "Connectors/ConnectorCalculationParts.h"
 #include "Connectors/MEPFamilyConnectorCalculation.h"

@@ -1,4 +1,4 @@
-// The calculation of a pipe connector: fixture units, losses and the actual flow.
+// Calculates the fixture units, the losses and the actual flow at a pipe connector.
 #define A_SOURCE "Connectors\\MEPFamilyConnectorCalculation"
 #include "Connectors/ConnectorCalculationParts.h"
 #include "Connectors/MEPFamilyConnectorCalculation.h"

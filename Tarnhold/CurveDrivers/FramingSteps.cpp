@@ -421,19 +421,19 @@ XYZ inPlan(const GCurve& curve) {
     return {way.x, way.y, 0};
 }
 
-// Two members of which one drives the end of the other. A bent member that drives with an end counts as its chord
-// there.
+// A member whose end is driven by another member. If an end of a curved member drives it, the chord stands in for the
+// curve.
 struct Meeting {
     const GCurve& own;
     const GCurve& theirs;
-    const GLine* theirLine;  // null if it is bent
+    const GLine* theirLine;  // null if it is curved
     int end;                 // of the own curve
     bool isAtEnd;            // of theirs, not along it
 
     XYZ getEnd() const { return own.getEnd(end); }
 };
 
-// Where the upright plane through the member meets the other one.
+// Returns the point where the vertical plane through the member meets the other member.
 std::optional<XYZ> crossUprightPlane(const Meeting& meeting, const XYZ& planeNormal) {
     XYZ normal = planeNormal;
     if (std::abs(normal.z) > kVecTolerance) {
@@ -456,7 +456,7 @@ std::optional<XYZ> crossUprightPlane(const Meeting& meeting, const XYZ& planeNor
     return nearest.isFound() ? std::optional(nearest.point) : std::nullopt;
 }
 
-// Where the curves cross in their common plane.
+// Returns the point where the curves cross in their common plane.
 std::optional<XYZ> crossInCommonPlane(const Meeting& meeting) {
     bool areParallel = false, areCollinear = false;
     Plane common;

@@ -1,4 +1,4 @@
-// The face that carries an instance: of a wall, floor, ceiling, roof or component.
+// Finds the face of a wall, floor, ceiling, roof or component that an instance is placed on.
 #define A_SOURCE "Elem\\FamInstHelpers\\CheckPositionWRTHostStep"
 #include "Hosting/CarryingFaces.h"
 

@@ -1,4 +1,3 @@
-// Finds another face for an instance that has slid off its own, or that was copied.
 #define A_SOURCE "Elem\\FamInstHelpers\\CheckPositionWRTHostStep"
 #include "Hosting/FaceSearch.h"
 

@@ -1,4 +1,4 @@
-// Finds another face for an instance that has slid off its own, or that was copied.
+// Finds a new face for an instance that was copied or has slid off its old one.
 #pragma once
 
 #include "Ostrel/Owner.h"

@@ -1,4 +1,4 @@
-// Instances on the sides of columns and walls, when these get another height or are moved away.
+// Handles instances on the sides of columns and walls when the column or wall changes height or moves away.
 #define A_SOURCE "Elem\\FamInstHelpers\\CheckPositionWRTHostStep"
 #include "Hosting/CarryingFaces.h"
 #include "Hosting/HostCheckSteps.h"

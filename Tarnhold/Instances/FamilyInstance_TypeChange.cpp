@@ -284,7 +284,7 @@ static FamilySymbol* findNewType(FamilyInstance* instance, ElementId id, Element
 
 namespace {
 
-// What an instance is made into by a new type.
+// How a new type differs from the instance's current one.
 struct TypeDifference {
     bool isOtherFamily = false, isOtherCategory = false, isOtherMaterial = false, isOtherOpening = false;
 };
@@ -306,7 +306,7 @@ const Family* getFamilyOfMaster(const FamilyInstance& instance, const FamilySymb
     return (master ? master : &computedType)->getSymbolFamily();
 }
 
-// A door in a grid is turned round for itself; the panel that takes its place is not.
+// A panel that replaces a door in a curtain grid doesn't take over the door's flip.
 bool losesDoorFlip(const FamilyInstance& instance, const FamilySymbol* oldType, const FamilySymbol& newType) {
     return oldType && oldType->getCategoryId() == OST_Doors && newType.getCategoryId() == OST_CurtainWallPanels &&
            DLLAccess_Mullara::getInstance().isGridHeldPanel(&instance) && !isAdaptiveComponentSymbol(&newType);

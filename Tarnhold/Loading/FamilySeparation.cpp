@@ -48,7 +48,7 @@ namespace {
 
 DLLAccess_SeparateAllLoadedFamiliesImpl s_separation;
 
-// Prints which families are looked at, those nested in them indented. "VQTS" in names stands for the separation.
+// Prints the families as they are visited, with nested ones indented. "VQTS" in names refers to the separation.
 class NestingLog {
 public:
     explicit NestingLog(const Family& family) : m_text(isOn() ? dbgFamilyInfoStrForVQTS(&family) : AString()) {

@@ -94,7 +94,7 @@ TrueFalseMaybe canChangeFamilyParam(const FamilyInstance& instance, ElementId id
     return type->getParams().getExpression(id) ? TrueFalseMaybe::False : TrueFalseMaybe::True;
 }
 
-// ---- What the points of a component, or the tile of a panel, decide
+// ---- Source: the component's points, or the panel's tile
 
 Value readOfPoints(const FamilyInstance& instance, ElementId id) {
     for (int i = 0; i < instance.getNumRefs(); ++i)
@@ -119,7 +119,7 @@ TrueFalseMaybe mayChangeOfPoints(const FamilyInstance& instance, ElementId id) {
     return TrueFalseMaybe::Maybe;
 }
 
-// ---- What a whole component or a group decides for its parts
+// ---- Values that the enclosing component or group controls: they can be read, but not changed
 
 std::optional<Err> refuseToWrite(FamilyInstance* instance, ElementId id, const ParameterValue&) {
     return isRefused(*instance, id) ? std::optional(Err_Failure) : std::nullopt;
@@ -129,7 +129,7 @@ TrueFalseMaybe refuseToChange(const FamilyInstance& instance, ElementId id) {
     return isHeld ? TrueFalseMaybe::False : TrueFalseMaybe::Maybe;
 }
 
-// ---- The number of a door, and the texts of a title block
+// ---- Source: door numbers and title block texts
 
 std::optional<Err> unlessNotFound(Err err) { return err == Err_NotFound ? std::nullopt : std::optional(err); }
 
@@ -144,7 +144,7 @@ std::optional<Err> writeOfDoorOrSheet(FamilyInstance* instance, ElementId id, co
     return unlessNotFound(spec ? spec->setParameterValue(id, &value) : Err_NotFound);
 }
 
-// ---- What its category adds
+// ---- Source: data that the category adds
 
 Value readOfCategory(const FamilyInstance& instance, ElementId id) {
     const FamInstUserData* data = instance.getFamInstUserData();
@@ -161,7 +161,7 @@ TrueFalseMaybe mayChangeOfCategory(const FamilyInstance& instance, ElementId id)
     return data && !data->isParameterModifiable(&instance, id) ? TrueFalseMaybe::False : TrueFalseMaybe::Maybe;
 }
 
-// ---- What the component works out by itself
+// ---- Source: the component itself (InstanceParam.h)
 
 Value readOfRow(const FamilyInstance& instance, ElementId id) {
     const InstanceParam* param = InstanceParam::find(id);
@@ -177,7 +177,7 @@ TrueFalseMaybe mayChangeOfRow(const FamilyInstance& instance, ElementId id) {
     return param ? param->isChangeable(instance) : TrueFalseMaybe::Maybe;
 }
 
-// ---- What its family defines
+// ---- Source: parameters that the family defines
 
 Value readOfFamily(const FamilyInstance& instance, ElementId id) {
     ParamStorage stored;
@@ -188,14 +188,14 @@ std::optional<Err> writeOfFamily(FamilyInstance* instance, ElementId id, const P
     return unlessNotFound(writeFamilyParam(instance, id, value));
 }
 
-// ---- All of them
+// ---- All sources
 
-// A parameter belongs to the first source that knows it. What none of them knows, every element has, or the point that
-// carries the component.
+// The sources are asked in this order, and the first one that knows a parameter handles it. All other parameters belong
+// to the base class or to the point that the component is placed on.
 struct Source {
-    Value (*read)(const FamilyInstance&, ElementId);                                 // null: not known here
-    std::optional<Err> (*write)(FamilyInstance*, ElementId, const ParameterValue&);  // nothing: not known here
-    TrueFalseMaybe (*mayChange)(const FamilyInstance&, ElementId);                   // Maybe: not known here
+    Value (*read)(const FamilyInstance&, ElementId);                                 // null: unknown here
+    std::optional<Err> (*write)(FamilyInstance*, ElementId, const ParameterValue&);  // nullopt: unknown here
+    TrueFalseMaybe (*mayChange)(const FamilyInstance&, ElementId);                   // Maybe: unknown here
 };
 constexpr Source kSources[] = {
     {.read = readOfPoints, .write = writeOfPoints, .mayChange = mayChangeOfPoints},

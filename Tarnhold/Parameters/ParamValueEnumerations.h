@@ -14,7 +14,7 @@ struct FittingLossMethod {
 
 struct FunctionParamValue {
     enum Enum : int {
-        Interior = 0,  // of every door type that says nothing else
+        Interior = 0,  // default
         Exterior = 1,
     };
 };

@@ -144,7 +144,7 @@ Err FamilyRegenRun::prepareElements(const Arr<ElementId>& ids) {
     return regenerateActivatedTypes();
 }
 
-// Most members are of a few classes that need nothing: these are noted, and found at once the next time.
+// Most members belong to a few classes that need no preparation. Those classes are remembered to skip them quickly.
 Err FamilyRegenRun::prepareMember(Element* element, const kvo::Set<ElementId>& driven, bool* affected) {
     const ARuntimeClass* itsClass = element->getRuntimeClass();
     if (m_plainClasses.contains(itsClass))

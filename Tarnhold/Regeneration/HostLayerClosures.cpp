@@ -51,7 +51,7 @@ AuxClosureInfo makeClosureInfo(const FamSymProxy& proxy, const FamSymRegenArgs& 
     return info;
 }
 
-// While it lives, walls of the type have no caps at their ends.
+// Removes the end caps from all walls of a type for the lifetime of this object.
 class UncappedWalls {
 public:
     explicit UncappedWalls(HostObjAttr* type) : m_type(type), m_before(type->getCompoundStructure()) {

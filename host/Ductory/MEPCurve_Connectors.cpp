@@ -1,4 +1,4 @@
-// The connectors of ducts, pipes, trays and wires: two ends, and a seat for each thing along the curve.
+// The connectors of ducts, pipes, trays and wires: one at each end, and one for each element attached along the curve.
 #include "Ductory/MEPConnectorDataModifier.h"
 #include "Ductory/MEPCurve.h"
 #include "Ductory/MEPCurveParts.h"

@@ -1,4 +1,4 @@
-// How a curve follows what is joined to it: it is lengthened, moved or turned, or lets go.
+// Lengthens, moves or turns a curve to follow the elements joined to it, or disconnects them.
 #include "Ductory/ConnectorSteps.h"
 #include "Ductory/ConnectorUpkeepSteps.h"
 #include "Ductory/MEPCurve.h"

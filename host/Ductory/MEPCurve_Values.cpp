@@ -1,4 +1,4 @@
-// The size of a curve, what flows through it, and its parameters.
+// The size, flow and parameters of a curve.
 #include "Ductory/CurveIds.h"
 #include "Ductory/DLLAccess_Ductory.h"
 #include "Ductory/HylSystem.h"

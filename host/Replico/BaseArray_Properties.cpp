@@ -1,4 +1,4 @@
-// The distance between the members of an array, or the angle, as parameters.
+// The parameters of an array: the distance or angle between its members.
 #include "Ostrel/Validation.h"
 #include "Ostrel/VecOps.h"
 #include "Replico/BaseArray.h"

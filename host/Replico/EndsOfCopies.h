@@ -1,5 +1,5 @@
-// Where the ends of the copies in an array were. Those that lie elsewhere afterwards don't take along others that they
-// met at a corner.
+// Remembers where the beams in an array's copies ended. When a copy has moved, beams that met it at a corner stay where
+// they are.
 #pragma once
 
 #include "Ostrel/XYZ.h"

@@ -1,4 +1,4 @@
-// What was set on a copy by itself, kept while that copy is made again.
+// Preserves the settings that were made on a single copy while that copy is rebuilt.
 #pragma once
 
 #include "Kernova/Instances/TwinCarriers.h"
@@ -10,7 +10,7 @@
 
 class OwnSettings {
 public:
-    // The function tells what the copy of an original was like when it was made, or last made again.
+    // The function returns the original as it was when the copy was last built.
     OwnSettings(ADocument* doc, const TwinIds& twins, const TwinIds& ownHosts, double rise,
                 const std::function<const Element*(ElementId original, ElementId twin)>& findOriginal);
     void restoreSettings() const;

@@ -1,4 +1,4 @@
-// Moving, turning and mirroring walls, with what is joined to them and stands in them.
+// Moves, rotates and mirrors walls together with their inserts and joins.
 #include "Formex/Plane.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Forms/Opening.h"

@@ -1,4 +1,4 @@
-// The solid of a wall, and its faces. The hidden ones run along its sides and its middle, from end to end.
+// The solid of a wall, and its faces. Hidden faces run along its sides and centre line from end to end.
 #define A_SOURCE "Wallix\\VWall"
 #include "Formex/CurveLoop.h"
 #include "Formex/Geometry.h"

@@ -1,4 +1,5 @@
-// Lamps on ceilings, walls and floors: their height, their light, and what happens when the host moves or is deleted.
+// Lamps on ceilings, walls and floors: their height, their light, and their behaviour when the host moves or is
+// deleted.
 #include "Formex/CurveTools.h"
 #include "Kernova/FamilyContent/ImposterLight.h"
 #include "Zonara/RoomElem.h"

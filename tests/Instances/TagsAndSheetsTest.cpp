@@ -1,4 +1,4 @@
-// Families that are placed in views: tags, title blocks, and the heads of levels and grids.
+// Families placed in views: tags, title blocks, and the heads of levels and grids.
 #include "Annora/IndependentTag.h"
 #include "Annora/TagNote.h"
 #include "Kernova/Views/MarkTypes.h"

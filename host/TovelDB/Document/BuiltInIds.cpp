@@ -751,9 +751,9 @@ static constexpr BuiltInCategory kCategories[] = {
     {nullptr, ElementId(), BuiltInCategory::Other, ElementId()},
 };
 
-// Files name parameters and categories by these numbers.
+// Files refer to parameters and categories by these numbers, so each may only be used once.
 static constexpr bool isEachNumberGivenOnce() {
-    std::array<int, std::size(kParams) + std::size(kCategories) - 2> numbers{};  // without the last rows
+    std::array<int, std::size(kParams) + std::size(kCategories) - 2> numbers{};  // without the two end markers
     int* next = numbers.data();
     for (const BuiltInParam* param = kParams; param->name; ++param)
         *next++ = param->id.getInt();

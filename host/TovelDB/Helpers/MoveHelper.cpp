@@ -115,10 +115,10 @@ bool followsSuperComponent(const Element& part, const MovePickPredicate& moved, 
     });
 }
 
-// What becomes of one element of a selection that is moved.
+// How an element takes part when a selection is moved.
 enum class Role { Moves, FollowsOther, StaysBehind, PartAlone };
 
-// The element may change its own vector, which is in `own`.
+// The element may modify the vector in `own`.
 Role findRole(const Element& element, const Pick& whole, const MovePickPredicate& moved, const SuppressGenTrfArgs& args,
               SuppressGenTrfArgs* own) {
     if (isHeldInPlace(element))
@@ -134,7 +134,7 @@ Role findRole(const Element& element, const Pick& whole, const MovePickPredicate
                                                                                           : Role::StaysBehind;
 }
 
-// What was joined to the element, or to members of a group, may not have come along.
+// Lets go of elements that were joined to this one, or to members of a group, but didn't move with it.
 void finishMove(ADocument* doc, Element* element, const Trf& trf, const MovePickPredicate& moved) {
     MoveHelper* helper = element->getMoveHelper();
     helper->unjoinStationaryElements(trf, moved);

@@ -1,4 +1,4 @@
-// Reads formulas: one function for each level of the grammar.
+// Parses formulas, with one function per level of the grammar.
 //
 //   comparison  sum [ = <> < <= > >= sum ]
 //   sum         product { + - product }

@@ -69,7 +69,7 @@ inline const OperatorRow& getOperatorRow(FormulaOperator::Enum op) {
     return kOperators[0];
 }
 
-// Always false, with the reason in the message, which may be null.
+// Writes the reason into the message, if there is one, and returns false.
 inline bool fail(StdMessage* message, const char* resource, int number, const AString& argument = AString()) {
     if (message)
         *message = StdMessage(ResourceId(resource, number), argument);

@@ -1,4 +1,4 @@
-// The dimension of a formula, or the reason why its parts don't fit together.
+// Determines the dimension of a formula, and reports parts whose units don't match.
 #include "Ostrel/StdMessage.h"
 #include "Ostrel/VecOps.h"
 #include "TovelDB/Parameters/FormulaHelper.h"

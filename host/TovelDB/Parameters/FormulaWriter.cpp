@@ -1,4 +1,4 @@
-// Writes a tree so that the parser makes the same tree of it.
+// Writes an expression tree as text that the parser turns into the same tree again.
 #include "TovelDB/Parameters/FamilyFormulaUpgrade.h"
 #include "TovelDB/Parameters/FormulaHelper.h"
 #include "TovelDB/Parameters/FormulaSyntax.h"
