@@ -10,6 +10,7 @@
 #include "Graphics/MassInstDisplayGRep.h"
 #include "Graphics/PlanCuts.h"
 #include "Graphics/SlantedColumnSymbol.h"
+#include "Instances/CategoryTraits.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Kernova/FamilyContent/FamGeomCommon.h"
@@ -317,14 +318,7 @@ bool isCategoryShownInPlanProjection(const DBView* view, ElementId categoryId) {
 bool isMEPCategoryInMEPDisciplineView(const DBView* view, ElementId categoryId) {
     if (!view)
         return A_WARNED(false, "Bad arguments.");
-    const ElementId categories[] = {
-        OST_DuctFitting,          OST_DuctTerminal,        OST_DuctAccessory,          OST_MechanicalEquipment,
-        OST_LightingFixtures,     OST_ElectricalEquipment, OST_ElectricalFixtures,     OST_PipeFitting,
-        OST_PipeAccessory,        OST_TelephoneDevices,    OST_NurseCallDevices,       OST_SecurityDevices,
-        OST_CommunicationDevices, OST_DataDevices,         OST_FireAlarmDevices,       OST_LightingDevices,
-        OST_Sprinklers,           OST_LayoutPath_Bases,    OST_LayoutPathBase_Pipings, OST_CableTrayFitting,
-        OST_ConduitFitting};
     const Owner<ParameterValue> discipline = view->getParameterValue(VIEW_DISCIPLINE);
     return discipline && discipline->isInteger() && (discipline->asInteger() & ViewDiscipline::AllServices) &&
-           isOneOf(categoryId, categories);
+           hasTrait(categoryId, CategoryTrait::IsService);
 }

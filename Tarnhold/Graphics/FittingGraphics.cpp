@@ -8,11 +8,11 @@
 #include "Formex/GenericFaceFinisherBase.h"
 #include "Formex/Geometry.h"
 #include "Formex/Plane.h"
+#include "Instances/CategoryTraits.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Curves/CenterLine.h"
 #include "Kernova/KernovaKinds.h"
 #include "Ostrel/DebugMode.h"
-#include "Ostrel/IsOneOf.h"
 #include "Ostrel/Journal.h"
 #include "Pictal/GCurve.h"
 #include "Pictal/GFilterTestData.h"
@@ -390,13 +390,10 @@ Err generateAnnotationScaledFittingSymbol(const DBView* view, const FamilyInstan
 Err maintainElectricalAnnotationOrientation(const DBView* view, const FamilyInstance* device, Trf* trf) {
     if (!view || !device || !trf)
         return Err_InvalidInput;
-    const ElementId categories[] = {OST_ElectricalFixtures, OST_TelephoneDevices,     OST_NurseCallDevices,
-                                    OST_SecurityDevices,    OST_CommunicationDevices, OST_DataDevices,
-                                    OST_FireAlarmDevices,   OST_LightingDevices,      OST_Sprinklers};
     const bool isPlan = view->getViewType() == ViewType::FloorPlan || view->getViewType() == ViewType::CeilingPlan;
     const FamilySymbol* type = device->getComputedSymbol();
     if (!isPlan || !device->isWorkPlaneBasedInst() || !type || !type->isMaintainElectricalAnnotationOrientation() ||
-        !isOneOf(device->getCategoryId(), categories))
+        !hasTrait(device->getCategoryId(), CategoryTrait::KeepsSymbolUpright))
         return Err_NotApplicable;
 
     XYZ right, up, eye, normal, direction, origin;

@@ -4,6 +4,7 @@
 #include "Family/Family.h"
 #include "Formex/Face.h"
 #include "Formex/Surface.h"
+#include "Instances/CategoryTraits.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Curves/ElementPlaces.h"
@@ -11,11 +12,9 @@
 #include "Kernova/FamilyContent/SpatialElementCalculationPointRegenData.h"
 #include "Module/DLLAccess_TarnholdImpl.h"
 #include "Ostrel/DbgWarn.h"
-#include "Ostrel/IsOneOf.h"
 #include "Ostrel/Trf.h"
 #include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ADocument.h"
-#include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/IndexAppInfo.h"
 #include "TovelDB/Project/DesignOptionRules.h"
 #include "TovelDB/Project/ElemsCoexist.h"
@@ -32,43 +31,9 @@ namespace {
 
 constexpr ElementId kAllPotentialOptions(-2);
 
-constexpr ElementId kCategoriesInRooms[] = {
-    OST_Casework,
-    OST_Columns,
-    OST_Doors,
-    OST_ElectricalEquipment,
-    OST_ElectricalFixtures,
-    OST_Furniture,
-    OST_FurnitureSystems,
-    OST_GenericModel,
-    OST_LightingFixtures,
-    OST_MechanicalEquipment,
-    OST_Parking,
-    OST_PlumbingFixtures,
-    OST_Site,
-    OST_SpecialityEquipment,
-    OST_StructuralColumns,
-    OST_StructuralFoundation,
-    OST_Windows,
-    OST_Planting,
-    OST_DuctFitting,
-    OST_DuctTerminal,
-    OST_DuctAccessory,
-    OST_PipeAccessory,
-    OST_PipeFitting,
-    OST_TelephoneDevices,
-    OST_NurseCallDevices,
-    OST_SecurityDevices,
-    OST_CommunicationDevices,
-    OST_DataDevices,
-    OST_FireAlarmDevices,
-    OST_LightingDevices,
-    OST_Sprinklers,
-};
-
 bool canStandInRoom(const FamilyInstance& instance) {
     const ElementId category = instance.getCategoryId();
-    return getCategoryInfo(instance.getDocument(), category) && isOneOf(category, kCategoriesInRooms);
+    return getCategoryInfo(instance.getDocument(), category) && hasTrait(category, CategoryTrait::StandsInRooms);
 }
 
 // The family's calculation point, as stored in the computed type. It is mirrored if the type is.

@@ -2,6 +2,7 @@
 #include "Instances/InstanceCategories.h"
 
 #include "Connectors/MEPConnectorUtilsFamily.h"
+#include "Instances/CategoryTraits.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Ostrel/DbgWarn.h"
@@ -16,14 +17,7 @@
 // ---- Rooms and spaces ------------------------------------------------------------------------------------------
 
 bool needsRoomTracking(const FamilyInstance* instance) {
-    const ElementId categories[] = {OST_ElectricalEquipment, OST_ElectricalFixtures, OST_LightingFixtures,
-                                    OST_MechanicalEquipment, OST_PlumbingFixtures,   OST_SpecialityEquipment,
-                                    OST_DuctFitting,         OST_DuctTerminal,       OST_DuctAccessory,
-                                    OST_PipeAccessory,       OST_PipeFitting,        OST_TelephoneDevices,
-                                    OST_NurseCallDevices,    OST_SecurityDevices,    OST_CommunicationDevices,
-                                    OST_DataDevices,         OST_FireAlarmDevices,   OST_LightingDevices,
-                                    OST_Sprinklers};
-    return instance && !instance->isInAFamily() && isOneOf(instance->getCategoryId(), categories);
+    return instance && !instance->isInAFamily() && hasTrait(instance->getCategoryId(), CategoryTrait::NeedsRoom);
 }
 
 static bool hasWires(const ConnectorManager& connectors) {
@@ -37,14 +31,10 @@ static bool hasWires(const ConnectorManager& connectors) {
 bool needsSpaceTracking(const FamilyInstance* instance) {
     if (!instance || instance->isInAFamily())
         return false;
-    const ElementId always[] = {OST_LightingFixtures, OST_MechanicalEquipment, OST_ElectricalEquipment};
-    const ElementId connected[] = {OST_DuctTerminal,         OST_ElectricalFixtures, OST_SpecialityEquipment,
-                                   OST_TelephoneDevices,     OST_NurseCallDevices,   OST_SecurityDevices,
-                                   OST_CommunicationDevices, OST_DataDevices,        OST_FireAlarmDevices,
-                                   OST_LightingDevices};
     const ElementId category = instance->getCategoryId();
     const ConnectorManager* connectors = instance->getConnectorManager();
-    return isOneOf(category, always) || (connectors && (isOneOf(category, connected) || hasWires(*connectors)));
+    return hasTrait(category, CategoryTrait::NeedsSpace) ||
+           (connectors && (hasTrait(category, CategoryTrait::NeedsSpaceIfConnected) || hasWires(*connectors)));
 }
 
 bool needsSpaceOrRoomTracking(const FamilyInstance* instance, HylEnums::MEPInstanceToMatchMaker which) {
