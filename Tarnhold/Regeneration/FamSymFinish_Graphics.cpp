@@ -17,6 +17,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Helpers/PatternHelper.h"
+#include "TovelDB/Regeneration/RegenDependencyIndex.h"
 #include "TovelDB/Views/StyleSettings.h"
 #include "Types/FamilySymbol.h"
 
@@ -278,6 +279,8 @@ void FamSymFinish::takeOtherData() {
     std::swap(m_type.m_arrConnectorData, m_args.m_connectors);
     m_type.m_arrFamSymRegenData.swap(m_args.m_regenData);
     m_type.m_subInstData.swap(*m_args.getTempInstData());
+    if (!m_type.m_subInstData.empty())  // the steps of nested parts depend on it
+        m_type.getDocument()->getRegenDependencyIndex().markFollowersChanged(m_type.getId());
     std::swap(m_type.m_imposterLightTrfs, m_args.m_lightTrfs);
 }
 

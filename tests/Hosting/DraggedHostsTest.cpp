@@ -8,6 +8,7 @@
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Forms/ComplexOpening.h"
 #include "Kernova/Sketches/CurveElem.h"
+#include "Ostrel/DebugMode.h"
 #include "Ostrel/ObjectText.h"
 #include "Pictal/GArc.h"
 #include "Replico/BaseArray.h"
@@ -33,6 +34,7 @@ namespace {
 
 // Four walls joined to form a room. Each has a door, a drawn opening, and a socket on both sides.
 struct DraggedHostsTest : FurnishedProject {
+    const DebugModes::ScopedDebugMode check{"CheckKeptData"};  // faces and holes follow types that change
     static constexpr XYZ outwards[] = {{0, -2, 0}, {2, 0, 0}, {0, 2, 0}, {-2, 0, 0}};
     VWall* walls[4] = {};
     struct Thing {

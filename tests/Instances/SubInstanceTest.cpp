@@ -6,6 +6,7 @@
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Instances/SubInstDescriptorInterface.h"
+#include "Ostrel/DebugMode.h"
 #include "Pictal/GLine.h"
 #include "Pictal/Pick.h"
 #include "Replico/BaseArray.h"
@@ -426,6 +427,7 @@ TEST_F(FurnishedProject, ANestedChairCannotBeFlippedRaisedOrDeleted) {
 
 // The part's notes are its own, and are kept when the component changes.
 TEST_F(FurnishedProject, PartsTakeTheirValuesFromTheirComponent) {
+    const DebugModes::ScopedDebugMode check("CheckKeptData");
     FamilySymbol* leaves = addStretchedFamily("Leaf", OST_Doors);
     change([&] { leaves->getSymbolFamily()->setShared(true); });
     FamilyInstance* cupboard =

@@ -1,11 +1,13 @@
 // The main function of all test programs. Loads the module before the tests and unloads it afterwards. A test fails if
 // it leaves a serious report that it didn't claim (claimReport).
+#include "Ostrel/DebugMode.h"
 #include "Ostrel/DllStatics.h"
 #include "Ostrel/ReportSinks.h"
 
 #include <gtest/gtest.h>
 
 #include <cstdio>
+#include <cstdlib>
 
 extern "C" int TarnholdModuleEntry(void* module, int reason);
 
@@ -46,6 +48,8 @@ int main(int argc, char** argv) {
     }
     if (!reportsNothing())
         return 1;
+    if (std::getenv("CHECK_KEPT_DATA"))
+        DebugModes::setDebugMode("CheckKeptData", true);
     const int result = RUN_ALL_TESTS();
     TarnholdModuleEntry(nullptr, 0);
     return reportsNothing() ? result : 1;

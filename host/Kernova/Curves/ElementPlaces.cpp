@@ -1,8 +1,12 @@
+#define A_SOURCE "Kernova\\ElementPlaces"
 #include "Kernova/Curves/ElementPlaces.h"
 
 #include "Formex/Plane.h"
+#include "Ostrel/DbgWarn.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/Element.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Transactions/KeptDataCheck.h"
 
 #include <utility>
 
@@ -48,6 +52,21 @@ void ElementPlaces::update(const ADocument* doc) {
         leave(ElementId(number));
         if (const Element* element = doc->getElement(ElementId(number)))
             enter(*element);
+    }
+    if (isKeptDataChecked(doc) && doc->getRegenStepRepository()->isSettled())  // others may still have to follow
+        check(*doc);
+}
+
+void ElementPlaces::check(const ADocument& doc) const {
+    constexpr double kTolerance = 1e-6;
+    for (const ElementId id : doc.getAllElementIds()) {
+        const Outline place = m_getPlace(*doc.getElement(id));
+        const auto found = m_entries.find(id);
+        const Outline known = found == m_entries.end() ? Outline() : found->second.place;
+        if (place.isEmpty() != known.isEmpty() ||
+            (!place.isEmpty() && !(place.contains(known, kTolerance) && known.contains(place, kTolerance))))
+            A_WARN(AString::format("%s %d has moved, but was not reported as changed",
+                                   doc.getElement(id)->debugGetClassName(), id.getInt()));
     }
 }
 

@@ -58,7 +58,6 @@ void ADocument::onElementRestored(ElementId id) {
     if (Element* element = getElement(id))
         element->onRestored();
     onElementChanged(id);
-    m_dependencyIndex->markRestored(id);
 }
 
 void ADocument::needsMakeConsistent(ElementId id) {

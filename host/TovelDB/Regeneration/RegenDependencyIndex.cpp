@@ -157,12 +157,11 @@ void RegenDependencyIndex::update(ElementId element, std::vector<Step> steps) {
     std::vector<Step>* stored = nullptr;
     if (const auto found = m_steps.find(element.getInt()); found != m_steps.end())
         stored = &found->second;
-    const bool isRestored = m_restored.erase(element.getInt()) > 0;
     if (stored ? *stored == steps : steps.empty())
         return;
-    if (const Namings* namings = isRestored ? findNamings(element) : nullptr)
+    if (const Namings* namings = findNamings(element))
         namings->visit([this](const Naming& naming) {
-            markRestored(ElementId(naming.element));
+            markChanged(ElementId(naming.element));
             m_hasPendingFollowers = true;
         });
     m_changedTexts.add(element);
@@ -203,7 +202,6 @@ void RegenDependencyIndex::store(ElementId element, std::vector<Step> steps) {
 }
 
 void RegenDependencyIndex::remove(ElementId element) {
-    m_restored.erase(element.getInt());
     m_changedTexts.add(element);
     m_changedSteps.push_back(element.getInt());
     auto stored = m_steps.find(element.getInt());

@@ -14,7 +14,6 @@
 #include <memory>
 #include <set>
 #include <unordered_map>
-#include <unordered_set>
 #include <utility>
 #include <vector>
 
@@ -40,20 +39,14 @@ public:
         if (element != m_kept)
             m_changed.add(element);
     }
-    // For elements restored by undo: the elements they refer to may have been restored, too, and their followers'
-    // dependencies may have changed again.
-    void markRestored(ElementId element) {
-        markChanged(element);
-        if (element != m_kept)
-            m_restored.insert(element.getInt());
-    }
     // Brackets a change: endChange returns the elements whose dependencies may have changed, in ascending order. Only
     // these must be queried again when the change is undone.
     void beginChange() { m_changedSteps = m_changed.get(); }
     std::vector<int> endChange();
     // Set while an element with unchanged dependencies is being restored; otherwise invalid.
     void setKept(ElementId element) { m_kept = element; }
-    // Whether followers of restored elements were added to the changed ones.
+    // When the dependencies of an element change, those of its followers may, too: they have been added to the changed
+    // elements since the last call.
     bool hasPendingFollowers() { return std::exchange(m_hasPendingFollowers, false); }
     // Marks all elements with steps that depend on the element. They may depend on others indirectly, for instance
     // through a type on its family.
@@ -95,7 +88,6 @@ private:
     unsigned m_version = 1;                                               // changes when an entry is added or removed
     std::unordered_map<int, std::map<Atom, std::set<Atom>>> m_wildcards;  // by type: the dependants of class parents
     ChangedElements m_changed;
-    std::unordered_set<int> m_restored;  // since the last query
     bool m_hasPendingFollowers = false;
     ChangedElements m_changedTexts;
     std::vector<int> m_changedSteps;  // elements whose steps have changed since beginChange, or that were pending then

@@ -17,6 +17,7 @@
 #include "TovelDB/Transactions/DrivenTransaction.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
+#include "TovelDB/Transactions/KeptDataCheck.h"
 #include "TovelDB/Transactions/NumberCheck.h"
 #include "TovelDB/Transactions/UndoItems.h"
 
@@ -115,6 +116,7 @@ Err DocTransactions::commit(int depth, IFailuresPreprocessor* preprocessor) {
         throw;
     }
     finishCommit();
+    checkKeptData(m_doc);
     return Err_Success;
 }
 
@@ -345,6 +347,7 @@ bool DocTransactions::undo() {
     undoItems(step.items);
     std::swap(step.stateBefore, m_state);
     m_redo.push_back(std::move(step));
+    checkKeptData(m_doc);
     return true;
 }
 
@@ -356,6 +359,7 @@ bool DocTransactions::redo() {
     redoItems(step.items);
     std::swap(step.stateBefore, m_state);
     addUndoStep(std::move(step));
+    checkKeptData(m_doc);
     return true;
 }
 
