@@ -1,5 +1,5 @@
-// Computes the transform of an instance from its origin, hosts, levels and flips. The same functions also report the
-// atoms that the result depends on, branch by branch, so that the two can't diverge.
+// Computes the position of an instance from what it is placed on or in. The atoms that the result depends on are listed
+// by the same way of placing, so a new one has to be added to both.
 #define A_SOURCE "Elem\\FamInst"
 #include "CurveDrivers/GenFamInstCurveDriver.h"
 #include "Family/Family.h"
@@ -18,6 +18,7 @@
 #include "Ostrel/VecOps.h"
 #include "Pictal/GCurve.h"
 #include "Placement/PlacementAdjustments.h"
+#include "Placement/Placing.h"
 #include "Terrane/DLLAccess_Terrane.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
@@ -47,21 +48,15 @@ XYZ getTypeOrigin(const FamilyInstance& instance) {
     return origin;
 }
 
-// The instance's only reference, if that determines its position.
-const FamilyRef* getPlacingRef(const FamilyInstance& instance, const Family* family) {
-    const FamilyRef* ref = instance.getNumRefs() == 1 ? instance.getFamilyRef(0) : nullptr;
-    return ref && ref->canComputeTrf(family) ? ref : nullptr;
-}
-
-// Placement by the instance's own data. The three forms differ in what determines the axes, origin and height.
+// Computes the position of an instance that has its own coordinates or belongs to a host.
 class OwnPlacement {
 public:
-    OwnPlacement(const FamilyInstance& instance, const Family* family, bool postFailure)
+    OwnPlacement(const FamilyInstance& instance, Placing placing, bool postFailure)
         : m_instance(instance),
-          m_family(family),
+          m_placing(placing),
+          m_family(instance.getComputedSymbol() ? instance.getComputedSymbol()->getSymbolFamily() : nullptr),
           m_host(instance.getHost()),
           m_postFailure(postFailure),
-          m_isInCell(DLLAccess_Mullara::getInstance().placesInGridCell(&instance)),
           m_typeOrigin(getTypeOrigin(instance)) {}
 
     Trf compute() {
@@ -71,34 +66,30 @@ public:
             m_axes.x = -m_axes.x;
         if (m_instance.flippedY())
             m_axes.y = -m_axes.y;
-        if (m_isInCell)
-            return m_axes.getTrf();
-        if (!m_family || !m_family->isStandAlone())
+        if (m_placing == Placing::InWall)
             placeInWall();
-        else if (m_host)
+        else if (m_placing == Placing::OnHost)
             placeOnHost();
-        else
+        else if (m_placing != Placing::InGrid)
             placeFreely();
         return m_axes.getTrf();
     }
 
 private:
     void setAxes() {
-        const auto* wall = asKindOf<VWall>(m_host);
-        const bool isStandAlone = m_family && m_family->isStandAlone();
         m_axes.x = {1, 0, 0};
         m_axes.z = {0, 0, 1};
-        if (m_isInCell) {
+        if (m_placing == Placing::InGrid) {
             if (!m_host)
                 m_instance.getZAxisForInstTrf(&m_axes.z);
             if (DLLAccess_Mullara::getInstance().getGridCellAxis(&m_instance, &m_axes.origin, &m_axes.x, nullptr)) {
                 m_axes.x = {1, 0, 0};
                 m_axes.z = {0, 1, 0};
             }
-        } else if (isStandAlone) {
+        } else if (m_placing != Placing::InWall) {
             m_instance.getXAxisForInstTrf(&m_axes.x);
             m_instance.getZAxisForInstTrf(&m_axes.z);
-        } else if (wall) {
+        } else if (const auto* wall = asKindOf<VWall>(m_host)) {
             wall->getCurve_()->evaluate(m_instance.getHostParam(), false, nullptr, nullptr, &m_axes.x);
         }
     }
@@ -122,7 +113,7 @@ private:
     }
 
     void takeStoredOrigin() {
-        m_instance.getInstanceOrigin(&m_axes.origin, !m_instance.isWorkPlaneBasedInst());
+        m_instance.getInstanceOrigin(&m_axes.origin, m_placing != Placing::OnPlane);
         const DBView* view = isFlatModelOutsideFamilies() ? m_instance.getOwnerDBView() : nullptr;
         if (view)
             moveIntoView(*view);
@@ -130,12 +121,12 @@ private:
 
     void placeFreely() {
         takeStoredOrigin();
-        const bool isOnWorkPlane = m_instance.isWorkPlaneBasedInst();
-        if (!isOnWorkPlane)
+        const bool isOnPlane = m_placing == Placing::OnPlane;
+        if (!isOnPlane)
             adjustOriginToLevelAndHost(&m_instance, m_instance.isMirrored(), m_postFailure, &m_axes);
         if (const DBView* plan = asKindOf<DBViewPlan>(m_instance.getOwnerDBView()); plan && !m_instance.isInAFamily())
             moveIntoView(*plan);
-        if (!isOnWorkPlane) {
+        if (!isOnPlane) {
             if (const Matrix basis = getForbiddenDirections(); basis.numRows() > 0)
                 m_axes.origin = projectPerpToBasis(basis, m_axes.origin);
         }
@@ -203,10 +194,10 @@ private:
     XYZ unmirror(const XYZ& point) const { return m_instance.isMirrored() ? getMirror().mapVector(point) : point; }
 
     const FamilyInstance& m_instance;
+    const Placing m_placing;
     const Family* m_family;
     const HostObj* m_host;
     const bool m_postFailure;
-    const bool m_isInCell;
     const XYZ m_typeOrigin;
     InstanceAxes m_axes;
 };
@@ -246,40 +237,54 @@ static void computeSubInstanceTrf(const FamilyInstance& instance, Trf* trf, Arr<
         A_WARN("Failed to set sub-instance Trf");
 }
 
+// One that has no room, or has lost its grid, stays where it is.
+static void computeTrfInGrid(const FamilyInstance& instance, bool isFlipped, Trf* trf) {
+    if (DLLAccess_Mullara::getInstance().computeTrf(&instance, trf) == Err_Success && isFlipped)
+        *trf = *trf * Trf({-1, 0, 0}, {0, -1, 0}, {0, 0, 1}, XYZ());
+}
+
 void FamilyInstance::computeTrf(Trf* trf, Arr<Atom>* parents, bool postFailure) const {
     if (trf && !parents) {
         *trf = getTrf();
         if (m_oPOFDriver && m_oPOFDriver->isFrozen())
             return;
     }
-    if (m_superInstanceId.isValid())
-        return computeSubInstanceTrf(*this, trf, parents);
-    if (const GenFamInstCurveDriver* driver = getGenFamInstCurveDriver()) {
-        if (parents)
-            parents->append(Atom(AtomType::TypeChoice, getId()));
-        driver->computeTrfFromLine(this, trf, parents);
-        return;
-    }
-    if (isInFreeFormHost(this))
-        return computeFamInstTrf(getHostElem(), this, m_flippedX, flippedY(), trf, parents);
-
-    const FamilySymbol* type = getComputedSymbol();
-    const Family* family = type ? type->getSymbolFamily() : nullptr;
-    const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
-    if (trf && (grids.computesTrf(this) || isMullion(this))) {
-        // Panels and mullions without space or without a grid stay where they are.
-        if (grids.computeTrf(this, trf) == Err_Success && m_flippedX)
-            *trf = *trf * Trf({-1, 0, 0}, {0, -1, 0}, {0, 0, 1}, XYZ());
-    } else if (isStandaloneCurtainPanel(this)) {
-        if (trf)
-            trf->setToIdentity();
-        return;
-    } else if (const FamilyRef* ref = trf ? getPlacingRef(*this, family) : nullptr) {
-        ref->computeTrfOrGetParents(family, trf, nullptr);
-    } else if (trf) {
-        *trf = OwnPlacement(*this, family, postFailure).compute();
-        mirrorIfNeeded(trf);
-        applyPosRelToGrid(trf, nullptr);
+    const Placing placing = getPlacing(*this);
+    switch (placing) {
+        case Placing::InWhole:
+            return computeSubInstanceTrf(*this, trf, parents);
+        case Placing::AlongLine:
+            if (parents)
+                parents->append(Atom(AtomType::TypeChoice, getId()));
+            getGenFamInstCurveDriver()->computeTrfFromLine(this, trf, parents);
+            return;
+        case Placing::OnShape:
+            return computeFamInstTrf(getHostElem(), this, m_flippedX, flippedY(), trf, parents);
+        case Placing::InGrid:
+            if (isStandaloneCurtainPanel(this)) {
+                if (trf)
+                    trf->setToIdentity();
+                return;
+            }
+            if (trf && !DLLAccess_Mullara::getInstance().placesInGridCell(this)) {
+                computeTrfInGrid(*this, m_flippedX, trf);
+                break;
+            }
+            [[fallthrough]];
+        case Placing::InWall:
+        case Placing::OnHost:
+        case Placing::OnPlane:
+        case Placing::Freely:
+            if (trf) {
+                *trf = OwnPlacement(*this, placing, postFailure).compute();
+                mirrorIfNeeded(trf);
+                applyPosRelToGrid(trf, nullptr);
+            }
+            break;
+        case Placing::ByPoints:
+            if (trf)
+                getFamilyRef(0)->computeTrfOrGetParents(getComputedSymbol()->getSymbolFamily(), trf, nullptr);
+            break;
     }
     if (parents)
         addTrfParents(parents);
@@ -330,60 +335,63 @@ void FamilyInstance::addTrfParents(Arr<Atom>* parents) const {
 }
 
 void FamilyInstance::addPlacementParents(const Family* family, Arr<Atom>* parents) const {
+    const ElementId id = getId(), groundId = getFreeFamilyHostId();
+    const ADocument* doc = getDocument();
     auto add = [&](int atomType, ElementId element, int index = -1) {
         parents->append(Atom(atomType, element, index));
     };
-    const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
-    if (grids.placesInGridCell(this)) {
-        grids.getGridCellAxis(this, nullptr, nullptr, parents);
-        return;
-    }
-    if (grids.computesTrf(this) || isMullion(this)) {
-        if (const FamilyRef* first = getFamilyRef(0))
-            first->addFamInstParentAtoms(family, parents);
-        return;
-    }
-    if (const FamilyRef* ref = getPlacingRef(*this, family)) {
-        ref->computeTrfOrGetParents(family, nullptr, parents);
-        return;
-    }
-    const ADocument* doc = getDocument();
-    const ElementId id = getId();
-    if (!family || !family->isStandAlone()) {
-        if (const ElementId hostId = getHostId(); hostId.isValid()) {
-            add(AtomType::Curve, hostId);
-            const auto* host = doc->getElementAs<HostObj>(hostId);
-            if (host && host->isInfill())
-                add(AtomType::HostInfill, hostId);
-            if (host && host->isHostPanel())
-                add(AtomType::HostPanel, hostId);
+    auto addOwnCoordinates = [&] {
+        for (int axis = 0; axis < 3; ++axis)
+            add(AtomType::OriginCoordinate, id, axis);
+        add(AtomType::RefDirection, id);
+    };
+    switch (getPlacing(*this)) {
+        case Placing::InWhole:
+        case Placing::AlongLine:
+        case Placing::OnShape:
+            break;  // computeTrf lists these
+        case Placing::ByPoints:
+            getFamilyRef(0)->computeTrfOrGetParents(family, nullptr, parents);
+            break;
+        case Placing::InGrid:
+            if (const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance(); grids.placesInGridCell(this))
+                grids.getGridCellAxis(this, nullptr, nullptr, parents);
+            else if (const FamilyRef* first = getFamilyRef(0))
+                first->addFamInstParentAtoms(family, parents);
+            break;
+        case Placing::InWall:
+            if (const ElementId hostId = getHostId(); hostId.isValid()) {
+                add(AtomType::Curve, hostId);
+                const auto* host = doc->getElementAs<HostObj>(hostId);
+                if (host && host->isInfill())
+                    add(AtomType::HostInfill, hostId);
+                if (host && host->isHostPanel())
+                    add(AtomType::HostPanel, hostId);
+            }
+            add(AtomType::HostParam, id);
+            break;
+        case Placing::OnHost:
+            addOwnCoordinates();
+            parents->append(GeomStepList::snapshotAtom(getHostId(), 3));
+            break;
+        case Placing::OnPlane:
+            addOwnCoordinates();
+            add(AtomType::WorkPlaneAttach, id);
+            for (int axis = -1; axis < 3; ++axis)
+                add(AtomType::WorkPlaneOrigin, id, axis);
+            parents->append(m_oPOFDriver ? Atom(AtomType::PointOnFace, id) : SketchPlane::atom_(groundId));
+            break;
+        case Placing::Freely: {
+            addOwnCoordinates();
+            const Element* ground = doc->getElement(groundId);
+            if (const auto* floor = asKindOf<CeilingAndFloor>(ground)) {
+                parents->append(floor->getCreationAtom());
+                parents->append(floor->getTopOrBottomFacesCreationAtom());
+            } else if (ground && DLLAccess_Terrane::getInstance().isSurface(ground)) {
+                add(AtomType::Finish, groundId);
+            }
+            break;
         }
-        add(AtomType::HostParam, id);
-        return;
-    }
-    for (int axis = 0; axis < 3; ++axis)
-        add(AtomType::OriginCoordinate, id, axis);
-    add(AtomType::RefDirection, id);
-    if (const HostObj* host = getHost())
-        parents->append(GeomStepList::snapshotAtom(host->getId(), 3));
-    const ElementId groundId = getFreeFamilyHostId();
-    if (m_workPlaneBased) {
-        add(AtomType::WorkPlaneAttach, id);
-        for (int axis = -1; axis < 3; ++axis)
-            add(AtomType::WorkPlaneOrigin, id, axis);
-        if (m_oPOFDriver)
-            add(AtomType::PointOnFace, id);
-        else
-            parents->append(SketchPlane::atom_(groundId));
-        return;
-    }
-    const Element* ground = doc->getElement(groundId);
-    const DLLAccess_Terrane& site = DLLAccess_Terrane::getInstance();
-    if (const auto* floor = asKindOf<CeilingAndFloor>(ground)) {
-        parents->append(floor->getCreationAtom());
-        parents->append(floor->getTopOrBottomFacesCreationAtom());
-    } else if (ground && site.isSurface(ground)) {
-        add(AtomType::Finish, groundId);
     }
 }
 

@@ -1,0 +1,29 @@
+#include "Placement/Placing.h"
+
+#include "Adaptive/FlexGeomFamRef.h"
+#include "Family/GridFamRef.h"
+#include "Instances/FamilyInstance.h"
+#include "Instances/InstanceKinds.h"
+#include "Types/FamilySymbol.h"
+#include "Wallix/HostObj.h"
+
+// What an instance depends on comes before what its family allows: a part of a door may come from a family for walls,
+// and a panel from one for doors. Only an instance that nothing else places is asked about its host and plane.
+Placing getPlacing(const FamilyInstance& instance) {
+    if (instance.getSuperInstanceId().isValid())
+        return Placing::InWhole;
+    if (instance.getCurveDriver())
+        return Placing::AlongLine;
+    if (isInFreeFormHost(&instance))
+        return Placing::OnShape;
+    if (isMullion(&instance) || isCurtainPanel(&instance) || getGridPlace(instance.getFamilyRef(0)))
+        return Placing::InGrid;
+    if (asKindOf<FlexGeomInstFamRefBase>(instance.getFamilyRef(0)))
+        return Placing::ByPoints;
+    const FamilySymbol* type = instance.getComputedSymbol();
+    if (!type || !type->isStandAlone())
+        return Placing::InWall;
+    if (instance.getHost())
+        return Placing::OnHost;
+    return instance.isWorkPlaneBasedInst() ? Placing::OnPlane : Placing::Freely;
+}
