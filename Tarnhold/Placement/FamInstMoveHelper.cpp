@@ -28,6 +28,7 @@
 #include "Pictal/GLine.h"
 #include "Pictal/Pick.h"
 #include "Placement/AfterMoves.h"
+#include "Placement/Placing.h"
 #include "Placement/SnapReferences.h"
 #include "Positioning/GeomPosUtil.h"
 #include "TovelDB/Document/ADocument.h"
@@ -124,14 +125,24 @@ void FamilyInstanceMoveHelper::reportPlace(Arr<Atom>* atoms) const {
 Err FamilyInstanceMoveHelper::transformWithIds(const Trf& trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms) {
     if (!m_instance)
         return Err_Success;
-    if (asKindOf<const FlexGeomInstFamRefBase>(m_instance->getFamilyRef(0)))
-        return _transformWithIdsInternal(m_instance, trf, PickIsMemberOfElementIdSet(ids), atoms);
-    if (m_instance->isImmobile() || contains(ids, m_instance->getSuperInstanceId()))
-        return Err_Success;
-    if (isMullion(m_instance))
-        return trf.isTranslation() ? m_instance->move(trf.getOrigin().data(), atoms) : Err_Success;
-    if (m_instance->getCurveDriver())
-        return transformWithCurve(trf, ids, atoms);
+    const Placing placing = getPlacing(*m_instance);
+    switch (placing) {
+        case Placing::InWhole:
+            return Err_Success;  // it moves with its whole
+        case Placing::AlongLine:
+            return transformWithCurve(trf, ids, atoms);
+        case Placing::ByPoints:
+            return _transformWithIdsInternal(m_instance, trf, PickIsMemberOfElementIdSet(ids), atoms);
+        case Placing::InGrid:  // panels stay in their cells
+            return isMullion(m_instance) && trf.isTranslation() ? m_instance->move(trf.getOrigin().data(), atoms)
+                                                                : Err_Success;
+        case Placing::InWall:
+        case Placing::OnShape:
+        case Placing::OnHost:
+        case Placing::OnPlane:
+        case Placing::Freely:
+            break;
+    }
     if (moveByContent(trf, PickIsMemberOfElementIdSet(ids), atoms))
         return Err_Success;
     XYZ axis;
@@ -139,7 +150,8 @@ Err FamilyInstanceMoveHelper::transformWithIds(const Trf& trf, const kvo::Set<El
     if (!atoms && !isReflection(trf) && !FreePlacementScope::isOpen() &&
         !trf.extractRotationAxisAndAngle(&axis, &angle))
         keepTurnOfTerminal(axis, angle, [&](ElementId id) { return ids.contains(id); });
-    const Err err = isHostedInsert() ? transformInHost(trf, ids, atoms) : transformFree(trf, ids, atoms);
+    const Err err =
+        placing == Placing::InWall ? transformInHost(trf, ids, atoms) : transformFree(placing, trf, ids, atoms);
     if (!atoms && m_instance->hasLeaders())
         m_instance->transformLeaders(trf);
     return err;
@@ -316,7 +328,28 @@ void FamilyInstanceMoveHelper::shiftOrigin(const XYZ& step, bool isHostMoved) {
     m_instance->markAtomTouched(AtomType::TypeInUse);  // the opening moves, too
 }
 
-Err FamilyInstanceMoveHelper::transformFree(Trf trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms) {
+static void turnAxes(FamilyInstance* instance, const Trf& trf) {
+    XYZ direction, axis;
+    instance->getNonModifiedRefDir(&direction);
+    instance->getZAxis(&axis);
+    instance->setRefDir(trf.mapVector(direction).unit(), false);
+    instance->setZAxis(trf.mapVector(axis).unit());
+}
+
+// An attached instance can't lean away from what it is placed on.
+bool FamilyInstanceMoveHelper::isAttached(Placing placing) const {
+    switch (placing) {
+        case Placing::OnHost:
+            return true;
+        case Placing::OnPlane:
+            return m_instance->isWorkPlaneBasedAttached() && !isLoose();
+        default:
+            return m_instance->getFreeFamilyHostId().isValid();
+    }
+}
+
+Err FamilyInstanceMoveHelper::transformFree(Placing placing, Trf trf, const kvo::Set<ElementId>& ids,
+                                            Arr<Atom>* atoms) {
     if (atoms) {
         reportPlace(atoms);
         return Err_Success;
@@ -325,7 +358,6 @@ Err FamilyInstanceMoveHelper::transformFree(Trf trf, const kvo::Set<ElementId>& 
     if (mustStayLevel(trf))
         return Err_Success;
     const bool isHostMoved = contains(ids, m_instance->getHostId());
-    const bool isOnPlane = m_instance->isWorkPlaneBasedInst();
     m_instance->trfRefPnt(trf);
     const bool isMirror = isReflection(trf), flips = isMirror && flipsInMirror();
     if (flips)
@@ -343,31 +375,23 @@ Err FamilyInstanceMoveHelper::transformFree(Trf trf, const kvo::Set<ElementId>& 
         step = XYZ();
     if (!follows && isMoveBlocked(step))
         refuse(*m_instance, kKeepsItsDistance);
-    const bool isOnHost = !isOnPlane && asKindOf<const SketchedHost>(m_instance->getHostElem());
-    const bool isMovedSeparately = !follows && !isHostMoved && trf.isTranslation();
-    if (isMovedSeparately && isOnHost && !vecIsNull(step) && vecIsNull({step.x, step.y, 0.0}))
+    const bool isMovedSeparately = !follows && !isHostMoved && trf.isTranslation() && !vecIsNull(step);
+    if (isMovedSeparately && placing == Placing::OnHost && vecIsNull({step.x, step.y, 0.0}))
         refuseUnlessPlacedWithGroup(kStaysInHost);
     XYZ normal;
     m_instance->getPlacementNormal(&normal);
-    const bool isAttached = isOnPlane ? m_instance->isWorkPlaneBasedAttached() && !isLoose()
-                                      : isOnHost || m_instance->getFreeFamilyHostId().isValid();
-    if (!follows && !isMirror && isAttached && !turnsAllAxes() && refusesTilt(normal, trf))
+    if (!follows && !isMirror && isAttached(placing) && !turnsAllAxes() && refusesTilt(normal, trf))
         return Err_Success;
-    const bool isTransformed = !follows || isMirror || (isHostMoved && keepsDirectionOnHost());
-    if (isOnPlane && isTransformed) {
-        detachAndTransform(trf);
-    } else if (!isOnPlane) {
+    const bool isTransformed = !follows || isMirror || (isHostMoved && placing == Placing::OnShape);
+    if (placing != Placing::OnPlane) {
         shiftOrigin(step, isHostMoved);
-        if (isMovedSeparately && !vecIsNull(step) && getPlaceOnShape(m_instance) && !FreePlacementScope::isOpen() &&
+        if (isMovedSeparately && placing == Placing::OnShape && !FreePlacementScope::isOpen() &&
             vecAlmostEqual(getPlace(), place))
             refuseUnlessPlacedWithGroup(kStaysInHost);
-        XYZ direction, axis;
-        m_instance->getNonModifiedRefDir(&direction);
-        m_instance->getZAxis(&axis);
-        if (isTransformed && !trf.isTranslation()) {
-            m_instance->setRefDir(trf.mapVector(direction).unit(), false);
-            m_instance->setZAxis(trf.mapVector(axis).unit());
-        }
+        if (isTransformed && !trf.isTranslation())
+            turnAxes(m_instance, trf);
+    } else if (isTransformed) {
+        detachAndTransform(trf);
     }
     touchPlace();
     if (flips)

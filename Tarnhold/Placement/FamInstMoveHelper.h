@@ -18,6 +18,7 @@ class FamilyInstance;
 class GLine;
 class SketchPlane;
 class VWall;
+enum class Placing;
 
 class FamilyInstanceMoveHelper : public InstanceMoveHelper {
 public:
@@ -77,7 +78,8 @@ private:
     bool flipsInMirror() const;
     void reportPlace(Arr<Atom>* atoms) const;
     Err transformInHost(const Trf& trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms);
-    Err transformFree(Trf trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms);
+    bool isAttached(Placing placing) const;
+    Err transformFree(Placing placing, Trf trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms);
     XYZ getPlace() const;
     void shiftOrigin(const XYZ& step, bool isHostMoved);
     Err transformWithCurve(Trf trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms);
