@@ -12,6 +12,7 @@
 #include "Ostrel/DbgWarn.h"
 #include "Placement/FreeInstCreator.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
@@ -299,10 +300,12 @@ private:
 }  // namespace
 
 Err Utils::createAdaptiveComponentInstance_(ADocument* doc, const FamilySymbol* famSymb, FamilyInstance** famInst) {
+    const EarlierCalls::Whole call(doc);
     return Creation(doc, famSymb).run(true, famInst);
 }
 
 Err Utils::createAdaptiveComponentInstance_noRegen_(ADocument* doc, const FamilySymbol* famSymb,
                                                     FamilyInstance** famInst) {
+    const EarlierCalls::Whole call(doc);
     return Creation(doc, famSymb).run(false, famInst);
 }

@@ -9,6 +9,7 @@
 #include "TovelDB/Families/FamilyMgrBase.h"
 #include "TovelDB/Families/LoadFamAuxData.h"
 #include "TovelDB/Files/ManageDocTemplates.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Transactions/Refusal.h"
@@ -78,6 +79,7 @@ Err createNewFamilyFromElements(ADocument* doc, const kvo::Set<ElementId>& ids, 
 }
 
 Err convertElementsToComponent(ADocument* doc, const kvo::Set<ElementId>& ids, ElementId* instanceId) {
+    const EarlierCalls::Whole call(doc);
     if (instanceId)
         *instanceId = ElementId();
     ElementId placed;

@@ -4,6 +4,7 @@
 #include "Family/Family.h"
 #include "Ostrel/DbgWarn.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/NamingHelper.h"
 #include "TovelDB/Parameters/FamilyTypeTable.h"
 #include "TovelDB/Transactions/Transaction.h"
@@ -43,6 +44,7 @@ Err findRow(Table& table, const AString& name, int hint, Row** row) {
 // deselected first, so that the family takes the new values even if the same row is chosen again.
 template <class Work>
 Err changeCurrentType(Family* family, Work chooseRow) {
+    const EarlierCalls::Whole call(family->getDocument());
     Transaction change({A_SOURCE, __LINE__}, family->getDocument(), AString());
     FamilyTypeTable* table = getTableForWrite(family);
     if (!table)

@@ -24,6 +24,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Parameters/AUnits.h"
 #include "TovelDB/Parameters/LightParams.h"
 #include "TovelDB/Parameters/ParamStorage.h"
@@ -422,6 +423,7 @@ Family* createFamilyOfCategory(ADocument* doc, ElementId categoryId, bool flexib
 }
 
 bool createNewFamily(ADocument* doc, const AString& templateName, ElementId categoryId) {
+    const EarlierCalls::Whole call;
     if (!templateName.isEmpty() && !A_ASSERT(getOwnerFamily(doc)))
         return false;
     if (templateName.isEmpty() && !categoryId.isValid())

@@ -14,6 +14,7 @@
 #include "Ostrel/IsOneOf.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/PEP.h"
@@ -54,6 +55,7 @@ Err MEPFamilyConnectorDataModifier::setSize(const double& first, const double& s
     const ConnectorDataCell* cell = connectorDataCell();
     if (!cell)
         return Err_Failure;
+    const EarlierCalls::Whole call(getElement_()->getDocument());
     SizeState states[2];
     getFixedSizeState(states[0], states[1]);
     if (cell->m_profile == ConnectorProfileType::Round)

@@ -8,6 +8,7 @@
 #include "Instances/FamilyInstance.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Transactions/FailureIds.h"
@@ -191,6 +192,7 @@ private:
 Err FamilyConnectorControl::flipFitting(ADocument* doc) {
     if (!doc)
         return Err_InvalidInput;
+    const EarlierCalls::Whole call(doc);
     auto* fitting = doc->getElementAs<FamilyInstance>(m_idFamInst);
     if (!fitting || !asKindOf<FamilyInstanceConnectorManager>(fitting->getConnectorManagerForWrite()))
         return Err_Failure;

@@ -119,6 +119,7 @@ Err StructColumnCurveDriver::convertVerticalColumnToSlanted(FamilyInstance* colu
 Err StructColumnCurveDriver::convertSlantedColumnToVertical(FamilyInstance* column) {
     if (!column || column->getStructType() != StructuralType::Column)
         return Err_Failure;
+    const EarlierCalls::Whole call(column->getDocument());
     const bool keepsDriver = areCurveDrivenVerticalColumnsEnabled();
     StructColumnCurveDriver* driver = column->getStructColumnCurveDriverForWrite();
     if (!keepsDriver && !driver)
@@ -221,6 +222,7 @@ Err StructColumnCurveDriver::setRefLevelOffset(FamilyInstance* column, int end, 
         return A_WARNED(Err_Failure, "Trying to adjust end on something that is not a slanted column");
     if (!isEnd(end))
         return Err_InvalidInput;
+    const EarlierCalls::Whole call(column->getDocument());
     const Level* level = findLevel(column, m_refLevels[end]);
     const auto* axis = asKindOf<const GLine>(getCurve());
     if (!level || !axis)

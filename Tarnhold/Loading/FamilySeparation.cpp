@@ -338,6 +338,7 @@ Err separateAllLoadedFamilies(ADocument* doc, bool rebarShapesOnly) {
 Err separateAllLoadedFamiliesForIFCImport(ADocument* doc, const kvo::Set<ElementId>& familyIds) {
     if (familyIds.empty())
         return A_WARNED(Err_InvalidInput, "Invalid arguments to function");
+    const EarlierCalls::Whole call(doc);
     if (const Err result = Separation(doc, true, false).exec(familyIds))
         return result;
     checkIntegrity(doc);

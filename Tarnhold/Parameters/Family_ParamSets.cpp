@@ -8,6 +8,7 @@
 #include "Parameters/FamilyParamUtil.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/FamilyTypeTable.h"
 #include "TovelDB/Parameters/ParamDef.h"
@@ -351,6 +352,7 @@ void ParamSetReconciler::updateDefaultElevationParam() {
 
 void Family::updateFamilyParams_(bool upgradeMode, bool fillOnly, const kvo::Multimap<AString, ElementId>* reserved,
                                  Arr<ElementId>* doomedOut, kvo::Map<ElementId, ElementId>* remapOut) {
+    const EarlierCalls::Whole call;
     ParamSetReconciler sets(*this, upgradeMode, upgradeMode || fillOnly);
     sets.collect();
     sets.reserve(reserved);

@@ -15,6 +15,7 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/ScopesWithoutEffect.h"
 #include "TovelDB/Document/WriteAccess.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 
@@ -109,6 +110,7 @@ bool canMakeFamilyNonParametric(const Family* family) {
 }
 
 Err Family::updateFamilyContentsForChangedParametricity() {
+    const EarlierCalls::Whole call(getDocument());
     AllowUnplacedElemAccess unplaced(getDocument());
     if (getIsParametric_())
         return makeContentParametric(*this);

@@ -19,6 +19,7 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Families/ContentDocAccessor.h"
 #include "TovelDB/Families/FamilyDocument.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/HeightHelper.h"
 #include "TovelDB/Helpers/SketchHelper.h"
 #include "TovelDB/Pasting/ElementCutting.h"
@@ -156,6 +157,7 @@ Err makePreview(ADocument* doc, ElementId typeId, ElementId levelId, ElementId v
 
 Err createPreviewInstance(ADocument* doc, ElementId typeId, ElementId levelId, ElementId viewId,
                           ElementId* previewTypeId, ElementId* previewElementId, ElementId* previewHostId) {
+    const EarlierCalls::Whole call(doc);
     Preview preview;
     const auto work = [&] { return makePreview(doc, typeId, levelId, viewId, &preview); };
     if (const Err result = doc->getTransactions().tryOrRollBack(work))

@@ -19,6 +19,7 @@
 #include "TovelDB/Document/CellList.h"
 #include "TovelDB/Families/ElementIdIndexPairSet.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/PEP.h"
@@ -204,6 +205,7 @@ ConnectorElem* ConnectorElem::create(ADocument* doc, const XYZ& point, const XYZ
     XYZ normal = facing;
     if (vecUnit(&normal) != Err_Success)
         return nullptr;
+    const EarlierCalls::Whole call(doc);
     const XYZ along = 5.0 * getOrientedOrthoVecFrom(normal), across = vecCross(normal, along);
     Drawing drawing(doc);
     auto* datum = drawing.draw(new RefPlane(doc, ElementId(), ElementId(), across, point - along, point + along));

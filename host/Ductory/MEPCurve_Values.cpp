@@ -9,6 +9,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Parameters/ParamStorage.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 
@@ -23,6 +24,7 @@ void MEPCurve::setProfile(ConnectorProfileType::Enum profile, double first, doub
 void MEPCurve::setSize(double first, double second) {
     if (almostEqual(first, m_size[0]) && almostEqual(second, m_size[1]))
         return;
+    const EarlierCalls::Whole call(getDocument());
     preTouch();
     m_size[0] = first;
     m_size[1] = second;

@@ -2,6 +2,7 @@
 
 #include "Gathra/ElementGroup.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Search/ElemIter.h"
 
@@ -31,6 +32,7 @@ public:
             group->getGroupHelper()->insertMemberIds(members);
     }
     Err dissolve(ADocument* doc, ElementId id) override {
+        const EarlierCalls::Whole call(doc);
         auto* group = doc->getElementAs<ElementGroup>(id);
         if (!group)
             return Err_Failure;

@@ -309,6 +309,7 @@ ElementGroup* ElementGroup::placeMembers(const Trf& trf) {
 }
 
 void ElementGroup::deleteWithMembers() {
+    const EarlierCalls::Whole call(getDocument());
     kvo::Set<ElementId> all{getId()};
     getGroupHelper()->insertMemberIds(&all);
     getDocument()->deleteElementsAndChildren(all);

@@ -36,6 +36,7 @@
 #include "Trussel/Truss.h"
 #include "Wallix/HostObj.h"
 
+#include <algorithm>
 #include <cmath>
 
 // ---- Refused calls ------------------------------------------------------------------------------------------------
@@ -116,11 +117,14 @@ VarSketch* Drawing::addSketch(const SketchPlane* plane, const std::vector<XYZ>& 
         return nullptr;
     Plane paperPlane;
     plane->getPlane(&paperPlane);
+    const auto isOffPlane = [&](const XYZ& point) { return std::fabs(paperPlane.signedDistance(point)) > kInPlane; };
+    if (std::ranges::any_of(points, isOffPlane) && EarlierCalls::settle(paper))  // an earlier call may have moved it
+        plane->getPlane(&paperPlane);
     for (size_t i = 0; i < points.size(); ++i) {
         if (!DoubleValidation::isPoint_(points[i]) ||
             vecDist(points[i], points[(i + 1) % points.size()]) < kVecTolerance)
             return refuse(this, "An outline needs points that lie apart.");
-        if (std::fabs(paperPlane.signedDistance(points[i])) > kInPlane)
+        if (isOffPlane(points[i]))
             return refuse(this, "An outline needs points that lie in its plane.");
     }
     VarSketch* sketch = draw(new VarSketch(paper, plane->getId()));
@@ -197,6 +201,7 @@ static Err setOuterPlanes(Drawing* drawing, ElementId categoryId, bool isPanel,
     FamilyBase* family = module ? getFamily(drawing) : nullptr;
     if (!family)
         return Err_NotApplicable;
+    const EarlierCalls::Whole call(drawing->paper);
     for (const RefPlane* plane : planes)
         if (!has(drawing, {{"plane", plane}}))
             return Err_InvalidInput;

@@ -43,6 +43,7 @@ Owner<HostObjAttrCore> HostObjAttr::getHostObjAttrCore(bool) const {
 }
 
 Err HostObjAttr::copyHostObjAttr(const HostObjAttrCore* core) {
+    const EarlierCalls::Whole call(getDocument());
     if (!core)
         return Err_InvalidInput;
     CompoundStructure structure = core->getStructure();

@@ -207,6 +207,7 @@ static bool copyOutline(const Sketch& from, Sketch* to, double* rise) {
 }
 
 bool SketchedHost::makeOtherLikeMe(HostObj* other) const {
+    const EarlierCalls::Whole call(other->getDocument());
     double rise = 0.0;
     if (other->getRuntimeClass() != getRuntimeClass())
         return false;

@@ -226,6 +226,7 @@ Err VWall::getSimpleCompoundStructureAtWallBottom_(CompoundStructure* structure)
 
 bool VWall::makeOtherLikeMe(HostObj* other) const {
     auto* wall = asKindOf<VWall>(other);
+    const EarlierCalls::Whole call(wall ? wall->getDocument() : nullptr);
     if (!wall || !getCurve() || !HostObj::makeOtherLikeMe(other))
         return false;
     wall->setAssocLevelId_Internal(getBaseLevelId());

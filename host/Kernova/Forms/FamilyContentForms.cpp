@@ -8,6 +8,7 @@
 #include "Pictal/GCurve.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
 #include "TovelDB/Search/ElemIter.h"
 
@@ -19,6 +20,7 @@ SketchPlane* createNewSketchPlane(ADocument* doc, const Plane& plane) {
 
 ExtrusionElem* createExtrusionFromExtrusionData(ADocument* doc, const SimpleExtrusionData& data, bool isVoid,
                                                 int visibility) {
+    const EarlierCalls::Whole call(doc);
     if (data.loops.size() == 0 || data.loops[0]->getNumCurves() == 0 || vecIsNull(data.direction))
         return nullptr;
     const Plane plane(data.direction.unit(), data.loops[0]->getCurve(0)->getEnd(0));

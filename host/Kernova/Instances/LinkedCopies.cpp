@@ -13,6 +13,7 @@
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Families/FamilyMgrBase.h"
 #include "TovelDB/Helpers/CopyWatchHelper.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/NamingHelper.h"
 #include "TovelDB/Helpers/NotedElements.h"
 #include "TovelDB/Helpers/PasteHelper.h"
@@ -137,6 +138,7 @@ Err watchElement(ADocument* doc, ElementId id, const Pick& watched) {
 }
 
 void stopWatching(ADocument* doc, ElementId watchElemId) {
+    const EarlierCalls::Whole call(doc);
     const auto* watch = doc->getElementAs<WatchElem>(watchElemId);
     Element* watching = watch ? watch->getWatchingElement() : nullptr;
     if (const Owner<const CopyWatchHelper> helper =

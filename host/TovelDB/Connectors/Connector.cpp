@@ -5,6 +5,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/Element.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Views/Presence.h"
 
@@ -134,6 +135,7 @@ void Connector::makeRoomFor(const Element& joining) {
 Err Connector::addRef(Connector* other) {
     if (!other || !m_owner || !other->m_owner || other->m_owner == m_owner)
         return Err_InvalidInput;
+    const EarlierCalls::Whole call(m_owner->getDocument());
     const ConnectorDomainType::Enum here = getDomainType(), there = other->getDomainType();
     if (here != there && here != ConnectorDomainType::Undefined && there != ConnectorDomainType::Undefined)
         return Err_InvalidInput;

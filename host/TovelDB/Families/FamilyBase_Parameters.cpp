@@ -9,6 +9,7 @@
 #include "TovelDB/Document/DeletionParentsArgs.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Families/FamilyDocument.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/NamingHelper.h"
 #include "TovelDB/Parameters/AUnits.h"
 #include "TovelDB/Parameters/Expression.h"
@@ -54,6 +55,7 @@ Err checkName(const ADocument* doc, const FamilyParams& params, const AString& n
 }  // namespace
 
 ElementId FamilyBase::createParam(Owner<ParamDef> definition, const ParamStorage& value, StdMessage* message) {
+    const EarlierCalls::Whole call;
     ADocument* doc = getDocument();
     if (!definition || checkName(doc, *m_oDefaultParams, definition->getName(), ElementId(), message) != Err_Success)
         return ElementId();

@@ -7,10 +7,10 @@
 #include "TovelDB/Connectors/ConnectorManager.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/Element.h"
-#include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/FreePlacementScope.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Regeneration/RegenTempDataEntry.h"
+#include "TovelDB/Transactions/AfterExecutionQueue.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/RegisterSettledCheck.h"
 #include "TovelDB/Transactions/Transaction.h"
@@ -25,6 +25,24 @@ thread_local int s_numCalls = 0;  // calls in progress
 bool isBetweenCalls(const ADocument* doc) {
     return doc && s_numCalls == 0 && !FreePlacementScope::isOpen() && doc->getTransactions().isOpen() &&
            !doc->isContentDocument() && !doc->isLoading() && !doc->getRegenStepRepository()->isRegenerating();
+}
+
+bool hasAnythingChanged(ADocument* doc) {
+    DocTransactions& transactions = doc->getTransactions();
+    const DocTransactions::LatestChanges sinceTheLastCall(&transactions);
+    const FormerElements changed = transactions.getFormerElements();
+    return !doc->getRegenStepRepository()->isSettled() || changed.begin() != changed.end();
+}
+
+// Copies in rows follow the first one, and ends join, in callbacks.
+void followChanges(ADocument* doc) {
+    constexpr int kMaxRounds = 20;
+    const auto regenerate = [doc] { Transaction({A_SOURCE, __LINE__}, doc, "Follow earlier calls").commit(); };
+    regenerate();
+    for (int round = 0; round < kMaxRounds && !doc->getAfterExecutionQueue().isEmpty(); ++round) {
+        doc->getAfterExecutionQueue().run();
+        regenerate();
+    }
 }
 
 // The effect of the last calls, if the next move may belong to them. Stored in the document until its next
@@ -76,20 +94,21 @@ void settleBeforeMove(ADocument* doc, kvo::Set<ElementId> ids, const Trf& way) {
 
 // Does what the end of a transaction would do.
 bool EarlierCalls::settle(ADocument* doc) {
-    const FamilyBase* family = doc ? doc->getOwnerFamilyBase() : nullptr;
-    const bool isAnyValueNew = family && family->isContentOutdated();
-    if (!isBetweenCalls(doc) || (doc->getRegenStepRepository()->isSettled() && !isAnyValueNew))
+    if (!isBetweenCalls(doc) || !hasAnythingChanged(doc))
         return false;
+    if (onSettling)
+        onSettling();
     const Whole scope;
-    const auto regenerate = [doc] { Transaction({A_SOURCE, __LINE__}, doc, "Follow earlier calls").commit(); };
-    regenerate();
+    followChanges(doc);
     for (const auto turn : {RegisterSettledCheck::Turn::First, RegisterSettledCheck::Turn::Last}) {
         RegisterSettledCheck::callMemberChecks(doc, turn);
-        regenerate();
+        followChanges(doc);
     }
     doc->getTransactions().noteSettled();
     return true;
 }
+
+void (*EarlierCalls::onSettling)() = nullptr;
 
 void EarlierCalls::noteCopied(ADocument* doc, const kvo::Set<ElementId>& copies) {
     doc->setRegenTempDataEntry(kPlace, new LastCalls(doc, copies, std::nullopt));

@@ -1,6 +1,15 @@
-// Makes successive calls in one transaction behave as if each had its own transaction. Before a call does its work,
-// everything left over from earlier calls is completed: elements on a moved wall have followed it, and new elements
-// have their shape.
+// Several calls in one transaction have the same result as in several transactions: before a call does its work,
+// everything that depends on earlier calls is brought up to date. Reading doesn't do that; call settle() before it.
+//
+// A function that makes other calls begins with EarlierCalls::Whole. Otherwise these would bring the document up to
+// date halfway through its work. Tests that are run with CHECK_CALLS=1 fail when that happens.
+//
+// Calls that only make sense together are not separated:
+// - Levels and floors are raised one after another. In between, one may be above the next.
+// - Connected pipes and fittings are moved one after another by the same vector. Each would pull its neighbours along,
+//   and these would then be moved twice.
+// - Copies are made in place and then moved. Until then they overlap their originals.
+// - Walls and lines get new ends one after another. Until the last one has, their corners are open.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -11,18 +20,18 @@ class Trf;
 
 namespace EarlierCalls {
 
-bool settle(ADocument* doc);  // false if there was nothing to do
-// Call this after copying in place: the next call may move the copies to their final position.
+bool settle(ADocument* doc);  // returns false if there was nothing to do
+extern void (*onSettling)();  // for tests
+// For a call that has made copies in place. The next one may move them.
 void noteCopied(ADocument* doc, const kvo::Set<ElementId>& copies);
 
-// Makes everything in its scope a single call, so that nothing is settled in between.
+// Nothing is brought up to date by calls in its scope.
 class Whole {
 public:
     Whole();
     explicit Whole(ADocument* doc);  // settles first
-    // For moving elements. Some are moved one at a time but belong together: levels and elements whose height is
-    // changed (pass an identity transform), and pipes and fittings moved by the same transform. If `doc` is null,
-    // nothing happens.
+    // For a call that moves elements or, with the identity, gives them another height. Settles first unless it
+    // continues the last one, as above. Does nothing without a document.
     Whole(ADocument* doc, const kvo::Set<ElementId>& moved, const Trf& way);
     ~Whole();
     Whole(const Whole&) = delete;
