@@ -3,6 +3,7 @@
 #include "Ostrel/DebugMode.h"
 #include "Ostrel/DllStatics.h"
 #include "Ostrel/ReportSinks.h"
+#include "tests/support/WholeCalls.h"
 
 #include <gtest/gtest.h>
 
@@ -50,6 +51,7 @@ int main(int argc, char** argv) {
         return 1;
     if (std::getenv("CHECK_KEPT_DATA"))
         DebugModes::setDebugMode("CheckKeptData", true);
+    checkThatCallsAreWhole();
     const int result = RUN_ALL_TESTS();
     TarnholdModuleEntry(nullptr, 0);
     return reportsNothing() ? result : 1;
