@@ -63,8 +63,24 @@ inline std::string& told() {
     static std::string text;
     return text;
 }
+// While it lives, all changes of the document belong to the transaction that is open.
+class OneTransaction {
+public:
+    explicit OneTransaction(const ADocument* doc) { s_joined = doc; }
+    ~OneTransaction() { s_joined = nullptr; }
+    OneTransaction(const OneTransaction&) = delete;
+    OneTransaction& operator=(const OneTransaction&) = delete;
+    static bool isOpenIn(const ADocument& doc) { return s_joined == &doc; }
+
+private:
+    static inline const ADocument* s_joined = nullptr;
+};
 template <class Work>
 int change(ADocument& doc, const Work& work) {
+    if (OneTransaction::isOpenIn(doc)) {
+        work();
+        return 0;
+    }
     doc.getFailures()->clearShown();
     AString reason;
     int err = 0;

@@ -1,6 +1,7 @@
 // Tries a sample of all operations on all kinds of elements and compares the results with the table in expected.txt.
 // tools/matrix tries all of them.
 #include "Table.h"
+#include "Together.h"
 
 void PrintTo(const Kind& kind, std::ostream* out) { *out << kind.name; }
 
@@ -110,6 +111,25 @@ TEST(PairsOfWaysTest, PairsOfOperationsDoNotInterfere) {
         EXPECT_NE(outcomes[0].result, Result::NotApplicable) << step.getName();
         EXPECT_NE(outcomes[0].result, Result::Wrong)
             << step.getName() << "\n  " << testing::PrintToString(outcomes[0].lines);
+    }
+}
+
+// A sample of what tools/matrix --together compares.
+TEST(TogetherTest, TwoChangesGiveTheSameInOneTransactionAsInTwo) {
+    const struct {
+        const char *kind, *first, *then;
+    } pairs[] = {
+        {"footing", "its base moved", "all moved"},           {"footing", "its base moved", "its base deleted"},
+        {"footing", "its base moved", "ground floor raised"}, {"sign on a wall", "moved", "off its host"},
+        {"lamp at a ceiling", "moved", "thicker base"},       {"window", "larger type", "copied aside"},
+    };
+    const auto findChange = [](const char* name) { return &*std::ranges::find(getChanges(), name, &Change::name); };
+    for (const auto& [name, first, then] : pairs) {
+        SCOPED_TRACE(name);
+        const Comparison comparison =
+            playTogether(*std::ranges::find(getKinds(), name, &Kind::name), {{findChange(first), findChange(then)}});
+        EXPECT_EQ(comparison.numCompared, 1);
+        EXPECT_EQ(comparison.lines, std::vector<std::string>());
     }
 }
 

@@ -14,21 +14,6 @@ namespace {
 
 using Ids = std::set<ElementId>;
 
-// Runs `work` in a fork of this process. False if that crashed.
-bool runInChildProcess(int seconds, const std::function<void()>& work) {
-    std::cout.flush();
-    std::fflush(nullptr);
-    const pid_t child = fork();
-    if (child == 0) {
-        alarm(seconds);
-        work();
-        std::fflush(nullptr);
-        _exit(0);
-    }
-    int status = 0;
-    return waitpid(child, &status, 0) == child && status == 0;
-}
-
 // Results written by one process and read by another, one line each.
 class Log {
 public:
@@ -183,6 +168,20 @@ void show(const Start& start) {
 }
 
 }  // namespace
+
+bool runInChildProcess(int seconds, const std::function<void()>& work) {
+    std::cout.flush();
+    std::fflush(nullptr);
+    const pid_t child = fork();
+    if (child == 0) {
+        alarm(seconds);
+        work();
+        std::fflush(nullptr);
+        _exit(0);
+    }
+    int status = 0;
+    return waitpid(child, &status, 0) == child && status == 0;
+}
 
 std::vector<Outcome> play(const Kind& kind, const std::function<std::vector<Step>(const Scene&)>& choose,
                           bool isShown) {

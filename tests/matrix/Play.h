@@ -28,3 +28,6 @@ struct Outcome {
 // The steps are chosen after the scene has been drawn.
 std::vector<Outcome> play(const Kind& kind, const std::function<std::vector<Step>(const Scene&)>& choose,
                           bool isShown = false);
+
+// Does the work in a copy of this process. Returns false if that died or took longer.
+bool runInChildProcess(int seconds, const std::function<void()>& work);

@@ -1,10 +1,12 @@
 // Tries every operation on every kind of element, or random pairs of operations, and checks the results against plain
 // geometry. Prints what is wrong, the table of results, and how it differs from expected.txt.
+#include "PlayTogether.h"
 #include "tests/matrix/Table.h"
 
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <cstring>
 #include <fstream>
 #include <iostream>
 #include <random>
@@ -175,6 +177,11 @@ int print(const Options& options, const std::vector<const Kind*>& kinds, const s
 }  // namespace
 
 int main(int argc, char** argv) {
+    if (argc > 1 && !std::strcmp(argv[1], "--together")) {
+        const int status = TarnholdModuleEntry(nullptr, 1) == 1 ? playAllTogether(argc - 2, argv + 2) : 2;
+        std::cout.flush();
+        _exit(status);
+    }
     Options options;
     if (!read(argc, argv, &options)) {
         std::cerr << "tools/matrix [--first WAY | --pairs NUMBER --seed NUMBER | --renew] [--jobs NUMBER] [--tell] "
