@@ -596,7 +596,8 @@ void BaseArray::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* 
     Element::addCopyChildren(args, children, copied);
 }
 
-// Copies follow their original, and not the parameters of the family. Those that no longer have one follow what it did.
+// Copies follow their original, not the parameters of the family. When it is gone, they follow what it did. Dimensions
+// that held a deleted part are deleted with it: lock the next one to its planes again.
 static void takeOverBindings(const ADocument& doc, const kvo::Map<ElementId, ElementId>& twins) {
     for (const auto& [originalId, twinId] : twins) {
         const Element* original = doc.getElement(originalId);

@@ -517,17 +517,19 @@ TEST_F(AuthorsFormsTest, PartsBetweenEqualSegmentsAreSpacedEvenly) {
 TEST_F(AuthorsFormsTest, APartLockedAtBothEdgesStretchesBetweenPlanes) {
     FamilyDraft board;
     board.change([&] {
-        board.addBox(board.addLength("Width", 4, true), board.addLength("Depth", 1), board.addLength("Height", 1));
+        board.addBox(board.addLength("Width", 4, true), board.addLength("Depth", 1),
+                     board.addLength("Height", 1, true));
         for (const ElementId id : board.doc.getElementTable().getIds(RefPlane::s_GetARunTimeClass()))
             if (auto* plane = board.doc.getElementAs<RefPlane>(id); std::fabs(plane->getNrmVec().x) > 0.9)
                 plane->setReferenceName(plane->getOrigin().x < 1 ? FamilyPredefRef::Left : FamilyPredefRef::Right);
     });
     board.addType("B");
     ASSERT_EQ(load(&doc, board.doc, "Board"), Err_Success);
-    const FamilyInstance* part = draft.nest(findType(doc, "Board:B"));
-    ElementId width;
+    FamilyInstance* part = draft.nest(findType(doc, "Board:B"));
+    ElementId width, height;
     draft.change([&] {
-        width = draft.addLength("Width", 4);
+        width = draft.addLength("Width", 4), height = draft.addLength("Height", 1);
+        EXPECT_EQ(PEP::bindProp(part, paramOf(part, "Height"), height), Err_Success);
         const RefPlane *left = author.addPlane(0, 0), *right = author.addPlane(0, 4);
         author.addDimension(left, right, {1, 0, 0})->setSegParamId(author.evaluator, 0, width);
         for (const auto& [plane, edge] :
@@ -536,11 +538,12 @@ TEST_F(AuthorsFormsTest, APartLockedAtBothEdgesStretchesBetweenPlanes) {
                 ->setSegLocked(author.evaluator, 0, true);
     });
     for (const double wide : {6.0, 3.0}) {
-        give(width, wide);
+        draft.change([&] { EXPECT_EQ(draft.family->setValues({{width, wide}, {height, wide / 2}}), Err_Success); });
         Outline box;
         ASSERT_TRUE(part->getBBox(&box));
         EXPECT_NEAR(box.getMin().x, 0, 1e-6) << wide;
         EXPECT_NEAR(box.getMax().x, wide, 1e-6) << wide;
+        EXPECT_NEAR(box.getSize().z, wide / 2, 1e-6) << wide;
     }
 }
 

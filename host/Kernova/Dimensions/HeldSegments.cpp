@@ -17,6 +17,7 @@
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/GroupHelper.h"
+#include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 
 #include <algorithm>
@@ -25,6 +26,21 @@
 #include <vector>
 
 namespace {
+
+// What measures in the same direction as the dimension and refers to the element, the dimension itself included.
+std::vector<const Dimension*> findParallelTo(const Dimension& dimension, ElementId id) {
+    const ADocument* doc = dimension.getDocument();
+    const ElementDependencies& dependencies = ElemDepFunctions::updateAndGetElementDependencies(doc);
+    std::vector<ElementId> referring = dependencies.getTotalChildren(id);
+    const std::vector<ElementId> outlasting = dependencies.getWeightedChildren(id);
+    referring.insert(referring.end(), outlasting.begin(), outlasting.end());  // they survive its deletion
+    std::vector<const Dimension*> found;
+    for (const ElementId otherId : referring)
+        if (const auto* other = doc->getElementAs<Dimension>(otherId);
+            other && vecsAreParallel(other->getDimDir(), dimension.getDimDir()))
+            found.push_back(other);
+    return found;
+}
 
 // One of the two references of a segment.
 class SegEnd {
@@ -38,7 +54,8 @@ public:
         m_hasMoved =
             std::any_of(m_atoms.begin(), m_atoms.end(), [&](const Atom& atom) { return moved.count(atom) != 0; });
         m_isResized = asKindOf<Instance>(m_element) && std::any_of(moved.begin(), moved.end(), [&](const Atom& atom) {
-                          return atom.getType() == AtomType::Param && atom.getElementId() == m_element->getId();
+                          return atom.getType() == AtomType::Param && atom.getElementId() == m_element->getId() &&
+                                 !isFollowingSize(ElementId(atom.getOtherData()));
                       });
     }
 
@@ -59,9 +76,7 @@ public:
         const int ends[] = {m_ref->getSubTag(), other.m_ref->getSubTag()};
         if (asKindOf<CurveElem>(m_element))
             return ends[0] < 0 || ends[1] < 0 || ends[0] == ends[1];
-        return m_isResized || !asKindOf<Instance>(m_element) ||
-               std::find_first_of(m_atoms.begin(), m_atoms.end(), other.m_atoms.begin(), other.m_atoms.end()) !=
-                   m_atoms.end();
+        return m_isResized || !asKindOf<Instance>(m_element) || meet(m_atoms, other.m_atoms);
     }
     Element* getElement() const { return m_element; }
     bool isLineOfFamily() const {
@@ -77,6 +92,38 @@ public:
     }
 
 private:
+    // A part that is held at both edges is as long as its planes are apart, whatever sizes it takes from its family.
+    bool isFollowingSize(ElementId paramId) const {
+        return PEP::isBoundProp(m_element, paramId) && isHeldAtAnotherEdge();
+    }
+    // Edges that can be dragged, not the middle: a part that is held there and at one side would have to be moved and
+    // stretched at once. It doesn't follow, and the next value is refused.
+    bool isHeldAtAnotherEdge() const {
+        if (!isEdge(*m_ref))
+            return false;
+        for (const Dimension* other : findParallelTo(m_dimension, m_element->getId())) {
+            ElementEvaluator evaluator(other);
+            for (int i = 0; i < other->getNumWitnessRefs(evaluator); ++i) {
+                const GeomRef* ref = other->getWitnessRef(evaluator, i)->getDefiningGeomRef();
+                const bool isHeld =
+                    (i > 0 && isSegHeld(*other, i - 1)) || (i < other->getNumSegs(evaluator) && isSegHeld(*other, i));
+                if (isHeld && ref && ref->getElementId() == m_element->getId() && *ref != *m_ref && isEdge(*ref))
+                    return true;
+            }
+        }
+        return false;
+    }
+    // Whether the component gets longer when it is dragged there, instead of moving as a whole.
+    bool isEdge(const GeomRef& ref) const {
+        Pick pick;
+        Arr<Atom> moved;
+        return m_element->convertGeomRefToPick(ref, &pick) &&
+               m_element->movePick(m_dimension.getDimDir().data(), pick, &moved) == Err_Success &&
+               std::ranges::any_of(moved, [](const Atom& atom) { return atom.getType() == AtomType::ShapeHandle; });
+    }
+    static bool meet(const Arr<Atom>& a, const Arr<Atom>& b) {
+        return std::find_first_of(a.begin(), a.end(), b.begin(), b.end()) != a.end();
+    }
     // The planes of a family may move members of groups; the groups adapt.
     bool isHeld() const {
         return getFamilyOf(&m_dimension) ? m_element->isLockedByElement() : isHeldInPlace(*m_element);
@@ -111,16 +158,7 @@ double getMissingDistance(const Dimension& dimension, int seg) {
 // reference can't follow.
 ElementId findRival(const Dimension& dimension, int seg, const SegEnd& follower, const SegEnd& leader,
                     const kvo::Set<Atom>& moved) {
-    const ADocument* doc = dimension.getDocument();
-    const ElementId id = follower.getElement()->getId();
-    const ElementDependencies& dependencies = ElemDepFunctions::updateAndGetElementDependencies(doc);
-    std::vector<ElementId> referring = dependencies.getTotalChildren(id);
-    const std::vector<ElementId> outlasting = dependencies.getWeightedChildren(id);
-    referring.insert(referring.end(), outlasting.begin(), outlasting.end());  // they survive its deletion
-    for (ElementId otherId : referring) {
-        const auto* other = doc->getElementAs<Dimension>(otherId);
-        if (!other || !vecsAreParallel(other->getDimDir(), dimension.getDimDir()))
-            continue;
+    for (const Dimension* other : findParallelTo(dimension, follower.getElement()->getId())) {
         ElementEvaluator evaluator(other);
         for (int i = 0; i < other->getNumSegs(evaluator); ++i) {
             if ((other == &dimension && i == seg) || !isSegHeld(*other, i) || getMissingDistance(*other, i) != 0.0)
@@ -130,7 +168,7 @@ ElementId findRival(const Dimension& dimension, int seg, const SegEnd& follower,
                 const SegEnd& next = ends[1 - end];
                 if (ends[end].isTiedTo(follower) && (!next.canFollow() || next.hasMoved() || next.isTiedTo(leader) ||
                                                      (follower.isResized() && !next.isComponent())))
-                    return otherId;
+                    return other->getId();
             }
         }
     }
