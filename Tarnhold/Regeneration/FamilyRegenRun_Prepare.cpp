@@ -17,6 +17,7 @@
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"
+#include "Ostrel/Validation.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GLine.h"
 #include "Pictal/Pick.h"
@@ -215,7 +216,7 @@ Err FamilyRegenRun::updateDimensionFromParams(ElementEvaluator& evaluator, Dimen
         const bool hasValue = m_params && !m_params->getParam(m_doc, paramId, &stored) &&
                               stored.getStorageType() == StorageTypeEnum::STU_DOUBLE;
         const double value = hasValue ? stored.getDbl() : 0.0;
-        if (value < -kVecTolerance && !mayBeNegative) {
+        if ((value < -kVecTolerance && !mayBeNegative) || !DoubleValidation::isLength_(value)) {
             Owner<FailureMessage> failure(new FailureMessage(FamilyFailures::InvalidParameterValue));
             failure->setMessageString(dimension->getSegLabel(evaluator, s));
             failure->setRefsToShow(dimension->getId());

@@ -99,6 +99,16 @@ TEST_F(FamilyValuesTest, RefusedValueChangesNothingAndReportsAReason) {
     }
 }
 
+// The tangent of a right angle is no length that planes can be apart.
+TEST_F(FamilyValuesTest, AFormulaWithAnEndlessLengthIsRefused) {
+    AString reason;
+    Transaction transaction({}, &doc, AString("Formula"));
+    EXPECT_EQ(table->setFormula(FURNITURE_WIDTH, "1 m * tan(90°)"), Err_Success);
+    EXPECT_NE(transaction.commit(&reason), Err_Success);
+    EXPECT_EQ(reason, "This parameter value is not allowed: Width");
+    expectWidth(3);
+}
+
 // The type Small is 3 wide; Large is 6 wide and current.
 struct FamilyTypesTogetherTest : FamilyValuesTest {
     LinearConstraint* width = nullptr;
