@@ -1,9 +1,9 @@
 #include "Placement/Placing.h"
 
 #include "Adaptive/FlexGeomFamRef.h"
-#include "Family/GridFamRef.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
+#include "Mullara/DLLAccess_Mullara.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/HostObj.h"
 
@@ -16,7 +16,9 @@ Placing getPlacing(const FamilyInstance& instance) {
         return Placing::AlongLine;
     if (isInFreeFormHost(&instance))
         return Placing::OnShape;
-    if (isMullion(&instance) || isCurtainPanel(&instance) || getGridPlace(instance.getFamilyRef(0)))
+    const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
+    if (isMullion(&instance) || isCurtainPanel(&instance) || grids.placesInGridCell(&instance) ||
+        grids.computesTrf(&instance))
         return Placing::InGrid;
     if (asKindOf<FlexGeomInstFamRefBase>(instance.getFamilyRef(0)))
         return Placing::ByPoints;
