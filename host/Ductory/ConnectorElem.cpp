@@ -10,8 +10,10 @@
 #include "Kernova/Sketches/WorkPlaneUser.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/MakeOnce.h"
+#include "Ostrel/Outline.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GPoint.h"
+#include "Replico/DLLAccess_Replico.h"
 #include "TovelDB/Copying/RegisterCopyRepair.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
@@ -35,10 +37,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 A_CLASS_DEF(ConnectorElem, Element, A_CREATE)
 A_FIELDS(ConnectorElem, 1, A_F(m_connectorIdx), A_F(m_domain), A_F(m_type), A_F(m_profile), A_F(m_sketchPlaneId),
-         A_F(m_place))
+         A_F(m_place), A_F(m_isCentred))
 
 // ---- Connector indices -------------------------------------------------------------------------------------------
 
@@ -220,9 +223,26 @@ ConnectorElem* ConnectorElem::create(ADocument* doc, const XYZ& point, const XYZ
     return connector;
 }
 
+// Where the middle of the form's face is on which the plane lies. Parts move as a whole, and need no such care.
+static std::optional<XYZ> findMiddleOfFace(const SketchPlane& plane) {
+    const auto* form = asKindOf<const GenSweep>(plane.getRefElem_());
+    const PlaneRef* ref = plane.getRestrictedPlaneRefAccess().getPlaneRef();
+    const GeomRef* name = ref ? ref->getDefiningGeomRef() : nullptr;
+    const Face* face =
+        form && form->getGeometry() && name ? form->getGeometry()->getFaceWithTag(name->getGeomTag()) : nullptr;
+    if (!face)
+        return std::nullopt;
+    Outline box;
+    face->getBBox(&box);
+    const XYZ middle = 0.5 * (box.getMin() + box.getMax()), normal = plane.getZVector();
+    return middle - vecDot(middle - plane.getOrigin(), normal) * normal;
+}
+
 Trf ConnectorElem::getFrame() const {
     const auto* plane = getDocument() ? getDocument()->getElementAs<SketchPlane>(m_sketchPlaneId) : nullptr;
-    const Trf frame = plane ? plane->getFrame() * m_place : m_place;
+    Trf frame = plane ? plane->getFrame() * m_place : m_place;
+    if (const std::optional<XYZ> middle = plane && m_isCentred ? findMiddleOfFace(*plane) : std::nullopt)
+        frame.setOrigin(*middle);
     // A mirrored frame would be left-handed.
     return frame.det() < 0 ? Trf(frame.getX(), -frame.getY(), frame.getZ(), frame.getOrigin()) : frame;
 }
@@ -249,6 +269,7 @@ Err ConnectorElem::transform(const Trf& trf, Arr<Atom>* atoms) {
         return Err_InvalidInput;
     preTouch();
     m_place = Trf(x, vecCross(m_place.getZ(), x), m_place.getZ(), origin);
+    m_isCentred = false;
     markAtomTouched(AtomType::Finish);
     return Err_Success;
 }
@@ -277,8 +298,11 @@ Err ConnectorElem::setWorkPlaneId(ElementId id) {
     if (!to)
         return Err_InvalidInput;
     preTouch();
+    const XYZ origin = getFrame().getOrigin();
     m_place = getPlaceInPlane(m_place, from, to);
     m_sketchPlaneId = id;
+    const std::optional<XYZ> middle = findMiddleOfFace(*to);
+    m_isCentred = middle && vecAlmostEqual(*middle, origin, kVecTolerance);
     markAtomTouched(AtomType::Finish);
     return Err_Success;
 }
@@ -304,6 +328,8 @@ void ConnectorElem::addDeletionParents(DeletionParentsArgs* args, kvo::Set<Eleme
 Err ConnectorElem::finishOrGetParents(Arr<Atom>* parents) {
     if (parents) {
         parents->append(SketchPlane::atom_(m_sketchPlaneId));
+        if (const auto* plane = getDocument()->getElementAs<SketchPlane>(m_sketchPlaneId); plane && m_isCentred)
+            parents->append(Atom(AtomType::Finish, plane->getRefElemId_()));
     } else {
         Owner<GRep> sign(createBaseGRep());
         sign->attachSubNode(Owner<GNode>(new GPoint(getFrame().getOrigin())));
@@ -373,7 +399,18 @@ private:
     const ConnectorElem* m_connector;
 };
 
-Owner<ConnectorDataCell> describe(const ConnectorElem& connector, const kvo::Map<ElementId, ElementId>* paramMap) {
+// In a row, parameters drive the connector of the first member alone, and the others follow it.
+const ConnectorElem* findDriven(const ConnectorElem& connector, const FamilyBase& source) {
+    if (DLLAccess_Replico::getInstance().isCopyInArray(&connector))
+        for (const auto& [id, index] : source.getContents())
+            if (const auto* first = source.getDocument()->getElementAs<ConnectorElem>(id);
+                first && first->getConnectorIndex() == ConnectorElem::getOriginalIndex(connector.getConnectorIndex()))
+                return first;
+    return &connector;
+}
+
+Owner<ConnectorDataCell> describe(const ConnectorElem& connector, const FamilyBase& source,
+                                  const kvo::Map<ElementId, ElementId>* paramMap) {
     Owner<ConnectorDataCell> cell(new ConnectorDataCell(connector.getDomain(), connector.getConnectorIndex()));
     cell->m_connectorType = connector.getConnectorType();
     cell->m_profile = connector.getProfile();
@@ -384,7 +421,7 @@ Owner<ConnectorDataCell> describe(const ConnectorElem& connector, const kvo::Map
         if (connector.getParameterStorage(param, &value))
             cell->getRelevantParams()->addParam(connector.getDocument(), param, value);
     }
-    for (const auto& [param, familyParam] : PEP::listPropId2FamParmIdBindings(&connector)) {
+    for (const auto& [param, familyParam] : PEP::listPropId2FamParmIdBindings(findDriven(connector, source))) {
         const ElementId* mapped = paramMap ? kvo::find(*paramMap, familyParam) : nullptr;
         cell->setDrivingFamParam(param, mapped ? *mapped : familyParam);
     }
@@ -406,7 +443,7 @@ Err ConnectorElem::computeAndSetFamilyData(const FamilyBase* source, FamilyBase*
     if (source)
         for (const auto& [id, index] : source->getContents())
             if (const auto* connector = source->getDocument()->getElementAs<ConnectorElem>(id))
-                cells.append(describe(*connector, paramMap));
+                cells.append(describe(*connector, *source, paramMap));
     int begin = 0, end = 0;
     family->getCells().getBeginAndEnd(CellSortKey::ConnectorData, &begin, &end);
     if (begin == end && cells.empty())

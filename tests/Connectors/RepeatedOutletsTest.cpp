@@ -3,6 +3,7 @@
 #include "Kernova/Datums/PlaneRef.h"
 #include "Pictal/GLine.h"
 #include "Replico/BaseArray.h"
+#include "TovelDB/Document/FormParamIds.h"
 #include "TovelDB/Families/ConfirmFamilyReload.h"
 #include "TovelDB/Files/ManageDocTemplates.h"
 #include "TovelDB/Helpers/MoveHelper.h"
@@ -132,6 +133,43 @@ TEST_F(RepeatedOutletsTest, TypesCanHaveMoreOutletsThanTheSavedFamily) {
     load();
     EXPECT_EQ(getOutlets(manifold), (std::vector<double>{0, 1, 2, 2.5, 3}));
     expectConnected(pipes, 0.5);
+    ReportSinks::clear();
+}
+
+// The family shows its wide type. Another type gets a larger radius, so that its nozzles are elsewhere and larger at
+// once.
+TEST_F(RepeatedOutletsTest, OutletsStayInTheMiddleOfTheirNozzlesAndAreAsLarge) {
+    file.change([&] {
+        const ElementId pitch = file.addParameter("Pitch", 2), radius = file.addParameter("Radius", 0.25);
+        const RefPlane *start = file.addPlane(1, 0), *middle = file.addPlane(1, 2), *low = file.addPlane(1, 1.75),
+                       *high = file.addPlane(1, 2.25);
+        for (const auto& [from, to, label] :
+             {std::tuple(start, middle, pitch), {middle, low, radius}, {middle, high, radius}})
+            file.addDimension(from, to, {0, 1, 0})->setSegParamId(file.evaluator, 0, label);
+        const ExtrusionElem* nozzle =
+            ExtrusionElem::create(&file.doc,
+                                  file.addSketch(file.addSketchPlane(file.addPlane(2, 0)),
+                                                 {{0, 1.75, 0}, {1, 1.75, 0}, {1, 2.25, 0}, {0, 2.25, 0}}),
+                                  0, 1);
+        const ConnectorElem* outlet =
+            ConnectorElem::create(&file.doc, {0.5, 2, 1}, {0, 0, 1}, ConnectorDomainType::Piping);
+        EXPECT_EQ(PEP::bindProp(file.doc.getElement(outlet->getId()), CONNECTOR_RADIUS, radius), Err_Success);
+        BaseArray* row =
+            BaseArray::create(&file.doc, {nozzle->getId(), outlet->getId()}, Trf::translation({0, 2, 0}), 3);
+        EXPECT_EQ(PEP::bindProp(row, ARRAY_DISTANCE, pitch), Err_Success);
+        EXPECT_EQ(file.addType("Close"), Err_Success);
+        EXPECT_EQ(file.addType("Wide", {{pitch, 3.0}}), Err_Success);
+    });
+    load();
+    FamilySymbol* type = findType("Close");
+    const FamilyInstance* manifold = place(type, {0, 0, 0});
+    change([&] {
+        const DoubleParameterValue radius(0.5);
+        EXPECT_EQ(type->setParameterValue(findParameter(type, "Radius"), &radius), Err_Success);
+    });
+    EXPECT_EQ(getOutlets(manifold), (std::vector<double>{2, 4, 6}));
+    for (const Connector* connector : manifold->getConnectorManager()->getConnectors(ConnectorType::End))
+        EXPECT_NEAR(connector->getParameterValue(CONNECTOR_RADIUS)->asDouble(), 0.5, 1e-9);
     ReportSinks::clear();
 }
 

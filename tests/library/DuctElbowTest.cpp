@@ -35,12 +35,10 @@ void drawElbow(ADocument* doc, Family* family) {
     drawing.addDimension(x[1], startMouth, {1, 0, 0})->setSegParamId(drawing.evaluator, 0, reach);
     drawing.addDimension(y[1], endMouth, {0, 1, 0})->setSegParamId(drawing.evaluator, 0, reach);
 
-    // The outline lies in the middle of the height, and the ends of the form are locked to its lower and upper side.
-    // Had it been drawn on the lower side, the connectors would keep their distance from that.
-    VarSketch* outline = drawing.draw(new VarSketch(doc, drawing.addSketchPlane(z[1])->getId()));
+    VarSketch* outline = drawing.draw(new VarSketch(doc, drawing.addSketchPlane(z[0])->getId()));
     const auto addArc = [&](double radius, const RefPlane* startSide, const RefPlane* endSide) {
-        const CurveElem* arc = outline->addCurve(
-            Owner<GCurve>(new GArc(at(-kReach, kReach), {0, -1, 0}, {1, 0, 0}, radius * kMm, 0, std::numbers::pi / 2)));
+        const CurveElem* arc = outline->addCurve(Owner<GCurve>(
+            new GArc(at(-kReach, kReach, -kHeight / 2), {0, -1, 0}, {1, 0, 0}, radius * kMm, 0, std::numbers::pi / 2)));
         const auto lock = [&](const RefPlane* plane, int end, const XYZ& way) {
             LinearConstraint::create(doc, {Drawing::refTo(plane), GeomRef(arc->getId(), -1, end)}, way, {0, 0, 1})
                 ->setSegLocked(drawing.evaluator, 0, true);
@@ -52,14 +50,13 @@ void drawElbow(ADocument* doc, Family* family) {
     };
     addArc(kThroat + kWidth, y[0], x[2]);
     addArc(kThroat, y[2], x[0]);
-    outline->addCurve(Owner<GCurve>(new GLine(at(kWidth / 2, kReach), at(-kWidth / 2, kReach))));
-    outline->addCurve(Owner<GCurve>(new GLine(at(-kReach, kWidth / 2), at(-kReach, -kWidth / 2))));
-    const ExtrusionElem* bend = ExtrusionElem::create(doc, outline, -kHeight / 2 * kMm, kHeight / 2 * kMm);
-    for (const int end : {0, 1})
-        LinearConstraint::create(doc, {Drawing::refTo(z[2 * end]), GeomRef(bend->getId(), bend->getEndFaceId(end))},
-                                 {0, 0, 1}, {0, 1, 0})
-            ->setSegLocked(drawing.evaluator, 0, true);
+    const auto addLine = [&](const XYZ& from, const XYZ& to) { outline->addCurve(Owner<GCurve>(new GLine(from, to))); };
+    addLine(at(kWidth / 2, kReach, -kHeight / 2), at(-kWidth / 2, kReach, -kHeight / 2));
+    addLine(at(-kReach, kWidth / 2, -kHeight / 2), at(-kReach, -kWidth / 2, -kHeight / 2));
+    EXPECT_EQ(PEP::bindProp(ExtrusionElem::create(doc, outline, 0, kHeight * kMm), FORM_END_OFFSET, height),
+              Err_Success);
 
+    // Drawn in the middle of both mouths, they stay there.
     for (const auto& [point, facing] : {std::pair(at(-kReach, 0), XYZ(-1, 0, 0)), {at(0, kReach), {0, 1, 0}}}) {
         ConnectorElem* connector = ConnectorElem::create(doc, point, facing, ConnectorDomainType::Hvac);
         connector->setProfile(ConnectorProfileType::Rectangular);
