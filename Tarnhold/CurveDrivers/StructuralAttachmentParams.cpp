@@ -4,7 +4,6 @@
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "FramingEnds/UnjoinStructElement.h"
 #include "Instances/FamilyInstance.h"
-#include "Kernova/Curves/CDUtil.h"
 #include "Kernova/Datums/Level.h"
 #include "Ostrel/DbgWarn.h"
 #include "Pictal/GCurve.h"
@@ -217,17 +216,8 @@ Err FamInstStructuralAttachment::setParameterValue_(ElementId param, const Param
         case ParamOfEnd::Distance:
             refuseBeyondBeam(instance, end, value->asDouble());
             return setAttachmentDistance(instance, end, value->asDouble(), true);
-        case ParamOfEnd::Elevation: {
-            // Moves the end immediately; otherwise another change to the line would overwrite the new height.
-            const auto* level = instance->getDocument()->getElementAs<Level>(m_levelReferenceId[end]);
-            XYZ ends[2];
-            if (const Err err = setAttachmentDistance(instance, end, value->asDouble(), true))
-                return err;
-            if (!level || isEndAttached(instance, end) || instance->getEnds(&ends[0], &ends[1]))
-                return Err_Success;
-            ends[end].z = level->getElevation() + value->asDouble();
-            return CDUtil::setLineEnd(instance, end, ends[end]);
-        }
+        case ParamOfEnd::Elevation:
+            return setAttachmentDistance(instance, end, value->asDouble(), true);
         case ParamOfEnd::Ratio:
             return setAttachmentRatio(instance, end, value->asDouble());
         case ParamOfEnd::LevelReference: {
