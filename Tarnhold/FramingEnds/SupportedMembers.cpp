@@ -329,13 +329,8 @@ private:
     void alignMember(Element* element, Member* member) {
         const auto* truss = asKindOf<const Truss>(element);
         SupportedLine line{member->before, member->now, member->under, member->over};
-        if (truss) {
+        if (truss)
             line.notch = member->over - member->under;
-        } else if (const auto* former = findFormer<FamilyInstance>(m_former, *m_doc, element->getId());
-                   former->getComputedSymbol()) {  // before its justification was changed
-            line.under = getHeightOf(VCurveShiftDir::Bottom, *former);
-            line.over = getHeightOf(VCurveShiftDir::Top, *former);
-        }
         for (const int end : {0, 1})
             line.isHeld[end] = (truss ? truss->getColumnId(end).isValid() : isHung(*asBeam(element), end)) ||
                                hasMoved(member->before.getEnd(end), member->now.getEnd(end)) ||
