@@ -12,7 +12,6 @@
 #include "TovelDB/Parameters/LightParams.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ValueRefusal.h"
-#include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
@@ -67,13 +66,6 @@ static void measureChangedSketches(FamilyBase* family) {
     family->autodimFamSketches(false, nullptr, true, false, false, nullptr);
 }
 
-// Commits what was drawn earlier in the same change, so that it is constrained where it was drawn before the values
-// change.
-static void commitPendingDrawing(ADocument* doc, ElementId familyId) {
-    if (doc->getRegenStepRepository()->isAtomTouched(Atom(AtomType::DrivenDimsRedo, familyId), doc))
-        Transaction({A_SOURCE, __LINE__}, doc, AString()).commit();
-}
-
 // If a step fails, the inner transaction rolls everything back, including the failures posted. Failures that the user
 // can still resolve are left to the outer transaction.
 Err FamilyBase::changeWithContent(const std::function<Err(StdMessage*)>& write, StdMessage* message) {
@@ -81,7 +73,6 @@ Err FamilyBase::changeWithContent(const std::function<Err(StdMessage*)>& write, 
     const EarlierCalls::Whole call(doc);
     StdMessage unused;
     StdMessage* reason = message ? message : &unused;
-    commitPendingDrawing(doc, getId());
     const int lastFailure = doc->getFailures()->getLastKey();
     Transaction change({A_SOURCE, __LINE__}, doc, AString());
     measureChangedSketches(this);
