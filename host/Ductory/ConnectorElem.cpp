@@ -29,8 +29,6 @@
 #include "TovelDB/Parameters/ParamStorage.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/ElemGeometry.h"
-#include "TovelDB/Regeneration/RegenStepRepository.h"
-#include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Transactions/CallLater.h"
@@ -208,16 +206,16 @@ ConnectorElem* ConnectorElem::create(ADocument* doc, const XYZ& point, const XYZ
     XYZ normal = facing;
     if (vecUnit(&normal) != Err_Success)
         return nullptr;
+<<<<<<< /tmp/tmpzq0_kih7
     const EarlierCalls::Whole call(doc);
+=======
+    const EarlierCalls::Whole call(doc);  // forms that have just been drawn have their faces then
+>>>>>>> /tmp/tmpfybx1hxy
     const XYZ along = 5.0 * getOrientedOrthoVecFrom(normal), across = vecCross(normal, along);
     Drawing drawing(doc);
     auto* datum = drawing.draw(new RefPlane(doc, ElementId(), ElementId(), across, point - along, point + along));
     const SketchPlane* plane = drawing.addSketchPlane(datum);
     ConnectorElem* connector = create(doc, plane->getId(), point, domain, vecDot(plane->getZVector(), normal) < 0);
-    // Types and values set in the same transaction may change the form immediately, or before the commit.
-    if (const RegenStepRepository& steps = *doc->getRegenStepRepository();
-        !steps.isSettled() && !steps.isRegenerating())
-        doc->regenerate(RegenerateOptions("faces for a new connector"));
     if (!attachToFormFace(connector))
         callLater<attachToFormFace>(*connector);  // the form may be drawn next
     return connector;
