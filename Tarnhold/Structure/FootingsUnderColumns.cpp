@@ -9,8 +9,6 @@
 #include "TovelDB/Helpers/DependentGroups.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Project/ElemsCoexist.h"
-#include "TovelDB/Regeneration/RegenStepRepository.h"
-#include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Transactions/RegisterSettledCheck.h"
 
@@ -115,11 +113,7 @@ private:
     DependentGroups m_groups;
 };
 
-void followColumns(ADocument* doc) {
-    if (!doc->getRegenStepRepository()->isSettled())  // a group was modified
-        doc->regenerate(RegenerateOptions("followColumns"));
-    FootingsUnderColumns(doc).follow();
-}
+void followColumns(ADocument* doc) { FootingsUnderColumns(doc).follow(); }
 const RegisterSettledCheck kFollow(followColumns, RegisterSettledCheck::Changes::AlsoMembers);
 
 }  // namespace

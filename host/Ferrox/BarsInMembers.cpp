@@ -20,8 +20,6 @@
 #include "TovelDB/Helpers/DependentGroups.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Regeneration/ElemGeometry.h"
-#include "TovelDB/Regeneration/RegenStepRepository.h"
-#include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
@@ -273,8 +271,6 @@ private:
 void followMembers(ADocument* doc) {
     if (!doc->getElementTable().hasAny([](const Element* element) { return asKindOf<Rebar>(element) != nullptr; }))
         return;
-    if (!doc->getRegenStepRepository()->isSettled())  // a group has been modified
-        doc->regenerate(RegenerateOptions("followMembers"));
     FollowingBars(doc).follow();
 }
 const RegisterSettledCheck kFollow(followMembers, RegisterSettledCheck::Changes::AlsoMembers,
