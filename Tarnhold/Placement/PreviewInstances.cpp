@@ -25,11 +25,11 @@
 #include "TovelDB/Pasting/ElementCutting.h"
 #include "TovelDB/Pasting/ParentMappingForPaste.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
-#include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Views/DBView.h"
 #include "Types/FamilySymbol.h"
+#include "Types/TypeShape.h"
 #include "Wallix/HostObj.h"
 
 namespace {
@@ -37,14 +37,6 @@ namespace {
 constexpr double kFarAway = 10000.0;
 
 Err regenerate(ADocument* doc) { return doc->regenerate(RegenerateOptions("createPreviewInstance")); }
-
-// An unused type has no geometry yet.
-Err activate(ADocument* doc, FamilySymbol* type) {
-    const RegenStepRepositorySwapper swapper(doc);
-    type->setActive(true, doc);
-    type->markTouchedAfterParamChange();
-    return regenerate(doc) ? Err_Failure : Err_Success;
-}
 
 // ---- The host -----------------------------------------------------------------------------------------------------
 
@@ -113,7 +105,7 @@ Element* makeElement(ADocument* doc, const Family& family, const FamilySymbol& t
 Err makePreview(ADocument* doc, ElementId typeId, ElementId levelId, ElementId viewId, Preview* preview) {
     auto* chosen = doc->getElementAs<FamilySymbol>(typeId);
     auto* master = chosen ? doc->getElementAs<FamilySymbol>(chosen->getMasterSymbolId()) : nullptr;
-    if (!master || (!master->isActive() && activate(doc, master)))
+    if (!master || (!master->isActive() && makeShape(doc, master)))
         return Err_Failure;
     const Family* family = chosen->getSymbolFamily();
     bool isOnFace = false;

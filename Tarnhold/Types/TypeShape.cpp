@@ -5,9 +5,9 @@
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "Types/FamilySymbol.h"
 
-void makeShape(ADocument* doc, FamilySymbol* type) {
+Err makeShape(ADocument* doc, FamilySymbol* type) {
     const RegenStepRepositorySwapper swapper(doc);
     type->setActive(true, doc);
     type->markTouchedAfterParamChange();
-    doc->regenerate(RegenerateOptions("makeShape"));
+    return doc->regenerate(RegenerateOptions("makeShape"));
 }

@@ -1,9 +1,11 @@
-// Shapes of types that have not been used yet.
+// Gives types a shape that nothing has used yet. Without one, a type doesn't know its sill, its connectors or the
+// planes that its author has locked it to.
 #pragma once
+
+#include "Ostrel/Err.h"
 
 class ADocument;
 class FamilySymbol;
 
-// Regenerates a type that has never been used, because until then its sill height, connectors and reference planes are
-// unknown. Other pending regeneration is not affected.
-void makeShape(ADocument* doc, FamilySymbol* type);
+// Whatever else is waiting to be regenerated keeps waiting.
+Err makeShape(ADocument* doc, FamilySymbol* type);
