@@ -109,14 +109,13 @@ ResourceId findObstacle(const ADocument& doc, const FamilySymbol& type, const XY
     if (kind == FamHost::Floor &&
         (wall || (asKindOf<FamilyInstance>(host) && getHostTypeForFamilyInstance(host) != FamHost::Floor)))
         return "IDS_PLACED_ON_FLOOR";
-    if (kind == FamHost::None && asKindOf<SketchPlane>(host) && !host->getAssocLevelId().isValid() &&
-        FreeInstCreator::getFamilyPlacementType(&type) == FamilyPlacementType::OneLevelBased)
-        return "IDS_PLACED_ON_PLANE";
-    // Only face-based components follow a component below them.
-    if (kind == FamHost::None && asKindOf<FamilyInstance>(host) &&
-        getHostTypeForFamilyInstance(host) == FamHost::None &&
-        FreeInstCreator::getFamilyPlacementType(&type) == FamilyPlacementType::OneLevelBased)
-        return "IDS_PLACED_ON_COMPONENT";
+    // Only components made for faces follow the plane or component below them.
+    if (kind == FamHost::None && FreeInstCreator::getFamilyPlacementType(&type) == FamilyPlacementType::OneLevelBased) {
+        if (asKindOf<SketchPlane>(host) && !host->getAssocLevelId().isValid())
+            return "IDS_PLACED_ON_PLANE";
+        if (asKindOf<FamilyInstance>(host) && getHostTypeForFamilyInstance(host) == FamHost::None)
+            return "IDS_PLACED_ON_COMPONENT";
+    }
     const bool hangs = kind == FamHost::Ceiling || kind == FamHost::Roof;
     if (hangs && !isHostOf())
         return kind == FamHost::Ceiling ? "IDS_PLACED_IN_CEILING" : "IDS_PLACED_IN_ROOF";
