@@ -71,6 +71,16 @@ TEST_F(FootingsTest, FootingMovesOnceWhenColumnAndLevelMove) {
     expectAt(footing, {11, 4, 1}, "done again");
 }
 
+TEST_F(FootingsTest, AFootingGoesAlongAlsoWhenTheSameChangeMakesSomethingTemporary) {
+    const FamilyInstance *footing = drawFooting({10, 0, 0}), *column = drawColumn(post, {10, 0, 0});
+    change([&] {
+        Grid* line = building.draw(new Grid(&project, {50, -5, 0}, {50, 3, 0}, "A"));
+        transformElements(&project, {column->getId()}, Trf::translation({1, 2, 0}));
+        line->makeTransient(&project);
+    });
+    expectAt(footing, {11, 2, 0}, "moved");
+}
+
 TEST_F(FootingsTest, AFootingStaysOnItsSideOfAMirroredColumn) {
     FamilyInstance *footing = drawFooting({10.3, 0.2, 0}), *column = drawColumn(post, {10, 0, 0});
     change([&] { EXPECT_EQ(mirrorElements(&project, {column->getId()}, Plane({1, 0, 0}, {20, 0, 0})), Err_Success); });

@@ -37,6 +37,15 @@ void append(UndoItemList::Items& target, UndoItemList::Items& source) {
     source.clear();
 }
 
+// The number of settled items counts from the first one.
+template <class OpenTransaction, class Test>
+void eraseItems(OpenTransaction* transaction, const Test& test) {
+    UndoItemList::Items& items = transaction->items;
+    if (transaction->numSettled)
+        *transaction->numSettled -= std::count_if(items.begin(), items.begin() + *transaction->numSettled, test);
+    std::erase_if(items, test);
+}
+
 std::vector<ElementId> getElementIds(const UndoItemList::Items& items) {
     std::vector<ElementId> ids;
     for (const auto& item : items)
@@ -208,12 +217,9 @@ void DocTransactions::endInner() {
     m_open.pop_back();
     Open& outer = m_open.back();
     const auto isNeedless = [since = getRecordedSince()](const auto& item) { return item->isNeedlessSince(since); };
-    if (inner.numSettled) {
-        const auto settled = inner.items.begin() + *inner.numSettled;
-        outer.numSettled =
-            outer.items.size() + *inner.numSettled - std::count_if(inner.items.begin(), settled, isNeedless);
-    }
-    std::erase_if(inner.items, isNeedless);
+    eraseItems(&inner, isNeedless);
+    if (inner.numSettled)
+        outer.numSettled = outer.items.size() + *inner.numSettled;
     append(outer.items, inner.items);
     std::move(inner.driven.begin(), inner.driven.end(), std::back_inserter(outer.driven));
 }
@@ -486,12 +492,11 @@ void DocTransactions::elementReplaced(ElementId id, Owner<Element> previous) {
 
 // A rollback must not remove the element, so delete everything recorded about it.
 void DocTransactions::elementMadeTransient(ElementId id) {
-    for (Open& transaction : m_open) {
-        std::erase_if(transaction.items, [id](const std::unique_ptr<UndoItem>& item) {
+    for (Open& transaction : m_open)
+        eraseItems(&transaction, [id](const std::unique_ptr<UndoItem>& item) {
             const UndoElement* element = item->getUndoElement();
             return element && element->getElementId() == id;
         });
-    }
     m_former = m_latest = {};
 }
 
