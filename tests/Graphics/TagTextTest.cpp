@@ -12,7 +12,20 @@
 
 namespace {
 
-struct TagTextTest : FamilyProject {};
+struct TagTextTest : FamilyProject {
+    FamilyInstance* chair = nullptr;
+    IndependentTag* tag = nullptr;
+
+    void placeTaggedChair(bool hasLeader) {
+        const FamilySymbol* type = addFamily("Chair", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {1, 1, 1}); });
+        chair = place(type, {3, 0, 0});
+        change([&] {
+            const auto* plan = draw(new DBViewPlan(&doc, ElementId(), floor->getId()));
+            const HostOrLinkElementId tagged(chair->getId());
+            tag = draw(new IndependentTag(&doc, plan->getId(), tagged, {3, 5, 0}, hasLeader));
+        });
+    }
+};
 
 struct SameParams : LabelParamMapper {
     ElementId getParamId(const ADocument*, const HostOrLinkElementId&, ElementId id) const override { return id; }
@@ -54,16 +67,7 @@ TEST_F(TagTextTest, ATagShowsTheValuesOfItsElement) {
 }
 
 TEST_F(TagTextTest, TagFollowsItsElementAfterAnAbandonedMove) {
-    FamilyInstance* chair = place(addFamily("Chair", OST_Furniture,
-                                            [&](Family*) {
-                                                addBlock({0, 0, 0}, {1, 1, 1});
-                                            }),
-                                  {3, 0, 0});
-    IndependentTag* tag = nullptr;
-    change([&] {
-        const auto* plan = draw(new DBViewPlan(&doc, ElementId(), floor->getId()));
-        tag = draw(new IndependentTag(&doc, plan->getId(), HostOrLinkElementId(chair->getId()), {3, 5, 0}));
-    });
+    placeTaggedChair(false);
     {
         Transaction givenUp({"Tags", 0}, &doc, "Move");
         EXPECT_EQ(transformElements(&doc, {tag->getId()}, Trf::translation({1, 0, 0})), Err_Success);
@@ -73,16 +77,7 @@ TEST_F(TagTextTest, TagFollowsItsElementAfterAnAbandonedMove) {
 }
 
 TEST_F(TagTextTest, MovingATagKeepsItsLeaderAtTheElement) {
-    FamilyInstance* chair = place(addFamily("Chair", OST_Furniture,
-                                            [&](Family*) {
-                                                addBlock({0, 0, 0}, {1, 1, 1});
-                                            }),
-                                  {3, 0, 0});
-    IndependentTag* tag = nullptr;
-    change([&] {
-        const auto* plan = draw(new DBViewPlan(&doc, ElementId(), floor->getId()));
-        tag = draw(new IndependentTag(&doc, plan->getId(), HostOrLinkElementId(chair->getId()), {3, 5, 0}, true));
-    });
+    placeTaggedChair(true);
     const auto expect = [&](const XYZ& head, const XYZ& end) {
         const Owner<ADocument> read = reopen();
         for (const auto* in :
