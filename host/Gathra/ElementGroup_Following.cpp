@@ -27,7 +27,6 @@
 #include "TovelDB/Transactions/AfterExecutionQueue.h"
 #include "TovelDB/Transactions/CallLater.h"
 #include "TovelDB/Transactions/CommitRounds.h"
-#include "TovelDB/Transactions/RegisterSettledCheck.h"
 #include "Wallix/InsertHosts.h"
 
 #include <algorithm>
@@ -84,9 +83,7 @@ void ElementGroup::fieldsReplaced_() {
 Err ElementGroup::finishModification() {
     if (!m_isBeingModified)
         return Err_Failure;
-    const EarlierCalls::Whole call(getDocument());
-    for (const auto turn : {RegisterSettledCheck::Turn::First, RegisterSettledCheck::Turn::Last})
-        RegisterSettledCheck::callMemberChecks(getDocument(), turn);
+    const EarlierCalls::Whole call(getDocument());  // members follow each other before the other groups do
     m_isBeingModified = false;
     const std::map<int, std::string> before = std::move(m_before);
     m_before.clear();
