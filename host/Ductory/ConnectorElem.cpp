@@ -206,11 +206,7 @@ ConnectorElem* ConnectorElem::create(ADocument* doc, const XYZ& point, const XYZ
     XYZ normal = facing;
     if (vecUnit(&normal) != Err_Success)
         return nullptr;
-<<<<<<< /tmp/tmpzq0_kih7
-    const EarlierCalls::Whole call(doc);
-=======
-    const EarlierCalls::Whole call(doc);  // forms that have just been drawn have their faces then
->>>>>>> /tmp/tmpfybx1hxy
+    const EarlierCalls::Whole call(doc);  // forms that have just been drawn have their faces now
     const XYZ along = 5.0 * getOrientedOrthoVecFrom(normal), across = vecCross(normal, along);
     Drawing drawing(doc);
     auto* datum = drawing.draw(new RefPlane(doc, ElementId(), ElementId(), across, point - along, point + along));

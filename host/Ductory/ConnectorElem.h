@@ -77,12 +77,8 @@ private:
     ConnectorType::Enum m_type = ConnectorType::End;
     ConnectorProfileType::Enum m_profile = ConnectorProfileType::Round;
     ElementId m_sketchPlaneId;
-<<<<<<< /tmp/tmp_fpan8ud
-    Trf m_place;  // in the coordinates of the plane
-=======
     Trf m_place;               // in the frame of the plane
     bool m_isCentred = false;  // stays in the middle of the face that carries it, whatever size that has
->>>>>>> /tmp/tmpjmdlrcrf
     Owner<FamilyHelper> m_oFamilyHelper;
     Owner<SketchHelper> m_oSketchHelper;
 };
