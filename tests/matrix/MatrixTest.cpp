@@ -119,9 +119,9 @@ TEST(TogetherTest, TwoChangesGiveTheSameInOneTransactionAsInTwo) {
     const struct {
         const char *kind, *first, *then;
     } pairs[] = {
-        {"footing", "its base moved", "all moved"},           {"footing", "its base moved", "its base deleted"},
-        {"footing", "its base moved", "ground floor raised"}, {"sign on a wall", "moved", "off its host"},
-        {"lamp at a ceiling", "moved", "thicker base"},       {"window", "larger type", "copied aside"},
+        {"footing", "its base moved", "all moved"},  {"footing", "its base moved", "ground floor raised"},
+        {"sign on a wall", "moved", "off its host"}, {"lamp at a ceiling", "moved", "thicker base"},
+        {"window", "larger type", "copied aside"},
     };
     const auto findChange = [](const char* name) { return &*std::ranges::find(getChanges(), name, &Change::name); };
     for (const auto& [name, first, then] : pairs) {

@@ -211,9 +211,21 @@ static bool hasPartsWithoutWhole(ADocument* doc, const Arr<ElementId>& ids) {
 }
 
 Err ADocument::deleteElementsAndChildren(const Arr<ElementId>& ids) {
-    const EarlierCalls::Whole call(this);  // what follows these elements does so a last time
     if (hasPartsWithoutWhole(this, ids))
         return Err_Forbidden;
+    const auto hasConnectors = [this](ElementId id) {
+        const Element* element = getElement(id);
+        return element && element->getConnectorManager();
+    };
+    if (std::ranges::any_of(ids, hasConnectors))
+        EarlierCalls::settle(this);  // update connected elements while the connections still exist
+    const auto isOfComponents = [this](ElementId id) {
+        return getElementAs<ElementType>(id) || getElementAs<FamilyBase>(id);
+    };
+    if (std::ranges::any_of(ids, isOfComponents) && EarlierCalls::settle(this)) {
+        const EarlierCalls::Whole scope;
+        m_callbacks->run();  // updates the types of array members
+    }
     return ElementDeletion(this).exec(ids);
 }
 

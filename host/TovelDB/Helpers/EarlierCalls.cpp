@@ -7,10 +7,10 @@
 #include "TovelDB/Connectors/ConnectorManager.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/Element.h"
+#include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/FreePlacementScope.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Regeneration/RegenTempDataEntry.h"
-#include "TovelDB/Transactions/AfterExecutionQueue.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/RegisterSettledCheck.h"
 #include "TovelDB/Transactions/Transaction.h"
@@ -25,24 +25,6 @@ thread_local int s_numCalls = 0;  // calls in progress
 bool isBetweenCalls(const ADocument* doc) {
     return doc && s_numCalls == 0 && !FreePlacementScope::isOpen() && doc->getTransactions().isOpen() &&
            !doc->isContentDocument() && !doc->isLoading() && !doc->getRegenStepRepository()->isRegenerating();
-}
-
-bool hasAnythingChanged(ADocument* doc) {
-    DocTransactions& transactions = doc->getTransactions();
-    const DocTransactions::LatestChanges sinceTheLastCall(&transactions);
-    const FormerElements changed = transactions.getFormerElements();
-    return !doc->getRegenStepRepository()->isSettled() || changed.begin() != changed.end();
-}
-
-// Copies in rows follow the first one, and ends join, in callbacks.
-void followChanges(ADocument* doc) {
-    constexpr int kMaxRounds = 20;
-    const auto regenerate = [doc] { Transaction({A_SOURCE, __LINE__}, doc, "Follow earlier calls").commit(); };
-    regenerate();
-    for (int round = 0; round < kMaxRounds && !doc->getAfterExecutionQueue().isEmpty(); ++round) {
-        doc->getAfterExecutionQueue().run();
-        regenerate();
-    }
 }
 
 // The effect of the last calls, if the next move may belong to them. Stored in the document until its next
@@ -94,15 +76,18 @@ void settleBeforeMove(ADocument* doc, kvo::Set<ElementId> ids, const Trf& way) {
 
 // Does what the end of a transaction would do.
 bool EarlierCalls::settle(ADocument* doc) {
-    if (!isBetweenCalls(doc) || !hasAnythingChanged(doc))
+    const FamilyBase* family = doc ? doc->getOwnerFamilyBase() : nullptr;
+    const bool isAnyValueNew = family && family->isContentOutdated();
+    if (!isBetweenCalls(doc) || (doc->getRegenStepRepository()->isSettled() && !isAnyValueNew))
         return false;
     if (onSettling)
         onSettling();
     const Whole scope;
-    followChanges(doc);
+    const auto regenerate = [doc] { Transaction({A_SOURCE, __LINE__}, doc, "Follow earlier calls").commit(); };
+    regenerate();
     for (const auto turn : {RegisterSettledCheck::Turn::First, RegisterSettledCheck::Turn::Last}) {
         RegisterSettledCheck::callMemberChecks(doc, turn);
-        followChanges(doc);
+        regenerate();
     }
     doc->getTransactions().noteSettled();
     return true;
