@@ -132,7 +132,7 @@ private:
             work(m_outer);
     }
 
-    // A family with components placed in its sample host can't be converted: they would lose their place with it.
+    // A family with components placed in its sample host can't be converted, because they would lose their host.
     Err checkParts() {
         const ElementId hostId = m_family->getDummyRefId(0);
         for (const Element* element : getContents())

@@ -26,7 +26,7 @@ AString FamilyUnplaceRule::getDescription() const {
     return AString::loadStr({"String_Family_UnplaceRuleDescription", 6403});
 }
 
-// The families of parts that only another type of the family selects.
+// The families of nested components that any type of the family selects, not just the current one.
 static kvo::Set<ElementId> getSelectedFamilies(const ADocument& doc, const Family& family) {
     kvo::Set<ElementId> selected;
     const FamilyTypeTable& types = *family.getFamilyTypeTable();
@@ -107,7 +107,7 @@ bool FamilyUserDefinedParameterRule::execute() {
         ParamStorage value;
         const ElementId id = params.getNamedParam(doc, i, &value);
         if (id.getInt() < 0 || !unused.count(id) || params.isReportingParam(id) || params.isReportingParamRelated(id) ||
-            params.isUsedInFormulas(id) || params.isParamDeterminedByFormula(doc, id) ||  // for schedules
+            params.isUsedInFormulas(id) || params.isParamDeterminedByFormula(doc, id) ||  // used in schedules
             value.getStorageType() == StorageTypeEnum::STU_STRING || doc->getElementAs<ParamElemExternal>(id))
             continue;
         if (const ParamDef* definition = getParamDef(doc, id))

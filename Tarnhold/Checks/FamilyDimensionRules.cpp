@@ -142,7 +142,7 @@ int classifyDimensionReference(const ADocument* doc, const GeomRef* ref) {
         return RefKind::Shape;
     if (const auto* line = asKindOf<const CurveElem>(element)) {
         const bool isEndOfArc = ref->getSubTag() >= 0 && line->getCurve()->curveType() == CurveType::Arc;
-        return isEndOfArc ? RefKind::FreeLine : getKindOfLine(*line);  // an end of an arc holds in sketches, too
+        return isEndOfArc ? RefKind::FreeLine : getKindOfLine(*line);  // ends of arcs are reliable in sketches, too
     }
     return DLLAccess_Chiselo::getInstance().acceptsElement(element) ? RefKind::Shape : RefKind::None;
 }

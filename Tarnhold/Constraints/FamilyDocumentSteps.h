@@ -16,21 +16,21 @@ struct XYZ;
 // A warning: the values of a type have broken a lock that the family itself would respect.
 constexpr FailureDefinitionId FamilyLocksGiveWay{"B84E0F27-6D1C-4C9A-8A35-F0C27E915D6B"};
 
-// (190, family): rebuilds the constraint system.
+// Rebuilds the constraint system.
 class RedoFamDrivenDimsStep : public RegenStep {
 public:
     explicit RedoFamDrivenDimsStep(ElementId family) : RegenStep(AtomType::DrivenDimsRedo, family) {}
     Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override;
 };
 
-// (232, family): derives values from references positioned by this regeneration.
+// Derives values from references positioned by this regeneration.
 class UpdateFamDimDriverStep : public RegenStep {
 public:
     explicit UpdateFamDimDriverStep(ElementId family) : RegenStep(AtomType::DimDriverUpdate, family) {}
     Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override;
 };
 
-// (191, family): does nothing, but runs before everything that uses driven values.
+// Does nothing, but runs before everything that uses driven values.
 class UpdateFamDrivenDimsStep : public RegenStep {
 public:
     explicit UpdateFamDrivenDimsStep(ElementId family) : RegenStep(AtomType::DrivenDims, family) {}
@@ -38,7 +38,7 @@ public:
     bool usePretouchAsStepDidNothingCriterion(const ControlledConstDocAccess&) const override { return false; }
 };
 
-// (626, family): determines whether any dimension is labelled.
+// Determines whether any dimension is labelled.
 class HasLabeledDimensionsRegenStep : public RegenStep {
 public:
     explicit HasLabeledDimensionsRegenStep(ElementId family) : RegenStep(AtomType::HasLabeledDimensions, family) {}
@@ -54,7 +54,7 @@ struct RefPlaneSolveInput {
     kvo::Set<std::pair<ElementId, int>> parentRefs;  // references to other elements with a known position
 };
 
-// (39, family): solves the plane positions, and records the offset of each plane that must move.
+// Solves the plane positions, and records the offset of each plane that must move.
 class FamilyRefPlanesStep : public RegenStep {
 public:
     FamilyRefPlanesStep(ElementId family, RefPlaneSolveInput input)
@@ -67,7 +67,7 @@ private:
     RefPlaneSolveInput m_input;
 };
 
-// (20, plane): moves the plane by the recorded offset.
+// Moves a plane by the recorded offset.
 class UpdateRefPlaneFromFamilyStep : public RegenStep {
 public:
     UpdateRefPlaneFromFamilyStep(ElementId plane, ElementId family)

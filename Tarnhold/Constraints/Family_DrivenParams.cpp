@@ -139,7 +139,7 @@ bool writeSolution(Element* element, const DrivenParams& params, const Arr<doubl
         const DoubleParameterValue value(values[column]);
         if (element->setParameterValue(param, &value) == Err_Success)
             isChanged = true;
-        else  // such as a form that would be left without any height
+        else  // for instance, a form would have no height
             element->getDocument()->postFailure(
                 new FailureMessage(KernovaFailures::CannotMakeForm, kvo::Set<ElementId>{element->getId()}));
     }

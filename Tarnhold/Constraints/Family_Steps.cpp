@@ -26,7 +26,7 @@
 
 namespace {
 
-// (155, family): after the transaction, makes a family non-parametric if its content no longer needs parameters.
+// After the transaction, makes a family non-parametric if its content no longer needs parameters.
 class AdjustFamParametricityRegenStep : public RegenStep {
 public:
     explicit AdjustFamParametricityRegenStep(ElementId family) : RegenStep(AtomType::FamilyParametricity, family) {}

@@ -69,8 +69,8 @@ Err CurveBasedFamInstCurveDriver::computeTrfFromLine(const FamilyInstance* inst,
     return Err_Success;
 }
 
-// The ends stay in the component's work plane. So a sloping component, such as the handrail of a ramp, keeps its slope:
-// place it again to change that.
+// The ends stay in the component's work plane, so a sloping component, such as the handrail of a ramp, keeps its slope.
+// To change the slope, place it again.
 Err CurveBasedFamInstCurveDriver::setLineEnds(Element* element, const XYZ& start, const XYZ& end, bool touch) {
     XYZ origin, normal;
     const auto* inst = asKindOf<FamilyInstance>(element);

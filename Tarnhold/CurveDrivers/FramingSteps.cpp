@@ -427,8 +427,8 @@ struct Meeting {
     const GCurve& own;
     const GCurve& theirs;
     const GLine* theirLine;  // null if it is curved
-    int end;                 // of the own curve
-    bool isAtEnd;            // of theirs, not along it
+    int end;                 // of `own`
+    bool isAtEnd;            // at an end of `theirs`, not along it
 
     XYZ getEnd() const { return own.getEnd(end); }
 };
@@ -466,7 +466,7 @@ std::optional<XYZ> crossInCommonPlane(const Meeting& meeting) {
     const XYZ end = meeting.getEnd();
     if (XYZ crossing; intersectCurvesNearPnt(meeting.own, meeting.theirs, end, false, false, &crossing))
         return crossing;
-    // One line that was drawn as two, which may overlap: there is no crossing, and the end is where it belongs.
+    // Collinear members, which may overlap, don't cross. The end stays where it is.
     const auto* ownLine = asKindOf<const GLine>(&meeting.own);
     const GLine* line = meeting.theirLine;
     double distance = 0.0;
@@ -477,8 +477,8 @@ std::optional<XYZ> crossInCommonPlane(const Meeting& meeting) {
     return isOneLine ? std::optional(end) : std::nullopt;
 }
 
-// The upright plane of a strut does not cross the beam above it, or only where one post carries both. Then the strut
-// ends as far from that as before: at the point of the beam that is nearest to this one.
+// The upright plane of a strut doesn't cross the beam above it, or only at the post that carries both. The strut then
+// keeps its length in plan, and ends at the nearest point of the beam.
 std::optional<XYZ> findEndOfStrut(const Meeting& meeting, const std::optional<XYZ>& crossing) {
     const XYZ reach = inPlan(meeting.own), end = meeting.getEnd();
     if (!meeting.theirLine || meeting.isAtEnd || vecIsNull(reach))

@@ -157,8 +157,8 @@ bool isBesideWall(const FamilyInstance& instance, const VWall& wall) {
 
 }  // namespace
 
-// An instance that has moved straight away from its face isn't beside it: there is no warning for a ledge that hangs in
-// the air in front of its wall.
+// An instance that has moved straight away from its face isn't beside it, so there is no warning for a ledge that
+// floats in front of its wall.
 bool isBesideFace(const FamilyInstance& instance) {
     if (const auto* wall = isOnPlane(instance) ? nullptr : asKindOf<VWall>(instance.getHost()))
         return isBesideWall(instance, *wall);

@@ -40,8 +40,8 @@ struct WorkPlaneHost {
     int geomTag = -1;
 };
 WorkPlaneHost getWorkPlaneHostInfo(const FamilyInstance& instance);
-// The transform leads from the face's coordinates to the model's. Err_NotApplicable when the plane is not that of a
-// face in the instance's own document.
+// `trf` maps the face's coordinates to the model's. Err_NotApplicable if the plane isn't that of a face in the
+// instance's own document.
 Err getHostFaceOfInst(const FamilyInstance& instance, const Face** face, Trf* trf);
 
 // Whether the face no longer reaches the instance.

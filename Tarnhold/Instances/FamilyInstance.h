@@ -539,7 +539,7 @@ public:
     void addGNodesForPretagging(const DBView* view, const InstanceInfo& info, GGroup* group) const;
     bool shouldCutInstanceInPlan(const DBView* view) const;
 
-    // ---- Parameters (FamilyInstance_ParamList.cpp, _ParamReading.cpp, _ParamWriting.cpp) --------------------------
+    // ---- Parameters (FamilyInstance_ParamList.cpp, _ParamValues.cpp) ----------------------------------------------
     Err listParams(Arr<ElementId>* ids) const override;
     void listAllParams(Arr<ElementId>* ids) const override;
     Err listAdditionalParamsToCopy(Arr<ElementId>* ids) const override;

@@ -8,7 +8,7 @@ class ADocument;
 class Element;
 class FamilyInstance;
 
-// Auto-join type 8 is the clean-up of concrete joins. An end of -1 stands for all joints of the element.
+// The type of auto-join that cleans up concrete joins. An end of -1 stands for all joints of the element.
 inline constexpr int kCleanupJoinType = 8;
 inline CDAutoJoin makeCleanupRequest(const EndInfo& first, const EndInfo& second, bool recut = false) {
     return CDAutoJoin(first.getElementId(), second.getElementId(), first.getEnd(), second.getEnd(), recut,

@@ -169,9 +169,10 @@ static Owner<Geometry> makeSquareEnd(const FamilyInstance& inst, int whichEnd, c
     return SewShell(square.get(), close, faces, &newFaces) ? nullptr : std::move(square);
 }
 
-// Where many meet and some slope, a neighbour may itself stop before the line at which this end stops because of it. So
-// the end is made to fill its own room, too: all before it cut out what is theirs. In older documents they do not. With
-// five or more members, a small gap may still remain, or one of them can't be cut and a warning says so.
+// Where several members meet and some of them slope, a neighbour may stop short of the line at which this end is cut,
+// and leave a gap that this end must fill. This requires that it is cut by all members before it, which isn't so in
+// older documents. With five or more members, a small gap may remain, or one of them can't be cut and a warning is
+// posted.
 static bool mustFillGapAtEnd(const FamilyInstance& inst, const Arr<OffsetEndInfo>& merged, int index) {
     constexpr int kFewest = 4;
     return index >= 2 && merged.size() >= kFewest &&

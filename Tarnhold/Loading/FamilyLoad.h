@@ -16,8 +16,8 @@ class FileOpenFamilyData;
 class LoadFamAuxData;
 class ProjectRef;
 
-// Sends events, which observers can use to cancel the load (84). Name and path may be null. Without a name, the family
-// keeps its own name, or takes the title of its document; without a path, the recorded path is kept.
+// Sends events, which observers can use to cancel the load (Err_LoadCancelled). Name and path may be null. Without a
+// name, the family keeps its own name, or takes the title of its document; without a path, the recorded path is kept.
 Err loadFamilyIntoDocument(ADocument* host, ADocument* familyDoc, const AString* name, const AString* path,
                            ElementId* newFamilyId, LoadFamAuxData* options, bool import);
 // For a family document that was only opened to be loaded.

@@ -1,5 +1,5 @@
-// What values the parameters of a component have, which can be changed, and what a change does. All these questions go
-// through one list of sources; what the component works out by itself is in rows (InstanceParam.h).
+// Reads and writes the parameters of components, and determines which of them can be changed. All of this uses one list
+// of sources. Values that the component computes itself are defined in a table (InstanceParam.h).
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstParams"
 #include "Adaptive/AdaptiveInstParamUtils.h"
 #include "Family/Family.h"

@@ -83,7 +83,7 @@ A_FIELDS(FurniturePlaces, 1)
 class FurnitureInWalls {
 public:
     explicit FurnitureInWalls(const ADocument& doc) : m_doc(doc), m_former(CommitRounds::getFormerElements(doc)) {}
-    // Only looks at walls that have changed. A component that ends up in a wall by itself, for instance because its row
+    // Only checks walls that have changed. A component that ends up in an unchanged wall, for instance because its row
     // got longer, isn't found.
     kvo::Set<ElementId> find() const {
         kvo::Set<ElementId> found;

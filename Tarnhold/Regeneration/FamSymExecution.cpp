@@ -41,7 +41,7 @@ class ProcessFamilyRegenErrors : public IFailuresPreprocessor {
 public:
     ProcessFamilyRegenErrors(FamSymParExecErrStatus* status, bool resolves) : m_status(status), m_resolves(resolves) {}
     bool shouldRetry() const { return m_shouldRetry; }
-    void runFailed() { m_hasRunFailed = true; }  // there is nothing to resolve any more
+    void runFailed() { m_hasRunFailed = true; }  // then there is nothing left to resolve
 
 protected:
     FailureProcessingResult::Enum preprocessFailures_(FailuresAccessor* accessor) override;

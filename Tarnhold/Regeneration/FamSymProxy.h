@@ -20,7 +20,7 @@ public:
 class FamSymProxy {
     A_RECORD(FamSymProxy)
 public:
-    // Which sides of a host's core the family closes. With closureByHost, the host decides.
+    // Which sides of a host's core the family closes. If m_closureByHost is set, the host decides.
     bool m_closureByHost = false;
     bool m_interiorClosure = false;
     bool m_exteriorClosure = false;

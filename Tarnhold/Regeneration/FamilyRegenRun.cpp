@@ -85,8 +85,8 @@ bool isBetweenOuterPlanes(const Family& family, const Dimension& dimension) {
     return numOuter == 2;
 }
 
-// The cell of a curtain grid determines how wide and high its panel is. Parameters that label these distances are
-// measured then, so that formulas follow. Only the trial run of a type sees them like this.
+// The cell of a curtain grid determines the width and height of its panel. Parameters that label these distances are
+// therefore measured, so that formulas follow. This only applies to the trial run of a type.
 FamilyParams measureOuterPlanes(Family* family, const FamilyParams& given) {
     FamilyParams params(given);
     for (const ElementId id : params.listFamParams(true, true)) {
@@ -98,7 +98,7 @@ FamilyParams measureOuterPlanes(Family* family, const FamilyParams& given) {
             params.setReportingParam(id, true);
             family->getDefaultParamsForWrite()->setReportingParam(id, true);
             ElementEvaluator evaluator(dimension);
-            dimension->setSegLocked(evaluator, 0, false);  // it would go on saying the value of the label
+            dimension->setSegLocked(evaluator, 0, false);  // otherwise it would keep the value of the label
         }
     }
     return params;

@@ -274,7 +274,7 @@ void FamilyRegenRun::activateTypeOf(const FamilyInstance& instance) {
         m_activatedTypes.insert(type->getId());
 }
 
-// In a group that follows another one, members can't stand on the planes of that one.
+// In a group that follows another one, members can't be on work planes of that other group.
 void FamilyRegenRun::detachFromForeignWorkPlane(FamilyInstance* instance) {
     ElementId groupId, planeGroupId;
     if (!instance->isWorkPlaneBasedInst() || !instance->isElementGroupMember(false, &groupId) ||

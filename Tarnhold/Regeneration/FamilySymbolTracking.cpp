@@ -1,4 +1,4 @@
-// The depth is only ever increased. It is restored by the rollback at the end of each type's sub-transaction.
+// The regeneration depth is only ever increased. The rollback at the end of each type's sub-transaction restores it.
 #define A_SOURCE "Elem\\FamilySymbolTracking"
 #include "Regeneration/FamilySymbolTracking.h"
 

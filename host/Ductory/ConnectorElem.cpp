@@ -137,12 +137,12 @@ ConnectorElem* ConnectorElem::create(ADocument* doc, ElementId sketchPlaneId, co
 
 namespace {
 struct CarryingFace {
-    GeomRef ref;  // of no element if there is none
+    GeomRef ref;  // without an element if no face was found
     double area = 0;
 };
 }  // namespace
 
-// The smallest flat face of a form, or of a part from another family, that looks as the place does.
+// The smallest flat face of a form, or of a part from another family, that contains the place and faces the same way.
 static CarryingFace findFaceAt(const Element& body, const Trf& place) {
     CarryingFace found;
     const auto* form = asKindOf<GenSweep>(&body);
@@ -163,7 +163,7 @@ static CarryingFace findFaceAt(const Element& body, const Trf& place) {
             if (face->isPlanar() && !face->projectPntToSurf(inSolid.getOrigin(), nullptr, &distance) &&
                 std::abs(distance) <= kVecTolerance && face->isPntWithinFace(inSolid.getOrigin(), kVecTolerance) &&
                 vecsAreParallel(face->getNormal(inSolid.getOrigin()), inSolid.getZ()) == 1 &&
-                (form || getGNodeFromGeomRef(&body, ref) == face) &&  // what a part is made of has other faces
+                (form || getGNodeFromGeomRef(&body, ref) == face) &&  // not a face of a component nested in the part
                 (!found.ref.getElementId().isValid() || face->getArea() < found.area))
                 found = {ref, face->getArea()};
         }
@@ -180,8 +180,8 @@ static void deleteIfUnused(ADocument* doc, const kvo::Set<ElementId>& planes) {
     doc->deleteElementsAndChildren(planes);
 }
 
-// The connector follows the form or part from whose face it leads, and needs no planes of its own then. A nozzle that
-// is flush with its casing has the smaller face, and carries the connector. False if there is no face.
+// The connector follows the form or part whose face it is on, and then needs no planes of its own. Where a nozzle is
+// flush with its casing, the nozzle carries the connector, because its face is smaller. False if there is no face.
 static bool attachToFormFace(ConnectorElem* connector) {
     ADocument* doc = connector->getDocument();
     CarryingFace carrier;

@@ -92,8 +92,8 @@ public:
 
     // ---- Fittings (Fittings.cpp)
     // Replace a fitting by a loaded one with one branch more or less. Everything stays connected, and pipes change
-    // their length if necessary. If none fits, nothing changes and the result is an error. The new branch opens
-    // opposite the connector at the position.
+    // their length if necessary. If no type fits, nothing changes and an error is returned. The new branch is opposite
+    // the connector with the index `position`.
     virtual Err upgradeFitting(ADocument* doc, ElementId fitting, int position);
     virtual Err downgradeFitting(ADocument* doc, Element* fitting);
     // `index` is the connector of the other element or of the curve, which is moved to the fitting.

@@ -1,5 +1,6 @@
-// Fittings that replace others. Each candidate is tried in its place: the axes of its connectors must meet where those
-// of the old ones did, with the same shapes and sizes. Pipes get longer or shorter where its arms have another length.
+// Replaces fittings by others. Each candidate is tried in place: the axes of its connectors must meet at the same point
+// as before, and shapes and sizes must match. If its arms have a different length, the pipes are lengthened or
+// shortened.
 #include "Ductory/ConnectorDataCell.h"
 #include "Ductory/DLLAccess_Ductory.h"
 #include "Ductory/MEPConnectorDataModifier.h"
@@ -57,7 +58,7 @@ struct Opening {
         return joined.empty() ||
                (vecAlmostEqual(beside, {}, kTolerance) && profile == other.profile && isAsLargeAs(other));
     }
-    // The point of its axis that is nearest to the axis of the other one.
+    // The point on this axis that is nearest to the axis of the other opening.
     XYZ getCorner(const Opening& other) const {
         const XYZ own = frame.getZ(), theirs = other.frame.getZ();
         const XYZ way = other.frame.getOrigin() - frame.getOrigin();
@@ -66,7 +67,7 @@ struct Opening {
     }
 };
 
-// Brings the end of a pipe to a point on its line. Nothing else gets longer.
+// Moves the end of a pipe to a point on its line. Other elements can't be stretched.
 Err stretchTo(Element* element, const Connector& connector, const XYZ& point) {
     XYZ present;
     if (connector.getOrigin(&present) == Err_Success && vecAlmostEqual(present, point, kTolerance))
@@ -200,8 +201,8 @@ private:
         return Err_Success;
     }
 
-    // From the first connector and any that is not on its line. Where both are joined, their axes meet at the same
-    // point as before.
+    // Aligns the first connector, and another one that isn't in line with it. If both are connected, their axes meet at
+    // the same point as before.
     bool findTurn(const std::vector<Opening>& offered, Trf* turn) const {
         const Trf &from = offered[0].frame, &to = m_openings[0].frame;
         for (std::size_t i = 1; i < offered.size(); ++i)
@@ -220,7 +221,7 @@ private:
     ADocument* m_doc;
     Element* m_fitting;
     std::vector<Opening> m_openings;
-    bool m_mayStretch = false;  // types that fit as they are come first
+    bool m_mayStretch = false;  // types that fit without stretching are tried first
 };
 
 PartType::Enum getPartType(const ADocument* doc, const Element* fitting) {

@@ -32,7 +32,7 @@ public:
     void updateOpenStatus(const TessEpsCntrl& eps = TessEpsCntrl());
     // Reverses individual curves so that each starts where the previous one ends. False if they don't meet.
     bool flipCurvesToMakeContinuous(const TessEpsCntrl& eps = TessEpsCntrl());
-    // Whether all curves are valid and connected. Type 0 accepts closed loops only; type 2 accepts open ones, too.
+    // Whether all curves are valid and connected. An `openLoopType` of 0 accepts closed loops only, 2 also open ones.
     bool isValid(const TessEpsCntrl& eps = TessEpsCntrl(), int openLoopType = 0) const;
 
     double getSignedArea(const XYZ& normal) const;  // positive if the loop is counter-clockwise about the normal

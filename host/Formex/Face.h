@@ -59,7 +59,7 @@ public:
     Geometry* getGeometry() const { return m_geometry; }  // null for a stand-alone face
     int getIndex() const { return m_index; }              // in the solid
 
-    // The state is a PointInFace. The point is first brought onto the surface.
+    // `state` receives a PointInFace. The point is projected onto the surface first.
     Err pntxyzWithinFace(const XYZ& point, const TessEpsCntrl& eps, int* state, bool ignoreHoles = false) const;
     bool isPntWithinFace(const XYZ& point, double eps) const;
     double getArea() const;

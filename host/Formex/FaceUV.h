@@ -30,7 +30,7 @@ struct BoundarySide {
 
 // The area enclosed by closed sides in a plane, positive if they are counter-clockwise about the normal.
 double areaInside(const std::vector<BoundarySide>& sides, const XYZ& normal);
-// For planes and cylinders.
+// Only for planes and cylinders.
 PointInFace::Enum classifyPoint(const Surface& surface, const std::vector<BoundarySide>& sides, const XYZ& point,
                                 double eps);
 
@@ -50,6 +50,6 @@ struct FaceMeasure {
 };
 FaceMeasure measureFace(const Face& face, const XYZ& origin);
 
-// The point is on the surface.
+// The point must be on the surface.
 PointInFace::Enum classifyPoint(const Face& face, const XYZ& point, double eps, bool ignoreHoles);
 PointInFace::Enum classifyPointInFormerLoops(const Face& face, const XYZ& point, double eps, bool ignoreHoles);

@@ -9,8 +9,9 @@ class Geometry;
 
 // Connects the low outline with the high one by straight lines. Both are closed and perpendicular to the normal. If
 // they have the same number of curves, these are paired with the least rotation. Otherwise, each corner is connected to
-// the point in the same direction from the centre, which fails for outlines that wind about their centre. Faces: (201,
-// 0) low, (201, 1) high, and (202, low key, high key) between two curves. For results and the target, see Solids.h.
+// the point in the same direction from the centre, which fails for outlines that wind about their centre. Histories of
+// the faces: (SweepCap, 0) low, (SweepCap, 1) high, and (SweepSide, low key, high key) between two curves. For results
+// and the target, see Solids.h.
 Err loftLoops(Geometry* target, const CurveLoop& low, const CurveLoop& high, const XYZ& normal);
 
 // The key of a curve is its tag. A closed curve counts as two halves; applying the function again converts the key of

@@ -21,14 +21,15 @@ class Plane;
 class Surface;
 
 // Extrudes closed loops in a plane along its normal, from the start to the end distance. Loops within others are holes.
-// Faces: (201, 0) at the start, (201, 1) at the end, and (202, tag) along the curve with that tag.
+// Histories of the faces (FaceHistoryKind): (SweepCap, 0) at the start, (SweepCap, 1) at the end, and (SweepSide, tag)
+// along the curve with that tag.
 Err extrudeLoops(Geometry* target, const OwnerArr<CurveLoop>& loops, const XYZ& normal, double start, double end);
 
 // Sweeps profile loops along a path of smoothly connected curves, or of lines with mitred corners. The loops are
-// perpendicular to the path, at a raw parameter of one of its curves. Each end can be trimmed by a surface. Faces:
-// (201, 0) and (201, 1) at the ends, and (202, tag in the profile, tag in the path). A closed path produces a ring
-// without ends. A circle swept round a circle has two halves, the second named with -3 - tag in the path. A path with
-// curves other than lines and arcs must not have corners.
+// perpendicular to the path, at a raw parameter of one of its curves. Each end can be trimmed by a surface. Histories
+// of the faces: (SweepCap, 0) and (SweepCap, 1) at the ends, and (SweepSide, tag in the profile, tag in the path). A
+// closed path produces a ring without ends. A circle swept round a circle has two halves, the second named with -3 -
+// tag in the path. A path with curves other than lines and arcs must not have corners.
 Err createSweptSolid(Geometry* target, const CurveLoop& path, int pathCurve, double rawParam,
                      const OwnerArr<CurveLoop>& profile, const Surface* startTrim = nullptr,
                      const Surface* endTrim = nullptr);
@@ -78,8 +79,8 @@ Err trimByPlane(Geometry* target, const Plane& plane, const FaceHist* cutFaceHis
 void hideEdgesBetweenTangentFaces(Geometry* geometry, double angle, const kvo::Set<int>* edgeIds = nullptr);
 
 // Extends or shortens a solid so that it ends at the target. The end faces are replaced by new ones on the target's
-// surfaces, (203, index in the target, old end face); the faces along the solid are kept. The target is a single
-// surface of any kind, or an open shell that the extended solid passes through.
+// surfaces, with the history (SewnFace, index in the target, old end face); the faces along the solid are kept. The
+// target is a single surface of any kind, or an open shell that the extended solid passes through.
 Err SewShell(Geometry* geometry, const Arr<const Face*>& target, const Arr<Face*>& endFaces, Arr<Face*>* newFaces,
              const BooleanOptions& options = BooleanOptions());
 Err SewShell(Geometry* geometry, const Surface& target, const Arr<Face*>& endFaces, Arr<Face*>* newFaces,
@@ -88,8 +89,9 @@ Err SewShell(Geometry* geometry, const Surface& target, const Arr<Face*>& endFac
 // Moves faces along their normals, outwards for a positive distance. Adjacent faces are adapted.
 Err offsetFaces(Geometry* geometry, const Arr<Face*>& faces, double distance);
 
-// Creates a solid between two distances along the normal of a planar face, which may belong to another solid. Faces:
-// (base kind, face) at the bottom, (3, edge) at the sides, (cap kind, face) at the top; edges of the base: (26, edge).
+// Creates a solid between two distances along the normal of a planar face, which may belong to another solid. Histories
+// of the faces: (base kind, face) at the bottom, (SideFace, edge) at the sides, (cap kind, face) at the top. Edges of
+// the base have (BaseEdge, edge).
 Err thickenFace(Geometry* target, const Face& face, double start, double end,
                 int baseKind = FaceHistoryKind::FaceOnLoops, int capKind = FaceHistoryKind::CapFace);
 // Turns a single planar face into a solid by extruding it along the direction. The face remains as its base.
@@ -101,7 +103,7 @@ Err extrudeShellFromCurveLoop(Geometry* target, const CurveLoop& loop, const XYZ
 Face* makeFaceForEnvelope(Geometry* target, const Plane& plane, const Envelope& envelope, const FaceHist& history,
                           const EdgeHist (&edgeHistories)[4]);
 
-// Cuts an opening through the whole solid: everything within the closed loop, along the direction. Faces of the
-// opening: (5, tag of the loop's curve, index of the options).
+// Cuts an opening through the whole solid: everything within the closed loop, along the direction. The faces of the
+// opening have the history (CopiedFace, tag of the loop's curve, index of the options).
 Err cutThrough(Geometry* target, const CurveLoop& outline, const XYZ& direction,
                const BooleanOptions& options = BooleanOptions());

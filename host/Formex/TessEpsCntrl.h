@@ -1,4 +1,4 @@
-// The tolerances that geometry is made and compared with.
+// The tolerances for creating and comparing geometry.
 #pragma once
 
 struct TessEpsCntrlType {
@@ -14,10 +14,10 @@ public:
     int getType() const { return m_type; }
     double getVertexEps() const {
         return m_type == TessEpsCntrlType::Annotation ? 1e-6 : 1e-5;
-    }  // points closer than this are one
+    }  // closer points count as one
     double getShortCurveEps() const {
         return m_type == TessEpsCntrlType::Annotation ? 1e-4 : 1e-3;
-    }  // curves below this length are dropped
+    }  // shorter curves are dropped
 
 private:
     int m_type;

@@ -29,7 +29,7 @@ public:
     // If the planes of a family have moved members, moves those in the other groups of the type, too. `hasMoved` is set
     // if there were any.
     virtual Err passOnMoves(ADocument*, const Arr<ElementId>& /*groups*/, bool* /*hasMoved*/) { return Err_Success; }
-    // Whether a member of a family's group has its place from another group of the type, and not from the planes
+    // Whether a member of a family's group gets its position from another group of the type rather than from the planes
     // nearby.
     virtual bool followsOtherGroup(const Element* /*member*/) const { return false; }
     virtual ElementId getCurrentGroupId(const ADocument*) const { return ElementId(); }

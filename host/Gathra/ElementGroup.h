@@ -60,8 +60,8 @@ public:
     // In families, dimensions can move members without a modification. If this group's members have changed since the
     // last call, updates the other groups of the type that aren't constrained themselves.
     Err passOnMoves(bool* hasMoved = nullptr);
-    // In a family, the other groups of the type follow the one that is held by dimensions from outside, or else the
-    // first one.
+    // In a family, the other groups of the type follow the one with dimensions to elements outside it. If there is
+    // none, they follow the first one.
     bool isLeading() const;
 
     // False for everything that moves with the group. Planes that were only added with the elements on them stay,

@@ -565,7 +565,7 @@ const PartitionHelper* BaseArray::getPartitionHelper() const {
 FamilyHelper* BaseArray::getFamilyHelper() { return SilentFamilyHelper::get(); }
 const FamilyHelper* BaseArray::getFamilyHelper() const { return SilentFamilyHelper::get(); }
 
-// Without any members there is no array.
+// An array is deleted with its last member.
 void BaseArray::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
                                    DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
     DependencySets::DependencySet needed;
@@ -611,7 +611,7 @@ static void takeOverBindings(const ADocument& doc, const kvo::Map<ElementId, Ele
     }
 }
 
-// When an array was dissolved, its members stay.
+// The members of a deleted array stay, and take over the bindings of their originals.
 static void releaseMembers(ADocument* doc) {
     if (!doc->getOwnerFamilyBase() || doc->isLoading())
         return;

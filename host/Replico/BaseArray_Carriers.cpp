@@ -11,7 +11,7 @@
 
 #include <algorithm>
 
-// Every step is the same, so a row on a wall that becomes curved stays straight.
+// All steps are the same, so a row on a wall that becomes curved stays straight.
 static Trf repeatStep(const Trf& step, int count) {
     Trf way;
     for (int i = 0; i < count; ++i)

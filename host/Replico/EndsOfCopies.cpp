@@ -24,7 +24,7 @@ void EndsOfCopies::detachRemainingEnds(const kvo::Set<ElementId>& members) const
     }
 }
 
-// Of beams: walls have corners of their own
+// Only for beams: walls handle their own corners.
 const CurveDriver* EndsOfCopies::findDriver(ElementId id) const {
     const auto* member = m_doc->getElementAs<Instance>(id);
     return member ? member->getCurveDriver() : nullptr;

@@ -16,7 +16,7 @@ public:
     PartMakerMethodToDivideVolumes() = default;
 
     const kvo::Set<ElementId>& getDividerIds() const { return m_dividerIds; }
-    void addDivider(const DatumPlane* plane);  // a level or a reference plane; sketched lines can't divide
+    void addDivider(const DatumPlane* plane);  // a level or a reference plane; sketched lines aren't supported
     // True once for a copy that has lost some of its dividing elements.
     bool takeLostDividers() { return std::exchange(m_hasLostDividers, false); }
     Err setGap(double width);  // profiles with two sides have their own gap
@@ -26,8 +26,8 @@ public:
     const kvo::Set<ElementId>& getProfileInsts() const { return m_profileInstances; }
     kvo::Set<ElementId>& getProfileInstsFW();
 
-    // Cuts the gaps between the parts out of the source where a view cuts it. Without gaps, they look like a single
-    // part.
+    // Removes the gaps between the parts from `cut`, the section of the source in a view. Parts without gaps look like
+    // a single one.
     void leaveGaps(ElementId sourceId, Geometry* cut) const;
 
     // PartMakerMethod

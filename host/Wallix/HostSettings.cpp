@@ -75,8 +75,9 @@ bool takeOverHeight(const RegisterSettings::Comparison& comparison, Element* tar
         const bool isNew = before && !*before;  // it may have been moved differently along its slope
         if (!target && isNew && almostEqual(due + getRiseOnSlope(*original), height + getRiseOnSlope(*own)))
             return false;
-        // Copies also move sideways, and keep their difference. In a ring they slope in different directions: there, a
-        // copy that is placed again with a group gets the height of the first one, even if it was given another.
+        // Copies also move sideways, and keep their height difference from the original. In a ring, they slope in
+        // different directions: a copy that is recreated with its group gets the height of the first one, even if its
+        // own was changed.
         const auto* first = host ? host->getDocument()->getElementAs<SketchedHost>(original->getId()) : nullptr;
         if (double now = 0.0; first && first->getHeightAboveLevel(&now))
             height = isNew && !slopeAlike(*first, *host)

@@ -174,8 +174,8 @@ Target findSidesOfCorner(const WallAt& self, const WallAt& a, const WallAt& b) {
     return target;
 }
 
-// The first two walls make the corner, and the others end at their sides. Of four or more, slanting walls overlap the
-// others a little. Between a thick and a thin wall in one line, the end leaves a notch beside the thin one.
+// The first two walls form the corner, and any others end at their sides. With four or more, slanting walls overlap the
+// others slightly. Where a thick and a thin wall meet in one line, a notch remains beside the thin one.
 Target findTarget(const WallAt& self, Arr<WallAt> corner) {
     sortCorner(&corner);
     const int place = findPlace(self, corner);
@@ -287,9 +287,9 @@ std::vector<Stretch> findStretches(const WallAt& self, const Arr<WallAt>& corner
     return stretches;
 }
 
-// A joint also names walls that are built later in the place of others: of those that are never there together the last
-// one counts. Each view leaves out what its phase does not have. So a wall reaches one of a later phase only from that
-// phase on. Schedules show its original length, and nothing can be placed in the extension.
+// A joint also lists walls that replace others in a later phase. Of walls that never exist at the same time, only the
+// last one counts. Views omit elements that don't exist in their phase, so a wall extends to one of a later phase only
+// from that phase on. Schedules show its original length, and nothing can be placed in the extension.
 Arr<EndInfo> findJoinsAtEnd(const VWall& wall, int end) {
     Arr<EndInfo> members, left;
     wall.getCurveDriver()->getElemsAtControlJoin(end, &members);
@@ -359,8 +359,8 @@ std::vector<Stretch> findStretches(const WallAt& self) {
             corner.push_back({member->getId() == self.wall->getId() ? self.wall : member, info.getEnd()});
             continue;
         }
-        // At any height: above a lower wall it ends at that side, too, and leaves the top of the lower one uncovered.
-        // For a gable between two wings, draw two walls that meet there.
+        // This applies at any height: above a lower wall, the wall also ends at that side, and leaves the top of the
+        // lower one uncovered. For a gable between two wings, draw two walls that meet there.
         const int side = findSideOfCarrier(self, *member, info);
         whole[0].target = side < 0 ? nullptr : makeSurfaceOfSide(*member, side);
         return whole;

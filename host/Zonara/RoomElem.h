@@ -1,7 +1,7 @@
-// A room: what lies above its outline, up to its height. The outline is closed and level, and goes along with the level
-// that it was drawn on. Its number and its name are parameters, which others show as theirs, and so is its area
-// (HOST_AREA_COMPUTED), without that of rooms and columns which stand in it. Walls that end within the room, chimneys
-// and linings count towards the area unless the outline goes round them.
+// A room: the space above its outline, up to its height. The outline is closed and horizontal, and moves with the level
+// that it was drawn on. Number, name and area are parameters, which other elements show as their own. The area
+// (HOST_AREA_COMPUTED) excludes rooms and columns inside the room. Walls that end within the room, chimneys and linings
+// count towards it unless the outline goes round them.
 #pragma once
 
 #include "Ostrel/Outline.h"

@@ -370,7 +370,7 @@ TEST_F(AuthorsFormsTest, FormsConstrainedToPlanesCanBeCopied) {
     clearClipboards();
 }
 
-// First the next shelf takes the place of the deleted one, and then each is on its own.
+// When the first shelf is deleted, the next one takes its place. Deleting the array itself leaves separate shelves.
 TEST_F(AuthorsFormsTest, WhatIsLeftOfARowFollowsItsPlanesAndParameters) {
     ElementId width, height;
     BaseArray* row = nullptr;
@@ -399,7 +399,7 @@ TEST_F(AuthorsFormsTest, WhatIsLeftOfARowFollowsItsPlanesAndParameters) {
     expectShelves(2, 3, 3);
 }
 
-// A board from plane to plane, and a knob on the upright plane at its end. The same is drawn again 20 further on.
+// A board between two planes, with a knob on the upright plane at its end. Both are drawn again 20 further on.
 TEST_F(AuthorsFormsTest, GroupsFollowTheFirstOneWhenThePlanesAroundThatMove) {
     FamilyDraft knob;
     knob.change([&] {

@@ -17,7 +17,7 @@ struct RandomInPlaceTest : Building {
         shelf = drawShelf(wall, &board)->getId();
     }
     bool isOpen() const { return doc.getOwnerFamilyId().isValid(); }
-    // Open or not, the shelf touches its wall.
+    // The shelf must touch its wall, whether its family is open or not.
     void expectShelfOnWall(const ADocument& building) const {
         const Outline face = boxOf(building.getElement(wall->getId()));
         const bool open = building.getOwnerFamilyId().isValid();

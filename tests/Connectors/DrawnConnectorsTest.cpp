@@ -122,8 +122,8 @@ TEST_F(DrawnConnectorsTest, ConnectorsFollowTheNestedPartTheyAreOn) {
     EXPECT_TRUE(vecAlmostEqual(power->getFrame().getOrigin(), {25.5, 0.5, 4}, 1e-6));
 }
 
-// The casing of a radiator and its collector end in one plane. The casing gets higher, and the collector stays below
-// its top.
+// The casing of a radiator and its collector end in the same plane. When the casing gets higher, the collector stays
+// below its top.
 TEST_F(DrawnConnectorsTest, LeadOutOfTheNozzleAndNotOfTheCasingAroundIt) {
     const ConnectorElem* flow = nullptr;
     file.change([&] {

@@ -151,7 +151,8 @@ TEST_F(FittingChangesTest, AReplacementFittingKeepsTheOldSize) {
     expectSamePlacesInFile(doc);
 }
 
-// Those of makers do: the elbow is 1 long both ways, the tee 2 along its run and 3 to the side.
+// Like manufacturers' fittings, these differ: the arms of the elbow are 1 long, those of the tee 2 along its run and 3
+// to the side.
 TEST_F(FittingChangesTest, PipesFitThemselvesToArmsOfAnotherLength) {
     FamilySymbol* elbowType =
         addRoundFitting("Elbow", PartType::Elbow, {{{-1, 0, 0}, {-1, 0, 0}}, {{0, 1, 0}, {0, 1, 0}}}, 0.25);

@@ -25,7 +25,7 @@ struct PastingWorld : Test {
     using Test::Test;
     ~PastingWorld() override { clearClipboards(); }
 
-    // The copies, in the order of their originals.
+    // Returns the copies in the order of their originals.
     Arr<FamilyInstance*> paste(const Arr<FamilyInstance*>& originals, const PasteOptions& options,
                                DBView* from = nullptr, DBView* to = nullptr) {
         Arr<ElementId> ids;

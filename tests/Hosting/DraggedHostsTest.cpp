@@ -218,7 +218,7 @@ TEST_F(DraggedHostsTest, DoorsPlacedInAnInfillBelongToItsWall) {
     const FamilySymbol* doors = addInsertFamily("Door", OST_Doors, {-0.45, 0, 0}, {0.45, 0, 2.1});
     FamilyInstance* former = placeIn(doors, {4, 0, 0}, wall);
     change([&] {
-        addPhase(&doc);  // that of all that stands
+        addPhase(&doc);  // the phase of everything built so far
         former->setPhaseDemolished_(addPhase(&doc));
     });
     const FamilyInstance* door = nullptr;
@@ -236,7 +236,7 @@ TEST_F(DraggedHostsTest, ShorteningAWallKeepsSignsOnItsInfills) {
     change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}, addLayers(0.5)); });
     FamilyInstance* door = placeIn(addInsertFamily("Door", OST_Doors, {-0.45, 0, 0}, {0.45, 0, 2.1}), {4, 0, 0}, wall);
     change([&] {
-        addPhase(&doc);  // that of all that stands
+        addPhase(&doc);  // the phase of everything built so far
         door->setPhaseDemolished_(addPhase(&doc));
     });
     const HostInfill* masonry = HostInfill::find(&doc, wall->getId(), door->getId());

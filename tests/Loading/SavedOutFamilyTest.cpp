@@ -347,7 +347,7 @@ TEST_F(FurnitureFamily, IndependentlyPlacedNestedFamiliesAreShared) {
     }
 }
 
-// Heads, elements and graphics. Totals are reported from 10 per cent, classes from 45, and counts from one half.
+// Growth is reported above 10 per cent for totals, 45 for the sizes of a class, and 50 for its number of elements.
 TEST(SeparationGrowth, SizeIncreaseIsReportedInSteps) {
     const auto dataOf = [](int count, std::uint64_t size) {
         DebugElemCountData data;

@@ -52,7 +52,7 @@ TEST_F(CurtainWallTest, PanelsFollowTheWallAndItsGridLines) {
     changeTo("line 8 goes", {1.5, 1.5, 2.7, 2.7}, [&] { deletePicks(&doc, {Pick(eight->getId())}); });
 }
 
-// The height has a label, or is measured. The panel is 1/60 of it thick.
+// The height is either set by a labelled dimension or measured by it. The panel's thickness is 1/60 of it.
 TEST_F(CurtainWallTest, PanelsFillTheirCellWithAnyHeightParameter) {
     for (const bool isMeasured : {false, true}) {
         const FamilySymbol* type =

@@ -88,7 +88,7 @@ TEST_F(ClickedWindowTest, AWindowInARoundWallFacesTheViewer) {
 TEST_F(ClickedWindowTest, WindowsClickedIntoAnInfillBelongToItsWall) {
     FamilyInstance* former = click({2, -8, 4.5}, first);
     change([&] {
-        addPhase(&doc);  // that of all that stands
+        addPhase(&doc);  // the phase of everything built so far
         const ElementId now = addPhase(&doc);
         former->setPhaseDemolished_(now);
         elevation->setViewPhaseId(now);

@@ -141,7 +141,7 @@ TEST_F(MovingTest, MirroringTwiceRestoresAComponent) {
     EXPECT_EQ(doc.getTransactions().getNumUndoSteps(), steps);
 }
 
-// As when the mirror image of half a house is pasted.
+// As when one half of a house is mirrored to draw the other.
 TEST_F(MovingTest, WindowsFaceTheSameWayHoweverMirrored) {
     const Plane middle(XYZ(1, 0, 0), XYZ(6, 0, 0));
     Trf way;

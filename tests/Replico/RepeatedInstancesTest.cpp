@@ -21,7 +21,7 @@ struct RepeatedInstancesTest : FurnishedProject {
         for (int i : {1, 2})
             expectAt(doc.getElementAs<FamilyInstance>(array->getMember(i)[0]), start + XYZ(3.0 * i, 0, 0));
     }
-    // Tables and chairs.
+    // Counts tables and chairs alike.
     size_t countPlaced() const {
         size_t count = 0;
         for (ElementId id : doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass()))

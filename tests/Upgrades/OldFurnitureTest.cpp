@@ -48,7 +48,7 @@ struct OldFurniture : Shop, testing::WithParamInterface<std::tuple<int, int>> {
         desk.addType("A", {{desk.width, ParamStorage(2.0)}, {desk.find("Count"), ParamStorage(2)}});
         loadInto(doc, *this, desk, "Desk", flat & Desks);
     }
-    // With a width of 2, of 2.5, and of 2 again.
+    // Describes the desk with a width of 2, then 2.5, then 2 again.
     static std::string describe(ADocument& doc) {
         std::string text;
         for (const double width : {2.0, 2.5, 2.0}) {

@@ -1,4 +1,4 @@
-// The host program, run once for all tests that look at what it tells or leaves behind.
+// Runs the demo program once for all tests that check its output and files.
 #pragma once
 
 #include <cstdio>

@@ -1,4 +1,4 @@
-// The house that the host program leaves behind, in the hands of other programs.
+// Other programs open the house that the demo program has saved.
 #include "EntryPoints/FamilyFilters.h"
 #include "HostProgram.h"
 #include "Instances/FamilyInstance.h"
@@ -43,7 +43,7 @@ struct HouseFileTest : testing::Test {
     static int count(const ADocument& doc, const ElementFilter& filter) {
         return static_cast<int>(FilteredElementCollector(&doc).wherePasses(filter).getIds().size());
     }
-    // As if the module that brings the sections of beams were another one.
+    // As if the class for beam sections came from another module.
     void renameSections(const char* from, const char* to) const {
         SqlDatabase(file.path, SqlDatabase::OpenExisting)
             .exec(("UPDATE elements SET fields = replace(unpack(fields), '" + std::string(from) + "', '" + to + "')")
@@ -109,12 +109,11 @@ TEST_F(HouseFileTest, AdviserReportsTheUnusedTypeOfADeletedDoor) {
     EXPECT_TRUE(advise().empty());
 }
 
-// With a wall, the door and the window in it and the door's knob go; its neighbours forget it, and a dimension the
-// door.
+// The wall's door with its knob, its window and a tag are deleted, and three neighbouring walls change.
 TEST_F(HouseFileTest, MissingWallRemovesOnlyItsInserts) {
     const Owner<ADocument> whole = open();
     ASSERT_TRUE(whole);
-    World::changeIn(whole.get(), [&] {  // dimensions would be measured again, and all that hangs on them
+    World::changeIn(whole.get(), [&] {  // otherwise they are measured again
         for (const ElementId id :
              FilteredElementCollector(whole.get()).ofClass(LinearConstraint::s_GetARunTimeClass()).getIds())
             if (whole->getElement(id)->isElementViewSpecific())
@@ -124,7 +123,7 @@ TEST_F(HouseFileTest, MissingWallRemovesOnlyItsInserts) {
     const auto doors = FilteredElementCollector(whole.get())
                            .wherePasses(FamilyInstanceFilter(whole.get(), findType(*whole, "900 x 2100")->getId()))
                            .getIds();
-    ASSERT_EQ(doors.size(), 2u);  // in the front, and between the rooms
+    ASSERT_EQ(doors.size(), 2u);  // in the front wall and in the partition
     const ElementId wall = whole->getElementAs<FamilyInstance>(doors[0])->getRawHostId();
     SqlDatabase(file.path, SqlDatabase::OpenExisting)
         .exec(("DELETE FROM elements WHERE document = 0 AND id = " + std::to_string(wall.getInt())).c_str());

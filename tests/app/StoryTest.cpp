@@ -1,4 +1,4 @@
-// The host program is run as a user runs it: with the module loaded from its file.
+// Runs the demo program as a user would, so that it loads the module from its file.
 #include "HostProgram.h"
 #include "Kernova/Drawing.h"
 #include "Kernova/Instances/Instance.h"
@@ -34,7 +34,7 @@ TEST(HostProgram, DemosPrintTheRightValues) {
     EXPECT_NE(textOf(folder + "/Plan.svg").find("class=\"cut\""), std::string::npos);
 }
 
-// They show what no other test asks for. After a change that is meant, tools/renew-pictures takes the new ones over.
+// The pictures cover what no other test checks. After an intended change, run tools/renew-pictures to update them.
 TEST(HostProgram, DemosReproduceTheDocumentationPictures) {
     const std::string docs = SOURCE_FOLDER "/docs/", &folder = HostProgram::get().folder;
     for (const auto& [shown, drawn] : {std::pair("plan", "Plan"), std::pair("section", "Section"),

@@ -1,4 +1,4 @@
-// A window with glazing bars. Each type says how many there are, and they are spread evenly over the glass.
+// A window with glazing bars. Each type defines how many there are, and they are spaced evenly across the glass.
 #include "Kernova/Datums/FamilyPredefRef.h"
 #include "Kernova/Forms/Opening.h"
 #include "Replico/BaseArray.h"
@@ -30,7 +30,7 @@ void drawWindow(ADocument* doc, Family* family) {
     EXPECT_EQ(family->setFormula(paneWidth, "(Width - 120 mm) / Columns"), Err_Success);
     EXPECT_EQ(family->setFormula(paneHeight, "(Height - 120 mm) / Rows"), Err_Success);
 
-    // The opening, and the glass 60 mm within it. Outlines that are drawn on these planes follow them.
+    // The opening, and the glass 60 mm inside it. Outlines drawn on these planes follow them.
     const double left = -kWidth / 2, right = kWidth / 2, bottom = kSill, top = kSill + kHeight;
     RefPlane* middle = findMiddle(*doc);
     middle->setDefinesOrigin(true);
@@ -66,7 +66,7 @@ void drawWindow(ADocument* doc, Family* family) {
     ExtrusionElem::create(doc, frame, -35 * kMm, 35 * kMm);
     ExtrusionElem::create(doc, addRectangle(x0, x1, z0, z1), -3 * kMm, 3 * kMm);
 
-    // The first bar of each row is one pane away from the frame. There is one bar fewer than panes.
+    // The first bar of each row is one pane away from the frame. There is one bar fewer than there are panes.
     const ElementId numUpright = drawing.addParameter("Upright bars", Owner<ParamDef>(new ParamDefInt), 3),
                     numLevel = drawing.addParameter("Level bars", Owner<ParamDef>(new ParamDefInt), 2);
     EXPECT_EQ(family->setFormula(numUpright, "Columns - 1"), Err_Success);

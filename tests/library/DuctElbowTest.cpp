@@ -20,7 +20,7 @@ void drawElbow(ADocument* doc, Family* family) {
                     reach = drawing.addParameter("Reach", kReach * kMm);
     EXPECT_EQ(family->setFormula(reach, "Throat + Width / 2"), Err_Success);
 
-    // The axes of both ducts cross at the origin. The bend turns about the point (-reach, reach).
+    // The axes of both ducts cross at the origin. The centre of the bend is (-reach, reach).
     const auto addPair = [&](int axis, double distance, ElementId param) {
         const RefPlane *middle = drawing.addPlane(axis, 0), *low = drawing.addPlane(axis, -distance / 2 * kMm),
                        *high = drawing.addPlane(axis, distance / 2 * kMm);

@@ -1,4 +1,4 @@
-// A kitchen island on as many cabinets as fit below its worktop. Each cabinet is a nested family, as wide as its share.
+// A kitchen island with as many cabinets as fit below its worktop. The cabinets are nested components of equal width.
 #include "Kernova/Datums/FamilyPredefRef.h"
 #include "Pictal/Pick.h"
 #include "Replico/BaseArray.h"
@@ -10,7 +10,7 @@
 
 namespace {
 
-// 600 wide, 560 deep and 860 high. Other families know its left side and its back by name.
+// 600 wide, 560 deep and 860 high. Its left and back planes are named, so that other families can refer to them.
 void drawCabinet(ADocument* doc, Family* family) {
     Drawing drawing(doc);
     const ElementId width = drawing.addParameter("Width", 600 * kMm);
@@ -33,7 +33,7 @@ void drawIsland(ADocument* doc, Family* family, const AString& cabinetPath) {
                     count = drawing.addParameter("Cabinets", Owner<ParamDef>(new ParamDefInt), 3),
                     share = drawing.addParameter("Cabinet width", 1);
     for (const ElementId param : {length, count, share})
-        EXPECT_EQ(family->setInstanceParam(param, true), Err_Success);  // what follows the length is of its kind
+        EXPECT_EQ(family->setInstanceParam(param, true), Err_Success);  // each island can have its own length
     EXPECT_EQ(family->setFormula(count, "rounddown((Length - 2 * Overhang) / 600 mm)"), Err_Success);
     EXPECT_EQ(family->setFormula(share, "(Length - 2 * Overhang) / Cabinets"), Err_Success);
 
@@ -71,7 +71,7 @@ void drawIsland(ADocument* doc, Family* family, const AString& cabinetPath) {
 TEST_F(LibraryTest, AnIslandOnAsManyCabinetsAsFit) {
     const AString cabinet = save("Cabinet", OST_Furniture, drawCabinet);
     load(save("Island", OST_Furniture, [&](ADocument* doc, Family* family) { drawIsland(doc, family, cabinet); }));
-    // The worktop has 0.036 l for each millimetre, and the cabinets together 0.4816 l.
+    // The volume per millimetre of length is 0.036 l for the worktop and 0.4816 l for the cabinets.
     expectSizes("Island", {{"Flush", {2400, 900, 900}, 1242.24}, {"Overhanging", {2400, 900, 900}, 953.28}});
 
     Drawing drawing(&building);

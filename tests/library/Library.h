@@ -1,5 +1,5 @@
-// Families drawn as a manufacturer's catalogue has them, as examples for docs/families.md. Each source draws one family
-// in a single change, and compares its types in a building with figures worked out by hand.
+// Families as in a manufacturer's catalogue, which also serve as examples for docs/families.md. Each source file draws
+// one family in a single change, and compares its types in a building with figures worked out by hand.
 #pragma once
 
 #include "Family/Family.h"

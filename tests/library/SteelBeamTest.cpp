@@ -1,4 +1,4 @@
-// A steel beam whose types only say how high it is. The other sizes of its section come from a table.
+// A steel beam whose types only set its height. The other dimensions of its section come from a table.
 #include "Pictal/Pick.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Parameters/FamilySizeTableManager.h"
@@ -30,7 +30,7 @@ void drawSteelBeam(ADocument* doc, Family* family, const std::string& tablePath)
                                          std::pair(flange, R"(size_lookup("Sections", "Flange", 8 mm, Height))")})
         EXPECT_EQ(family->setFormula(param, formula), Err_Success);
 
-    // Planes on both sides of the axis, as far apart as the parameter says.
+    // Planes on both sides of the axis. The parameter is the distance between them.
     const RefPlane* axes[] = {nullptr, drawing.addPlane(1, 0), drawing.addPlane(2, 0)};
     const auto addPair = [&](int axis, double distance, ElementId param) {
         const RefPlane *low = drawing.addPlane(axis, -distance / 2 * kMm),
@@ -49,7 +49,7 @@ void drawSteelBeam(ADocument* doc, Family* family, const std::string& tablePath)
         drawing.addDimension(side < 0 ? bottom : top, inside, {0, 0, 1})->setSegParamId(drawing.evaluator, 0, flange);
     }
 
-    // Its corners in y and z. They lie on the planes, and follow them.
+    // The corners of the section in y and z. They are on the planes and follow them.
     const double y = kWidth / 2, s = kWeb / 2, z = kHeight / 2, t = z - kFlange;
     drawBeam(doc, {at(-y, -z), at(y, -z), at(y, -t), at(s, -t), at(s, t), at(y, t), at(y, z), at(-y, z), at(-y, t),
                    at(-s, t), at(-s, -t), at(-y, -t)});

@@ -5,7 +5,7 @@
 
 void PrintTo(const Kind& kind, std::ostream* out) { *out << kind.name; }
 
-// Each trial runs in a copy of this process, and copying it takes long if it keeps the memory that it has freed.
+// Each trial runs in a fork of this process. Forking is slow if freed memory is kept.
 extern "C" const char* __asan_default_options() { return "quarantine_size_mb=8"; }
 
 namespace {

@@ -154,7 +154,7 @@ bool begin(Scene& s, const Way& first) {
         s.whenThicker = way.mapVector(*s.whenThicker);
     treatHolders(s, hosts);
     if (trial.staysOnBase() && !start.volumes.empty())
-        s.stepOnHost = {};  // there the base is cut already
+        s.stepOnHost = {};  // the base is already cut there
     return true;
 }
 

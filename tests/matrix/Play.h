@@ -12,7 +12,7 @@ enum class Result : char {
     Unknown = ' ',  // not tried
 };
 
-// What is done to a scene and checked against plain geometry, optionally after another operation.
+// An operation on a scene, optionally after another one. The result is checked against plain geometry.
 struct Step {
     const Way* way = nullptr;
     const Way* first = nullptr;
@@ -25,7 +25,7 @@ struct Outcome {
     std::vector<std::string> lines;  // details
 };
 
-// The steps are chosen after the scene has been drawn.
+// `choose` is called after the scene has been drawn.
 std::vector<Outcome> play(const Kind& kind, const std::function<std::vector<Step>(const Scene&)>& choose,
                           bool isShown = false);
 

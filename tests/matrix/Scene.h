@@ -36,9 +36,9 @@ struct Scene {
     bool isRaised = true;             // follows its level
     bool followsBase = true;          // false if its position is undefined after its base has moved
     bool staysWhenBaseMoves = false;  // like furniture whose floor is moved away
-    bool lostItsFloor = false;        // that has happened: back from another level, it won't find the floor again
-    std::optional<XYZ> whenThicker;   // how it moves when its host grows from 0.5 to 1; none if its shape changes too
-    int storey = 0;                   // the storey it is on when it is pasted
+    bool lostItsFloor = false;  // its floor was moved away: it won't find it again when it returns from another level
+    std::optional<XYZ> whenThicker;  // how it moves when its host grows from 0.5 to 1; none if its shape changes too
+    int storey = 0;                  // the storey it is on when it is pasted
     bool startsOneStoreyLower = false;
 
     Scene();

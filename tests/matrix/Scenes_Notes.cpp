@@ -26,7 +26,7 @@ void drawDimension(Scene& s) {
             to(other->getId(), other->getSideFaceId(0, true));
         s.treat(LinearConstraint::create(&s.doc, {from, to}, {0, 1, 0}, {0, 0, 1}, ElementId(), s.plan->getId()));
     });
-    s.stepOffHost = {};  // that is the way that it measures
+    s.stepOffHost = {};  // it measures in that direction
     s.isRaised = false;
 }
 

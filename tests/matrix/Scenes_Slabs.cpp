@@ -74,7 +74,7 @@ void drawHoleInSlope(Scene& s) {
         s.treat(Opening::create(&s.doc, roof->getId(),
                                 s.drawing.addSketch(plane, {{4, 5, 10.4}, {7, 5, 10.7}, {7, 7, 10.7}, {4, 8, 10.4}})));
     });
-    s.stepOnHost = {0, 3.5, 0};  // a row of three fits on the roof, also when it moves on
+    s.stepOnHost = {0, 3.5, 0};  // a row of three still fits on the roof after another move
     s.isRaised = false;
     s.storey = 1;
 }

@@ -61,7 +61,7 @@ FamilyInstance* drawColumn(Scene& s, ElementId category = OST_StructuralColumns)
     });
     FamilyInstance* column = nullptr;
     s.draw([&] { column = s.treat(ColumnFamily::place(&s.drawing, type, {5, 6, 0}, s.ground, s.upper)); });
-    s.startsOneStoreyLower = category == OST_StructuralColumns;  // they count with the level at their top
+    s.startsOneStoreyLower = category == OST_StructuralColumns;  // they belong to the level at their top
     s.storey = s.startsOneStoreyLower;
     s.turns = true;
     return column;
@@ -121,14 +121,14 @@ void drawTruss(Scene& s) {
     const FamilySymbol *shape = loadFamily(&s.doc, family.path), *beam = BeamFamily().load(&s.doc);
     s.draw([&] { s.treat(s.drawing.addTruss(shape, beam, {0, 0, 10}, {12, 0, 10})); });
     s.turns = true;
-    s.stepOnHost = {0, 12, 0};  // and not into each other
+    s.stepOnHost = {0, 12, 0};  // far enough for copies not to overlap
 }
 void drawJoists(Scene& s) {
     s.storey = 1;
     const FamilySymbol* beam = BeamFamily().load(&s.doc);
     s.draw([&] { s.treat(s.drawing.addJoists(beam, s.upper, {0, 0, 10}, {9, 6, 10}, {0, 1, 0}, 3)); });
     s.turns = true;
-    s.stepOnHost = {12, 0, 0};  // and not between each other
+    s.stepOnHost = {12, 0, 0};  // far enough for copies not to interleave
 }
 void drawBar(Scene& s) {
     s.storey = 1;
@@ -169,7 +169,7 @@ void drawBeamOnWall(Scene& s) {
     });
     s.draw([&] { s.treat(s.drawing.placeAlong(type, {0, 6, 11}, {15, 6, 11})); });
     s.stepOnHost = {0, 2, 0};
-    s.followsBase = false;  // only square to the walls
+    s.followsBase = false;  // it only follows them at right angles
 }
 void drawFooting(Scene& s) {
     const FamilySymbol *footing = s.load(OST_StructuralFoundation, Template::Plain, "Footing"),

@@ -39,7 +39,7 @@ std::vector<std::string> Table::update(const Table& other) {
     return changes;
 }
 
-// The ways with their column numbers, then a row for each kind that has results.
+// Writes a numbered list of the ways, then a row for each kind that has results.
 std::ostream& operator<<(std::ostream& out, const Table& table) {
     for (size_t i = 0; i < getWays().size(); ++i)
         out << i + 1 << " " << getWays()[i].name << "\n";

@@ -14,7 +14,7 @@ public:
     void set(const std::string& kind, const std::string& way, Result result) { m_cells[{kind, way}] = result; }
     // Returns Result::Unknown for a new kind or way.
     Result get(const std::string& kind, const std::string& way) const;
-    // Replaces the cells that the other table has. Returns a line for each one that differed.
+    // Takes over the cells of the other table. Returns a line for each one that differed.
     std::vector<std::string> update(const Table& other);
 
 private:

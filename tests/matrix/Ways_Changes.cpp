@@ -202,7 +202,7 @@ void giveOption(Trial& t) {
             const ElementId option = addOption(t.scene);
             for (const ElementId id : t.scene.all())
                 t.scene.doc.getElement(id)->setDesignOptionId(option);
-            return DesignOptionMgr::getOrCreate(&t.scene.doc)->setActiveOption(option);  // who goes on works on that
+            return DesignOptionMgr::getOrCreate(&t.scene.doc)->setActiveOption(option);  // for further operations
         }))
         t.expectAsBefore();
 }
@@ -293,9 +293,9 @@ void changeValues(Trial& t, const Ids& ids) {
     }
 }
 
-// Values that are not kept on the second component of a row when the first one moves, because they follow from its
-// position. This doesn't rely on Repeated::DescribesPosition in the module's tables: a new parameter that has it is
-// added here.
+// Parameters that follow from the position of a component. The second component of a row doesn't keep them when the
+// first one moves. This list is independent of Repeated::DescribesPosition in the module's tables: add new parameters
+// of that kind here, too.
 bool describesPosition(ElementId param) {
     static const std::set<ElementId> params = {
         FAMILY_BASE_LEVEL_OFFSET_PARAM,
@@ -307,7 +307,7 @@ bool describesPosition(ElementId param) {
         INSTANCE_SCHEDULE_ONLY_LEVEL_PARAM,
         STRUCTURAL_BEAM_END0_ELEVATION,
         STRUCTURAL_BEAM_END1_ELEVATION,
-        // The ends of beams and columns that are attached to others.
+        // The attached ends of beams and columns.
         COLUMN_BASE_ATTACHMENT_OFFSET_PARAM,
         COLUMN_TOP_ATTACHMENT_OFFSET_PARAM,
         STRUCTURAL_ATTACHMENT_BASE_DISTANCE,

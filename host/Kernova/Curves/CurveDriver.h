@@ -1,5 +1,5 @@
-// The cell that owns an element's driving curve, its joins, and the atoms of the curve: (12) for the whole curve, (13,
-// end) for an end, (14, end) for an end that neighbours determine.
+// The cell that owns an element's driving curve, its joins, and the atoms of the curve: Curve for the whole curve,
+// CurveEnd for an end, and CurveEndPoint for an end that neighbours determine.
 #pragma once
 #include "Kernova/Curves/CDJoinInfo.h"
 #include "Kernova/Curves/CurveEnumerations.h"
@@ -42,8 +42,8 @@ public:
     virtual Err getNormal(const Element* element, XYZ* normal) const;
 
     // Always takes ownership of the curve. `check` rejects invalid curves and curves that are too short. `touch`
-    // touches atoms 12 and 13 and adds them to `atoms` if given. Elements in a wall keep their relative position along
-    // it.
+    // touches the atoms Curve and CurveEnd, and adds them to `atoms` if given. Elements in a wall keep their relative
+    // position along it.
     Err setCurve(Element* element, Owner<GCurve> curve, bool check, bool touch, Err* error = nullptr,
                  kvo::Set<Atom>* atoms = nullptr);
     virtual Err setLineEnds(Element* element, const XYZ& start, const XYZ& end, bool touch = true);

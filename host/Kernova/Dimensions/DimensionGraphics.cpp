@@ -78,7 +78,7 @@ private:
     Owner<GRep> m_graphics{new GRep};
 };
 
-// False, and nothing is drawn, as long as the things that it measures aren't parallel.
+// Draws nothing and returns false while the measured elements aren't parallel.
 bool DimensionDrawer::drawLengths() {
     Plane plane;
     m_dimension.getDimPlane(&plane);

@@ -200,7 +200,7 @@ private:
     Arr<Atom> m_movedPlanes;
 };
 
-// True when the open transaction has changed the dimension or something that it refers to.
+// Whether the open transaction has changed the dimension or an element that it refers to.
 bool isConcerned(const Dimension& dimension, const FormerElements& former) {
     ElementEvaluator evaluator(&dimension);
     const auto isChanged = [&](int index) {
@@ -213,8 +213,8 @@ bool isConcerned(const Dimension& dimension, const FormerElements& former) {
     return isAny;
 }
 
-// When everything else has followed, held segments of a family must measure what they say. Where one doesn't, something
-// else holds the same element, such as a second dimension at the top of a board.
+// Once everything else has been updated, constrained segments in a family must measure their nominal value. If one
+// doesn't, something else holds the same element, such as a second dimension at the top of a board.
 void refuseContradictions(ADocument* doc) {
     const FamilyBase* family = doc->getOwnerFamilyBase();
     if (!family || doc->isLoading())

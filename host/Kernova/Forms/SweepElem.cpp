@@ -27,8 +27,8 @@ const Upgrade kEndAxes("keepAxesOfSweepEnds", ReleaseVersion::Release11, "c4a7d1
 
 constexpr int kSideFaceKind = 202;  // followed by the tags of the profile's and the path's curves
 
-// Where the plane of the profile crosses the path at a right angle. A closed path does so twice, and the nearer place
-// counts. If a parameter tilts the path, the same parameter has to tilt the plane of the profile.
+// Finds where the plane of the profile crosses the path at a right angle. On a closed path there are two such places,
+// and the nearer one counts. If a parameter tilts the path, it must also tilt the plane of the profile.
 bool findCrossing(const Arr<const GCurve*>& path, const Sketch& profile, int* curve, double* param) {
     Plane plane;
     profile.getSketchPlane()->getPlane(&plane);

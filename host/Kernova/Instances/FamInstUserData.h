@@ -163,7 +163,7 @@ public:
     virtual void createLocationCurveOffsettingControls(ADocument*, const GView*, ElementId, ElementId,
                                                        Arr<ElementId>*) const {}
 
-    // ---- Asked only by other modules of the application, never by this one or the host -----------------------------
+    // ---- Called only by other modules of the application, never by this one or the host ----------------------------
     virtual bool addStickSymbolForBeamSetback(const FamilyInstance*, GGroup*, const DBView*) const { return false; }
     virtual Err determineNewAdjustments(const FamilyInstance*, const Pick*, int&, double*) const { return Err_Success; }
     virtual void finishCreatingSupportData(const Access&) {}

@@ -1,8 +1,8 @@
 // An instance placed in hosts. Stores its hosts, its position along them and its height above the level.
 //
 // If you write a derived class:
-// - The instance's transform depends on the host's solid before any cuts (snapshot 3 of the host's geometry steps) and
-//   on the host's curve (atom 12). Anything that reads the hole depends on snapshot 4.
+// - The instance's transform depends on the host's solid before any cuts (its snapshot GStepType::Join) and on the
+//   atom Curve of the host. Anything that reads the hole depends on the snapshot GStepType::Cut.
 // - Each host has a step that cuts it. `makeHosts2CutConsistent` adds and removes these steps: call it for old and new
 //   hosts in the transaction that changes any of the hosts below. `touchCuts` repeats the cuts.
 // - Handle all hosts in `addDeletionParents` and `updateForDeletion`, or ids of deleted hosts remain. A copy made

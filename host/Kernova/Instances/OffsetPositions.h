@@ -6,8 +6,8 @@ class Element;
 class RegenStep;
 class RegenStepRepository;
 
-// The step for atom (8, instance, index). It moves the instance when the element in the record has moved. Null if there
-// is no such record.
+// The step for an OffsetPositionStep atom. It moves the instance when the element in the record has moved. Null if
+// there is no such record.
 RegenStep* createConstraintKickerStep(const Element* instance, int index);
 
 // Makes everything wait for the step that the step may move. True if steps were added.

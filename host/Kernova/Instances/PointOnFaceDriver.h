@@ -37,7 +37,7 @@ class PointOnFaceDriver : public AObject {
 public:
     PointOnFaceDriver() = default;
 
-    // Type 0 is placed on a face, type 3 is free. The flags control whether it is deleted with its host and whether it
+    // `type` is a PointOnFaceDriverType. The flags control whether the instance is deleted with its host and whether it
     // follows the face.
     PointOnFaceDriver(int type, ElementId element, bool deleteWithHost, bool follows);
 

@@ -1,8 +1,8 @@
 // The regeneration steps of a sketch, in this order: the plane has moved, curves are positioned, loops are created.
 //
-// The second step must not touch atoms 12 and 13 of the curves: these mean "moved from outside", and whatever drives
-// the sketch's dimensions waits for them. Steps that read the positioned curves must therefore also depend on the atom
-// of the second step.
+// The second step must not touch the atoms Curve and CurveEnd of the curves: these mean "moved from outside", and
+// whatever drives the sketch's dimensions waits for them. Steps that read the positioned curves must therefore also
+// depend on the atom of the second step.
 #pragma once
 #include "TovelDB/Regeneration/RegenStep.h"
 

@@ -1,5 +1,5 @@
-// Ids of the built-in parameters and categories. They are negative, the same in every document, and stored in files:
-// a number never changes. Those from -9000001 down were given by this host; the next free one is -9000497.
+// Ids of the built-in parameters and categories. They are negative and the same in every document. Files contain them,
+// so a number must never change. Those from -9000001 down were assigned by this host; the next free one is -9000497.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -675,7 +675,7 @@ struct BuiltInParam {
     const char* name;
     ::ElementId id;
     Storage storage;
-    int unit = 0;  // of a Double: a UnitType, by default a length
+    int unit = 0;  // for Double: a UnitType, length by default
 };
 
 struct BuiltInCategory {

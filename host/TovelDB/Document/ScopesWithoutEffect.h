@@ -1,5 +1,5 @@
-// Scopes that the application's own documents heed: code that runs there has to open them before it reaches elements or
-// changes them in unusual ways. The documents of this host allow everything, so here they have no effect.
+// Scopes that the application's own documents require: code must open them before it accesses elements or changes them
+// in unusual ways. The documents of this host allow everything, so the scopes have no effect here.
 #pragma once
 
 #include "Ostrel/ElementId.h"

@@ -6,5 +6,5 @@
 
 class DocumentUpgradeRun;
 
-// The families' documents have been read.
+// Call this after the content documents of the families have been read.
 void upgradeProject(ADocument* project, const DocumentUpgradeRun& upgrades, DocumentFile::OpenResult* result);

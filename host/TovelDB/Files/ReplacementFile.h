@@ -14,8 +14,8 @@ public:
     // isn't valid for a document.
     static std::string findTarget(std::string path);
 
-    // Locks the target for writing. Throws SqlError, also if another program is writing to it. So do all other
-    // functions here.
+    // Locks the target for writing. Like the other functions here, throws SqlError on failure, for instance if another
+    // program is writing to the target.
     explicit ReplacementFile(const std::string& target);
     ~ReplacementFile();
     ReplacementFile(const ReplacementFile&) = delete;

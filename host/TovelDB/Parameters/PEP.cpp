@@ -240,7 +240,7 @@ kvo::Set<ElementId> getBoundMembers(const FamilyBase* family, const Arr<ElementI
     return members;
 }
 
-// The first value that an element refused, and the parameter that it came from.
+// The first error returned by an element, and the parameter whose value caused it.
 struct Refusal {
     Err err = Err_Success;
     ElementId paramId;

@@ -37,8 +37,8 @@ struct PEP {
     // The number of properties in the family that are bound to the parameter; with `propId`, only counts that property.
     static int countFamParamUses(const FamilyBase* family, ElementId paramId, ElementId propId,
                                  Arr<ElementId>* elements);
-    // Writes the defaults' values to the bound elements, where they differ. `refused` (may be null) gets the parameter
-    // whose value an element was the first to refuse.
+    // Applies the default values to the bound elements where they differ. `refused` (may be null) receives the
+    // parameter of the first value that an element refuses.
     static Err applyToFamElems(ADocument* doc, FamilyBase* family, ElementId* refused = nullptr);
     // Replaces a parameter in all bindings of the family; -1 removes them.
     static void replaceInFamElems(FamilyBase* family, ElementId oldParamId, ElementId newParamId);

@@ -3,7 +3,7 @@
 
 struct AllowedValues {
     enum Enum : int {
-        Entered = 0,   // sizes, distances and ratings that are entered
+        Entered = 0,   // sizes, distances and ratings entered by users
         Offset = 1,    // offsets, elevations, factors and loads
         Computed = 2,  // computed lengths and areas, thickness, mains ratings
     };

@@ -9,7 +9,7 @@
 
 #include <cstdio>
 
-// The top of a desk, between two planes that are as far apart as the parameter Width says.
+// Draws the top of a desk between two planes. The parameter Width is the distance between them.
 bool drawDesk(const AString& path) {
     ADocument doc;
     Transaction change({"Example", 0}, &doc, "Desk");
@@ -29,7 +29,7 @@ bool drawDesk(const AString& path) {
     return !change.commit() && !DocumentFile::saveAs(&doc, path);
 }
 
-// Desk MODULE: draws the family, and puts a long desk into an office.
+// Usage: desk MODULE. Draws the family, loads it into an office and places a long desk there.
 int main(int, char** arguments) {
     ModuleLoader module;
     if (module.load(arguments[1]) || !drawDesk("Desk.family"))
