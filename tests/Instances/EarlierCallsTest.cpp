@@ -3,7 +3,6 @@
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Datums/Grid.h"
-#include "Replico/BaseArray.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Regeneration/RegenLog.h"
 #include "Trussel/Truss.h"
@@ -25,14 +24,12 @@ struct EarlierCallsTest : KindProject, testing::Test {
     ElementGroup* group = nullptr;  // of another sign
     ElementId deskId, onDeskId;     // a desk on the deck, and a sign on the desk
     ElementId gridId, onGridId;
-    ElementId windowsWallId, firstWindowId;  // of three in a row
 
     void SetUp() override {
         KindFamily desks, signs;
         ASSERT_EQ(desks.make(OST_Furniture, Template::Plain, 700), "");
         ASSERT_EQ(signs.make(OST_SpecialityEquipment, Template::Face), "");
-        for (const char* name : {"Desk", "Cabinet"})
-            ASSERT_EQ(load(desks.doc, name), "");
+        ASSERT_EQ(load(desks.doc, "Desk"), "");
         ASSERT_EQ(load(signs.doc, "Sign"), "");
         ADocument beams;
         change(beams, [&] {
@@ -80,13 +77,7 @@ struct EarlierCallsTest : KindProject, testing::Test {
             onDeskId = place("Sign", at(23100, 1100, 500), desk)->getId();
             gridId = d.draw(new Grid(&doc, at(50000, -2000), at(50000, 2000), "A"))->getId();
             onGridId = placePost(at(50000, 0))->getId();
-            const VWall* other = makeNewWall(WallClass::Basic, &doc, GLine(at(1000, -60000), at(11000, -60000)), layers,
-                                             ground->getId(), 3000 * kMm);
-            windowsWallId = other->getId();
-            firstWindowId = place("Window", at(2000, -60000), other)->getId();
         });
-        ASSERT_EQ(told(), "");
-        change(doc, [&] { BaseArray::create(&doc, {firstWindowId}, Trf::translation(at(2500, 0)), 3); });
         ASSERT_EQ(told(), "");
     }
 
@@ -163,9 +154,6 @@ TEST_F(EarlierCallsTest, OneTransactionGivesTheSameResultAsTwo) {
     const auto slideOnDesk = [&] { move(doc.getElement(onDeskId), at(100, 0)); };
     const auto moveDesk = [&] { move(doc.getElement(deskId), at(0, 400)); };
     const auto mirrorDesk = [&] { EXPECT_FALSE(mirrorElements(&doc, {deskId}, Plane({1, 0, 0}, at(22500, 0)))); };
-    const auto changeType = [&](ElementId id, const char* family, const char* name) {
-        EXPECT_FALSE(doc.getElement(id)->changeTypeIdInternal(type(name, family)->getId(), nullptr, false));
-    };
     ElementId postId, copyId;
     const struct {
         const char* name;
@@ -221,8 +209,6 @@ TEST_F(EarlierCallsTest, OneTransactionGivesTheSameResultAsTwo) {
          }},
         {"a sign slides on a desk, and the floor below is raised", slideOnDesk, raiseDeck},
         {"a floor is raised, and a sign slides on the desk there", raiseDeck, slideOnDesk},
-        {"a desk gets a type of another family, and its sign slides", [&] { changeType(deskId, "Cabinet", "Small"); },
-         slideOnDesk},
         {"a desk is copied in place, and the copy moved",
          [&] {
              kvo::Map<ElementId, ElementId> copies;
@@ -234,13 +220,6 @@ TEST_F(EarlierCallsTest, OneTransactionGivesTheSameResultAsTwo) {
         {"a desk is mirrored with its sign, and moved", mirrorDesk, moveDesk},
         {"a grid line is moved, and then the post on it", [&] { move(doc.getElement(gridId), at(500, 0)); },
          [&] { move(doc.getElement(onGridId), at(300, 0)); }},
-        {"a post is drawn on a grid line, and this is moved", [&] { placePost(at(50000, 1500)); },
-         [&] { move(doc.getElement(gridId), at(500, 0)); }},
-        {"a wall is moved, and deleted", [&] { move(wall, at(0, -900)); },
-         [&] { doc.deleteElementAndChildren(wall->getId()); }},
-        {"the first window of a row gets another type, and its wall is copied",
-         [&] { changeType(firstWindowId, "Window", "Large"); },
-         [&] { copy({doc.getElement(windowsWallId)}, at(0, -3000)); }},
         {"a wall is moved, and then with its sign", [&] { move(wall, at(0, -900)); },
          [&] {
              EXPECT_FALSE(transformElements(&doc, {wall->getId(), sign->getId()}, Trf::translation(at(700, 0))));

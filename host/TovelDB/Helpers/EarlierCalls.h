@@ -10,6 +10,11 @@
 //   and these would then be moved twice.
 // - Copies are made in place and then moved. Until then they overlap their originals.
 // - Walls and lines get new ends one after another. Until the last one has, their corners are open.
+//
+// Some changes only take effect at the end of the transaction. Commit before a call that relies on them:
+// - The other members of an array get the first one's new type, and a component gets a type of another family.
+// - A column starts to follow the grid line that it was drawn on.
+// - Components of a wall that is moved and then deleted stay where they were before the move.
 #pragma once
 
 #include "Ostrel/ElementId.h"
