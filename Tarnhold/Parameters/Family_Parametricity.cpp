@@ -110,7 +110,7 @@ bool canMakeFamilyNonParametric(const Family* family) {
 }
 
 Err Family::updateFamilyContentsForChangedParametricity() {
-    const EarlierCalls::Whole call(getDocument());
+    const EarlierCalls::Whole call;
     AllowUnplacedElemAccess unplaced(getDocument());
     if (getIsParametric_())
         return makeContentParametric(*this);
