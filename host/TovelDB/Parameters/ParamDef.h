@@ -75,7 +75,7 @@ public:
 
     // The units of the values; false if the parameter can't be used in formulas.
     virtual bool getFormulaUnits(FormulaUnits*) const { return false; }
-    // The type specification; false if it can't describe this definition.
+    // The type and unit; false if it can't describe this definition.
     virtual bool getTypeSpec(ParamTypeSpec*) const { return false; }
 
 protected:

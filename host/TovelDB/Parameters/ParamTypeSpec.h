@@ -23,7 +23,7 @@ struct ParamTypeSpec {
 
 extern const ParamTypeSpec invalidParamTypeSpec;
 
-// Convert in both directions. Definitions that can't be expressed give an invalid specification.
+// Convert in both directions. Definitions that can't be expressed give an invalid type spec.
 ParamTypeSpec paramDefToParamType(const ParamDef* definition);
 Err paramTypeToParamDef(const ParamTypeSpec& type, Owner<ParamDef>* definition);
 
