@@ -650,28 +650,6 @@ TEST_F(AuthorsOneChangeTest, PartsCanBeResizedAndLockedInOneTransaction) {
     expectSpan(part, 0, 1, 4);
 }
 
-// 1 from both sides. A width of 2 leaves nothing between, and one of 1 less than nothing.
-TEST_F(AuthorsFormsTest, AnOutlineWithoutRoomKeepsItsDistancesForLater) {
-    ElementId width;
-    const ExtrusionElem* board = nullptr;
-    draft.change([&] {
-        width = draft.addLength("Width", 4);
-        author.addDimension(author.addPlane(0, 0), author.addPlane(0, 4), {1, 0, 0})
-            ->setSegParamId(author.evaluator, 0, width);
-        board = ExtrusionElem::create(&doc, author.addSketch(draft.floor, {{1, 0, 0}, {3, 0, 0}, {3, 1, 0}, {1, 1, 0}}),
-                                      0, 1);
-    });
-    for (const double tooNarrow : {2.0, 1.0}) {
-        takeMessages(doc);
-        give(width, tooNarrow);
-        EXPECT_NE(takeMessages(doc).find("no length"), std::string::npos);
-        EXPECT_NEAR(boxOf(board).x, 2, 1e-6);
-        give(width, 5.0);
-        EXPECT_NEAR(boxOf(board).x, 3, 1e-6);
-        give(width, 4.0);
-    }
-}
-
 // The lines are separate elements that take the appearance of their category.
 TEST_F(AuthorsFormsTest, LinesCanUseTheStyleOfTheirComponent) {
     draft.change([&] {

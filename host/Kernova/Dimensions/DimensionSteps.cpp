@@ -10,7 +10,7 @@
 #include "Kernova/Dimensions/UnlockConstraints.h"
 #include "Kernova/Forms/GenSweep.h"
 #include "Kernova/KernovaFailures.h"
-#include "Kernova/Sketches/VarSketch.h"
+#include "Kernova/Sketches/Sketch.h"
 #include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
@@ -266,11 +266,6 @@ Err RefreshDimensionStep::executeOrGetParents(const ControlledDocAccess& doc, Ar
     if (family)
         shareEvenly(*dimension, getRegeneratingAtoms());
     dimension->followReferences();
-    // Otherwise the sketch would keep its present distances from planes that have moved on, and never get back in
-    // shape.
-    const VarSketch* sketch = dimension->getSketchSolver();
-    if (sketch && sketch->isLeftBehind())
-        return Err_Success;
     const bool isOfOwner =
         family && family->getId() == doc->getOwnerFamilyId() && !dimension->getSketchAnyId().isValid();
     const bool isSolved =  // the solver has already placed the planes as well as it can

@@ -109,23 +109,22 @@ void VarSketch::updateJoints() {
     }
 }
 
-static bool isMoved(const SketchEquations::Curve& curve, const kvo::Set<Atom>& regenerating) {
-    const ElementId id = curve.element->getId();
-    return regenerating.count(Atom(AtomType::Curve, id)) || regenerating.count(Atom(AtomType::CurveElemEnds, id));
-}
-
 // Curves moved from outside stay where they were put. This doesn't apply to new curves, which have never been solved.
 // For lines, only the position perpendicular to them is fixed at first, so that separated neighbours meet again.
 static void keepMovedPlaces(SketchEquations* equations, const kvo::Set<int>& settledTags,
                             const kvo::Set<Atom>& regenerating) {
+    const auto isMoved = [&](const SketchEquations::Curve& curve) {
+        const ElementId id = curve.element->getId();
+        return regenerating.count(Atom(AtomType::Curve, id)) || regenerating.count(Atom(AtomType::CurveElemEnds, id));
+    };
     for (const SketchEquations::Curve& curve : equations->getCurves())
-        if (settledTags.count(curve.tag) && isMoved(curve, regenerating))
+        if (settledTags.count(curve.tag) && isMoved(curve))
             equations->fixLine(curve.tag, curve.element);
     for (const SketchEquations::Curve& curve : equations->getCurves()) {
         if (!settledTags.count(curve.tag))
             continue;
         const ElementId id = curve.element->getId();
-        const bool whole = isMoved(curve, regenerating);
+        const bool whole = isMoved(curve);
         equations->fixCurve(curve.tag, curve.element, whole || regenerating.count(Atom(AtomType::CurveEnd, id, 0)),
                             whole || regenerating.count(Atom(AtomType::CurveEnd, id, 1)));
     }
@@ -145,30 +144,6 @@ static void updateDrivenDimensions(const VarSketch& sketch, const kvo::Set<Atom>
     }
 }
 
-static XYZ getSolvedEnd(SketchEquations& equations, const SketchEquations::Curve& curve, int end) {
-    return equations.getSolvedPoint(equations.jointOf(curve.tag, end));
-}
-
-// The first line that can't be placed. Without a length it would lose its direction. Turned round it would put the
-// outline inside out, unless what holds both of its ends has changed sides, or somebody has dragged it there.
-static const CurveElem* findImpossibleLine(SketchEquations& equations, const kvo::Set<Atom>& regenerating) {
-    const std::vector<SketchEquations::Curve>& curves = equations.getCurves();
-    const bool isDragged = std::ranges::any_of(curves, [&](const auto& curve) { return isMoved(curve, regenerating); });
-    const auto isHeldLoosely = [&](const GLine& line) {
-        return std::ranges::any_of(equations.getDimensions(), [&](const LinearConstraint* dimension) {
-            return dimension->isWeak() && vecsAreParallel(dimension->getDimDir(), line.getDirection());
-        });
-    };
-    for (const SketchEquations::Curve& curve : curves) {
-        const auto* line = asKindOf<GLine>(curve.element->getCurve());
-        const XYZ way = getSolvedEnd(equations, curve, 1) - getSolvedEnd(equations, curve, 0);
-        if (line && (vecLength(way) < kJoinDistance ||
-                     (!isDragged && vecsAreParallel(way, line->getDirection()) == -1 && isHeldLoosely(*line))))
-            return curve.element;
-    }
-    return nullptr;
-}
-
 Err VarSketch::placeCurves(const kvo::Set<Atom>& regenerating) {
     followPlane();
     updateJoints();
@@ -186,20 +161,24 @@ Err VarSketch::placeCurves(const kvo::Set<Atom>& regenerating) {
     if (!contradicting.empty())
         postContradiction(getDocument(), contradicting);
 
-    if (const CurveElem* line = findImpossibleLine(equations, regenerating)) {
-        Owner<FailureMessage> message(new FailureMessage(KernovaFailures::SketchLineVanishes));
-        message->setMessageStrings(AString::format("%d", getId().getInt()));
-        message->setRefsToShow({getId(), line->getId()});
-        getDocument()->postError(std::move(message));
-        m_isLeftBehind = true;
-        return Err_Success;
-    }
-    m_isLeftBehind = false;
+    // Reject a solution in which a line has no length, because its direction would be lost.
+    const auto getSolvedEnd = [&](const SketchEquations::Curve& curve, int end) {
+        return equations.getSolvedPoint(equations.jointOf(curve.tag, end));
+    };
+    for (const SketchEquations::Curve& curve : equations.getCurves())
+        if (asKindOf<GLine>(curve.element->getCurve()) &&
+            vecDist(getSolvedEnd(curve, 0), getSolvedEnd(curve, 1)) < kJoinDistance) {
+            Owner<FailureMessage> message(new FailureMessage(KernovaFailures::SketchLineVanishes));
+            message->setMessageStrings(AString::format("%d", getId().getInt()));
+            message->setRefsToShow({getId(), curve.element->getId()});
+            getDocument()->postError(std::move(message));
+            return Err_Success;
+        }
 
     std::optional<XYZ> shift;  // common to all curves
     bool isShifted = getSketchPlane() != nullptr;
     for (const SketchEquations::Curve& curve : equations.getCurves()) {
-        const XYZ ends[2] = {getSolvedEnd(equations, curve, 0), getSolvedEnd(equations, curve, 1)};
+        const XYZ ends[2] = {getSolvedEnd(curve, 0), getSolvedEnd(curve, 1)};
         const GCurve* now = curve.element->getCurve();
         for (const int end : {0, 1}) {
             const XYZ way = ends[end] - now->getEnd(end);

@@ -25,9 +25,6 @@ public:
     // Keeps the weak dimensions as they are.
     void acceptAutodim();
 
-    // True when the curves could not be placed as the dimensions require, and stayed as they were.
-    bool isLeftBehind() const { return m_isLeftBehind; }
-
     // Sketch
     void addPlacementParents(const ControlledConstDocAccess& doc, Arr<Atom>* parents) const override;
     Err placeCurves(const kvo::Set<Atom>& regenerating) override;
@@ -38,7 +35,6 @@ private:
     void settle(int tag);
 
     bool m_needsAutodim = false;
-    bool m_isLeftBehind = false;  // not stored, as it is set whenever the curves are placed
     kvo::Map<int, int> m_joints;  // joint by end, where the key is twice the curve's tag plus the end
     int m_numJoints = 0;
     kvo::Set<int> m_settledTags;  // of curves and points that have been positioned before
