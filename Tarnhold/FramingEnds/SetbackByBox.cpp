@@ -63,31 +63,28 @@ double getReach(const StructMemberBox& member, const StructMemberBox& joined, in
     return reach;
 }
 
-// True when the member passes a solid that is entirely on one side of it, seen along the way.
-bool isPassed(const StructMemberBox& member, const Geometry& solid, const Trf& place, const XYZ& along) {
+// Whether the solid is entirely below the bottom of the member or above its top.
+bool isBelowOrAbove(const StructMemberBox& member, const Geometry& solid, const Trf& place) {
     return std::any_of(member.faces + 2, member.faces + 6, [&](const Plane& side) {
         const XYZ out = side.getNorm();
         const double low = solid.getReach(place.invert().mapVector(out)).low;
-        return std::abs(vecDot(out, along)) > kTolerance &&
-               low + vecDot(place.getOrigin() - side.getOrigin(), out) > -kTolerance;
+        return std::abs(out.z) > kTolerance && low + vecDot(place.getOrigin() - side.getOrigin(), out) > -kTolerance;
     });
 }
 
-// How far the solids of a post or girder reach into the member. Those further along don't count, such as the base plate
-// of a post or the end plates of a girder. Seen aslant, a round post begins behind its box.
-double getReachOfSolids(const StructMemberBox& member, const FamilyInstance& other, int end) {
-    const FamilySymbol* type = other.getComputedSymbol();
+// How far the solids of a post reach into the member, ignoring those at another height, such as a base plate. Uses
+// solids because a round post approached at an angle begins further in than its box.
+double getReachOfPost(const StructMemberBox& member, const FamilyInstance& post, int end) {
+    const FamilySymbol* type = post.getComputedSymbol();
     Arr<const Geometry*> solids;
     Arr<Trf> places;
     if (type)
         parseForGeometryIn3d(type->getGRep(), &solids, &places);
     const XYZ inwards = end == 0 ? member.edges[0].getDirection() : -member.edges[0].getDirection();
-    const GLine* line = getLine(other.getCurveDriver());
-    const XYZ along = line ? XYZ(line->getDirection().x, line->getDirection().y, 0) : XYZ(0, 0, 1);
     double reach = kNone;
     for (int i = 0; i < solids.size(); ++i) {
-        const Trf place = other.getTrf() * places[i];
-        if (isPassed(member, *solids[i], place, along))
+        const Trf place = post.getTrf() * places[i];
+        if (isBelowOrAbove(member, *solids[i], place))
             continue;
         const Reach own = solids[i]->getReach(place.invert().mapVector(inwards));
         if (!own.isEmpty())
@@ -99,20 +96,16 @@ double getReachOfSolids(const StructMemberBox& member, const FamilyInstance& oth
 EndSetback computeByBoxes(const FamilyInstance& inst, const FamilyInstance& other, int end, int version) {
     const DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
     const Family* family = inst.getFamInstFamily();
-    const int otherEnd = getOtherEndAtJoin(&inst, end, other.getId());
     StructMemberBox member, joined;
     // A mitred neighbour extends into the joint.
     const bool extended = family && family->getStructMaterialType() != StructuralMaterialType::Concrete &&
                           !structure.isMiterCandidate(&inst, end, true) &&
-                          structure.isMiterCandidate(&other, otherEnd, true);
+                          structure.isMiterCandidate(&other, getOtherEndAtJoin(&inst, end, other.getId()), true);
     if (getStructMemberBox(&inst, &member, false) || getStructMemberBox(&other, &joined, extended))
         return {};
     EndSetback result{getReach(member, joined, end), -1.0};
-    const bool isPost = other.getStructType() == StructuralType::Column && !other.getCurveDriver();
-    const bool isGirder = other.getStructType() == StructuralType::Beam && getLine(other.getCurveDriver()) &&
-                          otherEnd != 0 && otherEnd != 1;
-    if ((isPost || isGirder) && result.solid > kTolerance)
-        if (const double reach = getReachOfSolids(member, other, end); reach > kNone)
+    if (other.getStructType() == StructuralType::Column && !other.getCurveDriver() && result.solid > kTolerance)
+        if (const double reach = getReachOfPost(member, other, end); reach > kNone)
             result.solid = std::min(result.solid, reach);
     const GLine* line = getLine(inst.getCurveDriver());
     if (result.solid > kTolerance && line && result.solid > line->approxLength())

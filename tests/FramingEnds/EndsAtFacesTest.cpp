@@ -69,30 +69,6 @@ TEST_F(EndsAtFacesTest, BasePlatesDoNotShortenBeamsHigherUp) {
     }
 }
 
-// The girder is 0.5 wide, and its plates reach 1 to either side.
-TEST_F(EndsAtFacesTest, ABeamDoesNotMindTheEndPlatesOfItsGirder) {
-    BeamFamily girder{.name = "girder"};
-    girder.drawMore = [](Family* family) {
-        ADocument* drawn = family->getDocument();
-        Drawing author(drawn);
-        Outline box;
-        for (const ElementId id : drawn->getElementTable().getIds(RefPlane::s_GetARunTimeClass()))
-            if (const auto* plane = drawn->getElementAs<RefPlane>(id); std::abs(plane->getNrmVec().x) > 0.5)
-                box.addPoint(plane->getOrigin());
-        for (const double from : {box.getMin().x, box.getMax().x - 0.1})
-            ExtrusionElem::create(
-                drawn,
-                author.addSketch(author.addSketchPlane(author.addPlane(2, 0)),
-                                 {{from, -1, 0}, {from + 0.1, -1, 0}, {from + 0.1, 1, 0}, {from, 1, 0}}),
-                -0.4, 0.6);
-    };
-    const FamilySymbol* type = girder.load(&project);
-    change([&] { building.placeAlong(type, {0, 0, 8}, {0, 20, 8}); });
-    const FamilyInstance* beam = drawLine({0, 10, 8}, {10, 10, 8});
-    join();
-    EXPECT_NEAR(volumeOf(beam) * 2, 9.75, 1e-6);
-}
-
 TEST_F(EndsAtFacesTest, ABeamEndsAtTheFaceOfAFlippedPost) {
     FamilyInstance* post = drawColumn(loadUnevenPost(), {0, 0, 0});
     change([&] { post->flipX(); });
