@@ -268,6 +268,7 @@ TEST(GlobalParameters, GlobalParametersDriveBoundElements) {
     auto* element = new MaterialElem(&doc, "a");
     doc.addElement(element);
     addParamValue(element, FURNITURE_HEIGHT, ParamStorage(4.0));
+    EXPECT_EQ(Err_NotFound, PEP::bindProp(element, FURNITURE_HEIGHT, ElementId(id.getInt() + 100)));
     EXPECT_EQ(Err_Success, PEP::bindProp(element, FURNITURE_HEIGHT, id));
     for (double value : {2.0, 3.0}) {
         EXPECT_EQ(Err_Success, global->setValue(ParamStorage(value)));

@@ -123,13 +123,14 @@ Err PEP::bindProp(Element* element, ElementId propId, ElementId paramId) {
         removeIfEmpty(element);
         return Err_Success;
     }
-    if (ParamStorage own; getParamValue(element, propId, &own) == Err_NotFound)
+    const ADocument* doc = element->getDocument();
+    if (ParamStorage own; getParamValue(element, propId, &own) == Err_NotFound ||
+                          (doc && paramId.getInt() >= 0 && !doc->getElement(paramId)))
         return Err_NotFound;  // the binding would have no effect
     if (belongsToType(*element, propId))
         return Err_NotInstanceParameter;
     getCellForWrite(element)->m_bindings[propId] = paramId;
     leaveToFamily(element);
-    const ADocument* doc = element->getDocument();
     const auto* global = doc ? doc->getElementAs<const ParamElemGlobal>(paramId) : nullptr;
     return global && global->getValue().getStorageType() != StorageTypeEnum::STU_NONE
                ? setParamValue(element, propId, global->getValue())
