@@ -217,7 +217,9 @@ static Err setOuterPlanes(Drawing* drawing, ElementId categoryId, bool isPanel,
             module->removeDummyRefId(drawing->paper, id, family->getId());
     for (const RefPlane* plane : planes)
         module->addDummyRefId(drawing->paper, plane->getId(), family->getId());
-    return Err_Success;
+    family->setShouldStayParametric(true);  // outlines follow the planes even if no size has a parameter
+    family->setIsParametric(true);
+    return family->updateFamilyContentsForChangedParametricity();
 }
 
 Err Drawing::makePanel(const RefPlane* left, const RefPlane* right, const RefPlane* bottom, const RefPlane* top) {

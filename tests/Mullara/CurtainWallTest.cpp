@@ -77,6 +77,28 @@ TEST_F(CurtainWallTest, PanelsFillTheirCellWithAnyHeightParameter) {
     }
 }
 
+// A sheet without parameters or locked lines. Its left edge is on the centre plane of the family.
+TEST_F(CurtainWallTest, PlainOutlinesOfPanelsFillTheirCell) {
+    for (const bool isMadeFirst : {false, true}) {
+        const FamilySymbol* type =
+            loadDrawnFamily(&doc, isMadeFirst ? "Before" : "After", OST_GenericModel, [&](ADocument* drawn) {
+                Drawing drawing(drawn);
+                const RefPlane *left = drawing.addPlane(0, 0), *right = drawing.addPlane(0, 2),
+                               *bottom = drawing.addPlane(2, 0), *top = drawing.addPlane(2, 3);
+                const auto makePanel = [&] { EXPECT_EQ(drawing.makePanel(left, right, bottom, top), Err_Success); };
+                if (isMadeFirst)
+                    makePanel();
+                const SketchPlane* front = drawing.addSketchPlane(drawing.addPlane(1, 0));
+                ExtrusionElem::create(drawn, drawing.addSketch(front, {{0, 0, 0}, {2, 0, 0}, {2, 0, 3}, {0, 0, 3}}), 0,
+                                      0.1);
+                if (!isMadeFirst)
+                    makePanel();
+            });
+        change([&] { EXPECT_EQ(curtain->setMemberTypeId(AUTO_PANEL_WALL, type->getId()), Err_Success); });
+        EXPECT_EQ(getVolumes(front), std::vector<double>{7.2}) << isMadeFirst;
+    }
+}
+
 TEST_F(CurtainWallTest, ElementsOnPanelsStayWhenGridLinesMove) {
     const FamilySymbol* lamps = loadDrawnFamily(&doc, "Lamp", OST_GenericModel, [](ADocument* drawn) {
         getOwnerFamily(drawn)->setWorkPlaneBased(true);

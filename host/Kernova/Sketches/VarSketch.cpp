@@ -261,12 +261,15 @@ namespace {
 struct AutodimTarget {
     GeomRef ref;
     double position;
-    bool isLabeled = false;  // driven by a parameter
+    bool isDriven = false;
 };
 
-// The planes driven by parameters.
-kvo::Set<ElementId> findLabeledPlanes(ADocument* doc, const FamilyBase* family) {
+// The planes that are moved by parameters, or by the cell of a curtain grid.
+kvo::Set<ElementId> findDrivenPlanes(ADocument* doc, const FamilyBase* family) {
     kvo::Set<ElementId> planes;
+    for (const ElementId id : doc->getElementTable().getIds(RefPlane::s_GetARunTimeClass()))
+        if (family->isDummyRefId(id))
+            planes.insert(id);
     for (const ElementId paramId : family->getDefaultParams()->listFamParams(true, true))
         for (const ElementId id : findLabeledBy(doc, paramId)) {
             const auto* dimension = doc->getElementAs<LinearConstraint>(id);
@@ -279,7 +282,7 @@ kvo::Set<ElementId> findLabeledPlanes(ADocument* doc, const FamilyBase* family) 
     return planes;
 }
 
-std::vector<AutodimTarget> findTargets(ADocument* doc, const FamilyBase* family, const kvo::Set<ElementId>& labeled,
+std::vector<AutodimTarget> findTargets(ADocument* doc, const FamilyBase* family, const kvo::Set<ElementId>& driven,
                                        const XYZ& dir, const XYZ& normal) {
     Arr<GeomRef> refs;
     for (ElementId id : doc->getElementTable().getIds(RefPlane::s_GetARunTimeClass()))
@@ -291,16 +294,16 @@ std::vector<AutodimTarget> findTargets(ADocument* doc, const FamilyBase* family,
         double position = 0.0;
         if (!leansTowards(doc, ref, normal) &&
             getPositionAlongDir(doc, GeomSegInPlaneRef(ref), dir, normal, &position) == Err_Success)
-            targets.push_back({ref, position, labeled.count(ref.getElementId()) != 0});
+            targets.push_back({ref, position, driven.count(ref.getElementId()) != 0});
     }
     return targets;
 }
 
-// Of two targets at the same position, prefers the one driven by a parameter.
+// Of two targets at the same position, prefers the one that is driven.
 const AutodimTarget& findNearest(const std::vector<AutodimTarget>& targets, double position) {
     const auto distance = [&](const AutodimTarget& target) { return std::abs(target.position - position); };
     return *std::min_element(targets.begin(), targets.end(), [&](const AutodimTarget& a, const AutodimTarget& b) {
-        return almostEqual(distance(a), distance(b)) ? a.isLabeled && !b.isLabeled : distance(a) < distance(b);
+        return almostEqual(distance(a), distance(b)) ? a.isDriven && !b.isDriven : distance(a) < distance(b);
     });
 }
 
@@ -319,16 +322,16 @@ double findPlaceOfEnd(const GCurve& curve, int end, const XYZ& dir) {
     return vecDot(isCircle ? arc->getCenter() : curve.getEnd(end), dir);
 }
 
-// If a parameter now drives another plane at the same position, measures from that plane instead. The dimension itself
-// is kept, because the family stores whether it holds its side or follows it.
-void aimAtLabeled(LinearConstraint* weak, const std::vector<AutodimTarget>& targets) {
+// If another plane at the same position is now driven, measures from that plane instead. The dimension itself is kept,
+// because the family stores whether it holds its side or follows it.
+void aimAtDriven(LinearConstraint* weak, const std::vector<AutodimTarget>& targets) {
     ElementEvaluator evaluator(weak);
     for (int i = 0; i < weak->getNumWitnessRefs(evaluator); ++i) {
         const AutodimTarget* own = findTarget(targets, weak->getWitnessRef(evaluator, i)->getDefiningGeomRef());
-        if (!own || own->isLabeled)
+        if (!own || own->isDriven)
             continue;
         const auto other = std::find_if(targets.begin(), targets.end(), [&](const AutodimTarget& target) {
-            return target.isLabeled && almostEqual(target.position, own->position);
+            return target.isDriven && almostEqual(target.position, own->position);
         });
         if (other != targets.end())
             *weak->getWitnessRefForWrite(evaluator, i)->getGeomRefForWrite(0) = other->ref;
@@ -408,10 +411,10 @@ Err VarSketch::updateAutodim(ADocument* doc, bool, bool, bool) {
             if (!dimension->isWeak())
                 equations.addDimension(dimension, firmness);
 
-    const kvo::Set<ElementId> labeled = findLabeledPlanes(doc, family);
+    const kvo::Set<ElementId> driven = findDrivenPlanes(doc, family);
     std::vector<AutodimTarget> targetsOf[2];
     for (int axis = 0; axis < 2; ++axis)
-        targetsOf[axis] = findTargets(doc, family, labeled, equations.getAxis(axis), getNorm());
+        targetsOf[axis] = findTargets(doc, family, driven, equations.getAxis(axis), getNorm());
 
     // Keep weak dimensions as long as they measure something that others don't.
     const bool isMoved = m_needsAutodim && !family->isInPlace();
@@ -421,7 +424,7 @@ Err VarSketch::updateAutodim(ADocument* doc, bool, bool, bool) {
             continue;
         const std::vector<AutodimTarget>& targets =
             targetsOf[vecsAreParallel(dimension->getDimDir(), equations.getAxis(1)) != 0];
-        aimAtLabeled(doc->getElementAs<LinearConstraint>(dimension->getId()), targets);
+        aimAtDriven(doc->getElementAs<LinearConstraint>(dimension->getId()), targets);
         if ((isMoved && isBesideAnother(*dimension, targets, getNorm())) || !equations.addIfIndependent(dimension))
             redundant.push_back(dimension->getId());
     }
