@@ -136,6 +136,32 @@ TEST_F(SampleHostsTest, FansLockedToTheirSampleRoofFitThickerOnes) {
     EXPECT_NEAR(placed.getMin().z, box.getMax().z, 1e-6);
 }
 
+// The outline of the sample roof is near the planes that limit the light, but must not depend on them.
+TEST_F(SampleHostsTest, RoofLightsLockedToTheirSampleRoofHaveTheSizeOfTheirType) {
+    HostedFamily light(OST_GenericModel, Template::Roof);
+    change(light.doc, [&] {
+        auto* layers = light.doc.getElementAs<BasicWallType>(light.host->getTypeId());
+        CompoundStructure structure = layers->getCompoundStructure();
+        structure.getLayersForWrite()[0].m_width =
+            doc.getElementAs<HostObjAttr>(roof->getTypeId())->getCompoundStructure().getLayers()[0].m_width;
+        EXPECT_EQ(layers->setCompoundStructure(structure), Err_Success);
+    });
+    Outline box;
+    light.host->getBBox(&box);
+    const double top = box.getMax().z;
+    change(light.doc, [&] {
+        light.drawHole();
+        const RefPlane* foot = light.addPlane(2, top);
+        light.lockToTop(foot);
+        ExtrusionElem::create(&light.doc, light.drawSquare(top, 0, 1), 0, 1);
+    });
+    load(light);
+    const FamilyInstance* placed = placeIn(Template::Roof);
+    ASSERT_TRUE(placed && placed->getBBox(&box));
+    EXPECT_NEAR(box.getSize().x, 1, 1e-6);
+    EXPECT_NEAR(Drawing::volumeOfAll(placed), 1, 1e-6);
+}
+
 TEST_F(SampleHostsTest, LockedPlanesFollowAThickerSampleHost) {
     HostedFamily fan(OST_MechanicalEquipment, Template::Roof);
     Outline box;

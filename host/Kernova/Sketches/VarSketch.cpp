@@ -399,7 +399,8 @@ Err VarSketch::updateAutodim(ADocument* doc, bool, bool, bool) {
         markForAutodim(doc, false);
         return Err_Success;
     }
-    if (isTooLargeForAutodim(nullptr)) {
+    // A sample floor or roof must not follow the planes of the family: some of them follow it.
+    if (isTooLargeForAutodim(nullptr) || doc->getElementAs<HostObj>(getUserId())) {
         acceptAutodim();
         return Err_Success;
     }
