@@ -122,10 +122,37 @@ ResourceId findObstacle(const ADocument& doc, const FamilySymbol& type, const XY
     return {};
 }
 
-bool hasConnectors(const FamilySymbol& type) {
+// Whether the shape of the type affects what is placed, or what it is placed in.
+bool needsShape(const ADocument& doc, const FamilySymbol& type) {
+    if (doc.getOwnerFamilyBase() || type.getSymbolFamily()->hasAnyCuts() ||
+        (type.getFamilyHostType(0) == FamHost::Wall && !type.isStandAlone()))
+        return true;
     Arr<const ConnectorDataCell*> cells;
     MEPConnectorUtils::getConnectorDataCells(&type, &cells);
     return !cells.empty();
+}
+
+FamilyInstance* addInstance(ADocument* doc, const FamilySymbol& type, XYZ at, ElementId hostId, ElementId levelId,
+                            const InplaceInsertionHelper* placeOnShape = nullptr) {
+    FamilyInstance* instance = FamilyInstance::create(doc, at.data(), type.getId(), nullptr, hostId, levelId);
+    if (!instance)
+        return nullptr;
+    if (placeOnShape)
+        *instance->initInplaceInsertionHelper() = *placeOnShape;
+    doc->addElement(instance);
+    instance->setInstanceOrigin(at, false);  // components on a level or floor measure their height from there
+    return instance;
+}
+
+// The storey that the point is on in this host, otherwise the level below it.
+ElementId findStorey(const ADocument* doc, const Element* host, const XYZ& point) {
+    const auto* wall = asKindOf<VWall>(host);
+    const ElementId ofHost = wall ? findStoreyInWall(*wall, point.z) : host ? host->getAssocLevelId() : ElementId();
+    return ofHost.isValid() ? ofHost : findLevelBelow(doc, point.z);
+}
+
+XYZ addDefaultElevation(const FamilySymbol& type, const XYZ& point) {
+    return point + XYZ(0.0, 0.0, type.getDefaultElevation());
 }
 
 // ---- In-place hosts
@@ -156,14 +183,14 @@ bool findPlaceOnShape(const Element& host, const XYZ& point, InplaceInsertionHel
     return place->computeInsertLocationFromRays(&host, true) == Err_Success;
 }
 
-// Gives a column the height of its family, with its base at `height`.
-void setColumnLevel(FamilyInstance* column, const Level& level, double height) {
-    FreeInstCreator::setLevelDataInColumn(column->getDocument(), column, level.getId(), ElementId(), false, 0.0);
-    for (const ElementId end : {FAMILY_TOP_LEVEL_OFFSET_PARAM, FAMILY_BASE_LEVEL_OFFSET_PARAM})  // not upside down
-        if (const Owner<ParameterValue> value = column->getParameterValue(end); value && value->isDouble()) {
-            const DoubleParameterValue raised(value->asDouble() + height - level.getElevation());
-            column->setParameterValue(end, &raised);
-        }
+Instance* placeOnShape(ADocument* doc, const FamilySymbol& type, const XYZ& point, const Element& host) {
+    const XYZ at = addDefaultElevation(type, point);
+    InplaceInsertionHelper place;
+    if (findPlaceOnShape(host, at, &place))
+        return addInstance(doc, type, at, host.getId(), findStorey(doc, &host, point), &place);
+    const bool isWall = type.getFamilyHostType(0) == FamHost::Wall;
+    reportPlacementObstacle(doc, type, isWall ? "IDS_PLACED_BEYOND_WALL" : "IDS_PLACED_ON_FACE");
+    return nullptr;
 }
 
 // ---- Faces and planes
@@ -272,20 +299,18 @@ Instance* placeOnFace(ADocument* doc, const FamilySymbol& type, const XYZ& point
     return instance;
 }
 
-// The work plane is on the level below, offset to the height of the point. Without levels it isn't hosted.
-Instance* placeOnLevelPlane(ADocument* doc, const FamilySymbol& type, const XYZ& point) {
-    const auto* level = doc->getElementAs<Level>(findLevelBelow(doc, point.z));
-    Owner<PlaneRef> ref = level ? newOnDatumPlaneRef(level) : Owner<PlaneRef>(new DummyPlaneRef(Trf()));
-    auto* plane = new SketchPlane(doc, std::move(ref), ElementId());
-    doc->addElement(plane);
-    XYZ at = point;
-    FamilyInstance* instance = FamilyInstance::create(doc, at.data(), type.getId(), nullptr, plane->getId(),
-                                                      level ? level->getId() : ElementId());
-    if (!instance)
-        return nullptr;
-    doc->addElement(instance);
-    instance->setInstanceOrigin(point, false);
-    return instance;
+// By default, the work plane is on the level below, and the component is as high above it as the point. Without levels
+// the plane isn't hosted.
+Instance* placeOnPlane(ADocument* doc, const FamilySymbol& type, const XYZ& point, const SketchPlane* plane) {
+    const ElementId levelId = findStorey(doc, plane, point);
+    if (!plane) {
+        const auto* level = doc->getElementAs<Level>(levelId);
+        Owner<PlaneRef> ref = level ? newOnDatumPlaneRef(level) : Owner<PlaneRef>(new DummyPlaneRef(Trf()));
+        auto* added = new SketchPlane(doc, std::move(ref), ElementId());
+        doc->addElement(added);
+        plane = added;
+    }
+    return addInstance(doc, type, point, plane->getId(), levelId);
 }
 
 // The plane through the line that is as close to horizontal as possible.
@@ -345,6 +370,24 @@ Instance* placeLineInSpace(ADocument* doc, const FamilySymbol& type, const XYZ& 
     return instance;
 }
 
+// ---- Levels and hosts
+
+// The column gets the height of its family, with its base at the point.
+Instance* placeBetweenLevels(ADocument* doc, const FamilySymbol& type, const XYZ& point, const Element* host) {
+    const ElementId levelId = findStorey(doc, host, point);
+    FamilyInstance* column = addInstance(doc, type, addDefaultElevation(type, point), ElementId(), levelId);
+    const auto* level = doc->getElementAs<Level>(levelId);
+    if (!column || !level)
+        return column;
+    FreeInstCreator::setLevelDataInColumn(doc, column, levelId, ElementId(), false, 0.0);
+    for (const ElementId end : {FAMILY_TOP_LEVEL_OFFSET_PARAM, FAMILY_BASE_LEVEL_OFFSET_PARAM})  // not upside down
+        if (const Owner<ParameterValue> value = column->getParameterValue(end); value && value->isDouble()) {
+            const DoubleParameterValue raised(value->asDouble() + point.z - level->getElevation());
+            column->setParameterValue(end, &raised);
+        }
+    return column;
+}
+
 // Components placed against a wall, such as cupboards, were drawn on one side of it, either outside or inside.
 bool isOnOtherSideThan(const XYZ& point, const FamilyInstance& instance, const VWall& wall) {
     XYZ center, inWall, onWall, outward;
@@ -363,6 +406,17 @@ void turnToSide(FamilyInstance* instance, const XYZ& point) {
         return;
     instance->flipX();
     instance->flipY();
+}
+
+Instance* placeOnStorey(ADocument* doc, const FamilySymbol& type, const XYZ& point, const Element* host) {
+    const bool isAdaptive = FreeInstCreator::getFamilyPlacementType(&type) == FamilyPlacementType::Adaptive;
+    const bool isCarried = asKindOf<HostObj>(host) || asKindOf<FamilyInstance>(host) || asKindOf<SketchPlane>(host) ||
+                           DLLAccess_Terrane::getInstance().isSurface(host);
+    FamilyInstance* instance = addInstance(doc, type, isAdaptive ? point : addDefaultElevation(type, point),
+                                           isCarried ? host->getId() : ElementId(), findStorey(doc, host, point));
+    if (instance)
+        turnToSide(instance, point);
+    return instance;
 }
 
 // The view that contains the content of an annotation family. Null in other documents.
@@ -402,43 +456,17 @@ Instance* DLLAccess_TarnholdImpl::placeInstance(ADocument* doc, ElementId typeId
         reportPlacementObstacle(doc, *type, obstacle);
         return nullptr;
     }
-    const bool hangsOnWall = type->getFamilyHostType(0) == FamHost::Wall && !type->isStandAlone();
-    if (!type->isActive() &&
-        (hangsOnWall || type->getSymbolFamily()->hasAnyCuts() || hasConnectors(*type) || doc->getOwnerFamilyBase()))
+    if (!type->isActive() && needsShape(*doc, *type))
         makeShape(doc, type);
-    const FamilyPlacementType::Enum placement = FreeInstCreator::getFamilyPlacementType(type);
-    if (const auto* view = asKindOf<DBView>(host); view && placement == FamilyPlacementType::ViewBased)
+    using Placement = FamilyPlacementType;
+    const Placement::Enum placement = FreeInstCreator::getFamilyPlacementType(type);
+    const auto* view = asKindOf<DBView>(host);
+    const auto* plane = asKindOf<SketchPlane>(host);
+    if (placement == Placement::ViewBased && view)
         return placeInView(doc, *type, point, view);
-    if (placement == FamilyPlacementType::WorkPlaneBased && !asKindOf<SketchPlane>(host))
-        return host ? placeOnFace(doc, *type, point, host) : placeOnLevelPlane(doc, *type, point);
-    const auto* wall = asKindOf<VWall>(host);
-    ElementId levelId = wall ? findStoreyInWall(*wall, point.z) : host ? host->getAssocLevelId() : ElementId();
-    if (!levelId.isValid())
-        levelId = findLevelBelow(doc, point.z);
-    const bool isColumn = placement == FamilyPlacementType::TwoLevelsBased;  // positioned by its levels
-    const bool isCarried =
-        !isColumn && (asKindOf<HostObj>(host) || asKindOf<FamilyInstance>(host) || asKindOf<SketchPlane>(host) ||
-                      DLLAccess_Terrane::getInstance().isSurface(host));
-    XYZ at = point;
-    if (placement != FamilyPlacementType::WorkPlaneBased && placement != FamilyPlacementType::Adaptive)
-        at.z += type->getDefaultElevation();
-    InplaceInsertionHelper place;
-    const bool isOnShape = sitsOnShape(*type, host);
-    if (isOnShape && !findPlaceOnShape(*host, at, &place)) {
-        const bool isWall = type->getFamilyHostType(0) == FamHost::Wall;
-        reportPlacementObstacle(doc, *type, isWall ? "IDS_PLACED_BEYOND_WALL" : "IDS_PLACED_ON_FACE");
-        return nullptr;
-    }
-    FamilyInstance* instance =
-        FamilyInstance::create(doc, at.data(), typeId, nullptr, isCarried ? host->getId() : ElementId(), levelId);
-    if (!instance)
-        return nullptr;
-    if (isOnShape)
-        *instance->initInplaceInsertionHelper() = place;
-    doc->addElement(instance);
-    if (const auto* level = doc->getElementAs<Level>(levelId); level && isColumn)
-        setColumnLevel(instance, *level, point.z);
-    turnToSide(instance, point);
-    instance->setInstanceOrigin(at, false);  // components on a level or floor measure their height from there
-    return instance;
+    if (placement == Placement::WorkPlaneBased)
+        return host && !plane ? placeOnFace(doc, *type, point, host) : placeOnPlane(doc, *type, point, plane);
+    if (placement == Placement::TwoLevelsBased)
+        return placeBetweenLevels(doc, *type, point, host);
+    return sitsOnShape(*type, host) ? placeOnShape(doc, *type, point, *host) : placeOnStorey(doc, *type, point, host);
 }
