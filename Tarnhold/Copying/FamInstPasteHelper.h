@@ -44,6 +44,8 @@ private:
     const FamilyInstance* getSource(const ADocument* doc, const FindNewHostArgs& args) const;
     void attachToOthers(ADocument* doc, const FindNewHostArgs& args);
     void connectCopyToSystems(ADocument* doc, const FamilyInstance& source) const;
+    void findCarrier(ADocument* doc, const FamilyInstance* source, const kvo::Set<ElementId>& dummies,
+                     FindNewHostArgs* args);
     void findFreeHost(ADocument* doc, FindNewHostArgs* args);
     void findWorkPlane(ADocument* doc, FindNewHostArgs* args);
     void findFace(ADocument* doc, const FamilyInstance& source);

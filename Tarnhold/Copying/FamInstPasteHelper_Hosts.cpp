@@ -27,6 +27,7 @@
 #include "Placement/GroundBelow.h"
 #include "Placement/InsertableInstCreator.h"
 #include "Placement/PlacementAdjustments.h"
+#include "Placement/Placing.h"
 #include "Placement/StoreyAtFace.h"
 #include "Structure/AnalyticalChoices.h"
 #include "Structure/ColumnAttachment.h"
@@ -203,30 +204,47 @@ Err FamilyInstancePasteHelper::replaceDummyParents(ADocument* doc, const kvo::Se
             m_instance->setScheduleOnlyLevelId(source->getScheduleOnlyLevelId());
         changeStorey(doc, m_instance, *source);
     }
+    findCarrier(doc, source, dummies, args);
+    return Err_Success;
+}
 
-    if (source && !m_instance->getHostElem() && hasLostFace(*m_instance, *source, dummies)) {
-        returnToFace(doc, *source, args);
-        return Err_Success;
-    }
-    if (m_instance->getHostElem()) {
+void FamilyInstancePasteHelper::findCarrier(ADocument* doc, const FamilyInstance* source,
+                                            const kvo::Set<ElementId>& dummies, FindNewHostArgs* args) {
+    if (m_instance->getHostElem()) {  // which may also be a truss or a beam system
         if (dummies.count(m_instance->getHostId()))
             findHost(doc, args);
-        return Err_Success;
+        return;
     }
-    const ElementId freeHost = m_instance->getFreeFamilyHostId();
-    if (isFreeFamilySymbolElement(m_instance->getComputedSymbol()) && freeHost.isValid() && dummies.count(freeHost)) {
-        if (m_instance->isWorkPlaneBasedInst())
-            findWorkPlane(doc, args);
-        else
-            findFreeHost(doc, args);
-    } else if (m_instance->isWorkPlaneBasedInst() && source) {
-        findFace(doc, *source);
-    } else if (source && liesAlongLine(*m_instance)) {
-        findFaceForLine(doc, *source);
-    } else if (!source) {
-        findFaceWithoutOriginal(doc, *args);
+    const bool isCarrierLost = dummies.count(m_instance->getFreeFamilyHostId());
+    switch (getPlacing(*m_instance)) {
+        case Placing::OnPlane:
+            if (source && hasLostFace(*m_instance, *source, dummies))
+                returnToFace(doc, *source, args);
+            else if (isCarrierLost)
+                findWorkPlane(doc, args);
+            else if (source)
+                findFace(doc, *source);
+            else
+                findFaceWithoutOriginal(doc, *args);
+            break;
+        case Placing::AlongLine:
+            if (!source)
+                findFaceWithoutOriginal(doc, *args);
+            else if (liesAlongLine(*m_instance))
+                findFaceForLine(doc, *source);
+            break;
+        case Placing::ByPoints:
+        case Placing::Freely:
+            if (isCarrierLost)
+                findFreeHost(doc, args);
+            break;
+        case Placing::InWhole:  // its whole finds the carrier
+        case Placing::InGrid:
+        case Placing::InWall:
+        case Placing::OnShape:
+        case Placing::OnHost:
+            break;
     }
-    return Err_Success;
 }
 
 // The roof may be higher than that of the original, and the column extends to it.
