@@ -84,8 +84,8 @@ const MoveHelper* FamilyInstance::getMoveHelper() const { return const_cast<Fami
 // ---- Questions ---------------------------------------------------------------------------------------------------
 
 bool FamilyInstanceMoveHelper::isHostedInsert() const {
-    const FamilySymbol* type = m_instance->getComputedSymbol();
-    return (!type || !type->isStandAlone()) && !isInFreeFormHost(m_instance);
+    const Placing placing = getPlacing(*m_instance);
+    return placing == Placing::InWall || placing == Placing::InGrid;
 }
 
 bool FamilyInstanceMoveHelper::getReferencePointTrf(Trf* trf) const {
@@ -328,12 +328,25 @@ void FamilyInstanceMoveHelper::shiftOrigin(const XYZ& step, bool isHostMoved) {
     m_instance->markAtomTouched(AtomType::TypeInUse);  // the opening moves, too
 }
 
-static void turnAxes(FamilyInstance* instance, const Trf& trf) {
-    XYZ direction, axis;
-    instance->getNonModifiedRefDir(&direction);
-    instance->getZAxis(&axis);
-    instance->setRefDir(trf.mapVector(direction).unit(), false);
-    instance->setZAxis(trf.mapVector(axis).unit());
+// How an instance that isn't in a wall takes part in a transform.
+struct FamilyInstanceMoveHelper::Motion {
+    Trf trf;
+    bool isMirror = false, isHostMoved = false;
+    bool follows = false;  // something else that is moved
+    XYZ step;              // of its own position
+
+    bool isSeparateStep() const { return !follows && !isHostMoved && trf.isTranslation() && !vecIsNull(step); }
+};
+
+void FamilyInstanceMoveHelper::findStep(const kvo::Set<ElementId>& ids, Motion* motion) const {
+    const XYZ place = getPlace();
+    XYZ step = motion->trf.mapPoint(place) - place;
+    SuppressGenTrfArgs args;
+    args.moveVector = step.data();
+    args.isMirror = motion->isMirror;
+    motion->follows = shouldSuppressGenTrf(nullptr, PickIsMemberOfElementIdSet(ids), &args);
+    if (!motion->follows || motion->isMirror)
+        motion->step = step;
 }
 
 // An attached instance can't lean away from what it is placed on.
@@ -348,6 +361,35 @@ bool FamilyInstanceMoveHelper::isAttached(Placing placing) const {
     }
 }
 
+// Posts a failure for anything that the instance can't do. Returns true if it can't be transformed at all.
+bool FamilyInstanceMoveHelper::refusesMotion(Placing placing, const Motion& motion) const {
+    if (!motion.follows && isMoveBlocked(motion.step))
+        refuse(*m_instance, kKeepsItsDistance);
+    if (placing == Placing::OnHost && motion.isSeparateStep() && vecIsNull({motion.step.x, motion.step.y, 0.0}))
+        refuseUnlessPlacedWithGroup(kStaysInHost);
+    XYZ normal;
+    m_instance->getPlacementNormal(&normal);
+    return !motion.follows && !motion.isMirror && isAttached(placing) && !turnsAllAxes() &&
+           refusesTilt(normal, motion.trf);
+}
+
+// Moves and turns an instance that isn't on a plane.
+void FamilyInstanceMoveHelper::transformAxes(Placing placing, const Motion& motion) {
+    const XYZ place = getPlace();
+    shiftOrigin(motion.step, motion.isHostMoved);
+    const bool isOnShape = placing == Placing::OnShape;
+    if (isOnShape && motion.isSeparateStep() && !FreePlacementScope::isOpen() && vecAlmostEqual(getPlace(), place))
+        refuseUnlessPlacedWithGroup(kStaysInHost);
+    const bool isTurned = !motion.follows || motion.isMirror || (motion.isHostMoved && isOnShape);
+    if (!isTurned || motion.trf.isTranslation())
+        return;
+    XYZ direction, axis;
+    m_instance->getNonModifiedRefDir(&direction);
+    m_instance->getZAxis(&axis);
+    m_instance->setRefDir(motion.trf.mapVector(direction).unit(), false);
+    m_instance->setZAxis(motion.trf.mapVector(axis).unit());
+}
+
 Err FamilyInstanceMoveHelper::transformFree(Placing placing, Trf trf, const kvo::Set<ElementId>& ids,
                                             Arr<Atom>* atoms) {
     if (atoms) {
@@ -357,46 +399,25 @@ Err FamilyInstanceMoveHelper::transformFree(Placing placing, Trf trf, const kvo:
     followSlope(ids, &trf);
     if (mustStayLevel(trf))
         return Err_Success;
-    const bool isHostMoved = contains(ids, m_instance->getHostId());
+    Motion motion{trf, isReflection(trf), contains(ids, m_instance->getHostId())};
+    const bool flips = motion.isMirror && flipsInMirror();
     m_instance->trfRefPnt(trf);
-    const bool isMirror = isReflection(trf), flips = isMirror && flipsInMirror();
     if (flips)
         m_instance->clearPosRelToGrid(false, nullptr);
-    else if (const Element* host = m_instance->getHostElem(); !isHostMoved || (host && host->isPlaceholder()))
+    else if (const Element* host = m_instance->getHostElem(); !motion.isHostMoved || (host && host->isPlaceholder()))
         m_instance->trfPosRelToGrid(trf);
 
-    const XYZ place = getPlace();
-    XYZ step = trf.mapPoint(place) - place;
-    SuppressGenTrfArgs args;
-    args.moveVector = step.data();
-    args.isMirror = isMirror;
-    const bool follows = shouldSuppressGenTrf(nullptr, PickIsMemberOfElementIdSet(ids), &args);
-    if (follows && !isMirror)
-        step = XYZ();
-    if (!follows && isMoveBlocked(step))
-        refuse(*m_instance, kKeepsItsDistance);
-    const bool isMovedSeparately = !follows && !isHostMoved && trf.isTranslation() && !vecIsNull(step);
-    if (isMovedSeparately && placing == Placing::OnHost && vecIsNull({step.x, step.y, 0.0}))
-        refuseUnlessPlacedWithGroup(kStaysInHost);
-    XYZ normal;
-    m_instance->getPlacementNormal(&normal);
-    if (!follows && !isMirror && isAttached(placing) && !turnsAllAxes() && refusesTilt(normal, trf))
+    findStep(ids, &motion);
+    if (refusesMotion(placing, motion))
         return Err_Success;
-    const bool isTransformed = !follows || isMirror || (isHostMoved && placing == Placing::OnShape);
-    if (placing != Placing::OnPlane) {
-        shiftOrigin(step, isHostMoved);
-        if (isMovedSeparately && placing == Placing::OnShape && !FreePlacementScope::isOpen() &&
-            vecAlmostEqual(getPlace(), place))
-            refuseUnlessPlacedWithGroup(kStaysInHost);
-        if (isTransformed && !trf.isTranslation())
-            turnAxes(m_instance, trf);
-    } else if (isTransformed) {
+    if (placing != Placing::OnPlane)
+        transformAxes(placing, motion);
+    else if (!motion.follows || motion.isMirror)
         detachAndTransform(trf);
-    }
     touchPlace();
     if (flips)
         m_instance->flipY();
-    if (isMirror && isHostMoved && m_instance->getInplaceInsertionHelperForWrite()) {
+    if (motion.isMirror && motion.isHostMoved && m_instance->getInplaceInsertionHelperForWrite()) {
         m_instance->preTouch();
         m_instance->getInplaceInsertionHelperForWrite()->flipMirrored();
     }

@@ -78,7 +78,11 @@ private:
     bool flipsInMirror() const;
     void reportPlace(Arr<Atom>* atoms) const;
     Err transformInHost(const Trf& trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms);
+    struct Motion;
+    void findStep(const kvo::Set<ElementId>& ids, Motion* motion) const;
     bool isAttached(Placing placing) const;
+    bool refusesMotion(Placing placing, const Motion& motion) const;
+    void transformAxes(Placing placing, const Motion& motion);
     Err transformFree(Placing placing, Trf trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms);
     XYZ getPlace() const;
     void shiftOrigin(const XYZ& step, bool isHostMoved);
