@@ -257,37 +257,34 @@ Value readHost(const FamilyInstance& instance) { return Param::give(instance.get
 
 // ---- Heights -----------------------------------------------------------------------------------------------------
 
-// Whether the instance can be moved up or down and will stay there.
-bool hasHeight(const FamilyInstance& instance) {
-    return isPlacedIndividually(instance) && !isCurtainPanel(&instance) && instance.canMoveElevation() &&
-           (!instance.getComputedSymbol()->isStandAlone() ||
-            (!instance.getHost() && !isInFreeFormHost(&instance) && !instance.getFamInstFamily()->is2d()));
-}
-bool hasFreeHeight(const FamilyInstance& instance) {
-    return hasHeight(instance) && instance.getComputedSymbol()->isStandAlone();
-}
-bool showsSill(const FamilyInstance& instance) {
-    return hasHeight(instance) && !hasFreeHeight(instance) && isDoorOrWindow(&instance);
-}
-bool showsElevation(const FamilyInstance& instance) {
-    if (isPlacedIndividually(instance) && !isCurtainPanel(&instance) && instance.getComputedSymbol()->isStandAlone() &&
-        showsWorkPlaneElevation(&instance))
-        return true;
-    if (!hasHeight(instance) || !hasFreeHeight(instance))
-        return hasHeight(instance) && !isDoorOrWindow(&instance);
-    return !mayHaveFreeHost(&instance) &&
-           (!instance.hasComputedSketchPlane() || instance.getStructType() != StructuralType::Beam);
-}
 bool isFooting(const FamilyInstance& instance) { return instance.getCategoryId() == OST_StructuralFoundation; }
+
+// The parameter for the height of an instance, if it can be moved up or down and will stay there.
+ElementId getHeightParamId(const FamilyInstance& instance) {
+    if (!isPlacedIndividually(instance) || isCurtainPanel(&instance) || !instance.canMoveElevation())
+        return ElementId();
+    if (!instance.getComputedSymbol()->isStandAlone())
+        return isDoorOrWindow(&instance) ? INSTANCE_SILL_HEIGHT_PARAM : INSTANCE_ELEVATION_PARAM;
+    if (instance.getHost() || isInFreeFormHost(&instance) || instance.getFamInstFamily()->is2d())
+        return ElementId();
+    if (!mayHaveFreeHost(&instance))
+        return INSTANCE_ELEVATION_PARAM;
+    return isFooting(instance) ? FLOOR_HEIGHTABOVELEVEL_PARAM : INSTANCE_FREE_HOST_OFFSET_PARAM;
+}
+bool hasHeight(const FamilyInstance& instance) { return getHeightParamId(instance).isValid(); }
+bool showsSill(const FamilyInstance& instance) { return getHeightParamId(instance) == INSTANCE_SILL_HEIGHT_PARAM; }
+bool showsElevation(const FamilyInstance& instance) {
+    return showsWorkPlaneElevation(&instance) || getHeightParamId(instance) == INSTANCE_ELEVATION_PARAM;
+}
 bool showsHeightOfFooting(const FamilyInstance& instance) {
-    return hasFreeHeight(instance) && mayHaveFreeHost(&instance) && isFooting(instance);
+    return getHeightParamId(instance) == FLOOR_HEIGHTABOVELEVEL_PARAM;
 }
 bool liesBesideHost(const FamilyInstance& instance) {
     const GenFamInstCurveDriver* driver = instance.getGenFamInstCurveDriver();
     return driver && !isBetweenLevels(instance) && driver->isOffsetVariable(&instance);
 }
 bool showsOffset(const FamilyInstance& instance) {
-    return liesBesideHost(instance) || (hasFreeHeight(instance) && mayHaveFreeHost(&instance) && !isFooting(instance));
+    return liesBesideHost(instance) || getHeightParamId(instance) == INSTANCE_FREE_HOST_OFFSET_PARAM;
 }
 
 Value readHeight(const FamilyInstance& instance) { return Param::give(instance.getHeightAboveLevel()); }
