@@ -7,6 +7,7 @@
 #include "Kernova/Datums/Level.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
+#include "Placement/Placing.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "Types/FamilySymbol.h"
@@ -27,14 +28,11 @@ const Trf* findTypeFrame(const FamilySymbol& type, int connectorIdx) {
     return nullptr;
 }
 
-// Whether the component's position is determined by something else. Then its transform is more reliable than its stored
-// origin and axes.
-bool isHosted(const FamilyInstance& instance, const FamilyInstance& top, const FamilySymbol& topType,
-              ConnectorDomainType::Enum domain) {
-    return &instance != &top || top.getHostId().isValid() ||
-           (top.getFreeFamilyHostId().isValid() && domain == ConnectorDomainType::Electrical) ||
-           topType.getFamilyHostType(0) == FamHost::WorkPlane || top.isWorkPlaneBasedInst() ||
-           instance.getGenFamInstCurveDriver();
+// Whether something else determines the position, such as a host or points. Then the transform of the component is
+// more reliable than its stored origin and axes.
+bool isHosted(const FamilyInstance& instance, const FamilySymbol& topType, ConnectorDomainType::Enum domain) {
+    return getPlacing(instance) != Placing::Freely || topType.getFamilyHostType(0) == FamHost::WorkPlane ||
+           (instance.getFreeFamilyHostId().isValid() && domain == ConnectorDomainType::Electrical);
 }
 
 Trf getHostedFrame(const FamilyInstance& instance) {
@@ -105,13 +103,12 @@ Owner<Trf> FamilyConnectorPosition::getCoordinateSystem_() const {
     if (!inType)
         return nullptr;
     const FamilyInstance* super = MEPConnectorUtils::getTopestSuperInstance(instance);
-    const FamilyInstance& top = super ? *super : *instance;
     const FamilySymbol* topType = super ? super->getComputedSymbol() : type;
     if (!topType)
         return nullptr;
 
     Trf frame;
-    if (isHosted(*instance, top, *topType, data->getDomainType())) {
+    if (isHosted(*instance, *topType, data->getDomainType())) {
         if (topType->isPreview())
             return nullptr;
         frame = getHostedFrame(*instance) * *inType;

@@ -1,6 +1,10 @@
 // Ducts, pipes and wires stay connected to components: if one side moves, the other follows.
+#include "Adaptive/AdaptiveComponentInstanceUtils.h"
+#include "Authoring/NewFamily.h"
 #include "Gathra/ElementGroup.h"
 #include "Instances/InstanceCategories.h"
+#include "Kernova/Datums/PointElement.h"
+#include "Kernova/FamilyContent/AdaptiveComponents.h"
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GPoint.h"
 #include "Pictal/GRep.h"
@@ -8,12 +12,16 @@
 #include "Placement/FreeInstCreator.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
+#include "TovelDB/Files/DocumentFile.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Transactions/DocFailures.h"
+#include "TovelDB/Transactions/Transaction.h"
+#include "TovelDB/Views/StyleSettings.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
 #include "tests/Connectors/PipedProject.h"
+#include "tests/support/TempFile.h"
 
 namespace {
 
@@ -210,6 +218,45 @@ TEST_F(PipedProject, CopiedBranchesFollowASimultaneouslyMovedPipe) {
         EXPECT_EQ(copy->getEndConnector(0)->getAllRefs().size(), 1);
         undo();
     }
+}
+
+// Its point determines where it is, whether the boiler or the pipe is moved.
+TEST_F(PipedProject, PipesStayConnectedToABoilerPlacedByAPoint) {
+    ADocument drawn;
+    initStyleSettings(&drawn, UnitSystem::Metric);
+    Family* family = createFamilyOfCategory(&drawn, OST_MechanicalEquipment, false);
+    {
+        Transaction transaction({"Boiler", 0}, &drawn, "Draw");
+        addAdaptiveOwnerFamCell(&drawn);
+        ReferencePoint* point = ReferencePoint::create(&drawn, Trf(), 0, nullptr, nullptr, ElementId());
+        addNewElementToFamily(&drawn, family, point->getId());
+        point->setFlexiblePoint(true, true);
+        ConnectorElem::create(&drawn, {1, 0, 1}, {1, 0, 0}, ConnectorDomainType::Piping);
+        ConnectorElem::computeAndSetFamilyData(family, family);
+        ASSERT_EQ(transaction.commit(nullptr), Err_Success);
+    }
+    const TempFile files;
+    const AString path = (files.folder + "/Boiler.family").c_str();
+    ASSERT_EQ(DocumentFile::saveAs(&drawn, path), Err_Success);
+    FamilyInstance* boiler = nullptr;
+    change([&] {
+        ASSERT_EQ(load(path), Err_Success);
+        AdaptiveComponentInstanceUtils::createAdaptiveComponentInstance(
+            &doc, asKindOf<FamilySymbol>(findType("Boiler", "Boiler")), &boiler);
+    });
+    ASSERT_TRUE(boiler);
+    MEPCurve* pipe = addPipe({1, 0, 1}, {9, 0, 1});
+    join(pipe->getEndConnector(0), getConnector(boiler, 0));
+    const auto expectJoint = [&](const XYZ& at) {
+        Trf frame;
+        EXPECT_EQ(getConnector(boiler, 0)->getCoordinateSystem(&frame), Err_Success);
+        EXPECT_POINT(frame.getOrigin(), {at});
+        EXPECT_POINT(pipe->getEnd(0), {at});
+    };
+    change([&] { transformElements(&doc, {boiler->getId()}, Trf::translation({-3, 0, 0})); });
+    expectJoint({-2, 0, 1});
+    moveBy(pipe, {0, 2, 0});
+    expectJoint({-2, 2, 1});
 }
 
 TEST_F(PipedProject, WiresFollowTheirLamp) {
