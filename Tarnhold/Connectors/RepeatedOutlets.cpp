@@ -26,7 +26,7 @@ class OutletPlaces : public IndexAppInfo<OutletPlaces, 1014, ElementPlaces> {
     A_CLASS(OutletPlaces)
 public:
     using IndexAppInfo::IndexAppInfo;
-    static Outline measureLooks(const Element& element) {
+    static Outline getEntry(const Element& element) {
         Outline place;
         if (isPartWithConnectors(&element))
             for (const Connector* connector : element.getConnectorManager()->getConnectors(ConnectorType::End))

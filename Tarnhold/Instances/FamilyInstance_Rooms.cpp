@@ -186,7 +186,7 @@ class RoomPoints : public IndexAppInfo<RoomPoints, 1013, ElementPlaces> {
     A_CLASS(RoomPoints)
 public:
     using IndexAppInfo::IndexAppInfo;
-    static Outline measureLooks(const Element& element) {
+    static Outline getEntry(const Element& element) {
         constexpr double reach = 1.0;  // if the host gets thicker, the point moves although the instance doesn't
         const auto* instance = asKindOf<FamilyInstance>(&element);
         Outline place;

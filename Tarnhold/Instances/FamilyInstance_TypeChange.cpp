@@ -51,7 +51,7 @@ bool cutsHost(FamHost::FamilyHosts host) {
 }
 
 // Components between two levels and title blocks can only be replaced by components of the same category.
-bool havePlacementInCommon(const Family& one, const Family& other) {
+bool arePlacedAlike(const Family& one, const Family& other) {
     const ElementId category = one.getFamilyCategoryId(), otherCategory = other.getFamilyCategoryId();
     const bool isOfOwnPlace =
         hasLevelRefs(&one) != hasLevelRefs(&other) || category == OST_TitleBlocks || otherCategory == OST_TitleBlocks;
@@ -69,7 +69,7 @@ bool mayChangeFamily(const FamilyInstance& instance, const Family& from, const F
         doc->postError(std::move(message));
         return false;
     }
-    if (!havePlacementInCommon(from, to)) {
+    if (!arePlacedAlike(from, to)) {
         AString familyName, typeName;
         Owner<FailureMessage> message(new FailureMessage(FamilyFailures::CannotMakeType));
         message->setMessageString(to.getName(&familyName) + " : " + newType.getName(&typeName));

@@ -71,7 +71,7 @@ class FurniturePlaces : public IndexAppInfo<FurniturePlaces, 1017, ElementPlaces
     A_CLASS(FurniturePlaces)
 public:
     using IndexAppInfo::IndexAppInfo;
-    static Outline measureLooks(const Element& element) {
+    static Outline getEntry(const Element& element) {
         const auto* instance = asKindOf<const FamilyInstance>(&element);
         Outline box;
         return instance && isFurniture(*instance) && instance->getBBox(&box) ? getCore(box) : Outline();

@@ -67,7 +67,7 @@ Owner<Expression> readFormula(const FormulaUpgradeHackExpression& old, const For
     return nullptr;
 }
 
-void warnAboutLostConnection(const ADocument* doc, const AString& whose, const AString& text) {
+void reportUnreadableFormula(const ADocument* doc, const AString& whose, const AString& text) {
     getUpgradeNotes<UpgradeRemarks>(doc).texts.insert("The formula of " + whose + " can't be read any more" + text);
 }
 
@@ -82,7 +82,7 @@ void convertFormula(const ADocument* doc, FamilyParams* params, ElementId id, co
         A_WARN("Error setting family expression in upgrade");
     params->setExpression(id, nullptr);
     if (!text.isEmpty())
-        warnAboutLostConnection(doc, definition ? definition->getName() : AString("a parameter"),
+        reportUnreadableFormula(doc, definition ? definition->getName() : AString("a parameter"),
                                 ", and its value stays as it is: " + text);
 }
 
@@ -127,7 +127,7 @@ void convertFormulas(DBViewSchedule* schedule) {
             readFormula(*old, FormulaHelperSchedule(doc, schedule->getSchema_()),
                         ScheduleFormulaParseHelper(doc, schedule->getSchema_()), field.getParamDef_(doc), &text);
         if (!formula && !text.isEmpty())
-            warnAboutLostConnection(doc, "column " + field.getColumnHeading(), ": " + text);
+            reportUnreadableFormula(doc, "column " + field.getColumnHeading(), ": " + text);
         field.setExpression(std::move(formula));
     }
     if (isAnyOld)

@@ -122,7 +122,7 @@ class BarPlaces : public IndexAppInfo<BarPlaces, 1016, ElementPlaces> {
     A_CLASS(BarPlaces)
 public:
     using IndexAppInfo::IndexAppInfo;
-    static Outline measureLooks(const Element& element) {
+    static Outline getEntry(const Element& element) {
         Outline place;
         if (const auto* bar = asKindOf<const Rebar>(&element))
             for (const XYZ& point : getPoints(*bar))

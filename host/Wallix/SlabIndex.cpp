@@ -12,7 +12,7 @@ class SlabIndex : public IndexAppInfo<SlabIndex, 1012, ElementPlaces> {
     A_CLASS(SlabIndex)
 public:
     using IndexAppInfo::IndexAppInfo;
-    static Outline measureLooks(const Element& element) {
+    static Outline getEntry(const Element& element) {
         const auto* slab = asKindOf<SketchedHost>(&element);
         Outline place;
         if (slab && !slab->isInUserInaccessibleFamily() && slab->getBBox(&place) && !place.isEmpty())

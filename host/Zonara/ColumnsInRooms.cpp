@@ -18,7 +18,7 @@ class ColumnPlaces : public IndexAppInfo<ColumnPlaces, 1015, ElementPlaces> {
     A_CLASS(ColumnPlaces)
 public:
     using IndexAppInfo::IndexAppInfo;
-    static Outline measureLooks(const Element& element) {
+    static Outline getEntry(const Element& element) {
         Outline place;
         if (isRoomBoundary(element))
             element.getBBox(&place);

@@ -12,7 +12,7 @@ class RoomIndex : public IndexAppInfo<RoomIndex, 1010, ElementPlaces> {
     A_CLASS(RoomIndex)
 public:
     using IndexAppInfo::IndexAppInfo;
-    static Outline measureLooks(const Element& element) {
+    static Outline getEntry(const Element& element) {
         const auto* room = asKindOf<RoomElem>(&element);
         Outline place = room ? room->getFloorBox() : Outline();
         if (!place.isEmpty())

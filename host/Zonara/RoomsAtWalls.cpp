@@ -97,7 +97,7 @@ struct ChangedWall {
 };
 using ChangedWalls = std::map<ElementId, ChangedWall>;
 
-bool havePlacementInCommon(const VWall& a, const VWall& b) {
+bool haveEqualPlacement(const VWall& a, const VWall& b) {
     const auto areAtOnePlace = [&](double place) {
         const XYZ away = a.getCurve()->getPoint(place) - b.getCurve()->getPoint(place);
         return std::hypot(away.x, away.y) <= kVecTolerance;
@@ -122,7 +122,7 @@ ChangedWalls findChangedWalls(const ADocument& doc, const FormerElements& former
         wall.formerType = wall.before ? findFormer(former, doc, wall.before->getTypeId()) : nullptr;
         if (wall.before && wall.now) {
             const Element* type = getType(*wall.now);
-            if (havePlacementInCommon(*wall.before, *wall.now) && getWidth(wall.formerType) == getWidth(type) &&
+            if (haveEqualPlacement(*wall.before, *wall.now) && getWidth(wall.formerType) == getWidth(type) &&
                 isGlass(wall.formerType) == isGlass(type))
                 return;
         }
@@ -178,7 +178,7 @@ bool isSeen(const VWall& wall, const RoomElem& room, Walls which) {
 
 bool isFollowed(const ChangedWall& wall, const RoomElem& room) {
     return !isHeldByGroup(room) || (wall.before && wall.now && wall.now->getGroupId() == room.getGroupId() &&
-                                    havePlacementInCommon(*wall.before, *wall.now));
+                                    haveEqualPlacement(*wall.before, *wall.now));
 }
 
 WallLine makeLine(const GCurve& curve, double width, const RoomElem& room) {

@@ -55,7 +55,7 @@ struct RebuildingTest : FurnishedProject {
     static Err demolish(Element* element, ElementId phase) {
         return element->setParameterValue(PHASE_DEMOLISHED, ParameterValue::create(ParamStorage(phase)).get());
     }
-    void measureLooks(ElementId phase) {
+    void showPhase(ElementId phase) {
         change([&] { plan->setViewPhaseId(phase); });
     }
     std::vector<ViewPicture::Shape> getShapes() const {
@@ -65,7 +65,7 @@ struct RebuildingTest : FurnishedProject {
     }
     // The area that the plan cuts in a phase. Inserts count like the wall they fill.
     double cutIn(ElementId phase) {
-        measureLooks(phase);
+        showPhase(phase);
         return ViewPicture(plan).getCutArea() - inFamilies;
     }
 };
@@ -209,7 +209,7 @@ TEST_F(RebuildingTest, AColumnIsWholeAfterItsWallIsDemolished) {
 
 TEST_F(RebuildingTest, APlanShowsTheStateOfItsPhase) {
     EXPECT_NEAR(cutIn(old), 10 * 0.3, 1e-6);
-    measureLooks(now);  // the phase of the new elements
+    showPhase(now);  // the phase of the new elements
     FamilyInstance* added = placeIn(door, {5, 0, 0}, wall);
     for (int i = 0; i < 2; ++i)  // the second time from cached results
         EXPECT_NEAR(cutIn(old), 10 * 0.3, 1e-6) << "closed where the new door comes";
@@ -219,7 +219,7 @@ TEST_F(RebuildingTest, APlanShowsTheStateOfItsPhase) {
 
     // At a corner, each wall ends square in phases where the other one doesn't exist.
     VWall* side = nullptr;
-    measureLooks(now);
+    showPhase(now);
     change([&] {
         side = addWall({10, 0, 0}, {10, 5, 0}, layers);
         autoJoin(&doc, false, {wall->getId(), side->getId()});

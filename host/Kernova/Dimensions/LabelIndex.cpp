@@ -13,7 +13,7 @@ class LabelIndex : public IndexAppInfo<LabelIndex, 1004, ParamUsers> {
     A_CLASS(LabelIndex)
 public:
     using IndexAppInfo::IndexAppInfo;
-    static kvo::Set<ElementId> measureLooks(const Element* element) {
+    static kvo::Set<ElementId> getEntry(const Element* element) {
         kvo::Set<ElementId> labels;
         const DLLAccess_Replico& arrays = DLLAccess_Replico::getInstance();
         if (const auto* dimension = asKindOf<Dimension>(element)) {

@@ -36,7 +36,7 @@ class PlaneTies : public IndexAppInfo<PlaneTies, 1007, ParamUsers> {
 public:
     using IndexAppInfo::IndexAppInfo;
     // The family in whose index the element belongs.
-    static kvo::Set<ElementId> measureLooks(const Element* element) {
+    static kvo::Set<ElementId> getEntry(const Element* element) {
         const auto* dimension = asKindOf<DimWithSegRefs>(element);
         const bool belongs =
             dimension ? mayTiePlanes(*dimension) : asKindOf<RefPlane>(element) || asKindOf<Level>(element);

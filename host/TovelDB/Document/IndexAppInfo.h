@@ -5,7 +5,7 @@
 //         A_CLASS(RoomPlaces)
 //     public:
 //         using IndexAppInfo::IndexAppInfo;
-//         static Outline measureLooks(const Element& element);
+//         static Outline getEntry(const Element& element);
 //     };
 //     A_CLASS_DEF(RoomPlaces, AppInfo, A_CREATE)
 //     A_FIELDS(RoomPlaces, 1)
@@ -33,5 +33,5 @@ public:
     void onElementChanged(ElementId id) override { m_index.onElementChanged(id); }
 
 private:
-    Index m_index{Info::measureLooks};
+    Index m_index{Info::getEntry};
 };

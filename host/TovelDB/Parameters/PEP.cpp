@@ -222,7 +222,7 @@ class BindingIndex : public IndexAppInfo<BindingIndex, 1003, ParamUsers> {
     A_CLASS(BindingIndex)
 public:
     using IndexAppInfo::IndexAppInfo;
-    static kvo::Set<ElementId> measureLooks(const Element* element) { return PEP::getBoundParams(element); }
+    static kvo::Set<ElementId> getEntry(const Element* element) { return PEP::getBoundParams(element); }
 };
 A_CLASS_DEF(BindingIndex, AppInfo, A_CREATE)
 A_FIELDS(BindingIndex, 0)

@@ -9,11 +9,11 @@ const ParamUsers& ParamUsers::update(const ADocument* doc) {
             m_changed.add(id);
     m_isComplete = true;
     for (int number : getOrTake(&m_changed))
-        measureLooks(ElementId(number), doc->getElement(ElementId(number)));
+        updateEntry(ElementId(number), doc->getElement(ElementId(number)));
     return *this;
 }
 
-void ParamUsers::measureLooks(ElementId id, const Element* element) {
+void ParamUsers::updateEntry(ElementId id, const Element* element) {
     const auto known = m_paramsByElement.find(id);
     kvo::Set<ElementId> params = m_findParams(element);
     if (known == m_paramsByElement.end() ? params.empty() : known->second == params)

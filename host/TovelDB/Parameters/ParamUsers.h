@@ -20,7 +20,7 @@ public:
     const kvo::Set<ElementId>& find(ElementId paramId) const;
 
 private:
-    void measureLooks(ElementId id, const Element* element);
+    void updateEntry(ElementId id, const Element* element);
 
     FindParams m_findParams;
     bool m_isComplete = false;  // false if its owner was read from a file
