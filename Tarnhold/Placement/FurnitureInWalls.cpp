@@ -7,6 +7,8 @@
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/IsOneOf.h"
 #include "Ostrel/Outline.h"
+#include "Ostrel/VecOps.h"
+#include "Pictal/GCurve.h"
 #include "Pictal/GFilterTestData.h"
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
@@ -93,8 +95,10 @@ public:
             if (!before || wall->isInAFamily() || wall->hasCurtainWallType_() || !wall->getBBox(&box))
                 continue;
             ElementPlaces& places = FurniturePlaces::get(&m_doc);
+            const bool hasStayed = haveSamePlace(*wall, *before);
             for (const auto* instance : places.findNear<FamilyInstance>(&m_doc, box))
                 if (places.getPlaceOf(instance->getId()).intersects(box) && instance->getHostId() != wall->getId() &&
+                    !(hasStayed && m_former.count(instance->getId()) == 0) &&
                     hasMovedIntoWall(*instance, *wall, *before))
                     found.insert(instance->getId());
         }
@@ -102,6 +106,15 @@ public:
     }
 
 private:
+    // False if the wall was moved, extended or thickened. Its openings may have changed.
+    static bool haveSamePlace(const VWall& wall, const VWall& before) {
+        const GCurve *curve = wall.getCurve(), *former = before.getCurve();
+        Outline box, formerBox;
+        return curve && former && wall.getBBox(&box) && before.getBBox(&formerBox) &&
+               vecAlmostEqual(box.getMin(), formerBox.getMin()) && vecAlmostEqual(box.getMax(), formerBox.getMax()) &&
+               vecAlmostEqual(curve->getEnd(0), former->getEnd(0)) &&
+               vecAlmostEqual(curve->getEnd(1), former->getEnd(1));
+    }
     bool hasMovedIntoWall(const FamilyInstance& instance, const VWall& wall, const VWall& wallBefore) const {
         const auto* before = findFormer<FamilyInstance>(m_former, m_doc, instance.getId());
         const FamilySymbol* type = instance.getComputedSymbol();
