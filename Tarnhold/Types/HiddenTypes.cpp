@@ -6,6 +6,7 @@
 #include "TovelDB/Document/ElementDependencies.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "TovelDB/Transactions/CallLater.h"
 #include "Types/FamilySlaveTrackerElem.h"
 #include "Types/FamilySymbol.h"
 
@@ -49,11 +50,18 @@ private:
     ElementId m_masterId;
 };
 
+Err deleteUnlessInUse(FamilySymbol* type) {
+    return isHiddenTypeInUse(*type) ? Err_Success : type->getDocument()->deleteElementAndChildren(type->getId());
+}
+
 }  // namespace
 
 // Documents of loaded families are only changed for trial runs.
 void noteHiddenTypeLeft(ADocument* doc, const FamilySymbol& type) {
-    if (type.isASlave() && !doc->isLoading() && !doc->isContentDocument() &&
-        FamSymGlobalSlaveCache::noteSlaveLeft(doc, type.getMasterSymbolId(), kMostUnused))
+    if (!type.isASlave() || doc->isLoading() || doc->isContentDocument())
+        return;
+    if (type.isSymbolInvalid())
+        callLater<deleteUnlessInUse>(type);
+    else if (FamSymGlobalSlaveCache::noteSlaveLeft(doc, type.getMasterSymbolId(), kMostUnused))
         doc->postAfterExecutionCallback(new RemoveUnusedHiddenTypesCB(type.getMasterSymbolId()), nullptr);
 }

@@ -126,6 +126,19 @@ TEST_F(HiddenTypesTest, FailedInstanceIsDeletedOrKeepsItsShape) {
     EXPECT_TRUE(doc.getElement(badId));
 }
 
+// Such as one of several values that only fit together.
+TEST_F(HiddenTypesTest, AnImpossibleValueCanBeReplacedInTheSameTransaction) {
+    FamilyInstance* board = place(0);
+    const int before = countTypes(doc);
+    EXPECT_EQ(change([&] {
+                  set(board, FURNITURE_WIDTH, 0);
+                  set(board, FURNITURE_WIDTH, 900 * kMm);
+              }),
+              Err_Success);
+    EXPECT_NEAR(board->getComputedSymbol()->getMinWidth(), 900 * kMm, 1e-9);
+    EXPECT_EQ(countTypes(doc), before + 1);
+}
+
 // A cupboard with a type parameter for the length of its handle. The handle is shared, and 96 long by default.
 struct SharedHandleTest : ProjectWithFamily {
     const DebugModes::ScopedDebugMode on{"FamilySlaveTrackersOn"};
