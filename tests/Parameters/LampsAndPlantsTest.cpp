@@ -6,7 +6,9 @@
 #include "Parameters/FamilyPlantUtil.h"
 #include "Pictal/GInstance.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
+#include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Parameters/LightParams.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParamTable.h"
 #include "TovelDB/Parameters/ParameterValue.h"
@@ -49,6 +51,16 @@ TEST_F(LampTest, LampsShineFromTheirCentreOthersFromTheirOrigin) {
     EXPECT_EQ(module->getLightSourceLines(lamp->getComputedSymbol(), 5, &has, &count, &centre), Err_Failure);
     EXPECT_EQ(has, 0);
     EXPECT_TRUE(claimReport("THIS CODE IS NOT IN USE."));
+}
+
+TEST_F(LampTest, ParametersAreDefinedForTheValuesThatTheyHold) {
+    const ParamTable& table = ParamTable::get();
+    ParamStorage value;
+    for (const BuiltInParam* param = builtInParams(); param->name; ++param)
+        if (isLumarinLightParam(param->id, &value, nullptr))
+            EXPECT_EQ(table.getParamDef(param->id)->getStorageType(), value.getStorageType()) << param->name;
+    for (const ElementId id : {QRZ_LIGHT_AT_A_DISTANCE, QRZ_LIGHT_EMIT_CIRCLE_DIAMETER, QRZ_LIGHT_EMIT_RECTANGLE_WIDTH})
+        EXPECT_EQ(asKindOf<ParamDefValue>(table.getParamDef(id))->getUnitType(), UnitType::Length) << id.getInt();
 }
 
 TEST_F(LampTest, PlantIsScaledToItsHeightParameter) {
