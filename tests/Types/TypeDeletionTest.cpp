@@ -1,11 +1,15 @@
 // A type is updated when an element that it refers to is deleted.
+#include "Ductory/MEPCurve.h"
 #include "Instances/FamilyInstance.h"
 #include "Ostrel/ReportSinks.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Views/MaterialElem.h"
 #include "tests/Regeneration/LoadedBoard.h"
+
+#include <functional>
 
 namespace {
 
@@ -90,16 +94,37 @@ TEST_F(TypeDeletionTest, HiddenTypesAreDeletedWithTheirMaster) {
 TEST_F(TypeDeletionTest, ArrayTypeCanBeReplacedAndDeletedTogether) {
     Instance* first = nullptr;
     BaseArray* row = nullptr;
+    MEPCurve* pipe = nullptr;
     change([&] {
         first = place(small, {0, 0, 0});
         row = BaseArray::create(&doc, {first->getId()}, Trf::translation({9, 0, 0}), 3);
+        pipe = draw(new MEPCurve(&doc, ConnectorDomainType::Piping, {0, 50, 0}, {9, 50, 0}));
     });
-    change([&] {
-        EXPECT_EQ(first->changeTypeIdInternal(large->getId(), nullptr, false), Err_Success);
-        EXPECT_EQ(doc.deleteElementAndChildren(small->getId()), Err_Success);
-    });
-    ASSERT_EQ(row->getCount(), 3);
-    EXPECT_EQ(doc.getElement(row->getMember(2)[0])->getTypeId(), large->getId());
+    const ElementId firstId = first->getId(), rowId = row->getId();
+    const struct {
+        const char* name;
+        std::function<void()> between;
+        Arr<ElementId> deleted;
+    } rows[] = {
+        {"at once", [] {}, {small->getId()}},
+        {"after a call that has brought everything else up to date",
+         [&] { EXPECT_EQ(copyToClipboard(&doc, nullptr, {pipe->getId()}), Err_Success); },
+         {small->getId()}},
+        {"with a pipe", [] {}, {small->getId(), pipe->getId()}},
+    };
+    for (const auto& [name, between, deleted] : rows) {
+        SCOPED_TRACE(name);
+        change([&] {
+            EXPECT_EQ(doc.getElement(firstId)->changeTypeIdInternal(large->getId(), nullptr, false), Err_Success);
+            between();
+            EXPECT_EQ(doc.deleteElementsAndChildren(deleted), Err_Success);
+        });
+        const auto* left = doc.getElementAs<BaseArray>(rowId);
+        ASSERT_TRUE(left);
+        ASSERT_EQ(left->getCount(), 3);
+        EXPECT_EQ(doc.getElement(left->getMember(2)[0])->getTypeId(), large->getId());
+        ASSERT_TRUE(doc.getTransactions().undo());
+    }
 }
 
 }  // namespace

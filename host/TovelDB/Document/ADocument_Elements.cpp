@@ -17,7 +17,6 @@
 #include "TovelDB/Regeneration/RegenDependencyIndex.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Search/UniqueElementsTracking.h"
-#include "TovelDB/Transactions/AfterExecutionQueue.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 
 #include <algorithm>
@@ -217,15 +216,13 @@ Err ADocument::deleteElementsAndChildren(const Arr<ElementId>& ids) {
         const Element* element = getElement(id);
         return element && element->getConnectorManager();
     };
-    if (std::ranges::any_of(ids, hasConnectors))
-        EarlierCalls::settle(this);  // update connected elements while the connections still exist
     const auto isOfComponents = [this](ElementId id) {
         return getElementAs<ElementType>(id) || getElementAs<FamilyBase>(id);
     };
-    if (std::ranges::any_of(ids, isOfComponents) && EarlierCalls::settle(this)) {
-        const EarlierCalls::Whole scope;
-        m_callbacks->run();  // updates the types of array members
-    }
+    if (std::ranges::any_of(ids, isOfComponents))
+        EarlierCalls::settleWithCallbacks(this);  // array members may still have to leave the type
+    else if (std::ranges::any_of(ids, hasConnectors))
+        EarlierCalls::settle(this);  // update connected elements while the connections still exist
     return ElementDeletion(this).exec(ids);
 }
 

@@ -11,6 +11,7 @@
 #include "TovelDB/Helpers/FreePlacementScope.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Regeneration/RegenTempDataEntry.h"
+#include "TovelDB/Transactions/AfterExecutionQueue.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/RegisterSettledCheck.h"
 #include "TovelDB/Transactions/Transaction.h"
@@ -91,6 +92,14 @@ bool EarlierCalls::settle(ADocument* doc) {
     }
     doc->getTransactions().noteSettled();
     return true;
+}
+
+void EarlierCalls::settleWithCallbacks(ADocument* doc) {
+    if (!isBetweenCalls(doc))
+        return;
+    settle(doc);
+    const Whole scope;
+    doc->getAfterExecutionQueue().run();
 }
 
 void (*EarlierCalls::onSettling)() = nullptr;

@@ -26,6 +26,8 @@ class Trf;
 namespace EarlierCalls {
 
 bool settle(ADocument* doc);  // returns false if there was nothing to do
+// Also runs the callbacks that wait for the end of the transaction.
+void settleWithCallbacks(ADocument* doc);
 extern void (*onSettling)();  // for tests
 // For a call that has made copies in place. The next one may move them.
 void noteCopied(ADocument* doc, const kvo::Set<ElementId>& copies);
