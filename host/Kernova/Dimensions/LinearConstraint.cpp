@@ -51,9 +51,8 @@ LinearConstraint* LinearConstraint::create(ADocument* doc, const Arr<GeomRef>& r
         !vecsAreOrthogonal(unitDir, unitNormal))
         return nullptr;
     const auto isComponent = [doc](const GeomRef& ref) { return doc->getElementAs<Instance>(ref.getElementId()); };
-    if (std::ranges::any_of(refs, isComponent))  // planes and lines are always up to date
-        EarlierCalls::settle(doc);
-    const EarlierCalls::Whole call;
+    const bool mayBeOutdated = std::ranges::any_of(refs, isComponent);  // planes and lines are always up to date
+    const EarlierCalls::Whole call(mayBeOutdated ? doc : nullptr);
 
     // References are sorted along the measuring direction, so that no value is negative.
     struct Placed {
