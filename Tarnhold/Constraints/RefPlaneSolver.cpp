@@ -882,14 +882,16 @@ bool RefPlaneSolver::findPivot(const Rotation& rotation, XYZ* pivot) const {
     return true;
 }
 
-// The rotated plane is first moved through the pivot.
+// The hinge takes the plane and everything drawn on it to the pivot. A plane beside its hinge is first moved through
+// it.
 void RefPlaneSolver::applyRotation(const Rotation& rotation, double* delta, Trf* trf) const {
     XYZ pivot = rotation.point;
     if (Plane turned; findPivot(rotation, &pivot) && getSolvedPlane(rotation.rotatedPlane, &turned)) {
-        const double distance = turned.signedDistance(pivot);
+        const double distance = turned.signedDistance(rotation.point);
         *delta += isOrientedAgainst(turned.getNorm()) ? -distance : distance;
     }
-    trf->setToRotationAtPoint(pivot, rotation.axis, rotation.angle);
+    trf->setToRotationAtPoint(rotation.point, rotation.axis, rotation.angle);
+    trf->setOrigin(trf->getOrigin() + pivot - rotation.point);
 }
 
 }  // namespace

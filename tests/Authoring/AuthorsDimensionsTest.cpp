@@ -95,6 +95,36 @@ TEST_F(AuthorsDimensionsTest, AnOutlineRotatesWithItsPlane) {
     }
 }
 
+TEST_F(AuthorsDimensionsTest, AnOpenLidStaysAtItsHingeWhenItsBoxChanges) {
+    ElementId height, opening;
+    const ExtrusionElem* lid = nullptr;
+    const double drawn = 30 * kDegree;
+    change([&] {
+        height = author.addParameter("Height", 3), opening = addAngle("Opening", 30);
+        const RefPlane *ground = author.addPlane(2, 0), *top = author.addPlane(2, 3);
+        label(ground, top, 2, height);
+        const XYZ along(std::cos(drawn), 0, std::sin(drawn)), hinge(0, 0, 3), back(0, 1, 0);
+        auto* plane =
+            author.draw(new RefPlane(&doc, ElementId(), Plane({-std::sin(drawn), 0, std::cos(drawn)}, hinge)));
+        addAngularDim(top, plane, hinge, {0, -1, 0}, {1, 0, 0})->setSegParamId(author.evaluator, 0, opening);
+        lid =
+            ExtrusionElem::create(&doc,
+                                  author.addSketch(author.addSketchPlane(plane),
+                                                   {hinge, hinge + 2 * along, hinge + 2 * along + back, hinge + back}),
+                                  0, 0.1);
+    });
+    for (const auto& [high, degrees] : {std::pair(4.0, 30.0), {2.0, 60.0}, {5.0, 20.0}}) {
+        change([&] {
+            EXPECT_EQ(family->setValues({{height, ParamStorage(high)}, {opening, ParamStorage(degrees * kDegree)}}),
+                      Err_Success);
+        });
+        Outline box;
+        ASSERT_TRUE(lid->getBBox(&box));
+        EXPECT_NEAR(box.getMin().z, high, 1e-6);
+        EXPECT_NEAR(box.getMax().x, 2 * std::cos(degrees * kDegree), 1e-6);
+    }
+}
+
 // The lid lies on a base whose height changes, and can be opened. Only the angle connects it to the base.
 TEST_F(AuthorsDimensionsTest, AClosedLidStaysOnItsBox) {
     for (const bool isLidFirst : {false, true}) {
