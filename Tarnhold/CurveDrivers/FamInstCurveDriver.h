@@ -38,10 +38,11 @@ public:
     static Err getFamDefinitionBBoxAndOrigin(const FamilyInstance* inst, Outline* box, XYZOut origin);
 
     // ---- The driving curve (FamInstCurveDriver_Curve.cpp)
-    // An end that is moved away from the side of another member is detached from it (MemberDetachment.cpp).
+    // An end that is moved away from its support or its sketch plane is detached from it (MemberDetachment.cpp).
     Err setLineEnds(Element* element, const XYZ& start, const XYZ& end, bool touch = true) override;
     // Moves one end. If it leaves the sketch plane, the member is detached from the plane, with an optional warning.
     Err setCurveEnd(FamilyInstance* inst, int end, const XYZ& point, bool warnOnDetach);
+    Err leaveSketchPlaneUnlessIn(FamilyInstance* inst, const XYZ& point, bool warn);
     // Rotates and scales the curve about its other end. Without a normal, that of the member's own plane is used. On
     // failure the curve stays unchanged.
     Err transformCurveForNewEnd(const FamilyInstance* inst, GCurve* curve, int end, const XYZ& newEnd,

@@ -80,21 +80,27 @@ Err FamInstCurveDriver::transformCurveForNewEnd(const FamilyInstance* inst, GCur
                                                                : Err_Success;
 }
 
+Err FamInstCurveDriver::leaveSketchPlaneUnlessIn(FamilyInstance* inst, const XYZ& point, bool warn) {
+    if (hasComputedSketchPlane(inst))
+        return Err_Success;
+    XYZ origin, normal;
+    if (FamInstUtil::getSketchOrComputedPlaneParams(inst, &origin, &normal, true))
+        return A_WARNED(Err_Failure, "Can't get curve work-plane");
+    if (liesInPlane(point, origin, normal))
+        return Err_Success;
+    const ElementId plane = inst->getAssocSketchPlaneId();
+    dissociateFromSketchPlane(inst);
+    if (warn)
+        DetachFromSketchPlaneWarning(inst->getId(), plane).updateWarning(inst->getDocument(), true);
+    return Err_Success;
+}
+
 Err FamInstCurveDriver::setCurveEnd(FamilyInstance* inst, int end, const XYZ& point, bool warnOnDetach) {
     if (!inst || (end != 0 && end != 1))
         return Err_InvalidInput;
     const EarlierCalls::Whole call(inst->getDocument());
-    if (!hasComputedSketchPlane(inst)) {
-        XYZ origin, normal;
-        if (FamInstUtil::getSketchOrComputedPlaneParams(inst, &origin, &normal, true))
-            return A_WARNED(Err_Failure, "Can't get curve work-plane");
-        if (!liesInPlane(point, origin, normal)) {
-            const ElementId plane = inst->getAssocSketchPlaneId();
-            dissociateFromSketchPlane(inst);
-            if (warnOnDetach)
-                DetachFromSketchPlaneWarning(inst->getId(), plane).updateWarning(inst->getDocument(), true);
-        }
-    }
+    if (const Err err = leaveSketchPlaneUnlessIn(inst, point, warnOnDetach))
+        return err;
     if (!getCurve())
         return A_WARNED(Err_Failure, "No curve in family instance");
     if (getCurve()->curveType() == CurveType::Line)

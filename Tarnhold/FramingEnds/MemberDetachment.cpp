@@ -20,6 +20,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/ElementDependencies.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Project/ElemsCoexist.h"
@@ -426,20 +427,35 @@ static bool isOffSide(const FamilyInstance& member, int end) {
            distance > 0.5 * theirs->getJoinWidth(carrier) + kJoinReach;
 }
 
-// Nothing is unjoined during regeneration, because the ends may be following members that have moved.
+// Columns at the end follow the beam if it is the first one there.
+static bool isOffPost(const FamilyInstance& member, int end) {
+    const FamInstCurveDriver& driver = *member.getFamInstCurveDriver();
+    XYZ way;
+    return member.getStructType() == StructuralType::Beam && !driver.isPrimaryBeamInColumnJoin(&member, end) &&
+           (driver.getEndMoveBasedOnJoin(&member, end, false, &way, ElementId(), true) || !vecIsNull(way));
+}
+
+// Nothing is detached during regeneration, because the ends may be following members that have moved.
 Err FamInstCurveDriver::setLineEnds(Element* element, const XYZ& start, const XYZ& end, bool touch) {
-    XYZ before[2];
-    const bool hadEnds = getEnds(&before[0], &before[1]) == Err_Success;
-    if (const Err err = StructCurveDriverBase::setLineEnds(element, start, end, touch))
-        return err;
     ADocument* doc = element->getDocument();
-    const auto* member = asKindOf<FamilyInstance>(element);
-    if (!touch || !hadEnds || !member || !doc || isHeldInPlace(*member) ||
-        doc->getRegenStepRepository()->isRegenerating())
-        return Err_Success;
-    for (const int each : {0, 1})
-        if (!vecAlmostEqual(before[each], each ? end : start) && isOffSide(*member, each))
+    auto* member = asKindOf<FamilyInstance>(element);
+    const bool isPulled = touch && getCurve() && member && doc && !isHeldInPlace(*member) &&
+                          !doc->getRegenStepRepository()->isRegenerating();
+    const EarlierCalls::Whole call(isPulled ? doc : nullptr);
+    XYZ before[2];
+    getEnds(&before[0], &before[1]);
+    if (const Err err = StructCurveDriverBase::setLineEnds(element, start, end, touch); err || !isPulled)
+        return err;
+    for (const int each : {0, 1}) {
+        const XYZ& now = each ? end : start;
+        if (vecAlmostEqual(before[each], now))
+            continue;
+        leaveSketchPlaneUnlessIn(member, now, true);
+        if (isOffPost(*member, each))
+            detachFromJoinedElems(member, each, true, false);
+        else if (isOffSide(*member, each))
             unjoinEnd(doc, EndInfo(member->getId(), each));
+    }
     if (mayJoinByItself(*member))
         autoJoinLater(doc, {member->getId()});
     return Err_Success;

@@ -606,6 +606,23 @@ TEST_F(FollowingEndsTest, AnArchCanBeSplit) {
         continue;
 }
 
+TEST_F(FollowingEndsTest, ABeamEndThatIsRaisedLeavesItsWorkPlane) {
+    FamilyInstance* beam = drawLine({0, 0, 8}, {10, 0, 8});
+    change([&] {
+        SketchPlane* plane = building.addSketchPlane(roof);
+        EXPECT_EQ(beam->getSketchHelper()->setWorkPlaneParam(&project, plane, true, nullptr), Err_Success);
+    });
+    change([&] { beam->getCurveDriverForWrite()->setLineEnd(beam, 1, {12, 0, 8}); });
+    EXPECT_TRUE(beam->getAssocSketchPlaneId().isValid()) << "still in the plane";
+    EXPECT_TRUE(project.getFailures()->getShown().empty());
+    change([&] { beam->getCurveDriverForWrite()->setLineEnd(beam, 1, {12, 0, 10}); });
+    ASSERT_EQ(project.getFailures()->getShown().size(), 1);
+    EXPECT_STREQ(project.getFailures()->getShown()[0].text.c_str(),
+                 "The element will be detached from its work plane.");
+    change([&] { roof->setElevation_(9); });
+    expectEnd(beam, 1, {12, 0, 11}, "still sloping");
+}
+
 TEST_F(FollowingEndsTest, ABeamCanMoveToAnotherWorkPlane) {
     const FamilySymbol* thin = ColumnFamily{0.5}.load(&project);
     drawColumn(thin, {0, 0, 0});

@@ -446,14 +446,17 @@ TEST_F(MovedFramingTest, MovingABeamLeavesItsJoistsBehind) {
     expectFrame(10, 3, "with its group");
 }
 
-TEST_F(MovedFramingTest, DraggingABeamEndOffItsPostNeedsConfirmation) {
+TEST_F(MovedFramingTest, ABeamEndThatIsPulledOffItsPostLeavesIt) {
     FamilyInstance* beam = drawGate();
-    const auto shorten = [&] { beam->getCurveDriverForWrite()->setLineEnd(beam, 1, {7, 0, 8}); };
-    EXPECT_NE(attempt(shorten), Err_Success);
-    EXPECT_NEAR(volumeOf(beam), 4.75, 1e-6) << "refused";
-    agree();
-    change(shorten);
-    EXPECT_NEAR(volumeOf(beam), 3.375, 1e-6) << "let go";
+    for (const XYZ& to : {XYZ(14, 0, 8), XYZ(10, 3, 8), XYZ(7, 0, 8)}) {
+        change([&] { EXPECT_EQ(beam->getCurveDriverForWrite()->setLineEnd(beam, 1, to), Err_Success); });
+        expectEnd(beam, 1, to, "pulled");
+        if (to.x != 7)
+            ASSERT_TRUE(project.getTransactions().undo());
+        beam = project.getElementAs<FamilyInstance>(beam->getId());
+    }
+    EXPECT_NEAR(volumeOf(beam), 3.375, 1e-6) << "only set back at the other post";
+    EXPECT_FALSE(beam->hasCarrier(1));
 }
 
 TEST_F(MovedFramingTest, MovedBracesKeepTheirNewPlaceOnTheBeam) {
