@@ -111,7 +111,7 @@ bool FamilySymbol::isParameterModifiableImpl(ElementId paramId) const {
         paramId == QRZ_LIGHT_PHOTOMETRICS_FAM || m_pParams->isParamDeterminedByFormula(doc, paramId) ||
         isLumarinParamDisabled(doc, *m_pParams, paramId))
         return false;
-    if ((paramId == FAMILY_HEIGHT_PARAM || paramId == FAMILY_WIDTH_PARAM) && isSymbolCurtainWallPanel(this))
+    if (isOneOf(paramId, kPanelSizes) && isSymbolCurtainWallPanel(this))
         return false;
     const bool isKFactor = paramId == HYL_PIPE_TYPE_FITTING_LOSS_KFACTOR_PARAM;
     if ((category == OST_PipeFitting || category == OST_PipeAccessory) &&

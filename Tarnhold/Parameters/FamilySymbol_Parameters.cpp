@@ -30,7 +30,9 @@ void removeIf(Arr<ElementId>* ids, Predicate&& isUnwanted) {
 // Parameters that the family may define but its types never show.
 bool isHidden(const FamilySymbol& type, bool isPanel, bool isRailingFamily, ElementId id) {
     const ElementId category = type.getCategoryId();
-    if (isPanel && category == OST_Windows)  // the size of panels is determined by their grid
+    if (isPanel && isOneOf(id, kPanelSizes))
+        return true;
+    if (isPanel && category == OST_Windows)
         return id == WINDOW_HEIGHT || id == WINDOW_WIDTH;
     if (isPanel && category == OST_Doors)
         return id == DOOR_HEIGHT || id == DOOR_WIDTH;

@@ -177,6 +177,16 @@ TEST_F(CurtainWallTest, CurtainPanelsCanBecomeDoorsButNotTiles) {
     EXPECT_TRUE(tile->isSimilarType(ElemRecAccess(other)));
 }
 
+TEST_F(CurtainWallTest, PanelTypesDoNotOfferTheSizeOfTheirCell) {
+    for (const FamilySymbol* type : {glass, loadPanelFamily("Door", OST_Doors, 0.1)}) {
+        Arr<ElementId> listed;
+        type->listParams(&listed);
+        for (const ElementId id : {CURTAIN_WALL_PANELS_WIDTH, CURTAIN_WALL_PANELS_HEIGHT, DOOR_WIDTH, DOOR_HEIGHT})
+            EXPECT_FALSE(listed.contains(id)) << id.getInt();
+        EXPECT_FALSE(type->isParameterModifiable(CURTAIN_WALL_PANELS_WIDTH));
+    }
+}
+
 // The wall divides the cell further, as specified by its type. If there is only one type, no other grid is available.
 TEST_F(CurtainWallTest, ACurtainWallCanFillACell) {
     change([&] { addLine(front, GridDirection::Upright, 4); });
