@@ -186,6 +186,9 @@ Err FamilySymbol::setParameterValueImpl(ElementId paramId, const ParameterValue*
         return Err_InvalidInput;  // a family can't contain itself
     if (m_pParams->lookup(paramId) && isLengthTooLong(getDocument(), paramId, stored))
         return Err_InvalidInput;
+    if (isOneOf(paramId, {QRZ_LIGHT_EFFICACY, QRZ_LIGHT_TOTAL_LIGHT_LOSS}) &&
+        isLumarinParamDisabled(getDocument(), *m_pParams, paramId))
+        return Err_NotApplicable;  // computed from other values
 
     if (paramId == QRZ_LIGHT_PHOTOMETRIC_FILE)
         stored = readPhotometricFile(stored.getStr());

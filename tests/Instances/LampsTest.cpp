@@ -195,6 +195,11 @@ TEST_F(LampsTest, LumensAreCalculatedFromWattage) {
         EXPECT_NEAR(number(*params, QRZ_LIGHT_LIMUNOUS_INTENSITY), 6000 / (4 * M_PI), 1e-6);
         EXPECT_NEAR(number(*params, QRZ_LIGHT_TOTAL_LIGHT_LOSS), 0.5, 1e-9);
     }
+    const DoubleParameterValue value(0.7);
+    change(doc, [&] {
+        EXPECT_EQ(type("Large")->setParameterValue(QRZ_LIGHT_TOTAL_LIGHT_LOSS, &value), Err_NotApplicable)
+            << "it is the product of the other losses";
+    });
 }
 
 // Also tests the first component of a type, which has no geometry yet.
