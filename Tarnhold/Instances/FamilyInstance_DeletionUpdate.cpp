@@ -155,6 +155,7 @@ void replaceDeletedLevels(FamilyInstance* instance, const IsDeleted& isDeleted, 
     }
     if (!isGone(instance->getAssocLevelId(), isDeleted))
         return;
+    instance->markAtomTouched(AtomType::AssocLevel);  // updates schedules
     const HostObj* host = instance->getHost();
     const FamilySymbol* type = instance->getComputedSymbol();
     if (!host || !type) {

@@ -317,6 +317,43 @@ TEST_F(ScheduleTest, AScheduleCanListTheNotesOfAFamily) {
     EXPECT_EQ(rowsOf(doc, list).size(), 1);
 }
 
+TEST_F(ScheduleTest, CopiedNotesAreListedAtOnce) {
+    const FamilySymbol* type =
+        addFamily("Keynote", OST_GenericAnnotation, [&](Family* family) { family->setIsModel(false); });
+    ScheduleSchema schema("Notes");
+    schema.setNoteFamilyId(type->getSymbolFamilyId());
+    schema.addField(&doc, SYMBOL_FAMILY_AND_TYPE_NAMES_PARAM);
+    const DBViewSchedule* list = schedule(schema);
+    const Element* note = nullptr;
+    change([&] { note = Drawing::place(type, {1, 2, 0}, draw(new DBViewDrafting(ElementId(), &doc))); });
+    ASSERT_EQ(rowsOf(doc, list).size(), 1);
+    change([&] { copyElementsInPlace(&doc, nullptr, {note->getId()}, nullptr); });
+    EXPECT_EQ(rowsOf(doc, list).size(), 2);
+}
+
+// A window of the upper storey in a wall that begins on the lower one.
+TEST_F(ScheduleTest, AComponentIsListedWithItsNewLevelWhenItsOwnIsDeleted) {
+    const FamilySymbol* windows = addInsertFamily("Window", OST_Windows, {-0.5, 0, 1}, {0.5, 0, 2});
+    const VWall* wall = nullptr;
+    Level* upper = nullptr;
+    change([&] {
+        floor->setDatumName("Lower");
+        upper = addLevel(3);
+        upper->setDatumName("Upper");
+        wall = addWall({0, 0, 0}, {10, 0, 0}, addLayers(0.3), 6);
+    });
+    FamilyInstance* window = placeIn(windows, {4, 0, 0}, wall);
+    const ElementIdParameterValue level(upper->getId());
+    change([&] { EXPECT_EQ(window->setParameterValue(FAMILY_LEVEL_PARAM, &level), Err_Success); });
+    ScheduleSchema schema("Windows");
+    schema.setCategoryId(OST_Windows);
+    schema.addField(&doc, SCHEDULE_LEVEL_PARAM);
+    const DBViewSchedule* list = schedule(schema);
+    EXPECT_EQ(rowsOf(doc, list)[0][0], "Upper");
+    change([&] { doc.deleteElementAndChildren(upper->getId()); });
+    EXPECT_EQ(rowsOf(doc, list)[0][0], "Lower");
+}
+
 // Each family has its own parameter for the width, and the category has another.
 TEST_F(ScheduleTest, AColumnCombinesFamilyParametersWithTheSameName) {
     FamilySymbol* shelves[2] = {};

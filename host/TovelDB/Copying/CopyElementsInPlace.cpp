@@ -94,7 +94,7 @@ void settleCopy(ADocument* doc, ElementId id, ElementId copyId, const kvo::Set<E
         copy->setGroupId(ElementId());
     if (copy->getAssemblyInstanceId().isValid() && !copies.count(copy->getAssemblyInstanceId()))
         copy->setAssemblyInstanceId(ElementId());
-    if (isPartOfBuilding(*copy))
+    if (isPartOfBuilding(*copy) || copy->isElementViewSpecific())
         copy->markAtomTouched(AtomType::Finish);  // so that schedules list it
     if (!options.keepNames)
         copy->getPasteHelper()->makeNameUniqueIfNeeded(doc);
