@@ -339,6 +339,7 @@ static const RegisterLoadRepair kForgetMissingMembers(forgetMissingMembers);
 
 Err ElementGroup::transformGroup(const Trf& trf, Arr<Atom>* atoms) { return transformGroup(trf, atoms, nullptr); }
 
+// A window that finds no wall there stays in its old one. When the group returns, that is reported once more.
 Err ElementGroup::transformGroup(const Trf& trf, Arr<Atom>* atoms, const MovePickPredicate* moved) {
     if (!isUsablePlacement(trf * m_trf))
         return Err_InvalidInput;

@@ -80,10 +80,30 @@ void ElementGroup::fieldsReplaced_() {
     Element::fieldsReplaced_();
 }
 
+// The inner groups that no longer exist, but whose members do. These belong to the outer group now.
+static Arr<const ElementGroup*> findDissolved(const ElementGroup& outer,
+                                              const kvo::Map<ElementId, std::shared_ptr<const Element>>& former) {
+    const ADocument* doc = outer.getDocument();
+    Arr<const ElementGroup*> dissolved;
+    for (const auto& [id, member] : former) {
+        const auto* inner = asKindOf<const ElementGroup>(member.get());
+        ElementId around = inner && !doc->getElement(id) ? inner->getGroupId() : ElementId();
+        while (around.isValid() && !doc->getElement(around) && former.count(around))
+            around = former.at(around)->getGroupId();
+        if (around == outer.getId())
+            dissolved.push_back(inner);
+    }
+    return dissolved;
+}
+
 Err ElementGroup::finishModification() {
     if (!m_isBeingModified)
         return Err_Failure;
     const EarlierCalls::Whole call(getDocument());  // members follow each other before the other groups do
+    for (const ElementGroup* inner : findDissolved(*this, m_membersBefore))
+        for (const auto& [index, id] : inner->m_members)
+            if (takeIn(id) && !inner->m_drawn.count(index))
+                m_drawn.erase(m_members.rbegin()->first);
     m_isBeingModified = false;
     const std::map<int, std::string> before = std::move(m_before);
     m_before.clear();
@@ -228,18 +248,22 @@ static const ElementGroup* findFormerGroup(const kvo::Map<ElementId, const Eleme
 }
 
 // Deleting a group normally keeps its members. Those of a twin are deleted with it, unless the members of the original
-// group still exist without it.
+// group still exist without it. `kept` gets these members and their twins.
 static void addWithRemovedMembers(const ADocument& doc, ElementId id, const ElementId* original,
-                                  const kvo::Map<ElementId, const Element*>& former, Arr<ElementId>* gone) {
+                                  const kvo::Map<ElementId, const Element*>& former, Arr<ElementId>* gone,
+                                  kvo::Map<ElementId, ElementId>* kept) {
     gone->push_back(id);
     const auto* group = doc.getElementAs<ElementGroup>(id);
     const ElementGroup* formerGroup = group && original ? findFormerGroup(former, *original) : nullptr;
     if (!formerGroup)
         return;
     for (const auto& [index, member] : group->getMembers())
-        if (const ElementId* its = kvo::find(formerGroup->getMembers(), index);
-            its && (doc.getElement(*original) || !doc.getElement(*its)))
-            addWithRemovedMembers(doc, member, its, former, gone);
+        if (const ElementId* its = kvo::find(formerGroup->getMembers(), index); !its)
+            continue;
+        else if (doc.getElement(*original) || !doc.getElement(*its))
+            addWithRemovedMembers(doc, member, its, former, gone, kept);
+        else
+            (*kept)[*its] = member;
 }
 
 // Copies the other group's members; existing twins keep their ids.
@@ -250,15 +274,21 @@ Err ElementGroup::follow(const ElementGroup& source, const kvo::Map<ElementId, c
     preTouch();
     noteOwnHosts(source, former);
     Arr<ElementId> gone;
+    kvo::Map<ElementId, ElementId> kept;
     const ElementGroup* formerSource = findFormerGroup(former, source.getId());
     for (const auto& [index, id] : m_members) {
         const auto* plane = doc->getElementAs<SketchPlane>(id);
         if (source.m_members.count(index) == 0 &&
             !(plane && plane->getSketchId_().isValid()))  // deleted with its sketch
             addWithRemovedMembers(*doc, id, formerSource ? kvo::find(formerSource->m_members, index) : nullptr, former,
-                                  &gone);
+                                  &gone, &kept);
     }
     doc->deleteElementsAndChildren(gone);
+    for (const auto& [original, id] : kept)
+        if (const int index = source.getGroupHelper()->getMemberIndex(original); index >= 0) {
+            m_members[index] = id;
+            doc->getElement(id)->setGroupId(getId());
+        }
 
     const kvo::Map<ElementId, ElementId> twins = findTwins(source);
     LevelPartners levels = findLevelPartners(*doc, twins, former);

@@ -79,6 +79,30 @@ TEST_F(ElementGroupTest, GroupMembersCannotBeGroupedSeparately) {
         << "a message says why";
 }
 
+TEST_F(ElementGroupTest, MembersOfADissolvedGroupJoinTheOuterOne) {
+    ElementGroup *house = nullptr, *other = nullptr;
+    change([&] { house = ElementGroup::create(&doc, {first->getId()}, "House"); });
+    change([&] { other = house->place(Trf::translation({0, 50, 0})); });
+    const auto* inner = doc.getElementAs<ElementGroup>(other->getMembers().begin()->second);
+    const ElementId twin = inner->getMembers().at(first->getGroupHelper()->getMemberIndex(line->getId()));
+    change([&] {
+        house->beginModification();
+        doc.deleteElementAndChildren(first->getId());
+        EXPECT_EQ(house->finishModification(), Err_Success);
+    });
+    EXPECT_EQ(line->getGroupId(), house->getId());
+    EXPECT_EQ(box->getGroupId(), house->getId());
+    ASSERT_TRUE(doc.getElement(twin)) << "it stays the same element";
+    EXPECT_EQ(doc.getElement(twin)->getGroupId(), other->getId());
+    EXPECT_EQ(house->getMembers().size(), other->getMembers().size());
+    change([&] {
+        house->beginModification();
+        move(line, {0, 0, 1});
+        EXPECT_EQ(house->finishModification(), Err_Success);
+    });
+    EXPECT_LT(vecDist(startOf(doc.getElementAs<CurveElem>(twin)), XYZ(1, 50, 1)), 1e-9);
+}
+
 TEST_F(ElementGroupTest, GroupCannotSwitchToAnotherGroupType) {
     change([&] {
         auto* curve = CurveElem::create(&doc, Owner<GCurve>(new GLine({5, 0, 0}, {6, 0, 0})), ground->getId(),
