@@ -1,7 +1,9 @@
 // Advice about ducts, pipes and trays: connected elements that don't match. A pipe keeps its size when the boiler at
 // its end is replaced with a larger one, and its position when the element at its end is rotated. The latter is also
-// reported immediately.
+// reported immediately, and so are sizes when a pipe is resized: its fittings take its new size, but not the pipes
+// behind them.
 #include "Ductory/MEPConnectorDataModifier.h"
+#include "Ductory/MEPCurve.h"
 #include "Ostrel/ADDTable.h"
 #include "TovelDB/Connectors/ConnectorManager.h"
 #include "TovelDB/Document/ADocument.h"
@@ -92,6 +94,16 @@ const bool kIsAdded = [] {
 
 // ---- Immediate reports ---------------------------------------------------------------------------------------------
 
+bool isAnyJointWrong(const ADocument* doc, ElementId first, ElementId second,
+                     bool (*isRight)(const Connector&, const Connector&)) {
+    bool isWrong = false;
+    if (const Element* element = doc->getElement(first))
+        forEachJoint(*element, [&](const Connector& own, const Connector& other) {
+            isWrong |= other.ownerId() == second && !isRight(own, other);
+        });
+    return isWrong;
+}
+
 class NotFacingWarning : public PairWarning {
     A_CLASS(NotFacingWarning)
 public:
@@ -103,12 +115,7 @@ public:
     int getWarningType() const override { return PostedWarningType::ConnectedAskew; }
     bool isSilent() const override { return m_isSilent; }
     bool isWarningStillValid(const ADocument* doc) const override {
-        bool isAskew = false;
-        if (const Element* element = doc->getElement(m_first))
-            forEachJoint(*element, [&](const Connector& own, const Connector& other) {
-                isAskew |= other.ownerId() == m_second && !faceEachOther(own, other);
-            });
-        return isAskew;
+        return isAnyJointWrong(doc, m_first, m_second, faceEachOther);
     }
     FailureMessage* createBasicFailureMessage(const ControlledConstDocAccess&, bool) const override {
         return new FailureMessage(kNotFacing, {m_first, m_second});
@@ -130,5 +137,42 @@ void warnAboutMisalignment(ADocument* doc) {
             });
 }
 const RegisterSettledCheck kWarnWhenSettled(warnAboutMisalignment, RegisterSettledCheck::Changes::Nothing);
+
+class OtherSizeWarning : public PairWarning {
+    A_CLASS(OtherSizeWarning)
+public:
+    OtherSizeWarning() = default;
+    OtherSizeWarning(ElementId a, ElementId b) : PairWarning(std::min(a, b), std::max(a, b)) {}
+
+    int getWarningType() const override { return PostedWarningType::ConnectedAskew; }  // differs by class
+    bool isWarningStillValid(const ADocument* doc) const override {
+        return isAnyJointWrong(doc, m_first, m_second, haveOneSize);
+    }
+    FailureMessage* createBasicFailureMessage(const ControlledConstDocAccess&, bool) const override {
+        return new FailureMessage(kOtherSize, {m_first, m_second});
+    }
+    PostedWarning* internalCopy() const override { return new OtherSizeWarning(m_first, m_second); }
+};
+A_CLASS_DEF(OtherSizeWarning, PairWarning, A_CREATE)
+A_FIELDS(OtherSizeWarning, 0)
+
+bool isResized(const Element* before, const Element* now) {
+    const auto *former = asKindOf<const MEPCurve>(before), *curve = asKindOf<const MEPCurve>(now);
+    return former && curve && former->getSize(0) > 0.0 &&
+           (!almostEqual(former->getSize(0), curve->getSize(0)) || !almostEqual(former->getSize(1), curve->getSize(1)));
+}
+
+void warnAboutSizes(ADocument* doc) {
+    const FormerElements changed = CommitRounds::getFormerElements(*doc);
+    if (std::ranges::none_of(changed,
+                             [&](const auto& pair) { return isResized(pair.second, doc->getElement(pair.first)); }))
+        return;
+    for (const auto& [id, before] : changed)
+        if (const Element* element = doc->getElement(id))
+            forEachJoint(*element, [&, id = id](const Connector&, const Connector& other) {
+                OtherSizeWarning(id, other.ownerId()).update(doc);
+            });
+}
+const RegisterSettledCheck kWarnAboutSizes(warnAboutSizes, RegisterSettledCheck::Changes::Nothing);
 
 }  // namespace

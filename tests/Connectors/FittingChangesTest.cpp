@@ -116,6 +116,27 @@ TEST_F(FittingChangesTest, ATeeCanBecomeAnElbowAndBack) {
     expectSamePlacesInFile(doc);
 }
 
+TEST_F(FittingChangesTest, APipeBehindAResizedElbowIsReported) {
+    FamilySymbol* type =
+        addRoundFitting("Elbow", PartType::Elbow, {{{-1, 0, 0}, {-1, 0, 0}}, {{0, 1, 0}, {0, 1, 0}}}, 0.25);
+    const FamilyInstance* elbow = place(type, {10, 0, 0});
+    MEPCurve *first = addPipe({0, 0, 0}, {9, 0, 0}), *second = addPipe({10, 1, 0}, {10, 7, 0});
+    const auto resize = [&](std::initializer_list<MEPCurve*> pipes, double radius) {
+        doc.getFailures()->clearShown();
+        change([&] {
+            for (MEPCurve* pipe : pipes)
+                pipe->setProfile(ConnectorProfileType::Round, radius, radius);
+        });
+        return doc.getFailures()->getShown().size();
+    };
+    resize({first, second}, 0.25);
+    join(first->getEndConnector(1), getConnector(elbow, 0));
+    join(second->getEndConnector(0), getConnector(elbow, 1));
+    EXPECT_EQ(resize({first}, 0.4), 1);
+    EXPECT_EQ(resize({second}, 0.4), 0);
+    EXPECT_EQ(resize({first, second}, 0.5), 0);
+}
+
 // The tee family is loaded, but not used yet.
 TEST_F(FittingChangesTest, AReplacementFittingKeepsTheOldSize) {
     const End left{{-1, 0, 0}, {-1, 0, 0}}, right{{1, 0, 0}, {1, 0, 0}}, back{{0, 1, 0}, {0, 1, 0}};
