@@ -1,5 +1,6 @@
 // Places a component for programs, which only give the type and position; the module determines the rest.
 #include "Connectors/MEPConnectorUtilsFamily.h"
+#include "Ductory/MEPCurve.h"
 #include "Family/Family.h"
 #include "Formex/Geometry.h"
 #include "Hosting/FamInstUtil.h"
@@ -115,6 +116,8 @@ ResourceId findObstacle(const ADocument& doc, const FamilySymbol& type, const XY
             return "IDS_PLACED_ON_PLANE";
         if (asKindOf<FamilyInstance>(host) && getHostTypeForFamilyInstance(host) == FamHost::None)
             return "IDS_PLACED_ON_COMPONENT";
+        if (asKindOf<MEPCurve>(host))
+            return "IDS_PLACED_IN_PIPE";
     }
     const bool hangs = kind == FamHost::Ceiling || kind == FamHost::Roof;
     if (hangs && !isHostOf())
