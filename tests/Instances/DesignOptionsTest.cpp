@@ -4,6 +4,7 @@
 #include "Kernova/Drawing.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
@@ -135,6 +136,46 @@ TEST_F(DesignOptionsTest, HiddenOptionsDoNotCutTheMainModel) {
     show(large);
     EXPECT_GT(ViewPicture(plan).getCutArea() - inFamilies, 4 * 0.3 + 9 * 0.3);
     EXPECT_TRUE(plan->isElementVisible(back));
+}
+
+// Each option has its own door in a wall of the main model.
+TEST_F(DesignOptionsTest, DoorsOfAPastedWallStayInTheirOptions) {
+    for (const DesignOption* option : {small, large}) {
+        workOn(option->getId());
+        placeIn(door, {3, 0, 0}, outside);
+    }
+    const auto getOptionsOfDoors = [&](const Arr<ElementId>& copies) {
+        kvo::Set<ElementId> options;
+        for (const ElementId id : copies)
+            if (const auto* copy = doc.getElementAs<FamilyInstance>(id))
+                EXPECT_TRUE(options.insert(copy->getDesignOptionId()).second) << "two in one option";
+        return options;
+    };
+    workOn(DesignOptionMgr::kMainModel);
+    const auto paste = [&](double y) {
+        Arr<ElementId> pasted;
+        doc.getFailures()->clearShown();
+        change([&] {
+            EXPECT_EQ(copyToClipboard(&doc, nullptr, {outside->getId()}), Err_Success);
+            PasteOptions options;
+            options.trf = Trf::translation({0, y, 0});
+            EXPECT_EQ(pasteFromClipboard(&doc, nullptr, options, &pasted), Err_Success);
+        });
+        EXPECT_TRUE(doc.getFailures()->getShown().empty()) << doc.getFailures()->getShown()[0].text.c_str();
+        return getOptionsOfDoors(pasted);
+    };
+    EXPECT_EQ(paste(10), (kvo::Set<ElementId>{small->getId(), large->getId()}));
+    workOn(large->getId());
+    EXPECT_EQ(paste(20), kvo::Set<ElementId>{large->getId()}) << "the wall is in this option, too";
+    kvo::Map<ElementId, ElementId> copies;
+    change([&] {
+        copyElementsInPlace(&doc, nullptr, {outside->getId()}, &copies);
+        transformElements(&doc, {copies.at(outside->getId())}, Trf::translation({0, 30, 0}));
+    });
+    Arr<ElementId> ids;
+    for (const auto& [original, copy] : copies)
+        ids.push_back(copy);
+    EXPECT_EQ(getOptionsOfDoors(ids), kvo::Set<ElementId>{large->getId()}) << "copied in place";
 }
 
 TEST_F(DesignOptionsTest, FurnitureBelongsToTheRoomOfItsOption) {

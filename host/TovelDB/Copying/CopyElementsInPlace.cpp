@@ -2,6 +2,7 @@
 
 #include "Ostrel/ARuntimeClass.h"
 #include "TovelDB/Copying/CopiedFamilies.h"
+#include "TovelDB/Copying/CopiesInOptions.h"
 #include "TovelDB/Copying/ElementIdRemap.h"
 #include "TovelDB/Copying/ElementTwins.h"
 #include "TovelDB/Copying/PartsWithoutWhole.h"
@@ -100,14 +101,10 @@ void settleCopy(ADocument* doc, ElementId id, ElementId copyId, const kvo::Set<E
         copy->getPasteHelper()->makeNameUniqueIfNeeded(doc);
 }
 
-// Copies are added to the design option being edited, even if the originals are in another one.
-void addToActiveOption(ADocument* doc, const kvo::Map<ElementId, ElementId>& copyOf) {
+// Copies are then added to this option, even if the originals are in another one.
+bool isAnyOptionActive(const ADocument* doc) {
     const DesignOptionMgr* options = DesignOptionMgr::get(doc);
-    if (!options || options->getActiveOption() == DesignOptionMgr::kMainModel)
-        return;
-    for (const auto& [id, copyId] : copyOf)
-        if (Element* copy = doc->getElement(copyId); isPartOfBuilding(*copy) || copy->getGroupHelper())
-            options->takeIn(copy);
+    return options && options->getActiveOption() != DesignOptionMgr::kMainModel;
 }
 
 }  // namespace
@@ -154,8 +151,11 @@ Err copyElementsInPlace(ADocument* doc, const DBView* view, const Arr<ElementId>
         doc->addElements(elements, base, nullptr);
         for (const auto& [id, copyId] : copyOf)
             settleCopy(doc, id, copyId, allCopies, options);
-        if (!options.areSubstitutesCopies)
-            addToActiveOption(doc, copyOf);
+        if (!options.areSubstitutesCopies && isAnyOptionActive(doc)) {
+            moveCopiesToActiveOption(doc, Arr<ElementId>(allCopies.begin(), allCopies.end()));
+            std::erase_if(copyOf, [&](const auto& pair) { return !doc->getElement(pair.second); });
+            std::erase_if(allCopies, [&](ElementId id) { return !doc->getElement(id); });
+        }
         RegisterCopyRepair::callAll(doc, allCopies);
         for (const auto& [id, copyId] : copyOf) {
             RegisterCopyRepair::follow(nullptr, *doc->getElement(id), doc->getElement(copyId));

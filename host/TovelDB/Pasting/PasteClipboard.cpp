@@ -1,6 +1,7 @@
 #include "TovelDB/Pasting/PasteClipboard.h"
 
 #include "Ostrel/ARuntimeClass.h"
+#include "TovelDB/Copying/CopiesInOptions.h"
 #include "TovelDB/Copying/PartsWithoutWhole.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
@@ -14,7 +15,6 @@
 #include "TovelDB/Pasting/ElementCutting.h"
 #include "TovelDB/Pasting/RemapHostObjs.h"
 #include "TovelDB/Project/AllProjectPhases.h"
-#include "TovelDB/Project/DesignOptionMgr.h"
 #include "TovelDB/Transactions/Refusal.h"
 #include "TovelDB/Views/DBView.h"
 
@@ -112,18 +112,15 @@ bool isRefusedByFamily(ADocument* doc, const ElementCutting& cutting, ClipboardT
                                              includedParents);
 }
 
-// Elements pasted into a view get the view's phase; all get the active design option.
-void enterPhaseAndOption(const ADocument* doc, const DBView* view, const Arr<ElementId>& copies) {
+// Elements pasted into a view get the view's phase.
+void enterPhase(const ADocument* doc, const DBView* view, const Arr<ElementId>& copies) {
     const ElementId phase = view ? view->getViewPhaseId() : ElementId();
-    const DesignOptionMgr* options = DesignOptionMgr::get(doc);
     for (const ElementId id : copies) {
         Element* copy = doc->getElement(id);
         if (copy && phase.isValid() && copy->getCreatedPhaseId().isValid())
             copy->setPhaseCreated_(phase);
         if (copy && phase.isValid())
             copy->setPhaseDemolished_(ElementId());  // also for groups of which only the group was demolished
-        if (copy && options && (isPartOfBuilding(*copy) || copy->getGroupHelper()))
-            options->takeIn(copy);
     }
 }
 
@@ -179,7 +176,8 @@ Err pasteFromClipboard(ADocument* doc, DBView* view, const PasteOptions& options
             if (const Err err = module->remapHostObjsAfterPaste(doc, cutting, &remapping, view))
                 return err;
         removePlaceholders(doc, *cutting);
-        enterPhaseAndOption(doc, view, ids);
+        enterPhase(doc, view, ids);
+        moveCopiesToActiveOption(doc, ids);
         return Err_Success;
     });
     if (err || !pastedIds)
