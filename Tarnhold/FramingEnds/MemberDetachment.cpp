@@ -428,10 +428,10 @@ static bool isOffSide(const FamilyInstance& member, int end) {
 }
 
 // Columns at the end follow the beam if it is the first one there.
-static bool isOffPost(const FamilyInstance& member, int end) {
+static bool isOffSupport(const FamilyInstance& member, int end) {
     const FamInstCurveDriver& driver = *member.getFamInstCurveDriver();
     XYZ way;
-    return member.getStructType() == StructuralType::Beam && !driver.isPrimaryBeamInColumnJoin(&member, end) &&
+    return !driver.isPrimaryBeamInColumnJoin(&member, end) &&
            (driver.getEndMoveBasedOnJoin(&member, end, false, &way, ElementId(), true) || !vecIsNull(way));
 }
 
@@ -451,7 +451,7 @@ Err FamInstCurveDriver::setLineEnds(Element* element, const XYZ& start, const XY
         if (vecAlmostEqual(before[each], now))
             continue;
         leaveSketchPlaneUnlessIn(member, now, true);
-        if (isOffPost(*member, each))
+        if (isOffSupport(*member, each))
             detachFromJoinedElems(member, each, true, false);
         else if (isOffSide(*member, each))
             unjoinEnd(doc, EndInfo(member->getId(), each));

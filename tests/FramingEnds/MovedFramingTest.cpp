@@ -459,6 +459,28 @@ TEST_F(MovedFramingTest, ABeamEndThatIsPulledOffItsPostLeavesIt) {
     EXPECT_FALSE(beam->hasCarrier(1));
 }
 
+TEST_F(MovedFramingTest, ABraceEndThatIsPulledOnlyStaysOnWhatItReaches) {
+    drawGate();
+    const ElementId id = drawLine({0, 0, 1}, {5, 0, 8}, StructuralType::Brace)->getId();
+    join();
+    const double middle = endOf(project.getElementAs<FamilyInstance>(id), 1).z;  // of the beam
+    const struct {
+        int end;
+        XYZ to, found;
+        bool isCarried;
+    } rows[] = {{0, {2, 0, 0}, {2, 0, 0}, false},  // off its post
+                {0, {0, 0, 3}, {0, 0, 3}, true},   // up its post
+                {1, {7, 0, 8}, {7, 0, middle}, true},
+                {1, {5, 3, 8}, {5, 3, 8}, false}};
+    for (const auto& [end, to, found, isCarried] : rows) {
+        auto* brace = project.getElementAs<FamilyInstance>(id);
+        change([&, end = end, to = to] { brace->getCurveDriverForWrite()->setLineEnd(brace, end, to); });
+        expectEnd(brace, end, found, "pulled");
+        EXPECT_EQ(brace->hasCarrier(end), isCarried);
+        ASSERT_TRUE(project.getTransactions().undo());
+    }
+}
+
 TEST_F(MovedFramingTest, MovedBracesKeepTheirNewPlaceOnTheBeam) {
     const FamilyInstance* beam = drawLine({0, 0, 8}, {20, 0, 8});
     const FamilyInstance* brace = drawLine({0, 0, 0}, {15, 0, 8}, StructuralType::Brace);
