@@ -514,6 +514,7 @@ TEST_F(AuthorsFormsTest, PartsBetweenEqualSegmentsAreSpacedEvenly) {
     expectThirds(9, "dragged");
 }
 
+// One that is locked at a single edge moves with its plane instead.
 TEST_F(AuthorsFormsTest, APartLockedAtBothEdgesStretchesBetweenPlanes) {
     FamilyDraft board;
     board.change([&] {
@@ -525,16 +526,17 @@ TEST_F(AuthorsFormsTest, APartLockedAtBothEdgesStretchesBetweenPlanes) {
     });
     board.addType("B");
     ASSERT_EQ(load(&doc, board.doc, "Board"), Err_Success);
-    FamilyInstance* part = draft.nest(findType(doc, "Board:B"));
+    FamilyInstance *part = draft.nest(findType(doc, "Board:B")), *other = draft.nest(findType(doc, "Board:B"));
     ElementId width, height;
     draft.change([&] {
         width = draft.addLength("Width", 4), height = draft.addLength("Height", 1);
         EXPECT_EQ(PEP::bindProp(part, paramOf(part, "Height"), height), Err_Success);
         const RefPlane *left = author.addPlane(0, 0), *right = author.addPlane(0, 4);
         author.addDimension(left, right, {1, 0, 0})->setSegParamId(author.evaluator, 0, width);
-        for (const auto& [plane, edge] :
-             {std::pair(left, FamilyInstanceReferenceType::Left), std::pair(right, FamilyInstanceReferenceType::Right)})
-            LinearConstraint::create(&doc, {Drawing::refTo(plane), refOf(part, edge)}, {1, 0, 0}, {0, 0, 1})
+        using Edge = FamilyInstanceReferenceType;
+        for (const auto& [plane, board, edge] :
+             {std::tuple(left, part, Edge::Left), {right, part, Edge::Right}, {right, other, Edge::Right}})
+            LinearConstraint::create(&doc, {Drawing::refTo(plane), refOf(board, edge)}, {1, 0, 0}, {0, 0, 1})
                 ->setSegLocked(author.evaluator, 0, true);
     });
     for (const double wide : {6.0, 3.0}) {
@@ -544,6 +546,9 @@ TEST_F(AuthorsFormsTest, APartLockedAtBothEdgesStretchesBetweenPlanes) {
         EXPECT_NEAR(box.getMin().x, 0, 1e-6) << wide;
         EXPECT_NEAR(box.getMax().x, wide, 1e-6) << wide;
         EXPECT_NEAR(box.getSize().z, wide / 2, 1e-6) << wide;
+        ASSERT_TRUE(other->getBBox(&box));
+        EXPECT_NEAR(box.getMin().x, wide - 4, 1e-6) << wide;
+        EXPECT_NEAR(box.getMax().x, wide, 1e-6) << wide;
     }
 }
 

@@ -82,9 +82,10 @@ public:
     bool isLineOfFamily() const {
         return m_ref && m_ref->getSubTag() < 0 && asKindOf<CurveElem>(m_element) && getFamilyOf(&m_dimension);
     }
-    // A component that was just resized keeps its size and is moved as a whole.
+    // A component that was just resized keeps its size and is moved as a whole. So is a part of a family that nothing
+    // else holds in this direction; in a building, it would be stretched.
     bool move(const XYZ& way) const {
-        if (m_isResized)
+        if (m_isResized || (asKindOf<Instance>(m_element) && getFamilyOf(&m_dimension) && !isHeldElsewhere()))
             return m_element->move(way.data(), nullptr) == Err_Success;
         Pick pick;
         return m_element->convertGeomRefToPick(*m_ref, &pick) &&
@@ -94,26 +95,31 @@ public:
 private:
     // A part that is held at both edges is as long as its planes are apart, whatever sizes it takes from its family.
     bool isFollowingSize(ElementId paramId) const {
-        return PEP::isBoundProp(m_element, paramId) && isHeldAtAnotherEdge();
+        return PEP::isBoundProp(m_element, paramId) && isEdge(*m_ref) &&
+               isHeldElsewhere([this](const GeomRef& ref) { return isEdge(ref); });
     }
-    // Edges that can be dragged, not the middle: a part that is held there and at one side would have to be moved and
-    // stretched at once. It doesn't follow, and the next value is refused.
-    bool isHeldAtAnotherEdge() const {
-        if (!isEdge(*m_ref))
-            return false;
+    // Whether dimensions in the same direction hold another reference of the element that meets the condition.
+    template <class Condition>
+    bool isHeldElsewhere(Condition meetsCondition) const {
         for (const Dimension* other : findParallelTo(m_dimension, m_element->getId())) {
             ElementEvaluator evaluator(other);
             for (int i = 0; i < other->getNumWitnessRefs(evaluator); ++i) {
                 const GeomRef* ref = other->getWitnessRef(evaluator, i)->getDefiningGeomRef();
                 const bool isHeld =
                     (i > 0 && isSegHeld(*other, i - 1)) || (i < other->getNumSegs(evaluator) && isSegHeld(*other, i));
-                if (isHeld && ref && ref->getElementId() == m_element->getId() && *ref != *m_ref && isEdge(*ref))
+                if (isHeld && ref && ref->getElementId() == m_element->getId() && *ref != *m_ref &&
+                    meetsCondition(*ref))
                     return true;
             }
         }
         return false;
     }
-    // Whether the component gets longer when it is dragged there, instead of moving as a whole.
+    bool isHeldElsewhere() const {
+        return isHeldElsewhere([](const GeomRef&) { return true; });
+    }
+    // Whether the component gets longer when it is dragged there, instead of moving as a whole. A part that is held at
+    // its middle and at one side would have to be moved and stretched at once. It doesn't follow, and the next value is
+    // refused.
     bool isEdge(const GeomRef& ref) const {
         Pick pick;
         Arr<Atom> moved;
