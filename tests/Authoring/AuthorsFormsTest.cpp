@@ -552,6 +552,46 @@ TEST_F(AuthorsFormsTest, APartLockedAtBothEdgesStretchesBetweenPlanes) {
     }
 }
 
+TEST_F(AuthorsFormsTest, APaneLockedOnAllSidesStretchesBothWays) {
+    FamilyDraft pane;
+    pane.change([&] {
+        pane.addBox(pane.addLength("Width", 4, true), pane.addLength("Depth", 2, true), pane.addLength("Height", 1));
+        for (const ElementId id : pane.doc.getElementTable().getIds(RefPlane::s_GetARunTimeClass()))
+            if (auto* plane = pane.doc.getElementAs<RefPlane>(id); std::fabs(plane->getNrmVec().z) < 0.1) {
+                const int axis = std::fabs(plane->getNrmVec().x) > 0.9 ? 0 : 1;
+                plane->setReferenceName(FamilyPredefRef::RefName(3 * axis + (plane->getOrigin()[axis] < 1 ? 0 : 2)));
+            }
+    });
+    pane.addType("P");
+    ASSERT_EQ(load(&doc, pane.doc, "Pane"), Err_Success);
+    const FamilyInstance* part = draft.nest(findType(doc, "Pane:P"));  // at y = 10
+    ElementId sizes[2];
+    draft.change([&] {
+        for (const int axis : {0, 1}) {
+            const double from = 10 * axis, size = 4 - 2 * axis;
+            sizes[axis] = draft.addLength(axis ? "Depth" : "Width", size);
+            const RefPlane* planes[] = {author.addPlane(axis, from), author.addPlane(axis, from + size)};
+            author.addDimension(planes[0], planes[1], vecGetBasis(axis))
+                ->setSegParamId(author.evaluator, 0, sizes[axis]);
+            for (const int side : {0, 1})
+                LinearConstraint::create(
+                    &doc,
+                    {Drawing::refTo(planes[side]), refOf(part, FamilyInstanceReferenceType::Enum(3 * axis + 2 * side))},
+                    vecGetBasis(axis), {0, 0, 1})
+                    ->setSegLocked(author.evaluator, 0, true);
+        }
+    });
+    for (const XYZ& size : {XYZ(6, 5, 1), XYZ(3, 1, 1)}) {
+        draft.change([&] {
+            EXPECT_EQ(draft.family->setValues({{sizes[0], size.x}, {sizes[1], size.y}}), Err_Success);
+        });
+        Outline box;
+        ASSERT_TRUE(part->getBBox(&box));
+        EXPECT_LT(vecDist(box.getMin(), {0, 10, 0}), 1e-6) << size.x;
+        EXPECT_LT(vecDist(box.getSize(), size), 1e-6) << size.x;
+    }
+}
+
 TEST_F(AuthorsFormsTest, OnlyInstanceParametersOfAPartCanBeDriven) {
     Desk desk;
     desk.addSize("D", 2);

@@ -27,18 +27,23 @@
 
 namespace {
 
-// What measures in the same direction as the dimension and refers to the element, the dimension itself included.
-std::vector<const Dimension*> findParallelTo(const Dimension& dimension, ElementId id) {
-    const ADocument* doc = dimension.getDocument();
+std::vector<const Dimension*> findReferringTo(const ADocument* doc, ElementId id) {
     const ElementDependencies& dependencies = ElemDepFunctions::updateAndGetElementDependencies(doc);
     std::vector<ElementId> referring = dependencies.getTotalChildren(id);
     const std::vector<ElementId> outlasting = dependencies.getWeightedChildren(id);
     referring.insert(referring.end(), outlasting.begin(), outlasting.end());  // they survive its deletion
     std::vector<const Dimension*> found;
     for (const ElementId otherId : referring)
-        if (const auto* other = doc->getElementAs<Dimension>(otherId);
-            other && vecsAreParallel(other->getDimDir(), dimension.getDimDir()))
-            found.push_back(other);
+        if (const auto* dimension = doc->getElementAs<Dimension>(otherId))
+            found.push_back(dimension);
+    return found;
+}
+
+// What measures in the same direction as the dimension and refers to the element, the dimension itself included.
+std::vector<const Dimension*> findParallelTo(const Dimension& dimension, ElementId id) {
+    std::vector<const Dimension*> found = findReferringTo(dimension.getDocument(), id);
+    std::erase_if(found,
+                  [&](const Dimension* other) { return !vecsAreParallel(other->getDimDir(), dimension.getDimDir()); });
     return found;
 }
 
@@ -92,11 +97,16 @@ public:
                m_element->movePick(way.data(), pick, nullptr) == Err_Success;
     }
 
+    // Whether the component gets longer when this edge moves, because another one is held, too.
+    bool isStretched() const { return asKindOf<Instance>(m_element) && !m_isResized && isOneOfTwoHeldEdges(); }
+
 private:
     // A part that is held at both edges is as long as its planes are apart, whatever sizes it takes from its family.
     bool isFollowingSize(ElementId paramId) const {
-        return PEP::isBoundProp(m_element, paramId) && isEdge(*m_ref) &&
-               isHeldElsewhere([this](const GeomRef& ref) { return isEdge(ref); });
+        return PEP::isBoundProp(m_element, paramId) && isOneOfTwoHeldEdges();
+    }
+    bool isOneOfTwoHeldEdges() const {
+        return isEdge(*m_ref) && isHeldElsewhere([this](const GeomRef& ref) { return isEdge(ref); });
     }
     // Whether dimensions in the same direction hold another reference of the element that meets the condition.
     template <class Condition>
@@ -179,6 +189,21 @@ ElementId findRival(const Dimension& dimension, int seg, const SegEnd& follower,
         }
     }
     return ElementId();
+}
+
+// Drags the edges of the component in other directions to their planes, too, because its type is computed only once.
+void stretchAcross(const Dimension& dimension, const Element& part, const kvo::Set<Atom>& moved) {
+    for (const Dimension* other : findReferringTo(dimension.getDocument(), part.getId())) {
+        if (vecsAreParallel(other->getDimDir(), dimension.getDimDir()))
+            continue;
+        ElementEvaluator evaluator(other);
+        for (int seg = 0; seg < other->getNumSegs(evaluator); ++seg) {
+            const double way = isSegHeld(*other, seg) ? getMissingDistance(*other, seg) : 0.0;
+            for (int end = 0; end < 2 && way != 0.0; ++end)
+                if (const SegEnd edge(*other, seg + end, moved); edge.getElement() == &part && edge.isStretched())
+                    edge.move((end == 1 ? way : -way) * other->getDimDir());
+        }
+    }
 }
 
 // The distance and direction by which a line must move as a whole.
@@ -316,8 +341,14 @@ bool moveToSegValue(const Dimension& dimension, int seg, const kvo::Set<Atom>& m
             moveLines(*getFamilyOf(&dimension), moved);
             way = getMissingDistance(dimension, seg);
         }
-        if (way == 0.0 || ends[end].move((end == 1 ? way : -way) * dimension.getDimDir()))
+        if (way == 0.0)
             return true;
+        const bool isStretched = ends[end].isStretched();
+        if (!ends[end].move((end == 1 ? way : -way) * dimension.getDimDir()))
+            continue;
+        if (isStretched)
+            stretchAcross(dimension, *ends[end].getElement(), moved);
+        return true;
     }
     return false;
 }
