@@ -136,6 +136,31 @@ TEST_F(RepeatedOutletsTest, TypesCanHaveMoreOutletsThanTheSavedFamily) {
     ReportSinks::clear();
 }
 
+TEST_F(RepeatedOutletsTest, AnOutletThatIsGoneCantBeConnected) {
+    const ConnectorElem* outlet = drawOutlet();
+    ElementId number;
+    file.change([&] {
+        number = file.addParameter("Outlets", Owner<ParamDef>(new ParamDefInt), 4);
+        BaseArray::create(&file.doc, {outlet->getId()}, Trf::translation({0, 1, 0}), 4)->setCountParam(number);
+    });
+    load();
+    FamilySymbol* type = findType(nullptr);
+    ASSERT_TRUE(type);
+    change([&] { type->activateForAPI(); });
+    FamilyInstance* manifold = place(type, {0, 0, 0});
+    const Arr<Connector*> outlets = manifold->getConnectorManagerForWrite()->getConnectors(ConnectorType::End);
+    ASSERT_EQ(outlets.size(), 4);
+    MEPCurve *kept = addPipe({1, 0, 0.5}, {5, 0, 0.5}), *lost = addPipe({1, 3, 0.5}, {5, 3, 0.5});
+    change([&] {
+        const IntegerParameterValue fewer(2);
+        EXPECT_EQ(type->setParameterValue(findParameter(type, "Outlets"), &fewer), Err_Success);
+        EXPECT_EQ(lost->getEndConnector(0)->addRef(outlets[3]), Err_NotFound);
+        EXPECT_EQ(kept->getEndConnector(0)->addRef(outlets[0]), Err_Success);
+    });
+    EXPECT_EQ(getOutlets(manifold), (std::vector<double>{0, 1}));
+    ReportSinks::clear();
+}
+
 // The family shows its wide type. Another type gets a larger radius, so that its nozzles are elsewhere and larger at
 // once.
 TEST_F(RepeatedOutletsTest, OutletsStayInTheMiddleOfTheirNozzlesAndAreAsLarge) {

@@ -132,10 +132,21 @@ void Connector::makeRoomFor(const Element& joining) {
             removeRef(ref);
 }
 
+static Connector* findConnector(const ADocument* doc, const ConnectorId& id) {
+    const Element* element = doc ? doc->getElement(id.m_elementId) : nullptr;
+    const ConnectorManager* manager = element ? element->getConnectorManager() : nullptr;
+    return manager ? manager->getConnectorFromConnectorId(id) : nullptr;
+}
+
 Err Connector::addRef(Connector* other) {
     if (!other || !m_owner || !other->m_owner || other->m_owner == m_owner)
         return Err_InvalidInput;
-    const EarlierCalls::Whole call(m_owner->getDocument());
+    // Earlier calls may have changed the types of both elements. The connectors that the caller means may then be gone.
+    ADocument* doc = getDocument();
+    const ConnectorId ids[] = {connectorId(), other->connectorId()};
+    if (EarlierCalls::settle(doc) && (findConnector(doc, ids[0]) != this || findConnector(doc, ids[1]) != other))
+        return Err_NotFound;
+    const EarlierCalls::Whole call;
     const ConnectorDomainType::Enum here = getDomainType(), there = other->getDomainType();
     if (here != there && here != ConnectorDomainType::Undefined && there != ConnectorDomainType::Undefined)
         return Err_InvalidInput;
@@ -168,10 +179,7 @@ Connector* Connector::findSeatFor(const Connector& joining) {
 }
 
 Connector* Connector::findOther(const ConnectorId& ref) const {
-    const Element* element = getDocument() ? getDocument()->getElement(ref.m_elementId) : nullptr;
-    const ConnectorManager* manager = element ? element->getConnectorManager() : nullptr;
-    return manager ? manager->getConnectorFromConnectorId({ref.m_elementId, ref.m_index, ConnectorType::MaskAll})
-                   : nullptr;
+    return findConnector(getDocument(), {ref.m_elementId, ref.m_index, ConnectorType::MaskAll});
 }
 
 void Connector::removeRef(const ConnectorId& other) {
