@@ -27,6 +27,7 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElemRecAccess.h"
 #include "TovelDB/Document/ElementType.h"
+#include "TovelDB/Families/FamilyUsers.h"
 
 // Upgrades data stored by older versions.
 struct FamilyUpgrades {
@@ -92,6 +93,7 @@ void Family::setElevationFixed(bool fixed) {
         return;
     preTouch();
     m_elevationFixed = fixed;
+    markUsersChanged(*this);
 }
 
 void Family::setIsUserCreated(bool userCreated) {

@@ -290,8 +290,10 @@ Err DividedSurface::getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<At
 }
 
 Err DividedSurface::finishOrGetParents(Arr<Atom>* parents) {
-    if (parents && m_panelTypeId.isValid())
+    if (parents && m_panelTypeId.isValid()) {
         parents->push_back(Atom(AtomType::FamilyParamsChanged, getFamilyOfType(m_panelTypeId)));
+        parents->push_back(Atom(AtomType::TypeParams, m_panelTypeId));  // a new version is a different family
+    }
     if (!parents && needsPanels())
         callLater<fillIfNeeded>(*this);
     return Element::finishOrGetParents(parents);

@@ -130,6 +130,8 @@ TEST_F(InstanceTest, InvalidTypesAndPositionsAreRefused) {
     change([&] { type->setFamily(ElementId(4711)); });
     EXPECT_EQ(FamilyInstance::create(&doc, at.data(), type->getId()), nullptr);
     EXPECT_TRUE(claimReport("No family"));
+    while (claimReport("Where is the Family")) {
+    }  // only if kept data is checked
 }
 
 TEST_F(InstanceTest, AFixedElevationIsReturnedToTheCaller) {

@@ -13,6 +13,7 @@
 #include "TovelDB/Document/GeomRef.h"
 #include "TovelDB/Families/FamSymDepObj.h"
 #include "TovelDB/Families/FamilyDocument.h"
+#include "TovelDB/Families/FamilyUsers.h"
 #include "TovelDB/Families/MEPBehaviorBits.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/FamilyTypeTable.h"
@@ -71,6 +72,7 @@ void FamilyBase::setFamilyCategoryId(ElementId categoryId) {
         setCuttable(category->m_isCuttable);
     }
     markAtomTouched(AtomType::FamilyCategory);
+    markUsersChanged(*this);
 }
 
 void FamilyBase::setPath(const AString& path) { store(&FamilyBase::m_path, path); }

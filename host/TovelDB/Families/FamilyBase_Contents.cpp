@@ -11,6 +11,7 @@
 #include "TovelDB/Families/FamSymDepObj.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Families/FamilyDocument.h"
+#include "TovelDB/Families/FamilyUsers.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/FamilyTypeTable.h"
@@ -123,6 +124,7 @@ void FamilyBase::computeFamSymDepObjs() {
     }
     preTouch();
     m_famSymDepObjs.takeOver(objects);
+    markUsersChanged(*this);
 }
 
 // ---- Element ---------------------------------------------------------------------------------------------------
