@@ -34,7 +34,7 @@ public:
     double getInsertionZ() const { return m_insertionZ; }
     double computeInsertionZ(const FamilyInstance* inst, BeamVJustification::Enum justification) const;
     double computeInsertionS(const FamilyInstance* inst, BeamHJustification::Enum justification) const;
-    // The bounding box of the member's type, and its origin; each may be null.
+    // The box of the member's section (see SectionBox.h), and the origin of its type; each may be null.
     static Err getFamDefinitionBBoxAndOrigin(const FamilyInstance* inst, Outline* box, XYZOut origin);
 
     // ---- The driving curve (FamInstCurveDriver_Curve.cpp)

@@ -1,6 +1,7 @@
 // The plane and frame of framing, and the offset caused by the old justifications.
 #define A_SOURCE "Elem\\FamInstDrvr"
 #include "CurveDrivers/FamInstCurveDriver.h"
+#include "CurveDrivers/SectionBox.h"
 #include "Hosting/FamInstUtil.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/SketchPlane.h"
@@ -226,11 +227,8 @@ Err FamInstCurveDriver::getFamDefinitionBBoxAndOrigin(const FamilyInstance* inst
     const FamInstCurveDriver* framing = inst->getFamInstCurveDriver();
     if (!framing || framing->m_version < 7) {
         ElemRecAccess(type->getDocument(), type->getId()).getBBox(box);
-    } else {
-        XYZ low, high;
-        if (!type->getBBox(&low, &high))
-            return Err_Failure;
-        *box = Outline(low, high);
+    } else if (!getSectionBox(*type, box)) {
+        return Err_Failure;
     }
     const StructuralType::Enum use = inst->getStructType();
     if (!isStraight && (use == StructuralType::Beam || use == StructuralType::Brace) && inst->flippedY() &&

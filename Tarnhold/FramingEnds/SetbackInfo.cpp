@@ -2,6 +2,7 @@
 #include "FramingEnds/SetbackInfo.h"
 
 #include "CurveDrivers/FamInstCurveDriver.h"
+#include "CurveDrivers/SectionBox.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Formex/CurveTools.h"
 #include "Hosting/FamInstUtil.h"
@@ -11,6 +12,7 @@
 #include "Ostrel/Trf.h"
 #include "Ostrel/VecOps.h"
 #include "Positioning/GeomPosUtil.h"
+#include "Types/FamilySymbol.h"
 #include "Wallix/VWall.h"
 
 namespace {
@@ -306,6 +308,17 @@ Err findBoxFrame(const FamilyInstance& inst, bool extended, Trf* frame, double* 
     return Err_Success;
 }
 
+Err findExtents(const FamilyInstance& inst, const FamilySymbol* type, Outline* extents) {
+    if (!type)
+        return Err_Failure;
+    if (isFraming(inst))
+        return getSectionBox(*type, extents) ? Err_Success : Err_Failure;
+    XYZ low, high;
+    const bool isFound = type->getBBox(&low, &high);
+    *extents = Outline(low, high);
+    return isFound ? Err_Success : Err_Failure;
+}
+
 // Sets a face from a corner and two directions; the normal points outwards.
 void setFace(const Trf& frame, const XYZ& first, const XYZ& second, const XYZ& normal, const XYZ& corner,
              const XYZ& size, Plane* face) {
@@ -326,7 +339,8 @@ Err getStructMemberBox(const FamilyInstance* inst, StructMemberBox* box, bool ex
     if (findBoxFrame(*inst, extended, &frame, &length) || !areSquare(frame.getX(), frame.getY(), frame.getZ()))
         return Err_Failure;
     Outline extents;
-    if (FamInstUtil::getSymbolBBox(inst, &extents, true) && FamInstUtil::getSymbolBBox(inst, &extents, false))
+    if (findExtents(*inst, inst->getComputedSymbol(), &extents) &&
+        findExtents(*inst, inst->getMasterFamilySymbol(), &extents))
         return Err_Failure;
     if (length >= 0.0) {
         const bool isColumn = inst->getStructType() == StructuralType::Column;

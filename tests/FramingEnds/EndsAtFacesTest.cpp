@@ -69,6 +69,48 @@ TEST_F(EndsAtFacesTest, BasePlatesDoNotShortenBeamsHigherUp) {
     }
 }
 
+// The girder is 0.5 wide and 1 high. The plates at its ends extend 1 to either side and 0.4 above it.
+TEST_F(EndsAtFacesTest, EndPlatesDoNotBelongToTheSectionOfAGirder) {
+    const auto drawPlate = [](ADocument* drawn, double from) {
+        Drawing author(drawn);
+        ExtrusionElem::create(drawn,
+                              author.addSketch(author.addSketchPlane(author.addPlane(2, 0)),
+                                               {{from, -1, 0}, {from + 0.1, -1, 0}, {from + 0.1, 1, 0}, {from, 1, 0}}),
+                              -0.4, 1);
+    };
+    for (const bool isPart : {false, true}) {
+        BeamFamily girder{.name = isPart ? "nested plates" : "drawn plates"};
+        girder.drawMore = [&](Family* family) {
+            ADocument* drawn = family->getDocument();
+            Outline box;
+            for (const ElementId id : drawn->getElementTable().getIds(RefPlane::s_GetARunTimeClass()))
+                if (const auto* plane = drawn->getElementAs<RefPlane>(id); std::abs(plane->getNrmVec().x) > 0.5)
+                    box.addPoint(plane->getOrigin());
+            const FamilySymbol* plate = nullptr;
+            if (isPart)
+                plate = loadDrawnFamily(drawn, "Plate", OST_GenericModel, [&](ADocument* part) { drawPlate(part, 0); });
+            for (const double from : {box.getMin().x, box.getMax().x - 0.1})
+                if (isPart)
+                    Drawing(drawn).place(plate, {from, 0, 0});
+                else
+                    drawPlate(drawn, from);
+        };
+        const FamilySymbol* type = girder.load(&project);
+        const double x = isPart ? 100 : 0;
+        FamilyInstance* placed = nullptr;
+        change([&] { placed = asKindOf<FamilyInstance>(building.placeAlong(type, {x, 0, 8}, {x, 20, 8})); });
+        const FamilyInstance* beam = drawLine({x, 10, 8}, {x + 10, 10, 8});
+        join();
+        EXPECT_NEAR(volumeOf(beam) * 2, 9.75, 1e-6) << isPart;
+        set(placed, Z_JUSTIFICATION, int(ZJustification::Top));
+        Outline box;
+        ASSERT_TRUE(placed->getBBox(&box));
+        EXPECT_NEAR(box.getMax().z, 8.4, 1e-6) << isPart;
+        set(placed, Y_OFFSET_VALUE, -0.25);
+        EXPECT_NEAR(volumeOf(beam) * 2, 9.5, 1e-6) << isPart;
+    }
+}
+
 TEST_F(EndsAtFacesTest, ABeamEndsAtTheFaceOfAFlippedPost) {
     FamilyInstance* post = drawColumn(loadUnevenPost(), {0, 0, 0});
     change([&] { post->flipX(); });
