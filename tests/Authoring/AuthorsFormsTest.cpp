@@ -695,6 +695,26 @@ TEST_F(AuthorsOneChangeTest, PartsCanBeResizedAndLockedInOneTransaction) {
     expectSpan(part, 0, 1, 4);
 }
 
+// 1 from both sides, so a width of 2 leaves nothing between.
+TEST_F(AuthorsFormsTest, AnOutlineWithoutRoomKeepsItsDistancesForLater) {
+    ElementId width;
+    const ExtrusionElem* board = nullptr;
+    draft.change([&] {
+        width = draft.addLength("Width", 4);
+        author.addDimension(author.addPlane(0, 0), author.addPlane(0, 4), {1, 0, 0})
+            ->setSegParamId(author.evaluator, 0, width);
+        board = ExtrusionElem::create(&doc, author.addSketch(draft.floor, {{1, 0, 0}, {3, 0, 0}, {3, 1, 0}, {1, 1, 0}}),
+                                      0, 1);
+    });
+    takeMessages(doc);
+    for (const double next : {5.0, 4.0}) {
+        give(width, 2.0);
+        EXPECT_NE(takeMessages(doc).find("no length"), std::string::npos);
+        give(width, next);
+        EXPECT_NEAR(boxOf(board).x, next - 2, 1e-6);
+    }
+}
+
 // The lines are separate elements that take the appearance of their category.
 TEST_F(AuthorsFormsTest, LinesCanUseTheStyleOfTheirComponent) {
     draft.change([&] {

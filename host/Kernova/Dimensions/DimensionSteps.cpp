@@ -10,7 +10,7 @@
 #include "Kernova/Dimensions/UnlockConstraints.h"
 #include "Kernova/Forms/GenSweep.h"
 #include "Kernova/KernovaFailures.h"
-#include "Kernova/Sketches/Sketch.h"
+#include "Kernova/Sketches/VarSketch.h"
 #include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
@@ -270,6 +270,11 @@ Err RefreshDimensionStep::executeOrGetParents(const ControlledDocAccess& doc, Ar
         family && family->getId() == doc->getOwnerFamilyId() && !dimension->getSketchAnyId().isValid();
     const bool isSolved =  // the solver has already placed the planes as well as it can
         isOfOwner && doc->getRegenStepRepository()->isAtomTouched(Atom(AtomType::FamilyOrder, family->getId()), doc);
+    // A sketch without room keeps its curves while the planes move. The distances that it had before bring it back into
+    // shape later.
+    const VarSketch* sketch = dimension->getSketchSolver();
+    if (sketch && sketch->lacksRoom())
+        return Err_Success;
     for (int seg = 0; seg < dimension->getNumSegs(evaluator); ++seg) {
         bool isSettled = isSegHeld(*dimension, seg);
         if (isSettled && !dimension->getSketchAnyId().isValid())

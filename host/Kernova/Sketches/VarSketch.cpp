@@ -172,8 +172,10 @@ Err VarSketch::placeCurves(const kvo::Set<Atom>& regenerating) {
             message->setMessageStrings(AString::format("%d", getId().getInt()));
             message->setRefsToShow({getId(), curve.element->getId()});
             getDocument()->postError(std::move(message));
+            m_lacksRoom = true;
             return Err_Success;
         }
+    m_lacksRoom = false;
 
     std::optional<XYZ> shift;  // common to all curves
     bool isShifted = getSketchPlane() != nullptr;

@@ -25,6 +25,9 @@ public:
     // Keeps the weak dimensions as they are.
     void acceptAutodim();
 
+    // Whether the curves stayed as they were because a line would have had no length.
+    bool lacksRoom() const { return m_lacksRoom; }
+
     // Sketch
     void addPlacementParents(const ControlledConstDocAccess& doc, Arr<Atom>* parents) const override;
     Err placeCurves(const kvo::Set<Atom>& regenerating) override;
@@ -35,6 +38,7 @@ private:
     void settle(int tag);
 
     bool m_needsAutodim = false;
+    bool m_lacksRoom = false;     // not saved, because it is determined whenever the curves are placed
     kvo::Map<int, int> m_joints;  // joint by end, where the key is twice the curve's tag plus the end
     int m_numJoints = 0;
     kvo::Set<int> m_settledTags;  // of curves and points that have been positioned before
