@@ -12,6 +12,7 @@ struct FamilyLoadFailures {
     static constexpr FailureDefinitionId DuplicateTypeName{"9A3B3C85-6DEF-4C11-AD8B-47E776B688E5"};
     static constexpr FailureDefinitionId LooseLabelsNotUpdated{"9AD07F1F-B577-404E-9510-519AE759AB16"};
     static constexpr FailureDefinitionId SizeTableMissing{"8DF4ADAE-5BFB-4EE5-AE3A-6200039D9F58"};
+    static constexpr FailureDefinitionId ParametersLost{"B2148373-E484-445A-B3C1-7C1C33FEAD55"};
 
     // Type catalogues
     static constexpr FailureDefinitionId UnreadableValue{"9932932B-A8D8-4B6D-9A79-58558655F2F9"};

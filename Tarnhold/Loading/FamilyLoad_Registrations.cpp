@@ -66,6 +66,9 @@ const RegisterFailureDefinition kFailures[] = {
     defineFailure(FamilyLoadFailures::SizeTableMissing, FailureSeverity::Warning,
                   {"String_Family_SizeLookupTableIsNotAvailableForType", 6426})
         .addExtraString({"IDS_FAMILY_SYMBOL", 11618}),
+    defineFailure(FamilyLoadFailures::ParametersLost, FailureSeverity::Warning, {"String_Family_ParametersLost"})
+        .addExtraString(kFamilyName)
+        .addExtraString(kName),
     defineFailure(FamilyLoadFailures::DoesNotFit, FailureSeverity::Fatal, {"String_Family_WhileLoadingFam"})
         .addExtraString(kFamilyName)
         .addExtraString(kDescription),

@@ -7,6 +7,7 @@
 #include "Family/FamilyUtil.h"
 #include "FramingEnds/LogicalEndJoins.h"
 #include "Instances/FamilyInstance.h"
+#include "Loading/LostParameters.h"
 #include "Loading/NestedTypeMatching.h"
 #include "Ostrel/ARuntimeClass.h"
 #include "Ostrel/DbgWarn.h"
@@ -163,12 +164,20 @@ void Merge::matchParams() {
             }
     const FamilyParams& winnerParams = *m_winner->getDefaultParams();
     ElementId counterpart;
+    LostParameters lost{.keepsTypeValues = !m_overwritesValues};
     for (ElementId id : loserParams.listFamParams(true, true)) {
-        if (findCounterpart(winnerParams, id, &counterpart))
+        const bool isKept = findCounterpart(winnerParams, id, &counterpart);
+        if (isKept)
             matchLoserParam(id, counterpart);
         else
             m_loserOnly.append(id);
+        if (m_doc->getElement(id) && !isKept)
+            lost.missing.insert(id);
+        else if (isKept && loserParams.isInstanceParam(id) && !winnerParams.isInstanceParam(counterpart))
+            lost.nowOfTypes.insert(id);
     }
+    if (m_newWins)
+        warnOfLostParameters(*m_loser, lost);
     for (ElementId id : winnerParams.listFamParams(true, true)) {
         if (!findCounterpart(loserParams, id, &counterpart))
             m_winnerOnly.append(id);

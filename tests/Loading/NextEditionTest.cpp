@@ -98,6 +98,45 @@ TEST_F(NextEditionTest, ParametersKeepTheirValuesWhenMadeShared) {
     expectSound("shared");
 }
 
+// The next version is drawn from scratch, with "Breadth" in place of "Width".
+TEST_F(NextEditionTest, ParametersInUseThatANewVersionLacksAreNamed) {
+    EXPECT_EQ(load(desk, "Desk"), Err_Success);
+    EXPECT_EQ(takeMessages(), "");
+    Desk next(2, "Breadth");
+    for (int i = 0; i < 3; ++i)
+        next.addSize(nameOf(i).c_str(), 2 + i);
+    next.change([&] { next.family->getDefaultParamsForWrite()->setInstanceParam(next.height, false); });
+    const auto loadInto = [&](ADocument* doc) {
+        setFamilyReloadAnswer({true, false, std::nullopt});
+        takeMessages(*doc);
+        EXPECT_EQ(load(doc, next.doc, "Desk"), Err_Success);
+        return takeMessages(*doc);
+    };
+    const auto expectNamed = [](const std::string& text, bool isWidth, bool isHeight) {
+        EXPECT_EQ(text.find("\"Width\"") != std::string::npos, isWidth) << text;
+        EXPECT_EQ(text.find("\"Height\"") != std::string::npos, isHeight) << text;
+        EXPECT_EQ(text.find("\"Depth\""), std::string::npos) << text;
+    };
+
+    EXPECT_EQ(loadInto(&project), "");  // nobody has used them yet
+    ASSERT_TRUE(project.getTransactions().undo());
+    EXPECT_EQ(set(project.getElementAs<FamilyInstance>(placed[1]->getId()), "Height", 7.0), Err_Success);
+    expectNamed(loadInto(&project), false, true);
+    ASSERT_TRUE(project.getTransactions().undo());
+    change([&] {
+        ScheduleSchema schema("Desks");
+        schema.setCategoryId(OST_Furniture);
+        EXPECT_TRUE(schema.addField(&project, "Width"));
+        Drawing(&project).draw(new DBViewSchedule(ElementId(), &project, schema));
+    });
+    expectNamed(loadInto(&project), true, true);
+
+    Desk office;
+    ASSERT_EQ(load(&office.doc, desk.doc, "Desk"), Err_Success);
+    office.nest(findType(office.doc, "Desk:2 wide"), "Height", office.height);
+    expectNamed(loadInto(&office.doc), false, true);
+}
+
 // When the desk is loaded into an office family, the values of its types may be replaced.
 TEST_F(NextEditionTest, NestedPartsFollowParametersMadeShared) {
     Desk offices[2];
