@@ -214,6 +214,36 @@ TEST_F(DrawnConnectorsTest, AConnectorOnANozzleMovesWithIt) {
     EXPECT_TRUE(vecAlmostEqual(inlet->getFrame().getOrigin(), {3, 0.5, 4.5}, 1e-6));
 }
 
+// The outline moves by 10 and grows by 3. Neither the connector nor the lettering is in the middle of the top.
+TEST_F(DrawnConnectorsTest, ElementsOnAFaceFollowWhenItMovesAndGrowsAtOnce) {
+    ElementId offset, length;
+    const ConnectorElem* outlet = nullptr;
+    Text3dElem* label = nullptr;
+    file.change([&] {
+        offset = file.addParameter("Offset", 20), length = file.addParameter("Length", 5);
+        const RefPlane *zero = file.addPlane(0, 0), *left = file.addPlane(0, 20), *right = file.addPlane(0, 25);
+        file.addDimension(zero, left, {1, 0, 0})->setSegParamId(file.evaluator, 0, offset);
+        file.addDimension(left, right, {1, 0, 0})->setSegParamId(file.evaluator, 0, length);
+        VarSketch* outline =
+            file.addSketch(file.addSketchPlane(file.addLevel(0)), {{20, 0, 0}, {25, 0, 0}, {25, 2, 0}, {20, 2, 0}});
+        file.addDimension(left, outline->getCurveElem(3), {1, 0, 0}, outline, true);
+        file.addDimension(right, outline->getCurveElem(1), {1, 0, 0}, outline, true);
+        const ExtrusionElem* tank = ExtrusionElem::create(&file.doc, outline, 0, 1);
+        outlet = ConnectorElem::create(&file.doc, {21, 0.5, 1}, {0, 0, 1}, ConnectorDomainType::Piping);
+        const GeomRef top(tank->getId(), tank->getEndFaceId(1));
+        const auto* plane = file.draw(new SketchPlane(&file.doc, newGeomOnPlaneRef(top), ElementId()));
+        label = Text3dElem::create(&file.doc, plane, {21, 1, 1}, "I", 0.3, 0.1);
+    });
+    Outline before, after;
+    ASSERT_TRUE(label->getBBox(&before));
+    file.change([&] { EXPECT_EQ(file.family->setValues({{offset, 30.0}, {length, 8.0}}), Err_Success); });
+    EXPECT_TRUE(vecAlmostEqual(outlet->getFrame().getOrigin(), {31, 0.5, 1}, 1e-6));
+    ASSERT_TRUE(label->getBBox(&after));
+    EXPECT_TRUE(vecAlmostEqual(after.getMin(), before.getMin() + XYZ(10, 0, 0), 1e-6));
+    file.change([&] { EXPECT_EQ(file.family->setValues({{offset, 20.0}, {length, 5.0}}), Err_Success); });
+    EXPECT_TRUE(vecAlmostEqual(outlet->getFrame().getOrigin(), {21, 0.5, 1}, 1e-6));
+}
+
 // The rail is mirrored, rotated in its plane, tilted about itself, and tilted upwards.
 TEST_F(DrawnConnectorsTest, ElementsOnARailsEndMoveWithIt) {
     const SweepElem* rail = nullptr;

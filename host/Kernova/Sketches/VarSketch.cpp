@@ -15,6 +15,7 @@
 #include "Kernova/Sketches/SketchEquations.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/Exceptions.h"
+#include "Ostrel/Reach.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GArc.h"
 #include "Pictal/GCurve.h"
@@ -144,6 +145,18 @@ static void updateDrivenDimensions(const VarSketch& sketch, const kvo::Set<Atom>
     }
 }
 
+// How far the outline has moved as a whole, given the ways of its ends along both axes. In families, several values can
+// move and resize it in one change; then the side that moves less shows how far.
+static XYZ findCommonWay(const Reach (&ways)[2], const SketchEquations& equations, bool mayBeResized) {
+    XYZ common;
+    for (const int axis : {0, 1}) {
+        if (ways[axis].isEmpty() || (!mayBeResized && !almostEqual(ways[axis].low, ways[axis].high)))
+            return {};
+        common += (ways[axis].low > 0.0 ? ways[axis].low : std::min(ways[axis].high, 0.0)) * equations.getAxis(axis);
+    }
+    return common;
+}
+
 Err VarSketch::placeCurves(const kvo::Set<Atom>& regenerating) {
     followPlane();
     updateJoints();
@@ -177,16 +190,13 @@ Err VarSketch::placeCurves(const kvo::Set<Atom>& regenerating) {
         }
     m_lacksRoom = false;
 
-    std::optional<XYZ> shift;  // common to all curves
-    bool isShifted = getSketchPlane() != nullptr;
+    Reach ways[2];  // of all ends, along both axes
     for (const SketchEquations::Curve& curve : equations.getCurves()) {
         const XYZ ends[2] = {getSolvedEnd(curve, 0), getSolvedEnd(curve, 1)};
         const GCurve* now = curve.element->getCurve();
-        for (const int end : {0, 1}) {
-            const XYZ way = ends[end] - now->getEnd(end);
-            isShifted = isShifted && vecAlmostEqual(way, shift.value_or(way), kVecTolerance);
-            shift = way;
-        }
+        for (const int end : {0, 1})
+            for (const int axis : {0, 1})
+                ways[axis].add(vecDot(ends[end] - now->getEnd(end), equations.getAxis(axis)));
         if (vecDist(ends[0], now->getEnd(0)) > kVecTolerance || vecDist(ends[1], now->getEnd(1)) > kVecTolerance)
             getDocument()
                 ->getElementAs<CurveElem>(curve.element->getId())
@@ -199,8 +209,9 @@ Err VarSketch::placeCurves(const kvo::Set<Atom>& regenerating) {
             getDocument()->getElementAs<PointElement>(point.element->getId())->placeBySketch(position);
         settle(point.tag);
     }
-    if (isShifted && shift && !vecAlmostEqual(*shift, XYZ(), kVecTolerance))
-        noteMotion(Trf::translation(*shift));
+    const XYZ shift = findCommonWay(ways, equations, getFamilyOf(this));
+    if (getSketchPlane() && !vecAlmostEqual(shift, XYZ(), kVecTolerance))
+        noteMotion(Trf::translation(shift));
     return Err_Success;
 }
 
