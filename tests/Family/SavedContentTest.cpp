@@ -58,7 +58,14 @@ TEST_F(SavedContentTest, SolidsFollowPlanesWithoutStoredDependencies) {
     const AString path((folder + "/board.fam").c_str());
     ASSERT_EQ(DocumentFile::saveAs(&doc, path), Err_Success);
     change([&] { doc.setOwnerFamilyId(ElementId()); });
-    ASSERT_EQ(DocumentFile::save(&doc), Err_Success);
+    {
+        SqlDatabase other(path.str(), SqlDatabase::OpenExisting);
+        SqlStatement reading(other, "SELECT id FROM elements");
+        reading.start();
+        ASSERT_TRUE(reading.next());
+        EXPECT_NE(DocumentFile::save(&doc), Err_Success) << "while another program is reading the file";
+    }
+    ASSERT_EQ(DocumentFile::save(&doc), Err_Success) << "after a failed save";
     for (const char* damage : {"", "UPDATE dependencies SET parents = 'x'", "DELETE FROM dependencies"}) {
         SqlDatabase(path.str(), SqlDatabase::OpenExisting).exec(damage);
         const Owner<ADocument> copy = DocumentFile::open(path).document;

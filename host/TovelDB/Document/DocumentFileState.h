@@ -28,7 +28,8 @@ struct DocumentFileState {
     bool onlySaveAs = false;
     ChangedElements unsavedElements;
     std::unordered_set<int> unsavedDependencies;
-    bool lacksDependencies = false;  // for files saved as a family
+    // Families are saved without dependencies. The second applies to the file once the save has succeeded.
+    bool lacksDependencies = false, leavesOutDependencies = false;
     std::unordered_set<int> unsavedAppInfos;
     bool warningsUnsaved = false;
     // Notes left by reading for later upgrades (getUpgradeNotes), by type.
@@ -39,6 +40,7 @@ struct DocumentFileState {
         mustWriteAll = false;
         unsavedElements.clear();
         unsavedDependencies.clear();
+        lacksDependencies = leavesOutDependencies;
         unsavedAppInfos.clear();
         warningsUnsaved = false;
     }

@@ -437,18 +437,18 @@ void DocumentTables::writeElements(ADocument& doc, int index, bool all) {
 // opened.
 void DocumentTables::writeDependencies(ADocument& doc, int index, bool all) {
     RegenDependencyIndex& dependencies = doc.getRegenDependencyIndex();
-    if (!hasDependencies(doc)) {
-        dependencies.takeChangedTexts();
-        m_numRowsGained -= SqlStatement(m_db, "DELETE FROM dependencies WHERE document = ?").run(index);
-        doc.getFileState()->lacksDependencies = true;
-        return;
-    }
-    all = std::exchange(doc.getFileState()->lacksDependencies, false) || all;  // undo has restored the project
-    const std::vector<int> changed = dependencies.getChanged();
-    const std::unordered_set<int> stale(changed.begin(), changed.end());
-    std::unordered_set<int>& unsaved = doc.getFileState()->unsavedDependencies;
+    DocumentFileState& state = *doc.getFileState();
+    std::unordered_set<int>& unsaved = state.unsavedDependencies;
     for (int id : dependencies.takeChangedTexts())
         unsaved.insert(id);
+    state.leavesOutDependencies = !hasDependencies(doc);
+    if (state.leavesOutDependencies) {
+        m_numRowsGained -= SqlStatement(m_db, "DELETE FROM dependencies WHERE document = ?").run(index);
+        return;
+    }
+    all = all || state.lacksDependencies;  // undo has restored the project
+    const std::vector<int> changed = dependencies.getChanged();
+    const std::unordered_set<int> stale(changed.begin(), changed.end());
     unsaved.insert(stale.begin(), stale.end());
 
     SqlStatement put(m_db, "INSERT INTO dependencies VALUES (?, ?, ?, pack(?))");
