@@ -245,7 +245,7 @@ Err ConnectorElem::move(const double* vector, Arr<Atom>* atoms) {
     return vector ? transform(Trf::translation(XYZ(vector)), atoms) : Err_Failure;
 }
 
-// Keeps the side of the plane that the connector faces. A hosted connector stays on its face.
+// Keeps the side of the plane that the connector faces. On a form or part, the connector stays on its face.
 Err ConnectorElem::transform(const Trf& trf, Arr<Atom>* atoms) {
     if (atoms) {
         atoms->append(Atom(AtomType::Finish, getId()));
@@ -257,7 +257,8 @@ Err ConnectorElem::transform(const Trf& trf, Arr<Atom>* atoms) {
     const Trf moved = plane->getFrame().invert() * trf * plane->getFrame() * m_place;
     XYZ x = moved.getX(), origin = moved.getOrigin();
     x.z = 0.0;
-    if (asKindOf<const GenSweep>(plane->getRefElem_()))
+    if (const Element* carrier = plane->getRefElem_();
+        asKindOf<const GenSweep>(carrier) || asKindOf<const Instance>(carrier))
         origin.z = 0.0;
     if (vecUnit(&x) != Err_Success)
         return Err_InvalidInput;

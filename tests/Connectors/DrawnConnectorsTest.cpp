@@ -120,6 +120,8 @@ TEST_F(DrawnConnectorsTest, ConnectorsFollowTheNestedPartTheyAreOn) {
         transformElements(&file.doc, {part->getId()}, Trf::translation({5, 0, 0}));
     });
     EXPECT_TRUE(vecAlmostEqual(power->getFrame().getOrigin(), {25.5, 0.5, 4}, 1e-6));
+    file.change([&] { transformElements(&file.doc, {power->getId()}, Trf::translation({0.25, 0, 1})); });
+    EXPECT_TRUE(vecAlmostEqual(power->getFrame().getOrigin(), {25.75, 0.5, 4}, 1e-6)) << "it stays on the motor";
 }
 
 // The casing of a radiator and its collector end in the same plane. When the casing gets higher, the collector stays
