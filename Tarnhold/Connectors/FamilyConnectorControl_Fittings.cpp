@@ -231,6 +231,7 @@ bool isAnyFittingInProject(const ADocument* doc, ElementId category, PartType::E
 template <class Change>
 Err changeKind(ADocument* doc, FamilyInstance* fitting, int leastConnected, PartType::Enum wanted, const char* label,
                const Change& change) {
+    const EarlierCalls::Whole call(doc);
     if (!doc || !fitting || countConnected(*fitting) < leastConnected)
         return Err_Failure;
     const ElementId category = fitting->getCategoryId(), id = fitting->getId();

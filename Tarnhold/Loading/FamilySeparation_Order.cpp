@@ -13,6 +13,7 @@
 #include "TovelDB/Families/LoadedFamilySaver.h"
 #include "TovelDB/Families/SeparatedFamilies.h"
 #include "TovelDB/Files/ManageDocTemplates.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/FailureResolution.h"
@@ -74,6 +75,7 @@ void deleteWithFailure(ADocument* doc, ElementId familyId, const Arr<ElementId>&
 }  // namespace
 
 Err fixFamilyDependencyCycles(ADocument* doc, Arr<ElementId>* sorted) {
+    const EarlierCalls::Whole call(doc);
     if (!sorted)
         return A_WARNED(Err_Failure, "null pFamIdsSorted");
     constexpr int kMaxPasses = 10000;

@@ -35,6 +35,7 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/WriteAccess.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/FreePlacementScope.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
@@ -125,6 +126,7 @@ void FamilyInstanceMoveHelper::reportPlace(Arr<Atom>* atoms) const {
 Err FamilyInstanceMoveHelper::transformWithIds(const Trf& trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms) {
     if (!m_instance)
         return Err_Success;
+    const EarlierCalls::Whole call(atoms ? nullptr : m_instance->getDocument());
     const Placing placing = getPlacing(*m_instance);
     switch (placing) {
         case Placing::InWhole:
@@ -530,6 +532,7 @@ void FamilyInstanceMoveHelper::skipPlaneAdjustment() {
 Err FamilyInstanceMoveHelper::transform(const Trf& trf, Arr<Atom>* atoms) {
     if (!m_instance->getCurveDriver())
         return A_WARNED(Err_Success, "Caller should use transformWithIds instead of transform.");
+    const EarlierCalls::Whole call(atoms ? nullptr : m_instance->getDocument());
     if (atoms) {
         atoms->append(Atom(AtomType::Curve, m_instance->getId()));
         return Err_Success;

@@ -28,6 +28,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/FreePlacementScope.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
@@ -212,6 +213,7 @@ Err FamilyInstanceMoveHelper::rotate(const GLine* axis, double angle, Arr<Atom>*
         return Err_InvalidInput;
     if (m_instance->isImmobile())
         return Err_Success;
+    const EarlierCalls::Whole call(atoms ? nullptr : m_instance->getDocument());
     if (FamilyInstance* super = m_instance->getSuperInstance())
         return super->getMoveHelper()->rotate(axis, angle, atoms);
     const bool isOnPoints = asKindOf<const FlexGeomInstFamRefBase>(m_instance->getFamilyRef(0));
@@ -407,6 +409,7 @@ Err FamilyInstanceMoveHelper::rotateWithIds(const GLine* axis, double angle, con
                                             Arr<Atom>* atoms) {
     if (!std::isfinite(angle))
         return Err_InvalidInput;
+    const EarlierCalls::Whole call(atoms ? nullptr : m_instance->getDocument());
     const Trf turn = makeTurn(axis->getOrigin(), axis->getDirection(), angle);
     // Many elements may be rotated at once, so the set is built only for the few kinds that need it.
     if (getInPlaceFamily() && moveByContent(turn, PickIsMemberOfElementIdSet(toSet(ids)), atoms))
@@ -443,6 +446,7 @@ void FamilyInstanceMoveHelper::reportMirror(bool isInHost, Arr<Atom>* atoms) con
 Err FamilyInstanceMoveHelper::mirror(const Plane* plane, const Arr<ElementId>& idList, Arr<Atom>* atoms) {
     if (!m_instance)
         return A_WARNED(Err_Success, "Where is the FamilyInstance?");
+    const EarlierCalls::Whole call(atoms ? nullptr : m_instance->getDocument());
     kvo::Set<ElementId> ids = toSet(idList);
     Trf mirrored;
     if (plane)
@@ -564,6 +568,7 @@ void FamilyInstanceMoveHelper::exchangeSidesOfLine(double formerTurn) {
 }
 
 Err FamilyInstanceMoveHelper::rotatePick(const GLine* axis, double angle, const Pick* pick, Arr<Atom>* atoms) {
+    const EarlierCalls::Whole call(atoms ? nullptr : m_instance->getDocument());
     Arr<Atom> atEnd;
     if (!axis || !pick || m_instance->getCategoryId() != OST_StructuralFraming ||
         !GeomPosUtil::rotatePickIfApplicable(m_instance, axis, angle, *pick, atoms ? &atEnd : nullptr))

@@ -6,10 +6,12 @@
 #include "Pictal/GLine.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "Types/FamilySymbol.h"
 
 Instance* DLLAccess_TarnholdImpl::createFraming(ADocument* doc, const XYZ& start, const XYZ& end, ElementId typeId,
                                                 bool isBrace) {
+    const EarlierCalls::Whole call(doc);
     const auto* type = doc->getElementAs<FamilySymbol>(typeId);
     if (!type || type->getCategoryId() != OST_StructuralFraming)
         return nullptr;

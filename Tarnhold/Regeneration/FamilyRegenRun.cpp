@@ -156,6 +156,7 @@ Err Family::doFamilyRegen(ADocument* doc, ElementId familyId, const FamilyParams
 Err Family::regen(ADocument* doc, ElementId familyId, const FamilyParams& params, const OwnerArr<FamilyRef>& refs,
                   FamMoveRestrictions* restrictions, kvo::Set<GeomRef>* flippedRefs, BoolCallback* timeout,
                   bool touchChangedOnly) {
+    const EarlierCalls::Whole scope;
     const AllowUnplacedElemAccess access(doc);
     RegenTimer timer("FSRT:Family::regen");
     auto* family = doc->getElementAs<Family>(familyId);

@@ -7,6 +7,7 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Files/Upgrade.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Parameters/ParamStorage.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
@@ -209,6 +210,7 @@ void HylSystem::postFlowState() const {
 Err HylSystem::addMember(Connector* connector) {
     if (!connector || connector->getDomainType() != m_domain)
         return Err_InvalidInput;
+    const EarlierCalls::Whole call(getDocument());
     for (const ElementId param : kCircuitParams)
         if (isCircuitParam(param) && !getParameterStorage(param, nullptr))
             if (const Owner<ParameterValue> own = connector->getParameterValue(param))

@@ -16,6 +16,7 @@
 // ---- Size ------------------------------------------------------------------------------------------------------
 
 void MEPCurve::setProfile(ConnectorProfileType::Enum profile, double first, double second) {
+    const EarlierCalls::Whole call(getDocument());
     preTouch();
     m_profile = profile;
     setSize(first, second);

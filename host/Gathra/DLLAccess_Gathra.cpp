@@ -50,6 +50,7 @@ public:
         return err;
     }
     Err finishModification(ADocument* doc, bool, bool) override {
+        const EarlierCalls::Whole call(doc);
         auto* group = doc->getElementAs<ElementGroup>(getCurrentGroupId(doc));
         return group ? group->finishModification() : Err_Failure;
     }

@@ -240,6 +240,7 @@ Err Drawing::makeMullion(const RefPlane* bottom, const RefPlane* top) {
 // ---- Components ---------------------------------------------------------------------------------------------------
 
 static Err loadFamily(Drawing* drawing, const AString& path, LoadFamAuxData* data, AString* message) {
+    const EarlierCalls::Whole call(drawing->paper);
     const Err err =
         ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(drawing->paper, path, nullptr, data);
     drawing->reason = err == Err_Success ? AString() : drawing->paper->getFailures()->getRefusal();

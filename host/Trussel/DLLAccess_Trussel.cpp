@@ -14,6 +14,7 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/Element.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "Trussel/BeamSystem.h"
 #include "Trussel/ColumnEndGStep.h"
@@ -140,6 +141,7 @@ public:
     }
 
     Err makeMiter(Element* member, int end, Element* other, int otherEnd) override {
+        const EarlierCalls::Whole call(member ? member->getDocument() : nullptr);
         return MiterGStep::make(member, end, other, otherEnd);
     }
 

@@ -129,6 +129,7 @@ Err DividedSurface::setTileSize(double size) {
 Err DividedSurface::setTilePatternId(ElementId patternId) {
     if (!getDocument()->getElementAs<TilePatternType>(patternId))
         return Err_InvalidInput;
+    const EarlierCalls::Whole call(getDocument());
     store(&m_patternId, patternId);
     return fitsTiles(m_panelTypeId) ? Err_Success : setPanelTypeId(ElementId());
 }

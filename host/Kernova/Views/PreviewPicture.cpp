@@ -11,6 +11,7 @@
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
 #include "TovelDB/Project/PreparePreviewEvent.h"
 #include "TovelDB/Project/PreviewTempElementsTracking.h"
@@ -71,6 +72,7 @@ kvo::Set<ElementId> getWithParts(const ADocument* doc, ElementId elementId, Elem
 }  // namespace
 
 Owner<ViewPicture> PreviewPicture::drawType(ADocument* doc, ElementId typeId, Side side) {
+    const EarlierCalls::Whole call(doc);
     DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
     const auto* type = doc ? doc->getElementAs<ElementType>(typeId) : nullptr;
     const FamilyBase* family = type ? type->getSymbolFamilyBase() : nullptr;

@@ -3,6 +3,7 @@
 #include "Ostrel/ADDTable.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Search/ElemIter.h"
@@ -71,6 +72,7 @@ Err ParamElemGlobal::setValue(const ParamStorage& value) {
         return Err_InvalidInput;
     if (value == m_value)
         return Err_Success;
+    const EarlierCalls::Whole call(getDocument());
     preTouch();
     m_value = value;
     markAtomTouched(AtomType::Param, getId());

@@ -4,6 +4,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Document/ElementType.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 
 A_RECORD_DEF(ParamSetKey)
@@ -189,6 +190,7 @@ Err findInstParamSetToMatch(const Element* instance, ParamSet* values) {
 }
 
 Err copyParams(const Element* from, Element* to, const Arr<ElementId>* excluded, bool all) {
+    const EarlierCalls::Whole call(to->getDocument());
     return copyEach(
         listParamsToCopy(from, excluded), nullptr, [from](ElementId id) { return from->getParameterValue(id); },
         writerTo(to, all));
@@ -204,6 +206,7 @@ Err copyParams(const ADocument*, const Element* from, ParamSet* to, const Arr<El
 }
 
 Err copyParams(const ADocument*, const ParamSet* from, Element* to, const Arr<ElementId>* excluded, bool all) {
+    const EarlierCalls::Whole call(to->getDocument());
     Arr<ElementId> ids;
     if (from)
         from->listParams(&ids);
