@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <string>
+#include <unordered_map>
 #include <vector>
 
 #include <cxxabi.h>
@@ -44,18 +45,25 @@ std::string getFunctionName(const Dl_info& place) {
     return text.substr(0, text.find('('));
 }
 
+// Empty outside the libraries.
+const std::string& findFunction(const void* address) {
+    static thread_local std::unordered_map<const void*, std::string> known;  // dladdr searches all symbols
+    const auto [found, isNew] = known.try_emplace(address);
+    if (Dl_info place; isNew && dladdr(address, &place) && isInLibraries(place))
+        found->second = getFunctionName(place);
+    return found->second;
+}
+
 // The functions of the libraries that are running, the innermost first, down to the one that the program has called.
 std::vector<std::string> getRunningFunctions() {
     void* stack[100];
     const int depth = backtrace(stack, std::size(stack));
     std::vector<std::string> names;
-    for (int i = 0; i < depth; ++i) {
-        Dl_info place;
-        if (dladdr(stack[i], &place) && isInLibraries(place))
-            names.push_back(getFunctionName(place));
+    for (int i = 0; i < depth; ++i)
+        if (const std::string& name = findFunction(stack[i]); !name.empty())
+            names.push_back(name);
         else if (!names.empty())
             break;
-    }
     return names;
 }
 
@@ -75,7 +83,4 @@ void check() {
 
 }  // namespace
 
-void checkThatCallsAreWhole() {
-    if (std::getenv("CHECK_CALLS"))
-        EarlierCalls::onSettling = check;
-}
+void checkThatCallsAreWhole() { EarlierCalls::onSettling = check; }
