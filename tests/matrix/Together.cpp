@@ -4,7 +4,11 @@
 #include "TovelDB/Helpers/EarlierCalls.h"
 #include "Ways.h"
 
+#include <unistd.h>
+
+#include <algorithm>
 #include <fstream>
+#include <iterator>
 
 namespace {
 
@@ -213,30 +217,65 @@ std::string compare(const Outcomes& apart, const Outcomes& together) {
     return difference.empty() || together.said.empty() ? difference : difference + ", told" + together.said;
 }
 
-// In a copy of this process, which writes its result to the file.
-template <class Work>
-void playApart(const std::string& name, const std::string& path, const Work& work) {
-    constexpr int kSeconds = 60;
-    const auto write = [&](const std::string& text) { std::ofstream(path, std::ios::app) << text << "\n"; };
-    const auto play = [&] {
-        try {
-            const std::optional<std::string> difference = work();
-            if (difference)
-                write(difference->empty() ? "" : name + ": " + *difference);
-        } catch (const std::exception& error) {
-            write(name + ": threw " + error.what());
-        }
-    };
-    if (!runInChildProcess(kSeconds, play))
-        write(name + ": died");
+// Nothing if the comparison doesn't apply, empty if both were the same, otherwise the difference.
+using Answer = std::optional<std::string>;
+
+std::vector<Answer> readAnswers(const std::string& path) {
+    std::vector<Answer> answers;
+    std::ifstream in(path);
+    for (std::string line; std::getline(in, line);)
+        answers.push_back(line[0] == '=' ? Answer(line.substr(1)) : std::nullopt);
+    return answers;
 }
 
-std::optional<std::string> playDrawn(const Kind& kind, const Start& start, const Change& change) {
-    Scene s, other;
-    kind.draw(s);
+void undoAll(ADocument* doc) {
+    while (doc->getTransactions().undo())
+        continue;
+}
+
+// Asks all questions in a copy of this process, which undoes the changes after each. A question that ends the copy or
+// finds a difference is asked again in a new copy, since an earlier one may be the cause.
+std::vector<Answer> askAll(ADocument* doc, size_t count, const std::function<Answer(size_t)>& ask) {
+    constexpr int kSeconds = 60;  // for each question
+    const TempFile file;
+    const auto write = [&](const Answer& answer) {
+        std::ofstream(file.path, std::ios::app) << (answer ? "=" + *answer : "-") << "\n";
+    };
+    const auto tryToAsk = [&](size_t index) -> Answer {
+        try {
+            return ask(index);
+        } catch (const std::exception& error) {
+            return std::string("threw ") + error.what();
+        }
+    };
+    std::vector<Answer> answers;
+    while (answers.size() < count) {
+        const size_t first = answers.size();
+        runInChildProcess(kSeconds, [&] {
+            for (size_t i = first; i < count; ++i, undoAll(doc)) {
+                alarm(kSeconds);
+                const Answer answer = tryToAsk(i);
+                const bool isDifferent = answer && !answer->empty();
+                if (!isDifferent || i == first)
+                    write(answer);
+                if (isDifferent)
+                    return;
+            }
+        });
+        answers = readAnswers(file.path);
+        if (answers.size() == first) {
+            write("died");
+            answers.push_back("died");
+        }
+    }
+    return answers;
+}
+
+Answer compareDrawn(const Kind& kind, Scene& s, const Start& start, const Change& change) {
     const Outcomes apart = doApart(&s.doc, {[&] { return change.work(s, start); }});
     if (!apart.isDone)
         return std::nullopt;
+    Scene other;
     const auto draw = [&] {
         kind.draw(other);
         return true;
@@ -244,17 +283,37 @@ std::optional<std::string> playDrawn(const Kind& kind, const Start& start, const
     return compare(apart, doTogether(&other.doc, {draw, [&] { return change.work(other, start); }}));
 }
 
-std::optional<std::string> playPair(Scene& s, const Start& start, const ChangePair& pair) {
+Answer comparePair(Scene& s, const Start& start, const ChangePair& pair) {
     const std::vector<std::function<bool()>> works = {[&] { return pair.first->work(s, start); },
                                                       [&] { return pair.second->work(s, start); }};
     const Outcomes apart = doApart(&s.doc, works);
     if (!apart.isDone)
         return std::nullopt;
-    while (s.doc.getTransactions().undo())
-        continue;
+    undoAll(&s.doc);
     if (const std::string difference = compare(start.looks, measureLooks(s.doc)); !difference.empty())
         return "undone, " + difference;
     return compare(apart, doTogether(&s.doc, works));
+}
+
+// Most changes only fit some kinds.
+std::vector<ChangePair> chooseFitting(Scene& s, const Start& start, const std::vector<ChangePair>& pairs) {
+    std::set<const Change*> all;
+    for (const ChangePair& pair : pairs)
+        all.insert({pair.first, pair.second});
+    all.erase(nullptr);
+    const std::vector<const Change*> changes(all.begin(), all.end());
+    const std::vector<Answer> answers = askAll(&s.doc, changes.size(), [&](size_t index) {
+        return doApart(&s.doc, {[&] { return changes[index]->work(s, start); }}).isDone ? Answer("") : std::nullopt;
+    });
+    std::set<const Change*> fitting{nullptr};
+    for (size_t i = 0; i < changes.size(); ++i)
+        if (answers[i] == Answer(""))
+            fitting.insert(changes[i]);
+    std::vector<ChangePair> chosen;
+    std::ranges::copy_if(pairs, std::back_inserter(chosen), [&](const ChangePair& pair) {
+        return fitting.contains(pair.first) && fitting.contains(pair.second);
+    });
+    return chosen;
 }
 
 }  // namespace
@@ -282,32 +341,16 @@ Comparison playTogether(const Kind& kind, const std::vector<ChangePair>& pairs) 
     Scene s;
     kind.draw(s);
     const Start start = measure(s);
-    const TempFile results;
-    // Most changes fit only some kinds, and that is found out once for each.
-    std::map<const Change*, bool> fits;
-    const auto isFitting = [&](const Change* change) {
-        const auto [known, isNew] = fits.emplace(change, true);
-        if (change && isNew) {
-            const TempFile answer;
-            playApart("", answer.path, [&]() -> std::optional<std::string> {
-                return doApart(&s.doc, {[&] { return change->work(s, start); }}).isDone ? std::optional("")
-                                                                                        : std::nullopt;
-            });
-            std::string line;
-            known->second = bool(std::getline(std::ifstream(answer.path), line)) && line.empty();
-        }
-        return known->second;
-    };
-    for (const ChangePair& pair : pairs)
-        if (isFitting(pair.first) && isFitting(pair.second))
-            playApart(pair.getName(), results.path,
-                      [&] { return pair.first ? playPair(s, start, pair) : playDrawn(kind, start, *pair.second); });
+    const std::vector<ChangePair> fitting = chooseFitting(s, start, pairs);
+    const std::vector<Answer> answers = askAll(&s.doc, fitting.size(), [&](size_t index) {
+        const ChangePair& pair = fitting[index];
+        return pair.first ? comparePair(s, start, pair) : compareDrawn(kind, s, start, *pair.second);
+    });
     Comparison comparison;
-    std::ifstream in(results.path);
-    for (std::string line; std::getline(in, line);) {
-        ++comparison.numCompared;
-        if (!line.empty())
-            comparison.lines.push_back(line);
+    for (size_t i = 0; i < answers.size(); ++i) {
+        comparison.numCompared += answers[i].has_value();
+        if (answers[i] && !answers[i]->empty())
+            comparison.lines.push_back(fitting[i].getName() + ": " + *answers[i]);
     }
     return comparison;
 }
