@@ -2,19 +2,19 @@
 // everything that depends on earlier calls is brought up to date. Reading doesn't do that; call settle() before it.
 //
 // A function that makes other calls begins with EarlierCalls::Whole. Otherwise these would bring the document up to
-// date halfway through its work. Tests that are run with CHECK_CALLS=1 fail when that happens.
+// date halfway through its work. Tests fail when that happens.
 //
 // Calls that only make sense together are not separated:
-// - Levels and floors are raised one after another. In between, one may be above the next.
-// - Connected pipes and fittings are moved one after another by the same vector. Each would pull its neighbours along,
-//   and these would then be moved twice.
+// - Levels and floors are raised one after another. In between, one may be above the next. So a column that keeps its
+//   angle is raised as a whole instead of getting longer and shorter.
+// - Connected pipes and fittings are moved one after another by the same vector. Each would also move its neighbours.
 // - Copies are made in place and then moved. Until then they overlap their originals.
 // - Walls and lines get new ends one after another. Until the last one has, their corners are open.
 //
 // Some changes only take effect at the end of the transaction. Commit before a call that relies on them:
-// - The other members of an array get the first one's new type, and a component gets a type of another family.
-// - A column starts to follow the grid line that it was drawn on.
-// - Components of a wall that is moved and then deleted stay where they were before the move.
+// - Arrays, curtain walls, trusses and railings update their members, and these get their analytical models.
+// - A component gets a type of another family, or starts to follow the grid line or level that it was drawn on.
+// - What depends on an element that is changed and then deleted stays where it was before the change.
 #pragma once
 
 #include "Ostrel/ElementId.h"
