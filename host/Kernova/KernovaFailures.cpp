@@ -19,5 +19,7 @@ static const RegisterFailureDefinition kLostReference =
                   {"String_Kernova_DimensionLostReference", 60305});
 static const RegisterFailureDefinition kNoHost = defineFailure(
     KernovaFailures::OpeningFoundNoHost, FailureSeverity::Warning, {"String_Kernova_OpeningFoundNoHost", 60307});
+static const RegisterFailureDefinition kOpeningMissesSample = defineFailure(
+    KernovaFailures::OpeningMissesSample, FailureSeverity::Warning, ResourceId("String_Kernova_OpeningMissesSample"));
 static const RegisterFailureDefinition kHasPanels = defineFailure(
     KernovaFailures::CurtainWallHasPanels, FailureSeverity::Warning, {"String_Kernova_CurtainWallHasPanels", 60312});

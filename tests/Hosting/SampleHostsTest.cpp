@@ -182,6 +182,13 @@ TEST_F(SampleHostsTest, LockedPlanesFollowAThickerSampleHost) {
     EXPECT_NEAR(foot->getOrigin().z, box.getMax().z, 1e-9);
 }
 
+TEST_F(SampleHostsTest, AnOpeningLargerThanItsSampleFloorAsksForALargerSample) {
+    HostedFamily drain(OST_PlumbingFixtures, Template::Floor);
+    EXPECT_TRUE(DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(&drain.doc, "Template", ElementId()));
+    change(drain.doc, [&] { Opening::create(&drain.doc, drain.host->getId(), drain.drawSquare(0, -5, 5)); });
+    EXPECT_NE(told().find("Make the sample larger."), std::string::npos) << told();
+}
+
 TEST_F(SampleHostsTest, EnlargingADrainInItsFloorShowsNoWarning) {
     HostedFamily drain(OST_PlumbingFixtures, Template::Floor);
     change(drain.doc, [&] {

@@ -458,7 +458,10 @@ Err CutoutSketchGStep::regen(Element* host) {
         hasCut = false;
     }
     if (!hasCut && !sketch->getCurveLoops().empty()) {
-        Owner<FailureMessage> warning(new FailureMessage(CutFailures::InstanceNotCuttingAnything));
+        const FamilyBase* family = getDocument()->getOwnerFamilyBase();
+        const bool isSample = family && family->isDummyRefId(host->getId());
+        Owner<FailureMessage> warning(new FailureMessage(isSample ? KernovaFailures::OpeningMissesSample
+                                                                  : CutFailures::InstanceNotCuttingAnything));
         warning->setRefsToShow(sketch->getUserId());
         getDocument()->postFailure(std::move(warning));  // the host isn't there any more
     }
