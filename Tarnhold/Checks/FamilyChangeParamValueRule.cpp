@@ -7,6 +7,7 @@
 #include "Ostrel/Journal.h"
 #include "Ostrel/VecOps.h"
 #include "Parameters/FamilyParamUtil.h"
+#include "Regeneration/FamilyRegenRun.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Parameters/FamilyTypeTable.h"
 #include "TovelDB/Parameters/ParamDef.h"
@@ -101,7 +102,8 @@ Arr<FamilyChangeParamValueRule::Change> FamilyChangeParamValueRule::getChanges(
         bool isInstance = false, isDrivenByFormula = false;
         const ElementId id = params.getNamedParam(doc, i, &value, &isInstance, &isDrivenByFormula);
         const ParamDef* definition = getParamDef(doc, id);
-        if (isDrivenByFormula || unused.count(id) || (m_bSkipTypeParameter && !isInstance) || !definition)
+        if (isDrivenByFormula || unused.count(id) || (m_bSkipTypeParameter && !isInstance) || !definition ||
+            findSizeOfCell(*getFamily(), id))
             continue;
         if (value.getStorageType() == StorageTypeEnum::STU_INT) {
             const int old = value.getInt();

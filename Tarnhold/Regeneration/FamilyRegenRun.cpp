@@ -90,11 +90,7 @@ bool isBetweenOuterPlanes(const Family& family, const Dimension& dimension) {
 FamilyParams measureOuterPlanes(Family* family, const FamilyParams& given) {
     FamilyParams params(given);
     for (const ElementId id : params.listFamParams(true, true)) {
-        Arr<ElementId> labeled;
-        if (!params.getExpression(id) && !params.isReportingParam(id))
-            DLLAccess_Kernova::getInstance().getLabeledElems(family->getDocument(), id, family->getId(), &labeled);
-        auto* dimension = labeled.size() == 1 ? family->getDocument()->getElementAs<Dimension>(labeled[0]) : nullptr;
-        if (dimension && isBetweenOuterPlanes(*family, *dimension)) {
+        if (Dimension* dimension = findSizeOfCell(*family, id)) {
             params.setReportingParam(id, true);
             family->getDefaultParamsForWrite()->setReportingParam(id, true);
             ElementEvaluator evaluator(dimension);
@@ -109,6 +105,16 @@ void addOrderingStep(ADocument* doc, ElementId familyId) {
 }
 
 }  // namespace
+
+Dimension* findSizeOfCell(const Family& family, ElementId paramId) {
+    const FamilyParams& params = *family.getDefaultParams();
+    if (params.getExpression(paramId) || params.isReportingParam(paramId))
+        return nullptr;
+    Arr<ElementId> labeled;
+    DLLAccess_Kernova::getInstance().getLabeledElems(family.getDocument(), paramId, family.getId(), &labeled);
+    auto* dimension = labeled.size() == 1 ? family.getDocument()->getElementAs<Dimension>(labeled[0]) : nullptr;
+    return dimension && isBetweenOuterPlanes(family, *dimension) ? dimension : nullptr;
+}
 
 // ---- Entries ------------------------------------------------------------------------------------------------------
 

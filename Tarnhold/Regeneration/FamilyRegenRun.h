@@ -34,6 +34,10 @@ struct FamilyRegenOptions {
     const OwnerArr<const CurveSegInPlaneRef>* fixedCurves = nullptr;
 };
 
+// If the parameter only labels the distance between two outer planes of a panel, returns that dimension. Its value
+// comes from the cell of the curtain grid.
+Dimension* findSizeOfCell(const Family& family, ElementId paramId);
+
 class FamilyRegenRun {
 public:
     FamilyRegenRun(ADocument* doc, Family* family, const FamilyParams* params, const FamilyRegenOptions& options);

@@ -83,6 +83,26 @@ struct Arch : Desk {
     }
 };
 
+// Only the cell changes the size of a panel. Its other values are still checked.
+TEST_F(FamilyValidationTest, SizesOfCurtainPanelsAreNotChanged) {
+    FamilyDraft panel;
+    panel.change([&] {
+        Drawing& author = panel.author;
+        const RefPlane *left = author.addPlane(0, -1), *right = author.addPlane(0, 1), *bottom = author.addPlane(2, 0),
+                       *top = author.addPlane(2, 3);
+        EXPECT_EQ(author.makePanel(left, right, bottom, top), Err_Success);
+        const ElementId height = author.addParameter("Height", 3), frame = author.addParameter("Frame", 0.2);
+        author.addDimension(bottom, top, {0, 0, 1})->setSegParamId(author.evaluator, 0, height);
+        const RefPlane* glass = author.addPlane(2, 0.2);
+        author.addDimension(bottom, glass, {0, 0, 1})->setSegParamId(author.evaluator, 0, frame);
+        ExtrusionElem::create(&panel.doc,
+                              author.addSketch(author.addSketchPlane(author.addPlane(1, 0)),
+                                               {{-1, 0, 0.2}, {1, 0, 0.2}, {1, 0, 3}, {-1, 0, 3}}),
+                              0, 0.1);
+    });
+    EXPECT_EQ(check(panel.doc), "");
+}
+
 }  // namespace
 
 TEST_F(FamilyValidationTest, DimensionsToTheSideOfABlockAreReported) {
