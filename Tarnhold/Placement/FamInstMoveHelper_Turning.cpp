@@ -24,6 +24,7 @@
 #include "Pictal/GLine.h"
 #include "Pictal/Pick.h"
 #include "Placement/FamInstMoveHelper.h"
+#include "Placement/Placing.h"
 #include "Positioning/GeomPosUtil.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
@@ -216,25 +217,25 @@ Err FamilyInstanceMoveHelper::rotate(const GLine* axis, double angle, Arr<Atom>*
     const EarlierCalls::Whole call(atoms ? nullptr : m_instance->getDocument());
     if (FamilyInstance* super = m_instance->getSuperInstance())
         return super->getMoveHelper()->rotate(axis, angle, atoms);
-    const bool isOnPoints = asKindOf<const FlexGeomInstFamRefBase>(m_instance->getFamilyRef(0));
-    if (atoms && !isOnPoints) {
-        reportTurn(atoms);
-        return Err_Success;
-    }
     const XYZ direction = axis->getDirection();
     XYZ centre = axis->getOrigin();
-    if (isOnPoints) {
+    const Placing placing = getPlacing(*m_instance);
+    if (placing == Placing::ByPoints) {
         const Trf turn = makeTurn(centre, direction, angle);
         if (!atoms)
             transformReferencePoints(turn);
         return genericTrfImpl(turn, PickIsMemberOfElementIdSet(kvo::Set<ElementId>()), atoms);
     }
+    if (atoms) {
+        reportTurn(atoms);
+        return Err_Success;
+    }
     if (m_instance->getPointOnFaceDriver() && m_instance->isWorkPlaneBasedAttached() && !isLoose())
         m_instance->getInstanceOrigin(&centre);
     const Trf turn = makeTurn(centre, direction, angle);
-    const bool isTurned = m_instance->getCurveDriver() ? turnCurve(direction, turn)
-                          : isHostedInsert()           ? turnInHost(turn)
-                                                       : turnFreely(direction, angle, centre);
+    const bool isTurned = placing == Placing::AlongLine ? turnCurve(direction, turn)
+                          : isHostedInsert()            ? turnInHost(turn)
+                                                        : turnFreely(direction, angle, centre);
     if (!isTurned)
         return Err_Success;
     transformReferencePoints(turn);
@@ -451,26 +452,24 @@ Err FamilyInstanceMoveHelper::mirror(const Plane* plane, const Arr<ElementId>& i
     Trf mirrored;
     if (plane)
         mirrored.setMirrorTrf(plane->getOrigin(), plane->getNorm());
-    if (asKindOf<const FlexGeomInstFamRefBase>(m_instance->getFamilyRef(0)))
+    const Placing placing = getPlacing(*m_instance);
+    if (placing == Placing::ByPoints)
         return genericTrfImpl(mirrored, PickIsMemberOfElementIdSet(ids), atoms);
-    if (isMullion(m_instance) && ids.contains(m_instance->getHostId()))
+    if (placing == Placing::InGrid && (m_instance->isImmobile() || ids.contains(m_instance->getHostId())))
         return Err_Success;  // its grid mirrors it
     if (moveByContent(mirrored, PickIsMemberOfElementIdSet(ids), atoms))
         return Err_Success;
     const FamilySymbol* type = m_instance->getComputedSymbol();
     const bool isInHost = !type || !type->isStandAlone();
     if (atoms) {
-        if (m_instance->getCurveDriver() || !m_instance->isImmobile())
-            reportMirror(isInHost, atoms);
+        reportMirror(isInHost, atoms);
         return Err_Success;
     }
     if (FamilyUtil::isRailingSupport(m_instance) && ids.contains(m_instance->getOwnerElemId()))
         return Err_Success;
-
-    if (m_instance->getCurveDriver())
+    if (placing == Placing::AlongLine)
         return mirrorWithCurve(*plane, ids, mirrored);
-    if (m_instance->isImmobile())
-        return Err_Success;
+
     // Small errors in the mirror plane would tilt instances on faces.
     XYZ normal = plane->getNorm(), placement;
     m_instance->getPlacementNormal(&placement);
