@@ -30,6 +30,7 @@
 #include "Pictal/GLine.h"
 #include "Pictal/Pick.h"
 #include "Placement/AfterMoves.h"
+#include "Placement/Placing.h"
 #include "Placement/SnapReferences.h"
 #include "Positioning/GeomPosUtil.h"
 #include "TovelDB/Connectors/ConnectorManager.h"
@@ -215,18 +216,28 @@ Err FamilyInstance::moveWithKnownDirFlags(const double* vector, const Pick& pick
     }
     if (const std::optional<Err> done = moveHandle(step, pick, atoms))
         return *done;
-    if (m_superInstanceId.isValid()) {
-        FamilyInstance* super = getSuperInstance();
-        return super && vecLength(step) > kVecTolerance ? super->move(vector, atoms) : Err_Success;
+    switch (getPlacing(*this)) {
+        case Placing::InWhole: {
+            FamilyInstance* super = getSuperInstance();
+            return super && vecLength(step) > kVecTolerance ? super->move(vector, atoms) : Err_Success;
+        }
+        case Placing::AlongLine:
+            moveDrivingCurve(step, atoms);
+            break;
+        case Placing::InGrid:
+        case Placing::InWall:
+            moveInHost(step, directions, atoms);
+            break;
+        case Placing::OnPlane:
+            moveOnWorkPlane(step, directions, atoms);
+            break;
+        case Placing::ByPoints:
+        case Placing::OnShape:
+        case Placing::OnHost:
+        case Placing::Freely:
+            moveFreely(step, directions, atoms);
+            break;
     }
-    if (getGenFamInstCurveDriver())
-        moveDrivingCurve(step, atoms);
-    else if (!type->isStandAlone() && !isInFreeFormHost(this))
-        moveInHost(step, directions, atoms);
-    else if (m_workPlaneBased)
-        moveOnWorkPlane(step, directions, atoms);
-    else
-        moveFreely(step, directions, atoms);
     return Err_Success;
 }
 
