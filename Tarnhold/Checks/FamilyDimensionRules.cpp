@@ -140,10 +140,8 @@ int classifyDimensionReference(const ADocument* doc, const GeomRef* ref) {
     }
     if (asKindOf<const FilledRegion>(element))
         return RefKind::Shape;
-    if (const auto* line = asKindOf<const CurveElem>(element)) {
-        const bool isEndOfArc = ref->getSubTag() >= 0 && line->getCurve()->curveType() == CurveType::Arc;
-        return isEndOfArc ? RefKind::FreeLine : getKindOfLine(*line);  // ends of arcs are reliable in sketches, too
-    }
+    if (const auto* line = asKindOf<const CurveElem>(element))  // ends of arcs and sloping lines hold in sketches, too
+        return ref->getSubTag() >= 0 ? RefKind::FreeLine : getKindOfLine(*line);
     return DLLAccess_Chiselo::getInstance().acceptsElement(element) ? RefKind::Shape : RefKind::None;
 }
 

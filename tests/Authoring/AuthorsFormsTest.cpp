@@ -160,6 +160,36 @@ TEST_F(AuthorsFormsTest, ACircleStaysCentredOnItsPlate) {
     EXPECT_NEAR(box.getMax().x, 1.5, 1e-6);
 }
 
+// The ends of the edge follow different planes, with or without locks.
+TEST_F(AuthorsFormsTest, AnEdgeSlopesAgainAfterItWasLevel) {
+    for (const bool isLocked : {true, false}) {
+        ElementId low, high;
+        const ExtrusionElem* wedge = nullptr;
+        draft.change([&] {
+            low = draft.addLength("Low", 1), high = draft.addLength("High", 3);
+            const RefPlane *front = author.addPlane(1, 0), *lowEnd = author.addPlane(1, 1),
+                           *highEnd = author.addPlane(1, 3);
+            author.addDimension(front, lowEnd, {0, 1, 0})->setSegParamId(author.evaluator, 0, low);
+            author.addDimension(front, highEnd, {0, 1, 0})->setSegParamId(author.evaluator, 0, high);
+            VarSketch* outline = author.addSketch(draft.floor, {{0, 0, 0}, {2, 0, 0}, {2, 3, 0}, {0, 1, 0}});
+            if (isLocked) {
+                hold(highEnd, outline->getCurveElem(2), 0, 1);
+                hold(lowEnd, outline->getCurveElem(2), 1, 1);
+            }
+            wedge = ExtrusionElem::create(&doc, outline, 0, 1);
+        });
+        for (const double size : {3.0, 2.0, 1.0}) {
+            give(low, size);
+            EXPECT_NEAR(Drawing::volumeOf(wedge), size + 3, 1e-6) << isLocked;
+        }
+        draft.change([&] {
+            doc.deleteElementAndChildren(wedge->getId());
+            draft.family->removeUserParam(low);
+            draft.family->removeUserParam(high);
+        });
+    }
+}
+
 TEST_F(AuthorsFormsTest, ARowOfShelvesIsSpacedEvenly) {
     ElementId height, count;
     BaseArray* shelves = nullptr;

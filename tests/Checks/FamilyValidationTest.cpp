@@ -138,8 +138,8 @@ TEST_F(FamilyValidationTest, LinesLockedToPlanesAreAccepted) {
     }
 }
 
-// A half-round board between planes, a plane at an angle, the area as a value for schedules, and a knob that only the
-// second type has.
+// A half-round board between planes, a wedge, a plane at an angle, the area as a value for schedules, and a knob that
+// only the second type has.
 TEST_F(FamilyValidationTest, WhatHoldsAndIsUsedIsNotComplainedOf) {
     FamilyDraft knobs[2], draft;
     for (const int i : {0, 1}) {
@@ -164,9 +164,12 @@ TEST_F(FamilyValidationTest, WhatHoldsAndIsUsedIsNotComplainedOf) {
             outline->addCurve(Owner<GCurve>(new GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 1, 0, std::numbers::pi)));
         outline->addCurve(Owner<GCurve>(new GLine({-1, 0, 0}, {1, 0, 0})));
         ExtrusionElem::create(&draft.doc, outline, 0, 1);
-        for (const int end : {0, 1})
-            LinearConstraint::create(&draft.doc, {Drawing::refTo(end ? left : right), GeomRef(arc->getId(), -1, end)},
-                                     {1, 0, 0}, {0, 0, 1})
+        VarSketch* wedge = author.addSketch(draft.floor, {{-1, 2, 0}, {1, 3, 0}, {1, 5, 0}, {-1, 5, 0}});
+        ExtrusionElem::create(&draft.doc, wedge, 0, 1);
+        for (const auto& [plane, curve, end] :
+             {std::tuple(right, arc, 0), {left, arc, 1}, {left, wedge->getCurveElem(0), 0}})
+            LinearConstraint::create(&draft.doc, {Drawing::refTo(plane), GeomRef(curve->getId(), -1, end)}, {1, 0, 0},
+                                     {0, 0, 1})
                 ->setSegLocked(author.evaluator, 0, true);
         const ElementId slope = author.addParameter(
             "Slope", Owner<ParamDef>(new ParamDefValue(ElementId(), UnitType::Angle)), std::numbers::pi / 4);

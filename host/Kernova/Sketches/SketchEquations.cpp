@@ -97,13 +97,42 @@ void SketchEquations::keepDirections() {
     for (const auto& [id, dir] : m_turnedLines)
         if (std::none_of(dirs.begin(), dirs.end(), [&](const XYZ& d) { return vecsAreParallel(d, dir) != 0; }))
             dirs.push_back(dir);
+    const std::vector<MeasuredJoint> measured = findMeasuredEnds();
+    const auto isMeasured = [&](int joint, const XYZ& dir) {
+        return std::any_of(measured.begin(), measured.end(), [&](const MeasuredJoint& end) {
+            return end.joint == joint && vecsAreParallel(end.dir, dir) != 0;
+        });
+    };
     for (const Curve& curve : m_curves)
         for (const XYZ& dir : dirs)
-            if (isAcross(curve.element, dir)) {
+            if (isAcross(curve.element, dir) &&
+                !(isMeasured(jointOf(curve.tag, 0), dir) && isMeasured(jointOf(curve.tag, 1), dir))) {
                 Row row = along(jointOf(curve.tag, 1), dir);
                 append(row, along(jointOf(curve.tag, 0), dir, -1.0));
                 m_system.add(row, 0.0);
             }
+}
+
+std::vector<SketchEquations::MeasuredJoint> SketchEquations::findMeasuredEnds() const {
+    std::vector<MeasuredJoint> measured;
+    for (const LinearConstraint* dimension : m_dimensions) {
+        ElementEvaluator evaluator(dimension);
+        const auto findTag = [&](int index) {
+            const Ref* ref = dimension->getWitnessRef(evaluator, index);
+            const GeomRef* gref = ref ? ref->getDefiningGeomRef() : nullptr;
+            const auto found = gref ? m_tags.find(gref->getElementId()) : m_tags.end();
+            return found == m_tags.end() ? std::pair(-1, -1) : std::pair(found->second, gref->getSubTag());
+        };
+        for (int seg = 0; seg < dimension->getNumSegs(evaluator); ++seg) {
+            if (getFirmness(dimension, seg) == Free)
+                continue;
+            const std::pair<int, int> sides[] = {findTag(seg), findTag(seg + 1)};
+            for (const int side : {0, 1})
+                if (const auto [tag, end] = sides[side]; end >= 0 && sides[1 - side].first < 0)
+                    measured.push_back({jointOf(tag, end), getDir(dimension)});
+        }
+    }
+    return measured;
 }
 
 bool SketchEquations::getPosition(const LinearConstraint* dimension, const SegInPlaneRef* ref, double factor, Row* row,

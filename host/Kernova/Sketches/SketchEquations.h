@@ -44,7 +44,8 @@ public:
     void fixLine(int tag, const CurveElem* element);
     void fixJoint(int joint, const XYZ& point);
 
-    // Keeps lines perpendicular to an axis, or to the direction of a dimension, that are so now.
+    // Keeps lines perpendicular to an axis, or to the direction of a dimension, that are so now. A sloping line whose
+    // ends follow different planes can be level at some sizes. It isn't kept, so that it slopes again at others.
     void keepDirections();
 
     // The position of a dimension's reference: a row for a curve of the sketch, a constant for geometry outside.
@@ -80,6 +81,13 @@ public:
     const XYZ& getAxis(int index) const { return index == 0 ? m_u : m_v; }
 
 private:
+    // An end of a curve that is measured by itself, from outside the sketch.
+    struct MeasuredJoint {
+        int joint;
+        XYZ dir;
+    };
+    std::vector<MeasuredJoint> findMeasuredEnds() const;
+
     XYZ getDir(const LinearConstraint* dimension) const;
 
     // If a plane outside the sketch has rotated, the lines constrained to it rotate with it.
