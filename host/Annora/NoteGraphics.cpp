@@ -48,12 +48,13 @@ Owner<GText> placeText(const ADocument* doc, const TextNoteData& note, const DBV
     return text;
 }
 
-// Reads the value from the element, or else from its type. Title blocks also display project information.
+// Reads the value from the element, or else from its type. Title blocks also display project information; their labels
+// refer to the sheet unless they show values of the title block itself.
 Owner<ParameterValue> readValue(const Element& element, ElementId paramId) {
     Owner<ParameterValue> value = element.getParameterValue(paramId);
     const ADocument* doc = element.getDocument();
-    const bool isTitleBlock = doc && element.getCategoryId() == OST_TitleBlocks;
-    for (ElementId id : {element.getTypeId(), isTitleBlock ? ProjectInfo::getProjectInfoId(doc) : ElementId()})
+    const bool showsProject = doc && (element.getCategoryId() == OST_TitleBlocks || asKindOf<DBView>(&element));
+    for (ElementId id : {element.getTypeId(), showsProject ? ProjectInfo::getProjectInfoId(doc) : ElementId()})
         if (const Element* other = doc ? doc->getElement(id) : nullptr;
             other && getErrFromParameterValue(value) != Err_Success)
             value = other->getParameterValue(paramId);

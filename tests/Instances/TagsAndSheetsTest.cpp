@@ -115,7 +115,8 @@ TEST_F(TagsAndSheetsTest, TitleBlocksCanOnlyBePastedOntoSheets) {
     clearClipboards();
 }
 
-// One text comes from the type, one from each title block, and one is the sheet number.
+// One text comes from the type, one from each title block, and one is the sheet number. The project's name also has a
+// label of its own.
 TEST_F(TagsAndSheetsTest, TitleBlocksShowTypeInstanceAndSheetValues) {
     KindFamily block;
     ASSERT_EQ(block.make(OST_TitleBlocks, Template::Plain), "");
@@ -131,6 +132,7 @@ TEST_F(TagsAndSheetsTest, TitleBlocksShowTypeInstanceAndSheetValues) {
             ->setParamFormattingArr({part(addText("Client", "Ann", false), "for "),
                                      part(addText("Part", "1", true), ", part "), part(SHEET_NUMBER, ", no. "),
                                      part(PROJECT_NAME, ", ")});
+        block.draw(new TagNote(&block.doc))->setParamFormattingArr({part(PROJECT_NAME, "; ")});
     });
     const ElementId id = placeOne(block, Template::Plain, sheet);
     const std::function<std::string(const GNode*)> textsIn = [&](const GNode* node) {
@@ -141,18 +143,18 @@ TEST_F(TagsAndSheetsTest, TitleBlocksShowTypeInstanceAndSheetValues) {
         return found;
     };
     const auto read = [&] { return textsIn(sheet->getGRep(doc.getElement(id)).get()); };
-    EXPECT_EQ(read(), "for Ann, part 1, no. , ");
+    EXPECT_EQ(read(), "for Ann, part 1, no. , ; ");
     const StringParameterValue number("A-7"), client("Bob"), school("School"), bakery("Bakery");
     change(doc, [&] {
         EXPECT_EQ(sheet->setParameterValue(SHEET_NUMBER, &number), Err_Success);
         FamilySymbol* small = type("Small");
         EXPECT_EQ(small->setParameterValue(small->getParams().lookup_(&doc, "Client"), &client), Err_Success);
     });
-    EXPECT_EQ(read(), "for Bob, part 1, no. A-7, ");
+    EXPECT_EQ(read(), "for Bob, part 1, no. A-7, ; ");
     for (const auto& [name, shown] : {std::pair(&school, "School"), std::pair(&bakery, "Bakery")}) {
         change(doc,
                [&] { EXPECT_EQ(ProjectInfo::getOrCreate(&doc)->setParameterValue(PROJECT_NAME, name), Err_Success); });
-        EXPECT_EQ(read(), std::string("for Bob, part 1, no. A-7, ") + shown);
+        EXPECT_EQ(read(), std::string("for Bob, part 1, no. A-7, ") + shown + "; " + shown);
     }
 }
 
