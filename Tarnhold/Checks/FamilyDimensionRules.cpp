@@ -140,8 +140,8 @@ int classifyDimensionReference(const ADocument* doc, const GeomRef* ref) {
     }
     if (asKindOf<const FilledRegion>(element))
         return RefKind::Shape;
-    if (const auto* line = asKindOf<const CurveElem>(element))  // ends of arcs and sloping lines hold in sketches, too
-        return ref->getSubTag() >= 0 ? RefKind::FreeLine : getKindOfLine(*line);
+    if (const auto* line = asKindOf<const CurveElem>(element))
+        return getKindOfLine(*line);
     return DLLAccess_Chiselo::getInstance().acceptsElement(element) ? RefKind::Shape : RefKind::None;
 }
 
@@ -167,9 +167,14 @@ bool holds(const ADocument* doc, const Dimension& dimension, const Arr<const Geo
         return false;
     if (isBetweenEndsOfArc(doc, *refs[0], *refs[1]))
         return true;
-    const int a = classifyDimensionReference(doc, refs[0]), b = classifyDimensionReference(doc, refs[1]);
+    int a = classifyDimensionReference(doc, refs[0]), b = classifyDimensionReference(doc, refs[1]);
     if (a == RefKind::None || b == RefKind::None)
         return false;
+    // Anything outside a sketch holds the ends of its lines as reliably as free lines.
+    if (a != b)
+        for (const auto& [kind, ref] : {std::pair(&a, refs[0]), {&b, refs[1]}})
+            if (*kind == RefKind::SketchLine && ref->getSubTag() >= 0)
+                *kind = RefKind::FreeLine;
     return asKindOf<const AngularDim>(&dimension) ? std::count(std::begin(kAngular), std::end(kAngular), a | b)
                                                   : std::count(std::begin(kLinear), std::end(kLinear), a | b);
 }

@@ -138,6 +138,27 @@ TEST_F(FamilyValidationTest, LinesLockedToPlanesAreAccepted) {
     }
 }
 
+// The length of a reference line, and the distance between corners of two blocks.
+TEST_F(FamilyValidationTest, DimensionsBetweenEndsOfLinesAreAccepted) {
+    FamilyDraft draft;
+    draft.change([&] {
+        const CurveElem* axis = CurveElem::create(&draft.doc, Owner<GCurve>(new GLine({0, 0, 0}, {2, 0, 0})),
+                                                  draft.floor->getId(), CurveElem::Type::Reference);
+        const CurveElem* edges[2];
+        for (const int i : {0, 1}) {
+            const double x = 3.0 * i;
+            VarSketch* outline = draft.author.addSketch(draft.floor, {{x, 2, 0}, {x + 1, 2, 0}, {x, 3, 0}});
+            ExtrusionElem::create(&draft.doc, outline, 0, 1);
+            edges[i] = outline->getCurveElem(0);
+        }
+        for (const auto& [from, to] : {std::pair(axis, axis), {edges[0], edges[1]}})
+            LinearConstraint::create(&draft.doc, {GeomRef(from->getId(), -1, 0), GeomRef(to->getId(), -1, 1)},
+                                     {1, 0, 0}, {0, 0, 1})
+                ->setSegLocked(draft.author.evaluator, 0, true);
+    });
+    EXPECT_EQ(check(draft.doc), "");
+}
+
 // A half-round board between planes, a wedge, a plane at an angle, the area as a value for schedules, and a knob that
 // only the second type has.
 TEST_F(FamilyValidationTest, WhatHoldsAndIsUsedIsNotComplainedOf) {
