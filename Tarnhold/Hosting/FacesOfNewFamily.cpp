@@ -12,7 +12,7 @@
 #include "TovelDB/Document/ElementDependencies.h"
 #include "TovelDB/Regeneration/ElemGeometry.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
-#include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "TovelDB/Transactions/CallbackBeforeNextCall.h"
 #include "Wallix/InsertHosts.h"
 
 #include <cmath>
@@ -58,7 +58,7 @@ bool findFace(const FamilyInstance& host, const XYZ& point, const XYZ& normal, G
     return isFound;
 }
 
-class ReturnToFaces : public AfterExecutionCallback {
+class ReturnToFaces : public CallbackBeforeNextCall {
 public:
     ReturnToFaces(const FamilyInstance& host, const std::vector<Standing>& standing, bool isOnlyNewVersion)
         : m_hostId(host.getId()), m_trf(host.getTrf()), m_standing(standing), m_isOnlyNewVersion(isOnlyNewVersion) {}

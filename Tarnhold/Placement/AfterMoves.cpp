@@ -1,11 +1,30 @@
 #include "Placement/AfterMoves.h"
 
 #include "Instances/FamilyInstance.h"
-#include "TovelDB/Transactions/CallLater.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Transactions/CallbackBeforeNextCall.h"
 
-static void measure(FamilyInstance* moved) { moved->updateOffsetPos(moved->getDocument(), false, nullptr); }
+namespace {
+
+class MeasureDistances : public CallbackBeforeNextCall {
+public:
+    explicit MeasureDistances(ElementId instance) : m_instanceId(instance) {}
+    Err operator()(ADocument* doc) const override {
+        if (auto* instance = doc->getElementAs<FamilyInstance>(m_instanceId))
+            instance->updateOffsetPos(doc, false, nullptr);
+        return Err_Success;
+    }
+    bool replaces(const AfterExecutionCallback& earlier) const override {
+        return static_cast<const MeasureDistances&>(earlier).m_instanceId == m_instanceId;
+    }
+
+private:
+    ElementId m_instanceId;
+};
+
+}  // namespace
 
 void measureAfterMoves(FamilyInstance* instance) {
     instance->clearOffsetPos();
-    callLater<measure>(*instance);
+    instance->getDocument()->postAfterExecutionCallback(new MeasureDistances(instance->getId()), nullptr);
 }

@@ -19,7 +19,7 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
-#include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "TovelDB/Transactions/CallbackBeforeNextCall.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Views/StyleSettings.h"
@@ -154,7 +154,7 @@ bool isStructure(const FamilyInstance& instance) {
 }
 
 // The step that finds a model missing can't add it, because elements can't be added during regeneration.
-class AddAnalyticalGStep : public AfterExecutionCallback {
+class AddAnalyticalGStep : public CallbackBeforeNextCall {
 public:
     explicit AddAnalyticalGStep(ElementId instance) : m_instanceId(instance) {}
     Err operator()(ADocument* doc) const override {

@@ -26,10 +26,12 @@ struct EarlierCallsTest : KindProject, testing::Test {
     ElementId gridId, onGridId;
 
     void SetUp() override {
-        KindFamily desks, signs;
+        KindFamily desks, chests, signs;
         ASSERT_EQ(desks.make(OST_Furniture, Template::Plain, 700), "");
         ASSERT_EQ(signs.make(OST_SpecialityEquipment, Template::Face), "");
+        ASSERT_EQ(chests.make(OST_Furniture, Template::Plain, 1200), "");
         ASSERT_EQ(load(desks.doc, "Desk"), "");
+        ASSERT_EQ(load(chests.doc, "Chest"), "");
         ASSERT_EQ(load(signs.doc, "Sign"), "");
         ADocument beams;
         change(beams, [&] {
@@ -154,6 +156,7 @@ TEST_F(EarlierCallsTest, OneTransactionGivesTheSameResultAsTwo) {
     const auto slideOnDesk = [&] { move(doc.getElement(onDeskId), at(100, 0)); };
     const auto moveDesk = [&] { move(doc.getElement(deskId), at(0, 400)); };
     const auto mirrorDesk = [&] { EXPECT_FALSE(mirrorElements(&doc, {deskId}, Plane({1, 0, 0}, at(22500, 0)))); };
+    const auto deleteWall = [&] { EXPECT_FALSE(doc.deleteElementAndChildren(wall->getId())); };
     ElementId postId, copyId;
     const struct {
         const char* name;
@@ -220,6 +223,16 @@ TEST_F(EarlierCallsTest, OneTransactionGivesTheSameResultAsTwo) {
         {"a desk is mirrored with its sign, and moved", mirrorDesk, moveDesk},
         {"a grid line is moved, and then the post on it", [&] { move(doc.getElement(gridId), at(500, 0)); },
          [&] { move(doc.getElement(onGridId), at(300, 0)); }},
+        {"a desk gets a type of another family, and its sign slides",
+         [&] {
+             const ElementId chest = type("Small", "Chest")->getId();
+             EXPECT_FALSE(doc.getElement(deskId)->changeTypeIdInternal(chest, nullptr, false));
+         },
+         slideOnDesk},
+        {"a post is drawn on a grid line, and this is moved", [&] { placePost(at(50000, 1000)); },
+         [&] { move(doc.getElement(gridId), at(500, 0)); }},
+        {"a wall is moved, and deleted", [&] { move(wall, at(0, -900)); }, deleteWall},
+        {"a wall is deleted, and the level of its sign raised", deleteWall, raiseGround},
         {"a wall is moved, and then with its sign", [&] { move(wall, at(0, -900)); },
          [&] {
              EXPECT_FALSE(transformElements(&doc, {wall->getId(), sign->getId()}, Trf::translation(at(700, 0))));

@@ -6,6 +6,7 @@
 
 #include "Ostrel/ReportSinks.h"
 #include "TovelDB/Document/ElemRecAccess.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Regeneration/RegenLog.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
@@ -175,6 +176,7 @@ private:
 
     // Touches everything that depends on the element before deleting it.
     void remove(RandomElement* element) {
+        const EarlierCalls::Whole call;  // otherwise the deletion would first bring what was touched up to date
         const ElementId id = element->getId();
         for (ElementId other : m_doc.getAllElementIds()) {
             for (int step = 0; other != id && step < 6; ++step) {

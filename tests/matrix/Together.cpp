@@ -43,7 +43,9 @@ bool raise(const std::vector<Level*>& levels, double rise) {
 }
 bool give(Scene& s, ElementId param, const ParameterValue& value) {
     return forEach<Element>(s, s.subject, [&](Element* element) -> std::optional<Err> {
-        const Owner<ParameterValue> old = element->getParameterValue(param);
+        Owner<ParameterValue> old = element->getParameterValue(param);
+        if ((!old || old->getErr()) && EarlierCalls::settle(&s.doc))
+            old = element->getParameterValue(param);  // it is computed
         if (!old || old->getErr() || !element->isParameterModifiable(param))
             return std::nullopt;
         return element->setParameterValue(param, &value);

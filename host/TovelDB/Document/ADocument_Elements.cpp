@@ -212,17 +212,13 @@ static bool hasPartsWithoutWhole(ADocument* doc, const Arr<ElementId>& ids) {
 Err ADocument::deleteElementsAndChildren(const Arr<ElementId>& ids) {
     if (hasPartsWithoutWhole(this, ids))
         return Err_Forbidden;
-    const auto hasConnectors = [this](ElementId id) {
-        const Element* element = getElement(id);
-        return element && element->getConnectorManager();
-    };
     const auto isOfComponents = [this](ElementId id) {
         return getElementAs<ElementType>(id) || getElementAs<FamilyBase>(id);
     };
     if (std::ranges::any_of(ids, isOfComponents))
         EarlierCalls::settleWithCallbacks(this);  // array members may still have to leave the type
-    else if (std::ranges::any_of(ids, hasConnectors))
-        EarlierCalls::settle(this);  // update connected elements while the connections still exist
+    else
+        EarlierCalls::settle(this);  // what depends on these elements follows them a last time
     return ElementDeletion(this).exec(ids);
 }
 

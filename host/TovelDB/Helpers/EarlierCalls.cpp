@@ -21,11 +21,19 @@
 
 namespace {
 
+constexpr int kMaxRounds = 20;    // of callbacks that post others
 thread_local int s_numCalls = 0;  // calls in progress
 
 bool isBetweenCalls(const ADocument* doc) {
     return doc && s_numCalls == 0 && !FreePlacementScope::isOpen() && doc->getTransactions().isOpen() &&
            !doc->isContentDocument() && !doc->isLoading() && !doc->getRegenStepRepository()->isRegenerating();
+}
+
+void regenerate(ADocument* doc) {
+    int numRounds = 0;
+    do
+        Transaction({A_SOURCE, __LINE__}, doc, "Follow earlier calls").commit();
+    while (++numRounds < kMaxRounds && doc->getAfterExecutionQueue().runBeforeNextCall());
 }
 
 // The effect of the last calls, if the next move may belong to them. Stored in the document until its next
@@ -79,16 +87,16 @@ void settleBeforeMove(ADocument* doc, kvo::Set<ElementId> ids, const Trf& way) {
 bool EarlierCalls::settle(ADocument* doc) {
     const FamilyBase* family = doc ? doc->getOwnerFamilyBase() : nullptr;
     const bool isAnyValueNew = family && family->isContentOutdated();
-    if (!isBetweenCalls(doc) || (doc->getRegenStepRepository()->isSettled() && !isAnyValueNew))
+    if (!isBetweenCalls(doc) || (doc->getRegenStepRepository()->isSettled() && !isAnyValueNew &&
+                                 !doc->getAfterExecutionQueue().isAnyForNextCall()))
         return false;
     if (onSettling)
         onSettling();
     const Whole scope;
-    const auto regenerate = [doc] { Transaction({A_SOURCE, __LINE__}, doc, "Follow earlier calls").commit(); };
-    regenerate();
+    regenerate(doc);
     for (const auto turn : {RegisterSettledCheck::Turn::First, RegisterSettledCheck::Turn::Last}) {
         RegisterSettledCheck::callMemberChecks(doc, turn);
-        regenerate();
+        regenerate(doc);
     }
     doc->getTransactions().noteSettled();
     return true;

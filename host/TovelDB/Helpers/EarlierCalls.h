@@ -11,10 +11,8 @@
 // - Copies are made in place and then moved. Until then they overlap their originals.
 // - Walls and lines get new ends one after another. Until the last one has, their corners are open.
 //
-// Some changes only take effect at the end of the transaction. Commit before a call that relies on them:
-// - Arrays, curtain walls, trusses and railings update their members, and these get their analytical models.
-// - A component gets a type of another family, or starts to follow the grid line or level that it was drawn on.
-// - What depends on an element that is changed and then deleted stays where it was before the change.
+// Arrays, curtain walls, trusses and railings only update their members at the end of the transaction, because callers
+// may still hold the former ones. Commit before a call that relies on the new ones.
 #pragma once
 
 #include "Ostrel/ElementId.h"

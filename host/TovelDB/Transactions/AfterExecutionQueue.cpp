@@ -4,12 +4,14 @@
 #include "Ostrel/DbgWarn.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Transactions/CallbackBeforeNextCall.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/FailureResolution.h"
 
 #include <algorithm>
 #include <cstdlib>
+#include <iterator>
 #include <typeinfo>
 
 #include <cxxabi.h>
@@ -54,10 +56,16 @@ void FailureResolutionAEWrapper::appendDebugString(AString* text) const {
 
 // ---- The queue ---------------------------------------------------------------------------------------------------
 
+static bool isForNextCall(const AfterExecutionCallback& callback) {
+    return dynamic_cast<const CallbackBeforeNextCall*>(&callback);
+}
+
 void AfterExecutionQueue::post(Owner<AfterExecutionCallback> callback, Owner<FailureMessage> failure) {
     ++m_numPosted;
-    if (callback)
+    if (callback) {
         replaceEarlier(*callback);
+        m_isAnyForNextCall |= isForNextCall(*callback);
+    }
     const bool isQuestion = failure && !failure->getResolutions().empty() &&
                             dynamic_cast<const FailureResolutionAEWrapper*>(callback.get());
     if (isQuestion) {
@@ -103,8 +111,23 @@ Owner<AfterExecutionCallback>* AfterExecutionQueue::findPosted(long number) {
 }
 
 void AfterExecutionQueue::run() {
-    std::vector<Posted> waiting = std::exchange(m_waiting, {});
     m_bySteps.clear();
+    m_isAnyForNextCall = false;
+    runEach(std::exchange(m_waiting, {}));
+}
+
+bool AfterExecutionQueue::runBeforeNextCall() {
+    if (!std::exchange(m_isAnyForNextCall, false))
+        return false;
+    const auto canWait = [](const Posted& posted) { return !posted.callback || !isForNextCall(*posted.callback); };
+    const auto first = std::stable_partition(m_waiting.begin(), m_waiting.end(), canWait);
+    std::vector<Posted> needed(std::make_move_iterator(first), std::make_move_iterator(m_waiting.end()));
+    m_waiting.erase(first, m_waiting.end());
+    runEach(std::move(needed));
+    return true;
+}
+
+void AfterExecutionQueue::runEach(std::vector<Posted> waiting) {
     std::erase_if(waiting, [this](const Posted& posted) {
         const ElementId subject = posted.callback ? posted.callback->getSubject() : ElementId();
         return !posted.callback || (subject.isValid() && !m_doc->getElement(subject));

@@ -23,6 +23,9 @@ public:
 
     // Runs the waiting callbacks. Those posted meanwhile wait for the next call.
     void run();
+    // Runs those that the next call of the transaction relies on. False if there were none.
+    bool runBeforeNextCall();
+    bool isAnyForNextCall() const { return m_isAnyForNextCall; }
     // Called after failure processing; runs the default answers to unanswered questions. True if there were any.
     bool runUnresolved();
 
@@ -49,6 +52,7 @@ private:
     void replaceEarlier(const AfterExecutionCallback& callback);
     Owner<AfterExecutionCallback>* findPosted(long number);
     bool runTogether(std::vector<Posted>& waiting);
+    void runEach(std::vector<Posted> waiting);
     Err run(Posted& posted);
     Err ended(Posted& posted, Err result);
     bool isAboutGoneElements(const FailureMessage& failure) const;
@@ -58,4 +62,5 @@ private:
     std::vector<Question> m_questions;
     std::unordered_map<Atom, std::vector<PostedByStep>> m_bySteps;
     long m_numPosted = 0;
+    bool m_isAnyForNextCall = false;  // may also be true if it was dropped
 };
