@@ -8,7 +8,8 @@
 #include "Wallix/HostObj.h"
 
 // What an instance depends on comes before what its family allows: a part of a door may come from a family for walls,
-// and a panel from one for doors. Only an instance that nothing else places is asked about its host and plane.
+// and a panel from one for doors. A panel whose family has points can also be placed by these, outside any grid. Only
+// an instance that nothing else places is asked about its host and plane.
 Placing getPlacing(const FamilyInstance& instance) {
     if (instance.getSuperInstanceId().isValid())
         return Placing::InWhole;
@@ -16,12 +17,12 @@ Placing getPlacing(const FamilyInstance& instance) {
         return Placing::AlongLine;
     if (isInFreeFormHost(&instance))
         return Placing::OnShape;
+    if (asKindOf<FlexGeomInstFamRefBase>(instance.getFamilyRef(0)))
+        return Placing::ByPoints;
     const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
     if (isMullion(&instance) || isCurtainPanel(&instance) || grids.placesInGridCell(&instance) ||
         grids.computesTrf(&instance))
         return Placing::InGrid;
-    if (asKindOf<FlexGeomInstFamRefBase>(instance.getFamilyRef(0)))
-        return Placing::ByPoints;
     const FamilySymbol* type = instance.getComputedSymbol();
     if (!type || !type->isStandAlone())
         return Placing::InWall;

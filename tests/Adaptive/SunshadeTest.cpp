@@ -65,6 +65,22 @@ TEST_F(SunshadeTest, EqualShadesShareAHiddenType) {
     EXPECT_NEAR(volumeOfAll(first), 1.6, 1e-6);
 }
 
+// The family can also fill the cells of a curtain wall, where panels can't be moved.
+TEST_F(SunshadeTest, CurtainPanelsPlacedByTheirPointsMoveWithThem) {
+    const FamilySymbol* panels = loadDrawnFamily(&doc, "Panel", OST_GenericModel, [](ADocument* drawn) {
+        drawPanel(drawn, kSquare, 0.1);
+        Drawing drawing(drawn);
+        EXPECT_EQ(drawing.makePanel(drawing.addPlane(0, 0), drawing.addPlane(0, 4), drawing.addPlane(2, 0),
+                                    drawing.addPlane(2, 4)),
+                  Err_Success);
+    });
+    const FamilyInstance* panel = place(panels);
+    claimReport("FamilyInstance::setFreeFamilyHostId()");
+    ASSERT_TRUE(panel);
+    EXPECT_EQ(change([&] { transformElements(&doc, {panel->getId()}, Trf::translation({10, 0, 3})); }), Err_Success);
+    expectHeights(panel, 3, 3.1);
+}
+
 struct HungShadeTest : SunshadeTest {
     const FamilyInstance* shade = place(type);
     CurveElem* line = nullptr;
