@@ -358,9 +358,17 @@ bool FamilyInstanceMoveHelper::isAttached(Placing placing) const {
             return true;
         case Placing::OnPlane:
             return m_instance->isWorkPlaneBasedAttached() && !isLoose();
-        default:
+        case Placing::OnShape:
+        case Placing::Freely:
             return m_instance->getFreeFamilyHostId().isValid();
+        case Placing::InWhole:
+        case Placing::AlongLine:
+        case Placing::ByPoints:
+        case Placing::InGrid:
+        case Placing::InWall:
+            break;  // something else determines their direction
     }
+    return false;
 }
 
 // Posts a failure for anything that the instance can't do. Returns true if it can't be transformed at all.
