@@ -622,6 +622,53 @@ TEST_F(AuthorsFormsTest, APaneLockedOnAllSidesStretchesBothWays) {
     }
 }
 
+TEST_F(AuthorsFormsTest, APaneStretchesBetweenPostsThatBothMove) {
+    FamilyDraft pane;
+    pane.change([&] {
+        pane.addBox(pane.addLength("Width", 4, true), pane.addLength("Depth", 1), pane.addLength("Height", 1, true));
+        for (const ElementId id : pane.doc.getElementTable().getIds(RefPlane::s_GetARunTimeClass()))
+            if (auto* plane = pane.doc.getElementAs<RefPlane>(id); std::fabs(plane->getNrmVec().x) > 0.9)
+                plane->setReferenceName(plane->getOrigin().x < 1 ? FamilyPredefRef::Left : FamilyPredefRef::Right);
+    });
+    pane.addType("P");
+    ASSERT_EQ(load(&doc, pane.doc, "Pane"), Err_Success);
+    FamilyInstance* const parts[] = {draft.nest(findType(doc, "Pane:P")), draft.nest(findType(doc, "Pane:P"))};
+    ElementId start, width, height;
+    draft.change([&] {
+        start = draft.addLength("Start", 1), width = draft.addLength("Width", 4), height = draft.addLength("Height", 1);
+        RefPlane* origin = author.addPlane(0, -1);
+        origin->setDefinesOrigin(true);
+        const RefPlane* posts[] = {author.addPlane(0, 0), author.addPlane(0, 4)};
+        author.addDimension(origin, posts[0], {1, 0, 0})->setSegParamId(author.evaluator, 0, start);
+        author.addDimension(posts[0], posts[1], {1, 0, 0})->setSegParamId(author.evaluator, 0, width);
+        for (const int first : {0, 1}) {  // the side that is locked first
+            EXPECT_EQ(PEP::bindProp(parts[first], paramOf(parts[first], "Height"), height), Err_Success);
+            for (const int side : {first, 1 - first})
+                LinearConstraint::create(
+                    &doc,
+                    {Drawing::refTo(posts[side]), refOf(parts[first], FamilyInstanceReferenceType::Enum(2 * side))},
+                    {1, 0, 0}, {0, 0, 1})
+                    ->setSegLocked(author.evaluator, 0, true);
+        }
+    });
+    constexpr struct {
+        const char* change;
+        double start, width, height;
+    } kCases[] = {{"wider and higher", 1, 6, 2},   {"moved", 3, 6, 2},         {"moved and higher", 2, 6, 3},
+                  {"moved and narrower", 4, 3, 3}, {"all of them", 0.5, 5, 1}, {"as drawn", 1, 4, 1}};
+    for (const auto& c : kCases) {
+        draft.change([&] {
+            EXPECT_EQ(draft.family->setValues({{start, c.start}, {width, c.width}, {height, c.height}}), Err_Success);
+        });
+        for (const FamilyInstance* part : parts) {
+            Outline box;
+            ASSERT_TRUE(part->getBBox(&box));
+            EXPECT_LT(vecDist(box.getMin(), {c.start - 1, 10, 0}), 1e-6) << c.change;
+            EXPECT_LT(vecDist(box.getSize(), {c.width, 1, c.height}), 1e-6) << c.change;
+        }
+    }
+}
+
 TEST_F(AuthorsFormsTest, OnlyInstanceParametersOfAPartCanBeDriven) {
     Desk desk;
     desk.addSize("D", 2);

@@ -233,17 +233,17 @@ struct Layout {
         Hold hold;
         const double centre = axis == 2 ? 0 : 0.5;
         int two[2];
-        if (isStretched && roll(2)) {
+        if (isStretched && roll(2) && findTwo(axis, two)) {
             hold.how = Hold::Ends;
-            hold.to = 1;
-            const Length far = planes[axis][1];
-            const double rest = at(axis, 1) - own;  // stays between its far side and that plane
-            box->low[axis] = planes[axis][0], box->high[axis] = [=](const Sizes& v) { return far(v) - rest; };
-            gaps.push_back(box->high[axis]);
-            hold.drawn = centre * own;
+            hold.from = two[0], hold.to = two[1];
+            const Length near = planes[axis][two[0]], far = planes[axis][two[1]];
+            const double rest = at(axis, two[1]) - at(axis, two[0]) - own;  // between its far side and that plane
+            box->low[axis] = near, box->high[axis] = [=](const Sizes& v) { return far(v) - rest; };
+            gaps.push_back([=](const Sizes& v) { return far(v) - rest - near(v); });
+            hold.drawn = at(axis, two[0]) + centre * own;
             return hold;
         }
-        hold.size = !isStretched && roll(3) == 0 ? roll(int(sizes.size())) : -1;
+        hold.size = roll(3) == 0 ? roll(int(sizes.size())) : -1;
         const Length width = hold.size < 0 ? Length([=](const Sizes&) { return own; }) : valueOf(hold.size);
         Length anchor = [x = 1.0 * roll(4)](const Sizes&) { return x; };
         double share = centre;  // of its width, below the anchor
@@ -265,7 +265,6 @@ struct Layout {
         return hold;
     }
     void addPart() {
-        // Sizes that change together with a stretched one are refused.
         const bool isStretched = roll(2);
         std::array<Hold, 3> holds;
         Box box;

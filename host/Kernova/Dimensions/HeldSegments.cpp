@@ -47,6 +47,19 @@ std::vector<const Dimension*> findParallelTo(const Dimension& dimension, Element
     return found;
 }
 
+// Whether edges of the component have been dragged in this regeneration. Its dimensions may be updated before its size
+// and its position are, and must not drag them again.
+bool hasDraggedEdges(const Element& component, const kvo::Set<Atom>& moved) {
+    const auto isOfComponent = [&](int type) {
+        return std::ranges::any_of(moved, [&](const Atom& atom) {
+            return atom.getType() == type && atom.getElementId() == component.getId() &&
+                   (type != AtomType::Param || !PEP::isBoundProp(&component, ElementId(atom.getOtherData())));
+        });
+    };
+    // In a building, nothing else would bring back an edge that the user has dragged away.
+    return isOfComponent(AtomType::ShapeHandle) && (getFamilyOf(&component) || !isOfComponent(AtomType::Param));
+}
+
 // One of the two references of a segment.
 class SegEnd {
 public:
@@ -60,7 +73,7 @@ public:
             std::any_of(m_atoms.begin(), m_atoms.end(), [&](const Atom& atom) { return moved.count(atom) != 0; });
         m_isResized = asKindOf<Instance>(m_element) && std::any_of(moved.begin(), moved.end(), [&](const Atom& atom) {
                           return atom.getType() == AtomType::Param && atom.getElementId() == m_element->getId() &&
-                                 !isFollowingSize(ElementId(atom.getOtherData()));
+                                 !isFollowingSize(ElementId(atom.getOtherData()), moved);
                       });
     }
 
@@ -84,6 +97,7 @@ public:
         return m_isResized || !asKindOf<Instance>(m_element) || meet(m_atoms, other.m_atoms);
     }
     Element* getElement() const { return m_element; }
+    const GeomRef& getRef() const { return *m_ref; }
     bool isLineOfFamily() const {
         return m_ref && m_ref->getSubTag() < 0 && asKindOf<CurveElem>(m_element) && getFamilyOf(&m_dimension);
     }
@@ -102,8 +116,8 @@ public:
 
 private:
     // A part that is held at both edges is as long as its planes are apart, whatever sizes it takes from its family.
-    bool isFollowingSize(ElementId paramId) const {
-        return PEP::isBoundProp(m_element, paramId) && isOneOfTwoHeldEdges();
+    bool isFollowingSize(ElementId paramId, const kvo::Set<Atom>& moved) const {
+        return (PEP::isBoundProp(m_element, paramId) || hasDraggedEdges(*m_element, moved)) && isOneOfTwoHeldEdges();
     }
     bool isOneOfTwoHeldEdges() const {
         return isEdge(*m_ref) && isHeldElsewhere([this](const GeomRef& ref) { return isEdge(ref); });
@@ -191,17 +205,22 @@ ElementId findRival(const Dimension& dimension, int seg, const SegEnd& follower,
     return ElementId();
 }
 
-// Drags the edges of the component in other directions to their planes, too, because its type is computed only once.
-void stretchAcross(const Dimension& dimension, const Element& part, const kvo::Set<Atom>& moved) {
-    for (const Dimension* other : findReferringTo(dimension.getDocument(), part.getId())) {
-        if (vecsAreParallel(other->getDimDir(), dimension.getDimDir()))
-            continue;
-        ElementEvaluator evaluator(other);
-        for (int seg = 0; seg < other->getNumSegs(evaluator); ++seg) {
-            const double way = isSegHeld(*other, seg) ? getMissingDistance(*other, seg) : 0.0;
-            for (int end = 0; end < 2 && way != 0.0; ++end)
-                if (const SegEnd edge(*other, seg + end, moved); edge.getElement() == &part && edge.isStretched())
-                    edge.move((end == 1 ? way : -way) * other->getDimDir());
+// Drags all held edges of the component to their planes at once, because its type is computed only once. An edge that
+// several dimensions hold follows the first of them.
+void stretchToPlanes(const Element& part, const kvo::Set<Atom>& moved) {
+    std::vector<GeomRef> dragged;
+    for (const Dimension* dimension : findReferringTo(part.getDocument(), part.getId())) {
+        ElementEvaluator evaluator(dimension);
+        for (int seg = 0; seg < dimension->getNumSegs(evaluator); ++seg) {
+            const double way = isSegHeld(*dimension, seg) ? getMissingDistance(*dimension, seg) : 0.0;
+            for (int end = 0; end < 2 && way != 0.0; ++end) {
+                const SegEnd edge(*dimension, seg + end, moved);
+                if (edge.getElement() != &part || !edge.isStretched() ||
+                    std::ranges::find(dragged, edge.getRef()) != dragged.end())
+                    continue;
+                dragged.push_back(edge.getRef());
+                edge.move((end == 1 ? way : -way) * dimension->getDimDir());
+            }
         }
     }
 }
@@ -343,12 +362,13 @@ bool moveToSegValue(const Dimension& dimension, int seg, const kvo::Set<Atom>& m
         }
         if (way == 0.0)
             return true;
-        const bool isStretched = ends[end].isStretched();
-        if (!ends[end].move((end == 1 ? way : -way) * dimension.getDimDir()))
-            continue;
-        if (isStretched)
-            stretchAcross(dimension, *ends[end].getElement(), moved);
-        return true;
+        if (ends[end].isStretched()) {
+            if (!hasDraggedEdges(*ends[end].getElement(), moved))
+                stretchToPlanes(*ends[end].getElement(), moved);
+            return true;
+        }
+        if (ends[end].move((end == 1 ? way : -way) * dimension.getDimDir()))
+            return true;
     }
     return false;
 }
