@@ -7,6 +7,7 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Parameters/ParamStorage.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Regeneration/RegenDependencyIndex.h"
 
 A_CLASS_DEF(ProjectInfo, UniqueElement, A_CREATE)
 A_FIELDS(ProjectInfo, 1)
@@ -25,6 +26,9 @@ ProjectInfo* ProjectInfo::getOrCreate(ADocument* doc) {
         return static_cast<ProjectInfo*>(info);
     auto* info = new ProjectInfo(doc);
     doc->addElement(info);
+    for (const ElementId id : doc->getAllElementIds())
+        if (doc->getElement(id)->getCategoryId() == OST_TitleBlocks)
+            doc->getRegenDependencyIndex().markChanged(id);  // title blocks depend on the new element
     return info;
 }
 
