@@ -4,7 +4,7 @@
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Instances/InsertableInst.h"
 #include "Kernova/Instances/TwinCarriers.h"
-#include "Ostrel/Trf.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
@@ -41,29 +41,43 @@ const Element* findCarrier(const InsertableInst& member) {
     return nullptr;
 }
 
+Trf findPlace(const Element& member) {
+    Trf place;
+    if (DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance())
+        module->findPlace(&member, &place);
+    return place;
+}
+
 }  // namespace
 
 CarriersAfterMove::CarriersAfterMove(const ElementGroup& group, const MovePickPredicate& moved)
-    : m_doc(group.getDocument()) {
+    : m_doc(group.getDocument()), m_groupId(group.getId()) {
     for (const auto& [index, id] : group.getMembers()) {
         const auto* member = m_doc->getElementAs<InsertableInst>(id);
         const Element* host = member ? findCarrier(*member) : nullptr;
         if (host && !host->isPlaceholder() && group.getGroupHelper()->getMemberIndex(host->getId()) < 0 &&
             !moved.isMoved(host->getId()) && !moved.isMoved(host->getAssocLevelId()))
-            m_former->append(m_doc->copyElement(id));
+            m_members->push_back(
+                {Owner<Element>(m_doc->copyElement(id)), findPlace(*member), group.getMissedWay(*member)});
     }
 }
 
 Err CarriersAfterMove::find(const Trf& way, bool isRegenerated) const {
     bool waits = false;
-    for (const Element* former : *m_former) {
+    for (const auto& [former, place, missed] : *m_members) {
         Element* member = m_doc->getElement(former->getId());
-        if (!member)
+        auto* group = m_doc->getElementAs<ElementGroup>(m_groupId);
+        if (!member || !group)
             continue;
         FindNewHostArgs args(m_doc, member, nullptr, nullptr, nullptr);
-        args.setFormer(former);
-        if (const Err err = findCarrierAlongPath(member, &args, way, isRegenerated, &waits))
+        args.setFormer(former.get());
+        const Trf wholeWay = way * missed;
+        if (const Err err = findCarrierAlongPath(member, &args, wholeWay, isRegenerated, &waits))
             return err;
+        if (args.failedToFindNewHost())
+            group->setMissedWay(*member, wholeWay * place * findPlace(*member).invert());
+        else if (!isRegenerated)
+            group->setMissedWay(*member, Trf());
     }
     if (waits)
         m_doc->postAfterExecutionCallback(new FindLater(*this, way), nullptr);

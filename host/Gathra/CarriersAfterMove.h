@@ -3,16 +3,18 @@
 // floors can only be found after everything has been regenerated at its new position.
 #pragma once
 
+#include "Ostrel/ElementId.h"
 #include "Ostrel/Err.h"
 #include "Ostrel/Owner.h"
+#include "Ostrel/Trf.h"
 
 #include <memory>
+#include <vector>
 
 class ADocument;
 class Element;
 class ElementGroup;
 class MovePickPredicate;
-class Trf;
 
 class CarriersAfterMove {
 public:
@@ -22,6 +24,12 @@ public:
     Err find(const Trf& way, bool isRegenerated = false) const;
 
 private:
+    struct Member {
+        Owner<Element> former;
+        Trf place;
+        Trf missed;  // see ElementGroup::getMissedWay
+    };
     ADocument* m_doc;
-    std::shared_ptr<OwnerArr<Element>> m_former = std::make_shared<OwnerArr<Element>>();
+    ElementId m_groupId;
+    std::shared_ptr<std::vector<Member>> m_members = std::make_shared<std::vector<Member>>();
 };

@@ -7,6 +7,7 @@
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Datums/Storeys.h"
 #include "Kernova/FamilyContent/SilentFamilyHelper.h"
+#include "Kernova/Instances/TwinCarriers.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/MakeOnce.h"
 #include "Pictal/Pick.h"
@@ -42,7 +43,7 @@ A_CLASS_DEF(GroupType, ElementType, A_CREATE)
 A_FIELDS(GroupType, 1, A_F(m_nextIndex))
 A_CLASS_DEF(ElementGroup, Element, A_CREATE)
 A_FIELDS(ElementGroup, 1, A_F(m_members), A_F(m_drawn), A_F(m_trf), A_F(m_aboveLevels), A_F(m_emptiedLevelId),
-         A_F(m_lastMembers))
+         A_F(m_lastMembers), A_F(m_missedWays))
 
 int GroupType::takeNextIndex() {
     preTouch();
@@ -339,7 +340,6 @@ static const RegisterLoadRepair kForgetMissingMembers(forgetMissingMembers);
 
 Err ElementGroup::transformGroup(const Trf& trf, Arr<Atom>* atoms) { return transformGroup(trf, atoms, nullptr); }
 
-// A window that finds no wall there stays in its old one. When the group returns, that is reported once more.
 Err ElementGroup::transformGroup(const Trf& trf, Arr<Atom>* atoms, const MovePickPredicate* moved) {
     if (!isUsablePlacement(trf * m_trf))
         return Err_InvalidInput;
@@ -374,6 +374,20 @@ Err ElementGroup::transformGroup(const Trf& trf, Arr<Atom>* atoms, const MovePic
     if (!partners.empty())
         m_aboveLevels += trf.getOrigin().z - getRise(*getDocument(), partners);
     return carriers ? carriers->find(trf) : Err_Success;
+}
+
+Trf ElementGroup::getMissedWay(const Element& member) const {
+    const auto* missed = kvo::find(m_missedWays, member.getId());
+    return missed && missed->first == findHost(*getDocument(), &member) ? missed->second : Trf();
+}
+
+void ElementGroup::setMissedWay(const Element& member, const Trf& way) {
+    if (way.isIdentity() && !m_missedWays.count(member.getId()))
+        return;
+    preTouch();
+    m_missedWays.erase(member.getId());
+    if (!way.isIdentity())
+        m_missedWays[member.getId()] = {findHost(*getDocument(), &member), way};
 }
 
 bool ElementGroup::isLeftBehind(ElementId memberId) const {
@@ -524,6 +538,9 @@ void ElementGroup::addDeletionParents(DeletionParentsArgs* args, kvo::Set<Elemen
     for (const auto& [index, id] : m_members)
         if (referenced)
             referenced->insert(id);
+    for (const auto& [id, missed] : m_missedWays)
+        if (referenced)
+            referenced->insert({id, missed.first});
     Element::addDeletionParents(args, parents, dependencies, referenced);
 }
 
@@ -537,6 +554,11 @@ void ElementGroup::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Clo
             m_members.erase(index);
             m_drawn.erase(index);
         }
+    const auto isGone = [&](const auto& missed) { return isDeleted(missed.first) || isDeleted(missed.second.first); };
+    if (std::ranges::any_of(m_missedWays, isGone)) {
+        preTouch();
+        std::erase_if(m_missedWays, isGone);
+    }
     if (m_members.size() < members.size() && !findMemberOnLevel())
         m_emptiedLevelId = levelId;
     Element::updateForDeletion(args, isDeleted, doc);

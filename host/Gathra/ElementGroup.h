@@ -16,6 +16,7 @@
 #include <map>
 #include <memory>
 #include <string>
+#include <utility>
 
 class MovePickPredicate;
 
@@ -71,6 +72,10 @@ public:
     Err transformGroup(const Trf& trf, Arr<Atom>* atoms);
     // `moved` may contain levels, whose elements have already moved with them.
     Err transformGroup(const Trf& trf, Arr<Atom>* atoms, const MovePickPredicate* moved);
+    // For a window that stayed in its wall because it found none where the group was moved: the transform from there to
+    // its position in the group. Otherwise the identity.
+    Trf getMissedWay(const Element& member) const;
+    void setMissedWay(const Element& member, const Trf& way);
     bool hangsOn(const kvo::Set<ElementId>& moved) const;                   // see GroupHelper
     bool followCarriers(const kvo::Set<ElementId>& moved, const Trf& trf);  // see GroupHelper
 
@@ -136,6 +141,7 @@ private:
     double m_aboveLevels = 0.0;      // the part of the vertical offset that isn't caused by levels
     ElementId m_emptiedLevelId;      // level of the members when the last one was deleted
     std::int64_t m_lastMembers = 0;  // checksum of the members when the others were last updated
+    kvo::Map<ElementId, std::pair<ElementId, Trf>> m_missedWays;  // by member, with the host in which it stayed
     mutable Owner<GroupHelper> m_oGroupHelper;
 
     // Not stored
