@@ -18,6 +18,7 @@
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/MakeOnce.h"
 #include "Ostrel/ResourceId.h"
+#include "Placement/Placing.h"
 #include "Structure/ColumnAttachment.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -179,7 +180,7 @@ void addPlanesAndLevelsOfLine(const FamilyInstance& instance, kvo::Set<ElementId
         return;
     }
     const ElementId planeId = instance.getAssocSketchPlaneId();
-    if (instance.isJoistSystemBeam() || instance.isTrussMember())
+    if (isInBeamSystemOrTruss(instance))
         return;
     if (!planeId.isValid()) {
         if (hasOwnPlane)
@@ -217,7 +218,7 @@ void FamilyInstancePasteHelper::addDummyParents(kvo::Set<ElementId>* ids, const 
     const GridPlace* place = getGridPlace(m_instance->getFamilyRef(0));
     if (place)
         addValid(place->hostId, ids);
-    if (args.m_withHostsOfPanels && (isCurtainPanel(m_instance) || isMullion(m_instance))) {
+    if (args.m_withHostsOfPanels && isPanelOrMullion(*m_instance)) {
         addValid(m_instance->getHostId(), ids);
         if (place)
             for (const int direction : {GridDirection::Upright, GridDirection::Level})

@@ -19,13 +19,13 @@
 #include "Ostrel/VecOps.h"
 #include "Pictal/GLine.h"
 #include "Pictal/Pick.h"
+#include "Placement/Placing.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
-#include "Trussel/DLLAccess_Trussel.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/VWall.h"
 
@@ -41,12 +41,6 @@ const FamilyInstance* getMember(const ControlledConstDocAccess& doc, const Regen
 }
 
 Atom paramAtom(ElementId element, ElementId param) { return Atom(AtomType::Param, element, param.getInt()); }
-
-// Whether the member's position is determined by its truss or beam system.
-bool isPlacedByOthers(const FamilyInstance& member) {
-    const DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
-    return member.isTrussMember() || structure.placesItself(&member);
-}
 
 }  // namespace
 
@@ -121,7 +115,7 @@ Err RefLevelHeightStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<
     if (!level || driver->getRefLevelElev() >= 1e30)
         return Err_Success;
     const XYZ way(0, 0, level->getElevation() - driver->getRefLevelElev());
-    if (std::abs(way.z) > kVecTolerance && !isPlacedByOthers(*member))
+    if (std::abs(way.z) > kVecTolerance && !isHeldInBeamSystemOrTruss(*member))
         member->movePick(way.data(), member->getWholeElementPick(), nullptr);
     member->getFamInstCurveDriverForWrite()->updateRefLevelElev(member);
     return Err_Success;
@@ -144,7 +138,7 @@ Err StructSketchPlaneStep::executeOrGetParents(const ControlledDocAccess& doc, A
     if (parents)
         parents->append(SketchPlane::atom_(member->getAssocSketchPlaneId()));
     else if (GenFamInstCurveDriver* driver =
-                 isPlacedByOthers(*member) ? nullptr : member->getGenFamInstCurveDriverForWrite())
+                 isHeldInBeamSystemOrTruss(*member) ? nullptr : member->getGenFamInstCurveDriverForWrite())
         driver->regenForSketchPlane(member);
     return Err_Success;
 }

@@ -14,6 +14,7 @@
 #include "Ostrel/Err.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GCurve.h"
+#include "Placement/Placing.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "Types/FamilySymbol.h"
@@ -198,7 +199,7 @@ ElementId getCarryingHostId(const FamilyInstance* instance) {
     const Element* host = plane ? plane->getRefElem_() : hasPlane ? nullptr : instance->getHost();
     const FamilySymbol* type = instance->getComputedSymbol();
     const bool hasHole = type && type->getNumCuts() + type->getNumComplexCuts() > 0,  // then there is another warning
-        isAtWall = asKindOf<VWall>(host) && !hasHole && !isCurtainPanel(instance) && !isMullion(instance),
+        isAtWall = asKindOf<VWall>(host) && !hasHole && !isPanelOrMullion(*instance),
                isCarried = hasPlane ? asKindOf<HostObj>(host) != nullptr : isAtWall || asKindOf<SketchedHost>(host);
     return isCarried ? host->getId() : ElementId();
 }

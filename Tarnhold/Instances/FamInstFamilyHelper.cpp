@@ -21,6 +21,7 @@
 #include "Pictal/GCopyTrfVisitor.h"
 #include "Pictal/GInstance.h"
 #include "Pictal/GOutliner.h"
+#include "Placement/Placing.h"
 #include "Regeneration/FamSymRegenServices.h"
 #include "Regeneration/RefToFamSymFSDO.h"
 #include "TovelDB/Document/ADocument.h"
@@ -363,8 +364,7 @@ public:
 
     // The type of a part follows its component, and the type of a panel, mullion or railing support follows its system.
     bool allowFamilyChange() const override {
-        const bool isOfSystem =
-            isCurtainPanel(m_instance) || isMullion(m_instance) || FamilyUtil::isRailingSupport(m_instance);
+        const bool isOfSystem = isPanelOrMullion(*m_instance) || FamilyUtil::isRailingSupport(m_instance);
         return !m_instance->getSuperInstanceId().isValid() &&
                !(isOfSystem && (m_instance->isLocked() || m_instance->getMoveHelper()->queryCurtainGridLock(nullptr)));
     }

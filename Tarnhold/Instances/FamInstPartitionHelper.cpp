@@ -10,6 +10,7 @@
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/MakeOnce.h"
 #include "Pictal/GCurve.h"
+#include "Placement/Placing.h"
 #include "TovelDB/Copying/SubstitutionManager.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
@@ -34,8 +35,7 @@ public:
                 owner->assignOwnerIfHigherPriority(id, 8, true);
         };
         propose(m_instance->getSuperInstanceId());
-        if (isCurtainPanel(m_instance) || isMullion(m_instance) || m_instance->isJoistSystemBeam() ||
-            m_instance->isTrussMember())
+        if (isPanelOrMullion(*m_instance) || isInBeamSystemOrTruss(*m_instance))
             propose(m_instance->getHostId());
         propose(m_instance->getOwnerElemId());
         return PartitionHelper::goesToPartitionOfOtherElement(owner);

@@ -16,6 +16,7 @@
 #include "Kernova/Instances/OffsetPosInfo.h"
 #include "Kernova/Instances/PointOnFaceDriver.h"
 #include "Ostrel/DbgWarn.h"
+#include "Placement/Placing.h"
 #include "Terrane/DLLAccess_Terrane.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
@@ -69,7 +70,7 @@ void resetDeletedEndRefs(FamilyInstance* instance, const IsDeleted& isDeleted) {
     for (int end = 0; end < 2; ++end)
         if (isGone(instance->getRefId(end), isDeleted))
             instance->setFamilyRef(end, new StructSetbackFamRef(ElementId(), end));
-    if ((instance->isJoistSystemBeam() || instance->isTrussMember()) && isGone(instance->getHostId(), isDeleted)) {
+    if (isInBeamSystemOrTruss(*instance) && isGone(instance->getHostId(), isDeleted)) {
         instance->setHostId(ElementId());
         instance->markAtomTouched(AtomType::CurveSketchPlane);
     }

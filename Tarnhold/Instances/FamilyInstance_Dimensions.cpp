@@ -23,6 +23,7 @@
 #include "Ostrel/Trf.h"
 #include "Pictal/GLine.h"
 #include "Pictal/Pick.h"
+#include "Placement/Placing.h"
 #include "Placement/SnapReferences.h"
 #include "Positioning/GeomPosUtil.h"
 #include "TovelDB/Document/ADocument.h"
@@ -357,7 +358,7 @@ private:
 Err FamilyInstance::getRefsToDimensionFrom(bool bothSides, const Pick* pick, Arr<TempDimData>* refs) const {
     if (m_superInstanceId.isValid())
         return Err_Success;
-    if (isCurtainPanel(this) || isMullion(this))
+    if (isPanelOrMullion(*this))
         return Err_Failure;
     const FamilySymbol* type = getComputedSymbol();
     const Family* family = type ? type->getSymbolFamily() : nullptr;

@@ -20,6 +20,7 @@
 #include "Ostrel/StdMessage.h"
 #include "Parameters/FamilyParamSetUtil.h"
 #include "Parameters/FamilyParamUtil.h"
+#include "Placement/Placing.h"
 #include "Positioning/GeomPositioningCell.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
@@ -251,7 +252,7 @@ private:
 // are excluded because their grid handles this.
 static bool hasTypeOfOwner(const FamilyInstance& instance) {
     const ADocument* doc = instance.getDocument();
-    return doc->getElement(instance.getId()) == &instance && !isCurtainPanel(&instance) && !isMullion(&instance) &&
+    return doc->getElement(instance.getId()) == &instance && !isPanelOrMullion(instance) &&
            doc->getRegenStepRepository()->getRunningElementId() != instance.getId() &&
            !instance.getFamilyHelper()->allowTypeChange();
 }

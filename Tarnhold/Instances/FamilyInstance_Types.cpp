@@ -8,6 +8,7 @@
 #include "Instances/InstanceKinds.h"
 #include "Module/FamilySwitches.h"
 #include "Ostrel/Journal.h"
+#include "Placement/Placing.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Parameters/FamilyParams.h"
@@ -113,7 +114,7 @@ void FamilyInstance::reportInvalidRefs(ADocument* doc, bool offersDeletion) cons
 bool FamilyInstance::cookRefs(ADocument* doc, const Family* family, OwnerArr<FamilyRef>* refs) {
     const ADocument* ownDoc = getDocument();
     const ElementId hostId = getHostId();
-    if (hostId.isValid() && !isCurtainPanel(this) && !isMullion(this) && !isStructFramingCategory(this)) {
+    if (hostId.isValid() && !isPanelOrMullion(*this) && !isStructFramingCategory(this)) {
         Owner<FamilyRef> cooked(asKindOf<FamilyInstance>(ownDoc->getElement(hostId))
                                     ? makeInplaceFamHostSymRef(family, hostId, getId())
                                     : FamilyElemRef(hostId).getCookedRef(family, getId()));

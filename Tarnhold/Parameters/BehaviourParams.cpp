@@ -10,6 +10,7 @@
 #include "Parameters/FamInstParams.h"
 #include "Parameters/InstanceParam.h"
 #include "Placement/AfterMoves.h"
+#include "Placement/Placing.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Parameters/ParamValueSet.h"
@@ -35,9 +36,7 @@ Err writeType(FamilyInstance* instance, const ParameterValue& value) {
 
 // Parts of a system have the phases of the whole.
 bool hasOwnPhases(const FamilyInstance& instance) {
-    bool isHeld = false;
-    return !isCurtainPanel(&instance) && !isMullion(&instance) && !instance.isTrussMember() &&
-           !(instance.isJoistSystemBeam(&isHeld) && isHeld);
+    return !isPanelOrMullion(instance) && !isHeldInBeamSystemOrTruss(instance);
 }
 
 // ---- Following nearby elements -----------------------------------------------------------------------------------

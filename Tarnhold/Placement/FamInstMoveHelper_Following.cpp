@@ -15,6 +15,7 @@
 #include "Ostrel/VecOps.h"
 #include "Pictal/Pick.h"
 #include "Placement/FamInstMoveHelper.h"
+#include "Placement/Placing.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "Wallix/HostObj.h"
@@ -107,8 +108,7 @@ private:
 
     bool isCarriedByHost() const {
         const Element* host = m_instance.getHostElem();
-        return !m_family.isStandAlone() || isInFreeFormHost(&m_instance) || m_instance.isJoistSystemBeam() ||
-               m_instance.isTrussMember() ||
+        return !m_family.isStandAlone() || isInFreeFormHost(&m_instance) || isInBeamSystemOrTruss(m_instance) ||
                (host && !host->isPlaceholder() && m_instance.shouldUsePosRelToGrid(nullptr, nullptr, nullptr, nullptr));
     }
     static ElementId getCarrierOfPanel(const Element* element) {

@@ -7,6 +7,7 @@
 #include "Loadwise/AnalyticalModel.h"
 #include "Mullara/DLLAccess_Mullara.h"
 #include "Placement/FamInstMoveHelper.h"
+#include "Placement/Placing.h"
 #include "Stepwell/DLLAccess_Stepwell.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
@@ -26,7 +27,7 @@ bool FamilyInstanceMoveHelper::queryCurtainGridLock(bool* flag) const {
 }
 
 bool FamilyInstanceMoveHelper::isSystemControlled() const {
-    return m_instance->isJoistSystemBeam() || m_instance->isTrussMember() || FamilyUtil::isRailingSupport(m_instance);
+    return isInBeamSystemOrTruss(*m_instance) || FamilyUtil::isRailingSupport(m_instance);
 }
 
 bool FamilyInstanceMoveHelper::isSystemOrGridControlled() const {

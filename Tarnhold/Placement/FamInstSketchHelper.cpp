@@ -14,6 +14,7 @@
 #include "Kernova/Instances/PointOnFaceDriver.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
+#include "Placement/Placing.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Helpers/EarlierCalls.h"
@@ -83,8 +84,7 @@ public:
         };
         if (m_instance->isWorkPlaneBasedInst() && !m_instance->getPointOnFaceDriver())
             return answer(m_instance->getFreeFamilyHostId());
-        if (isCurveDrivenBeam() && !m_instance->hasComputedSketchPlane() && !m_instance->isJoistSystemBeam() &&
-            !m_instance->isTrussMember())
+        if (isCurveDrivenBeam() && !m_instance->hasComputedSketchPlane() && !isInBeamSystemOrTruss(*m_instance))
             return answer(m_instance->getAssocSketchPlaneId());
         return isLineBased() && !m_instance->isElementViewSpecific() && answer(m_instance->getAssocSketchPlaneId());
     }

@@ -11,6 +11,7 @@
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Trf.h"
 #include "Pictal/Pick.h"
+#include "Placement/Placing.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Project/AllProjectPhases.h"
@@ -222,10 +223,8 @@ private:
     // anything.
     void reconcile(const Element& host, FamilyInstance* instance) const {
         const bool isOfCreation = getAtom().getOtherData() == PHASE_CREATED.getInt();
-        bool isOfSystem = false;
-        if (instance->getSuperInstanceId().isValid() || isCurtainPanel(instance) || isMullion(instance) ||
-            isTilePatternFamRef(instance->getFamilyRef(0), nullptr) || instance->isTrussMember() ||
-            (instance->isJoistSystemBeam(&isOfSystem) && isOfSystem) ||
+        if (instance->getSuperInstanceId().isValid() || isPanelOrMullion(*instance) ||
+            isTilePatternFamRef(instance->getFamilyRef(0), nullptr) || isHeldInBeamSystemOrTruss(*instance) ||
             (FamilyUtil::isRailingSupport(instance) && instance->isLockedByElement()))
             takePhasesOf(instance, host);
         if (canFollowPhasesOf(host, *instance))

@@ -4,6 +4,7 @@
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Mullara/DLLAccess_Mullara.h"
+#include "Trussel/DLLAccess_Trussel.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/HostObj.h"
 
@@ -20,8 +21,7 @@ Placing getPlacing(const FamilyInstance& instance) {
     if (asKindOf<FlexGeomInstFamRefBase>(instance.getFamilyRef(0)))
         return Placing::ByPoints;
     const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
-    if (isMullion(&instance) || isCurtainPanel(&instance) || grids.placesInGridCell(&instance) ||
-        grids.computesTrf(&instance))
+    if (isPanelOrMullion(instance) || grids.placesInGridCell(&instance) || grids.computesTrf(&instance))
         return Placing::InGrid;
     const FamilySymbol* type = instance.getComputedSymbol();
     if (!type || !type->isStandAlone())
@@ -29,4 +29,13 @@ Placing getPlacing(const FamilyInstance& instance) {
     if (instance.getHost())
         return Placing::OnHost;
     return instance.isWorkPlaneBasedInst() ? Placing::OnPlane : Placing::Freely;
+}
+
+bool isPanelOrMullion(const FamilyInstance& instance) { return isCurtainPanel(&instance) || isMullion(&instance); }
+
+bool isInBeamSystemOrTruss(const FamilyInstance& instance) {
+    return instance.isJoistSystemBeam() || instance.isTrussMember();
+}
+bool isHeldInBeamSystemOrTruss(const FamilyInstance& instance) {
+    return DLLAccess_Trussel::getInstance().placesItself(&instance) || instance.isTrussMember();
 }

@@ -21,6 +21,7 @@
 #include "Ostrel/MakeOnce.h"
 #include "Pictal/GFilter.h"
 #include "Pictal/GRep.h"
+#include "Placement/Placing.h"
 #include "Regeneration/GroupMemberTrf.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
@@ -121,7 +122,7 @@ public:
         const FamilyInstance* super = m_instance->getSuperInstance();
         if (super)
             add(AtomType::FamilyParamsChanged, super->getFamInstFamilyId());
-        if (isCurtainPanel(m_instance) || isMullion(m_instance))
+        if (isPanelOrMullion(*m_instance))
             add(AtomType::Appearance, m_instance->getHostId());
         ElementId dividedSurfaceId, csysId;
         if (isTilePatternFamRef((super ? super : m_instance)->getFamilyRef(0), &dividedSurfaceId))
