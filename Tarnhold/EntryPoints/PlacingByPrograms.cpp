@@ -378,7 +378,7 @@ Instance* placeLineInSpace(ADocument* doc, const FamilySymbol& type, const XYZ& 
 // The column gets the height of its family, with its base at the point.
 Instance* placeBetweenLevels(ADocument* doc, const FamilySymbol& type, const XYZ& point, const Element* host) {
     const ElementId levelId = findStorey(doc, host, point);
-    FamilyInstance* column = addInstance(doc, type, addDefaultElevation(type, point), ElementId(), levelId);
+    FamilyInstance* column = addInstance(doc, type, point, ElementId(), levelId);
     const auto* level = doc->getElementAs<Level>(levelId);
     if (!column || !level)
         return column;

@@ -7,6 +7,8 @@
 #include "Pictal/GArc.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
+#include "app/house/FrameFamilies.h"
+#include "tests/support/DrawnFamily.h"
 
 namespace {
 
@@ -477,6 +479,25 @@ TEST_F(PlacedByProgramsTest, AColumnPlacedInAWallStandsUpright) {
     ASSERT_EQ(load(column.doc), "");
     EXPECT_EQ(boxOfPlaced([&] { return d.place(type("Small"), at(4000, 500, 900), wall); }),
               "4000 500 900 .. 5000 800 1400");
+}
+
+// The family has its origin above its base.
+TEST_F(PlacedByProgramsTest, AColumnBetweenLevelsStandsAtItsPoint) {
+    const FamilySymbol* posts = loadDrawnFamily(&doc, "Post", OST_Columns, [](ADocument* drawn) {
+        drawPost(drawn, 1);
+        Drawing(drawn).addPlane(2, 1.5)->setDefinesOrigin(true);
+    });
+    for (const double height : {0.0, 2.0}) {  // the first one makes the shape of the type
+        const Instance* post = nullptr;
+        EXPECT_EQ(change(doc, [&] { post = d.place(posts, {20, 0, height}); }), 0) << told();
+        ASSERT_TRUE(post);
+        XYZ origin;
+        static_cast<const FamilyInstance*>(post)->getInstanceOrigin(&origin);
+        Outline box;
+        EXPECT_TRUE(post->getBBox(&box));
+        EXPECT_NEAR(box.getMin().z, height, 1e-6);
+        EXPECT_NEAR(origin.z, height, 1e-6);
+    }
 }
 
 // Includes the chairs in front of the cupboards. Seen from in front of the wall, the array continues in the same
