@@ -58,7 +58,7 @@ bool canBeDrawn(const FamilyInstance& instance, const FamilySymbol& type) {
     if (!family)
         return A_WARNED(false, "No family");
     return instance.getDocument()->getOwnerFamilyId() != family->getId() && type.isActive() &&
-           (type.isStandAlone() || instance.getHostElem() || isStandaloneCurtainPanel(&instance) || type.isPreview());
+           (hasNecessaryHost(instance) || type.isPreview());
 }
 
 bool isOnlyForItsView(const FamilyInstance& instance) {
@@ -188,6 +188,11 @@ FamElemVisibility getVisibilityOfPart(const FamilyInstance& part, const FamilyIn
 }
 
 }  // namespace
+
+bool hasNecessaryHost(const FamilyInstance& instance) {
+    return instance.getComputedSymbol()->isStandAlone() || instance.getHostElem() ||
+           isStandaloneCurtainPanel(&instance);
+}
 
 bool isFabricatedIn(const FamilyInstance& instance, const DBView* view) {
     const FamInstUserData* data = instance.getFamInstUserData();

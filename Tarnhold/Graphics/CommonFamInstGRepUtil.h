@@ -19,6 +19,8 @@ GRep* generateStoredGRepBase(FamilyInstance* instance);
 
 }  // namespace CommonFamInstGRepUtil
 
+// False for doors and other inserts without a wall. They aren't drawn.
+bool hasNecessaryHost(const FamilyInstance& instance);
 // Whether the view shows the instance in its fabricated shape.
 bool isFabricatedIn(const FamilyInstance& instance, const DBView* view);
 

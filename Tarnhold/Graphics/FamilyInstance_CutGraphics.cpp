@@ -214,7 +214,7 @@ GRep* FamilyInstance::generateCutGRep(const DBView* view, const GenericCutterBas
         setVisible(visible, false);
         return nullptr;
     }
-    if (!type.isStandAlone() && !getHostElem())
+    if (!hasNecessaryHost(*this))
         return nullptr;
     bool isHandled = false;
     Owner<GRep> graphics(createdGRepForViewSpecOrHeadOnInst(view, visible, &isHandled, skipFabricationShape));

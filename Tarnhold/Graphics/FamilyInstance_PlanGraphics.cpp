@@ -72,8 +72,7 @@ namespace {
 
 bool belongsInPlan(const FamilyInstance& instance, const DBView* view) {
     const FamilySymbol& type = *instance.getComputedSymbol();
-    return instance.getDocument()->getOwnerFamilyId() != type.getSymbolFamilyId() &&
-           (type.isStandAlone() || instance.getHostElem()) &&
+    return instance.getDocument()->getOwnerFamilyId() != type.getSymbolFamilyId() && hasNecessaryHost(instance) &&
            !(view->getViewDetailLevel(OST_StructuralFraming) == ViewDetailLevel::Coarse && instance.isTrussMember());
 }
 

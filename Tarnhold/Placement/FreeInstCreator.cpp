@@ -299,7 +299,7 @@ Err FreeInstCreator::makeAtPoint(Owner<FamilyInstance>* made) {
         m_insertionPoint.z = point.z;
     else if (family->isElevationFixed())
         m_insertionPoint.z += family->getFixedElevation();
-    if (isOneLevelBased(m_familyPlacementType))
+    if (isOneLevelBased(m_familyPlacementType) && m_freeFamilyHostId != instance->getFreeFamilyHostId())
         instance->setFreeFamilyHostId(m_freeFamilyHostId);
     *made = std::move(instance);
     return Err_Success;

@@ -12,6 +12,8 @@
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
+#include "TovelDB/Views/DBView.h"
+#include "TovelDB/Views/ViewPicture.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/SketchedHost.h"
 #include "tests/Adaptive/PanelProject.h"
@@ -66,7 +68,7 @@ TEST_F(SunshadeTest, EqualShadesShareAHiddenType) {
 }
 
 // The family can also fill the cells of a curtain wall, where panels can't be moved.
-TEST_F(SunshadeTest, CurtainPanelsPlacedByTheirPointsMoveWithThem) {
+TEST_F(SunshadeTest, CurtainPanelsCanBePlacedByTheirPoints) {
     const FamilySymbol* panels = loadDrawnFamily(&doc, "Panel", OST_GenericModel, [](ADocument* drawn) {
         drawPanel(drawn, kSquare, 0.1);
         Drawing drawing(drawn);
@@ -75,10 +77,15 @@ TEST_F(SunshadeTest, CurtainPanelsPlacedByTheirPointsMoveWithThem) {
                   Err_Success);
     });
     const FamilyInstance* panel = place(panels);
-    claimReport("FamilyInstance::setFreeFamilyHostId()");
     ASSERT_TRUE(panel);
     EXPECT_EQ(change([&] { transformElements(&doc, {panel->getId()}, Trf::translation({10, 0, 3})); }), Err_Success);
     expectHeights(panel, 3, 3.1);
+
+    const DBView* plan = nullptr;
+    change([&] { plan = draw(new DBViewPlan(&doc, ElementId(), floor->getId())); });
+    const ViewPicture picture(plan);
+    EXPECT_TRUE(
+        std::ranges::any_of(picture.getShapes(), [&](const auto& shape) { return shape.elementId == panel->getId(); }));
 }
 
 struct HungShadeTest : SunshadeTest {
