@@ -1,4 +1,5 @@
 // Places a component for programs, which only give the type and position; the module determines the rest.
+#include "Adaptive/ManageFlexGeomFamRef.h"
 #include "Connectors/MEPConnectorUtilsFamily.h"
 #include "Ductory/MEPCurve.h"
 #include "Family/Family.h"
@@ -422,6 +423,28 @@ Instance* placeOnStorey(ADocument* doc, const FamilySymbol& type, const XYZ& poi
     return instance;
 }
 
+// Chooses the way of placing that the type requires. There are no obstacles.
+Instance* placeAsRequired(ADocument* doc, const FamilySymbol& type, const XYZ& point, const Element* host) {
+    using Placement = FamilyPlacementType;
+    const Placement::Enum placement = FreeInstCreator::getFamilyPlacementType(&type);
+    const auto* view = asKindOf<DBView>(host);
+    const auto* plane = asKindOf<SketchPlane>(host);
+    if (placement == Placement::ViewBased && view)
+        return placeInView(doc, type, point, view);
+    if (placement == Placement::WorkPlaneBased)
+        return host && !plane ? placeOnFace(doc, type, point, host) : placeOnPlane(doc, type, point, plane);
+    if (placement == Placement::TwoLevelsBased)
+        return placeBetweenLevels(doc, type, point, host);
+    return sitsOnShape(type, host) ? placeOnShape(doc, type, point, *host) : placeOnStorey(doc, type, point, host);
+}
+
+// A panel that is placed by its points gets them at once, so that the caller can move them in the same transaction.
+void addPlacementPoints(ADocument* doc, const FamilyInstance* instance) {
+    if (instance && isValidFamInstForFlexGeomFamRef(instance) &&
+        !doc->regenerate(RegenerateOptions("placeInstance")))  // they are created at its position
+        manageFlexGeomFamRef(doc, instance->getId());
+}
+
 // The view that contains the content of an annotation family. Null in other documents.
 const DBView* findPaper(const ADocument& doc) {
     const FamilyBase* family = doc.getOwnerFamilyBase();
@@ -461,15 +484,7 @@ Instance* DLLAccess_TarnholdImpl::placeInstance(ADocument* doc, ElementId typeId
     }
     if (!type->isActive() && needsShape(*doc, *type))
         makeShape(doc, type);
-    using Placement = FamilyPlacementType;
-    const Placement::Enum placement = FreeInstCreator::getFamilyPlacementType(type);
-    const auto* view = asKindOf<DBView>(host);
-    const auto* plane = asKindOf<SketchPlane>(host);
-    if (placement == Placement::ViewBased && view)
-        return placeInView(doc, *type, point, view);
-    if (placement == Placement::WorkPlaneBased)
-        return host && !plane ? placeOnFace(doc, *type, point, host) : placeOnPlane(doc, *type, point, plane);
-    if (placement == Placement::TwoLevelsBased)
-        return placeBetweenLevels(doc, *type, point, host);
-    return sitsOnShape(*type, host) ? placeOnShape(doc, *type, point, *host) : placeOnStorey(doc, *type, point, host);
+    Instance* placed = placeAsRequired(doc, *type, point, host);
+    addPlacementPoints(doc, asKindOf<FamilyInstance>(placed));
+    return placed;
 }

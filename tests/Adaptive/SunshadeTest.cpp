@@ -175,6 +175,14 @@ TEST_F(SunshadeTest, AFaceBasedShadeIsPlacedAtItsPoint) {
     const Instance* shade = nullptr;
     change([&] { shade = Drawing::place(forFaces, {20, 0, 0}); });
     expectHeights(static_cast<const FamilyInstance*>(shade), 0, 0.1);
+
+    for (const FamilySymbol* placed : {forFaces, const_cast<const FamilySymbol*>(type)}) {
+        change([&] {
+            shade = Drawing::place(placed, {20, 0, 0});
+            corner(asKindOf<FamilyInstance>(shade), 3)->setPosition({26, 7, 0});  // in the same transaction
+        });
+        EXPECT_NEAR(volumeOfAll(shade), 2.6, 1e-6);
+    }
 }
 
 TEST_F(HungShadeTest, APastedShadeAttachesToThePastedLine) {
