@@ -117,9 +117,9 @@ private:
     }
     bool hasMovedIntoWall(const FamilyInstance& instance, const VWall& wall, const VWall& wallBefore) const {
         const auto* before = findFormer<FamilyInstance>(m_former, m_doc, instance.getId());
-        const FamilySymbol* type = instance.getComputedSymbol();
-        return before && elemsCoexist(&instance, &wall) && standsIn(type, instance.getTrf(), wall) &&
-               !standsIn(type, before->getTrf(), wallBefore);
+        return before && elemsCoexist(&instance, &wall) &&
+               standsIn(instance.getComputedSymbol(), instance.getTrf(), wall) &&
+               !standsIn(before->getComputedSymbol(), before->getTrf(), wallBefore);  // mirroring changes the type
     }
 
     const ADocument& m_doc;

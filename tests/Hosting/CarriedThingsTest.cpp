@@ -294,6 +294,16 @@ TEST_F(CarriedThingsTest, MovingAWallIntoFurnitureShowsAWarning) {
         transformElements(&doc, {partition->getId()}, Trf::translation(at(-500, 0)));
     });
     EXPECT_EQ(told(), "");
+
+    // The mirrored component has a type of its own. Its former one was in the wall, too.
+    const VWall* across = nullptr;
+    change(doc, [&] {
+        across = makeNewWall(WallClass::Basic, &doc, GLine(at(1500, 7000), at(4000, 7000)), layers, ground->getId(),
+                             3000 * kMm);
+    });
+    const ElementId builtIn = placeOn(nullptr, "Desk", at(2500, 6895))->getId();
+    change(doc, [&] { mirrorElements(&doc, {across->getId(), builtIn}, Plane({1, 0, 0}, at(-2000, 0))); });
+    EXPECT_EQ(told(), "");
 }
 
 TEST_F(CarriedThingsTest, CeilingLampsMoveAndRotateWithTheirCeiling) {
