@@ -356,7 +356,11 @@ void CGDriver::addFinishParents(const Element* host, Arr<Atom>* parents) const {
 }
 
 Err CGDriver::onFinishStep(Element* host) {
-    if (!areWallsInPlace() || !findChanges().empty())
+    const Arr<Change> changes = findChanges();
+    const auto isNew = [](const Change& change) { return !change.memberId.isValid(); };
+    if (!changes.empty() && std::ranges::all_of(changes, isNew))
+        callBeforeNextCall<::fillWithMembers>(*host);
+    else if (!changes.empty() || !areWallsInPlace())
         callLater<::fillWithMembers>(*host);
     return Err_Success;
 }

@@ -295,8 +295,12 @@ Err DividedSurface::finishOrGetParents(Arr<Atom>* parents) {
         parents->push_back(Atom(AtomType::FamilyParamsChanged, getFamilyOfType(m_panelTypeId)));
         parents->push_back(Atom(AtomType::TypeParams, m_panelTypeId));  // a new version is a different family
     }
-    if (!parents && needsPanels())
-        callLater<fillIfNeeded>(*this);
+    if (!parents && needsPanels()) {
+        if (m_panelIds.empty())
+            callBeforeNextCall<fillIfNeeded>(*this);
+        else
+            callLater<fillIfNeeded>(*this);
+    }
     return Element::finishOrGetParents(parents);
 }
 

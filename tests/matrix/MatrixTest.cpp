@@ -121,9 +121,12 @@ TEST(TogetherTest, TwoChangesGiveTheSameInOneTransactionAsInTwo) {
     } pairs[] = {
         {"footing", "its base moved", "all moved"},  {"footing", "its base moved", "ground floor raised"},
         {"sign on a wall", "moved", "off its host"}, {"lamp at a ceiling", "moved", "thicker base"},
-        {"window", "larger type", "copied aside"},
+        {"window", "larger type", "copied aside"},   {"joists", "drawn", "row alone"},
+        {"door in a glass front", "drawn", "moved"}, {"tiles on a floor", "drawn", "all moved"},
     };
-    const auto findChange = [](const char* name) { return &*std::ranges::find(getChanges(), name, &Change::name); };
+    const auto findChange = [](const std::string& name) {
+        return name == "drawn" ? nullptr : &*std::ranges::find(getChanges(), name, &Change::name);
+    };
     for (const auto& [name, first, then] : pairs) {
         SCOPED_TRACE(name);
         const Comparison comparison =

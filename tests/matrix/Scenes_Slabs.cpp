@@ -2,6 +2,7 @@
 #include "Scene.h"
 
 #include "Kernova/Sketches/TilePatternType.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Views/PatternElem.h"
 #include "Volumo/DividedSurface.h"
 #include "Wallix/ProfileRoof.h"
@@ -88,6 +89,7 @@ void drawTiles(Scene& s) {
         TilePatternType::createHardcodedTilePatternTypes(&s.doc);
     });
     s.draw([&] {
+        EarlierCalls::settle(&s.doc);
         Arr<int> top;
         slab->getTopOrBottomFaces(true, &top);
         DividedSurface* tiles = s.treat(DividedSurface::create(&s.doc, GeomRef(slab->getId(), top[0]),

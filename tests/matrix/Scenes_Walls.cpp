@@ -10,6 +10,7 @@
 #include "Pictal/GArc.h"
 #include "Sectil/PartMaker.h"
 #include "Sectil/PartMakerMethodToDivideVolumes.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/UserMoves.h"
 #include "Zonara/RoomElem.h"
 #include "app/house/InsertFamily.h"
@@ -125,6 +126,7 @@ void drawDoorInFront(Scene& s) {
     });
     s.draw([&] { CurtainGridLine::create(front, GridDirection::Upright, 4); });
     s.draw([&] {
+        EarlierCalls::settle(&s.doc);
         Element* panel = s.doc.getElement(front->getCGDriverByTag_(0)->getMemberId(
             {front->getId(), GridPlace::Cell, {GridLineTag::Left, GridLineTag::Bottom}}));
         lockElement(&s.doc, panel->getId(), false);

@@ -386,6 +386,8 @@ void MemberOwner::getAllAtoms(Arr<Atom>* atoms) const {
 Err MemberOwner::finishOrGetParents(Arr<Atom>* parents) {
     if (parents)
         getPlaceParents(parents);
+    else if (m_members.empty() && needsFilling())
+        callBeforeNextCall<&MemberOwner::fillPlaces>(*this);
     else if (needsFilling())
         callLater<&MemberOwner::fillPlaces>(*this);
     return Element::finishOrGetParents(parents);

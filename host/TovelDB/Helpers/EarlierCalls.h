@@ -11,8 +11,9 @@
 // - Copies are made in place and then moved. Until then they overlap their originals.
 // - Walls and lines get new ends one after another. Until the last one has, their corners are open.
 //
-// Arrays, curtain walls, trusses and railings only update their members at the end of the transaction, because callers
-// may still hold the former ones. Commit before a call that relies on the new ones.
+// New curtain walls, trusses and railings get their members before the next call. Existing members, including those of
+// arrays, are only updated at the end of the transaction, because callers may still hold them. Commit before a call
+// that relies on the update.
 #pragma once
 
 #include "Ostrel/ElementId.h"

@@ -3,12 +3,13 @@
 // callLater<&Truss::rejoinLater>(*this);     a member function
 //     callLater<updateInfills>(*host);        a function that takes the element
 //
-// If a step requests it again in the same commit, it is still called only once.
+// If a step requests it again in the same commit, it is still called only once. callBeforeNextCall doesn't wait for the
+// commit if the transaction makes further calls (CallbackBeforeNextCall.h).
 #pragma once
 
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/Element.h"
-#include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "TovelDB/Transactions/CallbackBeforeNextCall.h"
 
 #include <functional>
 #include <type_traits>
@@ -28,8 +29,8 @@ struct TakenBy<Result (Taken::*)() const> {
     using Type = Taken;
 };
 
-template <auto work>
-class ElementCallback : public AfterExecutionCallback {
+template <auto work, class Base>
+class ElementCallback : public Base {
 public:
     explicit ElementCallback(ElementId id) : m_id(id) {}
     Err operator()(ADocument* doc) const override {
@@ -50,7 +51,11 @@ private:
     ElementId m_id;
 };
 
-template <auto work>
+template <auto work, class Base = AfterExecutionCallback>
 void callLater(const Element& element) {
-    element.getDocument()->postAfterExecutionCallback(new ElementCallback<work>(element.getId()), nullptr);
+    element.getDocument()->postAfterExecutionCallback(new ElementCallback<work, Base>(element.getId()), nullptr);
+}
+template <auto work>
+void callBeforeNextCall(const Element& element) {
+    callLater<work, CallbackBeforeNextCall>(element);
 }
