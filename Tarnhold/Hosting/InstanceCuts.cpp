@@ -165,7 +165,7 @@ void followNewCutsOfType(const FamilyInstance* instance) {
     ADocument* doc = instance->getDocument();
     if (!instance->getSuperInstanceId().isValid() && instance->getComputedSymbol() &&
         CutAdder(doc, instance, true).addForAll())
-        callLater<addNewCuts>(*instance);
+        callBeforeNextCall<addNewCuts>(*instance);
 }
 
 bool canInstanceCutHost(const FamilyInstance* instance, const Element* host) {

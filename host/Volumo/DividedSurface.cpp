@@ -151,7 +151,7 @@ void DividedSurface::setFlipped(int direction, bool flipped) {
     if (isFlipped(direction) == flipped)
         return;
     store(direction ? &m_isTurnedOver : &m_isMirrored, flipped);
-    callLater<flipPanels>(*this);
+    callBeforeNextCall<flipPanels>(*this);
 }
 
 void DividedSurface::setShouldDisplayComponents(bool show) {
@@ -442,7 +442,7 @@ void DividedSurface::layGrid(const Face& face, bool isNew) {
             // direction.
             m_grid.setVec(2, normal);
             m_isMirrored = !m_isMirrored;
-            callLater<flipPanels>(*this);
+            callBeforeNextCall<flipPanels>(*this);
         }
     } else {
         // The shape has changed. Nodes keep their position on the host, as far as they are on the face.
