@@ -338,12 +338,19 @@ ElementId BaseArray::findRehostedComponent() const {
 void BaseArray::followCarrier(const FormerOriginals& former) {
     if (!getFormerStep(former).isEqual(m_step))
         return;
+    // Originals that this transaction moved before it made the array haven't moved since.
+    const auto findFormer = [&](ElementId id) -> const Element* {
+        const Element* const* before = kvo::find(former, id);
+        const ElementId* copy = m_copies.empty() ? nullptr : kvo::find(m_copies[0].m_twins, id);
+        const auto* copied = copy ? kvo::find(m_copiedFrom, *copy) : nullptr;
+        return !before || !*before ? nullptr : copied ? copied->get() : *before;
+    };
     const auto findTransform = [&](ElementId id, const Trf& hand, Trf* way) {
         const Instance* now = findComponent(*getDocument(), id);
-        const Element* const* before = now ? kvo::find(former, now->getId()) : nullptr;
-        if (!before || !*before)
+        const Element* before = now ? findFormer(now->getId()) : nullptr;
+        if (!before)
             return false;  // it isn't a component, or hasn't moved
-        *way = now->getTrf() * hand * static_cast<const Instance*>(*before)->getTrf().invert();
+        *way = now->getTrf() * hand * static_cast<const Instance*>(before)->getTrf().invert();
         return true;
     };
     const auto haveAllGone = [&](const Trf& hand, Trf* way) {
@@ -359,10 +366,10 @@ void BaseArray::followCarrier(const FormerOriginals& former) {
     const ElementId rehung = m_step.isTranslation() ? findRehostedComponent() : ElementId();
     const auto isDrawnOnMoved = [&](const auto& pair) {  // in that case only the content of the component has moved
         const auto* plane = getDocument()->getElementAs<SketchPlane>(pair.first);
-        const Element* const* before = plane && plane->isInAFamily() ? kvo::find(former, pair.first) : nullptr;
-        if (!before || !*before || !asKindOf<HostObj>(plane->getRefElem_()))
+        const Element* before = plane && plane->isInAFamily() ? findFormer(pair.first) : nullptr;
+        if (!before || !asKindOf<HostObj>(plane->getRefElem_()))
             return false;
-        way = plane->getFrame() * static_cast<const SketchPlane*>(*before)->getFrame().invert();
+        way = plane->getFrame() * static_cast<const SketchPlane*>(before)->getFrame().invert();
         return true;
     };
     if ((!isInAFamily() && !m_copies.empty() && std::ranges::any_of(m_copies[0].m_twins, isDrawnOnMoved)) ||
