@@ -14,7 +14,9 @@ namespace {
 
 // A lamp with a position, which responds as the test specifies.
 class Lamp : public StandIn {
+    A_CLASS(Lamp)
 public:
+    Lamp() : Lamp(nullptr) {}
     explicit Lamp(ADocument* doc) : StandIn(doc) {}
     Err move(const double* vector, Arr<Atom>* atoms) override {
         if (!atoms)
@@ -62,6 +64,8 @@ public:
     Helper helper{this};
     XYZ place;
 };
+A_CLASS_DEF(Lamp, StandIn, A_CREATE)
+A_FIELDS(Lamp, 1)
 
 struct MovingTest : StandInWorld, ::testing::Test {
     Transaction transaction{{}, &doc, "Move"};
