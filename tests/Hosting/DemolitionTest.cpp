@@ -136,7 +136,7 @@ TEST_F(DemolitionTest, DoorsTakeTheirWallsPhaseUnlessSetExplicitly) {
     change([&] { door->setPhaseCreated_(phases[2]); });
     buildWall(phases[1]);
     buildWall(phases[0]);
-    EXPECT_EQ(door->getCreatedPhaseId(), phases[2]) << "as somebody has chosen";
+    EXPECT_EQ(door->getCreatedPhaseId(), phases[2]) << "because it was set explicitly";
 }
 
 TEST_F(DemolitionTest, ADoorIsDemolishedWithItsWall) {
@@ -162,7 +162,7 @@ TEST_F(DemolitionTest, ADoorIsDemolishedWithItsWall) {
     }
     ASSERT_TRUE(undo() && undo());
     EXPECT_EQ(demolish(front, ElementId()), Err_Success);
-    EXPECT_FALSE(door->getDemolishedPhaseId().isValid()) << "it only went with its wall";
+    EXPECT_FALSE(door->getDemolishedPhaseId().isValid()) << "because it was only demolished with its wall";
 }
 
 TEST_F(DemolitionTest, AHandleIsBuiltAndDemolishedWithItsDoor) {

@@ -29,7 +29,7 @@ TEST(HostProgram, DemosPrintTheRightValues) {
     EXPECT_NE(text.find("the board measures 1200 x 400 x 30 mm, 0.0144 m3"), std::string::npos) << text;
     EXPECT_NE(text.find("64 in all, on 17.75 m2"), std::string::npos) << text;
     EXPECT_NE(text.find("contradict each other"), std::string::npos) << text;
-    EXPECT_EQ(text.find("contradict each other"), text.rfind("contradict each other")) << "told twice: " << text;
+    EXPECT_EQ(text.find("contradict each other"), text.rfind("contradict each other")) << "reported twice: " << text;
     EXPECT_NE(text.find("tried with other values: nothing is wrong"), std::string::npos) << text;
     EXPECT_NE(textOf(folder + "/Plan.svg").find("class=\"cut\""), std::string::npos);
 }

@@ -32,9 +32,9 @@ public:
     }
 
     kvo::Set<ElementId> execute() {
-        while (!m_toAsk.empty()) {
-            const ElementId id = m_toAsk.back();
-            m_toAsk.pop_back();
+        while (!m_toVisit.empty()) {
+            const ElementId id = m_toVisit.back();
+            m_toVisit.pop_back();
             const Element* element = m_doc->getElement(id);
             if (const GroupHelper* group = element ? element->getGroupHelper() : nullptr) {
                 kvo::Set<ElementId> members;
@@ -42,11 +42,11 @@ public:
                 for (const ElementId member : members)
                     take(member);
             }
-            m_dependencies.isAnyChild(id, [&](ElementId child) { return look(child, id); });
+            m_dependencies.isAnyChild(id, [&](ElementId child) { return visit(child, id); });
             for (const ElementId child : m_dependencies.getWeightedChildren(id))
-                look(child, id);
+                visit(child, id);
         }
-        std::erase_if(m_notes, [this](ElementId id) { return m_going.count(id) || !refersOnlyToDeleted(id); });
+        std::erase_if(m_notes, [this](ElementId id) { return m_moving.count(id) || !refersOnlyToMoved(id); });
         return withGroupsOfNotes();
     }
 
@@ -66,22 +66,22 @@ private:
         return all;
     }
     void take(ElementId id) {
-        if (m_going.insert(id).second)
-            m_toAsk.push_back(id);
+        if (m_moving.insert(id).second)
+            m_toVisit.push_back(id);
     }
-    bool look(ElementId id, ElementId parent) {  // always false, to visit all children
+    bool visit(ElementId id, ElementId parent) {  // always false, to visit all children
         const Element* element = m_doc->getElement(id);
         if (!element)
             return false;
         if (findKind(*element))
             m_notes.insert(id);
-        else if ((m_module && m_module->getHostId2Cut(element) == parent) || goesAlong(*element))
+        else if ((m_module && m_module->getHostId2Cut(element) == parent) || movesAlong(*element))
             take(id);
         return false;
     }
     // Whether it is on a face of a moved element, or on a plane on such a face.
-    bool goesAlong(const Element& element) const {
-        const PickIsMemberOfElementIdSet moved(m_going);
+    bool movesAlong(const Element& element) const {
+        const PickIsMemberOfElementIdSet moved(m_moving);
         SuppressGenTrfArgs args;
         if (const auto* plane = asKindOf<SketchPlane>(&element))
             return plane->getMotion(moved, args) == SketchPlane::Motion::WithReference;
@@ -92,20 +92,20 @@ private:
         const auto found = std::ranges::find_if(kinds, [&](const auto* each) { return element.isKindOf(each->kind); });
         return found == kinds.end() || !element.getOwnerDBViewId().isValid() ? nullptr : *found;
     }
-    bool refersOnlyToDeleted(ElementId id) const {
+    bool refersOnlyToMoved(ElementId id) const {
         const Element& note = *m_doc->getElement(id);
         Arr<HostOrLinkElementId> noted;
         findKind(note)->find(note, &noted);
         return !noted.empty() && std::ranges::all_of(noted, [this](const HostOrLinkElementId& each) {
-            return m_going.count(each.hostId()) > 0;
+            return m_moving.count(each.hostId()) > 0;
         });
     }
 
     const ADocument* m_doc;
     DLLAccess_Tarnhold* const m_module = DLLAccess_Tarnhold::getInstance();
     const ElementDependencies& m_dependencies = ElemDepFunctions::updateAndGetElementDependencies(m_doc);
-    kvo::Set<ElementId> m_going, m_notes;
-    std::vector<ElementId> m_toAsk;
+    kvo::Set<ElementId> m_moving, m_notes;
+    std::vector<ElementId> m_toVisit;
 };
 
 }  // namespace
