@@ -327,7 +327,7 @@ Truss* Drawing::addTruss(const ElementType* truss, const ElementType* beam, cons
 Railing* Drawing::addRailing(const BaseRailingSym* type, const Element* host, const XYZ& start, const XYZ& end) {
     if (!has(this, {{"type of railing", type}, {"level or floor", host}}))
         return nullptr;
-    return withReason(this, "A railing needs a level or a floor, and ends that lie apart.",
+    return withReason(this, "A railing needs a level, or a floor that belongs to one, and ends that lie apart.",
                       Railing::create(paper, type, host->getId(), start, end));
 }
 
