@@ -6,7 +6,9 @@
 #include "Ferrox/RebarShape.h"
 #include "Formex/Geometry.h"
 #include "Formex/Plane.h"
+#include "Kernova/FamilyContent/AdaptiveComponents.h"
 #include "Kitwise/Assembly.h"
+#include "Ostrel/IsOneOf.h"
 #include "Ostrel/StdMessage.h"
 #include "Ostrel/Validation.h"
 #include "Pictal/GFilterTestData.h"
@@ -194,6 +196,19 @@ Err Drawing::addType(const AString& name, const kvo::Map<ElementId, ParamStorage
     return err;
 }
 
+// How components of the family are placed, if that keeps them out of curtain grids.
+static const char* findOtherPlacement(const FamilyBase& family, bool isPanel) {
+    if (family.isWorkPlaneBased())
+        return "placed on faces";
+    if (family.isCurveBased())
+        return "placed along lines";
+    if (isOneOf(family.getFamilyCategoryId(), {OST_Columns, OST_StructuralColumns}))
+        return "placed between levels";
+    bool hasPoints = false;
+    isOwnerFamilyAdaptiveComponent(&family, &hasPoints, nullptr);
+    return (isPanel ? family.isNew2010() : hasPoints) ? "drawn by points" : nullptr;
+}
+
 // The planes replace everything else that components attach to. The sample wall for doors is removed.
 static Err setOuterPlanes(Drawing* drawing, ElementId categoryId, bool isPanel,
                           const std::vector<const RefPlane*>& planes) {
@@ -201,6 +216,11 @@ static Err setOuterPlanes(Drawing* drawing, ElementId categoryId, bool isPanel,
     FamilyBase* family = module ? getFamily(drawing) : nullptr;
     if (!family)
         return Err_NotApplicable;
+    if (const char* placement = findOtherPlacement(*family, isPanel)) {
+        refuse(drawing, AString::format("This family is %s. Begin a panel or mullion as a family of generic models.",
+                                        placement));
+        return Err_NotApplicable;
+    }
     const EarlierCalls::Whole call(drawing->paper);
     for (const RefPlane* plane : planes)
         if (!has(drawing, {{"plane", plane}}))
@@ -224,10 +244,6 @@ static Err setOuterPlanes(Drawing* drawing, ElementId categoryId, bool isPanel,
 
 Err Drawing::makePanel(const RefPlane* left, const RefPlane* right, const RefPlane* bottom, const RefPlane* top) {
     FamilyBase* family = getFamily(this);
-    if (family && family->isNew2010()) {
-        refuse(this, "This family is drawn by points. Begin a panel as a family of generic models, doors or windows.");
-        return Err_NotApplicable;
-    }
     const ElementId category = family ? family->getFamilyCategoryId() : ElementId();
     const bool isOpening = category == OST_Doors || category == OST_Windows;
     return setOuterPlanes(this, isOpening ? category : OST_CurtainWallPanels, true, {left, right, bottom, top});

@@ -119,8 +119,16 @@ TEST_F(Shop, RefusedFamilyDrawingsReportAReason) {
     ADocument tile;
     initStyleSettings(&tile, UnitSystem::Metric);
     DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(&tile, AString(), OST_CurtainWallPanels);
-    expectRefused(
-        tile, {{"drawn by points", [&](Drawing& to) { return !to.makePanel(nullptr, nullptr, nullptr, nullptr); }}});
+    FamilyDraft lamp, ledge, post(OST_Columns);
+    lamp.change([&] { lamp.family->setWorkPlaneBased(true); });
+    ledge.change([&] { ledge.family->setCurveBased(true); });
+    const std::pair<ADocument*, const char*> placedElsewhere[] = {{&tile, "drawn by points"},
+                                                                  {&lamp.doc, "on faces"},
+                                                                  {&ledge.doc, "along lines"},
+                                                                  {&post.doc, "between levels"}};
+    for (const auto& [doc, placement] : placedElsewhere)
+        expectRefused(*doc, {{placement, [](Drawing& to) { return !to.makePanel(nullptr, nullptr, nullptr, nullptr); }},
+                             {placement, [](Drawing& to) { return !to.makeMullion(nullptr, nullptr); }}});
 
     FamilyDraft detail(OST_DetailComponents), mark(OST_GenericAnnotation);
     detail.addType("M8");
