@@ -477,7 +477,7 @@ void FamilyInstancePasteHelper::findFaceWithoutOriginal(ADocument* doc, const Fi
     const ElementCutting* cutting = args.getCutting();
     const auto* source = asKindOf<FamilyInstance>(findCutOriginal(args, m_instance->getId()));
     const bool isAlongLine = liesAlongLine(*m_instance);
-    if (!source || !(isAlongLine || m_instance->isWorkPlaneBasedInst()))
+    if (!source || !isOnPlane(*m_instance))
         return;
     const auto* own = doc->getElementAs<SketchPlane>(m_instance->getSketchPlaneIdAny());
     const auto* old =

@@ -9,12 +9,15 @@
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Instances/PointOnFaceDriver.h"
 #include "Kernova/Instances/TvlLinkInstance.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Err.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GCurve.h"
+#include "Pictal/Pick.h"
 #include "Placement/Placing.h"
+#include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "Types/FamilySymbol.h"
@@ -84,6 +87,21 @@ Err getHostFaceOfInst(const FamilyInstance& instance, const Face** face, Trf* tr
         return A_WARNED(Err_Failure, "No defining GeomRef");
     *face = ref->getNextRef() ? nullptr : asKindOf<Face>(getGNodeFromGeomRef(host, *ref, trf));
     return *face ? Err_Success : Err_NotApplicable;
+}
+
+Err moveOnFace(FamilyInstance* instance, const XYZ& point, const XYZ& direction) {
+    const ADocument* doc = instance->getDocument();
+    PointOnFaceDriver* driver = instance->getPointOnFaceDriverForWrite();
+    if (driver->isFree()) {
+        XYZ normal;
+        instance->getPlacementNormal(&normal);
+        return driver->setData(doc, Pick(), point, &direction, true, &normal);
+    }
+    const Element* host = doc->getElement(driver->getGeomRef().getElementId());
+    Pick face;
+    if (!host || !host->convertGeomRefToPick(driver->getGeomRef(), &face))
+        return A_WARNED(Err_Failure, host ? "Can't convert GeomRef to Pick" : "No element");
+    return driver->setData(doc, face, point, &direction, false, nullptr);
 }
 
 Owner<FailureMessage> makeOutsideMessage(const FamilyInstance& instance) {

@@ -29,6 +29,10 @@ ElementId getCarryingHostId(const FamilyInstance* instance);
 // The same for components that support an instance, such as the side of a column, a desk or a panel.
 ElementId getCarryingComponentId(const FamilyInstance* instance);
 
+// Moves an instance that was placed on a face to another point of that face. If the face was deleted, the point can be
+// anywhere. Afterwards call `setRefDir` with the same direction, that of the X axis: it is stored relative to the face.
+Err moveOnFace(FamilyInstance* instance, const XYZ& point, const XYZ& direction);
+
 bool isOnPlane(const FamilyInstance& instance);
 const SketchPlane* getWorkPlane(const FamilyInstance& instance);
 

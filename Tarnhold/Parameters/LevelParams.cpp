@@ -4,6 +4,7 @@
 #include "CurveDrivers/GenFamInstCurveDriver.h"
 #include "CurveDrivers/StructColumnCurveDriver.h"
 #include "Family/Family.h"
+#include "Hosting/CarryingFaces.h"
 #include "Hosting/HostQueries.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
@@ -185,7 +186,7 @@ ElementId getLevelOfPlane(const FamilyInstance& instance) {
     const ElementId plane = instance.getWorkPlaneRefId(&isLevel);
     return isLevel ? plane : ElementId();
 }
-bool isOnPlane(const FamilyInstance& instance) {
+bool mayHaveChosenLevel(const FamilyInstance& instance) {
     return instance.isWorkPlaneBasedInst() || adaptiveInstBehavesLikeWPB(&instance);
 }
 bool showsChosenLevel(const FamilyInstance& instance) {
@@ -193,13 +194,13 @@ bool showsChosenLevel(const FamilyInstance& instance) {
     return (instance.isWorkPlaneBasedInst() && family && !family->is2d()) || adaptiveInstBehavesLikeWPB(&instance);
 }
 Value readChosenLevel(const FamilyInstance& instance) {
-    if (!isOnPlane(instance))
+    if (!mayHaveChosenLevel(instance))
         return Param::refuse(Err_NotApplicable);
     const ElementId ofPlane = getLevelOfPlane(instance);
     return Param::give(ofPlane.isValid() ? ofPlane : instance.getScheduleOnlyLevelId());
 }
 Err writeChosenLevel(FamilyInstance* instance, const ParameterValue& value) {
-    if (!isOnPlane(*instance))
+    if (!mayHaveChosenLevel(*instance))
         return A_WARNED(Err_NotApplicable, "Asking for Schedule Level in a non-workplane-based instance");
     if (getLevelOfPlane(*instance).isValid())
         return A_WARNED(Err_NotApplicable, "Setting Schedule Level in an instance with a level-based work plane");
@@ -207,7 +208,7 @@ Err writeChosenLevel(FamilyInstance* instance, const ParameterValue& value) {
     return Err_Success;
 }
 bool mayChooseLevel(const FamilyInstance& instance) {
-    return isOnPlane(instance) && !getLevelOfPlane(instance).isValid();
+    return mayHaveChosenLevel(instance) && !getLevelOfPlane(instance).isValid();
 }
 
 ElementId getScheduledLevelId(const FamilyInstance& instance);
@@ -330,28 +331,6 @@ Err writeOffset(FamilyInstance* instance, const ParameterValue& value) {
                : writeHeight(instance, value);
 }
 
-Err moveOnFace(FamilyInstance* instance, const XYZ& origin) {
-    ADocument* doc = instance->getDocument();
-    PointOnFaceDriver* driver = instance->getPointOnFaceDriverForWrite();
-    XYZ direction, normal;
-    instance->getRefDir(&direction);
-    if (driver->isFree()) {
-        instance->getPlacementNormal(&normal);
-        const Err err = driver->setData(doc, Pick(), origin, &direction, true, &normal);
-        instance->setRefDir(direction);
-        return err;
-    }
-    const Element* host = doc->getElement(driver->getGeomRef().getElementId());
-    Pick pick;
-    if (!host)
-        return A_WARNED(Err_Failure, "No element");
-    if (!host->convertGeomRefToPick(driver->getGeomRef(), &pick))
-        return A_WARNED(Err_Failure, "Can't convert GeomRef to Pick");
-    const Err err = driver->setData(doc, pick, origin, &direction, false, nullptr);
-    if (!err)
-        instance->setRefDir(direction);  // relative to the frame on the face, which may have changed
-    return err;
-}
 // The instance can only be moved up or down if the plane is vertical.
 Err writeElevationOnPlane(FamilyInstance* instance, double value) {
     double current = 0.0;
@@ -363,9 +342,15 @@ Err writeElevationOnPlane(FamilyInstance* instance, double value) {
     XYZ origin;
     instance->getInstanceOrigin(&origin);
     origin.z = origin.z + value - current;
-    if (instance->getPointOnFaceDriver())
-        return moveOnFace(instance, origin) ? Err_Failure : Err_Success;
-    instance->setInstanceOrigin(origin);
+    if (!instance->getPointOnFaceDriver()) {
+        instance->setInstanceOrigin(origin);
+        return Err_Success;
+    }
+    XYZ direction;
+    instance->getRefDir(&direction);
+    if (moveOnFace(instance, origin, direction))
+        return Err_Failure;
+    instance->setRefDir(direction);
     return Err_Success;
 }
 Err writeElevation(FamilyInstance* instance, const ParameterValue& value) {

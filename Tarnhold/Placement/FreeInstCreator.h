@@ -137,7 +137,7 @@ private:
     Err updateNewElemParams(ADocument* doc, const DBView* view, FamilyInstance* instance, bool secondPass,
                             const ParamSet* source, ParamSet* snapshot) const;
     Err updateDataPerFreeInstType(ADocument* doc, const DBView* view, FamilyInstance* instance, bool secondPass) const;
-    void updateWorkPlaneData(ADocument* doc, FamilyInstance* instance, bool secondPass) const;
+    void updateWorkPlaneData(FamilyInstance* instance, bool secondPass) const;
     bool keepViewDependentData() const;
 
     ADocument* m_pDoc;

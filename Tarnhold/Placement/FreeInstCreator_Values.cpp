@@ -3,16 +3,15 @@
 #include "Family/Family.h"
 #include "Family/FamilyUtil.h"
 #include "Ferrox/CoverDataHelper.h"
+#include "Hosting/CarryingFaces.h"
 #include "Instances/CreateFamInstUserData.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Curves/DocumentJoinHandler.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Instances/FamInstUserData.h"
-#include "Kernova/Instances/PointOnFaceDriver.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/VecOps.h"
-#include "Pictal/Pick.h"
 #include "Placement/FreeInstCreator.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -121,7 +120,7 @@ Err FreeInstCreator::updateDataPerFreeInstType(ADocument* doc, const DBView* vie
             }
             return Err_Success;
         case PlacementType::WorkPlaneBased:
-            updateWorkPlaneData(doc, instance, secondPass);
+            updateWorkPlaneData(instance, secondPass);
             return Err_Success;
         default:
             A_WARN_SEVERITY(10, "bad m_familyPlacementType");
@@ -129,9 +128,10 @@ Err FreeInstCreator::updateDataPerFreeInstType(ADocument* doc, const DBView* vie
     }
 }
 
-void FreeInstCreator::updateWorkPlaneData(ADocument* doc, FamilyInstance* instance, bool secondPass) const {
+void FreeInstCreator::updateWorkPlaneData(FamilyInstance* instance, bool secondPass) const {
     bool isLevel = false;
-    const ElementId refId = instance->isWorkPlaneBasedInst() ? instance->getWorkPlaneRefId(&isLevel) : ElementId();
+    if (instance->isWorkPlaneBasedInst())
+        instance->getWorkPlaneRefId(&isLevel);
     if (isLevel)
         return;
     instance->setScheduleOnlyLevelId(m_levelId);
@@ -143,14 +143,10 @@ void FreeInstCreator::updateWorkPlaneData(ADocument* doc, FamilyInstance* instan
             instance->setInstanceOrigin(m_insertionPoint);
         return;
     }
-    const Element* face = doc->getElement(refId);
-    Pick pick;
-    if (!face || !face->convertGeomRefToPick(instance->getPointOnFaceDriver()->getGeomRef(), &pick))
-        return;
     XYZ direction;
     instance->getRefDir(&direction);
-    if (!instance->getPointOnFaceDriverForWrite()->setData(doc, pick, m_insertionPoint, &direction, false, nullptr))
-        instance->setRefDir(direction);  // the direction is relative to the frame on the face, which has been rotated
+    if (!moveOnFace(instance, m_insertionPoint, direction))
+        instance->setRefDir(direction);
 }
 
 // The stored default values come from one view. In that view, the placement determines those that depend on the view.

@@ -1,7 +1,7 @@
 #include "Placement/HangingInstances.h"
 
-#include "CurveDrivers/CurveBasedFamInstCurveDriver.h"
 #include "Family/Family.h"
+#include "Hosting/CarryingFaces.h"
 #include "Hosting/InstanceCuts.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/LevelTie.h"
@@ -48,11 +48,7 @@ bool isUnattached(const FamilyInstance& instance) {
         return hasNoCarriers(instance);
     if (const PointOnFaceDriver* driver = instance.getPointOnFaceDriver())
         return driver->hasLostFace();
-    const bool isAlongLine = asKindOf<const CurveBasedFamInstCurveDriver>(instance.getGenFamInstCurveDriver());
-    if (!isAlongLine && !instance.isWorkPlaneBasedInst())
-        return false;
-    return isLoose(instance.getDocument()->getElement(isAlongLine ? instance.getAssocSketchPlaneId()
-                                                                  : instance.getFreeFamilyHostId()));
+    return isOnPlane(instance) && isLoose(getWorkPlane(instance));
 }
 
 // ---- The storey ---------------------------------------------------------------------------------------------------

@@ -3,6 +3,7 @@
 
 #include "Adaptive/TilePatternTileFamRef.h"
 #include "Family/Family.h"
+#include "Hosting/CarryingFaces.h"
 #include "Hosting/HostQueries.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
@@ -10,7 +11,6 @@
 #include "Kernova/Instances/PointOnFaceDriver.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Trf.h"
-#include "Pictal/Pick.h"
 #include "Placement/Placing.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -113,7 +113,7 @@ public:
         if (!instance->isWorkPlaneBasedInst())
             A_WARN("Not workplane-based");
         else if (!instance->isWorkPlaneBasedAttached() && !reportFrozen(*instance))
-            attach(doc, instance);
+            attach(instance);
         return Err_Success;
     }
 
@@ -139,12 +139,14 @@ private:
     }
 
     // Converts origin and direction from model coordinates to those of the plane.
-    static void attach(const ControlledDocAccess& doc, FamilyInstance* instance) {
+    static void attach(FamilyInstance* instance) {
         XYZ origin, direction;
         instance->getInstanceOrigin(&origin, true);
         instance->getRefDir(&direction, true);
-        if (instance->getPointOnFaceDriver() && !moveDriver(doc, instance, origin, direction))
+        if (instance->getPointOnFaceDriver() && moveOnFace(instance, origin, direction)) {
+            postCantPlace(*instance);
             return;
+        }
         instance->setWorkPlaneBasedAttached(true);
         if (!isVerticalInstance(instance)) {
             Trf plane;
@@ -156,31 +158,6 @@ private:
         }
         instance->setInstanceOrigin(origin);
         instance->setRefDir(direction);
-    }
-
-    static bool moveDriver(const ControlledDocAccess& doc, FamilyInstance* instance, const XYZ& origin,
-                           const XYZ& direction) {
-        PointOnFaceDriver* driver = instance->getPointOnFaceDriverForWrite();
-        Err err;
-        if (driver->isFree()) {
-            XYZ normal;
-            instance->getPlacementNormal(&normal);
-            err = driver->setData(doc, Pick(), origin, &direction, true, &normal);
-        } else {
-            const Element* plane = doc->getElement(instance->getWorkPlaneRefId());
-            Pick pick;
-            if (!plane)
-                return A_WARNED(false, "No element");
-            if (plane->convertGeomRefToPick(driver->getGeomRef(), &pick)) {
-                err = driver->setData(doc, pick, origin, &direction, false, nullptr);
-            } else {
-                A_WARN("Can't convert GeomRef to Pick");
-                err = Err_Failure;
-            }
-        }
-        if (err)
-            postCantPlace(*instance);
-        return !err;
     }
 };
 
