@@ -62,7 +62,7 @@ private:
 bool FamilyInstancePasteHelper::canCopyInternal(const PickPredicate& picked, ResourceId* message,
                                                 const ElementCuttingOptions& options, CanCopyArgs* args) const {
     const ElementId host = m_instance->getHostId();
-    if ((isCurtainPanel(m_instance) || m_instance->getCategoryId() == OST_CurtainWallMullions) && !picked(host)) {
+    if (isGridMember(*m_instance) && !picked(host)) {
         *message = ResourceId("IDS_CANT_COPY_MULLIONS", 190);
         return false;
     }
@@ -218,7 +218,7 @@ void FamilyInstancePasteHelper::addDummyParents(kvo::Set<ElementId>* ids, const 
     const GridPlace* place = getGridPlace(m_instance->getFamilyRef(0));
     if (place)
         addValid(place->hostId, ids);
-    if (args.m_withHostsOfPanels && isPanelOrMullion(*m_instance)) {
+    if (args.m_withHostsOfPanels && isGridMember(*m_instance)) {
         addValid(m_instance->getHostId(), ids);
         if (place)
             for (const int direction : {GridDirection::Upright, GridDirection::Level})

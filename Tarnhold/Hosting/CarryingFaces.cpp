@@ -217,7 +217,7 @@ ElementId getCarryingHostId(const FamilyInstance* instance) {
     const Element* host = plane ? plane->getRefElem_() : hasPlane ? nullptr : instance->getHost();
     const FamilySymbol* type = instance->getComputedSymbol();
     const bool hasHole = type && type->getNumCuts() + type->getNumComplexCuts() > 0,  // then there is another warning
-        isAtWall = asKindOf<VWall>(host) && !hasHole && !isPanelOrMullion(*instance),
+        isAtWall = asKindOf<VWall>(host) && !hasHole && !isGridMember(*instance),
                isCarried = hasPlane ? asKindOf<HostObj>(host) != nullptr : isAtWall || asKindOf<SketchedHost>(host);
     return isCarried ? host->getId() : ElementId();
 }

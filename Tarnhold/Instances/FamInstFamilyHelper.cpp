@@ -364,7 +364,7 @@ public:
 
     // The type of a part follows its component, and the type of a panel, mullion or railing support follows its system.
     bool allowFamilyChange() const override {
-        const bool isOfSystem = isPanelOrMullion(*m_instance) || FamilyUtil::isRailingSupport(m_instance);
+        const bool isOfSystem = isGridMember(*m_instance) || FamilyUtil::isRailingSupport(m_instance);
         return !m_instance->getSuperInstanceId().isValid() &&
                !(isOfSystem && (m_instance->isLocked() || m_instance->getMoveHelper()->queryCurtainGridLock(nullptr)));
     }

@@ -35,7 +35,7 @@ public:
                 owner->assignOwnerIfHigherPriority(id, 8, true);
         };
         propose(m_instance->getSuperInstanceId());
-        if (isPanelOrMullion(*m_instance) || isInBeamSystemOrTruss(*m_instance))
+        if (isGridMember(*m_instance) || isInBeamSystemOrTruss(*m_instance))
             propose(m_instance->getHostId());
         propose(m_instance->getOwnerElemId());
         return PartitionHelper::goesToPartitionOfOtherElement(owner);

@@ -358,7 +358,7 @@ private:
 Err FamilyInstance::getRefsToDimensionFrom(bool bothSides, const Pick* pick, Arr<TempDimData>* refs) const {
     if (m_superInstanceId.isValid())
         return Err_Success;
-    if (isPanelOrMullion(*this))
+    if (isGridMember(*this))
         return Err_Failure;
     const FamilySymbol* type = getComputedSymbol();
     const Family* family = type ? type->getSymbolFamily() : nullptr;

@@ -252,7 +252,7 @@ private:
 // are excluded because their grid handles this.
 static bool hasTypeOfOwner(const FamilyInstance& instance) {
     const ADocument* doc = instance.getDocument();
-    return doc->getElement(instance.getId()) == &instance && !isPanelOrMullion(instance) &&
+    return doc->getElement(instance.getId()) == &instance && !isGridMember(instance) &&
            doc->getRegenStepRepository()->getRunningElementId() != instance.getId() &&
            !instance.getFamilyHelper()->allowTypeChange();
 }

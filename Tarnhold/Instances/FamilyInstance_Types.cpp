@@ -114,7 +114,7 @@ void FamilyInstance::reportInvalidRefs(ADocument* doc, bool offersDeletion) cons
 bool FamilyInstance::cookRefs(ADocument* doc, const Family* family, OwnerArr<FamilyRef>* refs) {
     const ADocument* ownDoc = getDocument();
     const ElementId hostId = getHostId();
-    if (hostId.isValid() && !isPanelOrMullion(*this) && !isStructFramingCategory(this)) {
+    if (hostId.isValid() && !isGridMember(*this) && !isStructFramingCategory(this)) {
         Owner<FamilyRef> cooked(asKindOf<FamilyInstance>(ownDoc->getElement(hostId))
                                     ? makeInplaceFamHostSymRef(family, hostId, getId())
                                     : FamilyElemRef(hostId).getCookedRef(family, getId()));

@@ -36,7 +36,7 @@ Err writeType(FamilyInstance* instance, const ParameterValue& value) {
 
 // Parts of a system have the phases of the whole.
 bool hasOwnPhases(const FamilyInstance& instance) {
-    return !isPanelOrMullion(instance) && !isHeldInBeamSystemOrTruss(instance);
+    return !isGridMember(instance) && !isHeldInBeamSystemOrTruss(instance);
 }
 
 // ---- Following nearby elements -----------------------------------------------------------------------------------

@@ -113,7 +113,7 @@ XYZ keepElevation(const FamilyInstance& instance, const XYZ& vector) {
 
 }  // namespace
 
-bool FamilyInstance::isImmobile() const { return isCurtainPanel(this); }
+bool FamilyInstance::isImmobile() const { return isCurtainPanel(this) && isGridMember(*this); }
 
 Err FamilyInstance::move(const double* vector, Arr<Atom>* atoms) {
     if (isImmobile())

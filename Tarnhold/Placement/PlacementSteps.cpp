@@ -200,7 +200,7 @@ private:
     // anything.
     void reconcile(const Element& host, FamilyInstance* instance) const {
         const bool isOfCreation = getAtom().getOtherData() == PHASE_CREATED.getInt();
-        if (instance->getSuperInstanceId().isValid() || isPanelOrMullion(*instance) ||
+        if (instance->getSuperInstanceId().isValid() || isGridMember(*instance) ||
             isTilePatternFamRef(instance->getFamilyRef(0), nullptr) || isHeldInBeamSystemOrTruss(*instance) ||
             (FamilyUtil::isRailingSupport(instance) && instance->isLockedByElement()))
             takePhasesOf(instance, host);

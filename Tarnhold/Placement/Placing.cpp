@@ -8,6 +8,10 @@
 #include "Types/FamilySymbol.h"
 #include "Wallix/HostObj.h"
 
+static bool isPlacedByPoints(const FamilyInstance& instance) {
+    return asKindOf<FlexGeomInstFamRefBase>(instance.getFamilyRef(0));
+}
+
 // What an instance depends on comes before what its family allows: a part of a door may come from a family for walls,
 // and a panel from one for doors. A panel whose family has points can also be placed by these, outside any grid. Only
 // an instance that nothing else places is asked about its host and plane.
@@ -18,10 +22,10 @@ Placing getPlacing(const FamilyInstance& instance) {
         return Placing::AlongLine;
     if (isInFreeFormHost(&instance))
         return Placing::OnShape;
-    if (asKindOf<FlexGeomInstFamRefBase>(instance.getFamilyRef(0)))
+    if (isPlacedByPoints(instance))
         return Placing::ByPoints;
     const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
-    if (isPanelOrMullion(instance) || grids.placesInGridCell(&instance) || grids.computesTrf(&instance))
+    if (isGridMember(instance) || grids.placesInGridCell(&instance) || grids.computesTrf(&instance))
         return Placing::InGrid;
     const FamilySymbol* type = instance.getComputedSymbol();
     if (!type || !type->isStandAlone())
@@ -31,7 +35,9 @@ Placing getPlacing(const FamilyInstance& instance) {
     return instance.isWorkPlaneBasedInst() ? Placing::OnPlane : Placing::Freely;
 }
 
-bool isPanelOrMullion(const FamilyInstance& instance) { return isCurtainPanel(&instance) || isMullion(&instance); }
+bool isGridMember(const FamilyInstance& instance) {
+    return isMullion(&instance) || (isCurtainPanel(&instance) && !isPlacedByPoints(instance));
+}
 
 bool isInBeamSystemOrTruss(const FamilyInstance& instance) {
     return instance.isJoistSystemBeam() || instance.isTrussMember();

@@ -17,8 +17,8 @@ enum class Placing {
 
 Placing getPlacing(const FamilyInstance& instance);
 
-// Also true for panels outside a curtain grid.
-bool isPanelOrMullion(const FamilyInstance& instance);
+// Panels and mullions. Panels that are placed by their points don't belong to a grid.
+bool isGridMember(const FamilyInstance& instance);
 // Whether the instance is a joist or part of a truss. Users can unlock a joist and move it; it is then no longer held
 // in its place.
 bool isInBeamSystemOrTruss(const FamilyInstance& instance);

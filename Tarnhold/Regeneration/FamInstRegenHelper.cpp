@@ -122,7 +122,7 @@ public:
         const FamilyInstance* super = m_instance->getSuperInstance();
         if (super)
             add(AtomType::FamilyParamsChanged, super->getFamInstFamilyId());
-        if (isPanelOrMullion(*m_instance))
+        if (isGridMember(*m_instance))
             add(AtomType::Appearance, m_instance->getHostId());
         ElementId dividedSurfaceId, csysId;
         if (isTilePatternFamRef((super ? super : m_instance)->getFamilyRef(0), &dividedSurfaceId))

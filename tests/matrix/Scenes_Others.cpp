@@ -13,9 +13,12 @@
 
 namespace {
 
-void drawPanelByPoints(Scene& s, const std::vector<XYZ>& corners) {
-    const FamilySymbol* type =
-        loadDrawnFamily(&s.doc, "Panel", OST_GenericModel, [&](ADocument* drawn) { drawPanel(drawn, corners, 0.1); });
+void drawPanelByPoints(Scene& s, const std::vector<XYZ>& corners, bool isForGrids = false) {
+    const FamilySymbol* type = loadDrawnFamily(&s.doc, "Panel", OST_GenericModel, [&](ADocument* drawn) {
+        drawPanel(drawn, corners, 0.1);
+        if (Drawing d(drawn); isForGrids)
+            d.makePanel(d.addPlane(0, 0), d.addPlane(0, 4), d.addPlane(2, 0), d.addPlane(2, 4));
+    });
     FamilyInstance* panel = nullptr;
     s.draw([&] { AdaptiveComponentInstanceUtils::createAdaptiveComponentInstance(&s.doc, type, &panel); });
     s.treat(panel);
@@ -130,6 +133,10 @@ std::vector<Kind> listOthers() {
         {"panel by 3 points",
          [](Scene& s) {
              drawPanelByPoints(s, {{0, 0, 0}, {4, 0, 0}, {1, 5, 1}});
+         }},
+        {"curtain panel by 4 points",
+         [](Scene& s) {
+             drawPanelByPoints(s, {{0, 0, 0}, {4, 0, 0}, {4, 5, 1}, {0, 5, 0}}, true);
          }},
         {"post on a point", [](Scene& s) { drawPostOnPoints(s, 1); }},
         {"post on 2 points", [](Scene& s) { drawPostOnPoints(s, 2); }},
