@@ -404,10 +404,11 @@ void FamilyInstance::regenTrf(bool* changed) {
         Trf trf;
         computeTrf(&trf, nullptr, true);
         setTrfAfterCompute(trf, &trfChanged);
-        // A part's origin is the component's origin, offset by the part's position in the type.
+        // The origin of a part is that of its component, plus the way from one to the other. Like the component's, its
+        // height is relative to the level.
         if (const FamilyInstance* super = trfChanged && m_superInstanceId.isValid() ? getSuperInstance() : nullptr) {
             preTouch();
-            m_instOrigin = (getTrf() * super->getTrf().invert()).mapPoint(super->m_instOrigin);
+            m_instOrigin = super->m_instOrigin + getTrf().getOrigin() - super->getTrf().getOrigin();
         }
     } else if (m_rehostInstance) {
         postPlacementCallback();

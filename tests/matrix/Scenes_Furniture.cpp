@@ -61,12 +61,13 @@ void drawPainted(Scene& s) {
     });
     s.turns = true;
 }
+// Also has a plate on its front.
 void drawTableWithChairs(Scene& s) {
-    ADocument chair, table;
-    initStyleSettings(&chair, UnitSystem::Metric);
-    initStyleSettings(&table, UnitSystem::Metric);
-    createFamilyOfCategory(&chair, OST_Furniture, false);
-    createFamilyOfCategory(&table, OST_Furniture, false);
+    ADocument chair, plate, table;
+    for (ADocument* family : {&chair, &plate, &table}) {
+        initStyleSettings(family, UnitSystem::Metric);
+        createFamilyOfCategory(family, OST_Furniture, false);
+    }
     const auto addBox = [](Drawing& d, const XYZ& low, const XYZ& high) {
         ExtrusionElem::create(
             d.paper,
@@ -80,14 +81,24 @@ void drawTableWithChairs(Scene& s) {
         addBox(d, {0, 0, 0}, {1, 1.5, 1.4});
         addBox(d, {0, 0, 1.4}, {1, 0.2, 3});
     });
-    const AString path = (s.files.folder + "/Chair.family").c_str();
+    change(plate, [&] {
+        plate.getOwnerFamilyBase()->setShared(true);
+        plate.getOwnerFamilyBase()->setWorkPlaneBased(true);
+        Drawing d(&plate);
+        addBox(d, {0, 0, 0}, {0.5, 0.2, 0.1});
+    });
+    const AString path = (s.files.folder + "/Chair.family").c_str(),
+                  platePath = (s.files.folder + "/Plate.family").c_str();
     DocumentFile::saveAs(&chair, path);
+    DocumentFile::saveAs(&plate, platePath);
     change(table, [&] {
         Drawing d(&table);
         addBox(d, {0, 0, 2.3}, {5, 3, 2.4});
         d.load(path);
         for (const XYZ& at : {XYZ(0, -2, 0), XYZ(3, -2, 0)})
             d.place(d.findType("Chair", "Chair"), at);
+        d.load(platePath);
+        d.place(d.findType("Plate", "Plate"), {1, 0, 2}, d.addSketchPlane(d.addPlane(1, 0)));
     });
     s.save(&table, "Table");
     s.draw([&] { s.treat(s.drawing.place(s.drawing.findType("Table", "Table"), {5, 5, 0})); });
