@@ -274,6 +274,20 @@ void forceSetInstanceParamsFromInput(FamilyInstance* instance) {
         setInstanceParamFromInput(instance->getDocument(), instance->getId(), param, true);
 }
 
+bool isInputWaiting(const FamilyInstance& instance) {
+    const FamilySymbol* type = instance.getComputedSymbol();
+    const FamilyParams& input = instance.getInputInstanceParams();
+    for (int i = 0; type && i < input.getNumNamedParams(); ++i) {
+        const FamilyParam& asked = input[i];
+        ParamStorage current;
+        if (type->getParams().isInstanceParam(asked.m_id) &&
+            (instance.getInstanceParams().getParam_(asked.m_id, &current) || !(current == asked.m_value)) &&
+            !instParamHasCircularRefs(&instance, asked.m_id, false))
+            return true;
+    }
+    return false;
+}
+
 Err setInputInstanceParam(FamilyInstance* instance, ElementId param, int value) {
     return setInput(instance, param, value);
 }

@@ -34,6 +34,8 @@ void createFamilyInstanceSetParamsFromInputSteps(const FamilyInstance* instance,
 // Values that would place the family inside itself stay in the input set. With `recompute`, this is checked again.
 Err setInstanceParamFromInput(const ControlledDocAccess& doc, ElementId instance, ElementId param, bool recompute);
 void forceSetInstanceParamsFromInput(FamilyInstance* instance);  // all at once, outside regeneration
+// Whether a value was requested after the formulas had run, for instance by dragging an edge. The next pass applies it.
+bool isInputWaiting(const FamilyInstance& instance);
 
 // Return Err_NotApplicable if it isn't an instance parameter.
 Err setInputInstanceParam(FamilyInstance* instance, ElementId param, int value);

@@ -16,6 +16,7 @@
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Instances/FamInstUserData.h"
 #include "Loadwise/DLLAccess_Loadwise.h"
+#include "Parameters/FamInstValueSteps.h"
 #include "Pictal/GRep.h"
 #include "Structure/AnalyticalStep.h"
 #include "TovelDB/Document/ADocument.h"
@@ -163,7 +164,11 @@ Err FamilyInstance::finishOrGetParents(Arr<Atom>* parents) {
         addFinishParents(*this, parents);
         return InsertableInst::finishOrGetParents(parents);
     }
-    dropHandlePositions();
+    if (!isInputWaiting(*this)) {  // everything requested has been applied or rejected
+        dropHandlePositions();
+        if (const FamilyParams nothing; !m_pInputInstParams->areParamsEqual(getDocument(), nothing, false))
+            getInputInstanceParamsForWrite()->assign(nothing);
+    }
     XYZ direction;
     getRefDir(&direction, true);
     if (!vecAlmostEqual(direction, m_RefDir)) {
@@ -176,9 +181,6 @@ Err FamilyInstance::finishOrGetParents(Arr<Atom>* parents) {
     // here.
     if (const FamilyInstance* whole = getSuperInstance(); whole && whole->getAssocLevelId() != getAssocLevelId())
         setAssocLevelId(whole->getAssocLevelId());
-    // All requested values have been applied or rejected.
-    if (const FamilyParams nothing; !m_pInputInstParams->areParamsEqual(getDocument(), nothing, false))
-        getInputInstanceParamsForWrite()->assign(nothing);
     if (InsertableInst::finishOrGetParents(nullptr))
         return Err_Failure;
     if (GRep* graphics = getGRepForWrite()) {

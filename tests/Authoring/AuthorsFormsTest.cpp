@@ -655,7 +655,8 @@ TEST_F(AuthorsFormsTest, APaneStretchesBetweenPostsThatBothMove) {
         const char* change;
         double start, width, height;
     } kCases[] = {{"wider and higher", 1, 6, 2},   {"moved", 3, 6, 2},         {"moved and higher", 2, 6, 3},
-                  {"moved and narrower", 4, 3, 3}, {"all of them", 0.5, 5, 1}, {"as drawn", 1, 4, 1}};
+                  {"moved and narrower", 4, 3, 3}, {"all of them", 0.5, 5, 1}, {"as drawn", 1, 4, 1},
+                  {"wider and higher", 1, 6, 2},   {"as drawn", 1, 4, 1}};  // with types that exist already
     for (const auto& c : kCases) {
         draft.change([&] {
             EXPECT_EQ(draft.family->setValues({{start, c.start}, {width, c.width}, {height, c.height}}), Err_Success);
