@@ -19,6 +19,7 @@
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/RegenStep.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 
 #include <algorithm>
@@ -75,6 +76,17 @@ protected:
 private:
     PointElement* point() const { return static_cast<PointElement*>(getElement()); }
 };
+
+// The coordinate system of an adaptive instance depends on all of its points that aren't placed on it.
+void updateParentsOfCSys(const PointElement& point) {
+    ADocument* doc = point.getDocument();
+    const auto* membership = PointAdaptiveInstanceMembershipBase::findInElement(&point);
+    if (!doc || !membership || !doc->getElement(membership->getMemberOfId()))
+        return;
+    if (const ElementId csysId = membership->getCSysId(); csysId.isValid())
+        doc->getRegenStepRepository()->onElementParentsChanged(csysId, doc);
+}
+
 }  // namespace
 
 // Keeps a point on its carrier.
@@ -171,6 +183,7 @@ Err PointElement::setPointElementReference(Owner<PointElementReference> referenc
     m_oReference = std::move(reference);
     if (place)
         m_frame = frame;
+    updateParentsOfCSys(*this);
     markAtomTouched(getPointAtom().getType());
     return Err_Success;
 }
