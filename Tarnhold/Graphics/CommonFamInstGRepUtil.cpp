@@ -18,6 +18,7 @@
 #include "Pictal/GFilter.h"
 #include "Pictal/GInstance.h"
 #include "Pictal/GLine.h"
+#include "Pictal/GOutliner.h"
 #include "Positioning/GeomPosTools.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -293,9 +294,16 @@ void embedCopiedSymbolGRep(const FamilyInstance* instance, GGroup* graphics) {
         A_WARN("Failed to make copied symbol GRep");
         return;
     }
+    Owner<GRep> curves(static_cast<GRep*>(copy.release()));
+    // Slanted columns are cut off level at their ends, but their reference planes aren't.
+    const kvo::Closure1<const GNode*, bool> isExcluded = [](const GNode* it) {
+        return it->hasFlag(NodeFlag::ReferenceFace);
+    };
+    if (instance->isCurveDrivenColumn())
+        GOutliner::computeAndSetBBox(curves.get(), nullptr, &isExcluded);
     Owner<GInstance> node(new GInstance(instance->getInstanceInfo()));
     node->setTag(instance->getGInstanceId());
-    node->embedViewSpecificSymbolGRep(Owner<GRep>(static_cast<GRep*>(copy.release())));
+    node->embedViewSpecificSymbolGRep(std::move(curves));
     graphics->attachSubNode(std::move(node));
 }
 

@@ -312,13 +312,11 @@ static bool isSwitchedOff(const GNode* node) {
     return node->getDisplayCode() == DisplayCode::Hidden && (asKindOf<Geometry>(node) || asKindOf<GGroup>(node));
 }
 
-// Excludes invisible nodes unless there is nothing else.
-static void findBox(GRep* graphics) {
-    class IsSwitchedOff : public kvo::Closure1<const GNode*, bool> {
-    public:
-        bool operator()(const GNode* node) const override { return isSwitchedOff(node); }
+// Excludes invisible nodes unless there is nothing else. The reference planes of an arch are flat and extend beyond it.
+static void findBox(GRep* graphics, bool isBent) {
+    const kvo::Closure1<const GNode*, bool> isExcluded = [isBent](const GNode* node) {
+        return isSwitchedOff(node) || (isBent && node->hasFlag(NodeFlag::ReferenceFace));
     };
-    const IsSwitchedOff isExcluded;
     GOutliner::computeAndSetBBox(graphics, nullptr, &isExcluded);
     if (Outline box; !graphics->getBBox(&box))
         GOutliner::computeAndSetBBox(graphics);
@@ -328,7 +326,7 @@ void FamSymFinish::finishGraphics() {
     if (m_type.m_outline.isEmpty())
         A_WARN("empty outline in regen");
     m_type.getGeomTableForWrite().forgetNodes();
-    findBox(m_grep);
+    findBox(m_grep, m_args.m_bender != nullptr);
     m_type.m_visibilityIsOld = m_result.m_visibilityIsOld;
     m_type.invalidateNonBRepGeomIdsCache();
     const FamilySymbol* master = m_type.getMasterSymbol();

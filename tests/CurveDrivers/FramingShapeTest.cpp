@@ -22,6 +22,8 @@
 #include "Trussel/DLLAccess_Trussel.h"
 #include "tests/Positioning/FramingWorld.h"
 
+#include <numbers>
+
 namespace {
 
 struct FramingShapeTest : FramingWorld {
@@ -72,6 +74,17 @@ TEST_F(FramingShapeTest, MembersOfDifferentLengthsAreStretched) {
         EXPECT_NEAR(volumeOf(beam) * 2, 5 + i, 1e-6);
         EXPECT_EQ(beam->getComputedSymbol()->getStretchCount(), i < 2 ? 0u : 1u) << "two tell whether it can be done";
     }
+}
+
+TEST_F(FramingShapeTest, AnArchIsAsLargeAsItsSolid) {
+    const FamilyInstance* arch = draw(new GArc({0, 0, 0}, {1, 0, 0}, {0, 0, 1}, 10, 0, std::numbers::pi));
+    while (claimReport("Bending wrong ref plane"))
+        continue;
+    Outline box;
+    ASSERT_TRUE(arch->getBBox(&box));
+    EXPECT_NEAR(box.getMin().x, -box.getMax().x, 1e-6);
+    EXPECT_NEAR(box.getMin().z, 0, 1e-6);
+    EXPECT_NEAR(box.getMax().z, box.getMax().x, 1e-6);
 }
 
 TEST_F(FramingShapeTest, ABentMemberReportsItsBendCurve) {

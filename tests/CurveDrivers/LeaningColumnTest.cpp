@@ -61,6 +61,11 @@ struct LeaningColumnTest : testing::Test {
         EXPECT_TRUE(vecAlmostEqual(box.getMin(), low, 1e-6) && vecAlmostEqual(box.getMax(), high, 1e-6))
             << what << ": " << box.getMin().x << ' ' << box.getMin().y << ' ' << box.getMin().z << " to "
             << box.getMax().x << ' ' << box.getMax().y << ' ' << box.getMax().z;
+        Outline whole;
+        constexpr double kHandles = 0.0011;  // these extend slightly beyond the ends
+        EXPECT_TRUE(shown->getBBox(&whole) && vecAlmostEqual(whole.getMin(), low, kHandles) &&
+                    vecAlmostEqual(whole.getMax(), high, kHandles))
+            << what << ": " << whole.getMin().z << " to " << whole.getMax().z;
         const Owner<ParameterValue> own = shown->getParameterValue(HOST_VOLUME_COMPUTED);
         EXPECT_NEAR(own && own->isDouble() ? own->asDouble() : -1.0, volume, 1e-6) << what;
     }
