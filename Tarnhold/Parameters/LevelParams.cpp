@@ -30,6 +30,8 @@
 #include "TovelDB/Document/ElementNames.h"
 #include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Transactions/FailureDefinition.h"
+#include "TovelDB/Transactions/FailureMessage.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/SketchedHost.h"
 
@@ -130,6 +132,20 @@ bool mayOffset(const FamilyInstance& instance) {
     return instance.getRefId(E).isValid() && !instance.isAttachedAndActive(E, true);
 }
 
+// ---- In a host that may not extend to the new height --------------------------------------------------------------
+
+constexpr FailureDefinitionId kBeyondHost{"5B0E7D34-2C9A-4D61-9F18-A3E6C47B0D52"};
+const RegisterFailureDefinition kBeyondHostWarning =
+    defineFailure(kBeyondHost, FailureSeverity::Warning, {"String_Family_HostNotAtHeight"});
+
+// An in-place wall has no face there.
+Err refuseHeight(const FamilyInstance& instance) {
+    if (isInFreeFormHost(&instance))
+        instance.getDocument()->postFailure(
+            Owner<FailureMessage>(new FailureMessage(kBeyondHost, kvo::Set<ElementId>{instance.getId()})));
+    return Err_NotApplicable;
+}
+
 // ---- On one level, or on something on that level -----------------------------------------------------------------
 
 bool showsLevel(const FamilyInstance& instance) {
@@ -161,10 +177,10 @@ Err writeLevel(FamilyInstance* instance, const ParameterValue& value) {
         return Err_NotApplicable;
     const double elevation = instance->getElevation();
     moveToStoreyLevel(instance, value.asElementId());
-    instance->setElevation(elevation);  // fails if an in-place wall has no face at this height
+    instance->setElevation(elevation);
     if (std::abs(instance->getElevation() - elevation) > kVecTolerance) {
         moveToStoreyLevel(instance, former);
-        return Err_NotApplicable;
+        return refuseHeight(*instance);
     }
     instance->markAtomTouched(AtomType::AssocLevel);  // updates the position immediately
     return Err_Success;
@@ -311,7 +327,7 @@ Err setHeight(FamilyInstance* instance, double height) {
         return Err_Success;
     instance->setHeightAboveLevel(height);
     if (std::abs(height - instance->getHeightAboveLevel()) > kVecTolerance)
-        return Err_NotApplicable;  // no valid position there, or it is attached to something else
+        return refuseHeight(*instance);  // no valid position there, or it is attached to something else
     if (FamInstUserData* data = instance->getFamInstUserData(); data && isFooting(*instance)) {
         const Pick pick = instance->getWholeElementPick();
         kvo::Set<ElementId> moved{instance->getId()};

@@ -172,6 +172,23 @@ TEST_F(InPlaceWallTest, WindowsFollowTheirLevelAndHeightInAnyWall) {
     }
 }
 
+TEST_F(InPlaceWallTest, AWindowReportsThatItsWallDoesNotReachALevel) {
+    const Level* sky = nullptr;
+    change([&] { sky = addLevel(40); });
+    FamilyInstance* window = click(windows, 4, wall);
+    const double height = window->getTrf().getOrigin().z;
+    const ElementIdParameterValue level(sky->getId());
+    const DoubleParameterValue sill(30);
+    const std::pair<ElementId, const ParameterValue*> values[] = {{FAMILY_LEVEL_PARAM, &level},
+                                                                  {INSTANCE_SILL_HEIGHT_PARAM, &sill}};
+    for (const auto& [param, value] : values) {
+        doc.getFailures()->clearShown();
+        EXPECT_EQ(change([&] { EXPECT_EQ(window->setParameterValue(param, value), Err_NotApplicable); }), Err_Success);
+        EXPECT_EQ(doc.getFailures()->getShown().size(), 1);
+        EXPECT_NEAR(window->getTrf().getOrigin().z, height, 1e-9);
+    }
+}
+
 TEST_F(InPlaceWallTest, RepeatedInPlaceWallsIncludeTheirWindow) {
     click(windows, 4, wall);
     const Trf way = Trf::translation({0, 5, 0});
