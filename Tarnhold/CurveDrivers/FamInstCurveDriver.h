@@ -196,6 +196,7 @@ public:
     Owner<GGroup> generateGraphicsForControlData(const Element* inst) const;
 
 protected:
+    void onCurveReplaced(Element* element, const GCurve& former) override;
     bool addGeomJoinedImpl(Element* element, int end, ElementId other, int otherEnd, bool joinGeometry, bool skip,
                            kvo::Map<EndInfo, kvo::Set<EndInfo>>* removed) const override;
     bool getGeomJoinsAtEndImpl(const Element* element, int end, Arr<EndInfo>* joined) const override;
@@ -215,6 +216,7 @@ protected:
                               Trf& trf) const override;
 
 private:
+    void leaveUnreached(FamilyInstance* inst, const XYZ& formerStart, const XYZ& formerEnd);
     // The normal of the vertical plane that the member was in before.
     Err reconstructVerticalPlaneNormal(const FamilyInstance* inst, XYZ* normal) const;
     bool addEndStep(const FamilyInstance* inst, int end, Arr<RegenStep*>* steps) const;

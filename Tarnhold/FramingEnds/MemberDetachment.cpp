@@ -435,28 +435,42 @@ static bool isOffSupport(const FamilyInstance& member, int end) {
            (driver.getEndMoveBasedOnJoin(&member, end, false, &way, ElementId(), true) || !vecIsNull(way));
 }
 
-// Nothing is detached during regeneration, because the ends may be following members that have moved.
+// False during regeneration, because the ends may be following members that have moved.
+static bool canBePulled(const FamilyInstance* member) {
+    const ADocument* doc = member ? member->getDocument() : nullptr;
+    return doc && !isHeldInPlace(*member) && !doc->getRegenStepRepository()->isRegenerating();
+}
+
 Err FamInstCurveDriver::setLineEnds(Element* element, const XYZ& start, const XYZ& end, bool touch) {
-    ADocument* doc = element->getDocument();
     auto* member = asKindOf<FamilyInstance>(element);
-    const bool isPulled = touch && getCurve() && member && doc && !isHeldInPlace(*member) &&
-                          !doc->getRegenStepRepository()->isRegenerating();
-    const EarlierCalls::Whole call(isPulled ? doc : nullptr);
+    const bool isPulled = touch && getCurve() && canBePulled(member);
+    const EarlierCalls::Whole call(isPulled ? element->getDocument() : nullptr);
     XYZ before[2];
     getEnds(&before[0], &before[1]);
     if (const Err err = StructCurveDriverBase::setLineEnds(element, start, end, touch); err || !isPulled)
         return err;
-    for (const int each : {0, 1}) {
-        const XYZ& now = each ? end : start;
-        if (vecAlmostEqual(before[each], now))
-            continue;
-        leaveSketchPlaneUnlessIn(member, now, true);
-        if (isOffSupport(*member, each))
-            detachFromJoinedElems(member, each, true, false);
-        else if (isOffSide(*member, each))
-            unjoinEnd(doc, EndInfo(member->getId(), each));
-    }
-    if (mayJoinByItself(*member))
-        autoJoinLater(doc, {member->getId()});
+    leaveUnreached(member, before[0], before[1]);
     return Err_Success;
+}
+
+// Within other calls, such as moves and splits, the joins are updated by those.
+void FamInstCurveDriver::onCurveReplaced(Element* element, const GCurve& former) {
+    auto* member = asKindOf<FamilyInstance>(element);
+    if (EarlierCalls::isOutermost() && canBePulled(member))
+        leaveUnreached(member, former.getEnd(0), former.getEnd(1));
+}
+
+void FamInstCurveDriver::leaveUnreached(FamilyInstance* inst, const XYZ& formerStart, const XYZ& formerEnd) {
+    for (const int end : {0, 1}) {
+        const XYZ now = getCurve()->getEnd(end);
+        if (vecAlmostEqual(end ? formerEnd : formerStart, now))
+            continue;
+        leaveSketchPlaneUnlessIn(inst, now, true);
+        if (isOffSupport(*inst, end))
+            detachFromJoinedElems(inst, end, true, false);
+        else if (isOffSide(*inst, end))
+            unjoinEnd(inst->getDocument(), EndInfo(inst->getId(), end));
+    }
+    if (mayJoinByItself(*inst))
+        autoJoinLater(inst->getDocument(), {inst->getId()});
 }

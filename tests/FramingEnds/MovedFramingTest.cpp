@@ -459,6 +459,25 @@ TEST_F(MovedFramingTest, ABeamEndThatIsPulledOffItsPostLeavesIt) {
     EXPECT_FALSE(beam->hasCarrier(1));
 }
 
+TEST_F(MovedFramingTest, AnArchThatGetsShorterLeavesItsPost) {
+    const FamilySymbol* post = ColumnFamily{0.5}.load(&project);
+    drawColumn(post, {0, 0, 0});
+    drawColumn(post, {10, 0, 0});
+    const auto bow = [](double radius) { return new GArc({radius, 0, 8}, {1, 0, 0}, {0, 0, 1}, radius, 0, M_PI); };
+    FamilyInstance* arch = draw(bow(5));
+    join();
+    ASSERT_TRUE(arch->hasCarrier(0) && arch->hasCarrier(1));
+    change([&] {
+        EXPECT_EQ(arch->getCurveDriverForWrite()->setCurve(arch, Owner<GCurve>(bow(3)), true, true), Err_Success);
+    });
+    expectEnd(arch, 0, {6, 0, 8}, "pulled");
+    expectEnd(arch, 1, {0, 0, 8}, "its other end");
+    EXPECT_FALSE(arch->hasCarrier(0));
+    EXPECT_TRUE(arch->hasCarrier(1));
+    while (claimReport("Bending wrong ref plane"))  // expected: planes along an arch are no longer flat
+        continue;
+}
+
 TEST_F(MovedFramingTest, ABraceEndThatIsPulledOnlyStaysOnWhatItReaches) {
     drawGate();
     const ElementId id = drawLine({0, 0, 1}, {5, 0, 8}, StructuralType::Brace)->getId();

@@ -110,6 +110,7 @@ void EarlierCalls::settleWithCallbacks(ADocument* doc) {
     doc->getAfterExecutionQueue().run();
 }
 
+bool EarlierCalls::isOutermost() { return s_numCalls <= 1; }
 void (*EarlierCalls::onSettling)() = nullptr;
 
 void EarlierCalls::noteCopied(ADocument* doc, const kvo::Set<ElementId>& copies) {

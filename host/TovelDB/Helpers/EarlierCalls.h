@@ -27,6 +27,7 @@ namespace EarlierCalls {
 bool settle(ADocument* doc);  // returns false if there was nothing to do
 // Also runs the callbacks that wait for the end of the transaction.
 void settleWithCallbacks(ADocument* doc);
+bool isOutermost();           // false within a call that was made by another one
 extern void (*onSettling)();  // for tests
 // For a call that has made copies in place. The next one may move them.
 void noteCopied(ADocument* doc, const kvo::Set<ElementId>& copies);
