@@ -129,7 +129,6 @@ void BaseFamilySymbolGStep::postErrorsInFamily(const FamilySymbol& type, const F
     const auto post = [&](const FailureDefinitionId& id, const auto&... texts) {
         Owner<FailureMessage> message(new FailureMessage(id, {type.getSymbolFamilyId(), type.getId()}));
         message->setMessageStrings(familyName, texts...);
-        message->setShouldIgnoreAtoms(true);
         doc->postError(std::move(message));
     };
     for (const AString& error : status.m_unresolvableErrors)

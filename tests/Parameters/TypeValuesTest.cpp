@@ -7,6 +7,7 @@
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
 #include "Replico/BaseArray.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParamValues.h"
 #include "TovelDB/Views/DBView.h"
@@ -70,6 +71,23 @@ TEST_F(TypeValuesTest, TypeValueThatBreaksItsContentIsRefused) {
     EXPECT_NE(told.find("can't be made"), std::string::npos);
     EXPECT_NE(told.find("not allowed: Height"), std::string::npos) << told;
     EXPECT_NEAR(sizeOf(findType("Box:A")).z, 6, 1e-9);
+}
+
+TEST_F(TypeValuesTest, NothingIsReportedAboutAValueThatWasReplaced) {
+    loadWithFormula("6 ft * 1 ft / (Width - 1 ft)", false);
+    place("Box:A");
+    takeMessages();
+    EXPECT_EQ(change([&] {
+                  for (const double width : {1.0001, 3.0}) {
+                      FamilySymbol* type = findType("Box:A");
+                      const DoubleParameterValue value(width);
+                      EXPECT_EQ(type->setParameterValue(paramOf(type, "Width"), &value), Err_Success);
+                      EarlierCalls::settle(&project);
+                  }
+              }),
+              Err_Success);
+    EXPECT_EQ(takeMessages(), "");
+    EXPECT_NEAR(sizeOf(findType("Box:A")).z, 3, 1e-9);
 }
 
 TEST_F(TypeValuesTest, TypeFormulasCannotUseInstanceParameters) {
