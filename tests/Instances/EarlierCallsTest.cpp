@@ -275,6 +275,26 @@ TEST_F(EarlierCallsTest, OneTransactionGivesTheSameResultAsTwo) {
     }
 }
 
+// The call that is rolled back was the first to bring the document up to date.
+TEST_F(EarlierCallsTest, RollingBackACallKeepsTheEffectOfEarlierOnes) {
+    const auto changeDesk = [&] {
+        EXPECT_FALSE(doc.getElement(deskId)->changeTypeIdInternal(type("Small", "Chest")->getId(), nullptr, false));
+        placePost(at(50000, 1000));
+    };
+    const auto moveGrid = [&] { move(doc.getElement(gridId), at(500, 0)); };
+    change(doc, changeDesk);
+    change(doc, moveGrid);
+    const std::vector<std::string> expected = look();
+    undo(2);
+    change(doc, [&] {
+        changeDesk();
+        Transaction inner({}, &doc, "Rolled back");
+        move(doc.getElement(lampId), at(700, 0));
+    });
+    change(doc, moveGrid);
+    EXPECT_EQ(look(), expected);
+}
+
 TEST_F(EarlierCallsTest, IndependentChangesAreRegeneratedTogether) {
     RegenLog log(&doc);
     change(doc, [&] {

@@ -128,14 +128,19 @@ bool AfterExecutionQueue::runBeforeNextCall() {
 }
 
 void AfterExecutionQueue::runEach(std::vector<Posted> waiting) {
-    std::erase_if(waiting, [this](const Posted& posted) {
-        const ElementId subject = posted.callback ? posted.callback->getSubject() : ElementId();
-        return !posted.callback || (subject.isValid() && !m_doc->getElement(subject));
-    });
-    if (runTogether(waiting))
-        return;
-    for (Posted& posted : waiting)
-        run(posted);
+    std::erase_if(waiting, [](const Posted& posted) { return !posted.callback; });
+    if (!runTogether(waiting))
+        for (Posted& posted : waiting)
+            run(posted);
+    const DocTransactions& transactions = m_doc->getTransactions();
+    if (transactions.getDepth() > 1)
+        for (Posted& posted : waiting)
+            m_finished.push_back({std::move(posted), transactions.getLastStamp()});
+}
+
+Err AfterExecutionQueue::call(const Posted& posted) {
+    const ElementId subject = posted.callback->getSubject();
+    return subject.isValid() && !m_doc->getElement(subject) ? Err_Success : (*posted.callback)(m_doc);
 }
 
 // Runs all callbacks in a single transaction, so that each changed element is saved only once. False if one of them has
@@ -148,7 +153,7 @@ bool AfterExecutionQueue::runTogether(std::vector<Posted>& waiting) {
     std::vector<Err> results;
     try {
         for (const Posted& posted : waiting)
-            results.push_back((*posted.callback)(m_doc));
+            results.push_back(call(posted));
     } catch (...) {
         transactions.rollBack(depth, nullptr);
         return false;
@@ -167,7 +172,7 @@ Err AfterExecutionQueue::run(Posted& posted) {
     const int depth = isInTransaction ? transactions.begin(AString()) : 0;
     Err result;
     try {
-        result = (*posted.callback)(m_doc);
+        result = call(posted);
         if (isInTransaction)
             transactions.joinOuter(depth);
     } catch (...) {
@@ -218,6 +223,16 @@ void AfterExecutionQueue::dropFrom(long numPosted) {
         m_waiting.pop_back();
     for (; !m_questions.empty() && m_questions.back().number > numPosted; m_questions.pop_back())
         m_doc->getFailures()->setHasAnswer(m_questions.back().failureKey, false);
+}
+
+void AfterExecutionQueue::rollBackTo(long numPosted, long transaction) {
+    dropFrom(numPosted);
+    for (; !m_finished.empty() && m_finished.back().until >= transaction; m_finished.pop_back())
+        if (Posted& posted = m_finished.back().posted; posted.number <= numPosted) {
+            m_isAnyForNextCall |= isForNextCall(*posted.callback);
+            m_waiting.push_back(std::move(posted));
+        }
+    std::ranges::sort(m_waiting, {}, &Posted::number);
 }
 
 AString AfterExecutionQueue::getWaitingNames() const {

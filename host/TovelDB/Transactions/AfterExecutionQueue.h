@@ -29,7 +29,10 @@ public:
     // Called after failure processing; runs the default answers to unanswered questions. True if there were any.
     bool runUnresolved();
 
-    void dropFrom(long numPosted);  // drops the callbacks of a transaction that was rolled back
+    // After a transaction was rolled back: drops its callbacks, and restores those that were posted before but ran
+    // during it. `numPosted` is their number when it started.
+    void rollBackTo(long numPosted, long transaction);
+    void clearFinished() { m_finished.clear(); }  // call this when nothing can be rolled back any more
     AString getWaitingNames() const;
     void clear();
 
@@ -38,6 +41,10 @@ private:
         long number;                             // sequence number
         Owner<AfterExecutionCallback> callback;  // null if it was replaced
         Owner<FailureMessage> failure;           // posted if the callback returns an error
+    };
+    struct Finished {
+        Posted posted;
+        long until;  // the last transaction started by then
     };
     struct Question {
         long number;
@@ -51,6 +58,8 @@ private:
 
     void replaceEarlier(const AfterExecutionCallback& callback);
     Owner<AfterExecutionCallback>* findPosted(long number);
+    void dropFrom(long numPosted);
+    Err call(const Posted& posted);
     bool runTogether(std::vector<Posted>& waiting);
     void runEach(std::vector<Posted> waiting);
     Err run(Posted& posted);
@@ -59,8 +68,9 @@ private:
 
     ADocument* m_doc;
     std::vector<Posted> m_waiting;
+    std::vector<Finished> m_finished;  // during nested transactions
     std::vector<Question> m_questions;
     std::unordered_map<Atom, std::vector<PostedByStep>> m_bySteps;
     long m_numPosted = 0;
-    bool m_isAnyForNextCall = false;  // may also be true if it was dropped
+    bool m_isAnyForNextCall = false;  // stays true if that callback is dropped
 };

@@ -127,6 +127,7 @@ void CommitRounds::execInner() {
 
 void CommitRounds::makeConsistent() {
     const kvo::Set<ElementId> ids = m_doc->takeIdsToMakeConsistent();
+    m_doc->getTransactions().noteMadeConsistent(ids);
     // Only pass each element those that it cuts; passing all to each would take quadratic time.
     kvo::Map<ElementId, kvo::Set<ElementId>> cutBy;
     for (ElementId id : ids)

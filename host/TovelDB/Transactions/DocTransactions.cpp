@@ -222,6 +222,7 @@ void DocTransactions::endInner() {
         outer.numSettled = outer.items.size() + *inner.numSettled;
     append(outer.items, inner.items);
     std::move(inner.driven.begin(), inner.driven.end(), std::back_inserter(outer.driven));
+    noteMadeConsistent(inner.madeConsistent);
 }
 
 void DocTransactions::rollBackLast(IFailuresPreprocessor* preprocessor) {
@@ -231,8 +232,11 @@ void DocTransactions::rollBackLast(IFailuresPreprocessor* preprocessor) {
     m_open.pop_back();
     undoItems(transaction.items);
     rollBackWaiting(transaction);
+    for (const ElementId id : transaction.madeConsistent)
+        if (m_doc->getElement(id))
+            m_doc->needsMakeConsistent(id);
     m_doc->setIdsToDelete(std::move(transaction.idsToDelete));
-    m_doc->getAfterExecutionQueue().dropFrom(transaction.numCallbacks);
+    m_doc->getAfterExecutionQueue().rollBackTo(transaction.numCallbacks, transaction.stamp);
     m_state = transaction.stateBefore;
 }
 
@@ -241,6 +245,7 @@ void DocTransactions::finishCommit() {
     m_open.pop_back();
     m_former = m_latest = {};
     m_doc->getRegenStepRepository()->clearFinishedSteps();
+    m_doc->getAfterExecutionQueue().clearFinished();
     m_doc->getFailures()->finish();
     if (transaction.items.empty())
         return;
@@ -413,6 +418,11 @@ void DocTransactions::redoItems(UndoItemList::Items& items) {
 
 bool DocTransactions::isRecording() const {
     return isOpen() && !m_isExchanging && (m_numTrials > 0 || !m_doc->isLoading());
+}
+
+void DocTransactions::noteMadeConsistent(const kvo::Set<ElementId>& ids) {
+    if (getDepth() > 1)
+        m_open.back().madeConsistent.insert(ids.begin(), ids.end());
 }
 
 void DocTransactions::record(std::unique_ptr<UndoItem> item) {

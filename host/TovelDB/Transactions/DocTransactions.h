@@ -72,6 +72,8 @@ public:
     UndoItemList::Items takeLastStep();  // for a change that is undone with another document's
 
     bool isRecording() const;  // whether a transaction is open and its changes are recorded
+    // For a regeneration within the transaction. If it is rolled back, these elements have to be made consistent again.
+    void noteMadeConsistent(const kvo::Set<ElementId>& ids);
 
     // ---- Recording ----------------------------------------------------------------------------------------------
     // Saves the element before its first change in a transaction. Throws if writing isn't allowed.
@@ -142,6 +144,7 @@ private:
         bool areWarningsSaved = false;
         std::vector<std::unique_ptr<DrivenTransaction>> driven;
         kvo::Set<ElementId> idsToDelete;        // requested before
+        kvo::Set<ElementId> madeConsistent;     // only for nested transactions
         std::optional<std::size_t> numSettled;  // the number of items at the last noteSettled
     };
     struct Step {
