@@ -5,9 +5,11 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Parameters/ParamStorage.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/RegenDependencyIndex.h"
+#include "TovelDB/Views/DBView.h"
 
 A_CLASS_DEF(ProjectInfo, UniqueElement, A_CREATE)
 A_FIELDS(ProjectInfo, 1)
@@ -26,9 +28,9 @@ ProjectInfo* ProjectInfo::getOrCreate(ADocument* doc) {
         return static_cast<ProjectInfo*>(info);
     auto* info = new ProjectInfo(doc);
     doc->addElement(info);
-    for (const ElementId id : doc->getAllElementIds())
-        if (doc->getElement(id)->getCategoryId() == OST_TitleBlocks)
-            doc->getRegenDependencyIndex().markChanged(id);  // title blocks depend on the new element
+    for (const ElementId viewId : doc->getElementTable().getIds(DBView::s_GetARunTimeClass()))
+        if (doc->getElementAs<DBView>(viewId)->getViewType() == ViewType::Sheet)
+            doc->getRegenDependencyIndex().markFollowersChanged(viewId);  // title blocks depend on the new element
     return info;
 }
 
