@@ -1,5 +1,4 @@
 // Inserts in walls and floors that are in-place families.
-#include "Family/FamilyMgr.h"
 #include "Hosting/InplaceInsertionHelper.h"
 #include "Hosting/InsertHostFaces.h"
 #include "Instances/FamilyInstance.h"
@@ -30,12 +29,7 @@ struct InplaceHostTest : FurnitureFamily {
         });
         FamilySymbol* type = nullptr;
         change([&] {
-            doc.setOwnerFamilyId(ElementId());
-            doc.setFamilyOwned(false);
-            family->releaseIntoHostADoc(table->getId());
-            doc.deleteElementAndChildren(family->getId());
-            getOrCreateFamilyMgr(&doc)->addLoadedFamily(table->getId());
-            table->setName("Host");
+            turnIntoProject("Host");
             type = new FamilySymbol(table, ElementId(), false, false);
             draw(type);
             type->setName("Own shape");

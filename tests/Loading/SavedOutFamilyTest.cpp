@@ -54,12 +54,7 @@ struct SavedOutFamily : BoardFamily {
             table->addUserParam(knobParam, knobType);
         });
         change([&] {
-            doc.setOwnerFamilyId(ElementId());
-            doc.setFamilyOwned(false);
-            family->releaseIntoHostADoc(table->getId());
-            doc.deleteElementAndChildren(family->getId());
-            getOrCreateFamilyMgr(&doc)->addLoadedFamily(table->getId());
-            table->setName("Board");
+            turnIntoProject("Board");
             table->setFamDocGUID(GUIDvalue::createNew());
             for (const double width : {3.0, 5.0}) {
                 FamilySymbol* type = table->createSymbol();

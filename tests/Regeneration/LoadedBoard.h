@@ -16,15 +16,9 @@
 #include "tests/Family/FurnitureFamily.h"
 
 struct ProjectWithFamily : FurnitureFamily {
-    // Turns the family document into a project that has loaded the family.
     void load(const char* name) {
         draw(new UnitsElem(&doc, AUnits(UnitSystem::Metric)));
-        doc.setOwnerFamilyId(ElementId());
-        doc.setFamilyOwned(false);
-        family->releaseIntoHostADoc(table->getId());
-        doc.deleteElementAndChildren(family->getId());
-        getOrCreateFamilyMgr(&doc)->addLoadedFamily(table->getId());
-        table->setName(name);
+        turnIntoProject(name);
         table->setFamDocGUID(GUIDvalue::createNew());
     }
     // Adds a shared family for nesting, so that components get a separate element for it.

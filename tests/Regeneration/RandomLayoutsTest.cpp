@@ -6,15 +6,12 @@
 // be for any sizes. More seeds cover more combinations.
 #include "Formex/Edge.h"
 #include "Kernova/Datums/FamilyPredefRef.h"
-#include "Pictal/GFilterTestData.h"
-#include "Pictal/GNodeSearch.h"
-#include "Pictal/GRep.h"
 #include "Pictal/Pick.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/FormParamIds.h"
 #include "TovelDB/Parameters/ParamDef.h"
-#include "TovelDB/Regeneration/RegenHelper.h"
+#include "TovelDB/Regeneration/ElemGeometry.h"
 #include "tests/Loading/Shop.h"
 
 #include <random>
@@ -346,24 +343,15 @@ struct Layout {
 };
 
 void addSolids(const Element* element, Solids* all, const XYZ& from = XYZ()) {
-    const GRep* graphics = nullptr;
-    Trf place;
-    element->getRegenHelper()->getGRepAndTrfFromElementForElemGeometryData(&graphics, &place, {});
-    const auto isSolid = [](const GNode* node) -> int {
-        return asKindOf<Geometry>(node) ? GNodeSearchAnswer::Take : GNodeSearchAnswer::Pass;
-    };
-    Arr<GShownNode> solids;
-    if (graphics)
-        parseForShownNodes(graphics,
-                           GFilterTestData(ViewType::ThreeD, nullptr, nullptr, false, ViewDetailLevel::Detailed),
-                           isSolid, &solids, place);
-    for (const GShownNode& shown : solids) {
-        const auto* solid = asKindOf<Geometry>(shown.m_node);
+    OwnerArr<ElemGeometry> solids;
+    ElemGeometry::makeElemGeometries(element, &solids);
+    for (const ElemGeometry* placed : solids) {
+        const Geometry* solid = placed->getGeometry();
         XYZ low(1e9, 1e9, 1e9), high = -1 * low;
         for (int edge = 0; edge < solid->getNumEdges(); ++edge) {
             XYZ point;
             solid->getEdge(edge)->evalxyz(0, point.data());
-            point = shown.m_trf.mapPoint(point) - from;
+            point = placed->getTrf().mapPoint(point) - from;
             for (int axis = 0; axis < 3; ++axis)
                 low[axis] = std::min(low[axis], point[axis]), high[axis] = std::max(high[axis], point[axis]);
         }
