@@ -344,15 +344,13 @@ Err ElementGroup::transformGroup(const Trf& trf, Arr<Atom>* atoms, const MovePic
     if (!isUsablePlacement(trf * m_trf))
         return Err_InvalidInput;
     kvo::Set<ElementId> ids = getMoved();
-    if (!atoms) {
-        preTouch();
-        m_trf = trf * m_trf;
-    }
     if (atoms)
         return transformTwins(getDocument(), ids, trf, atoms);
+    preTouch();
     const Opened opened(&m_isBeingModified);
     const std::optional<CarriersAfterMove> carriers =
         moved ? std::optional<CarriersAfterMove>(std::in_place, *this, *moved) : std::nullopt;
+    m_trf = trf * m_trf;
     if (moved)
         ids.merge(detachFromStationaryFaces(*moved));
     kvo::Set<ElementId> all = ids;
@@ -378,7 +376,8 @@ Err ElementGroup::transformGroup(const Trf& trf, Arr<Atom>* atoms, const MovePic
 
 Trf ElementGroup::getMissedWay(const Element& member) const {
     const auto* missed = kvo::find(m_missedWays, member.getId());
-    return missed && missed->first == findHost(*getDocument(), &member) ? missed->second : Trf();
+    return missed && missed->first == findHost(*getDocument(), &member) ? m_trf * missed->second * m_trf.invert()
+                                                                        : Trf();
 }
 
 void ElementGroup::setMissedWay(const Element& member, const Trf& way) {
@@ -387,7 +386,7 @@ void ElementGroup::setMissedWay(const Element& member, const Trf& way) {
     preTouch();
     m_missedWays.erase(member.getId());
     if (!way.isIdentity())
-        m_missedWays[member.getId()] = {findHost(*getDocument(), &member), way};
+        m_missedWays[member.getId()] = {findHost(*getDocument(), &member), m_trf.invert() * way * m_trf};
 }
 
 bool ElementGroup::isLeftBehind(ElementId memberId) const {

@@ -141,7 +141,7 @@ private:
     double m_aboveLevels = 0.0;      // the part of the vertical offset that isn't caused by levels
     ElementId m_emptiedLevelId;      // level of the members when the last one was deleted
     std::int64_t m_lastMembers = 0;  // checksum of the members when the others were last updated
-    kvo::Map<ElementId, std::pair<ElementId, Trf>> m_missedWays;  // by member, with the host in which it stayed
+    kvo::Map<ElementId, std::pair<ElementId, Trf>> m_missedWays;  // relative to m_trf, with the host, by member
     mutable Owner<GroupHelper> m_oGroupHelper;
 
     // Not stored

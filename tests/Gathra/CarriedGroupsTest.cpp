@@ -203,26 +203,32 @@ TEST_F(CarriedGroupsTest, GroupMovedToAnotherWallIsHostedByIt) {
     EXPECT_FALSE(doc.getFailures()->getShown().empty()) << "where there is no wall";
 }
 
+// In between, everything is turned.
 TEST_F(CarriedGroupsTest, GroupMovedOffItsWallFindsWallsAgainLater) {
     Trf turn, mirror;
     turn.setToRotationAtPoint({-5, 0, 0}, {0, 0, 1}, std::numbers::pi / 2);
     mirror.setMirrorTrf({0, -10, 0}, {0, 1, 0});
-    change([&] { addWall({0, 10, 0}, {20, 10, 0}, wall->getTypeId()); });
+    const VWall* other = nullptr;
+    change([&] { other = addWall({0, 10, 0}, {20, 10, 0}, wall->getTypeId()); });
+    const ElementId wallIds[] = {wall->getId(), other->getId()};
     for (const Trf& off : {Trf::translation({0, -5, 0}), Trf::translation({3, -5, 0}), turn, mirror})
         for (const Trf& target : {Trf(), Trf::translation({0, 10, 0})}) {
             SCOPED_TRACE(testing::Message()
                          << off.getOrigin().x << ' ' << off.getOrigin().y << ' ' << target.getOrigin().y);
             Outline due = boxOf(ids[0]);
-            due.transform(target);
+            due.transform(turn * target);
             change([&] { EXPECT_EQ(transformElements(&doc, {group}, off), Err_Success); });
             EXPECT_FALSE(doc.getFailures()->getShown().empty());
             doc.getFailures()->clearShown();
-            change([&] { EXPECT_EQ(transformElements(&doc, {group}, target * off.invert()), Err_Success); });
+            change([&] { EXPECT_EQ(transformElements(&doc, {wallIds[0], wallIds[1], group}, turn), Err_Success); });
+            change([&] {
+                EXPECT_EQ(transformElements(&doc, {group}, turn * target * off.invert() * turn.invert()), Err_Success);
+            });
             EXPECT_TRUE(doc.getFailures()->getShown().empty());
             EXPECT_LT(vecDist(boxOf(ids[0]).getMin(), due.getMin()), 1e-6)
                 << boxOf(ids[0]).getMin().x << ' ' << boxOf(ids[0]).getMin().y;
-            ASSERT_TRUE(doc.getTransactions().undo());
-            ASSERT_TRUE(doc.getTransactions().undo());
+            for (int i = 0; i < 3; ++i)
+                ASSERT_TRUE(doc.getTransactions().undo());
         }
 }
 
