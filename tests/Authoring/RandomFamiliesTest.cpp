@@ -13,15 +13,12 @@
 #include "Kernova/Forms/GeomCombination.h"
 #include "Kernova/Forms/SweepElem.h"
 #include "Pictal/GArc.h"
-#include "Pictal/GFilterTestData.h"
-#include "Pictal/GNodeSearch.h"
-#include "Pictal/GRep.h"
 #include "Pictal/Pick.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Document/FormParamIds.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParamDef.h"
-#include "TovelDB/Regeneration/RegenHelper.h"
+#include "TovelDB/Regeneration/ElemGeometry.h"
 #include "tests/Loading/Shop.h"
 
 #include <cmath>
@@ -37,27 +34,16 @@ struct Look {
     double volume = 0;
 
     void add(const Element* element, const Trf& way = Trf()) {
-        const GRep* graphics = nullptr;
-        Trf place;
-        element->getRegenHelper()->getGRepAndTrfFromElementForElemGeometryData(&graphics, &place, {});
-        const auto isSolid = [](const GNode* node) -> int {
-            return node->getDisplayCode() != DisplayCode::Normal ? GNodeSearchAnswer::Skip  // it is hidden
-                   : asKindOf<Geometry>(node)                    ? GNodeSearchAnswer::Take
-                                                                 : GNodeSearchAnswer::Pass;
-        };
-        Arr<GShownNode> solids;
-        if (graphics)
-            parseForShownNodes(graphics,
-                               GFilterTestData(ViewType::ThreeD, nullptr, nullptr, false, ViewDetailLevel::Detailed),
-                               isSolid, &solids, place);
-        for (const GShownNode& shown : solids) {
-            const auto* solid = asKindOf<Geometry>(shown.m_node);
+        OwnerArr<ElemGeometry> solids;
+        ElemGeometry::makeElemGeometries(element, &solids);
+        for (const ElemGeometry* placed : solids) {
+            const Geometry* solid = placed->getGeometry();
             volume += solid->computeVolume();
             for (int edge = 0; edge < solid->getNumEdges(); ++edge)
                 for (const double at : {0.0, 0.5}) {
                     XYZ point;
                     solid->getEdge(edge)->evalxyz(at, point.data());
-                    addPoint(way.mapPoint(shown.m_trf.mapPoint(point)));
+                    addPoint(way.mapPoint(placed->getTrf().mapPoint(point)));
                 }
         }
     }
