@@ -1,6 +1,7 @@
 #include "Mullara/CurtainHostAttr.h"
 
 #include "Mullara/CurtainIds.h"
+#include "Mullara/DLLAccess_Mullara.h"
 #include "Ostrel/ADDTable.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
@@ -20,9 +21,9 @@ ElementId CurtainHostAttr::getThroughParam() const {
 
 bool CurtainHostAttr::isTypeAllowedFor(ElementId paramId, ElementId typeId) const {
     const auto* type = getDocument()->getElementAs<ElementType>(typeId);
-    const FamilyBase* family = type && !type->isASlave() ? type->getSymbolFamilyBase() : nullptr;
-    return family &&
-           (paramId == getPanelParam() ? family->isCurtainPanel() : type->getCategoryId() == OST_CurtainWallMullions);
+    return type && !type->isASlave() && type->getSymbolFamilyBase() &&
+           (paramId == getPanelParam() ? DLLAccess_Mullara::getInstance().canFillCells(type)
+                                       : type->getCategoryId() == OST_CurtainWallMullions);
 }
 
 ElementId CurtainHostAttr::getMemberTypeId(ElementId paramId) const {

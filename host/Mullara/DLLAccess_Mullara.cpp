@@ -1,5 +1,6 @@
 #include "Mullara/DLLAccess_Mullara.h"
 
+#include "Kernova/FamilyContent/AdaptiveComponents.h"
 #include "Mullara/CGDriver.h"
 #include "Mullara/CurtainGridLine.h"
 #include "Mullara/CurtainHostAttr.h"
@@ -61,6 +62,10 @@ bool DLLAccess_Mullara::isCurtainPanelType(const Element* element) const {
     return family && family->isCurtainPanel();
 }
 
+bool DLLAccess_Mullara::canFillCells(const Element* type) const {
+    return isCurtainPanelType(type) && !isAdaptiveComponentSymbol(static_cast<const ElementType*>(type));
+}
+
 bool DLLAccess_Mullara::isMullionType(const Element* element) const {
     const auto* type = asKindOf<const ElementType>(element);
     return type && type->getCategoryId() == OST_CurtainWallMullions;
@@ -112,7 +117,7 @@ Element* DLLAccess_Mullara::getTypeForChange(const Element* instance, Element* t
     }
     if (const Element* wall = doc->getElement(driver->getWallInCell(instance->getId())))
         *wallTypeId = wall->getId();
-    if (!(findPlace(instance)->isCell() ? isCurtainPanelType(target) : isMullionType(target)))
+    if (!(findPlace(instance)->isCell() ? canFillCells(target) : isMullionType(target)))
         return nullptr;
     if (!isControlledByCurtainGrid(instance))
         return target;

@@ -22,6 +22,7 @@ public:
 
     // ---- Types
     bool isCurtainPanelType(const Element* type) const;
+    bool canFillCells(const Element* type) const;  // panels that are placed by their points can't
     bool isMullionType(const Element* type) const;
     bool isCornerMullionType(const Element* type) const;  // used where two grids meet
     // The profile that represents the mullion in plans and sections; -1 if there is none. It can be offset from the

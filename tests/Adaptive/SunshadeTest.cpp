@@ -67,7 +67,7 @@ TEST_F(SunshadeTest, EqualShadesShareAHiddenType) {
     EXPECT_NEAR(volumeOfAll(first), 1.6, 1e-6);
 }
 
-// The family can also fill the cells of a curtain wall, where panels can't be moved.
+// They don't need a curtain wall, and can't fill its cells.
 TEST_F(SunshadeTest, CurtainPanelsCanBePlacedByTheirPoints) {
     const FamilySymbol* panels = loadDrawnFamily(&doc, "Panel", OST_GenericModel, [](ADocument* drawn) {
         drawPanel(drawn, kSquare, 0.1);

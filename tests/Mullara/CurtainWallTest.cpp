@@ -177,6 +177,24 @@ TEST_F(CurtainWallTest, CurtainPanelsCanBecomeDoorsButNotTiles) {
     EXPECT_TRUE(tile->isSimilarType(ElemRecAccess(other)));
 }
 
+TEST_F(CurtainWallTest, PanelsThatArePlacedByPointsCannotFillCells) {
+    const FamilySymbol* type = loadDrawnFamily(&doc, "Sail", OST_GenericModel, [](ADocument* drawn) {
+        drawPanel(drawn, kSquare, 0.1);
+        Drawing drawing(drawn);
+        EXPECT_EQ(drawing.makePanel(drawing.addPlane(0, 0), drawing.addPlane(0, 4), drawing.addPlane(2, 0),
+                                    drawing.addPlane(2, 4)),
+                  Err_Success);
+    });
+    FamilyInstance* panel = getMember(front, GridPlace::Cell, {GridLineTag::Left, GridLineTag::Bottom});
+    ASSERT_TRUE(panel);
+    changeTo("refused", {7.2}, [&] {
+        EXPECT_EQ(curtain->setMemberTypeId(AUTO_PANEL_WALL, type->getId()), Err_InvalidInput);
+        lockElement(&doc, panel->getId(), false);
+        EXPECT_FALSE(panel->isValidType(ElemRecAccess(&doc, type->getId())));
+        EXPECT_NE(panel->changeTypeIdInternal(type->getId(), nullptr, true), Err_Success);
+    });
+}
+
 TEST_F(CurtainWallTest, PanelTypesDoNotOfferTheSizeOfTheirCell) {
     for (const FamilySymbol* type : {glass, loadPanelFamily("Door", OST_Doors, 0.1)}) {
         Arr<ElementId> listed;
