@@ -19,8 +19,6 @@ A_CLASS_DEF(BlendElem, GenSweep, A_CREATE)
 A_FIELDS(BlendElem, 1, A_F(m_endSketchId), A_F(m_endParams))
 
 namespace {
-constexpr int kSideFaceKind = 202;  // followed by the tags of both curves
-
 // The outline of a sketch, moved along the normal to a height above a plane.
 Owner<CurveLoop> getOutlineAt(const Sketch& sketch, const Plane& plane, double height) {
     const CurveLoop& loop = *sketch.getCurveLoops()[0];
@@ -93,10 +91,8 @@ int BlendElem::getSideFaceId(int curveTag) const {
 }
 
 int BlendElem::getCurveTagOfSideFace(int faceId) const {
-    FaceHist history;
-    const GeomStep* step = getGeomSteps().findGStep(getGeomSteps().firstBRepGStep());
-    const bool isSide = step && step->getFaceHistForIdAndType(faceId, kSideFaceKind, &history);
-    return !isSide ? -1 : history[1] < -1 ? getLoftKey(history[1], true) : history[1];
+    const int tag = GenSweep::getCurveTagOfSideFace(faceId);
+    return tag < -1 ? getLoftKey(tag, true) : tag;
 }
 
 // Side faces are inclined, so their planes can only be read from the solid.

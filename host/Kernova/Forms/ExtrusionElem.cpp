@@ -19,8 +19,6 @@ A_CLASS_DEF(ExtrusionElem, GenSweep, A_CREATE)
 A_FIELDS(ExtrusionElem, 1, A_F(m_endParams))
 
 namespace {
-constexpr int kSideFaceKind = 202;  // followed by the tag of the sketch curve
-
 class ExtrusionElemHelper : public ExtrusionHelper {
 public:
     explicit ExtrusionElemHelper(const ExtrusionElem* form) : m_form(form) {}
@@ -80,12 +78,6 @@ Err ExtrusionElem::createGeometry(GeomGenerator* generator, Owner<Geometry>* out
 int ExtrusionElem::getSideFaceId(int curveTag) const {
     const GeomStep* step = getGeomSteps().findGStep(getGeomSteps().firstBRepGStep());
     return step ? step->getFaceId(FaceHist(kSideFaceKind, curveTag)) : -1;
-}
-
-int ExtrusionElem::getCurveTagOfSideFace(int faceId) const {
-    FaceHist history;
-    const GeomStep* step = getGeomSteps().findGStep(getGeomSteps().firstBRepGStep());
-    return step && step->getFaceHistForIdAndType(faceId, kSideFaceKind, &history) ? history[1] : -1;
 }
 
 // ---- Element --------------------------------------------------------------------------------------------------------

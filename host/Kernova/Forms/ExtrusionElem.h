@@ -14,7 +14,6 @@ public:
 
     // GenSweep
     int getSideFaceId(int curveTag) const override;
-    int getCurveTagOfSideFace(int faceId) const override;
     Err createGeometry(GeomGenerator* generator, Owner<Geometry>* out) const override;
 
     // Element

@@ -23,6 +23,7 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Regeneration/GeomStep.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Regeneration/RegenStep.h"
 
@@ -137,6 +138,12 @@ void GenSweep::setMaterialId(ElementId material) {
 }
 
 int GenSweep::getEndFaceId(int end) const { return end == 0 || end == 1 ? end : -1; }
+
+int GenSweep::getCurveTagOfSideFace(int faceId) const {
+    FaceHist history;
+    const GeomStep* step = getGeomSteps().findGStep(getGeomSteps().firstBRepGStep());
+    return step && step->getFaceHistForIdAndType(faceId, kSideFaceKind, &history) ? history[1] : -1;
+}
 
 // A copy leaves the combination or opening of its original, unless that was copied as well or has added the copy.
 static void removeForeignCombinations(ADocument* doc, const kvo::Set<ElementId>& copies) {

@@ -39,7 +39,7 @@ public:
 
     // The tag of the face swept by a sketch curve, or -1, and the reverse.
     virtual int getSideFaceId(int curveTag) const = 0;
-    virtual int getCurveTagOfSideFace(int faceId) const = 0;
+    virtual int getCurveTagOfSideFace(int faceId) const;
 
     // Creates the solid from the solved sketch. On error, the old solid is kept.
     virtual Err createGeometry(GeomGenerator* generator, Owner<Geometry>* out) const = 0;
@@ -82,6 +82,9 @@ public:
     Err setParameterValueImpl(ElementId paramId, const ParameterValue* value) override;
 
 protected:
+    // Begins the history of a side face, followed by the tags of its curves.
+    static constexpr int kSideFaceKind = 202;
+
     GenSweep();
     GenSweep(ADocument* doc, ElementId sketch, bool isVoid);
 

@@ -25,8 +25,6 @@ namespace {
 const Upgrade kEndAxes("keepAxesOfSweepEnds", ReleaseVersion::Release11, "c4a7d1f6-83b2-4e59-9d0c-6f21b7e85a3d",
                        [](SweepElem& sweep) { sweep.keepFormerEndAxes(); });
 
-constexpr int kSideFaceKind = 202;  // followed by the tags of the profile's and the path's curves
-
 // Finds where the plane of the profile crosses the path at a right angle. On a closed path there are two such places,
 // and the nearer one counts. If a parameter tilts the path, it must also tilt the plane of the profile.
 bool findCrossing(const Arr<const GCurve*>& path, const Sketch& profile, int* curve, double* param) {
@@ -106,12 +104,6 @@ int SweepElem::getSideFaceId(int profileTag) const {
     return step && path && !path->getCurveLoops().empty()
                ? step->getFaceId(FaceHist(kSideFaceKind, profileTag, path->getCurveLoops()[0]->getCurve(0)->getTag()))
                : -1;
-}
-
-int SweepElem::getCurveTagOfSideFace(int faceId) const {
-    FaceHist history;
-    const GeomStep* step = getGeomSteps().findGStep(getGeomSteps().firstBRepGStep());
-    return step && step->getFaceHistForIdAndType(faceId, kSideFaceKind, &history) ? history[1] : -1;
 }
 
 // The ends are perpendicular to the ends of the path. Their axes move, flip and tilt with the path.

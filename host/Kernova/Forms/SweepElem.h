@@ -13,7 +13,6 @@ public:
 
     // GenSweep: each side face belongs to one curve of the profile and one of the path.
     int getSideFaceId(int profileTag) const override;  // along the first curve of the path
-    int getCurveTagOfSideFace(int faceId) const override;
     Err createGeometry(GeomGenerator* generator, Owner<Geometry>* out) const override;
     void getDrivableParams(Arr<ElementId>*) const override {}
     void getEndPlane(int end, Plane* plane) const override;
