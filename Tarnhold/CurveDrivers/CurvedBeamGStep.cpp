@@ -8,7 +8,7 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
-#include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "TovelDB/Transactions/CallLater.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 
@@ -90,28 +90,11 @@ void addCurvedBeamStepAtom(const FamilyInstance& instance, Arr<Atom>* atoms) {
         atoms->push_back(step->getAtom());
 }
 
-namespace {
-
-class AddCurvedBeamGStep : public AfterExecutionCallback {
-public:
-    explicit AddCurvedBeamGStep(ElementId instance) : m_instanceId(instance) {}
-    Err operator()(ADocument* doc) const override {
-        auto* instance = doc->getElementAs<FamilyInstance>(m_instanceId);
-        if (!instance)
-            return Err_Failure;
-        if (!instance->getCurvedBeamGStep())
-            instance->addCurvedBeamGeomStep();
-        return Err_Success;
-    }
-    bool replaces(const AfterExecutionCallback& earlier) const override {
-        return static_cast<const AddCurvedBeamGStep&>(earlier).m_instanceId == m_instanceId;
-    }
-
-private:
-    ElementId m_instanceId;
-};
-
-}  // namespace
+static void addStepOnce(FamilyInstance* beam) {
+    if (!beam->getCurvedBeamGStep())
+        beam->addCurvedBeamGeomStep();
+}
+using AddCurvedBeamGStep = ElementCallback<addStepOnce>;
 
 void requestCurvedBeamStep(const FamilyInstance& instance) {
     const GCurve* curve = instance.getCurveDriver() ? instance.getCurveDriver()->getGeomCurve() : nullptr;

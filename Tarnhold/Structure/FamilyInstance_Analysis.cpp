@@ -19,7 +19,7 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
-#include "TovelDB/Transactions/CallbackBeforeNextCall.h"
+#include "TovelDB/Transactions/CallLater.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Views/StyleSettings.h"
@@ -153,27 +153,14 @@ bool isStructure(const FamilyInstance& instance) {
            canBeDrawnWithAnalyticalLines(instance);
 }
 
+void addModel(FamilyInstance* instance) {
+    if (instance->isInAFamily())
+        A_WARN("Somebody added an AddAnalyticalGStep for a family-owned FamInst.");
+    else
+        instance->addStructuralAnalyticalGeomStep();
+}
 // The step that finds a model missing can't add it, because elements can't be added during regeneration.
-class AddAnalyticalGStep : public CallbackBeforeNextCall {
-public:
-    explicit AddAnalyticalGStep(ElementId instance) : m_instanceId(instance) {}
-    Err operator()(ADocument* doc) const override {
-        auto* instance = doc->getElementAs<FamilyInstance>(m_instanceId);
-        if (!instance)
-            return Err_Failure;
-        if (instance->isInAFamily())
-            A_WARN("Somebody added an AddAnalyticalGStep for a family-owned FamInst.");
-        else
-            instance->addStructuralAnalyticalGeomStep();
-        return Err_Success;
-    }
-    bool replaces(const AfterExecutionCallback& earlier) const override {
-        return static_cast<const AddAnalyticalGStep&>(earlier).m_instanceId == m_instanceId;
-    }
-
-private:
-    ElementId m_instanceId;
-};
+using AddAnalyticalGStep = ElementCallback<addModel, CallbackBeforeNextCall>;
 
 }  // namespace
 

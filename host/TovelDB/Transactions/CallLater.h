@@ -1,10 +1,10 @@
 // Calls a function for an element after the regeneration, unless the element has been deleted by then:
 //
-// callLater<&Truss::rejoinLater>(*this);     a member function
+//     callLater<&Truss::rejoinLater>(*this);  a member function
 //     callLater<updateInfills>(*host);        a function that takes the element
+//     callBeforeNextCall<measure>(*moved);    the same, for changes that the next call of the transaction relies on
 //
-// If a step requests it again in the same commit, it is still called only once. callBeforeNextCall doesn't wait for the
-// commit if the transaction makes further calls (CallbackBeforeNextCall.h).
+// If a step requests it again in the same commit, it is still called only once.
 #pragma once
 
 #include "TovelDB/Document/ADocument.h"
@@ -29,17 +29,18 @@ struct TakenBy<Result (Taken::*)() const> {
     using Type = Taken;
 };
 
-template <auto work, class Base>
-class ElementCallback : public Base {
+template <auto work, class Kind = AfterExecutionCallback>
+class ElementCallback : public Kind {
 public:
     explicit ElementCallback(ElementId id) : m_id(id) {}
     Err operator()(ADocument* doc) const override {
         auto* element = doc->getElementAs<typename TakenBy<decltype(work)>::Type>(m_id);
+        if (!element)
+            return Err_Failure;
         if constexpr (std::is_same_v<std::invoke_result_t<decltype(work), decltype(element)>, Err>) {
-            return element ? std::invoke(work, element) : Err_Success;
+            return std::invoke(work, element);
         } else {
-            if (element)
-                std::invoke(work, element);
+            std::invoke(work, element);
             return Err_Success;
         }
     }
@@ -51,11 +52,12 @@ private:
     ElementId m_id;
 };
 
-template <auto work, class Base = AfterExecutionCallback>
+template <auto work>
 void callLater(const Element& element) {
-    element.getDocument()->postAfterExecutionCallback(new ElementCallback<work, Base>(element.getId()), nullptr);
+    element.getDocument()->postAfterExecutionCallback(new ElementCallback<work>(element.getId()), nullptr);
 }
 template <auto work>
 void callBeforeNextCall(const Element& element) {
-    callLater<work, CallbackBeforeNextCall>(element);
+    using Callback = ElementCallback<work, CallbackBeforeNextCall>;
+    element.getDocument()->postAfterExecutionCallback(new Callback(element.getId()), nullptr);
 }
