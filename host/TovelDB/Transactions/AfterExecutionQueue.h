@@ -29,8 +29,8 @@ public:
     // Called after failure processing; runs the default answers to unanswered questions. True if there were any.
     bool runUnresolved();
 
-    // After a transaction was rolled back: drops its callbacks, and restores those that were posted before but ran
-    // during it. `numPosted` is their number when it started.
+    // Call this after a transaction was rolled back. Drops the callbacks that it posted, and restores earlier ones that
+    // ran during it. `numPosted` is the number posted before it, and `transaction` its stamp.
     void rollBackTo(long numPosted, long transaction);
     void clearFinished() { m_finished.clear(); }  // call this when nothing can be rolled back any more
     AString getWaitingNames() const;
