@@ -42,7 +42,7 @@ void FamilyStory::makeFamily() {
     expect(!result && m_doc.getOwnerFamilyBase(), "a new furniture family");
     if (!m_isRight)
         return;
-    tell("New family document of the category Furniture: %d elements to start with.", family().getContents().size());
+    tell("A new family document of the category Furniture starts with %d elements.", family().getContents().size());
 
     expect(
         !change(m_doc, "Board",
@@ -60,7 +60,7 @@ void FamilyStory::makeFamily() {
                     addBoard();
                 }),
         "planes, dimensions and the board");
-    tell("Four reference planes, two labelled dimensions (Width, Depth) and a board drawn to the planes.");
+    tell("Four reference planes, two labelled dimensions (Width, Depth) and a board that follows the planes.");
 
     expect(!change(m_doc, "Types",
                    [this] {
@@ -123,8 +123,8 @@ void FamilyStory::saveAndReopen() {
         return;
     }
     const bool isSame = contentAsText(*opened.document) == contentAsText(m_doc);
-    tell("Saved and opened again: %d elements, %s, %s.", static_cast<int>(opened.document->getAllElementIds().size()),
-         isSame ? "all the same" : "not the same", opened.document->isModified() ? "modified" : "nothing regenerated");
+    tell("Saved and reopened: %d elements, %s, %s.", static_cast<int>(opened.document->getAllElementIds().size()),
+         isSame ? "all unchanged" : "not the same", opened.document->isModified() ? "modified" : "nothing regenerated");
     expect(isSame && !opened.document->isModified(), "the same content");
 }
 

@@ -140,8 +140,7 @@ void HouseStory::drawFamilies() {
     saveKnobFamily();
     saveFamily("Door", OST_Doors, {{"900 x 2100", 900}, {"1200 x 2100", 1200}}, 2100, 0, 50);
     saveFamily("Window", OST_Windows, {{"1500 x 1200", 1500}}, 1200, 900, 50);
-    tell(
-        "Two families are drawn, each in a piece of wall: a door in two widths with a frame and a knob, and a window.");
+    tell("Two families are drawn in a sample wall: a door in two widths with a frame and a knob, and a window.");
 }
 
 void HouseStory::loadFamilies() {
@@ -152,7 +151,7 @@ void HouseStory::loadFamilies() {
         AString name;
         types += (types.empty() ? "" : ", ") + m_doc.getElement(id)->getName(&name).str();
     }
-    tell("They are loaded into the house. It offers the types %s.", types.c_str());
+    tell("They are loaded into the house, which now offers the types %s.", types.c_str());
 }
 
 void HouseStory::placeInserts() {
@@ -172,7 +171,7 @@ void HouseStory::placeInserts() {
         showInsert(spot.type, m_inserts.back(), spot.width, spot.height);
     }
     const double taken = m_solidWalls - volumeOfWalls();
-    tell("They open their walls by %.3f m3. Each door has brought its knob, an element of its own.", taken);
+    tell("They cut %.3f m3 out of their walls. The knob of each door is a separate element.", taken);
     for (int i = 0; i < 4; ++i)
         expect(m_inserts[i]->getSubInstTable().size() == (i < 2 ? 1u : 0u), "knobs for the doors alone");
     expect(isAbout(taken, opened), "the openings");
@@ -186,13 +185,13 @@ void HouseStory::changeValues() {
         return element->setParameterValue(id, ParameterValue::create(ParamStorage(value * kMm)).get());
     };
     expect(!change(m_doc, "Width", [&] { expect(!set(type, "Width", 1000), "the new width"); }), "a wider type");
-    tell("The narrow door becomes 1000 mm wide, for all that are of this type:");
+    tell("The type of the narrow door is changed to a width of 1000 mm:");
     showInsert("900 x 2100", m_inserts[0], 1000, 2100);
 
     const int offered = countOfferedTypes();
     expect(!change(m_doc, "Height", [&] { expect(!set(m_inserts[1], "Height", 2300), "a height of its own"); }),
            "a higher door");
-    tell("The wide one gets a height of its own. The list of types stays as it was, with %d:", countOfferedTypes());
+    tell("The wide door gets a different height from its type. There are still %d types:", countOfferedTypes());
     showInsert("1200 x 2100", m_inserts[1], 1200, 2300);
     expect(countOfferedTypes() == offered, "the same types");
 }
@@ -213,7 +212,7 @@ void HouseStory::moveWalls() {
     for (const Atom& atom : log.getExecuted())
         regenerated.insert(atom.getElementId());
     tell(
-        "The front moves out by 1000 mm, with all that stands in it and the edges of the floors: %d steps ran, in "
+        "The front wall moves out by 1000 mm, with its doors and windows and the edges of the floors: %d steps ran, in "
         "%d of %d elements.",
         static_cast<int>(log.getExecuted().size()), static_cast<int>(regenerated.size()),
         static_cast<int>(m_doc.getAllElementIds().size()));
@@ -231,7 +230,8 @@ void HouseStory::moveWalls() {
                    }),
            "thicker walls");
     const double whole = m_solidWalls * 400 / kThickness;
-    tell("The walls become 400 mm thick. Doors and windows still open them, now by %.3f m3.", whole - volumeOfWalls());
+    tell("The walls become 400 mm thick. Doors and windows still cut right through them, now %.3f m3.",
+         whole - volumeOfWalls());
     expect(isAbout(whole - volumeOfWalls(), opened * 400 / kThickness), "openings right through");
     m_solidWalls = whole;
 }
@@ -240,7 +240,7 @@ void HouseStory::flipDoor() {
     const double before = findLeaf(m_inserts[0]);
     expect(!change(m_doc, "Flip", [&] { m_inserts[0]->flipY(); }), "a turned door");
     const double after = findLeaf(m_inserts[0]);
-    tell("The front door is turned round: its leaf was %.0f mm %s the middle of the wall and is as far %s.",
+    tell("The front door is flipped: its leaf was %.0f mm %s the centre of the wall, and is now as far %s.",
          std::abs(before), before < 0 ? "outside" : "inside", after < 0 ? "outside" : "inside");
     expect(isAbout(std::abs(before), 55, 1e-4) && isAbout(after, -before, 1e-4), "the other side");
 }
@@ -271,7 +271,7 @@ void HouseStory::copyStorey() {
     }
     m_solidWalls *= 1.5;
     const double window = 1.5 * 1.2 * 0.4;
-    tell("The upper storey is copied, and the roof goes up. The new window opens its own wall, by %.2f m3.",
+    tell("The upper storey is copied, and the roof is raised. The new window cuts %.2f m3 out of its own wall.",
          m_solidWalls - volumeOfWalls() - opened);
     expect(m_inserts.size() == 5 && isAbout(m_solidWalls - volumeOfWalls(), opened + window), "its opening");
 }
@@ -282,8 +282,8 @@ void HouseStory::loadNewVersion() {
     saveFamily("Door", OST_Doors, {{"900 x 2100", 900}, {"1200 x 2100", 1200}}, 2100, 0, 100);
     loadFamily(m_doc, "Door");
     const double after = Drawing::volumeOfAll(m_inserts[0]) / kCubicMetre;
-    tell("A new version of the door, with a frame of 100 instead of 50 mm, takes the place of the old one:");
-    tell("  the door in the front had %.4f m3 and has %.4f m3.", before, after);
+    tell("A new version of the door replaces the old one. Its frame is 100 mm wide instead of 50:");
+    tell("  the front door had %.4f m3 and now has %.4f m3.", before, after);
     expect(isAbout(before, (1.0 * 2.1 - 0.9 * 2.05) * 0.15 + 0.9 * 2.05 * 0.04) &&
                isAbout(after, (1.0 * 2.1 - 0.8 * 2.0) * 0.15 + 0.8 * 2.0 * 0.04),
            "the new frame");
@@ -315,11 +315,11 @@ void HouseStory::addCanopy() {
     expect(!result && !change(m_doc, "Join", [&] { autoJoin(&m_doc, true, {}); }), "the canopy");
     if (!m_isRight)
         return;
-    tell("Three posts and two beams carry a canopy before the door. Each beam ends at the faces of its posts:");
+    tell("Three posts and two beams carry a canopy in front of the door. Each beam ends at the faces of its posts:");
     showBeam(beams[0], 2450);
     showBeam(beams[1], 6050);
     expect(!change(m_doc, "Post", [&] { Drawing::move(posts[1], {800 * kMm, 0, 0}); }), "a moved post");
-    tell("The post in the middle moves by 800 mm, out of the way. The beams follow:");
+    tell("The middle post is moved by 800 mm. The beams follow:");
     showBeam(beams[0], 3250);
     showBeam(beams[1], 5250);
 }
@@ -347,15 +347,15 @@ void HouseStory::deleteWall() {
     expect(!m_doc.getElement(wall) && !m_doc.getElement(window), "neither wall nor window");
     expect(m_doc.getTransactions().undo(), "undo");
     const bool isSame = contentAsText(m_doc) == before;
-    tell("The upper wall is deleted, and its window with it. One undo brings back both: %s.",
-         isSame ? "all is as it was" : "not all is as it was");
+    tell("The upper wall is deleted together with its window. A single undo restores both: %s.",
+         isSame ? "nothing has changed" : "something has changed");
     expect(isSame, "the same content");
 }
 
 void HouseStory::refuseBadInput() {
     const std::string before = contentAsText(m_doc);
     const FamilyInstance* beside = click("Door", "900 x 2100", 0, kLength + 1000);
-    tell("A door is clicked beside every wall: %s.", beside ? "it stands there" : "it is not placed");
+    tell("The user clicks away from all walls to place a door: %s.", beside ? "it is placed" : "it isn't placed");
     expect(!beside && contentAsText(m_doc) == before, "no door in the air");
 
     const int result = change(m_doc, "No width", [&] {
@@ -404,7 +404,7 @@ void HouseStory::addLeanTo() {
         "A sloping roof leans against the back, and a post is attached to its underside: %.0f mm high, cut along the "
         "slope.",
         before);
-    tell("The roof goes up by %.0f mm. The post follows, and is %.0f mm high.", kRise, height());
+    tell("The roof is raised by %.0f mm. The post follows, and is now %.0f mm high.", kRise, height());
     expect(isAbout(before, kHeight, 1e-4) && isAbout(height(), kHeight + kRise, 1e-4), "the height of the post");
 }
 
@@ -417,8 +417,8 @@ void HouseStory::saveAndReopen() {
     if (!opened.document)
         return;
     const bool isSame = contentAsText(*opened.document) == contentAsText(m_doc);
-    tell("The house is saved and opened again: %d elements, %s, %s.",
-         static_cast<int>(opened.document->getAllElementIds().size()), isSame ? "all the same" : "not the same",
+    tell("The house is saved and reopened: %d elements, %s, %s.",
+         static_cast<int>(opened.document->getAllElementIds().size()), isSame ? "all unchanged" : "not the same",
          opened.document->isModified() ? "modified" : "nothing regenerated");
     expect(isSame && !opened.document->isModified(), "the same content");
 
@@ -434,7 +434,7 @@ void HouseStory::saveAndReopen() {
     ElementId id;
     expect(!ManageDocTemplates::s_pManageDocTemplates()->loadFamilyDocument(&project, file, &id), "the loaded door");
     const auto* loaded = project.getElementAs<Family>(id);
-    tell("The door is saved out of it as a file of its own. An empty project takes it, with %d types.",
+    tell("The door is saved from the house as a family file, and loaded into an empty project: %d types.",
          static_cast<int>(project.getElementTable().getIds(FamilySymbol::s_GetARunTimeClass()).size()));
     expect(loaded, "the door's family");
 }
@@ -456,8 +456,8 @@ void HouseStory::openOld() {
                    vecAlmostEqual(before.getMin(), after.getMin(), 1e-6) &&
                    vecAlmostEqual(before.getMax(), after.getMax(), 1e-6);
     }
-    tell("Opened as a project of an old release, it is brought up to date. %d of %d components stand where they stood.",
-         numSame, numPlaced);
+    tell("Opened as a project from an old release, it is upgraded. %d of %d components are where they were.", numSame,
+         numPlaced);
     for (const AString& change : opened.changes)
         tell("  %s", change.c_str());
     expect(numSame == numPlaced, "the places in the old house");
@@ -469,7 +469,7 @@ void HouseStory::checkAll() {
         const Owner<ADocument> family = DocumentFile::open((m_folder + "/" + name + ".family").c_str()).document;
         expect(family.get(), name);
         const bool isGood = manager.validate(family.get(), false);
-        tell("%s family is checked, and its types are tried with other values:%s", name,
+        tell("The family %s is checked, and its types are tried with other values:%s", name,
              isGood ? " nothing is wrong." : "");
         for (int i = 0; i < manager.numWarnings(); ++i)
             tell("  %s", manager.getWarningText(i).c_str());

@@ -133,7 +133,7 @@ void PavilionStory::fillGable() {
     }
     tell("The gable is divided into tiles of 600 mm. Each gets a panel: %d in all, on %.2f m2.",
          static_cast<int>(m_gable->getPanels().size()), area);
-    tell("  %d of them are cut off, along the slopes of the roof and round the door. Still there is one panel type.",
+    tell("  %d of them are trimmed, along the slopes of the roof and round the door. They share one panel type.",
          numCut);
     const double corner = kThickness / 2, atCorner = kEaves - corner * (kRidge - kEaves) / (kWidth / 2);
     const double gable = ((kWidth / 2 + corner) * (atCorner + kRidge) - kDoorWidth * kDoorHeight) * 1e-6;
@@ -158,7 +158,7 @@ void PavilionStory::hangSunshade() {
     if (!m_isRight)
         return;
     const double volume = Drawing::volumeOfAll(m_sunshade) / kCubicMetre;
-    tell("Over the door hangs a sunshade. It is placed by its four corners and has %.4f m3.", volume);
+    tell("A sunshade over the door is placed by its four corners, and has %.4f m3.", volume);
     expect(isAbout(volume, 1.8 * 1.1 * 0.03), "its volume");
     showPicture("Pavilion.svg", "The front");
 }
@@ -184,7 +184,7 @@ void PavilionStory::saveAndReopen() {
     expect(!DocumentFile::saveAs(&m_doc, path), "the saved file");
     const DocumentFile::OpenResult opened = DocumentFile::open(path);
     const bool isSame = opened.document && contentAsText(*opened.document) == contentAsText(m_doc);
-    tell("The pavilion is saved and opened again: %s.", isSame ? "all is the same" : "it is not the same");
+    tell("The pavilion is saved and reopened: %s.", isSame ? "nothing has changed" : "something has changed");
     expect(isSame, "the same content");
 }
 
