@@ -2,6 +2,7 @@
 // its end is replaced with a larger one, and its position when the element at its end is rotated. The latter is also
 // reported immediately, and so are sizes when a pipe is resized: its fittings take its new size, but not the pipes
 // behind them.
+#include "Ductory/DLLAccess_Ductory.h"
 #include "Ductory/MEPConnectorDataModifier.h"
 #include "Ductory/MEPCurve.h"
 #include "Ostrel/ADDTable.h"
@@ -17,6 +18,7 @@
 #include "TovelDB/Transactions/RegisterSettledCheck.h"
 
 #include <algorithm>
+#include <vector>
 
 namespace {
 
@@ -162,16 +164,28 @@ bool isResized(const Element* before, const Element* now) {
            (!almostEqual(former->getSize(0), curve->getSize(0)) || !almostEqual(former->getSize(1), curve->getSize(1)));
 }
 
-void warnAboutSizes(ADocument* doc) {
-    const FormerElements changed = CommitRounds::getFormerElements(*doc);
-    if (std::ranges::none_of(changed,
-                             [&](const auto& pair) { return isResized(pair.second, doc->getElement(pair.first)); }))
-        return;
+// The resized curves, and the fittings that have taken their size.
+std::vector<ElementId> findResized(const ADocument& doc) {
+    const FormerElements changed = CommitRounds::getFormerElements(doc);
+    std::vector<ElementId> resized;
     for (const auto& [id, before] : changed)
-        if (const Element* element = doc->getElement(id))
-            forEachJoint(*element, [&, id = id](const Connector&, const Connector& other) {
-                OtherSizeWarning(id, other.ownerId()).update(doc);
-            });
+        if (isResized(before, doc.getElement(id)))
+            resized.push_back(id);
+    for (size_t i = 0; i < resized.size(); ++i)
+        forEachJoint(*doc.getElement(resized[i]), [&](const Connector&, const Connector& other) {
+            const ElementId id = other.ownerId();
+            if (changed.count(id) && DLLAccess_Ductory::getInstance().choosesTypes(doc.getElement(id)) &&
+                std::ranges::find(resized, id) == resized.end())
+                resized.push_back(id);
+        });
+    return resized;
+}
+
+void warnAboutSizes(ADocument* doc) {
+    for (const ElementId id : findResized(*doc))
+        forEachJoint(*doc->getElement(id), [&](const Connector&, const Connector& other) {
+            OtherSizeWarning(id, other.ownerId()).update(doc);
+        });
 }
 const RegisterSettledCheck kWarnAboutSizes(warnAboutSizes, RegisterSettledCheck::Changes::Nothing);
 

@@ -1,6 +1,7 @@
 // A selected fitting can be rotated, or gain or lose a branch. The connected elements stay in place.
 #include "Connectors/FamilyConnectorControl.h"
 #include "Ductory/DLLAccess_Ductory.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Transactions/ADocWarnings.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "tests/Connectors/PipedProject.h"
@@ -135,6 +136,19 @@ TEST_F(FittingChangesTest, APipeBehindAResizedElbowIsReported) {
     EXPECT_EQ(resize({first}, 0.4), 1);
     EXPECT_EQ(resize({second}, 0.4), 0);
     EXPECT_EQ(resize({first, second}, 0.5), 0);
+
+    // Pipes elsewhere that are only moved in the same transaction keep their different sizes.
+    MEPCurve *thin = addPipe({0, 20, 0}, {5, 20, 0}), *thick = addPipe({5, 20, 0}, {9, 20, 0});
+    resize({thin}, 0.1);
+    resize({thick}, 0.2);
+    join(thin->getEndConnector(1), thick->getEndConnector(0));
+    doc.getFailures()->clearShown();
+    change([&] {
+        for (MEPCurve* pipe : {first, second})
+            pipe->setProfile(ConnectorProfileType::Round, 0.6, 0.6);
+        transformElements(&doc, {thin->getId(), thick->getId()}, Trf::translation({0, 1, 0}));
+    });
+    EXPECT_EQ(doc.getFailures()->getShown().size(), 0);
 }
 
 // The tee family is loaded, but not used yet.
