@@ -670,6 +670,68 @@ TEST_F(AuthorsFormsTest, APaneStretchesBetweenPostsThatBothMove) {
     }
 }
 
+// It is as wide as twice the distance between the planes that hold its middle and one side.
+TEST_F(AuthorsFormsTest, APaneLockedAtItsMiddleAndOneSideIsStretchedAndMoved) {
+    FamilyDraft pane;
+    pane.change([&] {
+        const ElementId width = pane.addLength("Width", 2, true);
+        RefPlane* planes[3];
+        for (const int i : {1, 0, 2}) {
+            planes[i] = pane.author.addPlane(0, i - 1);
+            planes[i]->setReferenceName(FamilyPredefRef::RefName(i));
+        }
+        const auto ref = [&](int i) { return Drawing::refTo(planes[i]); };
+        LinearConstraint::create(&pane.doc, {ref(0), ref(1), ref(2)}, {1, 0, 0}, {0, 0, 1})->setSegsEqual(true);
+        pane.author.addDimension(planes[0], planes[2], {1, 0, 0})->setSegParamId(pane.author.evaluator, 0, width);
+        VarSketch* outline = pane.author.addSketch(pane.floor, {{-1, 0, 0}, {1, 0, 0}, {1, 1, 0}, {-1, 1, 0}});
+        for (const int i : {0, 2})
+            pane.author.addDimension(planes[i], outline->getCurveElem(3 - i), {1, 0, 0}, outline, true);
+        ExtrusionElem::create(&pane.doc, outline, 0, 1);
+    });
+    pane.addType("P");
+    ASSERT_EQ(load(&doc, pane.doc, "Pane"), Err_Success);
+    using Side = FamilyInstanceReferenceType;
+    FamilyInstance* parts[4];  // the second and fourth are held at the left, the last two between equal segments
+    for (FamilyInstance*& part : parts)
+        part = draft.nest(findType(doc, "Pane:P"));
+    ElementId place, half;
+    draft.change([&] {
+        place = draft.addLength("Place", 3), half = draft.addLength("Half", 1);
+        RefPlane* origin = author.addPlane(0, 0);
+        origin->setDefinesOrigin(true);
+        const RefPlane *middle = author.addPlane(0, 3), *sides[] = {author.addPlane(0, 4), author.addPlane(0, 2)},
+                       *far = author.addPlane(0, 6);
+        author.addDimension(origin, middle, {1, 0, 0})->setSegParamId(author.evaluator, 0, place);
+        for (const RefPlane* side : sides)
+            author.addDimension(middle, side, {1, 0, 0})->setSegParamId(author.evaluator, 0, half);
+        const auto space = [&](const GeomRef& between) {
+            LinearConstraint::create(&doc, {Drawing::refTo(origin), between, Drawing::refTo(far)}, {1, 0, 0}, {0, 0, 1})
+                ->setSegsEqual(true);
+        };
+        const auto lock = [&](const RefPlane* plane, const GeomRef& ref) {
+            LinearConstraint::create(&doc, {Drawing::refTo(plane), ref}, {1, 0, 0}, {0, 0, 1})
+                ->setSegLocked(author.evaluator, 0, true);
+        };
+        space(Drawing::refTo(middle));
+        for (const int i : {0, 1, 2, 3}) {
+            Drawing::move(parts[i], {3, 0, 0});
+            const GeomRef centre = refOf(parts[i], Side::CenterLeftRight);
+            i < 2 ? lock(middle, centre) : space(centre);
+            lock(sides[i % 2], refOf(parts[i], i % 2 ? Side::Left : Side::Right));
+        }
+    });
+    constexpr struct { double place, half; } kCases[] = {{3, 2}, {5, 2}, {4, 1.5}, {6, 0.5}, {3, 1}, {4, 1.5}};
+    for (const auto& c : kCases) {
+        draft.change([&] { EXPECT_EQ(draft.family->setValues({{place, c.place}, {half, c.half}}), Err_Success); });
+        for (const FamilyInstance* part : parts) {
+            Outline box;
+            ASSERT_TRUE(part->getBBox(&box));
+            EXPECT_NEAR(box.getMin().x, c.place - c.half, 1e-6) << c.place;
+            EXPECT_NEAR(box.getMax().x, c.place + c.half, 1e-6) << c.place;
+        }
+    }
+}
+
 TEST_F(AuthorsFormsTest, OnlyInstanceParametersOfAPartCanBeDriven) {
     Desk desk;
     desk.addSize("D", 2);

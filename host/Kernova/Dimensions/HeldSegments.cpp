@@ -60,6 +60,14 @@ bool hasDraggedEdges(const Element& component, const kvo::Set<Atom>& moved) {
     return isOfComponent(AtomType::ShapeHandle) && (getFamilyOf(&component) || !isOfComponent(AtomType::Param));
 }
 
+// Whether the reference is at the end of a constrained segment or, in families, between equal ones.
+bool isRefHeld(const Dimension& dimension, int index) {
+    ElementEvaluator evaluator(&dimension);
+    const bool isFirst = index == 0, isLast = index == dimension.getNumSegs(evaluator);
+    return (!isFirst && isSegHeld(dimension, index - 1)) || (!isLast && isSegHeld(dimension, index)) ||
+           (!isFirst && !isLast && dimension.isSegAmongEquals(evaluator, index) && getFamilyOf(&dimension));
+}
+
 // One of the two references of a segment.
 class SegEnd {
 public:
@@ -94,7 +102,9 @@ public:
         const int ends[] = {m_ref->getSubTag(), other.m_ref->getSubTag()};
         if (asKindOf<CurveElem>(m_element))
             return ends[0] < 0 || ends[1] < 0 || ends[0] == ends[1];
-        return m_isResized || !asKindOf<Instance>(m_element) || meet(m_atoms, other.m_atoms);
+        if (m_isResized || !asKindOf<Instance>(m_element))
+            return true;
+        return meet(m_atoms, other.m_atoms) && (*m_ref == *other.m_ref || !isStretched());
     }
     Element* getElement() const { return m_element; }
     const GeomRef& getRef() const { return *m_ref; }
@@ -111,16 +121,21 @@ public:
                m_element->movePick(way.data(), pick, nullptr) == Err_Success;
     }
 
-    // Whether the component gets longer when this edge moves, because another one is held, too.
-    bool isStretched() const { return asKindOf<Instance>(m_element) && !m_isResized && isOneOfTwoHeldEdges(); }
+    // Whether the component gets longer when this reference moves, because an edge is held, too.
+    bool isStretched() const { return asKindOf<Instance>(m_element) && !m_isResized && isHeldBesidesEdge(); }
+    bool isEdge() const { return isEdge(*m_ref); }
 
 private:
-    // A part that is held at both edges is as long as its planes are apart, whatever sizes it takes from its family.
+    // A part that is held at both edges is as long as its planes are apart, whatever sizes it takes from its family. If
+    // it is held at its middle and an edge, it is twice as long.
     bool isFollowingSize(ElementId paramId, const kvo::Set<Atom>& moved) const {
-        return (PEP::isBoundProp(m_element, paramId) || hasDraggedEdges(*m_element, moved)) && isOneOfTwoHeldEdges();
+        return (PEP::isBoundProp(m_element, paramId) || hasDraggedEdges(*m_element, moved)) && isHeldBesidesEdge();
     }
-    bool isOneOfTwoHeldEdges() const {
-        return isEdge(*m_ref) && isHeldElsewhere([this](const GeomRef& ref) { return isEdge(ref); });
+    // Whether this and another reference are held. Both must be edges; in families, one can be the middle.
+    bool isHeldBesidesEdge() const {
+        const bool isEdgeItself = isEdge(*m_ref), isInFamily = getFamilyOf(&m_dimension);
+        return (isEdgeItself || isInFamily) &&
+               isHeldElsewhere([&](const GeomRef& ref) { return (isEdgeItself && isInFamily) || isEdge(ref); });
     }
     // Whether dimensions in the same direction hold another reference of the element that meets the condition.
     template <class Condition>
@@ -129,9 +144,7 @@ private:
             ElementEvaluator evaluator(other);
             for (int i = 0; i < other->getNumWitnessRefs(evaluator); ++i) {
                 const GeomRef* ref = other->getWitnessRef(evaluator, i)->getDefiningGeomRef();
-                const bool isHeld =
-                    (i > 0 && isSegHeld(*other, i - 1)) || (i < other->getNumSegs(evaluator) && isSegHeld(*other, i));
-                if (isHeld && ref && ref->getElementId() == m_element->getId() && *ref != *m_ref &&
+                if (isRefHeld(*other, i) && ref && ref->getElementId() == m_element->getId() && *ref != *m_ref &&
                     meetsCondition(*ref))
                     return true;
             }
@@ -141,9 +154,7 @@ private:
     bool isHeldElsewhere() const {
         return isHeldElsewhere([](const GeomRef&) { return true; });
     }
-    // Whether the component gets longer when it is dragged there, instead of moving as a whole. A part that is held at
-    // its middle and at one side would have to be moved and stretched at once. It doesn't follow, and the next value is
-    // refused.
+    // Whether the component gets longer when it is dragged there, instead of moving as a whole.
     bool isEdge(const GeomRef& ref) const {
         Pick pick;
         Arr<Atom> moved;
@@ -205,23 +216,91 @@ ElementId findRival(const Dimension& dimension, int seg, const SegEnd& follower,
     return ElementId();
 }
 
-// Drags all held edges of the component to their planes at once, because its type is computed only once. An edge that
-// several dimensions hold follows the first of them.
-void stretchToPlanes(const Element& part, const kvo::Set<Atom>& moved) {
-    std::vector<GeomRef> dragged;
+// A held reference of a component, and how far it has to move.
+struct Pull {
+    SegEnd end;
+    bool isEdge;
+    XYZ direction, step;
+};
+
+// How far each reference has to move so that the equal segments of a family are even. Empty if there are none, or if a
+// component is at either end.
+std::vector<double> findWaysToShare(const Dimension& dimension, const kvo::Set<Atom>& moved) {
+    ElementEvaluator evaluator(&dimension);
+    const int numSegs = dimension.getNumSegs(evaluator);
+    if (numSegs < 2 || !dimension.isSegAmongEquals(evaluator, 0) || dimension.getSketchAnyId().isValid() ||
+        !getFamilyOf(&dimension) || SegEnd(dimension, 0, moved).isComponent() ||
+        SegEnd(dimension, numSegs, moved).isComponent())
+        return {};
+    std::vector<double> places{0.0};
+    for (int seg = 0; seg < numSegs; ++seg) {
+        double measured = 0.0;
+        if (dimension.measureSeg(seg, &measured))
+            return {};
+        places.push_back(places.back() + measured);
+    }
+    std::vector<double> ways;
+    for (int i = 0; i <= numSegs; ++i)
+        ways.push_back(places.back() * i / numSegs - places[i]);
+    return ways;
+}
+
+// A reference that several dimensions hold follows the first of them that isn't satisfied.
+std::vector<Pull> findPulls(const Element& part, const kvo::Set<Atom>& moved) {
+    std::vector<Pull> pulls;
+    const auto add = [&](const Dimension& dimension, int index, double way) {
+        const SegEnd held(dimension, index, moved);
+        if (held.getElement() != &part || !held.isStretched())
+            return;
+        const XYZ step = way * dimension.getDimDir();
+        const auto known =
+            std::ranges::find_if(pulls, [&](const Pull& other) { return other.end.getRef() == held.getRef(); });
+        if (known == pulls.end())
+            pulls.push_back({held, held.isEdge(), dimension.getDimDir(), step});
+        else if (vecIsNull(known->step))
+            known->step = step;
+    };
     for (const Dimension* dimension : findReferringTo(part.getDocument(), part.getId())) {
         ElementEvaluator evaluator(dimension);
-        for (int seg = 0; seg < dimension->getNumSegs(evaluator); ++seg) {
-            const double way = isSegHeld(*dimension, seg) ? getMissingDistance(*dimension, seg) : 0.0;
-            for (int end = 0; end < 2 && way != 0.0; ++end) {
-                const SegEnd edge(*dimension, seg + end, moved);
-                if (edge.getElement() != &part || !edge.isStretched() ||
-                    std::ranges::find(dragged, edge.getRef()) != dragged.end())
-                    continue;
-                dragged.push_back(edge.getRef());
-                edge.move((end == 1 ? way : -way) * dimension->getDimDir());
-            }
+        for (int seg = 0; seg < dimension->getNumSegs(evaluator); ++seg)
+            for (int end = 0; end < 2 && isSegHeld(*dimension, seg); ++end)
+                add(*dimension, seg + end, (end == 1 ? 1 : -1) * getMissingDistance(*dimension, seg));
+        const std::vector<double> ways = findWaysToShare(*dimension, moved);
+        for (int i = 1; i + 1 < int(ways.size()); ++i)
+            add(*dimension, i, ways[i]);
+    }
+    return pulls;
+}
+
+// The middle of the component if it is held instead of the opposite edge, otherwise null.
+const Pull* findMiddle(const std::vector<Pull>& pulls, const Pull& edge) {
+    const Pull* middle = nullptr;
+    for (const Pull& other : pulls) {
+        if (&other == &edge || !vecsAreParallel(other.direction, edge.direction))
+            continue;
+        if (other.isEdge)
+            return nullptr;
+        middle = &other;
+    }
+    return middle;
+}
+
+// Drags all held edges of the component to their planes at once, because its type is computed only once.
+void stretchToPlanes(Element& part, const kvo::Set<Atom>& moved) {
+    if (hasDraggedEdges(part, moved))
+        return;
+    const std::vector<Pull> pulls = findPulls(part, moved);
+    for (const Pull& edge : pulls) {
+        if (!edge.isEdge)
+            continue;
+        XYZ step = edge.step;
+        if (const Pull* middle = findMiddle(pulls, edge)) {
+            const XYZ opposite = 2 * middle->step - step;  // how far the opposite edge has to move
+            part.move(opposite.data(), nullptr);
+            step = step - opposite;
         }
+        if (!vecIsNull(step))
+            edge.end.move(step);
     }
 }
 
@@ -363,8 +442,7 @@ bool moveToSegValue(const Dimension& dimension, int seg, const kvo::Set<Atom>& m
         if (way == 0.0)
             return true;
         if (ends[end].isStretched()) {
-            if (!hasDraggedEdges(*ends[end].getElement(), moved))
-                stretchToPlanes(*ends[end].getElement(), moved);
+            stretchToPlanes(*ends[end].getElement(), moved);
             return true;
         }
         if (ends[end].move((end == 1 ? way : -way) * dimension.getDimDir()))
@@ -374,29 +452,18 @@ bool moveToSegValue(const Dimension& dimension, int seg, const kvo::Set<Atom>& m
 }
 
 void shareEvenly(const Dimension& dimension, const kvo::Set<Atom>& moved) {
-    ElementEvaluator evaluator(&dimension);
-    const int numSegs = dimension.getNumSegs(evaluator);
-    if (numSegs < 2 || !dimension.isSegAmongEquals(evaluator, 0) || dimension.getSketchAnyId().isValid())
-        return;
-    std::vector<double> places{0.0};
-    for (int seg = 0; seg < numSegs; ++seg) {
-        double measured = 0.0;
-        if (dimension.measureSeg(seg, &measured))
-            return;
-        places.push_back(places.back() + measured);
-    }
-    const SegEnd start(dimension, 0, moved);
-    if (start.isComponent() || SegEnd(dimension, numSegs, moved).isComponent())
-        return;
-    for (int i = 1; i < numSegs; ++i) {
+    const std::vector<double> ways = findWaysToShare(dimension, moved);
+    for (int i = 1; i + 1 < int(ways.size()); ++i) {
         const SegEnd part(dimension, i, moved);
-        const double wanted = places.back() * i / numSegs;
-        if (!part.isComponent() || !part.canFollow() || almostEqual(places[i], wanted))
+        if (!part.isComponent() || !part.canFollow() || almostEqual(ways[i], 0.0))
             continue;
-        if (const ElementId rival = findRival(dimension, i, part, start, moved); rival.isValid()) {
+        if (const ElementId rival = findRival(dimension, i, part, {dimension, 0, moved}, moved); rival.isValid()) {
             postContradiction(dimension.getDocument(), {dimension.getId(), rival});
             return;
         }
-        part.move((wanted - places[i]) * dimension.getDimDir());
+        if (part.isStretched())
+            stretchToPlanes(*part.getElement(), moved);
+        else
+            part.move(ways[i] * dimension.getDimDir());
     }
 }
