@@ -16,7 +16,7 @@
 
 namespace {
 
-// These do nothing before the call that they pass on.
+// These do nothing before the call that they pass on, and neither do entry points: `move` passes on to `move_`.
 constexpr const char* kForwarders[] = {
     "ADocument::deleteElement",
     "CurveDriver::setLineEnds",
@@ -70,11 +70,12 @@ std::vector<std::string> getRunningFunctions() {
 void check() {
     const std::vector<std::string> running = getRunningFunctions();
     const auto settles = [](const std::string& name) { return name.starts_with("EarlierCalls::"); };
-    const auto passesOn = [](const std::string& name) {
-        return std::ranges::any_of(kForwarders, [&](const char* known) { return name.starts_with(known); });
+    const auto passesOn = [](const std::string& name, const std::string& called) {
+        return called == name + "_" ||
+               std::ranges::any_of(kForwarders, [&](const char* known) { return name.starts_with(known); });
     };
     const auto call = std::find_if(running.rbegin(), running.rend(), settles).base();
-    if (call != running.end() && !std::all_of(call + 1, running.end(), passesOn))
+    if (call != running.end() && !std::equal(call + 1, running.end(), call, passesOn))
         ADD_FAILURE()
             << "Earlier calls are settled in the middle of another one. The last of these functions must begin "
                "with EarlierCalls::Whole: "

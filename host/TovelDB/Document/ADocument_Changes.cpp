@@ -8,6 +8,7 @@
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Document/ElementDependencies.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Regeneration/OwnRegeneration.h"
 #include "TovelDB/Regeneration/RegenDependencyIndex.h"
 #include "TovelDB/Regeneration/RegenEngine.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
@@ -80,7 +81,9 @@ static void measureNewOutlines(ADocument* doc) {
 Err ADocument::regenerate(const RegenerateOptions& options, const ElemRecIterTest* elements,
                           const RegenStepPredicate* steps) {
     measureNewOutlines(this);
-    return RegenEngine(this, options, elements, steps).run();
+    const Err result = RegenEngine(this, options, elements, steps).run();
+    OwnRegeneration::note(this);
+    return result;
 }
 
 void ADocument::clearRegenSteps() { m_repository->clear(); }

@@ -9,6 +9,7 @@
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/FreePlacementScope.h"
+#include "TovelDB/Regeneration/OwnRegeneration.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Regeneration/RegenTempDataEntry.h"
 #include "TovelDB/Transactions/AfterExecutionQueue.h"
@@ -27,6 +28,12 @@ thread_local int s_numCalls = 0;  // calls in progress
 bool isBetweenCalls(const ADocument* doc) {
     return doc && s_numCalls == 0 && !FreePlacementScope::isOpen() && doc->getTransactions().isOpen() &&
            !doc->isContentDocument() && !doc->isLoading() && !doc->getRegenStepRepository()->isRegenerating();
+}
+
+bool isSettled(const ADocument& doc) {
+    const FamilyBase* family = doc.getOwnerFamilyBase();
+    return doc.getRegenStepRepository()->isSettled() && !(family && family->isContentOutdated()) &&
+           !doc.getAfterExecutionQueue().isAnyForNextCall() && !OwnRegeneration::isNoted(doc);
 }
 
 void regenerate(ADocument* doc) {
@@ -85,10 +92,7 @@ void settleBeforeMove(ADocument* doc, kvo::Set<ElementId> ids, const Trf& way) {
 
 // Does what the end of a transaction would do.
 bool EarlierCalls::settle(ADocument* doc) {
-    const FamilyBase* family = doc ? doc->getOwnerFamilyBase() : nullptr;
-    const bool isAnyValueNew = family && family->isContentOutdated();
-    if (!isBetweenCalls(doc) || (doc->getRegenStepRepository()->isSettled() && !isAnyValueNew &&
-                                 !doc->getAfterExecutionQueue().isAnyForNextCall()))
+    if (!isBetweenCalls(doc) || isSettled(*doc))
         return false;
     if (onSettling)
         onSettling();
@@ -99,6 +103,7 @@ bool EarlierCalls::settle(ADocument* doc) {
         regenerate(doc);
     }
     doc->getTransactions().noteSettled();
+    OwnRegeneration::forget(doc);
     return true;
 }
 

@@ -10,6 +10,7 @@
 #include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomStep.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
+#include "TovelDB/Regeneration/OwnRegeneration.h"
 #include "TovelDB/Regeneration/RegenEngine.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
@@ -122,6 +123,7 @@ void CommitRounds::execInner() {
     const EarlierCalls::Whole scope;
     makeConsistent();
     regenerate();
+    OwnRegeneration::note(m_doc);
     deleteDeferred();
 }
 
