@@ -3,15 +3,19 @@
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Datums/Grid.h"
+#include "Kernova/Sketches/CurveElem.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Regeneration/RegenLog.h"
 #include "Trussel/Truss.h"
+#include "Wallix/ProfileRoof.h"
 #include "app/house/FrameFamilies.h"
 #include "app/house/InsertFamily.h"
 #include "tests/Instances/Kinds.h"
 #include "tests/support/TrussFamily.h"
 
 #include <algorithm>
+#include <array>
 
 namespace {
 
@@ -24,6 +28,8 @@ struct EarlierCallsTest : KindProject, testing::Test {
     ElementGroup* group = nullptr;  // of another sign
     ElementId deskId, onDeskId;     // a desk on the deck, and a sign on the desk
     ElementId gridId, onGridId;
+    VarSketch* profile = nullptr;  // of a pitched roof
+    ElementId atSlopeId;           // a lamp under the roof
 
     void SetUp() override {
         KindFamily desks, chests, signs;
@@ -79,6 +85,14 @@ struct EarlierCallsTest : KindProject, testing::Test {
             onDeskId = place("Sign", at(23100, 1100, 500), desk)->getId();
             gridId = d.draw(new Grid(&doc, at(50000, -2000), at(50000, 2000), "A"))->getId();
             onGridId = placePost(at(50000, 0))->getId();
+            profile = d.draw(new VarSketch(&doc, d.addSketchPlane(d.addPlane(1, 60000 * kMm))->getId()));
+            for (const GLine& side : getSlopes(2000))
+                profile->addCurve(side.copy());
+            const auto* pitched = ProfileRoof::create(&doc, layers, profile, 0, 5000 * kMm);
+            EarlierCalls::settle(&doc);
+            Outline box;
+            EXPECT_TRUE(pitched->getBBox(&box));
+            atSlopeId = place("Sign", at(2000, 0, 4000) + XYZ(0, box.getCenter().y, 0), pitched)->getId();
         });
         ASSERT_EQ(told(), "");
     }
@@ -93,6 +107,11 @@ struct EarlierCallsTest : KindProject, testing::Test {
         truss = doc.getElementAs<Truss>(ids[2]);
         sign = doc.getElementAs<Instance>(ids[3]);
         group = doc.getElementAs<ElementGroup>(ids[4]);
+    }
+    // Of a roof that is 8 m wide and has its ridge at this height above the eaves.
+    static std::array<GLine, 2> getSlopes(double rise) {
+        const XYZ ridge = at(4000, 60000, 3000 + rise);
+        return {GLine(at(0, 60000, 3000), ridge), GLine(ridge, at(8000, 60000, 3000))};
     }
     void drawDeck() {
         deck = Floor::create(&doc, layers,
@@ -257,6 +276,13 @@ TEST_F(EarlierCallsTest, OneTransactionGivesTheSameResultAsTwo) {
              copy({wall, sign}, at(0, -3000));
          }},
         {"a wall is moved, and its sign copied", [&] { move(wall, at(0, -900)); }, [&] { copy({sign}, at(3000, 0)); }},
+        {"a roof gets steeper, and the lamp under it slides",
+         [&] {
+             const auto slopes = getSlopes(3000);
+             for (const int side : {0, 1})
+                 EXPECT_FALSE(profile->getCurveElem(side)->setCurve(slopes[side].copy()));
+         },
+         [&] { move(doc.getElement(atSlopeId), at(0, 700)); }},
         {"a level is raised, and its truss gets new ends", raiseUpper,
          [&] { EXPECT_FALSE(truss->setEnds(at(0, -20000, 3500), at(9000, -20000, 3500))); }},
     };

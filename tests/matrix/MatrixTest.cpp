@@ -119,10 +119,12 @@ TEST(TogetherTest, TwoChangesGiveTheSameInOneTransactionAsInTwo) {
     const struct {
         const char *kind, *first, *then;
     } pairs[] = {
-        {"footing", "its base moved", "all moved"},  {"footing", "its base moved", "ground floor raised"},
-        {"sign on a wall", "moved", "off its host"}, {"lamp at a ceiling", "moved", "thicker base"},
-        {"window", "larger type", "copied aside"},   {"joists", "drawn", "row alone"},
-        {"door in a glass front", "drawn", "moved"}, {"tiles on a floor", "drawn", "all moved"},
+        {"footing", "its base moved", "all moved"},        {"footing", "its base moved", "ground floor raised"},
+        {"sign on a wall", "moved", "off its host"},       {"lamp at a ceiling", "moved", "thicker base"},
+        {"window", "larger type", "copied aside"},         {"joists", "drawn", "row alone"},
+        {"door in a glass front", "drawn", "moved"},       {"tiles on a floor", "drawn", "all moved"},
+        {"post on a point", "drawn", "all levels raised"}, {"tiles on a floor", "all mirrored", "copied aside"},
+        {"shelf in place", "all moved", "ring"},           {"door, wall in place", "group mirrored", "row alone"},
     };
     const auto findChange = [](const std::string& name) {
         return name == "drawn" ? nullptr : &*std::ranges::find(getChanges(), name, &Change::name);

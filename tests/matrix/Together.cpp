@@ -1,5 +1,6 @@
 #include "Together.h"
 
+#include "CurveDrivers/CurveDriverEnumerations.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "TovelDB/Helpers/EarlierCalls.h"
 #include "Ways.h"
@@ -297,6 +298,23 @@ Answer comparePair(Scene& s, const Start& start, const ChangePair& pair) {
     return compare(apart, doTogether(&s.doc, works));
 }
 
+// The exceptions that EarlierCalls.h lists.
+bool isException(const Scene& s, const ChangePair& pair) {
+    const auto does = [](const Change* change, const char* what) {
+        return change && change->name.find(what) != std::string::npos;
+    };
+    const auto raisesLevels = [&](const Change* change) {
+        return does(change, "floor raised") || does(change, "levels raised");
+    };
+    const auto keepsAngle = [&](ElementId id) {
+        const Owner<ParameterValue> form = s.doc.getElement(id)->getParameterValue(SLANTED_COLUMN_TYPE_PARAM);
+        return form && !form->getErr() && form->asInteger() == SlantedOrVericalColumnType::CT_AngleDriven;
+    };
+    if (does(pair.first, "the first moved"))
+        return true;  // the other members of the array only follow at the end of the transaction
+    return raisesLevels(pair.first) && raisesLevels(pair.second) && std::ranges::any_of(s.subject, keepsAngle);
+}
+
 // Most changes only fit some kinds.
 std::vector<ChangePair> chooseFitting(Scene& s, const Start& start, const std::vector<ChangePair>& pairs) {
     std::set<const Change*> all;
@@ -313,7 +331,7 @@ std::vector<ChangePair> chooseFitting(Scene& s, const Start& start, const std::v
             fitting.insert(changes[i]);
     std::vector<ChangePair> chosen;
     std::ranges::copy_if(pairs, std::back_inserter(chosen), [&](const ChangePair& pair) {
-        return fitting.contains(pair.first) && fitting.contains(pair.second);
+        return fitting.contains(pair.first) && fitting.contains(pair.second) && !isException(s, pair);
     });
     return chosen;
 }
