@@ -138,7 +138,10 @@ void adaptValues(const Family& newFamily, FamilyInstance* instance, FamilyParams
 
 // An instance that loses its placement points keeps its position.
 void changePoints(FamilyInstance* instance, ElementId newTypeId) {
-    const bool stoodOnPoints = asKindOf<const FlexGeomInstFamRefBase>(instance->getFamilyRef(0));
+    const Placing placing = getPlacing(*instance);
+    if (placing == Placing::InWhole)
+        return;  // its component defines its orientation
+    const bool stoodOnPoints = placing == Placing::ByPoints;
     const Trf place = instance->getTrf();
     updateFlexGeomForChangeSymbolId(instance, newTypeId);
     if (!stoodOnPoints) {  // its points define its orientation

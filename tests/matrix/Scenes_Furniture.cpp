@@ -1,10 +1,12 @@
 // Furniture, with or without a slab, at different heights, and annotations that belong to it.
 #include "Scene.h"
 
+#include "Adaptive/AdaptiveComponentInstanceUtils.h"
 #include "Annora/IndependentTag.h"
 #include "TovelDB/Document/FormParamIds.h"
 #include "TovelDB/Helpers/UserMoves.h"
 #include "TovelDB/Views/MaterialElem.h"
+#include "app/house/PanelFamilies.h"
 
 namespace {
 
@@ -61,10 +63,10 @@ void drawPainted(Scene& s) {
     });
     s.turns = true;
 }
-// Also has a plate on its front.
+// Also has a plate on its front, and a parasol that is placed by its corners.
 void drawTableWithChairs(Scene& s) {
-    ADocument chair, plate, table;
-    for (ADocument* family : {&chair, &plate, &table}) {
+    ADocument chair, plate, parasol, table;
+    for (ADocument* family : {&chair, &plate, &parasol, &table}) {
         initStyleSettings(family, UnitSystem::Metric);
         createFamilyOfCategory(family, OST_Furniture, false);
     }
@@ -87,18 +89,27 @@ void drawTableWithChairs(Scene& s) {
         Drawing d(&plate);
         addBox(d, {0, 0, 0}, {0.5, 0.2, 0.1});
     });
-    const AString path = (s.files.folder + "/Chair.family").c_str(),
-                  platePath = (s.files.folder + "/Plate.family").c_str();
-    DocumentFile::saveAs(&chair, path);
-    DocumentFile::saveAs(&plate, platePath);
+    change(parasol, [&] {
+        parasol.getOwnerFamilyBase()->setShared(true);
+        drawPanel(&parasol, {{0, 0, 7}, {2, 0, 7}, {2, 2, 8}, {0, 2, 7}}, 0.1);
+    });
+    const auto save = [&](ADocument* family, const char* name) {
+        const AString path = (s.files.folder + "/" + name + ".family").c_str();
+        DocumentFile::saveAs(family, path);
+        return path;
+    };
+    const AString paths[] = {save(&chair, "Chair"), save(&plate, "Plate"), save(&parasol, "Parasol")};
     change(table, [&] {
         Drawing d(&table);
         addBox(d, {0, 0, 2.3}, {5, 3, 2.4});
-        d.load(path);
+        for (const AString& path : paths)
+            d.load(path);
         for (const XYZ& at : {XYZ(0, -2, 0), XYZ(3, -2, 0)})
             d.place(d.findType("Chair", "Chair"), at);
-        d.load(platePath);
         d.place(d.findType("Plate", "Plate"), {1, 0, 2}, d.addSketchPlane(d.addPlane(1, 0)));
+        FamilyInstance* made = nullptr;
+        AdaptiveComponentInstanceUtils::createAdaptiveComponentInstance(
+            &table, static_cast<const FamilySymbol*>(d.findType("Parasol", "Parasol")), &made);
     });
     s.save(&table, "Table");
     s.draw([&] { s.treat(s.drawing.place(s.drawing.findType("Table", "Table"), {5, 5, 0})); });
