@@ -1,10 +1,10 @@
 #include "Gathra/CarriersAfterMove.h"
 
 #include "Gathra/ElementGroup.h"
+#include "Gathra/GroupMembers.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Instances/InsertableInst.h"
 #include "Kernova/Instances/TwinCarriers.h"
-#include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
@@ -39,13 +39,6 @@ const Element* findCarrier(const InsertableInst& member) {
             return host;
     }
     return nullptr;
-}
-
-Trf findPlace(const Element& member) {
-    Trf place;
-    if (DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance())
-        module->findPlace(&member, &place);
-    return place;
 }
 
 }  // namespace

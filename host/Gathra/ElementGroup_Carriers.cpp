@@ -6,6 +6,7 @@
 #include "Kernova/Datums/Storeys.h"
 #include "Kernova/Instances/InsertableInst.h"
 #include "Kernova/Instances/TwinCarriers.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Helpers/GroupHelper.h"
@@ -14,6 +15,13 @@
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 
 #include <utility>
+
+Trf findPlace(const Element& component) {
+    Trf place;
+    if (DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance())
+        module->findPlace(&component, &place);
+    return place;
+}
 
 // A door or shelf in a wall outside the group stays there even if the wall of its original has moved.
 void ElementGroup::noteOwnHosts(const ElementGroup& source, const kvo::Map<ElementId, const Element*>& former) {
@@ -80,8 +88,20 @@ Err ElementGroup::findCarriers(const ElementGroup& source, const kvo::Set<int>& 
         if (const Err err = inner->findCarriers(*innerSource, {}, isRegenerated, waits))
             return err;
     }
-    if (const Err err = findCarriersOfTwins(doc, originals, ownHosts, way, isRegenerated, waits))
-        return err;
+    for (const auto& [twin, original] : originals) {
+        auto* instance = doc->getElementAs<Instance>(twin);
+        if (!instance)
+            continue;
+        const Element& model = *doc->getElement(original);
+        const Trf wholeWay = way * source.getMissedWay(model);
+        bool isLost = false;
+        if (const Err err = findCarrierOfTwin(instance, originals, ownHosts, wholeWay, isRegenerated, waits, &isLost))
+            return err;
+        if (isLost)
+            setMissedWay(*instance, wholeWay * findPlace(model) * findPlace(*instance).invert());
+        else if (!isRegenerated && !ownHosts.count(twin))
+            setMissedWay(*instance, Trf());
+    }
     for (const auto& [twin, rise] : ownRises) {
         const ElementId* original = kvo::find(originals, twin);
         double height = 0.0;

@@ -8,6 +8,7 @@
 
 class ADocument;
 class Element;
+class Trf;
 
 // Allows the group to change its members within a scope.
 class Opened {
@@ -23,3 +24,6 @@ private:
 
 // The parameter for the height above the level. Invalid if the element has none.
 ElementId findHeightParam(const Element& element, double* height);
+
+// The transform of a component, even if it hasn't been regenerated since it was moved.
+Trf findPlace(const Element& component);

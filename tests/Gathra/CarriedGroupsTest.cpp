@@ -232,6 +232,26 @@ TEST_F(CarriedGroupsTest, GroupMovedOffItsWallFindsWallsAgainLater) {
         }
 }
 
+TEST_F(CarriedGroupsTest, CopiesOfAGroupMovedOffItsWallFindTheirWalls) {
+    change([&] { addWall({0, 10, 0}, {20, 10, 0}, wall->getTypeId()); });
+    const Outline before = boxOf(ids[0]);
+    const Trf off = Trf::translation({1, -5, 0});
+    change([&] { EXPECT_EQ(transformElements(&doc, {group}, off), Err_Success); });
+    // The last copy has no wall until it is moved.
+    for (const XYZ& place : {XYZ(14, 0, 0), XYZ(14, 10, 0), XYZ(16, 5, 0)}) {
+        SCOPED_TRACE(testing::Message() << place.x << ' ' << place.y);
+        doc.getFailures()->clearShown();
+        const ElementGroup* copy = nullptr;
+        change([&] { copy = doc.getElementAs<ElementGroup>(group)->place(Trf::translation(place) * off.invert()); });
+        const bool hasWall = place.y != 5;
+        EXPECT_EQ(doc.getFailures()->getShown().empty(), hasWall);
+        if (!hasWall)
+            change([&] { transformElements(&doc, {copy->getId()}, Trf::translation({0, 5, 0})); });
+        const XYZ due = before.getMin() + place + (hasWall ? XYZ() : XYZ(0, 5, 0));
+        EXPECT_LT(vecDist(boxOf(copy->getMembers().begin()->second).getMin(), due), 1e-6);
+    }
+}
+
 TEST_F(CarriedGroupsTest, GroupedWindowCannotBeMovedOutOfItsWall) {
     EXPECT_NE(change([&] {
                   doc.getElementAs<ElementGroup>(group)->beginModification();

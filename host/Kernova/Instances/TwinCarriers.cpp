@@ -147,19 +147,25 @@ Err findCarrierAlongPath(Element* element, FindNewHostArgs* args, const Trf& way
     return err;
 }
 
+Err findCarrierOfTwin(Element* twin, const TwinIds& originals, const TwinIds& ownHosts, const Trf& way,
+                      bool isRegenerated, bool* waits, bool* isLost) {
+    ADocument* doc = twin->getDocument();
+    FindNewHostArgs::IdMap hosts;
+    if (const ElementId* own = kvo::find(ownHosts, twin->getId()))
+        hosts[findHost(*doc, doc->getElement(originals.at(twin->getId())))] = *own;
+    FindNewHostArgs args(doc, twin, &hosts, nullptr, nullptr);
+    args.setOriginals(&originals);
+    const Err err = findCarrierAlongPath(twin, &args, way, isRegenerated, waits);
+    if (isLost)
+        *isLost = args.failedToFindNewHost();
+    return err;
+}
+
 Err findCarriersOfTwins(ADocument* doc, const TwinIds& originals, const TwinIds& ownHosts, const Trf& way,
                         bool isRegenerated, bool* waits) {
-    for (const auto& [twin, original] : originals) {
-        auto* instance = doc->getElementAs<Instance>(twin);
-        if (!instance)
-            continue;
-        FindNewHostArgs::IdMap hosts;
-        if (const ElementId* own = kvo::find(ownHosts, twin))
-            hosts[findHost(*doc, doc->getElement(original))] = *own;
-        FindNewHostArgs args(doc, instance, &hosts, nullptr, nullptr);
-        args.setOriginals(&originals);
-        if (const Err err = findCarrierAlongPath(instance, &args, way, isRegenerated, waits))
-            return err;
-    }
+    for (const auto& [twin, original] : originals)
+        if (auto* instance = doc->getElementAs<Instance>(twin))
+            if (const Err err = findCarrierOfTwin(instance, originals, ownHosts, way, isRegenerated, waits))
+                return err;
     return Err_Success;
 }
