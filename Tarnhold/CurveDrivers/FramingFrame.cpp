@@ -120,7 +120,10 @@ Err FamInstCurveDriver::getComputedSketchPlaneParams(const FamilyInstance* inst,
             upright = XYZ(1, 0, 0);
         }
     }
-    if (isBrace || isVerticalCurvedBeam(inst)) {
+    XYZ ofCurve;  // a bent brace can also be in a sloping plane
+    const bool isSloping =
+        isBrace && isCurvedBeam(inst) && !curve->getPlaneNormal(&ofCurve) && !vecsAreParallel(ofCurve, upright);
+    if ((isBrace && !isSloping) || isVerticalCurvedBeam(inst)) {
         normal = upright;
         return Err_Success;
     }

@@ -87,6 +87,24 @@ TEST_F(FramingShapeTest, AnArchIsAsLargeAsItsSolid) {
     EXPECT_NEAR(box.getMax().z, box.getMax().x, 1e-6);
 }
 
+TEST_F(FramingShapeTest, ABraceCanBeBentInAnyPlane) {
+    const struct {
+        XYZ y, low, high;
+    } cases[] = {{{0, 1, 0}, {-10.25, 0, 4.6}, {10.25, 10.25, 5.6}},
+                 {{0, 0, 1}, {-10.25, -0.6, 5}, {10.25, 0.4, 15.25}}};
+    for (const auto& [y, low, high] : cases) {
+        FamilyInstance* brace = draw(new GLine({0, 0, 0}, {10, 0, 5}), StructuralType::Brace);
+        change([&] {
+            Owner<GCurve> arc(new GArc({0, 0, 5}, {1, 0, 0}, y, 10, 0, std::numbers::pi));
+            EXPECT_EQ(brace->getCurveDriverForWrite()->setCurve(brace, std::move(arc), true, true), Err_Success);
+        });
+        while (claimReport("Bending wrong ref plane"))
+            continue;
+        expectBox(brace, low, high, y.z > 0 ? "upright" : "level");
+        ASSERT_TRUE(project.getTransactions().undo() && project.getTransactions().undo());
+    }
+}
+
 TEST_F(FramingShapeTest, ABentMemberReportsItsBendCurve) {
     const FamilyInstance* beam = draw(new GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 10, 0, 1));
     const FamInstCurveDriver* driver = beam->getFamInstCurveDriver();
