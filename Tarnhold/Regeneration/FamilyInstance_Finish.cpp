@@ -17,6 +17,7 @@
 #include "Kernova/Instances/FamInstUserData.h"
 #include "Loadwise/DLLAccess_Loadwise.h"
 #include "Parameters/FamInstValueSteps.h"
+#include "Pictal/GOutliner.h"
 #include "Pictal/GRep.h"
 #include "Structure/AnalyticalStep.h"
 #include "TovelDB/Document/ADocument.h"
@@ -89,6 +90,18 @@ void addVoidGraphics(const FamilyInstance& instance, GRep* graphics) {
         group->attachSubNode(Owner<GNode>(solid.release()));
     }
     graphics->attachSubNode(Owner<GNode>(group.release()));
+}
+
+// In the frame of its type, a panel has reference planes around it. If the panel is tilted, they extend beyond it.
+void setBoxOfAdaptiveComponent(const FamilyInstance& instance, GRep* graphics) {
+    const kvo::Closure1<const GNode*, bool> isExcluded = [](const GNode* node) {
+        return node->isHidden() || node->hasFlag(NodeFlag::ReferenceFace);
+    };
+    Outline box;
+    if (!asKindOf<FlexGeomInstFamRef>(instance.getFamilyRef(0)) ||
+        GOutliner::computeOutline(graphics, &box, &isExcluded) != Err_Success)
+        return;
+    graphics->setBBox(box);
 }
 
 // ---- Dependencies of the finish ----------------------------------------------------------------------------------
@@ -196,6 +209,7 @@ Err FamilyInstance::finishOrGetParents(Arr<Atom>* parents) {
             if (Owner<GGroup> steering = driver->generateGraphicsForControlData(this))
                 graphics->attachSubNode(Owner<GNode>(steering.release()));
         addVoidGraphics(*this, graphics);
+        setBoxOfAdaptiveComponent(*this, graphics);
         setBoxOfTrimmedPanel(this);
     }
     setHideAnalyticalCurvesInInPlaceFamilies();

@@ -309,6 +309,18 @@ TEST_F(HungPanelsTest, TheBoundingBoxOfACutPanelFitsIt) {
     EXPECT_NEAR(top, 6.1, 0.1) << "panels reach a little beyond the border";
 }
 
+TEST_F(HungPanelsTest, TheBoundingBoxOfAGableFitsIt) {
+    const XYZ corners[] = {{10, 0, 10}, {10, 3, 13}, {10, 6, 10}};
+    panel = place(loadPanel("Gable", {{0, 0, 0}, {4, 0, 0}, {2, 3, 0}}));
+    change([&] {
+        for (const int i : {1, 2, 3})
+            corner(panel, i)->setPosition(corners[i - 1]);
+    });
+    expectHeights(panel, 10, 13);
+    change([&] { transformElements(&doc, {panel->getId()}, Trf::translation({0, 0, 5})); });
+    expectHeights(panel, 15, 18);
+}
+
 TEST_F(HungPanelsTest, APastedPanelUsesTheStylesOfItsNewProject) {
     struct Other : PanelProject {
         void TestBody() override {}
