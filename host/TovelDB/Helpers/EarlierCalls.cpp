@@ -30,10 +30,12 @@ bool isBetweenCalls(const ADocument* doc) {
            !doc->isContentDocument() && !doc->isLoading() && !doc->getRegenStepRepository()->isRegenerating();
 }
 
+// The content of a family follows its values whenever it is regenerated. Setting values of many types in a row would be
+// slow if each call brought everything up to date.
 bool isSettled(const ADocument& doc) {
     const FamilyBase* family = doc.getOwnerFamilyBase();
-    return doc.getRegenStepRepository()->isSettled() && !(family && family->isContentOutdated()) &&
-           !doc.getAfterExecutionQueue().isAnyForNextCall() && !OwnRegeneration::isNoted(doc);
+    const bool isAnyLeft = family ? family->isContentOutdated() : OwnRegeneration::isNoted(doc);
+    return !isAnyLeft && doc.getRegenStepRepository()->isSettled() && !doc.getAfterExecutionQueue().isAnyForNextCall();
 }
 
 void regenerate(ADocument* doc) {
