@@ -1,5 +1,6 @@
 #include "StandIns.h"
 
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Transactions/DocTransactions.h"
@@ -36,6 +37,21 @@ struct CallbackTest : testing::Test, StandInWorld {
         return transaction.commit();
     }
     size_t numShown() const { return doc.getFailures()->getShown().size(); }
+
+    // Commits a change that a nested transaction has replaced before being rolled back. The step sees both.
+    void commitAfterRollback(const std::function<void()>& step) {
+        element->rows = {{{1001, id}, {{4, id, 0}}, step}};
+        doc.clearRegenSteps();
+        Transaction transaction({}, &doc, "test");
+        element->setValue(-1);
+        EarlierCalls::settle(&doc);
+        {
+            Transaction inner({}, &doc, "inner");
+            element->setValue(1);
+            EarlierCalls::settle(&doc);
+        }
+        EXPECT_EQ(transaction.commit(), 0);
+    }
     int followed = 0;  // the last value seen by a step
 };
 
@@ -142,6 +158,19 @@ TEST_F(CallbackTest, StepThatRunsTwicePostsItsCallbackOnce) {
     doc.markAtomTouched(step);
     EXPECT_EQ(transaction.commit(), 0);
     EXPECT_EQ(numRuns, 2);
+    EXPECT_EQ(numCallbacks, 1);
+}
+
+TEST_F(CallbackTest, CallbackRunsIfTheOneThatReplacedItIsRolledBack) {
+    int numCallbacks = 0;
+    const auto callback = [&](ADocument*) {
+        ++numCallbacks;
+        return Err_Success;
+    };
+    commitAfterRollback([&] {
+        element->change();
+        doc.postAfterExecutionCallback(new Callback(callback), nullptr);
+    });
     EXPECT_EQ(numCallbacks, 1);
 }
 

@@ -83,10 +83,12 @@ void AfterExecutionQueue::replaceEarlier(const AfterExecutionCallback& callback)
     std::vector<PostedByStep>& posted = m_bySteps[step.atom];
     std::erase_if(posted, [&](const PostedByStep& one) {
         Owner<AfterExecutionCallback>* earlier = findPosted(one.number);
-        if (!earlier)
+        if (!earlier || !*earlier)
             return true;
         if (one.run == step.number || typeid(**earlier) != typeid(callback) || !callback.replaces(**earlier))
             return false;
+        if (const DocTransactions& transactions = m_doc->getTransactions(); transactions.getDepth() > 1)
+            m_replaced.push_back({step.atom, one, std::move(*earlier), transactions.getLastStamp()});
         *earlier = nullptr;
         return true;
     });
@@ -99,15 +101,14 @@ bool AfterExecutionQueue::isAnyReplacedBy(const AfterExecutionCallback& callback
     });
 }
 
-// Null if it has already run or was replaced.
+// Null if it has already run. The callback itself is null if it was replaced.
 Owner<AfterExecutionCallback>* AfterExecutionQueue::findPosted(long number) {
     auto isBefore = [](const auto& posted, long wanted) { return posted.number < wanted; };
     auto waiting = std::lower_bound(m_waiting.begin(), m_waiting.end(), number, isBefore);
     if (waiting != m_waiting.end() && waiting->number == number)
-        return waiting->callback ? &waiting->callback : nullptr;
+        return &waiting->callback;
     auto question = std::lower_bound(m_questions.begin(), m_questions.end(), number, isBefore);
-    const bool isFound = question != m_questions.end() && question->number == number && question->answer;
-    return isFound ? &question->answer : nullptr;
+    return question != m_questions.end() && question->number == number ? &question->answer : nullptr;
 }
 
 void AfterExecutionQueue::run() {
@@ -128,7 +129,6 @@ bool AfterExecutionQueue::runBeforeNextCall() {
 }
 
 void AfterExecutionQueue::runEach(std::vector<Posted> waiting) {
-    std::erase_if(waiting, [](const Posted& posted) { return !posted.callback; });
     if (!runTogether(waiting))
         for (Posted& posted : waiting)
             run(posted);
@@ -139,6 +139,8 @@ void AfterExecutionQueue::runEach(std::vector<Posted> waiting) {
 }
 
 Err AfterExecutionQueue::call(const Posted& posted) {
+    if (!posted.callback)
+        return Err_Success;
     const ElementId subject = posted.callback->getSubject();
     return subject.isValid() && !m_doc->getElement(subject) ? Err_Success : (*posted.callback)(m_doc);
 }
@@ -228,11 +230,18 @@ void AfterExecutionQueue::dropFrom(long numPosted) {
 void AfterExecutionQueue::rollBackTo(long numPosted, long transaction) {
     dropFrom(numPosted);
     for (; !m_finished.empty() && m_finished.back().until >= transaction; m_finished.pop_back())
-        if (Posted& posted = m_finished.back().posted; posted.number <= numPosted) {
-            m_isAnyForNextCall |= isForNextCall(*posted.callback);
+        if (Posted& posted = m_finished.back().posted; posted.number <= numPosted)
             m_waiting.push_back(std::move(posted));
-        }
     std::ranges::sort(m_waiting, {}, &Posted::number);
+    for (; !m_replaced.empty() && m_replaced.back().until >= transaction; m_replaced.pop_back()) {
+        auto& [step, posted, callback, until] = m_replaced.back();
+        if (Owner<AfterExecutionCallback>* place = findPosted(posted.number)) {
+            *place = std::move(callback);
+            m_bySteps[step].push_back(posted);
+        }
+    }
+    m_isAnyForNextCall |= std::ranges::any_of(
+        m_waiting, [](const Posted& posted) { return posted.callback && isForNextCall(*posted.callback); });
 }
 
 AString AfterExecutionQueue::getWaitingNames() const {

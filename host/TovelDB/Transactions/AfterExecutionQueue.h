@@ -30,9 +30,9 @@ public:
     bool runUnresolved();
 
     // Call this after a transaction was rolled back. Drops the callbacks that it posted, and restores earlier ones that
-    // ran during it. `numPosted` is the number posted before it, and `transaction` its stamp.
+    // ran or were replaced during it. `numPosted` is the number posted before it, and `transaction` its stamp.
     void rollBackTo(long numPosted, long transaction);
-    void clearFinished() { m_finished.clear(); }  // call this when nothing can be rolled back any more
+    void clearFinished() { m_finished.clear(), m_replaced.clear(); }  // call this when nothing can be rolled back
     AString getWaitingNames() const;
     void clear();
 
@@ -55,6 +55,12 @@ private:
         long run;  // the run of the step
         long number;
     };
+    struct Replaced {
+        Atom step;
+        PostedByStep posted;
+        Owner<AfterExecutionCallback> callback;
+        long until;  // the last transaction started by then
+    };
 
     void replaceEarlier(const AfterExecutionCallback& callback);
     Owner<AfterExecutionCallback>* findPosted(long number);
@@ -69,6 +75,7 @@ private:
     ADocument* m_doc;
     std::vector<Posted> m_waiting;
     std::vector<Finished> m_finished;  // during nested transactions
+    std::vector<Replaced> m_replaced;  // likewise
     std::vector<Question> m_questions;
     std::unordered_map<Atom, std::vector<PostedByStep>> m_bySteps;
     long m_numPosted = 0;
