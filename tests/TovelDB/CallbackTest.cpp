@@ -174,6 +174,15 @@ TEST_F(CallbackTest, CallbackRunsIfTheOneThatReplacedItIsRolledBack) {
     EXPECT_EQ(numCallbacks, 1);
 }
 
+TEST_F(CallbackTest, FailureIsShownIfTheChangeThatResolvedItIsRolledBack) {
+    commitAfterRollback([&] {
+        element->change();
+        if (element->getValue() < 0)
+            doc.postFailure(warningAbout(id));
+    });
+    EXPECT_EQ(numShown(), 1);
+}
+
 // ---- Questions ---------------------------------------------------------------------------------------------------
 
 class Answer : public FailureResolution {

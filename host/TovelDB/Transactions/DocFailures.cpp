@@ -2,6 +2,7 @@
 
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Transactions/ADocWarnings.h"
+#include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/FailureResolution.h"
 #include "TovelDB/Transactions/IFailuresPreprocessor.h"
 
@@ -51,7 +52,8 @@ int DocFailures::post(Owner<FailureMessage> message) {
         if (waiting.message->hasSameContentAs(*message))
             return m_lastPosted = key;
     m_lastPosted = ++m_lastKey;
-    m_waiting.emplace(m_lastPosted, Waiting{std::move(message), m_runningStep, 0});
+    m_waiting.emplace(m_lastPosted,
+                      Waiting{std::move(message), m_runningStep, m_doc->getTransactions().getLastStamp()});
     return m_lastPosted;
 }
 
@@ -70,9 +72,10 @@ void DocFailures::settle(int key) {
 
 DocFailures::StepScope::StepScope(DocFailures& failures, const Atom& step)
     : m_failures(failures), m_outer(failures.m_runningStep) {
-    std::erase_if(failures.m_waiting, [&](const auto& entry) {
-        return entry.second.step == step && !entry.second.message->shouldIgnoreAtoms();
-    });
+    for (auto next = failures.m_waiting.begin(); next != failures.m_waiting.end();)
+        if (const auto entry = next++; entry->second.step == step && !entry->second.message->shouldIgnoreAtoms())
+            failures.m_withdrawn.push_back(
+                {failures.m_waiting.extract(entry), failures.m_doc->getTransactions().getLastStamp()});
     failures.m_runningStep = step;
 }
 
@@ -100,6 +103,7 @@ Result::Enum DocFailures::process(IFailuresPreprocessor* preprocessor) {
 }
 
 void DocFailures::finish() {
+    m_withdrawn.clear();
     withdrawOutdated();
     showAll();
     showPostedWarnings();
@@ -113,6 +117,10 @@ void DocFailures::dropForRollBack(IFailuresPreprocessor* preprocessor, int lastO
         outer.insert(m_waiting.extract(m_waiting.begin()));
     ask(preprocessor);
     m_waiting = std::move(outer);
+    const long transaction = m_doc->getTransactions().getInnermostStamp();
+    for (; !m_withdrawn.empty() && m_withdrawn.back().until >= transaction; m_withdrawn.pop_back())
+        if (m_withdrawn.back().entry.mapped().since < transaction)
+            m_waiting.insert(std::move(m_withdrawn.back().entry));
     if (lastOuterKey == 0) {
         m_attempts.clear();
         m_resolvedKeys.clear();

@@ -27,8 +27,14 @@ class DocFailures {
     struct Waiting {
         Owner<FailureMessage> message;
         Atom step;               // the step that posted it
+        long since = 0;          // the last transaction started by then
         size_t chosen = 0;       // index of the resolution to run
         bool hasAnswer = false;  // a default answer runs if no resolution is selected
+    };
+    // A message whose step has run again.
+    struct Withdrawn {
+        std::map<int, Waiting>::node_type entry;
+        long until;  // the last transaction started by then
     };
     // The resolutions already tried for a failure, which may be posted again with different texts.
     struct Attempts {
@@ -85,7 +91,7 @@ public:
     // Called when the transaction is final: displays the remaining messages and resets tried resolutions.
     void finish();
     // Called if the transaction is rolled back for another reason: passes its failures to the preprocessor, then drops
-    // them. Failures up to `lastOuterKey` belong to an outer transaction.
+    // them. Failures up to `lastOuterKey` belong to an outer transaction, and those withdrawn meanwhile are restored.
     void dropForRollBack(IFailuresPreprocessor* preprocessor, int lastOuterKey);
     // For work within a transaction that is processed separately: true if there are errors that the preprocessor hasn't
     // resolved. Displays nothing. The next call handles later failures and any left when others were resolved.
@@ -141,4 +147,5 @@ private:
     int m_lastPosted = 0;  // key of the last message posted, or of the one it was merged with
     int m_numResolved = 0;
     bool m_processing = false;
+    std::vector<Withdrawn> m_withdrawn;  // in the order of withdrawal
 };
