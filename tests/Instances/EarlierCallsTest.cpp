@@ -6,6 +6,7 @@
 #include "Kernova/Sketches/CurveElem.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Helpers/EarlierCalls.h"
+#include "TovelDB/Helpers/UserMoves.h"
 #include "TovelDB/Regeneration/RegenLog.h"
 #include "Trussel/Truss.h"
 #include "Wallix/ProfileRoof.h"
@@ -283,6 +284,8 @@ TEST_F(EarlierCallsTest, OneTransactionGivesTheSameResultAsTwo) {
                  EXPECT_FALSE(profile->getCurveElem(side)->setCurve(slopes[side].copy()));
          },
          [&] { move(doc.getElement(atSlopeId), at(0, 700)); }},
+        {"a wall is moved, and its sign dragged", [&] { move(wall, at(0, -900)); },
+         [&] { EXPECT_FALSE(dragPick(&doc, sign->getWholeElementPick(), at(700, 0))); }},
         {"a level is raised, and its truss gets new ends", raiseUpper,
          [&] { EXPECT_FALSE(truss->setEnds(at(0, -20000, 3500), at(9000, -20000, 3500))); }},
     };

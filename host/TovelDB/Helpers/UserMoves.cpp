@@ -1,6 +1,7 @@
 #include "TovelDB/Helpers/UserMoves.h"
 
 #include "Formex/Surface.h"
+#include "Ostrel/Trf.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GCurve.h"
 #include "Pictal/Pick.h"
@@ -40,6 +41,7 @@ Err restrictToAllowedMove(const MoveHelper& helper, const Pick& pick, XYZ* vecto
 }  // namespace
 
 Err dragPick(ADocument* doc, const Pick& pick, const XYZ& vector, Arr<Atom>* atoms) {
+    const EarlierCalls::Whole call(atoms ? nullptr : doc, {pick.getElemId()}, Trf::translation(vector));
     Element* element = doc->getElement(pick.getElemId());
     if (!element)
         return Err_InvalidInput;
