@@ -286,6 +286,11 @@ TEST_F(EarlierCallsTest, OneTransactionGivesTheSameResultAsTwo) {
          [&] { move(doc.getElement(atSlopeId), at(0, 700)); }},
         {"a wall is moved, and its sign dragged", [&] { move(wall, at(0, -900)); },
          [&] { EXPECT_FALSE(dragPick(&doc, sign->getWholeElementPick(), at(700, 0))); }},
+        {"a level is raised, and its beam cut off", raiseUpper,
+         [&] {
+             Element* beam = doc.getElement(beamId);
+             EXPECT_FALSE(beam->getCurveDriverForWrite()->setCurveEndParam(beam, 1, 10.0));
+         }},
         {"a level is raised, and its truss gets new ends", raiseUpper,
          [&] { EXPECT_FALSE(truss->setEnds(at(0, -20000, 3500), at(9000, -20000, 3500))); }},
     };

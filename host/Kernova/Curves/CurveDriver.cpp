@@ -206,6 +206,7 @@ Err CurveDriver::setLineEnd(Element* element, int end, const XYZ& point, bool to
 }
 
 Err CurveDriver::setCurveEndParams(Element* element, double start, double end, bool touch) {
+    EarlierCalls::settle(findToSettle(*element));
     const GCurve* curve = getCurve();
     if (!curve || !(start < end))
         return Err_InvalidInput;
@@ -216,6 +217,7 @@ Err CurveDriver::setCurveEndParams(Element* element, double start, double end, b
 }
 
 Err CurveDriver::setCurveEndParam(Element* element, int end, double param, bool touch) {
+    EarlierCalls::settle(findToSettle(*element));
     const GCurve* curve = getCurve();
     if (!curve || end < 0 || end > 1)
         return Err_InvalidInput;
@@ -224,11 +226,13 @@ Err CurveDriver::setCurveEndParam(Element* element, int end, double param, bool 
 }
 
 Err CurveDriver::changeLineVec(Element* element, const XYZ& vector, bool touch) {
+    EarlierCalls::settle(findToSettle(*element));
     const XYZ start = getStart();
     return setLineEnds(element, start, start + vector, touch);
 }
 
 Err CurveDriver::transformCurve(Element* element, const Trf& trf, bool touch) {
+    EarlierCalls::settle(findToSettle(*element));
     if (!getCurve())
         return Err_InvalidInput;
     Owner<GCurve> copy = getCurve()->copy();
