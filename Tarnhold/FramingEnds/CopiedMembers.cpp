@@ -47,7 +47,7 @@ void joinLikeOriginal(const Element* before, const Element& original, Element* c
     const auto* member = asKindOf<const FamilyInstance>(&original);
     if (!before && member && isStructuralMember(*member) && !member->isInAFamily() && !member->isTrussMember() &&
         isJoined(*member))
-        callLater<joinTouchingElements>(*copy);
+        callBeforeNextCall<joinTouchingElements>(*copy);
 }
 const RegisterCopyRepair kJoinLikeOriginal(nullptr, nullptr, nullptr, RegisterCopyRepair::For::NewCopies,
                                            joinLikeOriginal);
@@ -56,5 +56,5 @@ const RegisterCopyRepair kJoinLikeOriginal(nullptr, nullptr, nullptr, RegisterCo
 
 void joinMovedCopy(const FamilyInstance& column) {
     if (isStructuralMember(column) && standsInAnother(column))
-        callLater<joinTouchingElements>(column);
+        callBeforeNextCall<joinTouchingElements>(column);
 }

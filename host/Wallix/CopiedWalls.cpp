@@ -42,7 +42,7 @@ void joinLikeOriginal(const Element* before, const Element& original, Element* c
         return;
     for (const int end : {0, 1})
         if (isJoined(*wall, end) && (!former || !(isJoined(*former, end) || isJoined(*other, end))))
-            return callLater<joinTouchingElements>(*other);
+            return callBeforeNextCall<joinTouchingElements>(*other);
 }
 const RegisterCopyRepair kJoinLikeOriginal(nullptr, nullptr, nullptr, RegisterCopyRepair::For::AllCopies,
                                            joinLikeOriginal);
@@ -52,5 +52,5 @@ const RegisterCopyRepair kJoinLikeOriginal(nullptr, nullptr, nullptr, RegisterCo
 void joinMovedCopy(const VWall& wall) {
     const bool isPlaced = FreePlacementScope::isOpen();  // positioned by a row or group
     if (!isPlaced && wall.getDocument() && !(isJoined(wall, 0) && isJoined(wall, 1)) && standsInAnother(wall))
-        callLater<joinTouchingElements>(wall);
+        callBeforeNextCall<joinTouchingElements>(wall);
 }

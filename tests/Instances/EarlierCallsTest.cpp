@@ -291,6 +291,24 @@ TEST_F(EarlierCallsTest, OneTransactionGivesTheSameResultAsTwo) {
              Element* beam = doc.getElement(beamId);
              EXPECT_FALSE(beam->getCurveDriverForWrite()->setCurveEndParam(beam, 1, 10.0));
          }},
+        {"a wall is copied beside another one, and that moved",
+         [&] {
+             const GLine line(at(3000, 500), at(3000, 4000));
+             const VWall* beside = makeNewWall(WallClass::Basic, &doc, line, layers, ground->getId(), 3000 * kMm);
+             EXPECT_FALSE(autoJoin(&doc, false, {wall->getId(), beside->getId()}));
+             copy({beside}, at(2000, 0));
+         },
+         [&] { move(wall, at(0, -900)); }},
+        {"a beam is copied between other posts, and one of these moved",
+         [&] {
+             const Arr<ElementId> frame{
+                 placePost(at(0, -40000))->getId(), placePost(at(5000, -40000))->getId(),
+                 d.placeAlong(type("Small", "Beam"), at(0, -40000, 3000), at(5000, -40000, 3000))->getId()};
+             EXPECT_FALSE(autoJoin(&doc, false, frame));
+             postId = placePost(at(0, -45000))->getId();
+             copy({doc.getElement(frame[2])}, at(0, -5000));
+         },
+         [&] { move(doc.getElement(postId), at(-700, 0)); }},
         {"a level is raised, and its truss gets new ends", raiseUpper,
          [&] { EXPECT_FALSE(truss->setEnds(at(0, -20000, 3500), at(9000, -20000, 3500))); }},
     };
