@@ -52,10 +52,12 @@ Err MEPFamilyConnectorDataModifier::getSize(double& first, double& second) const
 }
 
 Err MEPFamilyConnectorDataModifier::setSize(const double& first, const double& second) {
+    if (!getConnector_()->outlastsEarlierCalls())
+        return Err_NotFound;
+    const EarlierCalls::Whole call;
     const ConnectorDataCell* cell = connectorDataCell();
     if (!cell)
         return Err_Failure;
-    const EarlierCalls::Whole call(getElement_()->getDocument());
     SizeState states[2];
     getFixedSizeState(states[0], states[1]);
     if (cell->m_profile == ConnectorProfileType::Round)

@@ -210,7 +210,9 @@ void HylSystem::postFlowState() const {
 Err HylSystem::addMember(Connector* connector) {
     if (!connector || connector->getDomainType() != m_domain)
         return Err_InvalidInput;
-    const EarlierCalls::Whole call(getDocument());
+    if (!connector->outlastsEarlierCalls())
+        return Err_NotFound;
+    const EarlierCalls::Whole call;
     for (const ElementId param : kCircuitParams)
         if (isCircuitParam(param) && !getParameterStorage(param, nullptr))
             if (const Owner<ParameterValue> own = connector->getParameterValue(param))

@@ -23,7 +23,7 @@ public:
     ConnectorDomainType::Enum getDomain() const { return m_domain; }
     SystemClassification::Enum getClassification() const { return m_classification; }
     // The source must be added, too, because the connected elements are found from there. Err_InvalidInput for another
-    // domain.
+    // domain, and Err_NotFound if an earlier call has removed the connector.
     Err addMember(Connector* connector);
     // The element that supplies the system, such as a panel, boiler or fan. It can't be removed.
     ElementId getSourceId() const { return m_sourceId; }

@@ -1,4 +1,5 @@
 // Connectors in a family: repeated in an array, and moved together with the whole content.
+#include "Ductory/HylSystem.h"
 #include "Formex/Plane.h"
 #include "Kernova/Datums/PlaneRef.h"
 #include "Pictal/GLine.h"
@@ -136,12 +137,13 @@ TEST_F(RepeatedOutletsTest, TypesCanHaveMoreOutletsThanTheSavedFamily) {
     ReportSinks::clear();
 }
 
-TEST_F(RepeatedOutletsTest, AnOutletThatIsGoneCantBeConnected) {
+// Each transaction removes the last outlet before it is used.
+TEST_F(RepeatedOutletsTest, AnOutletThatIsGoneCantBeUsed) {
     const ConnectorElem* outlet = drawOutlet();
     ElementId number;
     file.change([&] {
-        number = file.addParameter("Outlets", Owner<ParamDef>(new ParamDefInt), 4);
-        BaseArray::create(&file.doc, {outlet->getId()}, Trf::translation({0, 1, 0}), 4)->setCountParam(number);
+        number = file.addParameter("Outlets", Owner<ParamDef>(new ParamDefInt), 5);
+        BaseArray::create(&file.doc, {outlet->getId()}, Trf::translation({0, 1, 0}), 5)->setCountParam(number);
     });
     load();
     FamilySymbol* type = findType(nullptr);
@@ -149,14 +151,23 @@ TEST_F(RepeatedOutletsTest, AnOutletThatIsGoneCantBeConnected) {
     change([&] { type->activateForAPI(); });
     FamilyInstance* manifold = place(type, {0, 0, 0});
     const Arr<Connector*> outlets = manifold->getConnectorManagerForWrite()->getConnectors(ConnectorType::End);
-    ASSERT_EQ(outlets.size(), 4);
+    ASSERT_EQ(outlets.size(), 5);
     MEPCurve *kept = addPipe({1, 0, 0.5}, {5, 0, 0.5}), *lost = addPipe({1, 3, 0.5}, {5, 3, 0.5});
+    HylSystem* system = nullptr;
     change([&] {
-        const IntegerParameterValue fewer(2);
-        EXPECT_EQ(type->setParameterValue(findParameter(type, "Outlets"), &fewer), Err_Success);
-        EXPECT_EQ(lost->getEndConnector(0)->addRef(outlets[3]), Err_NotFound);
-        EXPECT_EQ(kept->getEndConnector(0)->addRef(outlets[0]), Err_Success);
+        system = draw(new HylSystem(&doc, ConnectorDomainType::Piping, SystemClassification::OtherPipe, "Water"));
     });
+    const std::function<Err(Connector*)> uses[] = {
+        [](Connector* gone) { return findConnectorModifier<MEPConnectorDataModifier>(gone)->setSize(0.1, 0.1); },
+        [&](Connector* gone) { return system->addMember(gone); },
+        [&](Connector* gone) { return lost->getEndConnector(0)->addRef(gone); }};
+    for (int last = 4; last > 1; --last)
+        change([&] {
+            const IntegerParameterValue fewer(last);
+            EXPECT_EQ(type->setParameterValue(findParameter(type, "Outlets"), &fewer), Err_Success);
+            EXPECT_EQ(uses[4 - last](outlets[last]), Err_NotFound);
+        });
+    change([&] { EXPECT_EQ(kept->getEndConnector(0)->addRef(outlets[0]), Err_Success); });
     EXPECT_EQ(getOutlets(manifold), (std::vector<double>{0, 1}));
     ReportSinks::clear();
 }

@@ -29,6 +29,8 @@ constexpr const char* kForwarders[] = {
     "FamilyBase::setValue",
     "FreeInstCreator::createFamilyInstance",
     "FreeInstCreator::~FreeInstCreator",
+    "HylSystem::addMember",
+    "MEPFamilyConnectorDataModifier::setSize",
     "setParamValue",
 };
 

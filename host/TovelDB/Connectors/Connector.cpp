@@ -138,6 +138,12 @@ static Connector* findConnector(const ADocument* doc, const ConnectorId& id) {
     return manager ? manager->getConnectorFromConnectorId(id) : nullptr;
 }
 
+bool Connector::outlastsEarlierCalls() const {
+    ADocument* doc = getDocument();
+    const ConnectorId id = connectorId();
+    return !EarlierCalls::settle(doc) || findConnector(doc, id) == this;
+}
+
 Err Connector::addRef(Connector* other) {
     if (!other || !m_owner || !other->m_owner || other->m_owner == m_owner)
         return Err_InvalidInput;

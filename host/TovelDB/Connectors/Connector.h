@@ -45,6 +45,9 @@ public:
     Err getCoordinateSystem(Trf* frame) const;
     Err getOrigin(XYZ* origin) const;
     Err setOrigin(const XYZ& origin);
+    // Settles earlier calls (EarlierCalls.h). They may have given the element another type: returns false if this
+    // connector has been deleted.
+    bool outlastsEarlierCalls() const;
     Owner<ParameterValue> getParameterValue(ElementId param) const;  // null if no modifier has the parameter
 
     void addModifier_(Owner<ConnectorModifier>& modifier);
