@@ -129,12 +129,17 @@ public:
         }
         const Arr<ElementId> ids = host ? findFormerInserts(*host) : Arr<ElementId>();
         setStepDidNothing();
-        const auto isToUpdate = [&](ElementId id) {
+        const auto isToFill = [&](ElementId id) {
             const Element* insert = doc->getElement(id);
-            return insert && (needsInfill(*host, *insert) || HostInfill::find(doc, host->getId(), id));
+            return insert && needsInfill(*host, *insert);
         };
-        if (std::any_of(ids.begin(), ids.end(), isToUpdate))
-            callLater<updateInfills>(*host);
+        const auto isToOpen = [&](ElementId id) {
+            return doc->getElement(id) && !isToFill(id) && HostInfill::find(doc, host->getId(), id);
+        };
+        if (std::any_of(ids.begin(), ids.end(), isToOpen))
+            callLater<updateInfills>(*host);  // callers may still hold the infills that it deletes
+        else if (std::any_of(ids.begin(), ids.end(), isToFill))
+            callBeforeNextCall<updateInfills>(*host);
         return Err_Success;
     }
 };

@@ -3,6 +3,7 @@
 #include "Replico/BaseArray.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Helpers/DeletePicks.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "Wallix/HostInfill.h"
@@ -84,6 +85,8 @@ TEST_F(DemolitionTest, DemolishingADoorFillsItsOpening) {
     change([&] {
         EXPECT_EQ(door->setParameterValue(PHASE_DEMOLISHED, ParameterValue::create(ParamStorage(phases[1])).get()),
                   Err_Success);
+        EarlierCalls::settle(&doc);
+        EXPECT_TRUE(HostInfill::find(&doc, wallId, doorId)) << "for the next call";
     });
     const auto expectClosed = [&](const ADocument& in) {
         EXPECT_NEAR(whole - in.getElement(wallId)->getGeometry()->computeVolume(), 0.567, 1e-9) << "as it was built";
