@@ -347,6 +347,16 @@ TEST_F(EarlierCallsTest, RollingBackACallKeepsTheEffectOfEarlierOnes) {
     EXPECT_EQ(look(), expected);
 }
 
+TEST_F(EarlierCallsTest, AWallIsCutOnceForSeveralWindows) {
+    RegenLog log(&doc);
+    change(doc, [&] {
+        for (const double x : {5000, 6500, 8000})
+            place("Window", at(x, 500), wall);
+    });
+    const auto& steps = log.getExecuted();
+    EXPECT_EQ(std::count(steps.begin(), steps.end(), Atom(AtomType::Finish, wall->getId())), 1);
+}
+
 TEST_F(EarlierCallsTest, IndependentChangesAreRegeneratedTogether) {
     RegenLog log(&doc);
     change(doc, [&] {
