@@ -139,10 +139,18 @@ namespace {
 struct CarryingFace {
     GeomRef ref;  // without an element if no face was found
     double area = 0;
+    bool isAround = false;  // the place is in a hole of the face, such as the open end of a duct
+
+    bool isBetterThan(const CarryingFace& other, double tolerance = 0) const {
+        if (!ref.getElementId().isValid() || !other.ref.getElementId().isValid())
+            return ref.getElementId().isValid();
+        return isAround == other.isAround ? area < other.area - tolerance : other.isAround;
+    }
 };
 }  // namespace
 
 // The smallest flat face of a form, or of a part from another family, that contains the place and faces the same way.
+// If there is none, the smallest one around it.
 static CarryingFace findFaceAt(const Element& body, const Trf& place) {
     CarryingFace found;
     const auto* form = asKindOf<GenSweep>(&body);
@@ -159,13 +167,16 @@ static CarryingFace findFaceAt(const Element& body, const Trf& place) {
         for (int i = 0; i < solids[k]->getNumFaces(); ++i) {
             const Face* face = solids[k]->getFace(i);
             const GeomRef ref(body.getId(), face->getTag(), !form);
+            const XYZ& point = inSolid.getOrigin();
             double distance = 0.0;
-            if (face->isPlanar() && !face->projectPntToSurf(inSolid.getOrigin(), nullptr, &distance) &&
-                std::abs(distance) <= kVecTolerance && face->isPntWithinFace(inSolid.getOrigin(), kVecTolerance) &&
-                vecsAreParallel(face->getNormal(inSolid.getOrigin()), inSolid.getZ()) == 1 &&
-                (form || getGNodeFromGeomRef(&body, ref) == face) &&  // not a face of a component nested in the part
-                (!found.ref.getElementId().isValid() || face->getArea() < found.area))
-                found = {ref, face->getArea()};
+            int state = PointInFace::Outside;
+            if (face->isPlanar() && !face->projectPntToSurf(point, nullptr, &distance) &&
+                std::abs(distance) <= kVecTolerance && !face->pntxyzWithinFace(point, TessEpsCntrl(), &state, true) &&
+                state != PointInFace::Outside && vecsAreParallel(face->getNormal(point), inSolid.getZ()) == 1 &&
+                (form || getGNodeFromGeomRef(&body, ref) == face))  // not a face of a component nested in the part
+                if (const CarryingFace next{ref, face->getArea(), !face->isPntWithinFace(point, kVecTolerance)};
+                    next.isBetterThan(found))
+                    found = next;
         }
     }
     return found;
@@ -189,8 +200,7 @@ static bool attachToFormFace(ConnectorElem* connector) {
         for (ElemIter it(*doc, kind); !it.isDone(); it.increment())
             if (const Element* body = it.getElement(); body->getFamilyId() == connector->getFamilyId())
                 if (const CarryingFace face = findFaceAt(*body, connector->getFrame());
-                    face.ref.getElementId().isValid() &&
-                    (!carrier.ref.getElementId().isValid() || face.area < carrier.area - kVecTolerance))
+                    face.isBetterThan(carrier, kVecTolerance))
                     carrier = face;
     if (!carrier.ref.getElementId().isValid())
         return false;

@@ -23,7 +23,7 @@ public:
     static ConnectorElem* create(ADocument* doc, ElementId sketchPlaneId, const XYZ& point,
                                  ConnectorDomainType::Enum domain, bool isReversed = false, double turnedBy = 0.0);
     // Creates separate planes perpendicular to `facing`. If the connector is on a planar face of a form or of a nested
-    // part, it is hosted there and follows that element. Null for the null vector.
+    // part, or in a hole of such a face, it is hosted there and follows that element. Null for the null vector.
     static ConnectorElem* create(ADocument* doc, const XYZ& point, const XYZ& facing, ConnectorDomainType::Enum domain);
 
     Trf getFrame() const;

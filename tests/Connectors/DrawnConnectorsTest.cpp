@@ -10,6 +10,7 @@
 #include "Ostrel/ObjectText.h"
 #include "Ostrel/Outline.h"
 #include "Ostrel/ReportSinks.h"
+#include "Pictal/GLine.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Files/DocumentFile.h"
@@ -146,6 +147,26 @@ TEST_F(DrawnConnectorsTest, LeadOutOfTheNozzleAndNotOfTheCasingAroundIt) {
         EXPECT_EQ(file.family->setValue(height, 9.0), Err_Success);
     });
     EXPECT_TRUE(vecAlmostEqual(flow->getFrame().getOrigin(), {25, 1.5, 7.5}, 1e-6));
+}
+
+// The duct is of sheet metal, so the connector is in none of its faces.
+TEST_F(DrawnConnectorsTest, AConnectorInTheOpenEndOfADuctMovesWithIt) {
+    const ConnectorElem* outlet = nullptr;
+    file.change([&] {
+        const ElementId length = file.addParameter("Length", 5);
+        VarSketch* outline = file.draw(new VarSketch(&file.doc, file.addSketchPlane(file.addPlane(2, 9))->getId()));
+        for (const double sheet : {0.0, 0.1}) {
+            const XYZ corners[] = {
+                {sheet, sheet, 9}, {2 - sheet, sheet, 9}, {2 - sheet, 1 - sheet, 9}, {sheet, 1 - sheet, 9}};
+            for (int i = 0; i < 4; ++i)
+                outline->addCurve(Owner<GCurve>(new GLine(corners[i], corners[(i + 1) % 4])));
+        }
+        ExtrusionElem* duct = ExtrusionElem::create(&file.doc, outline, 0, 5);
+        EXPECT_EQ(PEP::bindProp(duct, ExtrusionElem::getEndParamId(1), length), Err_Success);
+        outlet = ConnectorElem::create(&file.doc, {1, 0.5, 14}, {0, 0, 1}, ConnectorDomainType::Hvac);
+        EXPECT_EQ(file.family->setValue(length, 7.0), Err_Success);
+    });
+    EXPECT_TRUE(vecAlmostEqual(outlet->getFrame().getOrigin(), {1, 0.5, 16}, 1e-6));
 }
 
 TEST_F(DrawnConnectorsTest, UnattachedConnectorsCanBeMovedFreely) {
