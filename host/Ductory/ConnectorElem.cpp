@@ -227,18 +227,26 @@ ConnectorElem* ConnectorElem::create(ADocument* doc, const XYZ& point, const XYZ
     return connector;
 }
 
-// Where the middle of the form's face is on which the plane lies. Parts move as a whole, and need no such care.
-static std::optional<XYZ> findMiddleOfFace(const SketchPlane& plane) {
-    const auto* form = asKindOf<const GenSweep>(plane.getRefElem_());
+// The face of a form or part on which the plane lies; null if there is none.
+static const Face* findFaceOf(const SketchPlane& plane, Trf* placement) {
+    const Element* carrier = plane.getRefElem_();
     const PlaneRef* ref = plane.getRestrictedPlaneRefAccess().getPlaneRef();
     const GeomRef* name = ref ? ref->getDefiningGeomRef() : nullptr;
-    const Face* face =
-        form && form->getGeometry() && name ? form->getGeometry()->getFaceWithTag(name->getGeomTag()) : nullptr;
+    if (!name)
+        return nullptr;
+    if (const auto* form = asKindOf<const GenSweep>(carrier))
+        return form->getGeometry() ? form->getGeometry()->getFaceWithTag(name->getGeomTag()) : nullptr;
+    return asKindOf<const Instance>(carrier) ? asKindOf<Face>(getGNodeFromGeomRef(carrier, *name, placement)) : nullptr;
+}
+
+static std::optional<XYZ> findMiddleOfFace(const SketchPlane& plane) {
+    Trf placement;
+    const Face* face = findFaceOf(plane, &placement);
     if (!face)
         return std::nullopt;
     Outline box;
     face->getBBox(&box);
-    const XYZ middle = 0.5 * (box.getMin() + box.getMax()), normal = plane.getZVector();
+    const XYZ middle = placement.mapPoint(0.5 * (box.getMin() + box.getMax())), normal = plane.getZVector();
     return middle - vecDot(middle - plane.getOrigin(), normal) * normal;
 }
 

@@ -90,7 +90,8 @@ TEST_F(DrawnConnectorsTest, ConnectorsFollowANewPipeInTheSameTransaction) {
     }
 }
 
-// A unit with a nested motor from another manufacturer, and a connector on top of the motor.
+// A unit with a nested motor from another manufacturer, and connectors on top and in the middle of one side of the
+// motor.
 TEST_F(DrawnConnectorsTest, ConnectorsFollowTheNestedPartTheyAreOn) {
     const TempFile saved;
     FamilyFile motor;
@@ -107,13 +108,14 @@ TEST_F(DrawnConnectorsTest, ConnectorsFollowTheNestedPartTheyAreOn) {
     const AString path = (saved.folder + "/Motor.family").c_str();
     ASSERT_EQ(DocumentFile::saveAs(&motor.doc, path), Err_Success);
     Instance* part = nullptr;
-    const ConnectorElem* power = nullptr;
+    const ConnectorElem *power = nullptr, *cooling = nullptr;
     const ElementType* type = nullptr;
     file.change([&] {
         ASSERT_EQ(file.load(path), Err_Success);
         type = file.findType("Motor", "M");
         part = file.place(type, {20, 0, 0});
         power = ConnectorElem::create(&file.doc, {20.5, 0.5, 3}, {0, 0, 1}, ConnectorDomainType::Electrical);
+        cooling = ConnectorElem::create(&file.doc, {21, 0.5, 1.5}, {1, 0, 0}, ConnectorDomainType::Piping);
     });
     file.change([&] {
         const DoubleParameterValue height(4.0);
@@ -121,6 +123,7 @@ TEST_F(DrawnConnectorsTest, ConnectorsFollowTheNestedPartTheyAreOn) {
         transformElements(&file.doc, {part->getId()}, Trf::translation({5, 0, 0}));
     });
     EXPECT_TRUE(vecAlmostEqual(power->getFrame().getOrigin(), {25.5, 0.5, 4}, 1e-6));
+    EXPECT_TRUE(vecAlmostEqual(cooling->getFrame().getOrigin(), {26, 0.5, 2}, 1e-6));
     file.change([&] { transformElements(&file.doc, {power->getId()}, Trf::translation({0.25, 0, 1})); });
     EXPECT_TRUE(vecAlmostEqual(power->getFrame().getOrigin(), {25.75, 0.5, 4}, 1e-6)) << "it stays on the motor";
 }
