@@ -161,8 +161,10 @@ Err MEPFamilyConnectorDataModifier::getFixedSizeState(SizeState& first, SizeStat
     for (int i = 0; i < numSizes; ++i) {
         SizeState& state = *states[i];
         cell->countCorrelated(cells, driving[i], &state.correlated);
-        state.isWritable = (type->getParams().isInstanceParam(driving[i]) || (i == 0 && isWrittenLate)) &&
-                           !isGlobalInstanceParam(driving[i]);
+        const bool isOfInstance = type->getParams().isInstanceParam(driving[i]),
+                   isComputed = isOfInstance && type->getParams().getExpression(driving[i]);
+        state.isWritable =
+            !isComputed && (isOfInstance || (i == 0 && isWrittenLate)) && !isGlobalInstanceParam(driving[i]);
         const bool isShared = state.correlated.size() >= 2;
         // If the leader isn't in the group, the group's first connector is free.
         const bool leads =

@@ -187,6 +187,20 @@ TEST_F(EquipmentTest, AFittingTakesTheSizeOfItsPipe) {
     EXPECT_NEAR(getRadius(elbow, 1), 0.4, 1e-9);
 }
 
+TEST_F(EquipmentTest, APipeCanBeResizedBesideAValveWithAComputedSize) {
+    End inlet = left;
+    inlet.driven = {{CONNECTOR_RADIUS, FURNITURE_WIDTH}};
+    FamilySymbol* type = addFitting("Valve", OST_PipeAccessory, ConnectorDomainType::Piping, {inlet}, 0, PartType::None,
+                                    {{FURNITURE_WIDTH, 0.5}});
+    change([&] { EXPECT_EQ(type->getSymbolFamily()->setFormula(FURNITURE_WIDTH, "0.5 ft"), Err_Success); });
+    FamilyInstance* valve = place(type, {10, 0, 0});
+    MEPCurve* pipe = addPipe({0, 0, 0}, {9, 0, 0});
+    join(getConnector(valve, 0), pipe->getEndConnector(1));
+    EXPECT_EQ(change([&] { pipe->setSize(0.4, 0.4); }), Err_Success);
+    EXPECT_NEAR(getRadius(valve, 0), 0.5, 1e-9);
+    EXPECT_NE(advise(valve, pipe), "");
+}
+
 TEST_F(EquipmentTest, AConnectedFittingIsOfferedOnlyCompatibleTypes) {
     const FamilyInstance* elbow = place(addRoundFitting("Elbow", PartType::Elbow, {left, back}, 0.5), {10, 0, 0});
     const FamilySymbol* cap = addRoundFitting("Cap", PartType::None, {left}, 0.5);
