@@ -211,7 +211,9 @@ Column Catalog::readColumn(int index, bool silent) const {
     }
     const ParamDef* definition = getParamDef(m_host, column.m_paramId);
     const auto* number = asKindOf<const ParamDefValue>(definition);
-    const bool isOtherUnit = !column.m_unit.isEmpty() && number && number->getUnitType() != unitType;
+    const bool isOtherUnit =
+        !column.m_unit.isEmpty() && number &&
+        !getFormulaUnitsOfUnitType(number->getUnitType()).isSameDimension(getFormulaUnitsOfUnitType(unitType));
     if (!isReadable || isOtherUnit) {  // for example, 900 mm must not be read as 900 ft
         post(FamilyLoadFailures::UnreadableColumn, header);
         return column;

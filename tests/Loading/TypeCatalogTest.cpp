@@ -78,6 +78,21 @@ TEST_F(TypeCatalogTest, CatalogTypesHaveTheSizesOfTheirRows) {
     }
 }
 
+// These parameters have units of their own in the document.
+TEST_F(TypeCatalogTest, CatalogsCanContainPipeSizesAndAirFlows) {
+    desk.change([&] {
+        for (const auto& [name, unit] : {std::pair("DN", UnitType::PipeSize), {"Air", UnitType::AirFlow}}) {
+            Owner<ParamDef> definition(new ParamDefValue(ElementId(), unit));
+            definition->setName_(name);
+            desk.family->createParam(std::move(definition), ParamStorage(1.0));
+        }
+    });
+    loadWith(",DN [length mm],Air [flow L/s]\nA,50,100\n", desk);
+    EXPECT_EQ(takeMessages(), "");
+    EXPECT_NEAR(read(findType("Desk:A"), "DN"), 50 * kMm, 1e-9);
+    EXPECT_NEAR(read(findType("Desk:A"), "Air"), std::pow(100 * kMm, 3) * 100, 1e-9);
+}
+
 TEST_F(TypeCatalogTest, DrawingLoadsAFamilyWithItsCatalog) {
     const AString family = (files.folder + "/Desk").c_str(), catalog = (files.folder + "/Sizes.csv").c_str();
     ASSERT_EQ(DocumentFile::saveAs(&desk.doc, family), Err_Success);
