@@ -241,10 +241,11 @@ bool Catalog::scan(const Column& column, const AString& text, ParamStorage* valu
     const bool isDouble = column.m_definition->getStorageType() == StorageTypeEnum::STU_DOUBLE;
     if (column.m_isPlainNumber && isDouble) {
         double number = 0;
-        if (!text.toDouble(&number))
-            return false;
-        *value = ParamStorage(number);
-        return true;
+        if (text.toDouble(&number))
+            *value = ParamStorage(number);
+        else
+            *error = AString::formatRes({"IDS_PARAM_BAD_VALUE", 60209}, text);
+        return error->isEmpty();
     }
     AString typed = text;  // catalogues use a decimal point, whatever the document displays
     if (isDouble)

@@ -62,6 +62,7 @@ TEST_F(TypeCatalogTest, CatalogTypesHaveTheSizesOfTheirRows) {
         {"too few and too many cells", ",Width [Length mm]\nA\nB,700,8,9,10\n", {{"A", 500}, {"B", 700}}},
         {"a name twice", ",Width [Length mm]\nA,600\nA,700\n", {{"A", 600}}, "\"Desk : A\" more than once"},
         {"no such unit", ",Width [Length parsec]\nA,600\n", {{"A", 500}}, "\"Width [Length parsec]\""},
+        {"a unit only in the cell", ",Width\nA,600 mm\n", {{"A", 500}}, "\"600 mm\" is not a valid value"},
         {"no such kind", ",Width [lenght mm]\nA,900\n", {{"A", 500}}, "\"Width [lenght mm]\""},
         {"a unit of something else", ",Width [Area m²]\nA,900\n", {{"A", 500}}, "\"Width [Area m²]\""},
         {"no width", ",Width [Length mm]\nA,0\nB,700\n", {{"B", 700}}, "\"A\" of the type catalog is left out"},
