@@ -130,6 +130,11 @@ LeadingConnector findLeader(const MEPFamilyConnectorDataModifier& data, const Fa
 
 constexpr int kNotWrittenLate = MEPBehaviorBits::FixedPlacement | MEPBehaviorBits::SizeTested;
 
+// Whether each component computes the value, so that it can't be set.
+bool isComputed(const FamilySymbol& type, ElementId familyParam) {
+    return type.getParams().isInstanceParam(familyParam) && type.getParams().getExpression(familyParam);
+}
+
 }  // namespace
 
 Err MEPFamilyConnectorDataModifier::getFixedSizeState(SizeState& first, SizeState& second, bool forceLead) const {
@@ -161,10 +166,8 @@ Err MEPFamilyConnectorDataModifier::getFixedSizeState(SizeState& first, SizeStat
     for (int i = 0; i < numSizes; ++i) {
         SizeState& state = *states[i];
         cell->countCorrelated(cells, driving[i], &state.correlated);
-        const bool isOfInstance = type->getParams().isInstanceParam(driving[i]),
-                   isComputed = isOfInstance && type->getParams().getExpression(driving[i]);
-        state.isWritable =
-            !isComputed && (isOfInstance || (i == 0 && isWrittenLate)) && !isGlobalInstanceParam(driving[i]);
+        state.isWritable = (type->getParams().isInstanceParam(driving[i]) || (i == 0 && isWrittenLate)) &&
+                           !isComputed(*type, driving[i]) && !isGlobalInstanceParam(driving[i]);
         const bool isShared = state.correlated.size() >= 2;
         // If the leader isn't in the group, the group's first connector is free.
         const bool leads =
@@ -277,8 +280,13 @@ private:
 
 Err MEPFamilyConnectorDataModifier::setParamDelayed(const ElementId& param, const double& value) {
     Element* owner = getElement_();
-    if (!owner || !getDrivingFamilyParam(param).isValid())
+    const ElementId driving = getDrivingFamilyParam(param);
+    if (!owner || !driving.isValid())
         return Err_Failure;
+    const auto* instance = asKindOf<FamilyInstance>(owner);
+    if (const FamilySymbol* type = instance ? instance->getComputedSymbol() : nullptr;
+        type && isComputed(*type, driving))
+        return Err_Success;
     double current = 0.0;
     if (getParam(param, current) != Err_Success)
         return Err_Success;

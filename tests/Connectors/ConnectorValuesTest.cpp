@@ -251,6 +251,21 @@ TEST_F(ConnectorValuesTest, OnlyTheLastCalculatedResultIsStored) {
     }
 }
 
+TEST_F(ConnectorValuesTest, AFlowWithAFormulaIsNotReplacedByThatOfItsSystem) {
+    FamilySymbol* type = addFitting("Piece", OST_DuctFitting, ConnectorDomainType::Hvac,
+                                    {{{0, 0, 0}, {1, 0, 0}, {}, {{HYL_DUCT_FLOW_PARAM, FURNITURE_WIDTH}}}}, 0,
+                                    PartType::None, {{FURNITURE_WIDTH, 1}});
+    change([&] { EXPECT_EQ(type->getSymbolFamily()->setFormula(FURNITURE_WIDTH, "1 ft"), Err_Success); });
+    FamilyInstance* piece = place(type, {0, 0, 0});
+    change([&] { addSystem(ConnectorDomainType::Hvac, piece); });
+    EXPECT_EQ(change([&] {
+                  getCalculation(piece)->setLoadCalculated(3);
+                  getCalculation(piece)->updateCalculatedParams();
+              }),
+              Err_Success);
+    EXPECT_EQ(piece->getParameterValue(FURNITURE_WIDTH)->asDouble(), 1);
+}
+
 TEST_F(ConnectorValuesTest, DeletedSystemsAreForgotten) {
     FamilyInstance* piece = placeWith(OST_PipeFitting, ConnectorDomainType::Piping, {{{0, 0, 0}, {1, 0, 0}}});
     join(addPipe({0, 0, 0}, {9, 0, 0})->getEndConnector(0), getConnector(piece, 0));
