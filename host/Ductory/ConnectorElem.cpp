@@ -402,6 +402,8 @@ public:
     bool isUserCreated() const override { return true; }
     Err generateModelGNodes4FamSym(FamSymRegenArgs* args) override {
         args->m_visProcessed = true;
+        if (args->m_invisible)  // this type has no such outlet
+            return Err_Success;
         return args->appendConnector(m_connector->getConnectorIndex(), m_connector->getFrame());
     }
     BendBehavior::Enum shouldBendInFamSym(const GeometryBender*, FailureDefinitionId*) const override {

@@ -137,6 +137,23 @@ TEST_F(RepeatedOutletsTest, TypesCanHaveMoreOutletsThanTheSavedFamily) {
     ReportSinks::clear();
 }
 
+TEST_F(RepeatedOutletsTest, AParameterCanLeaveOutAnOutlet) {
+    drawOutlet();
+    file.change([&] {
+        const ElementId hasDrain = file.addParameter("Drain", Owner<ParamDef>(new ParamDefYesNo), 1);
+        ConnectorElem* drain = ConnectorElem::create(&file.doc, {1, 4, 0.5}, {1, 0, 0}, ConnectorDomainType::Piping);
+        EXPECT_EQ(PEP::bindProp(drain, IS_VISIBLE_PARAM, hasDrain), Err_Success);
+        file.addType("With", {});
+        file.addType("Without", {{hasDrain, 0}});
+    });
+    load();
+    FamilySymbol *with = findType("With"), *without = findType("Without");
+    change([&] { with->activateForAPI(), without->activateForAPI(); });
+    EXPECT_EQ(getOutlets(place(with, {0, 0, 0})), (std::vector<double>{0, 4}));
+    EXPECT_EQ(getOutlets(place(without, {0, 0, 0})), (std::vector<double>{0}));
+    ReportSinks::clear();
+}
+
 // Each transaction removes the last outlet before it is used.
 TEST_F(RepeatedOutletsTest, AnOutletThatIsGoneCantBeUsed) {
     const ConnectorElem* outlet = drawOutlet();
