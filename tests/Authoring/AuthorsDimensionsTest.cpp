@@ -125,6 +125,44 @@ TEST_F(AuthorsDimensionsTest, AnOpenLidStaysAtItsHingeWhenItsBoxChanges) {
     }
 }
 
+// The hinge may be anywhere on the base plane, and the slat on either side of it.
+TEST_F(AuthorsDimensionsTest, ASlatTiltsOnTheSideWhereItWasDrawn) {
+    struct Row {
+        double hinge, side, drawn;
+    };
+    for (const auto& [x, side, drawn] : {Row{0.5, 1, 30}, {-0.5, -1, 30}, {0.5, -1, 90}, {0, 1, 0}}) {
+        SCOPED_TRACE(testing::Message() << x << ", " << side << ", " << drawn);
+        const XYZ hinge(x, 0, 2), across(0, 1, 0);
+        const auto getEnd = [&, out = side](double degrees) {
+            return hinge + XYZ(out * std::cos(degrees * kDegree), 0, std::sin(degrees * kDegree));
+        };
+        const XYZ end = getEnd(drawn);
+        ElementId tilt;
+        const RefPlane *base = nullptr, *plane = nullptr;
+        const ExtrusionElem* slat = nullptr;
+        change([&] {
+            tilt = addAngle("Tilt", drawn);
+            base = author.addPlane(2, 2);
+            plane = drawn == 90 ? author.addPlane(0, x)
+                                : author.draw(new RefPlane(&doc, ElementId(), ElementId(), across, hinge, end));
+            addAngularDim(base, plane, hinge, {0, -side, 0}, {side, 0, 0})->setSegParamId(author.evaluator, 0, tilt);
+            slat = ExtrusionElem::create(
+                &doc, author.addSketch(author.addSketchPlane(plane), {hinge, end, end + across, hinge + across}), 0,
+                0.01);
+        });
+        for (const double degrees : {drawn, 60.0}) {
+            give(tilt, degrees * kDegree);
+            Outline box;
+            ASSERT_TRUE(slat->getBBox(&box));
+            EXPECT_LT(vecDist(0.5 * (box.getMin() + box.getMax()), 0.5 * (hinge + getEnd(degrees) + across)), 0.01);
+        }
+        change([&] {
+            doc.deleteElementsAndChildren(kvo::Set<ElementId>{base->getId(), plane->getId()});
+            family->removeUserParam(tilt);
+        });
+    }
+}
+
 // The lid lies on a base whose height changes, and can be opened. Only the angle connects it to the base.
 TEST_F(AuthorsDimensionsTest, AClosedLidStaysOnItsBox) {
     for (const bool isLidFirst : {false, true}) {

@@ -205,21 +205,23 @@ Err AngularDim::getOrientedRefDir(ElementEvaluator&, int index, XYZ* dir) const 
     return Err_Success;
 }
 
-// A plane is unbounded, but the ends with which it was drawn show its direction. If it was drawn through the centre,
-// the first reference follows the start direction of the dimension, and the others are within half a turn of the first.
+// A plane is unbounded. The first reference follows the start direction of the dimension. The others follow the ends
+// with which they were drawn, or are within half a turn of the first if these ends are on both sides of the centre.
 bool AngularDim::isDrawnBackwards(int index, const XYZ& startDir) const {
     ElementEvaluator evaluator(this);
     XYZ dir, first;
     const auto* plane = getDocument()->getElementAs<DatumPlane>(getRef(index)->getElementId());
     if (!plane || getOrientedRefDir(evaluator, index, &dir) || getOrientedRefDir(evaluator, 0, &first))
         return false;
+    if (const double onward = vecDot(startDir, dir); index == 0 && std::fabs(onward) > kVecTolerance)
+        return onward < 0.0;
     XYZ ends[2];
     plane->getDatumPlane(nullptr, &ends[0], &ends[1]);
-    const double onward = vecDot(0.5 * (ends[0] + ends[1]) - m_oArc->getCenter(), dir);
-    if (std::fabs(onward) > kVecTolerance)
-        return onward < 0.0;
-    return index == 0 ? vecDot(startDir, dir) < -kVecTolerance
-                      : vecAngle(first, dir, getDimPlaneNormal()) > std::numbers::pi + kVecTolerance;
+    const auto [low, high] =
+        std::minmax({vecDot(ends[0] - m_oArc->getCenter(), dir), vecDot(ends[1] - m_oArc->getCenter(), dir)});
+    if (high - low > kVecTolerance && (low > -kVecTolerance || high < kVecTolerance))
+        return high < kVecTolerance;
+    return vecAngle(first, dir, getDimPlaneNormal()) > std::numbers::pi - kVecTolerance;
 }
 
 Err AngularDim::measureSeg(int seg, double* value) const {
