@@ -54,6 +54,7 @@ struct Rotation {
     double angle;
     ElementId rotatedPlane;
     ElementId centrePlanes[2];  // the planes through the centre of the arc
+    ElementId dimension;
 };
 
 // An equation between planes.
@@ -145,6 +146,7 @@ private:
     bool getSolvedPlane(ElementId id, Plane* plane) const;
     bool findPivot(const Rotation& rotation, XYZ* pivot) const;
     void applyRotation(const Rotation& rotation, double* delta, Trf* trf) const;
+    void moveCentre(const Rotation& rotation) const;
     void printMatrix() const;
 
     int columnOf(ElementId id) const {
@@ -474,7 +476,8 @@ void RefPlaneSolver::followBasePlanes() {
                                              dimension->getDimArc()->getCenter(),
                                              0.0,
                                              ids[free],
-                                             {ids[1 - free], ElementId()}});
+                                             {ids[1 - free], ElementId()},
+                                             dimension->getId()});
         }
     }
 }
@@ -523,7 +526,7 @@ void RefPlaneSolver::computeRotation(const AngularDim& dimension, bool besideFix
         const bool isAlongAxis =
             vecsAreParallel(planeNormal, dimPlane.getX()) || vecsAreParallel(planeNormal, dimPlane.getY());
         double angle = dimension.getSegValue(evaluator, s) - vecAngle(directions[0], directions[1], normal);
-        if (isAlongAxis && !otherIsFixed && almostEqual(angle, 0.0))
+        if (isAlongAxis && !otherIsFixed && almostEqual(angle, 0.0) && !canMoveWithOthers(planeId))
             continue;
         if (side == 0)
             angle = -angle;
@@ -535,7 +538,8 @@ void RefPlaneSolver::computeRotation(const AngularDim& dimension, bool besideFix
             centre,
             angle,
             planeId,
-            {findCentrePlane(dimPlane.getX(), planeId, base), findCentrePlane(dimPlane.getY(), planeId, base)}};
+            {findCentrePlane(dimPlane.getX(), planeId, base), findCentrePlane(dimPlane.getY(), planeId, base)},
+            dimension.getId()};
         if (m_rotations.emplace(m_classes.findRoot(columnOf(planeId)), rotation).second)
             m_turnedBy.insert({dimension.getId(), s});
     }
@@ -849,6 +853,8 @@ void RefPlaneSolver::recordMoves() {
         else
             out.printf("no trf\n");
     }
+    for (const auto& [root, rotation] : m_rotations)
+        moveCentre(rotation);
 }
 
 bool RefPlaneSolver::getSolvedPlane(ElementId id, Plane* plane) const {
@@ -892,6 +898,14 @@ void RefPlaneSolver::applyRotation(const Rotation& rotation, double* delta, Trf*
     }
     trf->setToRotationAtPoint(rotation.point, rotation.axis, rotation.angle);
     trf->setOrigin(trf->getOrigin() + pivot - rotation.point);
+}
+
+// Planes that coincide don't show where their hinge is, so the dimension must be there before they do.
+void RefPlaneSolver::moveCentre(const Rotation& rotation) const {
+    XYZ pivot;
+    if (findPivot(rotation, &pivot) && vecDist(pivot, rotation.point) > kVecTolerance)
+        m_doc->getElementAs<AngularDim>(rotation.dimension)
+            ->transformDimension(Trf::translation(pivot - rotation.point), nullptr);
 }
 
 }  // namespace

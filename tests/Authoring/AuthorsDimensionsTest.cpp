@@ -163,6 +163,36 @@ TEST_F(AuthorsDimensionsTest, ASlatTiltsOnTheSideWhereItWasDrawn) {
     }
 }
 
+// The slat is drawn flat and hinged at an edge that moves. Its hinge can't be found from coinciding planes.
+TEST_F(AuthorsDimensionsTest, ASlatStaysAtItsHingeWhenItIsLevelOrUpright) {
+    ElementId reach, tilt;
+    const ExtrusionElem* slat = nullptr;
+    change([&] {
+        reach = author.addParameter("Reach", 3), tilt = addAngle("Tilt", 0);
+        const RefPlane *wall = author.addPlane(0, 0), *edge = author.addPlane(0, 3), *level = author.addPlane(2, 4),
+                       *plane = author.addPlane(2, 4);
+        label(wall, edge, 0, reach);
+        addAngularDim(level, plane, {3, 0, 4}, {0, -1, 0}, {1, 0, 0})->setSegParamId(author.evaluator, 0, tilt);
+        slat = ExtrusionElem::create(
+            &doc, author.addSketch(author.addSketchPlane(plane), {{3, 0, 4}, {4, 0, 4}, {4, 1, 4}, {3, 1, 4}}), 0,
+            0.001);
+    });
+    double hinge = 3, angle = 0;
+    const auto expectAtHinge = [&] {
+        Outline box;
+        ASSERT_TRUE(slat->getBBox(&box));
+        const XYZ end(hinge + std::cos(angle), 1, 4 + std::sin(angle));
+        EXPECT_LT(vecDist(box.getMin(), {hinge, 0, 4}), 0.002) << hinge << ", " << angle / kDegree;
+        EXPECT_LT(vecDist(box.getMax(), end), 0.002) << hinge << ", " << angle / kDegree;
+    };
+    for (const double degrees : {60.0, 0.0, 90.0, 30.0}) {
+        give(tilt, angle = degrees * kDegree);
+        expectAtHinge();
+        give(reach, hinge += 0.5);
+        expectAtHinge();
+    }
+}
+
 // The lid lies on a base whose height changes, and can be opened. Only the angle connects it to the base.
 TEST_F(AuthorsDimensionsTest, AClosedLidStaysOnItsBox) {
     for (const bool isLidFirst : {false, true}) {

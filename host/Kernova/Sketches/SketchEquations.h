@@ -33,6 +33,9 @@ public:
     SketchSystem& system() { return m_system; }
     const std::vector<const LinearConstraint*>& getDimensions() const { return m_dimensions; }
 
+    // The normal of the sketch before it rotated with its plane.
+    void setFormerNormal(const XYZ& normal) { m_formerNormal = normal; }
+
     int jointOf(int tag, int end) const { return m_joints.find(2 * tag + end)->second; }
 
     // The position of a joint along a direction.
@@ -107,6 +110,7 @@ private:
     const kvo::Map<int, int>& m_joints;
     std::vector<std::optional<XYZ>> m_positions;  // current positions of the joints
     XYZ m_u, m_v;                                 // the axes of the sketch plane
+    XYZ m_formerNormal;
     SketchSystem m_system;
     std::vector<Curve> m_curves;
     std::vector<Point> m_points;

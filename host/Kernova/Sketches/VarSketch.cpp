@@ -158,10 +158,12 @@ static XYZ findCommonWay(const Reach (&ways)[2], const SketchEquations& equation
 }
 
 Err VarSketch::placeCurves(const kvo::Set<Atom>& regenerating) {
+    const XYZ formerNormal = getCurveFrame().getZ();
     followPlane();
     updateJoints();
     updateDrivenDimensions(*this, regenerating);
     SketchEquations equations(*this, m_joints, m_numJoints);
+    equations.setFormerNormal(formerNormal);
     keepMovedPlaces(&equations, m_settledTags, regenerating);
     equations.keepDirections();
     kvo::Set<ElementId> contradicting;
