@@ -193,6 +193,33 @@ TEST_F(AuthorsDimensionsTest, ASlatStaysAtItsHingeWhenItIsLevelOrUpright) {
     }
 }
 
+// The outline may start with either edge.
+TEST_F(AuthorsDimensionsTest, AnEdgeOnAPlaneStaysThereWhenAnotherIsLabelledFromIt) {
+    for (const int first : {0, 2}) {
+        ElementId depth;
+        const ExtrusionElem* board = nullptr;
+        change([&] {
+            depth = author.addParameter("Depth", 2);
+            author.addPlane(1, 0);
+            std::vector<XYZ> corners{{0, 0, 0}, {3, 0, 0}, {3, 2, 0}, {0, 2, 0}};
+            std::rotate(corners.begin(), corners.begin() + first, corners.end());
+            VarSketch* outline = author.addSketch(floor, corners);
+            author.addDimension(outline->getCurveElem(0), outline->getCurveElem(2), {0, 1, 0}, outline)
+                ->setSegParamId(author.evaluator, 0, depth);
+            board = ExtrusionElem::create(&doc, outline, 0, 1);
+        });
+        give(depth, 5);
+        Outline box;
+        ASSERT_TRUE(board->getBBox(&box));
+        EXPECT_NEAR(box.getMin().y, 0, 1e-6) << first;
+        EXPECT_NEAR(box.getMax().y, 5, 1e-6) << first;
+        change([&] {
+            doc.deleteElementAndChildren(board->getId());
+            family->removeUserParam(depth);
+        });
+    }
+}
+
 // The lid lies on a base whose height changes, and can be opened. Only the angle connects it to the base.
 TEST_F(AuthorsDimensionsTest, AClosedLidStaysOnItsBox) {
     for (const bool isLidFirst : {false, true}) {

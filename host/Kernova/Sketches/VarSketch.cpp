@@ -382,9 +382,15 @@ Err measureFreeEnds(const VarSketch& sketch, SketchEquations* equations, int axi
     const XYZ dir = equations->getAxis(axis);
     std::vector<SketchEquations::Curve> curves = equations->getCurves();
     // Lines perpendicular to the direction come first, because outside constraints hold them as a whole, not just an
-    // end of an adjoining line.
-    std::stable_partition(curves.begin(), curves.end(),
-                          [&](const SketchEquations::Curve& curve) { return equations->isAcross(curve.element, dir); });
+    // end of an adjoining line. Those on a plane come before the others, which may be labelled from them.
+    const auto isOnTarget = [&](const SketchEquations::Curve& curve) {
+        const double position = vecDot(curve.element->getCurve()->getEnd(0), dir);
+        return almostEqual(findNearest(targets, position).position, position);
+    };
+    const auto others = std::stable_partition(curves.begin(), curves.end(), [&](const SketchEquations::Curve& curve) {
+        return equations->isAcross(curve.element, dir);
+    });
+    std::stable_partition(curves.begin(), others, isOnTarget);
     for (const SketchEquations::Curve& curve : curves)
         for (int end = 0; end < 2; ++end) {
             const SketchEquations::Row row = equations->along(equations->jointOf(curve.tag, end), dir);
