@@ -130,7 +130,8 @@ TEST_F(AuthorsDimensionsTest, ASlatTiltsOnTheSideWhereItWasDrawn) {
     struct Row {
         double hinge, side, drawn;
     };
-    for (const auto& [x, side, drawn] : {Row{0.5, 1, 30}, {-0.5, -1, 30}, {0.5, -1, 90}, {0, 1, 0}}) {
+    change([&] { author.addPlane(0, 0); });
+    for (const auto& [x, side, drawn] : {Row{0.5, 1, 30}, {-0.5, -1, 30}, {0.5, -1, 90}, {0.5, 1, 0}}) {
         SCOPED_TRACE(testing::Message() << x << ", " << side << ", " << drawn);
         const XYZ hinge(x, 0, 2), across(0, 1, 0);
         const auto getEnd = [&, out = side](double degrees) {
@@ -150,7 +151,7 @@ TEST_F(AuthorsDimensionsTest, ASlatTiltsOnTheSideWhereItWasDrawn) {
                 &doc, author.addSketch(author.addSketchPlane(plane), {hinge, end, end + across, hinge + across}), 0,
                 0.01);
         });
-        for (const double degrees : {drawn, 60.0}) {
+        for (const double degrees : {drawn, 180.0, 60.0}) {
             give(tilt, degrees * kDegree);
             Outline box;
             ASSERT_TRUE(slat->getBBox(&box));

@@ -29,7 +29,6 @@ SketchEquations::SketchEquations(const VarSketch& sketch, const kvo::Map<int, in
     : m_doc(sketch.getDocument()), m_joints(joints), m_positions(numJoints) {
     m_u = sketch.getCurveFrame().getX();
     m_v = sketch.getCurveFrame().getY();
-    m_formerNormal = sketch.getCurveFrame().getZ();
     for (int i = 0; i < 2 * numJoints; ++i)
         m_system.addVar();
     for (const auto& [tag, id] : sketch.getCurveMap())
@@ -152,9 +151,9 @@ bool SketchEquations::getPosition(const LinearConstraint* dimension, const SegIn
         return true;
     }
     double position = 0.0;
-    // What a weak dimension measured while its plane leaned towards the sketch no longer applies when it is upright.
-    if ((dimension->isWeak() &&
-         (leansTowards(m_doc, gref, dimension->getDimPlaneNormal()) || leansTowards(m_doc, gref, m_formerNormal))) ||
+    // A weak dimension is measured again after the sketch has rotated.
+    if ((dimension->isWeak() && (leansTowards(m_doc, gref, dimension->getDimPlaneNormal()) ||
+                                 !vecAlmostEqual(m_motion.mapVector(dir), dir))) ||
         getPositionAlongDir(m_doc, *ref, dir, dimension->getDimPlaneNormal(), &position) != Err_Success)
         return false;
     *constant += factor * position;

@@ -4,6 +4,7 @@
 #include "Kernova/Sketches/SketchSystem.h"
 #include "Ostrel/ElementId.h"
 #include "Ostrel/Kvo.h"
+#include "Ostrel/Trf.h"
 #include "Ostrel/XYZ.h"
 
 #include <initializer_list>
@@ -33,8 +34,8 @@ public:
     SketchSystem& system() { return m_system; }
     const std::vector<const LinearConstraint*>& getDimensions() const { return m_dimensions; }
 
-    // The normal of the sketch before it rotated with its plane.
-    void setFormerNormal(const XYZ& normal) { m_formerNormal = normal; }
+    // How the sketch has just moved with its plane.
+    void setMotion(const Trf& motion) { m_motion = motion; }
 
     int jointOf(int tag, int end) const { return m_joints.find(2 * tag + end)->second; }
 
@@ -110,7 +111,7 @@ private:
     const kvo::Map<int, int>& m_joints;
     std::vector<std::optional<XYZ>> m_positions;  // current positions of the joints
     XYZ m_u, m_v;                                 // the axes of the sketch plane
-    XYZ m_formerNormal;
+    Trf m_motion;
     SketchSystem m_system;
     std::vector<Curve> m_curves;
     std::vector<Point> m_points;

@@ -158,12 +158,12 @@ static XYZ findCommonWay(const Reach (&ways)[2], const SketchEquations& equation
 }
 
 Err VarSketch::placeCurves(const kvo::Set<Atom>& regenerating) {
-    const XYZ formerNormal = getCurveFrame().getZ();
+    const Trf formerFrame = getCurveFrame();
     followPlane();
     updateJoints();
     updateDrivenDimensions(*this, regenerating);
     SketchEquations equations(*this, m_joints, m_numJoints);
-    equations.setFormerNormal(formerNormal);
+    equations.setMotion(getCurveFrame() * formerFrame.invert());
     keepMovedPlaces(&equations, m_settledTags, regenerating);
     equations.keepDirections();
     kvo::Set<ElementId> contradicting;
