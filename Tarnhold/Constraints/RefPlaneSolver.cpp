@@ -114,6 +114,7 @@ private:
     bool canMoveWithOthers(ElementId id) const;
     bool isBetterToTurn(ElementId id, bool isAlongAxis, ElementId other, bool isOtherAlongAxis) const;
     void computeRotation(const AngularDim& dimension, bool besideFixedOnly);
+    XYZ findAxis(const AngularDim& dimension, ElementEvaluator& evaluator, int segment) const;
     int chooseRotatedSide(const AngularDim& dimension, ElementEvaluator& evaluator, int segment, const XYZ& x,
                           const XYZ& y, XYZ (&directions)[2], ElementId* planeId, bool* otherIsFixed) const;
     struct Dropped {
@@ -497,8 +498,6 @@ void RefPlaneSolver::computeRotation(const AngularDim& dimension, bool besideFix
     const int numSegs = dimension.getNumSegs(evaluator);
     if (numSegs == 0 || dimension.isSegAmongEquals(evaluator, 0))
         return;
-    Plane dimPlane;
-    dimension.getDimPlane(&dimPlane);
     const XYZ normal = dimension.getDimPlaneNormal();
     const XYZ centre = dimension.getDimArc()->getCenter();
     // A plane that coincides with its base rotates about it, wherever the base moves. Other planes may coincide by
@@ -518,13 +517,12 @@ void RefPlaneSolver::computeRotation(const AngularDim& dimension, bool besideFix
         XYZ directions[2];
         ElementId planeId;
         bool otherIsFixed = false;
-        const int side = chooseRotatedSide(dimension, evaluator, s, dimPlane.getX(), dimPlane.getY(), directions,
-                                           &planeId, &otherIsFixed);
+        const XYZ x = findAxis(dimension, evaluator, s), y = vecCross(normal, x);
+        const int side = chooseRotatedSide(dimension, evaluator, s, x, y, directions, &planeId, &otherIsFixed);
         if (side < 0 || (besideFixedOnly && !otherIsFixed) || m_turnedBy.count({dimension.getId(), s}))
             continue;
         const XYZ planeNormal = getPlane(planeId)->getNrmVec();
-        const bool isAlongAxis =
-            vecsAreParallel(planeNormal, dimPlane.getX()) || vecsAreParallel(planeNormal, dimPlane.getY());
+        const bool isAlongAxis = vecsAreParallel(planeNormal, x) || vecsAreParallel(planeNormal, y);
         double angle = dimension.getSegValue(evaluator, s) - vecAngle(directions[0], directions[1], normal);
         if (isAlongAxis && !otherIsFixed && almostEqual(angle, 0.0) && !canMoveWithOthers(planeId))
             continue;
@@ -533,16 +531,32 @@ void RefPlaneSolver::computeRotation(const AngularDim& dimension, bool besideFix
         const ElementId base = WitnessRefOp::getWitnessRef<AngularDim>(
                                    evaluator, dimension, (s + 1 - side) % dimension.getNumWitnessRefs(evaluator))
                                    ->getElementId();
-        const Rotation rotation{
-            normal,
-            centre,
-            angle,
-            planeId,
-            {findCentrePlane(dimPlane.getX(), planeId, base), findCentrePlane(dimPlane.getY(), planeId, base)},
-            dimension.getId()};
+        const Rotation rotation{normal,
+                                centre,
+                                angle,
+                                planeId,
+                                {findCentrePlane(x, planeId, base), findCentrePlane(y, planeId, base)},
+                                dimension.getId()};
         if (m_rotations.emplace(m_classes.findRoot(columnOf(planeId)), rotation).second)
             m_turnedBy.insert({dimension.getId(), s});
     }
+}
+
+// An angle is usually measured from a plane along an axis of the family, which may be its second reference.
+XYZ RefPlaneSolver::findAxis(const AngularDim& dimension, ElementEvaluator& evaluator, int segment) const {
+    const XYZ normal = dimension.getDimPlaneNormal();
+    for (const int end : {0, 1}) {
+        const DatumPlane* plane =
+            getPlane(WitnessRefOp::getWitnessRef<AngularDim>(evaluator, dimension,
+                                                             (segment + end) % dimension.getNumWitnessRefs(evaluator))
+                         ->getElementId());
+        for (int axis = 0; plane && axis < 3; ++axis)
+            if (vecsAreParallel(plane->getNrmVec(), vecGetBasis(axis)))
+                return vecCross(plane->getNrmVec(), normal);
+    }
+    Plane dimPlane;
+    dimension.getDimPlane(&dimPlane);
+    return dimPlane.getX();
 }
 
 bool RefPlaneSolver::isBetterToTurn(ElementId id, bool isAlongAxis, ElementId other, bool isOtherAlongAxis) const {

@@ -194,6 +194,28 @@ TEST_F(AuthorsDimensionsTest, ASlatStaysAtItsHingeWhenItIsLevelOrUpright) {
     }
 }
 
+TEST_F(AuthorsDimensionsTest, ASlatFollowsItsHingeWhenItsAngleStartsFromIt) {
+    ElementId reach;
+    const ExtrusionElem* slat = nullptr;
+    const XYZ hinge(3, 0, 4), along(std::cos(30 * kDegree), 0, std::sin(30 * kDegree)), across(0, 1, 0);
+    change([&] {
+        reach = author.addParameter("Reach", 3);
+        const ElementId tilt = addAngle("Tilt", 30);
+        const RefPlane *wall = author.addPlane(0, 0), *edge = author.addPlane(0, 3), *level = author.addPlane(2, 4),
+                       *plane = author.draw(new RefPlane(&doc, ElementId(), ElementId(), across, hinge, hinge + along));
+        label(wall, edge, 0, reach);
+        addAngularDim(plane, level, hinge, across, along)->setSegParamId(author.evaluator, 0, tilt);
+        slat = ExtrusionElem::create(&doc,
+                                     author.addSketch(author.addSketchPlane(plane),
+                                                      {hinge, hinge + along, hinge + along + across, hinge + across}),
+                                     0, 0.001);
+    });
+    give(reach, 5);
+    Outline box;
+    ASSERT_TRUE(slat->getBBox(&box));
+    EXPECT_LT(vecDist(box.getMin(), {5, 0, 4}), 0.002);
+}
+
 // The outline may start with either edge.
 TEST_F(AuthorsDimensionsTest, AnEdgeOnAPlaneStaysThereWhenAnotherIsLabelledFromIt) {
     for (const int first : {0, 2}) {
