@@ -15,6 +15,10 @@ public:
     // The direction from the centre to a reference.
     Err getOrientedRefDir(ElementEvaluator& evaluator, int index, XYZ* dir) const;
 
+    // Called with the value of a new label. A plane that was drawn on both sides of the centre already has an angle
+    // that differs by half a turn.
+    void adaptToLabel(int seg, double value);
+
     // Dimension
     Err measureSeg(int seg, double* value) const override;
     void followReferences() override;  // keeps the centre where the references intersect
@@ -22,6 +26,7 @@ public:
 
 private:
     bool isDrawnBackwards(int index, const XYZ& startDir) const;
+    int getDrawnSide(int index, const XYZ& dir) const;
 
     Owner<GArc> m_oArc;
     Arr<int> m_backwardRefs;  // planes through the centre that were drawn in the opposite direction

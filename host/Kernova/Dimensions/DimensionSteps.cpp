@@ -1,5 +1,6 @@
 #define A_SOURCE "Kernova\\DimensionSteps"
 #include "Kernova/Dimensions/DimensionSteps.h"
+#include "Kernova/Dimensions/AngularDim.h"
 
 #include "Kernova/Datums/DatumPlane.h"
 #include "Kernova/Datums/ElementEvaluator.h"
@@ -47,6 +48,10 @@ Err updateFamilyForLabel(Element* element, int seg, ElementId paramId) {
         family->markAtomTouched(AtomType::FamilyParametricity);  // it may not need parameters any more
         return Err_Success;
     }
+    ParamStorage value;
+    if (auto* angle = asKindOf<AngularDim>(element);
+        angle && family->getDefaultParams()->getParam_(paramId, &value) == Err_Success)
+        angle->adaptToLabel(seg, value.getDbl());
     if (family->getDefaultParams()->lookup(paramId))
         family->updateFamilyFromDim(element, seg, true, true);  // a parameter without a value adopts the current one
     family->setContentOutdated(true);

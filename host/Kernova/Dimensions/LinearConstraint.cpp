@@ -210,18 +210,44 @@ Err AngularDim::getOrientedRefDir(ElementEvaluator&, int index, XYZ* dir) const 
 bool AngularDim::isDrawnBackwards(int index, const XYZ& startDir) const {
     ElementEvaluator evaluator(this);
     XYZ dir, first;
-    const auto* plane = getDocument()->getElementAs<DatumPlane>(getRef(index)->getElementId());
-    if (!plane || getOrientedRefDir(evaluator, index, &dir) || getOrientedRefDir(evaluator, 0, &first))
+    if (!getDocument()->getElementAs<DatumPlane>(getRef(index)->getElementId()) ||
+        getOrientedRefDir(evaluator, index, &dir) || getOrientedRefDir(evaluator, 0, &first))
         return false;
     if (const double onward = vecDot(startDir, dir); index == 0 && std::fabs(onward) > kVecTolerance)
         return onward < 0.0;
+    if (const int side = getDrawnSide(index, dir))
+        return side < 0;
+    return vecAngle(first, dir, getDimPlaneNormal()) > std::numbers::pi - kVecTolerance;
+}
+
+// 1 if the reference was drawn from the centre in the given direction, -1 if in the opposite one, 0 if in both.
+int AngularDim::getDrawnSide(int index, const XYZ& dir) const {
+    const auto* plane = getDocument()->getElementAs<DatumPlane>(getRef(index)->getElementId());
+    if (!plane)
+        return 1;
     XYZ ends[2];
     plane->getDatumPlane(nullptr, &ends[0], &ends[1]);
     const auto [low, high] =
         std::minmax({vecDot(ends[0] - m_oArc->getCenter(), dir), vecDot(ends[1] - m_oArc->getCenter(), dir)});
-    if (high - low > kVecTolerance && (low > -kVecTolerance || high < kVecTolerance))
-        return high < kVecTolerance;
-    return vecAngle(first, dir, getDimPlaneNormal()) > std::numbers::pi - kVecTolerance;
+    if (high - low < kVecTolerance || (low < -kVecTolerance && high > kVecTolerance))
+        return 0;
+    return high < kVecTolerance ? -1 : 1;
+}
+
+void AngularDim::adaptToLabel(int seg, double value) {
+    ElementEvaluator evaluator(this);
+    const int index = (seg + 1) % getNumWitnessRefs(evaluator);
+    double measured = 0.0;
+    XYZ dir;
+    if (measureSeg(seg, &measured) || !almostEqual(std::cos(value - measured), -1.0) ||
+        getOrientedRefDir(evaluator, index, &dir) || getDrawnSide(index, dir))
+        return;
+    preTouch();
+    if (const auto found = std::find(m_backwardRefs.begin(), m_backwardRefs.end(), index);
+        found != m_backwardRefs.end())
+        m_backwardRefs.erase(found);
+    else
+        m_backwardRefs.push_back(index);
 }
 
 Err AngularDim::measureSeg(int seg, double* value) const {
