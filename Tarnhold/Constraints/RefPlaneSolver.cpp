@@ -28,6 +28,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ScopesWithoutEffect.h"
 #include "TovelDB/Parameters/FamilyParams.h"
+#include "TovelDB/Transactions/CommitRounds.h"
 
 #include <cmath>
 #include <map>
@@ -500,14 +501,23 @@ void RefPlaneSolver::computeRotation(const AngularDim& dimension, bool besideFix
         return;
     const XYZ normal = dimension.getDimPlaneNormal();
     const XYZ centre = dimension.getDimArc()->getCenter();
+    const FormerElements former = CommitRounds::getFormerElements(*m_doc);
+    // Planes that were moved from outside have left the centre already.
+    const auto isThroughCentre = [&](ElementId id) {
+        const auto* before =
+            m_input.fixedRefPlanes.count(id) ? asKindOf<const DatumPlane>(findFormer(former, *m_doc, id)) : nullptr;
+        for (const DatumPlane* datum : {getPlane(id), before})
+            if (Plane plane; datum && datum->getDatumPlane(&plane, nullptr, nullptr) == Err_Success &&
+                             almostEqual(plane.signedDistance(centre), 0.0))
+                return true;
+        return false;
+    };
     // A plane that coincides with its base rotates about it, wherever the base moves. Other planes may coincide by
     // chance.
     const auto findCentrePlane = [&](const XYZ& normalToFind, ElementId turned, ElementId base) {
         ElementId found;
         for (const auto& [id, column] : m_columns) {
-            Plane plane;
-            getPlane(id)->getDatumPlane(&plane, nullptr, nullptr);
-            if (almostEqual(plane.signedDistance(centre), 0.0) && vecsAreParallel(plane.getNorm(), normalToFind) &&
+            if (isThroughCentre(id) && vecsAreParallel(getPlane(id)->getNrmVec(), normalToFind) &&
                 !(id == turned && found.isValid() && canMoveWithOthers(id)) && found != base)
                 found = id;
         }

@@ -4,6 +4,8 @@
 #include "Formex/Plane.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Datums/Ref.h"
+#include "Kernova/Dimensions/AngularDim.h"
 #include "Kernova/Forms/ComplexOpening.h"
 #include "Kernova/Forms/GeomCombination.h"
 #include "Kernova/Forms/Opening.h"
@@ -25,6 +27,8 @@
 #include "TovelDB/Views/DBView.h"
 #include "app/house/InsertFamily.h"
 #include "tests/Mullara/CurtainProject.h"
+
+#include <numbers>
 
 namespace {
 
@@ -97,6 +101,35 @@ TEST_F(CurtainWallTest, PlainOutlinesOfPanelsFillTheirCell) {
         change([&] { EXPECT_EQ(curtain->setMemberTypeId(AUTO_PANEL_WALL, type->getId()), Err_Success); });
         EXPECT_EQ(getVolumes(front), std::vector<double>{7.2}) << isMadeFirst;
     }
+}
+
+TEST_F(CurtainWallTest, OpenVentsHangFromTheTopOfTheirCell) {
+    const FamilySymbol* vent = loadDrawnFamily(&doc, "Vent", OST_GenericModel, [](ADocument* drawn) {
+        constexpr double opened = std::numbers::pi / 6;
+        Drawing drawing(drawn);
+        const RefPlane *top = drawing.addPlane(2, 2), *upright = drawing.addPlane(1, 0);
+        EXPECT_EQ(drawing.makePanel(drawing.addPlane(0, -1), drawing.addPlane(0, 1), drawing.addPlane(2, 0), top),
+                  Err_Success);
+        const ElementId opening =
+            drawing.addParameter("Opening", Owner<ParamDef>(new ParamDefValue(ElementId(), UnitType::Angle)), opened);
+        const XYZ hinge(0, 0, 2), down(0, -std::sin(opened), -std::cos(opened)), across(1, 0, 0);
+        const RefPlane* plane =
+            drawing.draw(new RefPlane(drawn, ElementId(), ElementId(), across, hinge, hinge + down));
+        OwnerArr<SegInPlaneRef> refs;
+        for (const RefPlane* ref : {upright, plane})
+            refs.append(new GeomSegInPlaneRef(Drawing::refTo(ref)));
+        drawing.draw(new AngularDim(drawn, std::move(refs), hinge, 1, -across, {0, 0, -1}))
+            ->setSegParamId(drawing.evaluator, 0, opening);
+        ExtrusionElem::create(
+            drawn,
+            drawing.addSketch(drawing.addSketchPlane(plane),
+                              {hinge - across, hinge + across, hinge + across + down, hinge - across + down}),
+            0, 0.001);
+    });
+    change([&] { EXPECT_EQ(curtain->setMemberTypeId(AUTO_PANEL_WALL, vent->getId()), Err_Success); });
+    Outline box;
+    ASSERT_TRUE(getMember(front, GridPlace::Cell, {GridLineTag::Left, GridLineTag::Bottom})->getBBox(&box));
+    EXPECT_NEAR(box.getMax().z, 6, 0.002);
 }
 
 TEST_F(CurtainWallTest, ElementsOnPanelsStayWhenGridLinesMove) {
