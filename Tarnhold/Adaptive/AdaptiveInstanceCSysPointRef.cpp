@@ -43,9 +43,9 @@ Owners findOwners(const Element* element, const char* missingInstance) {
 
 }  // namespace
 
-Err AdaptiveInstanceCSysPointRef::getTrf(Trf& trf, Owner<FailureMessage>&, bool* flag, Arr<double>*) const {
-    if (flag)
-        *flag = false;
+Err AdaptiveInstanceCSysPointRef::getTrf(Trf& trf, Owner<FailureMessage>&, bool* unused, Arr<double>*) const {
+    if (unused)
+        *unused = false;
     const Owners owners = findOwners(getElement_(), "Family Instance not found");
     if (!owners.family)
         return Err_Failure;

@@ -9,7 +9,7 @@ public:
     AdaptiveInstanceCSysPointRef() = default;
     void dump(ADumpContext&) const override {}
 
-    Err getTrf(Trf& trf, Owner<FailureMessage>& failure, bool* flag, Arr<double>* values) const override;
+    Err getTrf(Trf& trf, Owner<FailureMessage>& failure, bool*, Arr<double>*) const override;
     void addParents(Arr<Atom>* parents) const override;
     void getHosts(Arr<ElementId>*) const override {}
 };

@@ -44,7 +44,7 @@ public:
     void dump(ADumpContext& out) const override;
     ElementId getRefId() const override { return ElementId(); }
     bool forceKeepCurrentSymbol(const Family* family) const override;
-    bool isAppropriate(const FamilyRef* other, const Family* family, bool flag) const override;
+    bool isAppropriate(const FamilyRef* other, const Family* family, bool) const override;
     bool isLessForSorting(const FamilyRef* other, const Family* family) const override;
     Err computeTrfOrGetParents(const Family* family, Trf* trf, Arr<Atom>* parents) const override;
     bool canComputeTrf(const Family*) const override { return true; }
@@ -83,7 +83,7 @@ public:
     void dump(ADumpContext& out) const override;
     void updateRef(Family* family, int index) const override;
     ElementId getRefId() const override { return ElementId(); }
-    bool isAppropriate(const FamilyRef* other, const Family* family, bool flag) const override;
+    bool isAppropriate(const FamilyRef* other, const Family* family, bool) const override;
     bool isLessForSorting(const FamilyRef* other, const Family* family) const override;
     void addDeletionParents(DeletionParentsArgs*, const ControlledDocAccess&, kvo::Set<ElementId>*, DependencySets*,
                             kvo::Set<ElementId>*) const override {}

@@ -450,8 +450,8 @@ bool isCurtainPanelFamilyInstanceFromNew2010Family(const FamilyInstance* instanc
            isCurtainPanel;
 }
 
-bool isFamilyInstanceFromNew2010Family(const FamilyInstance* instance, bool* flag, bool* isCurtainPanel) {
-    return isNew2010FamilyElem(instance ? instance->getFamInstFamilyBase() : nullptr, flag, isCurtainPanel);
+bool isFamilyInstanceFromNew2010Family(const FamilyInstance* instance, bool* unused, bool* isCurtainPanel) {
+    return isNew2010FamilyElem(instance ? instance->getFamInstFamilyBase() : nullptr, unused, isCurtainPanel);
 }
 
 // ---- Panels --------------------------------------------------------------------------------------------------------

@@ -84,7 +84,7 @@ private:
 bool isTilePatternFamRef(const FamilyRef* ref, ElementId* dividedSurfaceId);  // the id may be null
 bool thisRefPanelIsInvisible(const ControlledDocAccess& doc, const FamilyRef* ref);
 bool isCurtainPanelFamilyInstanceFromNew2010Family(const FamilyInstance* instance);
-bool isFamilyInstanceFromNew2010Family(const FamilyInstance* instance, bool* flag, bool* isCurtainPanel);
+bool isFamilyInstanceFromNew2010Family(const FamilyInstance* instance, bool*, bool* isCurtainPanel);
 // Whether the family has either number of placement points, and no other points.
 bool familyPointCountMatches(const FamilyBase* family, int numPoints, int otherNumPoints);
 // In the order of the tile's nodes; empty if any of them fails.

@@ -7,9 +7,9 @@
 
 using Quantity = DesignPropertyManager::Quantity;
 
-inline void setTo(bool* flag, bool value) {
-    if (flag)
-        *flag = value;
+inline void setTo(bool* out, bool value) {
+    if (out)
+        *out = value;
 }
 
 void checkSystemType(const char* signature, SystemClassification::Enum type);

@@ -142,10 +142,10 @@ Err StructColumnCurveDriver::detachFromJoinedElems(FamilyInstance* column, int e
 }
 
 bool StructColumnCurveDriver::removeGeomJoinedImpl(Element* column, int end, const EndInfo* joined,
-                                                   kvo::Map<int, Arr<ElementId>>* kept, bool flag,
+                                                   kvo::Map<int, Arr<ElementId>>* kept, bool onlyUnattached,
                                                    kvo::Map<EndInfo, kvo::Set<EndInfo>>* named) const {
     return !detachCutSteps(asKindOf<FamilyInstance>(column), end, ElementId()) &&
-           StructCurveDriverBase::removeGeomJoinedImpl(column, end, joined, kept, flag, named);
+           StructCurveDriverBase::removeGeomJoinedImpl(column, end, joined, kept, onlyUnattached, named);
 }
 
 void StructColumnCurveDriver::updateAfterJoinChange(Element* element, int end) {

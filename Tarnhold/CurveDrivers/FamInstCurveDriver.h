@@ -209,7 +209,7 @@ protected:
                                        Arr<int>* theirEnds) const override;
     bool forceEndJoinInWorksetsImpl(const ControlledConstDocAccess& doc, const Arr<ElementId>& ids) const override;
     Err getAllowedMovePlaneForJoinDragControl(const Element* element, int end, const DBView* view, double* point,
-                                              double* normal, bool* flag) const override;
+                                              double* normal, bool* staysInPlane) const override;
     Err getCenterCurveImpl(const Element* element, Owner<GCurve>& out, VCurveShiftDir::Enum vertical,
                            HCurveShiftDir::Enum horizontal) const override;
     Err setCurveDriverTrfVecs(const FamilyInstance* inst, const XYZ* x, const XYZ* y, const XYZ* z,

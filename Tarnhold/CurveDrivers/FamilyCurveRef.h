@@ -10,7 +10,7 @@ public:
     explicit FamilyCurveRef(ElementId curveId) : FamilyElemRef(curveId) {}  // -1: the owner's own curve
 
     FamilyRef* getCookedRef(const Family* family, ElementId ownerId) const override;
-    bool isAppropriate(const FamilyRef* other, const Family* family, bool flag) const override;
+    bool isAppropriate(const FamilyRef* other, const Family* family, bool) const override;
     bool isFrozenInFamRegen() const override { return false; }
     Err getDefaultStretchLine(const Family* family, GLine* line) const override;
 
@@ -45,7 +45,7 @@ public:
 
     // Moves the family's two dummy levels to the ends of the line.
     void updateRef(Family* family, int index) const override;
-    bool isAppropriate(const FamilyRef* other, const Family* family, bool flag) const override;
+    bool isAppropriate(const FamilyRef* other, const Family* family, bool) const override;
     bool isLessForSorting(const FamilyRef* other, const Family* family) const override;
     Err getStretchLine(GLine* line) const override;
     bool isStretchEquivalent(const FamilyRef*) const override { return true; }

@@ -121,12 +121,12 @@ protected:
                               Trf& trf) const override;
     bool isEndDetermByNbrsImpl(const Element* column, int end, const EndInfo& neighbor) const override;
     bool removeGeomJoinedImpl(Element* column, int end, const EndInfo* joined, kvo::Map<int, Arr<ElementId>>* kept,
-                              bool flag, kvo::Map<EndInfo, kvo::Set<EndInfo>>* named) const override;
+                              bool onlyUnattached, kvo::Map<EndInfo, kvo::Set<EndInfo>>* named) const override;
     bool forceEndJoinInWorksetsImpl(const ControlledConstDocAccess&, const Arr<ElementId>&) const override {
         return true;
     }
     Err getAllowedMovePlaneForJoinDragControl(const Element* column, int end, const DBView* view, double* point,
-                                              double* normal, bool* flag) const override;
+                                              double* normal, bool* staysInPlane) const override;
 
 private:
     // The plane in which the section is drawn: fixed for vertical columns, otherwise dependent on the slant.

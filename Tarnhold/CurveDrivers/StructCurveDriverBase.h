@@ -73,8 +73,8 @@ public:
                                              bool withoutBraces) const override;
     Err getAppropriatePick(const Element* element, int index, Owner<Pick>* pick) const override;
     Err getAllowedMovePlaneForCommonControl(const Element* element, int end, const DBView* view, double* point,
-                                            double* normal, bool* flag) const {
-        return getAllowedMovePlaneForJoinDragControl(element, end, view, point, normal, flag);
+                                            double* normal, bool* staysInPlane) const {
+        return getAllowedMovePlaneForJoinDragControl(element, end, view, point, normal, staysInPlane);
     }
     int getAutoJoinPriority(const Element* element, const Element* other) const override;
     void getAllAtoms(const Element* element, Arr<Atom>* atoms) const override;

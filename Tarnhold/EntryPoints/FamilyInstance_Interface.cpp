@@ -356,7 +356,9 @@ bool Module::instHasUnattachedCuttingVoids(const Element* element) {
     return instance && instance->instHasUnattachedCuttingVoids();
 }
 
-bool Module::instanceHasOwnGeometry(const Element* element, bool* flag) { return elemIsFamilyInstance(element, flag); }
+bool Module::instanceHasOwnGeometry(const Element* element, bool* hasOwnGeometry) {
+    return elemIsFamilyInstance(element, hasOwnGeometry);
+}
 
 const Geometry* Module::getGeometryWithGivenFaceId(const Element* element, const Element* host) {
     const FamilyInstance* instance = expect(element);

@@ -65,7 +65,7 @@ public:
     virtual void addFamSymOrderAtoms(const Family*, Arr<Atom>*) const {}
     virtual void addFamInstParentAtoms(const Family*, Arr<Atom>*) const {}
     virtual void addFamInstOrderAtoms(const Family*, Arr<Atom>*) const {}
-    virtual bool isAppropriate(const FamilyRef* other, const Family* family, bool flag) const = 0;
+    virtual bool isAppropriate(const FamilyRef* other, const Family* family, bool) const = 0;
     virtual bool isLessForSorting(const FamilyRef* other, const Family* family) const = 0;
 
     // Deletion. If updateForDeletion returns true, the reference has lost its element.
@@ -122,7 +122,7 @@ public:
     ElementId getRefId() const override { return m_elemId; }
     FamilyRef* getCookedRef(const Family* family, ElementId ownerId) const override;
     void addFamSymParentAtoms(const Family* family, Arr<Atom>* atoms) const override;
-    bool isAppropriate(const FamilyRef* other, const Family* family, bool flag) const override;
+    bool isAppropriate(const FamilyRef* other, const Family* family, bool) const override;
     bool isLessForSorting(const FamilyRef* other, const Family* family) const override;
     void addDeletionParents(DeletionParentsArgs* args, const ControlledDocAccess& doc, kvo::Set<ElementId>* parents,
                             DependencySets* dependencies, kvo::Set<ElementId>* secondary) const override;
@@ -151,7 +151,7 @@ public:
     Owner<FamilyRef> copy4UpdateRef(const ControlledDocAccess& doc) const override;
     FamilyRef* getCookedRef(const Family* family, ElementId ownerId) const override;
     void addFamSymParentAtoms(const Family* family, Arr<Atom>* atoms) const override;
-    bool isAppropriate(const FamilyRef* other, const Family* family, bool flag) const override;
+    bool isAppropriate(const FamilyRef* other, const Family* family, bool) const override;
 
 protected:
     FamilyLevelRef() = default;

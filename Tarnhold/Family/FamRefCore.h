@@ -15,7 +15,7 @@ public:
 
     void updateRef(Family* family, int index) const override;
     ElementId getRefId() const override { return ElementId(); }
-    bool isAppropriate(const FamilyRef* other, const Family* family, bool flag) const override;
+    bool isAppropriate(const FamilyRef* other, const Family* family, bool) const override;
     bool isLessForSorting(const FamilyRef* other, const Family* family) const override;
     void addDeletionParents(DeletionParentsArgs*, const ControlledDocAccess&, kvo::Set<ElementId>*, DependencySets*,
                             kvo::Set<ElementId>*) const override {}
@@ -35,7 +35,7 @@ public:
 
     void updateRef(Family* family, int index) const override;
     ElementId getRefId() const override { return ElementId(); }
-    bool isAppropriate(const FamilyRef* other, const Family* family, bool flag) const override;
+    bool isAppropriate(const FamilyRef* other, const Family* family, bool) const override;
     bool isLessForSorting(const FamilyRef* other, const Family* family) const override;
     void addDeletionParents(DeletionParentsArgs*, const ControlledDocAccess&, kvo::Set<ElementId>*, DependencySets*,
                             kvo::Set<ElementId>*) const override {}

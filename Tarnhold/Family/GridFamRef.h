@@ -20,7 +20,7 @@ public:
     bool suspendOnFailure(const ControlledDocAccess& doc) const override;
     bool wasSuspendedOnFail() const override { return m_isAsleep; }
     void setSuspendedOnFail(bool isAsleep) override { m_isAsleep = isAsleep; }
-    bool isAppropriate(const FamilyRef* other, const Family* family, bool flag) const override;
+    bool isAppropriate(const FamilyRef* other, const Family* family, bool) const override;
     bool isLessForSorting(const FamilyRef* other, const Family* family) const override;
     void addDeletionParents(DeletionParentsArgs* args, const ControlledDocAccess& doc, kvo::Set<ElementId>* parents,
                             DependencySets* dependencies, kvo::Set<ElementId>* secondary) const override;
@@ -44,7 +44,7 @@ public:
     void dump(ADumpContext& out) const override;
     void updateRef(Family* family, int index) const override;  // moves the outer planes of the family
     ElementId getRefId() const override { return ElementId(); }
-    bool isAppropriate(const FamilyRef* other, const Family* family, bool flag) const override;
+    bool isAppropriate(const FamilyRef* other, const Family* family, bool) const override;
     bool isLessForSorting(const FamilyRef* other, const Family* family) const override;
     void addDeletionParents(DeletionParentsArgs*, const ControlledDocAccess&, kvo::Set<ElementId>*, DependencySets*,
                             kvo::Set<ElementId>*) const override {}

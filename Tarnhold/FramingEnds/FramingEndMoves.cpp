@@ -585,7 +585,7 @@ bool FamInstCurveDriver::isStructJoinViable(const Element* first, const Element*
 // ---- Dragging a joined end -----------------------------------------------------------------------------------------
 
 Err FamInstCurveDriver::getAllowedMovePlaneForJoinDragControl(const Element* element, int end, const DBView* view,
-                                                              double* point, double* normal, bool* flag) const {
+                                                              double* point, double* normal, bool* staysInPlane) const {
     const auto* inst = asKindOf<const FamilyInstance>(element);
     XYZ ends[2], across;
     if (!inst || inst->getCurveDriver() != this || !view || getEnds(&ends[0], &ends[1]))
@@ -593,8 +593,8 @@ Err FamInstCurveDriver::getAllowedMovePlaneForJoinDragControl(const Element* ele
     if (point)
         XYZOut{point} = ends[end == 1];
     const bool hasOwnPlane = hasComputedSketchPlane(inst), isStraight = asKindOf<const GLine>(getCurve()) != nullptr;
-    if (flag)
-        *flag = !(hasOwnPlane && end < 2 && isStraight);
+    if (staysInPlane)
+        *staysInPlane = !(hasOwnPlane && end < 2 && isStraight);
     if (!normal)
         return Err_Success;
     const XYZOut result(normal);

@@ -20,7 +20,7 @@ public:
     ElementId getRefId() const override { return m_endStructId; }
     int getEnd() const { return m_endIdx; }
     FamilyRef* getCookedRef(const Family* family, ElementId ownerId) const override;
-    bool isAppropriate(const FamilyRef* other, const Family* family, bool flag) const override;
+    bool isAppropriate(const FamilyRef* other, const Family* family, bool) const override;
     bool isLessForSorting(const FamilyRef* other, const Family* family) const override;
     void addDeletionParents(DeletionParentsArgs* args, const ControlledDocAccess& doc, kvo::Set<ElementId>* parents,
                             DependencySets* dependencies, kvo::Set<ElementId>* secondary) const override;
@@ -45,7 +45,7 @@ public:
     void updateRef(Family* family, int index) const override;
     ElementId getRefId() const override { return ElementId(); }
     FamilyRef* getCookedRef(const Family* family, ElementId ownerId) const override;
-    bool isAppropriate(const FamilyRef* other, const Family* family, bool flag) const override;
+    bool isAppropriate(const FamilyRef* other, const Family* family, bool) const override;
     // Ignores the gap at the end and most of the bend, so a search must compare all entries that sort as equal.
     bool isLessForSorting(const FamilyRef* other, const Family* family) const override;
     void addDeletionParents(DeletionParentsArgs*, const ControlledDocAccess&, kvo::Set<ElementId>*, DependencySets*,

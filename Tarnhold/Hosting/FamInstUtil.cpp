@@ -172,6 +172,7 @@ void DLLAccess_TarnholdImpl::updateOffsetPosition(ADocument* doc, const kvo::Set
 }
 
 Err DLLAccess_TarnholdImpl::getSketchOrComputedPlaneParams(const Element* element, double* origin, double* normal,
-                                                           bool flag) {
-    return FamInstUtil::getSketchOrComputedPlaneParams(asKindOf<FamilyInstance>(element), origin, normal, flag);
+                                                           bool horizontalBeamUsesDriver) {
+    return FamInstUtil::getSketchOrComputedPlaneParams(asKindOf<FamilyInstance>(element), origin, normal,
+                                                       horizontalBeamUsesDriver);
 }

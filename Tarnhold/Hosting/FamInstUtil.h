@@ -71,11 +71,11 @@ struct FamInstUtil {
     // host is the part that is visible in the view. The view and the outputs may be null; outputs are only written on
     // success.
     static bool canPlaceInHostElem(const ADocument* doc, const DBView* view, FamHost::FamilyHosts kind,
-                                   bool allowCurvedWalls, bool flag, ElementId hostId, Element** host,
-                                   double* elevation, InsertHeightCondition::Enum* condition, int* surface);
+                                   bool allowCurvedWalls, bool, ElementId hostId, Element** host, double* elevation,
+                                   InsertHeightCondition::Enum* condition, int* surface);
     // The preferred host if it is at the point, otherwise the best one that passes the filter. The filter, the bounding
     // box of the pasted element and the outputs may be null. If there is no host, the outputs are unchanged.
-    static void findHostForPaste(const ADocument& doc, const DBView* view, bool allowCurvedWalls, bool flag,
+    static void findHostForPaste(const ADocument& doc, const DBView* view, bool allowCurvedWalls, bool,
                                  const ElementSlowFilter* filter, const double* point, FamHost::FamilyHosts kind,
                                  const Outline* pastedBox, ElementId preferredId, ElementId* hostId, double* elevation);
 };
@@ -83,12 +83,11 @@ struct FamInstUtil {
 // Curtain walls don't accept inserts, and curved walls only accept some.
 class CanHostAcceptInserts : public kvo::Closure1<const VWall&, bool> {
 public:
-    CanHostAcceptInserts(bool allowCurvedWalls, bool flag) : m_allowCurvedWalls(allowCurvedWalls), m_flag(flag) {}
+    CanHostAcceptInserts(bool allowCurvedWalls, bool) : m_allowCurvedWalls(allowCurvedWalls) {}
     bool operator()(const VWall& wall) const override;
 
 private:
     bool m_allowCurvedWalls;
-    bool m_flag;  // has no effect
 };
 
 // Anything that keeps its distance from nearby elements: instances and drawn curves.

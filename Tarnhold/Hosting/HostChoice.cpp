@@ -102,7 +102,7 @@ void describeInplaceHost(const Element& host, FamHost::FamilyHosts kind, const H
 }  // namespace
 
 bool FamInstUtil::canPlaceInHostElem(const ADocument* doc, const DBView* view, FamHost::FamilyHosts kind,
-                                     bool allowCurvedWalls, bool flag, ElementId hostId, Element** host,
+                                     bool allowCurvedWalls, bool unused, ElementId hostId, Element** host,
                                      double* elevation, InsertHeightCondition::Enum* condition, int* surface) {
     const Element* element = doc->getElement(hostId);
     if (!element)
@@ -115,7 +115,7 @@ bool FamInstUtil::canPlaceInHostElem(const ADocument* doc, const DBView* view, F
     const HostPlace place{host, elevation, condition, surface};
     if (const auto* wall = asKindOf<VWall>(element)) {
         wall = getWallInView(*doc, view, wall);
-        if (!wall || !CanHostAcceptInserts(allowCurvedWalls, flag)(*wall))
+        if (!wall || !CanHostAcceptInserts(allowCurvedWalls, unused)(*wall))
             return false;
         place.setElevation(getWallBottomElevation(*wall));
         place.setKind(InsertHeightCondition::Kind0, asKindOf<ArcWall>(wall) ? 2 : 0);
@@ -146,12 +146,11 @@ struct Candidate {
 
 class PasteHostSearch {
 public:
-    PasteHostSearch(const ADocument& doc, const DBView* view, bool allowCurvedWalls, bool flag, const XYZ& point,
+    PasteHostSearch(const ADocument& doc, const DBView* view, bool allowCurvedWalls, const XYZ& point,
                     FamHost::FamilyHosts kind, const Outline* pastedBox)
         : m_doc(doc),
           m_view(view),
           m_allowCurvedWalls(allowCurvedWalls),
-          m_flag(flag),
           m_point(point),
           m_kind(kind),
           m_pastedBox(pastedBox) {}
@@ -159,7 +158,7 @@ public:
     bool isCandidate(const Element& element, Candidate* candidate) const {
         candidate->id = element.getId();
         Outline box;
-        if (!FamInstUtil::canPlaceInHostElem(&m_doc, m_view, m_kind, m_allowCurvedWalls, m_flag, element.getId(),
+        if (!FamInstUtil::canPlaceInHostElem(&m_doc, m_view, m_kind, m_allowCurvedWalls, false, element.getId(),
                                              nullptr, &candidate->elevation, nullptr, nullptr) ||
             !getGraphicsBox(element, &box) || !box.contains_(m_point, FamInstUtil::getSmallOverlap()))
             return false;
@@ -201,7 +200,7 @@ private:
 
     const ADocument& m_doc;
     const DBView* m_view;
-    bool m_allowCurvedWalls, m_flag;
+    bool m_allowCurvedWalls;
     XYZ m_point;
     FamHost::FamilyHosts m_kind;
     const Outline* m_pastedBox;
@@ -209,11 +208,11 @@ private:
 
 }  // namespace
 
-void FamInstUtil::findHostForPaste(const ADocument& doc, const DBView* view, bool allowCurvedWalls, bool flag,
+void FamInstUtil::findHostForPaste(const ADocument& doc, const DBView* view, bool allowCurvedWalls, bool,
                                    const ElementSlowFilter* filter, const double* point, FamHost::FamilyHosts kind,
                                    const Outline* pastedBox, ElementId preferredId, ElementId* hostId,
                                    double* elevation) {
-    const PasteHostSearch search(doc, view, allowCurvedWalls, flag, XYZ(point[0], point[1], point[2]), kind, pastedBox);
+    const PasteHostSearch search(doc, view, allowCurvedWalls, XYZ(point[0], point[1], point[2]), kind, pastedBox);
     const auto answer = [&](const Candidate& found) {
         if (hostId)
             *hostId = found.id;

@@ -11,7 +11,7 @@ public:
 
     void updateRef(Family* family, int index) const override;  // sets the width of the sample host in the family
     ElementId getRefId() const override { return ElementId(); }
-    bool isAppropriate(const FamilyRef* other, const Family* family, bool flag) const override;
+    bool isAppropriate(const FamilyRef* other, const Family* family, bool) const override;
     bool isLessForSorting(const FamilyRef* other, const Family* family) const override;
     void addDeletionParents(DeletionParentsArgs*, const ControlledDocAccess&, kvo::Set<ElementId>*, DependencySets*,
                             kvo::Set<ElementId>*) const override {}

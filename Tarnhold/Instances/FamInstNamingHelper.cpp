@@ -24,9 +24,9 @@ public:
         return Err_NotApplicable;
     }
 
-    void getNaturalName(const ADocument* doc, AString* name, bool flag) const override {
+    void getNaturalName(const ADocument* doc, AString* name, bool unused) const override {
         AString base, delimiter;
-        NamingHelper::getNaturalName(doc, &base, flag);
+        NamingHelper::getNaturalName(doc, &base, unused);
         delimiter.loadString({"IDS_ELEMENT_DESCRIPTION_DELIMETER", 364});
         const Element* element = getElement();
         const CategoryInfo* category = getCategoryInfo(doc, element->getCategoryId());

@@ -37,8 +37,8 @@ Owner<DPartKey> DPartKeyForFamilyInstance::clone_() const {
     return Owner<DPartKey>(new DPartKeyForFamilyInstance(getSourceId(), m_instIndex, m_geomTag));
 }
 
-int DPartKeyForFamilyInstance::specializedCompare_(const DPartKey& other, bool flag) const {
-    if (const int order = DPartKeyWithUniqueSource::specializedCompare_(other, flag))
+int DPartKeyForFamilyInstance::specializedCompare_(const DPartKey& other, bool unused) const {
+    if (const int order = DPartKeyWithUniqueSource::specializedCompare_(other, unused))
         return order;
     const auto* key = asKindOf<const DPartKeyForFamilyInstance>(&other);
     if (!key)
@@ -171,8 +171,8 @@ bool PartMakerMethodForFamilyInstance::beforeRegenAllDPartDataChecksImpl_() {
     return true;
 }
 
-OwnerArr<DPartData> PartMakerMethodForFamilyInstance::regenerateAllDPartData_(GeomGenerator& generator, bool& flag) {
-    flag = false;
+OwnerArr<DPartData> PartMakerMethodForFamilyInstance::regenerateAllDPartData_(GeomGenerator& generator, bool& unused) {
+    unused = false;
     Arr<Solid> solids;
     OwnerArr<DPartData> parts;
     if (getSourceFamInstGeometries(&solids))

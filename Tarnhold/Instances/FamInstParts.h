@@ -20,7 +20,7 @@ public:
 
 protected:
     Owner<DPartKey> clone_() const override;
-    int specializedCompare_(const DPartKey& other, bool flag) const override;
+    int specializedCompare_(const DPartKey& other, bool) const override;
 
 private:
     int m_geomTag = 0;
@@ -46,7 +46,7 @@ public:
     kvo::Set<HostOrLinkElementId> getSourceElementIdsForDPart_(const DPartKey& key) const override;
     void getParentsForUpdateDPartsStep_(Arr<Atom>* parents) const override;
     bool beforeRegenAllDPartDataChecksImpl_() override;
-    OwnerArr<DPartData> regenerateAllDPartData_(GeomGenerator& generator, bool& flag) override;
+    OwnerArr<DPartData> regenerateAllDPartData_(GeomGenerator& generator, bool&) override;
     HostOrLinkElementId getMaterialOfDPart_(const DPartKey& key) const override;
     Arr<Atom> getMaterialChangedAtomsOfDPart_(const DPartKey& key) const override;
     FaceOrigin::Enum getFaceOriginByTag_(const DPartKey& key, int faceTag, Pick* pick, int* sourceFace, int* second,

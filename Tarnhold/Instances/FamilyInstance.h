@@ -224,7 +224,7 @@ public:
     void updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
                            ADocument* doc) override;
     bool canDeletePick(const Pick& pick, const PickPredicate& isDeleted, const PickPredicate& isAsked, AString* reason,
-                       ADocument* doc, bool* flag) const override;
+                       ADocument* doc, bool*) const override;
     void addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
                          const kvo::Set<ElementId>& copied) const override;
 
@@ -465,8 +465,8 @@ public:
     void setRigidLinks(int value, bool touch);
     bool isSlantedColumnThatIsActuallySlanted() const;
     bool isInPlaceStructuralFraming() const;
-    bool isTrussMember(bool* flag = nullptr) const;
-    bool isJoistSystemBeam(bool* flag = nullptr) const;
+    bool isTrussMember(bool* isHeld = nullptr) const;
+    bool isJoistSystemBeam(bool* isHeld = nullptr) const;
     ElementId getRefLevelAttachment(int end) const;
     double getRefLevelOffset(int end) const;
     void setTopBottomAttachment(ElementId levelId, FamInstBaseOrTop::Enum end);

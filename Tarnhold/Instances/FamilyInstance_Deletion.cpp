@@ -219,8 +219,8 @@ bool isDeletedWithGrid(const FamilyInstance& instance, const GridPlace& place, c
 }  // namespace
 
 bool FamilyInstance::canDeletePick(const Pick& pick, const PickPredicate& isDeleted, const PickPredicate& isAsked,
-                                   AString* reason, ADocument* doc, bool* flag) const {
-    if (!InsertableInst::canDeletePick(pick, isDeleted, isAsked, reason, doc, flag))
+                                   AString* reason, ADocument* doc, bool* unused) const {
+    if (!InsertableInst::canDeletePick(pick, isDeleted, isAsked, reason, doc, unused))
         return false;
     if (m_superInstanceId.isValid() && !isDeleted(m_superInstanceId)) {
         if (reason)

@@ -59,7 +59,7 @@ public:
     // ---- Locking
     bool setLocked(bool lock) override;
     bool usesElementLock() const override;
-    bool queryCurtainGridLock(bool* flag) const override;
+    bool queryCurtainGridLock(bool*) const override;
     void notifyOnLock(ADocument* doc, Element* element, bool lock, bool* out) override;
     bool isSystemControlled() const override;
     bool isSystemOrGridControlled() const override;

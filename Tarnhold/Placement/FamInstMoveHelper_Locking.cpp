@@ -20,9 +20,9 @@ bool FamilyInstanceMoveHelper::usesElementLock() const {
     return !m_instance || !(DLLAccess_Mullara::getInstance().isGridHeldPanel(m_instance) || isMullion(m_instance));
 }
 
-bool FamilyInstanceMoveHelper::queryCurtainGridLock(bool* flag) const {
-    if (flag)
-        *flag = false;
+bool FamilyInstanceMoveHelper::queryCurtainGridLock(bool* unused) const {
+    if (unused)
+        *unused = false;
     return DLLAccess_Mullara::getInstance().isControlledByCurtainGrid(m_instance);
 }
 

@@ -424,29 +424,29 @@ void FamilyInstance::moveDrivingCurve(const XYZ& step, Arr<Atom>* atoms) {
 
 namespace {
 
-Err giveNormal(const XYZ& normal, bool staysInPlane, double* out, bool* flag) {
+Err giveNormal(const XYZ& normal, bool stays, double* out, bool* staysInPlane) {
     std::copy_n(normal.data(), 3, out);
-    if (flag)
-        *flag = staysInPlane;
+    if (staysInPlane)
+        *staysInPlane = stays;
     return Err_Success;
 }
 
-Err getNormalInHost(const HostObj& host, double* out, bool* flag) {
+Err getNormalInHost(const HostObj& host, double* out, bool* staysInPlane) {
     const XYZ up(0, 0, 1);
     if (const auto* wall = asKindOf<const VWall>(&host)) {
         const auto* line = asKindOf<const GLine>(wall->getCurve_());
-        return line ? giveNormal(vecCross(up, line->getDirection()), true, out, flag)
-                    : giveNormal(up, false, out, flag);
+        return line ? giveNormal(vecCross(up, line->getDirection()), true, out, staysInPlane)
+                    : giveNormal(up, false, out, staysInPlane);
     }
     const auto* slab = asKindOf<const SketchedHost>(&host);
     const ExtrusionHelper* extrusion = slab ? slab->getExtrusionHelper() : nullptr;
     const Owner<Surface> surface = extrusion ? extrusion->getSketchSurface() : Owner<Surface>();
     const auto* plane = asKindOf<const Plane>(surface.get());
-    return plane ? giveNormal(plane->getNorm(), true, out, flag) : Err_Failure;
+    return plane ? giveNormal(plane->getNorm(), true, out, staysInPlane) : Err_Failure;
 }
 
 // An instance placed by points is dragged in the plane of its points, if they have the same one.
-Err getNormalOfPlacementPoints(const FamilyInstance& instance, double* out, bool* flag) {
+Err getNormalOfPlacementPoints(const FamilyInstance& instance, double* out, bool* staysInPlane) {
     Arr<ElementId> ids;
     std::optional<XYZ> first;
     if (!hasFlexGeomPointElems(&instance, &ids, nullptr) || ids.empty())
@@ -472,7 +472,8 @@ Err getNormalOfPlacementPoints(const FamilyInstance& instance, double* out, bool
         if (!first)
             first = own;
     }
-    return first ? giveNormal(*first, false, out, flag) : A_WARNED(Err_Failure, "Are there no placement points?");
+    return first ? giveNormal(*first, false, out, staysInPlane)
+                 : A_WARNED(Err_Failure, "Are there no placement points?");
 }
 
 }  // namespace

@@ -140,13 +140,13 @@ bool FamilyInstance::isInPlaceStructuralFraming() const {
     return family && getCategoryId() == OST_StructuralFraming && !family->isCrvDriven();
 }
 
-bool FamilyInstance::isTrussMember(bool* flag) const {
-    return m_oFamInstUserData && m_oFamInstUserData->isTrussMember(this, flag);
+bool FamilyInstance::isTrussMember(bool* isHeld) const {
+    return m_oFamInstUserData && m_oFamInstUserData->isTrussMember(this, isHeld);
 }
 
-bool FamilyInstance::isJoistSystemBeam(bool* flag) const {
+bool FamilyInstance::isJoistSystemBeam(bool* isHeld) const {
     const DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
-    return structure.isJoistSystemBeam(this, flag);
+    return structure.isJoistSystemBeam(this, isHeld);
 }
 
 // ---- Levels that an instance spans -----------------------------------------------------------------------------

@@ -15,7 +15,7 @@ public:
     int getMaxId() const { return m_generators.size() - 1; }  // -1 if there are none
     int getGeomGeneratorId(int id) const;                     // -1 if there is none or the id is only reserved
 
-    int reserveId(int count = 1, bool flag = false);  // reserves ids without geometry and returns the first
+    int reserveId(int count = 1, bool = false);  // reserves ids without geometry and returns the first
     int addId(int generatorId, int faceType = -1);
     void takeId(int id, int generatorId, int faceType = -1);  // adds an id assigned elsewhere; later ids follow it
 

@@ -10,8 +10,8 @@
 
 class Matrix {
 public:
-    explicit Matrix(bool /*flag*/ = false) {}
-    Matrix(int rows, int cols, bool flag = false);  // filled with zeros
+    explicit Matrix(bool = false) {}
+    Matrix(int rows, int cols, bool = false);  // filled with zeros
 
     int numRows() const { return m_rows; }
     int numCols() const { return m_cols; }

@@ -68,7 +68,7 @@ private:
 class ExtrusionElemVisibility {
 public:
     explicit ExtrusionElemVisibility(const FamElemVisibility& visibility) : m_visibility(visibility) {}
-    Owner<GFilter> createFilter(bool flag) const;  // null if it is visible everywhere
+    Owner<GFilter> createFilter(bool) const;  // null if it is visible everywhere
 
 private:
     FamElemVisibility m_visibility;

@@ -21,8 +21,8 @@ public:
     const XYZ* getOrigin() const { return m_hasOrigin ? &m_origin : nullptr; }
     const XYZ* getDirection() const { return m_hasDirection ? &m_direction : nullptr; }
     // Without an origin or direction, the pattern is aligned to the face's surface.
-    void placeFaceHatching(const XYZ* origin, const XYZ* direction, double scale, bool flag, const FillPattern* pattern,
-                           ElementId patternId, unsigned long color, bool otherFlag);
+    void placeFaceHatching(const XYZ* origin, const XYZ* direction, double scale, bool, const FillPattern* pattern,
+                           ElementId patternId, unsigned long color, bool);
     void transform(const Trf& trf);
 
 private:

@@ -9,8 +9,8 @@ A_FIELDS(DPartKey, 1)
 A_CLASS_DEF(DPartKeyWithUniqueSource, DPartKey, A_CREATE)
 A_FIELDS(DPartKeyWithUniqueSource, 1, A_F(m_sourceId))
 
-int DPartKey::compare(const DPartKey& other, bool flag) const {
-    return getRuntimeClass() == other.getRuntimeClass() ? specializedCompare_(other, flag)
+int DPartKey::compare(const DPartKey& other, bool unused) const {
+    return getRuntimeClass() == other.getRuntimeClass() ? specializedCompare_(other, unused)
                                                         : std::strcmp(getClassName(), other.getClassName());
 }
 

@@ -11,7 +11,7 @@ class DPartKey : public AObject {
     A_CLASS(DPartKey)
 public:
     Owner<DPartKey> clone() const { return clone_(); }
-    int compare(const DPartKey& other, bool flag = false) const;  // compares the class first
+    int compare(const DPartKey& other, bool = false) const;  // compares the class first
     void addDeletionParents(kvo::Set<ElementId>* parents) const { addDeletionParents_(parents); }
     bool updateForDeletion(const kvo::Closure1<ElementId, bool>& isDeleted) { return updateForDeletion_(isDeleted); }
 
@@ -19,7 +19,7 @@ protected:
     virtual Owner<DPartKey> clone_() const = 0;
     virtual void addDeletionParents_(kvo::Set<ElementId>*) const {}
     virtual bool updateForDeletion_(const kvo::Closure1<ElementId, bool>&) { return false; }
-    virtual int specializedCompare_(const DPartKey& other, bool flag) const = 0;  // for keys of the same class
+    virtual int specializedCompare_(const DPartKey& other, bool) const = 0;  // for keys of the same class
 };
 
 // A part with a single source element.
@@ -32,7 +32,7 @@ public:
 protected:
     Owner<DPartKey> clone_() const override { return Owner<DPartKey>(new DPartKeyWithUniqueSource(m_sourceId)); }
     void addDeletionParents_(kvo::Set<ElementId>* parents) const override { parents->insert(m_sourceId.hostId()); }
-    int specializedCompare_(const DPartKey& other, bool flag) const override;
+    int specializedCompare_(const DPartKey& other, bool) const override;
 
 private:
     HostOrLinkElementId m_sourceId;

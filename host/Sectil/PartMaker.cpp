@@ -102,8 +102,8 @@ void PartMaker::updateParts() {
     PartMakerMethod* method = getPartMakerMethodForWrite_();
     if (method->beforeRegenAllDPartDataChecksImpl_())
         return;
-    bool flag = false;
-    OwnerArr<DPartData> parts = method->regenerateAllDPartData_(*m_oGenerator, flag);
+    bool unused = false;
+    OwnerArr<DPartData> parts = method->regenerateAllDPartData_(*m_oGenerator, unused);
     method->afterRegenAllDPartDataChecksImpl_();
     kvo::Set<ElementId> gone;
     for (const DPartData* old : m_parts) {

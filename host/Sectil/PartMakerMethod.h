@@ -28,7 +28,7 @@ public:
     virtual kvo::Set<HostOrLinkElementId> getSourceElementIdsForDPart_(const DPartKey& key) const = 0;
     virtual void getParentsForUpdateDPartsStep_(Arr<Atom>* parents) const = 0;
     virtual bool beforeRegenAllDPartDataChecksImpl_() { return false; }  // true if no parts must be created
-    virtual OwnerArr<DPartData> regenerateAllDPartData_(GeomGenerator& generator, bool& flag) = 0;
+    virtual OwnerArr<DPartData> regenerateAllDPartData_(GeomGenerator& generator, bool&) = 0;
     virtual void afterRegenAllDPartDataChecksImpl_() {}
     virtual HostOrLinkElementId getMaterialOfDPart_(const DPartKey&) const { return HostOrLinkElementId(); }
     virtual Arr<Atom> getMaterialChangedAtomsOfDPart_(const DPartKey&) const { return {}; }

@@ -100,8 +100,8 @@ Owner<Geometry> PartMakerMethodToDivideVolumes::makeSolidOfSource(const HostOrLi
     return all;
 }
 
-OwnerArr<DPartData> PartMakerMethodToDivideVolumes::regenerateAllDPartData_(GeomGenerator& generator, bool& flag) {
-    flag = false;
+OwnerArr<DPartData> PartMakerMethodToDivideVolumes::regenerateAllDPartData_(GeomGenerator& generator, bool& unused) {
+    unused = false;
     OwnerArr<DPartData> parts;
     for (const HostOrLinkElementId& source : static_cast<const PartMaker*>(getElement_())->getSourceElementIds_()) {
         std::vector<Owner<Geometry>> bodies;

@@ -36,7 +36,7 @@ public:
     kvo::Set<HostOrLinkElementId> getSourceElementIdsForDPart_(const DPartKey& key) const override;
     void getParentsForUpdateDPartsStep_(Arr<Atom>* parents) const override;
     bool beforeRegenAllDPartDataChecksImpl_() override;  // parts stay unchanged until their profiles have been created
-    OwnerArr<DPartData> regenerateAllDPartData_(GeomGenerator& generator, bool& flag) override;
+    OwnerArr<DPartData> regenerateAllDPartData_(GeomGenerator& generator, bool&) override;
 
     // Cell
     void addDeletionParents(const Element* element, DeletionParentsArgs* args, kvo::Set<ElementId>* parents,

@@ -127,8 +127,8 @@ public:
 
     // Leading braces still have a set-back from their joint, and are only lengthened by their mitre. Members that end
     // there need their length without it.
-    bool isMiterCandidate(const Element* member, int end, bool flag) const override {
-        return isPrimaryAtEnd(member, end, flag) && !DLLAccess_Tarnhold::getInstance()->isStructuralBrace(member);
+    bool isMiterCandidate(const Element* member, int end, bool unused) const override {
+        return isPrimaryAtEnd(member, end, unused) && !DLLAccess_Tarnhold::getInstance()->isStructuralBrace(member);
     }
     Err isColumnStyleAllowed(const Element* column, int* answer) const override {
         if (!column)

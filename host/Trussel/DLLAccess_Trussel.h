@@ -53,7 +53,7 @@ public:
     virtual bool isTrussOwner(const Element*) const { return false; }
     virtual bool isStructuralHost(const Element*) const { return false; }
     virtual bool isMemberOfHost(const Element* /*host*/, ElementId) const { return false; }
-    virtual bool isJoistSystemBeam(const Element*, bool* /*flag*/) const { return false; }
+    virtual bool isJoistSystemBeam(const Element*, bool* /*isHeld*/) const { return false; }
     virtual bool isMemberOfSystem(const Element*) const { return false; }
     virtual void releaseFromSystem(Element*, int /*end*/) {}  // -1: both ends
     virtual void setBeamSystemMemberLocked(Element* /*system*/, ElementId, bool /*lock*/) {}

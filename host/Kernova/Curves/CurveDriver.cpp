@@ -476,9 +476,9 @@ bool CurveDriver::addGeomJoined(Element* element, int end, ElementId other, int 
     return addGeomJoinedImpl(element, end, other, otherEnd, joinGeometry, skip, removed);
 }
 bool CurveDriver::removeGeomJoined(Element* element, int end, const EndInfo* joined,
-                                   kvo::Map<int, Arr<ElementId>>* kept, bool flag,
+                                   kvo::Map<int, Arr<ElementId>>* kept, bool onlyUnattached,
                                    kvo::Map<EndInfo, kvo::Set<EndInfo>>* named) const {
-    return removeGeomJoinedImpl(element, end, joined, kept, flag, named);
+    return removeGeomJoinedImpl(element, end, joined, kept, onlyUnattached, named);
 }
 
 Err CurveDriver::getAllowedMovePlaneForJoinDragControl(const Element* element, int end, const DBView*, double* point,

@@ -97,7 +97,7 @@ public:
     // Removes one geometric join, or all except `kept`, at one end (-1: both ends). If `named` is given, the joins are
     // only listed there.
     bool removeGeomJoined(Element* element, int end, const EndInfo* joined = nullptr,
-                          kvo::Map<int, Arr<ElementId>>* kept = nullptr, bool flag = false,
+                          kvo::Map<int, Arr<ElementId>>* kept = nullptr, bool onlyUnattached = false,
                           kvo::Map<EndInfo, kvo::Set<EndInfo>>* named = nullptr) const;
     // Ends that are joined geometrically only; false if there are none. The map lists, per end, elements to ignore.
     virtual bool getGeomJoinedToAtEnd(const Element*, int, Arr<EndInfo>*) const { return false; }
@@ -192,7 +192,7 @@ protected:
     }
     // The plane in which the control of a joined end can be dragged.
     virtual Err getAllowedMovePlaneForJoinDragControl(const Element* element, int end, const DBView* view,
-                                                      double* point, double* normal, bool* flag) const;
+                                                      double* point, double* normal, bool* staysInPlane) const;
 
 private:
     friend class CDJoins;

@@ -23,7 +23,7 @@ public:
     Err getPlane(Plane* plane) const;
     double getOffset() const { return m_place.getOrigin().z; }
 
-    Err getTrf(Trf& trf, Owner<FailureMessage>& failure, bool* flag, Arr<double>* values) const override;
+    Err getTrf(Trf& trf, Owner<FailureMessage>& failure, bool*, Arr<double>*) const override;
     void addParents(Arr<Atom>* parents) const override;
     void getHostGeomRefs(Arr<GeomRef>* refs) const override { refs->push_back(GeomRef(m_sketchPlaneId)); }
     void slideTo(const Trf& wanted) override;
@@ -63,7 +63,7 @@ public:
     const GeomRef& getGeomRef() const { return m_ref.getGeomRef(); }
     const Face* getFace(Trf* placement) const;  // `placement` maps it to the model
 
-    Err getTrf(Trf& trf, Owner<FailureMessage>& failure, bool* flag, Arr<double>* values) const override;
+    Err getTrf(Trf& trf, Owner<FailureMessage>& failure, bool*, Arr<double>*) const override;
     void addParents(Arr<Atom>* parents) const override;
     void getHostGeomRefs(Arr<GeomRef>* refs) const override { refs->push_back(getGeomRef()); }
     void slideTo(const Trf& wanted) override;
@@ -84,7 +84,7 @@ public:
     const GeomRef& getGeomRef() const { return m_ref; }
     double getParam() const { return m_param; }
 
-    Err getTrf(Trf& trf, Owner<FailureMessage>& failure, bool* flag, Arr<double>* values) const override;
+    Err getTrf(Trf& trf, Owner<FailureMessage>& failure, bool*, Arr<double>*) const override;
     void addParents(Arr<Atom>* parents) const override;
     void getHostGeomRefs(Arr<GeomRef>* refs) const override { refs->push_back(m_ref); }
     void slideTo(const Trf& wanted) override;
@@ -117,7 +117,7 @@ public:
     const GeomRef& getDrivingRef() const { return m_refs[m_order]; }
     const GeomRef& getOtherRef() const { return m_refs[1 - m_order]; }
 
-    Err getTrf(Trf& trf, Owner<FailureMessage>& failure, bool* flag, Arr<double>* values) const override;
+    Err getTrf(Trf& trf, Owner<FailureMessage>& failure, bool*, Arr<double>*) const override;
     void addParents(Arr<Atom>* parents) const override;
     void getHostGeomRefs(Arr<GeomRef>* refs) const override;
 

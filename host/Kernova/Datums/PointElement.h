@@ -18,9 +18,9 @@ class VarSketch;
 class PointElementReference : public Cell {
     A_CLASS(PointElementReference)
 public:
-    // The current position of the point on its carrier; an error if the carrier is lost. The outputs after the frame
-    // may be null; only some carriers set them.
-    virtual Err getTrf(Trf& trf, Owner<FailureMessage>& failure, bool* flag, Arr<double>* values) const = 0;
+    // The current position of the point on its carrier; an error if the carrier is lost. The last two outputs are
+    // unused and may be null.
+    virtual Err getTrf(Trf& trf, Owner<FailureMessage>& failure, bool*, Arr<double>*) const = 0;
     virtual void addParents(Arr<Atom>* parents) const = 0;
     virtual void getHostGeomRefs(Arr<GeomRef>*) const {}
     virtual void getHosts(Arr<ElementId>* hosts) const;  // the elements of these references

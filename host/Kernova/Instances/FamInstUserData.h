@@ -106,7 +106,7 @@ public:
 
     // ---- Queries ------------------------------------------------------------------------------------------------
     virtual void add2AllMasterIds(const FamilyInstance*, kvo::Set<ElementId>*) const {}
-    virtual bool isTrussMember(const FamilyInstance*, bool* /*flag*/) const { return false; }
+    virtual bool isTrussMember(const FamilyInstance*, bool* /*isHeld*/) const { return false; }
     virtual void getTrussMemberIds(const FamilyInstance*, kvo::Set<ElementId>&) const {}
     virtual bool useTopReference(const FamilyInstance*, double* = nullptr) const { return false; }
     virtual bool fromProjectSettings(const FamilyInstance*) const { return false; }

@@ -41,7 +41,7 @@ class PointOnTilePatternGrid : public PointElementReference {
 public:
     PointOnTilePatternGrid(ElementId gridId, int u, int v) : m_gridId(gridId), m_u(u), m_v(v) {}
 
-    Err getTrf(Trf& trf, Owner<FailureMessage>& failure, bool* flag, Arr<double>* values) const override;
+    Err getTrf(Trf& trf, Owner<FailureMessage>& failure, bool*, Arr<double>*) const override;
     void addParents(Arr<Atom>* parents) const override;
     void getHostGeomRefs(Arr<GeomRef>* refs) const override { refs->push_back(GeomRef(m_gridId)); }
 

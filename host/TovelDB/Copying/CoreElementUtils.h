@@ -10,7 +10,7 @@ class ADocument;
 
 struct CoreElementUtils {
     // Maps ids of the family document to ids of the host. `ownedCores` maps host elements to the family that owns them.
-    static kvo::Map<ElementId, ElementId> mergeUnifyCoreElements(ADocument* host, ADocument* familyDoc, bool flag,
+    static kvo::Map<ElementId, ElementId> mergeUnifyCoreElements(ADocument* host, ADocument* familyDoc, bool,
                                                                  const kvo::Map<ElementId, ElementId>* map,
                                                                  const kvo::Set<ElementId>* ids,
                                                                  kvo::Map<ElementId, ElementId>* ownedCores);
@@ -21,7 +21,7 @@ struct CoreElementUtils {
                                                     kvo::Map<ElementId, ElementId>* coreMap,
                                                     kvo::Map<ElementId, ElementId>* map);
     static bool checkCoreConsistency(const ADocument* doc);
-    static bool checkCoreElemClosureAllDocs(const ADocument* doc, bool flag);
+    static bool checkCoreElemClosureAllDocs(const ADocument* doc, bool);
     static bool validateCommonIdSpace(const ADocument* doc);
 
     // An empty document, one per process, that parked elements refer to.

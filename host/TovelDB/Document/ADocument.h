@@ -108,7 +108,7 @@ public:
     Err deleteElementsAndChildren(const kvo::Set<ElementId>& ids);
     void deleteElementDeferred(ElementId id);  // at the next commit, or at the end of the upgrades
     void computeDeletionClosure(const Arr<ElementId>& ids, kvo::Set<ElementId>* closure, kvo::Set<ElementId>* other,
-                                bool flag) const;
+                                bool) const;
 
     // ---- Changing (ADocument_Changes.cpp) -----------------------------------------------------------------------
     // Saves the element for undo; call this before every write. False if writing isn't allowed.
@@ -150,7 +150,7 @@ public:
 
     // ---- Families and content documents (ADocument.cpp) ---------------------------------------------------------
     ElementId getOwnerFamilyId() const { return m_ownerFamilyId; }
-    void setOwnerFamilyId(ElementId familyId, ElementId groupId = ElementId(), bool flag = false);
+    void setOwnerFamilyId(ElementId familyId, ElementId groupId = ElementId(), bool = false);
     ElementId getEditedGroupId() const { return m_editedGroupId; }
     FamilyBase* getOwnerFamilyBase() const;
     bool isFamilyOwned() const { return m_isFamilyOwned; }  // also while another family is edited in it

@@ -220,7 +220,7 @@ public:
     virtual void updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
                                    ADocument* doc);
     virtual bool canDeletePick(const Pick& pick, const PickPredicate& isDeleted, const PickPredicate& isAsked,
-                               AString* reason, ADocument* doc, bool* flag) const;
+                               AString* reason, ADocument* doc, bool*) const;
     virtual void addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
                                  const kvo::Set<ElementId>& copied) const;
 

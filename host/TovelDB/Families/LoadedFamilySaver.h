@@ -32,7 +32,7 @@ public:
     // Only for a family whose contents are in the document: its preview view, and the one type whose values are used.
     ElementId previewViewId, onlyTypeId;
 
-    static ProjectRef createStandaloneDoc(FamilyBase* family, bool fullDocument, bool flag, bool* hasProblems);
+    static ProjectRef createStandaloneDoc(FamilyBase* family, bool fullDocument, bool, bool* hasProblems);
 
 private:
     Err copyContentDocument(FamilyBase* family, Owner<ADocument>* target);

@@ -13,9 +13,8 @@ class FormatOptionsUpgradeHelper : public ElementHelper {
 public:
     using FactorySlot = HelperFactorySlot<FormatOptionsUpgradeHelper>;
     using ElementHelper::ElementHelper;
-    // Changes a format in place. `flag` is always false.
-    using Upgrader =
-        std::function<void(const ADocument* doc, const ParamDef* definition, FormatOptions* format, bool flag)>;
+    // Changes a format in place. The last argument is always false.
+    using Upgrader = std::function<void(const ADocument* doc, const ParamDef* definition, FormatOptions* format, bool)>;
     virtual void upgradeFormatOptions(ADocument* doc, const Upgrader& upgrader) = 0;
 };
 

@@ -34,7 +34,7 @@ public:
     // Creates a new document if `file` is empty. A family document gets a family of the category set in
     // docTemplateScope; the result is invalid if that can't be created.
     ProjectRef specialOpenDocumentFile(const DocTemplateSpec& spec, const AString& templateFile, const AString& file,
-                                       bool flag, bool isNew, int unitSystem);
+                                       bool, bool, int unitSystem);
     Owner<ADocument> createContentDocumentFile(const DocTemplateSpec& spec);
 
     Err loadFamilyDocument(ADocument* doc, const AString& path, ElementId* familyId, LoadFamAuxData* data = nullptr,

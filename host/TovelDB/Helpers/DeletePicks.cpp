@@ -68,8 +68,8 @@ Err deletePicks(ADocument* doc, const Arr<Pick>& picks, AString* reason) {
             *reason = "Members of a group are deleted while the group is being modified.";
             return Err_Forbidden;
         }
-        bool flag = false;
-        if (element && element->canDeletePick(pick, isDeleted, isAsked, reason, doc, &flag))
+        bool unused = false;
+        if (element && element->canDeletePick(pick, isDeleted, isAsked, reason, doc, &unused))
             continue;
         return element ? Err_Forbidden : Err_InvalidInput;
     }

@@ -23,7 +23,7 @@ public:
     // Sets the name, adding the lowest number that makes it unique if necessary.
     virtual Err setNameUnique(ADocument* doc, const AString& name);
     virtual AString uniqifyName(ADocument* doc, const AString& name) const;
-    virtual void getNaturalName(const ADocument* doc, AString* name, bool flag) const;
+    virtual void getNaturalName(const ADocument* doc, AString* name, bool) const;
     AString getNameForPick(const Pick& pick) const { return getNameForPick_(pick); }
 
 protected:

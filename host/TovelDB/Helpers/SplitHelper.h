@@ -18,8 +18,8 @@ public:
     // Null for elements that can't be split.
     static Owner<SplitHelper> createHelper(Element* element);
 
-    virtual bool canSplit(bool flag) const = 0;
-    bool allowElement(bool flag) const { return canSplit(flag); }
+    virtual bool canSplit(bool) const = 0;
+    bool allowElement(bool unused) const { return canSplit(unused); }
     virtual void getTempDims(OwnerArr<TempDimData>*, XYZ* /*direction*/) const {}
     virtual bool canSplitAt(ADocument* doc, const XYZ& point, const XYZ& viewDirection, double tolerance,
                             const SplitInfo* info, bool* flag) const = 0;

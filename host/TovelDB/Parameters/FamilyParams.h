@@ -64,7 +64,7 @@ public:
     // By position; the output arguments may be null.
     ElementId getNamedParam(int index) const { return m_params[index].m_id; }
     ElementId getNamedParam(const ADocument* doc, int index, ParamStorage* value, bool* isInstance = nullptr,
-                            bool* isDrivenByFormula = nullptr, bool flag = false) const;
+                            bool* isDrivenByFormula = nullptr, bool = false) const;
     ElementId getNamedParam_(int index, ParamStorage* value) const { return getNamedParam(nullptr, index, value); }
     Err getParam(const ADocument* doc, ElementId id, ParamStorage* value, bool* isInstance = nullptr) const;
     Err getParam_(ElementId id, ParamStorage* value, bool* isInstance = nullptr) const {

@@ -24,7 +24,7 @@ private:
 };
 
 // All parameters of the family in display order.
-Arr<ElementId> getAllFamilyParamsInOrder(const FamilyBase* family, bool flag);
+Arr<ElementId> getAllFamilyParamsInOrder(const FamilyBase* family, bool);
 // Type parameters, instance parameters, or both; sorted if the last flag is set.
 void getAllFamilyParams(const FamilyBase* family, Arr<ElementId>* ids, bool typeParams, bool instanceParams,
                         bool = true, bool sorted = false);

@@ -27,8 +27,8 @@ class ParamTableInit {
 public:
     using FillFunction = Err (*)(ParamTable*);
     using FillProcedure = void (*)(ParamTable*);
-    explicit ParamTableInit(FillFunction fill, bool flag = false);
-    explicit ParamTableInit(FillProcedure fill, bool flag = false);
+    explicit ParamTableInit(FillFunction fill, bool = false);
+    explicit ParamTableInit(FillProcedure fill, bool = false);
     ~ParamTableInit();  // removes the definitions it has added
     ParamTableInit(const ParamTableInit&) = delete;
     ParamTableInit& operator=(const ParamTableInit&) = delete;

@@ -33,5 +33,4 @@ bool isParamTypeForUserParams(const ParamTypeSpec& type);
 // Parses a column header of a type catalog or size table: "Name [kind unit]". Without brackets, the column contains
 // plain numbers and the type is 0. Returns an error for an unknown kind or a unit that doesn't match it. `displayUnit`
 // is the unit's symbol; empty for the document's unit.
-Err parseColumnHeader(const AString& header, AString* name, int* paramType, int* unitType, AString* displayUnit,
-                      bool flag);
+Err parseColumnHeader(const AString& header, AString* name, int* paramType, int* unitType, AString* displayUnit, bool);

@@ -91,7 +91,7 @@ public:
 
     // ---- Changed dependencies -----------------------------------------------------------------------------------
     // Call this when the dependencies of the element's steps have changed, so that they are queried again.
-    void onElementParentsChanged(ElementId id, const ControlledConstDocAccess& doc, bool flag = false);
+    void onElementParentsChanged(ElementId id, const ControlledConstDocAccess& doc, bool = false);
     void notifyOuterRuns(ElementId id);  // a nested regeneration has queried the element
 
     // ---- Direct manipulation: what the user is changing, and what must stay in place -----------------------------

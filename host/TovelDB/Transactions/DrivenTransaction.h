@@ -8,7 +8,7 @@
 
 class DrivenTransaction : public TransactionObject {
 public:
-    explicit DrivenTransaction(ADocument* project, bool flag = false);
+    explicit DrivenTransaction(ADocument* project, bool = false);
     ~DrivenTransaction();  // rolls back unless committed
     DrivenTransaction(const DrivenTransaction&) = delete;
     DrivenTransaction& operator=(const DrivenTransaction&) = delete;

@@ -84,7 +84,7 @@ private:
 class TransactionGroup {
 public:
     TransactionGroup(const TransactionIdentity& identity, ADocument* doc, const AString& name = AString(),
-                     bool flag = false);
+                     bool = false);
     ~TransactionGroup();
     TransactionGroup(const TransactionGroup&) = delete;
     TransactionGroup& operator=(const TransactionGroup&) = delete;

@@ -211,7 +211,7 @@ class DBView3d : public DBView {
     A_CLASS(DBView3d)
 public:
     DBView3d(ADocument* doc, ElementId viewTypeId);
-    static ElementId createDefaultView3d_(ADocument* doc, bool flag);
+    static ElementId createDefaultView3d_(ADocument* doc, bool);
     ViewType::Enum getViewType() const override;
 
 protected:

@@ -14,7 +14,7 @@ public:
     void setPocheMatId(ElementId materialId);
 
     // The first type of this view family; -1 if there is none.
-    static ElementId getDefDBViewTypeId(const ADocument* doc, ViewFamily::Enum family, bool flag);
+    static ElementId getDefDBViewTypeId(const ADocument* doc, ViewFamily::Enum family, bool);
 
 protected:
     DBViewType() = default;
