@@ -180,7 +180,8 @@ public:
 
     // ---- Type (Element_Type.cpp) --------------------------------------------------------------------------------
     ElementId getTypeId() const { return getTypeId_(); }
-    // Returns the result of changeTypeIdImpl. `resetDoorFlip` removes the flip of a door that becomes a curtain panel.
+    // A type that doesn't suit the element may be refused with a posted failure, which still returns Err_Success.
+    // `resetDoorFlip` removes the flip of a door that becomes a curtain panel.
     Err changeTypeIdInternal(ElementId newTypeId, ElementId* out, bool resetDoorFlip);
     bool isValidType(const ElemRecAccess& candidate) const { return isValidTypeImpl(candidate); }
     virtual bool isValidTypeImpl(const ElemRecAccess& candidate) const;
