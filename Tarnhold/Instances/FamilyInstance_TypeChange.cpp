@@ -327,7 +327,7 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
     if (!newType)
         return Err_Failure;
     if (newType->getMasterSymbolId() != m_masterSymbolId && hasTypeOfOwner(*this)) {
-        isRefusedAsInherited(*this);
+        refuseIfInherited(*this);
         return Err_Forbidden;
     }
     const Family* oldFamily = oldType && newType->getSymbolFamily() ? getFamilyOfMaster(*this, *oldType) : nullptr;

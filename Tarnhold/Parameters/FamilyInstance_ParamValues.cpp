@@ -60,7 +60,7 @@ bool isKeptByGroup(const FamilyInstance& instance, ElementId id) {
 
 // Posts a failure if so.
 bool isRefused(const FamilyInstance& instance, ElementId id) {
-    if (instance.getSuperInstanceId().isValid() && isSetBySuperInstance(instance, id) && isRefusedAsInherited(instance))
+    if (instance.getSuperInstanceId().isValid() && isSetBySuperInstance(instance, id) && refuseIfInherited(instance))
         return true;
     if (!isKeptByGroup(instance, id))
         return false;

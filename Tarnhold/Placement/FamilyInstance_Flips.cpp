@@ -129,7 +129,7 @@ void warnAboutMirroredText(const FamilyInstance& instance) {
 }  // namespace
 
 void FamilyInstance::flipX() {
-    if (isRefusedAsPart(*this))
+    if (refuseIfPart(*this))
         return;
     setFlippedX(!m_flippedX);
     touchFlips();
@@ -138,7 +138,7 @@ void FamilyInstance::flipX() {
 }
 
 void FamilyInstance::flipY() {
-    if (isRefusedAsPart(*this))
+    if (refuseIfPart(*this))
         return;
     setFlippedY(!m_flippedY);
     touchFlips();
@@ -146,7 +146,7 @@ void FamilyInstance::flipY() {
 }
 
 void FamilyInstance::flipHost() {
-    if (isRefusedAsPart(*this))
+    if (refuseIfPart(*this))
         return;
     flipX();
     flipY();

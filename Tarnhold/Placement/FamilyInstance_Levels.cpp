@@ -100,7 +100,7 @@ double FamilyInstance::getHeightAboveLevel() const {
 }
 
 void FamilyInstance::setHeightAboveLevel(double height) {
-    if (isRefusedAsPart(*this))
+    if (refuseIfPart(*this))
         return;
     if (const GenFamInstCurveDriver* driver = getLineDriver(*this)) {
         if (driver->isOffsetVariable(this))

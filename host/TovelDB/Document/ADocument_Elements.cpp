@@ -205,7 +205,7 @@ static bool hasPartsWithoutWhole(ADocument* doc, const Arr<ElementId>& ids) {
             return false;
         if (going.empty())
             going = ElementDeletion(doc).getAllToDelete(ids);
-        return !going.contains(element->getSuperComponentId()) && isRefusedAsPart(*element);
+        return !going.contains(element->getSuperComponentId()) && refuseIfPart(*element);
     });
 }
 

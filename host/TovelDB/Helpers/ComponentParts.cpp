@@ -42,5 +42,5 @@ void refusePartsAlone(ADocument* doc, const kvo::Set<ElementId>& parts) {
         doc->postFailure(Owner<FailureMessage>(new FailureMessage(kGoesWithWhole, parts)));
 }
 
-bool isRefusedAsPart(const Element& element) { return isRefused(element, kGoesWithWhole); }
-bool isRefusedAsInherited(const Element& part) { return isRefused(part, kSetBySuperComponent); }
+bool refuseIfPart(const Element& element) { return isRefused(element, kGoesWithWhole); }
+bool refuseIfInherited(const Element& part) { return isRefused(part, kSetBySuperComponent); }

@@ -20,6 +20,6 @@ inline constexpr ResourceId kPartsGoWithWhole{"String_TovelDB_GoesWithWhole", 60
 void refusePartsAlone(ADocument* doc, const kvo::Set<ElementId>& parts);
 // For operations on a single element: if it is a part, posts a message and returns true. False during regeneration and
 // loading, because parts are then updated by the same operations.
-bool isRefusedAsPart(const Element& element);
+bool refuseIfPart(const Element& element);
 // The same for properties that are set by the component, such as the type.
-bool isRefusedAsInherited(const Element& part);
+bool refuseIfInherited(const Element& part);

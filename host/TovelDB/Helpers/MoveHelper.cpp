@@ -304,8 +304,8 @@ Err mirrorElements(ADocument* doc, const kvo::Set<ElementId>& selected, const Pl
 }
 
 Err refuseToMoveAlone(const Element& element) {
-    return isHeldInPlace(element) || isRefusedAsPart(element) ? Err_NotApplicable
-                                                              : refuseCopyOfArray(element, {element.getId()});
+    return isHeldInPlace(element) || refuseIfPart(element) ? Err_NotApplicable
+                                                           : refuseCopyOfArray(element, {element.getId()});
 }
 
 // ---- Moving several picks together -------------------------------------------------------------------------------
