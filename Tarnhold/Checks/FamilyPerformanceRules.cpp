@@ -243,7 +243,7 @@ const RuleFacts kNested{GUIDvalue("AD5EF4A1-78E7-4778-8390-CF095C20734A"),
                         {"String_Family_ManyUnusedNestedFamiliesRuleDescr", 6386},
                         FailureDefinitionId("05361ADA-FF14-406A-8D1F-B3CA61D841A3")};
 
-// Whether a component or another member of the outer family depends on it. Its own hidden types don't count.
+// Whether a component or another member of the outer family depends on it. Its own slaves don't count.
 bool isNestedFamilyUsed(const ADocument* doc, const Family& outer, const Family& nested) {
     const auto isMember = [&](ElementId id) { return outer.containsElementId(id) && doc->getElement(id); };
     for (ElementId id : ElemDepFunctions::getChildren(doc, nested.getId()))

@@ -1,4 +1,4 @@
-// Counts the hidden types of each type, and how many of them are duplicates or unused. This is a read-only report for
+// Counts the slaves of each master, and how many of them are duplicates or unused. This is a read-only report for
 // developers.
 #pragma once
 

@@ -164,7 +164,7 @@ void Family::getMoveRestrictionsWithIds(Matrix* basis, const PickPredicate& acce
         A_WARN("No symbol");
 }
 
-// A mirrored component uses a hidden type of its family. Its copy has its own family and gets a type there.
+// A mirrored component uses a slave of its family. Its copy has its own family and gets a type there.
 static void useTypesOfOwnFamily(ADocument* doc, const kvo::Set<ElementId>& copies) {
     for (const ElementId id : copies) {
         auto* copy = doc->getElementAs<FamilyInstance>(id);

@@ -1,5 +1,5 @@
 // The ends of structural framing. The geometry of a member extends between two planes of its family. The length, the
-// set-backs and the bend curve belong to the instance; they are passed to a hidden type, which moves the planes when it
+// set-backs and the bend curve belong to the instance; they are passed to a slave, which moves the planes when it
 // regenerates.
 #pragma once
 

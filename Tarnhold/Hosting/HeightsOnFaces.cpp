@@ -45,7 +45,7 @@ Rise getRise(const FormerElements& all, const FamilyInstance& column) {
     if (!former || !isColumn(&column) || !column.getComputedSymbol())
         return {};
     const auto* type = findFormer<FamilySymbol>(all, *column.getDocument(), former->getComputedSymbolId());
-    if (!type)  // hidden types come and go
+    if (!type)  // slaves come and go
         return {};
     const Heights before = getHeights(*former, *type), now = getHeights(column);
     return {now.low - before.low, now.high - before.high};

@@ -174,7 +174,7 @@ void FamilyInstance::addCopyChildren(DeletionParentsArgs* args, kvo::Set<Element
     if (const Family* family = getFamInstFamily(); family && family->isInPlace()) {
         children->insert(getComputedSymbolId());
         if (const FamilySymbol* master =
-                getMasterFamilySymbol())  // flipped instances use a hidden type, so the master is added separately
+                getMasterFamilySymbol())  // flipped instances use a slave, so the master is added separately
             children->insert(master->getId());
         children->insert(family->getId());
     }

@@ -169,8 +169,8 @@ void replaceProjectLevels(Family* family) {
 }
 
 // Whether members would be lost. Members that refer to elements outside the family are not copied, nor are their
-// dependants, and they are deleted from the project afterwards. Hidden types and copies in arrays don't count, because
-// they are recreated.
+// dependants, and they are deleted from the project afterwards. Slaves and copies in arrays don't count, because they
+// are recreated.
 bool hasLostMembers(const Family& family, const ADocument& familyDoc, const kvo::Map<ElementId, ElementId>& idMap) {
     const auto isRecreated = [](const Element* member) {
         const auto* type = asKindOf<const FamilySymbol>(member);

@@ -159,7 +159,7 @@ bool FamSymFinish::addComplexCut(Owner<Geometry> cut, int refIdx) {
     return false;
 }
 
-// The family's dummy hosts determine which faces of a real host the solids go through.
+// The family's sample hosts determine which faces of a real host the solids go through.
 void FamSymFinish::takeDummyHosts() {
     const int count = m_type.m_complexCutGeoms.size(), numHosts = m_args.m_dummyHosts.size();
     m_type.m_dummyHostGeoms.resize(count);

@@ -50,7 +50,7 @@ void FamSymFinish::determineStretching() {
         registerMasterStretchVerification(&m_type, StretchVerdict::NotStretchable);
     if (isASlave || !m_family.famMayBeStretchable())
         return;
-    // The family may have changed, so earlier results about its hidden types are invalid.
+    // The family may have changed, so earlier results about its slaves are invalid.
     ADocument* doc = m_type.getDocument();
     Arr<ElementId> slaves;
     m_type.getSlaveIds(&slaves);

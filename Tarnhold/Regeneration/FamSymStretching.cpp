@@ -1,5 +1,5 @@
-// Hidden types that only differ in length can be made by stretching an existing one instead of regenerating the family.
-// To check that the result is the same, one type is first made both ways.
+// Slaves that only differ in length can be made by stretching an existing one instead of regenerating the family. To
+// check that the result is the same, one type is first made both ways.
 #define A_SOURCE "Elem\\FamSymStretching"
 #include "Family/Family.h"
 #include "Formex/TessEpsCntrl.h"

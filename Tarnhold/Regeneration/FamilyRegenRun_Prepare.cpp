@@ -48,7 +48,7 @@
 
 namespace {
 
-// While a type is regenerated, the family's dummy hosts are enlarged so that no opening extends beyond them.
+// While a type is regenerated, the family's sample hosts are enlarged so that no opening extends beyond them.
 constexpr double kHostExtent = 1000.0;       // of walls, from the middle and above the top
 constexpr double kHostSketchExtent = 100.0;  // of sketched hosts, beyond each edge
 

@@ -198,8 +198,8 @@ void FamSymFinish::takeMoveRestrictions() {
 
 // ---- Icons, notes and profiles -------------------------------------------------------------------------------------
 
-// Keeps the icons of a hidden type in the middle of its line, unless they are attached to one of its ends and have
-// moved with it.
+// Keeps the icons of a slave in the middle of its line, unless they are attached to one of its ends and have moved with
+// it.
 void FamSymFinish::centreIcons() {
     const FamilySymbol* master = m_type.getMasterSymbol();
     if (!m_family.isCurveBased() || !m_type.isASlave() || !master)

@@ -26,7 +26,7 @@ namespace {
 constexpr int kNoTag = -1;
 constexpr int kWallEndTag = -0x100000;
 
-// Calls `work` for each dummy wall that has layers.
+// Calls `work` for each sample wall that has layers.
 template <class Work>
 void forEachLayeredWall(const Family& family, Work work) {
     const ADocument* doc = family.getDocument();

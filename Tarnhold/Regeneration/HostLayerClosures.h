@@ -1,4 +1,4 @@
-// The dummy walls in a family, which represent the hosts of its instances.
+// The sample walls in a family, which represent the hosts of its instances.
 #pragma once
 
 class Face;
@@ -7,10 +7,10 @@ class FamSymRegenArgs;
 class Family;
 class GCurve;
 
-// Flips the dummy walls, for a type whose host has its exterior on the other side.
+// Flips the sample walls, for a type whose host has its exterior on the other side.
 void flipDummyHosts(Family* family);
 
-// Finds the outlines where the layers of the dummy walls wrap round an opening in plan. The type's references to the
+// Finds the outlines where the layers of the sample walls wrap round an opening in plan. The type's references to the
 // layers are derived from them.
 void computeHostLayerClosures(const Family& family, const FamSymProxy& proxy, FamSymRegenArgs* args);
 

@@ -1,4 +1,4 @@
-// Records which master types have hidden types that can be made by stretching.
+// Records which master types have slaves that can be made by stretching.
 #pragma once
 
 #include "TovelDB/Document/AppInfo.h"
@@ -28,5 +28,5 @@ private:
     kvo::Map<ElementId, bool> m_verificationMap;  // no entry: undecided
 };
 
-// The verdict applies to all hidden types of the master, starting after the current transaction.
+// The verdict applies to all slaves of the master, starting after the current transaction.
 void registerMasterStretchVerification(const FamilySymbol* type, StretchVerdict::Enum verdict);

@@ -247,8 +247,8 @@ A_FIELDS(FamilySymbol, 27, A_F_OPT(m_pParams, 1, 0, 0), A_F(m_controlIcons), A_F
          A_RETIRED(Retired, m_flippedGeomRefHandles, Upgrades::takeFlippedHandles))
 
 namespace {
-// Corrects arrays that have different lengths in a damaged record. An empty dummy array is valid for types without
-// dummy hosts.
+// Corrects arrays that have different lengths in a damaged record. An empty array is valid for types without sample
+// hosts.
 template <class Array>
 void fitTo(int size, bool mayBeEmpty, Array& array) {
     if (array.size() != size && !(mayBeEmpty && array.empty()))

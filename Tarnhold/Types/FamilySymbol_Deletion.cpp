@@ -358,8 +358,8 @@ void FamilySymbol::getChildrenToDeleteWithThisSymbol(const ADocument* doc, kvo::
             child->getId() != doc->getOwnerFamilyId())
             addWithSuperInstances(doc, child->getId(), ids);
     }
-    // Instances only refer weakly to the hidden type that they use. If they were kept, they would recreate it, and that
-    // would fail again.
+    // Instances only refer weakly to the slave that they use. If they were kept, they would recreate it, and that would
+    // fail again.
     if (!isASlave() || doc->isLoading())
         return;
     for (ElementId id : ElemDepFunctions::updateAndGetElementDependencies(doc).getPartialChildren(getId())) {

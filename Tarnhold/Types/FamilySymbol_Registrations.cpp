@@ -4,7 +4,7 @@
 #include "TovelDB/Transactions/FailureIds.h"
 
 namespace DebugModes {
-DebugMode DumpFamSymSlaves("DumpFamSymSlaves", 5, "Dump the hidden types when dumping a family type.");
+DebugMode DumpFamSymSlaves("DumpFamSymSlaves", 5, "Dump the slaves when dumping a family type.");
 DebugMode FailFamSymRegen("FailFamSymRegen", 5,
                           "Force FamSym regeneration to fail. Will not affect nested FamSym regens.");
 DebugMode FamSymAddParentAtomsTiming("FamSymAddParentAtomsTiming", 5,

@@ -268,8 +268,8 @@ struct FamilySymbol::TypeSearch {
         (asking.getCategoryId() == OST_CurtainWallMullions || isSymbolCurtainWallPanel(&asking));
 
     Owner<kvo::Set<ElementId>> found = {};
-    const kvo::Set<ElementId>* hidden = nullptr;  // the hidden types of the master
-    Arr<FamilySymbol*> invalid = {};              // hidden types that couldn't be regenerated
+    const kvo::Set<ElementId>* hidden = nullptr;  // the slaves of the master
+    Arr<FamilySymbol*> invalid = {};              // slaves that couldn't be regenerated
     const FamilySymbol* prototype = nullptr;      // the least stretched type, from which another one can be derived
     const Family* const family = master.getSymbolFamily();
     const bool hasHandles = family && family->shouldHaveGeomRefHandles();

@@ -1,4 +1,4 @@
-// Hidden types are copies of a type, created when components need its geometry with different values.
+// Slaves are hidden copies of a type, created when components need its geometry with different values.
 #pragma once
 
 class ADocument;
@@ -8,8 +8,8 @@ class FamilySymbol;
 // stretched from it don't count.
 bool isHiddenTypeInUse(const FamilySymbol& type);
 
-// Call this when a component has switched from the hidden type to another one. Unused types are kept for a while,
-// because components may switch back to them. If a master has many unused types, and more than used ones, they are
-// deleted in the same transaction. So is a type that couldn't be made: the values that it was for have been replaced,
-// and its failure must not refuse the transaction.
+// Call this when a component has switched from the slave to another one. Unused types are kept for a while, because
+// components may switch back to them. If a master has many unused types, and more than used ones, they are deleted in
+// the same transaction. So is a type that couldn't be made: the values that it was for have been replaced, and its
+// failure must not refuse the transaction.
 void noteHiddenTypeLeft(ADocument* doc, const FamilySymbol& type);

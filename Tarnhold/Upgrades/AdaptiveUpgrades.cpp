@@ -67,8 +67,8 @@ bool hasLostPoints(const FamilyInstance& instance, const FamilySymbol& type) {
     return points && type.getSymbolFamily() && AUID::getFamAUIDs(type.getSymbolFamily()).size() != points->size();
 }
 
-// The component creates a new hidden type. If it has lost a point, the old type is kept, because only that still has
-// the shape.
+// The component creates a new slave. If it has lost a point, the old type is kept, because only that still has the
+// shape.
 void dropHiddenType(FamilyInstance& instance) {
     instance.markAtomTouched(AtomType::TypeChoice);
     const FamilySymbol *type = instance.getComputedSymbol(), *master = instance.getMasterFamilySymbol();

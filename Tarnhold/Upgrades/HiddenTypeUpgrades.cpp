@@ -1,4 +1,4 @@
-// Upgrades hidden types, their masters, and the surrogates of types and families.
+// Upgrades slaves, their masters, and the surrogates of types and families.
 #define A_SOURCE "Elem\\FamilySymbol"
 #include "Family/Family.h"
 #include "Module/FamilySwitches.h"
@@ -17,7 +17,7 @@
 #include "Upgrades/UnusedTypes.h"
 #include "Wallix/HostObj.h"
 
-// ---- Hidden types --------------------------------------------------------------------------------------------------
+// ---- Slaves --------------------------------------------------------------------------------------------------------
 
 static const Upgrade kDeleteUnused("DeleteChildlessSlaveFamSyms", 426, [](ADocument& doc) {
     Arr<ElementId> unused;
@@ -44,7 +44,7 @@ static const Upgrade kDeleteDeviant(
         doc.deleteElementsAndChildren(deviant);
     });
 
-// A hidden type belongs to the same family as its own family.
+// A slave belongs to the same family as its own family.
 static void moveToOwnerOfFamily(FamilySymbol& type) {
     ADocument* doc = type.getDocument();
     if (!type.isASlave() || !type.getFamilyId().isValid())

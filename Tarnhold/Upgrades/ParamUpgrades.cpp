@@ -27,7 +27,7 @@ using Material = StructuralMaterialType;
 
 // ---- Lengths -------------------------------------------------------------------------------------------------------
 
-// Line-based families had a separate length besides the common one. Hidden types have the length of their master.
+// Line-based families had a separate length besides the common one. Slaves have the length of their master.
 const Upgrade kLengths("NukeDuplicateLengthParamForBeams", 1127, [](ADocument& doc) {
     kvo::Set<ElementId> families;
     changeFamilyParams(&doc, [&](FamilyBase& family, ReplacedParams* replaced) {

@@ -1,5 +1,5 @@
-// Speed targets for masters and their hidden types: the time per instance or type doesn't depend on how many others
-// there are.
+// Speed targets for masters and their slaves: the time per instance or type doesn't depend on how many others there
+// are.
 #include "Family/Family.h"
 #include "Family/FamilyMgr.h"
 #include "Instances/FamilyInstance.h"
@@ -93,7 +93,7 @@ struct Boards {
     }
 };
 
-// All of them share a single hidden type.
+// All of them share a single slave.
 void ChooseTypeOfOneMore(benchmark::State& state) {
     Boards many(true), few(true);
     many.change([&] { many.place(10000, 2.0); });
@@ -132,7 +132,7 @@ void MakeOneMoreHiddenType(benchmark::State& state) {
 }
 BENCHMARK(MakeOneMoreHiddenType)->Iterations(1);
 
-// The hidden types that it used before must not slow it down.
+// The slaves that it used before must not slow it down.
 void GiveOneBoardManyWidths(benchmark::State& state) {
     const auto change = [](int numWidths) {
         return [numWidths] {

@@ -50,7 +50,7 @@ TEST_F(PanelReloadTest, AddedAndRenumberedPointsUpdateThePanel) {
     });
     EXPECT_EQ(countPoints(), 6);
     EXPECT_NEAR(volumeOfAll(panel), 2.6, 1e-6);
-    reloadWith([](ADocument*, const std::vector<PointElement*>& points) {  // hidden types still refer to them
+    reloadWith([](ADocument*, const std::vector<PointElement*>& points) {  // slaves still refer to them
         points[4]->setFlexiblePoint(true, false);
         points[2]->setFlexiblePoint(false, false);
     });

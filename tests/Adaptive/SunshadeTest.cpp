@@ -58,7 +58,7 @@ TEST_F(SunshadeTest, EqualShadesShareAHiddenType) {
     EXPECT_TRUE(second->getTrf().isEqual(away * first->getTrf(), 1e-9));
     EXPECT_NEAR(second->getTrf().getX().x, 0.8660, 1e-4);
 
-    // A hidden type with a single user is changed in place.
+    // A slave with a single user is changed in place.
     const int before = countHiddenTypes();
     for (int step = 1; step <= 5; ++step)
         EXPECT_EQ(moveCorner(second, 3, away.mapPoint({4.0 + step, 4, 0})), Err_Success);

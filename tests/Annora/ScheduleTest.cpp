@@ -415,7 +415,7 @@ TEST_F(ScheduleTest, AColumnRemainsWhenOneFamilyDropsItsParameter) {
     EXPECT_EQ(rowsOf(doc, counters), (Rows{length(4)})) << "without the first counter";
 }
 
-// A mirrored instance has a hidden type. Each family has its own parameter for the width.
+// A mirrored instance has a slave. Each family has its own parameter for the width.
 TEST_F(DrawingOffice, AScheduleFollowsTheTypeOfAMirroredShelf) {
     FamilySymbol* shelves[2] = {};
     for (const int i : {0, 1})

@@ -149,7 +149,7 @@ TEST_F(MovedInPlaceTest, CopiesOfACounterAreInTheRightPlace) {
               doc.getElementAs<FamilyInstance>(id)->getFamInstFamily()->getName());
     expectBox(id, {3, 2, 0}, {6, 3, 1}, "the original");
     change([&] { doc.getElementAs<FamilyInstance>(id)->flipY(); });
-    ASSERT_EQ(array->getCount(), 2) << "it has another hidden type now, and its copy stays";
+    ASSERT_EQ(array->getCount(), 2) << "it has another slave now, and its copy stays";
     expectBox(id, {3, -3, 0}, {6, -2, 1}, "the flipped original");
     expectBox(array->getMember(1)[0], {3, 5, 0}, {6, 6, 1}, "flipped with the first");
 }

@@ -64,7 +64,7 @@ TEST_F(DamagedElementsTest, MissingOptionalReferencesAreCleared) {
     EXPECT_FALSE(kept->getTitleTextTypeId().isValid());
 }
 
-// A column without its hidden type gets a new one. Without its top level, its height is unknown.
+// A column without its slave gets a new one. Without its top level, its height is unknown.
 TEST_F(DamagedElementsTest, DamagedColumnsAreRepairedOrDeleted) {
     FamilyInstance* column = nullptr;
     change([&] { column = ColumnFamily::place(&building, type, {0, 0, 0}, base, top); });

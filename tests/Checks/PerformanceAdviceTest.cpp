@@ -49,7 +49,7 @@ TEST_F(PerformanceAdviceTest, UnusedTypesAreReported) {
     placeDesks();
     EXPECT_EQ(advise(), Sets{});
     EXPECT_TRUE(PerformanceAdviser::getPerformanceAdviser()->executeRules(nullptr).empty());
-    EXPECT_EQ(set(placed[1], "Height", 5.0), Err_Success);  // gives it a hidden type
+    EXPECT_EQ(set(placed[1], "Height", 5.0), Err_Success);  // gives it a slave
     change([&] { project.deleteElementAndChildren(placed[1]->getId()); });
     EXPECT_EQ(advise(), Sets{{findType("Desk:Wide")->getId()}});
     change([&] { project.deleteElementAndChildren(placed[0]->getId()); });

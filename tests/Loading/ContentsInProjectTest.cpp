@@ -43,7 +43,7 @@ struct ContentsInProject : Shop {
     }
 };
 
-// ---- Nested components with hidden types ---------------------------------------------------------------------------
+// ---- Nested components with slaves ---------------------------------------------------------------------------------
 
 enum class Knob { WithAHeightOfItsOwn, Mirrored, AsHighAsTheDeskIsWide };
 

@@ -26,7 +26,7 @@ DocumentFile::OpenResult openWithout(ADocument& doc, ElementId id) {
 
 struct DamagedProjectTest : Shop {};
 
-// A desk with a non-standard height uses a hidden type.
+// A desk with a non-standard height uses a slave.
 TEST_F(DamagedProjectTest, MissingHiddenTypeIsRecreated) {
     Desk desk;
     desk.addSize("Wide", 3);

@@ -728,7 +728,7 @@ TEST_F(PlacedByProgramsTest, TheFirstWindowTakesItsTypesSillHeight) {
     }
 }
 
-// The wall is thicker than in the family, so the component uses a hidden type.
+// The wall is thicker than in the family, so the component uses a slave.
 TEST_F(PlacedByProgramsTest, EditingAHiddenTypeChangesItsMasterType) {
     KindFamily window;
     ASSERT_EQ(window.make(OST_Windows, Template::Plain), "");

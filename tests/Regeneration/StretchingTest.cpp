@@ -53,7 +53,7 @@ struct Handrail : ProjectWithFamily {
         label(sides[0], sides[1], FAMILY_LINE_LENGTH_PARAM);
         label(sides[2], sides[3], FURNITURE_WIDTH);
     }
-    // The hidden type for a rail of this length.
+    // The slave for a rail of this length.
     FamilySymbol* addRail(double length, bool mirrored = false) { return addRailTo(&doc, length, mirrored); }
     FamilySymbol* addRailTo(ADocument* project, double length, bool mirrored = false) {
         const GLine line({0, 0, 0}, {length, 0, 0});

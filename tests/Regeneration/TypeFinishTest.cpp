@@ -359,7 +359,7 @@ TEST_F(TypeFinishTest, OpeningsAreClosedTowardsTheViewer) {
     }
 }
 
-// ---- Failures and hidden types -------------------------------------------------------------------------------------
+// ---- Failures and slaves -------------------------------------------------------------------------------------------
 
 TEST_F(TypeFinishTest, AProfileFamilyMustHaveAProfile) {
     table->setIsProfile(true);

@@ -1,4 +1,4 @@
-// A master gets exactly one hidden type for each shape that its instances need.
+// A master gets exactly one slave for each shape that its instances need.
 #include "Instances/FamilyInstance.h"
 #include "Loading/FamilyCarryOver.h"
 #include "Module/FamilySwitches.h"

@@ -1,4 +1,4 @@
-// Trackers know the hidden types of a master and the instances that use them, whatever happens to these.
+// Trackers know the slaves of a master and the instances that use them, whatever happens to these.
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Forms/Opening.h"
 #include "Module/FamilySwitches.h"

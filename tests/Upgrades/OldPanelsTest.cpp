@@ -103,7 +103,7 @@ TEST_F(OldPanelsTest, OldPanelWithAMissingCornerKeepsItsShape) {
     EXPECT_LT(vecDist(corner(same, 3)->getPosition(), {6, 7, 0}), 1e-6);
 }
 
-// Hidden types used to store their corners by position.
+// Slaves used to store their corners by position.
 TEST_F(OldPanelsTest, OldPanelTypesKeepTheirShape) {
     FamilySymbol* spare = nullptr;
     Owner<FamilyRef> ref(panel->getComputedSymbol()->getFamilyRef(0)->copy());

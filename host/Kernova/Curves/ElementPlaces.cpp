@@ -74,7 +74,7 @@ void ElementPlaces::enter(const Element& element) {
     const Outline place = m_getPlace(element);
     if (place.isEmpty())
         return;
-    const ElementId shown = element.getGeomRefSymbolId();  // may be a hidden type
+    const ElementId shown = element.getGeomRefSymbolId();  // may be a slave
     const ElementId typeId = shown.isValid() ? shown : element.getTypeId();
     m_entries[element.getId()] = {place, typeId};
     m_idsByType[typeId.getInt()].insert(element.getId().getInt());

@@ -65,7 +65,7 @@ bool refuseTwins(ADocument* doc, const Arr<ElementId>& ids) {
     });
 }
 
-// Drops members that only the original's family has, such as its hidden types.
+// Drops members that only the original's family has, such as its slaves.
 static void forgetMembersWithoutTwin(FamilyBase* copy, const kvo::Set<ElementId>& twins) {
     for (const ElementId id : copy->getContents().getIds())
         if (!twins.count(id))

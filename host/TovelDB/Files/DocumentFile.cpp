@@ -254,7 +254,7 @@ void deleteDamagedElements(ADocument* doc, std::vector<AString>* leftOut) {
             leftOut->push_back(name + " can't be made without what the file has lost, and is gone.");
 }
 
-// Creates new hidden types for components whose own is lost, because they would show nothing. False if there are none.
+// Creates new slaves for components whose own is lost, because they would show nothing. False if there are none.
 bool replaceLostTypes(ADocument* doc) {
     DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
     if (!module)

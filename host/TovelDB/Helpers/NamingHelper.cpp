@@ -28,7 +28,7 @@ bool NamingHelper::isUsable(const AString& name) {
 
 Err NamingHelper::setName(ADocument*, const AString& name) {
     auto* type = asKindOf<ElementType>(getElement());
-    if (!type || type->isASlave())  // hidden types use the names of their masters
+    if (!type || type->isASlave())  // slaves use the names of their masters
         return Err_NotApplicable;
     if (!isUsable(name))
         return Err_InvalidInput;
