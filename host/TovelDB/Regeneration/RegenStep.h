@@ -5,7 +5,7 @@
 //     public:
 //         explicit MoveWithHostStep(ElementId door) : RegenStep(AtomType::InstanceTransform, door) {}
 //         Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override {
-//             if (parents) { parents->add(hostAtom()); return Err_Success; }
+//             if (parents) { parents->append(hostAtom()); return Err_Success; }
 //             return moveDoor(doc);
 //         }
 //     };
