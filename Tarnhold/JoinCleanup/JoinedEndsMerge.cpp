@@ -1,6 +1,6 @@
 // Lists the elements that meet at a cleaned-up end: everything joined to it now, and recorded elements that still meet
-// it. Recorded elements keep their order. Elements that the end meets at their side come first, because they run
-// through. Those that the member meets end to end come directly before it.
+// it. Recorded elements keep their order. Elements whose side the end meets come first, because they run through. Those
+// that the member meets end to end come directly before it.
 #define A_SOURCE "Elem\\StructJoinCleanup"
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Formex/TessEpsCntrl.h"
@@ -110,7 +110,7 @@ private:
     }
     bool isAtOneHeight(const Element* a, const Element* b) const;
     Arr<EndInfo> getJoinedTo(const Element& element, int end) const;
-    bool relabelSideJoinAtControlJoin(const Element& other, int otherIndex, const Element& element, int index);
+    bool turnIntoEndJoin(const Element& other, int otherIndex, const Element& element, int index);
     void move(int from, int to, bool onlyEnd = false);
     int countSideEntriesFrom(int first, int last) const;
 
@@ -278,8 +278,7 @@ bool JoinedEndsMerge::isCovered(int index, const XYZ& direction) {
     for (int i = 0; element && i < index; ++i) {
         const Element* other = drivenElementAt(i);
         if (!isSideEntry(m_joined[i]) || !other || !isAtOneHeight(element, other) ||
-            relabelSideJoinAtControlJoin(*other, i, *element, index) ||
-            relabelSideJoinAtControlJoin(*element, index, *other, i))
+            turnIntoEndJoin(*other, i, *element, index) || turnIntoEndJoin(*element, index, *other, i))
             continue;
         const GCurve* curve = other->getCurveDriver()->getCurve();
         double param = 0.5;
@@ -293,9 +292,8 @@ bool JoinedEndsMerge::isCovered(int index, const XYZ& direction) {
 // ---- Side joins ----------------------------------------------------------------------------------------------------
 
 // If `other` is joined to an end of the element and the member ends there, too, the member meets that end and not the
-// side. The two may be at different heights, so the height of that end is used from then on.
-bool JoinedEndsMerge::relabelSideJoinAtControlJoin(const Element& other, int otherIndex, const Element& element,
-                                                   int index) {
+// side. The two may be at different heights, so the height of that end is used from then on, whatever the answer.
+bool JoinedEndsMerge::turnIntoEndJoin(const Element& other, int otherIndex, const Element& element, int index) {
     const CurveDriver& driver = *element.getCurveDriver();
     Arr<int> controls;
     driver.getControlParamIds(&controls);
@@ -325,8 +323,7 @@ void JoinedEndsMerge::findPlacesOfSideJoins() {
         for (int k = 0; k < i; ++k)
             if (const Element* other = drivenElementAt(k);
                 isSideEntry(m_joined[k]) && other && isAtOneHeight(element, other))
-                isAtEnd |= relabelSideJoinAtControlJoin(*other, k, *element, i) ||
-                           relabelSideJoinAtControlJoin(*element, i, *other, k);
+                isAtEnd |= turnIntoEndJoin(*other, k, *element, i) || turnIntoEndJoin(*element, i, *other, k);
         if (i > 0)
             m_before[m_joined[i].getElementId()] = m_joined[i - 1].getElementId();
         for (int k = 0; isAtEnd && k < i; ++k)
