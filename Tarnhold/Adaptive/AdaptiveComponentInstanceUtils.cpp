@@ -129,7 +129,7 @@ Err Utils::getInstancePlacementPointElementRefIdsInHouse_(const FamilyInstance* 
         return A_WARNED(Err_Failure, "Could not find placement order");
     if (count < 0 || order.size() != ids.size() + 1)
         return Err_Failure;
-    order.removeAt(order[0].isValid() ? order.size() - 1 : 0);  // contains an entry for an unused number
+    order.removeAt(order[0].isValid() ? order.size() - 1 : 0);  // one entry is for an unused number
     GeomRefMap map;
     if (const Err err = getFittingMap(famInst, family, ids, &map))
         return err;
@@ -213,7 +213,7 @@ Element* DLLAccess_TarnholdImpl::getAdaptivePlacementPointIfOnlyOne(Element* ele
                : nullptr;
 }
 
-// Look up all points before moving the first.
+// All points are looked up before any is moved.
 Err Utils::moveAdaptiveComponentInstance_(FamilyInstance* famInst, const Trf& trf, bool unhost) {
     if (isHeldInPlace(*famInst))
         return Err_NotApplicable;

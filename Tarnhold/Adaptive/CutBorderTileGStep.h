@@ -14,8 +14,8 @@ class CutBorderTileGStepBase : public GeomStep {
     A_CLASS(CutBorderTileGStepBase)
 public:
     int getCutterType() const { return m_cutterType; }
-    // No cutter with `trimAway` set means that nothing is left of the tile, and so of the panel. `solids`, which may be
-    // null, receives the element's solids.
+    // If `cutter` is null and `trimAway` is set, nothing remains of the tile or its panel. `solids`, which may be null,
+    // receives the element's solids.
     virtual void getCutter(Owner<Geometry>* cutter, Element* element, bool* trimAway, Arr<Geometry*>* solids) const = 0;
 
     int getGStepType() const override { return GStepType::Join; }
@@ -32,10 +32,10 @@ private:
     bool m_failedLastTime = false;
 };
 
-// Call this when the panel's graphics are complete. Untrimmed panels keep their box.
+// Call this when the panel's graphics are complete. Untrimmed panels keep their bounding box.
 void setBoxOfTrimmedPanel(FamilyInstance* panel);
 
-// On the panel itself.
+// The step of the panel itself.
 class CutBorderTileGStep : public CutBorderTileGStepBase {
     A_CLASS(CutBorderTileGStep)
 public:

@@ -428,6 +428,7 @@ void FlexGeomInstFamRefBase::postCouldNotGenerateRefsError(const Family* family,
 
 namespace {
 
+// The signature is part of the message that external programs get.
 [[noreturn]] void fail(int line, const char* text) {
     throw InternalException(
         FunctionId(A_SOURCE, line,

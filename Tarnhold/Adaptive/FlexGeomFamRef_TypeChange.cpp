@@ -177,7 +177,7 @@ public:
         ref.getDrivingGeomRefMap(&family, &m_driving);
     }
 
-    // Look up all points before moving the first.
+    // All points are looked up before any is moved.
     Err find(const Arr<ElementId>& pointIds, const Arr<AUID>& auids) {
         for (int i = 0; i < auids.size(); ++i) {
             if (std::count(auids.begin(), auids.end(), auids[i]) > 1)

@@ -17,7 +17,7 @@ namespace FamilyTypeAPI {
 
 Err getCurrentFamilyType(const ADocument* doc, const FamilyTypePair** type, int& index);
 Err getCurrentFamilyTypeForWrite(ADocument* doc, FamilyTypePair** type, int& index);
-// The row with this name. The row at `hint` is checked first, and also returned if no row has the name.
+// The row with this name. The row at `hint` is checked first, and is the fallback if no row has that name.
 Err getFamilyType(const ADocument* doc, const AString& name, int hint, const FamilyTypePair** type);
 Err getFamilyTypeForWrite(ADocument* doc, const AString& name, int hint, FamilyTypePair** type);
 

@@ -22,7 +22,7 @@ public:
 
     // ---- The frame of a member: x along the line, z normal to its plane, rotated by the cross-section rotation
     Err computeTrfFromLine(const FamilyInstance* inst, Trf* trf, Arr<Atom>* parents) const override;
-    // Without a normal, that of the member's plane is used.
+    // If `normal` is null, the normal of the member's plane is used.
     Err computeTrfFromLineForSketchPlane(const FamilyInstance* inst, Trf* trf, const XYZ* normal) const;
     virtual Err getDirCurveBegDir(const FamilyInstance* inst, XYZOut direction) const;
 
@@ -63,10 +63,13 @@ public:
     Err updateDistanceRatioInformation(FamilyInstance* inst, int end);  // in the member's record
 
     // Called for framing when the supporting element has moved: moves the end there, or checks both ends.
-    virtual Err regenForAttachedStructElem(Element*, int /*end*/, bool, bool* /*nothingDone*/, const Arr<ElementId>*) {
+    virtual Err regenForAttachedStructElem(Element*, int /*end*/, bool /*useAttachment*/, bool* /*nothingDone*/,
+                                           const Arr<ElementId>* /*candidates*/) {
         return Err_Success;
     }
-    virtual Err checkForAttachedStructElems(const Element*, bool, bool*) const { return Err_Success; }
+    virtual Err checkForAttachedStructElems(const Element*, bool /*checkOnly*/, bool* /*attached*/) const {
+        return Err_Success;
+    }
 
     // CurveDriver
     void getElemJoinsAtEndForJoinDragControl(ADocument* doc, const Element* element, int end, Arr<EndInfo>* ends,

@@ -1,4 +1,4 @@
-// Creates new family documents for the host.
+// Creates new family documents for the host, and renames the views of old ones.
 #include "Authoring/NewFamily.h"
 #include "Module/DLLAccess_TarnholdImpl.h"
 

@@ -46,10 +46,10 @@ public:
 
     virtual ElementId getRefId() const = 0;  // -1 if the reference has no element
 
-    // The type's version of an instance's reference; the caller owns it. Null if there is none.
+    // The cooked reference: the type's version of an instance's one. The caller owns it. Null if there is none.
     virtual FamilyRef* getCookedRef(const Family* family, ElementId ownerId) const;
 
-    // Creates the references for sub-instances of a nested shared family.
+    // Creates the cooked references for sub-instances of a nested shared family.
     void cookupSubInstRefs(const SubInstFamRefData& data, OwnerArr<FamilyRef>* out) const;
     virtual bool supportsFamSubInstOps() const { return false; }
     virtual FamilyRef* copy() const;

@@ -224,7 +224,7 @@ Err SetSubstituteFaceMapStep::executeOrGetParents(const ControlledDocAccess& doc
         return Err_Success;
     if (!parents) {
         if (auto* patterns = const_cast<PatternHelper*>(element->getPatternHelper()))
-            patterns->setupSubstituteFaceMap();  // write access starts here, because most walls are far away
+            patterns->setupSubstituteFaceMap();  // only writes if something has changed
         return Err_Success;
     }
     parents->append(Atom(AtomType::TypeParams, element->getTypeId()));

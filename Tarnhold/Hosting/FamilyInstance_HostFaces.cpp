@@ -1,4 +1,4 @@
-// The two faces of the host that an insert is between.
+// The two host faces on either side of an insert.
 #define A_SOURCE "Elem\\FamInst"
 #include "Formex/Face.h"
 #include "Hosting/InplaceHosting.h"

@@ -122,7 +122,7 @@ int getStepType(const Element& owner, const Edge& edge) {
     return owner.getGeomSteps().findGStepType(owner.getGeomGeneratorIdFromId(edge.getTag()));
 }
 
-// Inserts cut pieces off an edge. Its full length extends to the next side of the face.
+// Inserts may have shortened the edge. Its uncut length extends to the next original side of the face.
 double getUncutLength(const Element& owner, const Edge& edge, const Face& face, const EdgeFrame& frame) {
     const EdgeLoop* loop = face.getFirstLoop();
     const int count = loop ? loop->getNumEdges() : 0, step = runsClockwise(loop, &face) ? count - 1 : 1;

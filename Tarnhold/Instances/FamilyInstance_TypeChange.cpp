@@ -51,7 +51,7 @@ bool cutsHost(FamHost::FamilyHosts host) {
     return host == FamHost::Wall || host == FamHost::Roof || host == FamHost::Floor || host == FamHost::Ceiling;
 }
 
-// Components between two levels and title blocks can only be replaced by components of the same category.
+// Title blocks, and components that span two levels, can only be replaced by components of the same category.
 bool arePlacedAlike(const Family& one, const Family& other) {
     const ElementId category = one.getFamilyCategoryId(), otherCategory = other.getFamilyCategoryId();
     const bool isOfOwnPlace =
@@ -251,8 +251,8 @@ private:
 
 }  // namespace
 
-// Whether the type is determined by the component around a part, or by the railing of a support. Panels and mullions
-// are excluded because their grid handles this.
+// Whether an owner determines the type: the component that contains this part, or the railing that this support belongs
+// to. Panels and mullions are excluded because their grid handles this.
 static bool hasTypeOfOwner(const FamilyInstance& instance) {
     const ADocument* doc = instance.getDocument();
     return doc->getElement(instance.getId()) == &instance && !isGridMember(instance) &&

@@ -1,5 +1,4 @@
-// Removes the records of elements that no longer meet a cleaned-up end, unless one of them still shares a solid with
-// the member.
+// Removes an end's records of elements that no longer meet it, unless one of them still shares a solid with the member.
 #pragma once
 
 #include "Kernova/Curves/CDJoinInfo.h"

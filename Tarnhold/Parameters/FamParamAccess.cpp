@@ -1,4 +1,4 @@
-// With ids, reads and writes each element; without ids, the current row of the type table.
+// Accesses the given elements or, if there are none, the current row of the type table.
 #define A_SOURCE "Standard\\FamParamAccess"
 #include "Parameters/FamParamAccess.h"
 

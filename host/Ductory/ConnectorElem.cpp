@@ -182,7 +182,7 @@ static CarryingFace findFaceAt(const Element& body, const Trf& place) {
     return found;
 }
 
-// The planes only count as used if another element than the family or one of them depends on them.
+// The planes count as used only if something other than the family or the planes themselves depends on them.
 static void deleteIfUnused(ADocument* doc, const kvo::Set<ElementId>& planes) {
     for (const ElementId plane : planes)
         for (const ElementId user : ElemDepFunctions::getUsers(doc, plane))

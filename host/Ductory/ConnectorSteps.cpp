@@ -123,7 +123,7 @@ struct Attempts : RegenTempDataEntry {
     int number = 0;
 };
 
-// Whether neither element can adapt. An end of a pipe can reach elements that its other end can't push away.
+// Whether neither element can adapt. A pipe can change its length even if the element at its other end can't move.
 bool areStiff(const Connector& own, const Connector& from) {
     const auto isSeat = [](const Connector& each) { return each.connectorType() == ConnectorType::Curve; };
     return isSeat(own) || isSeat(from) || !(asKindOf<MEPCurve>(own.ownerPtr()) || asKindOf<MEPCurve>(from.ownerPtr()));
@@ -227,7 +227,7 @@ bool MEPConnectionBehaviorModifier::propagateStep_(const Element* owner, const A
     return added;
 }
 
-// Independent elements end the search: elements behind them are not affected.
+// The search stops at independent elements: anything beyond them isn't affected.
 void MEPConnectionBehaviorModifier::addPullers_(kvo::Set<ElementId>* ids) const {
     const Element* owner = ownerPtr();
     const ADocument* doc = owner->getDocument();

@@ -7,5 +7,5 @@ class ADocument;
 class Outline;
 class RoomElem;
 
-// The rooms whose floor may be above or below this place, in ascending order.
+// The rooms whose floor may overlap this box in plan, sorted by id.
 Arr<const RoomElem*> findRoomsNear(const ADocument* doc, const Outline& place);

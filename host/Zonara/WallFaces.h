@@ -11,7 +11,7 @@
 class CurveLoop;
 
 struct WallLine {
-    Owner<GCurve> curve;  // a line or arc at a common height; null for a wall that doesn't exist
+    Owner<GCurve> curve;  // a line or arc at a common height; null if the wall doesn't exist
     double width = 0.0;
     bool isLining = false;  // one of its free ends meets the wall that it is placed against
 };
@@ -19,7 +19,7 @@ struct WallLine {
 struct WallStretch {
     int wall;
     bool isReversed;    // opposite to the direction of the wall
-    double start, end;  // raw parameters of the wall
+    double start, end;  // raw parameters on the curve of the wall
 };
 // The enclosed area is on the left. The outer boundary of all walls runs clockwise.
 using WallFace = std::vector<WallStretch>;

@@ -39,8 +39,7 @@ private:
 };
 
 // Grammar: numbers with units; quoted texts; names, in square brackets if they contain operators; + - * / ^;
-// comparisons; if and or not abs sqrt exp ln log round roundup rounddown sin cos tan asin acos atan pi;
-// size_lookup(table, column, default, keys...).
+// comparisons; the functions in FormulaSyntax.h, such as size_lookup(table, column, default, keys...).
 // False, with the reason, if the text is invalid or the units of the result aren't the expected ones.
 bool parseExpression(const FormulaParseHelper& helper, const AUnits* units, const AString& text,
                      const FormulaUnits& expected, Owner<Expression>* expression, StdMessage* message = nullptr,

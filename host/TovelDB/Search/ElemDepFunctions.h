@@ -1,4 +1,4 @@
-// Finds the elements that depend on another one.
+// Finds the elements that depend on another one (ElementDependencies.cpp).
 #pragma once
 
 #include "Ostrel/Arr.h"

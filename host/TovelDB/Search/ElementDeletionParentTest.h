@@ -1,4 +1,4 @@
-// Lists the elements that another one requires, for sorting elements by dependency.
+// Lists the elements that an element requires, so that elements can be sorted by dependency.
 #pragma once
 
 #include "Ostrel/Arr.h"

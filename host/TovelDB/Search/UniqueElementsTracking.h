@@ -1,4 +1,4 @@
-// Finds the unique elements of a document without a search. The document keeps it up to date.
+// Finds the unique elements of a document without a search. The document keeps it up to date (ElementType.cpp).
 #pragma once
 
 #include "TovelDB/Document/AppInfo.h"
