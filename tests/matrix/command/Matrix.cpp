@@ -184,13 +184,13 @@ int main(int argc, char** argv) {
     }
     Options options;
     if (!read(argc, argv, &options)) {
-        std::cerr << "tools/matrix [--first WAY | --pairs NUMBER --seed NUMBER | --renew] [--jobs NUMBER] [--tell] "
-                     "[--show] [KIND [WAY]]\n";
+        std::cerr << "tools/matrix [--first OPERATION | --pairs NUMBER --seed NUMBER | --renew] [--jobs NUMBER] "
+                     "[--tell] [--show] [KIND [OPERATION]]\n";
         return 2;
     }
     const Way* first = findWay(options.first);
     if (!options.first.empty() && (!first || first->isLast)) {
-        std::cerr << "There is no first way \"" << options.first << "\"\n";
+        std::cerr << "There is no first operation \"" << options.first << "\"\n";
         return 2;
     }
     std::vector<const Kind*> kinds;
