@@ -227,7 +227,7 @@ void CutBorderTileGStepStandalone::getCutter(Owner<Geometry>* cutter, Element* e
             place = place * mirrored;
         }
         if (copy->transform(place) != Err_Success) {
-            A_WARN("Geom transformation failed - do what now?");
+            A_WARN("Geom transformation failed");
             return;
         }
     }

@@ -189,7 +189,7 @@ void CutBorderTileGStepAdder::getGStepIds(Arr<int>* ids, const FamilyInstance* p
     if (const CutBorderTileGStepStandalone* step = findCutBorderTileGStepStandalone(part))
         ids->push_back(step->getId());
     else
-        A_WARN("Where did that CutBorderTileGStepStandalone go?");
+        A_WARN("CutBorderTileGStepStandalone is gone");
 }
 
 bool CutBorderTileGStepAdder::isGStepInSync(const FamilyInstance* part, int stepId) const {

@@ -45,9 +45,8 @@ namespace {
 
 DebugModes::DebugMode s_enableMirrorTrf(
     "EnableMirrorTrfForFlexGeomFamInst", 5,
-    "Use mirror Trf instead of mirrored Symbol. New instances created after this debug mode is toggled will work. Old "
-    "instances may displaced on attempting to regen. Try to toggle the flip/mirror param on them - might fix them. An "
-    "upgrade would be added when this debug mode is turned on.");
+    "Use a mirrored transform instead of a mirrored type. Existing instances may be displaced when they are "
+    "regenerated; flipping them twice may help.");
 
 // The element in the message is an instance; resolving the failure deletes it.
 const RegisterFailureDefinition kCouldNotGenerateRefs =
@@ -192,9 +191,9 @@ Err FlexGeomInstFamRefBase::getInstRefTrf(const Family* family, Trf* trf) const 
     }
     bool isMirrored = false;
     if (!result.isConformal(nullptr, &isMirrored))
-        return A_WARNED(Err_Failure, "Could not caculate conformal Trf");
+        return A_WARNED(Err_Failure, "Could not calculate conformal Trf");
     if (isMirrored != isMirrorExpected)
-        return A_WARNED(Err_Failure, "Could not caclulate the correct handedness");
+        return A_WARNED(Err_Failure, "Could not calculate the correct handedness");
     if (family->isVertical() && makeTrfVertical(result, &result) != Err_Success)
         return Err_Failure;
     *trf = result;
@@ -349,7 +348,7 @@ void FlexGeomInstFamRefBase::cookupSubInstRefsImpl(const SubInstFamRefData& data
 
 bool FlexGeomInstFamRefBase::isFlipped() const {
     if (!allowFlip() && m_bFlipped)
-        A_WARN("Who flipped me then?");
+        A_WARN("This instance is flipped, although it can't be");
     return allowFlip() && m_bFlipped;
 }
 

@@ -148,7 +148,7 @@ void updateFlexGeomForChangeSymbolId(FamilyInstance* instance, ElementId newSymb
         if (auto* ref = asKindOf<FlexGeomInstFamRef>(instance->getFamilyRef(0)))
             ref->changeSymbolId(instance, newSymbolId, &toDelete);
     } else if (!wasAdaptive && !isAdaptive) {
-        A_WARN("Atleast one of them has to be adaptive");
+        A_WARN("At least one of them has to be adaptive");
         return;
     } else {
         // An ordinary component can't be placed by a reference to points, even if some points are missing.

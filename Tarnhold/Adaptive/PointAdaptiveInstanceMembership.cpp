@@ -203,7 +203,7 @@ private:
     Err findFacts(const ControlledDocAccess& doc, Facts* facts) const {
         facts->point = doc->getElementAs<PointElement>(getElementId());
         if (!facts->point)
-            return A_WARNED(Err_Failure, "Could not find PointElment");
+            return A_WARNED(Err_Failure, "Could not find PointElement");
         facts->membership = PointAdaptiveInstanceMembershipBase::findInElement(facts->point);
         if (!facts->membership)
             return A_WARNED(Err_Failure, "PointAdaptiveInstanceMembershipBase not found");
@@ -303,7 +303,7 @@ private:
         GeomRef other;
         bool isFace = false;
         if (pointHasACurveGeomRef(facts.point, plane, &other, &isFace))
-            return isFace ? A_WARNED(Err_Failure, "How can you intersect 2 faces?")
+            return isFace ? A_WARNED(Err_Failure, "Can't intersect two faces")
                           : replace(facts, Owner<PointElementReference>(
                                                new PointOnEdgeFaceIntersectionData(doc, other, plane, 1)));
         PointOnFaceRef face;

@@ -15,7 +15,7 @@
 void getUpdatedFamilyTypeTable(const ADocument* doc, ElementId familyId, Owner<FamilyTypeTable>* table,
                                Arr<ElementId>* typeIds) {
     if (!table) {
-        A_WARN("Bad call to FgetUpdatedFamilyTypeTable");
+        A_WARN("Bad call to getUpdatedFamilyTypeTable");
         return;
     }
     if (*table)

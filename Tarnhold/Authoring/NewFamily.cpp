@@ -100,7 +100,7 @@ void takeOverContents(ADocument* doc, Family* family) {
         if (element->getFamilyId().getInt() < 0 || element->getFamilyId() == family->getId())
             addNewElementToFamily(doc, family, it.elementId());
         else
-            A_WARN("Why is this elem having a family");
+            A_WARN("Element already has a family");
     }
 }
 

@@ -60,16 +60,14 @@ public:
     explicit GhostSlaveFamSymChecker(ADocument* doc) : m_doc(doc) {
         if (!checkAndRepairGhostSlaves(m_doc))
             A_WARN(
-                "Found ghost slave symbols BEFORE merge! The file is already corrupt. If you can you reproduce this "
-                "warning from a fresh template or AFTER running Debuging Tools -> Upgrade and Fix -> Fix Ghost Slave "
-                "Symbols, then please let me know!");
+                "Found ghost slave symbols BEFORE merge! The file is already corrupt: run Debugging Tools -> Upgrade "
+                "and Fix -> Fix Ghost Slave Symbols.");
     }
     ~GhostSlaveFamSymChecker() override {
         if (!checkAndRepairGhostSlaves(m_doc))
             A_WARN(
-                "FREEZE! Found ghost slave symbols AFTER merge! Please try to save a set of files from just BEFORE "
-                "the 'Get Latest/STC' operation and see if you can reproduce this warning. If you succeed, let know "
-                "ASAP - thanks!");
+                "Found ghost slave symbols AFTER merge! Keep the files from before the 'Get Latest/STC' operation to "
+                "reproduce this.");
     }
     void operator()() const override {}
 

@@ -117,7 +117,7 @@ Owner<Trf> FamilyConnectorPosition::getCoordinateSystem_() const {
     }
     cleanAxes(&frame);
     if (std::abs(frame.det()) > kVecTolerance && !frame.isConformal())
-        A_WARN_SEVERITY(5, "The familiy connector transformation is not conformal.");
+        A_WARN_SEVERITY(5, "The family connector transformation is not conformal.");
     return Owner<Trf>(new Trf(frame));
 }
 

@@ -97,7 +97,7 @@ void FamDimConstrMgrImpl::dump(ADumpContext& out) const {
         for (const auto& [key, reference] : map) {
             const int code = reference.m_refFlip;
             if (code < GrefAndDir::NotPlanar || code > GrefAndDir::AlongDir)
-                A_WARN("Infalid refFlip");
+                A_WARN("Invalid refFlip");
             const int flip = code == GrefAndDir::AgainstDir ? -1 : code == GrefAndDir::AlongDir ? 1 : 0;
             const GeomRef& gref = reference.m_gref;
             const XYZ& dir = reference.m_dimDir;

@@ -111,7 +111,7 @@ Err ParameterProposals::collectFromDimension(const Dimension* dimension) {
         if (!definition)
             continue;
         if (definition->getStorageType() != StorageTypeEnum::STU_DOUBLE)
-            return A_WARNED(Err_Failure, "Dimension should only binded with STU_DOUBLE");
+            return A_WARNED(Err_Failure, "A dimension can only be bound to STU_DOUBLE");
         const ParamStorage value(dimension->getSegValue(evaluator, segment));
         ParamStorage current;
         if (m_family->getDefaultParams()->getParam(m_doc, paramId, &current)) {
@@ -213,7 +213,7 @@ void ParameterProposals::warnOfConflicts() const {
 Err ParameterProposals::write() {
     FamilyParams* params = m_family->getDefaultParamsForWrite();
     if (!params)
-        return A_WARNED(Err_Failure, "getDefaultParamsForWrite return NULL");
+        return A_WARNED(Err_Failure, "getDefaultParamsForWrite returned NULL");
     for (const auto& [paramId, value] : m_values) {
         params->setParam(paramId, value);
         if (params->updateParamsForFormulas(m_doc, paramId, m_family->getId(), nullptr))
@@ -273,7 +273,7 @@ Err holdManipulatedRefs(ADocument* doc, OwnerArr<const CurveSegInPlaneRef>* fixe
 
 Err Family::updateFamilyForDirectManipulation(ADocument* doc, const kvo::Set<ElementId>& changed) {
     if (!doc)
-        return A_WARNED(Err_Failure, "invalidate pADoc");
+        return A_WARNED(Err_Failure, "Invalid pADoc");
     ParameterProposals proposals(doc, this);
     if (const Err err = proposals.collect(changed))
         return err;

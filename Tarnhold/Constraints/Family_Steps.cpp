@@ -171,7 +171,7 @@ void Family::getSymbolParentAtoms(Arr<Atom>* out) const {
         dbgOut().printf("\nInside Family__getSymbolParentAtoms of Family [[%s]] id = %d\n", getName().c_str(),
                         getId().getInt());
     if (!isInPlace() && !isAdHoc())
-        A_WARN("Did not expect a Loaded Famly.");
+        A_WARN("Did not expect a Loaded Family.");
     Arr<ElementId> dummyIds;
     getDummyRefIds(&dummyIds);
     ADocument* doc = getDocument();

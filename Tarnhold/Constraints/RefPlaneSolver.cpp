@@ -753,7 +753,7 @@ void RefPlaneSolver::addDimensionRows(const LinearConstraint& dimension, Segment
 // planes during a trial, because the user may unpin them.
 void RefPlaneSolver::takeRow(const LinearConstraint& dimension, bool isConstraining, const Arr<ElementId>& planes) {
     if (m_driven.count(dimension.getId()))
-        dbgWarn(__LINE__, A_SOURCE, "Driven dimension constrains ref plains", "", "10/15/2004", 5);
+        dbgWarn(__LINE__, A_SOURCE, "Driven dimension constrains ref planes", "", "10/15/2004", 5);
     const bool touchesFixed =
         std::any_of(planes.begin(), planes.end(), [&](ElementId id) { return m_input.fixedRefPlanes.count(id) != 0; });
     if (dimension.getId() == m_testDim) {

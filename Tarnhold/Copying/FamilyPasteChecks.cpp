@@ -111,7 +111,7 @@ FamilyPasteCompatibility::FamilyPasteCompatibility(const ADocument* from, const 
       m_isTransfer(m_lacksFamily && isTransfer),
       m_isIntoSelfOrienting(target && target->isSelfOrienting()) {
     if (!m_lacksFamily && !source->is2d() && !target->is2d() && (m_differsInModel || m_differsInProfile))
-        A_WARN("What kind of families are those?");
+        A_WARN("Unexpected kind of family");
 }
 
 bool FamilyPasteCompatibility::needsNoCheck() const {

@@ -188,7 +188,7 @@ protected:
             return true;
         const auto* type = doc->getElementAs<const FamilySymbol>(m_family->getOwnerSymbolId());
         if (!type)
-            return A_WARNED(false, "No FamSYm for IPF");
+            return A_WARNED(false, "No FamSym for in-place family");
         IdSet totalParents;
         type->addSetOfInPlaceTotalParentIds(&totalParents);
         for (int i = m_family->getNumDummyRefs() - 1; i >= 0; --i) {

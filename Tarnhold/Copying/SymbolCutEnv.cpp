@@ -147,7 +147,7 @@ bool SymbolCutEnv::acceptParents() {
             continue;
         if (const auto* plane = asKindOf<const SketchPlane>(parent)) {
             if (first && !sketchPlanesPlanesAreSame(first, plane, 1))
-                return A_WARNED(false, "Two sketch planes?  But how?");
+                return A_WARNED(false, "Two sketch planes");
             if (first)
                 same.push_back(id);
             else

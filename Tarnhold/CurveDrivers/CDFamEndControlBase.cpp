@@ -74,7 +74,7 @@ Err CDFamEndControlBase::regenAtomic(const RegenStepExecutionData*) {
         if (curve->isParamCyclic(&period))
             setOrigin(curve->getPoint((m_end - kFirstQuarter) * 0.25 * period, false));
         else
-            A_WARN("Ellipse that is not periodic?!");
+            A_WARN("Ellipse is not periodic");
     }
     return Err_Success;
 }

@@ -131,13 +131,13 @@ public:
     // ---- Step 1: the axis of the column and the line of the beam, which must be joined
     Err findCurves() {
         if (!(m_end == 0 ? m_column.bottomIsAttached(true) : m_column.topIsAttached(true)))
-            return A_WARN("Unappropriate attachment's type"), Err_Failure;
+            return A_WARN("Inappropriate attachment type"), Err_Failure;
         m_driver = m_column.getStructColumnCurveDriver();
         m_axis = asKindOf<const GLine>(m_driver->getCurve());
         const FamInstCurveDriver* beamDriver = m_beam.getFamInstCurveDriver();
         m_line = beamDriver ? beamDriver->getCurve() : nullptr;
         if (!m_axis || !m_line || m_beam.getStructType() != StructuralType::Beam)
-            return A_WARN("Unappropriate CurveDrivers"), Err_Failure;
+            return A_WARN("Inappropriate CurveDrivers"), Err_Failure;
         return Err_Success;
     }
     bool isJoined() const {
@@ -171,7 +171,7 @@ public:
             (m_stopsAtNearFace ? vecUnit(&across) : vecCrossUnit(m_axis->getDirection(), m_sideways, &across)))
             return Err_Failure;
         if (!createBeamSweepGeometry(m_beam, &m_solid) || !m_extent.measure(m_solid, Plane(across, m_foot), m_sideways))
-            return A_WARN("Unappropriate attachement"), Err_Failure;
+            return A_WARN("Inappropriate attachment"), Err_Failure;
         return Err_Success;
     }
 
@@ -248,9 +248,9 @@ Err SlantedColumnUtil::getTopOrBottomPntForAttachColumnToBeam(const FamilyInstan
     if (const Err err = held.findFoot())
         return err;
     if (normal && held.findNormalOfLine(normal))
-        return A_WARN("Unappropriate attachement"), Err_Failure;
+        return A_WARN("Inappropriate attachment"), Err_Failure;
     if (held.isApart()) {
-        A_WARN_SEVERITY(5, "Unappropriate attachement");
+        A_WARN_SEVERITY(5, "Inappropriate attachment");
         return Err_Success;
     }
     if (const Err err = held.measureBeam())

@@ -145,7 +145,7 @@ Err StructColumnEndPlaneStep::executeOrGetParents(const ControlledDocAccess& doc
         return Err_Success;
     const StructColumnCurveDriver* driver = column->getStructColumnCurveDriver();
     if (!driver)
-        return A_WARN("No curve driver in column step???"), Err_Success;
+        return A_WARN("No curve driver in column step"), Err_Success;
     if (parents) {
         addParents(doc, *column, parents);
         return Err_Success;
@@ -210,7 +210,7 @@ void StructColumnMaintainLevelOffsetStep::getOrderOnlyParents(const ControlledCo
         parents->append(Atom(AtomType::CurveEndPoint, getElementId(), otherEnd));
         if (driver->isEndAtSideJoin(otherEnd)) {
             if (driver->isJoinedAtEnd(m_end))
-                A_WARN("Why is orientation beam joined at both ends");
+                A_WARN("Orientation beam is joined at both ends");
             else
                 parents->append(Atom(AtomType::ColumnLevelOffset, getElementId(), otherEnd));
         } else if (const ElementId other = column->getRefId(otherEnd); other.isValid()) {
@@ -385,7 +385,7 @@ Err computeColumnEndMove(const FamilyInstance* column, int end, const Element* d
     if (!isBeam && !findColumn(member))
         return A_WARN("Trying to move using an unexpected element"), Err_Failure;
     if (!isEnd(end))
-        return A_WARN("Bad arguments when trying to calculated column end move"), Err_InvalidInput;
+        return A_WARN("Bad arguments when trying to calculate column end move"), Err_InvalidInput;
     if (!findColumn(column))
         return A_WARN("trying to keep two elements attached when they don't have column curve drivers"), Err_Failure;
     *move = XYZ();
@@ -409,7 +409,7 @@ Err keepColumnEndAttached(FamilyInstance* column, int end, const Element* drivin
     if (vecIsNull(move))
         return Err_Success;
     if (column->isCurveDrivenColumnVertical())
-        return A_WARNED(Err_Success, "Why is a vertical column trying to move its end points?");
+        return A_WARNED(Err_Success, "A vertical column is trying to move its end points");
     if (didNothing)
         *didNothing = false;
     if (column->isCurveDrivenColumnAngleDriven()) {

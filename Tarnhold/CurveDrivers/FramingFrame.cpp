@@ -219,7 +219,7 @@ Err FamInstCurveDriver::getFamDefinitionBBoxAndOrigin(const FamilyInstance* inst
     // The computed type of a curved member is curved, too.
     const FamilySymbol* type = isStraight ? inst->getComputedSymbol() : inst->getMasterFamilySymbol();
     if (!type)
-        return A_WARNED(Err_Failure, "No symbol?!");
+        return A_WARNED(Err_Failure, "No symbol");
     // A type for a new length has no solids before its regeneration, but its master has the same section.
     if (XYZ low, high; !type->getBBox(&low, &high) && type->getMasterSymbol())
         type = type->getMasterSymbol();

@@ -224,7 +224,7 @@ Err FamInstCurveDriver::getVerticalCurvedBeamTopSide(const FamilyInstance* inst,
     Arr<XYZ> points;
     Arr<double> params;
     if (tessellateCurve(*curve, TessellationTols(), &points, &params))
-        A_WARN("Can't tesselate curve");
+        A_WARN("Can't tessellate curve");
     XYZ across;  // as in the future frame, which a new member lacks
     if (FamInstUtil::getSketchOrComputedPlaneParams(inst, nullptr, &across, true))
         return A_WARNED(Err_Failure, "No plane of a vertical curved beam");
@@ -396,7 +396,7 @@ private:
 Err boundByReferenceFace(const FamilyInstance& inst, int end, GCurve* curve) {
     const FamilySymbol* type = inst.getComputedSymbol();
     if (!type)
-        return A_WARNED(Err_Failure, "No symbol?!");
+        return A_WARNED(Err_Failure, "No symbol");
     const Face* face = type->getRefFace(end == 0 ? 0 : 2);
     const Owner<Surface> surface = face ? face->getSurface()->copy() : nullptr;
     double param = 0.0;

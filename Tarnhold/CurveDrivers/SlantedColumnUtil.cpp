@@ -189,7 +189,7 @@ double getReserve(const FamilyInstance& column, const EndCut& cut, const XYZ& di
 Err SlantedColumnUtil::getOffsetEndCutPlane(const Element* element, int end, Owner<Plane>& plane) {
     const auto* column = asKindOf<const FamilyInstance>(element);
     if (!column || !column->isCurveDrivenColumn())
-        return A_WARNED(Err_Failure, "Column is not a family instance???");
+        return A_WARNED(Err_Failure, "Column is not a family instance");
     if (end != 0 && end != 1)
         return A_WARNED(Err_Failure, "Incorrect end supplied for column");
     EndCut cut;

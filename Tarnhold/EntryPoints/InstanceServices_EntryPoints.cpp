@@ -157,7 +157,7 @@ Err Access::getRoomIdForElement(const Element* element, int relation, ElementId 
 Err Access::getProfileSymbolWithImproperTags(const ADocument* doc, ElementId typeId, const Element** type) {
     const auto* profile = doc->getElementAs<FamilySymbol>(typeId);
     if (!profile)
-        return A_WARNED(Err_Failure, "No family symbol for profile id. how'd that happen?");
+        return A_WARNED(Err_Failure, "No family symbol for profile id.");
     const Family* family = profile->getSymbolFamily();
     if (!family)
         return Err_Failure;

@@ -194,7 +194,7 @@ void FamilyLevelRef::addFamSymParentAtoms(const Family* family, Arr<Atom>* atoms
     if (asKindOf<Level>(family->getDocument()->getElement(m_elemId)))
         atoms->append(Atom(AtomType::DatumPlane, m_elemId, -1));
     else
-        A_WARN("CL194081: FamilyLevelRef ref is not a Level elem");
+        A_WARN("FamilyLevelRef ref is not a Level elem");
 }
 
 bool FamilyLevelRef::isAppropriate(const FamilyRef* other, const Family*, bool) const {

@@ -209,10 +209,10 @@ public:
         if (data->getNodeType() != SubstitutionNodeType::Substituted)
             return A_WARNED(Err_Success, "Unknown SubstitutionNodeType");
         if (newIds.size() != 1)
-            return A_WARNED(Err_Failure, "What am I supposed to substitute here?");
+            return A_WARNED(Err_Failure, "Expected a single element to substitute");
         const Element* newElement = doc->getElement(newIds[0]);
         if (newElement && DLLAccess_Ferrox::getInstance().isRebarShape(newElement)) {
-            A_WARN_SEVERITY(5, "Family is ignoring request to substitute nested RebarShmaft!!!");
+            A_WARN_SEVERITY(5, "Family is ignoring request to substitute nested RebarShape");
             return Err_Success;
         }
         ADocument* small = ContentDocAccessorMutable(doc, record->getGUID()).getContentDoc();

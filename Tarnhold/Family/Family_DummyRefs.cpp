@@ -53,7 +53,7 @@ bool Family::isDummyRefId(ElementId id) const {
 
 int Family::getDummyRefTypeId(int index) const {
     if (index != 0)
-        A_WARN("Unxecpectedly getDummyRefTypeId() is called with idx != 0");
+        A_WARN("Unexpectedly getDummyRefTypeId() is called with idx != 0");
     return index >= 0 && index < m_refTypeIds.size() ? m_refTypeIds[index] : 0;
 }
 

@@ -255,7 +255,7 @@ Err computeSetbackAtMiterJoin(const FamilyInstance* inst, const FamilyInstance* 
     if (FamInstCurveDriver::checkMiterAtJoin(inst, end, &isMiter, miter.points, nullptr))
         return Err_Failure;
     if (!inst->getFamInstCurveDriver() || !other->getFamInstCurveDriver())
-        return A_WARNED(Err_InvalidInput, "Bad arguements");
+        return A_WARNED(Err_InvalidInput, "Bad arguments");
     SetbackInfo member(inst), joined(other);
     if (const Err err = member.determineCurves())
         return err;

@@ -76,7 +76,7 @@ Trf getNoteTrf(const FamilyInstance& instance, const FamilySymbol& type, const T
     if (!type.hasRotCenter() || rotation.movesOrigin)
         return trf;
     if (!view) {
-        A_WARN("I expected this rotation mode to only be used for view-specific family instances");
+        A_WARN("This rotation mode is only for view-specific family instances");
         return trf;
     }
     XYZ right, eye;

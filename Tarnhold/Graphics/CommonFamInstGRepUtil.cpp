@@ -220,7 +220,7 @@ bool isSubInstanceVisibleInView(const FamilyInstance* instance, const DBView* vi
 
 void addSubInstanceRefsToGRep(const FamilyInstance* instance, GRep* graphics) {
     if (!graphics) {
-        A_WARN("No big deal, but why call me w/o pGRep?");
+        A_WARN("No pGRep");
         return;
     }
     unsigned flags = graphics->getSubInstanceFlags();
@@ -233,7 +233,7 @@ void addSubInstanceRefsToGRep(const FamilyInstance* instance, GRep* graphics) {
     for (const auto& [id, index] : instance->getSubInstTable()) {
         const auto* part = doc->getElementAs<FamilyInstance>(id);
         if (!part) {
-            A_WARN("Whoa!");
+            A_WARN("Sub-instance is gone");
             continue;
         }
         Outline box;

@@ -53,7 +53,7 @@ public:
             return Err_Success;
         const auto* profile = element->getDocument()->getElementAs<FamilySymbol>(grids.getProfileTypeId(type));
         if (!profile)
-            return A_WARNED(Err_Success, "No family symbol for profile id. how'd that happen?");
+            return A_WARNED(Err_Success, "No family symbol for profile id.");
         const Family* family = profile->getSymbolFamily();
         if (!family)
             return A_WARNED(Err_Success, "can't find family of profile.");
@@ -63,7 +63,7 @@ public:
             return Err_Failure;
         Owner<GCurve> curve = grids.getProfileCurve(type);
         if (!curve)
-            return A_WARNED(Err_Success, "Wasn't able to handle this mullion - has to find what's wtong with it");
+            return A_WARNED(Err_Success, "This mullion has no profile curve");
         const bool isMirrored = instance->flippedX() != instance->flippedY();
         double across = 0.0, along = 0.0;
         grids.getProfileOffset(type, &across, &along);

@@ -222,7 +222,8 @@ GRep* FamilyInstance::generateCutGRep(const DBView* view, const GenericCutterBas
         return graphics.release();
     if (family->is2d()) {
         if (!type.isPreview())
-            A_WARN_SEVERITY(5, AString::format("Who is getting us here? (id = %d)", getId().getInt()));
+            A_WARN_SEVERITY(5,
+                            AString::format("2d instance without graphics for this view (id = %d)", getId().getInt()));
         return nullptr;
     }
     if (m_oFamInstUserData && m_oFamInstUserData->getBuildFabricationShapeForViewFn(view, this))

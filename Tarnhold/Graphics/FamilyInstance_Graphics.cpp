@@ -243,7 +243,7 @@ GRep* FamilyInstance::generateGraphSchedGRep(const DBView* view, bool* visible, 
         if (Owner<GGroup> cut{m_oFamInstUserData->generateCutGRep(this, view, nullptr, visible)})
             graphics->attachSubNode(std::move(cut));
     if (!graphics || GCopyTrfVisitor(toView).modify(graphics.get()) != Err_Success)
-        return A_WARNED(nullptr, "Failed to created GraphSchedColumn GRep");
+        return A_WARNED(nullptr, "Failed to create GraphSchedColumn GRep");
     if (instanceHasOwnGeometry(this))
         restyleHiddenEdges(*getDocument(), graphics.get());
     setVisible(visible, true);

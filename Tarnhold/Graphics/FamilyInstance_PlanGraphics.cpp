@@ -203,7 +203,7 @@ GRep* FamilyInstance::generateProjectedPlanGRep(const DBViewPlan* view, int cond
         graphics = generateInstanceGRepBase(this, view, skipFabricationShape, isMoved ? &offset : nullptr);
     }
     if (!graphics)
-        return A_WARNED(nullptr, "Failed to created Plan GRep");
+        return A_WARNED(nullptr, "Failed to create Plan GRep");
     if (symbols->numSubNodes() > 0)
         graphics->attachSubNode(std::move(symbols));
     return pretagOrCreateGRep(view, true, skipFabricationShape, std::move(graphics));

@@ -81,7 +81,7 @@ Err getHostFaceOfInst(const FamilyInstance& instance, const Face** face, Trf* tr
         return Err_Failure;
     const Element* host = plane->getRefElem_();
     if (!host || host->getId() != instance.getHostId2Cut())
-        return A_WARNED(Err_Failure, host ? "Who is the host here?" : "No host");
+        return A_WARNED(Err_Failure, host ? "The plane is not on the host" : "No host");
     const GeomRef* ref = getDefiningRef(*plane);
     if (!ref)
         return A_WARNED(Err_Failure, "No defining GeomRef");

@@ -56,7 +56,7 @@ public:
             for (int i = 0; i < solids.size(); ++i) {
                 const bool isInType = !trfs[i].isIdentity(kVecTolerance);
                 if (isInType && !asKindOf<Instance>(candidate)) {
-                    A_WARN("Can't figure it out");
+                    A_WARN("Geometry in a type, but not in an instance");
                     continue;
                 }
                 if (const Face* face = findIn(*solids[i], link ? link->getTrf() * trfs[i] : trfs[i])) {

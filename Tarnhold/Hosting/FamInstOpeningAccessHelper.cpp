@@ -82,7 +82,7 @@ bool invertTrf(const Trf& trf, Trf* inverse) {
     Err err = Err_Success;
     *inverse = trf.invert(&err);
     if (err != Err_Success)
-        A_WARN("Family instance's trf is not invertable.");
+        A_WARN("Family instance's trf is not invertible.");
     return err == Err_Success;
 }
 
@@ -220,7 +220,7 @@ Err FamInstOpeningAccessHelper::classifyProfileAgainstBox(const CurveLoop& profi
     if (loop->transform(toInstance) != Err_Success || estimateCurveLoopBBox(*loop, &ofLoop) != Err_Success ||
         !((instance->getCategoryId() == OST_StructuralFraming && getFramingBox(*instance, toInstance, &box)) ||
           getTypeBox(*instance, &box))) {
-        A_WARN("Why we fail here, I don't know...");
+        A_WARN("Can't compare the profile with the bounding box");
         return Err_Failure;
     }
     const XYZ low = ofLoop.getMin(), high = ofLoop.getMax(), boxLow = box.getMin(), boxHigh = box.getMax();
@@ -248,12 +248,12 @@ Err FamInstOpeningAccessHelper::getBoxCenterAndSize(double* size, XYZOut center)
     const FamilyInstance* instance = getFamilyInstance();
     Outline box;
     if (!instance || !getTypeBox(*instance, &box))
-        return A_WARNED(Err_Failure, "Why we fail here? I don't know...");
+        return A_WARNED(Err_Failure, "No bounding box");
     const XYZ extent = box.getSize();
     const double largest = std::max({extent.x, extent.y, extent.z});
     center = box.getCenter();
     if (largest <= kVecTolerance)
-        return A_WARNED(Err_Failure, "The bounding box of family symbol is so small...");
+        return A_WARNED(Err_Failure, "The bounding box of the family symbol is too small");
     if (size)
         *size = 2.0 * largest;
     center = instance->getTrf().mapPoint(box.getCenter());
@@ -271,7 +271,7 @@ Err FamInstOpeningAccessHelper::getNearestReferencesForSketch(const ADocument* d
         return Err_NotApplicable;
     Outline box;
     if (!getTypeBox(*instance, &box))
-        return A_WARNED(Err_NotApplicable, "Why we fail here, I don't know...");
+        return A_WARNED(Err_NotApplicable, "No bounding box");
     Outline drawn;
     for (int i = 0; i < sketch->getNumCurveElems(); ++i) {
         const GCurve* curve = sketch->getCurveElem(i)->getCurve();
@@ -433,7 +433,7 @@ Err FamInstOpeningAccessHelper::replaceDummyHostOfOpening(ADocument* doc, Openin
     const kvo::Set<ElementId>* replaced = dummies ? *dummies : nullptr;
     if (!replaced || !replaced->count(formerId)) {
         if (!plane || !plane->getRefElemId_().isValid())
-            A_WARN("Aaagh - Opening is ok, but SketchPlane has a dummy!");
+            A_WARN("Opening is ok, but its SketchPlane has a dummy");
         return Err_Success;
     }
     const auto giveUp = [&] {

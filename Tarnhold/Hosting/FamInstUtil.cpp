@@ -28,7 +28,7 @@ void forEachPart(const FamilyInstance& instance, const ADocument* doc, Work work
     for (int i = ids.size() - 1; i >= 0; --i) {
         auto* part = doc->getElementAs<FamilyInstance>(ids[i]);
         if (!part)
-            A_WARN("Where did it go?");
+            A_WARN("Sub-instance is gone");
         else if (part != &instance)
             work(part);
     }

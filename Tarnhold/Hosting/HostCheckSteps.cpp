@@ -82,7 +82,7 @@ Err CheckPositionWRTHostStep::executeOrGetParents(const ControlledDocAccess& doc
         return Err_Success;
     const ElementId hostId = getCarryingHostId(instance);
     if (!hostId.isValid() && !isOnPlane(*instance))
-        return A_WARNED(Err_Success, "What am I doing here?");
+        return A_WARNED(Err_Success, "Instance has neither a host nor a plane");
     if (parents) {
         parents->append(Atom(AtomType::SettledTypeAndTransform, getElementId()));
         if (hostId.isValid())

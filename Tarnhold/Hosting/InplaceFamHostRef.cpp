@@ -46,7 +46,7 @@ void InplaceFamHostSymRef::updateRef(Family* family, int index) const {
     auto* type = doc->getElementAs<HostObjAttr>(dummy->getCookedRefId(doc));
     if (!type || !type->needsCompoundStructure()) {
         A_WARN(type ? "Unexpected HostObjAttr encountered in InplaceFamHostSymRef::updateRef"
-                    : "Don't get caught up in believing the hype / I don't updateRef for this host object type");
+                    : "This host object type has no compound structure to update");
         return;
     }
     CompoundStructure structure = type->getCompoundStructure();

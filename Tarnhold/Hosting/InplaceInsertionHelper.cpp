@@ -197,10 +197,10 @@ Err intersectRayWithFace(const Element* host, int faceId, const XYZ& point, cons
 // ---- The position on the host ------------------------------------------------------------------------------------
 
 // Callers use the helper of an instance without checking that it has one.
-#define A_CHECK_THIS(answer)                                                     \
-    if (!this) {                                                                 \
-        A_WARN("InplaceInsertionHelper::someFunc -- Called with NULL this!!!!"); \
-        return answer;                                                           \
+#define A_CHECK_THIS(answer)                                    \
+    if (!this) {                                                \
+        A_WARN("InplaceInsertionHelper called with NULL this"); \
+        return answer;                                          \
     }
 
 void InplaceInsertionHelper::setTargetRays(const XYZ* target, const XYZ* direction, const XYZ* insertPoint) {

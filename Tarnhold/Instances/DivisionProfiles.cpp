@@ -50,7 +50,7 @@ public:
     Err operator()(ADocument* doc) const override {
         PartMakerMethodToDivideVolumes* method = getMethod(doc, m_maker);
         if (!method || m_widths.empty() || !m_type.isValid())
-            return A_WARNED(Err_Success, "Badly set callback");
+            return A_WARNED(Err_Success, "Invalid callback");
         bool isAnyCreated = false;
         for (double width : std::views::reverse(m_widths))  // in the order of the requests
             if (const ElementId id = create(doc, width); id.isValid()) {
@@ -71,14 +71,14 @@ private:
         XYZ origin;
         FamilyInstance* instance = FamilyInstance::create(doc, origin.data(), m_type);
         if (!instance)
-            return A_WARNED(ElementId(), "An instance was not created - strange");
+            return A_WARNED(ElementId(), "An instance was not created");
         instance->setOwnerElemId(m_maker);
         doc->addElement(instance);
         instance->setInvisible(true);
         const DoubleParameterValue value(width);
         if (!instance->setParameterValue(DIVISION_PROFILE_WIDTH, &value))
             return instance->getId();
-        A_WARN("Very, very strange");
+        A_WARN("The instance has no width");
         doc->deleteElementAndChildren(instance->getId());
         return ElementId();
     }
@@ -145,7 +145,7 @@ void computeDivisionProfileLoops(const CurveLoop* first, const CurveLoop* second
     left->reset();
     right->reset();
     if (!first || first->getNumCurves() == 0 || (second && second->getNumCurves() == 0)) {
-        A_WARN("Abused by bad arguments");
+        A_WARN("Bad arguments");
         return;
     }
     bool intersect = false;
@@ -188,7 +188,7 @@ public:
         for (ElementId id : instances) {
             const auto* instance = m_doc->getElementAs<FamilyInstance>(id);
             if (!instance || instance->getOwnerElemId() != m_maker) {
-                A_WARN("Strange - part maker tries to keep a non-instance or an instance which does not belong to it");
+                A_WARN("Part maker tries to keep a non-instance or an instance which does not belong to it");
                 m_useless.insert(id);
                 continue;
             }
@@ -230,7 +230,7 @@ private:
                 }
             }
         if (isKnown && !isUsed) {
-            A_WARN("Multiple instances with the same width - strange");
+            A_WARN("Multiple instances with the same width");
             m_useless.insert(instance.getId());
         }
         return isKnown;
@@ -251,7 +251,7 @@ Err DLLAccess_TarnholdImpl::updateDivisionProfilesOfPartMaker(ADocument* doc, El
                                                               double tolerance, int mostInstances) {
     *kind = 0;
     if (!doc || !typeId.isValid() || requests->empty())
-        return A_WARNED(Err_InvalidInput, "Abused by bad arguments");
+        return A_WARNED(Err_InvalidInput, "Bad arguments");
     PartMakerMethodToDivideVolumes* method = getMethod(doc, makerId);
     if (!method || !getDivisionProfileKind(doc->getElement(typeId), kind))
         return A_WARNED(Err_InvalidInput,

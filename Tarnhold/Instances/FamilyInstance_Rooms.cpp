@@ -122,7 +122,7 @@ static XYZ getRoomPoint(const FamilyInstance& instance) {
 
 void FamilyInstance::getTestPointForRoomRelationChecks(RoomRelationType::Enum relation, XYZOut point) const {
     if (relation != RoomRelationType::Containing) {
-        A_WARN("Someday I will support the remaining room relation types here, but not today");
+        A_WARN("Room relation type not supported");
         return;
     }
     point = getRoomPoint(*this);

@@ -46,7 +46,7 @@ void addParametrizedValues(const FamilyInstance& nested, FamilyParams* params) {
         if (!isInstance)
             A_WARN("This is not an instance param");
         else if (params->addParam(doc, id, value) != Err_Success)
-            A_WARN("Now what's wrong!");
+            A_WARN("Failed to add instance param");
     }
 }
 
@@ -290,7 +290,7 @@ private:
         for (const auto& [id, index] : super->getSubInstTable()) {
             const bool isNew = descriptors.count(index) && known.insert(index).second;
             if (!isNew && descriptors.count(index))
-                A_WARN("Oops - duplicates subinstance found - will remove it");
+                A_WARN("Duplicate subinstance found - will remove it");
             if (!isNew)
                 forgotten.push_back(id);
         }
@@ -304,7 +304,7 @@ private:
     static bool create(ADocument* doc, FamilyInstance* super, int index, const FamSubInstDescriptor& descriptor) {
         Owner<FamilyInstance> created(createSubInstFromDescriptor(descriptor, doc, super));
         if (!created)
-            return A_WARNED(false, "Failed to created subinstance");
+            return A_WARNED(false, "Failed to create subinstance");
         const ElementId id = doc->reserveSequentialIds(1);
         super->getSubInstTableFW()[id] = index;
         FamilyInstance* part = created.release();

@@ -115,7 +115,7 @@ bool syncCurve(FamilyInstance& part, const FamSubInstDescriptor& descriptor, con
         return A_WARNED(false, "No curve driver");
     Owner<GCurve> curve = descriptor.m_oGCurve->copy();
     if (curve->transform(super->getTrf()) != Err_Success)
-        return A_WARNED(false, "Failed to transform driveing GCurve for sub-instance");
+        return A_WARNED(false, "Failed to transform driving GCurve for sub-instance");
     part.preTouch();
     kvo::Set<Atom> changed;
     driver->setCurve(&part, std::move(curve), false, true, nullptr, &changed);

@@ -54,7 +54,7 @@ public:
 
     Err build() {
         if (getElemIndexInEndInfoList(m_member->getId(), m_joined, &m_ownIndex))
-            return A_WARNED(Err_Failure, "Why isn't this beam in the geom End Infos");
+            return A_WARNED(Err_Failure, "The beam is not in the geom end infos");
         if (const Err err = findNeighbours())
             return err;
         bool isWall = false;

@@ -29,8 +29,7 @@ void SkippedStructuralJoinsWarning::takeMessageId(SkippedStructuralJoinsWarning&
     } else if (id == 32812) {
         warning.m_failureId = AutoJoinFailures::UnexpectedJoinFailure;
     } else if (id > 0) {
-        A_WARN(AString::format(
-            "Deprecated error message id : %d. Please veriry, temprorary convrt to AutoJoinFailures::Unknown", id));
+        A_WARN(AString::format("Deprecated error message id %d, converted to AutoJoinFailures::Unknown", id));
         warning.m_failureId = AutoJoinFailures::Unknown;
     }
 }
@@ -62,7 +61,7 @@ int SkippedStructuralJoinsWarning::internalCompare(const PostedWarning* other) c
 
 FailureMessage* SkippedStructuralJoinsWarning::createBasicFailureMessage(const ControlledConstDocAccess&, bool) const {
     if (m_nArgCount < 0 || m_nArgCount > 2)
-        return A_WARNED(nullptr, "bad error post in SkippedStructuralJoinsWarning::postWarning()--please fix");
+        return A_WARNED(nullptr, "Bad error post in SkippedStructuralJoinsWarning::postWarning()");
     auto* message = new FailureMessage(m_failureId, kvo::Set<ElementId>{m_fromId, m_toId});
     if (m_nArgCount == 1)
         message->setMessageString(m_strArg1);

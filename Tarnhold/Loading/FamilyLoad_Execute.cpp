@@ -467,7 +467,7 @@ void FamilyLoad::makeTypes() {
 void FamilyLoad::makeOnlyType() {
     if (isOnlyPartRequested() || m_existingByName.count(m_loaded->getName()))
         return;
-    A_WARN("Obsolete path - how come we are here?");
+    A_WARN("Obsolete path");
     FamilySymbol* type =
         getTypes().isEmpty() ? m_loaded->createSymbol() : createNamedFamilySymbol(m_loaded, getTypes()[0]);
     AString name;
@@ -497,7 +497,7 @@ void FamilyLoad::findDefaultTypeOfReload() {
         return;
     m_goodType = m_host->getElementAs<FamilySymbol>(m_existingByName.begin()->second);
     if (!m_goodType)
-        A_WARN("Still failed to obtain a descent Symbol");
+        A_WARN("Still no valid symbol");
 }
 
 bool FamilyLoad::settleCategoryDefaults() {

@@ -64,7 +64,7 @@ public:
         for (ElementId id : m_settled) {
             const Element* const* found = kvo::find(m_elements, id);
             if (!found) {
-                A_WARN("Someone is trying to delete sth that is not even in the Family Document!");
+                A_WARN("Can't delete an element that is not in the family document");
                 continue;
             }
             if (!(*found)->isInAFamily() || (*found)->getFamilyId() == m_family->getId())

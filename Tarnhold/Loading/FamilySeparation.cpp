@@ -227,7 +227,7 @@ private:
             if (auto* family = m_doc->getElementAs<Family>(id))
                 addNestedFamilies(family, &toSeparate, &visited);
             else
-                A_WARN(m_isForImport ? "Invalid family" : "Family has evaporated!");
+                A_WARN(m_isForImport ? "Invalid family" : "Family is missing");
         }
         if (isReported)
             dbgOut().printf("SortingFamiliesForSeparation: End\n");

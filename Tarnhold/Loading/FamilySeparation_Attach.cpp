@@ -114,9 +114,9 @@ void Attachment::settleExposedElements() {
             else if (!owner.isValid() || owner == m_big->getOwnerFamilyId())
                 continue;
             else if (owner == m_family->getId())
-                A_WARN("Nested member belongs to the bigger family - fine, I guess.");
+                A_WARN("Nested member belongs to the bigger family.");
             else if (canFamilyBeSeparated(nested, true) && owner != nested->getId())
-                A_WARN("Nested member belongs to an unrelated Family - this is a mess.");
+                A_WARN("Nested member belongs to an unrelated Family.");
             else
                 addNewElementToFamily(m_big, m_family, memberId);
         }

@@ -72,7 +72,7 @@ bool isGrowthBySeparationDumped() {
 
 void debugDumpCompareElemCountData(const Data& before, const Data& after, ADumpContext& out) {
     if (!isGrowthBySeparationDumped()) {
-        A_WARN("Who called debugDumpCompareElemCountData() without enabling the debug mode?");
+        A_WARN("debugDumpCompareElemCountData() was called without enabling the debug mode");
         return;
     }
     compareTotals(before, after, out);

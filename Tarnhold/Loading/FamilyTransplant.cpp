@@ -197,7 +197,7 @@ void Transplant::settleOwnership() {
         const ElementId familyId = element->getFamilyId();
         if (m_projectWide.count(oldId)) {
             if (familyId.isValid() && familyId != family->getId() && !m_sharedOnes.count(oldId))
-                A_WARN("something family doesn't own is in funny family");
+                A_WARN("An element that the family doesn't own belongs to another family");
             if (m_sharedOnes.count(oldId) && familyId.isValid() && familyId != family->getId())
                 continue;  // a member of the shared family
             if (hostFamily)

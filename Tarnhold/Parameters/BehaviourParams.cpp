@@ -98,7 +98,7 @@ Err writeVisibility(FamilyInstance* instance, const ParameterValue& value) {
         return Err_Success;
     constexpr bool isModel = Type == FamElemVisType::Model;
     if (visibility.has(FamElemVisibility::Bit::Model) != isModel) {
-        A_WARN("They are asking me to set the wrong type visibility - fixing!");
+        A_WARN("Wrong type of visibility - fixing!");
         visibility.set(FamElemVisibility::Bit::Model, isModel);
     }
     instance->setVisibility(visibility);

@@ -43,7 +43,7 @@ Err FamParamAccess::getParamVal(ElementId paramId, ParamStorage* value, bool* al
     for (int i = m_ids.size() - 1; i >= 0; --i) {
         const Element* element = m_doc->getElement(m_ids[i]);
         if (!element) {
-            A_WARN("Element deleted, looks like!");
+            A_WARN("Element deleted");
             continue;
         }
         const ParamDef* def = ::getParamDef(m_doc, paramId);
@@ -98,7 +98,7 @@ Err FamParamAccess::setParamVal(ElementId paramId, const ParamStorage& value) co
     for (int i = m_ids.size() - 1; i >= 0; --i) {
         Element* element = m_doc->getElement(m_ids[i]);
         if (!element) {
-            A_WARN("Element deleted, it would seem!");
+            A_WARN("Element deleted");
             continue;
         }
         FamilySymbol* type = asKindOf<FamilySymbol>(element);

@@ -223,7 +223,7 @@ void famParamsAddDeletionParentsForSync(const kvo::Map<ElementId, ForeignElemRef
         if (const Element* element = doc->getElement(id))
             element->addDeletionParentsToSets(nullptr, &parents, nullptr, &parents);
         else
-            A_WARN("Where did this Small Elem disappear?");
+            A_WARN("Small Elem is gone");
     }
     params.addDeletionParentsOrCheck(&parents);
     for (ElementId id : parents)

@@ -139,7 +139,7 @@ void ParamSetReconciler::collect() {
             ParamStorage value;
             const Err err = params.getParam(m_doc, id, &value, nullptr);
             if (err != Err_Success && err != Err_NoValue)
-                A_WARN("getParam() unexpetedly failed");
+                A_WARN("getParam() unexpectedly failed");
             else if (m_firsts.emplace(id, First{set, value}).second)
                 m_ownNames.emplace(def->getName(), id);
         }

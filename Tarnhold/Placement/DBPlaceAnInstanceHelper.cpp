@@ -123,7 +123,7 @@ Err DBPlaceAnInstanceHelper::snapPoint(const XYZ& point, const XYZ& viewDirectio
     if (!instance || !findOtherHost(*instance, point, &hostId, &baseHeight))
         return Err_Failure;
     if (getDBView())
-        A_WARN("never happens in tests???");
+        A_WARN("Unexpected view");
     const DBSnapPointPlaceAnInstanceHelper snap(getDBView(), m_insertIds, getADoc(), getADoc()->getElement(hostId),
                                                 m_defaultElevation, m_minDepth, getModelPickEps(), baseHeight,
                                                 0.5 * m_minHeight, m_isDefaultElevationForced,

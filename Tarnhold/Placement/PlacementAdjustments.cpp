@@ -245,7 +245,7 @@ void getInsertTestPoints(const FamilyInstance* instance, const HostObj* host, co
     if (!instance->hasActiveSymbol())
         return;
     if (!host) {
-        A_WARN("Meaningless call to a strange function");
+        A_WARN("No host");
         return;
     }
     const WallCutoutGStepBase* step = WallCutoutGStepBase::find(host, instance->getId());

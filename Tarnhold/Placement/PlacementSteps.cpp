@@ -133,7 +133,7 @@ private:
                 post(FamilyFailures::FrozenBecauseMonitorRelationshipGone, instance);
                 break;
             default:
-                A_WARN("I don't know why this point on face driver is frozen; could not post a warning");
+                A_WARN("Point on face driver is frozen for an unknown reason; could not post a warning");
         }
         return true;
     }

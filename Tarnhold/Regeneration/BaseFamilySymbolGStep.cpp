@@ -55,7 +55,7 @@ Err BaseFamilySymbolGStep::regen(Element* element) {
         const UntouchableElementHolder typeStays(doc, type->getId()), ownerStays(doc, type->getFamilyId());
         result = data->execute();
         if (link.get() != type)
-            return A_WARNED(Err_Failure, "The FamSym has shifted: <this> is likely junk - crash in the making!");
+            return A_WARNED(Err_Failure, "The FamSym was replaced while it was regenerated");
     }
     return storeParallelExecutionResult(type, data.get(), result.get());
 }

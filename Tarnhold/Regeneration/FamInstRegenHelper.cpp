@@ -149,7 +149,7 @@ public:
         if (InstanceRegenHelper::allowAtomToBeTouched(doc, atom, atoms))
             return true;
         if (!m_instance->isElementGroupMember())
-            return A_WARNED(false, "This function should only only be called for group members");
+            return A_WARNED(false, "This function should only be called for group members");
         if (isOneOf(atom.getType(), kOwnInGroups) ||
             (atom.getType() == AtomType::GeomStep && isAboutOthers(*m_instance, atom.getOtherData())))
             return true;

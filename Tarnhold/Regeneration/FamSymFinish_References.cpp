@@ -57,7 +57,7 @@ Owner<Plane> bendRefPlane(const GeometryBender& bender, const Plane& plane, cons
     for (int corner = 0; !envelope.isEmpty() && corner < 4; ++corner) {
         XYZ point = plane.toPoint(envelope.getCorner(corner));
         if (bender.mapPoint(point, &point) != Err_Success)
-            A_WARN("Can't project enevlope corner on bent plane");
+            A_WARN("Can't project envelope corner on bent plane");
         bent->updateEnvelopeForPnt(bent->toUV(point));
     }
     return bent;

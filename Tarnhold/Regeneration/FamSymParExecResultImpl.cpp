@@ -23,7 +23,7 @@ void FamSymParExecResultImpl::applyReplayItemsToMaster(FamilySymbol* master) {
     if (!master)
         return;
     if (master->isASlave())
-        A_WARN("This aint no master!");
+        A_WARN("Not a master");
     if (m_oReplayItemsHolder)
         m_oReplayItemsHolder->storeOnSymbol(master);
 }

@@ -54,7 +54,7 @@ void checkCutRefsAgainstInPlaceParents(const Family* family, const FamilySymbol*
         kvo::Set<ElementId> parents, secondary;
         ref->addDeletionParents(nullptr, type->getDocument(), &parents, nullptr, &secondary);
         if (std::none_of(parents.begin(), parents.end(), [&](ElementId id) { return inPlaceParents.contains(id); }))
-            A_WARN("Some cut refs are not among the setOfInPlaceTotalParentIds - CRASH brewing!");
+            A_WARN("Some cut refs are not among the setOfInPlaceTotalParentIds");
     };
     int refIndex = -1;
     for (int i = type->getNumCuts() - 1; i >= 0; --i) {

@@ -71,7 +71,7 @@ Err FamilySymbol::getSymStretchLine(GLine* line) const {
     });
     if (!isOfReference) {
         if (isASlave()) {
-            A_WARN_SEVERITY(5, "Stretcheable slave without FamilyRefs");
+            A_WARN_SEVERITY(5, "Stretchable slave without FamilyRefs");
             return Err_NotApplicable;
         }
         if (family->getDefaultStretchLine(line))

@@ -99,7 +99,7 @@ void GenericElemXCopyCore::addElemToADoc(ADocument* destination, IdMap* map) {
     addGraphics(destination, *m_oElementAndGRep, id, source, *map, options);
     auto* type = destination->getElementAs<FamilySymbol>(id);
     if (!type) {
-        A_WARN("GenericElemXCopyCore normally expects a FamSym - probably all is fine though.");
+        A_WARN("GenericElemXCopyCore normally expects a FamSym.");
         return;
     }
     if (PartitionHelper* helper = type->getPartitionHelper())

@@ -39,7 +39,7 @@ FamilySymbolRegenUndoAndFailureSwapper::FamilySymbolRegenUndoAndFailureSwapper(A
         tracking->startTracking();
         tracking->clearTrackedIds();
     } else if (keepsTypes(doc)) {
-        A_WARN("Fail to get FamilySymbolTracking. Please don't continue");
+        A_WARN("Failed to get FamilySymbolTracking");
     }
 }
 

@@ -65,8 +65,7 @@ Err AdjustFamilyParamsStep::executeOrGetParents(const ControlledDocAccess& doc, 
     if (!defaults || type->getParams().areParamsSimilar(*defaults))
         return Err_Success;
     if (!doc->partitionsEnabled() && !doc->isLoading())
-        A_WARN_SEVERITY(
-            5, "Strange - this code was expected to exec only in Workset merge cases: " + getStatusPromptName(type));
+        A_WARN_SEVERITY(5, "Only expected when merging worksets: " + getStatusPromptName(type));
 
     FamilyParams* params = type->getParamsForWrite();
     params->makeParamsSimilar(doc, *defaults);

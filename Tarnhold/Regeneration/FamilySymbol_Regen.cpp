@@ -208,7 +208,7 @@ Err FamilySymbol::finishOrGetParents(Arr<Atom>* parents) {
     if (drawsModel)
         generateFamilySymbolModelGRep();  // completes the existing graphics
     if (const Cell* marker = getFamilySubstitutionMarkerCell(this)) {
-        A_WARN("FamilySubstitutionMarkerCell found in regenerating FamSym - not cool! Will remove it.");
+        A_WARN("FamilySubstitutionMarkerCell found in regenerating FamSym. Will remove it.");
         removeCell(marker);
     }
     return InsertableObj::finishOrGetParents(nullptr);

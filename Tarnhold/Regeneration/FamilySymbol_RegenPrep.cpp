@@ -90,14 +90,14 @@ Owner<FamSymProxy> makeProxy(const FamilySymbol& type, const Family& family) {
     for (const FamilyRef* ref : type.getFamilyRefs()) {
         Owner<FamilyRef> copy = ref ? ref->copy4UpdateRef(doc) : nullptr;
         if (!copy) {
-            A_WARN("FamilyRef missing frmo FamSym");
+            A_WARN("FamilyRef missing from FamSym");
             continue;
         }
         if (!family.isInPlace()) {
             kvo::Set<ElementId> parents, secondary;
             copy->addDeletionParents(nullptr, doc, &parents, nullptr, &secondary);
             if (std::any_of(parents.begin(), parents.end(), [](ElementId id) { return id.isValid(); }))
-                A_WARN("FamilyRef carries ElementIds accross ADocs!");
+                A_WARN("FamilyRef carries ElementIds across ADocs!");
         }
         proxy->m_famRefs.append(std::move(copy));
     }

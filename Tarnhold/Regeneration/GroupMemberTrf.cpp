@@ -47,7 +47,7 @@ bool hasFewPlacementPoints(const FamilyInstance& instance) {
     int count = -1;
     const bool canFlip = Utils::canInstanceBeFlipped(&instance);
     if (!canFlip)
-        A_WARN("Can't flip this instance. Who change this logic");
+        A_WARN("Can't flip this instance");
     else if (Utils::getNumberOfPlacementPoints(&instance, &count) != Err_Success || count < 0)
         A_WARN("No placement points?");
     return count < 3;

@@ -157,7 +157,7 @@ void computeHostLayerClosures(const Family& family, const FamSymProxy& proxy, Fa
     forEachLayeredWall(family, [&](VWall& wall) {
         const auto* line = asKindOf<const GLine>(wall.getCurve_());
         if (!line) {
-            A_WARN("Don't like ArcWalls - skipping");
+            A_WARN("ArcWalls not supported - skipping");
             return;
         }
         CompoundStructure structure;

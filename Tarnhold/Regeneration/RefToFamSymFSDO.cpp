@@ -117,7 +117,7 @@ void visitContentDocObjects(const FamilyDocument& content, const AddParentsFuncA
     for (int i = owner->getNumFamSymDepObjs() - 1; i >= 0; --i) {
         const FamSymDepObj* object = owner->getFamSymDepObj(i);
         if (!object)
-            A_WARN("FSDO gone fishing!");
+            A_WARN("FSDO is gone");
         if (!object || !ask(*object, inside))
             continue;
         Owner<FamSymDepObj> copy;

@@ -172,7 +172,7 @@ XYZ chooseReferenceAxis(const XYZ& a, const XYZ& b) {
     for (const XYZ& axis : {XYZ(0, 0, 1), XYZ(0, 1, 0), XYZ(1, 0, 0)})
         if (!vecsAreParallel(a, axis) && !vecsAreParallel(b, axis))
             return axis;
-    A_WARN("Analytical Model: Can not find not parallel vector. It should never happen!");
+    A_WARN("Analytical Model: no vector that is not parallel");
     return {1, 0, 0};
 }
 
@@ -180,7 +180,7 @@ XYZ chooseReferenceAxis(const XYZ& a, const XYZ& b) {
 XYZ perpendicularComponent(const XYZ& chord, const XYZ& reference) {
     XYZ square = vecCross(vecCross(chord, reference), chord);
     if (vecUnit(&square))
-        A_WARN("Analytical vectors are parallel. It should never happen!");
+        A_WARN("Analytical vectors are parallel");
     return square;
 }
 

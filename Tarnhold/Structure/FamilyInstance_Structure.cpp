@@ -71,7 +71,7 @@ void FamilyInstance::setStructType(StructuralType::Enum structType, bool slanted
     if (!family->isCrvDriven() && !(slantedColumn && isColumn))
         return;
     if (m_pCurveDriver) {
-        A_WARN("Huh - Curve Driver is already set?!");
+        A_WARN("Curve driver is already set");
         return;
     }
     acquireCurveDriver(

@@ -39,7 +39,7 @@ Err FootingAnalyticalHelper::regen(AnalyticalRegenHelper* watcher, GeomStep* ste
         return Err_Success;
     }
     if (!AnalyticalModel::getModelFromElem_(footing))
-        return A_WARNED(Err_Success, "AnalyticalModel element is missing for analytical footing. How it happen?");
+        return A_WARNED(Err_Success, "AnalyticalModel element is missing for analytical footing.");
     const XYZ at = footing->getComputedInstOrigin();
     const double half = 10 * TessEpsCntrl().getShortCurveEps();
     Owner<GCurve> mark(new GLine(at - XYZ(half, half, 0), at + XYZ(half, half, 0)));

@@ -161,11 +161,10 @@ OwnerArr<GCurve> Model::getCurvesImpl_(const AnalyticalModelOptions& options) co
     const FamilyInstance* instance = getFamilyInstance();
     if (!instance)
         A_WARN(
-            "Can't access to FamilyInstance element which is Physical Model of "
+            "Can't access the FamilyInstance that is the physical model of "
             "AnalyticalModelFamilyInstanceNonStructural");
     else if (!isInPlace(instance))
-        A_WARN(
-            "How AnalyticalModelFamilyInstanceNonStructural is in FamilyInstance that is not inPlace? Is it correct?");
+        A_WARN("AnalyticalModelFamilyInstanceNonStructural in a FamilyInstance that is not in-place");
     else if (const Step* step = options.isLinksOnly() ? nullptr : getAnalyticalModelFamilyInstanceNonStructuralGStep())
         for (const GCurve* curve : step->getAnalyticalCurves())
             curves.append(copyCurve(*curve));

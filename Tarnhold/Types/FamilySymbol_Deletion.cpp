@@ -288,7 +288,7 @@ void FamilySymbol::updateGraphicsForDeletion(const kvo::Closure1<ElementId, bool
 void FamilySymbol::updateLightsForDeletion(const kvo::Closure1<ElementId, bool>& isDeleted) {
     for (int i = m_lightSrcParamIds.size() - 1; i >= 0; --i)
         if (m_lightSrcParamIds[i].getInt() >= 0 && isDeleted(m_lightSrcParamIds[i])) {
-            A_WARN("Slightly unexpected deletion of light a source");
+            A_WARN("Slightly unexpected deletion of a light source");
             preTouch();
             m_lightSrcParamIds.removeAt(i);
             m_lightSrcGReps.removeAt(i);
@@ -296,7 +296,7 @@ void FamilySymbol::updateLightsForDeletion(const kvo::Closure1<ElementId, bool>&
         }
     for (ParamStorage& value : m_lightSrcValues)
         if (isElementValue(value) && isDeleted(value.getElemId())) {
-            A_WARN("Slightly unexpected deletion of light a source value");
+            A_WARN("Slightly unexpected deletion of a light source value");
             preTouch();
             value = ParamStorage(ElementId());
         }

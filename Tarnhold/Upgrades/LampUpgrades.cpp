@@ -135,7 +135,7 @@ void upgradeLamp(FamilySymbol& type) {
         return;
     for (const auto& [old, current] : kSpotAngles) {
         if (!params.lookup(old)) {
-            A_WARN("Oh come on - where is this parameter!");
+            A_WARN("Parameter not found");
             continue;
         }
         params.deleteParamRaw(current);

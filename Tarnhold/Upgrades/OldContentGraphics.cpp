@@ -214,7 +214,7 @@ static const Upgrade kOutsideRefs(
                 A_WARN_SEVERITY(
                     5,
                     "There is already a dedicated upgrader InvalidateMissingAndCrossRefsInImportSymbolGRepUpgrader to "
-                    "deal with invalid element ids in ImportSymbol GRep. Why not work?");
+                    "deal with invalid element ids in ImportSymbol GRep");
                 continue;
             }
             if (element->hasGeomSteps())

@@ -24,7 +24,7 @@ class FamilyHostCutoutGStep : public WallCutoutGStepBase {
     A_CLASS(FamilyHostCutoutGStep)
 public:
     Err regen(Element*) override {
-        A_WARN("I am extinct!");
+        A_WARN("Obsolete GStep");
         return Err_Failure;
     }
 
@@ -137,7 +137,7 @@ WallCutoutGStep* replaceByToday(Element& host, const WallCutoutGStepBase& old) {
     const unsigned before = GeomHistUpgraderAccess::getVersion(old);
     const unsigned version = !ofVoid ? before * 64 : ofVoid->keepsFaces() ? before * 8 : before * 8 | 32;
     if (version >= 128)
-        A_WARN("Messed up the version");
+        A_WARN("Invalid version");
     Owner<WallCutoutGStep> today(new WallCutoutGStep(&host, old.getInsertId(), old.isExplicit()));
     today->assignBitFlags(old.getBitFlags());
     today->setGeneratorId(old.getId());

@@ -27,7 +27,7 @@ bool isMiddle(const Element* datum, int axis) {
         return false;
     const bool isAlongAxis = vecGetBaseIndex(plane->getFrame().mapVector({0, 0, 1})) == axis;
     if (!isAlongAxis)
-        A_WARN("Wierd RefPlane normal");
+        A_WARN("Unexpected RefPlane normal");
     return isAlongAxis;
 }
 

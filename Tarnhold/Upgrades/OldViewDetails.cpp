@@ -70,14 +70,14 @@ private:
             members[from->getMemberIndex(id)] = id;
         const ElementId typeId = attached.getTypeId();
         if (m_gathra.dissolve(&m_doc, attached.getId()) != Err_Success) {
-            A_WARN("Error ungrouping - clueless!");
+            A_WARN("Error ungrouping");
             return;
         }
         m_absorbedTypes.insert(typeId);
         for (const auto& [index, id] : members)
             to->addMember(id);
         if (to->makeConsistent(&m_doc) != Err_Success)
-            A_WARN("Group makeConsistent failed - good luck!");
+            A_WARN("Group makeConsistent failed");
     }
 
     ADocument& m_doc;

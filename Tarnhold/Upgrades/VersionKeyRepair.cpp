@@ -53,7 +53,7 @@ void takeOverVersionKeys(ADocument& contentDoc, const NewVersionKeys& keys) {
         } else if (const GUIDvalue* key = kvo::find(keys.byContentDoc, family->getFamilyDocument()->getGUID())) {
             family->setFamDocGUID(*key);
         } else if (keys.oldOnes.count(family->getFamDocGUID())) {
-            A_WARN("Non-separated shared family with bad version GUID - I was hoping to never see this");
+            A_WARN("Non-separated shared family with bad version GUID");
             family->setFamDocGUID(GUIDvalue::createNew());
         }
     }
