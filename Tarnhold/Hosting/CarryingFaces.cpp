@@ -136,6 +136,14 @@ const Face* findCarryingFace(const FamilyInstance& instance, Trf* fromFace) {
                : nullptr;
 }
 
+// Whether the component that supports the instance no longer has the face, for instance because it has fewer shelves.
+bool isFaceGone(const FamilyInstance& instance) {
+    const SketchPlane* plane = isOnPlane(instance) ? getWorkPlane(instance) : nullptr;
+    const GeomRef* ref = plane ? getDefiningRef(*plane) : nullptr;
+    const auto* carrier = ref ? asKindOf<FamilyInstance>(plane->getRefElem_()) : nullptr;
+    return carrier && !getGNodeFromGeomRef(carrier, *ref);
+}
+
 // The corners of the instance's outline, projected to the face.
 std::array<XYZ, 4> projectOutlineOnto(const Plane& plane, const FamilyInstance& instance, const Trf& toFace) {
     const Trf trf = toFace * instance.getTrf(), onFace = plane.getFrame();
@@ -183,7 +191,9 @@ bool isBesideFace(const FamilyInstance& instance) {
         return isBesideWall(instance, *wall);
     Trf fromFace;
     const Face* face = findCarryingFace(instance, &fromFace);
-    const auto* plane = face ? asKindOf<Plane>(face->getSurface()) : nullptr;
+    if (!face)
+        return isFaceGone(instance);
+    const auto* plane = asKindOf<Plane>(face->getSurface());
     const Trf toFace = fromFace.invert();
     if (!plane || face->isPntWithinFace(toFace.mapPoint(getPlaceOnPlane(instance)), kVecTolerance))
         return false;

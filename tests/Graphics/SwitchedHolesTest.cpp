@@ -1,8 +1,9 @@
-// Parts that are hidden in a type must not cut the wall or emit light.
+// Parts that are hidden in a type must not cut the wall, emit light or carry signs.
 #include "Kernova/FamilyContent/ImposterLight.h"
 #include "Kernova/Forms/ComplexOpening.h"
 #include "Kernova/Forms/Opening.h"
 #include "TovelDB/Parameters/PEP.h"
+#include "TovelDB/Transactions/DocFailures.h"
 #include "tests/Graphics/DrawingOffice.h"
 
 namespace {
@@ -81,6 +82,23 @@ TEST_F(SwitchedHolesTest, LampHiddenByATypeGivesNoLight) {
             place(asKindOf<FamilySymbol>(findType("Desk", type)), {}), &lights);
         EXPECT_EQ(lights.size(), number) << type;
     }
+}
+
+TEST_F(SwitchedHolesTest, HidingTheShelfBehindASignShowsAWarning) {
+    const FamilySymbol* signs = load("Sign", OST_GenericModel, [](FamilyAuthor& author) {
+        author.family->setWorkPlaneBased(true);
+        author.addBlock({0, 0, 0}, {100, 20, 5});
+    });
+    load("Rack", OST_Furniture, [](FamilyAuthor& author) {
+        author.addBlock({0, 0, 0}, {1000, 400, 30});
+        addTypes(author, author.addBlock({0, 0, 500}, {1000, 400, 530}));
+    });
+    FamilyInstance* rack = place(asKindOf<FamilySymbol>(findType("Rack", "Two")), {});
+    change([&] { EXPECT_TRUE(Drawing::place(signs, at(500, 0, 510), rack)) << reason.c_str(); });
+    EXPECT_TRUE(doc.getFailures()->getShown().empty());
+    change([&] { rack->changeTypeIdInternal(findType("Rack", "One")->getId(), nullptr, false); });
+    ASSERT_EQ(doc.getFailures()->getShown().size(), 1u);
+    EXPECT_TRUE(doc.getFailures()->getShown()[0].text.contains("outside the face"));
 }
 
 }  // namespace
