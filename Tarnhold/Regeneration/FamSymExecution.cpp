@@ -27,6 +27,7 @@
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/DrivenTransaction.h"
+#include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/IFailuresPreprocessor.h"
 #include "TovelDB/Transactions/UndoItemList.h"
 
@@ -48,6 +49,7 @@ protected:
 
 private:
     static Arr<FailureMessageAccessor> getErrors(const FailuresAccessor& accessor);
+    void recordWarnings(const FailuresAccessor& accessor);
     FailureProcessingResult::Enum giveUp(const Arr<FailureMessageAccessor>& errors);
 
     FamSymParExecErrStatus* m_status;
@@ -64,10 +66,7 @@ FailureProcessingResult::Enum ProcessFamilyRegenErrors::preprocessFailures_(Fail
     }
     if (accessor->getSeverity() > FailureSeverity::Error)
         return giveUp(accessor->getFailureMessages(accessor->getSeverity()));
-    for (const FailureMessageAccessor& warning : accessor->getFailureMessages(FailureSeverity::Warning))
-        if (const AString text = warning.getDescriptionText();
-            warning.getFailureDefinitionId() == FamilyLocksGiveWay && !m_status->m_unresolvableErrors.contains(text))
-            m_status->m_unresolvableErrors.append(text);
+    recordWarnings(*accessor);
     const Arr<FailureMessageAccessor> errors = getErrors(*accessor);
     if (errors.empty())
         return FailureProcessingResult::Continue;
@@ -87,6 +86,17 @@ FailureProcessingResult::Enum ProcessFamilyRegenErrors::preprocessFailures_(Fail
     accessor->resolveFailures(resolvable);
     m_shouldRetry = true;
     return FailureProcessingResult::Resolved;
+}
+
+// Includes those about nested types, which may lack parts themselves.
+void ProcessFamilyRegenErrors::recordWarnings(const FailuresAccessor& accessor) {
+    constexpr FailureDefinitionId kRecorded[] = {FamilyLocksGiveWay, GeneralFailures::UnresolvableErrorInFamilyWarn,
+                                                 GeneralFailures::ErrorInSymbolFamilyResolved};
+    for (const FailureMessageAccessor& warning : accessor.getFailureMessages(FailureSeverity::Warning))
+        if (const AString text = warning.getDescriptionText();
+            std::count(std::begin(kRecorded), std::end(kRecorded), warning.getFailureDefinitionId()) &&
+            !m_status->m_unresolvableErrors.contains(text))
+            m_status->m_unresolvableErrors.append(text);
 }
 
 // After these warnings, content keeps its previous shape. Here that would be the shape of another type, so they count

@@ -399,3 +399,37 @@ TEST_F(TypeValuesTest, TypeThatBreaksALockIsReported) {
     EXPECT_NE(takeMessages().find("locked distance"), std::string::npos);
     EXPECT_NEAR(sizeOf(findType("Desk:A")).x, 6, 1e-9);
 }
+
+// A row of desks in a room, next to a block of volume 1. Their height is that of the row, and the room's.
+struct NestedValuesTest : TypeValuesTest {
+    FamilyInstance* room = nullptr;
+
+    NestedValuesTest() {
+        Desk desk;
+        desk.addSize("A", 2);
+        FamilyDraft row;
+        FamilyInstance* first = nest(row, desk, "Desk");
+        row.change([&] {
+            const ElementId sizes[] = {row.addLength("X", 1), row.addLength("Y", 1), row.addLength("Z", 1)};
+            row.addBox(sizes[0], sizes[1], sizes[2]);
+            BaseArray::create(&row.doc, {first->getId()}, Trf::translation({3, 0, 0}), 3);
+        });
+        nest(draft, row, "Row");
+        EXPECT_EQ(load(draft, "Room"), Err_Success);
+        room = place("Room:A");
+        EXPECT_EQ(takeMessages(), "");
+    }
+    FamilyInstance* nest(FamilyDraft& outer, FamilyDraft& part, const char* name) const {
+        EXPECT_EQ(load(&outer.doc, part.doc, name), Err_Success);
+        ElementId height;
+        outer.change([&] { height = outer.addLength("Height", 3, true); });
+        FamilyInstance* nested = outer.nest(findType(outer.doc, (std::string(name) + ":A").c_str()), "Height", height);
+        outer.addType("A");
+        return nested;
+    }
+};
+
+TEST_F(NestedValuesTest, MissingPartsOfPartsAreReported) {
+    EXPECT_EQ(set(room, "Height", 0.0), Err_Success);
+    EXPECT_NE(takeMessages().find("Type \"Desk : A\" can't be made"), std::string::npos);
+}
