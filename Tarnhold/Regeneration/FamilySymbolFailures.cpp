@@ -7,6 +7,7 @@
 #include "Ostrel/Journal.h"
 #include "Ostrel/VecOps.h"
 #include "Regeneration/FamSymParExecResult.h"
+#include "Replico/DLLAccess_Replico.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElementNames.h"
@@ -110,6 +111,8 @@ Err reportFailedRegen(FamilySymbol* type, const FamSymParExecErrStatus& status) 
     ADocument* doc = failed.doc;
     const ADocument* familyDoc = type->getADocument();
     const bool isPartOfTrial = familyDoc && familyDoc->getRegenStepRepository()->getRegeneratingFamilyId().isValid();
+    if (isPartOfTrial)  // copies are updated later, and would fail in the same way
+        DLLAccess_Replico::getInstance().addCopiesOf(familyDoc, &failed.ids);
     if (doc && doc->isLoading() && !DLLAccess_Mullara::getInstance().isCurtainPanelType(type) && !isPartOfTrial) {
         for (ElementId id : failed.ids)
             doc->deleteElementDeferred(id);

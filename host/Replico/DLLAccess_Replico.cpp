@@ -29,6 +29,16 @@ public:
                 elements->insert(id);
         }
     }
+    void addCopiesOf(const ADocument* doc, kvo::Set<ElementId>* elements) const override {
+        for (size_t before = 0; before < elements->size();) {  // arrays can repeat the copies of others
+            before = elements->size();
+            for (const ElementId id : doc->getElementTable().getIds(BaseArray::s_GetARunTimeClass()))
+                for (const ArrayCopy& copy : doc->getElementAs<BaseArray>(id)->getCopies())
+                    for (const auto& [original, twin] : copy.m_twins)
+                        if (elements->count(original))
+                            elements->insert(twin);
+        }
+    }
     void turnArraysOf(const Element* first, const Element* holder, const Trf& way) override {
         const ADocument* doc = first->getDocument();
         for (const ElementId id : doc->getElementTable().getIds(BaseArray::s_GetARunTimeClass()))

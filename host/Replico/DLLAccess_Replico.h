@@ -38,6 +38,8 @@ public:
     virtual void setCountParam(Element* /*array*/, ElementId) {}
     // Adds the arrays whose members are all among the elements, because they must move with them.
     virtual void addArraysOf(const ADocument*, kvo::Set<ElementId>* /*elements*/) const {}
+    // Adds the copies that arrays have made of the elements.
+    virtual void addCopiesOf(const ADocument*, kvo::Set<ElementId>* /*elements*/) const {}
     // Call this when the host of an element has moved it. Arrays that start with the element are on the same host, and
     // are rotated with it.
     virtual void turnArraysOf(const Element* /*first*/, const Element* /*holder*/, const Trf& /*way*/) {}

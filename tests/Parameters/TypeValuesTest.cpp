@@ -433,3 +433,11 @@ TEST_F(NestedValuesTest, MissingPartsOfPartsAreReported) {
     EXPECT_EQ(set(room, "Height", 0.0), Err_Success);
     EXPECT_NE(takeMessages().find("Type \"Desk : A\" can't be made"), std::string::npos);
 }
+
+TEST_F(NestedValuesTest, CopiesOfAPartThatCannotBeMadeAreLeftOut) {
+    EXPECT_NEAR(Drawing::volumeOfAll(room), 3 * 6 + 1, 1e-9);
+    for (const double height : {0.0, 2.0}) {
+        EXPECT_EQ(set(room, "Height", height), Err_Success);
+        EXPECT_NEAR(Drawing::volumeOfAll(room), 3 * 2 * height + 1, 1e-9);
+    }
+}
