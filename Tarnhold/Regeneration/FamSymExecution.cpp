@@ -5,7 +5,9 @@
 #include "CurveDrivers/FamilyCurveRef.h"
 #include "Family/Family.h"
 #include "Kernova/FamilyContent/FamMoveRestrictions.h"
+#include "Kernova/Forms/GenSweep.h"
 #include "Kernova/KernovaFailures.h"
+#include "Kernova/Sketches/Sketch.h"
 #include "Ostrel/DbgWarn.h"
 #include "Parameters/FamDocXCopy.h"
 #include "Regeneration/FamSymGathering.h"
@@ -99,14 +101,26 @@ void ProcessFamilyRegenErrors::recordWarnings(const FailuresAccessor& accessor) 
             m_status->m_unresolvableErrors.append(text);
 }
 
+// Whether the warning is about a form that the type doesn't show.
+bool isAboutHiddenForm(const ADocument& doc, const FailureMessageAccessor& warning) {
+    for (const ElementId id : warning.getFailingElementIds()) {
+        const auto* sketch = doc.getElementAs<Sketch>(id);
+        const auto* form = asKindOf<const GenSweep>(sketch ? sketch->getUser() : doc.getElement(id));
+        if (form && !form->isVisible())
+            return true;
+    }
+    return false;
+}
+
 // After these warnings, content keeps its previous shape. Here that would be the shape of another type, so they count
-// as errors.
+// as errors if it is visible.
 Arr<FailureMessageAccessor> ProcessFamilyRegenErrors::getErrors(const FailuresAccessor& accessor) {
     constexpr FailureDefinitionId kKeepOldShape[] = {
         KernovaFailures::CannotMakeForm, KernovaFailures::SketchLineVanishes, KernovaFailures::SketchIsNotClosed};
     Arr<FailureMessageAccessor> errors = accessor.getFailureMessages(FailureSeverity::Error);
     for (const FailureMessageAccessor& warning : accessor.getFailureMessages(FailureSeverity::Warning))
-        if (std::count(std::begin(kKeepOldShape), std::end(kKeepOldShape), warning.getFailureDefinitionId()))
+        if (std::count(std::begin(kKeepOldShape), std::end(kKeepOldShape), warning.getFailureDefinitionId()) &&
+            !isAboutHiddenForm(*accessor.getDocument(), warning))
             errors.append(warning);
     return errors;
 }

@@ -316,6 +316,34 @@ TEST_F(TypeValuesTest, TypesCanHideAnyFamilyContent) {
     expectSound("nothing but the box");
 }
 
+// One form is extruded by the height, the outline of the other is between planes at that distance.
+TEST_F(TypeValuesTest, TypesCanHideFormsThatTheyLeaveNoHeight) {
+    ElementId height, isShown;
+    draft.change([&] {
+        Drawing& author = draft.author;
+        height = draft.addLength("Height", 1);
+        isShown = author.addParameter("Glass", Owner<ParamDef>(new ParamDefYesNo), 1);
+        author.addDimension(author.addPlane(2, 0), author.addPlane(2, 1), {0, 0, 1})
+            ->setSegParamId(author.evaluator, 0, height);
+        const auto addForm = [&](const SketchPlane* plane, const std::vector<XYZ>& corners) {
+            return ExtrusionElem::create(&draft.doc, author.addSketch(plane, corners), 0, 1);
+        };
+        addForm(draft.floor, {{0, 9, 0}, {1, 9, 0}, {1, 8, 0}, {0, 8, 0}});
+        ExtrusionElem* forms[] = {
+            addForm(draft.floor, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}),
+            addForm(author.addSketchPlane(author.addPlane(1, 5)), {{0, 5, 0}, {1, 5, 0}, {1, 5, 1}, {0, 5, 1}})};
+        EXPECT_EQ(PEP::bindProp(forms[0], ExtrusionElem::getEndParamId(1), height), Err_Success);
+        for (ExtrusionElem* form : forms)
+            EXPECT_EQ(PEP::bindProp(form, IS_VISIBLE_PARAM, isShown), Err_Success);
+    });
+    draft.addType("Open", {{isShown, 0}, {height, 0.0}});
+    draft.addType("Closed", {{isShown, 1}, {height, 2.0}});
+    ASSERT_EQ(load(draft, "Counter"), Err_Success);
+    EXPECT_NEAR(Drawing::volumeOfAll(place("Counter:Open")), 1, 1e-9);
+    EXPECT_NEAR(Drawing::volumeOfAll(place("Counter:Closed")), 5, 1e-9);
+    EXPECT_EQ(takeMessages(), "");
+}
+
 TEST_F(TypeValuesTest, AnnotationTypeCanHideNestedSymbols) {
     FamilyDraft dot(OST_GenericAnnotation), mark(OST_GenericAnnotation);
     for (FamilyDraft* symbol : {&dot, &mark})
