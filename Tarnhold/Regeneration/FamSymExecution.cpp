@@ -44,6 +44,7 @@ class ProcessFamilyRegenErrors : public IFailuresPreprocessor {
 public:
     ProcessFamilyRegenErrors(FamSymParExecErrStatus* status, bool resolves) : m_status(status), m_resolves(resolves) {}
     bool shouldRetry() const { return m_shouldRetry; }
+    bool hasLeftOutParts() const { return m_hasLeftOutParts; }
     void runFailed() { m_hasRunFailed = true; }  // then there is nothing left to resolve
 
 protected:
@@ -57,6 +58,7 @@ private:
     FamSymParExecErrStatus* m_status;
     bool m_resolves;
     bool m_shouldRetry = false;
+    bool m_hasLeftOutParts = false;  // because they can't be made
     bool m_hasRunFailed = false;
 };
 
@@ -80,6 +82,7 @@ FailureProcessingResult::Enum ProcessFamilyRegenErrors::preprocessFailures_(Fail
             accessor->getAttemptedResolutionTypes(error).size() > 1)
             continue;
         resolvable.append(error);
+        m_hasLeftOutParts |= error.getFailureDefinitionId() == FamilyFailures::CannotMakeTypeCB;
         m_status->m_resolvedErrors.append(error.getDescriptionText());
         m_status->m_resolvedCallbacks.append(error.getDefaultResolutionCaption());
     }
@@ -147,6 +150,7 @@ private:
     Err runInProject();
     Err regenerateAndGather(Family* family, Swapper& swapper, bool resolvesErrors);
     Err regenerate(Family& family, Swapper& swapper, bool resolvesErrors);
+    bool isEmpty() const;
     void returnResults(const ADocument* contentDoc, const kvo::Map<ElementId, ElementId>& big2Small);
     bool isRecording() const { return m_request.m_bIncrementalRegen && !m_request.m_bIsASlave; }
     // The changes that the master made in the content document, either replayed or being recorded. Null if there are
@@ -156,6 +160,7 @@ private:
     FamSymParExecDataImpl& m_request;
     FamSymParExecResultImpl& m_result;
     FamSymRegenArgsHiData& m_args;
+    bool m_hasLeftOutParts = false;
 };
 
 Err FamSymExecution::run() {
@@ -245,8 +250,9 @@ Err FamSymExecution::regenerateAndGather(Family* family, Swapper& swapper, bool 
         flipDummyHosts(family);
     const auto inRegen = family->setInFamilyRegen(true);
     Err result = regenerate(*family, swapper, resolvesErrors);
-    if (!result && !m_request.m_bBuildingReplayListOnly)
-        result = FamSymGathering(*family, m_request, m_result).run() ? Err_Failure : Err_Success;
+    if (!result && !m_request.m_bBuildingReplayListOnly &&
+        (FamSymGathering(*family, m_request, m_result).run() || (m_hasLeftOutParts && isEmpty())))
+        result = Err_Failure;
     m_args.m_dummyCurveRefs.clear();
     return result;
 }
@@ -266,12 +272,18 @@ Err FamSymExecution::regenerate(Family& family, Swapper& swapper, bool resolvesE
         if (result)
             preprocessor.runFailed();
         const bool hasErrors = swapper.hasSubTransactionError(&preprocessor);
+        m_hasLeftOutParts = preprocessor.hasLeftOutParts();
         if (!preprocessor.shouldRetry())
             return result || hasErrors ? Err_Failure : Err_Success;
         touchChangedOnly = false;  // elements that failed must be regenerated again
     }
     A_WARN("Infinite error resolution loop");
     return Err_Failure;
+}
+
+bool FamSymExecution::isEmpty() const {
+    return m_args.m_geoms.empty() && m_args.m_modelNodes.empty() && m_args.m_planarNodes.empty() &&
+           m_args.getTempInstData()->empty();
 }
 
 // Contributions refer to the family's members by index, and to everything else by project id.

@@ -469,3 +469,14 @@ TEST_F(NestedValuesTest, CopiesOfAPartThatCannotBeMadeAreLeftOut) {
         EXPECT_NEAR(Drawing::volumeOfAll(room), 3 * 2 * height + 1, 1e-9);
     }
 }
+
+TEST_F(NestedValuesTest, ValuesThatLeaveNothingOfAComponentAreRefused) {
+    Desk desk;
+    desk.addSize("A", 2);
+    FamilyDraft shell;
+    nest(shell, desk, "Desk");
+    ASSERT_EQ(load(shell, "Shell"), Err_Success);
+    FamilyInstance* placed = place("Shell:A");
+    EXPECT_NE(set(placed, "Height", 0.0), Err_Success);
+    EXPECT_NEAR(Drawing::volumeOfAll(placed), 6, 1e-9);
+}
