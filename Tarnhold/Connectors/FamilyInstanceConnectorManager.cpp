@@ -146,6 +146,11 @@ bool FamilyInstanceConnectorManager::createDefaultConnectors() {
     return !cells.empty();
 }
 
+void FamilyInstanceConnectorManager::warnAboutLostConnections() const {
+    for (const Connector* connector : getConnectors(ConnectorType::MaskFamily))
+        warnAboutLostConnection(*this, getDocument_(), connector->connectorId());
+}
+
 void FamilyInstanceConnectorManager::removeObsolete(const kvo::Set<int>& familyIndices) {
     for (const Connector* connector : getConnectors(ConnectorType::MaskFamily)) {
         const ConnectorId id = connector->connectorId();

@@ -36,6 +36,7 @@ public:
     int getNextSlaveConnectorIndex(int masterIndex) const;
     int getNextSystemConnectorIndex() const;
     void removeMasterConnector(const ConnectorId& id);  // including its slaves
+    void warnAboutLostConnections() const;              // call this before the component disappears
     bool isNewFamily(ElementId newTypeId) const;
     // False while a family is being edited in the document, and for categories without ducts, pipes or wires.
     bool isValidFamily() const;

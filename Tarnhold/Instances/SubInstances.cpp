@@ -3,6 +3,7 @@
 
 #include "Adaptive/CutBorderTileGStep.h"
 #include "Adaptive/TilePatternTileFamRef.h"
+#include "Connectors/FamilyInstanceConnectorManager.h"
 #include "Family/Family.h"
 #include "Family/FamilyVersionKey.h"
 #include "Family/SubInstFamRefData.h"
@@ -295,6 +296,10 @@ private:
                 forgotten.push_back(id);
         }
         for (ElementId id : forgotten) {
+            const auto* part = super->getDocument()->getElementAs<FamilyInstance>(id);
+            if (const auto* connectors =
+                    part ? asKindOf<FamilyInstanceConnectorManager>(part->getConnectorManager()) : nullptr)
+                connectors->warnAboutLostConnections();
             super->getSubInstTableFW().erase(id);
             super->getDocument()->addStepIfConsistent(new SubInstSelfDestroyStep(id));
         }

@@ -313,6 +313,30 @@ TEST_F(PipedProject, WiresFollowLampsThatArePartsOfADesk) {
     expectSamePlacesInFile(doc);
 }
 
+TEST_F(PipedProject, LosingTheLampOfADeskShowsItsWire) {
+    FamilySymbol* lampType =
+        addFitting("Lamp", OST_LightingFixtures, ConnectorDomainType::Electrical, {{{0, 0, 0}, {0, 0, 1}}});
+    change([&] { lampType->getSymbolFamily()->setShared(true); });
+    const auto addDesk = [&](const char* name, bool hasLamp) {
+        return addFamily(name, OST_Furniture, [&](Family*) {
+            addBlock({0, 0, 0}, {2, 1, 0.7});
+            double corner[] = {1, 1, 0};
+            if (hasLamp)
+                draw(FamilyInstance::create(&doc, corner, lampType->getId()));
+        });
+    };
+    FamilyInstance* desk = place(addDesk("Desk", true), {2, 3, 0});
+    const FamilySymbol* plain = addDesk("Plain desk", false);
+    ASSERT_EQ(desk->getSubInstTable().size(), 1u);
+    MEPCurve* wire = addCurve(ConnectorDomainType::Electrical, {3, 4, 0}, {12, 4, 0});
+    join(wire->getEndConnector(0),
+         getConnector(doc.getElementAs<FamilyInstance>(desk->getSubInstTable().begin()->first), 0));
+    doc.getFailures()->clearShown();
+    change([&] { desk->changeTypeIdInternal(plain->getId(), nullptr, false); });
+    ASSERT_EQ(doc.getFailures()->getShown().size(), 1u);
+    EXPECT_TRUE(doc.getFailures()->getShown()[0].elements.contains(wire->getId()));
+}
+
 // The wall changes, too, so the lamp reaches its position late.
 TEST_F(PipedProject, LampsOnWallsFollowTheirWire) {
     FamilySymbol* type =
