@@ -148,6 +148,15 @@ ChangedWalls findChangedWalls(const ADocument& doc, const FormerElements& former
 
 // ---- Walls that bound a room ---------------------------------------------------------------------------------------
 
+// Walls and rooms of the storey below may stick out of the floor, for instance while the storeys get other heights.
+bool areOnOneStorey(double base, double height, double otherBase, double otherHeight) {
+    const double shared = std::min(base + height, otherBase + otherHeight) - std::max(base, otherBase);
+    return shared > std::min(height, otherHeight) / 2;
+}
+bool areOnOneStorey(const RoomElem& a, const RoomElem& b) {
+    return areOnOneStorey(a.getBase(), a.getHeight(), b.getBase(), b.getHeight());
+}
+
 // Also true for a deleted wall, unless its level was deleted, too.
 bool mayBound(const RoomElem& room, const VWall& wall) {
     const auto* level = room.getDocument()->getElementAs<Level>(wall.getBaseLevelId());
@@ -155,8 +164,7 @@ bool mayBound(const RoomElem& room, const VWall& wall) {
     double base = 0.0;
     wall.getHeightAboveLevel(&base);  // unchanged if the wall is on its level
     base += level ? level->getElevation() : 0.0;
-    return level && room.getBase() < base + wall.getHeight() - kNear &&
-           room.getBase() + room.getHeight() > base + kNear &&
+    return level && areOnOneStorey(room.getBase(), room.getHeight(), base, wall.getHeight()) &&
            (!option.isValid() || option == room.getDesignOptionId()) && elemsCoexist(&room, &wall);
 }
 
@@ -285,10 +293,6 @@ Owner<CurveLoop> findNewOutline(const RoomElem& room, const ChangedWalls& change
 }
 
 using NewOutlines = std::map<ElementId, Owner<CurveLoop>>;
-
-bool areOnOneStorey(const RoomElem& a, const RoomElem& b) {
-    return a.getBase() < b.getBase() + b.getHeight() - kNear && b.getBase() < a.getBase() + a.getHeight() - kNear;
-}
 
 // If the wall between two rooms was removed, each of them would take over the other.
 bool absorbsOtherRoom(const RoomElem& room, const NewOutlines& outlines, const FormerElements& former) {

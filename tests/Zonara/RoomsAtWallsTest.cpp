@@ -736,6 +736,38 @@ TEST_F(RoomsAtWallsTest, RoomBridgesASmallGapAtARoundWall) {
         EXPECT_FALSE(shown.text.contains("can't follow"));
 }
 
+// The storey below is made lower before its walls are.
+TEST_F(RoomsAtWallsTest, RoomsIgnoreWallsThatStickOutOfTheirFloor) {
+    Level* upper = nullptr;
+    VWall* partition = nullptr;
+    RoomElem* room = nullptr;
+    change([&] {
+        upper = addLevel(3);
+        const auto add = [&](const XYZ& from, const XYZ& to) {
+            return makeNewWall(WallClass::Basic, &doc, GLine(from, to), between->getTypeId(), upper->getId(), 3);
+        };
+        const XYZ corners[] = {{0, 0, 3}, {12, 0, 3}, {12, 9, 3}, {0, 9, 3}};
+        for (int i = 0; i < 4; ++i)
+            add(corners[i], corners[(i + 1) % 4]);
+        partition = add({8, 0, 3}, {8, 9, 3});
+        autoJoin(&doc, true, {});
+        room = RoomElem::create(&doc, makePolygon({{0.25, 0.25, 3}, {7.75, 0.25, 3}, {7.75, 8.75, 3}, {0.25, 8.75, 3}}),
+                                3);
+    });
+    doc.getFailures()->clearShown();
+    change([&] {
+        upper->setElevation_(2.5);
+        move(partition, {1, 0, 0});
+    });
+    EXPECT_NEAR(areaOf(room), 8.5 * 8.5, 1e-6);
+    change([&] {
+        for (VWall* wall : {walls[0], walls[1], walls[2], walls[3], between})
+            wall->setHeight(2.5);
+    });
+    for (const ShownFailure& shown : doc.getFailures()->getShown())
+        EXPECT_FALSE(shown.text.contains("can't follow"));
+}
+
 // Half a tower, 10 wide inside its curved wall.
 TEST_F(RoomsAtWallsTest, RoundRoomsFollowTheirWalls) {
     VWall *round = nullptr, *straight = nullptr;
