@@ -65,6 +65,25 @@ void openingAgainstKernel(benchmark::State& state) {
 }
 BENCHMARK(openingAgainstKernel)->Iterations(3);
 
+// A desk beside a long wall that isn't parallel to the axes, so that the desk is inside its bounding box.
+void separateSolidsAgainstKernel(benchmark::State& state) {
+    LocalGeomGenerator generator;
+    Geometry wall = makeWall(&generator), desk;
+    wall.transform(Trf({0.8, 0.6, 0}, {-0.6, 0.8, 0}, {0, 0, 1}, {}));
+    OwnerArr<CurveLoop> loops;
+    loops.append(polygon({{200, 100, 0}, {204, 100, 0}, {204, 102, 0}, {200, 102, 0}}, 1));
+    extrudeLoops(&desk, loops, {0, 0, 1}, 0, 2.5);
+    const auto intersect = [&](bool forceKernel) {
+        Geometry common(desk);
+        BooleanOptions options;
+        options.forceKernel = forceKernel;
+        booleanSolidsCopySecondOperand(&common, wall, BooleanOperation::Intersection, options);
+    };
+    reportRatio(
+        state, 0.05, [&] { intersect(false); }, [&] { intersect(true); }, 20);
+}
+BENCHMARK(separateSolidsAgainstKernel)->Iterations(3);
+
 void openingsTogether(benchmark::State& state) {
     LocalGeomGenerator generator;
     const Geometry wall = makeWall(&generator);

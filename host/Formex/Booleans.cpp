@@ -140,6 +140,26 @@ void nameCopied(Geometry* copy, const Geometry& solid, GeomGenerator* generator,
         *copy = *solid.copy(GeomCopyData(generator, index));
 }
 
+// Whether there is a gap between the solids along the normal of a flat face. In buildings that aren't parallel to the
+// axes, boxes often overlap where solids are far apart.
+bool haveGap(const Geometry& a, const Geometry& b, double eps) {
+    std::vector<XYZ> normals;
+    for (const Geometry* solid : {&a, &b})
+        for (int i = 0; i < solid->getNumFaces(); ++i) {
+            const Face& face = *solid->getFace(i);
+            if (!face.isPlanar() || !face.getNumLoops())
+                continue;
+            const XYZ normal = face.getNormal({});
+            if (std::ranges::any_of(normals, [&](const XYZ& other) { return vecsAreParallel(normal, other) != 0; }))
+                continue;
+            normals.push_back(normal);
+            const Reach reach = a.getReach(normal), other = b.getReach(normal);
+            if (reach.low > other.high + eps || other.low > reach.high + eps)
+                return true;
+        }
+    return false;
+}
+
 // Handles cases that don't need the kernel. With `isQuestion`, nothing is changed.
 bool combineQuickly(Geometry* target, const Geometry& solid, BooleanOperation::Enum operation,
                     const BooleanOptions& options, bool isQuestion = false) {
@@ -148,9 +168,14 @@ bool combineQuickly(Geometry* target, const Geometry& solid, BooleanOperation::E
     Outline box, otherBox;
     target->addToBBox(&box);
     solid.addToBBox(&otherBox);
-    if (box.intersects(otherBox, target->getEpsCntrl().getVertexEps()))
-        return operation == BooleanOperation::Difference && !target->isGeometryOpen() &&
-               cutByPrism(target, solid, options, isQuestion);
+    const double eps = target->getEpsCntrl().getVertexEps();
+    if (box.intersects(otherBox, eps)) {
+        if (operation == BooleanOperation::Difference && !target->isGeometryOpen() &&
+            cutByPrism(target, solid, options, isQuestion))
+            return true;
+        if (!haveGap(*target, solid, eps))
+            return false;
+    }
     if (isQuestion)
         return true;
     if (operation == BooleanOperation::Union) {
