@@ -370,4 +370,22 @@ TEST_F(EarlierCallsTest, IndependentChangesAreRegeneratedTogether) {
     EXPECT_LE(std::count(steps.begin(), steps.end(), Atom(AtomType::Finish, wall->getId())), 2);
 }
 
+TEST_F(EarlierCallsTest, WallsOfAStoreyGetNewHeightsTogether) {
+    const XYZ corners[] = {at(0, 30000), at(5000, 30000), at(5000, 35000), at(0, 35000)};
+    std::vector<VWall*> walls;
+    change(doc, [&] {
+        for (int i = 0; i < 4; ++i)
+            walls.push_back(makeNewWall(WallClass::Basic, &doc, GLine(corners[i], corners[(i + 1) % 4]),
+                                        wall->getTypeId(), ground->getId(), 3000 * kMm));
+        autoJoin(&doc, true, {});
+    });
+    RegenLog log(&doc);
+    change(doc, [&] {
+        upper->setElevation_(3500 * kMm);
+        for (VWall* each : walls)
+            EXPECT_FALSE(each->setHeight(3500 * kMm));
+    });
+    EXPECT_EQ(std::ranges::count(log.getExecuted(), Atom(AtomType::Finish, walls[0]->getId())), 1);
+}
+
 }  // namespace
