@@ -285,8 +285,12 @@ bool isCutBefore(const WallCutoutGStepBase& cutout, const Element& host) {
 // here, and neither are copies that views create of the host.
 void WallCutoutGStepBase::warnIfBeside(const Element& host, bool hasCutters) const {
     const auto* insert = asKindOf<InsertableInst>(getOtherElement(m_insertId));
-    if (!hasCutters || m_isExplicit || getOtherElement(host.getId()) != &host || !asKindOf<VWall>(&host) || !insert ||
+    const auto* wall = asKindOf<VWall>(&host);
+    if (m_isExplicit || getOtherElement(host.getId()) != &host || !wall || !insert ||
         insert->getCutElements(-1).size() != 1)
+        return;
+    // Without cutters, it either makes no hole or is beyond the end of the wall.
+    if (!hasCutters && (insert->getNumCutsFromSymbol() == 0 || instanceOverlapsWall(insert, wall)))
         return;
     const Arr<const Geometry*> solids = findSolids(*host.getGRep());
     const bool cuts = std::any_of(solids.begin(), solids.end(),

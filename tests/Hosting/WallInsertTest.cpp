@@ -1,8 +1,11 @@
 // Doors cut openings in their walls and move with them.
 #include "Formex/Plane.h"
+#include "Kernova/Curves/AutoJoin.h"
+#include "Kernova/Curves/CurveDriver.h"
 #include "Ostrel/ReportSinks.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Transactions/DocFailures.h"
+#include "TovelDB/Transactions/FailureIds.h"
 #include "tests/Instances/DoorWorld.h"
 
 namespace {
@@ -142,6 +145,24 @@ TEST_F(WallInsertTest, ADoorThatLeavesItsWallIsReported) {
 }
 
 // The two sides of a wall are equivalent for a door unless a layer on one side wraps round it.
+// The wall is shortened up to a partition that is thinner and lower.
+TEST_F(WallInsertTest, ADoorBeyondANewCornerIsReported) {
+    VWall* wall = nullptr;
+    change([&] {
+        wall = addWall({0, 0, 0}, {10, 0, 0});
+        VWall* partition = addWall({5, 0, 0}, {5, -8, 0});
+        partition->changeTypeIdInternal(draw(new BasicWallType(&doc, 0.1, WallFunction::Interior))->getId(), nullptr,
+                                        false);
+        partition->setHeight(2.5);
+        autoJoin(&doc, true, {});
+    });
+    place({8, 0, 0}, wall);
+    doc.getFailures()->clearShown();
+    change([&] { wall->getCurveDriverForWrite()->setLineEnd(wall, 1, {5, 0, 0}); });
+    ASSERT_EQ(doc.getFailures()->getShown().size(), 1u);
+    EXPECT_EQ(doc.getFailures()->getShown()[0].id, CutFailures::InstanceNotCuttingAnything);
+}
+
 TEST_F(WallInsertTest, OppositeDoorsShareATypeUnlessLayersWrapThem) {
     VWall* wall = nullptr;
     change([&] {
