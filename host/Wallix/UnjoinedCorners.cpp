@@ -14,7 +14,7 @@
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Project/ElemsCoexist.h"
-#include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "TovelDB/Transactions/CallbackBeforeNextCall.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "Wallix/VWall.h"
 
@@ -26,7 +26,7 @@ namespace {
 
 // Joins ends that have left their corner to whatever they meet at the end of the change. Posts a warning if there is
 // nothing.
-class JoinLater : public AfterExecutionCallback {
+class JoinLater : public CallbackBeforeNextCall {
 public:
     explicit JoinLater(const Arr<EndInfo>& ends) : m_ends(ends) {}
     Err operator()(ADocument* doc) const override {
@@ -136,7 +136,7 @@ namespace {
 
 // Extends or shortens ends that have passed the wall on whose side they ended to the next suitable wall. Walls more
 // than three wall lengths away are assumed to belong to another building.
-class ExtendToPassedWalls : public AfterExecutionCallback {
+class ExtendToPassedWalls : public CallbackBeforeNextCall {
 public:
     explicit ExtendToPassedWalls(const Arr<EndInfo>& ends) : m_ends(ends) {}  // all of the same wall
     Err operator()(ADocument* doc) const override {

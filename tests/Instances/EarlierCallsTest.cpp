@@ -29,8 +29,9 @@ struct EarlierCallsTest : KindProject, testing::Test {
     ElementGroup* group = nullptr;  // of another sign
     ElementId deskId, onDeskId;     // a desk on the deck, and a sign on the desk
     ElementId gridId, onGridId;
-    VarSketch* profile = nullptr;  // of a pitched roof
-    ElementId atSlopeId;           // a lamp under the roof
+    VarSketch* profile = nullptr;    // of a pitched roof
+    ElementId atSlopeId;             // a lamp under the roof
+    ElementId outerId, partitionId;  // a partition between two walls
 
     void SetUp() override {
         KindFamily desks, chests, signs;
@@ -94,6 +95,10 @@ struct EarlierCallsTest : KindProject, testing::Test {
             Outline box;
             EXPECT_TRUE(pitched->getBBox(&box));
             atSlopeId = place("Sign", at(2000, 0, 4000) + XYZ(0, box.getCenter().y, 0), pitched)->getId();
+            addWall(at(0, 80000), at(10000, 80000));
+            outerId = addWall(at(0, 84000), at(10000, 84000));
+            partitionId = addWall(at(5000, 80000), at(5000, 84000));
+            EXPECT_FALSE(autoJoin(&doc, false, {partitionId}));
         });
         ASSERT_EQ(told(), "");
     }
@@ -117,6 +122,9 @@ struct EarlierCallsTest : KindProject, testing::Test {
     void drawDeck() {
         deck = Floor::create(&doc, layers,
                              d.addSketch(plane, {at(20000, 0), at(25000, 0), at(25000, 3000), at(20000, 3000)}));
+    }
+    ElementId addWall(const XYZ& from, const XYZ& to) {
+        return makeNewWall(WallClass::Basic, &doc, GLine(from, to), layers, ground->getId(), 3000 * kMm)->getId();
     }
     Instance* place(const char* family, const XYZ& point, const Element* host = nullptr) {
         return d.place(type("Small", family), point, host);
@@ -309,6 +317,13 @@ TEST_F(EarlierCallsTest, OneTransactionGivesTheSameResultAsTwo) {
              copy({doc.getElement(frame[2])}, at(0, -5000));
          },
          [&] { move(doc.getElement(postId), at(-700, 0)); }},
+        {"a partition is mirrored, and moved",
+         [&] {
+             EXPECT_FALSE(mirrorElements(&doc, {partitionId}, Plane({0, 1, 0}, at(5000, 82000))));
+         },
+         [&] { move(doc.getElement(partitionId), at(-500, 300)); }},
+        {"a partition is copied, and a wall that it meets moved",
+         [&] { copy({doc.getElement(partitionId)}, at(2000, 0)); }, [&] { move(doc.getElement(outerId), at(0, 500)); }},
         {"a level is raised, and its truss gets new ends", raiseUpper,
          [&] { EXPECT_FALSE(truss->setEnds(at(0, -20000, 3500), at(9000, -20000, 3500))); }},
     };
