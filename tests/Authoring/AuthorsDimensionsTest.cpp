@@ -43,6 +43,35 @@ struct AuthorsDimensionsTest : FamilyDraft, testing::Test {
 
 }  // namespace
 
+TEST_F(AuthorsDimensionsTest, AMovedPlaneChangesItsSizeBeforeTheNextCall) {
+    ElementId width, depth;
+    RefPlane* right = nullptr;
+    change([&] {
+        width = author.addParameter("Width", 3), depth = author.addParameter("Depth", 1);
+        const RefPlane* left = author.addPlane(0, 0);
+        right = author.addPlane(0, 3);
+        label(left, right, 0, width);
+    });
+    addType("Small"), addType("Large");
+    const auto widthOf = [&](int type) {
+        ParamStorage value;
+        (*family->getFamilyTypeTable())[type].m_params.getParam_(width, &value);
+        return value.getDbl();
+    };
+    change([&] {
+        Drawing::move(right, {0.5, 0, 0});
+        family->setCurrentType(0);
+    });
+    EXPECT_NEAR(widthOf(0), 3, 1e-9);
+    EXPECT_NEAR(widthOf(1), 3.5, 1e-9);
+    change([&] {
+        Drawing::move(right, {1, 0, 0});
+        family->setValue(depth, 2.0);
+    });
+    EXPECT_NEAR(widthOf(0), 4, 1e-9);
+    EXPECT_NEAR(right->getOrigin().x, 4, 1e-9);
+}
+
 TEST_F(AuthorsDimensionsTest, ADimensionWithoutALabelConstrainsNothing) {
     for (const bool isParameterDeleted : {false, true}) {
         ElementId width, height;

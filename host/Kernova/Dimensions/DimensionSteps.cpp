@@ -20,7 +20,7 @@
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParamStorage.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
-#include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "TovelDB/Transactions/CallbackBeforeNextCall.h"
 #include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/RegisterSettledCheck.h"
@@ -110,7 +110,7 @@ bool isBetweenPlanes(const Dimension& dimension, int seg) {
 
 // The user has dragged something that a dimension in a family constrains. The labelled parameter adopts the new value,
 // and other planes follow. A parameter with a formula keeps its value, and the dragged element moves back.
-class FollowDraggedCallback : public AfterExecutionCallback {
+class FollowDraggedCallback : public CallbackBeforeNextCall {
 public:
     FollowDraggedCallback(ElementId dimension, int seg, const kvo::Set<Atom>& changed)
         : m_dimensionId(dimension), m_seg(seg) {
