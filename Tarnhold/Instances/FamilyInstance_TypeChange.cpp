@@ -260,6 +260,17 @@ static bool hasTypeOfOwner(const FamilyInstance& instance) {
            !instance.getFamilyHelper()->allowTypeChange();
 }
 
+// Whether a parameter of the family chooses another type. Like other bound values, the type can't be changed directly.
+static bool isTypeLeftToFamily(const FamilyInstance& part, const FamilySymbol& newType) {
+    ElementId driver;
+    ParamStorage chosen;
+    const ADocument* doc = part.getDocument();
+    const auto* family =
+        PEP::isBoundSymbol(&part, &driver) ? doc->getElementAs<const FamilyBase>(part.getFamilyId()) : nullptr;
+    return family && family->getDefaultParams()->getParam(doc, driver, &chosen) == Err_Success &&
+           doc->getElement(chosen.getElemId()) && chosen.getElemId() != newType.getMasterSymbolId();
+}
+
 // The new type may lack connectors for existing ducts or wires. In that case nothing is changed and false is returned.
 bool FamilyInstance::adaptConnectors(ElementId newTypeId, bool hasConnectors) {
     const bool isNew = hasConnectors && !m_pConnectorManager;
@@ -330,6 +341,8 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
         refuseIfInherited(*this);
         return Err_Forbidden;
     }
+    if (newType->getMasterSymbolId() != m_masterSymbolId && isTypeLeftToFamily(*this, *newType))
+        return Err_Forbidden;
     const Family* oldFamily = oldType && newType->getSymbolFamily() ? getFamilyOfMaster(*this, *oldType) : nullptr;
     if (oldFamily && !mayChangeFamily(*this, *oldFamily, *newType))
         return Err_Success;
