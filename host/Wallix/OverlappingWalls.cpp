@@ -75,9 +75,10 @@ bool endsAt(const VWall& a, const VWall& b) {
         bool isAtSide = false;
         XYZ into, intoOther;
         if (a.getCurveDriver()->isAttachedAtEndTo(end, b.getId(), &otherEnd, &isAtSide))
-            return isAtSide || a.getCurveDriver()->getTangAtControl(end, &into, true, false) ||
-                   b.getCurveDriver()->getTangAtControl(otherEnd, &intoOther, true, false) ||
-                   vecsAreParallel(into, intoOther) != 1;
+            return isAtSide ? !areParallel(*a.getCurve(), *b.getCurve())
+                            : a.getCurveDriver()->getTangAtControl(end, &into, true, false) ||
+                                  b.getCurveDriver()->getTangAtControl(otherEnd, &intoOther, true, false) ||
+                                  vecsAreParallel(into, intoOther) != 1;
     }
     return false;
 }

@@ -1,5 +1,7 @@
 // If two walls overlap, quantities count the shared volume twice. A warning appears once.
+#include "Kernova/Curves/AutoJoin.h"
 #include "Pictal/GArc.h"
+#include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "Wallix/BasicWallType.h"
@@ -78,6 +80,21 @@ TEST_F(OverlappingWallsTest, WallsThatComeToOverlapWarn) {
         CompoundStructure layers = doc.getElementAs<BasicWallType>(type)->getCompoundStructure();
         layers.getLayersForWrite()[0].m_width = 0.8;
         doc.getElementAs<BasicWallType>(type)->setCompoundStructure(layers);
+    }));
+}
+
+// The copy is joined to what it meets, including the side of its original.
+TEST_F(OverlappingWallsTest, ACopyThatOverlapsItsJoinedOriginalWarns) {
+    VWall* wall = nullptr;
+    change([&] {
+        wall = addWall(GLine({0, 0, 0}, {20, 0, 0}));
+        addWall(GLine({20, 0, 0}, {20, 10, 0}));
+        autoJoin(&doc, true, {});
+    });
+    EXPECT_TRUE(isToldAfter([&] {
+        kvo::Map<ElementId, ElementId> copies;
+        copyElementsInPlace(&doc, nullptr, {wall->getId()}, &copies);
+        transformElements(&doc, {copies.at(wall->getId())}, Trf::translation({3, 0, 0}));
     }));
 }
 
