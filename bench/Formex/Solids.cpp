@@ -5,6 +5,7 @@
 #include "Formex/CurveLoop.h"
 #include "Formex/Geometry.h"
 #include "Formex/Solids.h"
+#include "Pictal/GArc.h"
 #include "Pictal/GFilterTestData.h"
 #include "Pictal/GInstance.h"
 #include "Pictal/GLine.h"
@@ -117,6 +118,28 @@ void openingsTogether(benchmark::State& state) {
         1);
 }
 BENCHMARK(openingsTogether)->Iterations(1);
+
+// A perforated sheet takes time in proportion to the number of its holes.
+void manyRoundHoles(benchmark::State& state) {
+    LocalGeomGenerator generator;
+    const Geometry wall = makeWall(&generator);
+    auto perforate = [&](int count) {
+        OwnerArr<CurveLoop> outlines;
+        std::vector<SecondOperand> holes;
+        for (int i = 0; i < count; ++i) {
+            outlines.append(Owner<CurveLoop>(new CurveLoop));
+            outlines[i]->append(GArc::circle({1.0 + i, 0, 5}, {0, 1, 0}, 0.3).copy());
+            holes.push_back({.outline = outlines[i], .direction = {0, 1, 0}, .index = i});
+        }
+        Geometry copy(wall);
+        copy.setGenerator(&generator);
+        booleanSolidsCopySecondOperands(&copy, &holes, BooleanOperation::Difference);
+        benchmark::DoNotOptimize(copy.getNumFaces());
+    };
+    reportRatio(
+        state, 7, [&] { perforate(200); }, [&] { perforate(50); }, 1);
+}
+BENCHMARK(manyRoundHoles)->Iterations(1);
 
 void prismAgainstKernel(benchmark::State& state) {
     LocalGeomGenerator generator;

@@ -24,6 +24,11 @@ constexpr BOPAlgo_Operation kOperations[] = {BOPAlgo_FUSE, BOPAlgo_CUT, BOPAlgo_
 bool isSolid(const Geometry& geometry) {
     return geometry.hasFaces() && !geometry.isGeometryOpen() && geometry.computeVolume() > 0;
 }
+Outline boxOf(const Geometry& geometry) {
+    Outline box;
+    geometry.addToBBox(&box);
+    return box;
+}
 // Whether the geometry consists of faces without common edges.
 bool isLoneFaces(const Geometry& geometry) {
     for (int i = 0; i < geometry.getNumEdges(); ++i)
@@ -119,12 +124,16 @@ bool canBeEmpty(const Geometry& target, const Geometry& other, BooleanOperation:
                : !hasCorners(target, other, true) && !hasCorners(other, target, true) && !shareRoom(other, target);
 }
 
-// A cut has failed if it changed nothing although one solid extends well into the other.
-bool hasMissed(const Geometry& made, const Geometry& target, const Geometry& other, BooleanOperation::Enum operation) {
+// Whether one solid extends well into the other.
+bool overlap(const Geometry& target, const Geometry& other) {
     constexpr double deep = 1e-3;
+    return hasCorners(other, target, true, deep) || hasCorners(target, other, true, deep) || shareRoom(other, target);
+}
+
+// A cut has failed if it changed nothing although the solids overlap.
+bool hasMissed(const Geometry& made, const Geometry& target, const Geometry& other, BooleanOperation::Enum operation) {
     return operation == BooleanOperation::Difference && made.getNumFaces() == target.getNumFaces() &&
-           almostEqual(made.computeVolume(), target.computeVolume()) &&
-           (hasCorners(other, target, true, deep) || hasCorners(target, other, true, deep) || shareRoom(other, target));
+           almostEqual(made.computeVolume(), target.computeVolume()) && overlap(target, other);
 }
 
 bool canStand(const Geometry& made, const Geometry& target, const Geometry& other, BooleanOperation::Enum operation) {
@@ -133,6 +142,22 @@ bool canStand(const Geometry& made, const Geometry& target, const Geometry& othe
     const double volume = made.computeVolume();
     return !made.isGeometryOpen() && (volume > 0 || !made.hasFaces()) &&
            isPlausible(volume, target.computeVolume(), other.computeVolume(), operation);
+}
+
+// The same for several solids that are apart from each other. `shared` contains the volume that each of them shares
+// with the target.
+bool canAllStand(const Geometry& made, const Geometry& target, const std::vector<const Geometry*>& others,
+                 const std::vector<double>& shared, BooleanOperation::Enum operation) {
+    const double volume = target.computeVolume(), madeVolume = made.computeVolume();
+    double sum = 0;
+    for (std::size_t i = 0; i < others.size(); ++i) {
+        const double other = others[i]->computeVolume();
+        if (!isPlausible(shared[i], volume, other, BooleanOperation::Intersection) ||
+            (almostEqual(shared[i], 0) && overlap(target, *others[i])))
+            return false;
+        sum += other;
+    }
+    return !made.isGeometryOpen() && madeVolume > 0 && isPlausible(madeVolume, volume, sum, operation);
 }
 
 void nameCopied(Geometry* copy, const Geometry& solid, GeomGenerator* generator, int index) {
@@ -165,11 +190,8 @@ bool combineQuickly(Geometry* target, const Geometry& solid, BooleanOperation::E
                     const BooleanOptions& options, bool isQuestion = false) {
     if (options.forceKernel)
         return false;
-    Outline box, otherBox;
-    target->addToBBox(&box);
-    solid.addToBBox(&otherBox);
     const double eps = target->getEpsCntrl().getVertexEps();
-    if (box.intersects(otherBox, eps)) {
+    if (boxOf(*target).intersects(boxOf(solid), eps)) {
         if (operation == BooleanOperation::Difference && !target->isGeometryOpen() &&
             cutByPrism(target, solid, options, isQuestion))
             return true;
@@ -261,7 +283,10 @@ public:
             std::vector<Outline> boxes;
             const bool isLast = next + 1 == m_operands.size();  // there is nothing left to combine it with
             while (!isLast && next + solids.size() < m_operands.size()) {
-                const Geometry* solid = findKernelOperand(m_operands[next + solids.size()], &cutters);
+                const SecondOperand& operand = m_operands[next + solids.size()];
+                const Geometry* solid = findKernelOperand(operand, &cutters);
+                if (!solids.empty() && cutsNothing(operand))
+                    solid = operand.solid;
                 if (!solid || !isApart(*solid, &boxes))
                     break;
                 solids.push_back(solid);
@@ -322,10 +347,15 @@ private:
         return cutters->emplace_back(makeCutter(*m_target, *outline, direction, operand.from, operand.to)).get();
     }
 
+    // Holes beyond the edge of their board don't interrupt a series.
+    bool cutsNothing(const SecondOperand& operand) const {
+        return m_operation == BooleanOperation::Difference && operand.solid && isSolid(*operand.solid) &&
+               !boxOf(*operand.solid).intersects(boxOf(*m_target), m_target->getEpsCntrl().getVertexEps());
+    }
+
     // Combining solids that intersect each other takes longer than processing them one by one.
     bool isApart(const Geometry& solid, std::vector<Outline>* boxes) const {
-        Outline box;
-        solid.addToBBox(&box);
+        const Outline box = boxOf(solid);
         const double eps = m_target->getEpsCntrl().getVertexEps();
         if (std::any_of(boxes->begin(), boxes->end(), [&](const Outline& other) { return box.intersects(other, eps); }))
             return false;
@@ -338,6 +368,8 @@ private:
         std::size_t done = 0;
         try {
             KernelSeries series(*m_target, solids);
+            if (takeAll(series, first, solids))
+                return solids.size();
             for (; done < solids.size() && m_target->hasFaces(); ++done) {
                 SolidUpdate update = series.takeNext(*m_target, m_operation);
                 if (!canStand(*update.made, *m_target, *solids[done], m_operation))
@@ -347,6 +379,20 @@ private:
         } catch (const Standard_Failure&) {
         }
         return done;
+    }
+
+    bool takeAll(const KernelSeries& series, std::size_t first, const std::vector<const Geometry*>& solids) {
+        try {
+            SolidUpdate update = series.takeAll(m_operation);
+            if (!canAllStand(*update.made, *m_target, solids, series.getSharedVolumes(), m_operation))
+                return false;
+            std::vector<SolidUpdate::Other> others;
+            for (std::size_t i = 0; i < solids.size(); ++i)
+                others.push_back({solids[i], m_operands[first + i].index});
+            return update.applyAll(m_target, others, m_options);
+        } catch (const Standard_Failure&) {
+            return false;
+        }
     }
 
     Geometry* m_target;

@@ -55,12 +55,25 @@ void nameNewEdges(Geometry& geometry, const Geometry* cutter) {
     GeomGenerator* generator = geometry.getGenerator();
     if (!generator)
         return;
+    std::vector<Edge*> edges;
+    for (int i = 0; i < geometry.getNumEdges(); ++i)
+        edges.push_back(geometry.getEdge(i));
+    TakenIds taken;
+    nameEdges(generator, edges, &taken, cutter);
+}
+}  // namespace
+
+void TakenIds::set(int id, bool isTaken) {
+    if (id >= int(m_ids.size()))
+        m_ids.resize(2 * id + 1);
+    if (id >= 0)
+        m_ids[id] = isTaken;
+}
+
+void nameEdges(GeomGenerator* generator, const std::vector<Edge*>& edges, TakenIds* taken, const Geometry* cutter) {
     std::vector<Unnamed> unnamed;
-    std::vector<bool> taken(generator->getGeomTableForWrite().getMaxId() + 1);
-    for (int i = 0; i < geometry.getNumEdges(); ++i) {
-        Edge* edge = geometry.getEdge(i);
-        if (int tag = edge->getTag(); tag >= 0 && tag < int(taken.size()))
-            taken[tag] = true;
+    for (Edge* edge : edges) {
+        taken->set(edge->getTag());
         const Face *low = edge->getFace(0), *high = edge->getFace(1);
         if (edge->getTag() != -1 || (!low && !high))
             continue;
@@ -85,15 +98,13 @@ void nameNewEdges(Geometry& geometry, const Geometry* cutter) {
             sortAlong(begin, end);
         for (int number = 0; begin != end; ++begin, ++number) {
             EdgeHist history(EdgeHistoryKind::FaceMeeting, begin->low, begin->high, number);
-            for (int id = generator->getEdgeId(history); id >= 0 && id < int(taken.size()) && taken[id];
-                 id = generator->getEdgeId(history))
+            while (taken->contains(generator->getEdgeId(history)))
                 history.setKey(3, ++number);  // an existing edge already has that name
-            generator->updateForEdge(begin->edge, history);
+            taken->set(generator->updateForEdge(begin->edge, history));
             GeomEdit::putOutOfOrder(begin->edge);
         }
     }
 }
-}  // namespace
 
 void runAlongOlderFace(const std::vector<Edge*>& edges) {
     for (Edge* edge : edges) {

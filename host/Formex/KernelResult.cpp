@@ -66,6 +66,7 @@ struct Half {
     int twin = -1;         // its counterpart on the adjacent face
     bool isInner = false;  // between two pieces of the same face
     int chain = -1;        // index of the resulting edge
+    bool isInLoop = false;
 };
 
 // Consecutive pieces of the same edge.
@@ -91,8 +92,8 @@ public:
         GeomEdit edit(*result);
         for (const Chain& chain : m_chains)
             makeEdge(edit, chain);
-        for (std::size_t group = 0; group < m_groups.size(); ++group)
-            makeFace(edit, int(group));
+        for (const Group& group : m_groups)
+            makeFace(edit, group);
         for (const Chain& chain : m_chains) {
             edgeSources->push_back(chain.source);
             for (std::vector<TopoDS_Shape>& shapes = edgeShapes->emplace_back(); int half : chain.halves)
@@ -110,7 +111,7 @@ private:
     struct Group {
         Source source;
         TopoDS_Face sample;
-        std::vector<int> halves;
+        std::vector<int> halves;  // without those within the face
     };
 
     // ---- The operands' corners, sorted by x
@@ -216,8 +217,11 @@ private:
                 m_halves[i].twin = best;
             }
         }
-        for (int i = 0; i < int(m_halves.size()); ++i)
+        for (int i = 0; i < int(m_halves.size()); ++i) {
             m_halves[i].isInner = m_halves[i].twin >= 0 && groupOf(i) == groupOf(m_halves[i].twin);
+            if (!m_halves[i].isInner)
+                m_groups[groupOf(i)].halves.push_back(i);
+        }
         for (Half& half : m_halves)  // skips edges within a face
             for (std::size_t steps = 0; m_halves[half.next].isInner && steps < m_halves.size(); ++steps)
                 half.next = m_halves[m_halves[half.next].twin].next;
@@ -393,8 +397,7 @@ private:
     }
 
     // ---- Faces
-    void makeFace(GeomEdit& edit, int groupIndex) {
-        Group& group = m_groups[groupIndex];
+    void makeFace(GeomEdit& edit, const Group& group) {
         SharedConst<Surface> surface;
         if (group.source.operand >= 0)
             surface = m_operands[group.source.operand].faces[group.source.index]->getSharedSurface();
@@ -403,13 +406,12 @@ private:
         Face* face = edit.addFace(surface, false);
         face->setReversed(looksInwards(group.sample, *surface));
         Arr<EdgeLoop> loops;
-        std::vector<bool> isDone(m_halves.size());
-        for (int i = 0; i < int(m_halves.size()); ++i) {
-            if (m_halves[i].isInner || isDone[i] || groupOf(i) != groupIndex)
+        for (const int first : group.halves) {
+            if (m_halves[first].isInLoop)
                 continue;
             Arr<EdgeUse> uses;
-            for (int at = i; !isDone[at]; at = m_halves[at].next) {
-                isDone[at] = true;
+            for (int at = first; !m_halves[at].isInLoop; at = m_halves[at].next) {
+                m_halves[at].isInLoop = true;
                 const Chain& chain = m_chains[m_halves[at].chain];
                 bool isForward = std::find(chain.halves.begin(), chain.halves.end(), at) != chain.halves.end();
                 if (at == (isForward ? chain.halves.front() : m_halves[chain.halves.back()].twin))  // once per edge

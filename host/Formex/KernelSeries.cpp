@@ -4,7 +4,9 @@
 
 #include <BOPAlgo_Alerts.hxx>
 #include <BRepAlgoAPI_BuilderAlgo.hxx>
+#include <BRepGProp.hxx>
 #include <BRep_Builder.hxx>
+#include <GProp_GProps.hxx>
 #include <NCollection_DataMap.hxx>
 #include <Standard_Failure.hxx>
 #include <TopExp_Explorer.hxx>
@@ -14,6 +16,8 @@
 #include <TopoDS_Iterator.hxx>
 #include <TopoDS_Shell.hxx>
 #include <TopoDS_Solid.hxx>
+
+#include <algorithm>
 
 using opencascade::handle;
 
@@ -37,6 +41,12 @@ struct SpaceCell {
     TopoDS_Shape solid;
     bool isInBody;
     std::vector<bool> isInOther;
+
+    void take(int other, BooleanOperation::Enum operation) {
+        isInBody = operation == BooleanOperation::Union        ? isInBody || isInOther[other]
+                   : operation == BooleanOperation::Difference ? isInBody && !isInOther[other]
+                                                               : isInBody && isInOther[other];
+    }
 };
 }  // namespace
 
@@ -56,7 +66,7 @@ struct KernelSeries::Data {
         return {pieces.begin(), pieces.end()};
     }
     void findCells();
-    TopoDS_Shape makeBody() const;
+    void addSources(int model, int operand, KernelResult* result);
 };
 
 void KernelSeries::Data::findCells() {
@@ -79,8 +89,21 @@ void KernelSeries::Data::findCells() {
     }
 }
 
+// Traces the faces and edges of a model, which is the given operand of the result.
+void KernelSeries::Data::addSources(int model, int operand, KernelResult* result) {
+    const KernelModel& source = *models[model];
+    for (int i = 0; i < int(source.getFaces().size()); ++i)
+        for (const TopoDS_Shape& shape : source.getShapesOfFace(i))
+            for (const TopoDS_Shape& piece : piecesOf(shape))
+                result->addFaceSource(piece, {operand, i});
+    for (int i = 0; i < int(source.getEdges().size()); ++i)
+        for (const TopoDS_Shape& shape : source.getShapesOfEdge(i))
+            for (const TopoDS_Shape& piece : piecesOf(shape))
+                result->addEdgeSource(piece, {operand, i});
+}
+
 // The cells of the body, without the faces between them.
-TopoDS_Shape KernelSeries::Data::makeBody() const {
+static TopoDS_Shape makeBody(const std::vector<SpaceCell>& cells) {
     struct Side {
         int cell, otherCell = -1;
         TopoDS_Shape face;
@@ -148,30 +171,52 @@ KernelSeries::KernelSeries(const Geometry& target, const std::vector<const Geome
 }
 KernelSeries::~KernelSeries() = default;
 
+SolidUpdate KernelSeries::takeAll(BooleanOperation::Enum operation) const {
+    const int count = int(m_data->models.size());
+    std::vector<KernelResult::Operand> operands;
+    for (const auto& model : m_data->models)
+        operands.push_back(*model);
+    KernelResult result(std::move(operands));
+    for (int i = 0; i < count; ++i)
+        m_data->addSources(i, i, &result);
+    std::vector<SpaceCell> cells = m_data->cells;
+    for (SpaceCell& cell : cells)
+        for (int other = 0; other < count - 1; ++other)
+            cell.take(other, operation);
+    SolidUpdate update;
+    update.made = result.read(makeBody(cells));
+    update.faceSources = result.getFaceSources();
+    update.edgeSources = result.getEdgeSources();
+    return update;
+}
+
+std::vector<double> KernelSeries::getSharedVolumes() const {
+    std::vector<double> volumes(m_data->models.size() - 1);
+    for (const SpaceCell& cell : m_data->cells) {
+        if (!cell.isInBody || std::find(cell.isInOther.begin(), cell.isInOther.end(), true) == cell.isInOther.end())
+            continue;
+        GProp_GProps properties;
+        BRepGProp::VolumeProperties(cell.solid, properties);
+        for (std::size_t i = 0; i < volumes.size(); ++i)
+            volumes[i] += cell.isInOther[i] ? properties.Mass() : 0;
+    }
+    return volumes;
+}
+
 SolidUpdate KernelSeries::takeNext(const Geometry& target, BooleanOperation::Enum operation) {
     Data& data = *m_data;
     const int number = data.next++;
     for (SpaceCell& cell : data.cells)
-        cell.isInBody = operation == BooleanOperation::Union        ? cell.isInBody || cell.isInOther[number]
-                        : operation == BooleanOperation::Difference ? cell.isInBody && !cell.isInOther[number]
-                                                                    : cell.isInBody && cell.isInOther[number];
-    const KernelModel& other = *data.models[number + 1];
-    KernelResult result({KernelResult::Operand(target), other});
+        cell.take(number, operation);
+    KernelResult result({KernelResult::Operand(target), *data.models[number + 1]});
     for (const auto& [piece, face] : data.faces)
         result.addFaceSource(piece, {0, face->getIndex()});
     for (const auto& [piece, edge] : data.edges)
         result.addEdgeSource(piece, {0, edge->getIndex()});
-    for (int i = 0; i < int(other.getFaces().size()); ++i)
-        for (const TopoDS_Shape& shape : other.getShapesOfFace(i))
-            for (const TopoDS_Shape& piece : data.piecesOf(shape))
-                result.addFaceSource(piece, {1, i});
-    for (int i = 0; i < int(other.getEdges().size()); ++i)
-        for (const TopoDS_Shape& shape : other.getShapesOfEdge(i))
-            for (const TopoDS_Shape& piece : data.piecesOf(shape))
-                result.addEdgeSource(piece, {1, i});
+    data.addSources(number + 1, 1, &result);
 
     SolidUpdate update;
-    update.made = result.read(data.makeBody());
+    update.made = result.read(makeBody(data.cells));
     update.faceSources = result.getFaceSources();
     update.edgeSources = result.getEdgeSources();
     // The target keeps its existing face objects; all others are moved into it.

@@ -9,12 +9,20 @@
 
 struct SolidUpdate {
     Owner<Geometry> made;
-    // The source of each new face and edge: operand 0 is the target, 1 the other solid.
+    // The source of each new face and edge: operand 0 is the target, the others follow.
     std::vector<KernelResult::Source> faceSources, edgeSources;
     // The history for a face of the other solid, by its index there. If empty, the face is named as a copy.
     std::function<FaceHist(int)> nameOther;
 
     void apply(Geometry* target, const Geometry* other, const BooleanOptions& options);
+
+    struct Other {
+        const Geometry* solid;
+        int index;  // instead of that in the options
+    };
+    // For several solids that are apart from each other. Ids are the same as if they were applied one by one. Returns
+    // false and changes nothing if the result doesn't show what these would be.
+    bool applyAll(Geometry* target, const std::vector<Other>& others, const BooleanOptions& options);
 };
 
 // A face from the second operand keeps its appearance. It gets a new id whose history contains the old one, unless both

@@ -223,3 +223,32 @@ TEST(FastPath, CombinedCutsMatchSingleCuts) {
         });
     }
 }
+
+TEST(FastPath, ARowOfNotchesMatchesSingleCuts) {
+    for (const bool isRound : {false, true}) {
+        SCOPED_TRACE(isRound ? "in a disc" : "in a square");
+        Twins twins;
+        twins.change([&](Geometry* solid, bool) {
+            return extrudeLoops(solid, loops(isRound ? circle({}, 4, 1) : rectangle(-4, -4, 4, 4)), {0, 0, 1}, 0, 1);
+        });
+        LocalGeomGenerator generator;
+        OwnerArr<Geometry> notches;
+        std::vector<SecondOperand> operands;
+        for (const int place : {3, 0, 4, 1, 5, 2}) {
+            notches.append(box({place - 3.0, 2, -1}, {place - 2.5, 5, 2}, &generator));
+            operands.push_back({.solid = notches[notches.size() - 1], .index = place});
+        }
+        twins.change([&](Geometry* solid, bool together) {
+            BooleanOptions options;
+            options.forceKernel = true;
+            if (together)
+                return booleanSolidsCopySecondOperands(solid, &operands, BooleanOperation::Difference, options);
+            for (const SecondOperand& operand : operands) {
+                options.index = operand.index;
+                EXPECT_EQ(booleanSolidsCopySecondOperand(solid, *operand.solid, BooleanOperation::Difference, options),
+                          Err_Success);
+            }
+            return Err_Success;
+        });
+    }
+}
