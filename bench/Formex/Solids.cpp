@@ -119,27 +119,41 @@ void openingsTogether(benchmark::State& state) {
 }
 BENCHMARK(openingsTogether)->Iterations(1);
 
-// A perforated sheet takes time in proportion to the number of its holes.
-void manyRoundHoles(benchmark::State& state) {
-    LocalGeomGenerator generator;
-    const Geometry wall = makeWall(&generator);
-    auto perforate = [&](int count) {
-        OwnerArr<CurveLoop> outlines;
-        std::vector<SecondOperand> holes;
-        for (int i = 0; i < count; ++i) {
-            outlines.append(Owner<CurveLoop>(new CurveLoop));
-            outlines[i]->append(GArc::circle({1.0 + i, 0, 5}, {0, 1, 0}, 0.3).copy());
-            holes.push_back({.outline = outlines[i], .direction = {0, 1, 0}, .index = i});
+// Cuts a row of round holes. Every second one can be square, which alone wouldn't need the kernel.
+void perforate(int count, bool isMixed) {
+    LocalGeomGenerator generator, generatorOfHoles;
+    Geometry wall = makeWall(&generator);
+    OwnerArr<Geometry> solids;
+    std::vector<SecondOperand> holes;
+    for (int i = 0; i < count; ++i) {
+        const double x = 1 + i;
+        OwnerArr<CurveLoop> outline;
+        if (isMixed && i % 2) {
+            outline.append(polygon({{x, 0, 5}, {x, 0, 5.6}, {x + 0.6, 0, 5.6}, {x + 0.6, 0, 5}}, 50));
+        } else {
+            outline.append(Owner<CurveLoop>(new CurveLoop));
+            outline[0]->append(GArc::circle({x + 0.3, 0, 5.3}, {0, 1, 0}, 0.3).copy());
         }
-        Geometry copy(wall);
-        copy.setGenerator(&generator);
-        booleanSolidsCopySecondOperands(&copy, &holes, BooleanOperation::Difference);
-        benchmark::DoNotOptimize(copy.getNumFaces());
-    };
+        solids.append(Owner<Geometry>(new Geometry));
+        solids[i]->setGenerator(&generatorOfHoles);
+        extrudeLoops(solids[i], outline, {0, 1, 0}, -1, 2);
+        holes.push_back({.solid = solids[i], .index = i});
+    }
+    booleanSolidsCopySecondOperands(&wall, &holes, BooleanOperation::Difference);
+    benchmark::DoNotOptimize(wall.getNumFaces());
+}
+
+void manyRoundHoles(benchmark::State& state) {
     reportRatio(
-        state, 7, [&] { perforate(200); }, [&] { perforate(50); }, 1);
+        state, 8, [] { perforate(200, false); }, [] { perforate(50, false); }, 1);
 }
 BENCHMARK(manyRoundHoles)->Iterations(1);
+
+void roundAndSquareHoles(benchmark::State& state) {
+    reportRatio(
+        state, 4, [] { perforate(60, true); }, [] { perforate(60, false); }, 1);
+}
+BENCHMARK(roundAndSquareHoles)->Iterations(1);
 
 void prismAgainstKernel(benchmark::State& state) {
     LocalGeomGenerator generator;

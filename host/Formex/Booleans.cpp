@@ -281,16 +281,20 @@ public:
             std::vector<Owner<Geometry>> cutters;
             std::vector<const Geometry*> solids;
             std::vector<Outline> boxes;
+            std::size_t count = 0;                              // up to the last solid that needs the kernel
             const bool isLast = next + 1 == m_operands.size();  // there is nothing left to combine it with
             while (!isLast && next + solids.size() < m_operands.size()) {
                 const SecondOperand& operand = m_operands[next + solids.size()];
                 const Geometry* solid = findKernelOperand(operand, &cutters);
-                if (!solids.empty() && cutsNothing(operand))
+                const bool needsKernel = solid != nullptr;
+                if (!needsKernel && count && canJoin(operand))
                     solid = operand.solid;
                 if (!solid || !isApart(*solid, &boxes))
                     break;
                 solids.push_back(solid);
+                count = needsKernel ? solids.size() : count;
             }
+            solids.resize(count);
             if (const std::size_t done = solids.size() > 1 ? combineInSeries(next, solids) : 0) {
                 next += done;
                 continue;
@@ -347,10 +351,10 @@ private:
         return cutters->emplace_back(makeCutter(*m_target, *outline, direction, operand.from, operand.to)).get();
     }
 
-    // Holes beyond the edge of their board don't interrupt a series.
-    bool cutsNothing(const SecondOperand& operand) const {
-        return m_operation == BooleanOperation::Difference && operand.solid && isSolid(*operand.solid) &&
-               !boxOf(*operand.solid).intersects(boxOf(*m_target), m_target->getEpsCntrl().getVertexEps());
+    // Solids that could be cut out without the kernel don't interrupt a series, because each new one converts the whole
+    // target.
+    bool canJoin(const SecondOperand& operand) const {
+        return m_operation == BooleanOperation::Difference && operand.solid && isSolid(*operand.solid);
     }
 
     // Combining solids that intersect each other takes longer than processing them one by one.
