@@ -115,6 +115,7 @@ private:
     bool canMoveWithOthers(ElementId id) const;
     bool isBetterToTurn(ElementId id, bool isAlongAxis, ElementId other, bool isOtherAlongAxis) const;
     void computeRotation(const AngularDim& dimension, bool besideFixedOnly);
+    std::pair<ElementId, ElementId> findHinge(const AngularDim& dimension, const XYZ& x, ElementId base);
     XYZ findAxis(const AngularDim& dimension, ElementEvaluator& evaluator, int segment) const;
     int chooseRotatedSide(const AngularDim& dimension, ElementEvaluator& evaluator, int segment, const XYZ& x,
                           const XYZ& y, XYZ (&directions)[2], ElementId* planeId, bool* otherIsFixed) const;
@@ -148,6 +149,7 @@ private:
     bool getSolvedPlane(ElementId id, Plane* plane) const;
     bool findPivot(const Rotation& rotation, XYZ* pivot) const;
     void applyRotation(const Rotation& rotation, double* delta, Trf* trf) const;
+    void noteHinge(const Rotation& rotation) const;
     void moveCentre(const Rotation& rotation) const;
     void printMatrix() const;
 
@@ -175,6 +177,7 @@ private:
     Arr<const LinearConstraint*> m_constraining, m_others;
     kvo::Set<ElementId> m_heldAsWhole;  // dimensions that were changed: none of their segments may be ignored
     Arr<const AngularDim*> m_angular;
+    kvo::Set<ElementId> m_angledPlanes;              // with an angular dimension
     EquivalenceRelationTracker m_classes;            // planes connected by linear dimensions
     Arr<bool> m_anchored;                            // by class: connected to something fixed
     kvo::Map<int, Rotation> m_rotations;             // by class
@@ -309,10 +312,14 @@ void RefPlaneSolver::classifyDimensions() {
     m_lenient = leniency == FamRegenLeniency::Lenient || (leniency == FamRegenLeniency::Default && !m_isOwnDocument);
     m_family.getDrivenDimSet(&m_driven);
     for (const Dimension* dimension : m_dimensions) {
-        if (const auto* linear = asKindOf<LinearConstraint>(dimension))
+        if (const auto* linear = asKindOf<LinearConstraint>(dimension)) {
             classifyLinear(*linear);
-        else if (const auto* angular = asKindOf<AngularDim>(dimension))
+        } else if (const auto* angular = asKindOf<AngularDim>(dimension)) {
             m_angular.append(angular);
+            ElementEvaluator evaluator(angular);
+            for (int r = 0; r < angular->getNumWitnessRefs(evaluator); ++r)
+                m_angledPlanes.insert(WitnessRefOp::getWitnessRef<AngularDim>(evaluator, *angular, r)->getElementId());
+        }
     }
     for (int column = 0; column < m_anchored.size(); ++column) {
         if (m_anchored[column])
@@ -501,28 +508,6 @@ void RefPlaneSolver::computeRotation(const AngularDim& dimension, bool besideFix
         return;
     const XYZ normal = dimension.getDimPlaneNormal();
     const XYZ centre = dimension.getDimArc()->getCenter();
-    const FormerElements former = CommitRounds::getFormerElements(*m_doc);
-    // Planes that were moved from outside have left the centre already.
-    const auto isThroughCentre = [&](ElementId id) {
-        const auto* before =
-            m_input.fixedRefPlanes.count(id) ? asKindOf<const DatumPlane>(findFormer(former, *m_doc, id)) : nullptr;
-        for (const DatumPlane* datum : {getPlane(id), before})
-            if (Plane plane; datum && datum->getDatumPlane(&plane, nullptr, nullptr) == Err_Success &&
-                             almostEqual(plane.signedDistance(centre), 0.0))
-                return true;
-        return false;
-    };
-    // A plane that coincides with its base rotates about it, wherever the base moves. Other planes may coincide by
-    // chance.
-    const auto findCentrePlane = [&](const XYZ& normalToFind, ElementId turned, ElementId base) {
-        ElementId found;
-        for (const auto& [id, column] : m_columns) {
-            if (isThroughCentre(id) && vecsAreParallel(getPlane(id)->getNrmVec(), normalToFind) &&
-                !(id == turned && found.isValid() && canMoveWithOthers(id)) && found != base)
-                found = id;
-        }
-        return found;
-    };
     for (int s = 0; s < numSegs; ++s) {
         XYZ directions[2];
         ElementId planeId;
@@ -541,15 +526,52 @@ void RefPlaneSolver::computeRotation(const AngularDim& dimension, bool besideFix
         const ElementId base = WitnessRefOp::getWitnessRef<AngularDim>(
                                    evaluator, dimension, (s + 1 - side) % dimension.getNumWitnessRefs(evaluator))
                                    ->getElementId();
-        const Rotation rotation{normal,
-                                centre,
-                                angle,
-                                planeId,
-                                {findCentrePlane(x, planeId, base), findCentrePlane(y, planeId, base)},
-                                dimension.getId()};
+        const auto [first, second] = findHinge(dimension, x, base);
+        const Rotation rotation{normal, centre, angle, planeId, {first, second}, dimension.getId()};
         if (m_rotations.emplace(m_classes.findRoot(columnOf(planeId)), rotation).second)
             m_turnedBy.insert({dimension.getId(), s});
     }
+}
+
+// The planes on which the dimension has its centre. A plane that coincides with its base rotates about it, wherever the
+// base moves. Others may coincide by chance, above all those that rotate themselves.
+std::pair<ElementId, ElementId> RefPlaneSolver::findHinge(const AngularDim& dimension, const XYZ& x, ElementId base) {
+    const XYZ normal = dimension.getDimPlaneNormal(), centre = dimension.getDimArc()->getCenter();
+    const FormerElements former = CommitRounds::getFormerElements(*m_doc);
+    // Planes that were moved from outside have left the centre already.
+    const auto isThroughCentre = [&](ElementId id) {
+        const auto* before =
+            m_input.fixedRefPlanes.count(id) ? asKindOf<const DatumPlane>(findFormer(former, *m_doc, id)) : nullptr;
+        for (const DatumPlane* datum : {getPlane(id), before})
+            if (Plane plane; datum && datum->getDatumPlane(&plane, nullptr, nullptr) == Err_Success &&
+                             almostEqual(plane.signedDistance(centre), 0.0))
+                return true;
+        return false;
+    };
+    const int column = columnOf(base);
+    const auto turned = column < 0 ? m_rotations.end() : m_rotations.find(m_classes.findRoot(column));
+    const bool isBaseTurned = turned != m_rotations.end() && turned->second.rotatedPlane == base;
+    const auto getRank = [&](ElementId id) {
+        if (id == base && !isBaseTurned)
+            return 3;
+        if (m_angledPlanes.count(id) && canMoveWithOthers(id))
+            return 0;
+        return definesOrigin(id) == definesOrigin(base) ? 2 : 1;
+    };
+    const auto findAcross = [&](const XYZ& direction) {
+        const auto isPossible = [&](ElementId id) {
+            return columnOf(id) >= 0 && isThroughCentre(id) && vecsAreParallel(getPlane(id)->getNrmVec(), direction);
+        };
+        const Arr<ElementId>& known = dimension.getHingePlanes();
+        if (const auto at = std::find_if(known.begin(), known.end(), isPossible); at != known.end())
+            return *at;
+        ElementId found;
+        for (const auto& [id, at] : m_columns)
+            if (isPossible(id) && (!found.isValid() || getRank(id) >= getRank(found)))
+                found = id;
+        return found;
+    };
+    return {findAcross(x), findAcross(vecCross(normal, x))};
 }
 
 // An angle is usually measured from a plane along an axis of the family, which may be its second reference.
@@ -877,8 +899,10 @@ void RefPlaneSolver::recordMoves() {
         else
             out.printf("no trf\n");
     }
-    for (const auto& [root, rotation] : m_rotations)
+    for (const auto& [root, rotation] : m_rotations) {
+        noteHinge(rotation);
         moveCentre(rotation);
+    }
 }
 
 bool RefPlaneSolver::getSolvedPlane(ElementId id, Plane* plane) const {
@@ -922,6 +946,16 @@ void RefPlaneSolver::applyRotation(const Rotation& rotation, double* delta, Trf*
     }
     trf->setToRotationAtPoint(rotation.point, rotation.axis, rotation.angle);
     trf->setOrigin(trf->getOrigin() + pivot - rotation.point);
+}
+
+void RefPlaneSolver::noteHinge(const Rotation& rotation) const {
+    Arr<ElementId> planes;
+    for (const ElementId id : rotation.centrePlanes)
+        if (id.isValid() && id != rotation.rotatedPlane)
+            planes.append(id);
+    auto* dimension = m_doc->getElementAs<AngularDim>(rotation.dimension);
+    if (planes.size() > dimension->getHingePlanes().size())
+        dimension->setHingePlanes(planes);
 }
 
 // Planes that coincide don't show where their hinge is, so the dimension must be there before they do.

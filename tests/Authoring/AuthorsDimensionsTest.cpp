@@ -321,24 +321,61 @@ TEST_F(AuthorsDimensionsTest, AClosedLidStaysOnItsBox) {
     }
 }
 
-// The shelf is raised to the hinge of the lid and lowered again; the lid stays where it is.
+// The shelf is raised to the hinge of the lid and lowered again, and the post is moved to the hinge and back. The lid
+// stays where it is.
 TEST_F(AuthorsDimensionsTest, ALidIgnoresOtherPlanesAtItsHinge) {
-    ElementId shelfHeight;
+    ElementId shelfHeight, distance;
     const RefPlane* lid = nullptr;
     change([&] {
         const ElementId height = author.addParameter("Height", 3), opening = addAngle("Opening", 20);
-        shelfHeight = author.addParameter("Shelf", 1);
-        const RefPlane *ground = author.addPlane(2, 0), *base = author.addPlane(2, 3);
+        shelfHeight = author.addParameter("Shelf", 1), distance = author.addParameter("Post", 1);
+        const RefPlane *ground = author.addPlane(2, 0), *base = author.addPlane(2, 3), *back = author.addPlane(0, 0);
         label(ground, base, 2, height);
         lid = author.draw(new RefPlane(&doc, ElementId(), ElementId(), {0, 1, 0}, {0, 0, 3},
                                        {std::cos(20 * kDegree), 0, 3 + std::sin(20 * kDegree)}));
         addAngularDim(base, lid, {0, 0, 3}, {0, -1, 0}, {1, 0, 0})->setSegParamId(author.evaluator, 0, opening);
         label(ground, author.addPlane(2, 1), 2, shelfHeight);
+        label(back, author.addPlane(0, 1), 0, distance);
     });
-    for (const double shelf : {3.0, 1.0}) {
-        give(shelfHeight, shelf);
+    for (const auto& [param, value] :
+         {std::pair(shelfHeight, 3.0), {shelfHeight, 1.0}, {distance, 0.0}, {distance, 1.0}}) {
+        give(param, value);
         const XYZ normal = lid->getNrmVec(), at = lid->getOrigin();
-        EXPECT_NEAR(at.z + normal.x / normal.z * at.x, 3, 1e-6) << shelf;
+        EXPECT_NEAR(at.z + normal.x / normal.z * at.x, 3, 1e-6) << value;
+    }
+}
+
+// Both leaves are 2 wide. In the open door, they are at right angles to the wall, and their planes coincide with
+// others.
+TEST_F(AuthorsDimensionsTest, AFoldingDoorThatWasDrawnOpenCanBeClosed) {
+    ElementId fold;
+    const ExtrusionElem* leaves[2] = {};
+    change([&] {
+        fold = addAngle("Fold", 90);
+        const ElementId leaf = author.addParameter("Leaf", 2), x = author.addParameter("Knee X", 0),
+                        y = author.addParameter("Knee Y", 2);
+        EXPECT_EQ(family->setFormula(x, "Leaf * cos(Fold)"), Err_Success);
+        EXPECT_EQ(family->setFormula(y, "Leaf * sin(Fold)"), Err_Success);
+        RefPlane *start = author.addPlane(0, 0), *wall = author.addPlane(1, 0);
+        start->setDefinesOrigin(true), wall->setDefinesOrigin(true);
+        const RefPlane *kneeX = author.addPlane(0, 0), *kneeY = author.addPlane(1, 2);
+        label(start, kneeX, 0, x), label(wall, kneeY, 1, y);
+        for (const int i : {0, 1}) {
+            const XYZ hinge(0, 2 * i, 0), end(0, 2 - 2 * i, 0), up(0, 0, 7);
+            auto* plane = author.draw(new RefPlane(&doc, ElementId(), ElementId(), {0, 0, 1}, hinge, end));
+            addAngularDim(i ? kneeY : wall, plane, hinge, {0, 0, i ? -1.0 : 1.0}, {1, 0, 0})
+                ->setSegParamId(author.evaluator, 0, fold);
+            leaves[i] = ExtrusionElem::create(
+                &doc, author.addSketch(author.addSketchPlane(plane), {hinge, end, end + up, hinge + up}), 0, 0.01);
+        }
+    });
+    give(fold, 30 * kDegree);
+    for (const int i : {0, 1}) {
+        Outline box;
+        ASSERT_TRUE(leaves[i]->getBBox(&box));
+        EXPECT_NEAR(box.getMin().x, 2 * i * std::cos(30 * kDegree), 0.011) << i;
+        EXPECT_NEAR(box.getMax().x, 2 * (i + 1) * std::cos(30 * kDegree), 0.011) << i;
+        EXPECT_NEAR(box.getMax().y, 1, 0.011) << i;
     }
 }
 

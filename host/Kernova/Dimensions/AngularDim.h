@@ -19,6 +19,10 @@ public:
     // that differs by half a turn.
     void adaptToLabel(int seg, double value);
 
+    // The planes on which its centre was drawn. Others may pass through it later by chance.
+    const Arr<ElementId>& getHingePlanes() const { return m_hingePlanes; }
+    void setHingePlanes(const Arr<ElementId>& planes);
+
     // Dimension
     Err measureSeg(int seg, double* value) const override;
     void followReferences() override;  // keeps the centre where the references intersect
@@ -30,4 +34,5 @@ private:
 
     Owner<GArc> m_oArc;
     Arr<int> m_backwardRefs;  // planes through the centre that were drawn in the opposite direction
+    Arr<ElementId> m_hingePlanes;
 };

@@ -26,7 +26,7 @@
 A_CLASS_DEF(LinearConstraint, DimWithSegRefs, A_CREATE)
 A_FIELDS(LinearConstraint, 1, A_F(m_kind), A_F(m_directionType))
 A_CLASS_DEF(AngularDim, DimWithSegRefs, A_CREATE)
-A_FIELDS(AngularDim, 1, A_F_OPT(m_oArc, 1, 0, 0), A_F(m_backwardRefs))
+A_FIELDS(AngularDim, 1, A_F_OPT(m_oArc, 1, 0, 0), A_F(m_backwardRefs), A_F(m_hingePlanes))
 A_CLASS_DEF(ArcLengthDim, AngularDim, A_CREATE)
 A_FIELDS(ArcLengthDim, 1)
 
@@ -248,6 +248,13 @@ void AngularDim::adaptToLabel(int seg, double value) {
         m_backwardRefs.erase(found);
     else
         m_backwardRefs.push_back(index);
+}
+
+void AngularDim::setHingePlanes(const Arr<ElementId>& planes) {
+    if (planes == m_hingePlanes)
+        return;
+    preTouch();
+    m_hingePlanes = planes;
 }
 
 Err AngularDim::measureSeg(int seg, double* value) const {
