@@ -571,6 +571,12 @@ std::pair<ElementId, ElementId> RefPlaneSolver::findHinge(const AngularDim& dime
                 found = id;
         return found;
     };
+    // The joint of two arms is on planes along the axes, even if both arms are slanted.
+    if (const int axis = vecGetBaseIndex(normal); axis >= 0 && vecGetBaseIndex(x) < 0) {
+        const std::pair joint(findAcross(vecGetBasis((axis + 1) % 3)), findAcross(vecGetBasis((axis + 2) % 3)));
+        if (joint.first.isValid() && joint.second.isValid())
+            return joint;
+    }
     return {findAcross(x), findAcross(vecCross(normal, x))};
 }
 

@@ -379,6 +379,35 @@ TEST_F(AuthorsDimensionsTest, AFoldingDoorThatWasDrawnOpenCanBeClosed) {
     }
 }
 
+// The forearm of a lamp is at an angle to its upper arm, which is 2 long.
+TEST_F(AuthorsDimensionsTest, AForearmStaysAtItsJoint) {
+    ElementId shoulder;
+    const RefPlane* forearm = nullptr;
+    const auto findJoint = [](double degrees) {
+        return 2 * XYZ(std::cos(degrees * kDegree), 0, std::sin(degrees * kDegree));
+    };
+    change([&] {
+        shoulder = addAngle("Shoulder", 30);
+        const ElementId arm = author.addParameter("Arm", 2), elbow = addAngle("Elbow", 40),
+                        x = author.addParameter("Joint X", 1), z = author.addParameter("Joint Z", 1);
+        EXPECT_EQ(family->setFormula(x, "Arm * cos(Shoulder)"), Err_Success);
+        EXPECT_EQ(family->setFormula(z, "Arm * sin(Shoulder)"), Err_Success);
+        const XYZ joint = findJoint(30), back(0, 1, 0), normal(0, -1, 0);
+        const RefPlane *start = author.addPlane(0, 0), *base = author.addPlane(2, 0);
+        label(start, author.addPlane(0, joint.x), 0, x);
+        label(base, author.addPlane(2, joint.z), 2, z);
+        const RefPlane* upperArm = author.draw(new RefPlane(&doc, ElementId(), ElementId(), back, {0, 0, 0}, joint));
+        forearm = author.draw(new RefPlane(&doc, ElementId(), ElementId(), back, joint, joint + findJoint(70)));
+        addAngularDim(base, upperArm, {0, 0, 0}, normal, {1, 0, 0})->setSegParamId(author.evaluator, 0, shoulder);
+        addAngularDim(upperArm, forearm, joint, normal, joint.unit())->setSegParamId(author.evaluator, 0, elbow);
+    });
+    for (const double degrees : {45.0, 0.0, 60.0}) {
+        give(shoulder, degrees * kDegree);
+        EXPECT_NEAR(vecDot(findJoint(degrees) - forearm->getOrigin(), forearm->getNrmVec()), 0, 1e-6) << degrees;
+        EXPECT_NEAR(std::fabs(vecDot(findJoint(degrees + 40), forearm->getNrmVec())), 0, 1e-6) << degrees;
+    }
+}
+
 // The head of a lamp, 3 long, is drawn on a tilting plane and constrained by nothing else.
 TEST_F(AuthorsDimensionsTest, FormsKeepTheirShapeWhenTheirPlaneTilts) {
     ElementId tilt;
