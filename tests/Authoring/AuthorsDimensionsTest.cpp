@@ -408,6 +408,38 @@ TEST_F(AuthorsDimensionsTest, AForearmStaysAtItsJoint) {
     }
 }
 
+// The legs of a folding table, 2 long, are at right angles to each other when the table is drawn.
+TEST_F(AuthorsDimensionsTest, TiltingPartsIgnoreEachOther) {
+    ElementId width;
+    const ExtrusionElem* legs[2] = {};
+    change([&] {
+        width = author.addParameter("Width", 6);
+        const ElementId fold = addAngle("Fold", 45);
+        const RefPlane *left = author.addPlane(0, 0), *right = author.addPlane(0, 6);
+        author.addPlane(2, 3);
+        label(left, right, 0, width);
+        for (const int i : {0, 1}) {
+            const XYZ hinge(6 * i, 0, 3), back(0, 1, 0),
+                down = 2 * XYZ((i ? -1 : 1) * std::sin(45 * kDegree), 0, -std::cos(45 * kDegree));
+            auto* plane = author.draw(new RefPlane(&doc, ElementId(), ElementId(), back, hinge, hinge + down));
+            addAngularDim(i ? right : left, plane, hinge, i ? back : -back, {0, 0, -1})
+                ->setSegParamId(author.evaluator, 0, fold);
+            legs[i] = ExtrusionElem::create(&doc,
+                                            author.addSketch(author.addSketchPlane(plane),
+                                                             {hinge, hinge + back, hinge + back + down, hinge + down}),
+                                            0, 0.01);
+        }
+    });
+    give(width, 9);
+    for (const int i : {0, 1}) {
+        Outline box;
+        ASSERT_TRUE(legs[i]->getBBox(&box));
+        EXPECT_NEAR(i ? box.getMax().x : box.getMin().x, 9 * i, 0.011) << i;
+        EXPECT_NEAR(box.getMax().z, 3, 0.011) << i;
+        EXPECT_NEAR(Drawing::volumeOf(legs[i]), 0.02, 1e-6) << i;
+    }
+}
+
 // The head of a lamp, 3 long, is drawn on a tilting plane and constrained by nothing else.
 TEST_F(AuthorsDimensionsTest, FormsKeepTheirShapeWhenTheirPlaneTilts) {
     ElementId tilt;

@@ -6,6 +6,7 @@
 #include "Kernova/Datums/PointElement.h"
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/Datums/RefPlane.h"
+#include "Kernova/Dimensions/AngularDim.h"
 #include "Kernova/Dimensions/DimensionSteps.h"
 #include "Kernova/Dimensions/LabelIndex.h"
 #include "Kernova/Dimensions/LinearConstraint.h"
@@ -279,15 +280,13 @@ struct AutodimTarget {
     bool isDriven = false;
 };
 
-// The planes that are moved by parameters, or by the cell of a curtain grid.
-kvo::Set<ElementId> findDrivenPlanes(ADocument* doc, const FamilyBase* family) {
+// The planes between which lengths or angles are labelled.
+template <class DimensionClass>
+kvo::Set<ElementId> findLabeledPlanes(ADocument* doc, const FamilyBase* family) {
     kvo::Set<ElementId> planes;
-    for (const ElementId id : doc->getElementTable().getIds(RefPlane::s_GetARunTimeClass()))
-        if (family->isDummyRefId(id))
-            planes.insert(id);
     for (const ElementId paramId : family->getDefaultParams()->listFamParams(true, true))
         for (const ElementId id : findLabeledBy(doc, paramId)) {
-            const auto* dimension = doc->getElementAs<LinearConstraint>(id);
+            const auto* dimension = doc->getElementAs<DimensionClass>(id);
             ElementEvaluator evaluator(dimension);
             for (int i = 0; dimension && i < dimension->getNumWitnessRefs(evaluator); ++i)
                 if (const GeomRef* ref = dimension->getWitnessRef(evaluator, i)->getDefiningGeomRef();
@@ -297,11 +296,25 @@ kvo::Set<ElementId> findDrivenPlanes(ADocument* doc, const FamilyBase* family) {
     return planes;
 }
 
+// The planes that are moved by parameters, or by the cell of a curtain grid.
+kvo::Set<ElementId> findDrivenPlanes(ADocument* doc, const FamilyBase* family) {
+    kvo::Set<ElementId> planes = findLabeledPlanes<LinearConstraint>(doc, family);
+    for (const ElementId id : doc->getElementTable().getIds(RefPlane::s_GetARunTimeClass()))
+        if (family->isDummyRefId(id))
+            planes.insert(id);
+    return planes;
+}
+
 std::vector<AutodimTarget> findTargets(ADocument* doc, const FamilyBase* family, const kvo::Set<ElementId>& driven,
                                        const XYZ& dir, const XYZ& normal) {
+    // Two tilting planes, such as those of a pair of legs, are at right angles to each other only by chance.
+    kvo::Set<ElementId> tilting;
+    if (vecGetBaseIndex(normal) < 0)
+        tilting = findLabeledPlanes<AngularDim>(doc, family);
     Arr<GeomRef> refs;
     for (ElementId id : doc->getElementTable().getIds(RefPlane::s_GetARunTimeClass()))
-        if (const auto* plane = doc->getElementAs<RefPlane>(id); plane->getFamilyId() == family->getId())
+        if (const auto* plane = doc->getElementAs<RefPlane>(id);
+            plane->getFamilyId() == family->getId() && !(tilting.count(id) && vecGetBaseIndex(plane->getNrmVec()) < 0))
             refs.push_back(plane->getGeomRef());
     family->getRefsForAutodim(*doc, &refs);
     std::vector<AutodimTarget> targets;
