@@ -408,6 +408,32 @@ TEST_F(AuthorsDimensionsTest, AForearmStaysAtItsJoint) {
     }
 }
 
+// The shutter was drawn closed: both sides are on planes of the window, and the one at the hinge comes last.
+TEST_F(AuthorsDimensionsTest, AnOpenShutterStaysAtItsHingeWhenItsWidthChanges) {
+    ElementId width, swing;
+    const ExtrusionElem* shutter = nullptr;
+    change([&] {
+        width = author.addParameter("Width", 3), swing = addAngle("Swing", 0);
+        const RefPlane *left = author.addPlane(0, 0), *right = author.addPlane(0, 3), *wall = author.addPlane(1, 0),
+                       *leaf = author.addPlane(1, 0);
+        label(left, right, 0, width);
+        addAngularDim(wall, leaf, {0, 0, 0}, {0, 0, 1}, {1, 0, 0})->setSegParamId(author.evaluator, 0, swing);
+        VarSketch* outline =
+            author.addSketch(author.addSketchPlane(leaf), {{3, 0, 0}, {3, 0, 5}, {0, 0, 5}, {0, 0, 0}});
+        author.addDimension(outline->getCurveElem(2), outline->getCurveElem(0), {1, 0, 0}, outline)
+            ->setSegParamId(author.evaluator, 0, width);
+        shutter = ExtrusionElem::create(&doc, outline, 0, 0.1);
+    });
+    give(swing, std::numbers::pi);
+    for (const double size : {5.0, 2.0}) {
+        give(width, size);
+        Outline box;
+        ASSERT_TRUE(shutter->getBBox(&box));
+        EXPECT_NEAR(box.getMin().x, -size, 1e-6);
+        EXPECT_NEAR(box.getMax().x, 0, 1e-6) << size;
+    }
+}
+
 // The legs of a folding table, 2 long, are at right angles to each other when the table is drawn.
 TEST_F(AuthorsDimensionsTest, TiltingPartsIgnoreEachOther) {
     ElementId width;

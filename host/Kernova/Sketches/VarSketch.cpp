@@ -6,6 +6,7 @@
 #include "Kernova/Datums/PointElement.h"
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/Datums/RefPlane.h"
+#include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Dimensions/AngularDim.h"
 #include "Kernova/Dimensions/DimensionSteps.h"
 #include "Kernova/Dimensions/LabelIndex.h"
@@ -387,6 +388,21 @@ bool isBesideAnother(const LinearConstraint& weak, const std::vector<AutodimTarg
            std::abs(findNearest(targets, *side).position - *side) < std::abs(own->position - *side) - kJoinDistance;
 }
 
+// The point about which the sketch's plane tilts, if there is an angle to it.
+std::optional<XYZ> findHinge(const VarSketch& sketch) {
+    const ADocument* doc = sketch.getDocument();
+    const ElementId planeId = sketch.getSketchPlane() ? sketch.getSketchPlane()->getRefElemId_() : ElementId();
+    for (const ElementId id : doc->getElementTable().getIds(AngularDim::s_GetARunTimeClass())) {
+        const auto* angle = doc->getElementAs<AngularDim>(id);
+        ElementEvaluator evaluator(angle);
+        for (int i = 0; i < angle->getNumWitnessRefs(evaluator); ++i)
+            if (planeId.isValid() &&
+                angle->getWitnessRef(evaluator, i)->getDefiningGeomRef()->getElementId() == planeId)
+                return angle->getDimArc()->getCenter();
+    }
+    return {};
+}
+
 // Adds dimensions along an axis of the sketch for everything that isn't constrained yet, to the nearest targets.
 Err measureFreeEnds(const VarSketch& sketch, SketchEquations* equations, int axis,
                     const std::vector<AutodimTarget>& targets) {
@@ -395,7 +411,8 @@ Err measureFreeEnds(const VarSketch& sketch, SketchEquations* equations, int axi
     const XYZ dir = equations->getAxis(axis);
     std::vector<SketchEquations::Curve> curves = equations->getCurves();
     // Lines perpendicular to the direction come first, because outside constraints hold them as a whole, not just an
-    // end of an adjoining line. Those on a plane come before the others, which may be labelled from them.
+    // end of an adjoining line. Those on a plane come before the others, which may be labelled from them, and those at
+    // a hinge before all.
     const auto isOnTarget = [&](const SketchEquations::Curve& curve) {
         const double position = vecDot(curve.element->getCurve()->getEnd(0), dir);
         return almostEqual(findNearest(targets, position).position, position);
@@ -403,7 +420,11 @@ Err measureFreeEnds(const VarSketch& sketch, SketchEquations* equations, int axi
     const auto others = std::stable_partition(curves.begin(), curves.end(), [&](const SketchEquations::Curve& curve) {
         return equations->isAcross(curve.element, dir);
     });
-    std::stable_partition(curves.begin(), others, isOnTarget);
+    const auto onTarget = std::stable_partition(curves.begin(), others, isOnTarget);
+    if (const std::optional<XYZ> hinge = findHinge(sketch))
+        std::stable_partition(curves.begin(), onTarget, [&](const SketchEquations::Curve& curve) {
+            return almostEqual(vecDot(curve.element->getCurve()->getEnd(0) - *hinge, dir), 0.0);
+        });
     for (const SketchEquations::Curve& curve : curves)
         for (int end = 0; end < 2; ++end) {
             const SketchEquations::Row row = equations->along(equations->jointOf(curve.tag, end), dir);
