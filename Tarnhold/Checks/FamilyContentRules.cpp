@@ -6,6 +6,7 @@
 #include "Kernova/Datums/WorkPlaneInterface.h"
 #include "Module/ModuleStatics.h"
 #include "Parameters/FamilyParamUtil.h"
+#include "Replico/DLLAccess_Replico.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Parameters/FamilyTypeTable.h"
@@ -137,7 +138,8 @@ bool FamilyWorkPlaneRule::execute() {
     for (const auto& [id, index] : family->getContents()) {
         const Element* element = doc->getElement(id);
         ElementId planeId;
-        if (!element || !WorkPlaneInterface::hasWorkPlaneParam(element, &planeId))
+        if (!element || !WorkPlaneInterface::hasWorkPlaneParam(element, &planeId) ||
+            DLLAccess_Replico::getInstance().isCopyInArray(element))  // it follows its original
             continue;
         const auto* plane = doc->getElementAs<SketchPlane>(planeId);
         if (!plane || !plane->getRefElemId_().isValid())

@@ -8,6 +8,7 @@
 #include "Ostrel/DebugMode.h"
 #include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
+#include "Replico/BaseArray.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParamElem.h"
 #include "TovelDB/Transactions/ADocWarnings.h"
@@ -212,6 +213,19 @@ TEST_F(FamilyValidationTest, WhatHoldsAndIsUsedIsNotComplainedOf) {
     const std::string found = check(draft.doc);
     for (const char* complaint : {"may not hold", "not used", "nothing uses"})
         EXPECT_EQ(found.find(complaint), std::string::npos) << found;
+}
+
+TEST_F(FamilyValidationTest, RingsOfUprightFormsAreAccepted) {
+    FamilyDraft draft;
+    draft.change([&] {
+        const SketchPlane* upright = draft.author.addSketchPlane(draft.author.addPlane(1, 0));
+        const auto* spoke = ExtrusionElem::create(
+            &draft.doc, draft.author.addSketch(upright, {{1, 0, 0}, {2, 0, 0}, {2, 0, 1}}), 0, 0.1);
+        Trf quarterTurn;
+        quarterTurn.setToRotation({0, 0, 1}, std::numbers::pi / 2);
+        ASSERT_TRUE(BaseArray::create(&draft.doc, {spoke->getId()}, quarterTurn, 4));
+    });
+    EXPECT_EQ(check(draft.doc), "");
 }
 
 TEST_F(FamilyValidationTest, TypesAreTestedWithOtherValues) {
