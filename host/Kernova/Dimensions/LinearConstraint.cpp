@@ -220,7 +220,8 @@ bool AngularDim::isDrawnBackwards(int index, const XYZ& startDir) const {
     return vecAngle(first, dir, getDimPlaneNormal()) > std::numbers::pi - kVecTolerance;
 }
 
-// 1 if the reference was drawn from the centre in the given direction, -1 if in the opposite one, 0 if in both.
+// 1 if the reference was drawn from the centre in the given direction, -1 if in the opposite one. 0 if it doesn't end
+// at the centre: then it shows only where the plane is, and may be anywhere on it.
 int AngularDim::getDrawnSide(int index, const XYZ& dir) const {
     const auto* plane = getDocument()->getElementAs<DatumPlane>(getRef(index)->getElementId());
     if (!plane)
@@ -229,9 +230,7 @@ int AngularDim::getDrawnSide(int index, const XYZ& dir) const {
     plane->getDatumPlane(nullptr, &ends[0], &ends[1]);
     const auto [low, high] =
         std::minmax({vecDot(ends[0] - m_oArc->getCenter(), dir), vecDot(ends[1] - m_oArc->getCenter(), dir)});
-    if (high - low < kVecTolerance || (low < -kVecTolerance && high > kVecTolerance))
-        return 0;
-    return high < kVecTolerance ? -1 : 1;
+    return high - low < kVecTolerance ? 0 : almostEqual(low, 0.0) ? 1 : almostEqual(high, 0.0) ? -1 : 0;
 }
 
 void AngularDim::adaptToLabel(int seg, double value) {
