@@ -265,12 +265,16 @@ bool FamilyInstanceMoveHelper::isLoose() const {
     return driver ? driver->hasLostFace() : getLoosePlane() != nullptr;
 }
 
-// Gives the instance its own plane, because others may be using the old one.
+// Gives the instance its own plane, because others may be using the old one. A copy in a ring also leaves the plane of
+// the original.
 void FamilyInstanceMoveHelper::transformFreePlane(const Trf& trf) {
     if (m_instance->getPointOnFaceDriver() && isLoose())
         m_instance->getPointOnFaceDriverForWrite()->transformFree(trf);
     const SketchPlane* plane = getLoosePlane();
-    if (!plane || vecsAreParallel(plane->getZVector(), trf.mapVector(plane->getZVector())))
+    const auto* own = m_instance->getDocument()->getElementAs<SketchPlane>(m_instance->getFreeFamilyHostId());
+    if (!plane && own && FreePlacementScope::isOpen() && asKindOf<const DatumPlane>(own->getRefElem_()))
+        plane = own;
+    if (!plane || vecsAreParallel(plane->getZVector(), trf.mapVector(plane->getZVector())) == 1)
         return;
     m_instance->setFreeFamilyHostId(makeFreePlane(m_instance->getDocument(), trf * plane->getFrame()));
 }

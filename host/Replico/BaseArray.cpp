@@ -6,6 +6,7 @@
 #include "Kernova/Curves/Joins.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Datums/Storeys.h"
+#include "Kernova/Datums/WorkPlaneInterface.h"
 #include "Kernova/Dimensions/DimensionSteps.h"
 #include "Kernova/FamilyContent/SilentFamilyHelper.h"
 #include "Kernova/Forms/GenSweep.h"
@@ -42,6 +43,7 @@
 #include "TovelDB/Helpers/PartitionHelper.h"
 #include "TovelDB/Helpers/Placement.h"
 #include "TovelDB/Parameters/PEP.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "TovelDB/Transactions/CommitRounds.h"
@@ -422,6 +424,25 @@ void BaseArray::EarlierUpdate::replaceIn(FormerOriginals* former, const ADocumen
                 found->second = original.get();
 }
 
+// Copies in a ring of nested parts stand on planes of their own, and get new ones with each update.
+static kvo::Set<ElementId> findFreePlanes(const ADocument& doc, const kvo::Set<ElementId>& ids) {
+    kvo::Set<ElementId> planes;
+    for (const ElementId id : ids)
+        if (const Element* element = doc.getElement(id); element && liesInFreePlane(*element))
+            if (ElementId plane; WorkPlaneInterface::hasWorkPlaneParam(element, &plane))
+                planes.insert(plane);
+    return planes;
+}
+static void deleteUnusedPlanes(ADocument* doc, const kvo::Set<ElementId>& planes) {
+    kvo::Set<ElementId> unused;
+    for (const ElementId plane : planes)
+        if (std::ranges::all_of(ElemDepFunctions::getUsers(doc, plane),
+                                [doc](ElementId user) { return doc->getElementAs<FamilyBase>(user) != nullptr; }))
+            unused.insert(plane);
+    if (!unused.empty())
+        doc->deleteElementsAndChildren(unused);
+}
+
 Err BaseArray::updateCopies() {
     const std::int64_t now = describeFirstMember();
     if (now == m_firstMember)
@@ -434,9 +455,12 @@ Err BaseArray::updateCopies() {
     std::erase_if(former, [&](const auto& pair) { return pair.first != getId() && originals.count(pair.first) == 0; });
     m_earlierUpdate.replaceIn(&former, *getDocument());
     const EndsOfCopies ends(getDocument(), m_copies);
+    const kvo::Set<ElementId> formerPlanes =
+        isInAFamily() ? findFreePlanes(*getDocument(), listTwins()) : kvo::Set<ElementId>();
     for (int i = 1; i < getCount(); ++i)
         if (const Err err = updateCopy(i, originals, former))
             return err;
+    deleteUnusedPlanes(getDocument(), formerPlanes);
     m_copiedFrom.clear();
     if (!isInAFamily()) {
         ends.detachRemainingEnds(originals);
@@ -471,7 +495,14 @@ std::int64_t BaseArray::describeFirstMember() const {
         forgetJoins(copy.get());
         PEP::clearBindings(copy.get());
         ObjectWriter writer;
-        for (const char letter : writer.write(*copy))
+        std::string text(writer.write(*copy));
+        // In a ring, copies of a nested part don't follow its plane.
+        if (const auto* part = asKindOf<Instance>(getDocument()->getElement(id));
+            part && isInAFamily() && !m_step.isTranslation()) {
+            const XYZ& place = part->getTrf().getOrigin();
+            text += AString::format(" %.6f %.6f %.6f", place.x, place.y, place.z).c_str();
+        }
+        for (const char letter : text)
             sum = (sum ^ static_cast<unsigned char>(letter)) * 1099511628211u;
     }
     return static_cast<std::int64_t>(sum);

@@ -256,6 +256,50 @@ TEST_F(AuthorsFormsTest, ARingOfStoolsIsSpacedEvenly) {
     }
 }
 
+// The parts stand on upright planes, which copies leave when they are turned.
+TEST_F(AuthorsFormsTest, ARingOfUprightPartsFollowsThePlaneOfTheFirst) {
+    FamilyDraft panel;
+    panel.change([&] {
+        panel.family->setWorkPlaneBased(true);
+        ExtrusionElem::create(
+            &panel.doc, panel.author.addSketch(panel.floor, {{0, 0, 0}, {1, 0, 0}, {1, 2, 0}, {0, 2, 0}}), 0, 0.1);
+    });
+    panel.addType("P");
+    ASSERT_EQ(load(&doc, panel.doc, "Panel"), Err_Success);
+    for (const int count : {4, 2}) {
+        ElementId radius;
+        BaseArray* ring = nullptr;
+        draft.change([&] {
+            radius = draft.addLength("Radius", 3);
+            const RefPlane *middle = author.addPlane(1, 0), *front = author.addPlane(1, -3);
+            author.addDimension(middle, front, {0, 1, 0})->setSegParamId(author.evaluator, 0, radius);
+            const Instance* part =
+                author.place(author.findType("Panel", "P"), {0, -3, 0}, author.addSketchPlane(front));
+            ASSERT_TRUE(part) << author.reason;
+            Trf turn;
+            turn.setToRotationAtPoint({}, {0, 0, 1}, 2 * std::numbers::pi / count);
+            ring = BaseArray::create(&doc, {part->getId()}, turn, count);
+        });
+        const int numElements = static_cast<int>(doc.getAllElementIds().size());
+        for (const double size : {3.0, 5.0, 4.0}) {
+            give(radius, size);
+            for (int i = 0; i < count; ++i) {
+                Trf turn;
+                turn.setToRotationAtPoint({}, {0, 0, 1}, i * 2 * std::numbers::pi / count);
+                Outline box;
+                ASSERT_TRUE(doc.getElement(ring->getMember(i)[0])->getBBox(&box));
+                const XYZ middle = turn.mapPoint({0.5, -size - 0.05, 1});  // one wide, 0.1 thick and two high
+                EXPECT_LT(vecDist(0.5 * (box.getMin() + box.getMax()), middle), 1e-6) << i << " of " << count;
+            }
+        }
+        EXPECT_LE(static_cast<int>(doc.getAllElementIds().size()), numElements) << "no planes are left over";
+        draft.change([&] {
+            doc.deleteElementAndChildren(ring->getId());
+            draft.family->removeUserParam(radius);
+        });
+    }
+}
+
 // A hood with a 4 x 2 base and a square or circular top.
 TEST_F(AuthorsFormsTest, ABlendJoinsTwoOutlines) {
     for (const bool isRound : {false, true}) {
