@@ -194,12 +194,14 @@ double findDrawnSill(const Family& family) {
 
 }  // namespace
 
-// A type that has never been used has no shape yet.
+// Free-standing types keep their drawn height by themselves. A type that has never been used has no shape yet.
 double FamilySymbol::getDefaultElevation() const {
     const Family* family = getSymbolFamily();
     if (family && family->isWorkPlaneBased())
         return getWPBDefaultElevation();
-    return family && !getGRep() && !isStandAlone() ? findDrawnSill(*family) : m_origin.z;
+    if (isStandAlone())
+        return 0.0;
+    return family && !getGRep() ? findDrawnSill(*family) : m_origin.z;
 }
 
 double FamilySymbol::getWPBDefaultElevation() const {

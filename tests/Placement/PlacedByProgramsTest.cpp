@@ -500,6 +500,15 @@ TEST_F(PlacedByProgramsTest, AColumnBetweenLevelsStandsAtItsPoint) {
     }
 }
 
+TEST_F(PlacedByProgramsTest, FurnitureKeepsItsDrawnHeightWhereverItsOriginIs) {
+    KindFamily table;
+    ASSERT_EQ(table.make(OST_Furniture, Template::Plain), "");
+    change(table.doc, [&] { table.addPlane(2, 500 * kMm)->setDefinesOrigin(true); });
+    ASSERT_EQ(load(table.doc), "");
+    for (int i = 0; i < 2; ++i)  // the first one makes the shape of the type
+        EXPECT_EQ(boxOfPlaced([&] { return d.place(type("Small"), at(4000, 4000)); }), "4000 4000 0 .. 5000 4300 500");
+}
+
 // Includes the chairs in front of the cupboards. Seen from in front of the wall, the array continues in the same
 // direction.
 TEST_F(PlacedByProgramsTest, RepeatedCupboardsFollowTheFirstToAnotherWall) {
