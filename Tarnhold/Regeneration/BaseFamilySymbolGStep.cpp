@@ -14,10 +14,12 @@
 #include "TovelDB/Document/ProxyLink.h"
 #include "TovelDB/Regeneration/RegenStep.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/FailureResolution.h"
 #include "Types/FamilySymbol.h"
+#include "Types/HiddenTypes.h"
 
 A_CLASS_DEF(BaseFamilySymbolGStep, GeomStep, A_CREATE)
 A_FIELDS(BaseFamilySymbolGStep, 0)
@@ -38,6 +40,18 @@ bool BaseFamilySymbolGStep::isNecessaryParentOfFinish(const Element* element) co
 }
 
 // ---- Regeneration: prepare, execute, store the result ------------------------------------------------------------
+
+static bool hasFailed(const FamSymParExecErrStatus& status) {
+    return status.m_symErr != Err_RegenerationAborted &&
+           (status.m_symErr != Err_Success || !status.m_unresolvableErrors.empty() || !status.m_resolvedErrors.empty());
+}
+
+// Hidden types are kept for a while after components have left them. They may not suit new values of their master.
+static bool isLeftOver(const FamilySymbol& type) {
+    const ADocument& doc = *type.getDocument();
+    return type.isASlave() && !doc.isLoading() && !doc.isContentDocument() &&
+           findFormer(CommitRounds::getFormerElements(doc), doc, type.getId()) && !isHiddenTypeInUse(type);
+}
 
 Err BaseFamilySymbolGStep::regen(Element* element) {
     auto* type = asKindOf<FamilySymbol>(element);
@@ -98,6 +112,11 @@ Err BaseFamilySymbolGStep::storeParallelExecutionResult(Element* element, Parall
     if (data->canExecute() && status.m_symErr == Err_Success)
         type->regenFinish(this, data, result);
     checkAndRepairGhostSlavesInFamily(doc, type->getSymbolFamilyId());
+    if (hasFailed(status) && isLeftOver(*type)) {
+        type->setSymbolInvalid();
+        noteHiddenTypeLeft(doc, *type);
+        return Err_Success;
+    }
     postErrorsInFamily(*type, status);
 
     if (status.m_symErr == Err_Success) {

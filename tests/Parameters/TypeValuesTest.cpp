@@ -480,3 +480,28 @@ TEST_F(NestedValuesTest, ValuesThatLeaveNothingOfAComponentAreRefused) {
     EXPECT_NE(set(placed, "Height", 0.0), Err_Success);
     EXPECT_NEAR(Drawing::volumeOfAll(placed), 6, 1e-9);
 }
+
+// A board from the gap to the end. It has no length if both sizes are 3, but the component has another gap by then.
+TEST_F(TypeValuesTest, FormerValuesOfAComponentDoNotLimitItsType) {
+    FamilyDraft draft;
+    draft.change([&] {
+        Drawing& author = draft.author;
+        const ElementId width = draft.addLength("Width", 6), gap = draft.addLength("Gap", 1, true);
+        const RefPlane *start = author.addPlane(0, 0), *low = author.addPlane(0, 1), *high = author.addPlane(0, 6);
+        author.addDimension(start, low, {1, 0, 0})->setSegParamId(author.evaluator, 0, gap);
+        author.addDimension(start, high, {1, 0, 0})->setSegParamId(author.evaluator, 0, width);
+        VarSketch* outline = author.addSketch(draft.floor, {{1, 0, 0}, {6, 0, 0}, {6, 1, 0}, {1, 1, 0}});
+        author.addDimension(low, outline->getCurveElem(3), {1, 0, 0}, outline, true);
+        author.addDimension(high, outline->getCurveElem(1), {1, 0, 0}, outline, true);
+        ExtrusionElem::create(&draft.doc, outline, 0, 1);
+    });
+    draft.addType("B");
+    ASSERT_EQ(load(draft, "Board"), Err_Success);
+    FamilyInstance* board = place("Board:B");
+    for (const double gap : {3.0, 2.0})
+        EXPECT_EQ(set(board, "Gap", gap), Err_Success);
+    takeMessages();
+    EXPECT_EQ(set(findType("Board:B"), "Width", 3.0), Err_Success);
+    EXPECT_EQ(takeMessages(), "");
+    EXPECT_NEAR(Drawing::volumeOfAll(board), 1, 1e-6);
+}
