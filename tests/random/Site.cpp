@@ -1,0 +1,20 @@
+#include "Site.h"
+
+#include "TovelDB/Files/DocumentFile.h"
+#include "TovelDB/Transactions/DocFailures.h"
+
+bool Site::reopen() {
+    if (DocumentFile::saveAs(doc.get(), pathOf("Saved")))
+        return false;
+    doc = DocumentFile::open(pathOf("Saved")).document;
+    return static_cast<bool>(doc);
+}
+
+void Site::noteMessages(ADocument& changed, const std::string& refusal) {
+    const auto add = [&](const std::string& text) { m_messages += (m_messages.empty() ? "" : " | ") + text; };
+    if (!refusal.empty())
+        add(refusal);
+    for (const ShownFailure& failure : changed.getFailures()->getShown())
+        add(failure.text.c_str());
+    changed.getFailures()->clearShown();
+}

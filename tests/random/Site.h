@@ -1,0 +1,66 @@
+// The document that a random trial draws and changes, and a folder for its families.
+#pragma once
+
+#include "Kernova/Drawing.h"
+#include "Ostrel/Owner.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Transactions/Transaction.h"
+#include "tests/support/TempFile.h"
+
+#include <map>
+#include <random>
+#include <string>
+#include <vector>
+
+class Dice {
+public:
+    explicit Dice(int seed) : m_engine(static_cast<unsigned>(seed)) {}
+    int roll(int sides) { return static_cast<int>(m_engine() % sides); }  // from 0
+    bool flip() { return roll(2); }
+    template <class Things>
+    const auto& pick(const Things& things) {
+        return things[roll(static_cast<int>(std::size(things)))];
+    }
+
+private:
+    std::mt19937 m_engine;
+};
+
+struct Site {
+    TempFile files;
+    Owner<ADocument> doc{new ADocument};
+    std::map<std::string, ElementId> ids;  // of what the trial has drawn, by names of its own choice
+
+    AString pathOf(const std::string& name) const { return (files.folder + "/" + name).c_str(); }
+    template <class T = Element>
+    T* get(const std::string& name) const {
+        const auto found = ids.find(name);
+        return found == ids.end() ? nullptr : doc->getElementAs<T>(found->second);
+    }
+    void note(const std::string& name, const Element* element) {
+        if (element)
+            ids[name] = element->getId();
+    }
+
+    // Runs `work` in one transaction, in the site's document or another one. False if it was refused.
+    template <class Work>
+    bool change(const Work& work, ADocument* in = nullptr) {
+        ADocument* changed = in ? in : doc.get();
+        AString reason;
+        Err err;
+        {
+            Transaction transaction({"Random", __LINE__}, changed, "Change");
+            work();
+            err = transaction.commit(&reason);
+        }
+        noteMessages(*changed, err ? "refused: " + std::string(reason.c_str()) : "");
+        return !err;
+    }
+    // All messages that users have seen since the last call.
+    std::string takeMessages() { return std::exchange(m_messages, {}); }
+    bool reopen();  // saves the document and opens it again; false if that fails
+
+private:
+    void noteMessages(ADocument& changed, const std::string& refusal);
+    std::string m_messages;
+};

@@ -1,0 +1,121 @@
+#include "Story.h"
+
+#include "Ostrel/ReportSinks.h"
+
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <array>
+#include <cstdio>
+
+namespace {
+
+constexpr int kSeconds = 120;  // for one trial
+
+std::string findReport() {
+    const Arr<Report> reports = ReportSinks::getUnclaimed();
+    return reports.empty() ? ""
+                           : AString::format("internal report: %s (%s:%d)", reports[0].text.c_str(),
+                                             reports[0].file.c_str(), reports[0].line)
+                                 .c_str();
+}
+void write(FILE* out, const std::string& text) { std::fwrite(text.c_str(), 1, text.size() + 1, out); }
+
+}  // namespace
+
+Plan::Plan(int seed, int numPieces, int numChanges) {
+    Dice dice(seed);
+    drawsAtOnce = dice.flip();
+    for (int i = 0; i < numPieces; ++i)
+        pieces.insert(i);
+    for (int i = 0; i < numChanges; ++i) {
+        steps.push_back({dice.roll(4) ? Apply : ApplyWithNext, i});
+        if (dice.roll(4) == 0 && steps.back().kind == Apply)
+            steps.push_back({std::array{Undo, Undo, Redo, Reopen}[dice.roll(4)]});
+    }
+}
+
+Outcome runApart(const std::function<Outcome()>& work) {
+    int ends[2];
+    Outcome outcome;
+    if (pipe(ends))
+        return {"no pipe", "", 0, 0};
+    std::fflush(nullptr);
+    const pid_t child = fork();
+    if (child == 0) {
+        close(ends[0]);
+        alarm(kSeconds);
+        ReportSinks::clear();
+        outcome = work();
+        if (outcome.fault.empty() && outcome.messages.empty())
+            outcome.fault = findReport();
+        FILE* out = fdopen(ends[1], "w");
+        write(out, std::to_string(outcome.numCompared));
+        write(out, std::to_string(outcome.numRefused));
+        write(out, outcome.messages);
+        write(out, outcome.fault);
+        std::fclose(out);
+        _exit(0);
+    }
+    close(ends[1]);
+    std::string text;
+    std::array<char, 4096> part;
+    for (ssize_t size; (size = read(ends[0], part.data(), part.size())) > 0;)
+        text.append(part.data(), size);
+    close(ends[0]);
+    int status = 0;
+    waitpid(child, &status, 0);
+    if (status || text.empty()) {
+        outcome.fault = WIFSIGNALED(status) && WTERMSIG(status) == SIGALRM ? "takes too long\n" : "crashes\n";
+        return outcome;
+    }
+    const char* next = text.c_str();
+    const auto take = [&] {
+        const std::string one = next;
+        next += one.size() + 1;
+        return one;
+    };
+    outcome.numCompared = std::stoi(take());
+    outcome.numRefused = std::stoi(take());
+    outcome.messages = take();
+    outcome.fault = take();
+    return outcome;
+}
+
+void reduce(Plan* plan, const std::vector<std::set<int>>& needs, const std::function<bool(const Plan&)>& fails) {
+    const auto tryLess = [&](Plan less) {
+        const bool isEnough = fails(less);
+        if (isEnough)
+            *plan = std::move(less);
+        return isEnough;
+    };
+    for (bool again = true; again;) {
+        again = false;
+        for (size_t i = plan->steps.size(); i-- > 0;) {
+            Plan less = *plan;
+            less.steps.erase(less.steps.begin() + i);
+            again |= tryLess(less);
+        }
+        for (int piece = static_cast<int>(needs.size()); piece-- > 0;) {
+            if (!plan->pieces.contains(piece))
+                continue;
+            Plan less = *plan;
+            less.pieces.erase(piece);
+            for (size_t other = piece; other < needs.size(); ++other)  // pieces only need earlier ones
+                if (std::ranges::any_of(needs[other], [&](int needed) { return !less.pieces.contains(needed); }))
+                    less.pieces.erase(static_cast<int>(other));
+            again |= tryLess(less);
+        }
+        for (Plan::Step& step : plan->steps)
+            if (step.kind == Plan::ApplyWithNext) {
+                Plan less = *plan;
+                less.steps[&step - plan->steps.data()].kind = Plan::Apply;
+                if (tryLess(less))
+                    break;
+            }
+        if (Plan less = *plan; !less.drawsAtOnce) {
+            less.drawsAtOnce = true;
+            tryLess(less);
+        }
+    }
+}

@@ -1,0 +1,214 @@
+// A random trial of one document: what is drawn, how it is changed afterwards, and what it must contain at each point
+// according to formulas. `State` holds whatever these formulas depend on.
+//
+// Several changes may share a transaction, and they are undone, redone, and continued in the reopened file. A
+// difference is a fault unless the user was told. A refused change must change nothing.
+#pragma once
+
+#include "Findings.h"
+#include "Site.h"
+#include "TovelDB/Transactions/DocTransactions.h"
+
+#include <functional>
+#include <set>
+#include <string>
+#include <vector>
+
+template <class State>
+struct Story {
+    struct Piece {
+        std::string name;
+        std::function<void(Site&)> draw;
+        std::function<void(const State&, Findings*)> expect = [](const State&, Findings*) {};
+        std::set<int> needs = {};  // the indices of pieces that it is drawn on
+        std::function<bool(const State&)> fits = [](const State&) { return true; };  // whether it can exist
+    };
+    struct Change {
+        std::string name;
+        std::function<bool(State*)> advance;            // what the state becomes; false if the change isn't possible
+        std::function<Err(Site&, const State&)> apply;  // changes the document, which has the former state
+    };
+
+    State start;
+    std::vector<Piece> pieces;
+    std::vector<Change> changes;
+    std::function<Findings(const Site&)> look;  // what the document contains
+    // Run before and after the pieces are drawn, in transactions of their own. May be empty.
+    std::function<void(Site&)> begin, finish;
+};
+
+// What happens in a trial, in this order.
+struct Plan {
+    enum Kind { Apply, ApplyWithNext, Undo, Redo, Reopen };
+    struct Step {
+        Kind kind = Apply;
+        int change = -1;
+    };
+    std::set<int> pieces;
+    std::vector<Step> steps;
+    bool drawsAtOnce = true;
+
+    Plan(int seed, int numPieces, int numChanges);
+};
+
+struct Outcome {
+    std::string fault;     // what is wrong; empty if everything was right
+    std::string messages;  // messages to the user that ended the trial
+    int numCompared = 0, numRefused = 0;
+};
+
+template <class State>
+class Trial {
+public:
+    Trial(const Story<State>& story, const Plan& plan) : m_story(story), m_plan(plan) {}
+
+    Outcome run() {
+        draw();
+        compare("drawn");
+        for (size_t i = 0; i < m_plan.steps.size() && !isOver(); ++i) {
+            m_step = std::to_string(i + 1);
+            switch (m_plan.steps[i].kind) {
+                case Plan::Undo:
+                    travel(-1);
+                    break;
+                case Plan::Redo:
+                    travel(1);
+                    break;
+                case Plan::Reopen:
+                    reopen();
+                    break;
+                default:
+                    apply(&i);
+            }
+        }
+        return m_outcome;
+    }
+
+private:
+    using Change = typename Story<State>::Change;
+
+    bool isOver() const { return !m_outcome.fault.empty() || !m_outcome.messages.empty(); }
+    void draw() {
+        const auto drawPiece = [&](int piece) { m_story.pieces[piece].draw(m_site); };
+        if (m_story.begin)
+            m_story.begin(m_site);
+        if (m_plan.drawsAtOnce)
+            m_site.change([&] { std::ranges::for_each(m_plan.pieces, drawPiece); });
+        else
+            for (const int piece : m_plan.pieces)
+                m_site.change([&] { drawPiece(piece); });
+        if (m_story.finish)
+            m_story.finish(m_site);
+        m_site.doc->getTransactions().clearHistory();
+    }
+    // Undo and redo; there may be nothing to undo.
+    void travel(int way) {
+        if (m_now + way < 0 || m_now + way >= static_cast<int>(m_past.size()))
+            return;
+        DocTransactions& transactions = m_site.doc->getTransactions();
+        m_now += way;
+        if (way < 0 ? transactions.undo() : transactions.redo())
+            compare(way < 0 ? "undone" : "redone");
+        else
+            m_outcome.fault = m_step + ": can't be undone or redone";
+    }
+    void reopen() {
+        m_past = {m_past[m_now]};
+        m_now = 0;
+        if (m_site.reopen())
+            compare("reopened");
+        else
+            m_outcome.fault = m_step + ": the file can't be opened";
+    }
+    // Makes the change at `*i` and those that share its transaction.
+    void apply(size_t* i) {
+        State state = m_past[m_now];
+        std::vector<std::pair<const Change*, State>> changes;  // with the state before each
+        for (bool hasNext = true; hasNext; *i += hasNext) {
+            const Plan::Step& step = m_plan.steps[*i];
+            State next = state;
+            if (m_story.changes[step.change].advance(&next) && fits(next)) {
+                changes.emplace_back(&m_story.changes[step.change], state);
+                state = next;
+            }
+            hasNext =
+                step.kind == Plan::ApplyWithNext && *i + 1 < m_plan.steps.size() && m_plan.steps[*i + 1].change >= 0;
+        }
+        if (changes.empty())
+            return;
+        Err err = Err_Success;
+        const int numUndoSteps = m_site.doc->getTransactions().getNumUndoSteps();
+        const bool isAccepted = m_site.change([&] {
+            for (const auto& [change, before] : changes)
+                if (!err)
+                    err = change->apply(m_site, before);
+        });
+        if (isAccepted && !err) {
+            if (m_site.doc->getTransactions().getNumUndoSteps() > numUndoSteps) {
+                m_past.resize(m_now + 1);
+                m_past.push_back(state);
+                ++m_now;
+            } else {
+                m_past[m_now] = state;  // nothing to undo, such as a value that was set again
+            }
+        } else if (changes.size() == 1 || !isAccepted) {
+            m_site.takeMessages();
+            m_outcome.numRefused++;
+        } else {
+            m_outcome.messages = "refused in the middle of a transaction";
+            return;
+        }
+        compare(changes.back().first->name);
+    }
+    bool fits(const State& state) const {
+        return std::ranges::all_of(m_plan.pieces, [&](int piece) { return m_story.pieces[piece].fits(state); });
+    }
+    void compare(const std::string& when) {
+        m_outcome.messages = m_site.takeMessages();
+        if (isOver())
+            return;
+        Findings expected;
+        for (const int piece : m_plan.pieces)
+            m_story.pieces[piece].expect(m_past[m_now], &expected);
+        if (const std::string text = differenceOf(expected, m_story.look(m_site)); !text.empty())
+            m_outcome.fault = m_step + " " + when + ":\n" + text;
+        ++m_outcome.numCompared;
+    }
+
+    const Story<State>& m_story;
+    const Plan& m_plan;
+    Site m_site;
+    std::vector<State> m_past{m_story.start};
+    int m_now = 0;  // in m_past
+    std::string m_step = "0";
+    Outcome m_outcome;
+};
+
+// Runs `work` in a process of its own, so that a crash or an endless loop is a fault like any other.
+Outcome runApart(const std::function<Outcome()>& work);
+// Leaves out steps and pieces while `fails`. `needs` are those of each piece.
+void reduce(Plan* plan, const std::vector<std::set<int>>& needs, const std::function<bool(const Plan&)>& fails);
+
+// Tries the story for one seed. The fault names the fewest pieces and changes that cause it.
+template <class State>
+Outcome tryOut(const Story<State>& story, int seed) {
+    Plan plan(seed, static_cast<int>(story.pieces.size()), static_cast<int>(story.changes.size()));
+    const auto run = [&](const Plan& tried) { return runApart([&] { return Trial<State>(story, tried).run(); }); };
+    Outcome outcome = run(plan);
+    if (outcome.fault.empty())
+        return outcome;
+    std::vector<std::set<int>> needs;
+    for (const auto& piece : story.pieces)
+        needs.push_back(piece.needs);
+    reduce(&plan, needs, [&](const Plan& tried) { return !run(tried).fault.empty(); });
+    outcome.fault = run(plan).fault;
+    for (const int piece : plan.pieces)
+        outcome.fault += "  " + story.pieces[piece].name + "\n";
+    constexpr const char* kNames[] = {"", " (in one transaction with the next)", "undo", "redo", "reopen"};
+    for (size_t i = 0; i < plan.steps.size(); ++i) {
+        const Plan::Step& step = plan.steps[i];
+        outcome.fault += "  " + std::to_string(i + 1) + ". " +
+                         (step.change < 0 ? "" : story.changes[step.change].name) + kNames[step.kind] + "\n";
+    }
+    return outcome;
+}

@@ -1,0 +1,113 @@
+// Tries many seeds of the subjects in parallel. Prints each fault with the fewest changes that cause it, then what
+// users were told in the trials that ended with a message.
+#include "tests/random/Subjects.h"
+
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <cstdio>
+#include <cstring>
+#include <fstream>
+#include <iostream>
+#include <sstream>
+
+extern "C" int TarnholdModuleEntry(void* module, int reason);
+
+namespace {
+
+struct Options {
+    std::string subject;
+    int first = 1, last = 100, jobs = 4;
+};
+
+bool read(int argc, char** argv, Options* options) {
+    int numNames = 0;
+    for (int i = 1; i < argc; ++i) {
+        if (!std::strcmp(argv[i], "--jobs") && i + 1 < argc)
+            options->jobs = std::max(1, std::atoi(argv[++i]));
+        else if (argv[i][0] == '-' || numNames == 2)
+            return false;
+        else if (numNames++ == 0)
+            options->subject = argv[i];
+        else if (std::sscanf(argv[i], "%d-%d", &options->first, &options->last) == 1)
+            options->last = options->first;
+    }
+    return numNames > 0;
+}
+
+struct Tally {
+    int numTrials = 0, numFaults = 0, numTold = 0, numCompared = 0, numRefused = 0;
+    std::map<std::string, int> messages;
+};
+
+// Tries every `jobs`-th seed and writes a summary.
+void tryShare(const Subject& subject, const Options& options, int share, const std::string& path) {
+    std::ofstream out(path);
+    for (int seed = options.first + share; seed <= options.last; seed += options.jobs) {
+        const Outcome outcome = subject.tryOut(seed);
+        if (!outcome.fault.empty())
+            std::cout << subject.name + (" " + std::to_string(seed)) + ": " + outcome.fault << std::flush;
+        out << !outcome.fault.empty() << " " << outcome.numCompared << " " << outcome.numRefused << " "
+            << outcome.messages.substr(0, outcome.messages.find('\n')) << "\n";
+    }
+}
+
+Tally trySeeds(const Subject& subject, const Options& options) {
+    const TempFile results;
+    for (int share = 0; share < options.jobs; ++share) {
+        std::cout.flush();
+        if (fork() == 0) {
+            tryShare(subject, options, share, results.path + std::to_string(share));
+            _exit(0);
+        }
+    }
+    while (wait(nullptr) > 0)
+        continue;
+    Tally tally;
+    for (int share = 0; share < options.jobs; ++share) {
+        std::ifstream in(results.path + std::to_string(share));
+        for (std::string line; std::getline(in, line);) {
+            std::istringstream words(line);
+            int isFault = 0, numCompared = 0, numRefused = 0;
+            std::string message;
+            words >> isFault >> numCompared >> numRefused >> std::ws;
+            std::getline(words, message);
+            ++tally.numTrials;
+            tally.numFaults += isFault;
+            tally.numCompared += numCompared;
+            tally.numRefused += numRefused;
+            tally.numTold += !message.empty();
+            if (!message.empty())
+                ++tally.messages[message];
+        }
+    }
+    return tally;
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+    Options options;
+    if (!read(argc, argv, &options) || TarnholdModuleEntry(nullptr, 1) != 1) {
+        std::cerr << "tools/random SUBJECT|all [FIRST-LAST] [--jobs NUMBER]\nSubjects:";
+        for (const Subject& subject : getSubjects())
+            std::cerr << " " << subject.name;
+        std::cerr << "\n";
+        return 2;
+    }
+    int numFaults = 0, numSubjects = 0;
+    for (const Subject& subject : getSubjects()) {
+        if (options.subject != "all" && options.subject != subject.name)
+            continue;
+        ++numSubjects;
+        const Tally tally = trySeeds(subject, options);
+        numFaults += tally.numFaults;
+        for (const auto& [message, count] : tally.messages)
+            std::cout << "  told " << count << " times: " << message << "\n";
+        std::cout << subject.name << ": " << tally.numTrials << " trials, " << tally.numFaults << " with faults, "
+                  << tally.numTold << " ended by a message; " << tally.numCompared << " comparisons, "
+                  << tally.numRefused << " changes refused\n";
+    }
+    std::cout.flush();
+    _exit(numSubjects == 0 ? 2 : numFaults > 0);  // skip the destructors; freeing the families isn't necessary
+}
