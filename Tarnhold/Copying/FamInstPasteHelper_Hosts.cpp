@@ -17,6 +17,7 @@
 #include "Kernova/Curves/CDUtil.h"
 #include "Kernova/Curves/DocumentJoinHandler.h"
 #include "Kernova/Datums/Level.h"
+#include "Kernova/Datums/RefPlane.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Instances/FamInstUserData.h"
 #include "Kernova/Instances/PointOnFaceDriver.h"
@@ -618,6 +619,9 @@ void FamilyInstancePasteHelper::findCarrierAlongPath(ADocument* doc, const Famil
 void FamilyInstancePasteHelper::findFaceAlongPath(ADocument* doc, const FamilyInstance& source) {
     Owner<GeomRef> found;
     findNewHostForFaceBasedInst(doc, m_instance, &source, false, &found);
+    const SketchPlane* plane = getWorkPlane(source);
+    if (!found && plane && asKindOf<RefPlane>(plane->getRefElem_()))
+        return;  // the original isn't on a face, either
     if (!found || moveToFacePlane(doc, m_instance, found.get())) {
         Owner<FailureMessage> message(new FailureMessage(FamilyFailures::InstOutsideFaceBoundary));
         message->setRefsToShow(m_instance->getId());

@@ -184,6 +184,23 @@ TEST_F(CarriedThingsTest, ARowOfLampsIsMirroredWithItsCeiling) {
     }
 }
 
+// The copies are on no plane of the document.
+TEST_F(CarriedThingsTest, ARingOfSignsCanStartOnAReferencePlane) {
+    loadKind(OST_GenericModel, Template::Face, "Sign");
+    const SketchPlane* upright = nullptr;
+    change(doc, [&] { upright = d.addSketchPlane(d.addPlane(1, 4000 * kMm)); });
+    const ElementId first = placeOn(upright, "Sign", at(5000, 4000, 1000))->getId();
+    Trf quarter;
+    quarter.setToRotationAtPoint(at(5000, 5000), {0, 0, 1}, M_PI / 2);
+    const BaseArray* ring = nullptr;
+    EXPECT_EQ(change(doc, [&] { ring = BaseArray::create(&doc, {first}, quarter, 4); }), 0);
+    ASSERT_TRUE(ring);
+    EXPECT_EQ(told(), "");
+    EXPECT_EQ(boxesOf(ring),
+              "5000 3500 1000 .. 6000 4000 1300 | 6000 5000 1000 .. 6500 6000 1300 | "
+              "4000 6000 1000 .. 5000 6500 1300 | 3500 4000 1000 .. 4000 5000 1300");
+}
+
 TEST_F(CarriedThingsTest, MovingAWallMovesTheTagsOfItsSigns) {
     loadKind(OST_GenericModel, Template::Face, "Sign");
     const Instance* sign = placeOn(wall, "Sign", at(4000, 350, 1500));
