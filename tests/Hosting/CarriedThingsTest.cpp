@@ -68,6 +68,38 @@ TEST_F(CarriedThingsTest, SignsFollowTheBaseOffsetOfTheirColumn) {
     expectRaised(600);  // columns stay between their levels
 }
 
+// The shelf keeps its thickness, at a height that depends on that of the rack.
+TEST_F(CarriedThingsTest, ASignFollowsTheEdgeOfItsShelf) {
+    KindFamily rack;
+    ASSERT_EQ(rack.make(OST_Furniture, Template::Plain), "");
+    const auto drawShelf = [&] {
+        const ElementId low = rack.length("Low", 300, true), high = rack.length("High", 330, true);
+        EXPECT_EQ(rack.family->setFormula(low, "Height * 0.6"), Err_Success);
+        EXPECT_EQ(rack.family->setFormula(high, "Low + 30 mm"), Err_Success);
+        ExtrusionElem* shelf =
+            ExtrusionElem::create(&rack.doc,
+                                  rack.addSketch(rack.addSketchPlane(rack.addPlane(2, 0)),
+                                                 {at(0, -400), at(1000, -400), at(1000, 0), at(0, 0)}),
+                                  300 * kMm, 330 * kMm);
+        EXPECT_EQ(PEP::bindProp(shelf, ExtrusionElem::getEndParamId(0), low), Err_Success);
+        EXPECT_EQ(PEP::bindProp(shelf, ExtrusionElem::getEndParamId(1), high), Err_Success);
+    };
+    ASSERT_EQ(change(rack.doc, drawShelf), 0) << told();
+    ASSERT_EQ(load(rack.doc, "Rack"), "");
+    loadKind(OST_GenericModel, Template::Face, "Sign");
+    const ElementId id = placeOn(nullptr, "Rack", at(4000, 4000))->getId();
+    const Instance* sign = placeOn(doc.getElement(id), "Sign", at(4200, 3600, 310));
+    const std::string before = boxOf(sign);
+    for (const double height : {800.0, 400.0}) {
+        const DoubleParameterValue value(height * kMm);
+        change(doc, [&] {
+            doc.getElement(id)->setParameterValue(d.findParameter(type("Small", "Rack"), "Height"), &value);
+        });
+        EXPECT_EQ(told(), "");
+        EXPECT_EQ(boxOf(sign, at(0, 0, (height - 500) * 0.6)), before);
+    }
+}
+
 // Each component is pasted separately, so that nothing else determines its storey: on, in and below existing elements.
 TEST_F(CarriedThingsTest, PastedComponentsKeepTheirHeightAboveTheLevel) {
     const struct {

@@ -1,7 +1,9 @@
 #define A_SOURCE "Kernova\\SketchPlane"
 #include "Kernova/Datums/SketchPlane.h"
 
+#include "Formex/Face.h"
 #include "Formex/Plane.h"
+#include "Kernova/Datums/CommonMove.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/LevelTie.h"
 #include "Kernova/Datums/SketchPlaneIndex.h"
@@ -14,9 +16,12 @@
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/HostOrLinkElementId.h"
 #include "Ostrel/MakeOnce.h"
+#include "Ostrel/Outline.h"
 #include "Ostrel/Validation.h"
 #include "Ostrel/VecOps.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/CellList.h"
 #include "TovelDB/Document/DeletionParentsArgs.h"
 #include "TovelDB/Families/ElementIdIndexPairSet.h"
 #include "TovelDB/Files/LinkRings.h"
@@ -46,7 +51,77 @@ A_FIELDS(SketchPlane, 6, A_F(m_oPlaneRef), A_F(m_frame), A_F(m_refFrame), A_F(m_
          A_UPGRADER(3, [](SketchPlane& plane, const ClassUpgradeContext&) { plane.m_mayRefBeInwards = true; }),
          A_UPGRADER(6, [](SketchPlane& plane, const ClassUpgradeContext&) { plane.m_mayRefBeInMiddle = true; }))
 
+// Where the face of a component was when the plane last followed it, in the coordinates of the reference. The plane
+// also follows if the face moves within it, like the edge of a shelf. It doesn't on beams and panels, whose faces end
+// at their neighbours.
+class FollowedFaceCell : public Cell {
+    A_CLASS(FollowedFaceCell)
+public:
+    const ARuntimeClass* getUniqueCellClassVirtual() const override { return s_GetARunTimeClass(); }
+    Outline m_box;
+};
+A_CLASS_DEF(FollowedFaceCell, Cell, A_CREATE)
+A_FIELDS(FollowedFaceCell, 1, A_F(m_box))
+
 namespace {
+
+const Instance* findFollowed(const ADocument& doc, const GeomRef& ref) {
+    const auto* instance = ref.isInSymbol() ? doc.getElementAs<Instance>(ref.getElementId()) : nullptr;
+    DLLAccess_Tarnhold* families = DLLAccess_Tarnhold::getInstance();
+    const bool isFitted = instance && (instance->getCurveDriver() || (families && families->getGridPlace(instance)));
+    return isFitted ? nullptr : instance;
+}
+
+// Empty for all other planes.
+Outline findFaceBox(const ADocument* doc, const PlaneRef& plane, const Trf& frame) {
+    const GeomRef* ref = doc ? plane.getDefiningGeomRef() : nullptr;
+    const Instance* instance = ref ? findFollowed(*doc, *ref) : nullptr;
+    Trf placement;
+    const auto* face = instance ? asKindOf<Face>(getGNodeFromGeomRef(instance, *ref, &placement)) : nullptr;
+    if (!face || !face->getFirstLoop())
+        return {};
+    const Trf inType = placement.invert() * frame;
+    XYZ low, high;
+    for (const int axis : {0, 1}) {
+        const XYZ direction = inType.getVec(axis);
+        const Reach reach = face->getReach(direction);
+        low[axis] = reach.low - vecDot(inType.getOrigin(), direction);
+        high[axis] = reach.high - vecDot(inType.getOrigin(), direction);
+    }
+    return {low, high};
+}
+
+Outline getFaceBox(const SketchPlane& plane) {
+    const auto* cell = plane.getCells().getUniqueCell<FollowedFaceCell>();
+    return cell ? cell->m_box : Outline();
+}
+
+bool isSameBox(const Outline& a, const Outline& b) {
+    return vecAlmostEqual(a.getMin(), b.getMin(), kVecTolerance) &&
+           vecAlmostEqual(a.getMax(), b.getMax(), kVecTolerance);
+}
+
+void storeFaceBox(SketchPlane* plane, const Outline& box) {
+    if (isSameBox(getFaceBox(*plane), box))
+        return;
+    if (box.isEmpty())
+        return plane->removeCell(plane->getCells().getUniqueCell<FollowedFaceCell>());
+    auto* cell = new FollowedFaceCell;
+    cell->m_box = box;
+    plane->addCell(cell);
+}
+
+// How far the face has moved within its plane, in the coordinates of its frame.
+XYZ findSlide(const Outline& before, const Outline& now) {
+    XYZ slide;
+    for (int axis = 0; axis < 2 && !before.isEmpty() && !now.isEmpty(); ++axis) {
+        Reach sides;
+        sides.add(now.getMin()[axis] - before.getMin()[axis]);
+        sides.add(now.getMax()[axis] - before.getMax()[axis]);
+        slide[axis] = getCommonMove(sides);
+    }
+    return slide;
+}
 
 bool isSameFrame(const Trf& a, const Trf& b) { return a.isEqual(b, kVecTolerance); }
 
@@ -106,7 +181,13 @@ public:
             return Err_Success;
         }
         Trf refFrame;
-        if (plane->m_oPlaneRef->getFrame(doc, &refFrame) != Err_Success || isSameFrame(refFrame, plane->m_refFrame)) {
+        const bool isLost = plane->m_oPlaneRef->getFrame(doc, &refFrame) != Err_Success;
+        const Outline face = isLost ? Outline() : findFaceBox(plane->getDocument(), *plane->m_oPlaneRef, refFrame);
+        const XYZ slide = findSlide(getFaceBox(*plane), face);
+        const bool slides = !vecIsNull(slide, kVecTolerance);
+        if (!isLost)
+            storeFaceBox(plane, face);
+        if (isLost || (!slides && isSameFrame(refFrame, plane->m_refFrame))) {
             setStepDidNothing(!plane->m_moved);
             if (plane->m_moved)
                 noteMotion(doc);
@@ -115,11 +196,13 @@ public:
         }
         noteMotion(doc);
         plane->preTouch();
-        const Trf way = motionBetween(plane->m_refFrame, refFrame);
+        const Trf way = motionBetween(plane->m_refFrame, refFrame * Trf::translation(slide));
         plane->m_adjustingTrf = plane->m_moved ? way * plane->m_adjustingTrf : way;
         plane->m_frame = way * plane->m_frame;
         plane->m_refFrame = refFrame;
         plane->m_moved = false;
+        if (slides)
+            refile(plane);
         return Err_Success;
     }
 
@@ -139,6 +222,7 @@ SketchPlane::SketchPlane(ADocument* doc, Owner<PlaneRef> ref, ElementId sketch, 
     if (m_oPlaneRef->getFrame(doc, &m_refFrame) != Err_Success)
         A_WARN("A sketch plane was made on a plane that is not there");
     m_frame = frame ? *frame : m_refFrame;
+    storeFaceBox(this, findFaceBox(doc, *m_oPlaneRef, m_refFrame));
     updateAssocLevel();
 }
 
@@ -308,6 +392,21 @@ bool SketchPlane::renewRefFrames(ADocument* doc) {
 }
 static const RegisterLoadRepair kRenewRefFrames(SketchPlane::renewRefFrames);
 
+// Older files lack the position of the face.
+static bool noteFollowedFaces(ADocument* doc) {
+    Trf frame;
+    for (ElemIter it(*doc, SketchPlane::s_GetARunTimeClass()); !it.isDone(); it.increment()) {
+        auto* plane = static_cast<SketchPlane*>(it.getElement());
+        const PlaneRef* ref = plane->getRestrictedPlaneRefAccess().getPlaneRef();
+        const GeomRef* face = ref ? ref->getDefiningGeomRef() : nullptr;
+        if (face && findFollowed(*doc, *face) && !plane->getCells().getUniqueCell<FollowedFaceCell>() &&
+            ref->getFrame(doc, &frame) == Err_Success)
+            storeFaceBox(plane, findFaceBox(doc, *ref, frame));
+    }
+    return false;
+}
+static const RegisterLoadRepair kNoteFollowedFaces(noteFollowedFaces);
+
 Err SketchPlane::replacePlaneRefPreservingTrf(Owner<PlaneRef> ref) {
     Trf refFrame;
     if (!ref || hangsOn(getDocument(), ref.get(), getId()) || ref->getFrame(getDocument(), &refFrame) != Err_Success)
@@ -315,6 +414,7 @@ Err SketchPlane::replacePlaneRefPreservingTrf(Owner<PlaneRef> ref) {
     preTouch();
     m_oPlaneRef = std::move(ref);
     m_refFrame = refFrame;
+    storeFaceBox(this, findFaceBox(getDocument(), *m_oPlaneRef, refFrame));
     m_adjustingTrf = Trf();
     updateAssocLevel();
     refile(this);
@@ -453,6 +553,7 @@ void SketchPlane::becomeFree() {
     preTouch();
     m_oPlaneRef = Owner<PlaneRef>(new DummyPlaneRef(m_frame));
     m_refFrame = m_frame;
+    storeFaceBox(this, Outline());
     updateAssocLevel();
     refile(this);
 }
@@ -484,7 +585,9 @@ Err SketchPlane::finishOrGetParents(Arr<Atom>* parents) {
     if (!parents && ref && m_oPlaneRef->getFrame(getDocument(), &frame) != Err_Success) {
         if (!getRefHostOrLinkElemId_().isLinked())  // a face that is missing in a link may come back
             becomeFree();
-    } else if (!parents && ref && !isSameFrame(frame, m_refFrame)) {
+    } else if (!parents && ref &&
+               (!isSameFrame(frame, m_refFrame) ||
+                !isSameBox(getFaceBox(*this), findFaceBox(getDocument(), *m_oPlaneRef, frame)))) {
         markAtomTouched(AtomType::SketchPlane);
     }
     return Element::finishOrGetParents(parents);

@@ -2,6 +2,7 @@
 
 #include "Formex/Plane.h"
 #include "Gathra/DLLAccess_Gathra.h"
+#include "Kernova/Datums/CommonMove.h"
 #include "Kernova/Datums/ElementEvaluator.h"
 #include "Kernova/Datums/PointElement.h"
 #include "Kernova/Datums/Ref.h"
@@ -17,7 +18,6 @@
 #include "Kernova/Sketches/SketchEquations.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/Exceptions.h"
-#include "Ostrel/Reach.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GArc.h"
 #include "Pictal/GCurve.h"
@@ -148,13 +148,13 @@ static void updateDrivenDimensions(const VarSketch& sketch, const kvo::Set<Atom>
 }
 
 // How far the outline has moved as a whole, given the ways of its ends along both axes. In families, several values can
-// move and resize it in one change; then the side that moves less shows how far.
+// move and resize it in one change.
 static XYZ findCommonWay(const Reach (&ways)[2], const SketchEquations& equations, bool mayBeResized) {
     XYZ common;
     for (const int axis : {0, 1}) {
         if (ways[axis].isEmpty() || (!mayBeResized && !almostEqual(ways[axis].low, ways[axis].high)))
             return {};
-        common += (ways[axis].low > 0.0 ? ways[axis].low : std::min(ways[axis].high, 0.0)) * equations.getAxis(axis);
+        common += getCommonMove(ways[axis]) * equations.getAxis(axis);
     }
     return common;
 }
