@@ -1,4 +1,6 @@
 // Doors, windows, shelves and ledges in and on walls: their depth and height, and warnings when they lose their place.
+#include "Ductory/ConnectorElem.h"
+#include "Family/FamilyVersionKey.h"
 #include "Graphics/ControlIconElem.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Dimensions/LinearConstraint.h"
@@ -7,6 +9,7 @@
 #include "Types/ControlIcon.h"
 #include "app/house/InsertFamily.h"
 #include "tests/Instances/Kinds.h"
+#include "tests/support/OldDocument.h"
 
 namespace {
 
@@ -173,6 +176,50 @@ TEST_F(KindsInWallsTest, ACupboardsMountingHeightComesFromItsType) {
     expectBottoms(1500, 1550);
     change(doc, [&] { plain->changeTypeIdInternal(type("Low")->getId(), nullptr, false); });
     expectBottoms(200, 1550);
+}
+
+// The damper is drawn upwards from its lower edge.
+TEST_F(KindsInWallsTest, ALargerDamperLeavesItsDuctsInPlace) {
+    KindFamily damper;
+    ASSERT_EQ(damper.make(OST_DuctAccessory, Template::Wall), "");
+    change(damper.doc, [&] { damper.family->setCurrentType(0); });
+    ASSERT_EQ(change(damper.doc,
+                     [&] {
+                         const RefPlane *low = damper.addPlane(2, 0), *high = damper.addPlane(2, 500 * kMm);
+                         damper.addDimension(low, high, {0, 0, 1})->setSegParamId(damper.evaluator, 0, damper.height);
+                         Opening::create(&damper.doc, damper.family->getDummyRefId(0),
+                                         damper.addSketch(damper.addSketchPlane(damper.findAcross(1)),
+                                                          {at(0, 0), at(1000, 0), at(1000, 0, 500), at(0, 0, 500)}));
+                         for (const double y : {0.0, 300.0})
+                             ConnectorElem::create(&damper.doc, at(500, y, 250), {0, y ? 1.0 : -1.0, 0},
+                                                   ConnectorDomainType::Hvac);
+                     }),
+              0)
+        << told();
+    ASSERT_EQ(load(damper.doc), "");
+    Instance* placed = nullptr;
+    const auto placeAndEnlarge = [&] {
+        ASSERT_EQ(change(doc, [&] { placed = d.place(type("Small"), at(4000, 500, 1000), wall); }), 0) << told();
+        EXPECT_EQ(boxOf(placed), "4000 500 1000 .. 5000 800 1500");
+        const DoubleParameterValue height(800 * kMm);
+        change(doc, [&] { placed->setParameterValue(d.findParameter(type("Small"), "Height"), &height); });
+    };
+    placeAndEnlarge();
+    EXPECT_EQ(boxOf(placed), "4000 500 850 .. 5000 800 1650");
+
+    // In older files, the stored height is that of the lower edge.
+    for (int i = 0; i < 2; ++i)
+        ASSERT_TRUE(doc.getTransactions().undo());
+    Family* family = type("Small")->getSymbolFamily();
+    change(doc, [&] { family->setAppVersionAtInitialLoadFam(FamilyVersionKey::ConnectorHeight); });
+    placeAndEnlarge();
+    EXPECT_EQ(boxOf(placed), "4000 500 1000 .. 5000 800 1800");
+    OldDocument old(doc, OldDocument::kLastNumber);
+    old.rewrite(family->getId(), "\"m_appVersionAtInitialLoad\":2658", "\"m_appVersionAtInitialLoad\":2659");
+    ADocument* opened = old.open();
+    ASSERT_TRUE(opened);
+    change(*opened, [&] { markAllAtomsTouched(opened); });
+    EXPECT_EQ(boxOf(opened->getElement(placed->getId())), "4000 500 1000 .. 5000 800 1800");
 }
 
 // The lining of the window goes through its wall and is priced by thickness.
