@@ -239,7 +239,7 @@ void FamilyLoad::findEarlierFamily() {
                     !m_earlier->isFamilyContentDocCorrupt() && !isAnyTypeMissing() && !isAnyPartMissing();
 }
 
-// The user may have deleted some or all types since the version was loaded.
+// The user may have deleted some or all types since the version was loaded, or have loaded only those of a catalogue.
 bool FamilyLoad::isAnyTypeMissing() const {
     kvo::Map<AString, ElementId> existing;
     Arr<ElementId> ids;
@@ -247,7 +247,7 @@ bool FamilyLoad::isAnyTypeMissing() const {
     const FamilyTypeTable& types = *m_incoming->getFamilyTypeTable();
     if (hasCatalog() || isOnlyPartRequested())
         return false;  // the requested types are created in any case
-    if (m_earlier->hasTypesFromCatalog() || types.isEmpty())
+    if (types.isEmpty())
         return existing.empty();
     const AString defaultName = AString::loadStr({"IDS_DEFAULT_FAM_TYPE_NAME", 38741});
     for (int row = 0; row < types.size(); ++row)

@@ -120,6 +120,15 @@ TEST_F(TypeCatalogTest, ReloadingACatalogAsksWhoseValuesToKeep) {
     EXPECT_NEAR(read(findType("Desk:A"), "Width"), 4, 1e-9);
 }
 
+TEST_F(TypeCatalogTest, LoadingWithoutTheCatalogAddsTheFamilysOwnTypes) {
+    desk.addSize("Own", 2);
+    loadWith(",Width [Length mm]\nA,600\n", desk);
+    EXPECT_FALSE(findType("Desk:Own"));
+    EXPECT_EQ(load(desk, "Desk"), Err_Success);
+    EXPECT_TRUE(findType("Desk:Own"));
+    EXPECT_NEAR(read(findType("Desk:A"), "Width"), 600 * kMm, 1e-9);
+}
+
 TEST_F(TypeCatalogTest, CatalogAcceptsNestedTypesWithOrWithoutSpaces) {
     Cabinet cabinet(*this, false);
     loadWith(",Part\nA,Knob:L\nB,Knob : L\n", cabinet);
