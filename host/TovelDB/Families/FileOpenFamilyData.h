@@ -8,7 +8,7 @@
 
 class FileOpenFamilyData {
 public:
-    // Reads a comma-separated catalog. Err_Failure if the file can't be read; the data is then empty.
+    // Reads a catalog (TovelDB/Parameters/CsvText.h). Err_Failure if the file can't be read; the data is then empty.
     Err read(const AString& path, AString* message = nullptr);
     void setData(const Arr<AString>& header, const Arr<Arr<AString>>& rows);
 

@@ -1,5 +1,6 @@
 // Reads comma-separated text. Quoted cells may contain commas, line breaks and doubled quotes; empty lines are skipped.
-// If the first line has semicolons but no comma, semicolons separate the cells and numbers may have decimal commas.
+// If the first line has no comma, semicolons or tabs can separate the cells. With semicolons, numbers may have decimal
+// commas.
 #pragma once
 
 #include "Ostrel/AString.h"
