@@ -9,6 +9,7 @@
 #include "Kernova/Instances/Instance.h"
 #include "Kernova/Sketches/WorkPlaneUser.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/IsOneOf.h"
 #include "Ostrel/MakeOnce.h"
 #include "Ostrel/Outline.h"
 #include "Ostrel/VecOps.h"
@@ -377,7 +378,8 @@ Err ConnectorElem::setParameterValueImpl(ElementId paramId, const ParameterValue
     if (!definition || !value)
         return Element::setParameterValueImpl(paramId, value);
     const ParamStorage wanted = value->asStorage();
-    if (!definition->isValidValue(getDocument(), wanted))
+    const bool isSize = isOneOf(paramId, {CONNECTOR_RADIUS, CONNECTOR_DIAMETER, CONNECTOR_WIDTH, CONNECTOR_HEIGHT});
+    if (!definition->isValidValue(getDocument(), wanted) || (isSize && wanted.getDbl() < 0.0))
         return Err_InvalidInput;
     const auto store = [this](ElementId param, const ParamStorage& stored) {
         ParamStorage current;

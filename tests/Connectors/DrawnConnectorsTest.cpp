@@ -172,6 +172,17 @@ TEST_F(DrawnConnectorsTest, AConnectorInTheOpenEndOfADuctMovesWithIt) {
     EXPECT_TRUE(vecAlmostEqual(outlet->getFrame().getOrigin(), {1, 0.5, 16}, 1e-6));
 }
 
+TEST_F(DrawnConnectorsTest, ConnectorsCannotHaveANegativeSize) {
+    file.change([&] {
+        auto* drawn = file.doc.getElementAs<ConnectorElem>(connector->getId());
+        for (const auto& [radius, result] : {std::pair(0.1, Err_Success), {-0.1, Err_InvalidInput}}) {
+            const DoubleParameterValue value(radius);
+            EXPECT_EQ(drawn->setParameterValue(CONNECTOR_RADIUS, &value), result);
+        }
+    });
+    EXPECT_EQ(connector->getParameterValue(CONNECTOR_DIAMETER)->asDouble(), 0.2);
+}
+
 TEST_F(DrawnConnectorsTest, UnattachedConnectorsCanBeMovedFreely) {
     const ConnectorElem* outlet = nullptr;
     file.change([&] { outlet = ConnectorElem::create(&file.doc, {9, 0, 0}, {1, 0, 0}, ConnectorDomainType::Piping); });
