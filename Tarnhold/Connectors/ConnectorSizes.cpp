@@ -217,7 +217,7 @@ Err MEPFamilyConnectorDataModifier::isParamFixed(const ElementId& param, bool& i
     Arr<const ConnectorDataCell*> cells;
     MEPConnectorUtils::getConnectorDataCells(type, &cells);
     if (type->getParams().isInstanceParam(driving) && cell->countCorrelated(cells, driving) < 2)
-        isFixed = isGlobalInstanceParam(driving);
+        isFixed = isComputed(*type, driving) || isGlobalInstanceParam(driving);
     return Err_Success;
 }
 

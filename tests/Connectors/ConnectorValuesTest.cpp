@@ -264,6 +264,9 @@ TEST_F(ConnectorValuesTest, AFlowWithAFormulaIsNotReplacedByThatOfItsSystem) {
               }),
               Err_Success);
     EXPECT_EQ(piece->getParameterValue(FURNITURE_WIDTH)->asDouble(), 1);
+    bool isFixed = false;
+    EXPECT_EQ(getData(piece)->isParamFixed(HYL_DUCT_FLOW_PARAM, isFixed), Err_Success);
+    EXPECT_TRUE(isFixed);
 }
 
 TEST_F(ConnectorValuesTest, DeletedSystemsAreForgotten) {
