@@ -47,7 +47,6 @@ struct EquipmentTest : PipedProject {
     }
 };
 
-// The other manufacturer's family has the same connectors in a different order, and may not have been used yet.
 TEST_F(EquipmentTest, AValveCannotBePlacedInAPipe) {
     const FamilySymbol* type = addFitting("Valve", OST_PipeAccessory, ConnectorDomainType::Piping,
                                           {{{-0.5, 0, 0}, {-1, 0, 0}}, {{0.5, 0, 0}, {1, 0, 0}}});
@@ -58,6 +57,7 @@ TEST_F(EquipmentTest, AValveCannotBePlacedInAPipe) {
     });
 }
 
+// The other manufacturer's family has the same connectors in a different order, and may not have been used yet.
 TEST_F(EquipmentTest, ReplacingAValveKeepsPipesOnTheirSide) {
     const auto add = [&](const char* name, const std::vector<End>& ends) {
         return addFitting(name, OST_PipeAccessory, ConnectorDomainType::Piping, ends, MEPBehaviorBits::InRun);
