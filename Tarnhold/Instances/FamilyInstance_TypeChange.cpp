@@ -2,9 +2,8 @@
 #define A_SOURCE "Elem\\FamInst"
 #include "Adaptive/FlexGeomFamRef.h"
 #include "Connectors/FamilyInstanceConnectorManager.h"
-#include "Connectors/MEPConnectorUtilsFamily.h"
+#include "Connectors/KeptConnections.h"
 #include "CurveDrivers/ColumnSteps.h"
-#include "Ductory/ConnectorDataCell.h"
 #include "Ductory/DLLAccess_Ductory.h"
 #include "Family/FamRef.h"
 #include "Family/Family.h"
@@ -43,7 +42,6 @@
 #include "Wallix/WallSymbolPredicate.h"
 
 #include <optional>
-#include <vector>
 
 namespace {
 
@@ -184,71 +182,6 @@ void prepareForType(FamilyInstance* instance, const FamilySymbol& oldType, const
         changePoints(instance, newType.getId());
 }
 
-// For families that have the same connectors in a different order: a connection stays on its side if both families have
-// a connector facing that way.
-class KeptSides {
-public:
-    KeptSides(FamilyInstance* instance, const FamilySymbol& oldType, const FamilySymbol& newType) {
-        MEPConnectorUtils::getConnectorDataCells(&newType, &m_cells);
-        kvo::Set<int> taken;
-        for (Connector* connector : instance->getConnectorManagerForWrite()->getConnectors(ConnectorType::End)) {
-            const int index = connector->connectorId().m_index;
-            const Trf* former = findPlace(oldType, index);
-            const int same = former ? findSame(newType, *former, connector->getDomainType(), index, taken) : -1;
-            if (same == -1)
-                continue;
-            taken.insert(same);
-            for (const ConnectorId& ref : connector->getAllRefs())
-                if (same != index && (ref.m_type & ConnectorType::MaskPhysical))
-                    m_moved.emplace_back(same, ref);
-            if (same != index)
-                connector->removeAllRefs(ConnectorType::MaskPhysical);
-        }
-    }
-    void connect(FamilyInstance* instance) const {
-        for (const auto& [index, ref] : m_moved) {
-            const Element* other = instance->getDocument()->getElement(ref.m_elementId);
-            Connector* theirs = other && other->getConnectorManager()
-                                    ? other->getConnectorManager()->getConnectorFromConnectorId(ref)
-                                    : nullptr;
-            Connector* own = instance->getConnectorManagerForWrite()->getConnectorFromConnectorId(
-                {instance->getId(), index, ConnectorType::End});
-            if (theirs && own)
-                theirs->addRef(own);
-        }
-    }
-
-private:
-    static const Trf* findPlace(const FamilySymbol& type, int index) {
-        for (const ConnectorData& place : type.getConnectorData())
-            if (place.getConnectorIdx() == index)
-                return &place.getConnectorTrf();
-        return nullptr;
-    }
-    // If there are several on the same side, prefers the one with the same index, then the nearest.
-    int findSame(const FamilySymbol& newType, const Trf& former, int domain, int index,
-                 const kvo::Set<int>& taken) const {
-        int found = -1;
-        double nearest = 1e30;
-        for (const ConnectorDataCell* cell : m_cells) {
-            const Trf* place = findPlace(newType, cell->m_connectorIdx);
-            if (!place || cell->m_domain != domain || cell->m_connectorType != ConnectorType::End ||
-                taken.contains(cell->m_connectorIdx) || vecsAreParallel(place->getZ(), former.getZ()) != 1)
-                continue;
-            const double distance =
-                cell->m_connectorIdx == index ? 0.0 : vecDist(place->getOrigin(), former.getOrigin());
-            if (distance < nearest) {
-                found = cell->m_connectorIdx;
-                nearest = distance;
-            }
-        }
-        return found;
-    }
-
-    Arr<const ConnectorDataCell*> m_cells;
-    std::vector<std::pair<int, ConnectorId>> m_moved;
-};
-
 }  // namespace
 
 // Whether an owner determines the type: the component that contains this part, or the railing that this support belongs
@@ -353,9 +286,10 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
         makeShape(doc, newType);  // needed for the positions of its connectors
     if (!adaptConnectors(newType->getId(), !newType->getConnectorData().empty()))
         return Err_Success;
-    std::optional<KeptSides> sides;
+    std::optional<KeptConnections> connections;
     if (difference.isOtherFamily && m_pConnectorManager)
-        sides.emplace(this, *oldType, *newType);
+        connections.emplace(this, KeptConnections::Change::OtherFamily, oldType->getConnectorData(), *newType,
+                            newType->getConnectorData());
     if (difference.isOtherFamily)
         moveInstancesToNewFaces(*this);
     if (oldType)
@@ -388,8 +322,8 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
         adaptValues(*newFamily, this, m_pInstParams.get());
     if (m_pConnectorManager)
         m_pConnectorManager->createDefaultConnectors();
-    if (sides)
-        sides->connect(this);
+    if (connections)
+        connections->restore(this);
     if (wallTypeId.isValid())
         DLLAccess_Mullara::getInstance().onTypeChanged(this, wallTypeId, out);
     return Err_Success;

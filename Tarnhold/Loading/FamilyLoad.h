@@ -2,9 +2,14 @@
 // another family document.
 #pragma once
 
+#include "Connectors/KeptConnections.h"
 #include "Ostrel/Arr.h"
 #include "Ostrel/ElementId.h"
 #include "Ostrel/Err.h"
+
+#include <functional>
+#include <utility>
+#include <vector>
 
 class ADocument;
 class AString;
@@ -33,6 +38,10 @@ struct AddFamilyToDocument {
 
 // Creates a type of the family that isn't added to a document yet.
 FamilySymbol* createNamedFamilySymbol(const Family* family, const FamilyTypePair& row);
+// Types of loaded families are normally regenerated when they are first placed. This regenerates one temporarily, and
+// passes it to `look`. False if it can't be made.
+bool tryFamilySymbol(ADocument* host, const Family* family, const FamilyTypePair& row,
+                     const std::function<void(const FamilySymbol&)>& look = nullptr);
 
 // ---- Types from a catalogue (FamilyLoad_Catalog.cpp) ----------------------------------------------------------------
 // Creates one row per line. Unreadable values are reported, and those of the family are used instead.
@@ -43,6 +52,17 @@ void makeTypeTableFromCatalog(ADocument* host, const FileOpenFamilyData& catalog
 // False if the family's separate document is damaged, or its labels can't be updated.
 bool updateDimRelatedStuff(Family* family);
 void collectFamilyInstanceIds(const ADocument* doc, ElementId familyId, Arr<ElementId>* ids);
+// Keeps pipes, ducts and wires where they are if the new versions of these families have their connectors in another
+// order. Call `exec` when the instances are up to date.
+class FamilyConnectionRepair {
+public:
+    FamilyConnectionRepair(ADocument* host, const Arr<ElementId>& familyIds);
+    void exec();
+
+private:
+    ADocument* m_host;
+    std::vector<std::pair<ElementId, KeptConnections>> m_connections;  // by instance
+};
 // Updates the instances for a family whose category or behaviour may have changed, and regenerates them.
 Err repairFamilyInstances(ADocument* host, ElementId familyId, ElementId oldCategoryId, ElementId newCategoryId,
                           int oldBehavior, int newBehavior);

@@ -17,13 +17,8 @@
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParamTypeSpec.h"
 #include "TovelDB/Project/Options.h"
-#include "TovelDB/Regeneration/RegenerateOptions.h"
-#include "TovelDB/Search/ElemRecIterTestIdSet.h"
-#include "TovelDB/Transactions/DocFailures.h"
-#include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
-#include "Types/FamilySymbol.h"
 
 #include <algorithm>
 
@@ -144,7 +139,7 @@ public:
             stripCsvAndImportSizeTables(m_family, &row.m_params);
             if (row.m_params.updateParamsForFormulas(m_host, ElementId(), m_family->getId(), nullptr) != Err_Success)
                 post(FamilyFailures::FormulasFailedForType, row.m_name);
-            else if (losesLength(row.m_params) && !canBeMade(row))
+            else if (losesLength(row.m_params) && !tryFamilySymbol(m_host, m_family, row))
                 post(FamilyLoadFailures::ImpossibleSize, row.m_name);
             else
                 types->appendOne(row);
@@ -153,7 +148,6 @@ public:
 
 private:
     bool losesLength(const FamilyParams& params) const;
-    bool canBeMade(const FamilyTypePair& row) const;
     Column readColumn(int index, bool silent) const;
     void setValue(const Column& column, const AString& text, FamilyTypePair* row) const;
     bool scan(const Column& column, const AString& text, ParamStorage* value, AString* error) const;
@@ -180,23 +174,6 @@ bool Catalog::losesLength(const FamilyParams& params) const {
         return length && length->getUnitType() == UnitType::Length && !m_defaults.getParam_(column.m_paramId, &usual) &&
                !params.getParam_(column.m_paramId, &value) && usual.getDbl() > 0 && value.getDbl() <= 0;
     });
-}
-
-// Types of loaded families are normally regenerated when they are first placed. This regenerates the type temporarily.
-bool Catalog::canBeMade(const FamilyTypePair& row) const {
-    bool isMade = false;
-    m_host->getTransactions().tryOrRollBack([&] {
-        const DocFailures::SetAside alone(*m_host->getFailures());
-        FamilySymbol* type = createNamedFamilySymbol(m_family, row);
-        const kvo::Set<ElementId> ids{m_host->addSymbol(type, ElementId())};
-        const ElemRecIterTestIdSet itself(ids);
-        type->setActive(true, m_host);
-        type->markTouchedAfterParamChange();
-        isMade = m_host->regenerate(RegenerateOptions("Catalog::canBeMade"), &itself) == Err_Success &&
-                 !m_host->getFailures()->isAnyErrorLeft();
-        return Err_Failure;
-    });
-    return isMade;
 }
 
 Column Catalog::readColumn(int index, bool silent) const {

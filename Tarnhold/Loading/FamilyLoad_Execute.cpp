@@ -48,6 +48,9 @@
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
+#include "TovelDB/Search/ElemRecIterTestIdSet.h"
+#include "TovelDB/Transactions/DocFailures.h"
+#include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Views/CategoryTableInterface.h"
 #include "Types/FamilySymbol.h"
@@ -581,10 +584,12 @@ Err FamilyLoad::settleInstances() {
             A_WARN("Family loaded during upgrade has instances.");
         return Err_Success;
     }
+    FamilyConnectionRepair connections(m_host, m_withInstances);
     Err result = m_host->regenerate(RegenerateOptions("AddFamilyToDocument::execute"));
     if (result == Err_Success)
         result = repairFamilyInstances(m_host, m_newId, m_oldCategoryId, m_incomingCategoryId, m_oldBehavior,
                                        m_loaded->behaviorType());
+    connections.exec();
     for (int i = m_withInstances.size() - 1; i >= 0; --i)
         checkAndRepairGhostSlavesInFamily(m_host, m_withInstances[i]);
     if (m_import)
@@ -608,6 +613,25 @@ FamilySymbol* createNamedFamilySymbol(const Family* family, const FamilyTypePair
     type->setName(row.m_name);
     type->setParams(row.m_params);
     return type;
+}
+
+bool tryFamilySymbol(ADocument* host, const Family* family, const FamilyTypePair& row,
+                     const std::function<void(const FamilySymbol&)>& look) {
+    bool isMade = false;
+    host->getTransactions().tryOrRollBack([&] {
+        const DocFailures::SetAside alone(*host->getFailures());
+        FamilySymbol* type = createNamedFamilySymbol(family, row);
+        const kvo::Set<ElementId> ids{host->addSymbol(type, ElementId())};
+        const ElemRecIterTestIdSet itself(ids);
+        type->setActive(true, host);
+        type->markTouchedAfterParamChange();
+        isMade = host->regenerate(RegenerateOptions("tryFamilySymbol"), &itself) == Err_Success &&
+                 !host->getFailures()->isAnyErrorLeft();
+        if (isMade && look)
+            look(*type);
+        return Err_Failure;
+    });
+    return isMade;
 }
 
 // The family document is modified during the load without its own transaction.

@@ -16,6 +16,7 @@
 #include "TovelDB/Document/ScopesWithoutEffect.h"
 #include "TovelDB/Families/ContentDocAccessor.h"
 #include "TovelDB/Families/FamilyDocument.h"
+#include "TovelDB/Parameters/FamilyTypeTable.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
@@ -57,6 +58,40 @@ void collectFamilyInstanceIds(const ADocument* doc, ElementId familyId, Arr<Elem
         if (type && type->getSymbolFamilyId() == familyId)
             ids->append(id);
     }
+}
+
+// ---- Connections ---------------------------------------------------------------------------------------------------
+
+// All types of a family have their connectors in the same order, so one of them shows how it has changed. It still has
+// the connectors of the old version.
+FamilyConnectionRepair::FamilyConnectionRepair(ADocument* host, const Arr<ElementId>& familyIds) : m_host(host) {
+    for (const ElementId familyId : familyIds) {
+        Arr<ElementId> all, ids;
+        collectFamilyInstanceIds(host, familyId, &all);
+        for (const ElementId id : all)
+            if (const ConnectorManager* connectors = host->getElement(id)->getConnectorManager();
+                connectors && connectors->isOccupied(ConnectorType::MaskAll))
+                ids.append(id);
+        const FamilySymbol* type =
+            ids.empty() ? nullptr : host->getElementAs<FamilyInstance>(ids[0])->getMasterFamilySymbol();
+        if (!type || !type->isActive() || type->getConnectorData().empty())
+            continue;
+        const Arr<ConnectorData> before = type->getConnectorData();
+        Arr<ConnectorData> after;
+        tryFamilySymbol(host, type->getSymbolFamily(), FamilyTypePair("New version", type->getParams()),
+                        [&](const FamilySymbol& made) { after = made.getConnectorData(); });
+        for (const ElementId id : ids)
+            m_connections.emplace_back(id, KeptConnections(host->getElementAs<FamilyInstance>(id),
+                                                           KeptConnections::Change::NewVersion, before, *type, after));
+    }
+}
+
+void FamilyConnectionRepair::exec() {
+    for (const auto& [id, connections] : m_connections)
+        if (auto* instance = m_host->getElementAs<FamilyInstance>(id); instance && instance->getConnectorManager()) {
+            instance->getConnectorManagerForWrite()->createDefaultConnectors();
+            connections.restore(instance);
+        }
 }
 
 // ---- Instances -----------------------------------------------------------------------------------------------------

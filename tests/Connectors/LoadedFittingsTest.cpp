@@ -185,6 +185,35 @@ TEST_F(LoadedFittingsTest, PipesKeepTheirSideOnANewlyLoadedValve) {
     EXPECT_TRUE(vecAlmostEqual(pipe->getEnd(1), {9, 0, 0}, 1e-6)) << pipe->getEnd(1).x;
 }
 
+// The boiler was drawn again, starting with its drain.
+TEST_F(LoadedFittingsTest, PipesKeepTheirNozzleInANewVersionWithAnotherOrder) {
+    const auto addNozzles = [](FamilyFile* file, const std::vector<double>& heights) {
+        file->change([&] {
+            file->family->setFamilyCategoryId(OST_MechanicalEquipment);
+            for (const double height : heights)
+                ConnectorElem::create(&file->doc, {1, 0, height}, {1, 0, 0}, ConnectorDomainType::Piping);
+        });
+    };
+    addNozzles(&fitting, {3, 2});
+    load(&project);
+    FamilyInstance* boiler = place(&project, {10, 0, 0});
+    const MEPCurve* pipes[] = {addCurve(ConnectorDomainType::Piping, {11, 0, 3}, {20, 0, 3}),
+                               addCurve(ConnectorDomainType::Piping, {11, 0, 2}, {20, 0, 2})};
+    for (const int i : {0, 1})
+        join(pipes[i]->getEndConnector(0), boiler->getConnectorManager()->getAt(i));
+    FamilyFile again;
+    addNozzles(&again, {0.5, 3, 2});
+    ASSERT_EQ(DocumentFile::saveAs(&again.doc, getPath()), Err_Success);
+    World::changeIn(&project, [&] { ASSERT_EQ(Drawing(&project).load(getPath()), Err_Success); });
+    claimReport("Uugh - could not find a preview-worthy view");
+    for (const int i : {0, 1}) {
+        EXPECT_TRUE(vecAlmostEqual(pipes[i]->getEnd(0), {11, 0, 3.0 - i}, 1e-6)) << pipes[i]->getEnd(0).z;
+        ASSERT_EQ(pipes[i]->getEndConnector(0)->getAllRefs().size(), 1);
+        EXPECT_EQ(pipes[i]->getEndConnector(0)->getAllRefs()[0].m_index, i + 2);
+    }
+    EXPECT_TRUE(project.getFailures()->getShown().empty());
+}
+
 TEST_F(LoadedFittingsTest, ReloadedElbowsGainAConnectorAndKeepTheirPipes) {
     fitting.change([&] {
         fitting.family->setFamilyCategoryId(OST_PipeFitting);

@@ -1,0 +1,113 @@
+#include "Connectors/KeptConnections.h"
+
+#include "Connectors/MEPConnectorUtilsFamily.h"
+#include "Ductory/ConnectorDataCell.h"
+#include "Ductory/ConnectorElem.h"
+#include "Instances/FamilyInstance.h"
+#include "Ostrel/VecOps.h"
+#include "TovelDB/Connectors/ConnectorManager.h"
+#include "TovelDB/Document/ADocument.h"
+#include "Types/FamilySymbol.h"
+
+#include <algorithm>
+#include <limits>
+
+namespace {
+
+const Trf* findPlace(const Arr<ConnectorData>& connectors, int index) {
+    for (const ConnectorData& connector : connectors)
+        if (connector.getConnectorIdx() == index)
+            return &connector.getConnectorTrf();
+    return nullptr;
+}
+
+// In this order: a connector at the same place, then one with the same index, then the nearest on the same side.
+enum class Rule { SamePlace, SameIndex, SameSide };
+
+// Matches the connectors of an instance with those of its new type.
+class ConnectorMatches {
+public:
+    ConnectorMatches(KeptConnections::Change change, const FamilySymbol& newType, const Arr<ConnectorData>& after)
+        : m_change(change), m_after(after) {
+        MEPConnectorUtils::getConnectorDataCells(&newType, &m_cells);
+    }
+
+    void match(const Connector& connector, const Trf& before, Rule rule) {
+        const int index = connector.connectorId().m_index;
+        int best = -1;
+        double least = std::numeric_limits<double>::max();
+        for (const ConnectorData& other : m_after) {
+            const int otherIndex = other.getConnectorIdx();
+            const Trf& place = other.getConnectorTrf();
+            const double distance = vecDist(place.getOrigin(), before.getOrigin());
+            const bool isSameSide = vecsAreParallel(place.getZ(), before.getZ()) == 1,
+                       isSameIndex = otherIndex == index,
+                       isFit = rule == Rule::SameIndex
+                                   ? isSameIndex && (isSameSide || m_change == KeptConnections::Change::NewVersion)
+                                   : isSameSide && (rule == Rule::SameSide || distance <= kVecTolerance);
+            if (!isFit || m_taken.contains(otherIndex) || !isEndOf(connector.getDomainType(), otherIndex) ||
+                (distance >= least && !isSameIndex))
+                continue;
+            best = otherIndex;
+            least = isSameIndex ? -1.0 : distance;
+        }
+        if (best == -1)
+            return;
+        m_matches[index] = best;
+        m_taken.insert(best);
+    }
+    const int* find(int index) const { return kvo::find(m_matches, index); }
+    bool isTaken(int index) const { return m_taken.contains(index); }
+
+private:
+    // Copies in an array have the data of their original.
+    bool isEndOf(int domain, int index) const {
+        return std::ranges::any_of(m_cells, [&](const ConnectorDataCell* cell) {
+            return cell->m_connectorIdx == ConnectorElem::getOriginalIndex(index) && cell->m_domain == domain &&
+                   cell->m_connectorType == ConnectorType::End;
+        });
+    }
+
+    const KeptConnections::Change m_change;
+    const Arr<ConnectorData>& m_after;
+    Arr<const ConnectorDataCell*> m_cells;
+    kvo::Map<int, int> m_matches;
+    kvo::Set<int> m_taken;
+};
+
+}  // namespace
+
+KeptConnections::KeptConnections(FamilyInstance* instance, Change change, const Arr<ConnectorData>& before,
+                                 const FamilySymbol& newType, const Arr<ConnectorData>& after) {
+    const Arr<Connector*> connectors = instance->getConnectorManagerForWrite()->getConnectors(ConnectorType::End);
+    ConnectorMatches matches(change, newType, after);
+    for (const Rule rule : {Rule::SamePlace, Rule::SameIndex, Rule::SameSide})
+        for (const Connector* connector : connectors) {
+            const int index = connector->connectorId().m_index;
+            const Trf* place = findPlace(before, index);
+            const bool isGone = rule == Rule::SameSide && change == Change::NewVersion && !matches.isTaken(index);
+            if (place && !isGone && !matches.find(index))
+                matches.match(*connector, *place, rule);
+        }
+    for (Connector* connector : connectors) {
+        const int* match = matches.find(connector->connectorId().m_index);
+        if (!match || *match == connector->connectorId().m_index)
+            continue;
+        for (const ConnectorId& ref : connector->getAllRefs())
+            m_moved.emplace_back(*match, ref);
+        connector->removeAllRefs(ConnectorType::MaskAll);
+    }
+}
+
+void KeptConnections::restore(FamilyInstance* instance) const {
+    for (const auto& [index, ref] : m_moved) {
+        const Element* other = instance->getDocument()->getElement(ref.m_elementId);
+        Connector* theirs = other && other->getConnectorManager()
+                                ? other->getConnectorManager()->getConnectorFromConnectorId(ref)
+                                : nullptr;
+        Connector* own = instance->getConnectorManagerForWrite()->getConnectorFromConnectorId(
+            {instance->getId(), index, ConnectorType::End});
+        if (theirs && own)
+            theirs->addRef(own);
+    }
+}
