@@ -1,6 +1,7 @@
 #include "Findings.h"
 
 #include "Connectors/FamilyInstanceConnectorManager.h"
+#include "Ductory/ConnectorElem.h"
 #include "Formex/Edge.h"
 #include "Formex/Geometry.h"
 #include "Instances/FamilyInstance.h"
@@ -112,6 +113,8 @@ std::vector<Corners> findSolids(const Element* element) {
 }
 std::vector<Outlet> findOutlets(const Element* element) {
     std::vector<Outlet> found;
+    if (const auto* connector = asKindOf<ConnectorElem>(element))
+        found.push_back({connector->getFrame().getOrigin(), connector->getFrame().getZ()});
     const auto* component = asKindOf<FamilyInstance>(element);
     if (const auto* manager = component ? component->getConnectorManager() : nullptr)
         for (const Connector* connector : manager->getConnectors(ConnectorType::End)) {

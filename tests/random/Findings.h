@@ -33,7 +33,7 @@ Corners moved(Corners corners, const Trf& place);
 
 // The solids that views show of an element, without the parts that other elements show.
 std::vector<Corners> findSolids(const Element* element);
-std::vector<Outlet> findOutlets(const Element* element);
+std::vector<Outlet> findOutlets(const Element* element);  // of a component, or of a connector in a family
 
 // All differences, one line each. Empty if there are none.
 std::string differenceOf(const Findings& expected, const Findings& found);

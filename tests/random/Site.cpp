@@ -3,6 +3,11 @@
 #include "TovelDB/Files/DocumentFile.h"
 #include "TovelDB/Transactions/DocFailures.h"
 
+void Site::expect(Err err, const char* what) {
+    if (err)
+        fail(AString::format("%s fails with error %d", what, static_cast<int>(err)).c_str());
+}
+
 bool Site::reopen() {
     if (DocumentFile::saveAs(doc.get(), pathOf("Saved")))
         return false;

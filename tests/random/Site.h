@@ -10,6 +10,7 @@
 #include <map>
 #include <random>
 #include <string>
+#include <type_traits>
 #include <vector>
 
 class Dice {
@@ -42,25 +43,34 @@ struct Site {
             ids[name] = element->getId();
     }
 
-    // Runs `work` in one transaction, in the site's document or another one. False if it was refused.
+    // Runs `work` in one transaction, in the site's document or another one. False if it was refused. If `work` returns
+    // an error, everything is rolled back.
     template <class Work>
     bool change(const Work& work, ADocument* in = nullptr) {
         ADocument* changed = in ? in : doc.get();
         AString reason;
-        Err err;
+        Err err = Err_Success;
         {
             Transaction transaction({"Random", __LINE__}, changed, "Change");
-            work();
-            err = transaction.commit(&reason);
+            if constexpr (std::is_void_v<decltype(work())>)
+                work();
+            else
+                err = work();
+            if (!err)
+                err = transaction.commit(&reason);
         }
         noteMessages(*changed, err ? "refused: " + std::string(reason.c_str()) : "");
         return !err;
     }
     // All messages that users have seen since the last call.
     std::string takeMessages() { return std::exchange(m_messages, {}); }
+    // Reports that a call failed which should have worked. This ends the trial as a fault, unless there is a message.
+    void fail(const std::string& what) { m_fault += what + "\n"; }
+    void expect(Err err, const char* what);
+    std::string takeFault() { return std::exchange(m_fault, {}); }
     bool reopen();  // saves the document and opens it again; false if that fails
 
 private:
     void noteMessages(ADocument& changed, const std::string& refusal);
-    std::string m_messages;
+    std::string m_messages, m_fault;
 };

@@ -24,7 +24,7 @@ void write(FILE* out, const std::string& text) { std::fwrite(text.c_str(), 1, te
 }  // namespace
 
 Plan::Plan(int seed, int numPieces, int numChanges) {
-    Dice dice(seed);
+    Dice dice(~seed);  // the story rolls its own with the seed
     drawsAtOnce = dice.flip();
     for (int i = 0; i < numPieces; ++i)
         pieces.insert(i);
@@ -66,7 +66,7 @@ Outcome runApart(const std::function<Outcome()>& work) {
     int status = 0;
     waitpid(child, &status, 0);
     if (status || text.empty()) {
-        outcome.fault = WIFSIGNALED(status) && WTERMSIG(status) == SIGALRM ? "takes too long\n" : "crashes\n";
+        outcome.fault = WIFSIGNALED(status) && WTERMSIG(status) == SIGALRM ? kTakesTooLong : "crashes\n";
         return outcome;
     }
     const char* next = text.c_str();

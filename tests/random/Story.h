@@ -27,6 +27,7 @@ struct Story {
         std::string name;
         std::function<bool(State*)> advance;            // what the state becomes; false if the change isn't possible
         std::function<Err(Site&, const State&)> apply;  // changes the document, which has the former state
+        bool isOneCall = true;                          // or several, of which any may be refused
     };
 
     State start;
@@ -136,27 +137,29 @@ private:
         }
         if (changes.empty())
             return;
-        Err err = Err_Success;
+        // A single call that is refused must change nothing. After several, the caller has to roll back.
+        const bool isOneCall = changes.size() == 1 && changes[0].first->isOneCall;
+        bool isRefused = false;
         const int numUndoSteps = m_site.doc->getTransactions().getNumUndoSteps();
         const bool isAccepted = m_site.change([&] {
             for (const auto& [change, before] : changes)
-                if (!err)
-                    err = change->apply(m_site, before);
+                if (const Err err = change->apply(m_site, before)) {
+                    isRefused = true;
+                    return isOneCall ? Err_Success : err;
+                }
+            return Err_Success;
         });
-        if (isAccepted && !err) {
-            if (m_site.doc->getTransactions().getNumUndoSteps() > numUndoSteps) {
-                m_past.resize(m_now + 1);
-                m_past.push_back(state);
-                ++m_now;
-            } else {
-                m_past[m_now] = state;  // nothing to undo, such as a value that was set again
-            }
-        } else if (changes.size() == 1 || !isAccepted) {
+        if (!isAccepted || isRefused) {
             m_site.takeMessages();
-            m_outcome.numRefused++;
+            ++m_outcome.numRefused;
+            state = m_past[m_now];
+        }
+        if (m_site.doc->getTransactions().getNumUndoSteps() > numUndoSteps) {
+            m_past.resize(m_now + 1);
+            m_past.push_back(state);
+            ++m_now;
         } else {
-            m_outcome.messages = "refused in the middle of a transaction";
-            return;
+            m_past[m_now] = state;  // nothing to undo, such as a value that was set again
         }
         compare(changes.back().first->name);
     }
@@ -165,6 +168,8 @@ private:
     }
     void compare(const std::string& when) {
         m_outcome.messages = m_site.takeMessages();
+        if (m_outcome.messages.empty())
+            m_outcome.fault = m_site.takeFault();
         if (isOver())
             return;
         Findings expected;
@@ -184,6 +189,7 @@ private:
     Outcome m_outcome;
 };
 
+inline constexpr const char* kTakesTooLong = "takes too long\n";  // a fault that would take too long to reduce
 // Runs `work` in a process of its own, so that a crash or an endless loop is a fault like any other.
 Outcome runApart(const std::function<Outcome()>& work);
 // Leaves out steps and pieces while `fails`. `needs` are those of each piece.
@@ -195,7 +201,7 @@ Outcome tryOut(const Story<State>& story, int seed) {
     Plan plan(seed, static_cast<int>(story.pieces.size()), static_cast<int>(story.changes.size()));
     const auto run = [&](const Plan& tried) { return runApart([&] { return Trial<State>(story, tried).run(); }); };
     Outcome outcome = run(plan);
-    if (outcome.fault.empty())
+    if (outcome.fault.empty() || outcome.fault == kTakesTooLong)
         return outcome;
     std::vector<std::set<int>> needs;
     for (const auto& piece : story.pieces)
