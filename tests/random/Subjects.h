@@ -5,6 +5,8 @@
 #include "Story.h"
 
 Outcome tryFurniture(int seed);
+Outcome tryFamilies(int seed);
+Outcome tryLoadedFamilies(int seed);
 
 struct Subject {
     const char* name;

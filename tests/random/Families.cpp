@@ -1,0 +1,310 @@
+// Random families: in their own document, and loaded into a building, where their components have their own values and
+// are moved, turned, mirrored and copied.
+#include "Instances/FamilyInstance.h"
+#include "Kernova/Forms/GenSweep.h"
+#include "Kernova/Forms/GeomCombination.h"
+#include "Motion.h"
+#include "RandomFamily.h"
+#include "Subjects.h"
+#include "TovelDB/Document/ElementType.h"
+#include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Files/DocumentFile.h"
+#include "TovelDB/Parameters/FamilyTypeTable.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Views/StyleSettings.h"
+
+#include <algorithm>
+#include <memory>
+
+namespace {
+
+constexpr const char *kFirstType = "First", *kSecondType = "Second";
+
+struct Component {
+    std::string type;
+    Trf place;
+    std::map<int, double> own = {};  // values that can differ from component to component
+};
+struct State {
+    std::map<std::string, Values> types;
+    std::string current;                          // type, in the family
+    std::map<std::string, Component> components;  // in a building
+};
+
+Values valuesOf(const RandomFamily& family, const State& state, const Component& component) {
+    Values values = state.types.at(component.type);
+    for (const auto& [parameter, value] : component.own)
+        values.all[parameter] = value;
+    family.calculate(&values);
+    return values;
+}
+
+void addTo(Findings* expected, const std::string& owner, const Shape& shape) {
+    std::ranges::copy(shape.solids, std::back_inserter(expected->solids[owner]));
+    std::ranges::copy(shape.outlets, std::back_inserter(expected->outlets[owner]));
+}
+
+// The constructions as pieces of a story. `family` must outlive it.
+Story<State> makeStory(const RandomFamily& family, bool isLoaded) {
+    Story<State> story;
+    story.start.current = kFirstType;
+    Values& values = story.start.types[kFirstType] = family.drawn;
+    values.isLoaded = isLoaded;
+    story.begin = [&](Site& site) { site.change([&] { family.begin(site); }); };
+    for (const Construction& construction : family.constructions) {
+        auto& piece = story.pieces.emplace_back();
+        piece.name = construction.name;
+        piece.needs = construction.needs;
+        piece.draw = [&](Site& site) {
+            Sheet sheet(site);
+            construction.draw(sheet);
+        };
+        piece.fits = [&](const State& state) {
+            return std::ranges::all_of(state.types, [&](const auto& type) { return construction.fits(type.second); }) &&
+                   std::ranges::all_of(state.components, [&](const auto& component) {
+                       return construction.fits(valuesOf(family, state, component.second));
+                   });
+        };
+        piece.expect = [&, isLoaded](const State& state, Findings* expected) {
+            if (!isLoaded)
+                addTo(expected, "family", construction.expect(state.types.at(state.current)));
+            for (const auto& [name, component] : state.components) {
+                Shape shape;
+                shape.add(construction.expect(valuesOf(family, state, component)), component.place);
+                addTo(expected, name, shape);
+            }
+        };
+    }
+    return story;
+}
+
+void setValues(const RandomFamily& family, Values* values, const std::map<int, double>& changed) {
+    for (const auto& [parameter, value] : changed)
+        values->all[parameter] = value;
+    family.calculate(values);
+}
+
+std::string say(const RandomFamily& family, const std::map<int, double>& values) {
+    std::string text;
+    for (const auto& [parameter, value] : values)
+        text += AString::format("%s%s = %g", text.empty() ? "" : ", ", family.parameters[parameter].name.c_str(), value)
+                    .c_str();
+    return text;
+}
+
+// ---- In the family
+// ---------------------------------------------------------------------------------------------------
+Findings lookAtFamily(const Site& site) {
+    Findings found;
+    Shape shape;
+    for (const ElementId id : site.doc->getAllElementIds()) {
+        const Element* element = site.doc->getElement(id);
+        const auto* form = asKindOf<GenSweep>(element);
+        if (element->getFamilyId() == site.doc->getOwnerFamilyId() &&
+            (form ? !form->isVoid() && !form->getCombinationId().isValid()
+                  : asKindOf<GeomCombination>(element) || asKindOf<FamilyInstance>(element)))
+            std::ranges::copy(findSolids(element), std::back_inserter(shape.solids));
+        std::ranges::copy(findOutlets(element), std::back_inserter(shape.outlets));
+    }
+    addTo(&found, "family", shape);
+    return found;
+}
+
+// Values of the current type.
+Story<State>::Change changeFamily(const RandomFamily& family, const std::map<int, double>& values) {
+    return {say(family, values),
+            [=, &family](State* state) {
+                setValues(family, &state->types[state->current], values);
+                return !values.empty();
+            },
+            [=, &family](Site& site, const State&) {
+                return site.doc->getOwnerFamilyBase()->setValues(family.store(Sheet(site), values));
+            }};
+}
+// It starts with the values of the current one.
+Story<State>::Change addType(const std::string& name) {
+    return {"add " + name,
+            [=](State* state) {
+                state->types[name] = state->types[state->current];
+                state->current = name;
+                return true;
+            },
+            [=](Site& site, const State&) { return site.doc->getOwnerFamilyBase()->addType(name.c_str()); }};
+}
+Story<State>::Change chooseType(const std::string& name) {
+    return {"choose " + name,
+            [=](State* state) {
+                state->current = name;
+                return state->types.contains(name);
+            },
+            [=](Site& site, const State&) {
+                FamilyBase* family = site.doc->getOwnerFamilyBase();
+                int index = -1;
+                family->getFamilyTypeTable()->exists(name.c_str(), &index);
+                return family->setCurrentType(index);
+            }};
+}
+
+// ---- In a building
+// ---------------------------------------------------------------------------------------------------
+Findings lookAtComponents(const Site& site) {
+    Findings found;
+    for (const auto& [name, id] : site.ids)
+        if (const Element* component = site.doc->getElement(id))
+            addTo(&found, name, {findSolids(component), findOutlets(component)});
+    return found;
+}
+
+void placeInBuilding(Site& site, const XYZ& point) {
+    site.expect(DocumentFile::saveAs(site.doc.get(), site.pathOf("Random")), "saveAs");
+    site.doc.reset(new ADocument);
+    site.ids.clear();
+    Drawing drawing(site.doc.get());
+    site.change([&] {
+        initStyleSettings(site.doc.get(), UnitSystem::Metric);
+        drawing.addLevel(0);
+    });
+    site.expect(drawing.load(site.pathOf("Random")), "load");
+    site.change([&] { site.note("component", drawing.place(drawing.findType("Random", kFirstType), point)); });
+}
+
+Err setValues(const RandomFamily& family, Drawing* drawing, Element* element, const ElementType* type,
+              const std::map<int, double>& values) {
+    for (const auto& [parameter, value] : values) {
+        const Parameter& changed = family.parameters[parameter];
+        if (const Err err = element->setParameterValue(drawing->findParameter(type, changed.name.c_str()),
+                                                       ParameterValue::create(changed.store(value)).get()))
+            return err;
+    }
+    return Err_Success;
+}
+Story<State>::Change changeType(const RandomFamily& family, const std::string& name, std::map<int, double> values) {
+    std::erase_if(values, [&](const auto& value) { return family.parameters[value.first].isOfInstance; });
+    return {name + ": " + say(family, values),
+            [=, &family](State* state) {
+                setValues(family, &state->types[name], values);
+                return !values.empty();
+            },
+            [=, &family](Site& site, const State&) {
+                Drawing drawing(site.doc.get());
+                ElementType* type = drawing.findType("Random", name.c_str());
+                return setValues(family, &drawing, type, type, values);
+            },
+            values.size() == 1};
+}
+Story<State>::Change changeComponent(const RandomFamily& family, const std::string& name,
+                                     std::map<int, double> values) {
+    std::erase_if(values, [&](const auto& value) { return !family.parameters[value.first].isOfInstance; });
+    return {name + ": " + say(family, values),
+            [=](State* state) {
+                const auto component = state->components.find(name);
+                if (component == state->components.end() || values.empty())
+                    return false;
+                for (const auto& [parameter, value] : values)
+                    component->second.own[parameter] = value;
+                return true;
+            },
+            [=, &family](Site& site, const State& state) {
+                Drawing drawing(site.doc.get());
+                const ElementType* type = drawing.findType("Random", state.components.at(name).type.c_str());
+                return setValues(family, &drawing, site.get(name), type, values);
+            },
+            values.size() == 1};
+}
+Story<State>::Change exchangeType(const std::string& name, const std::string& type) {
+    return {name + " becomes " + type,
+            [=](State* state) {
+                const auto component = state->components.find(name);
+                if (component == state->components.end())
+                    return false;
+                component->second.type = type;
+                return true;
+            },
+            [=](Site& site, const State&) {
+                const ElementId typeId = Drawing(site.doc.get()).findType("Random", type.c_str())->getId();
+                return site.get(name)->changeTypeIdInternal(typeId, nullptr, false);
+            }};
+}
+// Moves the component, or a copy of it.
+Story<State>::Change move(const Motion& motion, const std::string& name) {
+    const bool isCopy = name != "component";
+    return {name + " " + motion.getName(),
+            [=](State* state) {
+                Component moved = state->components["component"];
+                moved.place = motion.getTransform() * moved.place;
+                state->components[name] = moved;
+                return true;
+            },
+            [=](Site& site, const State&) {
+                if (!isCopy)
+                    return motion.apply(site.doc.get(), {site.ids["component"]});
+                const auto copies = motion.applyToCopies(site.doc.get(), {site.ids["component"]});
+                if (copies.empty())
+                    return Err_NotApplicable;
+                site.ids[name] = copies[0];
+                return Err_Success;
+            }};
+}
+
+}  // namespace
+
+Outcome tryFamilies(int seed) {
+    RandomFamily family(seed);
+    Dice& dice = family.dice;
+    Story<State> story = makeStory(family, false);
+    story.finish = [](Site& site) { site.expect(Drawing(site.doc.get()).addType(kFirstType), "addType"); };
+    std::vector<std::string> types{kFirstType};
+    for (int i = 0; i < 8; ++i) {
+        const int what = dice.roll(8);
+        if (what == 0) {
+            types.push_back("Type " + std::to_string(i));
+            story.changes.push_back(addType(types.back()));
+        } else {
+            story.changes.push_back(what == 1 ? chooseType(dice.pick(types))
+                                              : changeFamily(family, family.rollValues()));
+        }
+    }
+    story.look = lookAtFamily;
+    return tryOut(story, seed);
+}
+
+Outcome tryLoadedFamilies(int seed) {
+    RandomFamily family(seed);
+    Dice& dice = family.dice;
+    Story<State> story = makeStory(family, true);
+    const XYZ point(20 + dice.roll(9), 30 + dice.roll(9), 0);
+    story.start.components["component"] = {kFirstType, Trf::translation(point - family.origin)};
+
+    std::map<int, double> values = family.rollValues();  // of the second type
+    std::erase_if(values, [&](const auto& value) { return family.parameters[value.first].isOfInstance; });
+    Values second = story.start.types[kFirstType];
+    setValues(family, &second, values);
+    if (!std::ranges::all_of(family.constructions, [&](const auto& construction) { return construction.fits(second); }))
+        values.clear(), second = story.start.types[kFirstType];
+    story.start.types[kSecondType] = second;
+    story.finish = [&, values, point](Site& site) {
+        Sheet sheet(site);
+        site.expect(sheet.addType(kFirstType), "addType");
+        site.expect(sheet.addType(kSecondType, family.store(sheet, values)), "addType");
+        placeInBuilding(site, point);
+    };
+
+    const std::array types{kFirstType, kSecondType};
+    std::vector<std::string> components{"component"};
+    for (int i = 0; i < 8; ++i) {
+        const int what = dice.roll(8);
+        if (what < 3) {
+            story.changes.push_back(changeType(family, dice.pick(types), family.rollValues()));
+        } else if (what < 5) {
+            story.changes.push_back(changeComponent(family, dice.pick(components), family.rollValues()));
+        } else if (what == 5) {
+            story.changes.push_back(exchangeType(dice.pick(components), dice.pick(types)));
+        } else {
+            if (what == 6)
+                components.push_back("copy " + std::to_string(i));
+            story.changes.push_back(move(Motion::roll(&dice), what == 6 ? components.back() : "component"));
+        }
+    }
+    story.look = lookAtComponents;
+    return tryOut(story, seed);
+}

@@ -1,0 +1,118 @@
+#include "NestedParts.h"
+
+#include "Instances/FamilyInstance.h"
+#include "Kernova/Datums/Ref.h"
+#include "Kernova/Dimensions/AngularDim.h"
+#include "Kernova/Forms/ExtrusionElem.h"
+#include "Pictal/Pick.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Files/DocumentFile.h"
+#include "TovelDB/Parameters/PEP.h"
+#include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Views/StyleSettings.h"
+
+#include <cmath>
+#include <numbers>
+
+namespace {
+
+constexpr double kKnob = 0.1;
+
+// Planes at both sides of the origin, and at the bottom and top, with the block between them.
+void drawBlock(Drawing* author) {
+    const auto [width, depth, height] = kPartSize;
+    const double low[] = {-width / 2, -depth / 2, 0};
+    ElementId sizes[3];
+    const RefPlane* top = nullptr;
+    for (const int axis : {0, 1, 2}) {
+        sizes[axis] = author->addParameter(kSizeNames[axis], kPartSize[axis]);
+        author->paper->getOwnerFamilyBase()->setInstanceParam(sizes[axis], true);
+        const auto addSide = [&](int side) {
+            RefPlane* plane = author->addPlane(axis, low[axis] + side / 2.0 * kPartSize[axis]);
+            plane->setReferenceName(static_cast<FamilyPredefRef::RefName>(3 * axis + side));
+            return plane;
+        };
+        const RefPlane* middle = axis < 2 ? addSide(1) : nullptr;
+        const GeomRef first = Drawing::refTo(addSide(0));
+        top = addSide(2);
+        const XYZ across = vecGetBasis((axis + 1) % 3);
+        if (middle)
+            LinearConstraint::create(author->paper, {first, Drawing::refTo(middle), Drawing::refTo(top)},
+                                     vecGetBasis(axis), across)
+                ->setSegsEqual(true);
+        LinearConstraint::create(author->paper, {first, Drawing::refTo(top)}, vecGetBasis(axis), across)
+            ->setSegParamId(author->evaluator, 0, sizes[axis]);
+    }
+    const auto addBlock = [&](const RefPlane* base, const XYZ& low, const XYZ& high, double end) {
+        return ExtrusionElem::create(author->paper,
+                                     author->addSketch(author->addSketchPlane(base),
+                                                       {low, {high.x, low.y, low.z}, high, {low.x, high.y, low.z}}),
+                                     0, end);
+    };
+    const XYZ corner(low[0], low[1], height), knob(kKnob, kKnob, 0);
+    auto* block = addBlock(author->addPlane(2, 0), {low[0], low[1], 0}, {-low[0], -low[1], 0}, height);
+    PEP::bindProp(block, block->getEndParamId(1), sizes[2]);
+    addBlock(top, corner, corner + knob, kKnob);
+}
+
+void drawSlat(Drawing* author) {
+    constexpr double kDrawn = std::numbers::pi / 6;
+    ADocument* doc = author->paper;
+    const ElementId turn = author->addParameter(
+                        "Turn", Owner<ParamDef>(new ParamDefValue(ElementId(), UnitType::Angle)), kDrawn),
+                    length = author->addParameter("Length", 1);
+    for (const ElementId own : {turn, length})
+        doc->getOwnerFamilyBase()->setInstanceParam(own, true);
+    author->addPlane(0, 0)->setReferenceName(FamilyPredefRef::Left);
+    author->addPlane(1, 0);
+    author->addPlane(1, 1);
+    const RefPlane* level = author->addPlane(2, 0);
+    const XYZ along(std::cos(kDrawn), 0, std::sin(kDrawn)), hinge(0, 1, 0);
+    const auto* plane = author->draw(new RefPlane(doc, ElementId(), ElementId(), hinge, {}, along));
+    OwnerArr<SegInPlaneRef> refs;
+    for (const RefPlane* ref : {level, plane})
+        refs.append(new GeomSegInPlaneRef(Drawing::refTo(ref)));
+    author->draw(new AngularDim(doc, std::move(refs), {}, 1, -1 * hinge, {1, 0, 0}))
+        ->setSegParamId(author->evaluator, 0, turn);
+    VarSketch* outline = author->addSketch(author->addSketchPlane(plane), {{}, hinge, hinge + along, along});
+    author->addDimension(outline->getCurveElem(0), outline->getCurveElem(2), along, outline)
+        ->setSegParamId(author->evaluator, 0, length);
+    ExtrusionElem::create(doc, outline, 0, 0.1);
+}
+
+}  // namespace
+
+void drawNestedPart(Site& site, const std::string& name) {
+    ADocument doc;
+    Drawing author(&doc);
+    site.change(
+        [&] {
+            initStyleSettings(&doc, UnitSystem::Metric);
+            DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(&doc, AString(), OST_GenericModel);
+            doc.getOwnerFamilyBase()->setWorkPlaneBased(name == "Plate");
+            name == "Slat" ? drawSlat(&author) : drawBlock(&author);
+        },
+        &doc);
+    site.expect(DocumentFile::saveAs(&doc, site.pathOf(name)), "saveAs");
+}
+
+Shape getPartShape(const std::array<double, 3>& size) {
+    const auto [width, depth, height] = size;
+    const XYZ low(-width / 2, -depth / 2, 0), knob = low + XYZ(0, 0, height);
+    return {{makeBox(low, {width / 2, depth / 2, height}), makeBox(knob, knob + XYZ(kKnob, kKnob, kKnob))}, {}};
+}
+
+Shape getSlatShape(double turn, double length) {
+    const XYZ along(std::cos(turn), 0, std::sin(turn)), hinge(0, 1, 0);
+    return {{makeBlock({}, hinge, length * along, 0.1 * vecCross(along, hinge))}, {}};
+}
+
+GeomRef getSide(const FamilyInstance& part, int axis, int side) {
+    GeomRef ref;
+    const auto found = part.getReferences(static_cast<FamilyInstanceReferenceType::Enum>(3 * axis + side));
+    if (found.size())
+        part.convertPickToGeomRef(*found[0], &ref);
+    return ref;
+}

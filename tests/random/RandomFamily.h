@@ -1,0 +1,172 @@
+// A family composed at random: parameters, planes, and constructions that follow them. A formula gives the result of
+// each construction for any values.
+//
+// To add a construction, write an `add` function that rolls it, and a row in `kConstructions` (RandomFamily.cpp).
+#pragma once
+
+#include "Findings.h"
+#include "Formula.h"
+#include "Site.h"
+#include "Story.h"
+
+#include <array>
+#include <optional>
+#include <set>
+
+class FamilyInstance;
+
+struct Shape {
+    std::vector<Corners> solids;
+    std::vector<Outlet> outlets;
+
+    void add(const Shape& other, const Trf& place);
+};
+
+struct Parameter {
+    enum Kind { Length, Angle, Number, Switch };
+    std::string name;
+    Kind kind = Length;
+    double drawn = 0;
+    bool isOfInstance = false;            // each component can have its own value
+    std::optional<Formula> formula = {};  // of values that can't be set
+
+    ParamStorage store(double value) const;
+};
+
+struct PlaneAt {
+    int axis = 0;
+    Formula at;
+    std::string name;
+    int piece = -1;  // the construction that draws it
+};
+
+// The family's document while a construction is drawn.
+struct Sheet : Drawing {
+    Site& site;
+
+    explicit Sheet(Site& site) : Drawing(site.doc.get()), site(site) {}
+    ElementId getParameter(int index) const { return site.ids[nameOf(index)]; }
+    void noteParameter(int index, ElementId id) { site.ids[nameOf(index)] = id; }
+    RefPlane* get(const PlaneAt& plane) const { return site.get<RefPlane>(plane.name); }
+    // Loads a nested family of NestedParts.h, unless it has been loaded before.
+    ElementType* findPart(const std::string& name);
+
+    // Along an axis. These report a fault if they fail.
+    LinearConstraint* measure(int axis, const Arr<GeomRef>& refs);
+    void lock(int axis, const GeomRef& first, const GeomRef& second);
+    void label(LinearConstraint* dimension, int parameter);
+    void spaceEvenly(int axis, const Arr<GeomRef>& refs);
+    void bind(Element* element, ElementId property, int parameter);
+
+private:
+    static std::string nameOf(int parameter) { return "parameter " + std::to_string(parameter); }
+};
+
+struct Construction {
+    std::string name;
+    std::set<int> needs;  // the indices of those that it is drawn on
+    std::function<void(Sheet&)> draw;
+    std::function<Shape(const Values&)> expect = [](const Values&) { return Shape(); };
+    std::function<bool(const Values&)> fits = [](const Values&) { return true; };  // whether it can exist
+};
+
+class RandomFamily {
+public:
+    explicit RandomFamily(int seed);
+
+    Dice dice;
+    std::vector<Parameter> parameters;
+    std::vector<Construction> constructions;
+    Values drawn;
+    XYZ origin;  // where the family is placed by
+
+    void begin(Site& site) const;  // starts the document of the family
+    void calculate(Values* values) const;
+    std::map<int, double> rollValues();
+    kvo::Map<ElementId, ParamStorage> store(const Sheet& sheet, const std::map<int, double>& values) const;
+
+private:
+    // The sides of an outline, across the axis that a form grows along.
+    struct Rectangle {
+        int axis, u, v;
+        std::array<PlaneAt, 4> sides;  // low and high along u, then along v
+
+        std::set<int> getNeeds() const;
+        std::string getName() const;
+        // The low and high corners, `margin` inside the planes. Their position along the axis is `height`.
+        std::array<XYZ, 2> getCorners(const Values& values, double height = 0, double margin = 0) const;
+        bool hasRoom(const Values& values, double margin = 0) const;
+        VarSketch* draw(Sheet& sheet, const PlaneAt& base, const Values& drawn, double margin, bool isLocked) const;
+    };
+    struct Box {
+        int piece;
+        Rectangle outline;
+        Formula base, end;
+    };
+    // Turns about the line where two planes cross, which runs along w.
+    struct Leaf {
+        int piece, w, u, v, angle;
+        PlaneAt first, second, start;
+        double side = 1;   // it points there along u at 0 degrees
+        double sense = 1;  // -1 if it becomes thicker on the other side
+
+        XYZ getHinge(const Values& values) const;
+        XYZ getDirection(const Values& values) const;
+        XYZ getNormal(const Values& values) const;
+    };
+    // How a nested part is held along one of its axes.
+    struct Hold;
+
+    // The indices of parameters with a meaning.
+    enum : int { Number = 6, Shown, Sum, Between };
+
+    // ---- Rolling
+    void rollParameters();
+    Formula valueOf(int parameter) const;
+    int pickParameter(Parameter::Kind kind, bool mayBeComputed = false);
+    const PlaneAt& pickPlane(int axis) { return dice.pick(m_planes[axis]); }
+    std::optional<std::array<PlaneAt, 2>> pickPlanes(int axis, double minDistance = 0.4);
+    bool isAlone(const PlaneAt& plane) const;  // no other plane is near
+
+    int add(Construction construction);
+    int getNextPiece() const { return static_cast<int>(constructions.size()); }
+    static std::string nameOf(int piece) { return "piece " + std::to_string(piece); }
+
+    // ---- RandomFamily_Planes.cpp
+    PlaneAt notePlane(int axis, const Formula& at);
+    void addFirstPlane(int axis);
+    void addPlane(int axis);
+    void addLabelledPlane(int axis);
+    void addLockedPlane(int axis);
+    void addPairOfPlanes(int axis);
+    void addEvenPlanes(int axis);
+    void moveOrigin(int axis);
+
+    // ---- RandomFamily_Forms.cpp
+    std::optional<Rectangle> rollRectangle(int axis);
+    void addBox();
+    void addBlend();
+    void addSweep();
+    void addOutlet();
+
+    // ---- RandomFamily_Leaves.cpp
+    void addLeaf();
+    void addPartOnLeaf();
+    void addSlat();
+
+    // ---- RandomFamily_Parts.cpp
+    void addPart();
+    Hold rollHold(int axis, const Formula& length, bool hasMiddle, bool mayStretch);
+
+    // ---- RandomFamily_Rows.cpp
+    void repeat(const std::string& name, int number, ElementId property, int distance,
+                const std::function<Trf(const Values&)>& step);
+    void addRow();
+    void addRing();
+
+    std::vector<PlaneAt> m_planes[3];
+    std::set<int> m_originPieces;
+    std::vector<Box> m_boxes;
+    std::vector<Leaf> m_leaves;
+    std::set<int> m_repeatable;
+};

@@ -1,0 +1,275 @@
+// Forms between planes, with holes, and the connectors on them.
+#include "RandomFamily.h"
+
+#include "Ductory/ConnectorElem.h"
+#include "Kernova/Forms/BlendElem.h"
+#include "Kernova/Forms/ExtrusionElem.h"
+#include "Kernova/Forms/GeomCombination.h"
+#include "Kernova/Forms/SweepElem.h"
+#include "Pictal/GLine.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/FormParamIds.h"
+
+namespace {
+
+constexpr double kMargin = 0.25;  // between a hole and the edges around it
+
+// Forms on planes across Y grow towards -Y.
+double getGrowth(int axis) { return axis == 1 ? -1 : 1; }
+
+}  // namespace
+
+std::set<int> RandomFamily::Rectangle::getNeeds() const {
+    return {sides[0].piece, sides[1].piece, sides[2].piece, sides[3].piece};
+}
+std::string RandomFamily::Rectangle::getName() const {
+    return sides[0].name + ".." + sides[1].name + ", " + sides[2].name + ".." + sides[3].name;
+}
+std::array<XYZ, 2> RandomFamily::Rectangle::getCorners(const Values& values, double height, double margin) const {
+    std::array<XYZ, 2> corners;
+    for (const int end : {0, 1}) {
+        const double inwards = end ? -margin : margin;
+        corners[end][axis] = height;
+        corners[end][u] = sides[end].at(values) + inwards;
+        corners[end][v] = sides[2 + end].at(values) + inwards;
+    }
+    return corners;
+}
+bool RandomFamily::Rectangle::hasRoom(const Values& values, double margin) const {
+    const double smallest = std::max(0.2, 3 * margin);
+    return sides[1].at(values) - sides[0].at(values) > smallest && sides[3].at(values) - sides[2].at(values) > smallest;
+}
+
+VarSketch* RandomFamily::Rectangle::draw(Sheet& sheet, const PlaneAt& base, const Values& drawn, double margin,
+                                         bool isLocked) const {
+    const auto [low, high] = getCorners(drawn, base.at(drawn), margin);
+    XYZ right = low, left = low;
+    right[u] = high[u];
+    left[v] = high[v];
+    VarSketch* sketch = sheet.addSketch(sheet.addSketchPlane(sheet.get(base)), {low, right, high, left});
+    if (!sketch) {
+        sheet.site.fail("no sketch");
+        return nullptr;
+    }
+    constexpr int kLines[] = {3, 1, 0, 2};
+    for (int side = 0; isLocked && side < 4; ++side)
+        if (!sheet.addDimension(sheet.get(sides[side]), sketch->getCurveElem(kLines[side]),
+                                vecGetBasis(side < 2 ? u : v), sketch, true))
+            sheet.site.fail("no lock");
+    return sketch;
+}
+
+std::optional<RandomFamily::Rectangle> RandomFamily::rollRectangle(int axis) {
+    const int u = axis == 0 ? 1 : 0, v = axis == 2 ? 1 : 2;
+    const auto along = pickPlanes(u), up = pickPlanes(v);
+    if (!along || !up)
+        return {};
+    return Rectangle{axis, u, v, {(*along)[0], (*along)[1], (*up)[0], (*up)[1]}};
+}
+
+// Its edges are locked to planes, or follow the nearest ones. Its end is fixed, or follows a parameter or a plane.
+void RandomFamily::addBox() {
+    const int axis = dice.roll(3);
+    const auto outline = rollRectangle(axis);
+    const auto ends = pickPlanes(axis);
+    if (!outline || !ends)
+        return;
+    enum End { Fixed, Bound, Locked, Labelled } const end = static_cast<End>(dice.roll(4));
+    const bool isLocked =
+        dice.flip() || !std::ranges::all_of(outline->sides, [&](const PlaneAt& plane) { return isAlone(plane); });
+    const bool hasHole = isLocked && dice.flip() && outline->hasRoom(drawn, kMargin);
+    const bool isHoleBound = dice.flip() && end == Bound;
+    const bool canBeHidden = !hasHole && dice.roll(5) == 0;
+    const int size = pickParameter(Parameter::Length, true);
+    const auto [base, top] = *ends;
+    const double growth = getGrowth(axis);
+    const Formula heads[] = {base.at + growth * 0.5, base.at + growth * valueOf(size), top.at, base.at + valueOf(size)};
+    const Formula head = heads[end];
+    const double depth = growth * (head(drawn) - base.at(drawn));
+
+    Construction box;
+    const int piece = getNextPiece();
+    constexpr const char* kEnds[] = {"0.5 deep", "bound to ", "locked to ", "labelled "};
+    box.name =
+        std::string(isLocked ? "box " : "loose box ") + outline->getName() + " from " + base.name + ", " + kEnds[end] +
+        (end == Locked  ? top.name
+         : end == Fixed ? ""
+                        : parameters[size].name) +
+        (hasHole ? isHoleBound ? ", with a hole as deep" : ", with a hole" : "") + (canBeHidden ? ", if Shown" : "");
+    box.needs = outline->getNeeds();
+    box.needs.insert({base.piece, top.piece});
+    box.draw = [=, drawn = drawn, outline = *outline](Sheet& sheet) {
+        VarSketch* sketch = outline.draw(sheet, base, drawn, 0, isLocked);
+        auto* form = sketch ? ExtrusionElem::create(sheet.paper, sketch, 0, depth) : nullptr;
+        if (!form)
+            return sheet.site.fail("no form");
+        sheet.site.note(nameOf(piece), form);
+        const GeomRef face(form->getId(), form->getEndFaceId(1));
+        if (end == Bound)
+            sheet.bind(form, form->getEndParamId(1), size);
+        if (end == Locked)
+            sheet.lock(axis, Drawing::refTo(sheet.get(top)), face);
+        if (end == Labelled)
+            sheet.label(sheet.measure(axis, {Drawing::refTo(sheet.get(base)), face}), size);
+        if (canBeHidden)
+            sheet.bind(form, IS_VISIBLE_PARAM, Shown);
+        if (!hasHole)
+            return;
+        VarSketch* inner = outline.draw(sheet, base, drawn, kMargin, true);
+        auto* hole = ExtrusionElem::create(sheet.paper, inner, isHoleBound ? 0 : -50, isHoleBound ? depth : 50, true);
+        if (isHoleBound)
+            sheet.bind(hole, hole->getEndParamId(1), size);
+        if (!GeomCombination::create(sheet.paper, {form->getId(), hole->getId()}))
+            sheet.site.fail("not combined");
+    };
+    box.expect = [=, outline = *outline](const Values& values) {
+        if (canBeHidden && values.isLoaded && !values[Shown])
+            return Shape();
+        Corners corners;
+        for (const double margin : {0.0, kMargin})
+            if (margin == 0 || hasHole) {
+                auto [low, high] = outline.getCorners(values, base.at(values), margin);
+                high[axis] = head(values);
+                for (const XYZ& corner : makeBox(low, high))
+                    corners.push_back(corner);
+            }
+        return Shape{{corners}, {}};
+    };
+    box.fits = [=, outline = *outline](const Values& values) {
+        return outline.hasRoom(values, hasHole ? kMargin : 0) &&
+               (end != Locked || top.at(values) - base.at(values) > 0.2);
+    };
+    add(box);
+    if (!hasHole && !canBeHidden) {
+        m_boxes.push_back({piece, *outline, base.at, head});
+        m_repeatable.insert(piece);
+    }
+}
+
+void RandomFamily::addBlend() {
+    const int axis = dice.roll(3);
+    const auto from = rollRectangle(axis), to = rollRectangle(axis);
+    if (!from || !to)
+        return;
+    const PlaneAt base = pickPlane(axis);
+    const int size = pickParameter(Parameter::Length, true);
+    const bool isBound = dice.flip();
+    const Formula depth = isBound ? valueOf(size) : 1;
+
+    Construction blend;
+    const int piece = getNextPiece();
+    blend.name =
+        "blend " + from->getName() + " to " + to->getName() + " from " + base.name + ", " + depth.getText() + " deep";
+    blend.needs = from->getNeeds();
+    blend.needs.merge(to->getNeeds());
+    blend.needs.insert(base.piece);
+    blend.draw = [=, drawn = drawn, from = *from, to = *to](Sheet& sheet) {
+        VarSketch *first = from.draw(sheet, base, drawn, 0, true), *second = to.draw(sheet, base, drawn, 0, true);
+        auto* form = first && second ? BlendElem::create(sheet.paper, first, second, 0, depth(drawn)) : nullptr;
+        if (!form)
+            return sheet.site.fail("no blend");
+        if (isBound)
+            sheet.bind(form, form->getEndParamId(1), size);
+        sheet.site.note(nameOf(piece), form);
+    };
+    blend.expect = [=, from = *from, to = *to](const Values& values) {
+        Corners corners;
+        for (const Rectangle* outline : {&from, &to}) {
+            const double height = base.at(values) + (outline == &to ? getGrowth(axis) * depth(values) : 0);
+            const auto [low, high] = outline->getCorners(values, height);
+            for (const XYZ& corner : makeBox(low, high))  // flat: each corner counts twice
+                corners.push_back(corner);
+        }
+        return Shape{{corners}, {}};
+    };
+    blend.fits = [from = *from, to = *to](const Values& values) { return from.hasRoom(values) && to.hasRoom(values); };
+    m_repeatable.insert(add(blend));
+}
+
+// A square bar along one or two sides of a rectangle.
+void RandomFamily::addSweep() {
+    const auto along = pickPlanes(0, 1), across = pickPlanes(1, 1);
+    if (!along || !across)
+        return;
+    const auto [x0, x1] = *along;
+    const auto [y0, y1] = *across;
+    const PlaneAt z = pickPlane(2);
+    const bool hasCorner = dice.flip();
+    for (const PlaneAt* plane : {&x0, &x1, &y0, &y1, &z})
+        if (!isAlone(*plane))
+            return;
+    constexpr double kHalf = 0.0625;
+    const auto getPath = [=](const Values& values) {
+        const double height = z.at(values);
+        return std::array{XYZ(x0.at(values), y0.at(values), height), XYZ(x1.at(values), y0.at(values), height),
+                          XYZ(x1.at(values), y1.at(values), height)};
+    };
+    Construction sweep;
+    const int piece = getNextPiece();
+    sweep.name = "sweep at " + z.name + " from " + x0.name + ", " + y0.name + " to " + x1.name +
+                 (hasCorner ? ", then to " + y1.name : "");
+    sweep.needs = {x0.piece, x1.piece, y0.piece, y1.piece, z.piece};
+    sweep.draw = [=, path = getPath(drawn)](Sheet& sheet) {
+        auto* line = sheet.draw(new VarSketch(sheet.paper, sheet.addSketchPlane(sheet.get(z))->getId()));
+        line->addCurve(Owner<GCurve>(new GLine(path[0], path[1])));
+        if (hasCorner)
+            line->addCurve(Owner<GCurve>(new GLine(path[1], path[2])));
+        const XYZ y(0, kHalf, 0), up(0, 0, kHalf);
+        VarSketch* profile = sheet.addSketch(sheet.addSketchPlane(sheet.get(x0)),
+                                             {path[0] - y - up, path[0] + y - up, path[0] + y + up, path[0] - y + up});
+        auto* form = profile ? SweepElem::create(sheet.paper, line, profile) : nullptr;
+        if (!form)
+            return sheet.site.fail("no sweep");
+        sheet.site.note(nameOf(piece), form);
+    };
+    sweep.expect = [=](const Values& values) {
+        const auto [start, corner, end] = getPath(values);
+        Corners corners;
+        for (const double side : {-kHalf, kHalf})
+            for (const double height : {-kHalf, kHalf}) {
+                const XYZ shift(0, side, height), mitre(hasCorner ? -side : 0, side, height);
+                corners.push_back(start + shift);
+                corners.push_back(corner + mitre);
+                if (hasCorner)
+                    corners.push_back(end + XYZ(-side, 0, height));
+            }
+        return Shape{{corners}, {}};
+    };
+    sweep.fits = [=](const Values& values) {
+        const auto [start, corner, end] = getPath(values);
+        return corner.x - start.x > 0.3 && (!hasCorner || end.y - corner.y > 0.3);
+    };
+    m_repeatable.insert(add(sweep));
+}
+
+// In the middle of the end or of a side of a box.
+void RandomFamily::addOutlet() {
+    if (m_boxes.empty())
+        return;
+    const Box box = dice.pick(m_boxes);
+    const auto [axis, u, v, sides] = box.outline;
+    const int faceAxis = std::array{axis, u, v}[dice.roll(3)];
+    const auto getOutlet = [=, outline = box.outline](const Values& values) {
+        const auto [low, high] = outline.getCorners(values);
+        const double base = box.base(values), end = box.end(values);
+        Outlet outlet{0.5 * (low + high), vecGetBasis(faceAxis)};
+        outlet.at[axis] = faceAxis == axis ? end : (base + end) / 2;
+        if (faceAxis != axis)
+            outlet.at[faceAxis] = high[faceAxis];
+        else if (end < base)
+            outlet.facing = -1 * outlet.facing;
+        return outlet;
+    };
+    Construction outlet;
+    outlet.name = "connector on box " + std::to_string(box.piece) + ", facing " + "xyz"[faceAxis];
+    outlet.needs = constructions[box.piece].needs;
+    outlet.needs.insert(box.piece);
+    outlet.draw = [drawn = getOutlet(drawn)](Sheet& sheet) {
+        if (!ConnectorElem::create(sheet.paper, drawn.at, drawn.facing, ConnectorDomainType::Piping))
+            sheet.site.fail("no connector");
+    };
+    outlet.expect = [=](const Values& values) { return Shape{{}, {getOutlet(values)}}; };
+    add(outlet);
+    m_repeatable.erase(box.piece);
+    std::erase_if(m_boxes, [&](const Box& other) { return other.piece == box.piece; });
+}

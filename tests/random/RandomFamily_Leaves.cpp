@@ -1,0 +1,164 @@
+// Leaves that turn about the line where two planes cross, parts on them, and nested slats that turn by themselves.
+#include "RandomFamily.h"
+
+#include "Formex/Plane.h"
+#include "Instances/FamilyInstance.h"
+#include "Kernova/Datums/Ref.h"
+#include "Kernova/Dimensions/AngularDim.h"
+#include "Kernova/Forms/ExtrusionElem.h"
+#include "NestedParts.h"
+
+#include <cmath>
+#include <numbers>
+
+namespace {
+
+constexpr double kDegree = std::numbers::pi / 180;
+
+}  // namespace
+
+XYZ RandomFamily::Leaf::getHinge(const Values& values) const {
+    return first.at(values) * vecGetBasis(u) + second.at(values) * vecGetBasis(v);
+}
+XYZ RandomFamily::Leaf::getDirection(const Values& values) const {
+    const double turn = values[angle] * kDegree;
+    return side * std::cos(turn) * vecGetBasis(u) + std::sin(turn) * vecGetBasis(v);
+}
+XYZ RandomFamily::Leaf::getNormal(const Values& values) const {
+    return sense * vecCross(getDirection(values), vecGetBasis(w));
+}
+
+void RandomFamily::addLeaf() {
+    const int w = dice.roll(3), u = (w + 1) % 3, v = (w + 2) % 3;
+    const auto ends = pickPlanes(w);
+    if (!ends)
+        return;
+    const auto [start, end] = *ends;
+    Leaf leaf{getNextPiece(), w, u, v, pickParameter(Parameter::Angle), pickPlane(u), pickPlane(v), start};
+    leaf.side = dice.flip() ? 1 : -1;
+    if (!isAlone(leaf.first) || !isAlone(leaf.second) || !isAlone(start) || !isAlone(end))
+        return;
+    for (const PlaneAt& plane : {leaf.first, leaf.second})
+        if (std::fabs(std::fabs(plane.at(drawn)) - 5) < 1e-6)
+            return;  // `addPlane` draws up to there, which would be an end at the hinge
+    const int size = pickParameter(Parameter::Length, true);
+    const int thickness = pickParameter(Parameter::Length, true);
+    const bool isThicknessBound = dice.roll(3) == 0, isReversed = dice.roll(3) == 0, isLabelledBackwards = dice.flip();
+    const Formula depth = isThicknessBound ? valueOf(thickness) : 0.1;
+
+    // How its plane is drawn: through two points, by its normal, or like planes that don't turn.
+    enum How { ByLine, ByNormal, ByAxis } how = static_cast<How>(dice.roll(3));
+    const XYZ along = leaf.getDirection(drawn);
+    const int axis = std::fabs(along[u]) < 1e-9 ? u : std::fabs(along[v]) < 1e-9 ? v : -1;
+    if (how == ByAxis && axis < 0)
+        how = ByLine;
+    if (how == ByNormal)
+        leaf.sense = -1;
+    if (how == ByAxis)
+        leaf.sense = (axis == 1 ? -1 : 1) * vecCross(along, vecGetBasis(w))[axis];
+
+    Construction construction;
+    construction.name = "leaf about " + leaf.first.name + ", " + leaf.second.name + " from " + start.name + " to " +
+                        end.name + (leaf.side > 0 ? ", turned by " : ", turned back by ") +
+                        parameters[leaf.angle].name + (isReversed ? " (reversed), " : ", ") + parameters[size].name +
+                        " long, " + depth.getText() + " thick, plane " +
+                        std::array{"through two points", "by its normal", "by its axis"}[how];
+    construction.needs = {leaf.first.piece, leaf.second.piece, start.piece, end.piece};
+    construction.draw = [=, drawn = drawn](Sheet& sheet) {
+        const XYZ hinge = leaf.getHinge(drawn), way = drawn[size] * along, across = vecGetBasis(w);
+        RefPlane* plane =
+            how == ByLine ? sheet.draw(new RefPlane(sheet.paper, ElementId(), ElementId(), across, hinge, hinge + way))
+            : how == ByNormal
+                ? sheet.draw(new RefPlane(sheet.paper, ElementId(), Plane(vecCross(across, along), hinge)))
+                : sheet.addPlane(axis, hinge[axis]);
+        const RefPlane* base = sheet.get(leaf.second);
+        OwnerArr<SegInPlaneRef> refs;
+        for (const RefPlane* ref : {isReversed ? plane : base, isReversed ? base : plane})
+            refs.append(new GeomSegInPlaneRef(Drawing::refTo(ref)));
+        auto* angle = sheet.draw(new AngularDim(sheet.paper, std::move(refs), hinge, 1,
+                                                (isReversed ? -leaf.side : leaf.side) * across,
+                                                isReversed ? along : leaf.side * vecGetBasis(u)));
+        if (!angle || angle->setSegParamId(sheet.evaluator, 0, sheet.getParameter(leaf.angle)))
+            return sheet.site.fail("no angle");
+        const XYZ low = hinge + start.at(drawn) * across, high = hinge + end.at(drawn) * across;
+        VarSketch* outline = sheet.addSketch(sheet.addSketchPlane(plane), {low, high, high + way, low + way});
+        if (!outline)
+            return sheet.site.fail("no sketch");
+        sheet.label(sheet.addDimension(outline->getCurveElem(isLabelledBackwards ? 2 : 0),
+                                       outline->getCurveElem(isLabelledBackwards ? 0 : 2), along, outline),
+                    size);
+        auto* form = ExtrusionElem::create(sheet.paper, outline, 0, depth(drawn));
+        if (isThicknessBound)
+            sheet.bind(form, form->getEndParamId(1), thickness);
+        sheet.site.note(nameOf(leaf.piece), form);
+    };
+    construction.expect = [=](const Values& values) {
+        const double from = start.at(values), to = end.at(values);
+        return Shape{{makeBlock(leaf.getHinge(values) + from * vecGetBasis(w), (to - from) * vecGetBasis(w),
+                                values[size] * leaf.getDirection(values), depth(values) * leaf.getNormal(values))},
+                     {}};
+    };
+    construction.fits = [=](const Values& values) { return end.at(values) - start.at(values) > 0.2; };
+    m_repeatable.insert(add(construction));
+    if (how == ByLine)
+        m_leaves.push_back(leaf);
+}
+
+// On the plane of a leaf, with which it turns. Along the hinge, it stays where it is.
+void RandomFamily::addPartOnLeaf() {
+    if (m_leaves.empty())
+        return;
+    const Leaf leaf = dice.pick(m_leaves);
+    const double out = 1 + dice.roll(2), along = leaf.start.at(drawn) + 1;
+    const auto getPlace = [=](const Values& values) {
+        const XYZ x = leaf.getDirection(values), z = leaf.getNormal(values);
+        return Trf(x, vecCross(z, x), z, leaf.getHinge(values) + along * vecGetBasis(leaf.w) + out * x);
+    };
+    Construction part;
+    part.name = AString::format("part on leaf %d, %g outwards", leaf.piece, out).c_str();
+    part.needs = constructions[leaf.piece].needs;
+    part.needs.insert(leaf.piece);
+    part.draw = [=, point = getPlace(drawn).getOrigin()](Sheet& sheet) {
+        const auto* form = sheet.site.get<ExtrusionElem>(nameOf(leaf.piece));
+        if (!form || !sheet.place(sheet.findPart("Plate"), point, form->getSketch()->getSketchPlane()))
+            sheet.site.fail("no part on the leaf");
+    };
+    part.expect = [=](const Values& values) {
+        Shape shape;
+        shape.add(getPartShape(kPartSize), getPlace(values));
+        return shape;
+    };
+    add(part);
+}
+
+// A nested part that turns about Y by itself.
+void RandomFamily::addSlat() {
+    const PlaneAt plane = pickPlane(0);
+    const int turn = pickParameter(Parameter::Angle), length = pickParameter(Parameter::Length, true);
+    const bool isLocked = dice.flip(), isLengthBound = dice.flip();
+    const XYZ point(plane.at(drawn), dice.roll(4), dice.roll(4));
+    const int piece = getNextPiece();
+    Construction slat;
+    slat.name = "slat at " + plane.name + (isLocked ? " (locked)" : "") + ", turned by " + parameters[turn].name +
+                (isLengthBound ? ", as long as " + parameters[length].name : "");
+    slat.needs = {plane.piece};
+    slat.draw = [=](Sheet& sheet) {
+        ElementType* type = sheet.findPart("Slat");
+        auto* part = asKindOf<FamilyInstance>(sheet.place(type, point));
+        if (!part)
+            return sheet.site.fail("no slat");
+        sheet.site.note(nameOf(piece), part);
+        sheet.bind(part, sheet.findParameter(type, "Turn"), turn);
+        if (isLengthBound)
+            sheet.bind(part, sheet.findParameter(type, "Length"), length);
+        if (isLocked)
+            sheet.lock(0, Drawing::refTo(sheet.get(plane)), getSide(*part, 0, 0));
+    };
+    slat.expect = [=](const Values& values) {
+        Trf place = Trf::translation({isLocked ? plane.at(values) : point.x, point.y, point.z});
+        Shape shape;
+        shape.add(getSlatShape(values[turn] * kDegree, isLengthBound ? values[length] : 1), place);
+        return shape;
+    };
+    m_repeatable.insert(add(slat));
+}

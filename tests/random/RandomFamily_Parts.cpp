@@ -1,0 +1,132 @@
+// Nested parts: on the level or on an upright plane, mirrored or not, and held by planes along each axis.
+#include "Formex/Plane.h"
+#include "Instances/FamilyInstance.h"
+#include "NestedParts.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+
+struct RandomFamily::Hold {
+    Formula anchor;
+    double share = 0;  // of its length, below the anchor
+    Formula length;
+    std::string name;
+    std::set<int> needs = {};
+    std::function<void(Sheet&, const std::array<GeomRef, 3>& sides)> fix = {};  // low, middle, high
+    std::function<bool(const Values&)> fits = {};
+};
+
+// `length` is that of the part, which may follow a parameter. Parts that may stretch can also be held at both ends.
+RandomFamily::Hold RandomFamily::rollHold(int axis, const Formula& length, bool hasMiddle, bool mayStretch) {
+    const auto ends = pickPlanes(axis);
+    const PlaneAt plane = pickPlane(axis);
+    const std::string way = std::string(" ") + "xyz"[axis];
+    if (mayStretch && ends && dice.flip()) {
+        const auto [from, to] = *ends;
+        const double rest = to.at(drawn) - from.at(drawn) - length(drawn);
+        return {from.at,
+                0,
+                to.at - rest - from.at,
+                way + " from " + from.name + " to " + AString::format("%g before ", rest).c_str() + to.name,
+                {from.piece, to.piece},
+                [=](Sheet& sheet, const auto& sides) {
+                    sheet.lock(axis, Drawing::refTo(sheet.get(from)), sides[0]);
+                    sheet.lock(axis, Drawing::refTo(sheet.get(to)), sides[2]);
+                },
+                [=](const Values& values) { return to.at(values) - rest - from.at(values) > 0.3; }};
+    }
+    const int how = dice.roll(4);
+    if (how == 0) {
+        const double point = dice.roll(4);
+        return {point, hasMiddle ? 0.5 : 0, length, way + AString::format(" at %g", point).c_str()};
+    }
+    if (how == 1 && hasMiddle && ends) {
+        const auto [from, to] = *ends;
+        return {(from.at + to.at) / 2,
+                0.5,
+                length,
+                way + " centred between " + from.name + " and " + to.name,
+                {from.piece, to.piece},
+                [=](Sheet& sheet, const auto& sides) {
+                    sheet.spaceEvenly(axis, {Drawing::refTo(sheet.get(from)), sides[1], Drawing::refTo(sheet.get(to))});
+                },
+                [=](const Values& values) { return to.at(values) - from.at(values) > 0.2; }};
+    }
+    const int side = hasMiddle ? dice.roll(3) : 2 * dice.roll(2);
+    return {plane.at,
+            side / 2.0,
+            length,
+            way + std::array{" low side", " middle", " high side"}[side] + " at " + plane.name,
+            {plane.piece},
+            [=](Sheet& sheet, const auto& sides) { sheet.lock(axis, Drawing::refTo(sheet.get(plane)), sides[side]); }};
+}
+
+void RandomFamily::addPart() {
+    enum Where { OnLevel, AcrossX, AcrossY } const where = static_cast<Where>(dice.roll(3));
+    constexpr int kAxes[3][3] = {{0, 1, 2}, {1, 2, 0}, {0, 2, 1}};
+    const std::array axes{kAxes[where][0], kAxes[where][1], kAxes[where][2]};  // its own, in the family
+    std::array<double, 3> senses{1, 1, where == AcrossY ? -1.0 : 1.0};
+    const int mirrored = dice.roll(3) == 0 ? dice.roll(2) : -1;
+    if (mirrored >= 0)
+        senses[mirrored] = -1;
+    const bool mayStretch = dice.flip();
+    const PlaneAt base = pickPlane(axes[2]);
+
+    Construction part;
+    const int piece = getNextPiece();
+    std::array<int, 3> sizes{-1, -1, -1};
+    std::array<Hold, 3> holds;
+    part.name = std::string("part") + std::array{"", " across x", " across y"}[where] +
+                (mirrored < 0 ? "" : std::string(", mirrored across ") + "xyz"[axes[mirrored]]) + ":";
+    for (const int i : {0, 1, 2}) {
+        sizes[i] = !mayStretch && dice.flip() ? pickParameter(Parameter::Length, true) : -1;
+        const Formula length = sizes[i] < 0 ? Formula(kPartSize[i]) : valueOf(sizes[i]);
+        if (i == 2 && where != OnLevel)
+            holds[i] = {base.at, senses[i] > 0 ? 0.0 : 1.0, length, " on " + base.name, {base.piece}};
+        else
+            holds[i] = rollHold(axes[i], length, i < 2, mayStretch);
+        part.name += holds[i].name + (sizes[i] < 0 ? "" : " (" + parameters[sizes[i]].name + ")");
+        part.needs.insert(holds[i].needs.begin(), holds[i].needs.end());
+    }
+    const auto getPlace = [=](const Values& values, const std::array<double, 3>& size) {
+        Trf place;
+        XYZ origin;
+        for (const int i : {0, 1, 2}) {
+            const double originShare = i < 2 ? 0.5 : senses[i] > 0 ? 0 : 1;
+            origin[axes[i]] = holds[i].anchor(values) + (originShare - holds[i].share) * size[i];
+            place.setVec(i, senses[i] * vecGetBasis(axes[i]));
+        }
+        place.setOrigin(origin);
+        return place;
+    };
+    const XYZ point = getPlace(drawn, kPartSize).getOrigin();  // it is resized after it has been placed and locked
+    part.draw = [=](Sheet& sheet) {
+        ElementType* type = sheet.findPart(where == OnLevel ? "Part" : "Plate");
+        Element* placed = sheet.place(type, point, where == OnLevel ? nullptr : sheet.addSketchPlane(sheet.get(base)));
+        if (!placed)
+            return sheet.site.fail("no part");
+        const ElementId id = placed->getId();
+        if (mirrored >= 0)
+            sheet.site.expect(mirrorElements(sheet.paper, {id}, Plane(vecGetBasis(axes[mirrored]), point)), "mirror");
+        auto* component = sheet.paper->getElementAs<FamilyInstance>(id);
+        sheet.site.note(nameOf(piece), component);
+        for (const int i : {0, 1, 2}) {
+            const int low = senses[i] > 0 ? 0 : 2;
+            if (holds[i].fix)
+                holds[i].fix(sheet,
+                             {getSide(*component, i, low), getSide(*component, i, 1), getSide(*component, i, 2 - low)});
+            if (sizes[i] >= 0)
+                sheet.bind(component, sheet.findParameter(type, kSizeNames[i]), sizes[i]);
+        }
+    };
+    part.expect = [=](const Values& values) {
+        std::array<double, 3> size;
+        for (const int i : {0, 1, 2})
+            size[i] = holds[i].length(values);
+        Shape shape;
+        shape.add(getPartShape(size), getPlace(values, size));
+        return shape;
+    };
+    part.fits = [=](const Values& values) {
+        return std::ranges::all_of(holds, [&](const Hold& hold) { return !hold.fits || hold.fits(values); });
+    };
+    m_repeatable.insert(add(part));
+}
