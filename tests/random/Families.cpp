@@ -3,6 +3,7 @@
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Forms/GenSweep.h"
 #include "Kernova/Forms/GeomCombination.h"
+#include "Kernova/Forms/Text3dElem.h"
 #include "Motion.h"
 #include "RandomFamily.h"
 #include "Subjects.h"
@@ -36,6 +37,7 @@ Values valuesOf(const RandomFamily& family, const State& state, const Component&
     for (const auto& [parameter, value] : component.own)
         values.all[parameter] = value;
     family.calculate(&values);
+    values.isMirrored = component.place.det() < 0;
     return values;
 }
 
@@ -102,7 +104,8 @@ Findings lookAtFamily(const Site& site) {
         const auto* form = asKindOf<GenSweep>(element);
         if (element->getFamilyId() == site.doc->getOwnerFamilyId() &&
             (form ? !form->isVoid() && !form->getCombinationId().isValid()
-                  : asKindOf<GeomCombination>(element) || asKindOf<FamilyInstance>(element)))
+                  : asKindOf<GeomCombination>(element) || asKindOf<Text3dElem>(element) ||
+                        asKindOf<FamilyInstance>(element)))
             std::ranges::copy(findSolids(element), std::back_inserter(shape.solids));
         std::ranges::copy(findOutlets(element), std::back_inserter(shape.outlets));
     }
@@ -150,8 +153,12 @@ Story<State>::Change chooseType(const std::string& name) {
 Findings lookAtComponents(const Site& site) {
     Findings found;
     for (const auto& [name, id] : site.ids)
-        if (const Element* component = site.doc->getElement(id))
-            addTo(&found, name, {findSolids(component), findOutlets(component)});
+        if (const auto* component = site.doc->getElementAs<FamilyInstance>(id)) {
+            Arr<const FamilyInstance*> all;  // with its shared parts
+            component->addAllInstances(nullptr, &all);
+            for (const FamilyInstance* part : all)
+                addTo(&found, name, {findSolids(part), findOutlets(part)});
+        }
     return found;
 }
 
@@ -172,8 +179,9 @@ Err setValues(const RandomFamily& family, Drawing* drawing, Element* element, co
               const std::map<int, double>& values) {
     for (const auto& [parameter, value] : values) {
         const Parameter& changed = family.parameters[parameter];
+        const ParamStorage stored = changed.store(value, *drawing->paper, type->getSymbolFamilyBase());
         if (const Err err = element->setParameterValue(drawing->findParameter(type, changed.name.c_str()),
-                                                       ParameterValue::create(changed.store(value)).get()))
+                                                       ParameterValue::create(stored).get()))
             return err;
     }
     return Err_Success;

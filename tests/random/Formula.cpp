@@ -8,17 +8,25 @@
 
 namespace {
 
+std::set<int> joinParameters(const Formula& a, const Formula& b) {
+    std::set<int> parameters = a.getParameters();
+    parameters.insert(b.getParameters().begin(), b.getParameters().end());
+    return parameters;
+}
+
 std::string say(double number) { return AString::format("%.10g", number).c_str(); }
 
 template <class Operation>
 Formula join(const Formula& a, const char* sign, const Formula& b, Operation operation) {
-    return Formula("(" + a.getText() + sign + b.getText() + ")",
-                   [=](const Values& values) { return operation(a(values), b(values)); });
+    return Formula(
+        "(" + a.getText() + sign + b.getText() + ")",
+        [=](const Values& values) { return operation(a(values), b(values)); }, joinParameters(a, b));
 }
 template <class Function>
 Formula call(const char* name, const Formula& argument, Function function) {
-    return Formula(name + ("(" + argument.getText() + ")"),
-                   [=](const Values& values) { return function(argument(values)); });
+    return Formula(
+        name + ("(" + argument.getText() + ")"), [=](const Values& values) { return function(argument(values)); },
+        argument.getParameters());
 }
 
 constexpr double kDegree = std::numbers::pi / 180;
@@ -28,6 +36,12 @@ constexpr double kDegree = std::numbers::pi / 180;
 Formula::Formula(double constant) : Formula(say(constant), [=](const Values&) { return constant; }) {}
 Formula Formula::feet(double constant) {
     return Formula(say(constant) + " ft", [=](const Values&) { return constant; });
+}
+Formula Formula::degrees(double constant) {
+    return Formula(say(constant) + "°", [=](const Values&) { return constant; });
+}
+Formula Formula::ofParameter(int parameter, const std::string& name) {
+    return Formula(name, [=](const Values& values) { return values[parameter]; }, {parameter});
 }
 
 Formula operator+(const Formula& a, const Formula& b) { return join(a, " + ", b, std::plus()); }
@@ -51,6 +65,7 @@ Formula arcTangent(const Formula& a) {
     return call("atan", a, [](double value) { return std::atan(value) / kDegree; });
 }
 Formula larger(const Formula& a, const Formula& b) {
-    return Formula("if(" + a.getText() + " > " + b.getText() + ", " + a.getText() + ", " + b.getText() + ")",
-                   [=](const Values& values) { return std::max(a(values), b(values)); });
+    return Formula(
+        "if(" + a.getText() + " > " + b.getText() + ", " + a.getText() + ", " + b.getText() + ")",
+        [=](const Values& values) { return std::max(a(values), b(values)); }, joinParameters(a, b));
 }

@@ -2,13 +2,15 @@
 #pragma once
 
 #include <functional>
+#include <set>
 #include <string>
 #include <vector>
 
 // The values of all parameters: lengths in feet, angles in degrees, numbers, and 0 or 1 for Yes/No.
 struct Values {
     std::vector<double> all;
-    bool isLoaded = false;  // into a building; in the family itself, hidden forms remain visible
+    bool isLoaded = false;    // into a building; in the family itself, hidden forms remain visible
+    bool isMirrored = false;  // the component, but not its lettering
 
     double operator[](int parameter) const { return all[parameter]; }
 };
@@ -18,11 +20,15 @@ public:
     using Value = std::function<double(const Values&)>;
 
     Formula(double constant = 0);  // a plain number; see `feet`
-    Formula(const std::string& text, Value value) : m_text(text), m_value(std::move(value)) {}
+    Formula(const std::string& text, Value value, std::set<int> parameters = {})
+        : m_text(text), m_value(std::move(value)), m_parameters(std::move(parameters)) {}
     static Formula feet(double constant);
+    static Formula degrees(double constant);
+    static Formula ofParameter(int parameter, const std::string& name);
 
     double operator()(const Values& values) const { return m_value(values); }
     const std::string& getText() const { return m_text; }
+    const std::set<int>& getParameters() const { return m_parameters; }
 
     friend Formula operator+(const Formula& a, const Formula& b);
     friend Formula operator-(const Formula& a, const Formula& b);
@@ -39,4 +45,5 @@ public:
 private:
     std::string m_text;
     Value m_value;
+    std::set<int> m_parameters;  // that it uses
 };

@@ -20,8 +20,9 @@ namespace {
 
 constexpr double kKnob = 0.1;
 
-// Planes at both sides of the origin, and at the bottom and top, with the block between them.
-void drawBlock(Drawing* author) {
+// Forms between planes at both sides of the origin, and at the bottom and top. If there is a `content`, a part of that
+// family fills the space instead.
+void drawBlock(Site& site, Drawing* author, const std::string& content) {
     const auto [width, depth, height] = kPartSize;
     const double low[] = {-width / 2, -depth / 2, 0};
     ElementId sizes[3];
@@ -45,6 +46,14 @@ void drawBlock(Drawing* author) {
         LinearConstraint::create(author->paper, {first, Drawing::refTo(top)}, vecGetBasis(axis), across)
             ->setSegParamId(author->evaluator, 0, sizes[axis]);
     }
+    if (!content.empty()) {
+        site.expect(author->load(site.pathOf(content)), "load");
+        const ElementType* type = author->findType(content.c_str(), content.c_str());
+        Instance* part = author->place(type, {});
+        for (const int axis : {0, 1, 2})
+            site.expect(PEP::bindProp(part, author->findParameter(type, kSizeNames[axis]), sizes[axis]), "bindProp");
+        return;
+    }
     const auto addBlock = [&](const RefPlane* base, const XYZ& low, const XYZ& high, double end) {
         return ExtrusionElem::create(author->paper,
                                      author->addSketch(author->addSketchPlane(base),
@@ -55,6 +64,25 @@ void drawBlock(Drawing* author) {
     auto* block = addBlock(author->addPlane(2, 0), {low[0], low[1], 0}, {-low[0], -low[1], 0}, height);
     PEP::bindProp(block, block->getEndParamId(1), sizes[2]);
     addBlock(top, corner, corner + knob, kKnob);
+}
+
+void drawCube(Drawing* author) {
+    const ElementId size = author->addParameter("Size", kCubeSizes[0]);
+    const RefPlane* sides[2][2];
+    for (const int axis : {0, 1}) {
+        for (const int end : {0, 1})
+            sides[axis][end] = author->addPlane(axis, end * kCubeSizes[0]);
+        author->addDimension(sides[axis][0], sides[axis][1], vecGetBasis(axis))
+            ->setSegParamId(author->evaluator, 0, size);
+    }
+    const double end = kCubeSizes[0];
+    auto* cube = ExtrusionElem::create(author->paper,
+                                       author->addSketch(author->addSketchPlane(author->addPlane(2, 0)),
+                                                         {{}, {end, 0, 0}, {end, end, 0}, {0, end, 0}}),
+                                       0, end);
+    PEP::bindProp(cube, cube->getEndParamId(1), size);
+    for (size_t type = 0; type < kCubeSizes.size(); ++type)
+        author->addType(kCubeNames[type], {{size, ParamStorage(kCubeSizes[type])}});
 }
 
 void drawSlat(Drawing* author) {
@@ -87,15 +115,32 @@ void drawSlat(Drawing* author) {
 void drawNestedPart(Site& site, const std::string& name) {
     ADocument doc;
     Drawing author(&doc);
+    const bool isShared = name.starts_with("Shared"), isCrate = name.ends_with("rate");
+    const std::string content = !isCrate ? "" : isShared ? "Shared part" : "Part";
+    if (isCrate)
+        drawNestedPart(site, content);
     site.change(
         [&] {
             initStyleSettings(&doc, UnitSystem::Metric);
-            DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(&doc, AString(), OST_GenericModel);
+            const bool isCube = name == "Cube";
+            DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(&doc, AString(),
+                                                                     isCube ? kCubeCategory : OST_GenericModel);
             doc.getOwnerFamilyBase()->setWorkPlaneBased(name == "Plate");
-            name == "Slat" ? drawSlat(&author) : drawBlock(&author);
+            doc.getOwnerFamilyBase()->setShared(isShared);
+            isCube ? drawCube(&author) : name == "Slat" ? drawSlat(&author) : drawBlock(site, &author, content);
         },
         &doc);
     site.expect(DocumentFile::saveAs(&doc, site.pathOf(name)), "saveAs");
+}
+
+ElementId findCubeType(const ADocument& doc, const FamilyBase* family, int size) {
+    kvo::Set<ElementId> types;
+    ParamDefFamType::addPossibleValues(&doc, family, kCubeCategory, &types, false);
+    for (const ElementId type : types)
+        if (AString text; ParamDefFamType().getValueText(&doc, type, &text) &&
+                          text == (std::string("Cube : ") + kCubeNames[size]).c_str())
+            return type;
+    return ElementId();
 }
 
 Shape getPartShape(const std::array<double, 3>& size) {

@@ -2,15 +2,27 @@
 #pragma once
 
 #include "RandomFamily.h"
+#include "TovelDB/Document/BuiltInIds.h"
+
+class FamilyBase;
 
 inline constexpr std::array kPartSize{1.0, 0.5, 0.75};
 inline constexpr std::array kSizeNames{"Width", "Depth", "Height"};
 
-// Draws a family and saves it in the folder of the site:
-// - "Part", a block with a small knob on one corner of its top. Its sizes can differ from component to component.
-// - "Plate", the same for any face
-// - "Slat", a board that turns about Y
+// Blocks with a small knob on one corner of their top. Their sizes can differ from component to component. A crate
+// consists of another part of the same size.
+inline constexpr std::array kPartNames{"Part", "Shared part", "Crate", "Shared crate"};
+
+// Draws a family and saves it in the folder of the site. These are the others:
+// - "Plate": a part for any face
+// - "Slat": a board that turns about Y
+// - "Cube": has the types of `kCubeSizes`
 void drawNestedPart(Site& site, const std::string& name);
+
+inline constexpr ElementId kCubeCategory = OST_SpecialityEquipment;
+inline constexpr std::array kCubeNames{"Small", "Large"};
+inline constexpr std::array kCubeSizes{0.5, 0.75};
+ElementId findCubeType(const ADocument& doc, const FamilyBase* family, int size);  // also in a building
 
 Shape getPartShape(const std::array<double, 3>& size);
 Shape getSlatShape(double turn, double length);

@@ -13,6 +13,7 @@
 #include <optional>
 #include <set>
 
+class FamilyBase;
 class FamilyInstance;
 
 struct Shape {
@@ -23,14 +24,14 @@ struct Shape {
 };
 
 struct Parameter {
-    enum Kind { Length, Angle, Number, Switch };
+    enum Kind { Length, Angle, Number, Switch, Choice };  // the last one chooses the type of a nested cube
     std::string name;
     Kind kind = Length;
     double drawn = 0;
     bool isOfInstance = false;            // each component can have its own value
     std::optional<Formula> formula = {};  // of values that can't be set
 
-    ParamStorage store(double value) const;
+    ParamStorage store(double value, const ADocument& doc, const FamilyBase* family) const;
 };
 
 struct PlaneAt {
@@ -103,6 +104,11 @@ private:
         Rectangle outline;
         Formula base, end;
     };
+    struct Part {
+        int piece;
+        std::function<Trf(const Values&)> getPlace;
+        std::function<std::array<double, 3>(const Values&)> getSize;
+    };
     // Turns about the line where two planes cross, which runs along w.
     struct Leaf {
         int piece, w, u, v, angle;
@@ -118,12 +124,14 @@ private:
     struct Hold;
 
     // The indices of parameters with a meaning.
-    enum : int { Number = 6, Shown, Sum, Between };
+    enum : int { Swing = 5, Number, Shown, Choice, Between = 10 };
 
-    // ---- Rolling
+    // ---- RandomFamily_Parameters.cpp
     void rollParameters();
     Formula valueOf(int parameter) const;
-    int pickParameter(Parameter::Kind kind, bool mayBeComputed = false);
+    int pickParameter(Parameter::Kind kind, bool mayBeComputed = true);
+
+    // ---- Rolling
     const PlaneAt& pickPlane(int axis) { return dice.pick(m_planes[axis]); }
     std::optional<std::array<PlaneAt, 2>> pickPlanes(int axis, double minDistance = 0.4);
     bool isAlone(const PlaneAt& plane) const;  // no other plane is near
@@ -147,7 +155,14 @@ private:
     void addBox();
     void addBlend();
     void addSweep();
-    void addOutlet();
+    void addText();
+
+    // ---- RandomFamily_Outlets.cpp
+    void addOutlet(const std::string& where, const std::set<int>& needs,
+                   std::function<Outlet(const Values&)> getOutlet);
+    void addOutletOnBox();
+    void addOutletOnPart();
+    void addNozzle();
 
     // ---- RandomFamily_Leaves.cpp
     void addLeaf();
@@ -156,6 +171,7 @@ private:
 
     // ---- RandomFamily_Parts.cpp
     void addPart();
+    void addChosenCube();
     Hold rollHold(int axis, const Formula& length, bool hasMiddle, bool mayStretch);
 
     // ---- RandomFamily_Rows.cpp
@@ -168,5 +184,6 @@ private:
     std::set<int> m_originPieces;
     std::vector<Box> m_boxes;
     std::vector<Leaf> m_leaves;
+    std::vector<Part> m_parts;
     std::set<int> m_repeatable;
 };

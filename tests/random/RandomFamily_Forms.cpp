@@ -1,11 +1,13 @@
-// Forms between planes, with holes, and the connectors on them.
+// Forms between planes, with holes, and raised lettering.
 #include "RandomFamily.h"
 
-#include "Ductory/ConnectorElem.h"
+#include "Formex/CurveLoop.h"
 #include "Kernova/Forms/BlendElem.h"
+#include "Kernova/Forms/BlockLetters.h"
 #include "Kernova/Forms/ExtrusionElem.h"
 #include "Kernova/Forms/GeomCombination.h"
 #include "Kernova/Forms/SweepElem.h"
+#include "Kernova/Forms/Text3dElem.h"
 #include "Pictal/GLine.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/FormParamIds.h"
@@ -80,7 +82,7 @@ void RandomFamily::addBox() {
     const bool hasHole = isLocked && dice.flip() && outline->hasRoom(drawn, kMargin);
     const bool isHoleBound = dice.flip() && end == Bound;
     const bool canBeHidden = !hasHole && dice.roll(5) == 0;
-    const int size = pickParameter(Parameter::Length, true);
+    const int size = pickParameter(Parameter::Length);
     const auto [base, top] = *ends;
     const double growth = getGrowth(axis);
     const Formula heads[] = {base.at + growth * 0.5, base.at + growth * valueOf(size), top.at, base.at + valueOf(size)};
@@ -152,7 +154,7 @@ void RandomFamily::addBlend() {
     if (!from || !to)
         return;
     const PlaneAt base = pickPlane(axis);
-    const int size = pickParameter(Parameter::Length, true);
+    const int size = pickParameter(Parameter::Length);
     const bool isBound = dice.flip();
     const Formula depth = isBound ? valueOf(size) : 1;
 
@@ -242,34 +244,47 @@ void RandomFamily::addSweep() {
     m_repeatable.insert(add(sweep));
 }
 
-// In the middle of the end or of a side of a box.
-void RandomFamily::addOutlet() {
-    if (m_boxes.empty())
-        return;
-    const Box box = dice.pick(m_boxes);
-    const auto [axis, u, v, sides] = box.outline;
-    const int faceAxis = std::array{axis, u, v}[dice.roll(3)];
-    const auto getOutlet = [=, outline = box.outline](const Values& values) {
-        const auto [low, high] = outline.getCorners(values);
-        const double base = box.base(values), end = box.end(values);
-        Outlet outlet{0.5 * (low + high), vecGetBasis(faceAxis)};
-        outlet.at[axis] = faceAxis == axis ? end : (base + end) / 2;
-        if (faceAxis != axis)
-            outlet.at[faceAxis] = high[faceAxis];
-        else if (end < base)
-            outlet.facing = -1 * outlet.facing;
-        return outlet;
+// Raised lettering. Within its plane, it stays where it is.
+void RandomFamily::addText() {
+    constexpr XYZ kLines[] = {{0, 1, 0}, {1, 0, 0}, {1, 0, 0}};  // the direction of texts on a plane across each axis
+    constexpr double kHeight = 0.5;
+    const int axis = dice.roll(3), size = pickParameter(Parameter::Length);
+    const PlaneAt plane = pickPlane(axis);
+    const bool isBound = dice.flip();
+    const Formula depth = isBound ? valueOf(size) : 0.1;
+    const XYZ point(dice.roll(4), dice.roll(4), dice.roll(4));
+    const auto getPlace = [=](const Values& values) {
+        const XYZ x = kLines[axis], z = getGrowth(axis) * vecGetBasis(axis);
+        Trf place(x, vecCross(z, x), z, point);
+        place.setOrigin(point + (plane.at(values) - point[axis]) * vecGetBasis(axis));
+        return place;
     };
-    Construction outlet;
-    outlet.name = "connector on box " + std::to_string(box.piece) + ", facing " + "xyz"[faceAxis];
-    outlet.needs = constructions[box.piece].needs;
-    outlet.needs.insert(box.piece);
-    outlet.draw = [drawn = getOutlet(drawn)](Sheet& sheet) {
-        if (!ConnectorElem::create(sheet.paper, drawn.at, drawn.facing, ConnectorDomainType::Piping))
-            sheet.site.fail("no connector");
+    Construction text;
+    text.name = "text on " + plane.name + ", " + depth.getText() + " deep";
+    text.needs = {plane.piece};
+    const int piece = getNextPiece();
+    text.draw = [=, point = getPlace(drawn).getOrigin(), depth = depth(drawn)](Sheet& sheet) {
+        auto* letters =
+            Text3dElem::create(sheet.paper, sheet.addSketchPlane(sheet.get(plane)), point, "L", kHeight, depth);
+        if (!letters)
+            return sheet.site.fail("no text");
+        if (isBound)
+            sheet.bind(letters, FORM_END_OFFSET, size);
+        sheet.site.note(nameOf(piece), letters);
     };
-    outlet.expect = [=](const Values& values) { return Shape{{}, {getOutlet(values)}}; };
-    add(outlet);
-    m_repeatable.erase(box.piece);
-    std::erase_if(m_boxes, [&](const Box& other) { return other.piece == box.piece; });
+    text.expect = [=](const Values& values) {
+        Corners corners;
+        double width = 0;
+        for (const CurveLoop* outline : makeLetterOutlines("L", kHeight))
+            for (const GCurve* line : *outline)
+                for (const double height : {0.0, depth(values)}) {
+                    corners.push_back(line->getEnd(0) + XYZ(0, 0, height));
+                    width = std::max(width, corners.back().x);
+                }
+        if (values.isMirrored)
+            for (XYZ& corner : corners)
+                corner.x = width - corner.x;
+        return Shape{{moved(corners, getPlace(values))}, {}};
+    };
+    m_repeatable.insert(add(text));
 }

@@ -41,8 +41,8 @@ void RandomFamily::addLeaf() {
     for (const PlaneAt& plane : {leaf.first, leaf.second})
         if (std::fabs(std::fabs(plane.at(drawn)) - 5) < 1e-6)
             return;  // `addPlane` draws up to there, which would be an end at the hinge
-    const int size = pickParameter(Parameter::Length, true);
-    const int thickness = pickParameter(Parameter::Length, true);
+    const int size = pickParameter(Parameter::Length);
+    const int thickness = pickParameter(Parameter::Length);
     const bool isThicknessBound = dice.roll(3) == 0, isReversed = dice.roll(3) == 0, isLabelledBackwards = dice.flip();
     const Formula depth = isThicknessBound ? valueOf(thickness) : 0.1;
 
@@ -134,7 +134,7 @@ void RandomFamily::addPartOnLeaf() {
 // A nested part that turns about Y by itself.
 void RandomFamily::addSlat() {
     const PlaneAt plane = pickPlane(0);
-    const int turn = pickParameter(Parameter::Angle), length = pickParameter(Parameter::Length, true);
+    const int turn = pickParameter(Parameter::Angle), length = pickParameter(Parameter::Length);
     const bool isLocked = dice.flip(), isLengthBound = dice.flip();
     const XYZ point(plane.at(drawn), dice.roll(4), dice.roll(4));
     const int piece = getNextPiece();

@@ -3,6 +3,7 @@
 #include "Instances/FamilyInstance.h"
 #include "NestedParts.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Parameters/PEP.h"
 
 struct RandomFamily::Hold {
     Formula anchor;
@@ -69,15 +70,16 @@ void RandomFamily::addPart() {
         senses[mirrored] = -1;
     const bool mayStretch = dice.flip();
     const PlaneAt base = pickPlane(axes[2]);
+    const std::string family = where == OnLevel ? dice.pick(kPartNames) : "Plate";
 
     Construction part;
     const int piece = getNextPiece();
     std::array<int, 3> sizes{-1, -1, -1};
     std::array<Hold, 3> holds;
-    part.name = std::string("part") + std::array{"", " across x", " across y"}[where] +
+    part.name = family + std::array{"", " across x", " across y"}[where] +
                 (mirrored < 0 ? "" : std::string(", mirrored across ") + "xyz"[axes[mirrored]]) + ":";
     for (const int i : {0, 1, 2}) {
-        sizes[i] = !mayStretch && dice.flip() ? pickParameter(Parameter::Length, true) : -1;
+        sizes[i] = !mayStretch && dice.flip() ? pickParameter(Parameter::Length) : -1;
         const Formula length = sizes[i] < 0 ? Formula(kPartSize[i]) : valueOf(sizes[i]);
         if (i == 2 && where != OnLevel)
             holds[i] = {base.at, senses[i] > 0 ? 0.0 : 1.0, length, " on " + base.name, {base.piece}};
@@ -86,6 +88,9 @@ void RandomFamily::addPart() {
         part.name += holds[i].name + (sizes[i] < 0 ? "" : " (" + parameters[sizes[i]].name + ")");
         part.needs.insert(holds[i].needs.begin(), holds[i].needs.end());
     }
+    const auto getSize = [=](const Values& values) {
+        return std::array{holds[0].length(values), holds[1].length(values), holds[2].length(values)};
+    };
     const auto getPlace = [=](const Values& values, const std::array<double, 3>& size) {
         Trf place;
         XYZ origin;
@@ -99,7 +104,7 @@ void RandomFamily::addPart() {
     };
     const XYZ point = getPlace(drawn, kPartSize).getOrigin();  // it is resized after it has been placed and locked
     part.draw = [=](Sheet& sheet) {
-        ElementType* type = sheet.findPart(where == OnLevel ? "Part" : "Plate");
+        ElementType* type = sheet.findPart(family);
         Element* placed = sheet.place(type, point, where == OnLevel ? nullptr : sheet.addSketchPlane(sheet.get(base)));
         if (!placed)
             return sheet.site.fail("no part");
@@ -118,9 +123,7 @@ void RandomFamily::addPart() {
         }
     };
     part.expect = [=](const Values& values) {
-        std::array<double, 3> size;
-        for (const int i : {0, 1, 2})
-            size[i] = holds[i].length(values);
+        const auto size = getSize(values);
         Shape shape;
         shape.add(getPartShape(size), getPlace(values, size));
         return shape;
@@ -129,4 +132,25 @@ void RandomFamily::addPart() {
         return std::ranges::all_of(holds, [&](const Hold& hold) { return !hold.fits || hold.fits(values); });
     };
     m_repeatable.insert(add(part));
+    m_parts.push_back({piece, [=](const Values& values) { return getPlace(values, getSize(values)); }, getSize});
+}
+
+// A nested part whose type is chosen by a parameter.
+void RandomFamily::addChosenCube() {
+    const XYZ point(dice.roll(4), dice.roll(4), dice.roll(4));
+    const int piece = getNextPiece();
+    Construction cube;
+    cube.name = AString::format("chosen cube at %g %g %g", point.x, point.y, point.z).c_str();
+    cube.draw = [=](Sheet& sheet) {
+        Element* part = sheet.place(sheet.findPart("Cube"), point);
+        if (!part)
+            return sheet.site.fail("no cube");
+        sheet.site.expect(PEP::bindSymbol(part, sheet.getParameter(Choice)), "bindSymbol");
+        sheet.site.note(nameOf(piece), part);
+    };
+    cube.expect = [=](const Values& values) {
+        const double size = kCubeSizes[static_cast<int>(values[Choice])];
+        return Shape{{makeBox(point, point + XYZ(size, size, size))}, {}};
+    };
+    m_repeatable.insert(add(cube));
 }

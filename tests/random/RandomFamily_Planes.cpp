@@ -51,7 +51,7 @@ void RandomFamily::addPlane(int axis) {
 
 void RandomFamily::addLabelledPlane(int axis) {
     const PlaneAt from = pickPlane(axis);
-    const int size = pickParameter(Parameter::Length, true);
+    const int size = pickParameter(Parameter::Length);
     const bool isReversed = dice.roll(4) == 0;
     const PlaneAt plane = notePlane(axis, dice.roll(4) ? from.at + valueOf(size) : from.at - valueOf(size));
     const double position = plane.at(drawn);
@@ -75,7 +75,7 @@ void RandomFamily::addLockedPlane(int axis) {
 
 void RandomFamily::addPairOfPlanes(int axis) {
     const PlaneAt middle = pickPlane(axis);
-    const int size = pickParameter(Parameter::Length, true);
+    const int size = pickParameter(Parameter::Length);
     const std::array planes{notePlane(axis, middle.at - valueOf(size) / 2),
                             notePlane(axis, middle.at + valueOf(size) / 2)};
     const std::array positions{planes[0].at(drawn), planes[1].at(drawn)};

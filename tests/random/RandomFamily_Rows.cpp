@@ -39,10 +39,11 @@ void RandomFamily::repeat(const std::string& name, int number, ElementId propert
     add(row);
     m_repeatable.erase(first);
     std::erase_if(m_boxes, [&](const Box& box) { return box.piece == first; });
+    std::erase_if(m_parts, [&](const Part& part) { return part.piece == first; });
 }
 
 void RandomFamily::addRow() {
-    const int axis = dice.roll(3), distance = dice.roll(3) ? pickParameter(Parameter::Length, true) : -1;
+    const int axis = dice.roll(3), distance = dice.roll(3) ? pickParameter(Parameter::Length) : -1;
     const Formula length = distance < 0 ? 3 : valueOf(distance);
     repeat(std::string("row along ") + "xyz"[axis] + ", " + length.getText() + " apart,", dice.roll(3) ? Number : -1,
            ARRAY_DISTANCE, distance,
