@@ -15,6 +15,7 @@
 #include "Kernova/Instances/InsertableInst.h"
 #include "Kernova/Instances/MemberOwner.h"
 #include "Kernova/Instances/TwinCarriers.h"
+#include "Kernova/Sketches/WorkPlaneUser.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/MakeOnce.h"
@@ -42,6 +43,7 @@
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/PartitionHelper.h"
 #include "TovelDB/Helpers/Placement.h"
+#include "TovelDB/Helpers/SketchHelper.h"
 #include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Search/ElemIter.h"
@@ -57,9 +59,7 @@
 
 #include <algorithm>
 #include <cmath>
-
-#include <algorithm>
-#include <cmath>
+#include <optional>
 
 A_RECORD_DEF(ArrayCopy)
 A_FIELDS(ArrayCopy, 1, A_F(m_place), A_F(m_twins), A_F(m_leftOut))
@@ -477,6 +477,18 @@ Err BaseArray::updateCopies() {
     return Err_Success;
 }
 
+// The position of elements that store it relative to their plane. In a ring, their copies don't follow that plane.
+static std::optional<XYZ> findPlaceInPlane(const Element& element) {
+    if (const auto* part = asKindOf<Instance>(&element))
+        return part->getTrf().getOrigin();
+    const MoveHelper* helper = element.getMoveHelper();
+    if (!dynamic_cast<const WorkPlaneUserMoveHelper*>(helper))
+        return {};
+    const auto* plane =
+        element.getDocument()->getElementAs<SketchPlane>(element.getSketchHelper()->getWorkPlaneElementId());
+    return plane ? plane->getOrigin() : std::optional<XYZ>();
+}
+
 // The checksum is stored, so it must be the same on every machine. It excludes settings that copies don't adopt, and
 // members of groups, which are updated through their group. Members that still have to find their ceiling are included;
 // otherwise copies created in the meantime would have none.
@@ -496,12 +508,9 @@ std::int64_t BaseArray::describeFirstMember() const {
         PEP::clearBindings(copy.get());
         ObjectWriter writer;
         std::string text(writer.write(*copy));
-        // In a ring, copies of a nested part don't follow its plane.
-        if (const auto* part = asKindOf<Instance>(getDocument()->getElement(id));
-            part && isInAFamily() && !m_step.isTranslation()) {
-            const XYZ& place = part->getTrf().getOrigin();
-            text += AString::format(" %.6f %.6f %.6f", place.x, place.y, place.z).c_str();
-        }
+        if (const std::optional<XYZ> place = findPlaceInPlane(*getDocument()->getElement(id));
+            place && isInAFamily() && !m_step.isTranslation())
+            text += AString::format(" %.6f %.6f %.6f", place->x, place->y, place->z).c_str();
         for (const char letter : text)
             sum = (sum ^ static_cast<unsigned char>(letter)) * 1099511628211u;
     }

@@ -256,6 +256,26 @@ TEST_F(AuthorsFormsTest, ARingOfStoolsIsSpacedEvenly) {
     }
 }
 
+TEST_F(AuthorsFormsTest, ARingOfLettersFollowsThePlaneOfTheFirst) {
+    ElementId radius;
+    const BaseArray* ring = nullptr;
+    draft.change([&] {
+        radius = draft.addLength("Radius", 3);
+        const RefPlane *middle = author.addPlane(0, 0), *side = author.addPlane(0, 3);
+        author.addDimension(middle, side, {1, 0, 0})->setSegParamId(author.evaluator, 0, radius);
+        const auto* letter = Text3dElem::create(&doc, author.addSketchPlane(side), {3, 0, 0}, "I", 1, 0.1);
+        Trf turn;
+        turn.setToRotationAtPoint({}, {0, 0, 1}, std::numbers::pi);
+        ring = BaseArray::create(&doc, {letter->getId()}, turn, 2);
+    });
+    for (const double size : {5.0, 4.0}) {
+        give(radius, size);
+        Outline box;
+        ASSERT_TRUE(doc.getElement(ring->getMember(1)[0])->getBBox(&box));
+        EXPECT_NEAR(box.getMax().x, -size, 1e-6);
+    }
+}
+
 // The parts stand on upright planes, which copies leave when they are turned.
 TEST_F(AuthorsFormsTest, ARingOfUprightPartsFollowsThePlaneOfTheFirst) {
     FamilyDraft panel;
