@@ -233,7 +233,7 @@ ElementId getCarryingHostId(const FamilyInstance* instance) {
 }
 
 ElementId getCarryingComponentId(const FamilyInstance* instance) {
-    const SketchPlane* plane = instance->isWorkPlaneBasedInst() ? getWorkPlane(*instance) : nullptr;
+    const SketchPlane* plane = isOnPlane(*instance) ? getWorkPlane(*instance) : nullptr;
     const auto* carrier = plane ? asKindOf<FamilyInstance>(plane->getRefElem_()) : nullptr;
     if (!carrier || instance->getSuperInstanceId().isValid() ||
         (isColumn(carrier) && vecsAreParallel(plane->getZVector(), {0, 0, 1})))

@@ -84,9 +84,14 @@ TEST_F(SwitchedHolesTest, LampHiddenByATypeGivesNoLight) {
     }
 }
 
-TEST_F(SwitchedHolesTest, HidingTheShelfBehindASignShowsAWarning) {
+TEST_F(SwitchedHolesTest, HidingTheShelfBehindASignAndARailShowsWarnings) {
     const FamilySymbol* signs = load("Sign", OST_GenericModel, [](FamilyAuthor& author) {
         author.family->setWorkPlaneBased(true);
+        author.addBlock({0, 0, 0}, {100, 20, 5});
+    });
+    const FamilySymbol* rails = load("Rail", OST_GenericModel, [](FamilyAuthor& author) {
+        author.family->setCurveBased(true);
+        author.family->addUserParam(FAMILY_LINE_LENGTH_PARAM, 100 * kMm);
         author.addBlock({0, 0, 0}, {100, 20, 5});
     });
     load("Rack", OST_Furniture, [](FamilyAuthor& author) {
@@ -94,11 +99,15 @@ TEST_F(SwitchedHolesTest, HidingTheShelfBehindASignShowsAWarning) {
         addTypes(author, author.addBlock({0, 0, 500}, {1000, 400, 530}));
     });
     FamilyInstance* rack = place(asKindOf<FamilySymbol>(findType("Rack", "Two")), {});
-    change([&] { EXPECT_TRUE(Drawing::place(signs, at(500, 0, 510), rack)) << reason.c_str(); });
+    change([&] {
+        EXPECT_TRUE(Drawing::place(signs, at(500, 0, 510), rack)) << reason.c_str();
+        EXPECT_TRUE(placeAlong(rails, at(100, 0, 510), at(400, 0, 510), rack)) << reason.c_str();
+    });
     EXPECT_TRUE(doc.getFailures()->getShown().empty());
     change([&] { rack->changeTypeIdInternal(findType("Rack", "One")->getId(), nullptr, false); });
-    ASSERT_EQ(doc.getFailures()->getShown().size(), 1u);
-    EXPECT_TRUE(doc.getFailures()->getShown()[0].text.contains("outside the face"));
+    ASSERT_EQ(doc.getFailures()->getShown().size(), 2u);
+    for (const ShownFailure& warning : doc.getFailures()->getShown())
+        EXPECT_TRUE(warning.text.contains("outside the face"));
 }
 
 }  // namespace
