@@ -4,6 +4,7 @@
 #include "Ductory/MEPCurve.h"
 #include "Family/Family.h"
 #include "Formex/Geometry.h"
+#include "Hosting/FaceSearch.h"
 #include "Hosting/FamInstUtil.h"
 #include "Hosting/HostQueries.h"
 #include "Hosting/InplaceInsertionHelper.h"
@@ -39,7 +40,6 @@
 #include "Types/TypeShape.h"
 #include "Wallix/FaceWall.h"
 #include "Wallix/HostInfill.h"
-#include "Wallix/InsertHosts.h"
 #include "Wallix/VWall.h"
 
 #include <cmath>
@@ -242,7 +242,7 @@ bool findNearestFace(const Element& host, const Arr<const Geometry*>& solids, co
             const double area = face->getArea();
             if (distance >= nearest - kVecTolerance && area <= largest)
                 continue;
-            const GeomRef ref = getGeomRefForGeomTagMaybeShared(&host, face->getTag());
+            const GeomRef ref = getRefToShownFace(host, *face);
             Pick pick;
             if ((!host.getGeometry() && getGNodeFromGeomRef(&host, ref) != face) ||  // a nested part has other faces
                 !host.convertGeomRefToPick(ref, &pick))

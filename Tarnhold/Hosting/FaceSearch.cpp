@@ -9,6 +9,7 @@
 #include "Hosting/InstanceCuts.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Instances/CopyGeomToInstGStep.h"
 #include "Kernova/Instances/TvlLinkInstance.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/VecOps.h"
@@ -21,6 +22,19 @@
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "Wallix/HostObj.h"
+#include "Wallix/InsertHosts.h"
+
+GeomRef getRefToShownFace(const Element& element, const Face& face) {
+    const CopyGeomToInstGStep* copy = CopyGeomToInstGStep::getCopyStep(&element);
+    if (!copy)
+        return getGeomRefForGeomTagMaybeShared(&element, face.getTag());
+    const GeomHistTable& copies = copy->getFaceHists();
+    for (int row = 0; row < copies.size(); ++row)
+        if (const int* keys = copies.getKeys(row);
+            copies.getId(row) == face.getTag() && keys[0] == FaceHistoryKind::CopiedFace)
+            return GeomRef(element.getId(), keys[1], true);
+    return GeomRef(element.getId(), face.getTag());
+}
 
 namespace {
 

@@ -5,6 +5,8 @@
 #include "TovelDB/Document/GeomRef.h"
 
 class ADocument;
+class Element;
+class Face;
 class FamilyInstance;
 
 // Finds a face that the instance is on, in its plane and on an element of the same class as its host. For a copy,
@@ -15,6 +17,9 @@ void findNewHostForFaceBasedInst(const ADocument* doc, const FamilyInstance* ins
                                  bool ignoreHoles, Owner<GeomRef>* face, bool* isOwn = nullptr);
 // The same for an instance whose former kind of host is unknown. `lifted` is its distance from the face.
 void findFaceInPlane(const ADocument* doc, const FamilyInstance* instance, double lifted, Owner<GeomRef>* face);
+// A reference to a face that the element shows. Joined and cut components have their own copies of the type's faces,
+// but refer to the type, because the copies are replaced.
+GeomRef getRefToShownFace(const Element& element, const Face& face);
 // Changes the work plane without moving the instance.
 void changeWorkPlane(ADocument* doc, FamilyInstance* instance, ElementId planeId);
 // Moves an instance to the work plane of a face, or to an equivalent free plane if `face` is null, and makes it cut the

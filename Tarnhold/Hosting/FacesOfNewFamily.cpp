@@ -2,6 +2,7 @@
 
 #include "Formex/Face.h"
 #include "Formex/Geometry.h"
+#include "Hosting/FaceSearch.h"
 #include "Hosting/InstanceCuts.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/SketchPlane.h"
@@ -13,7 +14,6 @@
 #include "TovelDB/Regeneration/ElemGeometry.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/CallbackBeforeNextCall.h"
-#include "Wallix/InsertHosts.h"
 
 #include <cmath>
 #include <vector>
@@ -47,8 +47,8 @@ bool findFace(const FamilyInstance& host, const XYZ& point, const XYZ& normal, G
             const bool isWithin = face->isPntWithinFace(foot, kVecTolerance);
             if (isFound && (isWithin == isOnFace ? std::abs(distance) >= std::abs(*way) : isOnFace))
                 continue;
-            const GeomRef found = getGeomRefForGeomTagMaybeShared(&host, face->getTag());
-            if (getGNodeFromGeomRef(&host, found) != face)  // the face belongs to a nested part
+            const GeomRef found = getRefToShownFace(host, *face);
+            if (!host.getGeometry() && getGNodeFromGeomRef(&host, found) != face)  // the face belongs to a nested part
                 continue;
             isFound = true;
             isOnFace = isWithin;
