@@ -1,4 +1,4 @@
-// Handles instances on the sides of columns and walls when the column or wall changes height or moves away.
+// Checks instances on the sides of columns and walls when the column or wall changes height or moves away.
 #define A_SOURCE "Elem\\FamInstHelpers\\CheckPositionWRTHostStep"
 #include "Hosting/CarryingFaces.h"
 #include "Hosting/HostCheckSteps.h"
@@ -8,8 +8,6 @@
 #include "Ostrel/Err.h"
 #include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ADocument.h"
-#include "TovelDB/Helpers/CarriedElements.h"
-#include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/RegisterSettledCheck.h"
@@ -50,27 +48,6 @@ Rise getRise(const FormerElements& all, const FamilyInstance& column) {
     const Heights before = getHeights(*former, *type), now = getHeights(column);
     return {now.low - before.low, now.high - before.high};
 }
-
-// Moves signs and lamps on the sides of a column that was raised as a whole. They don't follow by themselves.
-void moveInstancesOnColumnSides(ADocument* doc) {
-    const FormerElements all = CommitRounds::getFormerElements(*doc);
-    kvo::Map<ElementId, double> rises;
-    for (const auto& [id, before] : all) {
-        const auto* column = doc->getElementAs<FamilyInstance>(id);
-        const Rise rise = column ? getRise(all, *column) : Rise();
-        if (!rise.isOfWhole())
-            continue;
-        for (const Element* element : findAttachedElements(doc, {id}))
-            if (const auto* carried = asKindOf<const FamilyInstance>(element)) {
-                const auto* former = findFormer<FamilyInstance>(all, *doc, carried->getId());
-                if (!carried->getSuperInstanceId().isValid() && (!former || former->getTrf() == carried->getTrf()))
-                    rises[carried->getId()] = rise.foot;
-            }
-    }
-    for (const auto& [id, rise] : rises)
-        transformElements(doc, {id}, Trf::translation({0, 0, rise}));
-}
-const RegisterSettledCheck kFollow(moveInstancesOnColumnSides, RegisterSettledCheck::Changes::AlsoMembers);
 
 // The distance of the instance from the face of its wall; 0 if it isn't on a wall.
 double getDistanceFromWall(const FamilyInstance& instance, const XYZ& place, const SketchPlane* plane) {

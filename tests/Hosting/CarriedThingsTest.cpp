@@ -68,6 +68,18 @@ TEST_F(CarriedThingsTest, SignsFollowTheBaseOffsetOfTheirColumn) {
     expectRaised(600);  // columns stay between their levels
 }
 
+// The column is joined to its wall, so it has solids of its own.
+TEST_F(CarriedThingsTest, ASignIsPlacedOnTheFrontOfAColumnInAWall) {
+    loadKind(OST_Columns, Template::Plain, "Column");
+    loadKind(OST_GenericModel, Template::Face, "Sign");
+    const ElementId column = placeOn(nullptr, "Column", at(4000, 500))->getId();
+    const Instance* sign = placeOn(doc.getElement(column), "Sign", at(4500, 800, 100));
+    EXPECT_EQ(boxOf(sign), "3500 800 100 .. 4500 1300 400");
+    const DoubleParameterValue offset(300 * kMm);
+    change(doc, [&] { doc.getElement(column)->setParameterValue(FAMILY_BASE_LEVEL_OFFSET_PARAM, &offset); });
+    EXPECT_EQ(boxOf(sign), "3500 800 400 .. 4500 1300 700");
+}
+
 // The shelf keeps its thickness, at a height that depends on that of the rack.
 TEST_F(CarriedThingsTest, ASignFollowsTheEdgeOfItsShelf) {
     KindFamily rack;

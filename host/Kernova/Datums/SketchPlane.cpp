@@ -66,7 +66,7 @@ A_FIELDS(FollowedFaceCell, 1, A_F(m_box))
 namespace {
 
 const Instance* findFollowed(const ADocument& doc, const GeomRef& ref) {
-    const auto* instance = ref.isInSymbol() ? doc.getElementAs<Instance>(ref.getElementId()) : nullptr;
+    const auto* instance = doc.getElementAs<Instance>(ref.getElementId());
     DLLAccess_Tarnhold* families = DLLAccess_Tarnhold::getInstance();
     const bool isFitted = instance && (instance->getCurveDriver() || (families && families->getGridPlace(instance)));
     return isFitted ? nullptr : instance;
