@@ -25,8 +25,8 @@ bool liesInPlane(const XYZ& point, const XYZ& origin, const XYZ& normal) {
 }
 
 // The plane normal of a member without a sketch plane after its chord has been rotated.
-XYZ getComputedNormal(const XYZ& chord, const XYZ& normal, bool isVerticalCurvedBeam) {
-    if (isVerticalCurvedBeam) {
+XYZ getComputedNormal(const XYZ& chord, const XYZ& normal, bool isUpright) {
+    if (isUpright) {
         XYZ across(-chord.y, chord.x, 0);
         if (vecUnit(&across))
             return normal;
@@ -60,8 +60,10 @@ Err FamInstCurveDriver::transformCurveForNewEnd(const FamilyInstance* inst, GCur
     if (vecUnit(&before) || vecUnit(&after))
         return A_WARNED(Err_Failure, "Bad orig dir vec");
     XYZ wanted = planeNormal;
+    const bool isUprightBrace =
+        inst->getStructType() == StructuralType::Brace && std::abs(planeNormal.z) <= kVecTolerance;
     if (hasComputedSketchPlane(inst))
-        wanted = getComputedNormal(after, planeNormal, isVerticalCurvedBeam(inst));
+        wanted = getComputedNormal(after, planeNormal, isUprightBrace || isVerticalCurvedBeam(inst));
     else if (!liesInPlane(newEnd, moving, planeNormal))
         return A_WARNED(Err_Failure, "End point is out of plane for a fixed sketch plane");
 

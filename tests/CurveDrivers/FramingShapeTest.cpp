@@ -105,6 +105,24 @@ TEST_F(FramingShapeTest, ABraceCanBeBentInAnyPlane) {
     }
 }
 
+TEST_F(FramingShapeTest, ABentBraceStaysUprightWhenAnEndMoves) {
+    FamilyInstance* brace = draw(new GLine({0, 0, 0}, {10, 0, 5}), StructuralType::Brace);
+    change([&] {
+        Owner<GCurve> arc(new GArc({0, 0, 5}, {1, 0, 0}, {0, 0, 1}, 10, 0, std::numbers::pi));
+        EXPECT_EQ(brace->getCurveDriverForWrite()->setCurve(brace, std::move(arc), true, true), Err_Success);
+    });
+    for (const XYZ& end : {XYZ(-10, 0, 9), XYZ(10, 20, 7)}) {
+        change(
+            [&] { EXPECT_EQ(brace->getFamInstCurveDriverForWrite()->setCurveEnd(brace, 1, end, false), Err_Success); });
+        XYZ normal;
+        ASSERT_EQ(brace->getCurveDriver()->getCurve()->getPlaneNormal(&normal), Err_Success);
+        EXPECT_NEAR(normal.z, 0, 1e-9);
+        EXPECT_GT(brace->getCurveDriver()->getCurve()->getPoint(0.5).z, 12) << "and bent upwards";
+    }
+    while (claimReport("Bending wrong ref plane"))
+        continue;
+}
+
 TEST_F(FramingShapeTest, ABentMemberReportsItsBendCurve) {
     const FamilyInstance* beam = draw(new GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 10, 0, 1));
     const FamInstCurveDriver* driver = beam->getFamInstCurveDriver();
