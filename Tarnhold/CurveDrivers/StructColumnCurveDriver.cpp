@@ -220,7 +220,7 @@ StructColumnCurveDriver::SectionFrame StructColumnCurveDriver::getSectionFrame()
 }
 
 template <class Edit>
-Err StructColumnCurveDriver::editLine(Element* column, bool touch, Edit edit) {
+Err StructColumnCurveDriver::editLine(Element* column, bool touch, bool turnsSection, Edit edit) {
     const EarlierCalls::Whole call(touch ? column->getDocument() : nullptr);
     XYZ before[2], after[2];
     const bool hadLine = !getEnds(&before[0], &before[1]);
@@ -228,11 +228,13 @@ Err StructColumnCurveDriver::editLine(Element* column, bool touch, Edit edit) {
     const double rotation = getRotation();
     if (const Err err = edit())
         return err;
-    // The section keeps its orientation when the column becomes slanted or vertical.
+    // Otherwise the section would turn with the slant. A column that becomes slanted or vertical always keeps it.
     const SectionFrame frame = getSectionFrame();
     auto* inst = asKindOf<FamilyInstance>(column);
-    if (inst && hadLine && frame.isUpright != former.isUpright && getRotation() == rotation)
-        if (const Err err = setRotation(inst, rotation + frame.angle - former.angle, false))
+    const double change = std::remainder(frame.angle - former.angle, 2 * M_PI);
+    if (inst && hadLine && (!turnsSection || frame.isUpright != former.isUpright) && std::abs(change) > kVecTolerance &&
+        getRotation() == rotation)
+        if (const Err err = setRotation(inst, rotation + change, false))
             return err;
     bool hasMoved = false;
     if (touch && hadLine && !getEnds(&after[0], &after[1]))
@@ -248,22 +250,25 @@ Err StructColumnCurveDriver::editLine(Element* column, bool touch, Edit edit) {
 }
 
 Err StructColumnCurveDriver::setLineEnds(Element* column, const XYZ& start, const XYZ& end, bool touch) {
-    return editLine(column, touch, [&] { return StructCurveDriverBase::setLineEnds(column, start, end, touch); });
+    return editLine(column, touch, false,
+                    [&] { return StructCurveDriverBase::setLineEnds(column, start, end, touch); });
 }
 Err StructColumnCurveDriver::setLineEnd(Element* column, int end, const XYZ& point, bool touch) {
-    return editLine(column, touch, [&] { return StructCurveDriverBase::setLineEnd(column, end, point, touch); });
+    return editLine(column, touch, false, [&] { return StructCurveDriverBase::setLineEnd(column, end, point, touch); });
 }
 Err StructColumnCurveDriver::setCurveEndParam(Element* column, int end, double param, bool touch) {
-    return editLine(column, touch, [&] { return StructCurveDriverBase::setCurveEndParam(column, end, param, touch); });
+    return editLine(column, touch, false,
+                    [&] { return StructCurveDriverBase::setCurveEndParam(column, end, param, touch); });
 }
 Err StructColumnCurveDriver::setCurveEndParams(Element* column, double start, double end, bool touch) {
-    return editLine(column, touch, [&] { return StructCurveDriverBase::setCurveEndParams(column, start, end, touch); });
+    return editLine(column, touch, false,
+                    [&] { return StructCurveDriverBase::setCurveEndParams(column, start, end, touch); });
 }
 Err StructColumnCurveDriver::changeLineVec(Element* column, const XYZ& vector, bool touch) {
-    return editLine(column, touch, [&] { return StructCurveDriverBase::changeLineVec(column, vector, touch); });
+    return editLine(column, touch, false, [&] { return StructCurveDriverBase::changeLineVec(column, vector, touch); });
 }
 Err StructColumnCurveDriver::transformCurve(Element* column, const Trf& trf, bool touch) {
-    return editLine(column, touch, [&] { return StructCurveDriverBase::transformCurve(column, trf, touch); });
+    return editLine(column, touch, true, [&] { return StructCurveDriverBase::transformCurve(column, trf, touch); });
 }
 
 void StructColumnCurveDriver::touchWholeCurveAtoms(Element* column) const {

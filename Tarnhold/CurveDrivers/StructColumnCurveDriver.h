@@ -135,8 +135,9 @@ private:
         double angle;  // about the vertical
     };
     SectionFrame getSectionFrame() const;
+    // `turnsSection`: the whole column is moved, and its section turns with it.
     template <class Edit>
-    Err editLine(Element* column, bool touch, Edit edit);
+    Err editLine(Element* column, bool touch, bool turnsSection, Edit edit);
     void moveEndToStoredOffset(FamilyInstance* column, int end);
     Arr<Atom> getFollowedAtoms(const FamilyInstance* column, int end) const;
     ElementId findMovedColumn(const FamilyInstance* column, int end, const RegenStepRepository& repository) const;

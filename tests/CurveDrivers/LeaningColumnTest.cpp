@@ -42,6 +42,17 @@ struct LeaningColumnTest : testing::Test {
         const DoubleParameterValue length(value);
         change([&] { EXPECT_EQ(column->setParameterValue(param, &length), Err_Success); });
     }
+    // A bracket on the right makes the shape asymmetrical.
+    void loadBracket() {
+        type = loadDrawnFamily(&project, "Bracket", OST_StructuralColumns, [](ADocument* drawn) {
+            drawPost(drawn, 1);
+            Drawing author(drawn);
+            ExtrusionElem::create(drawn,
+                                  author.addSketch(author.addSketchPlane(author.addPlane(2, 0)),
+                                                   {{0.5, 0, 0}, {2, 0, 0}, {2, 0.4, 0}, {0.5, 0.4, 0}}),
+                                  2, 3);
+        });
+    }
     void lean() {
         set(SLANTED_COLUMN_TYPE_PARAM, SlantedOrVericalColumnType::CT_EndPointDriven);
         change([&] { column->getCurveDriverForWrite()->setLineEnd(column, 1, {7, 3, 12}); });
@@ -135,16 +146,17 @@ TEST_F(LeaningColumnTest, TheEndsOfASlantedColumnFollowTheirLevels) {
     expectSize(column, 26, {2 - half, 2.5, 1}, {12 + half, 3.5, 25}, "roof raised further");
 }
 
-// A bracket on the right makes the shape asymmetrical.
+TEST_F(LeaningColumnTest, TheSectionKeepsItsOrientationWhenTheColumnLeansElsewhere) {
+    loadBracket();
+    change([&] { column = ColumnFamily::place(&building, type, {2, 3, 0}, ground, roof); });
+    set(SLANTED_COLUMN_TYPE_PARAM, SlantedOrVericalColumnType::CT_EndPointDriven);
+    for (const double x : {7, -3})
+        change([&] { column->getCurveDriverForWrite()->setLineEnd(column, 1, {x, 3, 12}); });
+    EXPECT_GT(findBox(column).getMax().x, 2.7) << "the bracket is still on the right";
+}
+
 TEST_F(LeaningColumnTest, MirroringASlantedColumnMirrorsItsShape) {
-    type = loadDrawnFamily(&project, "Bracket", OST_StructuralColumns, [](ADocument* drawn) {
-        drawPost(drawn, 1);
-        Drawing author(drawn);
-        ExtrusionElem::create(drawn,
-                              author.addSketch(author.addSketchPlane(author.addPlane(2, 0)),
-                                               {{0.5, 0, 0}, {2, 0, 0}, {2, 0.4, 0}, {0.5, 0.4, 0}}),
-                              2, 3);
-    });
+    loadBracket();
     for (const bool isByItself : {true, false}) {
         change([&] { column = ColumnFamily::place(&building, type, {2, 3, 0}, ground, roof); });
         set(SLANTED_COLUMN_TYPE_PARAM, SlantedOrVericalColumnType::CT_EndPointDriven);
