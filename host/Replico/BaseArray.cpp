@@ -347,12 +347,25 @@ void BaseArray::followCarrier(const FormerOriginals& former) {
         const auto* copied = copy ? kvo::find(m_copiedFrom, *copy) : nullptr;
         return !before || !*before ? nullptr : copied ? copied->get() : *before;
     };
+    const auto findFormerTrf = [&](ElementId id, Trf* trf) {
+        // Copies that were created in this transaction started at a multiple of the step from their original.
+        for (int i = 1; i < getCount(); ++i)
+            for (const auto& [original, twin] : m_copies[i - 1].m_twins)
+                if (const auto* copied = twin == id ? kvo::find(m_copiedFrom, twin) : nullptr) {
+                    *trf = getTransformToCopy(i, former) * static_cast<const Instance*>(copied->get())->getTrf();
+                    return true;
+                }
+        const Element* before = findFormer(id);
+        if (before)
+            *trf = static_cast<const Instance*>(before)->getTrf();
+        return before != nullptr;
+    };
     const auto findTransform = [&](ElementId id, const Trf& hand, Trf* way) {
         const Instance* now = findComponent(*getDocument(), id);
-        const Element* before = now ? findFormer(now->getId()) : nullptr;
-        if (!before)
+        Trf before;
+        if (!now || !findFormerTrf(now->getId(), &before))
             return false;  // it isn't a component, or hasn't moved
-        *way = now->getTrf() * hand * static_cast<const Instance*>(before)->getTrf().invert();
+        *way = now->getTrf() * hand * before.invert();
         return true;
     };
     const auto haveAllGone = [&](const Trf& hand, Trf* way) {

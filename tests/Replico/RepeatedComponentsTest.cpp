@@ -100,6 +100,23 @@ TEST_F(RepeatedComponentsTest, AnArrayIsMovedAndRotatedAsAWhole) {
     }
 }
 
+TEST_F(RepeatedComponentsTest, ANewRowRotatesWithItsWallInTheSameTransaction) {
+    const FamilySymbol* signs = addSocketFamily();
+    VWall* wall = nullptr;
+    const Element* sign = nullptr;
+    const BaseArray* row = nullptr;
+    change([&] {
+        wall = addWall({0, 0, 0}, {20, 0, 0}, addLayers(0.5));
+        sign = Drawing::place(signs, {3, -0.25, 2}, wall);
+    });
+    change([&] {
+        row = BaseArray::create(&doc, {sign->getId()}, Trf::translation({2, 0, 0}), 3);
+        rotateElements(&doc, {wall->getId()}, GLine({0, 0, 0}, {0, 0, 1}), M_PI / 2);
+    });
+    for (int i = 0; i < 3; ++i)
+        expectAt(doc.getElementAs<FamilyInstance>(row->getMember(i)[0]), {0.25, 3.0 + 2 * i, 2});
+}
+
 TEST_F(RepeatedComponentsTest, ARowInAGroupGrowsInBothCopies) {
     FamilyInstance* first = place(addCupboard(), {1, 0, 0});
     BaseArray* row = nullptr;
