@@ -89,12 +89,13 @@ void FamilyInstance::setElevation(double elevation) {
 }
 
 double FamilyInstance::getHeightAboveLevel() const {
-    const Family* family = getComputedSymbol() ? getComputedSymbol()->getSymbolFamily() : nullptr;
+    const FamilySymbol* type = getAnyFamilySymbol();  // the computed type of a former state may be gone
+    const Family* family = type ? type->getSymbolFamily() : nullptr;
     if (!family)
         return A_WARNED(0.0, "No family");
     if (const GenFamInstCurveDriver* driver = getLineDriver(*this))
         return driver->isOffsetVariable(this) ? getElevation() : family->getFixedElevation();
-    if (getComputedSymbol()->isStandAlone() && family->isElevationFixed())
+    if (type->isStandAlone() && family->isElevationFixed())
         return family->getFixedElevation();
     return keepsHeightInOrigin(*this) ? m_instOrigin.z : getElevation();
 }

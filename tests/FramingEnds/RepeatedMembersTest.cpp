@@ -31,6 +31,15 @@ TEST_F(RepeatedMembersTest, RepeatedBeamsCannotBeSplit) {
     EXPECT_FALSE(last()->canSplit());
 }
 
+TEST_F(RepeatedMembersTest, AnEndOfANewRowCanBeMovedInTheSameTransaction) {
+    FamilyInstance* beam = drawLine({0, 0, 8}, {10, 0, 8});
+    change([&] {
+        row = BaseArray::create(&project, {beam->getId()}, Trf::translation({0, 5, 0}), 3);
+        beam->getCurveDriverForWrite()->setLineEnd(beam, 1, {12, 0, 8});
+    });
+    expectBox(last(), {0, 9.75, 7}, {12, 10.25, 8}, "all longer");
+}
+
 TEST_F(RepeatedMembersTest, RepeatedColumnsTakeTheTopLevelOfTheFirst) {
     const Level* tower = nullptr;
     change([&] { tower = building.addLevel(17); });
