@@ -6,6 +6,7 @@
 #include "Instances/FamilyInstance.h"
 #include "Instances/InappropriateFamSymWarning.h"
 #include "Instances/InstanceKinds.h"
+#include "Instances/SubInstances.h"
 #include "Module/FamilySwitches.h"
 #include "Ostrel/Journal.h"
 #include "Placement/Placing.h"
@@ -62,6 +63,8 @@ void FamilyInstance::makeSymbolConsistentAddSteps(ADocument* doc, const Atom* at
             noteHiddenTypeLeft(doc, *former);
     }
     FamilySymbol* type = doc->getElementAs<FamilySymbol>(newId);
+    if (type && type->isASlave() && type->isSymbolInvalid() && isInAFamily() && !isHiddenPart(*this))
+        doc->markAtomTouched(type->getFirstGStepAtom());  // not reported while only hidden parts needed it
     if (type && !type->isActive()) {
         type->setActive(true, doc);
         type->markTouchedAfterParamChange();

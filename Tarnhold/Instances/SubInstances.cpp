@@ -18,6 +18,7 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Parameters/PEP.h"
+#include "TovelDB/Parameters/ParamValues.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Project/ElemsCoexist.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
@@ -141,6 +142,13 @@ SubInstPlace findSubInstDescriptor(const FamilyInstance* part, bool quiet) {
 bool subInstHasGStepAdder(const FamilyInstance* part) {
     const FamSubInstDescriptor* descriptor = findSubInstDescriptor(part).descriptor;
     return descriptor && descriptor->m_oGStepAdder;
+}
+
+bool isHiddenPart(const FamilyInstance& part) {
+    for (const FamilyInstance* whole = &part; whole; whole = whole->getSuperInstance())
+        if (ParamStorage shown; !getParamValue(whole, IS_VISIBLE_PARAM, &shown) && shown == ParamStorage(0))
+            return true;
+    return false;
 }
 
 // ---- Making a part ---------------------------------------------------------------------------------------------

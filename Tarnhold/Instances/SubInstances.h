@@ -25,6 +25,8 @@ struct SubInstPlace {
 // Warns if anything is missing. `quiet` suppresses this for parts that are about to be deleted.
 SubInstPlace findSubInstDescriptor(const FamilyInstance* part, bool quiet = false);
 bool subInstHasGStepAdder(const FamilyInstance* part);
+// Whether the nested part is hidden in its family, on its own or with a component that contains it.
+bool isHiddenPart(const FamilyInstance& part);
 
 // Returns a new instance that isn't in the document yet, or null on failure.
 FamilyInstance* createSubInstFromDescriptor(const FamSubInstDescriptor& descriptor, ADocument* doc,

@@ -112,7 +112,7 @@ Err BaseFamilySymbolGStep::storeParallelExecutionResult(Element* element, Parall
     if (data->canExecute() && status.m_symErr == Err_Success)
         type->regenFinish(this, data, result);
     checkAndRepairGhostSlavesInFamily(doc, type->getSymbolFamilyId());
-    if (hasFailed(status) && isLeftOver(*type)) {
+    if (hasFailed(status) && (isLeftOver(*type) || isOnlyInHiddenParts(*type))) {
         type->setSymbolInvalid();
         noteHiddenTypeLeft(doc, *type);
         return Err_Success;

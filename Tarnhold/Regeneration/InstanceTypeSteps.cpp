@@ -85,6 +85,9 @@ private:
         const ElementId id = m_instance.getId();
         const DLLAccess_Trussel& structure = DLLAccess_Trussel::getInstance();
         const FamInstUserData* data = m_instance.getFamInstUserData();
+        for (const FamilyInstance* part = m_instance.isInAFamily() ? &m_instance : nullptr; part;
+             part = part->getSuperInstance())
+            addParam(part->getId(), IS_VISIBLE_PARAM);  // hidden parts may have a type that can't be made
         if (structure.isMemberOfSystem(&m_instance))
             add(AtomType::BeamSystemMember, id);
         if (data && data->isTrussMember(&m_instance, nullptr))

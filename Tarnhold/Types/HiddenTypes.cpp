@@ -1,6 +1,8 @@
 #include "Types/HiddenTypes.h"
 
 #include "Family/Family.h"
+#include "Instances/FamilyInstance.h"
+#include "Instances/SubInstances.h"
 #include "Regeneration/FamSymGlobalSlaveCache.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ElementDependencies.h"
@@ -20,6 +22,22 @@ bool isHiddenTypeInUse(const FamilySymbol& type) {
                !asKindOf<const FamilyBase>(child) && !asKindOf<const FamilySlaveTrackerElem>(child);
     };
     return ElemDepFunctions::updateAndGetElementDependencies(doc).isAnyChild(id, uses);
+}
+
+bool isOnlyInHiddenParts(const FamilySymbol& type) {
+    const ADocument* doc = type.getDocument();
+    if (!type.isASlave())
+        return false;
+    int numParts = 0;
+    for (ElementId id : ElemDepFunctions::updateAndGetElementDependencies(doc).getPartialChildren(type.getId())) {
+        const auto* part = doc->getElementAs<FamilyInstance>(id);
+        if (!part || part->getComputedSymbolId() != type.getId())
+            continue;
+        if (!isHiddenPart(*part))
+            return false;
+        ++numParts;
+    }
+    return numParts > 0;
 }
 
 namespace {

@@ -7,6 +7,9 @@ class FamilySymbol;
 // Whether the type is used by components, or nested in other types. Its family, its tracker, and types that could be
 // stretched from it don't count.
 bool isHiddenTypeInUse(const FamilySymbol& type);
+// Whether the slave is only used by nested parts that their family doesn't show. Nothing is missing if it can't be
+// made.
+bool isOnlyInHiddenParts(const FamilySymbol& type);
 
 // Call this when a component has switched from the slave to another one. Unused types are kept for a while, because
 // components may switch back to them. If a master has many unused types, and more than used ones, they are deleted in

@@ -344,6 +344,40 @@ TEST_F(TypeValuesTest, TypesCanHideFormsThatTheyLeaveNoHeight) {
     EXPECT_EQ(takeMessages(), "");
 }
 
+TEST_F(TypeValuesTest, TypesCanHideNestedPartsThatTheyLeaveNoHeight) {
+    Desk pane;
+    pane.addType("P");
+    ASSERT_EQ(load(&draft.doc, pane.doc, "Pane"), Err_Success);
+    ElementId height, isShown;
+    draft.change([&] {
+        height = draft.addLength("Height", 1);
+        isShown = draft.author.addParameter("Glass", Owner<ParamDef>(new ParamDefYesNo), 1);
+        ExtrusionElem::create(&draft.doc,
+                              draft.author.addSketch(draft.floor, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}), 0, 1);
+    });
+    FamilyInstance* part = draft.nest(findType(draft.doc, "Pane:P"), "Height", height);
+    draft.change([&] {
+        EXPECT_EQ(PEP::bindProp(part, IS_VISIBLE_PARAM, isShown), Err_Success);
+        EXPECT_TRUE(BaseArray::create(&draft.doc, {part->getId()}, Trf::translation({0, 3, 0}), 2));
+    });
+    draft.addType("Closed", {{isShown, 1}, {height, 2.0}});
+    draft.addType("Open", {{isShown, 0}, {height, 0.0}});
+    for (const int type : {0, 1, 0, 1})
+        draft.change([&] { EXPECT_EQ(draft.family->setCurrentType(type), Err_Success); });
+    EXPECT_EQ(takeMessages(draft.doc), "");
+    ASSERT_EQ(load(draft, "Counter"), Err_Success);
+    const FamilyInstance *open = place("Counter:Open"), *closed = place("Counter:Closed");
+    EXPECT_NEAR(Drawing::volumeOfAll(open), 1, 1e-9);
+    EXPECT_NEAR(Drawing::volumeOfAll(closed), 1 + 2 * 4, 1e-9);
+    EXPECT_EQ(takeMessages(), "");
+    EXPECT_EQ(set(findType("Counter:Open"), "Glass", ParamStorage(1)), Err_Success);
+    EXPECT_NE(takeMessages().find("Type \"Pane : P\" can't be made"), std::string::npos);
+    EXPECT_EQ(set(findType("Counter:Open"), "Height", 1.0), Err_Success);
+    EXPECT_NEAR(Drawing::volumeOfAll(open), 1 + 2 * 2, 1e-9);
+    EXPECT_EQ(takeMessages(), "");
+    EXPECT_NE(World::changeIn(&draft.doc, [&] { draft.family->setValue(isShown, ParamStorage(1)); }), Err_Success);
+}
+
 TEST_F(TypeValuesTest, AnnotationTypeCanHideNestedSymbols) {
     FamilyDraft dot(OST_GenericAnnotation), mark(OST_GenericAnnotation);
     for (FamilyDraft* symbol : {&dot, &mark})
