@@ -5,6 +5,7 @@
 #include "Family/FamilyUtil.h"
 #include "Formex/Face.h"
 #include "Instances/FamilyInstance.h"
+#include "Instances/SubInstances.h"
 #include "Kernova/Datums/RefPlane.h"
 #include "Kernova/FamilyContent/DrawOrderMgr.h"
 #include "Kernova/Sketches/CurveElem.h"
@@ -70,7 +71,7 @@ Err FamSymGathering::run() {
     Err result = Err_Success;
     for (ElementId id : m_family.getContents().getIds()) {
         Element* element = m_doc->getElement(id);
-        if (element && !result)
+        if (element && !element->isMoribund() && !result)  // in a trial run, nothing is deleted
             result = gather(*element);
     }
     m_args.m_histMaker = nullptr;
@@ -285,11 +286,8 @@ void FamSymGathering::readVisibility(const Element& element) {
         m_args.m_invisible = !value;
         m_args.m_visProcessed = true;
     }
-    const auto* part = asKindOf<const FamilyInstance>(&element);
-    for (const Element* whole = part ? part->getSuperInstance() : nullptr; whole;
-         whole = static_cast<const FamilyInstance*>(whole)->getSuperInstance())
-        if (readInt(*whole, IS_VISIBLE_PARAM, &value) && !value)
-            m_args.m_invisible = true;  // a knob is hidden with its drawer
+    if (const auto* part = asKindOf<const FamilyInstance>(&element); part && isHiddenPart(*part))
+        m_args.m_invisible = true;  // a knob is hidden with its drawer
     if (readInt(element, HEAD_ON_PLACEMENT_METHOD, &value) && !value)
         m_args.m_headOn = true;
     if (m_family.is2d() && DrawOrderMgr::isElemOrderable(&element))

@@ -378,6 +378,39 @@ TEST_F(TypeValuesTest, TypesCanHideNestedPartsThatTheyLeaveNoHeight) {
     EXPECT_NE(World::changeIn(&draft.doc, [&] { draft.family->setValue(isShown, ParamStorage(1)); }), Err_Success);
 }
 
+// The shared part of a nested component is visible in the type that was drawn last.
+TEST_F(TypeValuesTest, TypesCanHidePartsOfNestedParts) {
+    Desk pane;
+    pane.change([&] { pane.family->setShared(true); });
+    pane.addType("P");
+    FamilyDraft frame;
+    const auto nest = [&](FamilyDraft& outer, const char* type, const char* nameOfSwitch) {
+        ElementId isShown;
+        outer.change([&] {
+            isShown = outer.author.addParameter("Glass", Owner<ParamDef>(new ParamDefYesNo), 1);
+            EXPECT_EQ(outer.family->setInstanceParam(isShown, true), Err_Success);
+        });
+        FamilyInstance* part = outer.nest(findType(outer.doc, type));
+        outer.change([&] {
+            EXPECT_EQ(PEP::bindProp(part, nameOfSwitch ? paramOf(part, nameOfSwitch) : IS_VISIBLE_PARAM, isShown),
+                      Err_Success);
+        });
+        return isShown;
+    };
+    ASSERT_EQ(load(&frame.doc, pane.doc, "Pane"), Err_Success);
+    nest(frame, "Pane:P", nullptr);
+    frame.addType("F");
+    ASSERT_EQ(load(&draft.doc, frame.doc, "Frame"), Err_Success);
+    nest(draft, "Frame:F", "Glass");
+    draft.addType("W");
+    ASSERT_EQ(load(draft, "Window"), Err_Success);
+    FamilyInstance* window = place("Window:W");
+    for (const int isShown : {0, 1, 0}) {
+        EXPECT_EQ(set(window, "Glass", ParamStorage(isShown)), Err_Success);
+        EXPECT_EQ(int(window->getSubInstTable().size()), isShown);
+    }
+}
+
 TEST_F(TypeValuesTest, AnnotationTypeCanHideNestedSymbols) {
     FamilyDraft dot(OST_GenericAnnotation), mark(OST_GenericAnnotation);
     for (FamilyDraft* symbol : {&dot, &mark})
