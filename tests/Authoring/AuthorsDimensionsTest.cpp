@@ -72,6 +72,39 @@ TEST_F(AuthorsDimensionsTest, AMovedPlaneChangesItsSizeBeforeTheNextCall) {
     EXPECT_NEAR(right->getOrigin().x, 4, 1e-9);
 }
 
+TEST_F(AuthorsDimensionsTest, AMovedPlaneChangesItsSizeBeforeTheFamilyGetsNewRules) {
+    ElementId width, depth, height;
+    RefPlane *right = nullptr, *ends[2] = {};
+    ExtrusionElem* board = nullptr;
+    change([&] {
+        width = author.addParameter("Width", 3), depth = author.addParameter("Depth", 1);
+        height = author.addParameter("Height", 2);
+        right = author.addPlane(0, 3);
+        label(author.addPlane(0, 0), right, 0, width);
+        for (const int i : {0, 1})
+            ends[i] = author.addPlane(1, i);
+        board =
+            ExtrusionElem::create(&doc, author.addSketch(floor, {{0, 8, 0}, {1, 8, 0}, {1, 9, 0}, {0, 9, 0}}), 0, 2);
+    });
+    double expected = 3;
+    const auto moveAnd = [&](const auto& call) {
+        change([&] {
+            Drawing::move(right, {1, 0, 0});
+            EXPECT_EQ(call(), Err_Success);
+        });
+        ParamStorage value;
+        family->getDefaultParams()->getParam_(width, &value);
+        EXPECT_NEAR(value.getDbl(), ++expected, 1e-9);
+        EXPECT_NEAR(right->getOrigin().x, expected, 1e-9);
+    };
+    moveAnd([&] { return family->setFormula(depth, "Width / 2"); });
+    moveAnd([&] {
+        return author.addDimension(ends[0], ends[1], {0, 1, 0})->setSegParamId(author.evaluator, 0, depth);
+    });
+    moveAnd([&] { return PEP::bindProp(board, ExtrusionElem::getEndParamId(1), height); });
+    EXPECT_NEAR(ends[1]->getOrigin().y, expected / 2, 1e-9);
+}
+
 TEST_F(AuthorsDimensionsTest, ADimensionWithoutALabelConstrainsNothing) {
     for (const bool isParameterDeleted : {false, true}) {
         ElementId width, height;

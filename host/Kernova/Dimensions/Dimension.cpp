@@ -23,6 +23,7 @@
 #include "TovelDB/Document/DeletionParentsArgs.h"
 #include "TovelDB/Document/DependencySets.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Transactions/FailureMessage.h"
@@ -206,6 +207,7 @@ Err Dimension::setSegParamId(ElementEvaluator&, int seg, ElementId param) {
         return Err_InvalidInput;
     if (m_segs[seg].m_paramId == param)
         return Err_Success;
+    EarlierCalls::settleMoves(getDocument());
     DimSegInfo& info = *segForWrite(seg);
     info.m_paramId = param;
     if (param == ElementId())

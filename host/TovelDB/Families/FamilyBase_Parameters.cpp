@@ -205,6 +205,7 @@ Err FamilyBase::setExpression(ElementId paramId, const Expression* expression, S
 }
 
 Err FamilyBase::setFormula(ElementId paramId, const AString& text, StdMessage* message) {
+    EarlierCalls::settleMoves(getDocument());
     const ParamDef* definition = findDefinition(*this, paramId);
     FormulaUnits units;
     if (!definition || !m_oDefaultParams->lookup(paramId))

@@ -6,6 +6,7 @@
 #include "TovelDB/Connectors/Connector.h"
 #include "TovelDB/Connectors/ConnectorManager.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/FreePlacementScope.h"
@@ -55,6 +56,8 @@ struct LastCalls : RegenTempDataEntry {
     long numTouches;         // of the document after the calls
 };
 const Atom kPlace;
+const Atom kMoved(AtomType::InstanceTransform,
+                  ElementId());  // stored if anything was moved since the last regeneration
 
 LastCalls* findLast(const ADocument* doc) { return static_cast<LastCalls*>(doc->getRegenTempDataEntry(kPlace)); }
 
@@ -88,6 +91,7 @@ void settleBeforeMove(ADocument* doc, kvo::Set<ElementId> ids, const Trf& way) {
     else if (findLast(doc)->way)
         ids.insert(findLast(doc)->ids.begin(), findLast(doc)->ids.end());
     doc->setRegenTempDataEntry(kPlace, common ? new LastCalls(doc, std::move(ids), common) : nullptr);
+    doc->setRegenTempDataEntry(kMoved, new RegenTempDataEntry(true));
 }
 
 }  // namespace
@@ -107,6 +111,11 @@ bool EarlierCalls::settle(ADocument* doc) {
     doc->getTransactions().noteSettled();
     OwnRegeneration::forget(doc);
     return true;
+}
+
+void EarlierCalls::settleMoves(ADocument* doc) {
+    if (doc && (doc->getRegenTempDataEntry(kMoved) || doc->getAfterExecutionQueue().isAnyForNextCall()))
+        settle(doc);
 }
 
 void EarlierCalls::settleWithCallbacks(ADocument* doc) {

@@ -25,6 +25,9 @@ class Trf;
 namespace EarlierCalls {
 
 bool settle(ADocument* doc);  // returns false if there was nothing to do
+// For calls that draw the content of families. Only settles if elements have been moved since the last regeneration:
+// settling before each of thousands of new elements would be slow.
+void settleMoves(ADocument* doc);
 // Also runs the callbacks that wait for the end of the transaction.
 void settleWithCallbacks(ADocument* doc);
 bool isOutermost();           // false within a call that was made by another one

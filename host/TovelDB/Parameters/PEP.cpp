@@ -118,6 +118,7 @@ Err PEP::bindProp(Element* element, ElementId propId, ElementId paramId) {
     const bool isBound = isBoundProp(element, propId, &current);
     if (isBound ? current == paramId : paramId == ElementId())
         return Err_Success;
+    EarlierCalls::settleMoves(element->getDocument());
     if (paramId == ElementId()) {
         getCellForWrite(element)->m_bindings.erase(propId);
         removeIfEmpty(element);
