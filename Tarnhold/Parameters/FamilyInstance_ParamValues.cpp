@@ -188,6 +188,11 @@ std::optional<Err> writeOfFamily(FamilyInstance* instance, ElementId id, const P
     return unlessNotFound(writeFamilyParam(instance, id, value));
 }
 
+bool isDefinedByFamily(const FamilyInstance& instance, ElementId id) {
+    const FamilySymbol* type = instance.getComputedSymbol();
+    return type && type->getParams().isInstanceParam(id) && !InstanceParam::find(id);
+}
+
 // ---- All sources
 
 // The sources are asked in this order, and the first one that knows a parameter handles it. All other parameters belong
@@ -222,7 +227,7 @@ Err FamilyInstance::setParameterValueImpl(ElementId id, const ParameterValue* va
     const ParamStorage asked = value->asStorage();
     if (isLengthTooLong(getDocument(), id, asked))
         return Err_InvalidInput;
-    const EarlierCalls::Whole call(getDocument());
+    const EarlierCalls::Whole call(getDocument(), isDefinedByFamily(*this, id) ? getId() : ElementId());
     // Setting the current value again creates no undo step, unless this transaction has already requested a different
     // one.
     ParamStorage current, underway;

@@ -572,3 +572,28 @@ TEST_F(TypeValuesTest, FormerValuesOfAComponentDoNotLimitItsType) {
     EXPECT_EQ(takeMessages(), "");
     EXPECT_NEAR(Drawing::volumeOfAll(board), 1, 1e-6);
 }
+
+// The height of the part is the difference of the component's values, and 0 in between.
+TEST_F(TypeValuesTest, AComponentCanGetSeveralValuesOneAfterAnother) {
+    Desk desk;
+    desk.addType("A");
+    ASSERT_EQ(load(&draft.doc, desk.doc, "Desk"), Err_Success);
+    ElementId height;
+    draft.change([&] {
+        draft.addLength("Top", 3, true), draft.addLength("Gap", 1, true);
+        height = draft.addLength("Height", 2, true);
+        EXPECT_EQ(draft.family->setFormula(height, "Top - Gap"), Err_Success);
+        draft.addBox(draft.addLength("X", 1), draft.addLength("Y", 1), draft.addLength("Z", 1));
+    });
+    draft.nest(findType(draft.doc, "Desk:A"), "Height", height);
+    draft.addType("A");
+    ASSERT_EQ(load(draft, "Stand"), Err_Success);
+    FamilyInstance* stand = place("Stand:A");
+    const auto write = [&](const char* name, double value) {
+        const DoubleParameterValue given(value);
+        EXPECT_EQ(stand->setParameterValue(paramOf(stand, name), &given), Err_Success);
+    };
+    change([&] { write("Gap", 3), write("Top", 7); });
+    EXPECT_EQ(takeMessages(), "");
+    EXPECT_NEAR(Drawing::volumeOfAll(stand), 1 + 2 * 4, 1e-9);
+}

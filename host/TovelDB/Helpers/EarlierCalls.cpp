@@ -46,20 +46,33 @@ void regenerate(ADocument* doc) {
     while (++numRounds < kMaxRounds && doc->getAfterExecutionQueue().runBeforeNextCall());
 }
 
-// The effect of the last calls, if the next move may belong to them. Stored in the document until its next
+// The effect of the last calls, if the next one may belong to them. Stored in the document until its next
 // regeneration.
 struct LastCalls : RegenTempDataEntry {
-    LastCalls(const ADocument* doc, kvo::Set<ElementId> all, std::optional<Trf> by)
-        : RegenTempDataEntry(true), ids(std::move(all)), way(by), numTouches(doc->getTransactions().getNumTouches()) {}
+    enum class Effect { Copied, Moved, NewValue };
+    LastCalls(const ADocument* doc, Effect what, kvo::Set<ElementId> all, const Trf& by = Trf())
+        : RegenTempDataEntry(true),
+          effect(what),
+          ids(std::move(all)),
+          way(by),
+          numTouches(doc->getTransactions().getNumTouches()) {}
+    Effect effect;
     kvo::Set<ElementId> ids;
-    std::optional<Trf> way;  // null: copies that haven't been moved yet
-    long numTouches;         // of the document after the calls
+    Trf way;          // of moved elements
+    long numTouches;  // of the document after the calls
 };
+using Effect = LastCalls::Effect;
 const Atom kPlace;
 const Atom kMoved(AtomType::InstanceTransform,
                   ElementId());  // stored if anything was moved since the last regeneration
 
 LastCalls* findLast(const ADocument* doc) { return static_cast<LastCalls*>(doc->getRegenTempDataEntry(kPlace)); }
+
+// Null if anything has changed since.
+const LastCalls* findUnchanged(const ADocument* doc) {
+    const LastCalls* last = findLast(doc);
+    return last && last->numTouches == doc->getTransactions().getNumTouches() ? last : nullptr;
+}
 
 // Moves that may continue in the next call: levels and floors, which may have to pass each other, and pipes and
 // fittings that are moved individually by the same transform.
@@ -76,22 +89,31 @@ std::optional<Trf> findCommonTransform(const ADocument* doc, const kvo::Set<Elem
 }
 
 bool goesOn(const ADocument* doc, const kvo::Set<ElementId>& ids, const std::optional<Trf>& way) {
-    const LastCalls* last = findLast(doc);
-    if (!last || last->numTouches != doc->getTransactions().getNumTouches())
-        return false;
+    const LastCalls* last = findUnchanged(doc);
     const auto isAmongThem = [last](ElementId id) { return last->ids.count(id) > 0; };
-    return last->way ? way && way->isEqual(*last->way) && std::ranges::none_of(ids, isAmongThem)
-                     : std::ranges::all_of(ids, isAmongThem);
+    if (last && last->effect == Effect::Copied)
+        return std::ranges::all_of(ids, isAmongThem);
+    return last && last->effect == Effect::Moved && way && way->isEqual(last->way) &&
+           std::ranges::none_of(ids, isAmongThem);
 }
 
 void settleBeforeMove(ADocument* doc, kvo::Set<ElementId> ids, const Trf& way) {
     const std::optional<Trf> common = findCommonTransform(doc, ids, way);
     if (!goesOn(doc, ids, common))
         EarlierCalls::settle(doc);
-    else if (findLast(doc)->way)
+    else if (findLast(doc)->effect == Effect::Moved)
         ids.insert(findLast(doc)->ids.begin(), findLast(doc)->ids.end());
-    doc->setRegenTempDataEntry(kPlace, common ? new LastCalls(doc, std::move(ids), common) : nullptr);
+    doc->setRegenTempDataEntry(kPlace, common ? new LastCalls(doc, Effect::Moved, std::move(ids), *common) : nullptr);
     doc->setRegenTempDataEntry(kMoved, new RegenTempDataEntry(true));
+}
+
+void settleBeforeNewValue(ADocument* doc, ElementId component) {
+    const LastCalls* last = findUnchanged(doc);
+    if (last && last->effect == Effect::NewValue && last->ids.count(component))
+        return;
+    EarlierCalls::settle(doc);
+    if (component.isValid())
+        doc->setRegenTempDataEntry(kPlace, new LastCalls(doc, Effect::NewValue, {component}));
 }
 
 }  // namespace
@@ -130,7 +152,7 @@ bool EarlierCalls::isOutermost() { return s_numCalls <= 1; }
 void (*EarlierCalls::onSettling)() = nullptr;
 
 void EarlierCalls::noteCopied(ADocument* doc, const kvo::Set<ElementId>& copies) {
-    doc->setRegenTempDataEntry(kPlace, new LastCalls(doc, copies, std::nullopt));
+    doc->setRegenTempDataEntry(kPlace, new LastCalls(doc, Effect::Copied, copies));
 }
 
 EarlierCalls::Whole::Whole() { ++s_numCalls; }
@@ -143,13 +165,21 @@ EarlierCalls::Whole::Whole(ADocument* doc) {
 EarlierCalls::Whole::Whole(ADocument* doc, const kvo::Set<ElementId>& moved, const Trf& way) {
     if (isBetweenCalls(doc)) {
         settleBeforeMove(doc, moved, way);
-        m_moving = doc;
+        m_noting = doc;
+    }
+    ++s_numCalls;
+}
+
+EarlierCalls::Whole::Whole(ADocument* doc, ElementId component) {
+    if (isBetweenCalls(doc)) {
+        settleBeforeNewValue(doc, component);
+        m_noting = doc;
     }
     ++s_numCalls;
 }
 
 EarlierCalls::Whole::~Whole() {
     --s_numCalls;
-    if (LastCalls* last = m_moving ? findLast(m_moving) : nullptr)
-        last->numTouches = m_moving->getTransactions().getNumTouches();
+    if (LastCalls* last = m_noting ? findLast(m_noting) : nullptr)
+        last->numTouches = m_noting->getTransactions().getNumTouches();
 }

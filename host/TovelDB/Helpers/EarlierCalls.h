@@ -10,6 +10,7 @@
 // - Connected pipes and fittings are moved one after another by the same vector. Each would also move its neighbours.
 // - Copies are made in place and then moved. Until then they overlap their originals.
 // - Walls and lines get new ends one after another. Until the last one has, their corners are open.
+// - A component gets several values one after another. The first one alone may leave nothing of its parts.
 //
 // New curtain walls, trusses and railings get their members before the next call. Existing members, including those of
 // arrays, are only updated at the end of the transaction, because callers may still hold them. Commit before a call
@@ -43,12 +44,15 @@ public:
     // For a call that moves elements or, with the identity, gives them another height. Settles first unless it
     // continues the last one, as above. Does nothing without a document.
     Whole(ADocument* doc, const kvo::Set<ElementId>& moved, const Trf& way);
+    // For a call that gives a component a value. If its family defines the parameter, pass the id of the component:
+    // then this only settles if the last call did something else.
+    Whole(ADocument* doc, ElementId component);
     ~Whole();
     Whole(const Whole&) = delete;
     Whole& operator=(const Whole&) = delete;
 
 private:
-    ADocument* m_moving = nullptr;
+    ADocument* m_noting = nullptr;
 };
 
 }  // namespace EarlierCalls
