@@ -230,6 +230,7 @@ TEST_F(FamilyValuesTest, LabelsFollowTheirParameterUntilItIsDeleted) {
     change([&] { EXPECT_EQ(table->setValue(FURNITURE_WIDTH, 5.0), Err_Success); });
     EXPECT_EQ(boards->getCount(), 4);
 
+    doc.getFailures()->clearShown();
     change([&] {
         EXPECT_EQ(table->removeUserParam(count), Err_Success);
         EXPECT_EQ(table->removeUserParam(FURNITURE_WIDTH), Err_Success);
@@ -238,7 +239,8 @@ TEST_F(FamilyValuesTest, LabelsFollowTheirParameterUntilItIsDeleted) {
     for (ElementId id : table->getContents().getIds())
         if (const auto* dimension = doc.getElementAs<Dimension>(id))
             EXPECT_FALSE(dimension->isLabeled(evaluator));
-    EXPECT_EQ(claimReport("formula"), true);
+    ASSERT_EQ(doc.getFailures()->getShown().size(), 1u);
+    EXPECT_TRUE(doc.getFailures()->getShown()[0].text.contains("formulas of these parameters")) << "Height used Width";
 }
 
 }  // namespace

@@ -121,7 +121,6 @@ TEST(FamilyParams, DeletedValuesFallBackToDefaults) {
 
     defaults.updateForDeletionAndTouch(
         nullptr, [&](ElementId id) { return id == elm || id == count; }, Atom(), nullptr);
-    EXPECT_TRUE(claimReport("1 formulas used a deleted parameter"));
     EXPECT_EQ(Err_Success, defaults.getParam(nullptr, material, &value));
     EXPECT_EQ(ParamStorage(ElementId()), value);
 }

@@ -12,6 +12,7 @@
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Families/FamilyDocument.h"
 #include "TovelDB/Families/FamilyUsers.h"
+#include "TovelDB/Families/LostFormulas.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/FamilyTypeTable.h"
@@ -176,8 +177,10 @@ void FamilyBase::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closu
     for (int i = 0; i < m_oTypeTable->size(); ++i)
         if ((*getFamilyTypeTable())[i].m_params.addDeletionParentsOrCheck(nullptr, &isDeleted))
             (*m_oTypeTable)[i].m_params.updateForDeletionAndTouch(doc, isDeleted, changed, m_oDefaultParams.get());
-    if (m_oDefaultParams->addDeletionParentsOrCheck(nullptr, &isDeleted))
+    if (m_oDefaultParams->addDeletionParentsOrCheck(nullptr, &isDeleted)) {
+        warnAboutLostFormulas(*this, isDeleted);
         m_oDefaultParams->updateForDeletionAndTouch(doc, isDeleted, changed, nullptr);
+    }
     for (int i = m_famSymDepObjs.size() - 1; i >= 0; --i) {
         const WriteAccess<FamSymDepObj> access(this, m_famSymDepObjs[i]);
         if (access.get() && access->updateForDeletion(this, isDeleted, access))

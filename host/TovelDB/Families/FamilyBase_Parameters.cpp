@@ -9,6 +9,7 @@
 #include "TovelDB/Document/DeletionParentsArgs.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Families/FamilyDocument.h"
+#include "TovelDB/Families/LostFormulas.h"
 #include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/NamingHelper.h"
 #include "TovelDB/Parameters/AUnits.h"
@@ -117,12 +118,13 @@ Err FamilyBase::addUserParam(ElementId paramId, const ParamStorage& value, bool)
 Err FamilyBase::removeUserParam(ElementId paramId) {
     ADocument* doc = getDocument();
     const bool wasBehind = isContentOutdated();
+    const kvo::Set<ElementId> removed{paramId};
+    warnAboutLostFormulas(*this, kvo::IsMemberOf(removed));
     preTouch();
-    if (const Err err = m_oDefaultParams->deleteParam(paramId); err != Err_Success)
+    if (const Err err = m_oDefaultParams->deleteParam(paramId, false); err != Err_Success)
         return err;
     for (int i = 0; i < m_oTypeTable->size(); ++i)
         (*m_oTypeTable)[i].m_params.deleteParam(paramId, false);
-    const kvo::Set<ElementId> removed{paramId};
     UpdateForDeletionArgs args;
     for (ElementId id : m_contents.getIds())
         if (Element* member = doc->getElement(id))

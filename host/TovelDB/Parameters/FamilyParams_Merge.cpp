@@ -249,7 +249,7 @@ void FamilyParams::updateForDeletionAndTouch(ADocument* doc, const kvo::Closure1
         }
     }
     if (!goneParams.empty())
-        deleteParams(goneParams, defaults == nullptr);  // only the defaults post a warning
+        deleteParams(goneParams, false);
     for (ElementId id : goneParams)
         touch(id);
     if (hasGeomRefHandles())
