@@ -7,10 +7,12 @@
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
 #include "Replico/BaseArray.h"
+#include "TovelDB/Document/FormParamIds.h"
 #include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParamValues.h"
 #include "TovelDB/Views/DBView.h"
+#include "TovelDB/Views/MaterialElem.h"
 #include "TovelDB/Views/ViewPicture.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
@@ -409,6 +411,28 @@ TEST_F(TypeValuesTest, TypesCanHidePartsOfNestedParts) {
         EXPECT_EQ(set(window, "Glass", ParamStorage(isShown)), Err_Success);
         EXPECT_EQ(int(window->getSubInstTable().size()), isShown);
     }
+}
+
+TEST_F(TypeValuesTest, DeletedMaterialsAreNotReplacedWithThoseOfOtherTypes) {
+    ElementId wood;
+    std::map<std::string, ElementId> materials;
+    draft.change([&] {
+        for (const char* name : {"Oak", "Elm"})
+            materials[name] = draft.author.draw(new MaterialElem(&draft.doc, name))->getId();
+        wood = draft.author.addParameter("Wood", Owner<ParamDef>(new ParamDefMaterialBrowse), materials["Oak"]);
+        const ElementId size = draft.addLength("Size", 1);
+        EXPECT_EQ(PEP::bindProp(draft.addBox(size, size, size), FORM_MATERIAL, wood), Err_Success);
+    });
+    for (const char* name : {"Oak", "Elm"})
+        draft.addType(name, {{wood, ParamStorage(materials[name])}});
+    ASSERT_EQ(load(draft, "Box"), Err_Success);
+    const auto woodOf = [&](const char* type) {
+        return findType(type)->getParameterValue(paramOf(findType(type), "Wood"))->asElementId();
+    };
+    const ElementId elm = woodOf("Box:Elm");
+    change([&] { project.deleteElementAndChildren(woodOf("Box:Oak")); });
+    EXPECT_EQ(woodOf("Box:Oak"), ElementId());
+    EXPECT_EQ(woodOf("Box:Elm"), elm);
 }
 
 TEST_F(TypeValuesTest, AnnotationTypeCanHideNestedSymbols) {

@@ -178,8 +178,8 @@ public:
     // returns whether one of them is deleted.
     bool addDeletionParentsOrCheck(kvo::Set<ElementId>* parents,
                                    const kvo::Closure1<ElementId, bool>* isDeleted = nullptr) const;
-    // Removes deleted parameters. Replaces deleted elements used as values with the default value, or else -1. Touches
-    // `atom`, and the element's Param atom for each affected parameter.
+    // Removes deleted parameters. Replaces deleted elements used as values with the default, but materials and images
+    // with -1. Touches `atom`, and the element's Param atom for each affected parameter.
     void updateForDeletionAndTouch(ADocument* doc, const kvo::Closure1<ElementId, bool>& isDeleted, const Atom& atom,
                                    const FamilyParams* defaults);
 

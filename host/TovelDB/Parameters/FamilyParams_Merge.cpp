@@ -226,6 +226,12 @@ bool FamilyParams::addDeletionParentsOrCheck(kvo::Set<ElementId>* parents,
     return getGeomRefHandles().addDeletionParentsOrCheck(parents, isDeleted);
 }
 
+// The default would be the material of another type.
+static bool canBeNone(const ParamDef* definition) {
+    return asKindOf<const ParamDefMaterialBrowse>(definition) ||
+           asKindOf<const ParamDefImageSymbolBrowseEdit>(definition);
+}
+
 void FamilyParams::updateForDeletionAndTouch(ADocument* doc, const kvo::Closure1<ElementId, bool>& isDeleted,
                                              const Atom& atom, const FamilyParams* defaults) {
     auto isGone = [&](ElementId id) { return id.getInt() >= 0 && isDeleted(id); };
@@ -242,7 +248,8 @@ void FamilyParams::updateForDeletionAndTouch(ADocument* doc, const kvo::Closure1
         if (isGone(param.m_id)) {
             goneParams.insert(param.m_id);
         } else if (isGone(param.m_value.getElemId())) {
-            const FamilyParam* fallback = defaults ? defaults->find(param.m_id) : nullptr;
+            const FamilyParam* fallback =
+                defaults && !canBeNone(getParamDef(doc, param.m_id)) ? defaults->find(param.m_id) : nullptr;
             const ElementId value = fallback ? fallback->m_value.getElemId() : ElementId();
             param.m_value = ParamStorage(isGone(value) ? ElementId() : value);
             touch(param.m_id);
