@@ -41,6 +41,12 @@ struct TypeValuesTest : Shop {
 TEST_F(TypeValuesTest, InstanceValuesWithoutAFormulaResultAreRefused) {
     loadWithFormula("6 ft * 1 ft / (Extra - Width)", true);
     FamilyInstance *box = place("Box:A"), *other = place("Box:A", {9, 0, 0});
+    EXPECT_NE(set(findType("Box:A"), "Width", 4.0), Err_Success);
+    const std::string refusal = project.getFailures()->getRefusal().c_str(), told = takeMessages();
+    for (const std::string& text : {refusal, told}) {
+        EXPECT_NE(text.find("no solution"), std::string::npos);
+        EXPECT_EQ(text.find("no solution"), text.rfind("no solution")) << "once for both: " << text;
+    }
     EXPECT_EQ(set(other, "Extra", 5.0), Err_Success);
     EXPECT_NE(set(box, "Extra", 2.0), Err_Success);
     EXPECT_NE(takeMessages().find("no solution"), std::string::npos);

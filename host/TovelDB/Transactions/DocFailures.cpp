@@ -205,10 +205,14 @@ void DocFailures::withdrawOutdated() {
 }
 
 void DocFailures::noteRefusal() {
-    m_refusal = AString();
+    Arr<AString> reasons;
     for (const auto& [key, waiting] : m_waiting)
-        if (waiting.message->getSeverity() >= FailureSeverity::Error)
-            m_refusal += (m_refusal.isEmpty() ? "" : "\n") + waiting.message->getDescriptionText();
+        if (const AString reason = waiting.message->getDescriptionText();
+            waiting.message->getSeverity() >= FailureSeverity::Error && !reasons.contains(reason))
+            reasons.append(reason);  // several elements may fail for the same reason
+    m_refusal = AString();
+    for (const AString& reason : reasons)
+        m_refusal += (m_refusal.isEmpty() ? "" : "\n") + reason;
 }
 
 void DocFailures::showAll() {
@@ -218,8 +222,10 @@ void DocFailures::showAll() {
         ShownFailure failure{message.getFailureDefinitionId(), message.getSeverity(), message.getDescriptionText(),
                              message.getAllElements()};
         const FailureDefinition* definition = FailureDefinition::find(failure.id);
+        const bool isMergeable =
+            failure.severity >= FailureSeverity::Error || (definition && definition->isMergeable());
         ShownFailure* same = nullptr;
-        for (size_t i = firstNew; definition && definition->isMergeable() && i < m_shown.size(); ++i)
+        for (size_t i = firstNew; isMergeable && i < m_shown.size(); ++i)
             if (m_shown[i].id == failure.id && m_shown[i].text == failure.text)
                 same = &m_shown[i];
         if (same)
