@@ -130,8 +130,8 @@ Arr<FailureMessageAccessor> ProcessFamilyRegenErrors::getErrors(const FailuresAc
 
 FailureProcessingResult::Enum ProcessFamilyRegenErrors::giveUp(const Arr<FailureMessageAccessor>& errors) {
     for (const FailureMessageAccessor& error : errors)
-        if (m_resolves)
-            m_status->m_unresolvableErrors.append(error.getDescriptionText());
+        if (const AString reason = error.getDescriptionText(); !m_status->m_unresolvableErrors.contains(reason))
+            m_status->m_unresolvableErrors.append(reason);
     return FailureProcessingResult::RollBack;
 }
 

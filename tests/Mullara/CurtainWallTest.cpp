@@ -103,6 +103,28 @@ TEST_F(CurtainWallTest, PlainOutlinesOfPanelsFillTheirCell) {
     }
 }
 
+TEST_F(CurtainWallTest, PanelsReportWhyTheyDoNotFitTheirCell) {
+    const FamilySymbol* type = loadDrawnFamily(&doc, "Louvres", OST_GenericModel, [](ADocument* drawn) {
+        Drawing drawing(drawn);
+        const RefPlane *left = drawing.addPlane(0, -1), *right = drawing.addPlane(0, 1),
+                       *bottom = drawing.addPlane(2, 0), *top = drawing.addPlane(2, 3);
+        const ElementId height = drawing.addParameter("Height", 3), louvres = drawing.addParameter("Louvres", 1);
+        drawing.addDimension(bottom, top, {0, 0, 1})->setSegParamId(drawing.evaluator, 0, height);
+        CurtainFamilies::drawBetween(drawing, {-1, 0, 0}, {1, 0, 3}, 0.1, {left, right, bottom, top});
+        EXPECT_EQ(drawing.makePanel(left, right, bottom, top), Err_Success);
+        EXPECT_EQ(drawn->getOwnerFamilyBase()->setFormula(louvres, "Height - 2 ft"), Err_Success);
+        drawing.addDimension(drawing.addPlane(1, 5), drawing.addPlane(1, 6), {0, 1, 0})
+            ->setSegParamId(drawing.evaluator, 0, louvres);
+    });
+    change([&] { EXPECT_EQ(curtain->setMemberTypeId(AUTO_PANEL_WALL, type->getId()), Err_Success); });
+    doc.getFailures()->clearShown();
+    change([&] { addLine(front, GridDirection::Level, 1); });
+    std::string told;
+    for (const ShownFailure& failure : doc.getFailures()->getShown())
+        told += std::string(failure.text.c_str()) + "\n";
+    EXPECT_NE(told.find("not allowed: Louvres"), std::string::npos) << told;
+}
+
 TEST_F(CurtainWallTest, OpenVentsHangFromTheTopOfTheirCell) {
     const FamilySymbol* vent = loadDrawnFamily(&doc, "Vent", OST_GenericModel, [](ADocument* drawn) {
         constexpr double opened = std::numbers::pi / 6;
