@@ -8,14 +8,16 @@
 #include "RandomFamily.h"
 #include "Subjects.h"
 #include "TovelDB/Document/ElementType.h"
+#include "TovelDB/Families/ConfirmFamilyReload.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Files/DocumentFile.h"
+#include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/FamilyTypeTable.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Views/StyleSettings.h"
 
 #include <algorithm>
-#include <memory>
+#include <fstream>
 
 namespace {
 
@@ -162,7 +164,32 @@ Findings lookAtComponents(const Site& site) {
     return found;
 }
 
-void placeInBuilding(Site& site, const XYZ& point) {
+// A catalogue with all values that differ from type to type.
+void writeCatalog(const RandomFamily& family, const State& state, const AString& path) {
+    std::ofstream catalog(path.c_str());
+    const auto writeRow = [&](const std::string& name, const auto& writeCell) {
+        catalog << name;
+        for (size_t i = 0; i < family.parameters.size(); ++i)
+            if (const Parameter& parameter = family.parameters[i];
+                !parameter.formula && !parameter.isOfInstance && parameter.kind != Parameter::Choice)
+                catalog << "," << writeCell(parameter, static_cast<int>(i));
+        catalog << "\n";
+    };
+    writeRow("Name", [](const Parameter& parameter, int) {
+        return parameter.name + (parameter.kind == Parameter::Length  ? " [length mm]"
+                                 : parameter.kind == Parameter::Angle ? " [angle °]"
+                                                                      : "");
+    });
+    for (const auto& [name, values] : state.types)
+        writeRow(name, [&](const Parameter& parameter, int index) {
+            const double value = values[index] * (parameter.kind == Parameter::Length ? 304.8 : 1);
+            return std::string(parameter.kind == Parameter::Switch ? value ? "Yes" : "No"
+                                                                   : AString::format("%.10g", value).c_str());
+        });
+}
+
+// The path of the catalogue may be empty.
+void placeInBuilding(Site& site, const XYZ& point, const AString& catalog) {
     site.expect(DocumentFile::saveAs(site.doc.get(), site.pathOf("Random")), "saveAs");
     site.doc.reset(new ADocument);
     site.ids.clear();
@@ -171,7 +198,8 @@ void placeInBuilding(Site& site, const XYZ& point) {
         initStyleSettings(site.doc.get(), UnitSystem::Metric);
         drawing.addLevel(0);
     });
-    site.expect(drawing.load(site.pathOf("Random")), "load");
+    const AString path = site.pathOf("Random");
+    site.expect(catalog.isEmpty() ? drawing.load(path) : drawing.loadWithCatalog(path, catalog), "load");
     site.change([&] { site.note("component", drawing.place(drawing.findType("Random", kFirstType), point)); });
 }
 
@@ -185,6 +213,19 @@ Err setValues(const RandomFamily& family, Drawing* drawing, Element* element, co
             return err;
     }
     return Err_Success;
+}
+// For another type of the drawn family. None if some construction couldn't exist with them.
+std::map<int, double> rollTypeValues(RandomFamily* family, bool hasChoices) {
+    std::map<int, double> values = family->rollValues();
+    std::erase_if(values, [&](const auto& value) {
+        const Parameter& parameter = family->parameters[value.first];
+        return parameter.isOfInstance || (!hasChoices && parameter.kind == Parameter::Choice);
+    });
+    Values all = family->drawn;
+    setValues(*family, &all, values);
+    const bool fits = std::ranges::all_of(family->constructions,
+                                          [&](const Construction& construction) { return construction.fits(all); });
+    return fits ? values : std::map<int, double>();
 }
 Story<State>::Change changeType(const RandomFamily& family, const std::string& name, std::map<int, double> values) {
     std::erase_if(values, [&](const auto& value) { return family.parameters[value.first].isOfInstance; });
@@ -231,6 +272,44 @@ Story<State>::Change exchangeType(const std::string& name, const std::string& ty
             [=](Site& site, const State&) {
                 const ElementId typeId = Drawing(site.doc.get()).findType("Random", type.c_str())->getId();
                 return site.get(name)->changeTypeIdInternal(typeId, nullptr, false);
+            }};
+}
+// Loads a version of the family with one more parameter and plane, and other values of the first type.
+Story<State>::Change loadNewVersion(const RandomFamily& family, int number, const std::map<int, double>& values,
+                                    const std::map<std::string, Values>& typesInFile, bool overwritesValues) {
+    return {"load again, " + (overwritesValues ? "First has " + say(family, values) : "types keep their values"),
+            [=, &family](State* state) {
+                if (!overwritesValues)
+                    return true;
+                state->types = typesInFile;
+                setValues(family, &state->types[kFirstType], values);
+                return true;
+            },
+            [=, &family](Site& site, const State&) {
+                const Owner<ADocument> version = DocumentFile::open(site.pathOf("Random")).document;
+                Drawing author(version.get());
+                FamilyBase* edited = version->getOwnerFamilyBase();
+                site.change(
+                    [&] {
+                        const ElementId size = author.addParameter("Extra", 1);
+                        author.addDimension(author.addPlane(0, 100), author.addPlane(0, 101), {1, 0, 0})
+                            ->setSegParamId(author.evaluator, 0, size);
+                        int first = -1;
+                        edited->getFamilyTypeTable()->exists(kFirstType, &first);
+                        site.expect(edited->setCurrentType(first), "setCurrentType");
+                        kvo::Map<ElementId, ParamStorage> stored;
+                        for (const auto& [parameter, value] : values)
+                            stored[edited->getDefaultParams()->lookup_(version.get(),
+                                                                       family.parameters[parameter].name.c_str())] =
+                                family.parameters[parameter].store(value, *version, edited);
+                        site.expect(edited->setValues(stored), "setValues");
+                    },
+                    version.get());
+                const std::string folder = "version " + std::to_string(number);
+                std::filesystem::create_directory(site.pathOf(folder).c_str());
+                site.expect(DocumentFile::saveAs(version.get(), site.pathOf(folder + "/Random")), "saveAs");
+                setFamilyReloadAnswer({true, overwritesValues, false});
+                return Drawing(site.doc.get()).load(site.pathOf(folder + "/Random"));
             }};
 }
 // Moves the component, or a copy of it.
@@ -283,25 +362,32 @@ Outcome tryLoadedFamilies(int seed) {
     const XYZ point(20 + dice.roll(9), 30 + dice.roll(9), 0);
     story.start.components["component"] = {kFirstType, Trf::translation(point - family.origin)};
 
-    std::map<int, double> values = family.rollValues();  // of the second type
-    std::erase_if(values, [&](const auto& value) { return family.parameters[value.first].isOfInstance; });
-    Values second = story.start.types[kFirstType];
+    const bool hasCatalog = dice.roll(3) == 0;
+    const std::map<int, double> values = rollTypeValues(&family, !hasCatalog);
+    Values& second = story.start.types[kSecondType] = story.start.types[kFirstType];
     setValues(family, &second, values);
-    if (!std::ranges::all_of(family.constructions, [&](const auto& construction) { return construction.fits(second); }))
-        values.clear(), second = story.start.types[kFirstType];
-    story.start.types[kSecondType] = second;
     story.finish = [&, values, point](Site& site) {
-        Sheet sheet(site);
-        site.expect(sheet.addType(kFirstType), "addType");
-        site.expect(sheet.addType(kSecondType, family.store(sheet, values)), "addType");
-        placeInBuilding(site, point);
+        AString catalog;
+        if (hasCatalog) {
+            catalog = site.pathOf("Types");
+            writeCatalog(family, story.start, catalog);
+        } else {
+            Sheet sheet(site);
+            site.expect(sheet.addType(kFirstType), "addType");
+            site.expect(sheet.addType(kSecondType, family.store(sheet, values)), "addType");
+        }
+        placeInBuilding(site, point, catalog);
     };
 
     const std::array types{kFirstType, kSecondType};
     std::vector<std::string> components{"component"};
     for (int i = 0; i < 8; ++i) {
-        const int what = dice.roll(8);
-        if (what < 3) {
+        const int what = dice.roll(9);
+        if (what == 8) {
+            if (!hasCatalog)
+                story.changes.push_back(
+                    loadNewVersion(family, i, rollTypeValues(&family, true), story.start.types, dice.flip()));
+        } else if (what < 3) {
             story.changes.push_back(changeType(family, dice.pick(types), family.rollValues()));
         } else if (what < 5) {
             story.changes.push_back(changeComponent(family, dice.pick(components), family.rollValues()));

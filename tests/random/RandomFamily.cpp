@@ -58,9 +58,13 @@ RandomFamily::RandomFamily(int seed) : dice(seed) {
         if (dice.roll(4) == 0)
             moveOrigin(axis);
     static constexpr void (RandomFamily::*kConstructions[])() = {
-        &RandomFamily::addBox,         &RandomFamily::addBlend,        &RandomFamily::addSweep,  &RandomFamily::addText,
-        &RandomFamily::addOutletOnBox, &RandomFamily::addOutletOnPart, &RandomFamily::addNozzle, &RandomFamily::addLeaf,
-        &RandomFamily::addPartOnLeaf,  &RandomFamily::addSlat,         &RandomFamily::addPart,   &RandomFamily::addRow,
+        &RandomFamily::addBox,          &RandomFamily::addPerforatedBoard,
+        &RandomFamily::addBlend,        &RandomFamily::addSweep,
+        &RandomFamily::addText,         &RandomFamily::addOutletOnBox,
+        &RandomFamily::addOutletOnPart, &RandomFamily::addNozzle,
+        &RandomFamily::addLeaf,         &RandomFamily::addPartOnLeaf,
+        &RandomFamily::addSlat,         &RandomFamily::addPart,
+        &RandomFamily::addChosenCube,   &RandomFamily::addRow,
         &RandomFamily::addRing,
     };
     for (int i = 0; i < 8; ++i)

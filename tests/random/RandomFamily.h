@@ -97,7 +97,9 @@ private:
         // The low and high corners, `margin` inside the planes. Their position along the axis is `height`.
         std::array<XYZ, 2> getCorners(const Values& values, double height = 0, double margin = 0) const;
         bool hasRoom(const Values& values, double margin = 0) const;
-        VarSketch* draw(Sheet& sheet, const PlaneAt& base, const Values& drawn, double margin, bool isLocked) const;
+        VarSketch* draw(Sheet& sheet, const PlaneAt& base, const Values& drawn, double margin = 0,
+                        const Trf& moved = Trf()) const;
+        void lock(Sheet& sheet, const VarSketch* sketch) const;
     };
     struct Box {
         int piece;
@@ -139,6 +141,7 @@ private:
     int add(Construction construction);
     int getNextPiece() const { return static_cast<int>(constructions.size()); }
     static std::string nameOf(int piece) { return "piece " + std::to_string(piece); }
+    void addRepeatable(Construction construction) { m_repeatable.push_back({add(std::move(construction))}); }
 
     // ---- RandomFamily_Planes.cpp
     PlaneAt notePlane(int axis, const Formula& at);
@@ -153,13 +156,13 @@ private:
     // ---- RandomFamily_Forms.cpp
     std::optional<Rectangle> rollRectangle(int axis);
     void addBox();
+    void addPerforatedBoard();
     void addBlend();
     void addSweep();
     void addText();
 
     // ---- RandomFamily_Outlets.cpp
-    void addOutlet(const std::string& where, const std::set<int>& needs,
-                   std::function<Outlet(const Values&)> getOutlet);
+    void addOutlet(const std::string& where, int carrier, std::function<Outlet(const Values&)> getOutlet);
     void addOutletOnBox();
     void addOutletOnPart();
     void addNozzle();
@@ -185,5 +188,5 @@ private:
     std::vector<Box> m_boxes;
     std::vector<Leaf> m_leaves;
     std::vector<Part> m_parts;
-    std::set<int> m_repeatable;
+    std::vector<std::set<int>> m_repeatable;  // pieces that can be repeated together
 };

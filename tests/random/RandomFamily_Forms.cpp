@@ -2,6 +2,7 @@
 #include "RandomFamily.h"
 
 #include "Formex/CurveLoop.h"
+#include "Formex/Plane.h"
 #include "Kernova/Forms/BlendElem.h"
 #include "Kernova/Forms/BlockLetters.h"
 #include "Kernova/Forms/ExtrusionElem.h"
@@ -9,8 +10,10 @@
 #include "Kernova/Forms/SweepElem.h"
 #include "Kernova/Forms/Text3dElem.h"
 #include "Pictal/GLine.h"
+#include "Replico/BaseArray.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/FormParamIds.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 
 namespace {
 
@@ -43,22 +46,25 @@ bool RandomFamily::Rectangle::hasRoom(const Values& values, double margin) const
 }
 
 VarSketch* RandomFamily::Rectangle::draw(Sheet& sheet, const PlaneAt& base, const Values& drawn, double margin,
-                                         bool isLocked) const {
+                                         const Trf& moved) const {
     const auto [low, high] = getCorners(drawn, base.at(drawn), margin);
     XYZ right = low, left = low;
     right[u] = high[u];
     left[v] = high[v];
-    VarSketch* sketch = sheet.addSketch(sheet.addSketchPlane(sheet.get(base)), {low, right, high, left});
-    if (!sketch) {
+    std::vector<XYZ> corners{low, right, high, left};
+    for (XYZ& corner : corners)
+        corner = moved.mapPoint(corner);
+    VarSketch* sketch = sheet.addSketch(sheet.addSketchPlane(sheet.get(base)), corners);
+    if (!sketch)
         sheet.site.fail("no sketch");
-        return nullptr;
-    }
+    return sketch;
+}
+void RandomFamily::Rectangle::lock(Sheet& sheet, const VarSketch* sketch) const {
     constexpr int kLines[] = {3, 1, 0, 2};
-    for (int side = 0; isLocked && side < 4; ++side)
+    for (int side = 0; sketch && side < 4; ++side)
         if (!sheet.addDimension(sheet.get(sides[side]), sketch->getCurveElem(kLines[side]),
                                 vecGetBasis(side < 2 ? u : v), sketch, true))
             sheet.site.fail("no lock");
-    return sketch;
 }
 
 std::optional<RandomFamily::Rectangle> RandomFamily::rollRectangle(int axis) {
@@ -84,6 +90,10 @@ void RandomFamily::addBox() {
     const bool canBeHidden = !hasHole && dice.roll(5) == 0;
     const int size = pickParameter(Parameter::Length);
     const auto [base, top] = *ends;
+    Trf mirror;
+    const bool isMirrored = isLocked && dice.roll(4) == 0;
+    if (isMirrored)
+        mirror.setMirrorTrf({}, vecGetBasis(outline->u));
     const double growth = getGrowth(axis);
     const Formula heads[] = {base.at + growth * 0.5, base.at + growth * valueOf(size), top.at, base.at + valueOf(size)};
     const Formula head = heads[end];
@@ -101,10 +111,15 @@ void RandomFamily::addBox() {
     box.needs = outline->getNeeds();
     box.needs.insert({base.piece, top.piece});
     box.draw = [=, drawn = drawn, outline = *outline](Sheet& sheet) {
-        VarSketch* sketch = outline.draw(sheet, base, drawn, 0, isLocked);
+        VarSketch* sketch = outline.draw(sheet, base, drawn, 0, mirror);
         auto* form = sketch ? ExtrusionElem::create(sheet.paper, sketch, 0, depth) : nullptr;
         if (!form)
             return sheet.site.fail("no form");
+        if (isMirrored)  // to where it belongs
+            sheet.site.expect(mirrorElements(sheet.paper, {form->getId()}, Plane(vecGetBasis(outline.u), {})),
+                              "mirror");
+        if (isLocked)
+            outline.lock(sheet, sketch);
         sheet.site.note(nameOf(piece), form);
         const GeomRef face(form->getId(), form->getEndFaceId(1));
         if (end == Bound)
@@ -117,12 +132,15 @@ void RandomFamily::addBox() {
             sheet.bind(form, IS_VISIBLE_PARAM, Shown);
         if (!hasHole)
             return;
-        VarSketch* inner = outline.draw(sheet, base, drawn, kMargin, true);
+        VarSketch* inner = outline.draw(sheet, base, drawn, kMargin);
+        outline.lock(sheet, inner);
         auto* hole = ExtrusionElem::create(sheet.paper, inner, isHoleBound ? 0 : -50, isHoleBound ? depth : 50, true);
         if (isHoleBound)
             sheet.bind(hole, hole->getEndParamId(1), size);
-        if (!GeomCombination::create(sheet.paper, {form->getId(), hole->getId()}))
-            sheet.site.fail("not combined");
+        const auto* whole = GeomCombination::create(sheet.paper, {form->getId(), hole->getId()});
+        if (!whole)
+            return sheet.site.fail("not combined");
+        sheet.site.note(nameOf(piece), whole);
     };
     box.expect = [=, outline = *outline](const Values& values) {
         if (canBeHidden && values.isLoaded && !values[Shown])
@@ -141,11 +159,69 @@ void RandomFamily::addBox() {
         return outline.hasRoom(values, hasHole ? kMargin : 0) &&
                (end != Locked || top.at(values) - base.at(values) > 0.2);
     };
-    add(box);
-    if (!hasHole && !canBeHidden) {
+    addRepeatable(box);
+    if (!hasHole && !canBeHidden)
         m_boxes.push_back({piece, *outline, base.at, head});
-        m_repeatable.insert(piece);
-    }
+}
+
+// A row of small holes, which a parameter can close.
+void RandomFamily::addPerforatedBoard() {
+    constexpr double kHole = 0.2, kStep = 0.3;
+    const int axis = dice.roll(3);
+    const auto outline = rollRectangle(axis);
+    if (!outline)
+        return;
+    const PlaneAt base = pickPlane(axis);
+    const bool canBeClosed = dice.flip();
+    const int u = outline->u, v = outline->v;
+    const XYZ across = kHole * vecGetBasis(u), up = kHole * vecGetBasis(v), way = kStep * vecGetBasis(u);
+    const XYZ depth = 0.5 * getGrowth(axis) * vecGetBasis(axis);
+    const auto getCorners = [=, outline = *outline](const Values& values) {
+        return outline.getCorners(values, base.at(values));
+    };
+    Construction board;
+    board.name =
+        "perforated board " + outline->getName() + " from " + base.name + (canBeClosed ? ", open if Shown" : "");
+    board.needs = outline->getNeeds();
+    board.needs.insert(base.piece);
+    board.fits = [=, outline = *outline](const Values& values) {
+        const auto [low, high] = outline.getCorners(values);
+        return high[u] - low[u] > kMargin + values[Number] * kStep && high[v] - low[v] > kMargin + kHole + 0.1;
+    };
+    if (!board.fits(drawn))
+        return;
+    board.draw = [=, drawn = drawn, outline = *outline](Sheet& sheet) {
+        VarSketch* edge = outline.draw(sheet, base, drawn);
+        outline.lock(sheet, edge);
+        const XYZ corner = getCorners(drawn)[0] + kMargin * (vecGetBasis(u) + vecGetBasis(v));
+        VarSketch* inner = sheet.addSketch(sheet.addSketchPlane(sheet.get(base)),
+                                           {corner, corner + across, corner + across + up, corner + up});
+        for (int line = 0; line < 4; ++line)
+            sheet.addDimension(sheet.get(outline.sides[line % 2 ? 0 : 2]), inner->getCurveElem(line),
+                               vecGetBasis(line % 2 ? u : v), inner, true);
+        auto* form = ExtrusionElem::create(sheet.paper, edge, 0, 0.5);
+        auto* hole = ExtrusionElem::create(sheet.paper, inner, -50, 50, true);
+        if (!GeomCombination::create(sheet.paper, {form->getId(), hole->getId()}))
+            return sheet.site.fail("not combined");
+        BaseArray* row =
+            BaseArray::create(sheet.paper, {hole->getId()}, Trf::translation(way), static_cast<int>(drawn[Number]));
+        if (!row)
+            return sheet.site.fail("no row");
+        row->setCountParam(sheet.getParameter(Number));
+        if (canBeClosed)
+            sheet.bind(hole, IS_VISIBLE_PARAM, Shown);
+    };
+    board.expect = [=](const Values& values) {
+        const auto [low, high] = getCorners(values);
+        Corners corners = makeBox(low, high + depth);
+        const XYZ first = low + kMargin * (vecGetBasis(u) + vecGetBasis(v));
+        const bool isClosed = canBeClosed && !values[Shown];  // also in the family itself
+        for (int i = 0; i < (isClosed ? 0 : values[Number]); ++i)
+            for (const XYZ& corner : makeBlock(first + i * way, across, up, depth))
+                corners.push_back(corner);
+        return Shape{{corners}, {}};
+    };
+    add(board);
 }
 
 void RandomFamily::addBlend() {
@@ -166,7 +242,9 @@ void RandomFamily::addBlend() {
     blend.needs.merge(to->getNeeds());
     blend.needs.insert(base.piece);
     blend.draw = [=, drawn = drawn, from = *from, to = *to](Sheet& sheet) {
-        VarSketch *first = from.draw(sheet, base, drawn, 0, true), *second = to.draw(sheet, base, drawn, 0, true);
+        VarSketch *first = from.draw(sheet, base, drawn), *second = to.draw(sheet, base, drawn);
+        from.lock(sheet, first);
+        to.lock(sheet, second);
         auto* form = first && second ? BlendElem::create(sheet.paper, first, second, 0, depth(drawn)) : nullptr;
         if (!form)
             return sheet.site.fail("no blend");
@@ -185,7 +263,7 @@ void RandomFamily::addBlend() {
         return Shape{{corners}, {}};
     };
     blend.fits = [from = *from, to = *to](const Values& values) { return from.hasRoom(values) && to.hasRoom(values); };
-    m_repeatable.insert(add(blend));
+    addRepeatable(blend);
 }
 
 // A square bar along one or two sides of a rectangle.
@@ -241,7 +319,7 @@ void RandomFamily::addSweep() {
         const auto [start, corner, end] = getPath(values);
         return corner.x - start.x > 0.3 && (!hasCorner || end.y - corner.y > 0.3);
     };
-    m_repeatable.insert(add(sweep));
+    addRepeatable(sweep);
 }
 
 // Raised lettering. Within its plane, it stays where it is.
@@ -286,5 +364,5 @@ void RandomFamily::addText() {
                 corner.x = width - corner.x;
         return Shape{{moved(corners, getPlace(values))}, {}};
     };
-    m_repeatable.insert(add(text));
+    addRepeatable(text);
 }

@@ -99,7 +99,7 @@ void RandomFamily::addLeaf() {
                      {}};
     };
     construction.fits = [=](const Values& values) { return end.at(values) - start.at(values) > 0.2; };
-    m_repeatable.insert(add(construction));
+    addRepeatable(construction);
     if (how == ByLine)
         m_leaves.push_back(leaf);
 }
@@ -160,5 +160,5 @@ void RandomFamily::addSlat() {
         shape.add(getSlatShape(values[turn] * kDegree, isLengthBound ? values[length] : 1), place);
         return shape;
     };
-    m_repeatable.insert(add(slat));
+    addRepeatable(slat);
 }

@@ -17,8 +17,8 @@ bool isNear(const Corners& solid, const XYZ& point) {
 
 }  // namespace
 
-void RandomFamily::addOutlet(const std::string& where, const std::set<int>& needs,
-                             std::function<Outlet(const Values&)> getOutlet) {
+// The carrier can be repeated together with its connector.
+void RandomFamily::addOutlet(const std::string& where, int carrier, std::function<Outlet(const Values&)> getOutlet) {
     // Where several faces meet, a connector follows the smallest.
     const XYZ point = getOutlet(drawn).at;
     int numNear = 0;
@@ -30,11 +30,13 @@ void RandomFamily::addOutlet(const std::string& where, const std::set<int>& need
     const bool canBeHidden = dice.roll(4) == 0;
     Construction outlet;
     outlet.name = "connector on " + where + (canBeHidden ? ", if Shown" : "");
-    outlet.needs = needs;
-    outlet.draw = [=, drawn = getOutlet(drawn)](Sheet& sheet) {
+    outlet.needs = constructions[carrier].needs;
+    outlet.needs.insert(carrier);
+    outlet.draw = [=, piece = getNextPiece(), drawn = getOutlet(drawn)](Sheet& sheet) {
         auto* connector = ConnectorElem::create(sheet.paper, drawn.at, drawn.facing, ConnectorDomainType::Piping);
         if (!connector)
             return sheet.site.fail("no connector");
+        sheet.site.note(nameOf(piece), connector);
         if (canBeHidden)
             sheet.bind(connector, IS_VISIBLE_PARAM, Shown);
     };
@@ -42,7 +44,10 @@ void RandomFamily::addOutlet(const std::string& where, const std::set<int>& need
         const bool isHidden = canBeHidden && values.isLoaded && !values[Shown];
         return isHidden ? Shape() : Shape{{}, {getOutlet(values)}};
     };
-    add(outlet);
+    const int piece = add(outlet);
+    for (std::set<int>& pieces : m_repeatable)
+        if (pieces.contains(carrier))
+            pieces.insert(piece);
 }
 
 // On the end or a side of a box.
@@ -52,9 +57,7 @@ void RandomFamily::addOutletOnBox() {
     const Box box = dice.pick(m_boxes);
     const auto [axis, u, v, sides] = box.outline;
     const int faceAxis = std::array{axis, u, v}[dice.roll(3)];
-    std::set<int> needs = constructions[box.piece].needs;
-    needs.insert(box.piece);
-    addOutlet("box " + std::to_string(box.piece) + ", facing " + "xyz"[faceAxis], needs, [=](const Values& values) {
+    addOutlet("box " + std::to_string(box.piece) + ", facing " + "xyz"[faceAxis], box.piece, [=](const Values& values) {
         const auto [low, high] = box.outline.getCorners(values);
         const double base = box.base(values), end = box.end(values);
         Outlet outlet{0.5 * (low + high), vecGetBasis(faceAxis)};
@@ -65,7 +68,6 @@ void RandomFamily::addOutletOnBox() {
             outlet.facing = -1 * outlet.facing;
         return outlet;
     });
-    m_repeatable.erase(box.piece);
     std::erase_if(m_boxes, [&](const Box& other) { return other.piece == box.piece; });
 }
 
@@ -75,16 +77,14 @@ void RandomFamily::addOutletOnPart() {
         return;
     const Part part = dice.pick(m_parts);
     const int axis = dice.roll(3);
-    std::set<int> needs = constructions[part.piece].needs;
-    needs.insert(part.piece);
-    addOutlet("part " + std::to_string(part.piece) + ", facing its " + "xyz"[axis], needs, [=](const Values& values) {
-        const auto size = part.getSize(values);
-        XYZ middle(0, 0, size[2] / 2);
-        middle[axis] += size[axis] / 2;
-        const Trf place = part.getPlace(values);
-        return Outlet{place.mapPoint(middle), place.getVec(axis)};
-    });
-    m_repeatable.erase(part.piece);
+    addOutlet("part " + std::to_string(part.piece) + ", facing its " + "xyz"[axis], part.piece,
+              [=](const Values& values) {
+                  const auto size = part.getSize(values);
+                  XYZ middle(0, 0, size[2] / 2);
+                  middle[axis] += size[axis] / 2;
+                  const Trf place = part.getPlace(values);
+                  return Outlet{place.mapPoint(middle), place.getVec(axis)};
+              });
     std::erase_if(m_parts, [&](const Part& other) { return other.piece == part.piece; });
 }
 
@@ -119,10 +119,8 @@ void RandomFamily::addNozzle() {
         const XYZ middle = getMiddle(values);
         return Shape{{makeBox(middle - diagonal, middle + diagonal + growth)}, {}};
     };
-    add(nozzle);
-    std::set<int> needs = nozzle.needs;
-    needs.insert(piece);
-    addOutlet("nozzle " + std::to_string(piece), needs, [=](const Values& values) {
+    addRepeatable(nozzle);
+    addOutlet("nozzle " + std::to_string(piece), piece, [=](const Values& values) {
         return Outlet{getMiddle(values) + growth, 1 / kLength * growth};
     });
 }

@@ -131,7 +131,7 @@ void RandomFamily::addPart() {
     part.fits = [=](const Values& values) {
         return std::ranges::all_of(holds, [&](const Hold& hold) { return !hold.fits || hold.fits(values); });
     };
-    m_repeatable.insert(add(part));
+    addRepeatable(part);
     m_parts.push_back({piece, [=](const Values& values) { return getPlace(values, getSize(values)); }, getSize});
 }
 
@@ -152,5 +152,5 @@ void RandomFamily::addChosenCube() {
         const double size = kCubeSizes[static_cast<int>(values[Choice])];
         return Shape{{makeBox(point, point + XYZ(size, size, size))}, {}};
     };
-    m_repeatable.insert(add(cube));
+    addRepeatable(cube);
 }

@@ -11,15 +11,23 @@ void RandomFamily::repeat(const std::string& name, int number, ElementId propert
                           const std::function<Trf(const Values&)>& step) {
     if (m_repeatable.empty())
         return;
-    const int first = dice.pick(std::vector<int>(m_repeatable.begin(), m_repeatable.end()));
+    const size_t which = dice.roll(static_cast<int>(m_repeatable.size()));
+    const std::set<int> first = m_repeatable[which];
     const Formula count = number < 0 ? 3 : valueOf(number);
     Construction row;
-    row.name = name + " of piece " + std::to_string(first) + ", " + count.getText() + " members";
-    row.needs = constructions[first].needs;
-    row.needs.insert(first);
+    row.name = name + " " + count.getText() + " members, of";
+    std::vector<std::function<Shape(const Values&)>> shapes;
+    for (const int piece : first) {
+        row.name += " " + nameOf(piece);
+        row.needs.insert(piece);
+        row.needs.insert(constructions[piece].needs.begin(), constructions[piece].needs.end());
+        shapes.push_back(constructions[piece].expect);
+    }
     row.draw = [=, step = step(drawn), count = static_cast<int>(count(drawn))](Sheet& sheet) {
-        const Element* member = sheet.site.get(nameOf(first));
-        BaseArray* array = member ? BaseArray::create(sheet.paper, {member->getId()}, step, count) : nullptr;
+        Arr<ElementId> member;
+        for (const int piece : first)
+            member.push_back(sheet.site.ids[nameOf(piece)]);
+        BaseArray* array = BaseArray::create(sheet.paper, member, step, count);
         if (!array)
             return sheet.site.fail("no row");
         if (number >= 0)
@@ -27,19 +35,20 @@ void RandomFamily::repeat(const std::string& name, int number, ElementId propert
         if (distance >= 0)
             sheet.bind(array, property, distance);
     };
-    row.expect = [=, expect = constructions[first].expect](const Values& values) {
+    row.expect = [=](const Values& values) {
         Shape shape;
         Trf way;
         for (int i = 1; i < static_cast<int>(count(values)); ++i) {
             way = step(values) * way;
-            shape.add(expect(values), way);
+            for (const auto& getShape : shapes)
+                shape.add(getShape(values), way);
         }
         return shape;
     };
     add(row);
-    m_repeatable.erase(first);
-    std::erase_if(m_boxes, [&](const Box& box) { return box.piece == first; });
-    std::erase_if(m_parts, [&](const Part& part) { return part.piece == first; });
+    m_repeatable.erase(m_repeatable.begin() + which);
+    std::erase_if(m_boxes, [&](const Box& box) { return first.contains(box.piece); });
+    std::erase_if(m_parts, [&](const Part& part) { return first.contains(part.piece); });
 }
 
 void RandomFamily::addRow() {
