@@ -188,9 +188,10 @@ Column Catalog::readColumn(int index, bool silent) const {
     }
     const ParamDef* definition = getParamDef(m_host, column.m_paramId);
     const auto* number = asKindOf<const ParamDefValue>(definition);
+    const FormulaUnits own = getFormulaUnitsOfUnitType(number ? number->getUnitType() : UnitType::Number),
+                       given = getFormulaUnitsOfUnitType(unitType);
     const bool isOtherUnit =
-        !column.m_unit.isEmpty() && number &&
-        !getFormulaUnitsOfUnitType(number->getUnitType()).isSameDimension(getFormulaUnitsOfUnitType(unitType));
+        !column.m_unit.isEmpty() && number && !(own.isSameDimension(given) && own.m_isAngle == given.m_isAngle);
     if (!isReadable || isOtherUnit) {  // for example, 900 mm must not be read as 900 ft
         post(FamilyLoadFailures::UnreadableColumn, header);
         return column;

@@ -83,7 +83,8 @@ TEST_F(TypeCatalogTest, CatalogTypesHaveTheSizesOfTheirRows) {
 // These parameters have units of their own in the document.
 TEST_F(TypeCatalogTest, CatalogsCanContainPipeSizesAndAirFlows) {
     desk.change([&] {
-        for (const auto& [name, unit] : {std::pair("DN", UnitType::PipeSize), {"Air", UnitType::AirFlow}}) {
+        for (const auto& [name, unit] :
+             {std::pair("DN", UnitType::PipeSize), {"Air", UnitType::AirFlow}, {"Factor", UnitType::Number}}) {
             Owner<ParamDef> definition(new ParamDefValue(ElementId(), unit));
             definition->setName_(name);
             desk.family->createParam(std::move(definition), ParamStorage(1.0));
@@ -93,6 +94,8 @@ TEST_F(TypeCatalogTest, CatalogsCanContainPipeSizesAndAirFlows) {
     EXPECT_EQ(takeMessages(), "");
     EXPECT_NEAR(read(findType("Desk:A"), "DN"), 50 * kMm, 1e-9);
     EXPECT_NEAR(read(findType("Desk:A"), "Air"), std::pow(100 * kMm, 3) * 100, 1e-9);
+    loadWith(",Factor [angle deg]\nB,45\n", desk);
+    EXPECT_NE(takeMessages().find("\"Factor [angle deg]\""), std::string::npos);
 }
 
 TEST_F(TypeCatalogTest, DrawingLoadsAFamilyWithItsCatalog) {
