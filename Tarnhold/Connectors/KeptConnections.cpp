@@ -41,12 +41,9 @@ public:
             const Trf& place = other.getConnectorTrf();
             const double distance = vecDist(place.getOrigin(), before.getOrigin());
             const bool isSameSide = vecsAreParallel(place.getZ(), before.getZ()) == 1,
-                       isSameIndex = otherIndex == index,
-                       isFit = rule == Rule::SameIndex
-                                   ? isSameIndex && (isSameSide || m_change == KeptConnections::Change::NewVersion)
-                                   : isSameSide && (rule == Rule::SameSide || distance <= kVecTolerance);
-            if (!isFit || m_taken.contains(otherIndex) || !isEndOf(connector.getDomainType(), otherIndex) ||
-                (distance >= least && !isSameIndex))
+                       isSameIndex = otherIndex == index;
+            if (!isAllowed(rule, isSameSide, isSameIndex, distance) || m_taken.contains(otherIndex) ||
+                !isEndOf(connector.getDomainType(), otherIndex) || (distance >= least && !isSameIndex))
                 continue;
             best = otherIndex;
             least = isSameIndex ? -1.0 : distance;
@@ -60,6 +57,17 @@ public:
     bool isTaken(int index) const { return m_taken.contains(index); }
 
 private:
+    bool isAllowed(Rule rule, bool isSameSide, bool isSameIndex, double distance) const {
+        switch (rule) {
+            case Rule::SamePlace:
+                return isSameSide && distance <= kVecTolerance;
+            case Rule::SameIndex:
+                return isSameIndex && (isSameSide || m_change == KeptConnections::Change::NewVersion);
+            case Rule::SameSide:
+                return isSameSide;
+        }
+        return false;
+    }
     // Copies in an array have the data of their original.
     bool isEndOf(int domain, int index) const {
         return std::ranges::any_of(m_cells, [&](const ConnectorDataCell* cell) {

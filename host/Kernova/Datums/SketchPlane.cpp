@@ -65,6 +65,7 @@ A_FIELDS(FollowedFaceCell, 1, A_F(m_box))
 
 namespace {
 
+// The component whose face the plane follows; null for all other references.
 const Instance* findFollowed(const ADocument& doc, const GeomRef& ref) {
     const auto* instance = doc.getElementAs<Instance>(ref.getElementId());
     DLLAccess_Tarnhold* families = DLLAccess_Tarnhold::getInstance();
@@ -72,7 +73,7 @@ const Instance* findFollowed(const ADocument& doc, const GeomRef& ref) {
     return isFitted ? nullptr : instance;
 }
 
-// Empty for all other planes.
+// Empty if there is no such component.
 Outline findFaceBox(const ADocument* doc, const PlaneRef& plane, const Trf& frame) {
     const GeomRef* ref = doc ? plane.getDefiningGeomRef() : nullptr;
     const Instance* instance = ref ? findFollowed(*doc, *ref) : nullptr;
