@@ -32,20 +32,29 @@ std::string Motion::getName() const {
                             : AString::format("mirrored at (%g %g), normal at %d°", point.x, point.y, degrees).c_str();
 }
 
+Motion Motion::within(const Trf& face) const {
+    Motion motion = *this;
+    motion.point = 0.25 * point;
+    motion.frame = face;
+    return motion;
+}
+
 Trf Motion::getTransform() const {
     Trf trf = Trf::translation(point);
     if (kind == Turned)
         trf.setToRotationAtPoint(point, {0, 0, 1}, angle);
     else if (kind == Mirrored)
         trf.setMirrorTrf(point, directionAt(angle));
-    return trf;
+    return frame * trf * frame.invert();
 }
 
 Err Motion::apply(ADocument* doc, const std::vector<ElementId>& ids) const {
     const kvo::Set<ElementId> all(ids.begin(), ids.end());
+    const XYZ at = frame.mapPoint(point);
+    const double turn = frame.det() < 0 ? -angle : angle;
     return kind == Moved    ? transformElements(doc, all, getTransform())
-           : kind == Turned ? rotateElements(doc, all, GLine(point, point + XYZ(0, 0, 1)), angle)
-                            : mirrorElements(doc, all, Plane(directionAt(angle), point));
+           : kind == Turned ? rotateElements(doc, all, GLine(at, at + frame.getZ()), turn)
+                            : mirrorElements(doc, all, Plane(frame.mapVector(directionAt(angle)), at));
 }
 
 std::vector<ElementId> Motion::applyToCopies(ADocument* doc, const std::vector<ElementId>& ids) const {

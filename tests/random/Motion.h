@@ -1,4 +1,4 @@
-// A random way to move elements of a building, and its transform.
+// A random way to move elements in plan or within a face, and its transform.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -14,9 +14,11 @@ class Dice;
 struct Motion {
     enum Kind { Moved, Turned, Mirrored } kind = Moved;
     XYZ point;         // the vector of a move; a point on the axis or the plane of others
-    double angle = 0;  // of a turn about an upright axis, or of an upright mirror plane's normal
+    double angle = 0;  // of a turn about the Z axis, or of the normal of a mirror plane along it
+    Trf frame;         // whose axes and origin all of this refers to, such as that of a face
 
     static Motion roll(Dice* dice);
+    Motion within(const Trf& face) const;  // about a quarter as far
     std::string getName() const;
     Trf getTransform() const;
     Err apply(ADocument* doc, const std::vector<ElementId>& ids) const;

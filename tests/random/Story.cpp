@@ -104,7 +104,8 @@ void reduce(Plan* plan, const std::vector<std::set<int>>& needs, const std::func
             for (size_t other = piece; other < needs.size(); ++other)  // pieces only need earlier ones
                 if (std::ranges::any_of(needs[other], [&](int needed) { return !less.pieces.contains(needed); }))
                     less.pieces.erase(static_cast<int>(other));
-            again |= tryLess(less);
+            if (!less.pieces.empty())
+                again |= tryLess(less);
         }
         for (Plan::Step& step : plan->steps)
             if (step.kind == Plan::ApplyWithNext) {

@@ -1,10 +1,18 @@
 #include "Subjects.h"
 
+// Each tries three kinds of stories in turn.
+static Outcome tryMembers(int seed) {
+    return seed % 3 == 0 ? tryFrames(seed) : seed % 3 == 1 ? tryColumns(seed) : tryBeams(seed);
+}
+static Outcome tryPanels(int seed) {
+    return seed % 3 == 0 ? tryTiledPanels(seed) : seed % 3 == 1 ? tryCurtainPanels(seed) : tryPointPanels(seed);
+}
+
 const std::vector<Subject>& getSubjects() {
     static const std::vector<Subject> all{
-        {"furniture", tryFurniture, 5},
-        {"families", tryFamilies, 5},
-        {"loadedFamilies", tryLoadedFamilies, 5},
+        {"faces", tryFaces, 5},       {"furniture", tryFurniture, 5},
+        {"families", tryFamilies, 5}, {"loadedFamilies", tryLoadedFamilies, 5},
+        {"members", tryMembers, 6},   {"panels", tryPanels, 6},
     };
     return all;
 }

@@ -4,9 +4,16 @@
 
 #include "Story.h"
 
+Outcome tryBeams(int seed);
+Outcome tryColumns(int seed);
+Outcome tryFaces(int seed);
+Outcome tryFrames(int seed);
 Outcome tryFurniture(int seed);
 Outcome tryFamilies(int seed);
 Outcome tryLoadedFamilies(int seed);
+Outcome tryCurtainPanels(int seed);
+Outcome tryPointPanels(int seed);
+Outcome tryTiledPanels(int seed);
 
 struct Subject {
     const char* name;

@@ -1,0 +1,134 @@
+// Changes that are the same for all components. The State of a trial describes them by name, in a map `components`.
+//
+// Each is a struct derived from Repeated, with a function `bool transform(const Motion&)` that returns whether it can
+// be there. `getFrame` is the frame that its motions refer to, such as that of its face.
+#pragma once
+
+#include "Motion.h"
+#include "Story.h"
+
+class Element;
+class ElementType;
+
+using Names = std::vector<std::string>;
+
+// A component that was repeated in a row or as a group. All copies follow it.
+struct Repeated {
+    std::vector<Motion> copies;  // from the component to each of them
+    bool isRow = false;
+};
+
+// The levels are called "level 0" and so on.
+void drawLevels(Site& site, const std::vector<double>& heights);
+Err raiseLevel(const Site& site, int level, double height);
+
+// The solids of all components whose names begin like this, with their copies.
+Findings findComponents(const Site& site, const std::string& beginning);
+Err repeatComponent(Site& site, const std::string& name, const Motion& step, int numCopies, bool isRow);
+// Changes a component. If it is in a group, the group is modified.
+Err edit(const Site& site, const std::string& name, const std::function<Err()>& work);
+
+// A number or an integer, whichever the parameter holds.
+Err setNumber(Element* element, ElementId param, double value);
+// A parameter of the family.
+Err setNamedValue(const Site& site, Element* typeOrComponent, const char* param, double value);
+Err changeType(Element* component, const ElementType* type);
+
+// Changes one component. It is left out if the component doesn't exist, or if `advance` returns false.
+template <class State, class Advance, class Apply>
+typename Story<State>::Change changeComponent(const std::string& name, const std::string& what, Advance advance,
+                                              Apply apply) {
+    return {name + ": " + what,
+            [=](State* state) {
+                const auto component = state->components.find(name);
+                return component != state->components.end() && advance(*state, &component->second);
+            },
+            [=](Site& site, const State& before) { return edit(site, name, [&] { return apply(site, before); }); }};
+}
+
+// Moves, turns or mirrors a component or a copy of it.
+template <class State, class GetFrame>
+typename Story<State>::Change rollMotion(Dice* dice, const std::string& name, const std::string& copy,
+                                         GetFrame getFrame) {
+    const Motion motion = Motion::roll(dice);
+    const std::string moved = dice->flip() ? name : copy;
+    const auto find = [=](const State& state) { return motion.within(getFrame(state, state.components.at(name))); };
+    return changeComponent<State>(
+        name, (moved == name ? "" : "copy ") + motion.getName(),
+        [=](State& state, auto* original) {
+            auto component = *original;
+            if (!component.copies.empty() && (moved != name || (component.isRow && motion.kind != Motion::Moved)))
+                return false;
+            const bool isPossible = component.transform(find(state));
+            state.components[moved] = component;
+            return isPossible;
+        },
+        [=](Site& site, const State& before) {
+            if (moved == name)
+                return find(before).apply(site.doc.get(), {site.ids[name]});
+            const auto copies = find(before).applyToCopies(site.doc.get(), {site.ids[name]});
+            if (copies.empty())
+                return Err_NotApplicable;
+            site.ids[moved] = copies[0];
+            return Err_Success;
+        });
+}
+
+// Repeats a component in a row, or places it again as a group.
+template <class State, class GetFrame>
+typename Story<State>::Change rollRepetition(Dice* dice, const std::string& name, GetFrame getFrame) {
+    const bool isRow = dice->flip();
+    const int numCopies = isRow ? 1 + dice->roll(3) : 1;
+    Motion step = Motion::roll(dice);
+    if (isRow)
+        step.kind = Motion::Moved;
+    return changeComponent<State>(
+        name, std::string(isRow ? "repeated " : "as a group ") + step.getName(),
+        [=](State& state, auto* component) {
+            const XYZ normal = getFrame(state, *component).getZ();
+            if (!component->copies.empty() || (step.kind != Motion::Moved && !vecsAreParallel(normal, {0, 0, 1})))
+                return false;  // groups stay upright
+            component->isRow = isRow;
+            bool isPossible = true;
+            for (int i = 1; i <= numCopies; ++i) {
+                Motion way = step;
+                way.point = isRow ? i * step.point : step.point;
+                component->copies.push_back(way);
+                auto copy = *component;
+                isPossible &= copy.transform(way.within(getFrame(state, copy)));
+            }
+            return isPossible;
+        },
+        [=](Site& site, const State& before) {
+            return repeatComponent(site, name, step.within(getFrame(before, before.components.at(name))), numCopies,
+                                   isRow);
+        });
+}
+
+// What `component` and its copies consist of, according to `getSolid`.
+template <class State, class Component, class GetFrame, class GetSolid>
+std::vector<Corners> expectSolids(const State& state, const Component& component, GetFrame getFrame,
+                                  GetSolid getSolid) {
+    std::vector<Corners> solids{getSolid(component)};
+    for (const Motion& way : component.copies) {
+        Component copy = component;
+        copy.transform(way.within(getFrame(state, component)));
+        solids.push_back(getSolid(copy));
+    }
+    return solids;
+}
+
+// Whether members neither join nor overlap, because their lines keep their distance in plan. Members have `ends`.
+bool areLinesApart(const std::vector<std::pair<XYZ, XYZ>>& lines);
+template <class State>
+bool areMembersApart(const State& state) {
+    std::vector<std::pair<XYZ, XYZ>> lines;
+    for (const auto& [name, member] : state.components) {
+        lines.emplace_back(member.ends[0], member.ends[1]);
+        for (const Motion& way : member.copies) {
+            const Trf trf = way.within(Trf()).getTransform();
+            lines.emplace_back(trf.mapPoint(member.ends[0]), trf.mapPoint(member.ends[1]));
+        }
+    }
+    return areLinesApart(lines);
+}

@@ -1,0 +1,359 @@
+// Panels and mullions in the grid of a curtain wall. The grid lines say where each of them begins and ends.
+#include "Instances/FamilyInstance.h"
+#include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Forms/ExtrusionElem.h"
+#include "Mullara/CurtainGridLine.h"
+#include "Mullara/CurtainHostAttr.h"
+#include "Mullara/CurtainIds.h"
+#include "Pictal/GLine.h"
+#include "Pictal/GRep.h"
+#include "Pictal/Pick.h"
+#include "Profiles.h"
+#include "Subjects.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Helpers/DeletePicks.h"
+#include "TovelDB/Parameters/PEP.h"
+#include "Wallix/VWall.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr int kNumLines = 4;  // of each direction that a trial may draw
+constexpr double kHandle = 0.3;
+
+// A pane behind the face of the wall, and in front of it a handle near the lower left corner.
+struct Pane {
+    double thickness = 0.1, margin = 0.2;  // the handle's distance from the edges
+};
+// The section of a mullion.
+struct Bar {
+    XYZ low, high;  // across its line and in depth
+};
+
+struct State {
+    Trf frame;  // X along the wall from its original start, Y to its outside
+    double start = 0, end = 12, height = 8;
+    std::map<int, double> lines[2];  // by direction
+    Pane panes[2];
+    Bar bar;
+    int pane = 0;          // the type that fills the cells
+    bool hasBars[2] = {};  // on the border, and on the lines
+    GridDirection::Enum through = GridDirection::Upright;
+
+    // The edges and all lines within them.
+    std::vector<double> getStops(int direction) const {
+        const double from = direction ? 0 : start, to = direction ? height : end;
+        std::vector<double> stops{from};
+        for (const auto& [index, distance] : lines[direction])
+            if (distance > from + 1e-6 && distance < to - 1e-6)
+                stops.push_back(distance);
+        stops.push_back(to);
+        std::ranges::sort(stops);
+        return stops;
+    }
+    // The extent of a bar across its line. On the border, it is inside the edge.
+    std::pair<double, double> getReach(const std::vector<double>& stops, size_t stop) const {
+        const double width = bar.high.x - bar.low.x;
+        const bool isBorder = stop == 0 || stop + 1 == stops.size();
+        if (!hasBars[!isBorder])
+            return {0, 0};
+        return stop == 0 ? std::pair(0.0, width) : isBorder ? std::pair(-width, 0.0) : std::pair(bar.low.x, bar.high.x);
+    }
+};
+
+void addPanes(const State& state, Findings* expected) {
+    const std::vector<double> across = state.getStops(0), upwards = state.getStops(1);
+    const auto getSpan = [&](const std::vector<double>& stops, size_t cell) {
+        const bool isFirst = cell == 0, isLast = cell + 2 == stops.size();
+        return std::pair(stops[cell] + (isFirst ? state.getReach(stops, cell).second : 0),
+                         stops[cell + 1] + (isLast ? state.getReach(stops, cell + 1).first : 0));
+    };
+    const Pane& pane = state.panes[state.pane];
+    for (size_t column = 0; column + 1 < across.size(); ++column)
+        for (size_t row = 0; row + 1 < upwards.size(); ++row) {
+            const auto [left, right] = getSpan(across, column);
+            const auto [bottom, top] = getSpan(upwards, row);
+            const XYZ corner(left + pane.margin, 0, bottom + pane.margin);
+            for (const Corners& solid : {makeBox({left, -pane.thickness, bottom}, {right, 0, top}),
+                                         makeBox(corner, corner + XYZ(kHandle, kHandle, kHandle))})
+                expected->solids["panes"].push_back(moved(solid, state.frame));
+        }
+}
+
+void addBars(const State& state, Findings* expected) {
+    for (const int direction : {0, 1}) {
+        const std::vector<double> stops = state.getStops(direction), crossing = state.getStops(1 - direction);
+        const bool runsThrough = direction == state.through;
+        for (size_t line = 0; line < stops.size(); ++line) {
+            const auto [low, high] = state.getReach(stops, line);
+            for (size_t from = 0; from + 1 < crossing.size() && low < high; ++from) {
+                const size_t to = runsThrough ? crossing.size() - 1 : from + 1;
+                const double start = crossing[from] + (runsThrough ? 0 : state.getReach(crossing, from).second),
+                             end = crossing[to] + (runsThrough ? 0 : state.getReach(crossing, to).first);
+                const XYZ a(stops[line] + low, state.bar.low.y, start), b(stops[line] + high, state.bar.high.y, end);
+                expected->solids["bars"].push_back(
+                    moved(direction ? makeBox({a.z, a.y, a.x}, {b.z, b.y, b.x}) : makeBox(a, b), state.frame));
+                if (runsThrough)
+                    break;
+            }
+        }
+    }
+}
+
+// ---- Families ------------------------------------------------------------------------------------------------------
+
+std::string nameOf(int pane) { return "Pane " + std::to_string(pane); }
+
+// A block whose edges follow planes, drawn in front view.
+ExtrusionElem* drawBlock(Drawing* author, const XYZ& low, const XYZ& high) {
+    const std::vector<XYZ> outline{{low.x, 0, low.z}, {high.x, 0, low.z}, {high.x, 0, high.z}, {low.x, 0, high.z}};
+    return ExtrusionElem::create(
+        author->paper, author->addSketch(author->addSketchPlane(author->addPlane(1, 0)), outline), -high.y, -low.y);
+}
+
+void drawPane(Site& site, int index, const Pane& pane, bool hasMore = false) {
+    saveFamily(site, nameOf(index), OST_GenericModel, [&](Drawing* author) {
+        const XYZ low(-2, 0, 0), high(2, 0, 3), corner = low + XYZ(pane.margin, 0, pane.margin);
+        const RefPlane *left = author->addPlane(0, low.x), *right = author->addPlane(0, high.x),
+                       *bottom = author->addPlane(2, low.z), *top = author->addPlane(2, high.z);
+        author->makePanel(left, right, bottom, top);
+        if (hasMore)
+            author->addParameter("Price", 7);
+        for (const auto& [edge, axis] : {std::pair(left, 0), {bottom, 2}})
+            for (const double distance : {0.0, kHandle})
+                author->addDimension(edge, author->addPlane(axis, corner[axis] + distance), vecGetBasis(axis), nullptr,
+                                     true);
+        PEP::bindProp(drawBlock(author, {low.x, -pane.thickness, low.z}, high), FORM_END_OFFSET,
+                      author->addParameter("Thickness", pane.thickness));
+        drawBlock(author, corner, corner + XYZ(kHandle, kHandle, kHandle));
+    });
+}
+
+void drawBar(Site& site, const Bar& bar) {
+    saveFamily(site, "Bar", OST_GenericModel, [&](Drawing* author) {
+        const RefPlane *bottom = author->addPlane(2, 0), *top = author->addPlane(2, 2);
+        author->makeMullion(bottom, top);
+        drawBlock(author, bar.low, bar.high + XYZ(0, 0, 2));
+    });
+}
+
+ElementType* findType(const Site& site, const std::string& name) {
+    return Drawing(site.doc.get()).findType(name.c_str(), name.c_str());
+}
+
+// ---- Changes -------------------------------------------------------------------------------------------------------
+
+using Change = Story<State>::Change;
+
+Err setMemberType(const Site& site, ElementId param, const std::string& type) {
+    return site.get<CurtainHostAttr>("type")->setMemberTypeId(
+        param, type.empty() ? ElementId() : findType(site, type)->getId());
+}
+
+Change rollMotion(Dice* dice) {
+    const Motion motion = Motion::roll(dice);
+    return {"wall " + motion.getName(),
+            [=](State* state) {
+                state->frame = motion.getTransform() * state->frame;
+                return true;
+            },
+            [=](Site& site, const State&) { return motion.apply(site.doc.get(), {site.ids["wall"]}); }};
+}
+
+std::string nameOfLine(int direction, int index) {
+    return (direction ? "level line " : "upright line ") + std::to_string(index);
+}
+
+// Draws a grid line, moves it or deletes it.
+Change rollLine(Dice* dice) {
+    const int direction = dice->roll(2), index = dice->roll(kNumLines);
+    const double distance = 0.5 + 0.25 * dice->roll(direction ? 40 : 60);
+    const std::string name = nameOfLine(direction, index);
+    const bool isDeleted = dice->roll(4) == 0;
+    return {isDeleted ? name + " deleted" : AString::format("%s at %g", name.c_str(), distance).c_str(),
+            [=](State* state) {
+                std::map<int, double>& lines = state->lines[direction];
+                if (isDeleted)
+                    return lines.erase(index) > 0;
+                lines.erase(index);
+                const bool hasRoom = std::ranges::all_of(
+                    lines, [&](const auto& line) { return std::fabs(line.second - distance) > 0.9; });
+                lines[index] = distance;
+                const std::vector<double> stops = state->getStops(direction);
+                return hasRoom && distance > stops.front() + 0.4 && distance < stops.back() - 0.4;
+            },
+            [=](Site& site, const State& before) {
+                if (isDeleted)
+                    return deletePicks(site.doc.get(), {Pick(site.ids[name])});
+                if (before.lines[direction].contains(index))
+                    return site.get<CurtainGridLine>(name)->setDistance(distance);
+                const auto* line = CurtainGridLine::create(
+                    site.get<VWall>("wall"), direction ? GridDirection::Level : GridDirection::Upright, distance);
+                site.note(name, line);
+                return line ? Err_Success : Err_NotApplicable;
+            }};
+}
+
+Change rollEnd(Dice* dice) {
+    const int end = dice->roll(2);
+    const double at = 12 * end + 0.75 * (dice->roll(9) - 4);
+    return {AString::format("end %d of the wall at %g", end, at).c_str(),
+            [=](State* state) {
+                (end ? state->end : state->start) = at;
+                return true;
+            },
+            [=](Site& site, const State& before) {
+                auto* wall = site.get<VWall>("wall");
+                return wall->getCurveDriverForWrite()->setLineEnd(wall, end, before.frame.mapPoint({at, 0, 0}));
+            }};
+}
+
+Change rollHeight(Dice* dice) {
+    const double height = 4 + dice->roll(7);
+    return {AString::format("wall %g high", height).c_str(),
+            [=](State* state) {
+                state->height = height;
+                return true;
+            },
+            [=](Site& site, const State&) {
+                site.get<VWall>("wall")->setHeight(height);
+                return Err_Success;
+            }};
+}
+
+Change rollPane(Dice* dice) {
+    const int pane = dice->roll(2);
+    return {"panels become " + nameOf(pane),
+            [=](State* state) {
+                state->pane = pane;
+                return true;
+            },
+            [=](Site& site, const State&) { return setMemberType(site, AUTO_PANEL_WALL, nameOf(pane)); }};
+}
+
+Change rollBars(Dice* dice) {
+    const int place = dice->roll(2);
+    const bool hasBars = dice->flip();
+    return {std::string(hasBars ? "bars" : "no bars") + (place ? " on the lines" : " on the border"),
+            [=](State* state) {
+                state->hasBars[place] = hasBars;
+                return true;
+            },
+            [=](Site& site, const State&) {
+                return setMemberType(site, place ? AUTO_MULLION_LINE : AUTO_MULLION_BORDER, hasBars ? "Bar" : "");
+            }};
+}
+
+Change rollThrough(Dice* dice) {
+    const auto through = dice->flip() ? GridDirection::Upright : GridDirection::Level;
+    return {through == GridDirection::Upright ? "upright bars are continuous" : "level bars are continuous",
+            [=](State* state) {
+                state->through = through;
+                return true;
+            },
+            [=](Site& site, const State&) {
+                site.get<CurtainHostAttr>("type")->setThroughDirection(through);
+                return Err_Success;
+            }};
+}
+
+Change rollThickness(Dice* dice) {
+    const int pane = dice->roll(2);
+    const double thickness = 0.05 + 0.1 * dice->roll(5);
+    return {AString::format("%s: %g thick", nameOf(pane).c_str(), thickness).c_str(),
+            [=](State* state) {
+                state->panes[pane].thickness = thickness;
+                return true;
+            },
+            [=](Site& site, const State&) {
+                return setNamedValue(site, findType(site, nameOf(pane)), "Thickness", thickness);
+            }};
+}
+
+Change rollVersion(Dice* dice) {
+    const int pane = dice->roll(2);
+    const double margin = 0.1 + 0.1 * dice->roll(4);
+    const bool hasMore = dice->flip();
+    return {AString::format("new version of %s with a margin of %g", nameOf(pane).c_str(), margin).c_str(),
+            [=](State* state) {
+                state->panes[pane].margin = margin;
+                return true;
+            },
+            [=](Site& site, const State& before) {
+                drawPane(site, pane, {before.panes[pane].thickness, margin}, hasMore);
+                return Drawing(site.doc.get()).load(site.pathOf(nameOf(pane)));
+            }};
+}
+
+Change rollLevel(Dice* dice) {
+    const double height = 0.5 * (dice->roll(5) - 2);
+    return {AString::format("level at %g", height).c_str(),
+            [=](State* state) {
+                const XYZ origin = state->frame.getOrigin();
+                state->frame.setOrigin({origin.x, origin.y, height});
+                return true;
+            },
+            [=](Site& site, const State&) { return raiseLevel(site, 0, height); }};
+}
+
+Change rollChange(Dice* dice) {
+    constexpr Change (*kRolls[])(Dice*) = {rollMotion, rollMotion,  rollLine,   rollLine,    rollLine,
+                                           rollLine,   rollEnd,     rollHeight, rollPane,    rollBars,
+                                           rollBars,   rollThrough, rollLevel,  rollVersion, rollThickness};
+    return dice->pick(kRolls)(dice);
+}
+
+Findings findMembers(const Site& site) {
+    Findings found;
+    for (const ElementId id : site.doc->getElementTable().getIds(FamilyInstance::s_GetARunTimeClass())) {
+        const auto* member = site.doc->getElementAs<FamilyInstance>(id);
+        if (member->getGRep() && member->getGRep()->getDisplayCode() == DisplayCode::Hidden)
+            continue;  // its cell has no room
+        for (const Corners& solid : findSolids(member))
+            found.solids[member->getCategoryId() == OST_CurtainWallMullions ? "bars" : "panes"].push_back(solid);
+    }
+    return found;
+}
+
+}  // namespace
+
+Outcome tryCurtainPanels(int seed) {
+    Dice dice(seed);
+    Story<State> story;
+    State& start = story.start;
+    start.frame = Trf::translation(XYZ(3 + dice.roll(5), 2 + dice.roll(5), 0));
+    start.panes[1] = {0.25, 0.3};
+    start.bar = {{-0.1 * dice.roll(3), -0.1 * dice.roll(3), 0},
+                 {0.1 + 0.1 * dice.roll(2), 0.1 + 0.1 * dice.roll(3), 0}};
+    story.begin = [start](Site& site) {
+        drawLevels(site, {0, 20});
+        drawBar(site, start.bar);
+        for (const int pane : {0, 1})
+            drawPane(site, pane, start.panes[pane]);
+        Drawing drawing(site.doc.get());
+        for (const std::string& name : {nameOf(0), nameOf(1), std::string("Bar")})
+            drawing.load(site.pathOf(name));
+        site.change([&] {
+            site.note("type", drawing.draw(new CurtainHostAttr(site.doc.get(), OST_Walls)));
+            setMemberType(site, AUTO_PANEL_WALL, nameOf(0));
+        });
+    };
+    story.pieces.push_back({"wall",
+                            [start](Site& site) {
+                                site.note("wall", makeNewWall(WallClass::Basic, site.doc.get(),
+                                                              GLine(start.frame.mapPoint({start.start, 0, 0}),
+                                                                    start.frame.mapPoint({start.end, 0, 0})),
+                                                              site.ids["type"], site.ids["level 0"], start.height));
+                            },
+                            [](const State& state, Findings* expected) {
+                                addPanes(state, expected);
+                                addBars(state, expected);
+                            }});
+    for (int i = 0; i < 14; ++i)
+        story.changes.push_back(rollChange(&dice));
+    story.look = findMembers;
+    return tryOut(story, seed);
+}
