@@ -178,7 +178,9 @@ Err FamSymExecution::run() {
         result = runInContentDoc(accessor->getContentDoc());
     }
     if (m_request.m_bIncrementalRegen) {
-        if (result && isRecording())
+        // Parts that the master leaves out may be possible with the values of its slaves.
+        const bool isUnusable = result || !m_result.m_errStatus.m_resolvedErrors.empty();
+        if (isUnusable && isRecording())
             m_request.m_oReplayItemsHolder.reset(new ReplayItemsHolder);
         m_result.m_oReplayItemsHolder = std::move(m_request.m_oReplayItemsHolder);
     }

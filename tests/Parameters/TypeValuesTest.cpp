@@ -603,27 +603,41 @@ TEST_F(TypeValuesTest, FormerValuesOfAComponentDoNotLimitItsType) {
     EXPECT_NEAR(Drawing::volumeOfAll(board), 1, 1e-6);
 }
 
-// The height of the part is the difference of the component's values, and 0 in between.
-TEST_F(TypeValuesTest, AComponentCanGetSeveralValuesOneAfterAnother) {
-    Desk desk;
-    desk.addType("A");
-    ASSERT_EQ(load(&draft.doc, desk.doc, "Desk"), Err_Success);
-    ElementId height;
-    draft.change([&] {
-        draft.addLength("Top", 3, true), draft.addLength("Gap", 1, true);
-        height = draft.addLength("Height", 2, true);
-        EXPECT_EQ(draft.family->setFormula(height, "Top - Gap"), Err_Success);
-        draft.addBox(draft.addLength("X", 1), draft.addLength("Y", 1), draft.addLength("Z", 1));
-    });
-    draft.nest(findType(draft.doc, "Desk:A"), "Height", height);
-    draft.addType("A");
-    ASSERT_EQ(load(draft, "Stand"), Err_Success);
+// The height of the part is the difference of the component's values and the type's base.
+struct StandTest : TypeValuesTest {
+    StandTest() {
+        Desk desk;
+        desk.addType("A");
+        EXPECT_EQ(load(&draft.doc, desk.doc, "Desk"), Err_Success);
+        ElementId height;
+        draft.change([&] {
+            draft.addLength("Top", 4, true), draft.addLength("Gap", 1, true), draft.addLength("Base", 1);
+            height = draft.addLength("Height", 2, true);
+            EXPECT_EQ(draft.family->setFormula(height, "Top - Gap - Base"), Err_Success);
+            draft.addBox(draft.addLength("X", 1), draft.addLength("Y", 1), draft.addLength("Z", 1));
+        });
+        draft.nest(findType(draft.doc, "Desk:A"), "Height", height);
+        draft.addType("A");
+        EXPECT_EQ(load(draft, "Stand"), Err_Success);
+    }
+};
+
+// The height is 0 in between.
+TEST_F(StandTest, AComponentCanGetSeveralValuesOneAfterAnother) {
     FamilyInstance* stand = place("Stand:A");
     const auto write = [&](const char* name, double value) {
         const DoubleParameterValue given(value);
         EXPECT_EQ(stand->setParameterValue(paramOf(stand, name), &given), Err_Success);
     };
-    change([&] { write("Gap", 3), write("Top", 7); });
+    change([&] { write("Gap", 3), write("Top", 8); });
     EXPECT_EQ(takeMessages(), "");
     EXPECT_NEAR(Drawing::volumeOfAll(stand), 1 + 2 * 4, 1e-9);
+}
+
+TEST_F(StandTest, APartThatItsTypeLeavesOutReappearsWithTheValuesOfAComponent) {
+    FamilyInstance* stand = place("Stand:A");
+    EXPECT_EQ(set(findType("Stand:A"), "Base", 3.0), Err_Success);
+    EXPECT_NEAR(Drawing::volumeOfAll(stand), 1, 1e-9);
+    EXPECT_EQ(set(stand, "Top", 5.0), Err_Success);
+    EXPECT_NEAR(Drawing::volumeOfAll(stand), 1 + 2 * 1, 1e-9);
 }
