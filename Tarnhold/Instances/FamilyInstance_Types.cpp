@@ -10,6 +10,7 @@
 #include "Module/FamilySwitches.h"
 #include "Ostrel/Journal.h"
 #include "Placement/Placing.h"
+#include "Regeneration/FamSymGlobalSlaveCache.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Parameters/FamilyParams.h"
@@ -63,8 +64,12 @@ void FamilyInstance::makeSymbolConsistentAddSteps(ADocument* doc, const Atom* at
             noteHiddenTypeLeft(doc, *former);
     }
     FamilySymbol* type = doc->getElementAs<FamilySymbol>(newId);
-    if (type && type->isASlave() && type->isSymbolInvalid() && isInAFamily() && !isHiddenPart(*this))
-        doc->markAtomTouched(type->getFirstGStepAtom());  // not reported while only hidden parts needed it
+    // Its problems are reported for each component that gets it, but not while only hidden parts have it.
+    const bool isReportedAgain = newId != oldId && FamSymGlobalSlaveCache::isIncomplete(doc, newId);
+    const bool isNewlySeen =
+        type && type->isASlave() && type->isSymbolInvalid() && isInAFamily() && !isHiddenPart(*this);
+    if (type && (isReportedAgain || isNewlySeen))
+        doc->markAtomTouched(type->getFirstGStepAtom());
     if (type && !type->isActive()) {
         type->setActive(true, doc);
         type->markTouchedAfterParamChange();

@@ -7,6 +7,7 @@
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/DbgWarn.h"
+#include "Regeneration/FamSymGlobalSlaveCache.h"
 #include "Regeneration/FamSymParExecData.h"
 #include "Regeneration/FamilySymbolFailures.h"
 #include "TovelDB/Document/ADocument.h"
@@ -118,6 +119,8 @@ Err BaseFamilySymbolGStep::storeParallelExecutionResult(Element* element, Parall
         return Err_Success;
     }
     postErrorsInFamily(*type, status);
+    if (type->isASlave())
+        FamSymGlobalSlaveCache::setIncomplete(doc, type->getId(), hasFailed(status));
 
     if (status.m_symErr == Err_Success) {
         setVersion(data->m_geomStepVersion);

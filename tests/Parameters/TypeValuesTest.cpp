@@ -641,3 +641,13 @@ TEST_F(StandTest, APartThatItsTypeLeavesOutReappearsWithTheValuesOfAComponent) {
     EXPECT_EQ(set(stand, "Top", 5.0), Err_Success);
     EXPECT_NEAR(Drawing::volumeOfAll(stand), 1 + 2 * 1, 1e-9);
 }
+
+TEST_F(StandTest, MissingPartsAreReportedForEachComponent) {
+    FamilyInstance *first = place("Stand:A"), *second = place("Stand:A", {9, 0, 0});
+    for (FamilyInstance* stand : {first, second, first}) {
+        EXPECT_EQ(set(first, "Gap", 1.0), Err_Success);
+        EXPECT_EQ(takeMessages(), "");
+        EXPECT_EQ(set(stand, "Gap", 3.0), Err_Success);
+        EXPECT_NE(takeMessages().find("Type \"Desk : A\" can't be made"), std::string::npos);
+    }
+}
