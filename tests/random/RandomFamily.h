@@ -108,6 +108,7 @@ private:
     };
     struct Part {
         int piece;
+        bool isShared;
         std::function<Trf(const Values&)> getPlace;
         std::function<std::array<double, 3>(const Values&)> getSize;
     };

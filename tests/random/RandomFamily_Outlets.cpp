@@ -85,6 +85,8 @@ void RandomFamily::addOutletOnPart() {
                   const Trf place = part.getPlace(values);
                   return Outlet{place.mapPoint(middle), place.getVec(axis)};
               });
+    if (part.isShared)  // it can't be repeated with such a connector
+        std::erase_if(m_repeatable, [&](const std::set<int>& pieces) { return pieces.contains(part.piece); });
     std::erase_if(m_parts, [&](const Part& other) { return other.piece == part.piece; });
 }
 

@@ -132,7 +132,8 @@ void RandomFamily::addPart() {
         return std::ranges::all_of(holds, [&](const Hold& hold) { return !hold.fits || hold.fits(values); });
     };
     addRepeatable(part);
-    m_parts.push_back({piece, [=](const Values& values) { return getPlace(values, getSize(values)); }, getSize});
+    m_parts.push_back({piece, family.starts_with("Shared"),
+                       [=](const Values& values) { return getPlace(values, getSize(values)); }, getSize});
 }
 
 // A nested part whose type is chosen by a parameter.
