@@ -333,6 +333,16 @@ Story<State>::Change move(const Motion& motion, const std::string& name) {
             }};
 }
 
+Outcome tryOut(const RandomFamily& family, const Story<State>& story, int seed) {
+    Outcome outcome = tryOut(story, seed);
+    std::map<int, double> drawn;
+    for (size_t i = 0; i < family.parameters.size(); ++i)
+        drawn[static_cast<int>(i)] = family.drawn[static_cast<int>(i)];
+    if (!outcome.fault.empty())
+        outcome.fault += "  drawn with " + say(family, drawn) + "\n";
+    return outcome;
+}
+
 }  // namespace
 
 Outcome tryFamilies(int seed) {
@@ -352,7 +362,7 @@ Outcome tryFamilies(int seed) {
         }
     }
     story.look = lookAtFamily;
-    return tryOut(story, seed);
+    return tryOut(family, story, seed);
 }
 
 Outcome tryLoadedFamilies(int seed) {
@@ -400,5 +410,5 @@ Outcome tryLoadedFamilies(int seed) {
         }
     }
     story.look = lookAtComponents;
-    return tryOut(story, seed);
+    return tryOut(family, story, seed);
 }
