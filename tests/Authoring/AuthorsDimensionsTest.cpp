@@ -185,6 +185,11 @@ TEST_F(AuthorsDimensionsTest, AnOpenLidStaysAtItsHingeWhenItsBoxChanges) {
         EXPECT_NEAR(box.getMin().z, high, 1e-6);
         EXPECT_NEAR(box.getMax().x, 2 * std::cos(degrees * kDegree), 1e-6);
     }
+    give(opening, -30 * kDegree);
+    give(height, 3);
+    ParamStorage kept;
+    family->getDefaultParams()->getParam_(opening, &kept);
+    EXPECT_NEAR(kept.getDbl(), -30 * kDegree, 1e-9) << "not 330, because formulas may use it";
 }
 
 // The hinge may be anywhere on the base plane, and the slat on either side of it.

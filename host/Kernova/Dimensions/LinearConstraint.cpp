@@ -265,6 +265,10 @@ Err AngularDim::measureSeg(int seg, double* value) const {
         if (getOrientedRefDir(evaluator, (seg + i) % getNumWitnessRefs(evaluator), &dirs[i]) != Err_Success)
             return Err_Failure;
     *value = vecAngle(dirs[0], dirs[1], getDimPlaneNormal());
+    // A parameter may be negative or more than a full turn. It keeps such a value while the planes keep their angle.
+    const double current = getSegValue(evaluator, seg);
+    if (!asKindOf<ArcLengthDim>(this) && almostEqual(std::remainder(*value - current, 2 * std::numbers::pi), 0.0))
+        *value = current;
     return Err_Success;
 }
 
