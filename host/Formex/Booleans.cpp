@@ -17,6 +17,7 @@
 #include <Standard_Failure.hxx>
 
 #include <algorithm>
+#include <span>
 
 namespace {
 constexpr BOPAlgo_Operation kOperations[] = {BOPAlgo_FUSE, BOPAlgo_CUT, BOPAlgo_COMMON};
@@ -146,7 +147,7 @@ bool canStand(const Geometry& made, const Geometry& target, const Geometry& othe
 
 // The same for several solids that are apart from each other. `shared` contains the volume that each of them shares
 // with the target.
-bool canAllStand(const Geometry& made, const Geometry& target, const std::vector<const Geometry*>& others,
+bool canAllStand(const Geometry& made, const Geometry& target, std::span<const Geometry* const> others,
                  const std::vector<double>& shared, BooleanOperation::Enum operation) {
     const double volume = target.computeVolume(), madeVolume = made.computeVolume();
     double sum = 0;
@@ -218,7 +219,7 @@ bool combineByKernel(Geometry* target, const Geometry& solid, const Geometry& so
     for (const bool seamsAtCorners : {true, false})
         try {
             SolidUpdate update = isShell ? trimShells(*target, solid, operation)
-                                         : KernelSeries(*target, {&solid}, seamsAtCorners).takeNext(*target, operation);
+                                         : KernelSeries(*target, {&solid}, seamsAtCorners).combine(operation);
             if (isShell || canStand(*update.made, *target, solid, operation)) {
                 update.apply(target, &source, options);
                 return true;
@@ -294,14 +295,11 @@ public:
                 solids.push_back(solid);
                 count = needsKernel ? solids.size() : count;
             }
-            solids.resize(count);
-            if (const std::size_t done = solids.size() > 1 ? combineInSeries(next, solids) : 0) {
-                next += done;
-                continue;
-            }
-            const std::size_t end = next + std::max<std::size_t>(solids.size(), 1);
-            for (; next < end && m_target->hasFaces(); ++next)
+            if (count > 0)
+                takeInSeries(next, std::span(solids).first(count));
+            else
                 takeOne(m_operands[next]);
+            next += std::max<std::size_t>(count, 1);
         }
     }
 
@@ -367,27 +365,23 @@ private:
         return true;
     }
 
-    // Returns the number of solids processed. The next one is then processed individually.
-    std::size_t combineInSeries(std::size_t first, const std::vector<const Geometry*>& solids) {
-        std::size_t done = 0;
-        try {
-            KernelSeries series(*m_target, solids);
-            if (takeAll(series, first, solids))
-                return solids.size();
-            for (; done < solids.size() && m_target->hasFaces(); ++done) {
-                SolidUpdate update = series.takeNext(*m_target, m_operation);
-                if (!canStand(*update.made, *m_target, *solids[done], m_operation))
-                    break;
-                update.apply(m_target, solids[done], optionsFor(m_operands[first + done]));
-            }
-        } catch (const Standard_Failure&) {
-        }
-        return done;
+    // If the solids can't be taken together, each half of them is tried.
+    void takeInSeries(std::size_t first, std::span<const Geometry* const> solids) {
+        if (!m_target->hasFaces())
+            return;
+        if (solids.size() == 1)
+            return takeOne(m_operands[first]);
+        if (takeTogether(first, solids))
+            return;
+        const std::size_t half = solids.size() / 2;
+        takeInSeries(first, solids.first(half));
+        takeInSeries(first + half, solids.subspan(half));
     }
 
-    bool takeAll(const KernelSeries& series, std::size_t first, const std::vector<const Geometry*>& solids) {
+    bool takeTogether(std::size_t first, std::span<const Geometry* const> solids) {
         try {
-            SolidUpdate update = series.takeAll(m_operation);
+            const KernelSeries series(*m_target, {solids.begin(), solids.end()});
+            SolidUpdate update = series.combine(m_operation);
             if (!canAllStand(*update.made, *m_target, solids, series.getSharedVolumes(), m_operation))
                 return false;
             std::vector<SolidUpdate::Other> others;

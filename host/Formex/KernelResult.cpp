@@ -28,16 +28,8 @@ using ShapeMap = NCollection_DataMap<TopoDS_Shape, T, TopTools_ShapeMapHasher>;
 struct KernelResult::Data {
     std::vector<Operand> operands;
     ShapeMap<Source> faces;
-    ShapeMap<std::vector<Source>> edges;                            // several if edges coincided
-    std::vector<std::vector<TopoDS_Shape>> faceShapes, edgeShapes;  // of the parts read
+    ShapeMap<std::vector<Source>> edges;  // several if edges coincided
 };
-
-KernelResult::Operand::Operand(const Geometry& geometry) {
-    for (int i = 0; i < geometry.getNumFaces(); ++i)
-        faces.push_back(geometry.getFace(i));
-    for (int i = 0; i < geometry.getNumEdges(); ++i)
-        edges.push_back(geometry.getEdge(i));
-}
 
 KernelResult::KernelResult(std::vector<Operand> operands) : m_data(new Data) { m_data->operands = std::move(operands); }
 KernelResult::~KernelResult() = default;
@@ -81,9 +73,8 @@ public:
            const ShapeMap<std::vector<Source>>& edges)
         : m_operands(operands), m_faceSources(faces), m_edgeSources(edges) {}
 
-    using Shapes = std::vector<std::vector<TopoDS_Shape>>;
-    Owner<Geometry> read(const TopoDS_Shape& shape, std::vector<Source>* faceSources, std::vector<Source>* edgeSources,
-                         Shapes* faceShapes, Shapes* edgeShapes) {
+    Owner<Geometry> read(const TopoDS_Shape& shape, std::vector<Source>* faceSources,
+                         std::vector<Source>* edgeSources) {
         collectCorners();
         collectFaces(shape);
         pairHalves();
@@ -94,16 +85,10 @@ public:
             makeEdge(edit, chain);
         for (const Group& group : m_groups)
             makeFace(edit, group);
-        for (const Chain& chain : m_chains) {
+        for (const Chain& chain : m_chains)
             edgeSources->push_back(chain.source);
-            for (std::vector<TopoDS_Shape>& shapes = edgeShapes->emplace_back(); int half : chain.halves)
-                shapes.push_back(m_halves[half].edge);
-        }
         for (const Group& group : m_groups)
             faceSources->push_back(group.source);
-        faceShapes->resize(m_groups.size());
-        for (std::size_t i = 0; i < m_faces.size(); ++i)
-            (*faceShapes)[m_faceGroups[i]].push_back(m_faces[i]);
         return result;
     }
 
@@ -457,10 +442,5 @@ private:
 Owner<Geometry> KernelResult::read(const TopoDS_Shape& shape) {
     m_faceSources.clear();
     m_edgeSources.clear();
-    m_data->faceShapes.clear();
-    m_data->edgeShapes.clear();
-    return Reader(m_data->operands, m_data->faces, m_data->edges)
-        .read(shape, &m_faceSources, &m_edgeSources, &m_data->faceShapes, &m_data->edgeShapes);
+    return Reader(m_data->operands, m_data->faces, m_data->edges).read(shape, &m_faceSources, &m_edgeSources);
 }
-const std::vector<TopoDS_Shape>& KernelResult::getShapesOfFace(int face) const { return m_data->faceShapes[face]; }
-const std::vector<TopoDS_Shape>& KernelResult::getShapesOfEdge(int edge) const { return m_data->edgeShapes[edge]; }

@@ -18,7 +18,6 @@ public:
 
     struct Operand {
         Operand(const KernelModel& model) : faces(model.getFaces()), edges(model.getEdges()) {}
-        explicit Operand(const Geometry& geometry);
         std::vector<const Face*> faces;
         std::vector<const Edge*> edges;
     };
@@ -36,9 +35,6 @@ public:
     // The sources of the faces and edges that were read, by index.
     const std::vector<Source>& getFaceSources() const { return m_faceSources; }
     const std::vector<Source>& getEdgeSources() const { return m_edgeSources; }
-    // The kernel's shapes that make up a face or an edge.
-    const std::vector<TopoDS_Shape>& getShapesOfFace(int face) const;
-    const std::vector<TopoDS_Shape>& getShapesOfEdge(int edge) const;
 
 private:
     struct Data;

@@ -54,10 +54,6 @@ struct KernelSeries::Data {
     std::vector<std::unique_ptr<KernelModel>> models;  // the target first
     BRepAlgoAPI_BuilderAlgo parted;
     std::vector<SpaceCell> cells;
-    int next = 0;
-    // The kernel's pieces of the body's faces and edges.
-    std::vector<std::pair<TopoDS_Shape, const Face*>> faces;
-    std::vector<std::pair<TopoDS_Shape, const Edge*>> edges;
 
     std::vector<TopoDS_Shape> piecesOf(const TopoDS_Shape& shape) {
         const TopTools_ListOfShape& pieces = parted.Modified(shape);
@@ -66,7 +62,7 @@ struct KernelSeries::Data {
         return {pieces.begin(), pieces.end()};
     }
     void findCells();
-    void addSources(int model, int operand, KernelResult* result);
+    void addSources(int operand, KernelResult* result);
 };
 
 void KernelSeries::Data::findCells() {
@@ -89,9 +85,8 @@ void KernelSeries::Data::findCells() {
     }
 }
 
-// Traces the faces and edges of a model, which is the given operand of the result.
-void KernelSeries::Data::addSources(int model, int operand, KernelResult* result) {
-    const KernelModel& source = *models[model];
+void KernelSeries::Data::addSources(int operand, KernelResult* result) {
+    const KernelModel& source = *models[operand];
     for (int i = 0; i < int(source.getFaces().size()); ++i)
         for (const TopoDS_Shape& shape : source.getShapesOfFace(i))
             for (const TopoDS_Shape& piece : piecesOf(shape))
@@ -159,26 +154,17 @@ KernelSeries::KernelSeries(const Geometry& target, const std::vector<const Geome
     if (!hasSucceeded(parted))
         throw Standard_Failure("The solids cannot be parted");
     m_data->findCells();
-    const KernelModel& first = *m_data->models[0];
-    for (int i = 0; i < int(first.getFaces().size()); ++i)
-        for (const TopoDS_Shape& shape : first.getShapesOfFace(i))
-            for (const TopoDS_Shape& piece : m_data->piecesOf(shape))
-                m_data->faces.emplace_back(piece, first.getFaces()[i]);
-    for (int i = 0; i < int(first.getEdges().size()); ++i)
-        for (const TopoDS_Shape& shape : first.getShapesOfEdge(i))
-            for (const TopoDS_Shape& piece : m_data->piecesOf(shape))
-                m_data->edges.emplace_back(piece, first.getEdges()[i]);
 }
 KernelSeries::~KernelSeries() = default;
 
-SolidUpdate KernelSeries::takeAll(BooleanOperation::Enum operation) const {
+SolidUpdate KernelSeries::combine(BooleanOperation::Enum operation) const {
     const int count = int(m_data->models.size());
     std::vector<KernelResult::Operand> operands;
     for (const auto& model : m_data->models)
         operands.push_back(*model);
     KernelResult result(std::move(operands));
     for (int i = 0; i < count; ++i)
-        m_data->addSources(i, i, &result);
+        m_data->addSources(i, &result);
     std::vector<SpaceCell> cells = m_data->cells;
     for (SpaceCell& cell : cells)
         for (int other = 0; other < count - 1; ++other)
@@ -201,35 +187,4 @@ std::vector<double> KernelSeries::getSharedVolumes() const {
             volumes[i] += cell.isInOther[i] ? properties.Mass() : 0;
     }
     return volumes;
-}
-
-SolidUpdate KernelSeries::takeNext(const Geometry& target, BooleanOperation::Enum operation) {
-    Data& data = *m_data;
-    const int number = data.next++;
-    for (SpaceCell& cell : data.cells)
-        cell.take(number, operation);
-    KernelResult result({KernelResult::Operand(target), *data.models[number + 1]});
-    for (const auto& [piece, face] : data.faces)
-        result.addFaceSource(piece, {0, face->getIndex()});
-    for (const auto& [piece, edge] : data.edges)
-        result.addEdgeSource(piece, {0, edge->getIndex()});
-    data.addSources(number + 1, 1, &result);
-
-    SolidUpdate update;
-    update.made = result.read(makeBody(data.cells));
-    update.faceSources = result.getFaceSources();
-    update.edgeSources = result.getEdgeSources();
-    // The target keeps its existing face objects; all others are moved into it.
-    data.faces.clear();
-    data.edges.clear();
-    for (int i = 0; i < update.made->getNumFaces(); ++i) {
-        const KernelResult::Source source = update.faceSources[i];
-        for (const TopoDS_Shape& piece : result.getShapesOfFace(i))
-            data.faces.emplace_back(piece,
-                                    source.operand == 0 ? target.getFace(source.index) : update.made->getFace(i));
-    }
-    for (int i = 0; i < update.made->getNumEdges(); ++i)
-        for (const TopoDS_Shape& piece : result.getShapesOfEdge(i))
-            data.edges.emplace_back(piece, update.made->getEdge(i));
-    return update;
 }

@@ -1,7 +1,5 @@
-// Unites several solids with a target, or subtracts them, in a single call of the kernel. The kernel divides all of
-// them into cells, of which those that belong to the body are selected. Reading the body takes most of the time, so
-// this is done only once if possible. Otherwise, the result of each step is read separately, so faces and edges are the
-// same as with individual calls.
+// Combines a target with one or more solids in a single call of the kernel. The kernel divides all of them into cells,
+// of which those that belong to the result are selected.
 #pragma once
 
 #include "Formex/KernelModel.h"
@@ -24,13 +22,10 @@ public:
     ~KernelSeries();
     KernelSeries(const KernelSeries&) = delete;
 
-    // Combines the target with all solids. They can still be taken one by one afterwards.
-    SolidUpdate takeAll(BooleanOperation::Enum operation) const;
+    // Throws the kernel's exception if the result can't be represented in our model.
+    SolidUpdate combine(BooleanOperation::Enum operation) const;
     // The volume that each solid shares with the target.
     std::vector<double> getSharedVolumes() const;
-
-    // Combines the target with the next solid. The target must be the result of the previous step. Throws as well.
-    SolidUpdate takeNext(const Geometry& target, BooleanOperation::Enum operation);
 
 private:
     struct Data;
