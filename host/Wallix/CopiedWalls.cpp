@@ -1,36 +1,11 @@
-#include "Wallix/CopiedWalls.h"
-
-#include "Kernova/Curves/AutoJoin.h"
+// Joins copies of joined walls to whatever they meet at their new position, whether they were copied alone or with a
+// storey, row or group.
+#include "Kernova/Curves/CopiedJoins.h"
 #include "Kernova/Curves/CurveDriver.h"
-#include "Kernova/Curves/DocumentJoinHandler.h"
-#include "Ostrel/VecOps.h"
-#include "Pictal/GCurve.h"
 #include "TovelDB/Copying/RegisterCopyRepair.h"
-#include "TovelDB/Document/ADocument.h"
-#include "TovelDB/Helpers/FreePlacementScope.h"
-#include "TovelDB/Transactions/CallLater.h"
 #include "Wallix/VWall.h"
 
-#include <algorithm>
-
 namespace {
-
-bool standsInAnother(const VWall& wall) {
-    const GCurve* curve = wall.getCurve();
-    kvo::Set<ElementId> near;
-    if (curve)
-        DocumentJoinHandler::get(wall.getDocument())->findNear(DocumentJoinHandler::getPlace(wall), &near);
-    return std::ranges::any_of(near, [&](ElementId id) {
-        const auto* other = wall.getDocument()->getElementAs<VWall>(id);
-        return other && other != &wall && other->getCurve() && other->getBaseLevelId() == wall.getBaseLevelId() &&
-               vecAlmostEqual(other->getCurve()->getPoint(0.5), curve->getPoint(0.5)) &&
-               vecAlmostEqual(other->getCurve()->getEnd(0), curve->getEnd(0));
-    });
-}
-
-Err joinTouchingElements(const VWall* wall) {
-    return standsInAnother(*wall) ? Err_Success : autoJoin(wall->getDocument(), false, {wall->getId()});
-}
 
 bool isJoined(const VWall& wall, int end) { return wall.getCurveDriver()->isJoinedAtEnd(end); }
 
@@ -42,15 +17,9 @@ void joinLikeOriginal(const Element* before, const Element& original, Element* c
         return;
     for (const int end : {0, 1})
         if (isJoined(*wall, end) && (!former || !(isJoined(*former, end) || isJoined(*other, end))))
-            return callBeforeNextCall<joinTouchingElements>(*other);
+            return joinCopyLater(*other);
 }
 const RegisterCopyRepair kJoinLikeOriginal(nullptr, nullptr, nullptr, RegisterCopyRepair::For::AllCopies,
                                            joinLikeOriginal);
 
 }  // namespace
-
-void joinMovedCopy(const VWall& wall) {
-    const bool isPlaced = FreePlacementScope::isOpen();  // positioned by a row or group
-    if (!isPlaced && wall.getDocument() && !(isJoined(wall, 0) && isJoined(wall, 1)) && standsInAnother(wall))
-        callBeforeNextCall<joinTouchingElements>(wall);
-}

@@ -1,5 +1,6 @@
 // Moves, rotates and mirrors walls together with their inserts and joins.
 #include "Formex/Plane.h"
+#include "Kernova/Curves/CopiedJoins.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Forms/Opening.h"
 #include "Kernova/Instances/InsertableInst.h"
@@ -11,15 +12,21 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Helpers/FreePlacementScope.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "Wallix/ColumnsInWalls.h"
-#include "Wallix/CopiedWalls.h"
 #include "Wallix/HostBodyGStep.h"
 #include "Wallix/UnjoinedCorners.h"
 #include "Wallix/VWall.h"
+
+static void joinMovedCopy(const VWall& wall) {
+    const bool isPlaced = FreePlacementScope::isOpen();  // positioned by a row or group
+    if (!isPlaced && !(wall.getCurveDriver()->isJoinedAtEnd(0) && wall.getCurveDriver()->isJoinedAtEnd(1)))
+        joinCopyWhenMoved(wall);
+}
 
 Err VWall::move(const double* vector, Arr<Atom>* atoms) {
     if (!atoms) {
