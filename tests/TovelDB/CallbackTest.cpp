@@ -250,8 +250,12 @@ TEST_F(CallbackTest, EveryStepRunsDespiteErrorsInOthers) {
     Transaction transaction({}, &doc, "test");
     for (StandIn* one : failing)
         one->markAtomTouched(1001);
+    EarlierCalls::settle(&doc);
+    EXPECT_EQ(numRuns, 50) << "before the next call";
+    for (StandIn* one : failing)
+        one->markAtomTouched(1001);
     EXPECT_EQ(transaction.commit(), 0);
-    EXPECT_EQ(numRuns, 50);
+    EXPECT_EQ(numRuns, 100);
 }
 
 TEST_F(CallbackTest, ThrowingStepRollsBackAndIsNamed) {

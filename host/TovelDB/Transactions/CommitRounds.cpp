@@ -78,6 +78,11 @@ const Element* findFormer(const FormerElements& former, const ADocument& doc, El
     return changed == former.end() ? doc.getElement(id) : changed->second;
 }
 
+// Whether a regeneration was stopped by a step that hadn't stopped one before. The next one continues without it.
+static bool isFirstStop(const ADocument& doc, Err result, kvo::Set<Atom>* stoppedBy) {
+    return result != Err_Success && stoppedBy->insert(doc.getRegenStepRepository()->getStoppedBy()).second;
+}
+
 // False if the transaction must be rolled back. `result` receives the result of the regeneration.
 bool CommitRounds::bringUpToDate(Err* result) {
     if (m_doc->getTransactions().commitDriven() != Err_Success)
@@ -90,11 +95,8 @@ bool CommitRounds::bringUpToDate(Err* result) {
         return false;
     }
     deleteDeferred();
-    // A round doesn't count if it was stopped by a step that hadn't stopped one before. Otherwise the number of such
-    // steps would be limited.
-    const bool isFirstStop =
-        *result != Err_Success && m_stoppedBy.insert(m_doc->getRegenStepRepository()->getStoppedBy()).second;
-    if (!isFirstStop)
+    // Each step may stop one round without using it up. Otherwise the number of such steps would be limited.
+    if (!isFirstStop(*m_doc, *result, &m_stoppedBy))
         ++m_numRounds;
     return true;
 }
@@ -122,7 +124,8 @@ bool CommitRounds::finishWithoutCallbacks() {
 void CommitRounds::execInner() {
     const EarlierCalls::Whole scope;
     makeConsistent();
-    regenerate();
+    while (isFirstStop(*m_doc, regenerate(), &m_stoppedBy))
+        continue;
     OwnRegeneration::note(m_doc);
     deleteDeferred();
 }
