@@ -23,16 +23,14 @@
 #include "Placement/StoreyAtFace.h"
 #include "Terrane/DLLAccess_Terrane.h"
 #include "TovelDB/Document/ADocument.h"
-#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/GeomRef.h"
 #include "TovelDB/Helpers/EarlierCalls.h"
+#include "TovelDB/Helpers/HolesMayWait.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/ElemGeometry.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
-#include "TovelDB/Regeneration/RegenTempDataEntry.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
-#include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Views/DBView.h"
@@ -448,24 +446,6 @@ void addPlacementPoints(ADocument* doc, const FamilyInstance* instance) {
         manageFlexGeomFamRef(doc, instance->getId());
 }
 
-// Noted if the last call has placed an insert in this wall. The next one there doesn't depend on its hole. If earlier
-// calls were settled first, all holes would be cut again for each insert.
-struct LastInsert : RegenTempDataEntry {
-    explicit LastInsert(const VWall& wall)
-        : RegenTempDataEntry(true),
-          wallId(wall.getId()),
-          numTouches(wall.getDocument()->getTransactions().getNumTouches()) {}
-    ElementId wallId;
-    long numTouches;  // of the document after the call
-};
-const Atom kLastInsert(AtomType::HostParam, ElementId());
-
-bool isNextInsert(const ADocument& doc, const FamilySymbol& type, const Element* host) {
-    const auto* last = static_cast<const LastInsert*>(doc.getRegenTempDataEntry(kLastInsert));
-    return last && host && !type.isStandAlone() && last->wallId == host->getId() &&
-           last->numTouches == doc.getTransactions().getNumTouches();
-}
-
 // The view that contains the content of an annotation family. Null in other documents.
 const DBView* findPaper(const ADocument& doc) {
     const FamilyBase* family = doc.getOwnerFamilyBase();
@@ -496,7 +476,8 @@ Instance* DLLAccess_TarnholdImpl::placeInstance(ADocument* doc, ElementId typeId
     auto* type = doc->getElementAs<FamilySymbol>(typeId);
     if (!type)
         return nullptr;
-    const EarlierCalls::Whole call(isNextInsert(*doc, *type, host) ? nullptr : doc);
+    const HolesMayWait waiting(asKindOf<VWall>(host) && !type->isStandAlone());
+    const EarlierCalls::Whole call(doc);
     if (type->getFamilyHostType(0) == FamHost::Wall)  // signs are placed on the face of the solid wall
         host = getWallAround(host);
     if (const ResourceId obstacle = findObstacle(*doc, *type, point, host); obstacle.isValid()) {
@@ -507,7 +488,5 @@ Instance* DLLAccess_TarnholdImpl::placeInstance(ADocument* doc, ElementId typeId
         makeShape(doc, type);
     Instance* placed = placeAsRequired(doc, *type, point, host);
     addPlacementPoints(doc, asKindOf<FamilyInstance>(placed));
-    if (const auto* wall = asKindOf<VWall>(host); placed && wall && !type->isStandAlone())
-        doc->setRegenTempDataEntry(kLastInsert, new LastInsert(*wall));
     return placed;
 }

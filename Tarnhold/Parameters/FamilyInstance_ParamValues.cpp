@@ -18,6 +18,7 @@
 #include "TovelDB/Helpers/ComponentParts.h"
 #include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/GroupHelper.h"
+#include "TovelDB/Helpers/HolesMayWait.h"
 #include "TovelDB/Parameters/AUnits.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParamDef.h"
@@ -227,6 +228,7 @@ Err FamilyInstance::setParameterValueImpl(ElementId id, const ParameterValue* va
     const ParamStorage asked = value->asStorage();
     if (isLengthTooLong(getDocument(), id, asked))
         return Err_InvalidInput;
+    const HolesMayWait waiting(getDocument(), {getId()});
     const EarlierCalls::Whole call(getDocument(), isDefinedByFamily(*this, id) ? getId() : ElementId());
     // Setting the current value again creates no undo step, unless this transaction has already requested a different
     // one.

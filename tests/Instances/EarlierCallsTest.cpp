@@ -227,6 +227,12 @@ TEST_F(EarlierCallsTest, OneTransactionGivesTheSameResultAsTwo) {
              EXPECT_FALSE(doc.getElement(windowId)->changeTypeIdInternal(large, nullptr, false));
          },
          [&] { set(doc.getElement(windowId), INSTANCE_HEAD_HEIGHT_PARAM, DoubleParameterValue(7.5)); }},
+        {"windows are moved and placed, and a sign is where one was",
+         [&] {
+             move(doc.getElement(windowId), at(2500, 0));
+             place("Window", at(8000, 500), wall);
+         },
+         [&] { place("Sign", at(3000, 300, 1500), wall); }},
         {"a level is raised, and its post leans", raiseUpper, leanPost},
         {"a post gets another height, and leans",
          [&] { set(doc.getElement(columnId), FAMILY_TOP_LEVEL_OFFSET_PARAM, DoubleParameterValue(1)); }, leanPost},
@@ -362,11 +368,15 @@ TEST_F(EarlierCallsTest, RollingBackACallKeepsTheEffectOfEarlierOnes) {
     EXPECT_EQ(look(), expected);
 }
 
-TEST_F(EarlierCallsTest, AWallIsCutOnceForSeveralWindows) {
+TEST_F(EarlierCallsTest, AWallIsCutOnceForAllChangesOfItsWindows) {
     RegenLog log(&doc);
     change(doc, [&] {
-        for (const double x : {5000, 6500, 8000})
-            place("Window", at(x, 500), wall);
+        for (const double x : {5000, 6500, 8000}) {
+            Instance* window = place("Window", at(x, 500), wall);
+            move(window, at(200, 0));
+            set(window, INSTANCE_SILL_HEIGHT_PARAM, DoubleParameterValue(2));
+        }
+        EXPECT_FALSE(doc.deleteElementAndChildren(windowId));
     });
     const auto& steps = log.getExecuted();
     EXPECT_EQ(std::count(steps.begin(), steps.end(), Atom(AtomType::Finish, wall->getId())), 1);

@@ -12,6 +12,7 @@
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/ComponentParts.h"
 #include "TovelDB/Helpers/EarlierCalls.h"
+#include "TovelDB/Helpers/HolesMayWait.h"
 #include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
 #include "TovelDB/Regeneration/RegenDependencyIndex.h"
@@ -215,6 +216,7 @@ Err ADocument::deleteElementsAndChildren(const Arr<ElementId>& ids) {
     const auto isOfComponents = [this](ElementId id) {
         return getElementAs<ElementType>(id) || getElementAs<FamilyBase>(id);
     };
+    const HolesMayWait waiting(this, {ids.begin(), ids.end()});
     if (std::ranges::any_of(ids, isOfComponents))
         EarlierCalls::settleWithCallbacks(this);  // array members may still have to leave the type
     else

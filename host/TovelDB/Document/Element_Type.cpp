@@ -6,10 +6,12 @@
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Helpers/EarlierCalls.h"
+#include "TovelDB/Helpers/HolesMayWait.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 
 Err Element::changeTypeIdInternal(ElementId newTypeId, ElementId* out, bool resetDoorFlip) {
     const ElementId former = getTypeId();
+    const HolesMayWait waiting(m_document, {m_id});
     const EarlierCalls::Whole call(former.isValid() && newTypeId != former ? m_document : nullptr);
     const Err result = changeTypeIdImpl(newTypeId, out, resetDoorFlip);
     if (result == Err_Success && m_document)

@@ -8,6 +8,7 @@
 #include "TovelDB/Document/ElementDeletion.h"
 #include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/GroupHelper.h"
+#include "TovelDB/Helpers/HolesMayWait.h"
 #include "TovelDB/Helpers/PickPredicate.h"
 
 #include <algorithm>
@@ -51,12 +52,13 @@ void setElemDeletableInFamily(Element* element, bool deletable) {
 }
 
 Err deletePicks(ADocument* doc, const Arr<Pick>& picks, AString* reason) {
-    const EarlierCalls::Whole call(doc);
     Arr<ElementId> ids;
     kvo::Set<ElementId> picked;
     for (const Pick& pick : picks)
         if (picked.insert(pick.getElemId()).second)
             ids.push_back(pick.getElemId());
+    const HolesMayWait waiting(doc, picked);
+    const EarlierCalls::Whole call(doc);
     const kvo::Set<ElementId> going = ElementDeletion(doc).getAllToDelete(ids);
     const AmongElements isAsked(picked), isDeleted(going);
     AString why;

@@ -10,7 +10,9 @@
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/FreePlacementScope.h"
+#include "TovelDB/Helpers/HolesMayWait.h"
 #include "TovelDB/Regeneration/OwnRegeneration.h"
+#include "TovelDB/Regeneration/RegenEngine.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Regeneration/RegenTempDataEntry.h"
 #include "TovelDB/Transactions/AfterExecutionQueue.h"
@@ -41,9 +43,11 @@ bool isSettled(const ADocument& doc) {
 
 void regenerate(ADocument* doc) {
     int numRounds = 0;
-    do
+    do {
+        RegenEngine::setCutsWait(doc, HolesMayWait::isOpen());
         Transaction({A_SOURCE, __LINE__}, doc, "Follow earlier calls").commit();
-    while (++numRounds < kMaxRounds && doc->getAfterExecutionQueue().runBeforeNextCall());
+    } while (++numRounds < kMaxRounds && doc->getAfterExecutionQueue().runBeforeNextCall());
+    RegenEngine::setCutsWait(doc, false);
 }
 
 // The effect of the last calls, if the next one may belong to them. Stored in the document until its next
@@ -98,6 +102,7 @@ bool goesOn(const ADocument* doc, const kvo::Set<ElementId>& ids, const std::opt
 }
 
 void settleBeforeMove(ADocument* doc, kvo::Set<ElementId> ids, const Trf& way) {
+    const HolesMayWait waiting(doc, ids);
     const std::optional<Trf> common = findCommonTransform(doc, ids, way);
     if (!goesOn(doc, ids, common))
         EarlierCalls::settle(doc);

@@ -2,6 +2,7 @@
 
 #include "Ostrel/DbgWarn.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Regeneration/BoolCallback.h"
 #include "TovelDB/Regeneration/ElementSteps.h"
@@ -9,6 +10,7 @@
 #include "TovelDB/Regeneration/RegenHelper.h"
 #include "TovelDB/Regeneration/RegenLog.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
+#include "TovelDB/Regeneration/RegenTempDataEntry.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 
@@ -22,6 +24,7 @@ namespace {
 
 constexpr int kMaxPasses = 10;
 constexpr long kNever = std::numeric_limits<long>::max();
+const Atom kCutsWait(AtomType::GeomStep, ElementId());
 
 }  // namespace
 
@@ -40,6 +43,10 @@ RegenEngine::RegenEngine(ADocument* doc, const RegenerateOptions& options, const
 
 RegenEngine::~RegenEngine() = default;
 
+void RegenEngine::setCutsWait(ADocument* doc, bool cutsWait) {
+    doc->setRegenTempDataEntry(kCutsWait, cutsWait ? new RegenTempDataEntry(true) : nullptr);
+}
+
 Err RegenEngine::run() {
     if (m_repository->m_running)
         return A_WARNED(Err_Failure, "A regeneration was started within another one of the same steps");
@@ -55,7 +62,7 @@ Err RegenEngine::run() {
         do
             result = runPass();
         while (result == Err_Success && startNextPass());
-        m_repository->m_isSettled = result == Err_Success;
+        m_repository->m_isSettled = result == Err_Success && m_cutsLeft.empty();
         if (result != Err_Success)
             postponeRemainingSteps();
         end();
@@ -69,6 +76,7 @@ Err RegenEngine::run() {
 
 // Processes existing touches and steps in the order of their atoms. The first queries see only these.
 void RegenEngine::start() {
+    m_cutsWait = m_repository->getTempData(kCutsWait) != nullptr;
     RegenDependencyIndex& dependencies = m_doc->getRegenDependencyIndex();
     const std::vector<ElementId> changed = dependencies.takeChanged();
     const long transaction = m_doc->getTransactions().getInnermostStamp();
@@ -145,6 +153,12 @@ bool RegenEngine::startNextPass() {
     m_hasRunStep = m_hasLateChange = false;
 
     std::vector<RegenNode*> postponed = std::exchange(m_postponed, {});
+    std::erase_if(m_cutsLeft, [&](RegenNode* node) {  // their solid has changed in the meantime
+        const bool isNeeded = !isCutOfKnownSolid(*node);
+        if (isNeeded)
+            postponed.push_back(node);
+        return isNeeded;
+    });
     std::erase_if(postponed, [](const RegenNode* node) { return !node->hasStep(); });
     if (again.empty() && postponed.empty())
         return false;

@@ -39,6 +39,9 @@ public:
     ~RegenEngine();
 
     Err run();
+    // Until this is reset, regenerations don't cut solids again if only their cuts have changed. The cuts, and
+    // everything that depends on them, wait for a later regeneration.
+    static void setCutsWait(ADocument* doc, bool cutsWait);
 
     // ---- Called by the repository during the regeneration --------------------------------------------------------
     void onTouched(RegenNode& node);
@@ -115,6 +118,7 @@ private:
     void queueStep(RegenNode& node);
     void queueWaitingStep(RegenNode& node);
     bool isLeftOut(const RegenNode& node) const;
+    bool isCutOfKnownSolid(const RegenNode& node) const;
     RegenNode* takeNextStep();
     void refreshParents(RegenNode& node);
     bool waitForParent(RegenNode& node);
@@ -159,6 +163,7 @@ private:
     RegenNode::Time m_now = 1;
     int m_pass = 1;
     bool m_isEnding = false;
+    bool m_cutsWait = false;
     RegenNode::Time m_endedAt = 0;
     bool m_hasRunStep = false;     // in this pass
     bool m_hasLateChange = false;  // an atom joined after steps had run, so a step may have run too early
@@ -177,6 +182,7 @@ private:
     size_t m_numOfferedAgain = 0;
     std::vector<RegenNode*> m_changes;    // in this pass
     std::vector<RegenNode*> m_postponed;  // their steps wait for the next pass
+    std::vector<RegenNode*> m_cutsLeft;   // their steps wait for the next regeneration
     // Most steps become ready in the order in which they were added.
     std::vector<Ready> m_readyInOrder;
     size_t m_numTakenInOrder = 0;

@@ -2,9 +2,11 @@
 // A step that must wait is parked at one parent and checked again when that has finished.
 #include "Ostrel/Arr.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/ElemRecAccess.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Regeneration/ElementSteps.h"
+#include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomStep.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Regeneration/InternalSteps.h"
@@ -29,6 +31,10 @@ void RegenEngine::queueStep(RegenNode& node) {
 void RegenEngine::queueWaitingStep(RegenNode& node) {
     unpark(node);
     node.isHeld = isLeftOut(node);
+    if (!node.isHeld && m_cutsWait && isCutOfKnownSolid(node)) {
+        node.isHeld = true;
+        m_cutsLeft.push_back(&node);
+    }
     if (node.isHeld) {
         // A step without parents is just a touch; it triggers other steps even if it doesn't run itself.
         const auto* touch = dynamic_cast<const DoNothingStep*>(node.step.get());
@@ -53,6 +59,18 @@ bool RegenEngine::isLeftOut(const RegenNode& node) const {
     auto fails = [&record](const ElemRecIterTest* test) { return test && !(*test)(&record); };
     return fails(m_elementTest) ||
            std::any_of(m_repository->m_elemTests.begin(), m_repository->m_elemTests.end(), fails);
+}
+
+// Whether the step cuts a solid that hasn't changed otherwise, or completes it.
+bool RegenEngine::isCutOfKnownSolid(const RegenNode& node) const {
+    Element* element = m_doc->getElement(node.atom.getElementId());
+    if (!element || !element->hasGeomSteps() || element->getGeomRebuild())
+        return false;
+    const GeomStepList& steps = element->getGeomSteps();
+    return steps.getGList(GStepType::Cut).size() > 0 &&
+           (node.atom.getType() == AtomType::Finish ||
+            (node.atom.getType() == AtomType::GeomStep &&
+             steps.findGStepType(node.atom.getOtherData()) >= GStepType::Cut));
 }
 
 void RegenEngine::pushReady(RegenNode& node) {
