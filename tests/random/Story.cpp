@@ -11,6 +11,7 @@
 namespace {
 
 constexpr int kSeconds = 120;  // for one trial
+bool s_messagesAreFaults = false;
 
 std::string findReport() {
     const Arr<Report> reports = ReportSinks::getUnclaimed();
@@ -35,6 +36,8 @@ Plan::Plan(int seed, int numPieces, int numChanges) {
     }
 }
 
+void treatMessagesAsFaults() { s_messagesAreFaults = true; }
+
 Outcome runApart(const std::function<Outcome()>& work) {
     int ends[2];
     Outcome outcome;
@@ -49,6 +52,8 @@ Outcome runApart(const std::function<Outcome()>& work) {
         outcome = work();
         if (outcome.fault.empty() && outcome.messages.empty())
             outcome.fault = findReport();
+        if (s_messagesAreFaults && !outcome.messages.empty())
+            outcome.fault = "message: " + std::exchange(outcome.messages, {}) + "\n";
         FILE* out = fdopen(ends[1], "w");
         write(out, std::to_string(outcome.numCompared));
         write(out, std::to_string(outcome.numRefused));

@@ -190,6 +190,8 @@ private:
 };
 
 inline constexpr const char* kTakesTooLong = "takes too long\n";  // a fault that would take too long to reduce
+// From then on, a message is a fault like any other. This shows what leads to needless ones.
+void treatMessagesAsFaults();
 // Runs `work` in a process of its own, so that a crash or an endless loop is a fault like any other.
 Outcome runApart(const std::function<Outcome()>& work);
 // Leaves out steps and pieces while `fails`. `needs` are those of each piece.

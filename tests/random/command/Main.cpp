@@ -25,6 +25,8 @@ bool read(int argc, char** argv, Options* options) {
     for (int i = 1; i < argc; ++i) {
         if (!std::strcmp(argv[i], "--jobs") && i + 1 < argc)
             options->jobs = std::max(1, std::atoi(argv[++i]));
+        else if (!std::strcmp(argv[i], "--messages"))
+            treatMessagesAsFaults();
         else if (argv[i][0] == '-' || numNames == 2)
             return false;
         else if (numNames++ == 0)
@@ -89,7 +91,7 @@ Tally trySeeds(const Subject& subject, const Options& options) {
 int main(int argc, char** argv) {
     Options options;
     if (!read(argc, argv, &options) || TarnholdModuleEntry(nullptr, 1) != 1) {
-        std::cerr << "tools/random SUBJECT|all [FIRST-LAST] [--jobs NUMBER]\nSubjects:";
+        std::cerr << "tools/random SUBJECT|all [FIRST-LAST] [--jobs NUMBER] [--messages]\nSubjects:";
         for (const Subject& subject : getSubjects())
             std::cerr << " " << subject.name;
         std::cerr << "\n";
