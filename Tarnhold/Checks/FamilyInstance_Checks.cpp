@@ -15,7 +15,6 @@
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "Types/FamilySymbol.h"
-#include "Wallix/ColumnsInWalls.h"
 
 namespace {
 
@@ -44,7 +43,6 @@ Err FamilyInstance::makeConsistentGivenSet(ADocument* doc, const kvo::Set<Elemen
         measureAfterMoves(this);  // its type may not have a solid yet
     else
         updateOffsetPos(doc, false, nullptr);
-    joinColumnsAndWallsLater(this);
     if (!getGRep())
         warnOfInaccurateCurve(this);  // the instance is new
     if (InsertableInst::makeConsistentGivenSet(doc, ids))

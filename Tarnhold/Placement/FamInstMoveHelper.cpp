@@ -44,7 +44,6 @@
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Views/DBView.h"
 #include "Types/FamilySymbol.h"
-#include "Wallix/ColumnsInWalls.h"
 #include "Wallix/SketchedHost.h"
 #include "Wallix/VWall.h"
 
@@ -693,7 +692,6 @@ Err FamilyInstanceMoveHelper::updateAfterMove(ADocument* doc, const void*, Eleme
         *changed = true;
         return Err_Success;
     }
-    joinColumnsAndWallsLater(m_instance);
     if (!m_instance->hasLeaders())
         return Err_Success;
     for (Leader* leader : *m_instance->getLeadersFW())

@@ -13,6 +13,7 @@
 #include "TovelDB/Regeneration/ElemGeometry.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "Wallix/CutPairGStep.h"
+#include "Wallix/VWall.h"
 
 A_CLASS_DEF(CleanPairGStep, PairBaseGStep, A_CREATE)
 A_FIELDS(CleanPairGStep, 1)
@@ -99,6 +100,15 @@ bool CleanPairGStep::removeCleanPair(Element* a, Element* b) {
 static bool yieldsTo(const Element& element, const Element& other) {
     const bool isColumn = element.getCategoryId() == OST_Columns;
     return isColumn != (other.getCategoryId() == OST_Columns) ? isColumn : other.getId() < element.getId();
+}
+
+bool CleanPairGStep::isColumnInWall() const {
+    return getElement()->getCategoryId() == OST_Columns && asKindOf<VWall>(getOtherElement(getWithId()));
+}
+
+// Walls don't depend on the columns in them, so a column can depend on the corners of its walls.
+GStepType::Enum CleanPairGStep::getStateOfOther() const {
+    return isColumnInWall() ? GStepType::JoinedEnds : GStepType::Element;
 }
 
 // Does nothing if one of them cuts the other anyway.

@@ -43,8 +43,11 @@ protected:
     Owner<PairBaseGStep> makeSame(Element* element, ElementId withId) const override {
         return Owner<PairBaseGStep>(new CleanPairGStep(element, withId));
     }
+    GStepType::Enum getStateOfOther() const override;
+    bool mayBeSwallowed() const override { return isColumnInWall(); }
 
 private:
     CleanPairGStep() = default;
     CleanPairGStep(Element* element, ElementId withId) : PairBaseGStep(element, withId) {}
+    bool isColumnInWall() const;
 };

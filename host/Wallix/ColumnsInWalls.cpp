@@ -1,91 +1,113 @@
-#include "Wallix/ColumnsInWalls.h"
-
+// Joins architectural columns to the walls from which they protrude, so that the layers of the wall wrap round them.
+// This is checked whenever one of them has changed, for instance because a wall became thicker or got longer with its
+// corner. Columns that the user has separated from their wall are ignored.
 #include "Formex/Geometry.h"
 #include "Formex/Solids.h"
 #include "Kernova/Curves/DocumentJoinHandler.h"
 #include "Kernova/Instances/CopyGeomToInstGStep.h"
 #include "Kernova/Instances/Instance.h"
 #include "Ostrel/Outline.h"
-#include "TovelDB/Copying/RegisterCopyRepair.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Project/ElemsCoexist.h"
 #include "TovelDB/Regeneration/ElemGeometry.h"
-#include "TovelDB/Transactions/CallLater.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
+#include "TovelDB/Transactions/CommitRounds.h"
+#include "TovelDB/Transactions/RegisterSettledCheck.h"
+#include "Wallix/ChangedWalls.h"
 #include "Wallix/CleanPairGStep.h"
 #include "Wallix/VWall.h"
 
 namespace {
 
-enum class Place { Apart, Beside, StandsOut, Within };
-
-Place findPlace(const Element& column, const VWall& wall) {
-    Outline box, ofWall;
-    if (!column.getBBox(&box) || !wall.getBBox(&ofWall) || !ofWall.intersects(box, kVecTolerance))
-        return Place::Apart;
-    OwnerArr<ElemGeometry> own, solidsOfWall;
-    ElemGeometry::makeElemGeometries(&column, &own, GStepType::Element);
-    ElemGeometry::makeElemGeometries(&wall, &solidsOfWall, GStepType::Element);
-    double volume = 0.0, within = 0.0;
-    for (const ElemGeometry* solid : own) {
-        const Owner<Geometry> whole = solid->makeModelGeometry();
-        volume += whole->computeVolume();
-        for (const ElemGeometry* other : solidsOfWall) {
-            const Owner<Geometry> common(new Geometry(*whole));
-            if (booleanSolidsAbsorbSecondOperand(common.get(), other->makeModelGeometry(),
-                                                 BooleanOperation::Intersection) == Err_Success)
-                within += common->computeVolume();
-        }
-    }
-    constexpr double kTolerance = 1e-6;
-    return within <= kTolerance ? Place::Beside : within < volume - kTolerance ? Place::StandsOut : Place::Within;
-}
+constexpr double kLeastVolume = 1e-6;
 
 bool isColumn(const Element* element) { return asKindOf<Instance>(element) && element->getCategoryId() == OST_Columns; }
 
-// A column completely within the wall isn't joined: the wall looks the same, and the column keeps its volume.
-void updateJoin(Element* column, VWall* wall) {
-    const Place place = elemsCoexist(column, wall) ? findPlace(*column, *wall) : Place::Apart;
-    if (place == Place::Apart || place == Place::Within) {
-        CleanPairGStep::removeCleanPairStep(column, wall->getId());
-        CleanPairGStep::removeCleanPairStep(wall, column->getId());
-    } else if (place == Place::StandsOut && !CleanPairGStep::cleaningWith(column, wall) &&
-               !CleanPairGStep::doNotAutojoinIsSet(column) && !CleanPairGStep::doNotAutojoinIsSet(wall)) {
-        addCopyStepWithAllDetailLevelsOrPromoteExistingCopyStep(column, true);
-        CleanPairGStep::addCleanPair(column, wall);
-    }
+// Removes what is within the wall. Each part of a corner belongs to one of its walls.
+void subtractWall(const VWall& wall, OwnerArr<Geometry>* solids) {
+    OwnerArr<ElemGeometry> solidsOfWall;
+    ElemGeometry::makeElemGeometries(&wall, &solidsOfWall, GStepType::JoinedEnds);
+    for (const ElemGeometry* other : solidsOfWall)
+        for (Geometry* solid : *solids)
+            if (solid->hasFaces() && !other->getGeometry()->isGeometryOpen())
+                booleanSolidsAbsorbSecondOperand(solid, other->makeModelGeometry(), BooleanOperation::Difference);
 }
 
-void updateNearbyJoins(Element* changed) {
-    ADocument* doc = changed->getDocument();
-    Outline place;
-    if (!changed->getBBox(&place))
-        return;
-    kvo::Set<ElementId> others;
-    DocumentJoinHandler::get(doc)->findNear(place, &others);
-    CleanPairGStep::getAllCleaningWithIds(changed, &others);
-    for (const ElementId id : others) {
-        Element* other = doc->getElement(id);
-        auto* wall = asKindOf<VWall>(changed) ? static_cast<VWall*>(changed) : asKindOf<VWall>(other);
-        Element* column = wall == changed ? other : changed;
-        if (wall && isColumn(column) && !DLLAccess_Tarnhold::getInstance()->isAutojoinDisabled(column))
-            updateJoin(column, wall);
-    }
+double findVolume(const OwnerArr<Geometry>& solids) {
+    double volume = 0.0;
+    for (const Geometry* solid : solids)
+        volume += solid->hasFaces() ? solid->computeVolume() : 0.0;
+    return volume;
 }
+
+void join(Element* column, VWall* wall) {
+    if (CleanPairGStep::cleaningWith(column, wall) || CleanPairGStep::doNotAutojoinIsSet(column) ||
+        CleanPairGStep::doNotAutojoinIsSet(wall))
+        return;
+    addCopyStepWithAllDetailLevelsOrPromoteExistingCopyStep(column, true);
+    CleanPairGStep::addCleanPair(column, wall);
+}
+void unjoin(Element* column, VWall* wall) {
+    CleanPairGStep::removeCleanPairStep(column, wall->getId());
+    CleanPairGStep::removeCleanPairStep(wall, column->getId());
+}
+
+// A column completely within walls isn't joined: the walls look the same, and the column keeps its volume.
+void updateJoins(Element* column) {
+    ADocument* doc = column->getDocument();
+    Outline place, ofWall;
+    if (DLLAccess_Tarnhold::getInstance()->isAutojoinDisabled(column) || !column->getBBox(&place))
+        return;
+    kvo::Set<ElementId> near;
+    DocumentJoinHandler::get(doc)->findNear(place, &near);
+    CleanPairGStep::getAllCleaningWithIds(column, &near);
+    OwnerArr<ElemGeometry> solids;
+    ElemGeometry::makeElemGeometries(column, &solids, GStepType::Element);
+    OwnerArr<Geometry> rest;
+    for (const ElemGeometry* solid : solids)
+        rest.append(solid->makeModelGeometry());
+    double volume = findVolume(rest);
+    Arr<VWall*> around;
+    for (const ElementId id : near) {
+        auto* wall = doc->getElementAs<VWall>(id);
+        if (!wall)
+            continue;
+        if (!elemsCoexist(column, wall) || !wall->getBBox(&ofWall) || !ofWall.intersects(place, kVecTolerance)) {
+            unjoin(column, wall);
+            continue;
+        }
+        subtractWall(*wall, &rest);
+        if (const double left = findVolume(rest); left < volume - kLeastVolume) {
+            around.push_back(wall);
+            volume = left;
+        }
+    }
+    for (VWall* wall : around)
+        volume > kLeastVolume ? join(column, wall) : unjoin(column, wall);
+}
+
+void joinChangedColumns(ADocument* doc) {
+    kvo::Set<ElementId> columns;
+    for (const VWall* wall : findChangedWalls(*doc)) {
+        Outline place;
+        if (wall->getBBox(&place))
+            DocumentJoinHandler::get(doc)->findNear(place, &columns);
+        CleanPairGStep::getAllCleaningWithIds(wall, &columns);
+    }
+    for (const auto& [id, before] : CommitRounds::getFormerElements(*doc)) {
+        const Element* now = doc->getElement(id);
+        if (isColumn(now))
+            columns.insert(id);
+        else if (asKindOf<ElementType>(now) && now->getCategoryId() == OST_Columns)
+            columns.merge(ElemDepFunctions::getUsers(doc, id));
+    }
+    for (const ElementId id : columns)
+        if (Element* column = doc->getElement(id); isColumn(column))
+            updateJoins(column);
+}
+const RegisterSettledCheck kJoin(joinChangedColumns, RegisterSettledCheck::Changes::AlsoMembers);
 
 }  // namespace
-
-void joinColumnsAndWallsLater(const Element* changed) {
-    ADocument* doc = changed->getDocument();
-    if (doc && changed->getId().isValid() && !doc->isLoading() && (isColumn(changed) || asKindOf<VWall>(changed)))
-        callLater<updateNearbyJoins>(*changed);
-}
-
-// A copy recreated from its original refers to the original's walls.
-static void joinCopiesLater(ADocument* doc, const kvo::Set<ElementId>& copies) {
-    for (const ElementId id : copies)
-        if (const Element* copy = doc->getElement(id))
-            joinColumnsAndWallsLater(copy);
-}
-static const RegisterCopyRepair kJoinCopies(joinCopiesLater);

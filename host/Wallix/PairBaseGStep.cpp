@@ -89,7 +89,7 @@ Err PairBaseGStep::subtractOther(Element* element, const kvo::Closure1<Geometry*
         failed |= booleanSolidsCopySecondOperands(solid, &others, BooleanOperation::Difference) != Err_Success;
         if (!solid->hasFaces()) {
             solid->acquireGeometry(std::move(uncut));
-            failed = true;
+            failed |= !mayBeSwallowed();
         } else if (change) {
             (*change)(solid);
         }

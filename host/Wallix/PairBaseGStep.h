@@ -39,6 +39,8 @@ protected:
     virtual Owner<PairBaseGStep> makeSame(Element* element, ElementId withId) const = 0;
 
     virtual GStepType::Enum getStateOfOther() const { return GStepType::Element; }
+    // Whether an element that is completely within the other one stays whole without a warning.
+    virtual bool mayBeSwallowed() const { return false; }
     // Copies in model coordinates.
     virtual OwnerArr<Geometry> makeSolidsOfOther() const;
     // Subtracts the other element's solids. `change` is then applied to each remaining solid.

@@ -21,7 +21,6 @@
 #include "TovelDB/Regeneration/RegenHelper.h"
 #include "TovelDB/Regeneration/RegenStep.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
-#include "Wallix/ColumnsInWalls.h"
 #include "Wallix/HostBodyGStep.h"
 #include "Wallix/HostObjAttr.h"
 #include "Wallix/HostPanelInfo.h"
@@ -377,6 +376,5 @@ VWall* makeNewWall(WallClass::Enum wallClass, ADocument* doc, const GCurve& curv
     VWall* wall = line ? static_cast<VWall*>(new SWall(doc, *line, typeId, levelId, height))
                        : new ArcWall(doc, *arc, typeId, levelId, height);
     doc->addElement_impl(wall, requestedId);
-    joinColumnsAndWallsLater(wall);
     return wall;
 }

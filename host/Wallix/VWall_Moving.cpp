@@ -17,7 +17,6 @@
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
-#include "Wallix/ColumnsInWalls.h"
 #include "Wallix/HostBodyGStep.h"
 #include "Wallix/UnjoinedCorners.h"
 #include "Wallix/VWall.h"
@@ -30,7 +29,6 @@ static void joinMovedCopy(const VWall& wall) {
 
 Err VWall::move(const double* vector, Arr<Atom>* atoms) {
     if (!atoms) {
-        joinColumnsAndWallsLater(this);
         joinMovedCopy(*this);
         return getCurveDriverForWrite()->transformCurve(this, Trf::translation(vector));
     }
@@ -133,7 +131,6 @@ public:
 Err VWall::transformWall(const Trf& trf) {
     if (vecsAreParallel(trf.getZ(), {0.0, 0.0, 1.0}) != 1)
         return Err_InvalidInput;
-    joinColumnsAndWallsLater(this);
     joinMovedCopy(*this);
     const Err err = getCurveDriverForWrite()->transformCurve(this, trf);
     if (err || trf.det() > 0.0)

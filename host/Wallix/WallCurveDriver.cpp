@@ -23,7 +23,6 @@
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Views/Presence.h"
-#include "Wallix/ColumnsInWalls.h"
 #include "Wallix/UnjoinedCorners.h"
 #include "Wallix/VWall.h"
 #include "Wallix/WallEndGStep.h"
@@ -179,7 +178,6 @@ Err joinPulledEnds(Element* element, const GCurve& before) {
     ADocument* doc = element->getDocument();
     const CurveDriver& driver = *element->getCurveDriver();
     const auto& wall = static_cast<const VWall&>(*element);
-    joinColumnsAndWallsLater(element);
     if (wall.isHostPanel_())
         return Err_Success;
     Arr<EndInfo> leaving;

@@ -1,12 +1,15 @@
 // Faces of columns display either the wall that they are in, or the column's own materials.
 #include "Formex/Geometry.h"
 #include "Graphics/FamilyPattern.h"
+#include "Kernova/Curves/AutoJoin.h"
+#include "Kernova/Datums/Grid.h"
 #include "Kernova/Instances/CopyGeomToInstGStep.h"
 #include "Pictal/GFilterTestData.h"
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/MaterialElem.h"
 #include "TovelDB/Views/PatternElem.h"
@@ -249,6 +252,53 @@ TEST_F(ColumnInWallTest, WallCutsTheColumnWhicheverIsDrawnFirst) {
     for (const FamilyInstance* column : {before, static_cast<const FamilyInstance*>(place(type, {8, 20, 0}))})
         EXPECT_NEAR(volumeOfAll(column), 3 * 0.6, 1e-9);
     EXPECT_NEAR(volumeOfAll(wall), 30, 1e-9);
+}
+
+// The wall becomes thicker, gets longer with its corner, and the column comes to it with its grid line.
+TEST_F(ColumnInWallTest, ColumnsAreJoinedHoweverTheyMeetTheirWall) {
+    VWall* end = nullptr;
+    Grid* grid = nullptr;
+    change([&] {
+        end = makeNewWall(WallClass::Basic, &doc, GLine({10, 0, 0}, {10, 9, 0}), wall->getTypeId(), floor->getId(), 3);
+        autoJoin(&doc, true, {});
+        grid = draw(new Grid(&doc, {-5, 6, 0}, {8, 6, 0}, "A"));
+    });
+    const FamilyInstance *beside = place(type, {2, 1.25, 0}), *ahead = place(type, {14, 0.75, 0}),
+                         *onGrid = place(type, {8, 6, 0});
+    const auto expectVolume = [&](const FamilyInstance* column, double depth, const char* when) {
+        EXPECT_NEAR(volumeOfAll(column), 3 * depth, 1e-6) << when;
+    };
+    change([&] {
+        auto* layers = doc.getElementAs<BasicWallType>(wall->getTypeId());
+        CompoundStructure thicker = layers->getCompoundStructure();
+        thicker.getLayersForWrite()[1].m_width += 1;
+        EXPECT_EQ(layers->setCompoundStructure(thicker), Err_Success);
+    });
+    expectVolume(beside, 0.75, "thicker");
+    ASSERT_TRUE(doc.getTransactions().undo());
+    expectVolume(beside, 1, "as before");
+    change([&] { transformElements(&doc, {end->getId()}, Trf::translation({8, 0, 0})); });
+    expectVolume(ahead, 0.75, "longer");
+    change([&] { transformElements(&doc, {grid->getId()}, Trf::translation({0, -5.25, 0})); });
+    expectVolume(onGrid, 0.75, "moved by its grid line");
+}
+
+// The corner belongs to both walls. Where they leave nothing of a column, it stays whole, without a warning.
+TEST_F(ColumnInWallTest, ColumnsInCornersAreCutByBothWalls) {
+    change([&] {
+        makeNewWall(WallClass::Basic, &doc, GLine({10, 0, 0}, {10, 9, 0}), wall->getTypeId(), floor->getId(), 3);
+        autoJoin(&doc, true, {});
+    });
+    const struct {
+        XYZ at;
+        double area;
+    } rows[] = {{{10, 0, 0}, 1}, {{10.25, -0.25, 0}, 0.4375}, {{9.75, 0.25, 0}, 0.0625}};
+    for (const auto& row : rows) {
+        const FamilyInstance* column = place(type, row.at);
+        EXPECT_NEAR(volumeOfAll(column), 3 * row.area, 1e-6) << row.at.x;
+        ASSERT_TRUE(doc.getTransactions().undo());
+    }
+    EXPECT_TRUE(doc.getFailures()->getShown().empty());
 }
 
 // For columns between levels, the type contains special graphics for plans.
