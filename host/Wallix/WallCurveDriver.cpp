@@ -42,10 +42,14 @@ double WallCurveDriver::getWidth(const Element* element) const {
 
 namespace {
 
+bool isMoved(const GCurve& before, const GCurve& now, int end) {
+    return !vecAlmostEqual(now.getEnd(end), before.getEnd(end));
+}
+// Along the wall.
 bool isPulled(const GCurve& before, const GCurve& now, int end) {
     const XYZ point = now.getEnd(end);
     XYZ onCurve;
-    return !vecAlmostEqual(point, before.getEnd(end)) && !before.projectPoint(point, &onCurve, nullptr) &&
+    return isMoved(before, now, end) && !before.projectPoint(point, &onCurve, nullptr) &&
            vecAlmostEqual(point, onCurve);
 }
 
@@ -174,6 +178,7 @@ private:
     }
 };
 
+// Ends that were pulled along the wall leave their corner, and free ones may have reached another wall.
 Err joinPulledEnds(Element* element, const GCurve& before) {
     ADocument* doc = element->getDocument();
     const CurveDriver& driver = *element->getCurveDriver();
@@ -182,7 +187,8 @@ Err joinPulledEnds(Element* element, const GCurve& before) {
         return Err_Success;
     Arr<EndInfo> leaving;
     for (const int end : {0, 1})
-        if (isPulled(before, *driver.getCurve(), end))
+        if (isPulled(before, *driver.getCurve(), end) ||
+            (!driver.isJoinedAtEnd(end) && isMoved(before, *driver.getCurve(), end)))
             leaving.push_back({element->getId(), end});
     if (!doc || leaving.empty())
         return Err_Success;

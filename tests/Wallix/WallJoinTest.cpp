@@ -474,6 +474,25 @@ TEST_F(WallJoinTest, DraggingAWallEndChangesItsLength) {
     }
 }
 
+// The ends of both walls are dragged there, one after the other.
+TEST_F(WallJoinTest, CornersStayClosedWhereverTheyAreDragged) {
+    for (const XYZ& corner : {XYZ(8, 0, 0), XYZ(12, 0, 0), XYZ(10, -2, 0), XYZ(10, 2, 0), XYZ(12, 3, 0)}) {
+        VWall* walls[2] = {};
+        change([&] {
+            walls[0] = addWall({0, 0, 0}, {10, 0, 0});
+            walls[1] = addWall({10, 0, 0}, {10, 8, 0});
+            autoJoin(&doc, true, {});
+        });
+        change([&] {
+            for (const int i : {0, 1})
+                EXPECT_EQ(walls[i]->getCurveDriverForWrite()->setLineEnd(walls[i], 1 - i, corner), Err_Success);
+        });
+        EXPECT_EQ(membersAt(walls[0], 1).size(), 2) << corner.x << " " << corner.y;
+        EXPECT_EQ(membersAt(walls[0], 1), membersAt(walls[1], 0));
+        change([&] { doc.deleteElementsAndChildren(Arr<ElementId>{walls[0]->getId(), walls[1]->getId()}); });
+    }
+}
+
 // A gable between two long walls that extend beyond it.
 TEST_F(WallJoinTest, WallMovedToItsNeighboursEndsFormsCorners) {
     VWall *gable = nullptr, *sides[2] = {};
