@@ -124,7 +124,9 @@ Err HostObj::getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<Atom>* pa
     if (!face || !face->isPlanar())
         return Err_Failure;
     if (parents) {
-        parents->push_back(Atom(AtomType::Finish, getId()));
+        // Openings that are drawn on a side of the host must be cut before the host is finished.
+        const bool isOfBody = getGeomGeneratorIdFromId(ref.getGeomTag()) == getGeomSteps().firstBRepGStep();
+        parents->push_back(isOfBody ? getBodyAtom() : Atom(AtomType::Finish, getId()));
     } else if (plane) {
         XYZ point, normal;
         face->evaluate({0.0, 0.0}, &point, &normal);

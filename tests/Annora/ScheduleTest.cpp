@@ -19,6 +19,7 @@
 #include "TovelDB/Views/Presence.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
+#include "Wallix/WallOpening.h"
 #include "Zonara/RoomElem.h"
 #include "tests/Graphics/DrawingOffice.h"
 #include "tests/Instances/FurnishedProject.h"
@@ -172,6 +173,25 @@ TEST_F(ScheduleTest, WallAreasExcludeWindows) {
     EXPECT_EQ(rowsOf(doc, walls)[0][0], area(whole));
     change([&] { walls->setViewPhaseId(later); });
     EXPECT_EQ(rowsOf(doc, walls)[0][0], area(whole - 1));
+}
+
+TEST_F(ScheduleTest, WallVolumesExcludeNewOpenings) {
+    DBViewSchedule* walls = nullptr;
+    VWall* wall = nullptr;
+    const auto expectVolume = [&](double volume) {
+        EXPECT_EQ(rowsOf(doc, walls)[0][0], doc.getAUnits_()->format(UnitType::Volume, volume));
+    };
+    change([&] {
+        wall = addWall({0, 0, 0}, {10, 0, 0}, addLayers(0.5));
+        createWallOpening(wall, {2, 0, 1}, {3, 0, 2});
+        ScheduleSchema schema("Volumes");
+        schema.setCategoryId(OST_Walls);
+        schema.addField(&doc, HOST_VOLUME_COMPUTED);
+        walls = addSchedule(schema);
+    });
+    expectVolume(0.5 * (30 - 1));
+    change([&] { createWallOpening(wall, {6, 0, 1}, {7, 0, 2}); });
+    expectVolume(0.5 * (30 - 2));
 }
 
 // A window is demolished, and later moved to a design option. Its infill belongs to the storey of the wall.
