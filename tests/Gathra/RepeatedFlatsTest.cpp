@@ -163,6 +163,22 @@ TEST_F(RepeatedFlatsTest, ChangingAMembersTypeUpdatesAllCopies) {
     EXPECT_NEAR(widthOf(twinOf(seat)), 0.5, 1e-6);
 }
 
+// Its floor stays as it is, so there is nothing to warn about, as without a group.
+TEST_F(RepeatedFlatsTest, MovingAGroupedWallWithItsDoorDoesNotWarn) {
+    const FamilySymbol* door = addInsertFamily("Door", OST_Doors, {-0.5, 0, 0}, {0.5, 0, 2});
+    VWall* wall = drawWall({0, 0, 0}, {10, 0, 0});
+    const FamilyInstance* placed = placeIn(door, {5, 0, 0}, wall);
+    must([&] {
+        const Floor* slab = addSlab({0, 0, 0}, {10, 6, 0}, addLayers(0.3), floor);
+        first = ElementGroup::create(&doc, {wall->getId(), placed->getId(), slab->getId()}, "Flat");
+        second = first->place(Trf::translation({0, 20, 0}));
+    });
+    doc.getFailures()->clearShown();
+    modify([&] { move(wall, {0, -3, 0}); });
+    EXPECT_TRUE(doc.getFailures()->getShown().empty());
+    EXPECT_NEAR(twinOf(placed)->getTrf().getOrigin().y, 17, 1e-9);
+}
+
 TEST_F(RepeatedFlatsTest, WallsCannotBeRepeatedWithoutALevel) {
     const VWall* wall = drawWall({0, 0, 0}, {10, 0, 0});
     const Trf way = Trf::translation({0, 0, 5});
