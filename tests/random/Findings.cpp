@@ -101,6 +101,8 @@ std::vector<Corners> findSolids(const Element* element) {
     ElemGeometry::makeElemGeometries(element, &solids);
     for (const ElemGeometry* solid : solids) {
         Corners corners;
+        if (solid->getGeometry()->isGeometryOpen())  // such as the hidden faces of walls
+            continue;
         for (int i = 0; i < solid->getGeometry()->getNumEdges(); ++i)
             for (const int end : {0, 1})
                 if (const XYZ point = solid->getTrf().mapPoint(solid->getGeometry()->getEdge(i)->getVertex(end));

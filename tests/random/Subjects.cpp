@@ -10,9 +10,10 @@ static Outcome tryPanels(int seed) {
 
 const std::vector<Subject>& getSubjects() {
     static const std::vector<Subject> all{
-        {"faces", tryFaces, 5},       {"furniture", tryFurniture, 5},
-        {"families", tryFamilies, 5}, {"loadedFamilies", tryLoadedFamilies, 5},
-        {"members", tryMembers, 6},   {"panels", tryPanels, 6},
+        {"faces", tryFaces, 5},         {"furniture", tryFurniture, 5},
+        {"families", tryFamilies, 5},   {"loadedFamilies", tryLoadedFamilies, 5},
+        {"members", tryMembers, 6},     {"panels", tryPanels, 6},
+        {"buildings", tryBuildings, 5},
     };
     return all;
 }

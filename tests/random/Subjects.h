@@ -14,6 +14,7 @@ Outcome tryLoadedFamilies(int seed);
 Outcome tryCurtainPanels(int seed);
 Outcome tryPointPanels(int seed);
 Outcome tryTiledPanels(int seed);
+Outcome tryBuildings(int seed);
 
 struct Subject {
     const char* name;

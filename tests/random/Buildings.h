@@ -1,0 +1,52 @@
+// The pieces and changes of random buildings, by subject. Each function adds one construction with its formula.
+//
+// Elements are noted by the names of their wing and of themselves, such as "house/wall 3", so that the formulas apply
+// to copies, too.
+#pragma once
+
+#include "House.h"
+#include "Story.h"
+
+using HouseStory = Story<House>;
+
+constexpr const char* kFirstWing = "house";
+std::string nameOf(const std::string& wing, const std::string& element);
+std::string nameOfWall(int wall);
+
+// Adds a piece that `expect` describes for each wing.
+using ExpectInWing =
+    std::function<void(const House&, const House::Wing&, const std::string& wingName, Findings* expected)>;
+void addPiece(HouseStory* story, const std::string& name, const std::set<std::string>& needs,
+              const std::function<void(Site&)>& draw, const ExpectInWing& expect);
+bool hasPiece(const HouseStory& story, const std::string& name);
+
+// Adds a change of the building. `advance` returns false if it isn't possible.
+void addChange(HouseStory* story, const std::string& name, const std::function<bool(House*)>& advance,
+               const std::function<Err(Site&, const House&)>& apply);
+// Adds a change within a wing, which may be a copy that doesn't always exist. Wings of the same group change together.
+void addChange(HouseStory* story, const std::string& wing, const std::string& name,
+               const std::function<bool(const House&, House::Wing*)>& advance,
+               const std::function<Err(Site&, const House&, const House::Wing&)>& apply);
+
+// Buildings_Walls.cpp
+void addWalls(HouseStory* story, Dice* dice);
+void addOpenings(HouseStory* story, Dice* dice);
+void addWallChange(HouseStory* story, Dice* dice, const std::string& wing);
+void addOpeningChange(HouseStory* story, Dice* dice, const std::string& wing);
+bool areWallsSound(const House& house, const House::Wing& wing);
+// Buildings_Slabs.cpp
+void addSlabs(HouseStory* story, Dice* dice);
+void addRooms(HouseStory* story, Dice* dice);
+void addSlabChange(HouseStory* story, Dice* dice, const std::string& wing);
+// Buildings_Columns.cpp
+void addColumns(HouseStory* story, Dice* dice);
+void addColumnChange(HouseStory* story, Dice* dice, const std::string& wing);
+bool areColumnsSound(const House& house, const House::Wing& wing);
+// Buildings_Schedules.cpp
+void addSchedules(HouseStory* story);
+void lookAtSchedules(const Site& site, Findings* found);
+// Buildings_Copies.cpp
+void addMotion(HouseStory* story, Dice* dice, const std::string& wing);
+void addCopy(HouseStory* story, Dice* dice, const std::string& wing, const std::string& copyName);
+void addStorey(HouseStory* story, const std::string& wing, const std::string& copyName);
+void addGroup(HouseStory* story, Dice* dice, const std::string& wing, const std::string& copyName);

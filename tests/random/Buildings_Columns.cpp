@@ -1,0 +1,152 @@
+// Columns on a grid, some of them in walls, which keep the shared volume.
+#include "Buildings.h"
+#include "Instances/FamilyInstance.h"
+#include "Kernova/Datums/Grid.h"
+#include "Kernova/Drawing.h"
+#include "Pictal/GLine.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+double findSharedArea(const House& house, const House::Wing& wing, const House::Column& column, int wall) {
+    return findArea(clip(house.findOutline(wing, wall), house.findOutline(column)));
+}
+
+void drawColumn(Site& site, const std::string& name, const House::Column& column) {
+    Drawing drawing(site.doc.get());
+    auto* made = asKindOf<FamilyInstance>(drawing.place(drawing.findType("Column", "Column"), column.at));
+    if (!made)
+        return;
+    made->setRefIds({site.ids["level 0"], site.ids["level 1"]});
+    rotateElements(site.doc.get(), {made->getId()}, GLine(column.at, column.at + XYZ(0, 0, 1)),
+                   std::atan2(column.along.y, column.along.x));
+    site.note(nameOf(kFirstWing, name), made);
+}
+
+// Rooms are drawn before, and exclude the columns in them.
+void expectColumn(const House& house, const House::Wing& wing, const std::string& wingName, const std::string& name,
+                  Findings* expected) {
+    const House::Column& column = wing.columns.at(name);
+    const double bottom = house.getElevation(wing), top = house.levels[wing.level + 1],
+                 area = column.width * column.width;
+    const double whole = area * (top - bottom);
+    double volume = whole;
+    for (int i = 0; i < static_cast<int>(wing.walls.size()); ++i)
+        if (expected->solids.contains(nameOf(wingName, nameOfWall(i))))
+            volume -= findSharedArea(house, wing, column, i) * wing.height;
+    expected->solids[nameOf(wingName, name)] = {{column.at + XYZ(0, 0, bottom), column.at + XYZ(0, 0, top)}};
+    expected->figures[nameOf(wingName, name) + ", volume"] = volume > 1e-6 ? volume : whole;  // completely within walls
+    ++expected->figures["number of components"];
+    for (const auto& [room, walls] : wing.rooms)
+        if (const auto found = expected->figures.find(nameOf(wingName, room) + ", area");
+            found != expected->figures.end())
+            found->second -= findArea(clip(house.findOutline(wing, walls), house.findOutline(column)));
+}
+
+// Columns on a grid line move with it in all storeys, unless they are grouped.
+void addGridMove(HouseStory* story, const std::string& line, double distance) {
+    const auto getWay = [=](const House& house) {
+        const House::GridLine& grid = house.grid.at(line);
+        return distance * vecCross((grid.ends[1] - grid.ends[0]).unit(), {0, 0, 1});
+    };
+    addChange(
+        story, AString::format("grid line %s moved by %g", line.c_str(), distance).c_str(),
+        [=](House* house) {
+            const XYZ way = getWay(*house);
+            House::GridLine& grid = house->grid.at(line);
+            const XYZ along = (grid.ends[1] - grid.ends[0]).unit();
+            for (auto& [wingName, wing] : house->wings)
+                for (auto& [name, column] : wing.columns)
+                    if (wing.group.empty() && std::fabs(vecCross(column.at - grid.ends[0], along).z) < 1e-6 &&
+                        vecDot(column.at - grid.ends[0], column.at - grid.ends[1]) < 0)
+                        column.at += way;
+            for (XYZ& end : grid.ends)
+                end += way;
+            return true;
+        },
+        [=](Site& site, const House& house) {
+            const Element* grid = site.get("grid " + line);
+            return grid ? transformElements(site.doc.get(), {grid->getId()}, Trf::translation(getWay(house)))
+                        : Err_NotFound;
+        });
+}
+
+void addColumnMove(HouseStory* story, const std::string& wing, const std::string& name, const XYZ& way) {
+    addChange(
+        story, wing, AString::format("%s moved by (%g %g)", name.c_str(), way.x, way.y).c_str(),
+        [=](const House&, House::Wing* changed) {
+            changed->columns.at(name).at += changed->walls[0].map(way);
+            return true;
+        },
+        [=](Site& site, const House&, const House::Wing& before) {
+            const Element* column = site.get(nameOf(wing, name));
+            return column ? transformElements(site.doc.get(), {column->getId()},
+                                              Trf::translation(before.walls[0].map(way)))
+                          : Err_NotFound;
+        });
+}
+
+}  // namespace
+
+// Columns don't stand in openings.
+bool areColumnsSound(const House&, const House::Wing& wing) {
+    for (const auto& [name, column] : wing.columns)
+        for (const auto& [openingName, opening] : wing.openings)
+            if (vecDist(opening.at, column.at) < opening.width / 2 + 2 * column.width)
+                return false;
+    return true;
+}
+
+void addColumns(HouseStory* story, Dice* dice) {
+    if (dice->roll(3) == 0)
+        return;
+    House& house = story->start;
+    House::Wing& wing = house.wings[kFirstWing];
+    const XYZ corner = wing.walls[0].ends[0], x = wing.walls[0].getDirection(), y = vecCross({0, 0, 1}, x);
+    double places[2][2];
+    for (const int axis : {0, 1})
+        for (const int i : {0, 1}) {
+            const double at = places[axis][i] = 10 * i + 0.5 * dice->roll(17);
+            const std::string name = axis ? std::to_string(i + 1) : std::string(1, static_cast<char>('A' + i));
+            const XYZ from = corner + at * (axis ? y : x), along = 60 * (axis ? x : y);
+            house.grid[name] = {{from - along, from + along}};
+            addPiece(
+                story, "grid line " + name, {},
+                [=](Site& site) {
+                    site.note("grid " + name,
+                              Drawing(site.doc.get())
+                                  .draw(new Grid(site.doc.get(), from - along, from + along, name.c_str())));
+                },
+                [](const House&, const House::Wing&, const std::string&, Findings*) {});
+        }
+    for (const int i : {0, 1})
+        for (const int j : {0, 1}) {
+            const std::string name = "column " + std::string(1, static_cast<char>('A' + i)) + std::to_string(j + 1);
+            House::Column column{corner + places[0][i] * x + places[1][j] * y, x, 1};
+            wing.columns[name] = column;
+            if (!areColumnsSound(house, wing)) {
+                wing.columns.erase(name);
+                continue;
+            }
+            addPiece(
+                story, name, {}, [=](Site& site) { drawColumn(site, name, column); },
+                [=](const House& now, const House::Wing& changed, const std::string& wingName, Findings* expected) {
+                    expectColumn(now, changed, wingName, name, expected);
+                });
+        }
+}
+
+void addColumnChange(HouseStory* story, Dice* dice, const std::string& wing) {
+    const House& house = story->start;
+    const auto& columns = house.wings.at(kFirstWing).columns;
+    if (columns.empty())
+        return;
+    const double distance = 0.5 * dice->roll(13) - 3;
+    if (dice->flip())
+        return addGridMove(story, std::next(house.grid.begin(), dice->roll(4))->first, distance);
+    const std::string name = std::next(columns.begin(), dice->roll(static_cast<int>(columns.size())))->first;
+    addColumnMove(story, wing, name, {distance, 0.5 * dice->roll(13) - 3, 0});
+}

@@ -1,0 +1,166 @@
+// Whole wings that are moved, turned, mirrored, copied, grouped and repeated.
+#include "Buildings.h"
+#include "Gathra/ElementGroup.h"
+#include "Instances/FamilyInstance.h"
+#include "Kernova/Datums/Level.h"
+#include "Kernova/Forms/Opening.h"
+#include "Motion.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Pasting/PasteClipboard.h"
+#include "Wallix/HostObj.h"
+#include "Zonara/RoomElem.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+bool isGrouped(const House& house, const std::string& wing) { return !house.wings.at(wing).group.empty(); }
+
+bool copyWing(House* house, const std::string& from, const std::string& to, int numStoreys, const Trf& way) {
+    const auto original = house->wings.find(from);
+    if (original == house->wings.end() ||
+        original->second.level + numStoreys + 1 >= static_cast<int>(house->levels.size()))
+        return false;
+    House::Wing copy = original->second;
+    copy.level += numStoreys;
+    copy.transform(way);
+    house->wings[to] = copy;
+    return true;
+}
+
+// The elements of a wing. Doors, windows and holes needn't be selected to move with their walls.
+std::vector<ElementId> findElements(const Site& site, const std::string& wing, bool withOpenings) {
+    std::vector<ElementId> ids;
+    for (const auto& [name, id] : site.ids)
+        if (const Element* element = name.starts_with(wing + "/") ? site.doc->getElement(id) : nullptr;
+            element && (withOpenings || !(asKindOf<Opening>(element) || (asKindOf<FamilyInstance>(element) &&
+                                                                         element->getCategoryId() != OST_Columns))))
+            ids.push_back(id);
+    return ids;
+}
+
+void noteCopies(Site& site, const std::string& from, const std::string& to,
+                const std::function<ElementId(ElementId)>& findCopy) {
+    std::map<std::string, ElementId> copies;
+    for (const auto& [name, id] : site.ids)
+        if (name.starts_with(from + "/") && site.doc->getElement(id))
+            copies[to + name.substr(from.size())] = findCopy(id);
+    for (const auto& [name, copy] : copies) {
+        std::erase_if(site.ids, [&](const auto& known) { return known.second == copy; });  // undone, and its id reused
+        site.ids[name] = copy;
+    }
+}
+
+Motion rollMotion(Dice* dice, double distance) {
+    Motion motion = Motion::roll(dice);
+    const double way = 0.1 * dice->roll(63);
+    if (motion.kind == Motion::Moved)
+        motion.point = distance * XYZ(std::cos(way), std::sin(way), 0);
+    return motion;
+}
+
+}  // namespace
+
+void addMotion(HouseStory* story, Dice* dice, const std::string& wing) {
+    const Motion motion = rollMotion(dice, 1 + dice->roll(60));
+    const bool withOpenings = dice->flip();
+    addChange(
+        story, wing + ": " + motion.getName(),
+        [=](House* house) {
+            const auto moved = house->wings.find(wing);
+            if (moved == house->wings.end())
+                return false;
+            moved->second.transform(motion.getTransform());
+            return true;
+        },
+        [=](Site& site, const House&) {
+            const Element* group = site.get(nameOf(wing, "group"));
+            return motion.apply(site.doc.get(), group ? std::vector<ElementId>{group->getId()}
+                                                      : findElements(site, wing, withOpenings));
+        });
+}
+
+void addCopy(HouseStory* story, Dice* dice, const std::string& wing, const std::string& copyName) {
+    const Motion motion = rollMotion(dice, 45 + dice->roll(30));
+    addChange(
+        story, wing + ": copied as " + copyName + ", " + motion.getName(),
+        [=](House* house) {
+            return copyWing(house, wing, copyName, 0, motion.getTransform()) && !isGrouped(*house, wing);
+        },
+        [=](Site& site, const House&) {
+            const std::vector<ElementId> ids = findElements(site, wing, true),
+                                         copies = motion.applyToCopies(site.doc.get(), ids);
+            if (copies.empty())
+                return Err_NotApplicable;
+            noteCopies(site, wing, copyName,
+                       [&](ElementId id) { return copies[std::ranges::find(ids, id) - ids.begin()]; });
+            return Err_Success;
+        });
+}
+
+// Copies have new ids in the order of their originals.
+static Err pasteStorey(Site& site, const std::string& wing, const std::string& copyName, const Level* level) {
+    ADocument* doc = site.doc.get();
+    std::vector<ElementId> ids = findElements(site, wing, true);
+    std::ranges::sort(ids);
+    Arr<ElementId> pasted;
+    PasteOptions options;
+    options.levelId = level->getId();
+    Err err = copyToClipboard(doc, nullptr, Arr<ElementId>(ids.begin(), ids.end()));
+    err = err ? err : pasteFromClipboard(doc, nullptr, options, &pasted);
+    clearClipboards();
+    std::vector<ElementId> copies;
+    for (const ElementId id : pasted)
+        if (const Element* copy = doc->getElement(id); asKindOf<HostObj>(copy) || asKindOf<FamilyInstance>(copy) ||
+                                                       asKindOf<Opening>(copy) || asKindOf<RoomElem>(copy))
+            copies.push_back(id);
+    std::ranges::sort(copies);
+    if (err || copies.size() != ids.size())
+        return err ? err : Err_Failure;
+    noteCopies(site, wing, copyName, [&](ElementId id) { return copies[std::ranges::find(ids, id) - ids.begin()]; });
+    return Err_Success;
+}
+
+void addStorey(HouseStory* story, const std::string& wing, const std::string& copyName) {
+    addChange(
+        story, wing + ": copied to the next storey as " + copyName,
+        [=](House* house) { return copyWing(house, wing, copyName, 1, Trf()) && !isGrouped(*house, wing); },
+        [=](Site& site, const House& house) {
+            return pasteStorey(site, wing, copyName,
+                               site.get<Level>("level " + std::to_string(house.wings.at(wing).level + 1)));
+        });
+}
+
+// The first group consists of the wing itself, and the second one is added next to it.
+void addGroup(HouseStory* story, Dice* dice, const std::string& wing, const std::string& copyName) {
+    const Motion motion = rollMotion(dice, 45 + dice->roll(30));
+    addChange(
+        story, wing + ": grouped and repeated as " + copyName + ", " + motion.getName(),
+        [=](House* house) {
+            const auto original = house->wings.find(wing);
+            if (original == house->wings.end())
+                return false;
+            if (original->second.group.empty())
+                original->second.group = copyName;
+            return copyWing(house, wing, copyName, 0, motion.getTransform());
+        },
+        [=](Site& site, const House& house) {
+            auto* first = site.get<ElementGroup>(nameOf(wing, "group"));
+            if (!isGrouped(house, wing)) {
+                const std::vector<ElementId> ids = findElements(site, wing, true);
+                first = ElementGroup::create(site.doc.get(), Arr<ElementId>(ids.begin(), ids.end()), copyName.c_str());
+                site.note(nameOf(wing, "group"), first);
+            }
+            const ElementGroup* second = first ? first->place(motion.getTransform()) : nullptr;
+            if (!second)
+                return Err_Failure;
+            noteCopies(site, wing, copyName, [&](ElementId id) {
+                for (const auto& [index, member] : first->getMembers())
+                    if (member == id)
+                        return second->getMembers().at(index);
+                return id == first->getId() ? second->getId() : ElementId();
+            });
+            return Err_Success;
+        });
+}

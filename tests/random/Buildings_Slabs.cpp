@@ -1,0 +1,143 @@
+// Floors and flat roofs, which keep their outline when walls move, and rooms, which follow their walls.
+#include "Buildings.h"
+#include "Formex/CurveTools.h"
+#include "Kernova/Drawing.h"
+#include "Kernova/Forms/Opening.h"
+#include "Wallix/SketchedHost.h"
+#include "Zonara/RoomElem.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+// ---- Floors and roofs ----------------------------------------------------------------------------------------------
+
+SketchedHost* drawSlab(Site& site, const House::Slab& slab, bool isRoof) {
+    Drawing drawing(site.doc.get());
+    const auto* level = site.get<Level>("level 0");
+    VarSketch* outline = drawing.addSketch(drawing.addSketchPlane(level), slab.corners);
+    const ElementId type = site.ids["slabs"];
+    SketchedHost* made = isRoof ? static_cast<SketchedHost*>(Roof::create(site.doc.get(), type, outline))
+                                : Floor::create(site.doc.get(), type, outline);
+    if (isRoof)
+        made->setHeightAboveLevel(slab.height);
+    if (!slab.hole.empty())
+        site.note(nameOf(kFirstWing, "stairwell"),
+                  Opening::create(site.doc.get(), made->getId(),
+                                  drawing.addSketch(drawing.addSketchPlane(level), slab.hole)));
+    return made;
+}
+
+void expectSlab(const House& house, const House::Wing& wing, const std::string& wingName, const std::string& name,
+                Findings* expected) {
+    const House::Slab& slab = wing.slabs.at(name);
+    const double bottom = house.getElevation(wing) + slab.height, top = bottom + house.slabThickness;
+    Corners corners = makePrism(slab.corners, bottom, top);
+    const Corners hole = makePrism(slab.hole, bottom, top);
+    corners.insert(corners.end(), hole.begin(), hole.end());
+    expected->solids[nameOf(wingName, name)] = {corners};
+    expected->figures[nameOf(wingName, name) + ", volume"] =
+        (findArea(slab.corners) - findArea(slab.hole)) * house.slabThickness;
+    ++expected->figures["number of slabs"];
+}
+
+void addSlab(HouseStory* story, const std::string& name, const House::Slab& slab) {
+    story->start.wings[kFirstWing].slabs[name] = slab;
+    addPiece(
+        story, name, {}, [=](Site& site) { site.note(nameOf(kFirstWing, name), drawSlab(site, slab, name == "roof")); },
+        [=](const House& house, const House::Wing& wing, const std::string& wingName, Findings* expected) {
+            expectSlab(house, wing, wingName, name, expected);
+        });
+}
+
+// The lines beside it get longer or shorter. At other angles, they would be moved, too.
+void addEdgeMove(HouseStory* story, const std::string& wing, const std::string& name, int edge, double distance) {
+    const auto getCorner = [=](const House::Wing& changed, int i) {
+        const std::vector<XYZ>& corners = changed.slabs.at(name).corners;
+        return corners[(edge + i) % corners.size()];
+    };
+    const auto getWay = [=](const House::Wing& changed) {
+        return distance * (getCorner(changed, 2) - getCorner(changed, 1)).unit();
+    };
+    addChange(
+        story, wing, AString::format("edge %d of the %s moved by %g", edge, name.c_str(), distance).c_str(),
+        [=](const House&, House::Wing* changed) {
+            std::vector<XYZ>& corners = changed->slabs.at(name).corners;
+            const XYZ way = getWay(*changed), along = getCorner(*changed, 1) - getCorner(*changed, 0),
+                      before = corners[(edge + corners.size() - 1) % corners.size()];
+            const bool isSquare = std::fabs(vecDot(along, way)) < 1e-6 &&
+                                  std::fabs(vecDot(along, getCorner(*changed, 0) - before)) < 1e-6;
+            corners[edge] += way;
+            corners[(edge + 1) % corners.size()] += way;
+            return isSquare;
+        },
+        [=](Site& site, const House&, const House::Wing& before) {
+            const auto* slab = site.get<SketchedHost>(nameOf(wing, name));
+            return slab ? Drawing::move(slab->getSketch()->getCurveElem(edge), getWay(before)) : Err_NotFound;
+        });
+}
+
+// ---- Rooms ---------------------------------------------------------------------------------------------------------
+
+void drawRoom(Site& site, const std::string& name, const House& house, const House::Wing& wing) {
+    std::vector<XYZ> corners = house.findOutline(wing, wing.rooms.at(name));
+    site.note(nameOf(kFirstWing, name),
+              RoomElem::create(site.doc.get(), makePolygon(Arr<XYZ>(corners.begin(), corners.end())), wing.height));
+}
+
+void expectRoom(const House& house, const House::Wing& wing, const std::string& wingName, const std::string& name,
+                Findings* expected) {
+    const std::vector<XYZ> outline = house.findOutline(wing, wing.rooms.at(name));
+    Corners& corners = expected->solids[nameOf(wingName, name)].emplace_back();
+    for (const XYZ& corner : outline)
+        corners.push_back(corner + XYZ(0, 0, house.getElevation(wing)));
+    expected->figures[nameOf(wingName, name) + ", area"] = findArea(outline);
+    ++expected->figures["number of rooms"];
+}
+
+}  // namespace
+
+void addSlabs(HouseStory* story, Dice* dice) {
+    const House::Wing& wing = story->start.wings[kFirstWing];
+    std::vector<XYZ> corners;
+    for (const House::Wall& wall : wing.walls)
+        if (wall.joins[0].end != House::Join::kSide)
+            corners.push_back(wall.ends[0]);
+    if (dice->flip()) {
+        House::Slab floor{corners, {}, -story->start.slabThickness};
+        if (dice->flip()) {
+            const XYZ x = 0.2 * (corners[1] - corners[0]), y = 0.2 * (corners.back() - corners[0]),
+                      low = corners[0] + x + y;
+            floor.hole = {low, low + x, low + x + y, low + y};
+        }
+        addSlab(story, "floor", floor);
+    }
+    if (dice->flip())
+        addSlab(story, "roof", {corners, {}, wing.height});
+}
+
+void addRooms(HouseStory* story, Dice* dice) {
+    const House& house = story->start;
+    for (const auto& [name, walls] : house.wings.at(kFirstWing).rooms) {
+        if (dice->roll(4) == 0)
+            continue;
+        std::set<std::string> needs{"outer walls"};
+        for (const char* partition : {"partition", "second partition"})
+            if (hasPiece(*story, partition))
+                needs.insert(partition);
+        addPiece(
+            story, name, needs, [=](Site& site) { drawRoom(site, name, house, house.wings.at(kFirstWing)); },
+            [=](const House& now, const House::Wing& wing, const std::string& wingName, Findings* expected) {
+                expectRoom(now, wing, wingName, name, expected);
+            });
+    }
+}
+
+void addSlabChange(HouseStory* story, Dice* dice, const std::string& wing) {
+    const auto& slabs = story->start.wings[kFirstWing].slabs;
+    if (slabs.empty())
+        return;
+    const auto& [name, slab] = *std::next(slabs.begin(), dice->roll(static_cast<int>(slabs.size())));
+    addEdgeMove(story, wing, name, dice->roll(static_cast<int>(slab.corners.size())), 0.5 * dice->roll(9) - 2);
+}

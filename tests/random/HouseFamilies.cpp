@@ -1,0 +1,59 @@
+#include "HouseFamilies.h"
+
+#include "Ostrel/Millimetres.h"
+#include "Site.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Files/DocumentFile.h"
+#include "TovelDB/Views/StyleSettings.h"
+#include "app/house/FrameFamilies.h"
+#include "app/house/InsertFamily.h"
+
+namespace {
+
+constexpr double kFrame = 0.2;
+
+struct FamilyFiles : TempFile {
+    FamilyFiles() {
+        draw("Door", [](ADocument* doc) { InsertFamily(doc, OST_Doors, 3, kDoorHeight, 0, kFrame); });
+        draw("Window", [](ADocument* doc) { InsertFamily(doc, OST_Windows, 3, kWindowHeight, kWindowSill, kFrame); });
+        draw("Column", [](ADocument* doc) {
+            initStyleSettings(doc, UnitSystem::Metric);
+            DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(doc, AString(), OST_Columns);
+            drawPost(doc, 1);
+        });
+    }
+    template <class Work>
+    void draw(const char* name, const Work& work) const {
+        ADocument doc;
+        Transaction transaction({"Random", __LINE__}, &doc, name);
+        work(&doc);
+        transaction.commit();
+        DocumentFile::saveAs(&doc, (folder + "/" + name).c_str());
+    }
+};
+
+}  // namespace
+
+void loadHouseFamilies(Site& site) {
+    static const FamilyFiles files;
+    Drawing drawing(site.doc.get());
+    for (const char* name : {"/Door", "/Window", "/Column"})
+        drawing.load((files.folder + name).c_str());
+}
+
+std::vector<Corners> makeInsertSolids(House::Insert kind, double width, double height, double sill) {
+    constexpr double kFrameDepth = 150 * kMm, kLeafDepth = 40 * kMm;
+    const bool isDoor = kind == House::Door;
+    const double half = width / 2, top = sill + height, bottom = isDoor ? sill : sill + kFrame;
+    Corners frame;
+    for (const double y : {-kFrameDepth / 2, kFrameDepth / 2})
+        for (const double side : {-1, 1})
+            frame.insert(frame.end(), {{side * half, y, sill},
+                                       {side * half, y, top},
+                                       {side * (half - kFrame), y, bottom},
+                                       {side * (half - kFrame), y, top - kFrame}});
+    return {frame,  // the leaf is inside
+            makeBox({kFrame - half, -kFrameDepth / 2, bottom},
+                    {half - kFrame, kLeafDepth - kFrameDepth / 2, top - kFrame})};
+}
