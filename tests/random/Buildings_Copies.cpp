@@ -22,8 +22,11 @@ bool copyWing(House* house, const std::string& from, const std::string& to, int 
     if (original == house->wings.end() ||
         original->second.level + numStoreys + 1 >= static_cast<int>(house->levels.size()))
         return false;
+    const auto getGap = [house](int level) { return house->levels[level + 1] - house->levels[level]; };
     House::Wing copy = original->second;
     copy.level += numStoreys;
+    if (!copy.columns.empty() && std::fabs(getGap(copy.level) - getGap(original->second.level)) > 2)
+        return false;  // columns would end at the level nearest to their height, and not at the next one
     copy.transform(way);
     house->wings[to] = copy;
     return true;
