@@ -28,7 +28,7 @@ void GOutliner::addGNode(const GNode* node, const kvo::Closure1<const GNode*, bo
     Outline box;
     if (!walk.getGRep())
         return;
-    if (isExcluded || (m_isExact && !isAlongAxes(instance->getTrf()))) {
+    if (isExcluded || m_isExact) {
         addPlaced(*walk.getGRep(), instance->getTrf(), isExcluded);
     } else if (walk.getGRep()->getBBox(&box)) {
         box.transform(instance->getTrf());

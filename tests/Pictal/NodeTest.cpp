@@ -109,6 +109,17 @@ TEST(Node, OutlineOfARotatedTypeIsExact) {
     EXPECT_TRUE(vecAlmostEqual(extent.getMax(), {1, 1, 0}));
     const kvo::Closure1<const GNode*, bool> isArc = [](const GNode* node) { return asKindOf<GArc>(node) != nullptr; };
     EXPECT_NE(GOutliner::computeOutline(PlacedType::place(turn).get(), &extent, &isArc), 0);
+
+    // Nested in a type that isn't rotated
+    static GRep s_whole;
+    s_whole.attachSubNode(PlacedType::place(turn));
+    GOutliner::computeAndSetBBox(&s_whole);
+    GInstance::setFindGRep([](const ADocument*, ElementId id, const DBView*) -> const GRep* {
+        return id == ElementId(6) ? &s_whole : kTypeGRep;
+    });
+    const GInstance placed(InstanceInfo(nullptr, ElementId(6), Trf()));
+    ASSERT_EQ(GOutliner::computeOutline(&placed, &extent), 0);
+    EXPECT_TRUE(vecAlmostEqual(extent.getMax(), {1, 1, 0}));
 }
 
 TEST(Node, TraversalReachesFacesAndTheirPaintedRegions) {
