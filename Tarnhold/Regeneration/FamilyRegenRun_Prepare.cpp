@@ -31,6 +31,7 @@
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Parameters/ValueTexts.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
@@ -218,7 +219,10 @@ Err FamilyRegenRun::updateDimensionFromParams(ElementEvaluator& evaluator, Dimen
         const double value = hasValue ? stored.getDbl() : 0.0;
         if ((value < -kVecTolerance && !mayBeNegative) || !DoubleValidation::isLength_(value)) {
             Owner<FailureMessage> failure(new FailureMessage(FamilyFailures::InvalidParameterValue));
-            failure->setMessageString(dimension->getSegLabel(evaluator, s));
+            AString text = dimension->getSegLabel(evaluator, s);
+            if (DoubleValidation::isLength_(value))
+                text += " = " + formatValue(UnitType::Length, *getAUnits(m_doc), value);
+            failure->setMessageString(text);
             failure->setRefsToShow(dimension->getId());
             m_doc->postError(std::move(failure));
             continue;

@@ -82,7 +82,7 @@ TEST_F(FamilyValuesTest, RefusedValueChangesNothingAndReportsAReason) {
         {FURNITURE_WIDTH, "wide", "\"Width\" can't have the value \"wide\"."},
         {FURNITURE_WIDTH, 5, "\"Width\" needs a number with a point: 5.0 instead of 5."},
         {FURNITURE_THICKNESS, 1.0, "The family has no parameter"},
-        {FURNITURE_WIDTH, -1.0, "This parameter value is not allowed: Width"},
+        {FURNITURE_WIDTH, -1.0, "This parameter value is not allowed: Width = -30"},
     };
     for (const auto& test : cases) {
         SCOPED_TRACE(test.reason);
