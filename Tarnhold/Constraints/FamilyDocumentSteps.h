@@ -110,4 +110,7 @@ struct PlaneTrial {
 PlaneTrial tryPlanesWithValues(Family* family, const RefPlaneSolveInput& input, const FamilyParams& values,
                                const kvo::Set<ElementId>& later);
 
+// Finds the hinges of new angles while the planes are as drawn.
+void findHingesOfPlanes(Family* family);
+
 void moveDatumPlaneAlongNormal(DatumPlane* plane, double offset);

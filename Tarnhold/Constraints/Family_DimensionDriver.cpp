@@ -1,6 +1,7 @@
 // The interface to a family's constraint system: the manager's base class, and the family's own operations, which first
 // check whether driven dimensions are enabled.
 #include "Constraints/FamDimConstrMgrImpl.h"
+#include "Constraints/FamilyDocumentSteps.h"
 #include "Family/FamDimConstrMgr.h"
 #include "Family/Family.h"
 #include "Kernova/DLLAccess_Kernova.h"
@@ -265,6 +266,8 @@ Err Family::autodimFamSketches(bool all, kvo::Set<ElementId>* sketchIds, bool ke
     const AllowExpansionForReason expansion(6, 1);
     bool isAnyTooLarge = false;
     all = all || isAnyPlaneNew(*this) || isAnyLabelNew(*this);  // it may be the first one across its direction
+    if (all && !acceptOnly)
+        findHingesOfPlanes(this);
     for (ElementId id : doc->getElementTable().getIds(VarSketch::s_GetARunTimeClass())) {
         auto* sketch = doc->getElementAs<VarSketch>(id);
         if (sketch->getFamilyId() != getId() ||

@@ -3,10 +3,11 @@
 // earlier ones. The order is: fixed planes, constraints, dimensions that only measure, and finally a row for each plane
 // to stay in place. So earlier rows take precedence, and in the end there are as many rows as planes. A dropped
 // constraint is redundant if it is satisfied anyway; otherwise it contradicts the others. Most rows contain two planes,
-// so the cost grows with the number of rows. Angles are not part of the system: each one determines the rotation of a
-// whole group.
+// so the cost grows with the number of rows. Angles are not part of the system: PlaneRotations.h solves them
+// afterwards.
 #include "Constraints/FamilyDocumentSteps.h"
 
+#include "Constraints/PlaneRotations.h"
 #include "Constraints/RefPlaneConstraints.h"
 #include "Family/Family.h"
 #include "Family/FamilyVersionKey.h"
@@ -26,6 +27,7 @@
 #include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Document/ScopesWithoutEffect.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Transactions/CommitRounds.h"
@@ -48,15 +50,6 @@ double getDatumPlaneOffset(const DatumPlane& plane) {
     const double offset = vecDot(geometry.getNorm(), geometry.getOrigin());
     return isOrientedAgainst(geometry.getNorm()) ? -offset : offset;
 }
-
-struct Rotation {
-    XYZ axis;
-    XYZ point;
-    double angle;
-    ElementId rotatedPlane;
-    ElementId centrePlanes[2];  // the planes through the centre of the arc
-    ElementId dimension;
-};
 
 // An equation between planes.
 struct PlaneRow {
@@ -91,6 +84,7 @@ public:
     int solve(kvo::Set<ElementId>* dimsToUnlock, kvo::Set<ElementId>* elemsToShow);
     int test(ElementId dimensionId);
     PlaneTrial tryValues(const FamilyParams& values, const kvo::Set<ElementId>& later);
+    void findHinges();
 
 private:
     void printInput() const;
@@ -108,17 +102,6 @@ private:
     Err extendBasis(const PlaneRow& row);
     void addLabelsBehind(const PlaneRow& row, kvo::Set<ElementId>* labels);
     void solveGroups();
-    void computeRotations();
-    void computeDependentRotations();
-    void followBasePlanes();
-    bool isTiedToOthers(ElementId id) const;
-    bool canMoveWithOthers(ElementId id) const;
-    bool isBetterToTurn(ElementId id, bool isAlongAxis, ElementId other, bool isOtherAlongAxis) const;
-    void computeRotation(const AngularDim& dimension, bool besideFixedOnly);
-    std::pair<ElementId, ElementId> findHinge(const AngularDim& dimension, const XYZ& x, ElementId base);
-    XYZ findAxis(const AngularDim& dimension, ElementEvaluator& evaluator, int segment) const;
-    int chooseRotatedSide(const AngularDim& dimension, ElementEvaluator& evaluator, int segment, const XYZ& x,
-                          const XYZ& y, XYZ (&directions)[2], ElementId* planeId, bool* otherIsFixed) const;
     struct Dropped {
         PlaneRow row;
         ElementId dimension, planes[2];
@@ -146,11 +129,10 @@ private:
     void reportContradictions();
     void addStayRows();
     void recordMoves();
-    bool getSolvedPlane(ElementId id, Plane* plane) const;
-    bool findPivot(const Rotation& rotation, XYZ* pivot) const;
-    void applyRotation(const Rotation& rotation, double* delta, Trf* trf) const;
-    void noteHinge(const Rotation& rotation) const;
-    void moveCentre(const Rotation& rotation) const;
+    void rotateDimensions(const kvo::Map<ElementId, SolvedPlane>& planes) const;
+    kvo::Map<ElementId, SolvedPlane> listPlanes();
+    kvo::Set<ElementId> findPlanesAtJoints() const;
+    std::vector<PlaneAngle> listAngles() const;
     void printMatrix() const;
 
     int columnOf(ElementId id) const {
@@ -177,11 +159,8 @@ private:
     Arr<const LinearConstraint*> m_constraining, m_others;
     kvo::Set<ElementId> m_heldAsWhole;  // dimensions that were changed: none of their segments may be ignored
     Arr<const AngularDim*> m_angular;
-    kvo::Set<ElementId> m_angledPlanes;              // with an angular dimension
-    EquivalenceRelationTracker m_classes;            // planes connected by linear dimensions
-    Arr<bool> m_anchored;                            // by class: connected to something fixed
-    kvo::Map<int, Rotation> m_rotations;             // by class
-    kvo::Set<std::pair<ElementId, int>> m_turnedBy;  // angle segments that rotate one of their planes
+    EquivalenceRelationTracker m_classes;  // planes connected by linear dimensions
+    Arr<bool> m_anchored;                  // by class: connected to something fixed
     kvo::Set<ElementId> m_driven;
     std::vector<PlaneGroup> m_groups;  // by class
     Arr<Dropped> m_dropped;            // constraints that follow from others
@@ -204,7 +183,6 @@ int RefPlaneSolver::solve(kvo::Set<ElementId>* dimsToUnlock, kvo::Set<ElementId>
     for (const auto& [id, column] : m_columns)
         m_family.getAndClearDatumPlaneOffset(id, nullptr, nullptr, true);  // left over from an aborted regeneration
     classifyDimensions();
-    computeRotations();
     for (const LinearConstraint* dimension : m_constraining)
         addDimensionRows(*dimension, Segments::Held);
     for (const LinearConstraint* dimension : m_constraining)
@@ -255,6 +233,13 @@ PlaneTrial RefPlaneSolver::tryValues(const FamilyParams& values, const kvo::Set<
             trial.contradicting.insert(dropped.dimension);
     }
     return trial;
+}
+
+void RefPlaneSolver::findHinges() {
+    collectPlanesAndDimensions();
+    classifyDimensions();
+    kvo::Map<ElementId, SolvedPlane> planes = listPlanes();
+    ::findHinges(m_doc, listAngles(), &planes);
 }
 
 // ---- Planes and dimensions ----------------------------------------------------------------------------------------
@@ -312,14 +297,10 @@ void RefPlaneSolver::classifyDimensions() {
     m_lenient = leniency == FamRegenLeniency::Lenient || (leniency == FamRegenLeniency::Default && !m_isOwnDocument);
     m_family.getDrivenDimSet(&m_driven);
     for (const Dimension* dimension : m_dimensions) {
-        if (const auto* linear = asKindOf<LinearConstraint>(dimension)) {
+        if (const auto* linear = asKindOf<LinearConstraint>(dimension))
             classifyLinear(*linear);
-        } else if (const auto* angular = asKindOf<AngularDim>(dimension)) {
+        else if (const auto* angular = asKindOf<AngularDim>(dimension))
             m_angular.append(angular);
-            ElementEvaluator evaluator(angular);
-            for (int r = 0; r < angular->getNumWitnessRefs(evaluator); ++r)
-                m_angledPlanes.insert(WitnessRefOp::getWitnessRef<AngularDim>(evaluator, *angular, r)->getElementId());
-        }
     }
     for (int column = 0; column < m_anchored.size(); ++column) {
         if (m_anchored[column])
@@ -439,212 +420,6 @@ void RefPlaneSolver::classifyLinear(const LinearConstraint& dimension) {
     if (touchesAnchor && first >= 0)
         m_anchored[first] = true;
     (isConstraining ? m_constraining : m_others).append(&dimension);
-}
-
-// ---- Angles -------------------------------------------------------------------------------------------------------
-
-// A rotated plane counts as fixed for the angles that depend on it, so each pass reaches one plane further.
-void RefPlaneSolver::computeDependentRotations() {
-    size_t numBefore = 0;
-    do {
-        numBefore = m_rotations.size();
-        for (const AngularDim* dimension : m_angular)
-            computeRotation(*dimension, true);
-    } while (m_rotations.size() != numBefore);
-}
-
-void RefPlaneSolver::computeRotations() {
-    computeDependentRotations();
-    for (const AngularDim* dimension : m_angular) {
-        const size_t numBefore = m_rotations.size();
-        computeRotation(*dimension, false);
-        if (m_rotations.size() != numBefore)
-            computeDependentRotations();
-    }
-    followBasePlanes();
-}
-
-// At an angle of 0, a plane coincides with the other one, and there may be no other constraint that makes it follow.
-void RefPlaneSolver::followBasePlanes() {
-    for (const AngularDim* dimension : m_angular) {
-        ElementEvaluator evaluator(dimension);
-        const int numRefs = dimension->getNumWitnessRefs(evaluator);
-        for (int s = 0; s < dimension->getNumSegs(evaluator); ++s) {
-            ElementId ids[2];
-            for (int k = 0; k < 2; ++k)
-                ids[k] =
-                    WitnessRefOp::getWitnessRef<AngularDim>(evaluator, *dimension, (s + k) % numRefs)->getElementId();
-            if (!isHeld(*dimension, evaluator, s) || m_turnedBy.count({dimension->getId(), s}) ||
-                columnOf(ids[0]) < 0 || columnOf(ids[1]) < 0 ||
-                !vecsAreParallel(getPlane(ids[0])->getNrmVec(), getPlane(ids[1])->getNrmVec()))
-                continue;
-            const int free = canMoveWithOthers(ids[1]) ? 1 : canMoveWithOthers(ids[0]) ? 0 : -1;
-            if (free >= 0)
-                m_rotations.emplace(m_classes.findRoot(columnOf(ids[free])),
-                                    Rotation{dimension->getDimPlaneNormal(),
-                                             dimension->getDimArc()->getCenter(),
-                                             0.0,
-                                             ids[free],
-                                             {ids[1 - free], ElementId()},
-                                             dimension->getId()});
-        }
-    }
-}
-
-// By distances, not angles.
-bool RefPlaneSolver::isTiedToOthers(ElementId id) const {
-    const int root = const_cast<EquivalenceRelationTracker&>(m_classes).findRoot(columnOf(id));
-    return m_groups[root].numPlanes > 1 || m_anchored[root];
-}
-
-bool RefPlaneSolver::canMoveWithOthers(ElementId id) const {
-    return !isTiedToOthers(id) && !m_input.fixedRefPlanes.count(id) && !definesOrigin(id);
-}
-
-void RefPlaneSolver::computeRotation(const AngularDim& dimension, bool besideFixedOnly) {
-    ElementEvaluator evaluator(&dimension);
-    const int numSegs = dimension.getNumSegs(evaluator);
-    if (numSegs == 0 || dimension.isSegAmongEquals(evaluator, 0))
-        return;
-    const XYZ normal = dimension.getDimPlaneNormal();
-    const XYZ centre = dimension.getDimArc()->getCenter();
-    for (int s = 0; s < numSegs; ++s) {
-        XYZ directions[2];
-        ElementId planeId;
-        bool otherIsFixed = false;
-        const XYZ x = findAxis(dimension, evaluator, s), y = vecCross(normal, x);
-        const int side = chooseRotatedSide(dimension, evaluator, s, x, y, directions, &planeId, &otherIsFixed);
-        if (side < 0 || (besideFixedOnly && !otherIsFixed) || m_turnedBy.count({dimension.getId(), s}))
-            continue;
-        const XYZ planeNormal = getPlane(planeId)->getNrmVec();
-        const bool isAlongAxis = vecsAreParallel(planeNormal, x) || vecsAreParallel(planeNormal, y);
-        double angle = dimension.getSegValue(evaluator, s) - vecAngle(directions[0], directions[1], normal);
-        if (isAlongAxis && !otherIsFixed && almostEqual(angle, 0.0) && !canMoveWithOthers(planeId))
-            continue;
-        if (side == 0)
-            angle = -angle;
-        const ElementId base = WitnessRefOp::getWitnessRef<AngularDim>(
-                                   evaluator, dimension, (s + 1 - side) % dimension.getNumWitnessRefs(evaluator))
-                                   ->getElementId();
-        const auto [first, second] = findHinge(dimension, x, base);
-        const Rotation rotation{normal, centre, angle, planeId, {first, second}, dimension.getId()};
-        if (m_rotations.emplace(m_classes.findRoot(columnOf(planeId)), rotation).second)
-            m_turnedBy.insert({dimension.getId(), s});
-    }
-}
-
-// The planes on which the dimension has its centre. A plane that coincides with its base rotates about it, wherever the
-// base moves. Others may coincide by chance, above all those that rotate themselves.
-std::pair<ElementId, ElementId> RefPlaneSolver::findHinge(const AngularDim& dimension, const XYZ& x, ElementId base) {
-    const XYZ normal = dimension.getDimPlaneNormal(), centre = dimension.getDimArc()->getCenter();
-    const FormerElements former = CommitRounds::getFormerElements(*m_doc);
-    // Planes that were moved from outside have left the centre already.
-    const auto isThroughCentre = [&](ElementId id) {
-        const auto* before =
-            m_input.fixedRefPlanes.count(id) ? asKindOf<const DatumPlane>(findFormer(former, *m_doc, id)) : nullptr;
-        for (const DatumPlane* datum : {getPlane(id), before})
-            if (Plane plane; datum && datum->getDatumPlane(&plane, nullptr, nullptr) == Err_Success &&
-                             almostEqual(plane.signedDistance(centre), 0.0))
-                return true;
-        return false;
-    };
-    const int column = columnOf(base);
-    const auto turned = column < 0 ? m_rotations.end() : m_rotations.find(m_classes.findRoot(column));
-    const bool isBaseTurned = turned != m_rotations.end() && turned->second.rotatedPlane == base;
-    const auto getRank = [&](ElementId id) {
-        if (id == base && !isBaseTurned)
-            return 3;
-        if (m_angledPlanes.count(id) && canMoveWithOthers(id))
-            return 0;
-        return definesOrigin(id) == definesOrigin(base) ? 2 : 1;
-    };
-    const auto findAcross = [&](const XYZ& direction) {
-        const auto isPossible = [&](ElementId id) {
-            return columnOf(id) >= 0 && isThroughCentre(id) && vecsAreParallel(getPlane(id)->getNrmVec(), direction);
-        };
-        const Arr<ElementId>& known = dimension.getHingePlanes();
-        if (const auto at = std::find_if(known.begin(), known.end(), isPossible); at != known.end())
-            return *at;
-        ElementId found;
-        for (const auto& [id, at] : m_columns)
-            if (isPossible(id) && (!found.isValid() || getRank(id) >= getRank(found)))
-                found = id;
-        return found;
-    };
-    // The joint of two arms is on planes along the axes, even if both arms are slanted.
-    if (const int axis = vecGetBaseIndex(normal); axis >= 0 && vecGetBaseIndex(x) < 0) {
-        const std::pair joint(findAcross(vecGetBasis((axis + 1) % 3)), findAcross(vecGetBasis((axis + 2) % 3)));
-        if (joint.first.isValid() && joint.second.isValid())
-            return joint;
-    }
-    return {findAcross(x), findAcross(vecCross(normal, x))};
-}
-
-// An angle is usually measured from a plane along an axis of the family, which may be its second reference.
-XYZ RefPlaneSolver::findAxis(const AngularDim& dimension, ElementEvaluator& evaluator, int segment) const {
-    const XYZ normal = dimension.getDimPlaneNormal();
-    for (const int end : {0, 1}) {
-        const DatumPlane* plane =
-            getPlane(WitnessRefOp::getWitnessRef<AngularDim>(evaluator, dimension,
-                                                             (segment + end) % dimension.getNumWitnessRefs(evaluator))
-                         ->getElementId());
-        for (int axis = 0; plane && axis < 3; ++axis)
-            if (vecsAreParallel(plane->getNrmVec(), vecGetBasis(axis)))
-                return vecCross(plane->getNrmVec(), normal);
-    }
-    Plane dimPlane;
-    dimension.getDimPlane(&dimPlane);
-    return dimPlane.getX();
-}
-
-bool RefPlaneSolver::isBetterToTurn(ElementId id, bool isAlongAxis, ElementId other, bool isOtherAlongAxis) const {
-    if (definesOrigin(id) != definesOrigin(other))
-        return definesOrigin(other);
-    if (!isAlongAxis || !isOtherAlongAxis)
-        return isOtherAlongAxis && !isAlongAxis;
-    const bool isTied = isTiedToOthers(id), isOtherTied = isTiedToOthers(other);
-    return isTied == isOtherTied ? other < id : isOtherTied;
-}
-
-// Decides which of the two planes rotates: the free one if the other is fixed, otherwise one that doesn't define the
-// origin, then one that is slanted, then one without distances to others, then the later one.
-int RefPlaneSolver::chooseRotatedSide(const AngularDim& dimension, ElementEvaluator& evaluator, int segment,
-                                      const XYZ& x, const XYZ& y, XYZ (&directions)[2], ElementId* planeId,
-                                      bool* otherIsFixed) const {
-    const int numRefs = dimension.getNumWitnessRefs(evaluator);
-    const int references[2] = {segment, (segment + 1) % numRefs};
-    for (int k = 0; k < 2; ++k)
-        dimension.getOrientedRefDir(evaluator, references[k], &directions[k]);
-    int chosen = -1;
-    bool chosenIsAlongAxis = false;
-    for (int k = 0; k < 2; ++k) {
-        const ElementId id =
-            WitnessRefOp::getWitnessRef<AngularDim>(evaluator, dimension, references[k])->getElementId();
-        const int column = columnOf(id);
-        if (column < 0 && !isKnownRef(dimension, references[k]))
-            break;
-        const int root = column < 0 ? -1 : const_cast<EquivalenceRelationTracker&>(m_classes).findRoot(column);
-        const auto turned = m_rotations.find(root);
-        if (turned != m_rotations.end()) {
-            Trf turn;
-            turn.setToRotationAtPoint(XYZ(), turned->second.axis, turned->second.angle);
-            directions[k] = turn.mapVector(directions[k]);
-        }
-        if (column < 0 || turned != m_rotations.end() || m_anchored[root] || m_input.fixedRefPlanes.count(id)) {
-            *otherIsFixed = true;
-            continue;
-        }
-        const XYZ normal = getPlane(id)->getNrmVec();
-        const bool isAlongAxis = vecsAreParallel(normal, x) || vecsAreParallel(normal, y);
-        if (!*otherIsFixed && chosen >= 0 && !isBetterToTurn(id, isAlongAxis, *planeId, chosenIsAlongAxis))
-            continue;
-        chosen = k;
-        chosenIsAlongAxis = isAlongAxis;
-        *planeId = id;
-        if (*otherIsFixed)
-            break;
-    }
-    return chosen;
 }
 
 // ---- Rows of dimensions -------------------------------------------------------------------------------------------
@@ -884,92 +659,104 @@ void RefPlaneSolver::recordMoves() {
     if (s_dump)
         printMatrix();
     reportContradictions();
-    for (const auto& [id, column] : m_columns) {
-        double delta = m_positions[column] - getDatumPlaneOffset(*getPlane(id));
-        Trf trf;
-        auto rotation = m_rotations.find(m_classes.findRoot(column));
-        if (rotation != m_rotations.end())
-            applyRotation(rotation->second, &delta, &trf);
-        const bool isTurned = !trf.isIdentity(kVecTolerance);
-        if (std::fabs(delta) <= kVecTolerance && !isTurned)
+    kvo::Map<ElementId, SolvedPlane> planes = listPlanes();
+    for (auto& [id, plane] : planes)
+        plane.offset = m_positions[columnOf(id)] - getDatumPlaneOffset(*plane.datum);
+    rotatePlanes(m_doc, listAngles(), &planes);
+    rotateDimensions(planes);
+    for (const auto& [id, plane] : planes) {
+        const bool isTurned = !plane.rotation.isIdentity(kVecTolerance);
+        if (std::fabs(plane.offset) <= kVecTolerance && !isTurned)
             continue;
-        m_family.addDatumPlaneOffset(id, delta, trf);
+        m_family.addDatumPlaneOffset(id, plane.offset, plane.rotation);
         if (!s_dump)
             continue;
         ADumpContext& out = dbgOut(false, true);
-        out.printf("moving %d by %.6g; ", id.getInt(), delta);
-        const double* n = trf.data();
+        out.printf("moving %d by %.6g; ", id.getInt(), plane.offset);
+        const double* n = plane.rotation.data();
         if (isTurned)
             out.printf("trf (%.6g, %.6g, %.6g), (%.6g, %.6g, %.6g), (%.6g, %.6g, %.6g), (%.6g, %.6g, %.6g)\n", n[0],
                        n[1], n[2], n[3], n[4], n[5], n[6], n[7], n[8], n[9], n[10], n[11]);
         else
             out.printf("no trf\n");
     }
-    for (const auto& [root, rotation] : m_rotations) {
-        noteHinge(rotation);
-        moveCentre(rotation);
+}
+
+// Distances between planes that rotate keep their sense, even after half a turn.
+void RefPlaneSolver::rotateDimensions(const kvo::Map<ElementId, SolvedPlane>& planes) const {
+    for (const Arr<const LinearConstraint*>* dimensions : {&m_constraining, &m_others})
+        for (const LinearConstraint* dimension : *dimensions) {
+            ElementEvaluator evaluator(dimension);
+            const auto plane =
+                planes.find(WitnessRefOp::getWitnessRef<LinearConstraint>(evaluator, *dimension, 0)->getElementId());
+            if (plane != planes.end() && !plane->second.rotation.isTranslation())
+                m_doc->getElementAs<LinearConstraint>(dimension->getId())
+                    ->transformDimension(plane->second.rotation, nullptr);
+        }
+}
+
+kvo::Map<ElementId, SolvedPlane> RefPlaneSolver::listPlanes() {
+    const kvo::Set<ElementId> atJoints = findPlanesAtJoints();
+    kvo::Map<ElementId, SolvedPlane> planes;
+    for (const auto& [id, column] : m_columns) {
+        const int group = m_classes.findRoot(column);
+        const bool isAnchored = m_anchored[group];
+        planes.emplace(id, SolvedPlane{getPlane(id), group, m_groups[group].numPlanes > 1 || isAnchored,
+                                       isAnchored || m_input.fixedRefPlanes.count(id) != 0, atJoints.count(id) != 0});
     }
+    return planes;
 }
 
-bool RefPlaneSolver::getSolvedPlane(ElementId id, Plane* plane) const {
-    const DatumPlane* datum = id.isValid() ? getPlane(id) : nullptr;
-    if (!datum || datum->getDatumPlane(plane, nullptr, nullptr))
-        return false;
-    const XYZ oriented = isOrientedAgainst(plane->getNorm()) ? -plane->getNorm() : plane->getNorm();
-    const XYZ origin = m_positions[columnOf(id)] * oriented;
-    plane->setVecs(nullptr, nullptr, nullptr, &origin);
-    return true;
-}
-
-// The point where the two centre planes will intersect. If there is only one of them, the centre moves perpendicular to
-// it.
-bool RefPlaneSolver::findPivot(const Rotation& rotation, XYZ* pivot) const {
-    Plane p1, p2;
-    const bool isFirst = getSolvedPlane(rotation.centrePlanes[0], &p1);
-    const bool isSecond = getSolvedPlane(rotation.centrePlanes[1], &p2);
-    if (!isFirst || !isSecond) {
-        const Plane& only = isFirst ? p1 : p2;
-        if (isFirst || isSecond)
-            *pivot = rotation.point - only.signedDistance(rotation.point) * only.getNorm();
-        return isFirst || isSecond;
+// Only needed to find new hinges.
+kvo::Set<ElementId> RefPlaneSolver::findPlanesAtJoints() const {
+    kvo::Set<ElementId> angles, planes;
+    bool isAnyNew = false;
+    for (const AngularDim* dimension : m_angular) {
+        ElementEvaluator evaluator(dimension);
+        for (int s = 0; s < dimension->getNumSegs(evaluator); ++s) {
+            angles.insert(dimension->getSegParamId(evaluator, s));
+            isAnyNew |= !dimension->getRotatingPlane(s).isValid();
+        }
     }
-    const double c = vecDot(p1.getNorm(), p2.getNorm());
-    if (almostEqual(c * c, 1.0))
-        return false;
-    const XYZ along = p2.getNorm() - c * p1.getNorm();
-    const double t = vecDot(p2.getOrigin() - p1.getOrigin(), p2.getNorm()) / (1.0 - c * c);
-    *pivot = p1.getOrigin() + t * along;
-    return true;
-}
-
-// The hinge takes the plane and everything drawn on it to the pivot. A plane beside its hinge is first moved through
-// it.
-void RefPlaneSolver::applyRotation(const Rotation& rotation, double* delta, Trf* trf) const {
-    XYZ pivot = rotation.point;
-    if (Plane turned; findPivot(rotation, &pivot) && getSolvedPlane(rotation.rotatedPlane, &turned)) {
-        const double distance = turned.signedDistance(rotation.point);
-        *delta += isOrientedAgainst(turned.getNorm()) ? -distance : distance;
+    for (int i = 0; isAnyNew && i < m_constraining.size(); ++i) {
+        ElementEvaluator evaluator(m_constraining[i]);
+        for (int s = 0; s < m_constraining[i]->getNumSegs(evaluator); ++s) {
+            const ElementId label = m_constraining[i]->getSegParamId(evaluator, s);
+            kvo::Set<ElementId> inputs;
+            if (label.isValid())
+                FamilyParamsUtil::getRelatedParameters(&m_family, {label}, &inputs);
+            const SegmentEnds ends = findEnds(*m_constraining[i], evaluator, s);
+            if (std::ranges::any_of(inputs, [&](ElementId id) { return angles.count(id) != 0; }))
+                planes.insert(definesOrigin(ends.ids[1]) ? ends.ids[0] : std::max(ends.ids[0], ends.ids[1]));
+        }
     }
-    trf->setToRotationAtPoint(rotation.point, rotation.axis, rotation.angle);
-    trf->setOrigin(trf->getOrigin() + pivot - rotation.point);
+    return planes;
 }
 
-void RefPlaneSolver::noteHinge(const Rotation& rotation) const {
-    Arr<ElementId> planes;
-    for (const ElementId id : rotation.centrePlanes)
-        if (id.isValid() && id != rotation.rotatedPlane)
-            planes.append(id);
-    auto* dimension = m_doc->getElementAs<AngularDim>(rotation.dimension);
-    if (planes.size() > dimension->getHingePlanes().size())
-        dimension->setHingePlanes(planes);
-}
-
-// Planes that coincide don't show where their hinge is, so the dimension must be there before they do.
-void RefPlaneSolver::moveCentre(const Rotation& rotation) const {
-    XYZ pivot;
-    if (findPivot(rotation, &pivot) && vecDist(pivot, rotation.point) > kVecTolerance)
-        m_doc->getElementAs<AngularDim>(rotation.dimension)
-            ->transformDimension(Trf::translation(pivot - rotation.point), nullptr);
+// Outlines follow planes, so an angle that belongs to one doesn't rotate any.
+std::vector<PlaneAngle> RefPlaneSolver::listAngles() const {
+    std::vector<PlaneAngle> angles;
+    for (const AngularDim* dimension : m_angular) {
+        ElementEvaluator evaluator(dimension);
+        const int numSegs = dimension->getNumSegs(evaluator), numRefs = dimension->getNumWitnessRefs(evaluator);
+        if (numSegs == 0 || dimension->isSegAmongEquals(evaluator, 0) || dimension->getSketchAnyId().isValid())
+            continue;
+        for (int s = 0; s < numSegs; ++s) {
+            PlaneAngle angle{
+                dimension, s, dimension->isSegLabeled(evaluator, s) || isHeld(*dimension, evaluator, s), {}, {}};
+            for (const int end : {0, 1}) {
+                const int ref = (s + end) % numRefs;
+                const ElementId id =
+                    WitnessRefOp::getWitnessRef<AngularDim>(evaluator, *dimension, ref)->getElementId();
+                if (columnOf(id) >= 0)
+                    angle.planes[end] = id;
+                else
+                    angle.isOtherKnown[end] = isKnownRef(*dimension, ref);
+            }
+            angles.push_back(angle);
+        }
+    }
+    return angles;
 }
 
 }  // namespace
@@ -987,6 +774,14 @@ PlaneTrial tryPlanesWithValues(Family* family, const RefPlaneSolveInput& input, 
                                const kvo::Set<ElementId>& later) {
     const AllowUnplacedElemAccess access(family->getDocument());
     return RefPlaneSolver(family, input).tryValues(values, later);
+}
+
+void findHingesOfPlanes(Family* family) {
+    if (family->getDocument()->getElementTable().getIds(AngularDim::s_GetARunTimeClass()).empty())
+        return;
+    const AllowUnplacedElemAccess access(family->getDocument());
+    const RefPlaneSolveInput input = classifyFamRefPlanes(family, nullptr).solveInput;
+    RefPlaneSolver(family, input).findHinges();
 }
 
 void moveDatumPlaneAlongNormal(DatumPlane* plane, double offset) {

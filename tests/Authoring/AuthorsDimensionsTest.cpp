@@ -285,7 +285,7 @@ TEST_F(AuthorsDimensionsTest, ASlatFollowsItsHingeWhenItsAngleStartsFromIt) {
 
 // Both planes were drawn on either side of the hinge, so only the label shows that the shutter is open.
 TEST_F(AuthorsDimensionsTest, AShutterDrawnOpenStaysOpen) {
-    for (const double x : {0.0, -7.0}) {  // the drawn part of the planes doesn't reach the second hinge
+    for (const double x : {0.0, 5.0, -7.0}) {  // within the drawn part of the planes, at its end, and beyond
         ElementId opening;
         const RefPlane* plane = nullptr;
         const ExtrusionElem* shutter = nullptr;
@@ -427,32 +427,81 @@ TEST_F(AuthorsDimensionsTest, AFoldingDoorThatWasDrawnOpenCanBeClosed) {
     }
 }
 
-// The forearm of a lamp is at an angle to its upper arm, which is 2 long.
+// The upper arm of a lamp is 2 long, and its forearm 1. Their angles may be drawn in any order.
 TEST_F(AuthorsDimensionsTest, AForearmStaysAtItsJoint) {
-    ElementId shoulder;
-    const RefPlane* forearm = nullptr;
-    const auto findJoint = [](double degrees) {
-        return 2 * XYZ(std::cos(degrees * kDegree), 0, std::sin(degrees * kDegree));
+    struct Row {
+        bool isForearmFirst;
+        double shoulder, elbow;  // as drawn
     };
+    const auto along = [](double degrees) { return XYZ(std::cos(degrees * kDegree), 0, std::sin(degrees * kDegree)); };
+    for (const Row& row : {Row{false, 30, 40}, {true, 90, 90}}) {
+        SCOPED_TRACE(testing::Message() << row.shoulder << ", " << row.elbow);
+        const XYZ joint = 2 * along(row.shoulder), end = joint + along(row.shoulder + row.elbow), back(0, 1, 0);
+        ElementId shoulder, elbow, ways[2];
+        const RefPlane *arm = nullptr, *forearm = nullptr;
+        const ExtrusionElem* form = nullptr;
+        change([&] {
+            shoulder = addAngle("Shoulder", row.shoulder), elbow = addAngle("Elbow", row.elbow);
+            const RefPlane* base = nullptr;
+            for (const int axis : {0, 2}) {
+                const RefPlane* start = author.addPlane(axis, -3);  // so far back that no length is negative
+                base = author.addPlane(axis, 0);
+                author.addDimension(start, base, vecGetBasis(axis), nullptr, true);
+                ElementId& way = ways[axis / 2] = author.addParameter(axis ? "Joint Z" : "Joint X", 1);
+                const char* formula = axis ? "2 ft * sin(Shoulder) + 3 ft" : "2 ft * cos(Shoulder) + 3 ft";
+                EXPECT_EQ(family->setFormula(way, formula), Err_Success);
+                label(start, author.addPlane(axis, vecDot(joint, vecGetBasis(axis))), axis, way);
+            }
+            arm = author.draw(new RefPlane(&doc, ElementId(), ElementId(), back, {}, joint));
+            forearm = author.draw(new RefPlane(&doc, ElementId(), ElementId(), back, joint, end));
+            for (const bool isElbow : {row.isForearmFirst, !row.isForearmFirst})
+                (isElbow ? addAngularDim(arm, forearm, joint, -back, joint.unit())
+                         : addAngularDim(base, arm, {}, -back, {1, 0, 0}))
+                    ->setSegParamId(author.evaluator, 0, isElbow ? elbow : shoulder);
+            VarSketch* outline =
+                author.addSketch(author.addSketchPlane(forearm), {joint, end, end + back, joint + back});
+            author.addDimension(outline->getCurveElem(3), outline->getCurveElem(1), end - joint, outline, true);
+            form = ExtrusionElem::create(&doc, outline, 0, 0.001);
+        });
+        for (const auto& [a, b] : {std::pair(45.0, row.elbow), {0.0, 180.0}, {60.0, 90.0}, {120.0, 20.0}}) {
+            change([&, a = a, b = b] {
+                EXPECT_EQ(family->setValues({{shoulder, a * kDegree}, {elbow, b * kDegree}}), Err_Success);
+            });
+            Outline box;
+            ASSERT_TRUE(form->getBBox(&box));
+            const XYZ middle = 2 * along(a) + 0.5 * along(a + b) + 0.5 * back;
+            EXPECT_LT(vecDist(0.5 * (box.getMin() + box.getMax()), middle), 0.002) << a << ", " << b;
+        }
+        change([&] {
+            doc.deleteElementsAndChildren(kvo::Set<ElementId>{arm->getId(), forearm->getId()});
+            for (const ElementId param : {ways[0], ways[1], shoulder, elbow})
+                family->removeUserParam(param);
+        });
+    }
+}
+
+// The lid is between two planes, and is opened all the way.
+TEST_F(AuthorsDimensionsTest, PlanesAtADistanceRotateTogether) {
+    ElementId height, opening;
+    const RefPlane* faces[2] = {};
     change([&] {
-        shoulder = addAngle("Shoulder", 30);
-        const ElementId arm = author.addParameter("Arm", 2), elbow = addAngle("Elbow", 40),
-                        x = author.addParameter("Joint X", 1), z = author.addParameter("Joint Z", 1);
-        EXPECT_EQ(family->setFormula(x, "Arm * cos(Shoulder)"), Err_Success);
-        EXPECT_EQ(family->setFormula(z, "Arm * sin(Shoulder)"), Err_Success);
-        const XYZ joint = findJoint(30), back(0, 1, 0), normal(0, -1, 0);
-        const RefPlane *start = author.addPlane(0, 0), *base = author.addPlane(2, 0);
-        label(start, author.addPlane(0, joint.x), 0, x);
-        label(base, author.addPlane(2, joint.z), 2, z);
-        const RefPlane* upperArm = author.draw(new RefPlane(&doc, ElementId(), ElementId(), back, {0, 0, 0}, joint));
-        forearm = author.draw(new RefPlane(&doc, ElementId(), ElementId(), back, joint, joint + findJoint(70)));
-        addAngularDim(base, upperArm, {0, 0, 0}, normal, {1, 0, 0})->setSegParamId(author.evaluator, 0, shoulder);
-        addAngularDim(upperArm, forearm, joint, normal, joint.unit())->setSegParamId(author.evaluator, 0, elbow);
+        height = author.addParameter("Height", 3), opening = addAngle("Opening", 0);
+        const RefPlane *ground = author.addPlane(2, 0), *top = author.addPlane(2, 3);
+        label(ground, top, 2, height);
+        author.addPlane(0, 0);
+        for (const int i : {0, 1})
+            faces[i] = author.addPlane(2, 3 + 0.5 * i);
+        author.addDimension(faces[0], faces[1], {0, 0, 1}, nullptr, true);
+        addAngularDim(top, faces[0], {0, 0, 3}, {0, -1, 0}, {1, 0, 0})->setSegParamId(author.evaluator, 0, opening);
     });
-    for (const double degrees : {45.0, 0.0, 60.0}) {
-        give(shoulder, degrees * kDegree);
-        EXPECT_NEAR(vecDot(findJoint(degrees) - forearm->getOrigin(), forearm->getNrmVec()), 0, 1e-6) << degrees;
-        EXPECT_NEAR(std::fabs(vecDot(findJoint(degrees + 40), forearm->getNrmVec())), 0, 1e-6) << degrees;
+    for (const auto& [high, degrees] : {std::pair(4.0, 0.0), {4.0, 180.0}, {2.0, 180.0}, {5.0, 0.0}}) {
+        change([&, high = high, degrees = degrees] {
+            EXPECT_EQ(family->setValues({{height, ParamStorage(high)}, {opening, ParamStorage(degrees * kDegree)}}),
+                      Err_Success);
+        });
+        for (const int i : {0, 1})
+            EXPECT_NEAR(faces[i]->getOrigin().z, high + (degrees == 0 ? 0.5 : -0.5) * i, 1e-6)
+                << high << ", " << degrees;
     }
 }
 

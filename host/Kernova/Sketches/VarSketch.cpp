@@ -308,14 +308,21 @@ kvo::Set<ElementId> findDrivenPlanes(ADocument* doc, const FamilyBase* family) {
 
 std::vector<AutodimTarget> findTargets(ADocument* doc, const FamilyBase* family, const kvo::Set<ElementId>& driven,
                                        const XYZ& dir, const XYZ& normal) {
-    // Two tilting planes, such as those of a pair of legs, are at right angles to each other only by chance.
-    kvo::Set<ElementId> tilting;
+    // Two tilting planes, such as those of a pair of legs, are at right angles to each other only by chance. So are
+    // planes at a fixed distance from them.
+    std::vector<XYZ> tilting;
     if (vecGetBaseIndex(normal) < 0)
-        tilting = findLabeledPlanes<AngularDim>(doc, family);
+        for (const ElementId id : findLabeledPlanes<AngularDim>(doc, family))
+            if (const XYZ across = doc->getElementAs<RefPlane>(id)->getNrmVec(); vecGetBaseIndex(across) < 0)
+                tilting.push_back(across);
+    const auto isTilting = [&](const RefPlane* plane) {
+        return std::ranges::any_of(tilting,
+                                   [&](const XYZ& across) { return vecsAreParallel(across, plane->getNrmVec()) != 0; });
+    };
     Arr<GeomRef> refs;
     for (ElementId id : doc->getElementTable().getIds(RefPlane::s_GetARunTimeClass()))
         if (const auto* plane = doc->getElementAs<RefPlane>(id);
-            plane->getFamilyId() == family->getId() && !(tilting.count(id) && vecGetBaseIndex(plane->getNrmVec()) < 0))
+            plane->getFamilyId() == family->getId() && !isTilting(plane))
             refs.push_back(plane->getGeomRef());
     family->getRefsForAutodim(*doc, &refs);
     std::vector<AutodimTarget> targets;
@@ -388,17 +395,17 @@ bool isBesideAnother(const LinearConstraint& weak, const std::vector<AutodimTarg
            std::abs(findNearest(targets, *side).position - *side) < std::abs(own->position - *side) - kJoinDistance;
 }
 
-// The point about which the sketch's plane tilts, if there is an angle to it.
-std::optional<XYZ> findHinge(const VarSketch& sketch) {
+// The position of the hinge about which the sketch's plane rotates.
+std::optional<double> findHinge(const VarSketch& sketch, const XYZ& dir) {
     const ADocument* doc = sketch.getDocument();
     const ElementId planeId = sketch.getSketchPlane() ? sketch.getSketchPlane()->getRefElemId_() : ElementId();
     for (const ElementId id : doc->getElementTable().getIds(AngularDim::s_GetARunTimeClass())) {
         const auto* angle = doc->getElementAs<AngularDim>(id);
         ElementEvaluator evaluator(angle);
-        for (int i = 0; i < angle->getNumWitnessRefs(evaluator); ++i)
-            if (planeId.isValid() &&
-                angle->getWitnessRef(evaluator, i)->getDefiningGeomRef()->getElementId() == planeId)
-                return angle->getDimArc()->getCenter();
+        for (int seg = 0; seg < angle->getNumSegs(evaluator); ++seg)
+            if (planeId.isValid() && angle->getRotatingPlane(seg) == planeId &&
+                !vecsAreParallel(angle->getDimPlaneNormal(), dir))
+                return vecDot(angle->getDimArc()->getCenter(), dir);
     }
     return {};
 }
@@ -410,26 +417,29 @@ Err measureFreeEnds(const VarSketch& sketch, SketchEquations* equations, int axi
         return Err_Success;
     const XYZ dir = equations->getAxis(axis);
     std::vector<SketchEquations::Curve> curves = equations->getCurves();
+    const auto isOnTarget = [&](double position) {
+        return almostEqual(findNearest(targets, position).position, position);
+    };
+    const std::optional<double> hinge = findHinge(sketch, dir);
     // Lines perpendicular to the direction come first, because outside constraints hold them as a whole, not just an
     // end of an adjoining line. Those on a plane come before the others, which may be labelled from them, and those at
     // a hinge before all.
-    const auto isOnTarget = [&](const SketchEquations::Curve& curve) {
-        const double position = vecDot(curve.element->getCurve()->getEnd(0), dir);
-        return almostEqual(findNearest(targets, position).position, position);
-    };
     const auto others = std::stable_partition(curves.begin(), curves.end(), [&](const SketchEquations::Curve& curve) {
         return equations->isAcross(curve.element, dir);
     });
-    const auto onTarget = std::stable_partition(curves.begin(), others, isOnTarget);
-    if (const std::optional<XYZ> hinge = findHinge(sketch))
-        std::stable_partition(curves.begin(), onTarget, [&](const SketchEquations::Curve& curve) {
-            return almostEqual(vecDot(curve.element->getCurve()->getEnd(0) - *hinge, dir), 0.0);
-        });
+    std::stable_sort(curves.begin(), others, [&](const SketchEquations::Curve& a, const SketchEquations::Curve& b) {
+        const auto getRank = [&](const SketchEquations::Curve& curve) {
+            const double position = vecDot(curve.element->getCurve()->getEnd(0), dir);
+            return hinge && almostEqual(position, *hinge) ? 0 : isOnTarget(position) ? 1 : 2;
+        };
+        return getRank(a) < getRank(b);
+    });
     for (const SketchEquations::Curve& curve : curves)
         for (int end = 0; end < 2; ++end) {
             const SketchEquations::Row row = equations->along(equations->jointOf(curve.tag, end), dir);
             const double position = vecDot(curve.element->getCurve()->getEnd(end), dir);
-            if (equations->system().add(row, position) != SketchSystem::Outcome::Added)
+            if (equations->system().add(row, position) != SketchSystem::Outcome::Added ||
+                (hinge && almostEqual(position, *hinge) && !isOnTarget(position)))  // moves with the sketch's plane
                 continue;
             GeomRef ref = curve.element->getWholeElementGeomRef();
             if (!equations->isAcross(curve.element, dir))
