@@ -125,18 +125,21 @@ TEST_F(CarriedGroupsTest, GroupedInsertsFollowTheirWallLikeUngroupedOnes) {
 
 TEST_F(CarriedGroupsTest, GroupedOpeningsMoveWithTheirFloor) {
     Floor* slab = nullptr;
+    const Element* hole = nullptr;
     change([&] { slab = addSlab({0, 20, 0}, {10, 30, 0}, addLayers(0.5), floor); });
     change([&] {
-        const Element* hole = Opening::create(
-            &doc, slab->getId(), addSketch(addSketchPlane(floor), {{1, 21, 0}, {3, 21, 0}, {3, 22, 0}, {1, 22, 0}}));
+        hole = Opening::create(&doc, slab->getId(),
+                               addSketch(addSketchPlane(floor), {{1, 21, 0}, {3, 21, 0}, {3, 22, 0}, {1, 22, 0}}));
         ElementGroup::create(&doc, {hole->getId()}, "Hole")->place(Trf::translation({4, 2, 0}));
     });
     EXPECT_NEAR(volumeOfAll(slab), 50 - 2, 1e-6);
-    const kvo::Set<ElementId> ids{slab->getId()};
-    change([&] { EXPECT_EQ(transformElements(&doc, ids, Trf::translation({30, 5, 0})), Err_Success); });
-    EXPECT_NEAR(volumeOfAll(slab), 50 - 2, 1e-6);
-    change([&] { EXPECT_EQ(mirrorElements(&doc, ids, Plane(XYZ(0.6, 0.8, 0), {})), Err_Success); });
-    EXPECT_NEAR(volumeOfAll(slab), 50 - 2, 1e-6);
+    for (const ElementId alsoSelected : {slab->getId(), hole->getId()}) {
+        const kvo::Set<ElementId> ids{slab->getId(), alsoSelected};
+        change([&] { EXPECT_EQ(transformElements(&doc, ids, Trf::translation({30, 5, 0})), Err_Success); });
+        EXPECT_NEAR(volumeOfAll(slab), 50 - 2, 1e-6);
+        change([&] { EXPECT_EQ(mirrorElements(&doc, ids, Plane(XYZ(0.6, 0.8, 0), {})), Err_Success); });
+        EXPECT_NEAR(volumeOfAll(slab), 50 - 2, 1e-6);
+    }
 }
 
 TEST_F(CarriedGroupsTest, GroupPlacedAtAnotherWallIsHostedByIt) {

@@ -42,28 +42,41 @@ void addInsertPicksOfMembers(const GroupHelper& group, OwnerArr<Pick>* picks) {
     }
 }
 
-// A group member can't move individually. If the whole group depends on the moved elements, the group moves, like a
-// lamp in a ceiling.
-void addGroupsOfInserts(const ADocument& doc, const kvo::Set<ElementId>& chosen, kvo::Set<ElementId>* all) {
-    const auto findGroup = [&](ElementId id) {  // the outermost group
+// A group member can't move individually, even if it is selected. If the whole group depends on the other moved
+// elements, the group moves, like a lamp in a ceiling.
+void addGroupsOfInserts(const ADocument& doc, const kvo::Set<ElementId>& carried, kvo::Set<ElementId>* all) {
+    kvo::Set<ElementId> groups;  // only outermost groups
+    for (const ElementId id : carried) {
         const Element* element = doc.getElement(id);
         ElementId group;
         while (element && isHeldByGroup(*element)) {
             group = element->getGroupId();
             element = doc.getElement(group);
         }
-        return group;
-    };
-    kvo::Set<ElementId> groups;
-    for (const ElementId id : *all)
-        if (const ElementId group = chosen.count(id) ? ElementId() : findGroup(id); group.isValid())
+        if (group.isValid())
             groups.insert(group);
-    if (!groups.empty())
-        for (const ElementId id : chosen)
-            groups.erase(findGroup(id));
+    }
     for (const ElementId id : groups)
-        if (const GroupHelper* group = doc.getElement(id)->getGroupHelper(); group->hangsOn(*all))
+        if (const GroupHelper* group = doc.getElement(id)->getGroupHelper(); group->hangsOn(carried))
             all->insert(id);
+}
+
+kvo::Set<ElementId> withDependents(const ADocument& doc, const kvo::Set<ElementId>& ids) {
+    kvo::Set<ElementId> all = ids;
+    std::vector<ElementId> toAsk(ids.begin(), ids.end());
+    while (!toAsk.empty()) {
+        const Element* element = doc.getElement(toAsk.back());
+        toAsk.pop_back();
+        OwnerArr<Pick> picks;
+        if (element)
+            addDependentPicks(*element, &picks);
+        if (const GroupHelper* group = element ? element->getGroupHelper() : nullptr)
+            addInsertPicksOfMembers(*group, &picks);
+        for (const Pick* pick : picks)
+            if (all.insert(pick->getElemId()).second)
+                toAsk.push_back(pick->getElemId());
+    }
+    return all;
 }
 
 // The content of an in-place family moves with its component, so don't move it again.
@@ -91,21 +104,12 @@ ElementId getInPlaceFamilyId(const Element& component) {
 }
 
 kvo::Set<ElementId> withPlacingElements(const ADocument* doc, const kvo::Set<ElementId>& ids) {
-    kvo::Set<ElementId> all = ids;
-    std::vector<ElementId> toAsk(ids.begin(), ids.end());
-    while (!toAsk.empty()) {
-        const Element* element = doc->getElement(toAsk.back());
-        toAsk.pop_back();
-        OwnerArr<Pick> picks;
-        if (element)
-            addDependentPicks(*element, &picks);
-        if (const GroupHelper* group = element ? element->getGroupHelper() : nullptr)
-            addInsertPicksOfMembers(*group, &picks);
-        for (const Pick* pick : picks)
-            if (all.insert(pick->getElemId()).second)
-                toAsk.push_back(pick->getElemId());
-    }
-    addGroupsOfInserts(*doc, ids, &all);
+    kvo::Set<ElementId> all = withDependents(*doc, ids), free = ids;
+    std::erase_if(free, [&](ElementId id) {
+        const Element* element = doc->getElement(id);
+        return element && isHeldByGroup(*element);
+    });
+    addGroupsOfInserts(*doc, free.size() == ids.size() ? all : withDependents(*doc, free), &all);
     leaveOutContent(*doc, &all);
     return all;
 }
