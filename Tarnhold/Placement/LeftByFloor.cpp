@@ -16,7 +16,6 @@
 #include "TovelDB/Transactions/RegisterSettledCheck.h"
 #include "Wallix/SketchedHost.h"
 #include "Wallix/VWall.h"
-#include "Wallix/WallCutoutGStep.h"
 
 #include <algorithm>
 
@@ -53,16 +52,10 @@ bool isOnTop(const Element& floor, const std::vector<XYZ>& feet, const XYZ& way 
            });
 }
 
-// Such as a drain: there is never a floor below it.
-bool cutsHoleInFloor(const FamilyInstance& instance) {
-    const Element* floor = instance.getDocument()->getElementAs<Floor>(instance.getHostId2Cut());
-    return floor && WallCutoutGStepBase::findWallCutoutGStepBase(floor, instance.getId(), nullptr, true, true);
-}
-
 bool mayBeLeft(const FamilyInstance& instance) {
     return !instance.isInAFamily() && !instance.isElementViewSpecific() && !instance.isPlaceholder() &&
            !instance.getCurveDriver() && !instance.getSuperInstanceId().isValid() && !isColumn(&instance) &&
-           !cutsHoleInFloor(instance);
+           !asKindOf<SketchedHost>(instance.getHost());  // drains and hatches always move with their floor
 }
 
 // The floor before the change, and how far it has been moved since (0 if its shape has changed).

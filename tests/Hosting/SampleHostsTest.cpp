@@ -200,6 +200,22 @@ TEST_F(SampleHostsTest, EnlargingADrainInItsFloorShowsNoWarning) {
     EXPECT_EQ(told(), "");
 }
 
+// It is drawn above the floor. On a slope, a corner of its bounding box can still be on the floor.
+TEST_F(SampleHostsTest, TurningASlopingFloorWithItsFixturesShowsNoWarning) {
+    HostedFamily fixture(OST_SpecialityEquipment, Template::Floor);
+    change(fixture.doc, [&] { ExtrusionElem::create(&fixture.doc, fixture.drawSquare(0, -0.168, 0.168), 0.1, 2); });
+    load(fixture);
+    const Floor* ramp = nullptr;
+    change(doc, [&] {
+        const RefPlane* plane = d.draw(new RefPlane(&doc, ElementId(), Plane(XYZ(-0.3, 0, 1).unit(), XYZ())));
+        ramp = Floor::create(&doc, layers,
+                             d.addSketch(d.addSketchPlane(plane), {{0, 50, 0}, {20, 50, 6}, {20, 70, 6}, {0, 70, 0}}));
+    });
+    change(doc, [&] { d.place(type("Small"), {10, 60, 3}, ramp); });
+    change(doc, [&] { rotateElements(&doc, {ramp->getId()}, GLine(XYZ(), {0, 0, 1}), M_PI / 2); });
+    EXPECT_EQ(told(), "");
+}
+
 // The back of the counter is locked to the face of the sample wall.
 TEST_F(SampleHostsTest, CountersDrawnOnThickWallsFitThinOnes) {
     ADocument family;
