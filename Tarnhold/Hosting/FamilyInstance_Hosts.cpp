@@ -258,12 +258,11 @@ static bool isWallKind(const Element* host) {
     return wall ? !wall->hasCurtainWallType_() : isFreeFormWall(host);
 }
 
-// Mirroring a wall reverses its line but not its outside. An insert that is moved between a mirrored wall and a normal
-// one would therefore face the other way.
-static bool hasReversedFacing(const FamilyInstance& insert, const Element* former, const XYZ& formerFacing) {
-    const auto *from = asKindOf<const VWall>(former), *to = asKindOf<const VWall>(insert.getHostElem());
-    return from && to && from->isFlipped_() != to->isFlipped_() && !insert.getSuperInstanceId().isValid() &&
-           vecDot(formerFacing, insert.getTrf().getY()) < 1e-6;
+// Mirroring a wall puts its outside on the other side of its line. An insert that is moved between a mirrored wall and
+// a normal one would therefore face the other way.
+static bool isOutsideReversed(const FamilyInstance& insert, const Element* former, const Element* host) {
+    const auto *from = asKindOf<const VWall>(former), *to = asKindOf<const VWall>(host);
+    return from && to && from->isFlipped_() != to->isFlipped_() && !insert.getSuperInstanceId().isValid();
 }
 
 // The change in elevation that keeps a door at the base of its new wall.
@@ -283,7 +282,6 @@ void FamilyInstance::changeHost(ElementId hostId, double hostParam) {
         return;
     }
     const Element* former = getHostElem();
-    const XYZ formerFacing = getTrf().getY();
     if (const double step = getBaseHeightChange(*this, former, host); step != 0.0)
         setElevation(getElevation() + step);
     if (m_extraHostIds.contains(hostId))
@@ -292,7 +290,7 @@ void FamilyInstance::changeHost(ElementId hostId, double hostParam) {
     setHostParam(hostParam);
     bool hasMoved = false;
     regenTrf(&hasMoved);
-    if (hasReversedFacing(*this, former, formerFacing)) {
+    if (isOutsideReversed(*this, former, host)) {
         flipX();
         flipY();
         regenTrf(nullptr);

@@ -59,14 +59,18 @@ TEST_F(WallInsertTest, MovingDoorsToAnotherWallClosesTheOldOpening) {
 }
 
 TEST_F(WallInsertTest, DoorsFaceTheSameSideInAReversedWall) {
-    VWall *first = nullptr, *second = nullptr, *across = nullptr;
+    VWall *first = nullptr, *second = nullptr, *across = nullptr, *mirrored = nullptr;
     change([&] {
         first = addWall({0, 0, 0}, {10, 0, 0});
         second = addWall({0, 5, 0}, {10, 5, 0});
         across = addWall({10, -5, 0}, {0, -5, 0});  // its exterior is on the opposite side
+        mirrored = addWall({0, 9, 0}, {10, 9, 0});
     });
     FamilyInstance* door = place({4, 0, 0}, first);
-    change([&] { EXPECT_EQ(mirrorElements(&doc, {first->getId()}, Plane({1, 0, 0}, {5, 0, 0})), Err_Success); });
+    change([&] {
+        EXPECT_EQ(mirrorElements(&doc, {first->getId()}, Plane({1, 0, 0}, {5, 0, 0})), Err_Success);
+        EXPECT_EQ(mirrorElements(&doc, {mirrored->getId()}, Plane({0, 1, 0}, {0, 9, 0})), Err_Success);
+    });
     const XYZ facing = door->getTrf().getY();
     const auto expectFacing = [&](const VWall* wall, const XYZ& due) {
         change([&] { door->changeHost(wall->getId(), 4); });
@@ -75,6 +79,7 @@ TEST_F(WallInsertTest, DoorsFaceTheSameSideInAReversedWall) {
     expectFacing(second, facing);
     expectFacing(across, -facing);
     expectFacing(second, facing);
+    expectFacing(mirrored, -facing);
     expectFacing(first, facing);
 }
 
