@@ -5,7 +5,10 @@
 #include "Formex/Edge.h"
 #include "Formex/Geometry.h"
 #include "Instances/FamilyInstance.h"
-#include "TovelDB/Regeneration/ElemGeometry.h"
+#include "Pictal/GFilterTestData.h"
+#include "Pictal/GNodeSearch.h"
+#include "Pictal/GRep.h"
+#include "TovelDB/Regeneration/RegenHelper.h"
 
 #include <algorithm>
 #include <cmath>
@@ -96,23 +99,34 @@ void Findings::add(const Findings& other, const Trf& place) {
 }
 
 std::vector<Corners> findSolids(const Element* element) {
+    const GRep* graphics = nullptr;
+    Trf placement;
+    if (!element || !element->getRegenHelper()->getGRepAndTrfFromElementForElemGeometryData(&graphics, &placement, {}))
+        return {};
+    Arr<GShownNode> solids;
+    const auto isSolid = [](const GNode* node) -> int {
+        if (node->getDisplayCode() != DisplayCode::Normal)  // such as what a component cuts out of others
+            return GNodeSearchAnswer::Skip;
+        return asKindOf<Geometry>(node) ? GNodeSearchAnswer::Take : GNodeSearchAnswer::Pass;
+    };
+    parseForShownNodes(graphics, GFilterTestData(ViewType::ThreeD, nullptr, nullptr, false, ViewDetailLevel::Detailed),
+                       isSolid, &solids, placement);
     std::vector<Corners> found;
-    OwnerArr<ElemGeometry> solids;
-    ElemGeometry::makeElemGeometries(element, &solids);
-    for (const ElemGeometry* solid : solids) {
+    for (const GShownNode& node : solids) {
+        const auto* solid = asKindOf<Geometry>(node.m_node);
         Corners corners;
-        if (solid->getGeometry()->isGeometryOpen())  // such as the hidden faces of walls
+        if (solid->isGeometryOpen())  // such as the hidden faces of walls
             continue;
-        for (int i = 0; i < solid->getGeometry()->getNumEdges(); ++i)
+        for (int i = 0; i < solid->getNumEdges(); ++i)
             for (const int end : {0, 1})
-                if (const XYZ point = solid->getTrf().mapPoint(solid->getGeometry()->getEdge(i)->getVertex(end));
-                    !contains(corners, point))
+                if (const XYZ point = node.m_trf.mapPoint(solid->getEdge(i)->getVertex(end)); !contains(corners, point))
                     corners.push_back(point);
         if (!corners.empty())
             found.push_back(corners);
     }
     return found;
 }
+
 std::vector<Outlet> findOutlets(const Element* element) {
     std::vector<Outlet> found;
     if (const auto* connector = asKindOf<ConnectorElem>(element))

@@ -22,6 +22,7 @@ struct Story {
         std::function<void(const State&, Findings*)> expect = [](const State&, Findings*) {};
         std::set<int> needs = {};  // the indices of pieces that it is drawn on
         std::function<bool(const State&)> fits = [](const State&) { return true; };  // whether it can exist
+        std::function<void(State*)> enter = [](State*) {};                           // adds it to the initial state
     };
     struct Change {
         std::string name;
@@ -34,6 +35,8 @@ struct Story {
     std::vector<Piece> pieces;
     std::vector<Change> changes;
     std::function<Findings(const Site&)> look;  // what the document contains
+    // What it must contain, in addition to the pieces.
+    std::function<Findings(const State&)> expect = [](const State&) { return Findings(); };
     // Run before and after the pieces are drawn, in transactions of their own. May be empty.
     std::function<void(Site&)> begin, finish;
 };
@@ -61,7 +64,10 @@ struct Outcome {
 template <class State>
 class Trial {
 public:
-    Trial(const Story<State>& story, const Plan& plan) : m_story(story), m_plan(plan) {}
+    Trial(const Story<State>& story, const Plan& plan) : m_story(story), m_plan(plan) {
+        for (const int piece : plan.pieces)
+            story.pieces[piece].enter(&m_past[0]);
+    }
 
     Outcome run() {
         draw();
@@ -172,7 +178,7 @@ private:
             m_outcome.fault = m_site.takeFault();
         if (isOver())
             return;
-        Findings expected;
+        Findings expected = m_story.expect(m_past[m_now]);
         for (const int piece : m_plan.pieces)
             m_story.pieces[piece].expect(m_past[m_now], &expected);
         if (const std::string text = differenceOf(expected, m_story.look(m_site)); !text.empty())
