@@ -15,7 +15,12 @@ TEST_P(RandomTest, MatchesItsFormulas) {
         EXPECT_EQ(GetParam().tryOut(seed).fault, "") << "tools/random " << GetParam().name << " " << seed;
 }
 
-INSTANTIATE_TEST_SUITE_P(Subjects, RandomTest, testing::ValuesIn(getSubjects()),
+std::vector<Subject> getTestedSubjects() {
+    std::vector<Subject> tested = getSubjects();
+    std::erase_if(tested, [](const Subject& subject) { return subject.numSeedsInTests == 0; });
+    return tested;
+}
+INSTANTIATE_TEST_SUITE_P(Subjects, RandomTest, testing::ValuesIn(getTestedSubjects()),
                          [](const auto& info) { return std::string(info.param.name); });
 
 }  // namespace

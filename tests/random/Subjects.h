@@ -9,6 +9,7 @@ Outcome tryColumns(int seed);
 Outcome tryFaces(int seed);
 Outcome tryFrames(int seed);
 Outcome tryFurniture(int seed);
+Outcome tryHosted(int seed);
 Outcome tryFamilies(int seed);
 Outcome tryLoadedFamilies(int seed);
 Outcome tryCurtainPanels(int seed);
@@ -19,6 +20,6 @@ Outcome tryBuildings(int seed);
 struct Subject {
     const char* name;
     Outcome (*tryOut)(int seed);
-    int numSeedsInTests;  // how many ./test tries, in a few seconds
+    int numSeedsInTests;  // how many ./test tries, in a few seconds; 0 if only tools/random does
 };
 const std::vector<Subject>& getSubjects();

@@ -1,0 +1,139 @@
+// Copies of components on the same host, and of hosts with everything on them: alone, in groups and in rows.
+#include "Gathra/ElementGroup.h"
+#include "Hosted.h"
+#include "Instances/FamilyInstance.h"
+#include "Motion.h"
+#include "Replico/BaseArray.h"
+
+namespace {
+
+using Ids = std::vector<ElementId>;
+
+Ids placeGroup(ADocument* doc, const Ids& ids, const Trf& way) {
+    auto* group = ElementGroup::create(doc, Arr<ElementId>(ids.begin(), ids.end()), "Group");
+    const ElementGroup* second = group ? group->place(way) : nullptr;
+    kvo::Map<ElementId, ElementId> twins;
+    if (second)
+        for (const auto& [index, member] : group->getMembers())
+            twins[member] = second->getMembers().at(index);
+    Ids copies;
+    for (const ElementId id : ids)
+        if (twins.count(id))
+            copies.push_back(twins[id]);
+    return copies;
+}
+// All members of the first copy, then those of the next one.
+Ids repeat(ADocument* doc, const Ids& ids, const Trf& step, int count) {
+    const auto* row = BaseArray::create(doc, Arr<ElementId>(ids.begin(), ids.end()), step, count + 1);
+    Ids copies;
+    for (int i = 1; row && i <= count; ++i)
+        copies.insert(copies.end(), row->getMember(i).begin(), row->getMember(i).end());
+    return copies;
+}
+Ids addCopies(ADocument* doc, const Ids& ids, Bond bond, const Motion& motion, int count) {
+    return bond == Bond::None    ? motion.applyToCopies(doc, ids)
+           : bond == Bond::Group ? placeGroup(doc, ids, motion.getTransform())
+                                 : repeat(doc, ids, motion.getTransform(), count);
+}
+
+}  // namespace
+
+std::string getCopyName(int number) { return "copy " + std::to_string(number); }
+
+HostedChange copyComponent(int number, const std::string& component, Bond bond, int count, double along) {
+    const std::string copy = getCopyName(number);
+    const auto nameOf = [=](int i) { return i == 1 ? copy : copy + "." + std::to_string(i); };
+    return {component + AString::format(" copied %d times, %g apart%s", count, along,
+                                        bond == Bond::Group ? ", in groups"
+                                        : bond == Bond::Row ? ", in a row"
+                                                            : "")
+                            .c_str(),
+            [=](HostedState* state) {
+                const auto found = state->components.find(component);
+                if (found == state->components.end() || found->second.team.bond != Bond::None)
+                    return false;
+                found->second.team = {bond, number};
+                Component next = found->second;
+                next.team.leads = bond != Bond::Row;
+                for (int i = 1; i <= count; ++i) {
+                    next.place = Trf::translation({along, 0, 0}) * next.place;
+                    state->components[nameOf(i)] = next;
+                }
+                return true;
+            },
+            [=](Site& site, const HostedState& state) {
+                const Host& host = state.hosts.at(state.components.at(component).host);
+                const Ids copies = addCopies(site.doc.get(), {site.ids[component]}, bond,
+                                             {Motion::Moved, host.place.mapVector({along, 0, 0})}, count);
+                for (size_t i = 0; i < copies.size(); ++i)
+                    site.ids[nameOf(static_cast<int>(i) + 1)] = copies[i];
+                return copies.empty() ? Err_Failure : Err_Success;
+            }};
+}
+
+HostedChange copyHost(int number, const std::string& host, Bond bond, const Motion& motion) {
+    const std::string copy = getCopyName(number);
+    return {host + " with its components copied" +
+                (bond == Bond::Group ? " in a group"
+                 : bond == Bond::Row ? " in a row"
+                                     : "") +
+                ", " + motion.getName(),
+            [=](HostedState* state) {
+                const auto found = state->hosts.find(host);
+                if (found == state->hosts.end() || (bond == Bond::Row && motion.kind != Motion::Moved))
+                    return false;
+                const std::vector<std::string> components = state->listComponents(host);
+                const auto isTied = [](const auto& thing) { return thing.team.bond != Bond::None; };
+                if (bond != Bond::None &&
+                    (isTied(found->second) || std::ranges::any_of(components, [&](const std::string& component) {
+                         return isTied(state->components[component]);
+                     })))
+                    return false;
+                const auto tie = [&](auto* first, auto* second, int i) {
+                    second->team = {};
+                    if (bond != Bond::None)
+                        first->team = second->team = {bond, 1000 * i + number};
+                    second->team.leads = bond != Bond::Row;
+                };
+                Host second = found->second;
+                second.place = motion.getTransform() * second.place;
+                tie(&found->second, &second, 1);
+                state->hosts[copy] = second;
+                for (size_t i = 0; i < components.size(); ++i) {
+                    Component& first = state->components[components[i]];
+                    Component twin = first;
+                    twin.host = copy;
+                    tie(&first, &twin, static_cast<int>(i) + 2);
+                    state->components[components[i] + " in " + copy] = twin;
+                }
+                return true;
+            },
+            [=](Site& site, const HostedState& state) {
+                Ids ids{site.ids[host]};
+                const std::vector<std::string> components = state.listComponents(host);
+                for (const std::string& component : components)
+                    ids.push_back(site.ids[component]);
+                const Ids copies = addCopies(site.doc.get(), ids, bond, motion, 1);
+                if (copies.size() < ids.size())
+                    return Err_Failure;
+                site.ids[copy] = copies[0];
+                for (size_t i = 0; i < components.size(); ++i)
+                    site.ids[components[i] + " in " + copy] = copies[i + 1];
+                return Err_Success;
+            }};
+}
+
+HostedChange remove(const std::string& component) {
+    return {component + " deleted",
+            [=](HostedState* state) {
+                const auto found = state->components.find(component);
+                if (found == state->components.end() || found->second.team.bond != Bond::None)
+                    return false;
+                state->components.erase(found);
+                return true;
+            },
+            [=](Site& site, const HostedState&) {
+                site.doc->deleteElementAndChildren(site.ids[component]);
+                return Err_Success;
+            }};
+}
