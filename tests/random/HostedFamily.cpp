@@ -204,7 +204,7 @@ private:
         const int lines[] = {3, 1, 0, 2};
         for (int i = 0; i < 4; ++i) {
             const int across = directions[i / 2];
-            const Edge& edge = (i < 2 ? first : second)[i % 2];
+            const Edge& edge = i < 2 ? first[i] : second[i - 2];
             addDimension(m_planes[across][edge.plane], outline->getCurveElem(lines[i]), vecGetBasis(axisOf(across)),
                          outline, true);
         }

@@ -13,7 +13,7 @@ const std::vector<Subject>& getSubjects() {
         {"faces", tryFaces, 5},         {"furniture", tryFurniture, 5},
         {"families", tryFamilies, 5},   {"loadedFamilies", tryLoadedFamilies, 5},
         {"members", tryMembers, 6},     {"panels", tryPanels, 6},
-        {"buildings", tryBuildings, 5}, {"hosted", tryHosted, 0},
+        {"buildings", tryBuildings, 5}, {"hosted", tryHosted, 2},
     };
     return all;
 }
