@@ -106,9 +106,9 @@ bool CleanPairGStep::isColumnInWall() const {
     return getElement()->getCategoryId() == OST_Columns && asKindOf<VWall>(getOtherElement(getWithId()));
 }
 
-// Walls don't depend on the columns in them, so a column can depend on the corners of its walls.
+// Walls don't depend on the columns in them, so a column can depend on the corners and openings of its walls.
 GStepType::Enum CleanPairGStep::getStateOfOther() const {
-    return isColumnInWall() ? GStepType::JoinedEnds : GStepType::Element;
+    return isColumnInWall() ? GStepType::Cut : GStepType::Element;
 }
 
 // Does nothing if one of them cuts the other anyway.

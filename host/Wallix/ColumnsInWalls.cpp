@@ -29,7 +29,7 @@ bool isColumn(const Element* element) { return asKindOf<Instance>(element) && el
 // Removes what is within the wall. Each part of a corner belongs to one of its walls.
 void subtractWall(const VWall& wall, OwnerArr<Geometry>* solids) {
     OwnerArr<ElemGeometry> solidsOfWall;
-    ElemGeometry::makeElemGeometries(&wall, &solidsOfWall, GStepType::JoinedEnds);
+    ElemGeometry::makeElemGeometries(&wall, &solidsOfWall, GStepType::Cut);
     for (const ElemGeometry* other : solidsOfWall)
         for (Geometry* solid : *solids)
             if (solid->hasFaces() && !other->getGeometry()->isGeometryOpen())

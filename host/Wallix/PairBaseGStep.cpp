@@ -44,6 +44,8 @@ void PairBaseGStep::getParents(Arr<Atom>* parents) const {
 }
 
 void PairBaseGStep::addParentsOfSolids(const Element* element, Arr<Atom>* parents, GStepType::Enum state) {
+    if (element && state == GStepType::Cut)
+        return parents->push_back(Atom(AtomType::Finish, element->getId()));
     int last =
         element && element->hasGeomSteps() ? element->getGeomSteps().lastBRepGStepFromType(GStepType::Element) : -1;
     if (last >= 0 && state == GStepType::JoinedEnds)

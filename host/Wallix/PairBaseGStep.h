@@ -1,5 +1,5 @@
-// The base of steps that adapt an element to the solid of another one. They use the other's solid before cuts and
-// normally before joins, so two elements can depend on each other.
+// The base of steps that adapt an element to the solid of another one. They normally use the other's solid before joins
+// and cuts, so two elements can depend on each other.
 #pragma once
 
 #include "Ostrel/Owner.h"
@@ -19,7 +19,7 @@ public:
     static Err updateJoinGeometryForSubstitution(ADocument* doc, Element* element, ElementId oldId,
                                                  const Arr<ElementId>& newIds);
 
-    // The atoms of the element's solids before cuts, in the state Element or JoinedEnds.
+    // The atoms of the element's solids in the state Element, JoinedEnds or Cut.
     static void addParentsOfSolids(const Element* element, Arr<Atom>* parents,
                                    GStepType::Enum state = GStepType::Element);
 

@@ -3,6 +3,7 @@
 #include "Graphics/FamilyPattern.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Datums/Grid.h"
+#include "Kernova/Forms/Opening.h"
 #include "Kernova/Instances/CopyGeomToInstGStep.h"
 #include "Pictal/GFilterTestData.h"
 #include "Pictal/GNodeSearch.h"
@@ -17,6 +18,7 @@
 #include "Wallix/BasicWallType.h"
 #include "Wallix/CleanPairGStep.h"
 #include "Wallix/VWall.h"
+#include "Wallix/WallOpening.h"
 #include "tests/Graphics/FamilyProject.h"
 #include "tests/support/Phases.h"
 
@@ -299,6 +301,16 @@ TEST_F(ColumnInWallTest, ColumnsInCornersAreCutByBothWalls) {
         ASSERT_TRUE(doc.getTransactions().undo());
     }
     EXPECT_TRUE(doc.getFailures()->getShown().empty());
+}
+
+TEST_F(ColumnInWallTest, ColumnsAreWholeWithinOpeningsOfTheirWall) {
+    const FamilyInstance* column = place(type, {2, 0.25, 0});
+    EXPECT_NEAR(volumeOfAll(column), 3 * 0.25, 1e-6);
+    Opening* opening = nullptr;
+    change([&] { opening = createWallOpening(wall, {1, 0, 0}, {2, 0, 2}); });
+    EXPECT_NEAR(volumeOfAll(column), 3 * 0.25 + 2 * 0.5 * 0.75, 1e-6);
+    change([&] { doc.deleteElementAndChildren(opening->getId()); });
+    EXPECT_NEAR(volumeOfAll(column), 3 * 0.25, 1e-6);
 }
 
 // For columns between levels, the type contains special graphics for plans.
