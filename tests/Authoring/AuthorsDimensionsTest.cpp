@@ -1,8 +1,10 @@
 // Dimensions in families match the solids: angles and lengths, labelled, locked or neither.
+#include "Formex/Plane.h"
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/Dimensions/AngularDim.h"
 #include "Ostrel/StdMessage.h"
 #include "Pictal/GLine.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "tests/Loading/Shop.h"
 
@@ -477,6 +479,36 @@ TEST_F(AuthorsDimensionsTest, AForearmStaysAtItsJoint) {
             for (const ElementId param : {ways[0], ways[1], shoulder, elbow})
                 family->removeUserParam(param);
         });
+    }
+}
+
+TEST_F(AuthorsDimensionsTest, AMirroredLidOpensTheOtherWay) {
+    ElementId height, opening;
+    kvo::Set<ElementId> drawn;
+    const ExtrusionElem* lid = nullptr;
+    change([&] {
+        height = author.addParameter("Height", 3), opening = addAngle("Opening", 30);
+        const RefPlane *ground = author.addPlane(2, 0), *top = author.addPlane(2, 3), *side = author.addPlane(0, 2);
+        label(ground, top, 2, height);
+        const XYZ hinge(2, 0, 3), back(0, 1, 0), end = hinge + 2 * XYZ(std::cos(30 * kDegree), 0, 0.5);
+        const RefPlane* plane = author.draw(new RefPlane(&doc, ElementId(), ElementId(), back, hinge, end));
+        AngularDim* angle = addAngularDim(top, plane, hinge, -back, {1, 0, 0});
+        angle->setSegParamId(author.evaluator, 0, opening);
+        VarSketch* outline = author.addSketch(author.addSketchPlane(plane), {hinge, end, end + back, hinge + back});
+        author.addDimension(outline->getCurveElem(3), outline->getCurveElem(1), end - hinge, outline, true);
+        lid = ExtrusionElem::create(&doc, outline, 0, 0.001);
+        drawn = {side->getId(), plane->getId(), angle->getId(), lid->getId()};
+    });
+    change([&] { EXPECT_EQ(mirrorElements(&doc, drawn, Plane({1, 0, 0}, {5, 0, 0})), Err_Success); });
+    for (const auto& [high, degrees] : {std::pair(3.0, 30.0), {4.0, 20.0}, {2.0, 0.0}, {3.0, 60.0}}) {
+        change([&, high = high, degrees = degrees] {
+            EXPECT_EQ(family->setValues({{height, ParamStorage(high)}, {opening, ParamStorage(degrees * kDegree)}}),
+                      Err_Success);
+        });
+        Outline box;
+        ASSERT_TRUE(lid->getBBox(&box));
+        EXPECT_NEAR(box.getMin().x, 8 - 2 * std::cos(degrees * kDegree), 0.002) << degrees;
+        EXPECT_NEAR(box.getMax().z, high + 2 * std::sin(degrees * kDegree), 0.002) << degrees;
     }
 }
 

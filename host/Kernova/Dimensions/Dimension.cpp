@@ -266,8 +266,8 @@ Err Dimension::transformDimension(const Trf& trf, Arr<Atom>* atoms) {
     const Trf moved = trf * m_frame;
     if (!DoubleValidation::isPoint_(moved.getOrigin()))
         return Err_InvalidInput;
-    preTouch();  // the frame stays right-handed when mirrored
-    m_frame = Trf(moved.getX(), vecCross(moved.getZ(), moved.getX()), moved.getZ(), moved.getOrigin());
+    preTouch();  // the frame stays right-handed when mirrored, so angles are then measured the other way round
+    m_frame = Trf(moved.getX(), moved.getY(), vecCross(moved.getX(), moved.getY()), moved.getOrigin());
     getDocument()->markAtomTouched(refsAtom(getId()));
     return Err_Success;
 }
