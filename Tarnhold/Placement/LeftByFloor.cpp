@@ -1,8 +1,6 @@
 // Furniture placed on a floor moves up and down with it. Furniture placed on the level doesn't, nor do doors and
 // lockers in or at walls. When a floor is raised, moved or made smaller, a warning lists the components that now sink
 // into it or have no floor below them.
-#include "Formex/Edge.h"
-#include "Formex/Geometry.h"
 #include "Formex/SolidQueries.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
@@ -72,15 +70,11 @@ XYZ getFloorMove(const Element& before, const Element& now) {
 }
 
 // Floors in groups are recreated whenever a member of their group has changed.
-bool hasSameShape(const Element& before, const Element& now) {
-    const Geometry *was = before.getGeometry(), *is = now.getGeometry();
-    if (!was || !is || was->getNumEdges() != is->getNumEdges())
-        return false;
-    for (int i = 0; i < is->getNumEdges(); ++i)
-        for (const int end : {0, 1})
-            if (!vecAlmostEqual(was->getEdge(i)->getVertex(end), is->getEdge(i)->getVertex(end)))
-                return false;
-    return true;
+bool isUnchanged(const Element& before, const Element& now) {
+    bool differ = true;
+    return before.getGeometry() && now.getGeometry() &&
+           compareGeometries(*before.getGeometry(), *now.getGeometry(), kVecTolerance, &differ) == Err_Success &&
+           !differ;
 }
 
 class LeftByFloors {
@@ -88,7 +82,7 @@ public:
     explicit LeftByFloors(const ADocument& doc) : m_doc(doc), m_former(CommitRounds::getFormerElements(doc)) {
         for (const auto& [id, before] : m_former)
             if (const auto* floor = doc.getElementAs<Floor>(id);
-                floor && before && !floor->isInAFamily() && !hasSameShape(*before, *floor))
+                floor && before && !floor->isInAFamily() && !isUnchanged(*before, *floor))
                 m_changed.push_back({before, getFloorMove(*before, *floor)});
     }
     kvo::Set<ElementId> find() const {

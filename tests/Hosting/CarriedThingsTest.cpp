@@ -1,5 +1,7 @@
 // Components attached to something move with it, together with their tags and arrays.
 #include "Annora/IndependentTag.h"
+#include "Kernova/Curves/CurveDriver.h"
+#include "Pictal/GArc.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Pasting/ElementCutting.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
@@ -327,6 +329,25 @@ TEST_F(CarriedThingsTest, RaisingAFloorWarnsAboutEmbeddedFurniture) {
     doc.getFailures()->clearShown();
     change(doc, [&] {  // the floor now ends in front of them
         Drawing::move(const_cast<CurveElem*>(boards->getSketch()->getCurveElem(0)), at(0, 700));
+    });
+    EXPECT_NE(told().find("no longer on their floor"), std::string::npos) << told();
+}
+
+// The ends of its edge stay where they are.
+TEST_F(CarriedThingsTest, FlatteningARoundFloorWarnsAboutFurnitureBesideIt) {
+    loadKind(OST_Furniture, Template::Plain, "Desk");
+    CurveElem* edge = nullptr;
+    change(doc, [&] {
+        VarSketch* outline = d.draw(new VarSketch(&doc, plane->getId()));
+        outline->addCurve(Owner<GCurve>(new GLine({60, 0, 0}, {80, 0, 0})));
+        edge = outline->addCurve(Owner<GCurve>(new GArc({70, 0, 0}, {1, 0, 0}, {0, 1, 0}, 10, 0, M_PI)));
+        Floor::create(&doc, layers, outline);
+    });
+    placeOn(nullptr, "Desk", {69, 7, 0});
+    change(doc, [&] {
+        const double start = std::asin(0.6);
+        Owner<GCurve> flat(new GArc({70, -7.5, 0}, {1, 0, 0}, {0, 1, 0}, 12.5, start, M_PI - start));
+        EXPECT_EQ(edge->getCurveDriverForWrite()->setCurve(edge, std::move(flat), true, true), Err_Success);
     });
     EXPECT_NE(told().find("no longer on their floor"), std::string::npos) << told();
 }
