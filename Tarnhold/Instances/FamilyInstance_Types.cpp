@@ -10,7 +10,6 @@
 #include "Module/FamilySwitches.h"
 #include "Ostrel/Journal.h"
 #include "Placement/Placing.h"
-#include "Regeneration/FamSymGlobalSlaveCache.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Parameters/FamilyParams.h"
@@ -65,10 +64,10 @@ void FamilyInstance::makeSymbolConsistentAddSteps(ADocument* doc, const Atom* at
     }
     FamilySymbol* type = doc->getElementAs<FamilySymbol>(newId);
     // Its problems are reported for each component that gets it, but not while only hidden parts have it.
-    const bool isReportedAgain = newId != oldId && FamSymGlobalSlaveCache::isIncomplete(doc, newId);
-    const bool isNewlySeen =
-        type && type->isASlave() && type->isSymbolInvalid() && isInAFamily() && !isHiddenPart(*this);
-    if (type && (isReportedAgain || isNewlySeen))
+    const auto isNewlySeen = [this](const FamilySymbol& part) {
+        return part.isASlave() && part.isSymbolInvalid() && isInAFamily() && !isHiddenPart(*this);
+    };
+    if (type && ((newId != oldId && isIncomplete(*type)) || isNewlySeen(*type)))
         doc->markAtomTouched(type->getFirstGStepAtom());
     if (type && !type->isActive()) {
         type->setActive(true, doc);

@@ -7,7 +7,6 @@
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/DbgWarn.h"
-#include "Regeneration/FamSymGlobalSlaveCache.h"
 #include "Regeneration/FamSymParExecData.h"
 #include "Regeneration/FamilySymbolFailures.h"
 #include "TovelDB/Document/ADocument.h"
@@ -120,7 +119,7 @@ Err BaseFamilySymbolGStep::storeParallelExecutionResult(Element* element, Parall
     }
     postErrorsInFamily(*type, status);
     if (type->isASlave())
-        FamSymGlobalSlaveCache::setIncomplete(doc, type->getId(), hasFailed(status));
+        setIncomplete(type, hasFailed(status));
 
     if (status.m_symErr == Err_Success) {
         setVersion(data->m_geomStepVersion);

@@ -39,19 +39,6 @@ void FamSymGlobalSlaveCache::setNumUnusedSlaves(ADocument* doc, ElementId master
         cache->m_numUnused[masterId] = count;
 }
 
-void FamSymGlobalSlaveCache::setIncomplete(ADocument* doc, ElementId slaveId, bool isIncomplete) {
-    auto* cache = AppInfo::getOrCreate<FamSymGlobalSlaveCache>(doc, AppInfoType::GlobalSlaveCache);
-    if (cache && isIncomplete)
-        cache->m_incomplete.insert(slaveId);
-    else if (cache)
-        cache->m_incomplete.erase(slaveId);
-}
-
-bool FamSymGlobalSlaveCache::isIncomplete(const ADocument* doc, ElementId slaveId) {
-    const auto* cache = asKindOf<FamSymGlobalSlaveCache>(AppInfo::getAppInfo(doc, AppInfoType::GlobalSlaveCache));
-    return cache && cache->m_incomplete.contains(slaveId);
-}
-
 void FamSymGlobalSlaveCache::addSlaves(ElementId masterId, const kvo::Set<ElementId>& slaves, bool fromAddition) {
     if (!masterId.isValid() || slaves.empty())
         return;

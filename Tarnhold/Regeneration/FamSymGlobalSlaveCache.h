@@ -19,11 +19,6 @@ public:
     static bool noteSlaveLeft(ADocument* doc, ElementId masterId, int limit);
     static void setNumUnusedSlaves(ADocument* doc, ElementId masterId, int count);
 
-    // Whether messages were shown about the content of a slave, such as parts that can't be made. Each component that
-    // gets the slave later needs them, too.
-    static void setIncomplete(ADocument* doc, ElementId slaveId, bool isIncomplete);
-    static bool isIncomplete(const ADocument* doc, ElementId slaveId);
-
     int getInfoType() const override { return AppInfoType::GlobalSlaveCache; }
     void mergeIntoSelf(const kvo::Set<ElementId>& doomed, const AppInfo* other,
                        const kvo::Set<ElementId>& skip) override;
@@ -41,6 +36,5 @@ private:
 
     kvo::Map<ElementId, ElementIdSetWrapperClass> m_masterToSlavesMap;
     kvo::Map<ElementId, ElementId> m_slaveToMasterMap;
-    kvo::Set<ElementId> m_incomplete;      // not stored
     kvo::Map<ElementId, int> m_numUnused;  // upper limit, by master; not stored, because undo changes it
 };

@@ -3,8 +3,10 @@
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/SubInstances.h"
+#include "Ostrel/ADDTable.h"
 #include "Regeneration/FamSymGlobalSlaveCache.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/CellInterface.h"
 #include "TovelDB/Document/ElementDependencies.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
@@ -39,6 +41,32 @@ bool isOnlyInHiddenParts(const FamilySymbol& type) {
     }
     return numParts > 0;
 }
+
+// ---- Incomplete types ----------------------------------------------------------------------------------------------
+
+namespace {
+
+class IncompleteTypeCell : public Cell {
+    A_CLASS(IncompleteTypeCell)
+public:
+    const ARuntimeClass* getUniqueCellClassVirtual() const override { return s_GetARunTimeClass(); }
+};
+A_CLASS_DEF(IncompleteTypeCell, Cell, A_CREATE)
+A_FIELDS(IncompleteTypeCell, 1)
+
+}  // namespace
+
+bool isIncomplete(const FamilySymbol& type) { return type.getCells().getUniqueCell<IncompleteTypeCell>() != nullptr; }
+
+void setIncomplete(FamilySymbol* type, bool isIncomplete) {
+    const auto* cell = type->getCells().getUniqueCell<IncompleteTypeCell>();
+    if (isIncomplete && !cell)
+        type->addCell(new IncompleteTypeCell);
+    else if (!isIncomplete && cell)
+        type->removeCell(cell);
+}
+
+// ---- Unused types --------------------------------------------------------------------------------------------------
 
 namespace {
 

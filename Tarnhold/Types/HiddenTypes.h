@@ -11,6 +11,11 @@ bool isHiddenTypeInUse(const FamilySymbol& type);
 // made.
 bool isOnlyInHiddenParts(const FamilySymbol& type);
 
+// Whether messages were shown about the content of a slave, such as parts that can't be made. Each component that gets
+// the slave later needs them, too.
+bool isIncomplete(const FamilySymbol& type);
+void setIncomplete(FamilySymbol* type, bool isIncomplete);
+
 // Call this when a component has switched from the slave to another one. Unused types are kept for a while, because
 // components may switch back to them. If a master has many unused types, and more than used ones, they are deleted in
 // the same transaction. So is a type that couldn't be made: the values that it was for have been replaced, and its

@@ -650,4 +650,10 @@ TEST_F(StandTest, MissingPartsAreReportedForEachComponent) {
         EXPECT_EQ(set(stand, "Gap", 3.0), Err_Success);
         EXPECT_NE(takeMessages().find("Type \"Desk : A\" can't be made"), std::string::npos);
     }
+    ASSERT_EQ(DocumentFile::saveAs(&project, pathOf("Project")), Err_Success);
+    const Owner<ADocument> opened = DocumentFile::open(pathOf("Project")).document;
+    ASSERT_TRUE(opened);
+    for (const double gap : {1.0, 3.0})
+        EXPECT_EQ(set(opened->getElement(second->getId()), "Gap", gap), Err_Success);
+    EXPECT_NE(takeMessages(*opened).find("Type \"Desk : A\" can't be made"), std::string::npos);
 }
