@@ -347,33 +347,35 @@ void BaseArray::followCarrier(const FormerOriginals& former) {
         const auto* copied = copy ? kvo::find(m_copiedFrom, *copy) : nullptr;
         return !before || !*before ? nullptr : copied ? copied->get() : *before;
     };
-    const auto findFormerTrf = [&](ElementId id, Trf* trf) {
+    const auto findFormerTrf = [&](int member, ElementId id, Trf* trf) {
         // Copies that were created in this transaction started at a multiple of the step from their original.
-        for (int i = 1; i < getCount(); ++i)
-            for (const auto& [original, twin] : m_copies[i - 1].m_twins)
-                if (const auto* copied = twin == id ? kvo::find(m_copiedFrom, twin) : nullptr) {
-                    *trf = getTransformToCopy(i, former) * static_cast<const Instance*>(copied->get())->getTrf();
-                    return true;
-                }
+        if (const auto* copied = kvo::find(m_copiedFrom, id)) {
+            *trf = getTransformToCopy(member, former) * static_cast<const Instance*>(copied->get())->getTrf();
+            return true;
+        }
         const Element* before = findFormer(id);
         if (before)
             *trf = static_cast<const Instance*>(before)->getTrf();
         return before != nullptr;
     };
-    const auto findTransform = [&](ElementId id, const Trf& hand, Trf* way) {
+    const auto findTransform = [&](int member, ElementId id, const Trf& hand, Trf* way) {
         const Instance* now = findComponent(*getDocument(), id);
         Trf before;
-        if (!now || !findFormerTrf(now->getId(), &before))
+        if (!now || !findFormerTrf(member, now->getId(), &before))
             return false;  // it isn't a component, or hasn't moved
         *way = now->getTrf() * hand * before.invert();
         return true;
     };
     const auto haveAllGone = [&](const Trf& hand, Trf* way) {
-        return !m_members[0].empty() && findTransform(m_members[0][0], hand, way) &&
-               std::ranges::all_of(m_members, [&](const Arr<ElementId>& member) {
-                   Trf own;
-                   return !member.empty() && findTransform(member[0], hand, &own) && own.isEqual(*way, 1e-6);
-               });
+        for (int member = 0; member < m_members.size(); ++member) {
+            Trf own;
+            if (m_members[member].empty() || !findTransform(member, m_members[member][0], hand, &own) ||
+                (member > 0 && !own.isEqual(*way, 1e-6)))
+                return false;
+            if (member == 0)
+                *way = own;
+        }
+        return !m_members.empty();
     };
     Trf way, mirror;
     if (DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance())
@@ -388,7 +390,7 @@ void BaseArray::followCarrier(const FormerOriginals& former) {
         return true;
     };
     if ((!isInAFamily() && !m_copies.empty() && std::ranges::any_of(m_copies[0].m_twins, isDrawnOnMoved)) ||
-        (rehung.isValid() && findTransform(rehung, Trf(), &way)) || haveAllGone(Trf(), &way) ||
+        (rehung.isValid() && findTransform(0, rehung, Trf(), &way)) || haveAllGone(Trf(), &way) ||
         haveAllGone(mirror, &way))
         turnStep(way);
 }

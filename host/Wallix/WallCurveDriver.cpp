@@ -42,15 +42,9 @@ double WallCurveDriver::getWidth(const Element* element) const {
 
 namespace {
 
-bool isMoved(const GCurve& before, const GCurve& now, int end) {
-    return !vecAlmostEqual(now.getEnd(end), before.getEnd(end));
-}
-// Along the wall.
-bool isPulled(const GCurve& before, const GCurve& now, int end) {
-    const XYZ point = now.getEnd(end);
+bool isOnCurve(const GCurve& curve, const XYZ& point) {
     XYZ onCurve;
-    return isMoved(before, now, end) && !before.projectPoint(point, &onCurve, nullptr) &&
-           vecAlmostEqual(point, onCurve);
+    return !curve.projectPoint(point, &onCurve, nullptr) && vecAlmostEqual(point, onCurve);
 }
 
 bool isBuiltLater(const Element& element, const Element& other) {
@@ -183,14 +177,15 @@ Err joinPulledEnds(Element* element, const GCurve& before) {
     ADocument* doc = element->getDocument();
     const CurveDriver& driver = *element->getCurveDriver();
     const auto& wall = static_cast<const VWall&>(*element);
-    if (wall.isHostPanel_())
+    if (!doc || wall.isHostPanel_())
         return Err_Success;
     Arr<EndInfo> leaving;
-    for (const int end : {0, 1})
-        if (isPulled(before, *driver.getCurve(), end) ||
-            (!driver.isJoinedAtEnd(end) && isMoved(before, *driver.getCurve(), end)))
+    for (const int end : {0, 1}) {
+        const XYZ point = driver.getCurve()->getEnd(end);
+        if (!vecAlmostEqual(point, before.getEnd(end)) && (!driver.isJoinedAtEnd(end) || isOnCurve(before, point)))
             leaving.push_back({element->getId(), end});
-    if (!doc || leaving.empty())
+    }
+    if (leaving.empty())
         return Err_Success;
     leaving.append(findEndsBeyond(wall));
     kvo::Set<ElementId> free;
