@@ -343,6 +343,27 @@ TEST_F(AuthorsDimensionsTest, AnEdgeOnAPlaneStaysThereWhenAnotherIsLabelledFromI
     }
 }
 
+// The rail is at a fixed distance from the right side. The post is moved there and back.
+TEST_F(AuthorsDimensionsTest, AnEdgeKeepsItsPlaneWhenAnotherOneMeetsIt) {
+    ElementId post;
+    const ExtrusionElem* board = nullptr;
+    change([&] {
+        post = author.addParameter("Post", 1);
+        const RefPlane *left = author.addPlane(0, 0), *right = author.addPlane(0, 5), *rail = author.addPlane(0, 4);
+        label(left, right, 0, author.addParameter("Width", 5));
+        author.addDimension(rail, right, {1, 0, 0}, nullptr, true);
+        label(left, author.addPlane(0, 1), 0, post);
+        board =
+            ExtrusionElem::create(&doc, author.addSketch(floor, {{3, 0, 0}, {4, 0, 0}, {4, 1, 0}, {3, 1, 0}}), 0, 1);
+    });
+    give(post, 4);
+    change([&] { author.addPlane(1, 8); });  // outlines look for their nearest planes again
+    give(post, 1);
+    Outline box;
+    ASSERT_TRUE(board->getBBox(&box));
+    EXPECT_NEAR(box.getMax().x, 4, 1e-6);
+}
+
 // The lid lies on a base whose height changes, and can be opened. Only the angle connects it to the base.
 TEST_F(AuthorsDimensionsTest, AClosedLidStaysOnItsBox) {
     for (const bool isLidFirst : {false, true}) {

@@ -12,6 +12,7 @@
 #include "Kernova/Dimensions/DimensionSteps.h"
 #include "Kernova/Dimensions/LabelIndex.h"
 #include "Kernova/Dimensions/LinearConstraint.h"
+#include "Kernova/Dimensions/PlaneTies.h"
 #include "Kernova/KernovaFailures.h"
 #include "Kernova/Sketches/CurveElem.h"
 #include "Kernova/Sketches/MovedCurves.h"
@@ -281,28 +282,52 @@ struct AutodimTarget {
     bool isDriven = false;
 };
 
+void addPlanesOf(const Dimension& dimension, kvo::Set<ElementId>* planes) {
+    ElementEvaluator evaluator(&dimension);
+    for (int i = 0; i < dimension.getNumWitnessRefs(evaluator); ++i)
+        if (const GeomRef* ref = dimension.getWitnessRef(evaluator, i)->getDefiningGeomRef();
+            ref && dimension.getDocument()->getElementAs<RefPlane>(ref->getElementId()))
+            planes->insert(ref->getElementId());
+}
+
 // The planes between which lengths or angles are labelled.
 template <class DimensionClass>
 kvo::Set<ElementId> findLabeledPlanes(ADocument* doc, const FamilyBase* family) {
     kvo::Set<ElementId> planes;
     for (const ElementId paramId : family->getDefaultParams()->listFamParams(true, true))
-        for (const ElementId id : findLabeledBy(doc, paramId)) {
-            const auto* dimension = doc->getElementAs<DimensionClass>(id);
-            ElementEvaluator evaluator(dimension);
-            for (int i = 0; dimension && i < dimension->getNumWitnessRefs(evaluator); ++i)
-                if (const GeomRef* ref = dimension->getWitnessRef(evaluator, i)->getDefiningGeomRef();
-                    ref && doc->getElementAs<RefPlane>(ref->getElementId()))
-                    planes.insert(ref->getElementId());
-        }
+        for (const ElementId id : findLabeledBy(doc, paramId))
+            if (const auto* dimension = doc->getElementAs<DimensionClass>(id))
+                addPlanesOf(*dimension, &planes);
     return planes;
 }
 
-// The planes that are moved by parameters, or by the cell of a curtain grid.
+// Whether the planes of the dimension move together, because a distance between them is locked or equal to another.
+bool tiesPlanes(const LinearConstraint& dimension) {
+    ElementEvaluator evaluator(&dimension);
+    for (int seg = 0; seg < dimension.getNumSegs(evaluator); ++seg)
+        if (dimension.isSegAmongEquals(evaluator, seg) || dimension.isSegLocked(evaluator, seg))
+            return true;
+    return false;
+}
+
+// The planes that are moved by parameters or by the cell of a curtain grid, directly or through other planes.
 kvo::Set<ElementId> findDrivenPlanes(ADocument* doc, const FamilyBase* family) {
     kvo::Set<ElementId> planes = findLabeledPlanes<LinearConstraint>(doc, family);
     for (const ElementId id : doc->getElementTable().getIds(RefPlane::s_GetARunTimeClass()))
         if (family->isDummyRefId(id))
             planes.insert(id);
+    for (size_t numBefore = 0; planes.size() > numBefore;) {
+        numBefore = planes.size();
+        for (const ElementId id : findPlanesAndTies(doc, family->getId())) {
+            const auto* dimension = doc->getElementAs<LinearConstraint>(id);
+            if (!dimension || !tiesPlanes(*dimension))
+                continue;
+            kvo::Set<ElementId> tied;
+            addPlanesOf(*dimension, &tied);
+            if (std::ranges::any_of(tied, [&](ElementId plane) { return planes.count(plane) != 0; }))
+                planes.insert(tied.begin(), tied.end());
+        }
+    }
     return planes;
 }
 
