@@ -226,6 +226,27 @@ TEST_F(RepeatedOutletsTest, OutletsStayInTheMiddleOfTheirNozzlesAndAreAsLarge) {
     ReportSinks::clear();
 }
 
+// The box was drawn on an upright plane, so its top is one of its sides.
+TEST_F(RepeatedOutletsTest, ConnectorsInARingStayOnTheirBoxes) {
+    file.change([&] {
+        const SketchPlane* back = file.addSketchPlane(file.addPlane(1, 3));
+        const ExtrusionElem* box =
+            ExtrusionElem::create(&file.doc, file.addSketch(back, {{0, 3, 0}, {2, 3, 0}, {2, 3, 1}, {0, 3, 1}}), 0, 1);
+        const ConnectorElem* outlet =
+            ConnectorElem::create(&file.doc, {1, 2.5, 1}, {0, 0, 1}, ConnectorDomainType::Piping);
+        Trf turn;
+        turn.setToRotationAtPoint({}, {0, 0, 1}, std::numbers::pi / 2);
+        ASSERT_TRUE(BaseArray::create(&file.doc, {box->getId(), outlet->getId()}, turn, 4));
+    });
+    std::vector<XYZ> places{{1, 2.5, 1}, {-2.5, 1, 1}, {-1, -2.5, 1}, {2.5, -1, 1}};
+    for (const ElementId id : file.doc.getElementTable().getIds(ConnectorElem::s_GetARunTimeClass())) {
+        const Trf frame = file.doc.getElementAs<ConnectorElem>(id)->getFrame();
+        EXPECT_POINT(frame.getZ(), (XYZ(0, 0, 1)));
+        std::erase_if(places, [&](const XYZ& place) { return vecAlmostEqual(place, frame.getOrigin(), 1e-6); });
+    }
+    EXPECT_TRUE(places.empty());
+}
+
 // One connector is on a side of the box, the other on its own plane.
 TEST_F(RepeatedOutletsTest, ConnectorsMoveWithTheWholeFamilyContent) {
     ExtrusionElem* box = nullptr;

@@ -213,7 +213,6 @@ Err GenSweep::getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<Atom>* p
     const int face = ref.getGeomTag();
     if (!sketch || face < 0)
         return Err_Failure;
-    const XYZ up = sketch->getNorm();
     for (int end = 0; end < 2; ++end)
         if (face == getEndFaceId(end)) {
             if (parents)
@@ -227,6 +226,7 @@ Err GenSweep::getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<Atom>* p
     const auto* line = curve ? asKindOf<GLine>(curve->getCurve()) : nullptr;
     if (!line)
         return Err_Failure;
+    const XYZ up = sketch->getCurveFrame().getZ();  // the plane may have rotated before its curves follow
     if (parents)
         Ref::addRefAtoms(curve->getWholeElementGeomRef(), parents, getDocument());
     else if (plane)  // facing outwards even if the sketch was mirrored
