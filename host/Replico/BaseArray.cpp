@@ -564,6 +564,8 @@ Err BaseArray::applyCount(int count) {
     if (count == before)
         return Err_Success;
     preTouch();
+    if (count > before && areCopiesOutdated())
+        m_firstMember = 0;  // the new copies differ from the others, even if the first member changes back
     Err err = Err_Success;
     const kvo::Set<ElementId> known = listMembers(*this), earlierTwins = listTwins();
     while (getCount() < count && err == Err_Success)

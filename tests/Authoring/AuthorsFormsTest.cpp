@@ -940,6 +940,7 @@ TEST_F(AuthorsFormsTest, LinesCanUseTheStyleOfTheirComponent) {
 
 TEST_F(AuthorsFormsTest, RepeatedVoidsCutTheirBoardUnlessSwitchedOff) {
     ElementId number, areOpen;
+    const GeomCombination* whole = nullptr;
     draft.change([&] {
         number = add("Holes", new ParamDefInt, 3);
         areOpen = add("Open", new ParamDefYesNo, 1);
@@ -949,10 +950,17 @@ TEST_F(AuthorsFormsTest, RepeatedVoidsCutTheirBoardUnlessSwitchedOff) {
         };
         const ExtrusionElem* board = addBlock(0, 0, 6, 1, false);
         ExtrusionElem* hole = addBlock(0.2, 0.3, 0.5, 0.4, true);
-        ASSERT_TRUE(GeomCombination::create(&doc, {board->getId(), hole->getId()}));
+        whole = GeomCombination::create(&doc, {board->getId(), hole->getId()});
+        ASSERT_TRUE(whole);
         BaseArray::create(&doc, {hole->getId()}, Trf::translation({1, 0, 0}), 3)->setCountParam(number);
         EXPECT_EQ(PEP::bindProp(hole, IS_VISIBLE_PARAM, areOpen), Err_Success);
     });
+    draft.change([&] {
+        EXPECT_EQ(draft.family->setValues({{number, 4}, {areOpen, 0}}), Err_Success);
+        EXPECT_EQ(draft.family->setValue(areOpen, 1), Err_Success);
+    });
+    EXPECT_NEAR(whole->getGeometry()->computeVolume(), (6 - 4 * 0.5 * 0.4) * 0.1, 1e-6);
+    give(number, 3);
     draft.addType("Three");
     draft.addType("Five", {{number, 5}});
     draft.addType("None", {{areOpen, 0}});
