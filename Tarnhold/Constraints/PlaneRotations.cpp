@@ -41,7 +41,7 @@ private:
     Firmness getFirmness(const PlaneAngle& angle, int side) const;
     int chooseRotating(const PlaneAngle& angle) const;
     Arr<ElementId> findHinge(const Rotation& rotation) const;
-    bool isThrough(ElementId id, const XYZ& point) const;
+    bool isAtHinge(ElementId id, const AngularDim& dimension) const;
     bool isHinged(const Rotation& rotation) const;
     bool isDue(const Rotation& rotation) const { return !almostEqual(getMissingAngle(rotation), 0.0); }
     static double getMissingAngle(const Rotation& rotation);
@@ -145,12 +145,12 @@ double PlaneRotator::getMissingAngle(const Rotation& rotation) {
 // arm that carries it.
 Arr<ElementId> PlaneRotator::findHinge(const Rotation& rotation) const {
     const AngularDim& dimension = *rotation.angle.dimension;
-    const XYZ axis = dimension.getDimPlaneNormal(), centre = dimension.getDimArc()->getCenter();
+    const XYZ axis = dimension.getDimPlaneNormal();
     Arr<ElementId> hinge;
     const auto isPossible = [&](ElementId id) {
         const SolvedPlane* plane = get(id);
         return plane && plane->group != get(rotation.plane)->group &&
-               vecsAreOrthogonal(plane->datum->getNrmVec(), axis) && isThrough(id, centre) &&
+               vecsAreOrthogonal(plane->datum->getNrmVec(), axis) && isAtHinge(id, dimension) &&
                std::ranges::none_of(hinge, [&](ElementId other) {
                    return vecsAreParallel(get(other)->datum->getNrmVec(), plane->datum->getNrmVec()) != 0;
                });
@@ -178,13 +178,15 @@ Arr<ElementId> PlaneRotator::findHinge(const Rotation& rotation) const {
     return hinge.size() < 2 && m_rotating.count(rotation.base) ? Arr<ElementId>() : hinge;
 }
 
-// Planes that were moved by the user have already left the point.
-bool PlaneRotator::isThrough(ElementId id, const XYZ& point) const {
-    const auto* before = get(id)->isFixed ? findFormer<DatumPlane>(m_former, *m_doc, id) : nullptr;
-    return std::ranges::any_of(std::initializer_list<const DatumPlane*>{get(id)->datum, before},
-                               [&](const DatumPlane* plane) {
-                                   return plane && almostEqual(Plane(plane->getFrame()).signedDistance(point), 0.0);
-                               });
+// Planes that were moved by the user have already left the hinge.
+bool PlaneRotator::isAtHinge(ElementId id, const AngularDim& dimension) const {
+    const auto isThroughCentre = [](const DatumPlane* plane, const AngularDim* angle) {
+        return plane && angle &&
+               almostEqual(Plane(plane->getFrame()).signedDistance(angle->getDimArc()->getCenter()), 0.0);
+    };
+    return isThroughCentre(get(id)->datum, &dimension) ||
+           (get(id)->isFixed && isThroughCentre(findFormer<DatumPlane>(m_former, *m_doc, id),
+                                                findFormer<AngularDim>(m_former, *m_doc, dimension.getId())));
 }
 
 // Whether the plane follows the hinge, not only distances.

@@ -285,6 +285,32 @@ TEST_F(AuthorsDimensionsTest, ASlatFollowsItsHingeWhenItsAngleStartsFromIt) {
     EXPECT_LT(vecDist(box.getMin(), {5, 0, 4}), 0.002);
 }
 
+// No dimension holds the two planes at its hinge.
+TEST_F(AuthorsDimensionsTest, ASlatFollowsTheDraggedPlanesAtItsHinge) {
+    RefPlane *edge = nullptr, *level = nullptr;
+    const ExtrusionElem* slat = nullptr;
+    const XYZ hinge(3, 0, 4), along(std::cos(30 * kDegree), 0, std::sin(30 * kDegree)), across(0, 1, 0);
+    change([&] {
+        edge = author.addPlane(0, 3), level = author.addPlane(2, 4);
+        const auto* plane = author.draw(new RefPlane(&doc, ElementId(), ElementId(), across, hinge, hinge + along));
+        addAngularDim(level, plane, hinge, -across, {1, 0, 0})
+            ->setSegParamId(author.evaluator, 0, addAngle("Tilt", 30));
+        slat = ExtrusionElem::create(&doc,
+                                     author.addSketch(author.addSketchPlane(plane),
+                                                      {hinge, hinge + along, hinge + along + across, hinge + across}),
+                                     0, 0.001);
+    });
+    change([&] { Drawing::move(edge, {0.5, 0, 0}); });
+    change([&] {
+        Drawing::move(level, {0, 0, 1});
+        Drawing::move(edge, {0.5, 0, 0});
+        Drawing::move(edge, {0.5, 0, 0});
+    });
+    Outline box;
+    ASSERT_TRUE(slat->getBBox(&box));
+    EXPECT_LT(vecDist(box.getMin(), {4.5, 0, 5}), 0.002);
+}
+
 // Both planes were drawn on either side of the hinge, so only the label shows that the shutter is open.
 TEST_F(AuthorsDimensionsTest, AShutterDrawnOpenStaysOpen) {
     for (const double x : {0.0, 5.0, -7.0}) {  // within the drawn part of the planes, at its end, and beyond

@@ -205,6 +205,32 @@ private:
     Arr<Atom> m_movedPlanes;
 };
 
+// The user has dragged planes on which the hinge of an angle is. The plane that rotates about it follows.
+class FollowHingeCallback : public CallbackBeforeNextCall {
+public:
+    FollowHingeCallback(ElementId family, const Arr<ElementId>& hingePlanes)
+        : m_familyId(family), m_hingePlanes(hingePlanes) {}
+    Err operator()(ADocument* doc) const override {
+        auto* family = doc->getElementAs<FamilyBase>(m_familyId);
+        Transaction change({A_SOURCE, __LINE__}, doc, AString());
+        for (const ElementId plane : m_hingePlanes)
+            doc->markAtomTouched(Atom(AtomType::DatumPlane, plane));  // the family's solver starts from these
+        const Err err = family ? family->applyDefaultParams() : Err_Success;
+        return err ? err : change.commit();
+    }
+
+private:
+    ElementId m_familyId;
+    Arr<ElementId> m_hingePlanes;
+};
+
+// Whether planes on which the hinge of an angle is have moved, but not the one that rotates about it.
+bool isHingeDragged(const Dimension& dimension, const kvo::Set<Atom>& moved) {
+    const auto* angle = asKindOf<AngularDim>(&dimension);
+    const auto isMoved = [&](ElementId plane) { return moved.count(Atom(AtomType::DatumPlane, plane)) != 0; };
+    return angle && std::ranges::any_of(angle->getHingePlanes(), isMoved) && !isMoved(angle->getRotatingPlane(0));
+}
+
 // Whether the open transaction has changed the dimension or an element that it refers to.
 bool isConcerned(const Dimension& dimension, const FormerElements& former) {
     ElementEvaluator evaluator(&dimension);
@@ -263,6 +289,9 @@ Err RefreshDimensionStep::executeOrGetParents(const ControlledDocAccess& doc, Ar
                 !dimension->getSketchAnyId().isValid())
                 parents->push_back(Atom(AtomType::Finish, element->getId()));
         }
+        if (const auto* angle = asKindOf<AngularDim>(dimension))
+            for (const ElementId plane : angle->getHingePlanes())
+                parents->push_back(Atom(AtomType::DatumPlane, plane));
         return Err_Success;
     }
     const FamilyBase* family = getFamilyOf(dimension);
@@ -270,11 +299,17 @@ Err RefreshDimensionStep::executeOrGetParents(const ControlledDocAccess& doc, Ar
         turnHeldLine(*dimension, seg);
     if (family)
         shareEvenly(*dimension, getRegeneratingAtoms());
-    dimension->followReferences();
     const bool isOfOwner =
         family && family->getId() == doc->getOwnerFamilyId() && !dimension->getSketchAnyId().isValid();
     const bool isSolved =  // the solver has already placed the planes as well as it can
         isOfOwner && doc->getRegenStepRepository()->isAtomTouched(Atom(AtomType::FamilyOrder, family->getId()), doc);
+    if (isOfOwner && !isSolved && isHingeDragged(*dimension, getRegeneratingAtoms())) {
+        doc->postAfterExecutionCallback(Owner<AfterExecutionCallback>(new FollowHingeCallback(
+                                            family->getId(), asKindOf<AngularDim>(dimension)->getHingePlanes())),
+                                        nullptr);
+        return Err_Success;
+    }
+    dimension->followReferences();
     // A sketch without room keeps its curves while the planes move. The distances that it had before bring it back into
     // shape later.
     const VarSketch* sketch = dimension->getSketchSolver();
