@@ -5,7 +5,7 @@
 #include "Kernova/Forms/GeomCombination.h"
 #include "Kernova/Forms/Text3dElem.h"
 #include "Motion.h"
-#include "RandomFamily.h"
+#include "NestedParts.h"
 #include "Subjects.h"
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Families/ConfirmFamilyReload.h"
@@ -21,17 +21,20 @@
 
 namespace {
 
-constexpr const char *kFirstType = "First", *kSecondType = "Second";
+constexpr const char *kFirstType = "First", *kSecondType = "Second", *kOtherFamily = "Part";
 
 struct Component {
-    std::string type;
+    std::string type;  // `kOtherFamily` if it was given one from there
     Trf place;
     std::map<int, double> own = {};  // values that can differ from component to component
+
+    bool isOfOtherFamily() const { return type == kOtherFamily; }
 };
 struct State {
     std::map<std::string, Values> types;
     std::string current;                          // type, in the family
     std::map<std::string, Component> components;  // in a building
+    std::set<int> pieces;                         // the constructions that were drawn
 };
 
 Values valuesOf(const RandomFamily& family, const State& state, const Component& component) {
@@ -59,6 +62,9 @@ Story<State> makeStory(const RandomFamily& family, bool isLoaded) {
         auto& piece = story.pieces.emplace_back();
         piece.name = construction.name;
         piece.needs = construction.needs;
+        piece.enter = [piece = static_cast<int>(story.pieces.size()) - 1](State* state) {
+            state->pieces.insert(piece);
+        };
         piece.draw = [&](Site& site) {
             Sheet sheet(site);
             construction.draw(sheet);
@@ -66,13 +72,16 @@ Story<State> makeStory(const RandomFamily& family, bool isLoaded) {
         piece.fits = [&](const State& state) {
             return std::ranges::all_of(state.types, [&](const auto& type) { return construction.fits(type.second); }) &&
                    std::ranges::all_of(state.components, [&](const auto& component) {
-                       return construction.fits(valuesOf(family, state, component.second));
+                       return component.second.isOfOtherFamily() ||
+                              construction.fits(valuesOf(family, state, component.second));
                    });
         };
         piece.expect = [&, isLoaded](const State& state, Findings* expected) {
             if (!isLoaded)
                 addTo(expected, "family", construction.expect(state.types.at(state.current)));
             for (const auto& [name, component] : state.components) {
+                if (component.isOfOtherFamily())
+                    continue;
                 Shape shape;
                 shape.add(construction.expect(valuesOf(family, state, component)), component.place);
                 addTo(expected, name, shape);
@@ -247,7 +256,7 @@ Story<State>::Change changeComponent(const RandomFamily& family, const std::stri
     return {name + ": " + say(family, values),
             [=](State* state) {
                 const auto component = state->components.find(name);
-                if (component == state->components.end() || values.empty())
+                if (component == state->components.end() || values.empty() || component->second.isOfOtherFamily())
                     return false;
                 for (const auto& [parameter, value] : values)
                     component->second.own[parameter] = value;
@@ -260,55 +269,122 @@ Story<State>::Change changeComponent(const RandomFamily& family, const std::stri
             },
             values.size() == 1};
 }
+// The point by which components are placed.
+XYZ getOrigin(const State& state, const Component& component) {
+    const XYZ& origin = state.types.at(kFirstType).origin;
+    return component.isOfOtherFamily() ? XYZ() : XYZ(origin.x, origin.y, 0);
+}
 Story<State>::Change exchangeType(const std::string& name, const std::string& type) {
     return {name + " becomes " + type,
             [=](State* state) {
-                const auto component = state->components.find(name);
-                if (component == state->components.end())
+                const auto found = state->components.find(name);
+                if (found == state->components.end())
                     return false;
-                component->second.type = type;
+                Component& component = found->second;
+                const bool wasOther = component.isOfOtherFamily();
+                const XYZ formerOrigin = getOrigin(*state, component);
+                component.type = type;
+                component.place = component.place * Trf::translation(formerOrigin - getOrigin(*state, component));
+                if (wasOther != component.isOfOtherFamily())
+                    component.own.clear();
                 return true;
             },
             [=](Site& site, const State&) {
-                const ElementId typeId = Drawing(site.doc.get()).findType("Random", type.c_str())->getId();
-                return site.get(name)->changeTypeIdInternal(typeId, nullptr, false);
+                Drawing drawing(site.doc.get());
+                const std::string family = type == kOtherFamily ? type : "Random";
+                if (!drawing.findType(family.c_str(), type.c_str())) {
+                    drawNestedPart(site, type);
+                    site.expect(drawing.load(site.pathOf(type)), "load");
+                }
+                return site.get(name)->changeTypeIdInternal(drawing.findType(family.c_str(), type.c_str())->getId(),
+                                                            nullptr, false);
             }};
 }
-// Loads a version of the family with one more parameter and plane, and other values of the first type.
-Story<State>::Change loadNewVersion(const RandomFamily& family, int number, const std::map<int, double>& values,
-                                    const std::map<std::string, Values>& typesInFile, bool overwritesValues) {
-    return {"load again, " + (overwritesValues ? "First has " + say(family, values) : "types keep their values"),
+// A new version of the family has one more parameter and plane, and other values of the first type. It may also have
+// another origin, and free planes that were moved.
+struct Version {
+    int number;
+    std::map<int, double> values;
+    bool overwritesValues;
+    int originAxis = -1, originPlane = 0;  // an axis of -1 keeps the origin
+    XYZ wayOfFree = {};
+};
+Version rollVersion(RandomFamily* family, int number) {
+    Dice& dice = family->dice;
+    Version version{number, rollTypeValues(family, true), dice.flip()};
+    if (dice.roll(3) == 0) {
+        version.originAxis = dice.roll(3);
+        const auto& planes = family->getPlanes(version.originAxis);
+        version.originPlane = dice.roll(static_cast<int>(std::ranges::count(planes, false, &PlaneAt::isFree)));
+    }
+    if (dice.roll(3) == 0)
+        version.wayOfFree = XYZ(0.5 * dice.roll(5), 0.5 * dice.roll(5), 0.5 * dice.roll(5)) - XYZ(1, 1, 1);
+    return version;
+}
+void drawVersion(const RandomFamily& family, const Version& version, Drawing* author, Site& site) {
+    const ADocument& doc = *author->paper;
+    const ElementId size = author->addParameter("Extra", 1);
+    author->addDimension(author->addPlane(0, 100), author->addPlane(0, 101), {1, 0, 0})
+        ->setSegParamId(author->evaluator, 0, size);
+    for (const int axis : {0, 1, 2})
+        for (const PlaneAt& plane : family.getPlanes(axis))
+            if (RefPlane* free = plane.isFree && version.wayOfFree[axis] ? plane.find(doc) : nullptr)
+                site.expect(Drawing::move(free, version.wayOfFree[axis] * vecGetBasis(axis)), "move");
+    FamilyBase* edited = doc.getOwnerFamilyBase();
+    int first = -1;
+    edited->getFamilyTypeTable()->exists(kFirstType, &first);
+    site.expect(edited->setCurrentType(first), "setCurrentType");
+    kvo::Map<ElementId, ParamStorage> stored;
+    for (const auto& [parameter, value] : version.values)
+        stored[edited->getDefaultParams()->lookup_(&doc, family.parameters[parameter].name.c_str())] =
+            family.parameters[parameter].store(value, doc, edited);
+    site.expect(edited->setValues(stored), "setValues");
+}
+Story<State>::Change loadNewVersion(const RandomFamily& family, const Version& version,
+                                    const std::map<std::string, Values>& typesInFile) {
+    const PlaneAt* origin =
+        version.originAxis < 0 ? nullptr : &family.getPlanes(version.originAxis)[version.originPlane];
+    std::string name = "load again, " + (version.overwritesValues ? "First has " + say(family, version.values)
+                                                                  : "types keep their values");
+    if (origin)
+        name += ", the origin is at " + origin->name + " while " + say(family, version.values);
+    if (const XYZ& way = version.wayOfFree; !vecIsNull(way))
+        name += AString::format(", free planes are moved by %g %g %g", way.x, way.y, way.z).c_str();
+    return {name,
             [=, &family](State* state) {
-                if (!overwritesValues)
-                    return true;
-                state->types = typesInFile;
-                setValues(family, &state->types[kFirstType], values);
+                if (origin && !state->pieces.contains(origin->piece))
+                    return false;
+                const State former = *state;
+                Values first = typesInFile.at(kFirstType);
+                first.wayOfFree = version.wayOfFree;
+                setValues(family, &first, version.values);
+                if (origin)
+                    family.setOrigin(version.originAxis, version.originPlane, &first);
+                if (version.overwritesValues) {
+                    state->types = typesInFile;
+                    state->types[kFirstType] = first;
+                }
+                for (auto& [type, values] : state->types) {
+                    values.wayOfFree = first.wayOfFree;
+                    values.origin = first.origin;
+                    values.originPlanes = first.originPlanes;
+                    family.calculate(&values);
+                }
+                for (auto& [component, placed] : state->components)
+                    placed.place =
+                        placed.place * Trf::translation(getOrigin(former, placed) - getOrigin(*state, placed));
                 return true;
             },
             [=, &family](Site& site, const State&) {
-                const Owner<ADocument> version = DocumentFile::open(site.pathOf("Random")).document;
-                Drawing author(version.get());
-                FamilyBase* edited = version->getOwnerFamilyBase();
-                site.change(
-                    [&] {
-                        const ElementId size = author.addParameter("Extra", 1);
-                        author.addDimension(author.addPlane(0, 100), author.addPlane(0, 101), {1, 0, 0})
-                            ->setSegParamId(author.evaluator, 0, size);
-                        int first = -1;
-                        edited->getFamilyTypeTable()->exists(kFirstType, &first);
-                        site.expect(edited->setCurrentType(first), "setCurrentType");
-                        kvo::Map<ElementId, ParamStorage> stored;
-                        for (const auto& [parameter, value] : values)
-                            stored[edited->getDefaultParams()->lookup_(version.get(),
-                                                                       family.parameters[parameter].name.c_str())] =
-                                family.parameters[parameter].store(value, *version, edited);
-                        site.expect(edited->setValues(stored), "setValues");
-                    },
-                    version.get());
-                const std::string folder = "version " + std::to_string(number);
+                const Owner<ADocument> file = DocumentFile::open(site.pathOf("Random")).document;
+                Drawing author(file.get());
+                site.change([&] { drawVersion(family, version, &author, site); }, file.get());
+                if (origin)
+                    site.change([&] { origin->makeOrigin(*file); }, file.get());
+                const std::string folder = "version " + std::to_string(version.number);
                 std::filesystem::create_directory(site.pathOf(folder).c_str());
-                site.expect(DocumentFile::saveAs(version.get(), site.pathOf(folder + "/Random")), "saveAs");
-                setFamilyReloadAnswer({true, overwritesValues, false});
+                site.expect(DocumentFile::saveAs(file.get(), site.pathOf(folder + "/Random")), "saveAs");
+                setFamilyReloadAnswer({true, version.overwritesValues, false});
                 return Drawing(site.doc.get()).load(site.pathOf(folder + "/Random"));
             }};
 }
@@ -370,7 +446,8 @@ Outcome tryLoadedFamilies(int seed) {
     Dice& dice = family.dice;
     Story<State> story = makeStory(family, true);
     const XYZ point(20 + dice.roll(9), 30 + dice.roll(9), 0);
-    story.start.components["component"] = {kFirstType, Trf::translation(point - family.origin)};
+    Component& component = story.start.components["component"] = {kFirstType, Trf()};
+    component.place = Trf::translation(point - getOrigin(story.start, component));
 
     const bool hasCatalog = dice.roll(3) == 0;
     const std::map<int, double> values = rollTypeValues(&family, !hasCatalog);
@@ -395,14 +472,14 @@ Outcome tryLoadedFamilies(int seed) {
         const int what = dice.roll(9);
         if (what == 8) {
             if (!hasCatalog)
-                story.changes.push_back(
-                    loadNewVersion(family, i, rollTypeValues(&family, true), story.start.types, dice.flip()));
+                story.changes.push_back(loadNewVersion(family, rollVersion(&family, i), story.start.types));
         } else if (what < 3) {
             story.changes.push_back(changeType(family, dice.pick(types), family.rollValues()));
         } else if (what < 5) {
             story.changes.push_back(changeComponent(family, dice.pick(components), family.rollValues()));
         } else if (what == 5) {
-            story.changes.push_back(exchangeType(dice.pick(components), dice.pick(types)));
+            story.changes.push_back(
+                exchangeType(dice.pick(components), dice.roll(4) ? dice.pick(types) : kOtherFamily));
         } else {
             if (what == 6)
                 components.push_back("copy " + std::to_string(i));
@@ -410,5 +487,15 @@ Outcome tryLoadedFamilies(int seed) {
         }
     }
     story.look = lookAtComponents;
+    story.expect = [](const State& state) {
+        Findings expected;
+        for (const auto& [name, component] : state.components)
+            if (component.isOfOtherFamily()) {
+                Shape shape;
+                shape.add(getPartShape(kPartSize), component.place);
+                addTo(&expected, name, shape);
+            }
+        return expected;
+    };
     return tryOut(family, story, seed);
 }

@@ -5,6 +5,7 @@
 #include "Formex/Edge.h"
 #include "Formex/Geometry.h"
 #include "Instances/FamilyInstance.h"
+#include "Pictal/GArc.h"
 #include "Pictal/GFilterTestData.h"
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
@@ -41,6 +42,13 @@ bool isSame(const Corners& a, const Corners& b) {
 }
 bool isSame(const Outlet& a, const Outlet& b) {
     return vecDist(a.at, b.at) < kNear && vecDist(a.facing, b.facing) < kNear;
+}
+
+// A full circle has no corners, and starts anywhere. Its centre stands for them.
+XYZ findCorner(const Edge& edge, int end) {
+    const auto* arc = asKindOf<GArc>(edge.getCurve());
+    const bool isCircle = arc && vecDist(edge.getVertex(0), edge.getVertex(1)) < kNear;
+    return isCircle ? arc->getCenter() : edge.getVertex(end);
 }
 
 // The order doesn't matter, but everything counts once.
@@ -119,7 +127,8 @@ std::vector<Corners> findSolids(const Element* element) {
             continue;
         for (int i = 0; i < solid->getNumEdges(); ++i)
             for (const int end : {0, 1})
-                if (const XYZ point = node.m_trf.mapPoint(solid->getEdge(i)->getVertex(end)); !contains(corners, point))
+                if (const XYZ point = node.m_trf.mapPoint(findCorner(*solid->getEdge(i), end));
+                    !contains(corners, point))
                     corners.push_back(point);
         if (!corners.empty())
             found.push_back(corners);

@@ -1,16 +1,24 @@
 // A number that follows the parameters of a random family. It can be calculated, and written as a formula.
 #pragma once
 
+#include "Ostrel/XYZ.h"
+
+#include <array>
 #include <functional>
 #include <set>
 #include <string>
 #include <vector>
 
-// The values of all parameters: lengths in feet, angles in degrees, numbers, and 0 or 1 for Yes/No.
+// The values of all parameters: lengths in feet, angles in degrees, numbers, and 0 or 1 for Yes/No. Other formulas may
+// also depend on the version of the family and on the component.
 struct Values {
     std::vector<double> all;
-    bool isLoaded = false;    // into a building; in the family itself, hidden forms remain visible
-    bool isMirrored = false;  // the component, but not its lettering
+    std::array<int, 3> originPlanes{};  // the one on each axis that stays in place
+    XYZ origin;                         // where they are
+    XYZ first;                          // where the first planes are as a result
+    XYZ wayOfFree;                      // how far free planes were moved
+    bool isLoaded = false;              // into a building; in the family itself, hidden forms remain visible
+    bool isMirrored = false;            // the component, but not its lettering
 
     double operator[](int parameter) const { return all[parameter]; }
 };

@@ -57,6 +57,9 @@ RandomFamily::RandomFamily(int seed) : dice(seed) {
     for (const int axis : {0, 1, 2})
         if (dice.roll(4) == 0)
             moveOrigin(axis);
+    for (const int axis : {0, 1, 2})
+        if (dice.roll(4) == 0)
+            addFreePlane(axis);
     static constexpr void (RandomFamily::*kConstructions[])() = {
         &RandomFamily::addBox,          &RandomFamily::addPerforatedBoard,
         &RandomFamily::addBlend,        &RandomFamily::addSweep,

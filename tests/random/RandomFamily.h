@@ -38,7 +38,11 @@ struct PlaneAt {
     int axis = 0;
     Formula at;
     std::string name;
-    int piece = -1;  // the construction that draws it
+    int piece = -1;       // the construction that draws it
+    bool isFree = false;  // not connected with the first plane
+
+    RefPlane* find(const ADocument& doc) const;
+    void makeOrigin(const ADocument& doc) const;
 };
 
 // The family's document while a construction is drawn.
@@ -49,6 +53,10 @@ struct Sheet : Drawing {
     ElementId getParameter(int index) const { return site.ids[nameOf(index)]; }
     void noteParameter(int index, ElementId id) { site.ids[nameOf(index)] = id; }
     RefPlane* get(const PlaneAt& plane) const { return site.get<RefPlane>(plane.name); }
+    using Drawing::addPlane;
+    void addPlane(const PlaneAt& plane, double position) {
+        site.note(plane.name, addPlane(plane.axis, position, plane.name.c_str()));
+    }
     // Loads a nested family of NestedParts.h, unless it has been loaded before.
     ElementType* findPart(const std::string& name);
 
@@ -79,10 +87,13 @@ public:
     std::vector<Parameter> parameters;
     std::vector<Construction> constructions;
     Values drawn;
-    XYZ origin;  // where the family is placed by
 
     void begin(Site& site) const;  // starts the document of the family
+    // Everything that follows from the parameters and the origin.
     void calculate(Values* values) const;
+    // From now on, this plane stays where it is with these values.
+    void setOrigin(int axis, int plane, Values* values) const;
+    const std::vector<PlaneAt>& getPlanes(int axis) const { return m_planes[axis]; }
     std::map<int, double> rollValues();
     kvo::Map<ElementId, ParamStorage> store(const Sheet& sheet, const std::map<int, double>& values) const;
 
@@ -152,6 +163,7 @@ private:
     void addLockedPlane(int axis);
     void addPairOfPlanes(int axis);
     void addEvenPlanes(int axis);
+    void addFreePlane(int axis);
     void moveOrigin(int axis);
 
     // ---- RandomFamily_Forms.cpp

@@ -2,13 +2,14 @@
 #include "Ductory/ConnectorElem.h"
 #include "Kernova/Forms/ExtrusionElem.h"
 #include "NestedParts.h"
+#include "Pictal/GArc.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/FormParamIds.h"
 
 namespace {
 
 bool isNear(const Corners& solid, const XYZ& point) {
-    constexpr double kNear = 0.01;
+    constexpr double kNear = 0.11;  // the corners of round nozzles are on their axis
     return std::ranges::all_of(std::array{0, 1, 2}, [&](int axis) {
         const auto [low, high] = std::ranges::minmax(solid, {}, [=](const XYZ& corner) { return corner[axis]; });
         return low[axis] < point[axis] + kNear && point[axis] < high[axis] + kNear;
@@ -90,28 +91,36 @@ void RandomFamily::addOutletOnPart() {
     std::erase_if(m_parts, [&](const Part& other) { return other.piece == part.piece; });
 }
 
-// A small bar that keeps its distance from two planes, with a connector on its end.
+// A small bar that keeps its distance from two planes, with a connector on its end. Round ones follow the planes
+// without locks.
 void RandomFamily::addNozzle() {
     const int axis = dice.roll(3), u = axis == 0 ? 1 : 0, v = axis == 2 ? 1 : 2, piece = getNextPiece();
     const PlaneAt base = pickPlane(axis), sides[] = {pickPlane(u), pickPlane(v)};
     constexpr double kHalf = 0.1, kLength = 0.3;
     const XYZ diagonal = kHalf * (vecGetBasis(u) + vecGetBasis(v));
     const XYZ growth = (axis == 1 ? -kLength : kLength) * vecGetBasis(axis);
-    const double distance = 0.25 * (1 + dice.roll(3));
+    const bool isRound = dice.flip();
+    if (isRound && !(isAlone(sides[0]) && isAlone(sides[1])))
+        return;
+    const double distance = isRound ? 0.05 : 0.25 * (1 + dice.roll(3));
     const auto getMiddle = [=, first = sides[0].at, second = sides[1].at](const Values& values) {
         return base.at(values) * vecGetBasis(axis) + (first(values) + distance) * vecGetBasis(u) +
                (second(values) + distance) * vecGetBasis(v);
     };
     Construction nozzle;
-    nozzle.name = "nozzle on " + base.name + " near " + sides[0].name + " and " + sides[1].name;
+    nozzle.name =
+        (isRound ? "round nozzle on " : "nozzle on ") + base.name + " near " + sides[0].name + " and " + sides[1].name;
     nozzle.needs = {base.piece, sides[0].piece, sides[1].piece};
-    nozzle.draw = [=, first = sides[0], second = sides[1], low = getMiddle(drawn) - diagonal](Sheet& sheet) {
-        const XYZ x = 2 * kHalf * vecGetBasis(u), y = 2 * kHalf * vecGetBasis(v);
-        VarSketch* outline =
-            sheet.addSketch(sheet.addSketchPlane(sheet.get(base)), {low, low + x, low + x + y, low + y});
+    nozzle.draw = [=, first = sides[0], second = sides[1], middle = getMiddle(drawn)](Sheet& sheet) {
+        const SketchPlane* plane = sheet.addSketchPlane(sheet.get(base));
+        const XYZ low = middle - diagonal, x = 2 * kHalf * vecGetBasis(u), y = 2 * kHalf * vecGetBasis(v);
+        VarSketch* outline = isRound ? sheet.draw(new VarSketch(sheet.paper, plane->getId()))
+                                     : sheet.addSketch(plane, {low, low + x, low + x + y, low + y});
         if (!outline)
             return sheet.site.fail("no sketch");
-        for (int line = 0; line < 4; ++line)
+        if (isRound)
+            outline->addCurve(Owner<GCurve>(new GArc(GArc::circle(middle, vecGetBasis(axis), kHalf))));
+        for (int line = 0; !isRound && line < 4; ++line)
             if (!sheet.addDimension(sheet.get(line % 2 ? first : second), outline->getCurveElem(line),
                                     vecGetBasis(line % 2 ? u : v), outline, true))
                 sheet.site.fail("no lock");
@@ -119,7 +128,8 @@ void RandomFamily::addNozzle() {
     };
     nozzle.expect = [=](const Values& values) {
         const XYZ middle = getMiddle(values);
-        return Shape{{makeBox(middle - diagonal, middle + diagonal + growth)}, {}};
+        return Shape{
+            {isRound ? Corners{middle, middle + growth} : makeBox(middle - diagonal, middle + diagonal + growth)}, {}};
     };
     addRepeatable(nozzle);
     addOutlet("nozzle " + std::to_string(piece), piece, [=](const Values& values) {

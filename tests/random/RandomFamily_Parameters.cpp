@@ -108,6 +108,10 @@ void RandomFamily::calculate(Values* values) const {
     for (size_t i = 0; i < parameters.size(); ++i)
         if (parameters[i].formula)
             values->all[i] = (*parameters[i].formula)(*values);
+    values->first = XYZ();
+    for (const int axis : {0, 1, 2})
+        if (!m_planes[axis].empty())
+            values->first[axis] = values->origin[axis] - m_planes[axis][values->originPlanes[axis]].at(*values);
 }
 
 std::map<int, double> RandomFamily::rollValues() {

@@ -2,8 +2,12 @@
 #include "Formex/Plane.h"
 #include "Instances/FamilyInstance.h"
 #include "NestedParts.h"
+#include "Pictal/GLine.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/PEP.h"
+
+#include <cmath>
+#include <numbers>
 
 struct RandomFamily::Hold {
     Formula anchor;
@@ -63,11 +67,17 @@ RandomFamily::Hold RandomFamily::rollHold(int axis, const Formula& length, bool 
 void RandomFamily::addPart() {
     enum Where { OnLevel, AcrossX, AcrossY } const where = static_cast<Where>(dice.roll(3));
     constexpr int kAxes[3][3] = {{0, 1, 2}, {1, 2, 0}, {0, 2, 1}};
-    const std::array axes{kAxes[where][0], kAxes[where][1], kAxes[where][2]};  // its own, in the family
+    std::array axes{kAxes[where][0], kAxes[where][1], kAxes[where][2]};  // its own, in the family
     std::array<double, 3> senses{1, 1, where == AcrossY ? -1.0 : 1.0};
+    const XYZ normal = senses[2] * vecGetBasis(axes[2]);
+    const int numQuarterTurns = dice.roll(3) == 0 ? 1 + dice.roll(3) : 0;
+    for (int i = 0; i < numQuarterTurns; ++i) {
+        std::swap(axes[0], axes[1]);
+        senses = {senses[1], -senses[0], senses[2]};
+    }
     const int mirrored = dice.roll(3) == 0 ? dice.roll(2) : -1;
     if (mirrored >= 0)
-        senses[mirrored] = -1;
+        senses[mirrored] = -senses[mirrored];
     const bool mayStretch = dice.flip();
     const PlaneAt base = pickPlane(axes[2]);
     const std::string family = where == OnLevel ? dice.pick(kPartNames) : "Plate";
@@ -77,6 +87,7 @@ void RandomFamily::addPart() {
     std::array<int, 3> sizes{-1, -1, -1};
     std::array<Hold, 3> holds;
     part.name = family + std::array{"", " across x", " across y"}[where] +
+                (numQuarterTurns ? ", turned by " + std::to_string(90 * numQuarterTurns) + "°" : "") +
                 (mirrored < 0 ? "" : std::string(", mirrored across ") + "xyz"[axes[mirrored]]) + ":";
     for (const int i : {0, 1, 2}) {
         sizes[i] = !mayStretch && dice.flip() ? pickParameter(Parameter::Length) : -1;
@@ -109,6 +120,10 @@ void RandomFamily::addPart() {
         if (!placed)
             return sheet.site.fail("no part");
         const ElementId id = placed->getId();
+        if (numQuarterTurns)
+            sheet.site.expect(
+                rotateElements(sheet.paper, {id}, GLine(point, point + normal), numQuarterTurns * std::numbers::pi / 2),
+                "rotate");
         if (mirrored >= 0)
             sheet.site.expect(mirrorElements(sheet.paper, {id}, Plane(vecGetBasis(axes[mirrored]), point)), "mirror");
         auto* component = sheet.paper->getElementAs<FamilyInstance>(id);
@@ -136,22 +151,28 @@ void RandomFamily::addPart() {
                        [=](const Values& values) { return getPlace(values, getSize(values)); }, getSize});
 }
 
-// A nested part whose type is chosen by a parameter.
+// A nested part whose type is chosen by a parameter. It may be turned by any angle.
 void RandomFamily::addChosenCube() {
+    constexpr int kAngles[] = {0, 0, 90, 30, 217};
     const XYZ point(dice.roll(4), dice.roll(4), dice.roll(4));
-    const int piece = getNextPiece();
+    const int piece = getNextPiece(), degrees = dice.pick(kAngles);
+    const double angle = degrees * std::numbers::pi / 180;
     Construction cube;
-    cube.name = AString::format("chosen cube at %g %g %g", point.x, point.y, point.z).c_str();
+    cube.name = AString::format("chosen cube at %g %g %g, turned by %d°", point.x, point.y, point.z, degrees).c_str();
     cube.draw = [=](Sheet& sheet) {
         Element* part = sheet.place(sheet.findPart("Cube"), point);
         if (!part)
             return sheet.site.fail("no cube");
         sheet.site.expect(PEP::bindSymbol(part, sheet.getParameter(Choice)), "bindSymbol");
-        sheet.site.note(nameOf(piece), part);
+        const ElementId id = part->getId();
+        if (degrees)
+            sheet.site.expect(rotateElements(sheet.paper, {id}, GLine(point, point + XYZ(0, 0, 1)), angle), "rotate");
+        sheet.site.note(nameOf(piece), sheet.paper->getElement(id));
     };
     cube.expect = [=](const Values& values) {
         const double size = kCubeSizes[static_cast<int>(values[Choice])];
-        return Shape{{makeBox(point, point + XYZ(size, size, size))}, {}};
+        const XYZ x(std::cos(angle), std::sin(angle), 0), up(0, 0, 1);
+        return Shape{{makeBlock(point, size * x, size * vecCross(up, x), size * up)}, {}};
     };
     addRepeatable(cube);
 }

@@ -7,17 +7,27 @@
 
 namespace {
 
-// A plane across the axis that was drawn by the new family itself.
 template <class Condition>
-RefPlane* findPlane(ADocument& doc, int axis, const Condition& isWanted) {
+RefPlane* findPlane(const ADocument& doc, const Condition& isWanted) {
     for (const ElementId id : doc.getElementTable().getIds(RefPlane::s_GetARunTimeClass()))
-        if (auto* plane = doc.getElementAs<RefPlane>(id);
-            std::fabs(plane->getNrmVec()[axis]) > 0.99 && isWanted(*plane))
+        if (auto* plane = doc.getElementAs<RefPlane>(id); isWanted(*plane))
             return plane;
     return nullptr;
 }
+bool isAcross(const RefPlane& plane, int axis) { return std::fabs(plane.getNrmVec()[axis]) > 0.99; }
 
 }  // namespace
+
+RefPlane* PlaneAt::find(const ADocument& doc) const {
+    return findPlane(doc, [&](const RefPlane& plane) { return plane.getName() == name.c_str(); });
+}
+
+void PlaneAt::makeOrigin(const ADocument& doc) const {
+    const auto definesOrigin = [&](const RefPlane& plane) { return isAcross(plane, axis) && plane.definesOrigin(); };
+    if (RefPlane* former = findPlane(doc, definesOrigin))
+        former->setDefinesOrigin(false);
+    find(doc)->setDefinesOrigin(true);
+}
 
 PlaneAt RandomFamily::notePlane(int axis, const Formula& at) {
     const std::string name = "xyz"[axis] + std::to_string(m_planes[axis].size());
@@ -26,12 +36,17 @@ PlaneAt RandomFamily::notePlane(int axis, const Formula& at) {
 
 // Through the origin: either one that the new family already has, or another one.
 void RandomFamily::addFirstPlane(int axis) {
-    const PlaneAt plane = notePlane(axis, 0);
+    const PlaneAt plane = notePlane(axis, Formula("0", [=](const Values& values) { return values.first[axis]; }));
     const bool isExisting = dice.flip();
-    const auto isFirst = [=](const RefPlane& plane) { return std::fabs(plane.getOrigin()[axis]) < 1e-6; };
+    const auto isAtZero = [=](const RefPlane& plane) {
+        return isAcross(plane, axis) && std::fabs(plane.getOrigin()[axis]) < 1e-6;
+    };
     add({plane.name + " = 0" + (isExisting ? " (existing)" : ""), {}, [=](Sheet& sheet) {
-             const RefPlane* first = isExisting ? findPlane(*sheet.paper, axis, isFirst) : nullptr;
-             sheet.site.note(plane.name, first ? first : sheet.addPlane(axis, 0));
+             RefPlane* first = isExisting ? findPlane(*sheet.paper, isAtZero) : nullptr;
+             if (!first)
+                 return sheet.addPlane(plane, 0);
+             first->setDatumName(plane.name.c_str());
+             sheet.site.note(plane.name, first);
          }});
 }
 
@@ -56,7 +71,7 @@ void RandomFamily::addLabelledPlane(int axis) {
     const PlaneAt plane = notePlane(axis, dice.roll(4) ? from.at + valueOf(size) : from.at - valueOf(size));
     const double position = plane.at(drawn);
     add({plane.name + " = " + plane.at.getText() + (isReversed ? " (reversed)" : ""), {from.piece}, [=](Sheet& sheet) {
-             sheet.site.note(plane.name, sheet.addPlane(axis, position));
+             sheet.addPlane(plane, position);
              const GeomRef refs[] = {Drawing::refTo(sheet.get(from)), Drawing::refTo(sheet.get(plane))};
              sheet.label(sheet.measure(axis, {refs[isReversed], refs[!isReversed]}), size);
          }});
@@ -68,7 +83,7 @@ void RandomFamily::addLockedPlane(int axis) {
     const PlaneAt plane = notePlane(axis, from.at + distance);
     const double position = plane.at(drawn);
     add({plane.name + " = " + plane.at.getText() + " locked", {from.piece}, [=](Sheet& sheet) {
-             sheet.site.note(plane.name, sheet.addPlane(axis, position));
+             sheet.addPlane(plane, position);
              sheet.lock(axis, Drawing::refTo(sheet.get(from)), Drawing::refTo(sheet.get(plane)));
          }});
 }
@@ -83,7 +98,7 @@ void RandomFamily::addPairOfPlanes(int axis) {
          {middle.piece},
          [=](Sheet& sheet) {
              for (const int i : {0, 1})
-                 sheet.site.note(planes[i].name, sheet.addPlane(axis, positions[i]));
+                 sheet.addPlane(planes[i], positions[i]);
              const GeomRef low = Drawing::refTo(sheet.get(planes[0])), high = Drawing::refTo(sheet.get(planes[1]));
              sheet.spaceEvenly(axis, {low, Drawing::refTo(sheet.get(middle)), high});
              sheet.label(sheet.measure(axis, {low, high}), size);
@@ -107,7 +122,7 @@ void RandomFamily::addEvenPlanes(int axis) {
          [=](Sheet& sheet) {
              Arr<GeomRef> refs{Drawing::refTo(sheet.get(low))};
              for (size_t i = 0; i < planes.size(); ++i) {
-                 sheet.site.note(planes[i].name, sheet.addPlane(axis, positions[i]));
+                 sheet.addPlane(planes[i], positions[i]);
                  refs.push_back(Drawing::refTo(sheet.get(planes[i])));
              }
              refs.push_back(Drawing::refTo(sheet.get(high)));
@@ -117,18 +132,27 @@ void RandomFamily::addEvenPlanes(int axis) {
          [=](const Values& values) { return high.at(values) - low.at(values) > 0.2; }});
 }
 
+// Moves only when a new version of the family is loaded in which it was moved.
+void RandomFamily::addFreePlane(int axis) {
+    const double position = 0.25 + 0.5 * dice.roll(8);
+    PlaneAt plane = notePlane(axis, Formula(Formula(position).getText(),
+                                            [=](const Values& values) { return position + values.wayOfFree[axis]; }));
+    m_planes[axis].back().isFree = true;
+    add({plane.name + " = " + plane.at.getText() + " (free)", {}, [=](Sheet& sheet) {
+             sheet.addPlane(plane, position);
+         }});
+}
+
 // Keeps another plane in place. All others then move relative to it.
 void RandomFamily::moveOrigin(int axis) {
-    const PlaneAt plane = pickPlane(axis);
-    const double position = plane.at(drawn);
-    const auto definesOrigin = [](const RefPlane& plane) { return plane.definesOrigin(); };
-    m_originPieces.insert(add({plane.name + " defines the origin", {plane.piece}, [=](Sheet& sheet) {
-                                   if (RefPlane* former = findPlane(*sheet.paper, axis, definesOrigin))
-                                       former->setDefinesOrigin(false);
-                                   sheet.get(plane)->setDefinesOrigin(true);
-                               }}));
-    if (axis != 2)  // heights are measured from the level
-        origin[axis] = position;
-    for (PlaneAt& other : m_planes[axis])
-        other.at = other.at - plane.at + position;
+    const int index = dice.roll(static_cast<int>(m_planes[axis].size()));
+    const PlaneAt plane = m_planes[axis][index];
+    m_originPieces.insert(add(
+        {plane.name + " defines the origin", {plane.piece}, [=](Sheet& sheet) { plane.makeOrigin(*sheet.paper); }}));
+    setOrigin(axis, index, &drawn);
+}
+
+void RandomFamily::setOrigin(int axis, int plane, Values* values) const {
+    values->origin[axis] = m_planes[axis][plane].at(*values);
+    values->originPlanes[axis] = plane;
 }
