@@ -84,19 +84,21 @@ Arr<const ConnectorDataCell*> getPlacedCells(const FamilySymbol& type) {
     return placed;
 }
 
-// Shows the user the elements that were connected there, as they may have to be deleted, too.
 void warnAboutLostConnection(const FamilyInstanceConnectorManager& manager, ADocument* doc, const ConnectorId& lost) {
     Arr<ElementId> connected;
     manager.getConnectedObjects(lost, &connected, ConnectorType::MaskPhysical);
-    if (connected.empty())
-        return;
+    if (!connected.empty())
+        warnAboutLostConnection(doc, connected);
+}
+
+}  // namespace
+
+void warnAboutLostConnection(ADocument* doc, const Arr<ElementId>& connected) {
     Owner<FailureMessage> message(new FailureMessage(FamilyFailures::FamilyConnectorDeletedWarning));
     message->setRefsToShow(kvo::Set<ElementId>(connected.begin(), connected.end()));
     message->addResolution(FailureResolutionType::DeleteElements, new DeleteElements(connected));
     doc->postError(std::move(message));
 }
-
-}  // namespace
 
 bool FamilyInstanceConnectorManager::createDefaultConnectors() {
     if (!isValidFamily())

@@ -107,3 +107,6 @@ private:
     void refreshConnectorDomain(Connector* connector, ConnectorDomainType::Enum domain);
     bool canTakeSlave(const Connector* slave, const Connector* master) const;
 };
+
+// Shows the user the elements that were connected to a missing connector, as they may have to be deleted, too.
+void warnAboutLostConnection(ADocument* doc, const Arr<ElementId>& connected);

@@ -1,9 +1,11 @@
 #include "Connectors/KeptConnections.h"
 
+#include "Connectors/FamilyInstanceConnectorManager.h"
 #include "Connectors/MEPConnectorUtilsFamily.h"
 #include "Ductory/ConnectorDataCell.h"
 #include "Ductory/ConnectorElem.h"
 #include "Instances/FamilyInstance.h"
+#include "Kernova/FamilyContent/ConnectorData.h"
 #include "Ostrel/VecOps.h"
 #include "TovelDB/Connectors/ConnectorManager.h"
 #include "TovelDB/Document/ADocument.h"
@@ -85,37 +87,43 @@ private:
 
 }  // namespace
 
-KeptConnections::KeptConnections(FamilyInstance* instance, Change change, const Arr<ConnectorData>& before,
-                                 const FamilySymbol& newType, const Arr<ConnectorData>& after) {
+void KeptConnections::add(FamilyInstance* instance, const Arr<ConnectorData>& before, const FamilySymbol& newType,
+                          const Arr<ConnectorData>& after) {
     const Arr<Connector*> connectors = instance->getConnectorManagerForWrite()->getConnectors(ConnectorType::End);
-    ConnectorMatches matches(change, newType, after);
+    ConnectorMatches matches(m_change, newType, after);
     for (const Rule rule : {Rule::SamePlace, Rule::SameIndex, Rule::SameSide})
         for (const Connector* connector : connectors) {
             const int index = connector->connectorId().m_index;
             const Trf* place = findPlace(before, index);
-            const bool isGone = rule == Rule::SameSide && change == Change::NewVersion && !matches.isTaken(index);
+            const bool isGone = rule == Rule::SameSide && m_change == Change::NewVersion && !matches.isTaken(index);
             if (place && !isGone && !matches.find(index))
                 matches.match(*connector, *place, rule);
         }
     for (Connector* connector : connectors) {
-        const int* match = matches.find(connector->connectorId().m_index);
-        if (!match || *match == connector->connectorId().m_index)
+        const ConnectorId id = connector->connectorId();
+        const int* match = matches.find(id.m_index);
+        if (match ? *match == id.m_index : !matches.isTaken(id.m_index))
             continue;
+        m_newIndices[{id.m_elementId, id.m_index}] = match ? *match : -1;
         for (const ConnectorId& ref : connector->getAllRefs())
-            m_moved.emplace_back(*match, ref);
-        connector->removeAllRefs(ConnectorType::MaskAll);
+            m_connections.emplace_back(id, ref);
+        connector->removeAllRefs();
     }
 }
 
-void KeptConnections::restore(FamilyInstance* instance) const {
-    for (const auto& [index, ref] : m_moved) {
-        const Element* other = instance->getDocument()->getElement(ref.m_elementId);
-        Connector* theirs = other && other->getConnectorManager()
-                                ? other->getConnectorManager()->getConnectorFromConnectorId(ref)
-                                : nullptr;
-        Connector* own = instance->getConnectorManagerForWrite()->getConnectorFromConnectorId(
-            {instance->getId(), index, ConnectorType::End});
-        if (theirs && own)
-            theirs->addRef(own);
+void KeptConnections::restore(ADocument* doc) const {
+    const auto find = [&](ConnectorId id) -> Connector* {
+        if (const int* index = kvo::find(m_newIndices, std::pair(id.m_elementId, id.m_index)))
+            id.m_index = *index;
+        const Element* element = doc->getElement(id.m_elementId);
+        const ConnectorManager* manager = element ? element->getConnectorManager() : nullptr;
+        return manager ? manager->getConnectorFromConnectorId(id) : nullptr;
+    };
+    for (const auto& [own, other] : m_connections) {
+        Connector *connector = find(own), *theirs = find(other);
+        if (connector && theirs)
+            theirs->addRef(connector);
+        else if (other.m_type & ConnectorType::MaskPhysical)
+            warnAboutLostConnection(doc, {(theirs ? other : own).m_elementId});
     }
 }

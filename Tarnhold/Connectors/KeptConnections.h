@@ -2,13 +2,15 @@
 // same connectors in another order.
 #pragma once
 
-#include "Kernova/FamilyContent/ConnectorData.h"
 #include "Ostrel/Arr.h"
+#include "Ostrel/Kvo.h"
 #include "TovelDB/Connectors/Connector.h"
 
 #include <utility>
 #include <vector>
 
+class ADocument;
+class ConnectorData;
 class FamilyInstance;
 class FamilySymbol;
 
@@ -16,13 +18,18 @@ class KeptConnections {
 public:
     // In a new version, a connector with the same index is the same one, even if it has moved.
     enum class Change { OtherFamily, NewVersion };
+    explicit KeptConnections(Change change) : m_change(change) {}
 
-    // Call this before the change, with the connectors before and after it. Disconnects whatever will belong to a
-    // connector with another index.
-    KeptConnections(FamilyInstance* instance, Change change, const Arr<ConnectorData>& before,
-                    const FamilySymbol& newType, const Arr<ConnectorData>& after);
-    void restore(FamilyInstance* instance) const;  // call this when the instance has its new connectors
+    // Call this before the change, for each instance, with its connectors before and after it. Disconnects whatever
+    // will belong to a connector with another index, or to none.
+    void add(FamilyInstance* instance, const Arr<ConnectorData>& before, const FamilySymbol& newType,
+             const Arr<ConnectorData>& after);
+    // Call this when all instances have their new connectors. Warns about those that are gone.
+    void restore(ADocument* doc) const;
 
 private:
-    std::vector<std::pair<int, ConnectorId>> m_moved;  // by index of the new connector
+    Change m_change;
+    // Both ends may belong to instances that change, so they are stored with their former indices.
+    std::vector<std::pair<ConnectorId, ConnectorId>> m_connections;
+    kvo::Map<std::pair<ElementId, int>, int> m_newIndices;  // -1 for connectors that are gone
 };

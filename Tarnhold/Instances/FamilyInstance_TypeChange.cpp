@@ -41,8 +41,6 @@
 #include "Wallix/VWall.h"
 #include "Wallix/WallSymbolPredicate.h"
 
-#include <optional>
-
 namespace {
 
 bool cutsHost(FamHost::FamilyHosts host) {
@@ -286,10 +284,9 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
         makeShape(doc, newType);  // needed for the positions of its connectors
     if (!adaptConnectors(newType->getId(), !newType->getConnectorData().empty()))
         return Err_Success;
-    std::optional<KeptConnections> connections;
+    KeptConnections connections(KeptConnections::Change::OtherFamily);
     if (difference.isOtherFamily && m_pConnectorManager)
-        connections.emplace(this, KeptConnections::Change::OtherFamily, oldType->getConnectorData(), *newType,
-                            newType->getConnectorData());
+        connections.add(this, oldType->getConnectorData(), *newType, newType->getConnectorData());
     if (difference.isOtherFamily)
         moveInstancesToNewFaces(*this);
     if (oldType)
@@ -322,8 +319,7 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
         adaptValues(*newFamily, this, m_pInstParams.get());
     if (m_pConnectorManager)
         m_pConnectorManager->createDefaultConnectors();
-    if (connections)
-        connections->restore(this);
+    connections.restore(doc);
     if (wallTypeId.isValid())
         DLLAccess_Mullara::getInstance().onTypeChanged(this, wallTypeId, out);
     return Err_Success;

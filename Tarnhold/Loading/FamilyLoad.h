@@ -8,8 +8,6 @@
 #include "Ostrel/Err.h"
 
 #include <functional>
-#include <utility>
-#include <vector>
 
 class ADocument;
 class AString;
@@ -61,7 +59,8 @@ public:
 
 private:
     ADocument* m_host;
-    std::vector<std::pair<ElementId, KeptConnections>> m_connections;  // by instance
+    Arr<ElementId> m_instances;
+    KeptConnections m_connections;
 };
 // Updates the instances for a family whose category or behaviour may have changed, and regenerates them.
 Err repairFamilyInstances(ADocument* host, ElementId familyId, ElementId oldCategoryId, ElementId newCategoryId,

@@ -64,7 +64,8 @@ void collectFamilyInstanceIds(const ADocument* doc, ElementId familyId, Arr<Elem
 
 // All types of a family have their connectors in the same order, so one of them shows how it has changed. It still has
 // the connectors of the old version.
-FamilyConnectionRepair::FamilyConnectionRepair(ADocument* host, const Arr<ElementId>& familyIds) : m_host(host) {
+FamilyConnectionRepair::FamilyConnectionRepair(ADocument* host, const Arr<ElementId>& familyIds)
+    : m_host(host), m_connections(KeptConnections::Change::NewVersion) {
     for (const ElementId familyId : familyIds) {
         Arr<ElementId> all, ids;
         collectFamilyInstanceIds(host, familyId, &all);
@@ -81,17 +82,16 @@ FamilyConnectionRepair::FamilyConnectionRepair(ADocument* host, const Arr<Elemen
         tryFamilySymbol(host, type->getSymbolFamily(), FamilyTypePair("New version", type->getParams()),
                         [&](const FamilySymbol& made) { after = made.getConnectorData(); });
         for (const ElementId id : ids)
-            m_connections.emplace_back(id, KeptConnections(host->getElementAs<FamilyInstance>(id),
-                                                           KeptConnections::Change::NewVersion, before, *type, after));
+            m_connections.add(host->getElementAs<FamilyInstance>(id), before, *type, after);
+        m_instances.append(ids);
     }
 }
 
 void FamilyConnectionRepair::exec() {
-    for (const auto& [id, connections] : m_connections)
-        if (auto* instance = m_host->getElementAs<FamilyInstance>(id); instance && instance->getConnectorManager()) {
+    for (const ElementId id : m_instances)
+        if (auto* instance = m_host->getElementAs<FamilyInstance>(id); instance && instance->getConnectorManager())
             instance->getConnectorManagerForWrite()->createDefaultConnectors();
-            connections.restore(instance);
-        }
+    m_connections.restore(m_host);
 }
 
 // ---- Instances -----------------------------------------------------------------------------------------------------

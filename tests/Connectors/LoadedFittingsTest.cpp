@@ -214,6 +214,62 @@ TEST_F(LoadedFittingsTest, PipesKeepTheirNozzleInANewVersionWithAnotherOrder) {
     EXPECT_TRUE(project.getFailures()->getShown().empty());
 }
 
+// The first nozzle is gone, so the second one has its index.
+TEST_F(LoadedFittingsTest, PipesDoNotChangeToAnotherNozzleWhenTheirsIsGone) {
+    ConnectorElem* nozzles[2];
+    fitting.change([&] {
+        fitting.family->setFamilyCategoryId(OST_MechanicalEquipment);
+        for (const int i : {0, 1})
+            nozzles[i] = addEnd({1, 0, 3.0 - i}, {1, 0, 0}, ConnectorDomainType::Piping);
+    });
+    load(&project);
+    FamilyInstance* boiler = place(&project, {10, 0, 0});
+    const MEPCurve* pipes[] = {addCurve(ConnectorDomainType::Piping, {11, 0, 3}, {20, 0, 3}),
+                               addCurve(ConnectorDomainType::Piping, {11, 0, 2}, {20, 0, 2})};
+    for (const int i : {0, 1})
+        join(pipes[i]->getEndConnector(0), boiler->getConnectorManager()->getAt(i));
+    FamilyFile again;
+    again.change([&] {
+        again.family->setFamilyCategoryId(OST_MechanicalEquipment);
+        ConnectorElem::create(&again.doc, {1, 0, 2}, {1, 0, 0}, ConnectorDomainType::Piping);
+    });
+    ASSERT_EQ(DocumentFile::saveAs(&again.doc, getPath()), Err_Success);
+    World::changeIn(&project, [&] { ASSERT_EQ(Drawing(&project).load(getPath()), Err_Success); });
+    claimReport("Uugh - could not find a preview-worthy view");
+    for (const int i : {0, 1}) {
+        EXPECT_TRUE(vecAlmostEqual(pipes[i]->getEnd(0), {11, 0, 3.0 - i}, 1e-6)) << pipes[i]->getEnd(0).z;
+        EXPECT_EQ(pipes[i]->getEndConnector(0)->getAllRefs().size(), i);
+    }
+    ASSERT_EQ(project.getFailures()->getShown().size(), 1u);
+    EXPECT_TRUE(project.getFailures()->getShown()[0].text.contains("will be disconnected"));
+}
+
+// Both ends of each connection get another index.
+TEST_F(LoadedFittingsTest, ValvesInSeriesStayConnectedInANewVersionWithAnotherOrder) {
+    const auto addEnds = [](FamilyFile* file, double first) {
+        file->change([&] {
+            file->family->setFamilyCategoryId(OST_PipeAccessory);
+            for (const double x : {first, -first})
+                ConnectorElem::create(&file->doc, {x, 0, 0}, {x, 0, 0}, ConnectorDomainType::Piping);
+        });
+    };
+    addEnds(&fitting, -1);
+    load(&project);
+    FamilyInstance* valves[3];
+    for (const int i : {0, 1, 2})
+        valves[i] = place(&project, {2.0 * i, 0, 0});
+    for (const int i : {0, 1})
+        join(valves[i]->getConnectorManager()->getAt(1), valves[i + 1]->getConnectorManager()->getAt(0));
+    FamilyFile again;
+    addEnds(&again, 1);
+    ASSERT_EQ(DocumentFile::saveAs(&again.doc, getPath()), Err_Success);
+    World::changeIn(&project, [&] { ASSERT_EQ(Drawing(&project).load(getPath()), Err_Success); });
+    claimReport("Uugh - could not find a preview-worthy view");
+    for (const int i : {0, 1, 2})
+        EXPECT_NEAR(valves[i]->getTrf().getOrigin().x, 2 * i, 1e-6);
+    EXPECT_TRUE(project.getFailures()->getShown().empty());
+}
+
 TEST_F(LoadedFittingsTest, ReloadedElbowsGainAConnectorAndKeepTheirPipes) {
     fitting.change([&] {
         fitting.family->setFamilyCategoryId(OST_PipeFitting);
