@@ -142,7 +142,8 @@ private:
         const ElementId id = m_instance.getId();
         if (const FamInstCurveDriver* driver = m_instance.getFamInstCurveDriver()) {
             if (driver->getCurve() && driver->getCurve()->curveType() != CurveType::Line)
-                add(AtomType::Curve, id);
+                for (const int type : {AtomType::Curve, AtomType::InsertionCurve})  // the type is bent along the latter
+                    add(type, id);
             addParams({INSTANCE_STRUCT_SETBACK0_PARAM, INSTANCE_STRUCT_SETBACK1_PARAM});
             addCurvedBeamStepAtom(m_instance, m_parents);
         } else if (m_instance.getStructColumnCurveDriver()) {

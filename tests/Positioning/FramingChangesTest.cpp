@@ -200,6 +200,17 @@ TEST_F(FramingChangesTest, ArchSectionRotatesAboutItsLine) {
         continue;
 }
 
+TEST_F(FramingChangesTest, ArchesKeepTheirAngleWhenTheirFamilyGetsDeeper) {
+    const FamilyInstance* arch = draw(new GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 10, 0, std::numbers::pi / 2));
+    set(arch, STRUCTURAL_BEND_DIR_ANGLE, std::numbers::pi / 2);
+    BeamFamily deeper;
+    deeper.height = 2;
+    deeper.load(&project);
+    EXPECT_NEAR(volumeOf(arch), 0.5 * 2 * 11 * std::numbers::pi / 2, 0.01);
+    while (claimReport("Bending wrong ref plane"))
+        continue;
+}
+
 // A semicircle with a radius of 10, with the section below the line.
 TEST_F(FramingChangesTest, VerticalArchCanBeMirroredAndRotated) {
     FamilyInstance* arch = nullptr;
