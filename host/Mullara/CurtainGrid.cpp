@@ -157,7 +157,8 @@ bool CurtainGrid::getRoom(const GridPlace& place, std::pair<double, double> (&ro
             return false;
         }
     }
-    // Panels start beside the border mullions, other mullions beside the continuous ones.
+    // Mullions start and end beside the continuous ones, and everything does beside those on the border, which may
+    // cover other lines.
     for (const int direction : {0, 1}) {
         if (place.kind == direction || place.kind == m_through)
             continue;
@@ -166,12 +167,15 @@ bool CurtainGrid::getRoom(const GridPlace& place, std::pair<double, double> (&ro
             return getReach(direction, direction == GridDirection::Upright ? GridPlace::Lines(tag, other)
                                                                            : GridPlace::Lines(other, tag));
         };
-        const auto& [start, end] = ends[direction];
-        if (!place.isCell() || start < GridLineTag::FirstDrawn)
-            room[direction].first += getReachAt(start).second;
-        if (!place.isCell() || end < GridLineTag::FirstDrawn)
-            room[direction].second += getReachAt(end).first;
-        if (room[direction].second <= room[direction].first + kVecTolerance)
+        const GridAxis& axis = m_axes[direction];
+        auto& [start, end] = room[direction];
+        if (!place.isCell()) {
+            start += getReachAt(ends[direction].first).second;
+            end += getReachAt(ends[direction].second).first;
+        }
+        start = std::max(start, axis.getSpan().first + getReachAt(axis.getFirstTag()).second);
+        end = std::min(end, axis.getSpan().second + getReachAt(axis.getLastTag()).first);
+        if (end <= start + kVecTolerance)
             return false;
     }
     return true;

@@ -75,6 +75,11 @@ TEST_F(MullionTest, BorderMullionsStayInsideTheEdge) {
     expectInside("undone");
 }
 
+TEST_F(MullionTest, BorderMullionsCoverLinesNearTheEdge) {
+    auto* upright = doc.getElementAs<CurtainGridLine>(getGrid(front)->getGridLineIds()[0]);
+    changeTo("0.1 from the edge", {3.248, 3.248}, [&] { EXPECT_EQ(upright->setDistance(11.9), Err_Success); });
+}
+
 TEST_F(MullionTest, MovingMullionsMovesTheirGridLine) {
     const auto* line = doc.getElementAs<CurtainGridLine>(getGrid(front)->getGridLineIds()[1]);  // the horizontal line
     const auto on = [&](int upright) {
