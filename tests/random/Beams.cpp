@@ -173,30 +173,28 @@ Change rollEnd(Dice* dice, const std::string& name) {
         });
 }
 
+// Beams follow the level at their height, braces those at their ends.
 Change rollLevel(Dice* dice) {
     const int level = dice->roll(2);
     const double height = 10 * level + 0.5 * (dice->roll(5) - 2);
-    return {AString::format("level %d to %g", level, height).c_str(),
-            [=](State* state) {
-                const double way = height - state->levels[level];
-                state->levels[level] = height;
-                for (auto& [name, member] : state->components)
-                    for (const int end : {0, 1})
-                        if (level == (member.isBrace ? end : 1))
-                            member.ends[end].z += way;
-                return true;
-            },
-            [=](Site& site, const State&) { return raiseLevel(site, level, height); }};
+    return makeSetting<State>(
+        AString::format("level %d to %g", level, height).c_str(),
+        [=](State* state) {
+            const double way = height - std::exchange(state->levels[level], height);
+            for (auto& [name, member] : state->components)
+                for (const int end : {0, 1})
+                    if (level == (member.isBrace ? end : 1))
+                        member.ends[end].z += way;
+        },
+        [=](Site& site) { return raiseLevel(site, level, height); });
 }
-
-Trf getFrame(const State&, const Member&) { return {}; }
 
 Change rollChange(Dice* dice, const std::string& name, const std::string& copy) {
     switch (dice->roll(13)) {
         case 0:
         case 1:
         case 2:
-            return rollMotion<State>(dice, name, copy, getFrame);
+            return rollMotion<State>(dice, name, copy, kNoFace);
         case 3:
             return rollEnd(dice, name);
         case 4:
@@ -210,7 +208,7 @@ Change rollChange(Dice* dice, const std::string& name, const std::string& copy) 
         case 8:
             return rollLevel(dice);
         case 9:
-            return rollRepetition<State>(dice, name, getFrame);
+            return rollRepetition<State>(dice, name, kNoFace);
         default:
             return rollPosition(dice, name);
     }
@@ -235,35 +233,21 @@ Member rollMember(Dice* dice, const State& state, int row) {
     return member;
 }
 
-Element* draw(Drawing* drawing, const ElementType* type, const Member& member) {
+Element* draw(const Site& site, const Member& member) {
+    Drawing drawing(site.doc.get());
+    const ElementType* type = findKind(site, member.kind);
     if (member.isBrace)
-        return DLLAccess_Tarnhold::getInstance()->createFraming(drawing->paper, member.ends[0], member.ends[1],
+        return DLLAccess_Tarnhold::getInstance()->createFraming(drawing.paper, member.ends[0], member.ends[1],
                                                                 type->getId(), true);
     if (!member.bend)
-        return drawing->placeAlong(type, member.ends[0], member.ends[1]);
+        return drawing.placeAlong(type, member.ends[0], member.ends[1]);
     const Trf start = member.getFrame(0, 0, 0);
     const double radius = vecDist(member.ends[0], member.ends[1]) / (2 * std::sin(member.bend));
-    return drawing->draw(
-        FamilyInstance::create(drawing->paper,
+    return drawing.draw(
+        FamilyInstance::create(drawing.paper,
                                new GArc(start.mapPoint({0, -radius, 0}), (radius < 0 ? -1 : 1) * start.getY(),
                                         start.getX(), std::fabs(radius), 0, 2 * std::fabs(member.bend)),
                                type->getId(), StructuralType::Beam));
-}
-
-Story<State>::Piece makePiece(const std::string& name, const Member& member) {
-    return {name,
-            [=](Site& site) {
-                Drawing drawing(site.doc.get());
-                site.note(name, draw(&drawing, findKind(site, member.kind), member));
-            },
-            [=](const State& state, Findings* expected) {
-                for (const auto& [of, one] : state.components)
-                    if (of.starts_with(name))
-                        expected->solids[of] = expectSolids(state, one, getFrame,
-                                                            [&](const Member& copy) { return copy.getCorners(state); });
-            },
-            {},
-            areMembersApart<State>};
 }
 
 }  // namespace
@@ -273,23 +257,13 @@ Outcome tryBeams(int seed) {
     Story<State> story;
     for (Profile& kind : story.start.kinds)
         kind = Profile::roll(&dice);
-    Names names;
-    for (int i = 0; i < 3; ++i) {
-        names.push_back("member " + std::to_string(i));
-        const Member member = rollMember(&dice, story.start, i);
-        story.start.components[names[i]] = member;
-        story.pieces.push_back(makePiece(names[i], member));
-    }
-    for (int i = 0; i < 12; ++i) {
-        const std::string name = dice.pick(names);
-        story.changes.push_back(rollChange(&dice, name, name + " copy " + std::to_string(i)));
-    }
+    addComponents(
+        &story, &dice, "member", 3, [&](int row) { return rollMember(&dice, story.start, row); }, draw, rollChange);
+    for (auto& piece : story.pieces)
+        piece.fits = areMembersApart<State>;
     story.begin = [start = story.start](Site& site) {
         drawLevels(site, start.levels);
-        for (int i = 0; i < kNumKinds; ++i) {
-            drawKind(site, i, start.kinds[i]);
-            Drawing(site.doc.get()).load(site.pathOf(nameOfKind(i)));
-        }
+        loadKinds(site, kNumKinds, [&](int kind) { drawKind(site, kind, start.kinds[kind]); });
     };
     story.look = [](const Site& site) {
         while (claimReport("Bending wrong ref plane"))  // expected: planes along an arch are no longer flat

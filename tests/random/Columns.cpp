@@ -14,7 +14,6 @@
 namespace {
 
 constexpr int kNumKinds = 4;  // structural columns, then architectural ones
-constexpr double kLevels[] = {0, 10, 20};
 
 bool isStructural(int kind) { return kind < kNumKinds / 2; }
 
@@ -42,7 +41,7 @@ struct Column : Repeated {
 };
 
 struct State {
-    std::vector<double> levels{std::begin(kLevels), std::end(kLevels)};
+    std::vector<double> levels{0, 10, 20};
     Profile kinds[kNumKinds];
     std::map<std::string, Column> components;
 };
@@ -133,19 +132,6 @@ Change rollLean(Dice* dice, const std::string& name) {
         });
 }
 
-Change rollLevel(Dice* dice) {
-    const int level = dice->roll(3);
-    const double height = kLevels[level] + 0.5 * (dice->roll(7) - 3);
-    return {AString::format("level %d to %g", level, height).c_str(),
-            [=](State* state) {
-                state->levels[level] = height;
-                return true;
-            },
-            [=](Site& site, const State&) { return raiseLevel(site, level, height); }};
-}
-
-Trf getFrame(const State&, const Column&) { return {}; }
-
 Change rollChange(Dice* dice, const std::string& name, const std::string& copy) {
     switch (dice->roll(12)) {
         case 0:
@@ -155,7 +141,7 @@ Change rollChange(Dice* dice, const std::string& name, const std::string& copy) 
             return rollLean(dice, name);
         case 3:
         case 4:
-            return rollLevel(dice);
+            return rollLevel<State>(dice, 3);
         case 5:
             return rollKind<State>(dice, name, kNumKinds);
         case 6:
@@ -165,30 +151,27 @@ Change rollChange(Dice* dice, const std::string& name, const std::string& copy) 
         case 8:
             return rollVersion<State>(dice, kNumKinds, drawKind);
         case 9:
-            return rollRepetition<State>(dice, name, getFrame);
+            return rollRepetition<State>(dice, name, kNoFace);
         default:
-            return rollMotion<State>(dice, name, copy, getFrame);
+            return rollMotion<State>(dice, name, copy, kNoFace);
     }
 }
 
-Story<State>::Piece makePiece(const std::string& name, const Column& column) {
-    return {name,
-            [=](Site& site) {
-                auto* placed = asKindOf<FamilyInstance>(
-                    Drawing(site.doc.get()).place(findKind(site, column.kind), column.ends[0]));
-                site.note(name, placed);
-                if (placed)
-                    placed->setRefIds({site.ids["level " + std::to_string(column.levels[0])],
-                                       site.ids["level " + std::to_string(column.levels[1])]});
-            },
-            [=](const State& state, Findings* expected) {
-                for (const auto& [of, one] : state.components)
-                    if (of.starts_with(name))
-                        expected->solids[of] = expectSolids(state, one, getFrame,
-                                                            [&](const Column& copy) { return copy.getCorners(state); });
-            },
-            {},
-            areMembersApart<State>};
+Column rollColumn(Dice* dice, const State& state, int row) {
+    Column column;
+    column.kind = dice->roll(kNumKinds);
+    column.ownHeight = state.kinds[column.kind].height;
+    column.ends[0] = column.ends[1] = XYZ(3.1 * dice->roll(9), 30 * row + 1.7 * dice->roll(9), 0);
+    column.levels[1] = 1 + dice->roll(2);
+    return column;
+}
+
+Element* draw(Site& site, const Column& column) {
+    auto* placed = asKindOf<FamilyInstance>(Drawing(site.doc.get()).place(findKind(site, column.kind), column.ends[0]));
+    const auto level = [&](int end) { return site.ids["level " + std::to_string(column.levels[end])]; };
+    if (placed)
+        placed->setRefIds({level(0), level(1)});
+    return placed;
 }
 
 }  // namespace
@@ -198,28 +181,13 @@ Outcome tryColumns(int seed) {
     Story<State> story;
     for (Profile& kind : story.start.kinds)
         kind = Profile::roll(&dice);
-    Names names;
-    for (int i = 0; i < 3; ++i) {
-        names.push_back("column " + std::to_string(i));
-        Column column;
-        column.kind = dice.roll(kNumKinds);
-        column.ownHeight = story.start.kinds[column.kind].height;
-        column.ends[0] = column.ends[1] = XYZ(3.1 * dice.roll(9), 30 * i + 1.7 * dice.roll(9), 0);
-        column.levels[1] = 1 + dice.roll(2);
-        story.start.components[names[i]] = column;
-        story.pieces.push_back(makePiece(names[i], column));
-    }
-    for (int i = 0; i < 12; ++i) {
-        const std::string name = dice.pick(names);
-        story.changes.push_back(rollChange(&dice, name, name + " copy " + std::to_string(i)));
-    }
+    addComponents(
+        &story, &dice, "column", 3, [&](int row) { return rollColumn(&dice, story.start, row); }, draw, rollChange);
+    for (auto& piece : story.pieces)
+        piece.fits = areMembersApart<State>;
     story.begin = [start = story.start](Site& site) {
         drawLevels(site, start.levels);
-        for (int i = 0; i < kNumKinds; ++i) {
-            drawKind(site, i, start.kinds[i]);
-            Drawing(site.doc.get()).load(site.pathOf(nameOfKind(i)));
-        }
+        loadKinds(site, kNumKinds, [&](int kind) { drawKind(site, kind, start.kinds[kind]); });
     };
-    story.look = [](const Site& site) { return findComponents(site, "column"); };
     return tryOut(story, seed);
 }

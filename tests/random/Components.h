@@ -118,6 +118,44 @@ std::vector<Corners> expectSolids(const State& state, const Component& component
     return solids;
 }
 
+// The frame of components that aren't on a face.
+inline constexpr auto kNoFace = [](const auto&, const auto&) { return Trf(); };
+
+// Adds components to a story, each as a piece, and changes of these. Components describe their solid with
+// `Corners getCorners(const State&)`. `draw(Site&, const Component&)` returns the new element.
+template <class State, class Roll, class Draw, class RollChange>
+void addComponents(Story<State>* story, Dice* dice, const std::string& what, int count, Roll roll, Draw draw,
+                   RollChange rollChange) {
+    Names names;
+    for (int i = 0; i < count; ++i) {
+        const std::string name = names.emplace_back(what + " " + std::to_string(i));
+        const auto component = story->start.components[name] = roll(i);
+        story->pieces.push_back({name, [=](Site& site) { site.note(name, draw(site, component)); },
+                                 [=](const State& state, Findings* expected) {
+                                     for (const auto& [of, one] : state.components)
+                                         if (of.starts_with(name))
+                                             expected->solids[of] =
+                                                 expectSolids(state, one, kNoFace,
+                                                              [&](const auto& copy) { return copy.getCorners(state); });
+                                 }});
+    }
+    for (int i = 0; i < 12; ++i) {
+        const std::string name = dice->pick(names);
+        story->changes.push_back(rollChange(dice, name, name + " copy " + std::to_string(i)));
+    }
+    story->look = [=](const Site& site) { return findComponents(site, what); };
+}
+
+// Moves a level, whose height is in `levels`. They are 10 feet apart at first.
+template <class State>
+typename Story<State>::Change rollLevel(Dice* dice, int numLevels) {
+    const int level = dice->roll(numLevels);
+    const double height = 10 * level + 0.5 * (dice->roll(7) - 3);
+    return makeSetting<State>(
+        AString::format("level %d to %g", level, height).c_str(), [=](State* state) { state->levels[level] = height; },
+        [=](Site& site) { return raiseLevel(site, level, height); });
+}
+
 // Whether members neither join nor overlap, because their lines keep their distance in plan. Members have `ends`.
 bool areLinesApart(const std::vector<std::pair<XYZ, XYZ>>& lines);
 template <class State>

@@ -5,10 +5,10 @@
 #include "Mullara/CurtainGridLine.h"
 #include "Mullara/CurtainHostAttr.h"
 #include "Mullara/CurtainIds.h"
+#include "Panels.h"
 #include "Pictal/GLine.h"
 #include "Pictal/GRep.h"
 #include "Pictal/Pick.h"
-#include "Profiles.h"
 #include "Subjects.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElementTable.h"
@@ -21,13 +21,9 @@
 
 namespace {
 
-constexpr int kNumLines = 4;  // of each direction that a trial may draw
-constexpr double kHandle = 0.3;
+constexpr int kNumLines = 4;     // of each direction that a trial may draw
+constexpr double kHandle = 0.3;  // of a pane: a cube near its lower left corner
 
-// A pane behind the face of the wall, and in front of it a handle near the lower left corner.
-struct Pane {
-    double thickness = 0.1, margin = 0.2;  // the handle's distance from the edges
-};
 // The section of a mullion.
 struct Bar {
     XYZ low, high;  // across its line and in depth
@@ -36,10 +32,11 @@ struct Bar {
 struct State {
     Trf frame;  // X along the wall from its original start, Y to its outside
     double start = 0, end = 12, height = 8;
-    std::map<int, double> lines[2];  // by direction
-    Pane panes[2];
+    std::map<int, double> lines[2];       // by direction
+    double thicknesses[2] = {0.1, 0.25};  // of panes, which are behind the face of the wall
+    double margins[2] = {0.2, 0.3};       // between their edges and their handle
     Bar bar;
-    int pane = 0;          // the type that fills the cells
+    int kind = 0;          // of the panes in the cells
     bool hasBars[2] = {};  // on the border, and on the lines
     GridDirection::Enum through = GridDirection::Upright;
 
@@ -62,22 +59,24 @@ struct State {
             return {0, 0};
         return stop == 0 ? std::pair(0.0, width) : isBorder ? std::pair(-width, 0.0) : std::pair(bar.low.x, bar.high.x);
     }
+    // From one line to the next. Bars on the border cover lines that are within their width.
+    std::pair<double, double> getRoom(const std::vector<double>& stops, size_t cell) const {
+        return {std::max(stops[cell], stops.front() + getReach(stops, 0).second),
+                std::min(stops[cell + 1], stops.back() + getReach(stops, stops.size() - 1).first)};
+    }
 };
 
 void addPanes(const State& state, Findings* expected) {
     const std::vector<double> across = state.getStops(0), upwards = state.getStops(1);
-    const auto getSpan = [&](const std::vector<double>& stops, size_t cell) {
-        const bool isFirst = cell == 0, isLast = cell + 2 == stops.size();
-        return std::pair(stops[cell] + (isFirst ? state.getReach(stops, cell).second : 0),
-                         stops[cell + 1] + (isLast ? state.getReach(stops, cell + 1).first : 0));
-    };
-    const Pane& pane = state.panes[state.pane];
+    const double margin = state.margins[state.kind];
     for (size_t column = 0; column + 1 < across.size(); ++column)
         for (size_t row = 0; row + 1 < upwards.size(); ++row) {
-            const auto [left, right] = getSpan(across, column);
-            const auto [bottom, top] = getSpan(upwards, row);
-            const XYZ corner(left + pane.margin, 0, bottom + pane.margin);
-            for (const Corners& solid : {makeBox({left, -pane.thickness, bottom}, {right, 0, top}),
+            const auto [left, right] = state.getRoom(across, column);
+            const auto [bottom, top] = state.getRoom(upwards, row);
+            if (right < left + 1e-6 || top < bottom + 1e-6)
+                continue;
+            const XYZ corner(left + margin, 0, bottom + margin);
+            for (const Corners& solid : {makeBox({left, -state.thicknesses[state.kind], bottom}, {right, 0, top}),
                                          makeBox(corner, corner + XYZ(kHandle, kHandle, kHandle))})
                 expected->solids["panes"].push_back(moved(solid, state.frame));
         }
@@ -86,26 +85,26 @@ void addPanes(const State& state, Findings* expected) {
 void addBars(const State& state, Findings* expected) {
     for (const int direction : {0, 1}) {
         const std::vector<double> stops = state.getStops(direction), crossing = state.getStops(1 - direction);
-        const bool runsThrough = direction == state.through;
-        for (size_t line = 0; line < stops.size(); ++line) {
+        const auto add = [&](size_t line, double start, double end) {
             const auto [low, high] = state.getReach(stops, line);
-            for (size_t from = 0; from + 1 < crossing.size() && low < high; ++from) {
-                const size_t to = runsThrough ? crossing.size() - 1 : from + 1;
-                const double start = crossing[from] + (runsThrough ? 0 : state.getReach(crossing, from).second),
-                             end = crossing[to] + (runsThrough ? 0 : state.getReach(crossing, to).first);
-                const XYZ a(stops[line] + low, state.bar.low.y, start), b(stops[line] + high, state.bar.high.y, end);
+            const XYZ a(stops[line] + low, state.bar.low.y, start), b(stops[line] + high, state.bar.high.y, end);
+            if (low < high && start < end - 1e-6)
                 expected->solids["bars"].push_back(
                     moved(direction ? makeBox({a.z, a.y, a.x}, {b.z, b.y, b.x}) : makeBox(a, b), state.frame));
-                if (runsThrough)
-                    break;
+        };
+        for (size_t line = 0; line < stops.size(); ++line) {
+            if (direction == state.through)
+                add(line, crossing.front(), crossing.back());
+            for (size_t from = 0; from + 1 < crossing.size() && direction != state.through; ++from) {
+                const auto [start, end] = state.getRoom(crossing, from);
+                add(line, std::max(start, crossing[from] + state.getReach(crossing, from).second),
+                    std::min(end, crossing[from + 1] + state.getReach(crossing, from + 1).first));
             }
         }
     }
 }
 
 // ---- Families ------------------------------------------------------------------------------------------------------
-
-std::string nameOf(int pane) { return "Pane " + std::to_string(pane); }
 
 // A block whose edges follow planes, drawn in front view.
 ExtrusionElem* drawBlock(Drawing* author, const XYZ& low, const XYZ& high) {
@@ -114,9 +113,9 @@ ExtrusionElem* drawBlock(Drawing* author, const XYZ& low, const XYZ& high) {
         author->paper, author->addSketch(author->addSketchPlane(author->addPlane(1, 0)), outline), -high.y, -low.y);
 }
 
-void drawPane(Site& site, int index, const Pane& pane, bool hasMore = false) {
-    saveFamily(site, nameOf(index), OST_GenericModel, [&](Drawing* author) {
-        const XYZ low(-2, 0, 0), high(2, 0, 3), corner = low + XYZ(pane.margin, 0, pane.margin);
+void drawPane(Site& site, int kind, double thickness, double margin, bool hasMore = false) {
+    saveFamily(site, nameOfKind(kind), OST_GenericModel, [&](Drawing* author) {
+        const XYZ low(-2, 0, 0), high(2, 0, 3), corner = low + XYZ(margin, 0, margin);
         const RefPlane *left = author->addPlane(0, low.x), *right = author->addPlane(0, high.x),
                        *bottom = author->addPlane(2, low.z), *top = author->addPlane(2, high.z);
         author->makePanel(left, right, bottom, top);
@@ -126,8 +125,8 @@ void drawPane(Site& site, int index, const Pane& pane, bool hasMore = false) {
             for (const double distance : {0.0, kHandle})
                 author->addDimension(edge, author->addPlane(axis, corner[axis] + distance), vecGetBasis(axis), nullptr,
                                      true);
-        PEP::bindProp(drawBlock(author, {low.x, -pane.thickness, low.z}, high), FORM_END_OFFSET,
-                      author->addParameter("Thickness", pane.thickness));
+        PEP::bindProp(drawBlock(author, {low.x, -thickness, low.z}, high), FORM_END_OFFSET,
+                      author->addParameter("Thickness", thickness));
         drawBlock(author, corner, corner + XYZ(kHandle, kHandle, kHandle));
     });
 }
@@ -140,27 +139,12 @@ void drawBar(Site& site, const Bar& bar) {
     });
 }
 
-ElementType* findType(const Site& site, const std::string& name) {
-    return Drawing(site.doc.get()).findType(name.c_str(), name.c_str());
-}
-
 // ---- Changes -------------------------------------------------------------------------------------------------------
 
 using Change = Story<State>::Change;
 
-Err setMemberType(const Site& site, ElementId param, const std::string& type) {
-    return site.get<CurtainHostAttr>("type")->setMemberTypeId(
-        param, type.empty() ? ElementId() : findType(site, type)->getId());
-}
-
-Change rollMotion(Dice* dice) {
-    const Motion motion = Motion::roll(dice);
-    return {"wall " + motion.getName(),
-            [=](State* state) {
-                state->frame = motion.getTransform() * state->frame;
-                return true;
-            },
-            [=](Site& site, const State&) { return motion.apply(site.doc.get(), {site.ids["wall"]}); }};
+Err setMemberType(const Site& site, ElementId param, const ElementType* type) {
+    return site.get<CurtainHostAttr>("type")->setMemberTypeId(param, type ? type->getId() : ElementId());
 }
 
 std::string nameOfLine(int direction, int index) {
@@ -213,97 +197,84 @@ Change rollEnd(Dice* dice) {
 
 Change rollHeight(Dice* dice) {
     const double height = 4 + dice->roll(7);
-    return {AString::format("wall %g high", height).c_str(),
-            [=](State* state) {
-                state->height = height;
-                return true;
-            },
-            [=](Site& site, const State&) {
-                site.get<VWall>("wall")->setHeight(height);
-                return Err_Success;
-            }};
+    return makeSetting<State>(
+        AString::format("wall %g high", height).c_str(), [=](State* state) { state->height = height; },
+        [=](Site& site) {
+            site.get<VWall>("wall")->setHeight(height);
+            return Err_Success;
+        });
 }
 
-Change rollPane(Dice* dice) {
-    const int pane = dice->roll(2);
-    return {"panels become " + nameOf(pane),
-            [=](State* state) {
-                state->pane = pane;
-                return true;
-            },
-            [=](Site& site, const State&) { return setMemberType(site, AUTO_PANEL_WALL, nameOf(pane)); }};
+Change rollPanes(Dice* dice) {
+    const int kind = dice->roll(2);
+    return makeSetting<State>(
+        "panels become " + nameOfKind(kind), [=](State* state) { state->kind = kind; },
+        [=](Site& site) { return setMemberType(site, AUTO_PANEL_WALL, findKind(site, kind)); });
 }
 
 Change rollBars(Dice* dice) {
     const int place = dice->roll(2);
     const bool hasBars = dice->flip();
-    return {std::string(hasBars ? "bars" : "no bars") + (place ? " on the lines" : " on the border"),
-            [=](State* state) {
-                state->hasBars[place] = hasBars;
-                return true;
-            },
-            [=](Site& site, const State&) {
-                return setMemberType(site, place ? AUTO_MULLION_LINE : AUTO_MULLION_BORDER, hasBars ? "Bar" : "");
-            }};
+    return makeSetting<State>(
+        std::string(hasBars ? "bars" : "no bars") + (place ? " on the lines" : " on the border"),
+        [=](State* state) { state->hasBars[place] = hasBars; },
+        [=](Site& site) {
+            return setMemberType(site, place ? AUTO_MULLION_LINE : AUTO_MULLION_BORDER,
+                                 hasBars ? Drawing(site.doc.get()).findType("Bar", "Bar") : nullptr);
+        });
 }
 
 Change rollThrough(Dice* dice) {
     const auto through = dice->flip() ? GridDirection::Upright : GridDirection::Level;
-    return {through == GridDirection::Upright ? "upright bars are continuous" : "level bars are continuous",
-            [=](State* state) {
-                state->through = through;
-                return true;
-            },
-            [=](Site& site, const State&) {
-                site.get<CurtainHostAttr>("type")->setThroughDirection(through);
-                return Err_Success;
-            }};
-}
-
-Change rollThickness(Dice* dice) {
-    const int pane = dice->roll(2);
-    const double thickness = 0.05 + 0.1 * dice->roll(5);
-    return {AString::format("%s: %g thick", nameOf(pane).c_str(), thickness).c_str(),
-            [=](State* state) {
-                state->panes[pane].thickness = thickness;
-                return true;
-            },
-            [=](Site& site, const State&) {
-                return setNamedValue(site, findType(site, nameOf(pane)), "Thickness", thickness);
-            }};
+    return makeSetting<State>(
+        through == GridDirection::Upright ? "upright bars are continuous" : "level bars are continuous",
+        [=](State* state) { state->through = through; },
+        [=](Site& site) {
+            site.get<CurtainHostAttr>("type")->setThroughDirection(through);
+            return Err_Success;
+        });
 }
 
 Change rollVersion(Dice* dice) {
-    const int pane = dice->roll(2);
+    const int kind = dice->roll(2);
     const double margin = 0.1 + 0.1 * dice->roll(4);
     const bool hasMore = dice->flip();
-    return {AString::format("new version of %s with a margin of %g", nameOf(pane).c_str(), margin).c_str(),
+    return {AString::format("new version of %s with a margin of %g", nameOfKind(kind).c_str(), margin).c_str(),
             [=](State* state) {
-                state->panes[pane].margin = margin;
+                state->margins[kind] = margin;
                 return true;
             },
             [=](Site& site, const State& before) {
-                drawPane(site, pane, {before.panes[pane].thickness, margin}, hasMore);
-                return Drawing(site.doc.get()).load(site.pathOf(nameOf(pane)));
+                drawPane(site, kind, before.thicknesses[kind], margin, hasMore);
+                return Drawing(site.doc.get()).load(site.pathOf(nameOfKind(kind)));
             }};
 }
 
-Change rollLevel(Dice* dice) {
-    const double height = 0.5 * (dice->roll(5) - 2);
-    return {AString::format("level at %g", height).c_str(),
-            [=](State* state) {
-                const XYZ origin = state->frame.getOrigin();
-                state->frame.setOrigin({origin.x, origin.y, height});
-                return true;
-            },
-            [=](Site& site, const State&) { return raiseLevel(site, 0, height); }};
-}
-
 Change rollChange(Dice* dice) {
-    constexpr Change (*kRolls[])(Dice*) = {rollMotion, rollMotion,  rollLine,   rollLine,    rollLine,
-                                           rollLine,   rollEnd,     rollHeight, rollPane,    rollBars,
-                                           rollBars,   rollThrough, rollLevel,  rollVersion, rollThickness};
-    return dice->pick(kRolls)(dice);
+    switch (dice->roll(15)) {
+        case 0:
+        case 1:
+            return rollHostMotion<State>(dice, "wall");
+        case 2:
+            return rollHostLevel<State>(dice);
+        case 3:
+            return rollEnd(dice);
+        case 4:
+            return rollHeight(dice);
+        case 5:
+            return rollPanes(dice);
+        case 6:
+        case 7:
+            return rollBars(dice);
+        case 8:
+            return rollThrough(dice);
+        case 9:
+            return rollVersion(dice);
+        case 10:
+            return rollThickness<State>(dice);
+        default:
+            return rollLine(dice);
+    }
 }
 
 Findings findMembers(const Site& site) {
@@ -325,20 +296,17 @@ Outcome tryCurtainPanels(int seed) {
     Story<State> story;
     State& start = story.start;
     start.frame = Trf::translation(XYZ(3 + dice.roll(5), 2 + dice.roll(5), 0));
-    start.panes[1] = {0.25, 0.3};
     start.bar = {{-0.1 * dice.roll(3), -0.1 * dice.roll(3), 0},
                  {0.1 + 0.1 * dice.roll(2), 0.1 + 0.1 * dice.roll(3), 0}};
     story.begin = [start](Site& site) {
         drawLevels(site, {0, 20});
+        loadKinds(site, 2, [&](int kind) { drawPane(site, kind, start.thicknesses[kind], start.margins[kind]); });
         drawBar(site, start.bar);
-        for (const int pane : {0, 1})
-            drawPane(site, pane, start.panes[pane]);
         Drawing drawing(site.doc.get());
-        for (const std::string& name : {nameOf(0), nameOf(1), std::string("Bar")})
-            drawing.load(site.pathOf(name));
+        drawing.load(site.pathOf("Bar"));
         site.change([&] {
             site.note("type", drawing.draw(new CurtainHostAttr(site.doc.get(), OST_Walls)));
-            setMemberType(site, AUTO_PANEL_WALL, nameOf(0));
+            setMemberType(site, AUTO_PANEL_WALL, findKind(site, 0));
         });
     };
     story.pieces.push_back({"wall",

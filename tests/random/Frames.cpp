@@ -127,23 +127,9 @@ Change rollType(Dice* dice, std::map<Key, int> State::*members, const State& sta
     const Key key = std::next((start.*members).begin(), dice->roll(static_cast<int>((start.*members).size())))->first;
     const int type = dice->roll(2);
     constexpr bool isPost = std::is_same_v<Key, Place>;
-    return {nameOf(key) + " becomes " + nameOfType(isPost, type),
-            [=](State* state) {
-                (state->*members)[key] = type;
-                return true;
-            },
-            [=](Site& site, const State&) { return changeType(site.get(nameOf(key)), findType(site, isPost, type)); }};
-}
-
-Change rollLevel(Dice* dice) {
-    const int level = dice->roll(2);
-    const double height = 10 * level + 0.5 * (dice->roll(5) - 2);
-    return {AString::format("level %d to %g", level, height).c_str(),
-            [=](State* state) {
-                state->levels[level] = height;
-                return true;
-            },
-            [=](Site& site, const State&) { return raiseLevel(site, level, height); }};
+    return makeSetting<State>(
+        nameOf(key) + " becomes " + nameOfType(isPost, type), [=](State* state) { (state->*members)[key] = type; },
+        [=](Site& site) { return changeType(site.get(nameOf(key)), findType(site, isPost, type)); });
 }
 
 Change rollChange(Dice* dice, const State& start) {
@@ -156,7 +142,7 @@ Change rollChange(Dice* dice, const State& start) {
         case 3:
             return rollType(dice, &State::beams, start);
         case 4:
-            return rollLevel(dice);
+            return rollLevel<State>(dice, 2);
         default:
             return rollLine(dice, start);
     }

@@ -5,11 +5,7 @@
 #include "Adaptive/AdaptiveComponentInstanceUtils.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/PointElement.h"
-#include "Kernova/Forms/PanelForm.h"
-#include "Profiles.h"
-#include "TovelDB/Document/BuiltInIds.h"
-#include "TovelDB/Parameters/PEP.h"
-#include "app/house/PanelFamilies.h"
+#include "Panels.h"
 
 namespace {
 
@@ -24,7 +20,7 @@ struct Panel : Repeated {
     Corners corners;
     bool isMirrored = false;
 
-    Corners getSolid(const State& state) const;
+    Corners getCorners(const State& state) const;
     bool changeKind(const State&, int to) {
         const bool fits = countCorners(kind) == countCorners(to);
         kind = to;
@@ -42,7 +38,7 @@ struct State {
     std::map<std::string, Panel> components;
 };
 
-Corners Panel::getSolid(const State& state) const {
+Corners Panel::getCorners(const State& state) const {
     const XYZ normal = vecCross(corners[1] - corners[0], corners[2] - corners[0]).unit();
     const XYZ across = (isMirrored ? -1 : 1) * state.thicknesses[kind] * normal;
     Corners solid = corners;
@@ -51,23 +47,12 @@ Corners Panel::getSolid(const State& state) const {
     return solid;
 }
 
-void drawKind(Site& site, int kind, double thickness, double size, bool hasMore = false) {
-    saveFamily(site, nameOfKind(kind), OST_GenericModel, [&](Drawing* author) {
-        std::vector<XYZ> corners{{0, 0, 0}, {size, 0, 0}, {size, size, 0}, {0, size, 0}};
-        corners.resize(countCorners(kind));
-        PanelForm* panel = drawPanel(author->paper, corners, thickness);
-        PEP::bindProp(panel, PanelForm::getThicknessParamId(), author->addParameter("Thickness", thickness));
-        if (hasMore)
-            author->addParameter("Price", 7);
-    });
-}
-
-Err moveCorner(const Site& site, const std::string& name, int corner, const XYZ& to) {
+Err moveCorner(FamilyInstance* panel, int corner, const XYZ& to) {
     Arr<ElementId> points;
-    AdaptiveComponentInstanceUtils::getInstancePlacementPointElementRefIds(site.get<FamilyInstance>(name), &points);
+    AdaptiveComponentInstanceUtils::getInstancePlacementPointElementRefIds(panel, &points);
     if (corner >= points.size())
         return Err_Failure;
-    site.doc->getElementAs<PointElement>(points[corner])->setPosition(to);
+    panel->getDocument()->getElementAs<PointElement>(points[corner])->setPosition(to);
     return Err_Success;
 }
 
@@ -93,35 +78,10 @@ Change rollCorner(Dice* dice, const std::string& name) {
         },
         [=](Site& site, const State& before) {
             const Panel& panel = before.components.at(name);
-            return moveCorner(site, name, corner % static_cast<int>(panel.corners.size()), move(panel));
+            return moveCorner(site.get<FamilyInstance>(name), corner % static_cast<int>(panel.corners.size()),
+                              move(panel));
         });
 }
-
-Change rollThickness(Dice* dice) {
-    const int kind = dice->roll(kNumKinds);
-    const double thickness = 0.05 + 0.1 * dice->roll(5);
-    return {
-        AString::format("%s: %g thick", nameOfKind(kind).c_str(), thickness).c_str(),
-        [=](State* state) {
-            state->thicknesses[kind] = thickness;
-            return true;
-        },
-        [=](Site& site, const State&) { return setNamedValue(site, findKind(site, kind), "Thickness", thickness); }};
-}
-
-Change rollVersion(Dice* dice) {
-    const int kind = dice->roll(kNumKinds);
-    const double size = 2 + dice->roll(3);
-    const bool hasMore = dice->flip();
-    return {AString::format("new version of %s, drawn %g wide", nameOfKind(kind).c_str(), size).c_str(),
-            [](State*) { return true; },
-            [=](Site& site, const State& before) {
-                drawKind(site, kind, before.thicknesses[kind], size, hasMore);
-                return Drawing(site.doc.get()).load(site.pathOf(nameOfKind(kind)));
-            }};
-}
-
-Trf getFrame(const State&, const Panel&) { return {}; }
 
 Change rollChange(Dice* dice, const std::string& name, const std::string& copy) {
     switch (dice->roll(9)) {
@@ -132,13 +92,13 @@ Change rollChange(Dice* dice, const std::string& name, const std::string& copy) 
         case 3:
             return rollKind<State>(dice, name, kNumKinds);
         case 4:
-            return rollThickness(dice);
+            return rollThickness<State>(dice);
         case 5:
-            return rollVersion(dice);
+            return rollPanelVersion<State>(dice, countCorners);
         case 6:
-            return rollRepetition<State>(dice, name, getFrame);
+            return rollRepetition<State>(dice, name, kNoFace);
         default:
-            return rollMotion<State>(dice, name, copy, getFrame);
+            return rollMotion<State>(dice, name, copy, kNoFace);
     }
 }
 
@@ -153,42 +113,25 @@ Panel rollPanel(Dice* dice) {
     return panel;
 }
 
+Element* draw(const Site& site, const Panel& panel) {
+    auto* placed =
+        asKindOf<FamilyInstance>(Drawing(site.doc.get()).place(findKind(site, panel.kind), panel.corners[0]));
+    for (size_t corner = 0; placed && corner < panel.corners.size(); ++corner)
+        moveCorner(placed, static_cast<int>(corner), panel.corners[corner]);
+    return placed;
+}
+
 }  // namespace
 
 Outcome tryPointPanels(int seed) {
     Dice dice(seed);
     Story<State> story;
-    Names names;
-    for (int i = 0; i < 2; ++i) {
-        const std::string name = "panel " + std::to_string(i);
-        const Panel panel = rollPanel(&dice);
-        names.push_back(name);
-        story.start.components[name] = panel;
-        story.pieces.push_back(
-            {name,
-             [=](Site& site) {
-                 site.note(name, Drawing(site.doc.get()).place(findKind(site, panel.kind), panel.corners[0]));
-                 for (size_t corner = 0; corner < panel.corners.size(); ++corner)
-                     moveCorner(site, name, static_cast<int>(corner), panel.corners[corner]);
-             },
-             [=](const State& state, Findings* expected) {
-                 for (const auto& [of, one] : state.components)
-                     if (of.starts_with(name))
-                         expected->solids[of] = expectSolids(state, one, getFrame,
-                                                             [&](const Panel& copy) { return copy.getSolid(state); });
-             }});
-    }
-    for (int i = 0; i < 12; ++i) {
-        const std::string name = dice.pick(names);
-        story.changes.push_back(rollChange(&dice, name, name + " copy " + std::to_string(i)));
-    }
+    addComponents(
+        &story, &dice, "panel", 2, [&](int) { return rollPanel(&dice); }, draw, rollChange);
     story.begin = [start = story.start](Site& site) {
         drawLevels(site, {0, 10});
-        for (int i = 0; i < kNumKinds; ++i) {
-            drawKind(site, i, start.thicknesses[i], 3);
-            Drawing(site.doc.get()).load(site.pathOf(nameOfKind(i)));
-        }
+        loadKinds(site, kNumKinds,
+                  [&](int kind) { drawPanelKind(site, kind, countCorners(kind), start.thicknesses[kind]); });
     };
-    story.look = [](const Site& site) { return findComponents(site, "panel"); };
     return tryOut(story, seed);
 }

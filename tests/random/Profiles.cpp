@@ -60,3 +60,10 @@ void saveFamily(Site& site, const std::string& name, ElementId category, const s
         &doc);
     DocumentFile::saveAs(&doc, site.pathOf(name));
 }
+
+void loadKinds(Site& site, int numKinds, const std::function<void(int)>& draw) {
+    for (int kind = 0; kind < numKinds; ++kind) {
+        draw(kind);
+        Drawing(site.doc.get()).load(site.pathOf(nameOfKind(kind)));
+    }
+}

@@ -25,6 +25,8 @@ std::string nameOfKind(int kind);
 ElementType* findKind(const Site& site, int kind);
 // Draws a new family and saves it. `draw` is called in its transaction.
 void saveFamily(Site& site, const std::string& name, ElementId category, const std::function<void(Drawing*)>& draw);
+// Draws and loads the families with which a trial starts.
+void loadKinds(Site& site, int numKinds, const std::function<void(int)>& draw);
 
 // A value of the type.
 template <class State>

@@ -37,9 +37,22 @@ struct Story {
     std::function<Findings(const Site&)> look;  // what the document contains
     // What it must contain, in addition to the pieces.
     std::function<Findings(const State&)> expect = [](const State&) { return Findings(); };
+    // What happens to the state at the end of each transaction.
+    std::function<void(State*)> settle = [](State*) {};
     // Run before and after the pieces are drawn, in transactions of their own. May be empty.
     std::function<void(Site&)> begin, finish;
 };
+
+// A change that is always possible. `set` changes the state, `apply` the document.
+template <class State, class Set, class Apply>
+typename Story<State>::Change makeSetting(const std::string& name, Set set, Apply apply) {
+    return {name,
+            [=](State* state) {
+                set(state);
+                return true;
+            },
+            [=](Site& site, const State&) { return apply(site); }};
+}
 
 // What happens in a trial, in this order.
 struct Plan {
@@ -67,6 +80,7 @@ public:
     Trial(const Story<State>& story, const Plan& plan) : m_story(story), m_plan(plan) {
         for (const int piece : plan.pieces)
             story.pieces[piece].enter(&m_past[0]);
+        story.settle(&m_past[0]);
     }
 
     Outcome run() {
@@ -143,6 +157,7 @@ private:
         }
         if (changes.empty())
             return;
+        m_story.settle(&state);
         // A single call that is refused must change nothing. After several, the caller has to roll back.
         const bool isOneCall = changes.size() == 1 && changes[0].first->isOneCall;
         bool isRefused = false;
