@@ -18,6 +18,7 @@
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Transactions/RegisterCommitCheck.h"
+#include "TovelDB/Transactions/RegisterSettledCheck.h"
 #include "Wallix/VWall.h"
 
 #include <algorithm>
@@ -163,15 +164,19 @@ private:
 
 // Group members only follow their group. Once ungrouped, they keep their distance from neighbours again.
 void measureNewMembers(ADocument* doc) {
-    for (const auto& [id, former] : CommitRounds::getFormerElements(*doc))
-        if (auto* instance = doc->getElementAs<FamilyInstance>(id);
-            instance && former && instance->useOffsetPos() && former->getGroupId() != instance->getGroupId())
+    for (const auto& [id, former] : CommitRounds::getFormerElements(*doc)) {
+        auto* instance = doc->getElementAs<FamilyInstance>(id);
+        if (!instance || !instance->useOffsetPos())
+            continue;
+        const bool wasMember = former && former->getGroupId().isValid();
+        if (instance->isElementGroupMember() ? instance->getNumOffsetPos() > 0 : wasMember)
             instance->updateOffsetPos(doc, false, nullptr);
+    }
 }
+const RegisterSettledCheck kMeasureNewMembers(measureNewMembers, RegisterSettledCheck::Changes::AlsoMembers);
 
 // Some grid lines follow others, so their final positions are only known after regeneration.
 void meetLaterNeighbors(ADocument* doc) {
-    measureNewMembers(doc);
     if (!doc->getOwnerFamilyBase())
         doc->postAfterExecutionCallback(new MeetNeighborsCB, nullptr);
 }

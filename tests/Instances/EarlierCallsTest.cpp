@@ -265,6 +265,12 @@ TEST_F(EarlierCallsTest, OneTransactionGivesTheSameResultAsTwo) {
          slideOnDesk},
         {"a post is drawn on a grid line, and this is moved", [&] { placePost(at(50000, 1000)); },
          [&] { move(doc.getElement(gridId), at(500, 0)); }},
+        {"a post is grouped, and its grid line moved before a wall gets thicker",
+         [&] { ElementGroup::create(&doc, {onGridId}, "Posts"); },
+         [&] {
+             move(doc.getElement(gridId), at(500, 0));
+             thickenWalls();
+         }},
         {"a wall is moved, and deleted", [&] { move(wall, at(0, -900)); }, deleteWall},
         {"a wall is deleted, and the level of its sign raised", deleteWall, raiseGround},
         {"a wall is moved, and then with its sign", [&] { move(wall, at(0, -900)); },
