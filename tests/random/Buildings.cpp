@@ -108,7 +108,7 @@ bool isSound(const House& house) {
     for (auto one = house.wings.begin(); one != house.wings.end(); ++one) {
         const House::Wing& wing = one->second;
         if (house.levels[wing.level + 1] - house.levels[wing.level] < wing.height || !areWallsSound(house, wing) ||
-            !areColumnsSound(house, wing))
+            !areColumnsSound(house, wing) || !areRoomsSound(wing))
             return false;
         for (auto other = std::next(one); other != house.wings.end(); ++other) {
             XYZ a, b;
@@ -137,13 +137,11 @@ void addRise(HouseStory* story, Dice* dice) {
 }  // namespace
 
 std::string nameOf(const std::string& wing, const std::string& element) { return wing + "/" + element; }
-std::string nameOfWall(int wall) { return "wall " + std::to_string(wall); }
 
 static int findPiece(const HouseStory& story, const std::string& name) {
     const auto found = std::ranges::find(story.pieces, name, &HouseStory::Piece::name);
     return found == story.pieces.end() ? -1 : static_cast<int>(found - story.pieces.begin());
 }
-bool hasPiece(const HouseStory& story, const std::string& name) { return findPiece(story, name) >= 0; }
 
 void addPiece(HouseStory* story, const std::string& name, const std::set<std::string>& needs,
               const std::function<void(Site&)>& draw, const ExpectInWing& expect) {
@@ -153,11 +151,26 @@ void addPiece(HouseStory* story, const std::string& name, const std::set<std::st
     story->pieces.push_back({.name = name,
                              .draw = draw,
                              .expect =
-                                 [expect](const House& house, Findings* expected) {
+                                 [=](const House& house, Findings* expected) {
                                      for (const auto& [wingName, wing] : house.wings)
-                                         expect(house, wing, wingName, expected);
+                                         if (wing.has(name))
+                                             expect(house, wing, wingName, expected);
                                  },
                              .needs = needed});
+}
+
+void addElement(HouseStory* story, const std::string& name, const std::set<std::string>& needs, bool isLater,
+                const DrawInWing& draw, const ExpectInWing& expect) {
+    story->elements[name] = draw;
+    const auto drawNow = [=, house = story->start](Site& site) {
+        if (!isLater)
+            site.note(nameOf(kFirstWing, name), draw(site, house, kFirstWing));
+    };
+    addPiece(story, name, needs, drawNow, expect);
+    if (!isLater)
+        return;
+    story->start.wings[kFirstWing].missing.insert(name);
+    story->pieces.back().enter = [=](House* house) { house->wings[kFirstWing].later.insert(name); };
 }
 
 void addChange(HouseStory* story, const std::string& name, const std::function<bool(House*)>& advance,
@@ -181,10 +194,25 @@ void addChange(HouseStory* story, const std::string& wing, const std::string& na
             });
         },
         [=](Site& site, const House& house) {
-            auto* group = site.get<ElementGroup>(nameOf(wing, "group"));
-            Err err = group ? group->beginModification() : Err_Success;
-            err = err ? err : apply(site, house, house.wings.at(wing));
-            return group && !err ? group->finishModification() : err;
+            const auto getGroup = [&] { return site.get<ElementGroup>(nameOf(wing, "group")); };
+            if (getGroup())
+                getGroup()->beginModification();
+            const Err err = apply(site, house, house.wings.at(wing)),
+                      groupErr = getGroup() ? getGroup()->finishModification() : Err_Success;
+            noteTwins(site, house, wing);
+            return err ? err : groupErr;
+        });
+}
+
+void addElementChange(HouseStory* story, const std::string& wing, const std::string& element, const std::string& name,
+                      const std::function<bool(const House&, House::Wing*)>& advance,
+                      const std::function<Err(Site&, Element&, const House::Wing&)>& apply) {
+    addChange(
+        story, wing, element + " " + name,
+        [=](const House& house, House::Wing* changed) { return changed->has(element) && advance(house, changed); },
+        [=](Site& site, const House&, const House::Wing& before) {
+            Element* changed = site.get(nameOf(wing, element));
+            return changed ? apply(site, *changed, before) : Err_NotFound;
         });
 }
 
@@ -209,7 +237,7 @@ Outcome tryBuildings(int seed) {
     std::vector<std::string> wings{kFirstWing};
     for (int i = 0; i < 8; ++i) {
         const std::string wing = dice.pick(wings), copy = "copy " + std::to_string(i);
-        switch (dice.roll(12)) {
+        switch (dice.roll(16)) {
             case 0:
                 addMotion(&story, &dice, wing);
                 break;
@@ -235,7 +263,15 @@ Outcome tryBuildings(int seed) {
                 addColumnChange(&story, &dice, wing);
                 break;
             case 7:
+            case 8:
                 addOpeningChange(&story, &dice, wing);
+                break;
+            case 9:
+            case 10:
+                addAddition(&story, &dice, wing);
+                break;
+            case 11:
+                addDeletion(&story, &dice, wing);
                 break;
             default:
                 addWallChange(&story, &dice, wing);

@@ -7,18 +7,26 @@
 #include "House.h"
 #include "Story.h"
 
-using HouseStory = Story<House>;
+class VWall;
+
+// Draws an element of a wing, as the building is now.
+using DrawInWing = std::function<Element*(Site&, const House&, const std::string& wingName)>;
+
+struct HouseStory : Story<House> {
+    std::map<std::string, DrawInWing> elements;  // those that may also be drawn later, by name
+};
 
 constexpr const char* kFirstWing = "house";
 std::string nameOf(const std::string& wing, const std::string& element);
-std::string nameOfWall(int wall);
 
 // Adds a piece that `expect` describes for each wing.
 using ExpectInWing =
     std::function<void(const House&, const House::Wing&, const std::string& wingName, Findings* expected)>;
 void addPiece(HouseStory* story, const std::string& name, const std::set<std::string>& needs,
               const std::function<void(Site&)>& draw, const ExpectInWing& expect);
-bool hasPiece(const HouseStory& story, const std::string& name);
+// Adds a piece that is a single element. If `isLater`, only a change draws it.
+void addElement(HouseStory* story, const std::string& name, const std::set<std::string>& needs, bool isLater,
+                const DrawInWing& draw, const ExpectInWing& expect);
 
 // Adds a change of the building. `advance` returns false if it isn't possible.
 void addChange(HouseStory* story, const std::string& name, const std::function<bool(House*)>& advance,
@@ -28,12 +36,24 @@ void addChange(HouseStory* story, const std::string& wing, const std::string& na
                const std::function<bool(const House&, House::Wing*)>& advance,
                const std::function<Err(Site&, const House&, const House::Wing&)>& apply);
 
+// The same for one element, which doesn't always exist either.
+void addElementChange(HouseStory* story, const std::string& wing, const std::string& element, const std::string& name,
+                      const std::function<bool(const House&, House::Wing*)>& advance,
+                      const std::function<Err(Site&, Element&, const House::Wing&)>& apply);
+
 // Buildings_Walls.cpp
 void addWalls(HouseStory* story, Dice* dice);
-void addOpenings(HouseStory* story, Dice* dice);
 void addWallChange(HouseStory* story, Dice* dice, const std::string& wing);
-void addOpeningChange(HouseStory* story, Dice* dice, const std::string& wing);
+VWall* getWall(const Site& site, const std::string& wing, int wall);
 bool areWallsSound(const House& house, const House::Wing& wing);
+std::string findPieceOfWall(int wall, const House::Wing& wing);
+// Buildings_Openings.cpp
+void addOpenings(HouseStory* story, Dice* dice);
+void addOpeningChange(HouseStory* story, Dice* dice, const std::string& wing);
+// Buildings_Additions.cpp
+void addAddition(HouseStory* story, Dice* dice, const std::string& wing);
+void addDeletion(HouseStory* story, Dice* dice, const std::string& wing);
+bool areRoomsSound(const House::Wing& wing);
 // Buildings_Slabs.cpp
 void addSlabs(HouseStory* story, Dice* dice);
 void addRooms(HouseStory* story, Dice* dice);
@@ -46,6 +66,9 @@ bool areColumnsSound(const House& house, const House::Wing& wing);
 void addSchedules(HouseStory* story);
 void lookAtSchedules(const Site& site, Findings* found);
 // Buildings_Copies.cpp
+void noteElement(Site& site, const std::string& name, ElementId id);
+// Notes the elements that other groups of the type have in place of those in this wing.
+void noteTwins(Site& site, const House& house, const std::string& wing);
 void addMotion(HouseStory* story, Dice* dice, const std::string& wing);
 void addCopy(HouseStory* story, Dice* dice, const std::string& wing, const std::string& copyName);
 void addStorey(HouseStory* story, const std::string& wing, const std::string& copyName);

@@ -11,22 +11,32 @@
 
 namespace {
 
-double findSharedArea(const House& house, const House::Wing& wing, const House::Column& column, int wall) {
-    return findArea(clip(house.findOutline(wing, wall), house.findOutline(column)));
+using Outlines = std::vector<std::vector<XYZ>>;
+
+// The area of a polygon within the first convex one, but outside the others.
+double findAreaWithin(const std::vector<XYZ>& corners, const Outlines& convex, size_t first = 0) {
+    const std::vector<XYZ> shared = clip(corners, convex[first]);
+    double area = findArea(shared);
+    for (size_t other = first + 1; other < convex.size(); ++other)
+        area -= findAreaWithin(shared, convex, other);
+    return area;
 }
 
-void drawColumn(Site& site, const std::string& name, const House::Column& column) {
+Element* drawColumn(Site& site, const House& house, const House::Wing& wing, const House::Column& column) {
     Drawing drawing(site.doc.get());
-    auto* made = asKindOf<FamilyInstance>(drawing.place(drawing.findType("Column", "Column"), column.at));
+    const XYZ foot = column.at + XYZ(0, 0, house.getElevation(wing));
+    auto* made = asKindOf<FamilyInstance>(drawing.place(drawing.findType("Column", "Column"), foot));
     if (!made)
-        return;
-    made->setRefIds({site.ids["level 0"], site.ids["level 1"]});
-    rotateElements(site.doc.get(), {made->getId()}, GLine(column.at, column.at + XYZ(0, 0, 1)),
+        return nullptr;
+    const ElementId id = made->getId();
+    made->setRefIds(
+        {site.ids["level " + std::to_string(wing.level)], site.ids["level " + std::to_string(wing.level + 1)]});
+    rotateElements(site.doc.get(), {id}, GLine(column.at, column.at + XYZ(0, 0, 1)),
                    std::atan2(column.along.y, column.along.x));
-    site.note(nameOf(kFirstWing, name), made);
+    return site.doc->getElement(id);
 }
 
-// Rooms are drawn before, and exclude the columns in them.
+// Rooms are drawn before, and exclude the columns in them. The area of columns that overlap counts once.
 void expectColumn(const House& house, const House::Wing& wing, const std::string& wingName, const std::string& name,
                   Findings* expected) {
     const House::Column& column = wing.columns.at(name);
@@ -34,16 +44,20 @@ void expectColumn(const House& house, const House::Wing& wing, const std::string
                  area = column.width * column.width;
     const double whole = area * (top - bottom);
     double volume = whole;
+    Outlines outlines{house.findOutline(column)};
     for (int i = 0; i < static_cast<int>(wing.walls.size()); ++i)
         if (expected->solids.contains(nameOf(wingName, nameOfWall(i))))
-            volume -= findSharedArea(house, wing, column, i) * wing.height;
+            volume -= findAreaWithin(house.findOutline(wing, i), outlines) * wing.height;
+    for (const auto& [other, drawn] : wing.columns)
+        if (expected->solids.contains(nameOf(wingName, other)))
+            outlines.push_back(house.findOutline(drawn));
     expected->solids[nameOf(wingName, name)] = {{column.at + XYZ(0, 0, bottom), column.at + XYZ(0, 0, top)}};
     expected->figures[nameOf(wingName, name) + ", volume"] = volume > 1e-6 ? volume : whole;  // completely within walls
     ++expected->figures["number of components"];
     for (const auto& [room, walls] : wing.rooms)
         if (const auto found = expected->figures.find(nameOf(wingName, room) + ", area");
             found != expected->figures.end())
-            found->second -= findArea(clip(house.findOutline(wing, walls), house.findOutline(column)));
+            found->second -= findAreaWithin(house.findOutline(wing, walls), outlines);
 }
 
 // Columns on a grid line move with it in all storeys, unless they are grouped.
@@ -75,17 +89,14 @@ void addGridMove(HouseStory* story, const std::string& line, double distance) {
 }
 
 void addColumnMove(HouseStory* story, const std::string& wing, const std::string& name, const XYZ& way) {
-    addChange(
-        story, wing, AString::format("%s moved by (%g %g)", name.c_str(), way.x, way.y).c_str(),
+    addElementChange(
+        story, wing, name, AString::format("moved by (%g %g)", way.x, way.y).c_str(),
         [=](const House&, House::Wing* changed) {
             changed->columns.at(name).at += changed->walls[0].map(way);
             return true;
         },
-        [=](Site& site, const House&, const House::Wing& before) {
-            const Element* column = site.get(nameOf(wing, name));
-            return column ? transformElements(site.doc.get(), {column->getId()},
-                                              Trf::translation(before.walls[0].map(way)))
-                          : Err_NotFound;
+        [=](Site& site, const Element& column, const House::Wing& before) {
+            return transformElements(site.doc.get(), {column.getId()}, Trf::translation(before.walls[0].map(way)));
         });
 }
 
@@ -95,7 +106,8 @@ void addColumnMove(HouseStory* story, const std::string& wing, const std::string
 bool areColumnsSound(const House&, const House::Wing& wing) {
     for (const auto& [name, column] : wing.columns)
         for (const auto& [openingName, opening] : wing.openings)
-            if (vecDist(opening.at, column.at) < opening.width / 2 + 2 * column.width)
+            if (wing.has(name) && wing.has(openingName) &&
+                vecDist(opening.at, column.at) < opening.width / 2 + 2 * column.width)
                 return false;
     return true;
 }
@@ -131,8 +143,12 @@ void addColumns(HouseStory* story, Dice* dice) {
                 wing.columns.erase(name);
                 continue;
             }
-            addPiece(
-                story, name, {}, [=](Site& site) { drawColumn(site, name, column); },
+            addElement(
+                story, name, {}, dice->roll(5) == 0,
+                [=](Site& site, const House& now, const std::string& wingName) {
+                    const House::Wing& changed = now.wings.at(wingName);
+                    return drawColumn(site, now, changed, changed.columns.at(name));
+                },
                 [=](const House& now, const House::Wing& changed, const std::string& wingName, Findings* expected) {
                     expectColumn(now, changed, wingName, name, expected);
                 });

@@ -49,10 +49,15 @@ void noteCopies(Site& site, const std::string& from, const std::string& to,
     for (const auto& [name, id] : site.ids)
         if (name.starts_with(from + "/") && site.doc->getElement(id))
             copies[to + name.substr(from.size())] = findCopy(id);
-    for (const auto& [name, copy] : copies) {
-        std::erase_if(site.ids, [&](const auto& known) { return known.second == copy; });  // undone, and its id reused
-        site.ids[name] = copy;
-    }
+    for (const auto& [name, copy] : copies)
+        noteElement(site, name, copy);
+}
+
+ElementId findTwin(const ElementGroup& group, const ElementGroup& other, ElementId id) {
+    for (const auto& [index, member] : group.getMembers())
+        if (member == id)
+            return other.getMembers().at(index);
+    return id == group.getId() ? other.getId() : ElementId();
 }
 
 Motion rollMotion(Dice* dice, double distance) {
@@ -64,6 +69,19 @@ Motion rollMotion(Dice* dice, double distance) {
 }
 
 }  // namespace
+
+void noteElement(Site& site, const std::string& name, ElementId id) {
+    std::erase_if(site.ids, [&](const auto& known) { return known.second == id; });  // undone, and its id reused
+    site.ids[name] = id;
+}
+
+void noteTwins(Site& site, const House& house, const std::string& wing) {
+    const auto* group = site.get<ElementGroup>(nameOf(wing, "group"));
+    for (const auto& [name, other] : house.wings)
+        if (const auto* twin = site.get<ElementGroup>(nameOf(name, "group"));
+            group && twin && name != wing && other.group == house.wings.at(wing).group)
+            noteCopies(site, wing, name, [&](ElementId id) { return findTwin(*group, *twin, id); });
+}
 
 void addMotion(HouseStory* story, Dice* dice, const std::string& wing) {
     const Motion motion = rollMotion(dice, 1 + dice->roll(60));
@@ -158,12 +176,7 @@ void addGroup(HouseStory* story, Dice* dice, const std::string& wing, const std:
             const ElementGroup* second = first ? first->place(motion.getTransform()) : nullptr;
             if (!second)
                 return Err_Failure;
-            noteCopies(site, wing, copyName, [&](ElementId id) {
-                for (const auto& [index, member] : first->getMembers())
-                    if (member == id)
-                        return second->getMembers().at(index);
-                return id == first->getId() ? second->getId() : ElementId();
-            });
+            noteCopies(site, wing, copyName, [&](ElementId id) { return findTwin(*first, *second, id); });
             return Err_Success;
         });
 }

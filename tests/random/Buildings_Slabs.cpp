@@ -13,19 +13,25 @@ namespace {
 
 // ---- Floors and roofs ----------------------------------------------------------------------------------------------
 
-SketchedHost* drawSlab(Site& site, const House::Slab& slab, bool isRoof) {
+SketchedHost* drawSlab(Site& site, const House& house, const std::string& wingName, const std::string& name) {
     Drawing drawing(site.doc.get());
-    const auto* level = site.get<Level>("level 0");
-    VarSketch* outline = drawing.addSketch(drawing.addSketchPlane(level), slab.corners);
+    const House::Wing& wing = house.wings.at(wingName);
+    const House::Slab& slab = wing.slabs.at(name);
+    const bool isRoof = name == "roof";
+    const auto* level = site.get<Level>("level " + std::to_string(wing.level));
+    const auto addSketch = [&](std::vector<XYZ> corners) {
+        for (XYZ& corner : corners)
+            corner.z = house.getElevation(wing);
+        return drawing.addSketch(drawing.addSketchPlane(level), corners);
+    };
+    VarSketch* outline = addSketch(slab.corners);
     const ElementId type = site.ids["slabs"];
     SketchedHost* made = isRoof ? static_cast<SketchedHost*>(Roof::create(site.doc.get(), type, outline))
                                 : Floor::create(site.doc.get(), type, outline);
     if (isRoof)
         made->setHeightAboveLevel(slab.height);
     if (!slab.hole.empty())
-        site.note(nameOf(kFirstWing, "stairwell"),
-                  Opening::create(site.doc.get(), made->getId(),
-                                  drawing.addSketch(drawing.addSketchPlane(level), slab.hole)));
+        site.note(nameOf(wingName, "stairwell"), Opening::create(site.doc.get(), made->getId(), addSketch(slab.hole)));
     return made;
 }
 
@@ -42,10 +48,13 @@ void expectSlab(const House& house, const House::Wing& wing, const std::string& 
     ++expected->figures["number of slabs"];
 }
 
-void addSlab(HouseStory* story, const std::string& name, const House::Slab& slab) {
+void addSlab(HouseStory* story, Dice* dice, const std::string& name, const House::Slab& slab) {
     story->start.wings[kFirstWing].slabs[name] = slab;
-    addPiece(
-        story, name, {}, [=](Site& site) { site.note(nameOf(kFirstWing, name), drawSlab(site, slab, name == "roof")); },
+    addElement(
+        story, name, {}, dice->roll(5) == 0,
+        [=](Site& site, const House& house, const std::string& wingName) {
+            return drawSlab(site, house, wingName, name);
+        },
         [=](const House& house, const House::Wing& wing, const std::string& wingName, Findings* expected) {
             expectSlab(house, wing, wingName, name, expected);
         });
@@ -60,8 +69,8 @@ void addEdgeMove(HouseStory* story, const std::string& wing, const std::string& 
     const auto getWay = [=](const House::Wing& changed) {
         return distance * (getCorner(changed, 2) - getCorner(changed, 1)).unit();
     };
-    addChange(
-        story, wing, AString::format("edge %d of the %s moved by %g", edge, name.c_str(), distance).c_str(),
+    addElementChange(
+        story, wing, name, AString::format("gets its edge %d moved by %g", edge, distance).c_str(),
         [=](const House&, House::Wing* changed) {
             std::vector<XYZ>& corners = changed->slabs.at(name).corners;
             const XYZ way = getWay(*changed), along = getCorner(*changed, 1) - getCorner(*changed, 0),
@@ -72,18 +81,20 @@ void addEdgeMove(HouseStory* story, const std::string& wing, const std::string& 
             corners[(edge + 1) % corners.size()] += way;
             return isSquare;
         },
-        [=](Site& site, const House&, const House::Wing& before) {
-            const auto* slab = site.get<SketchedHost>(nameOf(wing, name));
-            return slab ? Drawing::move(slab->getSketch()->getCurveElem(edge), getWay(before)) : Err_NotFound;
+        [=](Site&, const Element& slab, const House::Wing& before) {
+            return Drawing::move(static_cast<const SketchedHost&>(slab).getSketch()->getCurveElem(edge),
+                                 getWay(before));
         });
 }
 
 // ---- Rooms ---------------------------------------------------------------------------------------------------------
 
-void drawRoom(Site& site, const std::string& name, const House& house, const House::Wing& wing) {
+Element* drawRoom(Site& site, const House& house, const std::string& wingName, const std::string& name) {
+    const House::Wing& wing = house.wings.at(wingName);
     std::vector<XYZ> corners = house.findOutline(wing, wing.rooms.at(name));
-    site.note(nameOf(kFirstWing, name),
-              RoomElem::create(site.doc.get(), makePolygon(Arr<XYZ>(corners.begin(), corners.end())), wing.height));
+    for (XYZ& corner : corners)
+        corner.z = house.getElevation(wing);
+    return RoomElem::create(site.doc.get(), makePolygon(Arr<XYZ>(corners.begin(), corners.end())), wing.height);
 }
 
 void expectRoom(const House& house, const House::Wing& wing, const std::string& wingName, const std::string& name,
@@ -111,23 +122,28 @@ void addSlabs(HouseStory* story, Dice* dice) {
                       low = corners[0] + x + y;
             floor.hole = {low, low + x, low + x + y, low + y};
         }
-        addSlab(story, "floor", floor);
+        addSlab(story, dice, "floor", floor);
     }
     if (dice->flip())
-        addSlab(story, "roof", {corners, {}, wing.height});
+        addSlab(story, dice, "roof", {corners, {}, wing.height});
 }
 
 void addRooms(HouseStory* story, Dice* dice) {
-    const House& house = story->start;
-    for (const auto& [name, walls] : house.wings.at(kFirstWing).rooms) {
-        if (dice->roll(4) == 0)
+    House::Wing& start = story->start.wings[kFirstWing];
+    for (const auto& [name, walls] : start.rooms) {
+        if (dice->roll(4) == 0) {
+            start.missing.insert(name);
             continue;
-        std::set<std::string> needs{"outer walls"};
-        for (const char* partition : {"partition", "second partition"})
-            if (hasPiece(*story, partition))
-                needs.insert(partition);
-        addPiece(
-            story, name, needs, [=](Site& site) { drawRoom(site, name, house, house.wings.at(kFirstWing)); },
+        }
+        std::set<std::string> needs;  // also the partitions that would divide it
+        for (int wall = 0; wall < static_cast<int>(start.walls.size()); ++wall)
+            needs.insert(findPieceOfWall(wall, start));
+        const bool hasWalls = std::ranges::all_of(walls, [&](int wall) { return start.hasWall(wall); });
+        addElement(
+            story, name, needs, !hasWalls || dice->roll(5) == 0,
+            [=](Site& site, const House& house, const std::string& wingName) {
+                return drawRoom(site, house, wingName, name);
+            },
             [=](const House& now, const House::Wing& wing, const std::string& wingName, Findings* expected) {
                 expectRoom(now, wing, wingName, name, expected);
             });

@@ -1,4 +1,4 @@
-// Walls with corners and T-joins, and the doors, windows and holes in them.
+// Walls with corners and T-joins.
 #include "Buildings.h"
 #include "HouseFamilies.h"
 #include "Kernova/Curves/AutoJoin.h"
@@ -54,13 +54,18 @@ void addJoined(House::Wing* wing, const XYZ (&line)[2], int from, int to) {
     wall.type = 1;
 }
 
-void drawWalls(Site& site, const House& house, const House::Wing& wing, int first, int last) {
-    Arr<ElementId> drawn;
+VWall* drawWall(Site& site, const House& house, const House::Wing& wing, int index) {
     const XYZ up(0, 0, house.getElevation(wing));
-    for (int i = first; i <= last; ++i) {
-        const House::Wall& wall = wing.walls[i];
-        VWall* made = makeNewWall(WallClass::Basic, site.doc.get(), GLine(wall.ends[0] + up, wall.ends[1] + up),
-                                  site.ids["type " + std::to_string(wall.type)], site.ids["level 0"], wing.height);
+    const House::Wall& wall = wing.walls[index];
+    return makeNewWall(WallClass::Basic, site.doc.get(), GLine(wall.ends[0] + up, wall.ends[1] + up),
+                       site.ids["type " + std::to_string(wall.type)], site.ids["level " + std::to_string(wing.level)],
+                       wing.height);
+}
+
+void drawOuterWalls(Site& site, const House& house, int count) {
+    Arr<ElementId> drawn;
+    for (int i = 0; i < count; ++i) {
+        const VWall* made = drawWall(site, house, house.wings.at(kFirstWing), i);
         site.note(nameOf(kFirstWing, nameOfWall(i)), made);
         drawn.push_back(made->getId());
     }
@@ -78,69 +83,37 @@ void expectWall(const House& house, const House::Wing& wing, const std::string& 
     ++expected->figures["number of walls"];
 }
 
-std::string findPieceOfWall(const House::Wing& wing, int index) {
-    const House::Join& start = wing.walls[index].joins[0];
-    return start.end != House::Join::kSide                      ? "outer walls"
-           : findPieceOfWall(wing, start.wall) == "outer walls" ? "partition"
-                                                                : "second partition";
-}
-
-void addWallPiece(HouseStory* story, const std::string& name, const std::set<std::string>& needs, int first, int last) {
+void addOuterWalls(HouseStory* story, int count) {
     addPiece(
-        story, name, needs,
-        [=, house = story->start](Site& site) { drawWalls(site, house, house.wings.at(kFirstWing), first, last); },
+        story, "outer walls", {}, [=, house = story->start](Site& site) { drawOuterWalls(site, house, count); },
         [=](const House& house, const House::Wing& wing, const std::string& wingName, Findings* expected) {
-            for (int i = first; i <= last; ++i)
-                expectWall(house, wing, wingName, i, expected);
+            for (int i = 0; i < count; ++i)
+                if (wing.hasWall(i))
+                    expectWall(house, wing, wingName, i, expected);
         });
 }
 
-// ---- Openings ------------------------------------------------------------------------------------------------------
-
-Element* drawOpening(Site& site, const House::Opening& opening, const House::Wall& wall, Element* host) {
-    Drawing drawing(site.doc.get());
-    if (opening.kind != House::Hole)
-        return drawing.place(drawing.findType(opening.kind == House::Door ? "Door" : "Window",
-                                              opening.kind == House::Door ? "Door" : "Window"),
-                             opening.at, host);
-    const XYZ half = opening.width / 2 * wall.getDirection(), low(0, 0, opening.sill),
-              high(0, 0, opening.sill + opening.height);
-    return createWallOpening(static_cast<VWall*>(host), opening.at - half + low, opening.at + half + high);
-}
-
-void expectOpening(const House& house, const House::Wing& wing, const std::string& wingName, const std::string& name,
-                   Findings* expected) {
-    const auto found = wing.openings.find(name);
-    if (found == wing.openings.end())
-        return;
-    const House::Opening& opening = found->second;
-    const House::Wall& wall = wing.walls[opening.wall];
-    const std::string wallName = nameOf(wingName, nameOfWall(opening.wall));
-    const double thickness = house.getThickness(wing, opening.wall), bottom = house.getElevation(wing) + opening.sill;
-    const XYZ along = opening.width * wall.getDirection(), across = thickness * wall.getOutside();
-    for (const XYZ& corner :
-         makeBlock(opening.at - along / 2 - across / 2 + XYZ(0, 0, bottom), along, across, {0, 0, opening.height}))
-        expected->solids[wallName].back().push_back(corner);
-    expected->figures[wallName + ", volume"] -= thickness * opening.width * opening.height;
-    if (opening.kind == House::Hole)
-        return;
-    const Trf place(wall.getDirection(), wall.getOutside(), {0, 0, 1},
-                    opening.at + XYZ(0, 0, house.getElevation(wing)));
-    for (const Corners& solid : makeInsertSolids(opening.kind, opening.width, opening.height, opening.sill))
-        expected->solids[nameOf(wingName, name)].push_back(moved(solid, place));
-    ++expected->figures["number of components"];
+void addPartition(HouseStory* story, Dice* dice, int index) {
+    const House::Wing& wing = story->start.wings[kFirstWing];
+    const int meets = wing.walls[index].joins[0].wall;
+    addElement(
+        story, nameOfWall(index), {findPieceOfWall(meets, wing)}, !wing.hasWall(meets) || dice->roll(5) == 0,
+        [=](Site& site, const House& house, const std::string& wingName) {
+            VWall* made = drawWall(site, house, house.wings.at(wingName), index);
+            autoJoin(site.doc.get(), false, {made->getId()});
+            return made;
+        },
+        [=](const House& house, const House::Wing& changed, const std::string& wingName, Findings* expected) {
+            expectWall(house, changed, wingName, index, expected);
+        });
 }
 
 // ---- Changes -------------------------------------------------------------------------------------------------------
 
-VWall* getWall(Site& site, const std::string& wing, int wall) {
-    return site.get<VWall>(nameOf(wing, nameOfWall(wall)));
-}
-
 // Neighbours get longer or shorter. Openings move with their wall.
 void addWallMove(HouseStory* story, const std::string& wing, int wall, const XYZ& way) {
-    addChange(
-        story, wing, AString::format("wall %d moved by %g along and %g outwards", wall, way.x, way.y).c_str(),
+    addElementChange(
+        story, wing, nameOfWall(wall), AString::format("moved by %g along and %g outwards", way.x, way.y).c_str(),
         [=](const House&, House::Wing* moved) {
             const XYZ shift = moved->walls[wall].map(way);
             for (XYZ& end : moved->walls[wall].ends)
@@ -151,11 +124,8 @@ void addWallMove(HouseStory* story, const std::string& wing, int wall, const XYZ
             moved->settleWalls();
             return true;
         },
-        [=](Site& site, const House&, const House::Wing& before) {
-            const VWall* moved = getWall(site, wing, wall);
-            return moved ? transformElements(site.doc.get(), {moved->getId()},
-                                             Trf::translation(before.walls[wall].map(way)))
-                         : Err_NotFound;
+        [=](Site& site, const Element& moved, const House::Wing& before) {
+            return transformElements(site.doc.get(), {moved.getId()}, Trf::translation(before.walls[wall].map(way)));
         });
 }
 
@@ -176,6 +146,8 @@ void addCornerMove(HouseStory* story, const std::string& wing, int wall, const X
         [=](const House&, House::Wing* moved) {
             const XYZ shift = moved->walls[wall].map(way);
             const House::Join next = moved->walls[wall].joins[1];
+            if (next.wall < 0 || !moved->hasWall(wall))
+                return false;
             dragEnd(moved, {wall, 1}, shift);
             dragEnd(moved, next, shift);
             moved->settleWalls();
@@ -194,16 +166,14 @@ void addCornerMove(HouseStory* story, const std::string& wing, int wall, const X
 }
 
 void addTypeChange(HouseStory* story, const std::string& wing, int wall, int type) {
-    addChange(
-        story, wing, AString::format("wall %d gets type %d", wall, type).c_str(),
+    addElementChange(
+        story, wing, nameOfWall(wall), AString::format("gets type %d", type).c_str(),
         [=](const House&, House::Wing* changed) {
             changed->walls[wall].type = type;
             return true;
         },
-        [=](Site& site, const House&, const House::Wing&) {
-            VWall* changed = getWall(site, wing, wall);
-            return changed ? changed->changeTypeIdInternal(site.ids["type " + std::to_string(type)], nullptr, false)
-                           : Err_NotFound;
+        [=](Site& site, Element& changed, const House::Wing&) {
+            return changed.changeTypeIdInternal(site.ids["type " + std::to_string(type)], nullptr, false);
         });
 }
 
@@ -252,7 +222,7 @@ std::vector<Span> findJoinsOnSide(const House& house, const House::Wing& wing, i
     for (size_t i = 0; i < wing.walls.size(); ++i)
         for (const int end : {0, 1})
             if (const House::Join& join = wing.walls[i].joins[end];
-                join.wall == index && join.end == House::Join::kSide) {
+                join.wall == index && join.end == House::Join::kSide && wing.hasWall(static_cast<int>(i))) {
                 const double at = vecDot(wing.walls[i].ends[end] - wall.ends[0], wall.getDirection()),
                              slant = std::fabs(vecCross(wing.walls[i].getDirection(), wall.getDirection()).z),
                              half = (house.getThickness(wing, static_cast<int>(i)) + house.getThickness(wing, index)) /
@@ -262,12 +232,29 @@ std::vector<Span> findJoinsOnSide(const House& house, const House::Wing& wing, i
     return taken;
 }
 
+// Walls are joined when they are moved to others.
+bool isFreeEndSound(const House::Wing& wing, int index, int end) {
+    constexpr double kLeastDistance = 3;
+    const XYZ& point = wing.walls[index].ends[end];
+    for (int i = 0; i < static_cast<int>(wing.walls.size()); ++i) {
+        const House::Wall& other = wing.walls[i];
+        const double length = vecDist(other.ends[0], other.ends[1]),
+                     at = std::clamp(vecDot(point - other.ends[0], other.getDirection()), 0.0, length);
+        if (i != index && wing.hasWall(i) && vecDist(point, other.ends[0] + at * other.getDirection()) < kLeastDistance)
+            return false;
+    }
+    return true;
+}
+
 bool isWallSound(const House& house, const House::Wing& wing, int index) {
     constexpr double kLeastAngle = 0.35, kLeastLength = 3;
     const House::Wall& wall = wing.walls[index];
     const XYZ along = wall.getDirection();
-    for (const House::Join& join : wall.joins)
-        if (join.wall >= 0 && std::fabs(vecCross(along, wing.walls[join.wall].getDirection()).z) < kLeastAngle)
+    for (const int end : {0, 1})
+        if (const int other = wall.joins[end].wall;
+            other < 0
+                ? !isFreeEndSound(wing, index, end)
+                : !wing.hasWall(other) || std::fabs(vecCross(along, wing.walls[other].getDirection()).z) < kLeastAngle)
             return false;
     const std::vector<XYZ> outline = house.findOutline(wing, index);
     Span free{0, 1e9};  // between its joints, on both sides
@@ -279,7 +266,7 @@ bool isWallSound(const House& house, const House::Wing& wing, int index) {
         return false;
     std::vector<Span> taken = findJoinsOnSide(house, wing, index);
     for (const auto& [name, opening] : wing.openings)
-        if (opening.wall == index) {
+        if (opening.wall == index && wing.has(name)) {
             const double at = vecDot(opening.at - wall.ends[0], along), half = opening.width / 2 + 0.2;
             taken.push_back({at - half, at + half});
             if (opening.sill + opening.height > wing.height - 0.2)
@@ -295,11 +282,21 @@ bool isWallSound(const House& house, const House::Wing& wing, int index) {
 
 }  // namespace
 
+VWall* getWall(const Site& site, const std::string& wing, int wall) {
+    return site.get<VWall>(nameOf(wing, nameOfWall(wall)));
+}
+
+std::string findPieceOfWall(int wall, const House::Wing& wing) {
+    return wing.walls[wall].joins[0].end == House::Join::kSide ? nameOfWall(wall) : "outer walls";
+}
+
 bool areWallsSound(const House& house, const House::Wing& wing) {
     for (int i = 0; i < static_cast<int>(wing.walls.size()); ++i)
-        if (!isWallSound(house, wing, i))
+        if (wing.hasWall(i) && !isWallSound(house, wing, i))
             return false;
-    return true;
+    return std::ranges::all_of(wing.openings, [&](const auto& opening) {
+        return !wing.has(opening.first) || wing.hasWall(opening.second.wall);
+    });
 }
 
 void addWalls(HouseStory* story, Dice* dice) {
@@ -331,52 +328,22 @@ void addWalls(HouseStory* story, Dice* dice) {
         walls.push_back(to);
         return walls;
     };
-    addWallPiece(story, "outer walls", {}, 0, count - 1);
+    addOuterWalls(story, count);
     if (numPartitions == 0) {
         wing.rooms["hall"] = around(0, count - 1);
         return;
     }
-    addWallPiece(story, "partition", {"outer walls"}, count, count);
+    addPartition(story, dice, count);
     wing.rooms["back room"] = around(layout.to, layout.from);
     wing.rooms["back room"].push_back(count);
     wing.rooms["front room"] = around(layout.from, numPartitions == 1 ? layout.to : layout.side);
     if (numPartitions > 1) {
-        addWallPiece(story, "second partition", {"partition"}, count + 1, count + 1);
+        addPartition(story, dice, count + 1);
         wing.rooms["side room"] = around(layout.side, layout.to);
         wing.rooms["side room"].insert(wing.rooms["side room"].end(), {count, count + 1});
         wing.rooms["front room"].push_back(count + 1);
     }
     wing.rooms["front room"].push_back(count);
-}
-
-void addOpenings(HouseStory* story, Dice* dice) {
-    House::Wing& wing = story->start.wings[kFirstWing];
-    constexpr const char* kNames[] = {"door", "window", "hole"};
-    for (int i = 0; i < 4; ++i) {
-        House::Opening opening;
-        opening.kind = static_cast<House::Insert>(dice->roll(3));
-        opening.wall = dice->roll(static_cast<int>(wing.walls.size()));
-        const House::Wall& wall = wing.walls[opening.wall];
-        opening.at = wall.ends[0] + 0.1 * (1 + dice->roll(9)) * (wall.ends[1] - wall.ends[0]);
-        opening.width = opening.kind == House::Hole ? 1 + dice->roll(4) : 3;
-        opening.height = opening.kind == House::Door ? kDoorHeight : kWindowHeight;
-        opening.sill = opening.kind == House::Door ? 0 : kWindowSill;
-        const std::string name = kNames[opening.kind] + (" " + std::to_string(i));
-        wing.openings[name] = opening;
-        if (!areWallsSound(story->start, wing)) {
-            wing.openings.erase(name);
-            continue;
-        }
-        addPiece(
-            story, name, {findPieceOfWall(wing, opening.wall)},
-            [=](Site& site) {
-                site.note(nameOf(kFirstWing, name),
-                          drawOpening(site, opening, wall, getWall(site, kFirstWing, opening.wall)));
-            },
-            [=](const House& house, const House::Wing& changed, const std::string& wingName, Findings* expected) {
-                expectOpening(house, changed, wingName, name, expected);
-            });
-    }
 }
 
 void addWallChange(HouseStory* story, Dice* dice, const std::string& wing) {
@@ -398,33 +365,4 @@ void addWallChange(HouseStory* story, Dice* dice, const std::string& wing) {
         default:
             addWallMove(story, wing, wall, way);
     }
-}
-
-// ---- Changes of openings -------------------------------------------------------------------------------------------
-
-void addOpeningChange(HouseStory* story, Dice* dice, const std::string& wing) {
-    const auto& openings = story->start.wings[kFirstWing].openings;
-    if (openings.empty())
-        return;
-    const std::string name = std::next(openings.begin(), dice->roll(static_cast<int>(openings.size())))->first;
-    const XYZ way(0.5 * dice->roll(13) - 3, 0, name.starts_with("door") ? 0 : 0.25 * dice->roll(9) - 1);
-    const auto getWay = [=](const House::Wing& changed) {
-        return changed.walls[changed.openings.at(name).wall].map(way);
-    };
-    addChange(
-        story, wing, AString::format("%s moved by %g and raised by %g", name.c_str(), way.x, way.z).c_str(),
-        [=](const House&, House::Wing* changed) {
-            const auto found = changed->openings.find(name);
-            if (found == changed->openings.end())
-                return false;
-            const XYZ shift = getWay(*changed);
-            found->second.at += XYZ(shift.x, shift.y, 0);
-            found->second.sill += way.z;
-            return found->second.sill > (name.starts_with("door") ? -1 : 0.2);
-        },
-        [=](Site& site, const House&, const House::Wing& before) {
-            const Element* opening = site.get(nameOf(wing, name));
-            return opening ? transformElements(site.doc.get(), {opening->getId()}, Trf::translation(getWay(before)))
-                           : Err_NotFound;
-        });
 }

@@ -19,6 +19,9 @@ bool areParallel(const XYZ& a, const XYZ& b) { return std::fabs(vecCross(a, b).z
 
 }  // namespace
 
+std::string nameOfWall(int wall) { return "wall " + std::to_string(wall); }
+bool House::Wing::hasWall(int wall) const { return has(nameOfWall(wall)); }
+
 XYZ findCrossing(const XYZ& a, const XYZ& alongA, const XYZ& b, const XYZ& alongB) {
     return a + vecCross(b - a, alongB).z / vecCross(alongA, alongB).z * alongA;
 }
@@ -29,14 +32,15 @@ std::vector<XYZ> clip(std::vector<XYZ> corners, const std::vector<XYZ>& within) 
     const double turn = findSignedArea(within) < 0 ? -1 : 1;
     for (size_t edge = 0; edge < within.size(); ++edge) {
         const XYZ from = within[edge], along = within[(edge + 1) % within.size()] - from;
-        const auto isInside = [&](const XYZ& point) { return turn * vecCross(along, point - from).z >= 0; };
+        const auto getDepth = [&](const XYZ& point) { return turn * vecCross(along, point - from).z; };
         std::vector<XYZ> left;
         for (size_t i = 0; i < corners.size(); ++i) {
             const XYZ &point = corners[i], &next = corners[(i + 1) % corners.size()];
-            if (isInside(point))
+            const double depth = getDepth(point), nextDepth = getDepth(next);
+            if (depth >= 0)
                 left.push_back(point);
-            if (isInside(point) != isInside(next))
-                left.push_back(findCrossing(point, next - point, from, along));
+            if ((depth >= 0) != (nextDepth >= 0))  // stays between them, even if they are almost on the edge
+                left.push_back(point + depth / (depth - nextDepth) * (next - point));
         }
         corners = std::move(left);
     }

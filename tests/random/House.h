@@ -5,6 +5,7 @@
 #include "Findings.h"
 
 #include <map>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -30,7 +31,8 @@ struct House {
     struct Opening {
         Insert kind = Hole;
         int wall = 0;
-        XYZ at;  // in plan, on the centre line of its wall
+        XYZ at;        // in plan, on the centre line of its wall
+        int type = 0;  // of a door or window
         double width = 0, height = 0, sill = 0;
     };
     struct Slab {
@@ -55,7 +57,11 @@ struct House {
         std::map<std::string, Slab> slabs;
         std::map<std::string, Room> rooms;
         std::map<std::string, Column> columns;
+        // Elements that were deleted or are yet to be drawn. The latter already move with the walls around them.
+        std::set<std::string> missing, later;
 
+        bool has(const std::string& name) const { return !missing.contains(name); }
+        bool hasWall(int wall) const;
         // Lets walls end where they meet the lines of others.
         void settleWalls();
         void transform(const Trf& trf);
@@ -66,6 +72,8 @@ struct House {
 
     std::vector<double> levels;     // elevations
     std::vector<double> wallTypes;  // thicknesses
+    static constexpr double kInsertWidths[] = {3, 4};
+    double insertWidths[2][2] = {{3, 4}, {3, 4}};  // of the types of doors and windows
     double slabThickness = 0;
     std::map<std::string, Wing> wings;
     std::map<std::string, GridLine> grid;
@@ -79,6 +87,7 @@ struct House {
     std::vector<XYZ> findOutline(const Column& column) const;
 };
 
+std::string nameOfWall(int wall);
 // The intersection of two lines in plan, each given by a point and its direction.
 XYZ findCrossing(const XYZ& a, const XYZ& alongA, const XYZ& b, const XYZ& alongB);
 double findArea(const std::vector<XYZ>& corners);

@@ -13,10 +13,16 @@ namespace {
 
 constexpr double kFrame = 0.2;
 
+void drawInsert(ADocument* doc, ElementId category, double height, double sill) {
+    InsertFamily family(doc, category, House::kInsertWidths[0], height, sill, kFrame);
+    for (int type = 0; type < 2; ++type)
+        family.addType(nameOfInsertType(type).c_str(), {{family.width, ParamStorage(House::kInsertWidths[type])}});
+}
+
 struct FamilyFiles : TempFile {
     FamilyFiles() {
-        draw("Door", [](ADocument* doc) { InsertFamily(doc, OST_Doors, 3, kDoorHeight, 0, kFrame); });
-        draw("Window", [](ADocument* doc) { InsertFamily(doc, OST_Windows, 3, kWindowHeight, kWindowSill, kFrame); });
+        draw("Door", [](ADocument* doc) { drawInsert(doc, OST_Doors, kDoorHeight, 0); });
+        draw("Window", [](ADocument* doc) { drawInsert(doc, OST_Windows, kWindowHeight, kWindowSill); });
         draw("Column", [](ADocument* doc) {
             initStyleSettings(doc, UnitSystem::Metric);
             DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(doc, AString(), OST_Columns);
@@ -34,6 +40,8 @@ struct FamilyFiles : TempFile {
 };
 
 }  // namespace
+
+std::string nameOfInsertType(int type) { return type ? "Wide" : "Narrow"; }
 
 void loadHouseFamilies(Site& site) {
     static const FamilyFiles files;

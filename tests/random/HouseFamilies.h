@@ -7,6 +7,8 @@ struct Site;
 
 void loadHouseFamilies(Site& site);
 
+std::string nameOfInsertType(int type);
+
 constexpr double kDoorHeight = 7, kWindowHeight = 4, kWindowSill = 3;
 // The solids of a door or window with its centre at the origin. The wall is parallel to the x axis, and its outside is
 // towards +Y.
