@@ -13,6 +13,7 @@
 #include "TovelDB/Regeneration/ElemGeometry.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "Wallix/CutPairGStep.h"
+#include "Wallix/HostSolids.h"
 #include "Wallix/VWall.h"
 
 A_CLASS_DEF(CleanPairGStep, PairBaseGStep, A_CREATE)
@@ -109,6 +110,15 @@ bool CleanPairGStep::isColumnInWall() const {
 // Walls don't depend on the columns in them, so a column can depend on the corners and openings of its walls.
 GStepType::Enum CleanPairGStep::getStateOfOther() const {
     return isColumnInWall() ? GStepType::Cut : GStepType::Element;
+}
+
+OwnerArr<Geometry> CleanPairGStep::makeSolidsOfOther() const {
+    if (!isColumnInWall() || !getElement()->getGRep())
+        return PairBaseGStep::makeSolidsOfOther();
+    Outline place;
+    for (const Geometry* solid : findSolids(*getElement()->getGRep()))
+        solid->addToBBox(&place);
+    return makeHostSolidsAt(*getOtherElement(getWithId()), place);
 }
 
 // Does nothing if one of them cuts the other anyway.

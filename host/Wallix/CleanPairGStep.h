@@ -44,6 +44,7 @@ protected:
         return Owner<PairBaseGStep>(new CleanPairGStep(element, withId));
     }
     GStepType::Enum getStateOfOther() const override;
+    OwnerArr<Geometry> makeSolidsOfOther() const override;
     bool mayBeSwallowed() const override { return isColumnInWall(); }
 
 private:

@@ -18,6 +18,7 @@
 #include "TovelDB/Transactions/RegisterSettledCheck.h"
 #include "Wallix/ChangedWalls.h"
 #include "Wallix/CleanPairGStep.h"
+#include "Wallix/HostSolids.h"
 #include "Wallix/VWall.h"
 
 namespace {
@@ -27,13 +28,12 @@ constexpr double kLeastVolume = 1e-6;
 bool isColumn(const Element* element) { return asKindOf<Instance>(element) && element->getCategoryId() == OST_Columns; }
 
 // Removes what is within the wall. Each part of a corner belongs to one of its walls.
-void subtractWall(const VWall& wall, OwnerArr<Geometry>* solids) {
-    OwnerArr<ElemGeometry> solidsOfWall;
-    ElemGeometry::makeElemGeometries(&wall, &solidsOfWall, GStepType::Cut);
-    for (const ElemGeometry* other : solidsOfWall)
+void subtractWall(const VWall& wall, const Outline& place, OwnerArr<Geometry>* solids) {
+    const OwnerArr<Geometry> solidsOfWall = makeHostSolidsAt(wall, place);
+    for (const Geometry* other : solidsOfWall)
         for (Geometry* solid : *solids)
-            if (solid->hasFaces() && !other->getGeometry()->isGeometryOpen())
-                booleanSolidsAbsorbSecondOperand(solid, other->makeModelGeometry(), BooleanOperation::Difference);
+            if (solid->hasFaces())
+                booleanSolidsCopySecondOperand(solid, *other, BooleanOperation::Difference);
 }
 
 double findVolume(const OwnerArr<Geometry>& solids) {
@@ -79,7 +79,7 @@ void updateJoins(Element* column) {
             unjoin(column, wall);
             continue;
         }
-        subtractWall(*wall, &rest);
+        subtractWall(*wall, place, &rest);
         if (const double left = findVolume(rest); left < volume - kLeastVolume) {
             around.push_back(wall);
             volume = left;

@@ -1,10 +1,16 @@
 #include "Wallix/HostSolids.h"
 
+#include "Formex/Face.h"
 #include "Formex/Geometry.h"
+#include "Ostrel/Outline.h"
 #include "Pictal/GInstance.h"
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/Document/Element.h"
+#include "TovelDB/Regeneration/ElemGeometry.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
+
+#include <algorithm>
 
 Arr<Geometry*> findSolids(Element* element) {
     Arr<GNode*> nodes;
@@ -36,4 +42,31 @@ Arr<const Geometry*> findSolids(const GRep& graphics) {
         if (const auto* solid = static_cast<const Geometry*>(node); solid->hasFaces() && !solid->isGeometryOpen())
             solids.push_back(solid);
     return solids;
+}
+
+static bool isOpeningAt(const Element& host, const OwnerArr<ElemGeometry>& cutSolids, const Outline& place) {
+    kvo::Map<int, Outline> openings;  // by step
+    for (const ElemGeometry* solid : cutSolids)
+        for (int i = 0; i < solid->getGeometry()->getNumFaces(); ++i) {
+            const Face* face = solid->getGeometry()->getFace(i);
+            const int step = host.getGeomGeneratorIdFromId(face->getTag());
+            if (host.getGeomSteps().findGStepType(step) == GStepType::Cut)
+                face->addToBBox(&openings[step]);
+        }
+    return std::ranges::any_of(openings, [&](const auto& opening) { return opening.second.intersects(place); });
+}
+
+OwnerArr<Geometry> makeHostSolidsAt(const Element& host, const Outline& place) {
+    OwnerArr<ElemGeometry> solids;
+    ElemGeometry::makeElemGeometries(&host, &solids, GStepType::Cut);
+    if (!isOpeningAt(host, solids, place)) {
+        solids.clear();
+        ElemGeometry::makeElemGeometries(&host, &solids, GStepType::JoinedEnds);
+    }
+    OwnerArr<Geometry> copies;
+    for (const ElemGeometry* solid : solids)
+        if (solid->getGeometry()->hasFaces() && !solid->getGeometry()->isGeometryOpen())
+            if (Owner<Geometry> copy = solid->makeModelGeometry())
+                copies.append(std::move(copy));
+    return copies;
 }
