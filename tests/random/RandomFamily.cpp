@@ -65,10 +65,10 @@ RandomFamily::RandomFamily(int seed) : dice(seed) {
         &RandomFamily::addBlend,        &RandomFamily::addSweep,
         &RandomFamily::addText,         &RandomFamily::addOutletOnBox,
         &RandomFamily::addOutletOnPart, &RandomFamily::addNozzle,
-        &RandomFamily::addLeaf,         &RandomFamily::addPartOnLeaf,
-        &RandomFamily::addSlat,         &RandomFamily::addPart,
-        &RandomFamily::addChosenCube,   &RandomFamily::addRow,
-        &RandomFamily::addRing,
+        &RandomFamily::addLeaf,         &RandomFamily::addForearm,
+        &RandomFamily::addPartOnLeaf,   &RandomFamily::addSlat,
+        &RandomFamily::addPart,         &RandomFamily::addChosenCube,
+        &RandomFamily::addRow,          &RandomFamily::addRing,
     };
     for (int i = 0; i < 8; ++i)
         (this->*dice.pick(kConstructions))();

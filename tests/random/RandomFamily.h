@@ -126,10 +126,11 @@ private:
     // Turns about the line where two planes cross, which runs along w.
     struct Leaf {
         int piece, w, u, v, angle;
-        PlaneAt first, second, start;
+        PlaneAt first, second, start, end;
         double side = 1;   // it points there along u at 0 degrees
         double sense = 1;  // -1 if it becomes thicker on the other side
 
+        std::string getPlaneName() const { return "plane of " + nameOf(piece); }
         XYZ getHinge(const Values& values) const;
         XYZ getDirection(const Values& values) const;
         XYZ getNormal(const Values& values) const;
@@ -182,6 +183,7 @@ private:
 
     // ---- RandomFamily_Leaves.cpp
     void addLeaf();
+    void addForearm();
     void addPartOnLeaf();
     void addSlat();
 

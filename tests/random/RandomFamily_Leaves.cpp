@@ -7,6 +7,7 @@
 #include "Kernova/Dimensions/AngularDim.h"
 #include "Kernova/Forms/ExtrusionElem.h"
 #include "NestedParts.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 
 #include <cmath>
 #include <numbers>
@@ -14,6 +15,33 @@
 namespace {
 
 constexpr double kDegree = std::numbers::pi / 180;
+
+// From the first plane to the second, counter-clockwise round the normal.
+AngularDim* labelAngle(Sheet& sheet, const std::array<const RefPlane*, 2>& planes, const XYZ& hinge, const XYZ& normal,
+                       const XYZ& start, int parameter) {
+    OwnerArr<SegInPlaneRef> refs;
+    for (const RefPlane* plane : planes)
+        refs.append(new GeomSegInPlaneRef(Drawing::refTo(plane)));
+    auto* angle = sheet.draw(new AngularDim(sheet.paper, std::move(refs), hinge, 1, normal, start));
+    if (!angle || angle->setSegParamId(sheet.evaluator, 0, sheet.getParameter(parameter)))
+        sheet.site.fail("no angle");
+    return angle;
+}
+
+// A board on the plane. Its length is measured from the hinge, which is its first edge, or towards it.
+ExtrusionElem* drawBoard(Sheet& sheet, const RefPlane* plane, const std::array<XYZ, 2>& hinge, const XYZ& way,
+                         int length, bool isLabelledBackwards, double thickness) {
+    VarSketch* outline =
+        sheet.addSketch(sheet.addSketchPlane(plane), {hinge[0], hinge[1], hinge[1] + way, hinge[0] + way});
+    if (!outline) {
+        sheet.site.fail("no sketch");
+        return nullptr;
+    }
+    sheet.label(sheet.addDimension(outline->getCurveElem(isLabelledBackwards ? 2 : 0),
+                                   outline->getCurveElem(isLabelledBackwards ? 0 : 2), way.unit(), outline),
+                length);
+    return ExtrusionElem::create(sheet.paper, outline, 0, thickness);
+}
 
 }  // namespace
 
@@ -34,7 +62,7 @@ void RandomFamily::addLeaf() {
     if (!ends)
         return;
     const auto [start, end] = *ends;
-    Leaf leaf{getNextPiece(), w, u, v, pickParameter(Parameter::Angle), pickPlane(u), pickPlane(v), start};
+    Leaf leaf{getNextPiece(), w, u, v, pickParameter(Parameter::Angle), pickPlane(u), pickPlane(v), start, end};
     leaf.side = dice.flip() ? 1 : -1;
     if (!isAlone(leaf.first) || !isAlone(leaf.second) || !isAlone(start) || !isAlone(end))
         return;
@@ -57,40 +85,45 @@ void RandomFamily::addLeaf() {
     if (how == ByAxis)
         leaf.sense = (axis == 1 ? -1 : 1) * vecCross(along, vecGetBasis(w))[axis];
 
+    const bool isMirrored = how != ByAxis && dice.roll(4) == 0;
+    if (isMirrored)
+        leaf.sense = -leaf.sense;
+
     Construction construction;
-    construction.name = "leaf about " + leaf.first.name + ", " + leaf.second.name + " from " + start.name + " to " +
-                        end.name + (leaf.side > 0 ? ", turned by " : ", turned back by ") +
-                        parameters[leaf.angle].name + (isReversed ? " (reversed), " : ", ") + parameters[size].name +
-                        " long, " + depth.getText() + " thick, plane " +
-                        std::array{"through two points", "by its normal", "by its axis"}[how];
+    construction.name = (isMirrored ? "mirrored leaf about " : "leaf about ") + leaf.first.name + ", " +
+                        leaf.second.name + " from " + start.name + " to " + end.name +
+                        (leaf.side > 0 ? ", turned by " : ", turned back by ") + parameters[leaf.angle].name +
+                        (isReversed ? " (reversed), " : ", ") + parameters[size].name + " long, " + depth.getText() +
+                        " thick, plane " + std::array{"through two points", "by its normal", "by its axis"}[how];
     construction.needs = {leaf.first.piece, leaf.second.piece, start.piece, end.piece};
     construction.draw = [=, drawn = drawn](Sheet& sheet) {
-        const XYZ hinge = leaf.getHinge(drawn), way = drawn[size] * along, across = vecGetBasis(w);
+        const XYZ hinge = leaf.getHinge(drawn), across = vecGetBasis(w);
+        Trf mirror;
+        if (isMirrored)
+            mirror.setMirrorTrf(hinge, vecGetBasis(u));
+        const double side = isMirrored ? -leaf.side : leaf.side;
+        const XYZ way = drawn[size] * mirror.mapVector(along);
         RefPlane* plane =
             how == ByLine ? sheet.draw(new RefPlane(sheet.paper, ElementId(), ElementId(), across, hinge, hinge + way))
             : how == ByNormal
-                ? sheet.draw(new RefPlane(sheet.paper, ElementId(), Plane(vecCross(across, along), hinge)))
+                ? sheet.draw(new RefPlane(sheet.paper, ElementId(), Plane(vecCross(across, way.unit()), hinge)))
                 : sheet.addPlane(axis, hinge[axis]);
         const RefPlane* base = sheet.get(leaf.second);
-        OwnerArr<SegInPlaneRef> refs;
-        for (const RefPlane* ref : {isReversed ? plane : base, isReversed ? base : plane})
-            refs.append(new GeomSegInPlaneRef(Drawing::refTo(ref)));
-        auto* angle = sheet.draw(new AngularDim(sheet.paper, std::move(refs), hinge, 1,
-                                                (isReversed ? -leaf.side : leaf.side) * across,
-                                                isReversed ? along : leaf.side * vecGetBasis(u)));
-        if (!angle || angle->setSegParamId(sheet.evaluator, 0, sheet.getParameter(leaf.angle)))
-            return sheet.site.fail("no angle");
-        const XYZ low = hinge + start.at(drawn) * across, high = hinge + end.at(drawn) * across;
-        VarSketch* outline = sheet.addSketch(sheet.addSketchPlane(plane), {low, high, high + way, low + way});
-        if (!outline)
-            return sheet.site.fail("no sketch");
-        sheet.label(sheet.addDimension(outline->getCurveElem(isLabelledBackwards ? 2 : 0),
-                                       outline->getCurveElem(isLabelledBackwards ? 0 : 2), along, outline),
-                    size);
-        auto* form = ExtrusionElem::create(sheet.paper, outline, 0, depth(drawn));
+        const AngularDim* angle =
+            isReversed ? labelAngle(sheet, {plane, base}, hinge, -side * across, way.unit(), leaf.angle)
+                       : labelAngle(sheet, {base, plane}, hinge, side * across, side * vecGetBasis(u), leaf.angle);
+        auto* form = drawBoard(sheet, plane, {hinge + start.at(drawn) * across, hinge + end.at(drawn) * across}, way,
+                               size, isLabelledBackwards, depth(drawn));
+        if (!angle || !form)
+            return;
         if (isThicknessBound)
             sheet.bind(form, form->getEndParamId(1), thickness);
         sheet.site.note(nameOf(leaf.piece), form);
+        sheet.site.note(leaf.getPlaneName(), plane);
+        if (isMirrored)  // to where it belongs
+            sheet.site.expect(mirrorElements(sheet.paper, {plane->getId(), angle->getId(), form->getId()},
+                                             Plane(vecGetBasis(u), hinge)),
+                              "mirror");
     };
     construction.expect = [=](const Values& values) {
         const double from = start.at(values), to = end.at(values);
@@ -102,6 +135,56 @@ void RandomFamily::addLeaf() {
     addRepeatable(construction);
     if (how == ByLine)
         m_leaves.push_back(leaf);
+}
+
+// At the end of a leaf, which carries it. No planes cross at its joint, because it would follow them.
+void RandomFamily::addForearm() {
+    if (m_leaves.empty())
+        return;
+    const Leaf leaf = dice.pick(m_leaves);
+    const int bend = pickParameter(Parameter::Angle), size = pickParameter(Parameter::Length);
+    const double out = 1 + dice.roll(2);
+    const bool isLabelledBackwards = dice.flip();
+    const XYZ across = vecGetBasis(leaf.w), normal = leaf.side * across;
+    const auto getJoint = [=](const Values& values) { return leaf.getHinge(values) + out * leaf.getDirection(values); };
+    const auto isOnPlane = [&](int axis) {
+        return std::ranges::any_of(m_planes[axis], [&](const PlaneAt& plane) {
+            return std::fabs(plane.at(drawn) - getJoint(drawn)[axis]) < 1e-6;
+        });
+    };
+    if (isOnPlane(leaf.u) && isOnPlane(leaf.v))
+        return;
+    const auto getDirection = [=](const Values& values) {
+        const XYZ arm = leaf.getDirection(values);
+        const double angle = values[bend] * kDegree;
+        return std::cos(angle) * arm + std::sin(angle) * vecCross(normal, arm);
+    };
+    Construction forearm;
+    const int piece = getNextPiece();
+    forearm.name = AString::format("forearm on leaf %d, %g outwards, turned by %s, %s long", leaf.piece, out,
+                                   parameters[bend].name.c_str(), parameters[size].name.c_str())
+                       .c_str();
+    forearm.needs = constructions[leaf.piece].needs;
+    forearm.needs.insert(leaf.piece);
+    forearm.draw = [=, drawn = drawn](Sheet& sheet) {
+        const XYZ joint = getJoint(drawn), way = drawn[size] * getDirection(drawn);
+        auto* plane = sheet.draw(new RefPlane(sheet.paper, ElementId(), ElementId(), across, joint, joint + way));
+        labelAngle(sheet, {sheet.site.get<RefPlane>(leaf.getPlaneName()), plane}, joint, normal,
+                   leaf.getDirection(drawn), bend);
+        sheet.site.note(
+            nameOf(piece),
+            drawBoard(sheet, plane, {joint + leaf.start.at(drawn) * across, joint + leaf.end.at(drawn) * across}, way,
+                      size, isLabelledBackwards, 0.1));
+    };
+    forearm.expect = [=](const Values& values) {
+        const double from = leaf.start.at(values), to = leaf.end.at(values);
+        const XYZ direction = getDirection(values);
+        return Shape{{makeBlock(getJoint(values) + from * across, (to - from) * across, values[size] * direction,
+                                0.1 * vecCross(direction, across))},
+                     {}};
+    };
+    forearm.fits = constructions[leaf.piece].fits;
+    add(forearm);
 }
 
 // On the plane of a leaf, with which it turns. Along the hinge, it stays where it is.
