@@ -12,7 +12,6 @@
 #include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
 #include "TovelDB/Document/ADocument.h"
-#include "TovelDB/Files/Upgrade.h"
 
 #include <algorithm>
 #include <cmath>
@@ -20,8 +19,8 @@
 #include <utility>
 
 A_CLASS_DEF(AngularDim, DimWithSegRefs, A_CREATE)
-A_FIELDS(AngularDim, 1, A_F_OPT(m_oArc, 1, 0, 0), A_F(m_isUpToDate), A_F(m_backwardRefs), A_F(m_rotatingPlanes),
-         A_F(m_hingePlanes))
+A_FIELDS(AngularDim, 1, A_F_OPT(m_oArc, 1, 0, 0), A_F(m_backwardRefs), A_F(m_rotatingPlanes), A_F(m_hingePlanes),
+         A_OBSOLETE("m_isUpToDate"))
 A_CLASS_DEF(ArcLengthDim, AngularDim, A_CREATE)
 A_FIELDS(ArcLengthDim, 1)
 
@@ -30,8 +29,7 @@ AngularDim::AngularDim() : m_oArc(new GArc) {}
 AngularDim::AngularDim(ADocument* doc, OwnerArr<SegInPlaneRef> refs, const XYZ& center, double radius,
                        const XYZ& planeNormal, const XYZ& startDir)
     : DimWithSegRefs(doc, Trf(startDir, vecCross(planeNormal, startDir), planeNormal, center), std::move(refs)),
-      m_oArc(new GArc(center, startDir, vecCross(planeNormal, startDir), radius, 0.0, 2.0 * std::numbers::pi)),
-      m_isUpToDate(true) {
+      m_oArc(new GArc(center, startDir, vecCross(planeNormal, startDir), radius, 0.0, 2.0 * std::numbers::pi)) {
     for (int i = 0; getRef(i); ++i)
         if (isDrawnBackwards(i, startDir))
             m_backwardRefs.push_back(i);
@@ -177,32 +175,3 @@ void AngularDim::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closu
     }
     DimWithSegRefs::updateForDeletion(args, isDeleted, doc);
 }
-
-// ---- Older documents ------------------------------------------------------------------------------------------------
-
-// They store which planes extend away from their origin instead of towards it.
-struct AngularDimUpgrade {
-    static void adjust(AngularDim& angle) {
-        if (angle.m_isUpToDate)
-            return;
-        Plane plane;
-        angle.getDimPlane(&plane);
-        Arr<int> backward;
-        for (int i = 0; angle.getRef(i); ++i) {
-            GLine line;
-            if (!angle.isPlane(i) || angle.getRef(i)->getSeg(plane, angle.getDocument(), &line, ElementId()))
-                continue;
-            const XYZ toLine = line.getPoint(0.5) - angle.m_oArc->getCenter();
-            if ((vecDot(line.getDirection(), toLine) < -kVecTolerance) != angle.m_backwardRefs.contains(i))
-                backward.push_back(i);
-        }
-        angle.preTouch();
-        angle.m_isUpToDate = true;
-        angle.m_backwardRefs = backward;
-    }
-};
-
-namespace {
-const Upgrade kDirections("keepDirectionsOfAngles", ReleaseVersion::Release11, "5d0c7e1a-93b4-4f6e-8a27-c1be40f8d936",
-                          AngularDimUpgrade::adjust);
-}  // namespace

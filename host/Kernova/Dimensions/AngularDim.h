@@ -40,13 +40,10 @@ public:
                            ADocument* doc) override;
 
 private:
-    friend struct AngularDimUpgrade;
-
     bool isPlane(int index) const;
     bool isDrawnBackwards(int index, const XYZ& startDir) const;
 
     Owner<GArc> m_oArc;
-    bool m_isUpToDate = false;        // false after reading an older document
     Arr<int> m_backwardRefs;          // planes whose direction is opposite to that of their line
     Arr<ElementId> m_rotatingPlanes;  // by segment
     Arr<ElementId> m_hingePlanes;
