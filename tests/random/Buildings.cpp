@@ -103,12 +103,12 @@ bool isSound(const House& house) {
         for (const House::Wall& wall : wing.walls)
             for (const XYZ& end : wall.ends)
                 radius = std::max(radius, vecDist(end, *middle));
-        return radius;
+        return wing.has("curved wall") ? std::max(radius, vecDist(wing.bow.centre, *middle) + wing.bow.radius) : radius;
     };
     for (auto one = house.wings.begin(); one != house.wings.end(); ++one) {
         const House::Wing& wing = one->second;
         if (house.levels[wing.level + 1] - house.levels[wing.level] < wing.height || !areWallsSound(house, wing) ||
-            !areColumnsSound(house, wing) || !areRoomsSound(wing))
+            !areColumnsSound(house, wing) || !areRoomsSound(wing) || !isBowSound(house, wing))
             return false;
         for (auto other = std::next(one); other != house.wings.end(); ++other) {
             XYZ a, b;
@@ -226,6 +226,7 @@ Outcome tryBuildings(int seed) {
     house.wings[kFirstWing].height = 9 + 0.5 * dice.roll(3);
     addWalls(&story, &dice);
     addOpenings(&story, &dice);
+    addBow(&story, &dice);
     addSlabs(&story, &dice);
     addRooms(&story, &dice);
     addColumns(&story, &dice);
@@ -237,7 +238,7 @@ Outcome tryBuildings(int seed) {
     std::vector<std::string> wings{kFirstWing};
     for (int i = 0; i < 8; ++i) {
         const std::string wing = dice.pick(wings), copy = "copy " + std::to_string(i);
-        switch (dice.roll(16)) {
+        switch (dice.roll(17)) {
             case 0:
                 addMotion(&story, &dice, wing);
                 break;
@@ -272,6 +273,9 @@ Outcome tryBuildings(int seed) {
                 break;
             case 11:
                 addDeletion(&story, &dice, wing);
+                break;
+            case 12:
+                addBowChange(&story, &dice, wing);
                 break;
             default:
                 addWallChange(&story, &dice, wing);

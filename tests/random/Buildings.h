@@ -50,6 +50,10 @@ std::string findPieceOfWall(int wall, const House::Wing& wing);
 // Buildings_Openings.cpp
 void addOpenings(HouseStory* story, Dice* dice);
 void addOpeningChange(HouseStory* story, Dice* dice, const std::string& wing);
+// Buildings_Bows.cpp
+void addBow(HouseStory* story, Dice* dice);
+void addBowChange(HouseStory* story, Dice* dice, const std::string& wing);
+bool isBowSound(const House& house, const House::Wing& wing);
 // Buildings_Additions.cpp
 void addAddition(HouseStory* story, Dice* dice, const std::string& wing);
 void addDeletion(HouseStory* story, Dice* dice, const std::string& wing);

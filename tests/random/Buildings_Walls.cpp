@@ -199,10 +199,10 @@ void addWallHeight(HouseStory* story, const std::string& wing, double height) {
             changed->height = height;
             return true;
         },
-        [=](Site& site, const House&, const House::Wing& before) {
+        [=](Site& site, const House&, const House::Wing&) {
             Err err = Err_Success;
-            for (int i = 0; i < static_cast<int>(before.walls.size()) && !err; ++i)
-                if (VWall* wall = getWall(site, wing, i))
+            for (const auto& [name, id] : site.ids)
+                if (auto* wall = name.starts_with(wing + "/") && !err ? site.get<VWall>(name) : nullptr)
                     err = wall->setHeight(height);
             return err;
         });

@@ -78,6 +78,8 @@ void House::Wing::transform(const Trf& trf) {
         std::ranges::for_each(slab.corners, move);
         std::ranges::for_each(slab.hole, move);
     }
+    move(bow.centre);
+    bow.way = trf.mapVector(bow.way);
     for (auto& [name, column] : columns) {
         move(column.at);
         column.along = trf.mapVector(column.along);

@@ -46,6 +46,12 @@ struct House {
         XYZ at, along;  // its sides are parallel and perpendicular to this direction
         double width = 1;
     };
+    // A curved wall.
+    struct Bow {
+        XYZ centre, way;  // from the centre to its middle
+        double radius = 0, halfAngle = 0;
+        int type = 0;
+    };
     // What is copied and moved as a whole. The first one is drawn, all others are copies, next to it or on other
     // levels.
     struct Wing {
@@ -57,6 +63,7 @@ struct House {
         std::map<std::string, Slab> slabs;
         std::map<std::string, Room> rooms;
         std::map<std::string, Column> columns;
+        Bow bow;
         // Elements that were deleted or are yet to be drawn. The latter already move with the walls around them.
         std::set<std::string> missing, later;
 
