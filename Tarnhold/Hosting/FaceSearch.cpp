@@ -68,13 +68,12 @@ public:
             Arr<Trf> trfs;
             parseForGeometry(candidate->getGRep(), in3d, &solids, &trfs);
             for (int i = 0; i < solids.size(); ++i) {
-                const bool isInType = !trfs[i].isIdentity(kVecTolerance);
-                if (isInType && !asKindOf<Instance>(candidate)) {
+                if (!trfs[i].isIdentity(kVecTolerance) && !asKindOf<Instance>(candidate)) {
                     A_WARN("Geometry in a type, but not in an instance");
                     continue;
                 }
                 if (const Face* face = findIn(*solids[i], link ? link->getTrf() * trfs[i] : trfs[i])) {
-                    *ref = GeomRef(candidate->getId(), face->getTag(), isInType);
+                    *ref = getRefToShownFace(*candidate, *face);
                     if (link)
                         *ref = makeLinkedGeomRef(link->getId(), *ref);
                     return face;

@@ -321,6 +321,23 @@ TEST_F(FurnishedRoomsTest, ALampPlacedOnADeskMovesWithIt) {
     EXPECT_LT(vecDist(lamp->getTrf().getZ(), {-1, 0, 0}), 1e-9) << "on its back";
 }
 
+// The desk is at the origin of the project, so its solid has the same coordinates in its type.
+TEST_F(FurnishedRoomsTest, GroupedLampsOnADeskMoveWithIt) {
+    const FamilySymbol* desks = addFamily("Desk", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {2, 1, 1}); });
+    const FamilySymbol* lamps = addSocketFamily();
+    const Element* desk = nullptr;
+    const ElementGroup* second = nullptr;
+    change([&] {
+        desk = Drawing::place(desks, {0, 0, 0});
+        const Element* lamp = Drawing::place(lamps, {0.5, 0.5, 1}, desk);
+        second = ElementGroup::create(&doc, {lamp->getId()}, "Lamp")->place(Trf::translation({1, 0, 0}));
+    });
+    const auto* lamp = doc.getElementAs<FamilyInstance>(second->getMembers().begin()->second);
+    expectAt(lamp, {1.5, 0.5, 1});
+    change([&] { transformElements(&doc, {desk->getId()}, Trf::translation({0, 3, 0})); });
+    expectAt(lamp, {1.5, 3.5, 1});
+}
+
 // The faces of the other family have different ids. The desk may be moved in the same transaction.
 TEST_F(FurnishedRoomsTest, SignsStayInFrontWhenTheirDeskChangesFamily) {
     const FamilySymbol* desks = addFamily("Desk", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {2, 1, 1}); });
