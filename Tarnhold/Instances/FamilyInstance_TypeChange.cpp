@@ -317,6 +317,8 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
     }
     if (const Family* newFamily = newType->getSymbolFamily())
         adaptValues(*newFamily, this, m_pInstParams.get());
+    if (difference.isOtherFamily)
+        copyInstanceParams(*newType);
     if (m_pConnectorManager)
         m_pConnectorManager->createDefaultConnectors();
     connections.restore(doc);

@@ -178,7 +178,7 @@ FamilyInstance* FamilyInstance::create(ADocument* doc, double* origin, ElementId
     return instance.release();
 }
 
-// Instance parameters start with the values of the type.
+// Instance parameters start with the values of the type, unless the instance already has its own.
 void FamilyInstance::copyInstanceParams(const FamilySymbol& type) {
     const FamilyParams& params = type.getParams();
     if (type.getSymbolFamily()->shouldHaveGeomRefHandles())
@@ -188,8 +188,8 @@ void FamilyInstance::copyInstanceParams(const FamilySymbol& type) {
         ParamStorage value;
         bool isInstance = false;
         const ElementId id = params.getNamedParam(doc, i, &value, &isInstance);
-        if (isInstance && !params.isReportingParam(id) && !params.isReportingParamRelated(id) &&
-            m_pInstParams->addParam(doc, id, value) != Err_Success)
+        if (isInstance && !m_pInstParams->lookup(id) && !params.isReportingParam(id) &&
+            !params.isReportingParamRelated(id) && m_pInstParams->addParam(doc, id, value) != Err_Success)
             A_WARN("Failed to add instance param");
     }
 }

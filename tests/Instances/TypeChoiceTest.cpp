@@ -130,6 +130,23 @@ TEST_F(DeskChoiceTest, ADeskChangedToAFootingReportsItsLength) {
     EXPECT_NEAR(length->asDouble(), 4, 1e-9);
 }
 
+// The height of a crate belongs to its type. As a desk it is 3 high, although there is a mirrored desk of another
+// height.
+TEST_F(DeskChoiceTest, ACrateChangedToADeskGetsTheHeightOfItsNewType) {
+    FamilyDraft crate;
+    crate.change(
+        [&] { crate.addBox(crate.addLength("Width", 1), crate.addLength("Depth", 1), crate.addLength("Height", 1)); });
+    crate.addType("A");
+    ASSERT_EQ(load(crate, "Crate"), Err_Success);
+    FamilyInstance* changed = place("Crate:A");
+    change([&] {
+        placed->flipX();
+        changed->flipX();
+    });
+    change([&] { changed->changeTypeIdInternal(findType("Desk:A")->getId(), nullptr, false); });
+    EXPECT_NEAR(sizeOf(changed).z, 3, 1e-6);
+}
+
 TEST_F(DeskChoiceTest, ResolvingAnUnsuitableTypeAssignsAMatchingFamily) {
     change([&] {
         const Owner<FailureMessage> message(
