@@ -53,6 +53,7 @@
 #include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/RegisterCommitCheck.h"
+#include "TovelDB/Transactions/RegisterSettledCheck.h"
 #include "Wallix/HostObj.h"
 #include "Wallix/InsertHosts.h"
 #include "Wallix/VWall.h"
@@ -337,63 +338,51 @@ ElementId BaseArray::findRehostedComponent() const {
 
 // If the host of all members was rotated, such as a wall, the members have rotated with it, and the step must, too. The
 // same applies if a component was moved to another wall. If the whole array was moved, the step is already updated.
-void BaseArray::followCarrier(const FormerOriginals& former) {
+void BaseArray::followCarrier() {
+    ADocument* doc = getDocument();
+    const DocTransactions::LatestChanges latest(&doc->getTransactions());
+    const FormerElements former = CommitRounds::getFormerElements(*doc);
     if (!getFormerStep(former).isEqual(m_step))
         return;
-    // Originals that this transaction moved before it made the array haven't moved since.
-    const auto findFormer = [&](ElementId id) -> const Element* {
-        const Element* const* before = kvo::find(former, id);
-        const ElementId* copy = m_copies.empty() ? nullptr : kvo::find(m_copies[0].m_twins, id);
-        const auto* copied = copy ? kvo::find(m_copiedFrom, *copy) : nullptr;
-        return !before || !*before ? nullptr : copied ? copied->get() : *before;
-    };
-    const auto findFormerTrf = [&](int member, ElementId id, Trf* trf) {
-        // Copies that were created in this transaction started at a multiple of the step from their original.
-        if (const auto* copied = kvo::find(m_copiedFrom, id)) {
-            *trf = getTransformToCopy(member, former) * static_cast<const Instance*>(copied->get())->getTrf();
-            return true;
-        }
-        const Element* before = findFormer(id);
-        if (before)
-            *trf = static_cast<const Instance*>(before)->getTrf();
-        return before != nullptr;
-    };
-    const auto findTransform = [&](int member, ElementId id, const Trf& hand, Trf* way) {
-        const Instance* now = findComponent(*getDocument(), id);
-        Trf before;
-        if (!now || !findFormerTrf(member, now->getId(), &before))
+    const auto findTransform = [&](ElementId id, const Trf& hand, Trf* way) {
+        const Instance* now = findComponent(*doc, id);
+        const auto before = now ? former.find(now->getId()) : former.end();
+        if (before == former.end() || !before->second)
             return false;  // it isn't a component, or hasn't moved
-        *way = now->getTrf() * hand * before.invert();
+        *way = now->getTrf() * hand * static_cast<const Instance*>(before->second)->getTrf().invert();
         return true;
     };
     const auto haveAllGone = [&](const Trf& hand, Trf* way) {
-        for (int member = 0; member < m_members.size(); ++member) {
-            Trf own;
-            if (m_members[member].empty() || !findTransform(member, m_members[member][0], hand, &own) ||
-                (member > 0 && !own.isEqual(*way, 1e-6)))
-                return false;
-            if (member == 0)
-                *way = own;
-        }
-        return !m_members.empty();
+        return !m_members[0].empty() && findTransform(m_members[0][0], hand, way) &&
+               std::ranges::all_of(m_members, [&](const Arr<ElementId>& member) {
+                   Trf own;
+                   return !member.empty() && findTransform(member[0], hand, &own) && own.isEqual(*way, 1e-6);
+               });
     };
     Trf way, mirror;
     if (DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance())
         module->getSymbolMirrorTrf(&mirror);  // mirrored components have another type, and stay right-handed
     const ElementId rehung = m_step.isTranslation() ? findRehostedComponent() : ElementId();
     const auto isDrawnOnMoved = [&](const auto& pair) {  // in that case only the content of the component has moved
-        const auto* plane = getDocument()->getElementAs<SketchPlane>(pair.first);
-        const Element* before = plane && plane->isInAFamily() ? findFormer(pair.first) : nullptr;
-        if (!before || !asKindOf<HostObj>(plane->getRefElem_()))
+        const auto* plane = doc->getElementAs<SketchPlane>(pair.first);
+        const auto before = plane && plane->isInAFamily() ? former.find(pair.first) : former.end();
+        if (before == former.end() || !before->second || !asKindOf<HostObj>(plane->getRefElem_()))
             return false;
-        way = plane->getFrame() * static_cast<const SketchPlane*>(before)->getFrame().invert();
+        way = plane->getFrame() * static_cast<const SketchPlane*>(before->second)->getFrame().invert();
         return true;
     };
     if ((!isInAFamily() && !m_copies.empty() && std::ranges::any_of(m_copies[0].m_twins, isDrawnOnMoved)) ||
-        (rehung.isValid() && findTransform(0, rehung, Trf(), &way)) || haveAllGone(Trf(), &way) ||
+        (rehung.isValid() && findTransform(rehung, Trf(), &way)) || haveAllGone(Trf(), &way) ||
         haveAllGone(mirror, &way))
         turnStep(way);
 }
+
+// Each call of a transaction may rotate the host, or move the first member on it.
+static void followCarriers(ADocument* doc) {
+    for (ElemIter it(*doc, BaseArray::s_GetARunTimeClass()); !it.isDone(); it.increment())
+        static_cast<BaseArray*>(it.getElement())->followCarrier();
+}
+static const RegisterSettledCheck kFollowCarriers(followCarriers, RegisterSettledCheck::Changes::AlsoMembers);
 
 void BaseArray::turnStep(const Trf& way) {
     preTouch();
@@ -464,9 +453,9 @@ Err BaseArray::updateCopies() {
         return Err_Success;
     preTouch();
     m_firstMember = now;
+    followCarrier();
     const kvo::Set<ElementId> originals = withBelongings(*getDocument(), m_members[0]);
     FormerOriginals former = CommitRounds::getFormerElements(*getDocument());
-    followCarrier(former);
     std::erase_if(former, [&](const auto& pair) { return pair.first != getId() && originals.count(pair.first) == 0; });
     m_earlierUpdate.replaceIn(&former, *getDocument());
     const EndsOfCopies ends(getDocument(), m_copies);

@@ -34,6 +34,7 @@ public:
     const Arr<ArrayCopy>& getCopies() const { return m_copies; }
     const Trf& getStep() const { return m_step; }
     void turnStep(const Trf& way);     // has no effect on translations
+    void followCarrier();              // turns the step if the latest changes have turned the host of all members
     bool hasCopy(ElementId id) const;  // whether it is a copy of an element of member 0
 
     // Err_InvalidInput if the count is out of range. Other failures leave the array unchanged if the copies can't be
@@ -81,7 +82,6 @@ private:
     double getAngle(XYZ* axis) const;
     // The state of changed originals when the copies were last updated.
     using FormerOriginals = kvo::Map<ElementId, const Element*>;
-    void followCarrier(const FormerOriginals& former);
     ElementId findRehostedComponent() const;
     Err updateCopy(int index, const kvo::Set<ElementId>& originals, const FormerOriginals& former);
     kvo::Set<ElementId> listTwins() const;

@@ -117,6 +117,36 @@ TEST_F(RepeatedComponentsTest, ANewRowRotatesWithItsWallInTheSameTransaction) {
         expectAt(doc.getElementAs<FamilyInstance>(row->getMember(i)[0]), {0.25, 3.0 + 2 * i, 2});
 }
 
+// The first sign moves by 1 along the wall, before or after the wall is rotated.
+TEST_F(RepeatedComponentsTest, ARowRotatesWithItsWallWhileItsFirstMemberMoves) {
+    const FamilySymbol* signs = addSocketFamily();
+    VWall* wall = nullptr;
+    const BaseArray* row = nullptr;
+    change([&] {
+        wall = addWall({0, 0, 0}, {20, 0, 0}, addLayers(0.5));
+        row = BaseArray::create(&doc, {Drawing::place(signs, {3, -0.25, 2}, wall)->getId()},
+                                Trf::translation({2, 0, 0}), 3);
+    });
+    for (const bool isRotatedFirst : {false, true}) {
+        change([&] {
+            const auto rotate = [&] {
+                EXPECT_EQ(rotateElements(&doc, {wall->getId()}, GLine({0, 0, 0}, {0, 0, 1}), M_PI / 2), Err_Success);
+            };
+            const auto move = [&](const XYZ& way) {
+                EXPECT_EQ(transformElements(&doc, {row->getMember(0)[0]}, Trf::translation(way)), Err_Success);
+            };
+            if (isRotatedFirst)
+                rotate();
+            move(isRotatedFirst ? XYZ(0, 1, 0) : XYZ(1, 0, 0));
+            if (!isRotatedFirst)
+                rotate();
+        });
+        for (int i = 0; i < 3; ++i)
+            expectAt(doc.getElementAs<FamilyInstance>(row->getMember(i)[0]), {0.25, 4.0 + 2 * i, 2});
+        ASSERT_TRUE(doc.getTransactions().undo());
+    }
+}
+
 TEST_F(RepeatedComponentsTest, ARowInAGroupGrowsInBothCopies) {
     FamilyInstance* first = place(addCupboard(), {1, 0, 0});
     BaseArray* row = nullptr;
