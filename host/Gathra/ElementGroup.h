@@ -114,6 +114,7 @@ private:
     Err follow(const ElementGroup& source, const kvo::Map<ElementId, const Element*>& former,
                const kvo::Set<int>& unchanged = {});
     kvo::Set<ElementId> detachFromStationaryFaces(const MovePickPredicate& moved);
+    void followLevels(const ElementGroup& source, const kvo::Map<ElementId, const Element*>& former);
     Trf getTransformFrom(const ElementGroup& source, const kvo::Map<ElementId, ElementId>& levels) const;
     Err findCarriers(const ElementGroup& source, const kvo::Set<int>& unchanged, bool isRegenerated, bool* waits);
     static Err findCarriersOf(ADocument* doc, const Arr<ElementId>& groups, const ElementGroup& source,

@@ -56,6 +56,23 @@ kvo::Set<ElementId> ElementGroup::detachFromStationaryFaces(const MovePickPredic
     return detachFromFaces(getDocument(), all, staying);
 }
 
+// Groups that don't stand upright, such as signs turned on their wall, have no height of their own. If levels have
+// risen since the members matched those of `source`, this also changes the transform between both.
+void ElementGroup::followLevels(const ElementGroup& source, const kvo::Map<ElementId, const Element*>& former) {
+    const Trf way = m_trf * source.m_trf.invert();
+    if (vecAlmostEqual(way.getZ(), {0.0, 0.0, 1.0}))
+        return;
+    for (const auto& [id, twinId] : findTwins(source)) {
+        const Element* const* before = kvo::find(former, id);
+        const auto* original = asKindOf<const Instance>(before ? *before : getDocument()->getElement(id));
+        const auto* twin = getDocument()->getElementAs<Instance>(twinId);
+        if (!original || !twin)
+            continue;
+        m_trf = Trf::translation(twin->getTrf().getOrigin() - way.mapPoint(original->getTrf().getOrigin())) * m_trf;
+        return;
+    }
+}
+
 // Level heights may have changed since.
 Trf ElementGroup::getTransformFrom(const ElementGroup& source, const LevelPartners& levels) const {
     Trf way = m_trf * source.m_trf.invert();

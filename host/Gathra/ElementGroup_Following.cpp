@@ -272,6 +272,7 @@ Err ElementGroup::follow(const ElementGroup& source, const kvo::Map<ElementId, c
     ADocument* doc = getDocument();
     const Opened opened(&m_isBeingModified);
     preTouch();
+    followLevels(source, former);
     noteOwnHosts(source, former);
     Arr<ElementId> gone;
     kvo::Map<ElementId, ElementId> kept;

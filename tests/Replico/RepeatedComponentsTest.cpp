@@ -147,6 +147,28 @@ TEST_F(RepeatedComponentsTest, ARowRotatesWithItsWallWhileItsFirstMemberMoves) {
     }
 }
 
+// The second sign is rotated by a quarter on the wall, about the point at x = 5 and a height of 2.
+TEST_F(RepeatedComponentsTest, RotatedSignsFollowTheirGroupOnARaisedLevel) {
+    const FamilySymbol* signs = addSocketFamily();
+    const Element* sign = nullptr;
+    ElementGroup *group = nullptr, *second = nullptr;
+    change([&] { sign = Drawing::place(signs, {6, -0.25, 2}, addWall({0, 0, 0}, {20, 0, 0}, addLayers(0.5), 8)); });
+    change([&] {
+        group = ElementGroup::create(&doc, {sign->getId()}, "Sign");
+        second = group->place(Trf({0, 0, 1}, {0, 1, 0}, {-1, 0, 0}, {7, 0, -3}));
+    });
+    const auto findRotated = [&] { return doc.getElementAs<FamilyInstance>(second->getMembers().begin()->second); };
+    expectAt(findRotated(), {5, -0.25, 3});
+    change([&] { const_cast<Level*>(floor)->setElevation_(1); });
+    expectAt(findRotated(), {5, -0.25, 4});
+    change([&] {
+        group->beginModification();
+        EXPECT_EQ(transformElements(&doc, {sign->getId()}, Trf::translation({1, 0, 0})), Err_Success);
+        EXPECT_EQ(group->finishModification(), Err_Success);
+    });
+    expectAt(findRotated(), {5, -0.25, 5});
+}
+
 TEST_F(RepeatedComponentsTest, ARowInAGroupGrowsInBothCopies) {
     FamilyInstance* first = place(addCupboard(), {1, 0, 0});
     BaseArray* row = nullptr;

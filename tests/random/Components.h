@@ -85,9 +85,8 @@ typename Story<State>::Change rollRepetition(Dice* dice, const std::string& name
     return changeComponent<State>(
         name, std::string(isRow ? "repeated " : "as a group ") + step.getName(),
         [=](State& state, auto* component) {
-            const XYZ normal = getFrame(state, *component).getZ();
-            if (!component->copies.empty() || (step.kind != Motion::Moved && !vecsAreParallel(normal, {0, 0, 1})))
-                return false;  // groups stay upright
+            if (!component->copies.empty())
+                return false;
             component->isRow = isRow;
             bool isPossible = true;
             for (int i = 1; i <= numCopies; ++i) {
