@@ -7,6 +7,7 @@
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Forms/ExtrusionElem.h"
 #include "Motion.h"
+#include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
 #include "Subjects.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
@@ -48,11 +49,22 @@ struct Range {
 
 Corners makeHost(const Host& host) {
     const auto [low, high] = getSides(host.kind, host.thickness);
-    return host.kind == HostKind::Wall ? makeBox({0, low, 0}, {host.length, high, kHeight})
-                                       : makeBox({0, 0, low}, {host.length, kHeight, high});
+    Corners corners;
+    for (const double along : {0.0, host.length})
+        for (const XYZ& corner : host.kind == HostKind::Wall ? makeBox({0, low, 0}, {0, high, kHeight})
+                                                             : makeBox({0, 0, low}, {0, kHeight, high}))
+            corners.push_back(host.getFrame(along).mapPoint(corner));
+    return corners;
 }
 
 }  // namespace
+
+Trf Host::getFrame(double along) const {
+    Trf way = Trf::translation({along, 0, 0});
+    if (radius != 0)
+        way.setToRotationAtPoint({0, radius, 0}, {0, 0, 1}, along / radius);
+    return place * way;
+}
 
 Sizes HostedState::getSizes(const Component& component) const {
     const HostedFamily& family = families[component.family];
@@ -61,6 +73,51 @@ Sizes HostedState::getSizes(const Component& component) const {
         if (family.isOwn[size])
             sizes[size] = component.own[size];
     return sizes;
+}
+
+// Components in curved walls are straight. Their ends are on the face that they look out of.
+Trf HostedState::locate(const Component& component) const {
+    const Host& host = hosts.at(component.host);
+    if (host.radius == 0)
+        return host.place * component.place;
+    const HostedFamily& family = families[component.family];
+    const Sizes sizes = getSizes(component);
+    Range range;
+    range.add(family.makeOpening(sizes, host.thickness));
+    for (const Corners& solid : family.hasOpening ? std::vector<Corners>() : family.makeSolids(sizes, host.thickness))
+        range.add(solid);
+    const double low = range.low.x, high = range.high.x;
+    const double radius = std::fabs(host.radius), left = host.radius > 0 ? 1 : -1,
+                 along = component.place.getOrigin().x,
+                 face = std::fabs(host.radius - component.place.getY().y * host.thickness / 2),
+                 middle = component.place.getX().x * (low + high) / 2,
+                 distance = radius - face + std::sqrt(face * face - std::pow(high - low, 2) / 4);
+    Trf turn;
+    turn.setToRotationAtPoint({0, host.radius, 0}, {0, 0, 1}, left * (along / radius + std::atan(middle / distance)));
+    return host.place * turn * Trf::translation({-middle - along, left * (radius - distance), 0}) * component.place;
+}
+
+XYZ HostedState::getWay(const std::string& name, const XYZ& onHost) const {
+    const Component& component = components.at(name);
+    const Host& host = hosts.at(component.host);
+    const double along = component.place.getOrigin().x;
+    return host.getFrame(along + onHost.x).mapPoint({0, onHost.y, onHost.z}) - host.getFrame(along).getOrigin();
+}
+
+// The corners of its opening in the host.
+static Corners cutHost(const HostedState& state, const Component& component) {
+    const Host& host = state.hosts.at(component.host);
+    const Trf place = state.locate(component);
+    Corners corners = state.families[component.family].makeOpening(state.getSizes(component), host.thickness);
+    const XYZ centre = place.invert().mapPoint(host.place.mapPoint({0, host.radius, 0}));
+    for (XYZ& corner : corners) {
+        if (host.radius != 0) {
+            const double face = host.radius - component.place.getY().y * corner.y;
+            corner.y = centre.y - std::copysign(std::sqrt(face * face - std::pow(corner.x - centre.x, 2)), centre.y);
+        }
+        corner = place.mapPoint(corner);
+    }
+    return corners;
 }
 
 std::vector<std::string> HostedState::listComponents(const std::string& host) const {
@@ -93,7 +150,8 @@ bool HostedState::isPossible() const {
     }
     std::vector<XYZ> middles;
     for (const auto& [name, host] : hosts) {
-        const XYZ middle = host.place.mapPoint({host.length / 2, host.kind == HostKind::Wall ? 0 : kHeight / 2, 0});
+        const XYZ middle =
+            host.getFrame(host.length / 2).mapPoint({0, host.kind == HostKind::Wall ? 0 : kHeight / 2, 0});
         if (std::ranges::any_of(middles, [&](const XYZ& other) { return vecDist2d(middle, other) < kLength + 10; }))
             return false;
         middles.push_back(middle);
@@ -111,12 +169,12 @@ Findings HostedState::expect() const {
         const HostedFamily& family = families[component.family];
         const Sizes sizes = getSizes(component);
         for (const Corners& solid : family.makeSolids(sizes, host.thickness))
-            expected.solids["component"].push_back(moved(solid, host.place * component.place));
-        for (const XYZ& corner : moved(family.makeOpening(sizes, host.thickness), component.place))
+            expected.solids["component"].push_back(moved(solid, locate(component)));
+        for (const XYZ& corner : cutHost(*this, component))
             cut[component.host].push_back(corner);
     }
     for (const auto& [name, corners] : cut)
-        expected.solids["host"].push_back(moved(corners, hosts.at(name).place));
+        expected.solids["host"].push_back(corners);
     return expected;
 }
 
@@ -206,8 +264,13 @@ void drawHost(Site& site, const std::string& name, const Host& host) {
     ADocument* doc = site.doc.get();
     const ElementId type = findHostType(site, host.kind, host.thickness);
     if (host.kind == HostKind::Wall) {
-        const GLine line(host.place.getOrigin(), host.place.mapPoint({host.length, 0, 0}));
-        site.note(name, makeNewWall(WallClass::Basic, doc, line, type, site.get<Level>("level")->getId(), kHeight));
+        const XYZ start = host.place.getOrigin(), x = host.place.getX();
+        const double side = std::copysign(1, host.radius);
+        const GLine line(start, host.place.mapPoint({host.length, 0, 0}));
+        const GArc arc(host.place.mapPoint({0, host.radius, 0}), x, side * host.place.getY(), std::fabs(host.radius),
+                       -std::numbers::pi / 2, side * host.length / host.radius - std::numbers::pi / 2);
+        site.note(name, makeNewWall(WallClass::Basic, doc, host.radius == 0 ? static_cast<const GCurve&>(line) : arc,
+                                    type, site.get<Level>("level")->getId(), kHeight));
     } else if (host.kind == HostKind::Worktop) {
         site.note(name, Drawing(doc).place(doc->getElementAs<ElementType>(type), host.place.getOrigin()));
         const double angle = std::atan2(host.place.getX().y, host.place.getX().x);
@@ -260,6 +323,7 @@ struct HostedStory : Story<HostedState> {
         host.kind = kind;
         host.thickness = dice.pick(HostedState::kThicknesses);
         host.length = kLength;
+        host.radius = kind == HostKind::Wall && dice.roll(4) == 0 ? dice.pick(std::array{30, 50, -40}) : 0;
         host.place.setToRotation({0, 0, 1}, dice.pick(std::array{0, 0, 90, 180, 30, 217}) * std::numbers::pi / 180);
         host.isSloping = kind != HostKind::Wall && !start.families[family].standsFreely() && dice.roll(3) == 0;
         if (host.isSloping) {
@@ -287,7 +351,7 @@ struct HostedStory : Story<HostedState> {
             component.place = component.place * Trf({-1, 0, 0}, {0, -1, 0}, {0, 0, 1}, {});
             at.y = 2;  // in front of the outside
         }
-        const XYZ point = host.place.mapPoint(at);
+        const XYZ point = host.getFrame(at.x).mapPoint({0, at.y, at.z});
         if (host.kind != HostKind::Wall) {  // seen from above, it is parallel to the x axis
             const XYZ up = host.place.getZ(), x = XYZ(1, 0, -up.x / up.z).unit();
             component.place = host.place.invert() * Trf(x, vecCross(up, x), up, point);

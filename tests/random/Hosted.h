@@ -22,12 +22,14 @@ struct Team {
 struct Host {
     HostKind kind = HostKind::Wall;
     double thickness = 0, length = 0;
-    Trf place;  // x runs along the host; z runs up walls, and y along the other side of slabs
+    double radius = 0;  // of curved walls; negative if they curve to the right
+    Trf place;          // x runs along the host; z runs up walls, and y along the other side of slabs
     bool isSloping = false;
     bool isInsideOut = false;  // its outside faces -Y
     Team team;
 
     int getUp() const { return kind == HostKind::Wall ? 2 : 1; }
+    Trf getFrame(double along) const;  // at this distance from its start
 };
 struct Component {
     std::string host;
@@ -46,6 +48,8 @@ struct HostedState {
     double elevation = 0;
 
     Sizes getSizes(const Component& component) const;
+    Trf locate(const Component& component) const;  // in the building
+    XYZ getWay(const std::string& component, const XYZ& onHost) const;
     std::vector<std::string> listComponents(const std::string& host) const;
     bool isPossible() const;  // components are on their hosts and don't overlap, and hosts don't meet
     Findings expect() const;

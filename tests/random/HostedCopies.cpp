@@ -5,6 +5,8 @@
 #include "Motion.h"
 #include "Replico/BaseArray.h"
 
+#include <algorithm>
+
 namespace {
 
 using Ids = std::vector<ElementId>;
@@ -50,7 +52,8 @@ HostedChange copyComponent(int number, const std::string& component, Bond bond, 
                             .c_str(),
             [=](HostedState* state) {
                 const auto found = state->components.find(component);
-                if (found == state->components.end() || found->second.team.bond != Bond::None)
+                if (found == state->components.end() || found->second.team.bond != Bond::None ||
+                    (bond != Bond::None && state->hosts[found->second.host].radius != 0))
                     return false;
                 found->second.team = {bond, number};
                 Component next = found->second;
@@ -62,13 +65,24 @@ HostedChange copyComponent(int number, const std::string& component, Bond bond, 
                 return true;
             },
             [=](Site& site, const HostedState& state) {
-                const Host& host = state.hosts.at(state.components.at(component).host);
                 const Ids copies = addCopies(site.doc.get(), {site.ids[component]}, bond,
-                                             {Motion::Moved, host.place.mapVector({along, 0, 0})}, count);
+                                             {Motion::Moved, state.getWay(component, {along, 0, 0})}, count);
                 for (size_t i = 0; i < copies.size(); ++i)
                     site.ids[nameOf(static_cast<int>(i) + 1)] = copies[i];
                 return copies.empty() ? Err_Failure : Err_Success;
             }};
+}
+
+// A row that is copied with its host stays a row, unless some of its members are on other hosts.
+static Team copyRow(const HostedState& state, const std::vector<std::string>& onHost, const Team& row, int number) {
+    const auto isMember = [&](const std::string& name) { return row.isWith(state.components.at(name).team); };
+    const auto isWhole = [&](const auto& component) {
+        return !isMember(component.first) || std::ranges::find(onHost, component.first) != onHost.end();
+    };
+    if (row.bond != Bond::Row || !std::ranges::all_of(state.components, isWhole))
+        return {};
+    const auto first = static_cast<int>(std::ranges::find_if(onHost, isMember) - onHost.begin());
+    return {Bond::Row, 1000 * (first + 2) + number, row.leads};
 }
 
 HostedChange copyHost(int number, const std::string& host, Bond bond, const Motion& motion) {
@@ -103,7 +117,10 @@ HostedChange copyHost(int number, const std::string& host, Bond bond, const Moti
                     Component& first = state->components[components[i]];
                     Component twin = first;
                     twin.host = copy;
-                    tie(&first, &twin, static_cast<int>(i) + 2);
+                    if (bond == Bond::None)
+                        twin.team = copyRow(*state, components, first.team, number);
+                    else
+                        tie(&first, &twin, static_cast<int>(i) + 2);
                     state->components[components[i] + " in " + copy] = twin;
                 }
                 return true;

@@ -107,9 +107,8 @@ HostedChange slide(const std::string& component, double along, double up) {
             return true;
         },
         [=](Site& site, const HostedState& state, FamilyInstance* instance) {
-            const Host& host = state.hosts.at(state.components.at(component).host);
-            return transformElements(site.doc.get(), {instance->getId()},
-                                     Trf::translation(host.place.mapVector(getWay(host))));
+            const XYZ way = state.getWay(component, getWay(state.hosts.at(state.components.at(component).host)));
+            return transformElements(site.doc.get(), {instance->getId()}, Trf::translation(way));
         });
 }
 
@@ -137,7 +136,7 @@ HostedChange changeHost(const std::string& component, const std::string& host, d
         [=](Site& site, const HostedState& state, FamilyInstance* instance) {
             const auto* wall = site.get<VWall>(host);
             double param = 0;
-            wall->getCurve()->closestPoint(state.hosts.at(host).place.mapPoint({along, 0, 0}), nullptr, &param);
+            wall->getCurve()->closestPoint(state.hosts.at(host).getFrame(along).getOrigin(), nullptr, &param);
             instance->changeHost(wall->getId(), param);
             return Err_Success;
         });
@@ -201,7 +200,7 @@ HostedChange stretch(const std::string& wall, int end, double by) {
     return changeHosts(
         wall, AString::format("gets longer by %g at its %s", by, end ? "end" : "start").c_str(),
         [=](HostedState* state, const std::string& name, Host* host) {
-            if (host->kind != HostKind::Wall)
+            if (host->kind != HostKind::Wall || host->radius != 0)
                 return false;
             host->length += by;
             if (end == 1)
