@@ -236,7 +236,7 @@ Outcome tryBuildings(int seed) {
     story.look = look;
 
     std::vector<std::string> wings{kFirstWing};
-    for (int i = 0; i < 8; ++i) {
+    for (int i = 0; story.changes.size() < 8; ++i) {
         const std::string wing = dice.pick(wings), copy = "copy " + std::to_string(i);
         switch (dice.roll(17)) {
             case 0:

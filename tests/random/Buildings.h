@@ -45,6 +45,7 @@ void addElementChange(HouseStory* story, const std::string& wing, const std::str
 void addWalls(HouseStory* story, Dice* dice);
 void addWallChange(HouseStory* story, Dice* dice, const std::string& wing);
 VWall* getWall(const Site& site, const std::string& wing, int wall);
+Err setThickness(Site& site, const std::string& type, double thickness);  // of walls, floors or roofs
 bool areWallsSound(const House& house, const House::Wing& wing);
 std::string findPieceOfWall(int wall, const House::Wing& wing);
 // Buildings_Openings.cpp

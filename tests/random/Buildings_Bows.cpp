@@ -116,6 +116,8 @@ void addBow(HouseStory* story, Dice* dice) {
 }
 
 void addBowChange(HouseStory* story, Dice* dice, const std::string& wing) {
+    if (!story->elements.contains(kBow))
+        return;
     const int type = dice->roll(3);
     const double radius = 5 + 0.5 * dice->roll(9), halfAngle = 0.5 + 0.1 * dice->roll(10);
     const XYZ way(0.5 * dice->roll(13) - 3, 0.5 * dice->roll(13) - 3, 0);

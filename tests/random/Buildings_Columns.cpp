@@ -7,7 +7,9 @@
 #include "TovelDB/Helpers/MoveHelper.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <numbers>
 
 namespace {
 
@@ -60,7 +62,11 @@ void expectColumn(const House& house, const House::Wing& wing, const std::string
             found->second -= findAreaWithin(house.findOutline(wing, walls), outlines);
 }
 
-// Columns on a grid line move with it in all storeys, unless they are grouped.
+bool isAlong(const House::Column& column, const XYZ& direction) {
+    return std::fabs(vecCross(column.along, direction).z * vecDot(column.along, direction)) < 1e-9;
+}
+
+// Columns on a grid line move with it in all storeys, unless they are grouped or none of their sides is parallel to it.
 void addGridMove(HouseStory* story, const std::string& line, double distance) {
     const auto getWay = [=](const House& house) {
         const House::GridLine& grid = house.grid.at(line);
@@ -74,7 +80,8 @@ void addGridMove(HouseStory* story, const std::string& line, double distance) {
             const XYZ along = (grid.ends[1] - grid.ends[0]).unit();
             for (auto& [wingName, wing] : house->wings)
                 for (auto& [name, column] : wing.columns)
-                    if (wing.group.empty() && std::fabs(vecCross(column.at - grid.ends[0], along).z) < 1e-6 &&
+                    if (wing.group.empty() && isAlong(column, along) &&
+                        std::fabs(vecCross(column.at - grid.ends[0], along).z) < 1e-6 &&
                         vecDot(column.at - grid.ends[0], column.at - grid.ends[1]) < 0)
                         column.at += way;
             for (XYZ& end : grid.ends)
@@ -85,6 +92,23 @@ void addGridMove(HouseStory* story, const std::string& line, double distance) {
             const Element* grid = site.get("grid " + line);
             return grid ? transformElements(site.doc.get(), {grid->getId()}, Trf::translation(getWay(house)))
                         : Err_NotFound;
+        });
+}
+
+void addColumnTurn(HouseStory* story, const std::string& wing, const std::string& name, int degrees) {
+    const double angle = degrees * std::numbers::pi / 180;
+    addElementChange(
+        story, wing, name, AString::format("turned by %d°", degrees).c_str(),
+        [=](const House&, House::Wing* changed) {
+            House::Column& column = changed->columns.at(name);
+            Trf turn;
+            turn.setToRotationAtPoint(column.at, {0, 0, 1}, angle);
+            column.along = turn.mapVector(column.along);
+            return true;
+        },
+        [=](Site& site, const Element& column, const House::Wing& before) {
+            const XYZ& at = before.columns.at(name).at;
+            return rotateElements(site.doc.get(), {column.getId()}, GLine(at, at + XYZ(0, 0, 1)), angle);
         });
 }
 
@@ -164,5 +188,7 @@ void addColumnChange(HouseStory* story, Dice* dice, const std::string& wing) {
     if (dice->flip())
         return addGridMove(story, std::next(house.grid.begin(), dice->roll(4))->first, distance);
     const std::string name = std::next(columns.begin(), dice->roll(static_cast<int>(columns.size())))->first;
+    if (dice->roll(3) == 0)
+        return addColumnTurn(story, wing, name, dice->pick(std::array{30, 45, 90}));
     addColumnMove(story, wing, name, {distance, 0.5 * dice->roll(13) - 3, 0});
 }

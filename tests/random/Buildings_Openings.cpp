@@ -1,8 +1,9 @@
 // Doors, windows and holes in walls.
 #include "Buildings.h"
 #include "HouseFamilies.h"
+#include "Instances/FamilyInstance.h"
 #include "Kernova/Forms/Opening.h"
-#include "Kernova/Instances/Instance.h"
+#include "Pictal/GCurve.h"
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
@@ -104,6 +105,28 @@ void addInsertType(HouseStory* story, const std::string& wing, const std::string
         });
 }
 
+void addOtherHost(HouseStory* story, const std::string& wing, const std::string& name, int wall, double share) {
+    const auto getPlace = [=](const House::Wing& changed) {
+        const House::Wall& host = changed.walls[wall];
+        return host.ends[0] + share * (host.ends[1] - host.ends[0]);
+    };
+    addElementChange(
+        story, wing, name, AString::format("moved to wall %d, at %g of its length", wall, share).c_str(),
+        [=](const House&, House::Wing* changed) {
+            changed->openings.at(name).wall = wall;
+            changed->openings.at(name).at = getPlace(*changed);
+            return true;
+        },
+        [=](Site& site, Element& insert, const House::Wing& before) {
+            const VWall* host = getWall(site, wing, wall);
+            double param = 0;
+            if (!host || host->getCurve()->closestPoint(getPlace(before), nullptr, &param))
+                return Err_NotFound;
+            static_cast<FamilyInstance&>(insert).changeHost(host->getId(), param);
+            return Err_Success;
+        });
+}
+
 void addInsertWidth(HouseStory* story, House::Insert kind, int type, double width) {
     addChange(
         story,
@@ -162,12 +185,15 @@ void addOpeningChange(HouseStory* story, Dice* dice, const std::string& wing) {
     if (openings.empty())
         return;
     const auto& [name, opening] = *std::next(openings.begin(), dice->roll(static_cast<int>(openings.size())));
-    const int type = dice->roll(2), change = opening.kind == House::Hole ? 3 : dice->roll(6);
+    const int type = dice->roll(2), change = opening.kind == House::Hole ? 3 : dice->roll(8);
     const bool isDoor = opening.kind == House::Door;
     if (change == 0)
         addInsertWidth(story, opening.kind, type, 2 + 0.25 * dice->roll(13));
     else if (change == 1)
         addInsertType(story, wing, name, type);
+    else if (change == 6)
+        addOtherHost(story, wing, name, dice->roll(static_cast<int>(story->start.wings[kFirstWing].walls.size())),
+                     0.1 * (1 + dice->roll(9)));
     else if (change == 2)
         addInsertHeight(story, wing, name, (isDoor ? 6 : 3) + 0.25 * dice->roll(7));
     else

@@ -38,7 +38,8 @@ SketchedHost* drawSlab(Site& site, const House& house, const std::string& wingNa
 void expectSlab(const House& house, const House::Wing& wing, const std::string& wingName, const std::string& name,
                 Findings* expected) {
     const House::Slab& slab = wing.slabs.at(name);
-    const double bottom = house.getElevation(wing) + slab.height, top = bottom + house.slabThickness;
+    const double bottom = house.getElevation(wing) + slab.height - (slab.isFloor ? house.slabThickness : 0),
+                 top = bottom + house.slabThickness;
     Corners corners = makePrism(slab.corners, bottom, top);
     const Corners hole = makePrism(slab.hole, bottom, top);
     corners.insert(corners.end(), hole.begin(), hole.end());
@@ -87,6 +88,16 @@ void addEdgeMove(HouseStory* story, const std::string& wing, const std::string& 
         });
 }
 
+void addThickness(HouseStory* story, double thickness) {
+    addChange(
+        story, AString::format("floors and roofs are %g thick", thickness).c_str(),
+        [=](House* house) {
+            house->slabThickness = thickness;
+            return true;
+        },
+        [=](Site& site, const House&) { return setThickness(site, "slabs", thickness); });
+}
+
 // ---- Rooms ---------------------------------------------------------------------------------------------------------
 
 Element* drawRoom(Site& site, const House& house, const std::string& wingName, const std::string& name) {
@@ -116,7 +127,7 @@ void addSlabs(HouseStory* story, Dice* dice) {
         if (wall.joins[0].end != House::Join::kSide)
             corners.push_back(wall.ends[0]);
     if (dice->flip()) {
-        House::Slab floor{corners, {}, -story->start.slabThickness};
+        House::Slab floor{.corners = corners, .isFloor = true};
         if (dice->flip()) {
             const XYZ x = 0.2 * (corners[1] - corners[0]), y = 0.2 * (corners.back() - corners[0]),
                       low = corners[0] + x + y;
@@ -125,7 +136,7 @@ void addSlabs(HouseStory* story, Dice* dice) {
         addSlab(story, dice, "floor", floor);
     }
     if (dice->flip())
-        addSlab(story, dice, "roof", {corners, {}, wing.height});
+        addSlab(story, dice, "roof", {.corners = corners, .height = wing.height});
 }
 
 void addRooms(HouseStory* story, Dice* dice) {
@@ -154,6 +165,8 @@ void addSlabChange(HouseStory* story, Dice* dice, const std::string& wing) {
     const auto& slabs = story->start.wings[kFirstWing].slabs;
     if (slabs.empty())
         return;
+    if (dice->roll(3) == 0)
+        return addThickness(story, 0.25 * (1 + dice->roll(6)));
     const auto& [name, slab] = *std::next(slabs.begin(), dice->roll(static_cast<int>(slabs.size())));
     addEdgeMove(story, wing, name, dice->roll(static_cast<int>(slab.corners.size())), 0.5 * dice->roll(9) - 2);
 }

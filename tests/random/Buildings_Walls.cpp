@@ -111,21 +111,31 @@ void addPartition(HouseStory* story, Dice* dice, int index) {
 // ---- Changes -------------------------------------------------------------------------------------------------------
 
 // Neighbours get longer or shorter. Openings move with their wall.
-void addWallMove(HouseStory* story, const std::string& wing, int wall, const XYZ& way) {
+void addWallMove(HouseStory* story, const std::string& wing, int wall, const XYZ& way, const std::set<int>& others) {
+    std::string name = AString::format("moved by %g along and %g outwards", way.x, way.y).c_str();
+    for (const int other : others)
+        name += ", with " + nameOfWall(other);
     addElementChange(
-        story, wing, nameOfWall(wall), AString::format("moved by %g along and %g outwards", way.x, way.y).c_str(),
+        story, wing, nameOfWall(wall), name,
         [=](const House&, House::Wing* moved) {
             const XYZ shift = moved->walls[wall].map(way);
-            for (XYZ& end : moved->walls[wall].ends)
-                end += shift;
-            for (auto& [name, opening] : moved->openings)
-                if (opening.wall == wall)
-                    opening.at += shift;
+            std::set<int> all = others;
+            all.insert(wall);
+            for (const int each : all)
+                for (XYZ& end : moved->walls[each].ends)
+                    end += shift;
+            for (auto& [opening, at] : moved->openings)
+                if (all.contains(at.wall))
+                    at.at += shift;
             moved->settleWalls();
-            return true;
+            return std::ranges::all_of(all, [&](int each) { return moved->hasWall(each); });
         },
         [=](Site& site, const Element& moved, const House::Wing& before) {
-            return transformElements(site.doc.get(), {moved.getId()}, Trf::translation(before.walls[wall].map(way)));
+            kvo::Set<ElementId> all{moved.getId()};
+            for (const int other : others)
+                if (const VWall* with = getWall(site, wing, other))
+                    all.insert(with->getId());
+            return transformElements(site.doc.get(), all, Trf::translation(before.walls[wall].map(way)));
         });
 }
 
@@ -184,12 +194,7 @@ void addThickening(HouseStory* story, int type, double thickness) {
             house->wallTypes[type] = thickness;
             return true;
         },
-        [=](Site& site, const House&) {
-            auto* changed = site.get<BasicWallType>("type " + std::to_string(type));
-            CompoundStructure layers = changed->getCompoundStructure();
-            layers.getLayersForWrite()[0].m_width = thickness;
-            return changed->setCompoundStructure(layers);
-        });
+        [=](Site& site, const House&) { return setThickness(site, "type " + std::to_string(type), thickness); });
 }
 
 void addWallHeight(HouseStory* story, const std::string& wing, double height) {
@@ -282,6 +287,13 @@ bool isWallSound(const House& house, const House::Wing& wing, int index) {
 
 }  // namespace
 
+Err setThickness(Site& site, const std::string& type, double thickness) {
+    auto* changed = site.get<BasicWallType>(type);
+    CompoundStructure layers = changed->getCompoundStructure();
+    layers.getLayersForWrite()[0].m_width = thickness;
+    return changed->setCompoundStructure(layers);
+}
+
 VWall* getWall(const Site& site, const std::string& wing, int wall) {
     return site.get<VWall>(nameOf(wing, nameOfWall(wall)));
 }
@@ -348,7 +360,8 @@ void addWalls(HouseStory* story, Dice* dice) {
 
 void addWallChange(HouseStory* story, Dice* dice, const std::string& wing) {
     const House::Wing& drawn = story->start.wings[kFirstWing];
-    const int wall = dice->roll(static_cast<int>(drawn.walls.size())), type = dice->roll(3);
+    const auto rollWall = [&] { return dice->roll(static_cast<int>(drawn.walls.size())); };
+    const int wall = rollWall(), type = dice->roll(3);
     const auto getWay = [&] { return 0.5 * dice->roll(13) - 3; };
     const XYZ way(dice->roll(3) ? 0 : getWay(), getWay(), 0);
     switch (dice->roll(6)) {
@@ -363,6 +376,6 @@ void addWallChange(HouseStory* story, Dice* dice, const std::string& wing) {
                 return addCornerMove(story, wing, wall, way);
             [[fallthrough]];
         default:
-            addWallMove(story, wing, wall, way);
+            addWallMove(story, wing, wall, way, dice->flip() ? std::set<int>{} : std::set{rollWall(), rollWall()});
     }
 }

@@ -38,7 +38,8 @@ struct House {
     struct Slab {
         std::vector<XYZ> corners;
         std::vector<XYZ> hole;  // may be empty
-        double height = 0;      // of its underside above the level
+        double height = 0;      // of its underside above the level, or of the top side of a floor
+        bool isFloor = false;
     };
     // The walls around it, in order.
     using Room = std::vector<int>;
