@@ -1,6 +1,7 @@
 // Furniture placed on a floor moves up and down with it. Furniture placed on the level doesn't, nor do doors and
 // lockers in or at walls. When a floor is raised, moved or made smaller, a warning lists the components that now sink
 // into it or have no floor below them.
+#include "Adaptive/TilePatternTileFamRef.h"
 #include "Formex/SolidQueries.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
@@ -53,7 +54,8 @@ bool isOnTop(const Element& floor, const std::vector<XYZ>& feet, const XYZ& way 
 bool mayBeLeft(const FamilyInstance& instance) {
     return !instance.isInAFamily() && !instance.isElementViewSpecific() && !instance.isPlaceholder() &&
            !instance.getCurveDriver() && !instance.getSuperInstanceId().isValid() && !isColumn(&instance) &&
-           !asKindOf<SketchedHost>(instance.getHost());  // drains and hatches always move with their floor
+           !asKindOf<SketchedHost>(instance.getHost()) &&            // drains and hatches always move with their floor
+           !isTilePatternFamRef(instance.getFamilyRef(0), nullptr);  // panels follow its tiles
 }
 
 // The floor before the change, and how far it has been moved since (0 if its shape has changed).

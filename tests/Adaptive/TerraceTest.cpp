@@ -17,6 +17,7 @@
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Regeneration/RegenLog.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
+#include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/Presence.h"
 #include "TovelDB/Views/ViewPicture.h"
@@ -52,6 +53,19 @@ TEST_F(TerraceTest, PanelsAreTrimmedToTheirFloorOrFitted) {
     EXPECT_EQ(terrace->getPanels(), panels);
     EXPECT_TRUE(doc.getTransactions().undo());
     expectVolumes(1.0359);
+}
+
+// Below the first panel, only a strip of the floor is left.
+TEST_F(TerraceTest, PanelsMayReachBeyondTheirFloor) {
+    change([&] { terrace->setBorderTileMode(BorderTileMode::Overhang); });
+    change([&] {
+        Opening::create(
+            &doc, slab->getId(),
+            addSketch(addSketchPlane(floor),
+                      {{-1, -1, 0}, {1, -1, 0}, {1, 1, 0}, {2, 1, 0}, {2, -1, 0}, {3, -1, 0}, {3, 3, 0}, {-1, 3, 0}}));
+    });
+    expectVolumes(1.8);
+    EXPECT_TRUE(doc.getFailures()->getShown().empty());
 }
 
 TEST_F(TerraceTest, PanelTypesMustFitTheTiles) {
