@@ -216,7 +216,8 @@ Err FamInstCurveDriver::getFamDefinitionBBoxAndOrigin(const FamilyInstance* inst
         return Err_InvalidInput;
     const CurveDriver* driver = inst->getCurveDriver();
     const bool isStraight = driver && asKindOf<const GLine>(driver->getGeomCurve());
-    // The computed type of a curved member is curved, too.
+    // The computed type of a curved member is curved, too, so its master is measured, even if the member has another
+    // height.
     const FamilySymbol* type = isStraight ? inst->getComputedSymbol() : inst->getMasterFamilySymbol();
     if (!type)
         return A_WARNED(Err_Failure, "No symbol");

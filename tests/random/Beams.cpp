@@ -77,14 +77,15 @@ double justify(int justification, double low, double high, int atHigh, int atLow
 }
 
 Trf Member::getFrame(int end, double beyond, double beside) const {
-    const XYZ chord = ends[1] - ends[0], along = chord.unit(), left = XYZ(-along.y, along.x, 0).unit();
+    const XYZ chord = ends[1] - ends[0], along = chord.unit(), left = XYZ(-along.y, along.x, 0).unit(),
+              up = vecCross(along, left);
     if (!bend)
-        return Trf(along, left, vecCross(along, left), ends[end] + (end ? beyond : -beyond) * along);
+        return Trf(along, left, up, ends[end] + (end ? beyond : -beyond) * along);
     const double radius = vecLength(chord) / (2 * std::sin(bend)),
                  angle = (end ? -1 : 1) * (bend + beyond / (radius + beside));
     const XYZ centre = ends[0] - radius * (std::cos(bend) * left - std::sin(bend) * along),
               side = std::cos(angle) * left - std::sin(angle) * along;
-    return Trf(vecCross(side, {0, 0, 1}), side, {0, 0, 1}, centre + radius * side);
+    return Trf(vecCross(side, up), side, up, centre + radius * side);
 }
 
 Corners Member::getCorners(const State& state) const {
@@ -160,8 +161,6 @@ Change rollEnd(Dice* dice, const std::string& name) {
     return changeComponent<State>(
         name, AString::format("end %d moved by (%g %g %g)", end, way.x, way.y, way.z).c_str(),
         [=](const State&, Member* member) {
-            if (way.z && (member->isBrace || member->bend))
-                return false;
             member->ends[end] += way;
             const XYZ line = member->ends[1] - member->ends[0];
             return std::hypot(line.x, line.y) > 3 && (member->isBrace || std::fabs(line.z) < 6);
