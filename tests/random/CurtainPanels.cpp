@@ -164,10 +164,10 @@ Change rollLine(Dice* dice) {
                     return lines.erase(index) > 0;
                 lines.erase(index);
                 const bool hasRoom = std::ranges::all_of(
-                    lines, [&](const auto& line) { return std::fabs(line.second - distance) > 0.9; });
+                    lines, [&](const auto& line) { return std::fabs(line.second - distance) > 0.1; });
                 lines[index] = distance;
                 const std::vector<double> stops = state->getStops(direction);
-                return hasRoom && distance > stops.front() + 0.4 && distance < stops.back() - 0.4;
+                return hasRoom && distance > stops.front() + 0.1 && distance < stops.back() - 0.1;
             },
             [=](Site& site, const State& before) {
                 if (isDeleted)
