@@ -559,6 +559,30 @@ TEST_F(AuthorsDimensionsTest, AMirroredLidOpensTheOtherWay) {
     }
 }
 
+// As drawn, the joint happens to be above the edge of the desk.
+TEST_F(AuthorsDimensionsTest, ALevelForearmIgnoresAPlaneAtItsJoint) {
+    ElementId reach;
+    const ExtrusionElem* form = nullptr;
+    const XYZ hinge(-1, 0, 0), joint(0, 0, std::sqrt(3)), end(-1, 0, joint.z), back(0, 1, 0);
+    change([&] {
+        reach = author.addParameter("Reach", 1);
+        const RefPlane *edge = author.addPlane(0, 0), *post = author.addPlane(0, -1), *desk = author.addPlane(2, 0);
+        label(post, edge, 0, reach);
+        const auto* arm = author.draw(new RefPlane(&doc, ElementId(), ElementId(), back, hinge, joint));
+        const RefPlane* forearm = author.addPlane(2, joint.z);
+        addAngularDim(desk, arm, hinge, -back, {1, 0, 0})->setSegParamId(author.evaluator, 0, addAngle("Shoulder", 60));
+        addAngularDim(arm, forearm, joint, -back, (joint - hinge).unit())
+            ->setSegParamId(author.evaluator, 0, addAngle("Elbow", 120));
+        form = ExtrusionElem::create(
+            &doc, author.addSketch(author.addSketchPlane(forearm), {joint, end, end + back, joint + back}), 0, 0.001);
+    });
+    give(reach, 1.5);
+    Outline box;
+    ASSERT_TRUE(form->getBBox(&box));
+    EXPECT_NEAR(box.getMin().x, -1.5, 1e-6);
+    EXPECT_NEAR(box.getMax().x, -0.5, 1e-6);
+}
+
 // The lid is between two planes, and is opened all the way.
 TEST_F(AuthorsDimensionsTest, PlanesAtADistanceRotateTogether) {
     ElementId height, opening;

@@ -420,8 +420,12 @@ bool isBesideAnother(const LinearConstraint& weak, const std::vector<AutodimTarg
            std::abs(findNearest(targets, *side).position - *side) < std::abs(own->position - *side) - kJoinDistance;
 }
 
-// The position of the hinge about which the sketch's plane rotates.
-std::optional<double> findHinge(const VarSketch& sketch, const XYZ& dir) {
+// The hinge about which the sketch's plane rotates: its position, and the planes with which it moves.
+struct Hinge {
+    double position;
+    Arr<ElementId> planes;
+};
+std::optional<Hinge> findHinge(const VarSketch& sketch, const XYZ& dir) {
     const ADocument* doc = sketch.getDocument();
     const ElementId planeId = sketch.getSketchPlane() ? sketch.getSketchPlane()->getRefElemId_() : ElementId();
     for (const ElementId id : doc->getElementTable().getIds(AngularDim::s_GetARunTimeClass())) {
@@ -430,7 +434,7 @@ std::optional<double> findHinge(const VarSketch& sketch, const XYZ& dir) {
         for (int seg = 0; seg < angle->getNumSegs(evaluator); ++seg)
             if (planeId.isValid() && angle->getRotatingPlane(seg) == planeId &&
                 !vecsAreParallel(angle->getDimPlaneNormal(), dir))
-                return vecDot(angle->getDimArc()->getCenter(), dir);
+                return Hinge{vecDot(angle->getDimArc()->getCenter(), dir), angle->getHingePlanes()};
     }
     return {};
 }
@@ -445,7 +449,12 @@ Err measureFreeEnds(const VarSketch& sketch, SketchEquations* equations, int axi
     const auto isOnTarget = [&](double position) {
         return almostEqual(findNearest(targets, position).position, position);
     };
-    const std::optional<double> hinge = findHinge(sketch, dir);
+    const std::optional<Hinge> hinge = findHinge(sketch, dir);
+    const auto isAtHinge = [&](double position) { return hinge && almostEqual(position, hinge->position); };
+    // Otherwise, an edge at the hinge moves with the sketch's plane. Other planes may be there by chance.
+    const auto isOnHingePlane = [&](double position) {
+        return isOnTarget(position) && hinge->planes.contains(findNearest(targets, position).ref.getElementId());
+    };
     // Lines perpendicular to the direction come first, because outside constraints hold them as a whole, not just an
     // end of an adjoining line. Those on a plane come before the others, which may be labelled from them, and those at
     // a hinge before all.
@@ -455,7 +464,7 @@ Err measureFreeEnds(const VarSketch& sketch, SketchEquations* equations, int axi
     std::stable_sort(curves.begin(), others, [&](const SketchEquations::Curve& a, const SketchEquations::Curve& b) {
         const auto getRank = [&](const SketchEquations::Curve& curve) {
             const double position = vecDot(curve.element->getCurve()->getEnd(0), dir);
-            return hinge && almostEqual(position, *hinge) ? 0 : isOnTarget(position) ? 1 : 2;
+            return isAtHinge(position) ? 0 : isOnTarget(position) ? 1 : 2;
         };
         return getRank(a) < getRank(b);
     });
@@ -464,7 +473,7 @@ Err measureFreeEnds(const VarSketch& sketch, SketchEquations* equations, int axi
             const SketchEquations::Row row = equations->along(equations->jointOf(curve.tag, end), dir);
             const double position = vecDot(curve.element->getCurve()->getEnd(end), dir);
             if (equations->system().add(row, position) != SketchSystem::Outcome::Added ||
-                (hinge && almostEqual(position, *hinge) && !isOnTarget(position)))  // moves with the sketch's plane
+                (isAtHinge(position) && !isOnHingePlane(position)))
                 continue;
             GeomRef ref = curve.element->getWholeElementGeomRef();
             if (!equations->isAcross(curve.element, dir))
