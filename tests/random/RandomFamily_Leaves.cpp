@@ -16,6 +16,19 @@ namespace {
 
 constexpr double kDegree = std::numbers::pi / 180;
 
+// The axis across a plane on which these directions are, or -1 if it is aslant. A plane that is drawn across an axis
+// faces along it, but forms on planes across Y grow towards -Y.
+int findAxisAcross(const XYZ& along, int w) {
+    const XYZ normal = vecCross(along, vecGetBasis(w));
+    for (const int axis : {0, 1, 2})
+        if (std::fabs(std::fabs(normal[axis]) - 1) < 1e-9)
+            return axis;
+    return -1;
+}
+double getSenseAcross(const XYZ& along, int w, int axis) {
+    return (axis == 1 ? -1 : 1) * vecCross(along, vecGetBasis(w))[axis];
+}
+
 // From the first plane to the second, counter-clockwise round the normal.
 AngularDim* labelAngle(Sheet& sheet, const std::array<const RefPlane*, 2>& planes, const XYZ& hinge, const XYZ& normal,
                        const XYZ& start, int parameter) {
@@ -77,13 +90,13 @@ void RandomFamily::addLeaf() {
     // How its plane is drawn: through two points, by its normal, or like planes that don't turn.
     enum How { ByLine, ByNormal, ByAxis } how = static_cast<How>(dice.roll(3));
     const XYZ along = leaf.getDirection(drawn);
-    const int axis = std::fabs(along[u]) < 1e-9 ? u : std::fabs(along[v]) < 1e-9 ? v : -1;
+    const int axis = findAxisAcross(along, w);
     if (how == ByAxis && axis < 0)
         how = ByLine;
     if (how == ByNormal)
         leaf.sense = -1;
     if (how == ByAxis)
-        leaf.sense = (axis == 1 ? -1 : 1) * vecCross(along, vecGetBasis(w))[axis];
+        leaf.sense = getSenseAcross(along, w, axis);
 
     const bool isMirrored = how != ByAxis && dice.roll(4) == 0;
     if (isMirrored)
@@ -159,16 +172,21 @@ void RandomFamily::addForearm() {
         const double angle = values[bend] * kDegree;
         return std::cos(angle) * arm + std::sin(angle) * vecCross(normal, arm);
     };
+    const int axis = dice.flip() ? findAxisAcross(getDirection(drawn), leaf.w) : -1;  // its plane is drawn across it
+    const double sense = axis < 0 ? 1 : getSenseAcross(getDirection(drawn), leaf.w, axis);
     Construction forearm;
     const int piece = getNextPiece();
-    forearm.name = AString::format("forearm on leaf %d, %g outwards, turned by %s, %s long", leaf.piece, out,
-                                   parameters[bend].name.c_str(), parameters[size].name.c_str())
+    forearm.name = AString::format("forearm on leaf %d, %g outwards, turned by %s, %s long, plane %s", leaf.piece, out,
+                                   parameters[bend].name.c_str(), parameters[size].name.c_str(),
+                                   axis < 0 ? "through two points" : "by its axis")
                        .c_str();
     forearm.needs = constructions[leaf.piece].needs;
     forearm.needs.insert(leaf.piece);
     forearm.draw = [=, drawn = drawn](Sheet& sheet) {
         const XYZ joint = getJoint(drawn), way = drawn[size] * getDirection(drawn);
-        auto* plane = sheet.draw(new RefPlane(sheet.paper, ElementId(), ElementId(), across, joint, joint + way));
+        const RefPlane* plane =
+            axis < 0 ? sheet.draw(new RefPlane(sheet.paper, ElementId(), ElementId(), across, joint, joint + way))
+                     : sheet.addPlane(axis, joint[axis]);
         labelAngle(sheet, {sheet.site.get<RefPlane>(leaf.getPlaneName()), plane}, joint, normal,
                    leaf.getDirection(drawn), bend);
         sheet.site.note(
@@ -180,7 +198,7 @@ void RandomFamily::addForearm() {
         const double from = leaf.start.at(values), to = leaf.end.at(values);
         const XYZ direction = getDirection(values);
         return Shape{{makeBlock(getJoint(values) + from * across, (to - from) * across, values[size] * direction,
-                                0.1 * vecCross(direction, across))},
+                                0.1 * sense * vecCross(direction, across))},
                      {}};
     };
     forearm.fits = constructions[leaf.piece].fits;
