@@ -60,8 +60,6 @@ struct State {
 };
 
 bool Member::changeKind(const State& state, int to) {
-    if (bend && state.kinds[to].hasOwnHeight)
-        return false;  // arches are justified by the height of their type
     if (!state.kinds[kind].hasOwnHeight)
         ownHeight = state.kinds[to].height;
     kind = to;
@@ -89,11 +87,16 @@ Trf Member::getFrame(int end, double beyond, double beside) const {
 }
 
 Corners Member::getCorners(const State& state) const {
-    std::vector<XYZ> outline = state.kinds[kind].getOutline(ownHeight);
+    const Profile& profile = state.kinds[kind];
+    std::vector<XYZ> outline = profile.getOutline(ownHeight);
+    // Arches are justified by the height of their type.
+    std::vector<XYZ> justified = bend ? profile.getOutline(profile.height) : outline;
+    if (isMirrored)
+        for (std::vector<XYZ>* points : {&outline, &justified})
+            for (XYZ& point : *points)
+                point.x = -point.x;
     XYZ low(1e9, 1e9, 0), high = -1 * low;
-    for (XYZ& point : outline) {
-        if (isMirrored)
-            point.x = -point.x;
+    for (const XYZ& point : justified) {
         low = {std::min(low.x, point.x), std::min(low.y, point.y), 0};
         high = {std::max(high.x, point.x), std::max(high.y, point.y), 0};
     }
@@ -225,7 +228,7 @@ Member rollMember(Dice* dice, const State& state, int row) {
         member.zJustification = ZJustification::Origin;
         member.ends[0].z = 0;
         member.ends[1].z = 10;  // each end follows its level
-    } else if (dice->roll(4) == 0 && !state.kinds[member.kind].hasOwnHeight) {
+    } else if (dice->roll(4) == 0) {
         member.bend = 0.25 * (1 + dice->roll(4)) * (dice->flip() ? 1 : -1);
         member.ends[1].z = member.ends[0].z;
     }
