@@ -108,7 +108,7 @@ bool isSound(const House& house) {
     for (auto one = house.wings.begin(); one != house.wings.end(); ++one) {
         const House::Wing& wing = one->second;
         if (house.levels[wing.level + 1] - house.levels[wing.level] < wing.height || !areWallsSound(house, wing) ||
-            !areColumnsSound(house, wing) || !areRoomsSound(wing) || !isBowSound(house, wing))
+            !areRoomsSound(wing) || !isBowSound(house, wing))
             return false;
         for (auto other = std::next(one); other != house.wings.end(); ++other) {
             XYZ a, b;

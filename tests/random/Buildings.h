@@ -66,7 +66,6 @@ void addSlabChange(HouseStory* story, Dice* dice, const std::string& wing);
 // Buildings_Columns.cpp
 void addColumns(HouseStory* story, Dice* dice);
 void addColumnChange(HouseStory* story, Dice* dice, const std::string& wing);
-bool areColumnsSound(const House& house, const House::Wing& wing);
 // Buildings_Schedules.cpp
 void addSchedules(HouseStory* story);
 void lookAtSchedules(const Site& site, Findings* found);

@@ -38,6 +38,21 @@ Element* drawColumn(Site& site, const House& house, const House::Wing& wing, con
     return site.doc->getElement(id);
 }
 
+// The volume that the column shares with a wall.
+double findVolumeInWall(const House& house, const House::Wing& wing, int wall, const House::Column& column) {
+    const Outlines outlines{house.findOutline(column)};
+    double volume = findAreaWithin(house.findOutline(wing, wall), outlines) * wing.height;
+    const XYZ across = house.getThickness(wing, wall) / 2 * wing.walls[wall].getOutside();
+    for (const auto& [name, opening] : wing.openings)
+        if (opening.wall == wall && wing.has(name)) {
+            const XYZ half = opening.width / 2 * wing.walls[wall].getDirection();
+            volume -= opening.height * findAreaWithin({opening.at - half - across, opening.at + half - across,
+                                                       opening.at + half + across, opening.at - half + across},
+                                                      outlines);
+        }
+    return volume;
+}
+
 // Rooms are drawn before, and exclude the columns in them. The area of columns that overlap counts once.
 void expectColumn(const House& house, const House::Wing& wing, const std::string& wingName, const std::string& name,
                   Findings* expected) {
@@ -49,7 +64,7 @@ void expectColumn(const House& house, const House::Wing& wing, const std::string
     Outlines outlines{house.findOutline(column)};
     for (int i = 0; i < static_cast<int>(wing.walls.size()); ++i)
         if (expected->solids.contains(nameOf(wingName, nameOfWall(i))))
-            volume -= findAreaWithin(house.findOutline(wing, i), outlines) * wing.height;
+            volume -= findVolumeInWall(house, wing, i, column);
     for (const auto& [other, drawn] : wing.columns)
         if (expected->solids.contains(nameOf(wingName, other)))
             outlines.push_back(house.findOutline(drawn));
@@ -126,16 +141,6 @@ void addColumnMove(HouseStory* story, const std::string& wing, const std::string
 
 }  // namespace
 
-// Columns don't stand in openings.
-bool areColumnsSound(const House&, const House::Wing& wing) {
-    for (const auto& [name, column] : wing.columns)
-        for (const auto& [openingName, opening] : wing.openings)
-            if (wing.has(name) && wing.has(openingName) &&
-                vecDist(opening.at, column.at) < opening.width / 2 + 2 * column.width)
-                return false;
-    return true;
-}
-
 void addColumns(HouseStory* story, Dice* dice) {
     if (dice->roll(3) == 0)
         return;
@@ -163,10 +168,6 @@ void addColumns(HouseStory* story, Dice* dice) {
             const std::string name = "column " + std::string(1, static_cast<char>('A' + i)) + std::to_string(j + 1);
             House::Column column{corner + places[0][i] * x + places[1][j] * y, x, 1};
             wing.columns[name] = column;
-            if (!areColumnsSound(house, wing)) {
-                wing.columns.erase(name);
-                continue;
-            }
             addElement(
                 story, name, {}, dice->roll(5) == 0,
                 [=](Site& site, const House& now, const std::string& wingName) {
