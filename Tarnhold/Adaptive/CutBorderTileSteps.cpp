@@ -68,6 +68,17 @@ void addCutBorderTileGSteps(FamilyInstance* panel) {
     addCutBorderTileGStep(panel, kCutterType, -1, &seen);
 }
 
+// Called when all steps have run: in the middle of a transaction, the panel may not be on the border for a moment.
+void addOrRemoveCutBorderTileGSteps(FamilyInstance* panel) {
+    const CutBorderTileGStep* present = findCutBorderTileGStep(panel);
+    if (isBorderTileToTrim(panel)) {
+        addCutBorderTileGSteps(panel);
+    } else if (present) {
+        removeCopyStepFromInst(panel, present->getId());
+        panel->getGeomStepsForWrite().removeGStep(present->getId());
+    }
+}
+
 }  // namespace
 
 // ---- The panel -----------------------------------------------------------------------------------------------------
@@ -88,18 +99,10 @@ Err AddRemoveCutBorderTileGStep::executeOrGetParents(const ControlledDocAccess& 
             addTileAtoms(panel, parents);
         return Err_Success;
     }
-    const CutBorderTileGStep* present = panel ? findCutBorderTileGStep(panel) : nullptr;
-    const bool isWanted = panel && isBorderTileToTrim(panel);
-    if (!panel || isWanted == (present != nullptr)) {
+    if (panel && isBorderTileToTrim(panel) != (findCutBorderTileGStep(panel) != nullptr))
+        callLater<addOrRemoveCutBorderTileGSteps>(*panel);
+    else
         setStepDidNothing();
-        return Err_Success;
-    }
-    if (isWanted) {
-        callLater<addCutBorderTileGSteps>(*panel);  // steps can't be added to an element during its regeneration
-        return Err_Success;
-    }
-    panel->getGeomStepsForWrite().removeGeomStepDeferred(present->getId());
-    removeCopyStepFromInst(panel, present->getId());
     return Err_Success;
 }
 

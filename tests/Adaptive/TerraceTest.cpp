@@ -55,6 +55,15 @@ TEST_F(TerraceTest, PanelsAreTrimmedToTheirFloorOrFitted) {
     expectVolumes(1.0359);
 }
 
+TEST_F(TerraceTest, PanelsStayTrimmedIfTheyWereWholeForAMoment) {
+    change([&] {
+        terrace->setBorderTileMode(BorderTileMode::Overhang);
+        doc.regenerate(RegenerateOptions("TerraceTest"));
+        terrace->setBorderTileMode(BorderTileMode::Partial);
+    });
+    expectVolumes(1.0359);
+}
+
 // Below the first panel, only a strip of the floor is left.
 TEST_F(TerraceTest, PanelsMayReachBeyondTheirFloor) {
     change([&] { terrace->setBorderTileMode(BorderTileMode::Overhang); });
