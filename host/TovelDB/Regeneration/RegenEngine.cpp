@@ -52,7 +52,8 @@ Err RegenEngine::run() {
         return A_WARNED(Err_Failure, "A regeneration was started within another one of the same steps");
     if (RegenLog* log = m_doc->getRegenLog())
         log->m_labels.push_back(m_options.getLabel());
-    if (m_repository->isEmpty())
+    m_cutsWait = m_repository->getTempData(kCutsWait) != nullptr;
+    if (m_repository->isEmpty() || (m_cutsWait && m_repository->m_isSettled && m_repository->m_hasCutsLeft))
         return Err_Success;
 
     m_repository->m_running = this;
@@ -62,7 +63,8 @@ Err RegenEngine::run() {
         do
             result = runPass();
         while (result == Err_Success && startNextPass());
-        m_repository->m_isSettled = result == Err_Success && m_cutsLeft.empty();
+        m_repository->m_isSettled = result == Err_Success;
+        m_repository->m_hasCutsLeft = !m_cutsLeft.empty();
         if (result != Err_Success)
             postponeRemainingSteps();
         end();
@@ -76,7 +78,6 @@ Err RegenEngine::run() {
 
 // Processes existing touches and steps in the order of their atoms. The first queries see only these.
 void RegenEngine::start() {
-    m_cutsWait = m_repository->getTempData(kCutsWait) != nullptr;
     RegenDependencyIndex& dependencies = m_doc->getRegenDependencyIndex();
     const std::vector<ElementId> changed = dependencies.takeChanged();
     const long transaction = m_doc->getTransactions().getInnermostStamp();

@@ -31,7 +31,8 @@ void RegenEngine::queueStep(RegenNode& node) {
 void RegenEngine::queueWaitingStep(RegenNode& node) {
     unpark(node);
     node.isHeld = isLeftOut(node);
-    if (!node.isHeld && m_cutsWait && isCutOfKnownSolid(node)) {
+    node.isCutLeft = !node.isHeld && m_cutsWait && isCutOfKnownSolid(node);
+    if (node.isCutLeft) {
         node.isHeld = true;
         m_cutsLeft.push_back(&node);
     }

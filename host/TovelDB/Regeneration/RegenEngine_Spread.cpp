@@ -113,8 +113,8 @@ void RegenEngine::handle(RegenNode& node) {
     if (element->propagates || mayPropagate(node, *element, true))
         m_toOfferAgain.push_back(&node);
     addOwnStep(node, *element);
-    if (m_options.isPropagationSuppressed())
-        return;
+    if (m_options.isPropagationSuppressed() || node.isCutLeft)
+        return;  // what follows a cut joins with it
     propagate(node, *element, false);
     offerToConstrainers(node);
     addFollowers(node, *element);

@@ -50,6 +50,7 @@ struct alignas(64) RegenNode {
     bool isOwn : 1 = false;           // the waiting step is the element's own, from its last query
     bool isListed : 1 = false;        // among the changes of this pass
     bool isHeld : 1 = false;          // excluded by a test or postponed to the next pass; other steps don't wait for it
+    bool isCutLeft : 1 = false;       // held, because the solid will be cut in a later regeneration
     bool isStuck : 1 = false;         // in a ring that couldn't be opened
     bool followsFinish : 1 = false;   // the element's finish doesn't wait for the step
     bool isRegenerating : 1 = false;  // touched, waiting or changed

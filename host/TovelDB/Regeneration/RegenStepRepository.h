@@ -84,7 +84,7 @@ public:
     };
     StepRun getStepRun() const;
     const Atom& getStoppedBy() const { return m_stoppedBy; }  // the step whose result stopped the last regeneration
-    bool isSettled() const { return m_isSettled || isEmpty(); }
+    bool isSettled() const { return (m_isSettled && !m_hasCutsLeft) || isEmpty(); }
 
     void startCollectingTouchedAtoms();
     Owner<CollectedAtoms> stopCollectingTouchedAtoms();  // null when nothing was being collected
@@ -175,6 +175,7 @@ private:
     long m_lastOrder = 0;
     int m_noSteps = 0;
     bool m_isSettled = false;
+    bool m_hasCutsLeft = false;  // they waited in the last regeneration: see RegenEngine::setCutsWait
     long m_numStepRuns = 0;
     Atom m_stoppedBy;
     std::vector<FinishedStep> m_finishedSteps;  // since before the innermost transaction
