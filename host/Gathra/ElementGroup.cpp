@@ -29,6 +29,7 @@
 #include "TovelDB/Project/DesignOptionMgr.h"
 #include "TovelDB/Project/ElemsCoexist.h"
 #include "TovelDB/Project/Wholes.h"
+#include "TovelDB/Regeneration/RegenDependencyIndex.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
@@ -219,6 +220,8 @@ bool ElementGroup::takeIn(ElementId id) {
     m_drawn.insert(index);
     m_emptiedLevelId = ElementId();
     element->setGroupId(getId());
+    // The steps of rows that repeat the group also depend on its members.
+    getDocument()->getRegenDependencyIndex().markFollowersChanged(getId());
     return true;
 }
 
@@ -279,6 +282,7 @@ bool ElementGroup::forgetMember(ElementId id) {
     preTouch();
     m_members.erase(index);
     m_drawn.erase(index);
+    getDocument()->getRegenDependencyIndex().markFollowersChanged(getId());
     if (Element* element = getDocument()->getElement(id))
         element->setGroupId(ElementId());
     return true;

@@ -21,6 +21,7 @@
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MovedTogether.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Regeneration/RegenDependencyIndex.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Search/ElemIter.h"
@@ -417,5 +418,6 @@ Err ElementGroup::copyMembers(const ElementGroup& source, const kvo::Map<Element
     preTouch();
     for (const auto& [index, id] : source.m_members)
         m_members[index] = twins[id];
+    doc->getRegenDependencyIndex().markFollowersChanged(getId());
     return Err_Success;
 }
