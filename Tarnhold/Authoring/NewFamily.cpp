@@ -398,6 +398,7 @@ bool deleteAllLevels(ADocument* doc) {
 }  // namespace
 
 Family* createFamilyOfCategory(ADocument* doc, ElementId categoryId, bool flexible) {
+    const EarlierCalls::Whole scope;
     const CategoryInfo* category = getCategoryInfo(doc, categoryId);
     if (!A_ASSERT(category))
         return nullptr;

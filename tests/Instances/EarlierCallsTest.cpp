@@ -336,6 +336,12 @@ TEST_F(EarlierCallsTest, OneTransactionGivesTheSameResultAsTwo) {
          [&] { move(doc.getElement(partitionId), at(-500, 300)); }},
         {"a partition is copied, and a wall that it meets moved",
          [&] { copy({doc.getElement(partitionId)}, at(2000, 0)); }, [&] { move(doc.getElement(outerId), at(0, 500)); }},
+        {"a wall is moved, and a partition that ends on it dragged at its other end",
+         [&] { move(doc.getElement(outerId), at(0, 500)); },
+         [&] {
+             Element* partition = doc.getElement(partitionId);
+             EXPECT_FALSE(partition->getCurveDriverForWrite()->setLineEnd(partition, 0, at(6000, 80000)));
+         }},
         {"a level is raised, and its truss gets new ends", raiseUpper,
          [&] { EXPECT_FALSE(truss->setEnds(at(0, -20000, 3500), at(9000, -20000, 3500))); }},
     };

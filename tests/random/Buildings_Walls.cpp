@@ -6,7 +6,6 @@
 #include "Kernova/Forms/Opening.h"
 #include "Kernova/Instances/Instance.h"
 #include "Pictal/GLine.h"
-#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "Wallix/BasicWallType.h"
@@ -169,7 +168,6 @@ void addCornerMove(HouseStory* story, const std::string& wing, int wall, const X
             VWall *one = getWall(site, wing, wall), *other = getWall(site, wing, first.joins[1].wall);
             if (!one || !other)
                 return Err_NotFound;
-            EarlierCalls::settle(site.doc.get());  // walls get new ends without waiting for earlier calls
             const Err err = one->getCurveDriverForWrite()->setLineEnd(one, 1, corner);
             return err ? err : other->getCurveDriverForWrite()->setLineEnd(other, first.joins[1].end, corner);
         });

@@ -5,8 +5,8 @@
 #include "Kernova/Curves/CDUtil.h"
 #include "Kernova/Curves/InaccurateCurve.h"
 #include "Kernova/Datums/Ref.h"
-#include "Kernova/Instances/Instance.h"
 #include "Kernova/Instances/MemberOwner.h"
+#include "Kernova/Sketches/CurveElem.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/DbgWarn.h"
@@ -93,9 +93,9 @@ void touchCurve(Element* element, kvo::Set<Atom>* atoms) {
 }
 }  // namespace
 
-// Walls and outline lines are changed one at a time and only connect again after the last change.
+// Lines of outlines are drawn and changed in large numbers.
 static ADocument* findToSettle(const Element& element) {
-    return asKindOf<Instance>(&element) ? element.getDocument() : nullptr;
+    return asKindOf<CurveElem>(&element) ? nullptr : element.getDocument();
 }
 
 GCurve* CurveDriver::getCurveForWrite(Element* element) {
@@ -127,7 +127,7 @@ Err CurveDriver::setCurve(Element* element, Owner<GCurve> curve, bool check, boo
     if (err != Err_Success)
         return err;
     const bool isChange = touch && m_oCurve && element->getCurveDriver() == this;
-    const EarlierCalls::Whole call(isChange ? findToSettle(*element) : nullptr);
+    const EarlierCalls::Whole call(isChange ? findToSettle(*element) : nullptr, EarlierCalls::NewLine());
     keepDirections(asKindOf<GArc>(getCurve()), &curve);
     element->preTouch();
     std::swap(m_oCurve, curve);
@@ -197,7 +197,7 @@ Err CurveDriver::setLineEnds(Element* element, const XYZ& start, const XYZ& end,
 }
 
 Err CurveDriver::setLineEnd(Element* element, int end, const XYZ& point, bool touch) {
-    const EarlierCalls::Whole call(findToSettle(*element));
+    const EarlierCalls::Whole call(findToSettle(*element), EarlierCalls::NewLine());
     XYZ ends[2];
     if (end < 0 || end > 1 || getEnds(&ends[0], &ends[1]) != Err_Success)
         return Err_InvalidInput;
@@ -206,7 +206,7 @@ Err CurveDriver::setLineEnd(Element* element, int end, const XYZ& point, bool to
 }
 
 Err CurveDriver::setCurveEndParams(Element* element, double start, double end, bool touch) {
-    EarlierCalls::settle(findToSettle(*element));
+    const EarlierCalls::Whole call(findToSettle(*element), EarlierCalls::NewLine());
     const GCurve* curve = getCurve();
     if (!curve || !(start < end))
         return Err_InvalidInput;
@@ -217,7 +217,7 @@ Err CurveDriver::setCurveEndParams(Element* element, double start, double end, b
 }
 
 Err CurveDriver::setCurveEndParam(Element* element, int end, double param, bool touch) {
-    EarlierCalls::settle(findToSettle(*element));
+    const EarlierCalls::Whole call(findToSettle(*element), EarlierCalls::NewLine());
     const GCurve* curve = getCurve();
     if (!curve || end < 0 || end > 1)
         return Err_InvalidInput;
@@ -226,13 +226,13 @@ Err CurveDriver::setCurveEndParam(Element* element, int end, double param, bool 
 }
 
 Err CurveDriver::changeLineVec(Element* element, const XYZ& vector, bool touch) {
-    EarlierCalls::settle(findToSettle(*element));
+    const EarlierCalls::Whole call(findToSettle(*element), EarlierCalls::NewLine());
     const XYZ start = getStart();
     return setLineEnds(element, start, start + vector, touch);
 }
 
 Err CurveDriver::transformCurve(Element* element, const Trf& trf, bool touch) {
-    EarlierCalls::settle(findToSettle(*element));
+    const EarlierCalls::Whole call(findToSettle(*element), EarlierCalls::NewLine());
     if (!getCurve())
         return Err_InvalidInput;
     Owner<GCurve> copy = getCurve()->copy();

@@ -53,17 +53,31 @@ void regenerate(ADocument* doc) {
 // The effect of the last calls, if the next one may belong to them. Stored in the document until its next
 // regeneration.
 struct LastCalls : RegenTempDataEntry {
-    enum class Effect { Copied, Moved, NewValue };
+    enum class Effect { Copied, Moved, NewValue, NewLine };
     LastCalls(const ADocument* doc, Effect what, kvo::Set<ElementId> all, const Trf& by = Trf())
-        : RegenTempDataEntry(true),
-          effect(what),
-          ids(std::move(all)),
-          way(by),
-          numTouches(doc->getTransactions().getNumTouches()) {}
+        : RegenTempDataEntry(true), effect(what), ids(std::move(all)), way(by) {
+        noteState(*doc);
+    }
+    void noteState(const ADocument& doc) {
+        numTouches = doc.getTransactions().getNumTouches();
+        if (effect == Effect::NewLine)
+            waiting = getWaiting(doc);
+    }
+    // Callers ask for the line of an element in order to change it, which counts as a touch.
+    bool isUnchanged(const ADocument& doc) const {
+        return numTouches == doc.getTransactions().getNumTouches() ||
+               (effect == Effect::NewLine && waiting == getWaiting(doc));
+    }
+    static kvo::Set<Atom> getWaiting(const ADocument& doc) {
+        kvo::Set<Atom> atoms;
+        doc.getRegenStepRepository()->getAllAtoms(&atoms);
+        return atoms;
+    }
     Effect effect;
     kvo::Set<ElementId> ids;
-    Trf way;          // of moved elements
-    long numTouches;  // of the document after the calls
+    Trf way;                 // of moved elements
+    long numTouches = 0;     // of the document after the calls
+    kvo::Set<Atom> waiting;  // for the next regeneration, after new lines
 };
 using Effect = LastCalls::Effect;
 const Atom kPlace;
@@ -75,7 +89,7 @@ LastCalls* findLast(const ADocument* doc) { return static_cast<LastCalls*>(doc->
 // Null if anything has changed since.
 const LastCalls* findUnchanged(const ADocument* doc) {
     const LastCalls* last = findLast(doc);
-    return last && last->numTouches == doc->getTransactions().getNumTouches() ? last : nullptr;
+    return last && last->isUnchanged(*doc) ? last : nullptr;
 }
 
 // Moves that may continue in the next call: levels and floors, which may have to pass each other, and pipes and
@@ -119,6 +133,14 @@ void settleBeforeNewValue(ADocument* doc, ElementId component) {
     EarlierCalls::settle(doc);
     if (component.isValid())
         doc->setRegenTempDataEntry(kPlace, new LastCalls(doc, Effect::NewValue, {component}));
+}
+
+void settleBeforeNewLine(ADocument* doc) {
+    const LastCalls* last = findUnchanged(doc);
+    if (last && last->effect == Effect::NewLine)
+        return;
+    EarlierCalls::settle(doc);
+    doc->setRegenTempDataEntry(kPlace, new LastCalls(doc, Effect::NewLine, {}));
 }
 
 }  // namespace
@@ -183,8 +205,16 @@ EarlierCalls::Whole::Whole(ADocument* doc, ElementId component) {
     ++s_numCalls;
 }
 
+EarlierCalls::Whole::Whole(ADocument* doc, NewLine) {
+    if (isBetweenCalls(doc)) {
+        settleBeforeNewLine(doc);
+        m_noting = doc;
+    }
+    ++s_numCalls;
+}
+
 EarlierCalls::Whole::~Whole() {
     --s_numCalls;
     if (LastCalls* last = m_noting ? findLast(m_noting) : nullptr)
-        last->numTouches = m_noting->getTransactions().getNumTouches();
+        last->noteState(*m_noting);
 }

@@ -36,6 +36,8 @@ extern void (*onSettling)();  // for tests
 // For a call that has made copies in place. The next one may move them.
 void noteCopied(ADocument* doc, const kvo::Set<ElementId>& copies);
 
+struct NewLine {};
+
 // Nothing is brought up to date by calls in its scope.
 class Whole {
 public:
@@ -47,6 +49,8 @@ public:
     // For a call that gives a component a value. If its family defines the parameter, pass the id of the component:
     // then this only settles if the last call did something else.
     Whole(ADocument* doc, ElementId component);
+    // For a call that gives an element a new line. Only settles if the last call did something else.
+    Whole(ADocument* doc, NewLine);
     ~Whole();
     Whole(const Whole&) = delete;
     Whole& operator=(const Whole&) = delete;
