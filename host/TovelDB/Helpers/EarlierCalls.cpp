@@ -58,26 +58,17 @@ struct LastCalls : RegenTempDataEntry {
         : RegenTempDataEntry(true), effect(what), ids(std::move(all)), way(by) {
         noteState(*doc);
     }
-    void noteState(const ADocument& doc) {
-        numTouches = doc.getTransactions().getNumTouches();
-        if (effect == Effect::NewLine)
-            waiting = getWaiting(doc);
-    }
-    // Callers ask for the line of an element in order to change it, which counts as a touch.
-    bool isUnchanged(const ADocument& doc) const {
-        return numTouches == doc.getTransactions().getNumTouches() ||
-               (effect == Effect::NewLine && waiting == getWaiting(doc));
-    }
-    static kvo::Set<Atom> getWaiting(const ADocument& doc) {
-        kvo::Set<Atom> atoms;
-        doc.getRegenStepRepository()->getAllAtoms(&atoms);
-        return atoms;
+    void noteState(const ADocument& doc) { numTouches = countTouches(doc); }
+    bool isUnchanged(const ADocument& doc) const { return numTouches == countTouches(doc); }
+    // Callers ask for the line of an element in order to change it, which touches the element, but none of its atoms.
+    long countTouches(const ADocument& doc) const {
+        return effect == Effect::NewLine ? doc.getRegenStepRepository()->getNumTouches()
+                                         : doc.getTransactions().getNumTouches();
     }
     Effect effect;
     kvo::Set<ElementId> ids;
-    Trf way;                 // of moved elements
-    long numTouches = 0;     // of the document after the calls
-    kvo::Set<Atom> waiting;  // for the next regeneration, after new lines
+    Trf way;              // of moved elements
+    long numTouches = 0;  // after the calls
 };
 using Effect = LastCalls::Effect;
 const Atom kPlace;

@@ -120,6 +120,7 @@ void RegenStepRepository::clear() {
 
 void RegenStepRepository::markAtomTouched(const Atom& atom) {
     m_doc->getTransactions().noteTouch();
+    ++m_numTouches;
     if (areStepsSuppressed())
         return;
     m_isSettled = false;

@@ -74,6 +74,7 @@ public:
     bool isAtomTouched(const Atom& atom, const ControlledConstDocAccess& doc) const;
     // All atoms that are touched or have a waiting step, in ascending order.
     void getAllAtoms(kvo::Set<Atom>* atoms) const;
+    long getNumTouches() const { return m_numTouches; }  // of atoms
     bool isEmpty() const;
     bool isRegenerating() const { return m_running != nullptr; }
     ElementId getRunningElementId() const;  // the element whose step is running; -1 if none is
@@ -177,6 +178,7 @@ private:
     bool m_isSettled = false;
     bool m_hasCutsLeft = false;  // they waited in the last regeneration: see RegenEngine::setCutsWait
     long m_numStepRuns = 0;
+    long m_numTouches = 0;
     Atom m_stoppedBy;
     std::vector<FinishedStep> m_finishedSteps;  // since before the innermost transaction
     std::vector<const ElemRecIterTest*> m_elemTests;
