@@ -48,6 +48,11 @@ TEST(Upgrade, UpgradesRunInTheDeclaredOrder) {
     EXPECT_TRUE(run(state, {&host, &c, &d}).empty());
 }
 
+// Files list the upgrades that they have had, and are refused if one of them is unknown.
+TEST(Upgrade, AnUpgradeWithNothingLeftToDoStaysKnown) {
+    EXPECT_TRUE(DocumentUpgradeState::current().done.count(GUIDvalue("5d0c7e1a-93b4-4f6e-8a27-c1be40f8d936")));
+}
+
 TEST(Upgrade, FaultyUpgradeDeclarationsAreReported) {
     EXPECT_TRUE(DocumentUpgradeRun::findFault().isEmpty());
     const Upgrade u("U", ReleaseVersion::Release5, GUID_U, log("U"), "V");

@@ -12,6 +12,7 @@
 #include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Files/Upgrade.h"
 
 #include <algorithm>
 #include <cmath>
@@ -175,3 +176,7 @@ void AngularDim::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closu
     }
     DimWithSegRefs::updateForDeletion(args, isDeleted, doc);
 }
+
+// Has nothing left to do, but files list it, and those with an unknown upgrade are refused.
+static const Upgrade kDirections("keepDirectionsOfAngles", ReleaseVersion::Release11,
+                                 "5d0c7e1a-93b4-4f6e-8a27-c1be40f8d936", [](ADocument&) {});
