@@ -157,15 +157,17 @@ TEST_F(LoadedFittingsTest, ReloadingReportsPipesThatLoseTheirConnector) {
     }
 }
 
+// Draws a valve whose first connector is at `first`, and the other one opposite.
+static void addEnds(FamilyFile* file, double first) {
+    file->change([&] {
+        file->family->setFamilyCategoryId(OST_PipeAccessory);
+        for (const double x : {first, -first})
+            ConnectorElem::create(&file->doc, {x, 0, 0}, {x, 0, 0}, ConnectorDomainType::Piping);
+    });
+}
+
 // The family hasn't been used yet, and has the same connectors in a different order.
 TEST_F(LoadedFittingsTest, PipesKeepTheirSideOnANewlyLoadedValve) {
-    const auto addEnds = [](FamilyFile* file, double first) {
-        file->change([&] {
-            file->family->setFamilyCategoryId(OST_PipeAccessory);
-            for (const double x : {first, -first})
-                ConnectorElem::create(&file->doc, {x, 0, 0}, {x, 0, 0}, ConnectorDomainType::Piping);
-        });
-    };
     addEnds(&fitting, -1);
     load(&project);
     FamilyInstance* valve = place(&project, {10, 0, 0});
@@ -246,13 +248,6 @@ TEST_F(LoadedFittingsTest, PipesDoNotChangeToAnotherNozzleWhenTheirsIsGone) {
 
 // Both ends of each connection get another index.
 TEST_F(LoadedFittingsTest, ValvesInSeriesStayConnectedInANewVersionWithAnotherOrder) {
-    const auto addEnds = [](FamilyFile* file, double first) {
-        file->change([&] {
-            file->family->setFamilyCategoryId(OST_PipeAccessory);
-            for (const double x : {first, -first})
-                ConnectorElem::create(&file->doc, {x, 0, 0}, {x, 0, 0}, ConnectorDomainType::Piping);
-        });
-    };
     addEnds(&fitting, -1);
     load(&project);
     FamilyInstance* valves[3];
