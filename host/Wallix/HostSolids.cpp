@@ -56,16 +56,33 @@ static bool isOpeningAt(const Element& host, const OwnerArr<ElemGeometry>& cutSo
     return std::ranges::any_of(openings, [&](const auto& opening) { return opening.second.intersects(place); });
 }
 
+static bool isClosed(const Geometry& solid) { return solid.hasFaces() && !solid.isGeometryOpen(); }
+
+// An opening at the end of a wall, and as high as the wall, has only one face. But it makes the wall shorter.
+static bool areAsLarge(const OwnerArr<ElemGeometry>& solids, const OwnerArr<ElemGeometry>& others) {
+    const auto getBox = [](const OwnerArr<ElemGeometry>& all) {
+        Outline box;
+        for (const ElemGeometry* solid : all)
+            if (isClosed(*solid->getGeometry()))
+                solid->getGeometry()->addToBBox(&box);
+        return box;
+    };
+    const Outline box = getBox(solids), other = getBox(others);
+    return box.contains(other, kVecTolerance) && other.contains(box, kVecTolerance);
+}
+
 OwnerArr<Geometry> makeHostSolidsAt(const Element& host, const Outline& place) {
     OwnerArr<ElemGeometry> solids;
     ElemGeometry::makeElemGeometries(&host, &solids, GStepType::Cut);
     if (!isOpeningAt(host, solids, place)) {
-        solids.clear();
-        ElemGeometry::makeElemGeometries(&host, &solids, GStepType::JoinedEnds);
+        OwnerArr<ElemGeometry> uncut;
+        ElemGeometry::makeElemGeometries(&host, &uncut, GStepType::JoinedEnds);
+        if (areAsLarge(solids, uncut))
+            solids = std::move(uncut);
     }
     OwnerArr<Geometry> copies;
     for (const ElemGeometry* solid : solids)
-        if (solid->getGeometry()->hasFaces() && !solid->getGeometry()->isGeometryOpen())
+        if (isClosed(*solid->getGeometry()))
             if (Owner<Geometry> copy = solid->makeModelGeometry())
                 copies.append(std::move(copy));
     return copies;

@@ -306,11 +306,18 @@ TEST_F(ColumnInWallTest, ColumnsInCornersAreCutByBothWalls) {
 TEST_F(ColumnInWallTest, ColumnsAreWholeWithinOpeningsOfTheirWall) {
     const FamilyInstance* column = place(type, {2, 0.25, 0});
     EXPECT_NEAR(volumeOfAll(column), 3 * 0.25, 1e-6);
-    Opening* opening = nullptr;
-    change([&] { opening = createWallOpening(wall, {1, 0, 0}, {2, 0, 2}); });
-    EXPECT_NEAR(volumeOfAll(column), 3 * 0.25 + 2 * 0.5 * 0.75, 1e-6);
-    change([&] { doc.deleteElementAndChildren(opening->getId()); });
-    EXPECT_NEAR(volumeOfAll(column), 3 * 0.25, 1e-6);
+    const struct {
+        XYZ corner, opposite;
+        double volume;
+    } openings[] = {{{1, 0, 0}, {2, 0, 2}, 3 * 0.25 + 2 * 0.5 * 0.75},
+                    {{0, 0, 0}, {3, 0, 3}, 3}};  // the end of the wall
+    for (const auto& [corner, opposite, volume] : openings) {
+        Opening* opening = nullptr;
+        change([&] { opening = createWallOpening(wall, corner, opposite); });
+        EXPECT_NEAR(volumeOfAll(column), volume, 1e-6);
+        change([&] { doc.deleteElementAndChildren(opening->getId()); });
+        EXPECT_NEAR(volumeOfAll(column), 3 * 0.25, 1e-6);
+    }
 }
 
 // For columns between levels, the type contains special graphics for plans.
