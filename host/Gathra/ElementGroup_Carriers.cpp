@@ -56,11 +56,12 @@ kvo::Set<ElementId> ElementGroup::detachFromStationaryFaces(const MovePickPredic
     return detachFromFaces(getDocument(), all, staying);
 }
 
-// Groups that don't stand upright, such as signs turned on their wall, have no height of their own. If levels have
-// risen since the members matched those of `source`, this also changes the transform between both.
+// The height of a tilted group, such as a sign rotated on its wall, isn't measured from a level. If levels have risen
+// since its members matched those of `source`, the transform between the groups has also changed. In families, members
+// may already match a later state than `former`, and levels stay in place.
 void ElementGroup::followLevels(const ElementGroup& source, const kvo::Map<ElementId, const Element*>& former) {
     const Trf way = m_trf * source.m_trf.invert();
-    if (vecAlmostEqual(way.getZ(), {0.0, 0.0, 1.0}))
+    if (getFamilyId().isValid() || vecAlmostEqual(way.getZ(), {0.0, 0.0, 1.0}))
         return;
     for (const auto& [id, twinId] : findTwins(source)) {
         const Element* const* before = kvo::find(former, id);

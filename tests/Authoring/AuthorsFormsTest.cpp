@@ -493,7 +493,8 @@ TEST_F(AuthorsFormsTest, WhatIsLeftOfARowFollowsItsPlanesAndParameters) {
     expectShelves(2, 3, 3);
 }
 
-// A board between two planes, with a knob on the upright plane at its end. Both are drawn again 20 further on.
+// A board between two planes, with a knob on the upright plane at its end. Both are placed again 20 further on, and
+// tilted another 20 further on.
 TEST_F(AuthorsFormsTest, GroupsFollowTheFirstOneWhenThePlanesAroundThatMove) {
     FamilyDraft knob;
     knob.change([&] {
@@ -514,17 +515,21 @@ TEST_F(AuthorsFormsTest, GroupsFollowTheFirstOneWhenThePlanesAroundThatMove) {
         const Element* part = author.place(findType(doc, "Knob:K"), {4, 0, 0}, author.addSketchPlane(right));
         ASSERT_TRUE(part);
         ElementGroup* group = ElementGroup::create(&doc, {board->getId(), part->getId()}, "Board");
-        for (const ElementGroup* place : {group, group->place(Trf::translation({20, 0, 0}))})
+        for (const ElementGroup* place : {group, group->place(Trf::translation({20, 0, 0})),
+                                          group->place(Trf({1, 0, 0}, {0, 0, 1}, {0, -1, 0}, {40, 0, 0}))})
             for (const auto& [index, id] : place->getMembers())
                 if (doc.getElementAs<ExtrusionElem>(id))
                     boards.push_back(id);
                 else if (doc.getElementAs<FamilyInstance>(id))
                     knobs.push_back(id);
     });
-    ASSERT_EQ(boards.size() + knobs.size(), 4u);
+    ASSERT_EQ(boards.size() + knobs.size(), 6u);
     for (const double wide : {6.0, 3.0}) {
-        give(width, wide);
-        for (const int place : {0, 1}) {
+        draft.change([&] {  // two values in one transaction
+            for (const double value : {wide + 2, wide})
+                EXPECT_EQ(draft.family->setValue(width, value), Err_Success);
+        });
+        for (const int place : {0, 1, 2}) {
             Outline board, part;
             ASSERT_TRUE(doc.getElement(boards[place])->getBBox(&board) && doc.getElement(knobs[place])->getBBox(&part));
             EXPECT_NEAR(board.getMin().x, 20 * place, 1e-6) << wide;
@@ -536,7 +541,7 @@ TEST_F(AuthorsFormsTest, GroupsFollowTheFirstOneWhenThePlanesAroundThatMove) {
     ASSERT_EQ(load(draft, "Boards"), Err_Success);
     place("Boards:A");
     EXPECT_EQ(set(findType("Boards:A"), "Width", 5.0), Err_Success);
-    EXPECT_NEAR(sizeOf(findType("Boards:A")).x, 26, 1e-6);
+    EXPECT_NEAR(sizeOf(findType("Boards:A")).x, 46, 1e-6);
 }
 
 // A knob is constrained across and along the door, and both sizes change at once.
