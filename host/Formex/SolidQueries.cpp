@@ -156,21 +156,26 @@ Err compareGeometries(const Geometry& a, const Geometry& b, double eps, bool* di
     *differ = true;
     if (a.getNumFaces() != b.getNumFaces() || a.getNumEdges() != b.getNumEdges())
         return Err_Success;
-    // Equal solids have the same edges at the same positions, and faces of the same kind and size.
-    std::vector<bool> isTaken(b.getNumEdges());
-    for (int i = 0; i < a.getNumEdges(); ++i) {
+    // Equal solids have the same edges at the same positions, and faces of the same kind and size. Their edges are
+    // usually in the same order.
+    const int numEdges = b.getNumEdges();
+    std::vector<bool> isTaken(numEdges);
+    for (int i = 0; i < numEdges; ++i) {
         XYZ middle, start = a.getEdge(i)->getVertex(0), end = a.getEdge(i)->getVertex(1);
         a.getEdge(i)->evalxyz(0.5, &middle);
         int found = -1;
-        for (int k = 0; k < b.getNumEdges() && found < 0; ++k) {
+        for (int n = 0; n < numEdges && found < 0; ++n) {
+            const int k = (i + n) % numEdges;
+            if (isTaken[k])
+                continue;
             const Edge& other = *b.getEdge(k);
             XYZ otherMiddle;
             other.evalxyz(0.5, &otherMiddle);
-            bool isSame =
+            const bool isSame =
                 vecAlmostEqual(start, other.getVertex(0), eps) && vecAlmostEqual(end, other.getVertex(1), eps);
-            bool isTurned =
+            const bool isTurned =
                 vecAlmostEqual(start, other.getVertex(1), eps) && vecAlmostEqual(end, other.getVertex(0), eps);
-            if (!isTaken[k] && vecAlmostEqual(middle, otherMiddle, eps) && (isSame || isTurned))
+            if (vecAlmostEqual(middle, otherMiddle, eps) && (isSame || isTurned))
                 found = k;
         }
         if (found < 0)

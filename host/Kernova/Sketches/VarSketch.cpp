@@ -316,18 +316,18 @@ kvo::Set<ElementId> findDrivenPlanes(ADocument* doc, const FamilyBase* family) {
     for (const ElementId id : doc->getElementTable().getIds(RefPlane::s_GetARunTimeClass()))
         if (family->isDummyRefId(id))
             planes.insert(id);
-    for (size_t numBefore = 0; planes.size() > numBefore;) {
-        numBefore = planes.size();
-        for (const ElementId id : findPlanesAndTies(doc, family->getId())) {
-            const auto* dimension = doc->getElementAs<LinearConstraint>(id);
-            if (!dimension || !tiesPlanes(*dimension))
-                continue;
-            kvo::Set<ElementId> tied;
-            addPlanesOf(*dimension, &tied);
-            if (std::ranges::any_of(tied, [&](ElementId plane) { return planes.count(plane) != 0; }))
-                planes.insert(tied.begin(), tied.end());
-        }
-    }
+    std::vector<kvo::Set<ElementId>> tied;  // planes that move together
+    for (const ElementId id : findPlanesAndTies(doc, family->getId()))
+        if (const auto* dimension = doc->getElementAs<LinearConstraint>(id); dimension && tiesPlanes(*dimension))
+            addPlanesOf(*dimension, &tied.emplace_back());
+    const auto addIfDriven = [&](const kvo::Set<ElementId>& together) {
+        const bool isDriven = std::ranges::any_of(together, [&](ElementId id) { return planes.count(id) != 0; });
+        if (isDriven)
+            planes.insert(together.begin(), together.end());
+        return isDriven;
+    };
+    while (std::erase_if(tied, addIfDriven) > 0)
+        continue;
     return planes;
 }
 
