@@ -48,6 +48,7 @@
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "TovelDB/Transactions/CallLater.h"
 #include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
@@ -468,7 +469,9 @@ Err BaseArray::updateCopies() {
     m_copiedFrom.clear();
     if (!isInAFamily()) {
         ends.detachRemainingEnds(originals);
-        m_earlierUpdate = EarlierUpdate(*getDocument(), originals);
+        kvo::Set<ElementId> noted = originals;
+        noted.insert(getId());  // for its step
+        m_earlierUpdate = EarlierUpdate(*getDocument(), noted);
     }
     kvo::Set<ElementId> options;
     for (const ElementId id : m_members[0])
@@ -521,6 +524,18 @@ std::int64_t BaseArray::describeFirstMember() const {
     return static_cast<std::int64_t>(sum);
 }
 
+// Nothing may be deleted or replaced that callers could still hold.
+static bool canBeUpdatedBetweenCalls(const BaseArray& array) {
+    const ADocument* doc = array.getDocument();
+    const auto stays = [doc](const auto& pair) {
+        const Element* twin = doc->getElement(pair.second);
+        return doc->getElement(pair.first) && (!twin || keepsAddressWhenUpdated(*twin));
+    };
+    return !array.isInAFamily() && std::ranges::all_of(array.getCopies(), [&](const ArrayCopy& copy) {
+        return std::ranges::all_of(copy.m_twins, stays);
+    });
+}
+
 // Copies can't be changed during a regeneration.
 Err BaseArray::finishOrGetParents(Arr<Atom>* parents) {
     if (parents)
@@ -533,6 +548,8 @@ Err BaseArray::finishOrGetParents(Arr<Atom>* parents) {
         } else {
             getDocument()->postAfterExecutionCallback(Owner<AfterExecutionCallback>(new UpdateCopiesCallback(getId())),
                                                       nullptr);
+            if (canBeUpdatedBetweenCalls(*this))
+                callBeforeNextCall<&BaseArray::updateCopies>(*this);  // which may change the copies, too
         }
     } else {
         m_copiedFrom.clear();

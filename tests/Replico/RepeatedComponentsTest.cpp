@@ -4,6 +4,7 @@
 #include "Ostrel/Outline.h"
 #include "Pictal/Pick.h"
 #include "Replico/BaseArray.h"
+#include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Helpers/DeletePicks.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
@@ -145,6 +146,51 @@ TEST_F(RepeatedComponentsTest, ARowRotatesWithItsWallWhileItsFirstMemberMoves) {
             expectAt(doc.getElementAs<FamilyInstance>(row->getMember(i)[0]), {0.25, 4.0 + 2 * i, 2});
         ASSERT_TRUE(doc.getTransactions().undo());
     }
+}
+
+// Each change also applies to the copies before the next one does, even for callers that hold one of them.
+TEST_F(RepeatedComponentsTest, ARowFollowsEveryChangeOfATransaction) {
+    const auto addWindows = [&](const char* name, double width) {
+        return addInsertFamily(name, OST_Windows, {0, 0, 0}, {width, 0, 1}, [=, this] {
+            addBlock({0, -0.4, -0.1}, {width, -0.15, 0});
+        });
+    };
+    const FamilySymbol *narrow = addWindows("Narrow", 1), *wide = addWindows("Wide", 1.5);
+    VWall* wall = nullptr;
+    change([&] { wall = addWall({0, 0, 0}, {20, 0, 0}, addLayers(0.3)); });
+    FamilyInstance* first = placeIn(narrow, {6, 0, 1}, wall);
+    const BaseArray* row = nullptr;
+    change([&] { row = BaseArray::create(&doc, {first->getId()}, Trf::translation({3, 0, 0}), 3); });
+    const Element* second = doc.getElement(row->getMember(1)[0]);
+    const std::function<void()> changes[] = {
+        [&] {
+            EXPECT_EQ(mirrorElements(&doc, {wall->getId()}, Plane({0, 1, 0}, {0, 5, 0})), Err_Success);
+            first->flipY();
+        },
+        [&] {
+            first->changeTypeIdInternal(wide->getId(), nullptr, false);
+            kvo::Map<ElementId, ElementId> copies;
+            EXPECT_EQ(copyElementsInPlace(&doc, nullptr, {wall->getId()}, &copies), Err_Success);
+            EXPECT_EQ(second->getTypeId(), wide->getId());
+            EXPECT_EQ(transformElements(&doc, {copies[wall->getId()]}, Trf::translation({0, 20, 0})), Err_Success);
+        },
+    };
+    size_t numRows = 1;
+    for (const auto& work : changes) {
+        change(work);
+        const auto rows = doc.getElementTable().getIds(BaseArray::s_GetARunTimeClass());
+        EXPECT_EQ(rows.size(), numRows++);
+        for (const ElementId id : rows)
+            for (const int i : {1, 2}) {
+                const auto* each = doc.getElementAs<BaseArray>(id);
+                Outline boxes[2];
+                EXPECT_TRUE(doc.getElement(each->getMember(0)[0])->getBBox(&boxes[0]));
+                EXPECT_TRUE(doc.getElement(each->getMember(i)[0])->getBBox(&boxes[1]));
+                EXPECT_TRUE(vecAlmostEqual(boxes[1].getMin(), boxes[0].getMin() + XYZ(3 * i, 0, 0))) << i;
+                EXPECT_TRUE(vecAlmostEqual(boxes[1].getMax(), boxes[0].getMax() + XYZ(3 * i, 0, 0))) << i;
+            }
+    }
+    EXPECT_EQ(doc.getElement(row->getMember(1)[0]), second);
 }
 
 // The second sign is rotated by a quarter on the wall, about the point at x = 5 and a height of 2.

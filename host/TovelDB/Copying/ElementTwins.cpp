@@ -1,5 +1,6 @@
 #include "TovelDB/Copying/ElementTwins.h"
 
+#include "Ostrel/ADDTable.h"
 #include "Ostrel/StdMessage.h"
 #include "Ostrel/Trf.h"
 #include "TovelDB/Copying/CopiedFamilies.h"
@@ -7,10 +8,12 @@
 #include "TovelDB/Copying/ElementIdRemap.h"
 #include "TovelDB/Copying/RegisterCopyRepair.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AppInfo.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/DeletionParentsArgs.h"
 #include "TovelDB/Document/Element.h"
+#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/FreePlacementScope.h"
 #include "TovelDB/Helpers/GroupHelper.h"
@@ -93,6 +96,23 @@ static void addTwinsInGroups(const ADocument& doc, kvo::Map<ElementId, ElementId
     }
 }
 
+bool keepsAddressWhenUpdated(const Element& twin) { return !twin.getCurveDriver() && !twin.getConnectorManager(); }
+
+// Keeps the address of the twin if possible.
+static Err replaceTwin(ADocument* doc, ElementId id, Owner<Element> next) {
+    Element* twin = doc->getElement(id);
+    if (!keepsAddressWhenUpdated(*twin) || twin->getRuntimeClass() != next->getRuntimeClass())
+        return doc->replaceElement(id, next.release());
+    kvo::Set<Atom> outdated = RegenStepRepository::getStepAtoms(*twin);
+    twin->preTouch();
+    swapFields(*twin, *next);
+    destroyElement(std::move(next));
+    doc->getRegenStepRepository()->replaceSteps(std::move(outdated), *twin);
+    doc->onElementRestored(id);
+    doc->getAppInfos()->onElementReplaced(id);
+    return Err_Success;
+}
+
 Err updateTwins(ADocument* doc, const kvo::Set<ElementId>& originals, kvo::Map<ElementId, ElementId>* twins,
                 const kvo::Map<ElementId, const Element*>& former) {
     addTwinsInGroups(*doc, twins);
@@ -141,7 +161,7 @@ Err updateTwins(ADocument* doc, const kvo::Set<ElementId>& originals, kvo::Map<E
             otherPhases.push_back(PHASE_CREATED);
         if (twin->getDemolishedPhaseId() != own.getDemolishedPhaseId())
             otherPhases.push_back(PHASE_DEMOLISHED);
-        if (const Err err = doc->replaceElement(twins->at(id), twin.release()))
+        if (const Err err = replaceTwin(doc, twins->at(id), std::move(twin)))
             return err;
         for (const ElementId phase : otherPhases)  // so that openings in its host are closed or reopened
             doc->markAtomTouched(Atom(AtomType::Param, twins->at(id), phase));
