@@ -369,25 +369,32 @@ TEST_F(AuthorsDimensionsTest, AnEdgeOnAPlaneStaysThereWhenAnotherIsLabelledFromI
     }
 }
 
-// The rail is at a fixed distance from the right side. The post is moved there and back.
+// The rail is at a fixed distance from the right side, or isn't connected with it. The post is moved there and back.
 TEST_F(AuthorsDimensionsTest, AnEdgeKeepsItsPlaneWhenAnotherOneMeetsIt) {
-    ElementId post;
-    const ExtrusionElem* board = nullptr;
-    change([&] {
-        post = author.addParameter("Post", 1);
-        const RefPlane *left = author.addPlane(0, 0), *right = author.addPlane(0, 5), *rail = author.addPlane(0, 4);
-        label(left, right, 0, author.addParameter("Width", 5));
-        author.addDimension(rail, right, {1, 0, 0}, nullptr, true);
-        label(left, author.addPlane(0, 1), 0, post);
-        board =
-            ExtrusionElem::create(&doc, author.addSketch(floor, {{3, 0, 0}, {4, 0, 0}, {4, 1, 0}, {3, 1, 0}}), 0, 1);
-    });
-    give(post, 4);
-    change([&] { author.addPlane(1, 8); });  // outlines look for their nearest planes again
-    give(post, 1);
-    Outline box;
-    ASSERT_TRUE(board->getBBox(&box));
-    EXPECT_NEAR(box.getMax().x, 4, 1e-6);
+    ElementId post, width;
+    change([&] { post = author.addParameter("Post", 1), width = author.addParameter("Width", 5); });
+    for (const int axis : {0, 1}) {
+        const bool isRailHeld = axis == 0;
+        const XYZ dir = vecGetBasis(axis), across = vecGetBasis(1 - axis);
+        give(post, 1);
+        const ExtrusionElem* board = nullptr;
+        change([&] {
+            const RefPlane *first = author.addPlane(axis, 0), *last = author.addPlane(axis, 5),
+                           *rail = author.addPlane(axis, 4);
+            label(first, last, axis, width);
+            if (isRailHeld)
+                author.addDimension(rail, last, dir, nullptr, true);
+            label(first, author.addPlane(axis, 1), axis, post);
+            board = ExtrusionElem::create(
+                &doc, author.addSketch(floor, {3 * dir, 4 * dir, 4 * dir + across, 3 * dir + across}), 0, 1);
+        });
+        give(post, 4);
+        change([&] { author.addPlane(2, 8); });  // outlines look for their nearest planes again
+        give(post, 1);
+        Outline box;
+        ASSERT_TRUE(board->getBBox(&box));
+        EXPECT_NEAR(box.getMax()[axis], 4, 1e-6);
+    }
 }
 
 // The lid lies on a base whose height changes, and can be opened. Only the angle connects it to the base.

@@ -290,13 +290,24 @@ void addPlanesOf(const Dimension& dimension, kvo::Set<ElementId>* planes) {
             planes->insert(ref->getElementId());
 }
 
+// Whether the dimension was drawn or labelled in this change.
+bool isNewTie(const Dimension& dimension) {
+    const ADocument* doc = dimension.getDocument();
+    const RegenStepRepository* repository = doc->getRegenStepRepository();
+    return repository->hasStep(Atom(AtomType::Finish, dimension.getId())) ||
+           repository->isAtomTouched(Atom(AtomType::DimensionLabel, dimension.getId()), doc);
+}
+
+enum class Ties { All, Earlier };
+
 // The planes between which lengths or angles are labelled.
 template <class DimensionClass>
-kvo::Set<ElementId> findLabeledPlanes(ADocument* doc, const FamilyBase* family) {
+kvo::Set<ElementId> findLabeledPlanes(ADocument* doc, const FamilyBase* family, Ties ties = Ties::All) {
     kvo::Set<ElementId> planes;
     for (const ElementId paramId : family->getDefaultParams()->listFamParams(true, true))
         for (const ElementId id : findLabeledBy(doc, paramId))
-            if (const auto* dimension = doc->getElementAs<DimensionClass>(id))
+            if (const auto* dimension = doc->getElementAs<DimensionClass>(id);
+                dimension && (ties == Ties::All || !isNewTie(*dimension)))
                 addPlanesOf(*dimension, &planes);
     return planes;
 }
@@ -311,14 +322,15 @@ bool tiesPlanes(const LinearConstraint& dimension) {
 }
 
 // The planes that are moved by parameters or by the cell of a curtain grid, directly or through other planes.
-kvo::Set<ElementId> findDrivenPlanes(ADocument* doc, const FamilyBase* family) {
-    kvo::Set<ElementId> planes = findLabeledPlanes<LinearConstraint>(doc, family);
+kvo::Set<ElementId> findDrivenPlanes(ADocument* doc, const FamilyBase* family, Ties ties) {
+    kvo::Set<ElementId> planes = findLabeledPlanes<LinearConstraint>(doc, family, ties);
     for (const ElementId id : doc->getElementTable().getIds(RefPlane::s_GetARunTimeClass()))
         if (family->isDummyRefId(id))
             planes.insert(id);
     std::vector<kvo::Set<ElementId>> tied;  // planes that move together
     for (const ElementId id : findPlanesAndTies(doc, family->getId()))
-        if (const auto* dimension = doc->getElementAs<LinearConstraint>(id); dimension && tiesPlanes(*dimension))
+        if (const auto* dimension = doc->getElementAs<LinearConstraint>(id);
+            dimension && tiesPlanes(*dimension) && (ties == Ties::All || !isNewTie(*dimension)))
             addPlanesOf(*dimension, &tied.emplace_back());
     const auto addIfDriven = [&](const kvo::Set<ElementId>& together) {
         const bool isDriven = std::ranges::any_of(together, [&](ElementId id) { return planes.count(id) != 0; });
@@ -383,16 +395,18 @@ double findPlaceOfEnd(const GCurve& curve, int end, const XYZ& dir) {
     return vecDot(isCircle ? arc->getCenter() : curve.getEnd(end), dir);
 }
 
-// If another plane at the same position is now driven, measures from that plane instead. The dimension itself is kept,
-// because the family stores whether it holds its side or follows it.
-void aimAtDriven(LinearConstraint* weak, const std::vector<AutodimTarget>& targets) {
+// If another plane at the same position has become driven in this change, measures from that plane instead. One that
+// was driven before may be there by chance, with the present values. The dimension itself is kept, because the family
+// stores whether it holds its side or follows it.
+template <class Condition>
+void aimAtDriven(LinearConstraint* weak, const std::vector<AutodimTarget>& targets, const Condition& wasDriven) {
     ElementEvaluator evaluator(weak);
     for (int i = 0; i < weak->getNumWitnessRefs(evaluator); ++i) {
         const AutodimTarget* own = findTarget(targets, weak->getWitnessRef(evaluator, i)->getDefiningGeomRef());
         if (!own || own->isDriven)
             continue;
         const auto other = std::find_if(targets.begin(), targets.end(), [&](const AutodimTarget& target) {
-            return target.isDriven && almostEqual(target.position, own->position);
+            return target.isDriven && almostEqual(target.position, own->position) && !wasDriven(target);
         });
         if (other != targets.end())
             *weak->getWitnessRefForWrite(evaluator, i)->getGeomRefForWrite(0) = other->ref;
@@ -511,7 +525,13 @@ Err VarSketch::updateAutodim(ADocument* doc, bool, bool, bool) {
             if (!dimension->isWeak())
                 equations.addDimension(dimension, firmness);
 
-    const kvo::Set<ElementId> driven = findDrivenPlanes(doc, family);
+    const kvo::Set<ElementId> driven = findDrivenPlanes(doc, family, Ties::All);
+    std::optional<kvo::Set<ElementId>> drivenBefore;  // rarely needed
+    const auto wasDriven = [&](const AutodimTarget& target) {
+        if (!drivenBefore)
+            drivenBefore = findDrivenPlanes(doc, family, Ties::Earlier);
+        return drivenBefore->count(target.ref.getElementId()) != 0;
+    };
     std::vector<AutodimTarget> targetsOf[2];
     for (int axis = 0; axis < 2; ++axis)
         targetsOf[axis] = findTargets(doc, family, driven, equations.getAxis(axis), getNorm());
@@ -524,7 +544,7 @@ Err VarSketch::updateAutodim(ADocument* doc, bool, bool, bool) {
             continue;
         const std::vector<AutodimTarget>& targets =
             targetsOf[vecsAreParallel(dimension->getDimDir(), equations.getAxis(1)) != 0];
-        aimAtDriven(doc->getElementAs<LinearConstraint>(dimension->getId()), targets);
+        aimAtDriven(doc->getElementAs<LinearConstraint>(dimension->getId()), targets, wasDriven);
         if ((isMoved && isBesideAnother(*dimension, targets, getNorm())) || !equations.addIfIndependent(dimension))
             redundant.push_back(dimension->getId());
     }
