@@ -29,6 +29,7 @@
 #include "TovelDB/Project/DesignOptionMgr.h"
 #include "TovelDB/Project/ElemsCoexist.h"
 #include "TovelDB/Project/Wholes.h"
+#include "TovelDB/Regeneration/OwnRegeneration.h"
 #include "TovelDB/Regeneration/RegenDependencyIndex.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Search/ElemIter.h"
@@ -285,6 +286,7 @@ bool ElementGroup::forgetMember(ElementId id) {
     getDocument()->getRegenDependencyIndex().markFollowersChanged(getId());
     if (Element* element = getDocument()->getElement(id))
         element->setGroupId(ElementId());
+    OwnRegeneration::note(getDocument());  // columns follow their grid lines again
     return true;
 }
 

@@ -1,5 +1,6 @@
 // Two consecutive calls have the same result in one transaction as in two.
 #include "CurveDrivers/CurveDriverEnumerations.h"
+#include "Gathra/DLLAccess_Gathra.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Datums/Grid.h"
@@ -28,7 +29,7 @@ struct EarlierCallsTest : KindProject, testing::Test {
     ElementId lampId;               // on the ceiling
     ElementGroup* group = nullptr;  // of another sign
     ElementId deskId, onDeskId;     // a desk on the deck, and a sign on the desk
-    ElementId gridId, onGridId;
+    ElementId gridId, onGridId, groupOnGridId;
     VarSketch* profile = nullptr;    // of a pitched roof
     ElementId atSlopeId;             // a lamp under the roof
     ElementId outerId, partitionId;  // a partition between two walls
@@ -87,6 +88,7 @@ struct EarlierCallsTest : KindProject, testing::Test {
             onDeskId = place("Sign", at(23100, 1100, 500), desk)->getId();
             gridId = d.draw(new Grid(&doc, at(50000, -2000), at(50000, 2000), "A"))->getId();
             onGridId = placePost(at(50000, 0))->getId();
+            groupOnGridId = ElementGroup::create(&doc, {placePost(at(50000, 1500))->getId()}, "Post")->getId();
             profile = d.draw(new VarSketch(&doc, d.addSketchPlane(d.addPlane(1, 60000 * kMm))->getId()));
             for (const GLine& side : getSlopes(2000))
                 profile->addCurve(side.copy());
@@ -271,6 +273,9 @@ TEST_F(EarlierCallsTest, OneTransactionGivesTheSameResultAsTwo) {
              move(doc.getElement(gridId), at(500, 0));
              thickenWalls();
          }},
+        {"a post is ungrouped, and its grid line moved",
+         [&] { EXPECT_FALSE(DLLAccess_Gathra::getInstance().dissolve(&doc, groupOnGridId)); },
+         [&] { move(doc.getElement(gridId), at(500, 0)); }},
         {"a wall is moved, and deleted", [&] { move(wall, at(0, -900)); }, deleteWall},
         {"a wall is deleted, and the level of its sign raised", deleteWall, raiseGround},
         {"a wall is moved, and then with its sign", [&] { move(wall, at(0, -900)); },

@@ -1,5 +1,6 @@
-// Some calls regenerate the document themselves. What only follows their changes once everything is up to date still
-// has to do so before the next call of the transaction (EarlierCalls.h).
+// Some calls regenerate the document themselves, or only change what needs no regeneration, such as membership in a
+// group. What follows their changes once everything is up to date still has to do so before the next call of the
+// transaction (EarlierCalls.h).
 #pragma once
 
 class ADocument;
