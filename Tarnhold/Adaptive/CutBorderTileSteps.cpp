@@ -68,7 +68,7 @@ void addCutBorderTileGSteps(FamilyInstance* panel) {
     addCutBorderTileGStep(panel, kCutterType, -1, &seen);
 }
 
-// Called when all steps have run: in the middle of a transaction, the panel may not be on the border for a moment.
+// Called after all steps have run, because a panel may briefly be off the border in the middle of a transaction.
 void addOrRemoveCutBorderTileGSteps(FamilyInstance* panel) {
     const CutBorderTileGStep* present = findCutBorderTileGStep(panel);
     if (isBorderTileToTrim(panel)) {

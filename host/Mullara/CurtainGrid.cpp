@@ -157,8 +157,8 @@ bool CurtainGrid::getRoom(const GridPlace& place, std::pair<double, double> (&ro
             return false;
         }
     }
-    // Mullions start and end beside the continuous ones, and everything does beside those on the border, which may
-    // cover other lines.
+    // Mullions start and end beside continuous ones. Those on the border may cover other lines, so panels and mullions
+    // also end beside them.
     for (const int direction : {0, 1}) {
         if (place.kind == direction || place.kind == m_through)
             continue;

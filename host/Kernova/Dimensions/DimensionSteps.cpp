@@ -205,7 +205,7 @@ private:
     Arr<Atom> m_movedPlanes;
 };
 
-// The user has dragged planes on which the hinge of an angle is. The plane that rotates about it follows.
+// The user has dragged planes that define the hinge of an angle. The plane that rotates about it follows.
 class FollowHingeCallback : public CallbackBeforeNextCall {
 public:
     FollowHingeCallback(ElementId family, const Arr<ElementId>& hingePlanes)
@@ -224,7 +224,7 @@ private:
     Arr<ElementId> m_hingePlanes;
 };
 
-// Whether planes on which the hinge of an angle is have moved, but not the one that rotates about it.
+// Whether planes that define the hinge of an angle have moved, but not the plane that rotates about it.
 bool isHingeDragged(const Dimension& dimension, const kvo::Set<Atom>& moved) {
     const auto* angle = asKindOf<AngularDim>(&dimension);
     const auto isMoved = [&](ElementId plane) { return moved.count(Atom(AtomType::DatumPlane, plane)) != 0; };

@@ -114,7 +114,7 @@ void RegenEngine::handle(RegenNode& node) {
         m_toOfferAgain.push_back(&node);
     addOwnStep(node, *element);
     if (m_options.isPropagationSuppressed() || node.isCutLeft)
-        return;  // what follows a cut joins with it
+        return;  // the followers of a cut join when it runs
     propagate(node, *element, false);
     offerToConstrainers(node);
     addFollowers(node, *element);
