@@ -119,6 +119,12 @@ FamSubInstDescriptor makeSubInstDescriptor(const FamilyInstance* nested) {
     return descriptor;
 }
 
+// A type that was chosen in the middle of a regeneration has no parts until its own step has run. The steps that need
+// them run again after it.
+static bool isWaitingForParts(const FamilySymbol& type) {
+    return type.getDocument()->getRegenStepRepository()->hasStep(type.getFirstGStepAtom());
+}
+
 SubInstPlace findSubInstDescriptor(const FamilyInstance* part, bool quiet) {
     SubInstPlace place;
     if (!part)
@@ -134,7 +140,7 @@ SubInstPlace findSubInstDescriptor(const FamilyInstance* part, bool quiet) {
     const int* index = kvo::find(place.superInstance->getSubInstTable(), part->getId());
     if (index)
         place.descriptor = kvo::find(place.superType->getSubInstData(), *index);
-    if (!place.descriptor && !quiet)
+    if (!place.descriptor && !quiet && !isWaitingForParts(*place.superType))
         A_WARN(index ? "Sub-inst idx not in Sym table" : "Sub-inst not in super-inst table");
     return place;
 }

@@ -177,6 +177,43 @@ TEST_F(SharedPartsTest, DeeplyNestedPartsFollowNewVersions) {
     expectSound("the third version");
 }
 
+// The new version has a wider drawer in another place. The desk has a height of its own, on which its depth depends. No
+// reports are expected.
+TEST_F(SharedPartsTest, PartsOfPartsFollowTheNewWidthOfADeskWithItsOwnHeight) {
+    Desk label, drawer, desk;
+    for (Desk* each : {&label, &drawer})
+        each->change([&] {
+            each->family->setShared(true);
+            each->family->setInstanceParam(each->width, true);
+        });
+    label.addType("K");
+    ASSERT_EQ(load(&drawer.doc, label.doc, "Label"), Err_Success);
+    drawer.nest(findType(drawer.doc, "Label:K"), "Width", drawer.width);
+    drawer.addType("K");
+    ASSERT_EQ(load(&desk.doc, drawer.doc, "Drawer"), Err_Success);
+    FamilyInstance* nested = desk.nest(findType(desk.doc, "Drawer:K"), "Width", desk.width);
+    desk.change([&] {
+        EXPECT_EQ(desk.family->setInstanceParam(desk.depth, true), Err_Success);
+        EXPECT_EQ(desk.family->setFormula(desk.depth, "Width + Height"), Err_Success);
+    });
+    desk.addType("K");
+    ASSERT_EQ(load(desk, "Desk"), Err_Success);
+    FamilyInstance* placed = place("Desk:K");
+    EXPECT_EQ(set(placed, "Height", 4.0), Err_Success);
+
+    desk.change([&] {
+        EXPECT_EQ(desk.family->setValue(desk.width, ParamStorage(2.5)), Err_Success);
+        EXPECT_EQ(Drawing::move(nested, {1, 0, 0}), Err_Success);
+    });
+    setFamilyReloadAnswer({true, true, false});
+    ASSERT_EQ(load(desk, "Desk"), Err_Success);
+    const auto findPart = [&](const FamilyInstance* whole) {
+        return project.getElementAs<FamilyInstance>(whole->getSubInstTable().begin()->first);
+    };
+    EXPECT_NEAR(sizeOf(findPart(placed)).x, 2.5, 1e-6);
+    EXPECT_NEAR(sizeOf(findPart(findPart(placed))).x, 2.5, 1e-6);
+}
+
 // In older projects, the contents of families are in the project.
 TEST_F(SharedPartsTest, FamilyFromAnOldProjectReloadsWithItsParts) {
     SharedKnob knob;
