@@ -13,6 +13,7 @@
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Families/FamilyMgrBase.h"
 #include "TovelDB/Helpers/EarlierCalls.h"
+#include "TovelDB/Helpers/HolesMayWait.h"
 #include "TovelDB/Helpers/PasteHelper.h"
 #include "TovelDB/Helpers/PickPredicate.h"
 #include "TovelDB/Pasting/ElementCutting.h"
@@ -115,6 +116,7 @@ Err copyElementsInPlace(ADocument* doc, const DBView* view, const Arr<ElementId>
                         const kvo::Map<ElementId, ElementId>* substitutions) {
     if (!doc || (cutting.withCopyChildren && refusePartsWithoutWhole(doc, ids)))
         return Err_InvalidInput;
+    const HolesMayWait waiting(doc, {ids.begin(), ids.end()});
     const EarlierCalls::Whole call(cutting.withCopyChildren ? doc : nullptr);  // else the ids are complete
     const kvo::Set<ElementId> toCopy = collectToCopy(*doc, ids, cutting, extraIds);
     const ElementId base = doc->reserveSequentialIds(static_cast<int>(toCopy.size()));
