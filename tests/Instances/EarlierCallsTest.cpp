@@ -5,6 +5,7 @@
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Datums/Grid.h"
 #include "Kernova/Sketches/CurveElem.h"
+#include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/UserMoves.h"
@@ -393,10 +394,38 @@ TEST_F(EarlierCallsTest, AWallIsCutOnceForAllChangesOfItsWindows) {
             move(window, at(200, 0));
             set(window, INSTANCE_SILL_HEIGHT_PARAM, DoubleParameterValue(2));
         }
+        kvo::Map<ElementId, ElementId> copies;
+        EXPECT_FALSE(copyElementsInPlace(&doc, nullptr, {windowId}, &copies));
+        move(doc.getElement(copies[windowId]), at(-1200, 0));
         EXPECT_FALSE(doc.deleteElementAndChildren(windowId));
     });
     const auto& steps = log.getExecuted();
     EXPECT_EQ(std::count(steps.begin(), steps.end(), Atom(AtomType::Finish, wall->getId())), 1);
+}
+
+TEST_F(EarlierCallsTest, ChangesOfAWindowDoNotUpdateTheOthersInItsWall) {
+    const ElementId large = type("Large", "Window")->getId();
+    const VWall* longWall = nullptr;
+    std::vector<ElementId> windows;
+    const auto placeWindows = [&](int number) {
+        while (number-- > 0)
+            windows.push_back(place("Window", at(1500 * windows.size() + 1000, 90000), longWall)->getId());
+    };
+    change(doc, [&] { longWall = doc.getElementAs<VWall>(addWall(at(0, 90000), at(40000, 90000))); });
+    int numAsked[3];  // with more and more other windows
+    for (int& number : numAsked) {
+        change(doc, [&] { placeWindows(10); });
+        const RegenLog log(&doc);
+        change(doc, [&] {
+            placeWindows(1);
+            EXPECT_FALSE(doc.getElement(windows.back())->changeTypeIdInternal(large, nullptr, false));
+            for (int i = 0; i < 3; ++i, windows.pop_back())
+                EXPECT_FALSE(doc.deleteElementAndChildren(windows.back()));
+        });
+        number = log.getNumAsked();
+    }
+    constexpr int kStepsOfWindow = 10;  // at least
+    EXPECT_LT(numAsked[2] - numAsked[1], (10 - 2) * kStepsOfWindow);
 }
 
 TEST_F(EarlierCallsTest, IndependentChangesAreRegeneratedTogether) {

@@ -56,6 +56,7 @@ bool GeomStepList::removeGStep(int stepId) {
     const Owner<GeomStep> step = nukeGStep(stepId);
     if (!step)
         return false;
+    noteRemovedGeomStep(*m_pElement, *step);
     step->markMyAtomTouched();
     // Touch the next step, which now works on different input; if there is none, the last remaining one rebuilds the
     // solid.

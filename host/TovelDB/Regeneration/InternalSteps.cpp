@@ -7,6 +7,7 @@
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Regeneration/RegenHelper.h"
 #include "TovelDB/Regeneration/RegenStep.h"
+#include "TovelDB/Regeneration/RegenTempDataEntry.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 
 #include <algorithm>
@@ -113,6 +114,11 @@ public:
     }
 };
 
+struct RemovedGeomStep : RegenTempDataEntry {
+    explicit RemovedGeomStep(int list) : RegenTempDataEntry(true), list(list) {}
+    int list;
+};
+
 }  // namespace
 
 RegenStep* makeFinishStep(const Element& element) {
@@ -136,14 +142,25 @@ bool isAppearanceStep(const RegenStep& step) {
     return step.getAtom().getType() == AtomType::Appearance && dynamic_cast<const AppearanceStep*>(&step);
 }
 
+void noteRemovedGeomStep(const Element& element, const GeomStep& step) {
+    if (ADocument* doc = element.getDocument())
+        doc->setRegenTempDataEntry(step.getAtom(), new RemovedGeomStep(step.getGStepType()));
+}
+
+int findGeomStepList(const Element& element, const Atom& geomStep) {
+    if (const int list = element.hasGeomSteps() ? element.getGeomSteps().findGStepType(geomStep.getOtherData()) : 0)
+        return list;
+    const RegenTempDataEntry* removed = element.getDocument()->getRegenTempDataEntry(geomStep);
+    return removed ? static_cast<const RemovedGeomStep*>(removed)->list : 0;
+}
+
 std::vector<Atom> getSnapshotsAfter(const ADocument& doc, const Atom& geomStep) {
     std::vector<Atom> snapshots;
     const Element* element = doc.getElement(geomStep.getElementId());
     if (!element)
         return snapshots;
-    // The list of a removed step is unknown, so it could be any.
-    const int list = element->hasGeomSteps() ? element->getGeomSteps().findGStepType(geomStep.getOtherData()) : 0;
-    for (int later = std::max(list, 1); later <= GeomStepList::kNumLists; ++later)
+    // If the list is unknown, it could be any.
+    for (int later = std::max(findGeomStepList(*element, geomStep), 1); later <= GeomStepList::kNumLists; ++later)
         snapshots.push_back(GeomStepList::snapshotAtom(geomStep.getElementId(), later));
     return snapshots;
 }

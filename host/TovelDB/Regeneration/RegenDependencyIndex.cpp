@@ -3,8 +3,11 @@
 #include "Ostrel/ARuntimeClass.h"
 #include "Ostrel/Exceptions.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Regeneration/ElementSteps.h"
+#include "TovelDB/Regeneration/GStepType.h"
+#include "TovelDB/Regeneration/InternalSteps.h"
 
 #include <algorithm>
 #include <charconv>
@@ -12,6 +15,7 @@
 #include <iterator>
 #include <limits>
 #include <string>
+#include <unordered_set>
 
 // ---- The steps that depend on an element's atoms -----------------------------------------------------------------
 
@@ -151,6 +155,45 @@ void RegenDependencyIndex::unlink(const Atom& parent, const Atom& dependant) {
     }
 }
 
+static RegenDependencyIndex::Links collectLinks(const std::vector<RegenDependencyIndex::Step>& steps) {
+    RegenDependencyIndex::Links links;
+    for (const RegenDependencyIndex::Step& step : steps)
+        for (const Atom& parent : step.parents)
+            links.emplace_back(parent, step.atom);
+    std::sort(links.begin(), links.end());
+    links.erase(std::unique(links.begin(), links.end()), links.end());
+    return links;
+}
+
+// Whether the step cuts its element, or cuts it later.
+static bool isCut(const Element& element, const Atom& step) {
+    return step.getType() == AtomType::HostInfills ||
+           (step.getType() == AtomType::GeomStep && findGeomStepList(element, step) >= GStepType::Cut);
+}
+
+// The element's followers may depend on others through it. Inserts are the exception: another cut in their host doesn't
+// concern them.
+void RegenDependencyIndex::markFollowersChanged(ElementId id, const Links& changed, const Links& all) {
+    const Namings* namings = findNamings(id);
+    if (!namings)
+        return;
+    const Element* element = m_doc->getElement(id);
+    std::unordered_set<int> unconcerned;
+    if (element && std::ranges::all_of(changed, [&](const auto& link) { return isCut(*element, link.second); })) {
+        for (const auto& [parent, step] : all)
+            if (parent.getType() == AtomType::ExplicitHosts)  // only inserts are named like this
+                unconcerned.insert(parent.getElementId().getInt());
+        for (const auto& [parent, step] : changed)
+            unconcerned.erase(parent.getElementId().getInt());
+    }
+    namings->visit([&](const Naming& naming) {
+        if (unconcerned.contains(naming.element))
+            return;
+        markChanged(ElementId(naming.element));
+        m_hasPendingFollowers = true;
+    });
+}
+
 // Usually only a few parents of an element have changed.
 void RegenDependencyIndex::update(ElementId element, std::vector<Step> steps) {
     std::erase_if(steps, [](const Step& step) { return step.parents.empty(); });
@@ -159,31 +202,20 @@ void RegenDependencyIndex::update(ElementId element, std::vector<Step> steps) {
         stored = &found->second;
     if (stored ? *stored == steps : steps.empty())
         return;
-    if (const Namings* namings = findNamings(element))
-        namings->visit([this](const Naming& naming) {
-            markChanged(ElementId(naming.element));
-            m_hasPendingFollowers = true;
-        });
     m_changedTexts.add(element);
     m_changedSteps.push_back(element.getInt());
     if (!stored) {
+        markFollowersChanged(element, {}, {});
         store(element, std::move(steps));
         return;
     }
-    using Links = std::vector<std::pair<Atom, Atom>>;
-    const auto collect = [](const std::vector<Step>& from) {
-        Links links;
-        for (const Step& step : from)
-            for (const Atom& parent : step.parents)
-                links.emplace_back(parent, step.atom);
-        std::sort(links.begin(), links.end());
-        links.erase(std::unique(links.begin(), links.end()), links.end());
-        return links;
-    };
-    const Links before = collect(*stored), now = collect(steps);
+    const Links before = collectLinks(*stored), now = collectLinks(steps);
     Links gone, come;
     std::set_difference(before.begin(), before.end(), now.begin(), now.end(), std::back_inserter(gone));
     std::set_difference(now.begin(), now.end(), before.begin(), before.end(), std::back_inserter(come));
+    Links changed = gone;
+    changed.insert(changed.end(), come.begin(), come.end());
+    markFollowersChanged(element, changed, now);
     for (const auto& [parent, dependant] : gone)
         unlink(parent, dependant);
     for (const auto& [parent, dependant] : come)

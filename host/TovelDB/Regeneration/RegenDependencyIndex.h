@@ -26,6 +26,7 @@ public:
         std::vector<Atom> parents;  // only on other elements, in ascending order
         bool operator==(const Step&) const = default;
     };
+    using Links = std::vector<std::pair<Atom, Atom>>;  // parents and steps
 
     explicit RegenDependencyIndex(ADocument* doc);
     ~RegenDependencyIndex();
@@ -78,6 +79,7 @@ public:
     std::vector<int> takeChangedTexts() { return m_changedTexts.take(); }
 
 private:
+    void markFollowersChanged(ElementId element, const Links& changed, const Links& all);
     void store(ElementId element, std::vector<Step> steps);
     void link(const Atom& parent, const Atom& dependant);
     void unlink(const Atom& parent, const Atom& dependant);

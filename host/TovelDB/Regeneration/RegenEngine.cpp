@@ -53,8 +53,12 @@ Err RegenEngine::run() {
     if (RegenLog* log = m_doc->getRegenLog())
         log->m_labels.push_back(m_options.getLabel());
     m_cutsWait = m_repository->getTempData(kCutsWait) != nullptr;
-    if (m_repository->isEmpty() || (m_cutsWait && m_repository->m_isSettled && m_repository->m_hasCutsLeft))
+    if (m_repository->isEmpty())
         return Err_Success;
+    if (m_cutsWait && ((m_repository->m_isSettled && m_repository->m_hasCutsLeft) || areOnlyCutsWaiting())) {
+        m_repository->m_isSettled = m_repository->m_hasCutsLeft = true;
+        return Err_Success;
+    }
 
     m_repository->m_running = this;
     Err result = Err_Success;

@@ -119,6 +119,7 @@ private:
     void queueWaitingStep(RegenNode& node);
     bool isLeftOut(const RegenNode& node) const;
     bool isCutOfKnownSolid(const RegenNode& node) const;
+    bool areOnlyCutsWaiting() const;
     RegenNode* takeNextStep();
     void refreshParents(RegenNode& node);
     bool waitForParent(RegenNode& node);

@@ -70,8 +70,13 @@ bool RegenEngine::isCutOfKnownSolid(const RegenNode& node) const {
     const GeomStepList& steps = element->getGeomSteps();
     return steps.getGList(GStepType::Cut).size() > 0 &&
            (node.atom.getType() == AtomType::Finish ||
-            (node.atom.getType() == AtomType::GeomStep &&
-             steps.findGStepType(node.atom.getOtherData()) >= GStepType::Cut));
+            (node.atom.getType() == AtomType::GeomStep && findGeomStepList(*element, node.atom) >= GStepType::Cut));
+}
+
+bool RegenEngine::areOnlyCutsWaiting() const {
+    bool areOnlyCuts = true;
+    m_nodes.visit([&](const RegenNode& node) { areOnlyCuts = areOnlyCuts && isCutOfKnownSolid(node); });
+    return areOnlyCuts;
 }
 
 void RegenEngine::pushReady(RegenNode& node) {
