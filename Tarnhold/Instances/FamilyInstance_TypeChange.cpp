@@ -132,6 +132,19 @@ void adaptValues(const Family& newFamily, FamilyInstance* instance, FamilyParams
     FamilyHelper::onPossibleListParamChange(instance, true);
 }
 
+// If a parameter chooses the type of a part, its size must not depend on what was chosen before. So values that it only
+// has from its old type are replaced by those of the new one.
+void deleteValuesOfType(const FamilySymbol& type, FamilyParams* values) {
+    kvo::Set<ElementId> ofType;
+    for (int i = 0; i < values->getNumNamedParams(); ++i) {
+        ParamStorage own, known;
+        const ElementId id = values->getNamedParam_(i, &own);
+        if (type.getParams().getParam_(id, &known) == Err_Success && known == own)
+            ofType.insert(id);
+    }
+    values->deleteParamsIfPredicated([&](ElementId id) { return ofType.count(id) > 0; });
+}
+
 // An instance that loses its placement points keeps its position.
 void changePoints(FamilyInstance* instance, ElementId newTypeId) {
     const Placing placing = getPlacing(*instance);
@@ -292,6 +305,10 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
     if (oldType)
         prepareForType(this, *oldType, *newType);
     preTouch();
+    const FamilySymbol* oldMaster = getMasterFamilySymbol();
+    const bool isChosen = oldMaster && newType->getMasterSymbolId() != m_masterSymbolId && PEP::isBoundSymbol(this);
+    if (isChosen)
+        deleteValuesOfType(*oldMaster, m_pInstParams.get());
     markAtomTouched(AtomType::TypeChangeRequest);
     if (resetDoorFlip && losesDoorFlip(*this, oldType, *newType))
         setFlippedX(false);
@@ -317,7 +334,7 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
     }
     if (const Family* newFamily = newType->getSymbolFamily())
         adaptValues(*newFamily, this, m_pInstParams.get());
-    if (difference.isOtherFamily)
+    if (difference.isOtherFamily || isChosen)
         copyInstanceParams(*newType);
     if (m_pConnectorManager)
         m_pConnectorManager->createDefaultConnectors();

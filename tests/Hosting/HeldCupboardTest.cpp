@@ -145,4 +145,32 @@ TEST_F(HeldCupboardTest, AnyNestedFrontTakesTheCupboardsWidth) {
     EXPECT_NEAR(Drawing::volumeOfAll(place("Unit:A")), 4 * 2 * thickness[1], 1e-6) << "one that the project has";
 }
 
+// Each handle has its own height, which can be changed for each component.
+TEST_F(HeldCupboardTest, AChosenHandleIsTheSameWhateverWasChosenBefore) {
+    FamilyDraft knob(OST_Casework), bar(OST_Casework), unit(OST_Casework);
+    for (FamilyDraft* handle : {&knob, &bar})
+        handle->change([&] {
+            const ElementId size = handle->addLength("Size", 1), height = handle->addLength("Height", 0.5, true);
+            handle->addBox(size, size, height);
+        });
+    bar.addType("Short", {{bar.find("Height"), 1.0}}), bar.addType("Long", {{bar.find("Height"), 2.0}});
+    ASSERT_EQ(load(&unit.doc, knob.doc, "Knob"), Err_Success);
+    ASSERT_EQ(load(&unit.doc, bar.doc, "Bar"), Err_Success);
+    const std::pair<const FamilySymbol*, double> handles[] = {{findType(unit.doc, "Knob:Knob"), 0.5},
+                                                              {findType(unit.doc, "Bar:Short"), 1},
+                                                              {findType(unit.doc, "Bar:Long"), 2}};
+    ElementId kind;
+    unit.change([&] {
+        Owner<ParamDef> choice(new ParamDefFamType(ElementId(), OST_Casework));
+        choice->setName_("Handle");
+        kind = unit.family->createParam(std::move(choice), handles[0].first->getId());
+    });
+    FamilyInstance* part = unit.nest(handles[0].first);
+    unit.change([&] { EXPECT_EQ(PEP::bindSymbol(part, kind), Err_Success); });
+    for (const int i : {1, 2, 0, 2, 1}) {
+        unit.change([&] { EXPECT_EQ(unit.family->setValue(kind, handles[i].first->getId()), Err_Success); });
+        EXPECT_NEAR(Drawing::volumeOfAll(part), handles[i].second, 1e-6) << i;
+    }
+}
+
 }  // namespace
