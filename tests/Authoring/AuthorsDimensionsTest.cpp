@@ -306,9 +306,15 @@ TEST_F(AuthorsDimensionsTest, ASlatFollowsTheDraggedPlanesAtItsHinge) {
         Drawing::move(edge, {0.5, 0, 0});
         Drawing::move(edge, {0.5, 0, 0});
     });
-    Outline box;
-    ASSERT_TRUE(slat->getBBox(&box));
-    EXPECT_LT(vecDist(box.getMin(), {4.5, 0, 5}), 0.002);
+    const auto expectAt = [&](double x, double z) {
+        Outline box;
+        ASSERT_TRUE(slat->getBBox(&box));
+        EXPECT_LT(vecDist(box.getMin(), {x, 0, z}), 0.002) << x;
+    };
+    expectAt(4.5, 5);
+    change([&] { doc.deleteElementAndChildren(edge->getId()); });
+    change([&] { Drawing::move(level, {0, 0, 1}); });
+    expectAt(4.5, 6);
 }
 
 // Both planes were drawn on either side of the hinge, so only the label shows that the shutter is open.

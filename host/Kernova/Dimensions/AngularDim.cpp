@@ -169,10 +169,13 @@ void AngularDim::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementI
 void AngularDim::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
                                    ADocument* doc) {
     const auto isLost = [&](ElementId id) { return id.isValid() && isDeleted(id); };
-    if (std::ranges::any_of(m_rotatingPlanes, isLost) || std::ranges::any_of(m_hingePlanes, isLost)) {
+    if (std::ranges::any_of(m_rotatingPlanes, isLost)) {
         preTouch();  // the hinge is found again
         m_rotatingPlanes.clear();
         m_hingePlanes.clear();
+    } else if (std::ranges::any_of(m_hingePlanes, isLost)) {
+        preTouch();  // it still follows the other plane
+        m_hingePlanes.erase(std::remove_if(m_hingePlanes.begin(), m_hingePlanes.end(), isLost), m_hingePlanes.end());
     }
     DimWithSegRefs::updateForDeletion(args, isDeleted, doc);
 }
