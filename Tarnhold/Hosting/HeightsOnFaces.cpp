@@ -65,10 +65,11 @@ void warnAboutInstancesOffTheirWall(ADocument* doc) {
         const SketchPlane* plane = instance && was ? getWorkPlane(*instance) : nullptr;
         if (!plane || instance->isInAFamily() || instance->getSuperInstanceId().isValid())
             continue;
-        const XYZ place = getPlaceOnPlane(*instance), way = instance->getTrf().getOrigin() - was->getTrf().getOrigin();
+        const XYZ place = getPlaceOnPlane(*instance),
+                  placeBefore = was->getTrf().mapPoint(instance->getTrf().invert().mapPoint(place));
         const auto* planeBefore = findFormer<SketchPlane>(all, *doc, plane->getId());
         if (std::fabs(getDistanceFromWall(*instance, place, plane)) > kNear &&
-            std::fabs(getDistanceFromWall(*instance, place - way, planeBefore ? planeBefore : plane)) < kVecTolerance &&
+            std::fabs(getDistanceFromWall(*instance, placeBefore, planeBefore ? planeBefore : plane)) < kVecTolerance &&
             !isBesideFace(*instance))
             doc->postFailure(makeOutsideMessage(*instance));
     }

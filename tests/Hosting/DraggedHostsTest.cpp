@@ -205,6 +205,30 @@ TEST_F(DraggedHostsTest, SketchedOpeningsMoveWithARowOfWalls) {
     EXPECT_TRUE(doc.getFailures()->getShown().empty());
 }
 
+// Its solid begins 0.1 in front of the wall.
+TEST_F(DraggedHostsTest, ASignWithAGapBehindItTurnsWithItsWallWithoutAWarning) {
+    const FamilySymbol* type = addFamily("Sign", OST_GenericModel, [&](Family* family) {
+        family->setWorkPlaneBased(true);
+        family->setUseFamilyOrigin(true);
+        for (const int axis : {0, 1})
+            addPlane(axis, 0)->setDefinesOrigin(true);
+        addBlock({0, 0, 0.1}, {1, 0.5, 0.2});
+    });
+    const VWall* wall = nullptr;
+    const FamilyInstance* sign = nullptr;
+    change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}, addLayers(0.5)); });
+    change([&] { sign = asKindOf<FamilyInstance>(Drawing::place(type, {4, -0.25, 1}, wall)); });
+    ASSERT_TRUE(sign);
+    for (int turn = 1; turn <= 4; ++turn) {
+        EXPECT_EQ(change([&] {
+                      rotateElements(&doc, {wall->getId()}, GLine({0, 0, 0}, {0, 0, 1}), M_PI / 2);
+                  }),
+                  Err_Success);
+        EXPECT_TRUE(doc.getFailures()->getShown().empty()) << turn;
+    }
+    expectAt(sign, {4, -0.25, 1});
+}
+
 TEST_F(DraggedHostsTest, ComponentsStayWhenWallEndsAreDragged) {
     build();
     for (const auto& [end, x] : {std::pair(0, -2), {1, 14}, {0, 1}, {1, 12}})
