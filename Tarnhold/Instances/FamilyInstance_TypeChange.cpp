@@ -126,7 +126,7 @@ void transferValuesByName(const Family& family, FamilyInstance* instance, Family
     }
 }
 
-void adaptValues(const Family& newFamily, FamilyInstance* instance, FamilyParams* values) {
+void adaptValuesToFamily(const Family& newFamily, FamilyInstance* instance, FamilyParams* values) {
     transferValuesByName(newFamily, instance, values);
     deleteForeignValues(newFamily, *instance, values);
     FamilyHelper::onPossibleListParamChange(instance, true);
@@ -271,6 +271,42 @@ bool losesDoorFlip(const FamilyInstance& instance, const FamilySymbol* oldType, 
            DLLAccess_Mullara::getInstance().isGridHeldPanel(&instance) && !isAdaptiveComponentSymbol(&newType);
 }
 
+// Whether the type follows from another element or a parameter, so that it can't be changed directly.
+bool isTypeChosenByOthers(const FamilyInstance& instance, const FamilySymbol& newType) {
+    if (!hasTypeOfOwner(instance))
+        return isTypeLeftToFamily(instance, newType);
+    refuseIfInherited(instance);
+    return true;
+}
+
+// The type may never have been used. Members are trimmed by the master's bounding box, although their solids come from
+// a slave.
+void activateMaster(FamilyInstance* instance) {
+    if (FamilySymbol* master = instance->getMasterFamilySymbol(); master && !master->isInplaceFamSym())
+        master->activateForAPI();
+}
+
+void adaptToCategoryAndMaterial(FamilyInstance* instance, const TypeDifference& difference) {
+    if (difference.isOtherCategory) {
+        instance->markAtomTouched(AtomType::InstanceCategory);
+        instance->initInstSpec();  // doors, for instance, have their own number
+        if (!hasDataOfItsCategory(*instance))
+            createFamInstUserData(instance, instance->getCategoryId());
+    }
+    if (difference.isOtherMaterial)
+        rejoinAfterMaterialChange(*instance);
+}
+
+void adaptValues(const TypeDifference& difference, const FamilySymbol& newType, FamilyInstance* instance,
+                 FamilyParams* values) {
+    if (difference.isOtherOpening) {
+        deleteLengths(instance->getDocument(), values);
+        instance->setElevation(newType.getDefaultElevation());
+    }
+    if (const Family* newFamily = newType.getSymbolFamily())
+        adaptValuesToFamily(*newFamily, instance, values);
+}
+
 }  // namespace
 
 // Also used to switch between slave types of one master, which doesn't affect what the user chose.
@@ -281,11 +317,7 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
     FamilySymbol* newType = findNewType(this, newTypeId, &wallTypeId);
     if (!newType)
         return Err_Failure;
-    if (newType->getMasterSymbolId() != m_masterSymbolId && hasTypeOfOwner(*this)) {
-        refuseIfInherited(*this);
-        return Err_Forbidden;
-    }
-    if (newType->getMasterSymbolId() != m_masterSymbolId && isTypeLeftToFamily(*this, *newType))
+    if (newType->getMasterSymbolId() != m_masterSymbolId && isTypeChosenByOthers(*this, *newType))
         return Err_Forbidden;
     const Family* oldFamily = oldType && newType->getSymbolFamily() ? getFamilyOfMaster(*this, *oldType) : nullptr;
     if (oldFamily && !mayChangeFamily(*this, *oldFamily, *newType))
@@ -304,6 +336,7 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
         moveInstancesToNewFaces(*this);
     if (oldType)
         prepareForType(this, *oldType, *newType);
+
     preTouch();
     const FamilySymbol* oldMaster = getMasterFamilySymbol();
     const bool isChosen = oldMaster && newType->getMasterSymbolId() != m_masterSymbolId && PEP::isBoundSymbol(this);
@@ -313,27 +346,12 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
     if (resetDoorFlip && losesDoorFlip(*this, oldType, *newType))
         setFlippedX(false);
     InsertableInst::changeTypeIdImpl(newType->getId(), nullptr, true);
-
     m_cachedCategoryId = newType->getCategoryId();
     setMasterSymbolId(newType->getMasterSymbolId());
-    // The type may never have been used. Members are trimmed by the master's bounding box, although their solids come
-    // from a slave.
-    if (FamilySymbol* master = getMasterFamilySymbol(); master && !master->isInplaceFamSym())
-        master->activateForAPI();
-    if (difference.isOtherCategory) {
-        markAtomTouched(AtomType::InstanceCategory);
-        initInstSpec();  // doors, for instance, have their own number
-        if (!hasDataOfItsCategory(*this))
-            createFamInstUserData(this, m_cachedCategoryId);
-    }
-    if (difference.isOtherMaterial)
-        rejoinAfterMaterialChange(*this);
-    if (difference.isOtherOpening) {
-        deleteLengths(doc, m_pInstParams.get());
-        setElevation(newType->getDefaultElevation());
-    }
-    if (const Family* newFamily = newType->getSymbolFamily())
-        adaptValues(*newFamily, this, m_pInstParams.get());
+
+    activateMaster(this);
+    adaptToCategoryAndMaterial(this, difference);
+    adaptValues(difference, *newType, this, m_pInstParams.get());
     if (difference.isOtherFamily || isChosen)
         copyInstanceParams(*newType);
     if (m_pConnectorManager)
