@@ -337,44 +337,62 @@ ElementId BaseArray::findRehostedComponent() const {
     return ElementId();
 }
 
+// How the component has moved. Fails if it hasn't, or if it isn't a component.
+static bool findTransform(const ADocument& doc, const FormerElements& former, ElementId id, const Trf& hand, Trf* way) {
+    const Instance* now = findComponent(doc, id);
+    const auto before = now ? former.find(now->getId()) : former.end();
+    if (before == former.end() || !before->second)
+        return false;
+    *way = now->getTrf() * hand * static_cast<const Instance*>(before->second)->getTrf().invert();
+    return true;
+}
+
+static bool haveAllMovedAlike(const ADocument& doc, const FormerElements& former, const Arr<Arr<ElementId>>& members,
+                              const Trf& hand, Trf* way) {
+    return !members[0].empty() && findTransform(doc, former, members[0][0], hand, way) &&
+           std::ranges::all_of(members, [&](const Arr<ElementId>& member) {
+               Trf own;
+               return !member.empty() && findTransform(doc, former, member[0], hand, &own) && own.isEqual(*way, 1e-6);
+           });
+}
+
+// How the face of a host has moved on which the content of an in-place component is drawn. Only the content has moved
+// then, not the component.
+static bool findTransformOfContent(const ADocument& doc, const FormerElements& former, const ArrayCopy& copy,
+                                   Trf* way) {
+    for (const auto& [original, twin] : copy.m_twins) {
+        const auto* plane = doc.getElementAs<SketchPlane>(original);
+        const auto before = plane && plane->isInAFamily() ? former.find(original) : former.end();
+        if (before == former.end() || !before->second || !asKindOf<HostObj>(plane->getRefElem_()))
+            continue;
+        *way = plane->getFrame() * static_cast<const SketchPlane*>(before->second)->getFrame().invert();
+        return true;
+    }
+    return false;
+}
+
+// Mirrored components have another type, and stay right-handed.
+static Trf getMirrorOfTypes() {
+    Trf mirror;
+    if (DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance())
+        module->getSymbolMirrorTrf(&mirror);
+    return mirror;
+}
+
 // If the host of all members was rotated, such as a wall, the members have rotated with it, and the step must, too. The
 // same applies if a component was moved to another wall. If the whole array was moved, the step is already updated.
 void BaseArray::followCarrier() {
-    ADocument* doc = getDocument();
-    const DocTransactions::LatestChanges latest(&doc->getTransactions());
-    const FormerElements former = CommitRounds::getFormerElements(*doc);
+    const ADocument& doc = *getDocument();
+    const DocTransactions::LatestChanges latest(&getDocument()->getTransactions());
+    const FormerElements former = CommitRounds::getFormerElements(doc);
     if (!getFormerStep(former).isEqual(m_step))
         return;
-    const auto findTransform = [&](ElementId id, const Trf& hand, Trf* way) {
-        const Instance* now = findComponent(*doc, id);
-        const auto before = now ? former.find(now->getId()) : former.end();
-        if (before == former.end() || !before->second)
-            return false;  // it isn't a component, or hasn't moved
-        *way = now->getTrf() * hand * static_cast<const Instance*>(before->second)->getTrf().invert();
-        return true;
-    };
-    const auto haveAllGone = [&](const Trf& hand, Trf* way) {
-        return !m_members[0].empty() && findTransform(m_members[0][0], hand, way) &&
-               std::ranges::all_of(m_members, [&](const Arr<ElementId>& member) {
-                   Trf own;
-                   return !member.empty() && findTransform(member[0], hand, &own) && own.isEqual(*way, 1e-6);
-               });
-    };
-    Trf way, mirror;
-    if (DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance())
-        module->getSymbolMirrorTrf(&mirror);  // mirrored components have another type, and stay right-handed
     const ElementId rehung = m_step.isTranslation() ? findRehostedComponent() : ElementId();
-    const auto isDrawnOnMoved = [&](const auto& pair) {  // in that case only the content of the component has moved
-        const auto* plane = doc->getElementAs<SketchPlane>(pair.first);
-        const auto before = plane && plane->isInAFamily() ? former.find(pair.first) : former.end();
-        if (before == former.end() || !before->second || !asKindOf<HostObj>(plane->getRefElem_()))
-            return false;
-        way = plane->getFrame() * static_cast<const SketchPlane*>(before->second)->getFrame().invert();
-        return true;
-    };
-    if ((!isInAFamily() && !m_copies.empty() && std::ranges::any_of(m_copies[0].m_twins, isDrawnOnMoved)) ||
-        (rehung.isValid() && findTransform(rehung, Trf(), &way)) || haveAllGone(Trf(), &way) ||
-        haveAllGone(mirror, &way))
+    Trf way;
+    if ((!isInAFamily() && !m_copies.empty() && findTransformOfContent(doc, former, m_copies[0], &way)) ||
+        (rehung.isValid() && findTransform(doc, former, rehung, Trf(), &way)) ||
+        haveAllMovedAlike(doc, former, m_members, Trf(), &way) ||
+        haveAllMovedAlike(doc, former, m_members, getMirrorOfTypes(), &way))
         turnStep(way);
 }
 
