@@ -35,7 +35,7 @@ struct Member : Repeated {
     // is `beside` the line.
     Trf getFrame(int end, double beyond, double beside) const;
     Corners getCorners(const State& state) const;
-    bool changeKind(const State& state, int to);
+    bool canBecome(int) const { return true; }
     bool transform(const Motion& motion) {
         for (XYZ& end : ends)
             end = motion.getTransform().mapPoint(end);
@@ -58,13 +58,6 @@ struct State {
     Profile kinds[kNumKinds];
     std::map<std::string, Member> components;
 };
-
-bool Member::changeKind(const State& state, int to) {
-    if (!state.kinds[kind].hasOwnHeight)
-        ownHeight = state.kinds[to].height;
-    kind = to;
-    return true;
-}
 
 // Brings the justified line of the section to zero.
 double justify(int justification, double low, double high, int atHigh, int atLow, int centre) {
@@ -256,17 +249,7 @@ Element* draw(const Site& site, const Member& member) {
 
 Outcome tryBeams(int seed) {
     Dice dice(seed);
-    Story<State> story;
-    for (Profile& kind : story.start.kinds)
-        kind = Profile::roll(&dice);
-    addComponents(
-        &story, &dice, "member", 3, [&](int row) { return rollMember(&dice, story.start, row); }, draw, rollChange);
-    for (auto& piece : story.pieces)
-        piece.fits = areMembersApart<State>;
-    story.begin = [start = story.start](Site& site) {
-        drawLevels(site, start.levels);
-        loadKinds(site, kNumKinds, [&](int kind) { drawKind(site, kind, start.kinds[kind]); });
-    };
+    Story<State> story = tellOfMembers<State>(&dice, "member", rollMember, draw, rollChange, drawKind);
     story.look = [](const Site& site) {
         while (claimReport("Bending wrong ref plane"))  // expected: planes along an arch are no longer flat
             continue;

@@ -27,7 +27,7 @@ struct Column : Repeated {
     int levels[2] = {0, 1};
     Trf section;  // the direction of its section in plan
 
-    bool changeKind(const State& state, int to);
+    bool canBecome(int other) const { return isStructural(kind) == isStructural(other); }
     Corners getCorners(const State& state) const;
     bool transform(const Motion& motion) {
         const Trf way = motion.getTransform();
@@ -45,15 +45,6 @@ struct State {
     Profile kinds[kNumKinds];
     std::map<std::string, Column> components;
 };
-
-bool Column::changeKind(const State& state, int to) {
-    if (isStructural(kind) != isStructural(to))
-        return false;
-    if (!state.kinds[kind].hasOwnHeight)
-        ownHeight = state.kinds[to].height;
-    kind = to;
-    return true;
-}
 
 // The ends are cut off level.
 Corners Column::getCorners(const State& state) const {
@@ -178,16 +169,5 @@ Element* draw(Site& site, const Column& column) {
 
 Outcome tryColumns(int seed) {
     Dice dice(seed);
-    Story<State> story;
-    for (Profile& kind : story.start.kinds)
-        kind = Profile::roll(&dice);
-    addComponents(
-        &story, &dice, "column", 3, [&](int row) { return rollColumn(&dice, story.start, row); }, draw, rollChange);
-    for (auto& piece : story.pieces)
-        piece.fits = areMembersApart<State>;
-    story.begin = [start = story.start](Site& site) {
-        drawLevels(site, start.levels);
-        loadKinds(site, kNumKinds, [&](int kind) { drawKind(site, kind, start.kinds[kind]); });
-    };
-    return tryOut(story, seed);
+    return tryOut(tellOfMembers<State>(&dice, "column", rollColumn, draw, rollChange, drawKind), seed);
 }

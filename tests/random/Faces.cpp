@@ -46,7 +46,7 @@ struct Component : Repeated {
     Trf place;          // in the frame of the face
     double length = 0;  // along a line
 
-    bool changeKind(const State& state, int to);
+    bool canBecome(int other) const { return isAlongLine(kind) == isAlongLine(other); }
     Corners getCorners(const State& state) const;
     bool transform(const Motion& motion) {  // within the face
         place = motion.frame.invert() * motion.getTransform() * motion.frame * place;
@@ -60,15 +60,6 @@ struct State {
     std::map<std::string, Carrier> carriers;
     std::map<std::string, Component> components;
 };
-
-bool Component::changeKind(const State& state, int to) {
-    if (isAlongLine(kind) != isAlongLine(to))
-        return false;
-    if (!state.kinds[kind].hasOwnHeight)
-        ownHeight = state.kinds[to].height;
-    kind = to;
-    return true;
-}
 
 Corners Component::getCorners(const State& state) const {
     Corners corners;

@@ -21,11 +21,7 @@ struct Panel : Repeated {
     bool isMirrored = false;
 
     Corners getCorners(const State& state) const;
-    bool changeKind(const State&, int to) {
-        const bool fits = countCorners(kind) == countCorners(to);
-        kind = to;
-        return fits;
-    }
+    bool canBecome(int other) const { return countCorners(kind) == countCorners(other); }
     bool transform(const Motion& motion) {
         corners = moved(corners, motion.getTransform());
         isMirrored ^= motion.kind == Motion::Mirrored;

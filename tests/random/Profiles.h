@@ -2,7 +2,7 @@
 // different from every side, so a component that is turned or mirrored wrongly is noticed.
 //
 // The State of the trial has them in `kinds`, whose structs begin with a Profile. Its `components` have a `kind`, an
-// index, and an `ownHeight`.
+// index, and an `ownHeight`. `canBecome(int kind)` returns whether a component can get that type.
 #pragma once
 
 #include "Components.h"
@@ -62,7 +62,15 @@ typename Story<State>::Change rollKind(Dice* dice, const std::string& name, int 
     const int kind = dice->roll(numKinds);
     return changeComponent<State>(
         name, "becomes " + nameOfKind(kind),
-        [=](const State& state, auto* component) { return component->changeKind(state, kind); },
+        [=](const State& state, auto* component) {
+            if (!component->canBecome(kind))
+                return false;
+            if constexpr (requires { component->ownHeight; })
+                if (!state.kinds[component->kind].hasOwnHeight)
+                    component->ownHeight = state.kinds[kind].height;
+            component->kind = kind;
+            return true;
+        },
         [=](Site& site, const State&) { return changeType(site.get(name), findKind(site, kind)); });
 }
 
@@ -85,4 +93,23 @@ typename Story<State>::Change rollVersion(Dice* dice, int numKinds, Draw draw) {
                 draw(site, kind, next, hasMore);
                 return Drawing(site.doc.get()).load(site.pathOf(nameOfKind(kind)));
             }};
+}
+
+// A story of three members, such as beams, whose lines stay apart. They are rolled by `roll(Dice*, const State&, int
+// row)` and drawn like other components.
+template <class State, class Roll, class Draw, class RollChange, class DrawKind>
+Story<State> tellOfMembers(Dice* dice, const std::string& what, Roll roll, Draw draw, RollChange rollChange,
+                           DrawKind drawKind) {
+    Story<State> story;
+    for (Profile& kind : story.start.kinds)
+        kind = Profile::roll(dice);
+    addComponents(
+        &story, dice, what, 3, [&](int row) { return roll(dice, story.start, row); }, draw, rollChange);
+    for (auto& piece : story.pieces)
+        piece.fits = areMembersApart<State>;
+    story.begin = [start = story.start, drawKind](Site& site) {
+        drawLevels(site, start.levels);
+        loadKinds(site, int(std::size(start.kinds)), [&](int kind) { drawKind(site, kind, start.kinds[kind], false); });
+    };
+    return story;
 }
