@@ -428,6 +428,23 @@ TEST_F(EarlierCallsTest, ChangesOfAWindowDoNotUpdateTheOthersInItsWall) {
     EXPECT_LT(numAsked[2] - numAsked[1], (10 - 2) * kStepsOfWindow);
 }
 
+TEST_F(EarlierCallsTest, WallsThatWaitForTheirHolesDoNotDelayFurtherCalls) {
+    std::vector<const Instance*> windows;
+    change(doc, [&] {
+        for (int y = 90000; y < 120000; y += 3000)
+            windows.push_back(place("Window", at(2000, y), doc.getElement(addWall(at(0, y), at(5000, y)))));
+    });
+    std::vector<int> numAsked;
+    change(doc, [&] {
+        for (const Instance* window : windows) {
+            const RegenLog log(&doc);
+            move(window, at(500, 0));
+            numAsked.push_back(log.getNumAsked());
+        }
+    });
+    EXPECT_EQ(numAsked.back(), numAsked[2]);
+}
+
 TEST_F(EarlierCallsTest, IndependentChangesAreRegeneratedTogether) {
     RegenLog log(&doc);
     change(doc, [&] {

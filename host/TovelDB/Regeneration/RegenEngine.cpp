@@ -110,7 +110,10 @@ void RegenEngine::start() {
         }
         if (node->hasStep())
             queueWaitingStep(*node);
-        join(*node);
+        if (node->isCutLeft && node->wasCutLeft && !node->isTouched)
+            setRegenerating(*node, true);  // its host has nothing to do with this regeneration
+        else
+            join(*node);
     }
     for (const ElementId id : changed)
         refreshChangedElement(id);

@@ -21,6 +21,7 @@ void RegenNode::forgetRun() {
     left.since = since;
     left.isTouched = isTouched;
     left.runsInAnyCase = runsInAnyCase;
+    left.wasCutLeft = isCutLeft;
     left.parents = std::move(parents);
     left.numParents = numParents;
     *this = std::move(left);

@@ -67,6 +67,7 @@ struct alignas(64) RegenNode {
     // ---- Also kept between regenerations ------------------------------------------------------------------------
     bool isTouched = false;      // by something other than its own step
     bool runsInAnyCase = false;  // the step runs even if no parent has changed
+    bool wasCutLeft = false;     // the last regeneration has left this step to a later one
     int numParents = 0;
     long order = 0;  // in which the step was added
     long since = 0;  // the transaction in which it was touched or its step was added
@@ -105,6 +106,7 @@ struct alignas(64) RegenNode {
     void setStep(Owner<RegenStep> newStep) {
         step = std::move(newStep);
         isAmbiguous = step->isAmbiguous();
+        wasCutLeft = false;
     }
 
     // Nodes are processed by atom type, so in a large document the next node and its element are usually not in the
