@@ -20,8 +20,14 @@ void Outline::addPoint(const XYZ& point) {
 void Outline::addOutline(const Outline& other) {
     if (other.isEmpty())
         return;
-    addPoint(other.m_min);
-    addPoint(other.m_max);
+    if (isEmpty()) {
+        *this = other;
+        return;
+    }
+    for (int i = 0; i < 3; ++i) {
+        m_min[i] = std::min(m_min[i], other.m_min[i]);
+        m_max[i] = std::max(m_max[i], other.m_max[i]);
+    }
 }
 
 void Outline::addMargin_(double margin) {
@@ -31,13 +37,23 @@ void Outline::addMargin_(double margin) {
     m_max += XYZ(margin, margin, margin);
 }
 
+// Adds up the lowest and highest contribution of each axis, which gives the same as transforming all corners.
 void Outline::transform(const Trf& trf) {
     if (isEmpty())
         return;
-    Outline result;
-    for (int i = 0; i < 8; ++i)
-        result.addPoint(trf.mapPoint(getCorner(i)));
-    *this = result;
+    const Outline box = *this;
+    const XYZ origin = trf.getOrigin();
+    for (int i = 0; i < 3; ++i) {
+        const double* factors = trf.data() + 3 * i;
+        double low = 0, high = 0;
+        for (int axis = 0; axis < 3; ++axis) {
+            const auto [least, most] = std::minmax({factors[axis] * box.m_min[axis], factors[axis] * box.m_max[axis]});
+            low += least;
+            high += most;
+        }
+        m_min[i] = low + origin[i];
+        m_max[i] = high + origin[i];
+    }
 }
 
 bool Outline::contains(const XYZ& p, double tolerance) const {

@@ -82,6 +82,16 @@ TEST(Math, EmptyBoxesStayEmpty) {
     expectSame(box.getMax(), {0, 3, 0});
 }
 
+TEST(Math, TransformedBoxesContainAllCorners) {
+    const Trf skewed({0.6, -0.8, 0.1}, {-2, 0.3, 0}, {0, 0.5, -1}, {7, -3, 2});
+    Outline box({-1, 2, -4}, {3, 5, 0}), corners;
+    for (int i = 0; i < 8; ++i)
+        corners.addPoint(skewed.mapPoint(box.getCorner(i)));
+    box.transform(skewed);
+    expectSame(box.getMin(), corners.getMin());
+    expectSame(box.getMax(), corners.getMax());
+}
+
 TEST(Math, BasisAcceptsOnlyIndependentRows) {
     Matrix basis(true);
     EXPECT_EQ(addToBasis(Arr<double>{3, 4, 0}, &basis), 0);
