@@ -80,6 +80,7 @@ bool Utils::canInstanceBeFlipped_(const FamilyInstance* famInst) {
 bool Utils::isInstanceFlipped_(const FamilyInstance* famInst) { return getRef(famInst)->isFlipped(); }
 
 Err Utils::setInstanceFlipped_(FamilyInstance* famInst, bool flipped) {
+    const EarlierCalls::Whole call(famInst->getDocument());
     return getRef(famInst)->setFlipped(famInst, flipped);
 }
 

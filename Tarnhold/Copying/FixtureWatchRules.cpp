@@ -13,6 +13,7 @@
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ElementNames.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Links/CopyWatchProperties.h"
 #include "TovelDB/Links/CopyWatchUtil.h"
 #include "TovelDB/Links/WatchElem.h"
@@ -62,6 +63,7 @@ public:
         return watch ? AString::formatRes({"String_Family_ModifyWatchingFixture", 6367}, getName(*watch)) : AString();
     }
     Err execute(ADocument* doc, const MonitorRelationshipCell& cell, WatchRule* writable) const override {
+        const EarlierCalls::Whole call(doc);
         const WatchElem* watch = getWatch(cell);
         const WatchedInstance now = watch ? WatchedInstance(*watch) : WatchedInstance();
         if (!now)

@@ -23,6 +23,7 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElemRecAccess.h"
 #include "TovelDB/Document/GeomRef.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Search/ElemIter.h"
@@ -147,7 +148,9 @@ const Trf* Module::getInstanceTrf(const Element* element) {
 }
 
 void Module::flipInstance(Element* element) {
-    if (FamilyInstance* instance = expect(element))
+    FamilyInstance* instance = expect(element);
+    const EarlierCalls::Whole call(instance ? instance->getDocument() : nullptr);
+    if (instance)
         instance->flipHost();
 }
 

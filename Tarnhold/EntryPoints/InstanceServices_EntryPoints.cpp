@@ -17,6 +17,7 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElemRecAccess.h"
 #include "TovelDB/Document/GeomRef.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Views/DBView.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/HostElementQuestion.h"
@@ -132,6 +133,7 @@ Err Access::flipFromToRoomIfPossible(Element* element) {
     auto* instance = asKindOf<FamilyInstance>(element);
     if (!instance)
         return Err_Failure;
+    const EarlierCalls::Whole call(instance->getDocument());
     // If the instance has its own calculation points, they determine the rooms on both sides, so it must be flipped to
     // swap them.
     if (instance->hasRoomCalculationPoint() || instance->hasRoomFromToCalculationPoints())

@@ -12,6 +12,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/VWall.h"
 
@@ -275,6 +276,7 @@ static double getBaseHeightChange(const FamilyInstance& insert, const Element* f
 }
 
 void FamilyInstance::changeHost(ElementId hostId, double hostParam) {
+    const EarlierCalls::Whole call(getDocument());
     const Element* host = getDocument()->getElement(hostId);
     if (!host || getGridPlace(getFamilyRef(0)) || (isWallKind(getHostElem()) && !isWallKind(host)) ||
         (isFreeFormWall(host) && !getPlaceInShape(*this))) {

@@ -12,6 +12,7 @@
 #include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureMessage.h"
@@ -167,6 +168,7 @@ Err findBestHost(const ADocument* doc, FamilyInstance* insert, const VWall* host
 }
 
 void changeHost(FamilyInstance* insert, const VWall* oldHost, const VWall* newHost) {
+    const EarlierCalls::Whole call;
     if (insert->removeExtraHostId(newHost->getId())) {
         A_WARN("Extra host not found");
         return;

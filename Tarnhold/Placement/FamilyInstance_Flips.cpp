@@ -13,6 +13,7 @@
 #include "TovelDB/Families/FamilyDocument.h"
 #include "TovelDB/Helpers/ComponentParts.h"
 #include "TovelDB/Helpers/EarlierCalls.h"
+#include "TovelDB/Helpers/HolesMayWait.h"
 #include "TovelDB/Transactions/CallLater.h"
 #include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
@@ -131,6 +132,8 @@ void warnAboutMirroredText(const FamilyInstance& instance) {
 void FamilyInstance::flipX() {
     if (refuseIfPart(*this))
         return;
+    const HolesMayWait waiting(getDocument(), {getId()});
+    const EarlierCalls::Whole call(getDocument());
     setFlippedX(!m_flippedX);
     touchFlips();
     warnAboutMirroredText(*this);
@@ -140,6 +143,8 @@ void FamilyInstance::flipX() {
 void FamilyInstance::flipY() {
     if (refuseIfPart(*this))
         return;
+    const HolesMayWait waiting(getDocument(), {getId()});
+    const EarlierCalls::Whole call(getDocument());
     setFlippedY(!m_flippedY);
     touchFlips();
     warnAboutMirroredText(*this);
@@ -148,6 +153,8 @@ void FamilyInstance::flipY() {
 void FamilyInstance::flipHost() {
     if (refuseIfPart(*this))
         return;
+    const HolesMayWait waiting(getDocument(), {getId()});
+    const EarlierCalls::Whole call(getDocument());
     flipX();
     flipY();
     flipFromToRoom();

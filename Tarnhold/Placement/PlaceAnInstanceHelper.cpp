@@ -16,6 +16,7 @@
 #include "Placement/PreviewDims.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Views/DBView.h"
@@ -148,6 +149,7 @@ Err PlaceAnInstanceHelper::flipElementsIfNecessaryInternal(bool wantedFacing, bo
     const bool flipsFacing = (m_isLeftOut != *facing) != wantedFacing, flipsHand = *hand != wantedHand;
     if (ids.empty() || (!flipsFacing && !flipsHand))
         return Err_Success;
+    const EarlierCalls::Whole call;
     if (flipsFacing) {
         *facing = !*facing;
         if (wasFacingFlipped)

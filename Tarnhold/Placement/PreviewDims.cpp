@@ -14,6 +14,7 @@
 #include "Placement/InsertFit.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Pasting/ElementCutting.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Transactions/FailureMessage.h"
@@ -165,6 +166,7 @@ private:
 
     // The insert's cut-out is computed at its position, so the new transform is needed first.
     void hostInWall(FamilyInstance* instance, const Place& place) {
+        const EarlierCalls::Whole call;
         const bool isFlippedX = instance->flippedX(), isFlippedY = instance->getRawFlippedY();
         instance->changeHost(m_wall->getId(), place.hostParam);
         if (instance->flippedX() != isFlippedX)  // keeps the user's flips, whatever walls the pointer has passed over
