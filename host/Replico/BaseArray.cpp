@@ -542,16 +542,12 @@ std::int64_t BaseArray::describeFirstMember() const {
     return static_cast<std::int64_t>(sum);
 }
 
-// Nothing may be deleted or replaced that callers could still hold.
+// Nothing may be deleted that callers could still hold.
 static bool canBeUpdatedBetweenCalls(const BaseArray& array) {
-    const ADocument* doc = array.getDocument();
-    const auto stays = [doc](const auto& pair) {
-        const Element* twin = doc->getElement(pair.second);
-        return doc->getElement(pair.first) && (!twin || keepsAddressWhenUpdated(*twin));
+    const auto isAnyDeleted = [doc = array.getDocument()](const ArrayCopy& copy) {
+        return std::ranges::any_of(copy.m_twins, [doc](const auto& pair) { return !doc->getElement(pair.first); });
     };
-    return !array.isInAFamily() && std::ranges::all_of(array.getCopies(), [&](const ArrayCopy& copy) {
-        return std::ranges::all_of(copy.m_twins, stays);
-    });
+    return !array.isInAFamily() && std::ranges::none_of(array.getCopies(), isAnyDeleted);
 }
 
 // Copies can't be changed during a regeneration.

@@ -24,6 +24,17 @@ struct RepeatedComponentsTest : FurnishedProject {
         EXPECT_TRUE(element && element->getBBox(&box));
         return box.getMin();
     }
+    void expectAlike(const BaseArray& row) {
+        for (int i = 1; i < row.getCount(); ++i)
+            for (int k = 0; k < row.getMember(0).size(); ++k) {
+                Outline first, copy;
+                EXPECT_TRUE(doc.getElement(row.getMember(0)[k])->getBBox(&first));
+                EXPECT_TRUE(doc.getElement(row.getMember(i)[k])->getBBox(&copy));
+                const XYZ way = i * row.getStep().getOrigin();
+                EXPECT_TRUE(vecAlmostEqual(copy.getMin(), first.getMin() + way)) << i << " " << k;
+                EXPECT_TRUE(vecAlmostEqual(copy.getMax(), first.getMax() + way)) << i << " " << k;
+            }
+    }
     Err moveTogether(const kvo::Set<ElementId>& ids, const Trf& trf) {
         Err err = Err_Success;
         change([&] { err = transformElements(&doc, ids, trf); });
@@ -148,49 +159,56 @@ TEST_F(RepeatedComponentsTest, ARowRotatesWithItsWallWhileItsFirstMemberMoves) {
     }
 }
 
-// Each change also applies to the copies before the next one does, even for callers that hold one of them.
-TEST_F(RepeatedComponentsTest, ARowFollowsEveryChangeOfATransaction) {
+// Each change also applies to the copies before the next one does, even for callers that hold one of them or its line.
+TEST_F(RepeatedComponentsTest, RowsFollowEveryChangeOfATransaction) {
     const auto addWindows = [&](const char* name, double width) {
         return addInsertFamily(name, OST_Windows, {0, 0, 0}, {width, 0, 1}, [=, this] {
             addBlock({0, -0.4, -0.1}, {width, -0.15, 0});
         });
     };
     const FamilySymbol *narrow = addWindows("Narrow", 1), *wide = addWindows("Wide", 1.5);
-    VWall* wall = nullptr;
-    change([&] { wall = addWall({0, 0, 0}, {20, 0, 0}, addLayers(0.3)); });
-    FamilyInstance* first = placeIn(narrow, {6, 0, 1}, wall);
-    const BaseArray* row = nullptr;
-    change([&] { row = BaseArray::create(&doc, {first->getId()}, Trf::translation({3, 0, 0}), 3); });
-    const Element* second = doc.getElement(row->getMember(1)[0]);
-    const std::function<void()> changes[] = {
-        [&] {
-            EXPECT_EQ(mirrorElements(&doc, {wall->getId()}, Plane({0, 1, 0}, {0, 5, 0})), Err_Success);
-            first->flipY();
-        },
-        [&] {
-            first->changeTypeIdInternal(wide->getId(), nullptr, false);
-            kvo::Map<ElementId, ElementId> copies;
-            EXPECT_EQ(copyElementsInPlace(&doc, nullptr, {wall->getId()}, &copies), Err_Success);
-            EXPECT_EQ(second->getTypeId(), wide->getId());
-            EXPECT_EQ(transformElements(&doc, {copies[wall->getId()]}, Trf::translation({0, 20, 0})), Err_Success);
-        },
-    };
-    size_t numRows = 1;
-    for (const auto& work : changes) {
-        change(work);
-        const auto rows = doc.getElementTable().getIds(BaseArray::s_GetARunTimeClass());
-        EXPECT_EQ(rows.size(), numRows++);
-        for (const ElementId id : rows)
-            for (const int i : {1, 2}) {
-                const auto* each = doc.getElementAs<BaseArray>(id);
-                Outline boxes[2];
-                EXPECT_TRUE(doc.getElement(each->getMember(0)[0])->getBBox(&boxes[0]));
-                EXPECT_TRUE(doc.getElement(each->getMember(i)[0])->getBBox(&boxes[1]));
-                EXPECT_TRUE(vecAlmostEqual(boxes[1].getMin(), boxes[0].getMin() + XYZ(3 * i, 0, 0))) << i;
-                EXPECT_TRUE(vecAlmostEqual(boxes[1].getMax(), boxes[0].getMax() + XYZ(3 * i, 0, 0))) << i;
-            }
+    for (const bool isRowOfWalls : {false, true}) {
+        SCOPED_TRACE(isRowOfWalls ? "walls with windows" : "windows");
+        const double at = isRowOfWalls ? 10 : 0;
+        VWall* wall = nullptr;
+        change([&] { wall = addWall({0, at, 0}, {20, at, 0}, addLayers(0.3)); });
+        FamilyInstance* first = placeIn(narrow, {6, at, 1}, wall);
+        const BaseArray* row = nullptr;
+        change([&] {
+            row = isRowOfWalls ? BaseArray::create(&doc, {wall->getId()}, Trf::translation({0, 5, 0}), 3)
+                               : BaseArray::create(&doc, {first->getId()}, Trf::translation({3, 0, 0}), 3);
+        });
+        kvo::Set<ElementId> all{wall->getId()};
+        for (int i = 0; i < 3; ++i)
+            all.insert(row->getMember(i).begin(), row->getMember(i).end());
+        const Element* second = doc.getElement(row->getMember(1)[0]);
+        const CurveDriver* line = second->getCurveDriver();
+        const std::function<void()> changes[] = {
+            [&] {
+                kvo::Set<ElementId> withRow = all;
+                withRow.insert(row->getId());
+                EXPECT_EQ(mirrorElements(&doc, withRow, Plane({1, 0, 0}, {10, 0, 0})), Err_Success);
+                first->flipY();
+            },
+            [&] {
+                first->changeTypeIdInternal(wide->getId(), nullptr, false);
+                kvo::Map<ElementId, ElementId> copies;
+                EXPECT_EQ(copyElementsInPlace(&doc, nullptr, Arr<ElementId>(all.begin(), all.end()), &copies),
+                          Err_Success);
+                kvo::Set<ElementId> moved;
+                for (const auto& [original, copy] : copies)
+                    moved.insert(copy);
+                EXPECT_EQ(transformElements(&doc, moved, Trf::translation({40, 0, 0})), Err_Success);
+            },
+        };
+        for (const auto& work : changes) {
+            change(work);
+            for (const ElementId id : doc.getElementTable().getIds(BaseArray::s_GetARunTimeClass()))
+                expectAlike(*doc.getElementAs<BaseArray>(id));
+        }
+        EXPECT_EQ(doc.getElement(row->getMember(1)[0]), second);
+        EXPECT_EQ(second->getCurveDriver(), line);
     }
-    EXPECT_EQ(doc.getElement(row->getMember(1)[0]), second);
 }
 
 // The second sign is rotated by a quarter on the wall, about the point at x = 5 and a height of 2.

@@ -1,8 +1,10 @@
 #include "TovelDB/Copying/ElementTwins.h"
 
-#include "Ostrel/ADDTable.h"
+#include "Kernova/Curves/CurveDriver.h"
+#include "Ostrel/ObjectVisitor.h"
 #include "Ostrel/StdMessage.h"
 #include "Ostrel/Trf.h"
+#include "TovelDB/Connectors/Connector.h"
 #include "TovelDB/Copying/CopiedFamilies.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Copying/ElementIdRemap.h"
@@ -96,16 +98,53 @@ static void addTwinsInGroups(const ADocument& doc, kvo::Map<ElementId, ElementId
     }
 }
 
-bool keepsAddressWhenUpdated(const Element& twin) { return !twin.getCurveDriver() && !twin.getConnectorManager(); }
+namespace {
 
-// Keeps the address of the twin if possible.
+template <class T>
+struct FieldFinder : SpecificFieldTypeVisitor<T> {
+    T* found = nullptr;
+    bool visitValue(T& value) override {
+        found = found ? found : &value;
+        return false;
+    }
+};
+template <class T>
+T* findField(Element* element) {
+    FieldFinder<T> finder;
+    visitModelInMemory(*element, finder, {true});
+    return finder.found;
+}
+
+// Swaps the content of two objects, and then the objects, so that each owner has its own content again.
+template <class T>
+void swapAddresses(Owner<T>* a, Owner<T>* b) {
+    if (!*a || !*b || (*a)->getRuntimeClass() != (*b)->getRuntimeClass())
+        return;
+    swapFields(**a, **b);
+    a->swap(*b);
+}
+
+// Replaces the content of the twin. Callers may hold the twin, its line and its connectors, so these keep their
+// addresses.
+void replaceContent(Element* twin, Element* next) {
+    auto *line = findField<Owner<CurveDriver>>(twin), *nextLine = findField<Owner<CurveDriver>>(next);
+    if (line && nextLine)
+        swapAddresses(line, nextLine);
+    auto *connectors = findField<OwnerArr<Connector>>(twin), *others = findField<OwnerArr<Connector>>(next);
+    for (int i = 0; connectors && others && i < std::min(connectors->size(), others->size()); ++i)
+        swapAddresses(&connectors->ownerAt(i), &others->ownerAt(i));
+    swapFields(*twin, *next);
+}
+
+}  // namespace
+
 static Err replaceTwin(ADocument* doc, ElementId id, Owner<Element> next) {
     Element* twin = doc->getElement(id);
-    if (!keepsAddressWhenUpdated(*twin) || twin->getRuntimeClass() != next->getRuntimeClass())
+    if (twin->getRuntimeClass() != next->getRuntimeClass())
         return doc->replaceElement(id, next.release());
     kvo::Set<Atom> outdated = RegenStepRepository::getStepAtoms(*twin);
     twin->preTouch();
-    swapFields(*twin, *next);
+    replaceContent(twin, next.get());
     destroyElement(std::move(next));
     doc->getRegenStepRepository()->replaceSteps(std::move(outdated), *twin);
     doc->onElementRestored(id);

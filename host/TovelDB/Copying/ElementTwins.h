@@ -22,9 +22,6 @@ bool refuseTwins(ADocument* doc, const Arr<ElementId>& ids);
 // elements, unless their original has left the corresponding ones. `former` holds the originals as they were before.
 Err updateTwins(ADocument* doc, const kvo::Set<ElementId>& originals, kvo::Map<ElementId, ElementId>* twins,
                 const kvo::Map<ElementId, const Element*>& former);
-// Whether callers can still use a pointer to this twin afterwards. They may also hold the line or the connectors of an
-// element, and these are replaced.
-bool keepsAddressWhenUpdated(const Element& twin);
 
 // Moves elements that a selection couldn't move because they are held by a group or array. With `atoms`, only reports
 // the changes. `allMoved` lists everything that moves in the same operation: elements that follow one of these are

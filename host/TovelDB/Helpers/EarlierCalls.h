@@ -12,8 +12,8 @@
 // - Walls and lines get new ends one after another. Until the last one has, their corners are open.
 // - A component gets several values one after another. The first one alone may leave nothing of its parts.
 //
-// New curtain walls, trusses and railings get their members before the next call. Existing members, and array copies
-// with lines or connectors, are only updated at the end of the transaction, because callers may still hold these.
+// New curtain walls, trusses and railings get their members before the next call, and copies in arrays follow their
+// original. Existing members are only updated at the end of the transaction, because callers may still hold them.
 // Commit before a call that relies on the update.
 #pragma once
 
