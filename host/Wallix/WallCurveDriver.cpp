@@ -172,7 +172,8 @@ private:
     }
 };
 
-// Ends that were pulled along the wall leave their corner, and free ones may have reached another wall.
+// Ends that were pulled along the wall leave their corner, and free ones may have reached another wall. Ends on the
+// side of a wall may have reached its end, and form a corner there.
 Err joinPulledEnds(Element* element, const GCurve& before) {
     ADocument* doc = element->getDocument();
     const CurveDriver& driver = *element->getCurveDriver();
@@ -182,7 +183,9 @@ Err joinPulledEnds(Element* element, const GCurve& before) {
     Arr<EndInfo> leaving;
     for (const int end : {0, 1}) {
         const XYZ point = driver.getCurve()->getEnd(end);
-        if (!vecAlmostEqual(point, before.getEnd(end)) && (!driver.isJoinedAtEnd(end) || isOnCurve(before, point)))
+        const bool isAtCorner = driver.isEndAtSideJoin(end) && RejoinWalls::isNeeded(wall, end);
+        if (!vecAlmostEqual(point, before.getEnd(end)) &&
+            (!driver.isJoinedAtEnd(end) || isOnCurve(before, point) || isAtCorner))
             leaving.push_back({element->getId(), end});
     }
     if (leaving.empty())

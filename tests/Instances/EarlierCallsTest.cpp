@@ -34,6 +34,7 @@ struct EarlierCallsTest : KindProject, testing::Test {
     VarSketch* profile = nullptr;    // of a pitched roof
     ElementId atSlopeId;             // a lamp under the roof
     ElementId outerId, partitionId;  // a partition between two walls
+    ElementId cornerIds[2];          // walls that form a corner
 
     void SetUp() override {
         KindFamily desks, chests, signs;
@@ -101,7 +102,9 @@ struct EarlierCallsTest : KindProject, testing::Test {
             addWall(at(0, 80000), at(10000, 80000));
             outerId = addWall(at(0, 84000), at(10000, 84000));
             partitionId = addWall(at(5000, 80000), at(5000, 84000));
-            EXPECT_FALSE(autoJoin(&doc, false, {partitionId}));
+            cornerIds[0] = addWall(at(0, 90000), at(10000, 90000));
+            cornerIds[1] = addWall(at(10000, 90000), at(10000, 95000));
+            EXPECT_FALSE(autoJoin(&doc, false, {partitionId, cornerIds[0], cornerIds[1]}));
         });
         ASSERT_EQ(told(), "");
     }
@@ -348,6 +351,14 @@ TEST_F(EarlierCallsTest, OneTransactionGivesTheSameResultAsTwo) {
              Element* partition = doc.getElement(partitionId);
              EXPECT_FALSE(partition->getCurveDriverForWrite()->setLineEnd(partition, 0, at(6000, 80000)));
          }},
+        {"the corner of two walls is dragged along one of them, and this wall moved",
+         [&] {
+             for (const int i : {0, 1}) {
+                 Element* side = doc.getElement(cornerIds[i]);
+                 EXPECT_FALSE(side->getCurveDriverForWrite()->setLineEnd(side, 1 - i, at(10300, 90000)));
+             }
+         },
+         [&] { move(doc.getElement(cornerIds[0]), at(0, 150)); }},
         {"a level is raised, and its truss gets new ends", raiseUpper,
          [&] { EXPECT_FALSE(truss->setEnds(at(0, -20000, 3500), at(9000, -20000, 3500))); }},
     };
