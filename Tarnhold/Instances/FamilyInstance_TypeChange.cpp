@@ -339,7 +339,8 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
 
     preTouch();
     const FamilySymbol* oldMaster = getMasterFamilySymbol();
-    const bool isChosen = oldMaster && newType->getMasterSymbolId() != m_masterSymbolId && PEP::isBoundSymbol(this);
+    const bool isChosen = oldMaster && newType->getSymbolFamily() && newType->getMasterSymbolId() != m_masterSymbolId &&
+                          PEP::isBoundSymbol(this);
     if (isChosen)
         deleteValuesOfType(*oldMaster, m_pInstParams.get());
     markAtomTouched(AtomType::TypeChangeRequest);
