@@ -103,7 +103,9 @@ bool isSound(const House& house) {
         for (const House::Wall& wall : wing.walls)
             for (const XYZ& end : wall.ends)
                 radius = std::max(radius, vecDist(end, *middle));
-        return wing.has("curved wall") ? std::max(radius, vecDist(wing.bow.centre, *middle) + wing.bow.radius) : radius;
+        if (wing.has("curved wall"))
+            radius = std::max(radius, vecDist(wing.bow.centre, *middle) + wing.bow.radius);
+        return wing.has("garden wall") ? std::max(radius, vecDist(wing.bow.garden.ends[1], *middle)) : radius;
     };
     for (auto one = house.wings.begin(); one != house.wings.end(); ++one) {
         const House::Wing& wing = one->second;

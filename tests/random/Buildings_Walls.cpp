@@ -238,14 +238,9 @@ std::vector<Span> findJoinsOnSide(const House& house, const House::Wing& wing, i
 // Walls are joined when they are moved to others.
 bool isFreeEndSound(const House::Wing& wing, int index, int end) {
     constexpr double kLeastDistance = 3;
-    const XYZ& point = wing.walls[index].ends[end];
-    for (int i = 0; i < static_cast<int>(wing.walls.size()); ++i) {
-        const House::Wall& other = wing.walls[i];
-        const double length = vecDist(other.ends[0], other.ends[1]),
-                     at = std::clamp(vecDot(point - other.ends[0], other.getDirection()), 0.0, length);
-        if (i != index && wing.hasWall(i) && vecDist(point, other.ends[0] + at * other.getDirection()) < kLeastDistance)
+    for (int i = 0; i < static_cast<int>(wing.walls.size()); ++i)
+        if (i != index && wing.hasWall(i) && findDistance(wing.walls[index].ends[end], wing.walls[i]) < kLeastDistance)
             return false;
-    }
     return true;
 }
 

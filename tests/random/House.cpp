@@ -26,6 +26,12 @@ XYZ findCrossing(const XYZ& a, const XYZ& alongA, const XYZ& b, const XYZ& along
     return a + vecCross(b - a, alongB).z / vecCross(alongA, alongB).z * alongA;
 }
 
+double findDistance(const XYZ& point, const House::Wall& wall) {
+    const double at =
+        std::clamp(vecDot(point - wall.ends[0], wall.getDirection()), 0.0, vecDist(wall.ends[0], wall.ends[1]));
+    return vecDist(point, wall.ends[0] + at * wall.getDirection());
+}
+
 double findArea(const std::vector<XYZ>& corners) { return std::fabs(findSignedArea(corners)); }
 
 std::vector<XYZ> clip(std::vector<XYZ> corners, const std::vector<XYZ>& within) {
@@ -57,6 +63,11 @@ Corners makePrism(const std::vector<XYZ>& outline, double bottom, double top) {
 
 XYZ House::Wall::getOutside() const { return (isMirrored ? -1 : 1) * leftOf(getDirection()); }
 
+XYZ House::Bow::getWay(double angle) const { return std::cos(angle) * way + std::sin(angle) * side; }
+double House::Bow::findAngle(const XYZ& point) const {
+    return std::atan2(vecDot(point - centre, side), vecDot(point - centre, way));
+}
+
 void House::Wing::settleWalls() {
     const std::vector<Wall> lines = walls;
     for (size_t i = 0; i < walls.size(); ++i)
@@ -80,6 +91,8 @@ void House::Wing::transform(const Trf& trf) {
     }
     move(bow.centre);
     bow.way = trf.mapVector(bow.way);
+    bow.side = trf.mapVector(bow.side);
+    std::ranges::for_each(bow.garden.ends, move);
     for (auto& [name, column] : columns) {
         move(column.at);
         column.along = trf.mapVector(column.along);

@@ -47,11 +47,16 @@ struct House {
         XYZ at, along;  // its sides are parallel and perpendicular to this direction
         double width = 1;
     };
-    // A curved wall.
+    // A curved wall with a window, and a straight garden wall at its end.
     struct Bow {
-        XYZ centre, way;  // from the centre to its middle
-        double radius = 0, halfAngle = 0;
+        XYZ centre, way, side;  // its angles begin at `way` and run towards `side`
+        double radius = 0, ends[2] = {0, 0}, window = 0;
         int type = 0;
+        Wall garden;
+
+        XYZ getWay(double angle) const;  // from the centre
+        double findAngle(const XYZ& point) const;
+        XYZ getEnd(int end) const { return centre + radius * getWay(ends[end]); }
     };
     // What is copied and moved as a whole. The first one is drawn, all others are copies, next to it or on other
     // levels.
@@ -98,6 +103,7 @@ struct House {
 std::string nameOfWall(int wall);
 // The intersection of two lines in plan, each given by a point and its direction.
 XYZ findCrossing(const XYZ& a, const XYZ& alongA, const XYZ& b, const XYZ& alongB);
+double findDistance(const XYZ& point, const House::Wall& wall);  // from its centre line
 double findArea(const std::vector<XYZ>& corners);
 // The part of a polygon within a convex one.
 std::vector<XYZ> clip(std::vector<XYZ> corners, const std::vector<XYZ>& within);
