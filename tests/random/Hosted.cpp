@@ -75,12 +75,15 @@ Sizes HostedState::getSizes(const Component& component) const {
     return sizes;
 }
 
-// Components in curved walls are straight. Their ends are on the face that they look out of.
+// Components in curved walls are straight. Their ends are on the face that they look out of. Sockets touch the wall.
 Trf HostedState::locate(const Component& component) const {
     const Host& host = hosts.at(component.host);
+    const HostedFamily& family = families[component.family];
+    const double along = component.place.getOrigin().x;
     if (host.radius == 0)
         return host.place * component.place;
-    const HostedFamily& family = families[component.family];
+    if (family.isSocket)
+        return host.getFrame(along) * Trf::translation({-along, 0, 0}) * component.place;
     const Sizes sizes = getSizes(component);
     Range range;
     range.add(family.makeOpening(sizes, host.thickness));
@@ -88,7 +91,6 @@ Trf HostedState::locate(const Component& component) const {
         range.add(solid);
     const double low = range.low.x, high = range.high.x;
     const double radius = std::fabs(host.radius), left = host.radius > 0 ? 1 : -1,
-                 along = component.place.getOrigin().x,
                  face = std::fabs(host.radius - component.place.getY().y * host.thickness / 2),
                  middle = component.place.getX().x * (low + high) / 2,
                  distance = radius - face + std::sqrt(face * face - std::pow(high - low, 2) / 4);
@@ -97,11 +99,16 @@ Trf HostedState::locate(const Component& component) const {
     return host.place * turn * Trf::translation({-middle - along, left * (radius - distance), 0}) * component.place;
 }
 
+double HostedState::getFace(const Component& component) const {
+    return families[component.family].isSocket ? -component.place.getY().y * hosts.at(component.host).thickness / 2 : 0;
+}
+
 XYZ HostedState::getWay(const std::string& name, const XYZ& onHost) const {
     const Component& component = components.at(name);
     const Host& host = hosts.at(component.host);
-    const double along = component.place.getOrigin().x;
-    return host.getFrame(along + onHost.x).mapPoint({0, onHost.y, onHost.z}) - host.getFrame(along).getOrigin();
+    const double along = component.place.getOrigin().x, face = getFace(component);
+    return host.getFrame(along + onHost.x).mapPoint({0, face + onHost.y, onHost.z}) -
+           host.getFrame(along).mapPoint({0, face, 0});
 }
 
 // The corners of its opening in the host.
@@ -351,6 +358,11 @@ struct HostedStory : Story<HostedState> {
             component.place = component.place * Trf({-1, 0, 0}, {0, -1, 0}, {0, 0, 1}, {});
             at.y = 2;  // in front of the outside
         }
+        if (start.families[family].isSocket) {
+            at.y = (at.y > 0 ? 1 : -1) * host.thickness / 2;
+            at.z = 4;
+            component.place.setOrigin({at.x, 0, at.z});
+        }
         const XYZ point = host.getFrame(at.x).mapPoint({0, at.y, at.z});
         if (host.kind != HostKind::Wall) {  // seen from above, it is parallel to the x axis
             const XYZ up = host.place.getZ(), x = XYZ(1, 0, -up.x / up.z).unit();
@@ -408,7 +420,8 @@ struct HostedStory : Story<HostedState> {
                 return copyHost(number, host, bond, motion);
             case 11:
             case 12:
-                return copyComponent(number, component, bond, bond == Bond::Row ? 1 + dice.roll(3) : 1, along / 2);
+                return bond == Bond::Row ? copyComponent(number, component, bond, 1 + dice.roll(3), along / 2, false)
+                                         : copyComponent(number, component, bond, 1, along / 2, dice.roll(3) == 0);
             case 13:
                 return raiseLevel(dice.roll(8) - 3);
             case 14:

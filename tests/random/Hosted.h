@@ -15,6 +15,7 @@ struct Team {
     Bond bond = Bond::None;
     int number = 0;
     bool leads = true;
+    bool isMirrored = false;  // by its group
 
     bool isWith(const Team& other) const { return bond != Bond::None && bond == other.bond && number == other.number; }
 };
@@ -48,7 +49,8 @@ struct HostedState {
     double elevation = 0;
 
     Sizes getSizes(const Component& component) const;
-    Trf locate(const Component& component) const;  // in the building
+    Trf locate(const Component& component) const;      // in the building
+    double getFace(const Component& component) const;  // where it is placed, across its host
     XYZ getWay(const std::string& component, const XYZ& onHost) const;
     std::vector<std::string> listComponents(const std::string& host) const;
     bool isPossible() const;  // components are on their hosts and don't overlap, and hosts don't meet
@@ -82,7 +84,9 @@ HostedChange raiseLevel(double elevation);
 // ---- Copies (HostedCopies.cpp)
 // The copies are named after the `number` of the change.
 std::string getCopyName(int number);
-HostedChange copyComponent(int number, const std::string& component, Bond bond, int count, double along);
+// Mirrored copies are at the same distance.
+HostedChange copyComponent(int number, const std::string& component, Bond bond, int count, double along,
+                           bool isMirrored);
 HostedChange copyHost(int number, const std::string& host, Bond bond, const Motion& motion);
 HostedChange remove(const std::string& component);
 

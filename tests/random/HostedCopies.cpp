@@ -40,33 +40,50 @@ Ids addCopies(ADocument* doc, const Ids& ids, Bond bond, const Motion& motion, i
 
 }  // namespace
 
+// Copies along a curved wall are turned about its centre.
+static Motion getStep(const Host& host, double along) {
+    return host.radius == 0 ? Motion{Motion::Moved, host.place.mapVector({along, 0, 0})}
+                            : Motion{Motion::Turned, {0, host.radius, 0}, along / host.radius, host.place};
+}
+static Motion getMirror(const Host& host, double at) {
+    return host.radius == 0 ? Motion{Motion::Mirrored, {at, 0, 0}, 0, host.place}
+                            : Motion{Motion::Mirrored, {0, host.radius, 0}, at / host.radius, host.place};
+}
+
 std::string getCopyName(int number) { return "copy " + std::to_string(number); }
 
-HostedChange copyComponent(int number, const std::string& component, Bond bond, int count, double along) {
+HostedChange copyComponent(int number, const std::string& component, Bond bond, int count, double along,
+                           bool isMirrored) {
     const std::string copy = getCopyName(number);
     const auto nameOf = [=](int i) { return i == 1 ? copy : copy + "." + std::to_string(i); };
-    return {component + AString::format(" copied %d times, %g apart%s", count, along,
+    return {component + AString::format(" copied %d times, %g apart%s%s", count, along, isMirrored ? ", mirrored" : "",
                                         bond == Bond::Group ? ", in groups"
                                         : bond == Bond::Row ? ", in a row"
                                                             : "")
                             .c_str(),
             [=](HostedState* state) {
                 const auto found = state->components.find(component);
-                if (found == state->components.end() || found->second.team.bond != Bond::None ||
-                    (bond != Bond::None && state->hosts[found->second.host].radius != 0))
+                if (found == state->components.end() || found->second.team.bond != Bond::None)
                     return false;
                 found->second.team = {bond, number};
                 Component next = found->second;
                 next.team.leads = bond != Bond::Row;
+                next.team.isMirrored = isMirrored;
+                Trf way = Trf::translation({along, 0, 0});
+                if (isMirrored)
+                    way.setMirrorTrf({next.place.getOrigin().x + along / 2, 0, 0}, {1, 0, 0});
                 for (int i = 1; i <= count; ++i) {
-                    next.place = Trf::translation({along, 0, 0}) * next.place;
+                    next.place = way * next.place;
                     state->components[nameOf(i)] = next;
                 }
                 return true;
             },
             [=](Site& site, const HostedState& state) {
-                const Ids copies = addCopies(site.doc.get(), {site.ids[component]}, bond,
-                                             {Motion::Moved, state.getWay(component, {along, 0, 0})}, count);
+                const Component& original = state.components.at(component);
+                const Host& host = state.hosts.at(original.host);
+                const Motion step =
+                    isMirrored ? getMirror(host, original.place.getOrigin().x + along / 2) : getStep(host, along);
+                const Ids copies = addCopies(site.doc.get(), {site.ids[component]}, bond, step, count);
                 for (size_t i = 0; i < copies.size(); ++i)
                     site.ids[nameOf(static_cast<int>(i) + 1)] = copies[i];
                 return copies.empty() ? Err_Failure : Err_Success;

@@ -47,7 +47,7 @@ constexpr Part kFixtures[] = {
     {"rail",
      {{{Edge::High, -0.1}, {Edge::High}},
       {{Edge::High, -0.3}, {Edge::High}},
-      {{Edge::Middle, 0.9}, {Edge::Middle, 1}}}},
+      {{Edge::Middle, 0.9}, {Edge::Middle, 1}}}},  // not in sockets, which don't reach the middle of the wall
 };
 
 // On worktops, which they cut.
@@ -63,7 +63,8 @@ constexpr Part kSinks[] = {
 std::span<const Part> getParts(const HostedFamily& family) {
     if (family.host == HostKind::Worktop)
         return kSinks;
-    return family.hasOpening ? std::span<const Part>(kInserts) : kFixtures;
+    const std::span<const Part> fixtures(kFixtures);
+    return family.hasOpening ? std::span<const Part>(kInserts) : family.isSocket ? fixtures.first(3) : fixtures;
 }
 
 int getAxis(HostKind host, int direction) {
@@ -79,6 +80,7 @@ public:
         : Drawing(doc), m_site(site), m_family(family), m_sizes(family.types[0]) {}
 
     void drawContent() {
+        paper->getOwnerFamilyBase()->setWorkPlaneBased(m_family.isSocket);
         for (const int size : {Width, Height, Depth}) {
             m_params[size] = addParameter(kSizeNames[size], m_sizes[size]);
             m_site->expect(paper->getOwnerFamilyBase()->setInstanceParam(m_params[size], m_family.isOwn[size]),
@@ -255,10 +257,13 @@ HostedFamily HostedFamily::roll(Dice* dice, const std::string& name) {
                       : !family.hasOpening ? OST_Casework
                       : dice->flip()       ? OST_Doors
                                            : OST_Windows;
-    if (isWall && family.category != OST_Doors)
+    family.isSocket = family.category == OST_Casework && dice->flip();
+    if (family.isSocket)
+        family.category = OST_ElectricalFixtures;
+    else if (isWall && family.category != OST_Doors)
         family.foot = 1 + dice->roll(3);
     family.growth[0] = static_cast<Growth>(dice->roll(3));
-    family.growth[1] = isWall ? Upwards : static_cast<Growth>(dice->roll(3));
+    family.growth[1] = isWall && !family.isSocket ? Upwards : static_cast<Growth>(dice->roll(3));
     const std::span<const Part> parts = getParts(family);
     for (const Part& part : parts)
         if (dice->flip())
@@ -276,7 +281,10 @@ HostedFamily HostedFamily::roll(Dice* dice, const std::string& name) {
 std::string HostedFamily::describe() const {
     constexpr const char *kHosts[] = {"wall", "floor", "ceiling", "roof", "worktop"},
                          *kGrowths[] = {"low", "middle", "high"};
-    std::string text = std::string(kHosts[static_cast<int>(host)]) + (hasOpening ? ", cut by it" : "") +
+    std::string text = std::string(kHosts[static_cast<int>(host)]) +
+                       (hasOpening ? ", cut by it"
+                        : isSocket ? ", on its face"
+                                   : "") +
                        ", placed by " + kGrowths[growth[0]] + " " + kGrowths[growth[1]] +
                        AString::format(", foot %g:", foot).c_str();
     for (const Part* part : parts)
@@ -303,6 +311,11 @@ bool HostedFamily::hasInitialWall() const { return category == OST_Doors || cate
 bool HostedFamily::standsFreely() const { return host == HostKind::Worktop || category == OST_Furniture; }
 
 void HostedFamily::save(Site* site) const {
+    if (isSocket && host == HostKind::Wall) {  // drawn on a level plane
+        HostedFamily drawn = *this;
+        drawn.host = HostKind::Worktop;
+        return drawn.save(site);
+    }
     ADocument doc;
     DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
     initStyleSettings(&doc, UnitSystem::Metric);

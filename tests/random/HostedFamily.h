@@ -38,6 +38,7 @@ struct HostedFamily {
     HostKind host = HostKind::Wall;
     ElementId category;
     bool hasOpening = false;
+    bool isSocket = false;  // on the face of a wall
     double foot = 0;        // height of the lower edge in walls
     Growth growth[2] = {};  // along and up
     std::vector<const Part*> parts;

@@ -63,11 +63,11 @@ HostedChange changeHosts(const std::string& name, const std::string& what,
 HostedChange flip(const std::string& component, int axis) {
     return changeComponent(
         component, axis ? "is flipped to the other side" : "is flipped along its host",
-        [=](HostedState*, Component* flipped) {
+        [=](HostedState* state, Component* flipped) {
             Trf mirror;
             mirror.setMirrorTrf({}, vecGetBasis(axis));
             flipped->place = flipped->place * mirror;
-            return true;
+            return !state->families[flipped->family].isSocket;
         },
         [=](Site&, const HostedState&, FamilyInstance* instance) {
             axis ? instance->flipY() : instance->flipX();
@@ -82,7 +82,9 @@ HostedChange turn(const std::string& component, int degrees) {
         [=](HostedState* state, Component* turned) {
             const Host& host = state->hosts[turned->host];
             Trf way;
-            const bool isMirrored = state->hosts[state->components[component].host].place.det() < 0;
+            const Component& first = state->components[component];
+            const bool isMirrored =
+                (state->hosts[first.host].place.det() < 0) != (first.team.isMirrored != turned->team.isMirrored);
             way.setToRotationAtPoint(turned->place.getOrigin(), {0, 0, 1}, isMirrored ? -angle : angle);
             turned->place = way * turned->place;
             return host.kind != HostKind::Wall && !host.isSloping && turned->team.bond != Bond::Row;
@@ -95,19 +97,20 @@ HostedChange turn(const std::string& component, int degrees) {
 }
 
 HostedChange slide(const std::string& component, double along, double up) {
-    const auto getWay = [=](const Host& host) {
-        XYZ way(along, 0, 0);
+    const auto getWay = [=](const Host& host, bool isOpposite) {
+        XYZ way(isOpposite ? -along : along, 0, 0);
         way[host.getUp()] = up;
         return way;
     };
     return changeComponent(
         component, AString::format("moves by %g along its host and %g up", along, up).c_str(),
         [=](HostedState* state, Component* moved) {
-            moved->place = Trf::translation(getWay(state->hosts[moved->host])) * moved->place;
+            const bool isOpposite = moved->team.isMirrored != state->components[component].team.isMirrored;
+            moved->place = Trf::translation(getWay(state->hosts[moved->host], isOpposite)) * moved->place;
             return true;
         },
         [=](Site& site, const HostedState& state, FamilyInstance* instance) {
-            const XYZ way = state.getWay(component, getWay(state.hosts.at(state.components.at(component).host)));
+            const XYZ way = state.getWay(component, getWay(state.hosts.at(state.components.at(component).host), false));
             return transformElements(site.doc.get(), {instance->getId()}, Trf::translation(way));
         });
 }
@@ -118,7 +121,7 @@ HostedChange changeHost(const std::string& component, const std::string& host, d
         [=](HostedState* state, Component* moved) {
             const auto found = state->hosts.find(host);
             if (found == state->hosts.end() || found->second.kind != HostKind::Wall || moved->team.bond != Bond::None ||
-                state->hosts[moved->host].kind != HostKind::Wall)
+                state->hosts[moved->host].kind != HostKind::Wall || state->families[moved->family].isSocket)
                 return false;
             const Trf &from = state->hosts[moved->host].place, &to = found->second.place;
             // Only what is at the base of its wall keeps its height above it.
