@@ -283,5 +283,6 @@ Outcome tryBuildings(int seed) {
                 addWallChange(&story, &dice, wing);
         }
     }
+    drawHouseFamilies();
     return tryOut(story, seed);
 }

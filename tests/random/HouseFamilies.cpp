@@ -39,15 +39,21 @@ struct FamilyFiles : TempFile {
     }
 };
 
+const FamilyFiles& getFiles() {
+    static const FamilyFiles files;
+    return files;
+}
+
 }  // namespace
 
 std::string nameOfInsertType(int type) { return type ? "Wide" : "Narrow"; }
 
+void drawHouseFamilies() { getFiles(); }
+
 void loadHouseFamilies(Site& site) {
-    static const FamilyFiles files;
     Drawing drawing(site.doc.get());
     for (const char* name : {"/Door", "/Window", "/Column"})
-        drawing.load((files.folder + name).c_str());
+        drawing.load((getFiles().folder + name).c_str());
 }
 
 std::vector<Corners> makeInsertSolids(House::Insert kind, double width, double height, double sill) {

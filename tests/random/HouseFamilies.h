@@ -5,6 +5,7 @@
 
 struct Site;
 
+void drawHouseFamilies();  // call this before a trial, which runs in a process of its own
 void loadHouseFamilies(Site& site);
 
 std::string nameOfInsertType(int type);
