@@ -144,15 +144,23 @@ void touchRoomsAroundChanged(ADocument* doc) {
                     takeNear(box, size);
         }
     };
+    kvo::Set<ElementId> changedRooms;
+    int numBoundaries = 0;
     for (const auto& [id, before] : CommitRounds::getFormerElements(*doc)) {
-        const Element* now = doc->getElement(id);
+        const Element *now = doc->getElement(id), *known = now ? now : before;
         look(before);
         look(now);
+        if (asKindOf<RoomElem>(now))
+            changedRooms.insert(id);
+        numBoundaries += !known || asKindOf<RoomElem>(known) || DLLAccess_Zonara::getInstance().mayBoundRooms(known);
         Outline box;
         if (const Element* wall = asKindOf<VWall>(now ? now : before);
             wall && !haveEqualPhases(before, now) && wall->getBBox(&box))
             takeNear(box, 0.0);  // a room that is now enclosed by walls may affect their area
     }
+    // Earlier calls may have moved a room to columns or rooms that aren't there any more.
+    if (numBoundaries > 1)
+        around.merge(changedRooms);
     for (const ElementId id : around)
         doc->getElement(id)->markAtomTouched(AtomType::Finish);
 }

@@ -124,9 +124,10 @@ TEST_F(FurnishedRoomsTest, RoomBoundingColumnsReduceTheRoomArea) {
         family->addUserParam(FURNITURE_WIDTH, 2.0);
         drawStretched(this, FURNITURE_WIDTH, {2, 1, 3});
     });
+    RoomElem* room = nullptr;
     const DBViewSchedule* schedule = nullptr;
     change([&] {
-        RoomElem::create(&doc, makePolygon({{0, 0, 0}, {5, 0, 0}, {5, 4, 0}, {0, 4, 0}}), 3);
+        room = RoomElem::create(&doc, makePolygon({{0, 0, 0}, {5, 0, 0}, {5, 4, 0}, {0, 4, 0}}), 3);
         ScheduleSchema schema("Rooms");
         schema.setCategoryId(OST_Rooms);
         schema.addField(&doc, HOST_AREA_COMPUTED);
@@ -153,7 +154,10 @@ TEST_F(FurnishedRoomsTest, RoomBoundingColumnsReduceTheRoomArea) {
     expectArea(20);
     change([&] { move(column, {-10, 0, 0}); });
     expectArea(19.5);
-    change([&] { doc.deleteElementAndChildren(column->getId()); });
+    change([&] {
+        EXPECT_EQ(transformElements(&doc, {room->getId(), column->getId()}, Trf::translation({20, 0, 0})), Err_Success);
+        doc.deleteElementAndChildren(column->getId());
+    });
     expectArea(20);
 }
 
