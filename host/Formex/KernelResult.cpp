@@ -149,13 +149,23 @@ private:
     void collectHalves(const TopoDS_Face& face, int index) {
         const bool isTurned = face.Orientation() == TopAbs_REVERSED;
         const TopoDS_Face forward = TopoDS::Face(face.Oriented(TopAbs_FORWARD));
+        const int firstOfFace = int(m_halves.size());
+        bool touchesItself = false;
         for (TopoDS_Iterator wire(forward); wire.More(); wire.Next()) {
             if (wire.Value().ShapeType() != TopAbs_WIRE)
                 continue;
             std::vector<Half> halves;
             int count = 0;
             for (TopExp_Explorer all(wire.Value(), TopAbs_EDGE); all.More(); all.Next())
-                ++count;
+                if (all.Current().Orientation() == TopAbs_INTERNAL) {
+                    for (const bool isForward : {true, false})
+                        m_halves.push_back({TopoDS::Edge(all.Current().Oriented(TopAbs_FORWARD)), isForward, index});
+                    touchesItself = true;
+                } else {
+                    ++count;
+                }
+            if (!count)
+                continue;
             for (BRepTools_WireExplorer it(TopoDS::Wire(wire.Value()), forward); it.More(); it.Next(), --count)
                 if (!BRep_Tool::Degenerated(it.Current()))
                     halves.push_back({it.Current(), (it.Current().Orientation() == TopAbs_FORWARD) != isTurned, index});
@@ -168,6 +178,37 @@ private:
                 halves[i].next = first + int((i + 1) % halves.size());
                 m_halves.push_back(halves[i]);
             }
+        }
+        if (touchesItself)
+            followInnerEdges(firstOfFace, face);
+    }
+
+    // Where a solid touches itself along a line within a face, the loop runs along this line and back. At each corner,
+    // it continues with the edge farthest to the left, so that it doesn't cross itself.
+    void followInnerEdges(int first, const TopoDS_Face& face) {
+        const Owner<Surface> surface = fromKernel(BRep_Tool::Surface(face));
+        for (int i = first; i < int(m_halves.size()); ++i) {
+            const TopoDS_Vertex corner = endOf(m_halves[i]);
+            UV uv;
+            surface->projectPntToSurf(fromPnt(BRep_Tool::Pnt(corner)), &uv);
+            const XYZ normal = (face.Orientation() == TopAbs_REVERSED ? -1 : 1) * surface->getNormalAt(uv);
+            XYZ way, nextWay;
+            tangentOf(m_halves[i], &way);
+            double most = -10;
+            for (int next = first; next < int(m_halves.size()); ++next) {
+                if (!startOf(m_halves[next]).IsSame(corner))
+                    continue;
+                tangentOf(m_halves[next], &nextWay);
+                const double turn = next != i && m_halves[next].edge.IsSame(m_halves[i].edge)
+                                        ? -4  // back
+                                        : std::atan2(vecDot(vecCross(way, nextWay), normal), vecDot(way, nextWay));
+                if (turn > most) {
+                    most = turn;
+                    m_halves[i].next = next;
+                }
+            }
+            if (most < -5)
+                throw Standard_Failure("A loop does not hang together");
         }
     }
 

@@ -169,6 +169,22 @@ TEST(Boolean, SolidsThatTouchThemselvesCanBeCombined) {
         }
 }
 
+// A pilaster at the corner of two walls. The corner is in its front face, so what remains after the first cut touches
+// itself there.
+TEST(Boolean, ACornerWithinAFaceIsCutExactly) {
+    Owner<Geometry> pilaster = box({-0.5, 0, 0}, {0.5, 1, 10});
+    const Arr<XYZ> walls[] = {{{-0.4, 0, 0}, {0.8, 1, 0}, {4.6, 20, 0}, {3.6, 20, 0}},
+                              {{-0.4, 0, 0}, {20, 0, 0}, {20, 1, 0}, {0.8, 1, 0}}};
+    const double volumes[] = {1 + 9 * (0.2 + 0.3375), 1 + 9 * 0.2};
+    for (const int i : {0, 1}) {
+        Owner<Geometry> wall(new Geometry);
+        ASSERT_EQ(extrudeLoops(wall.get(), loops(makePolygon(walls[i], 11)), {0, 0, 1}, 0, 9), 0);
+        ASSERT_EQ(booleanSolidsAbsorbSecondOperand(pilaster.get(), std::move(wall), BooleanOperation::Difference), 0);
+        EXPECT_NEAR(pilaster->computeVolume(), volumes[i], 1e-6);
+        EXPECT_TRUE(pilaster->validate());
+    }
+}
+
 // Two beams, 1 wide and at 45 degrees. The first one splits the second into two bodies that touch along an edge; the
 // larger of these is then subtracted.
 TEST(Boolean, OneOfTwoTouchingBodiesCanBeSubtracted) {
