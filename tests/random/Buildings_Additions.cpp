@@ -43,9 +43,9 @@ void addAddition(HouseStory* story, Dice* dice, const std::string& wing) {
     const std::string name = dice->pick(names);
     addChange(
         story, wing, name + " added",
-        [=](const House&, House::Wing* changed) {
+        [=](const House& house, House::Wing* changed) {
             if (const int wall = findWall(*changed, name); wall >= 0)
-                changed->walls[wall].isMirrored = false;
+                changed->walls[wall].isMirrored = changed->isMirrored != house.wings.at(wing).isMirrored;
             return changed->missing.erase(name) && changed->later.erase(name);
         },
         [=, draw = story->elements.at(name)](Site& site, const House& house, const House::Wing&) {

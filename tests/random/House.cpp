@@ -79,9 +79,11 @@ void House::Wing::settleWalls() {
 
 void House::Wing::transform(const Trf& trf) {
     const auto move = [&](XYZ& point) { point = trf.mapPoint(point); };
+    const bool isMirror = trf.det() < 0;
+    isMirrored ^= isMirror;
     for (Wall& wall : walls) {
         std::ranges::for_each(wall.ends, move);
-        wall.isMirrored ^= trf.det() < 0;
+        wall.isMirrored ^= isMirror;
     }
     for (auto& [name, opening] : openings)
         move(opening.at);

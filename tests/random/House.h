@@ -64,6 +64,7 @@ struct House {
         int level = 0;
         std::string group;  // the name of its group type; empty if it isn't grouped
         double height = 0;  // of its walls
+        bool isMirrored = false;
         std::vector<Wall> walls;
         std::map<std::string, Opening> openings;
         std::map<std::string, Slab> slabs;
