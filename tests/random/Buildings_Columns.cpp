@@ -81,7 +81,8 @@ bool isAlong(const House::Column& column, const XYZ& direction) {
     return std::fabs(vecCross(column.along, direction).z * vecDot(column.along, direction)) < 1e-9;
 }
 
-// Columns on a grid line move with it in all storeys, unless they are grouped or none of their sides is parallel to it.
+// Columns on a grid line, or beyond its ends, move with it in all storeys, unless they are grouped or none of their
+// sides is parallel to it.
 void addGridMove(HouseStory* story, const std::string& line, double distance) {
     const auto getWay = [=](const House& house) {
         const House::GridLine& grid = house.grid.at(line);
@@ -96,8 +97,7 @@ void addGridMove(HouseStory* story, const std::string& line, double distance) {
             for (auto& [wingName, wing] : house->wings)
                 for (auto& [name, column] : wing.columns)
                     if (wing.group.empty() && isAlong(column, along) &&
-                        std::fabs(vecCross(column.at - grid.ends[0], along).z) < 1e-6 &&
-                        vecDot(column.at - grid.ends[0], column.at - grid.ends[1]) < 0)
+                        std::fabs(vecCross(column.at - grid.ends[0], along).z) < 1e-6)
                         column.at += way;
             for (XYZ& end : grid.ends)
                 end += way;
