@@ -14,6 +14,7 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/HeightHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParamStorage.h"
@@ -43,6 +44,7 @@ RoomElem::RoomElem(ADocument* doc, Owner<CurveLoop> outline, double height)
 RoomElem::~RoomElem() = default;
 
 RoomElem* RoomElem::create(ADocument* doc, Owner<CurveLoop> outline, double height, ElementId phaseId) {
+    const EarlierCalls::Whole call(doc);  // the walls may have just been moved
     if (!outline || !makeFloor(*outline)->hasFaces() || !DoubleValidation::isSize_(height))
         return nullptr;
     auto* room = new RoomElem(doc, std::move(outline), height);
@@ -183,6 +185,7 @@ bool RoomElem::hasOutlineOf(const RoomElem& other) const {
 }
 
 bool RoomElem::setOutline(Owner<CurveLoop> outline) {
+    const EarlierCalls::Whole call(getDocument());
     if (!followWalls(std::move(outline)))
         return false;
     m_oWallsWhenDrawn.reset(new WallsAround(*this));

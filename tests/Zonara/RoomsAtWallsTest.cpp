@@ -97,6 +97,15 @@ TEST_F(RoomsAtWallsTest, NewlyDrawnRoomsFollowTheirWall) {
     });
     EXPECT_NEAR(areaOf(left), 5.5 * 4.75, 1e-6);
     EXPECT_NEAR(areaOf(right), 5.5 * 8.5, 1e-6);
+    change([&] {
+        doc.deleteElementAndChildren(left->getId());
+        // The other walls get longer before the next call.
+        transformElements(&doc, {walls[0]->getId(), walls[3]->getId()}, Trf::translation({-1, -3, 0}));
+        left = RoomElem::create(
+            &doc, makePolygon({{-0.75, -2.75, 0}, {5.75, -2.75, 0}, {5.75, 8.75, 0}, {-0.75, 8.75, 0}}), 3);
+        transformElements(&doc, {walls[1]->getId(), walls[3]->getId()}, Trf::translation({-1, 0, 0}));
+    });
+    EXPECT_NEAR(areaOf(left), 7.5 * 11.5, 1e-6);
 }
 
 TEST_F(RoomsAtWallsTest, RoomsFollowAGlassPartition) {
