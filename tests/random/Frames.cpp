@@ -140,7 +140,7 @@ Change rollChange(Dice* dice, const State& start) {
         case 2:
             return rollType(dice, &State::posts, start);
         case 3:
-            return rollType(dice, &State::beams, start);
+            return start.beams.empty() ? rollMotion(dice) : rollType(dice, &State::beams, start);
         case 4:
             return rollLevel<State>(dice, 2);
         default:

@@ -50,7 +50,7 @@ void tryShare(const Subject& subject, const Options& options, int share, const s
         if (!outcome.fault.empty())
             std::cout << subject.name + (" " + std::to_string(seed)) + ": " + outcome.fault << std::flush;
         out << !outcome.fault.empty() << " " << outcome.numCompared << " " << outcome.numRefused << " "
-            << outcome.messages.substr(0, outcome.messages.find('\n')) << "\n";
+            << outcome.messages.substr(0, outcome.messages.find('\n')) << std::endl;
     }
 }
 
@@ -68,7 +68,8 @@ Tally trySeeds(const Subject& subject, const Options& options) {
     Tally tally;
     for (int share = 0; share < options.jobs; ++share) {
         std::ifstream in(results.path + std::to_string(share));
-        for (std::string line; std::getline(in, line);) {
+        int seed = options.first + share;
+        for (std::string line; std::getline(in, line); seed += options.jobs) {
             std::istringstream words(line);
             int isFault = 0, numCompared = 0, numRefused = 0;
             std::string message;
@@ -81,6 +82,10 @@ Tally trySeeds(const Subject& subject, const Options& options) {
             tally.numTold += !message.empty();
             if (!message.empty())
                 ++tally.messages[message];
+        }
+        if (seed <= options.last) {
+            std::cout << subject.name << " " << seed << ": the program ended before the trial\n";
+            ++tally.numFaults;
         }
     }
     return tally;
