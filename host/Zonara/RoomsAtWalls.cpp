@@ -218,13 +218,17 @@ bool isNewCopy(const RoomElem& room, const FormerElements& former) {
 RoomPlan makePlan(const RoomElem& room, const CurveLoop& origin, const Outline& place, const ChangedWalls& changed,
                   Walls which) {
     std::vector<PlanWall> walls;
+    const WallsAround* drawn = changed.empty() ? nullptr : room.getWallsWhenDrawn();  // else `origin` is current
     for (const VWall* wall : findWallsNear(room.getDocument(), place))
         if (!changed.count(wall->getId()) && isSeen(*wall, room, which)) {
             const Element* type = getType(*wall);
-            walls.push_back({makeLine(*wall->getCurve(), getWidth(type), room),
-                             makeLine(*wall->getCurve(), getWidth(type), room), isGlass(type), isGlass(type)});
+            // The room may have followed it since it was drawn.
+            const WallsAround::Line* line = drawn ? drawn->findLine(wall->getId()) : nullptr;
+            walls.push_back(
+                {line ? makeLine(*line->curve, line->width, room) : makeLine(*wall->getCurve(), getWidth(type), room),
+                 makeLine(*wall->getCurve(), getWidth(type), room), line ? line->isGlass : isGlass(type),
+                 isGlass(type)});
         }
-    const WallsAround* drawn = room.getWallsWhenDrawn();
     for (const auto& [id, change] : changed) {
         if (!change.place.intersects(place))
             continue;

@@ -196,6 +196,26 @@ TEST_F(RoomsAtWallsTest, GroupedRoomsShrinkWhenTheirWallsThicken) {
     EXPECT_EQ(doc.getFailures()->getShown()[0].elements, kvo::Set<ElementId>{left->getId()});
 }
 
+TEST_F(RoomsAtWallsTest, RoomsDrawnAndGroupedFollowThickerThenLongerWalls) {
+    change([&] {
+        for (RoomElem* room : {left, right})
+            room->setOutline(room->getOutline().copy());
+        auto* flat = ElementGroup::create(&doc,
+                                          {between->getId(), walls[0]->getId(), walls[1]->getId(), walls[2]->getId(),
+                                           walls[3]->getId(), left->getId(), right->getId()},
+                                          "Flat");
+        auto* type = doc.getElementAs<BasicWallType>(between->getTypeId());
+        CompoundStructure thicker = type->getCompoundStructure();
+        thicker.getLayersForWrite()[0].m_width = 1;
+        type->setCompoundStructure(thicker);
+        flat->beginModification();
+        move(walls[1], {2, 0, 0});
+        EXPECT_EQ(flat->finishModification(), Err_Success);
+    });
+    EXPECT_NEAR(areaOf(left), 4 * 8, 1e-6);
+    EXPECT_NEAR(areaOf(right), 8 * 8, 1e-6);
+}
+
 // The solid of the thick wall starts half a foot before its location line, where another wall meets it.
 TEST_F(RoomsAtWallsTest, ShortRoomEdgeAtACornerFollowsItsWall) {
     VWall* side = nullptr;
