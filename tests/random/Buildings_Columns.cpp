@@ -114,10 +114,11 @@ void addColumnTurn(HouseStory* story, const std::string& wing, const std::string
     const double angle = degrees * std::numbers::pi / 180;
     addElementChange(
         story, wing, name, AString::format("turned by %d°", degrees).c_str(),
-        [=](const House&, House::Wing* changed) {
+        [=](const House& house, House::Wing* changed) {
             House::Column& column = changed->columns.at(name);
+            const bool isMirrored = changed->isMirrored != house.wings.at(wing).isMirrored;  // in a copy of the group
             Trf turn;
-            turn.setToRotationAtPoint(column.at, {0, 0, 1}, angle);
+            turn.setToRotationAtPoint(column.at, {0, 0, isMirrored ? -1.0 : 1.0}, angle);
             column.along = turn.mapVector(column.along);
             return true;
         },
