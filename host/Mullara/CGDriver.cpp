@@ -5,6 +5,7 @@
 #include "Mullara/CurtainIds.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/Outline.h"
+#include "TovelDB/Copying/RegisterCopyRepair.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
@@ -227,6 +228,17 @@ void CGDriver::deleteAll() {
     if (const kvo::Set<ElementId> ids = getElementIds(); !ids.empty())
         getHost()->getDocument()->deleteElementsAndChildren(ids);
 }
+
+static void deleteElement(Element* element) { element->getDocument()->deleteElementAndChildren(element->getId()); }
+
+void CGDriver::deleteReplaced(const Element& former, Element*, const kvo::Set<ElementId>& twins) {
+    const ADocument* doc = former.getDocument();
+    const CGDriver* driver = find(doc, former.getId());
+    for (const ElementId id : driver ? driver->getElementIds() : kvo::Set<ElementId>())
+        if (const Element* element = twins.count(id) ? nullptr : doc->getElement(id))
+            callLater<deleteElement>(*element);
+}
+static const RegisterCopyRepair kDeleteReplaced(nullptr, nullptr, CGDriver::deleteReplaced);
 
 // ---- Regeneration -------------------------------------------------------------------------------------------------
 

@@ -58,6 +58,8 @@ public:
     bool setGrid(const CurtainGrid& grid);  // false if nothing has changed
     Err fillWithMembers();
     void deleteAll();  // all elements of the grid
+    // Copies take over the grid of their original. Their own new elements, such as mullions of a new type, are deleted.
+    static void deleteReplaced(const Element& former, Element* copy, const kvo::Set<ElementId>& twins);
 
     // Cell
     const ARuntimeClass* getUniqueCellClassVirtual() const override { return s_GetARunTimeClass(); }

@@ -15,6 +15,7 @@
 #include "Pictal/GArc.h"
 #include "Pictal/Pick.h"
 #include "Placement/FreeInstCreator.h"
+#include "Replico/BaseArray.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ElemRecAccess.h"
@@ -428,6 +429,29 @@ TEST_F(CurtainWallTest, CopiedCurtainWallHasItsOwnGridAndPanels) {
     const FamilyInstance* panel = getMember(copy, GridPlace::Cell, {GridLineTag::Left, GridLineTag::Bottom});
     ASSERT_TRUE(panel);
     EXPECT_TRUE(vecAlmostEqual(panel->getTrf().getOrigin(), {12, 25, 0}, 1e-9));
+}
+
+TEST_F(CurtainWallTest, RowOfCurtainWallsHasEachPanelAndMullionOnce) {
+    FamilySymbol* bar = loadMullionFamily("Bar", 0.2, 0.1);
+    const BaseArray* row = nullptr;
+    change([&] { row = BaseArray::create(&doc, {front->getId()}, Trf::translation({0, 10, 0}), 3); });
+    ASSERT_TRUE(row);
+    const auto countMembers = [&] {
+        std::map<ElementId, int> counts;
+        for (const ElementId id : doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass()))
+            ++counts[doc.getElementAs<FamilyInstance>(id)->getHostId()];
+        std::vector<int> all;
+        for (int i = 0; i < row->getCount(); ++i)
+            all.push_back(counts[row->getMember(i)[0]]);
+        return all;
+    };
+    EXPECT_EQ(countMembers(), std::vector({1, 1, 1}));
+    change([&] { curtain->setMemberTypeId(AUTO_MULLION_BORDER, bar->getId()); });
+    EXPECT_EQ(countMembers(), std::vector({5, 5, 5}));
+    change([&] { addLine(front, GridDirection::Upright, 4); });  // divides the panel and two mullions
+    EXPECT_EQ(countMembers(), std::vector({8, 8, 8}));
+    change([&] { curtain->setMemberTypeId(AUTO_MULLION_LINE, bar->getId()); });
+    EXPECT_EQ(countMembers(), std::vector({9, 9, 9}));
 }
 
 // A door for walls, 2.5 wide.
