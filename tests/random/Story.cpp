@@ -26,6 +26,7 @@ void write(FILE* out, const std::string& text) { std::fwrite(text.c_str(), 1, te
 
 Plan::Plan(int seed, int numPieces, int numChanges) {
     Dice dice(~seed);  // the story rolls its own with the seed
+    const std::vector<std::vector<Kind>> ways{{Undo}, {Undo, Redo}, {Undo, Undo, Redo}, {Reopen}};
     drawsAtOnce = dice.flip();
     const bool isOneTransaction = seed % 4 == 0;
     for (int i = 0; i < numPieces; ++i)
@@ -33,7 +34,8 @@ Plan::Plan(int seed, int numPieces, int numChanges) {
     for (int i = 0; i < numChanges; ++i) {
         steps.push_back({dice.roll(4) && !isOneTransaction ? Apply : ApplyWithNext, i});
         if (dice.roll(4) == 0 && steps.back().kind == Apply)
-            steps.push_back({std::array{Undo, Undo, Redo, Reopen}[dice.roll(4)]});
+            for (const Kind kind : dice.pick(ways))
+                steps.push_back({kind});
     }
 }
 
