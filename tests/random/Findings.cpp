@@ -158,7 +158,7 @@ std::string differenceOf(const Findings& expected, const Findings& found) {
         const auto same = found.figures.find(name);
         if (same == found.figures.end())
             text += name + " is missing\n";
-        else if (std::fabs(same->second - value) > kNear * std::max(1.0, std::fabs(value)))
+        else if (!(std::fabs(same->second - value) <= 1e-6 * std::max(1.0, std::fabs(value))))
             text += AString::format("%s is %g, not %g\n", name.c_str(), same->second, value).c_str();
     }
     for (const auto& [name, value] : found.figures)
