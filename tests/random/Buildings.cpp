@@ -2,7 +2,6 @@
 #include "Buildings.h"
 
 #include "Formex/CurveLoop.h"
-#include "Gathra/ElementGroup.h"
 #include "HouseFamilies.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/Level.h"
@@ -67,8 +66,9 @@ void lookAt(const Element& element, const std::string& name, Findings* found) {
         Outline box;
         element.getBBox(&box);
         const XYZ at = static_cast<const FamilyInstance&>(element).getTrf().getOrigin();
-        found->solids[name] = {{{at.x, at.y, box.getMin().z}, {at.x, at.y, box.getMax().z}}};  // its axis
-        found->figures[name + ", volume"] = Drawing::volumeOfAll(&element);
+        const double bottom = box.getMin().z, top = box.getMax().z, volume = Drawing::volumeOfAll(&element);
+        found->solids[name] = findColumn(findSolids(&element), at, bottom, top, volume);
+        found->figures[name + ", volume"] = volume;
     } else if (asKindOf<FamilyInstance>(&element)) {
         found->solids[name] = findSolids(&element);
     }
@@ -196,13 +196,11 @@ void addChange(HouseStory* story, const std::string& wing, const std::string& na
             });
         },
         [=](Site& site, const House& house) {
-            const auto getGroup = [&] { return site.get<ElementGroup>(nameOf(wing, "group")); };
-            if (getGroup())
-                getGroup()->beginModification();
-            const Err err = apply(site, house, house.wings.at(wing)),
-                      groupErr = getGroup() ? getGroup()->finishModification() : Err_Success;
+            const Element* group = site.get(nameOf(wing, "group"));
+            const Err err = site.changeInGroup(group ? group->getId() : ElementId(),
+                                               [&] { return apply(site, house, house.wings.at(wing)); });
             noteTwins(site, house, wing);
-            return err ? err : groupErr;
+            return err;
         });
 }
 
@@ -237,8 +235,12 @@ Outcome tryBuildings(int seed) {
     story.begin = [house](Site& site) { begin(site, house); };
     story.look = look;
 
+    House now = house;  // after all changes so far
+    for (const HouseStory::Piece& piece : story.pieces)
+        piece.enter(&now);
     std::vector<std::string> wings{kFirstWing};
     for (int i = 0; story.changes.size() < 8; ++i) {
+        const size_t numChanges = story.changes.size();
         const std::string wing = dice.pick(wings), copy = "copy " + std::to_string(i);
         switch (dice.roll(17)) {
             case 0:
@@ -282,6 +284,10 @@ Outcome tryBuildings(int seed) {
             default:
                 addWallChange(&story, &dice, wing);
         }
+        if (House next = now; story.changes.size() > numChanges && story.changes.back().advance(&next))
+            now = next;
+        else
+            story.changes.resize(numChanges);
     }
     drawHouseFamilies();
     return tryOut(story, seed);

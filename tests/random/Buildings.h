@@ -65,6 +65,9 @@ void addRooms(HouseStory* story, Dice* dice);
 void addSlabChange(HouseStory* story, Dice* dice, const std::string& wing);
 // Buildings_Columns.cpp
 void addColumns(HouseStory* story, Dice* dice);
+// Columns that are cut by walls are only compared by their axis and volume.
+std::vector<Corners> findColumn(const std::vector<Corners>& solids, const XYZ& at, double bottom, double top,
+                                double volume);
 void addColumnChange(HouseStory* story, Dice* dice, const std::string& wing);
 // Buildings_Schedules.cpp
 void addSchedules(HouseStory* story);

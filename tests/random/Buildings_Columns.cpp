@@ -13,6 +13,8 @@
 
 namespace {
 
+constexpr double kArea = House::Column::kWidth * House::Column::kWidth;
+
 using Outlines = std::vector<std::vector<XYZ>>;
 
 // The area of a polygon within the first convex one, but outside the others.
@@ -57,9 +59,7 @@ double findVolumeInWall(const House& house, const House::Wing& wing, int wall, c
 void expectColumn(const House& house, const House::Wing& wing, const std::string& wingName, const std::string& name,
                   Findings* expected) {
     const House::Column& column = wing.columns.at(name);
-    const double bottom = house.getElevation(wing), top = house.levels[wing.level + 1],
-                 area = column.width * column.width;
-    const double whole = area * (top - bottom);
+    const double bottom = house.getElevation(wing), top = house.levels[wing.level + 1], whole = kArea * (top - bottom);
     double volume = whole;
     Outlines outlines{house.findOutline(column)};
     for (int i = 0; i < static_cast<int>(wing.walls.size()); ++i)
@@ -68,8 +68,11 @@ void expectColumn(const House& house, const House::Wing& wing, const std::string
     for (const auto& [other, drawn] : wing.columns)
         if (expected->solids.contains(nameOf(wingName, other)))
             outlines.push_back(house.findOutline(drawn));
-    expected->solids[nameOf(wingName, name)] = {{column.at + XYZ(0, 0, bottom), column.at + XYZ(0, 0, top)}};
-    expected->figures[nameOf(wingName, name) + ", volume"] = volume > 1e-6 ? volume : whole;  // completely within walls
+    if (volume < 1e-6)  // completely within walls
+        volume = whole;
+    expected->solids[nameOf(wingName, name)] =
+        findColumn({makePrism(outlines[0], bottom, top)}, column.at, bottom, top, volume);
+    expected->figures[nameOf(wingName, name) + ", volume"] = volume;
     ++expected->figures["number of components"];
     for (const auto& [room, walls] : wing.rooms)
         if (const auto found = expected->figures.find(nameOf(wingName, room) + ", area");
@@ -142,6 +145,12 @@ void addColumnMove(HouseStory* story, const std::string& wing, const std::string
 
 }  // namespace
 
+std::vector<Corners> findColumn(const std::vector<Corners>& solids, const XYZ& at, double bottom, double top,
+                                double volume) {
+    const bool isWhole = std::fabs(volume - (top - bottom) * kArea) < 1e-6;
+    return isWhole ? solids : std::vector<Corners>{{{at.x, at.y, bottom}, {at.x, at.y, top}}};
+}
+
 void addColumns(HouseStory* story, Dice* dice) {
     if (dice->roll(3) == 0)
         return;
@@ -167,7 +176,7 @@ void addColumns(HouseStory* story, Dice* dice) {
     for (const int i : {0, 1})
         for (const int j : {0, 1}) {
             const std::string name = "column " + std::string(1, static_cast<char>('A' + i)) + std::to_string(j + 1);
-            House::Column column{corner + places[0][i] * x + places[1][j] * y, x, 1};
+            House::Column column{corner + places[0][i] * x + places[1][j] * y, x};
             wing.columns[name] = column;
             addElement(
                 story, name, {}, dice->roll(5) == 0,

@@ -90,8 +90,6 @@ HostedChange copyComponent(int number, const std::string& component, Bond bond, 
 HostedChange copyHost(int number, const std::string& host, Bond bond, const Motion& motion);
 HostedChange remove(const std::string& component);
 
-// Makes a change in all groups of the member's type.
-Err changeInGroup(const Site& site, const Element* member, const std::function<Err()>& work);
 // A change of one component and those that follow it. `advance` returns false if it isn't possible.
 HostedChange changeComponent(const std::string& name, const std::string& what,
                              const std::function<bool(HostedState*, Component*)>& advance,

@@ -1,5 +1,4 @@
 // Components that are moved on their hosts, and hosts that carry them along.
-#include "Gathra/ElementGroup.h"
 #include "Hosted.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Curves/CurveDriver.h"
@@ -10,15 +9,6 @@
 #include "Wallix/VWall.h"
 
 #include <numbers>
-
-Err changeInGroup(const Site& site, const Element* member, const std::function<Err()>& work) {
-    auto* group = site.doc->getElementAs<ElementGroup>(member->getGroupId());
-    if (group)
-        group->beginModification();
-    const Err err = work();
-    const Err ofGroup = group ? group->finishModification() : Err_Success;
-    return err ? err : ofGroup;
-}
 
 HostedChange changeComponent(const std::string& name, const std::string& what,
                              const std::function<bool(HostedState*, Component*)>& advance,
@@ -35,8 +25,9 @@ HostedChange changeComponent(const std::string& name, const std::string& what,
             },
             [=](Site& site, const HostedState& state) {
                 auto* component = site.get<FamilyInstance>(name);
-                return component ? changeInGroup(site, component, [&] { return apply(site, state, component); })
-                                 : Err_NotFound;
+                return component
+                           ? site.changeInGroup(component->getGroupId(), [&] { return apply(site, state, component); })
+                           : Err_NotFound;
             }};
 }
 
@@ -56,7 +47,8 @@ HostedChange changeHosts(const std::string& name, const std::string& what,
             },
             [=](Site& site, const HostedState& state) {
                 Element* host = site.get(name);
-                return host ? changeInGroup(site, host, [&] { return apply(site, state, host); }) : Err_NotFound;
+                return host ? site.changeInGroup(host->getGroupId(), [&] { return apply(site, state, host); })
+                            : Err_NotFound;
             }};
 }
 

@@ -144,6 +144,6 @@ std::vector<XYZ> House::findOutline(const Wing& wing, const Room& room) const {
 }
 
 std::vector<XYZ> House::findOutline(const Column& column) const {
-    const XYZ x = column.width / 2 * column.along, y = leftOf(x);
+    const XYZ x = Column::kWidth / 2 * column.along, y = leftOf(x);
     return {column.at + x + y, column.at - x + y, column.at - x - y, column.at + x - y};
 }

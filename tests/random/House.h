@@ -44,8 +44,8 @@ struct House {
     // The walls around it, in order.
     using Room = std::vector<int>;
     struct Column {
+        static constexpr double kWidth = 1;
         XYZ at, along;  // its sides are parallel and perpendicular to this direction
-        double width = 1;
     };
     // A curved wall with a window, and a straight garden wall at its end.
     struct Bow {

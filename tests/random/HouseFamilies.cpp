@@ -26,7 +26,7 @@ struct FamilyFiles : TempFile {
         draw("Column", [](ADocument* doc) {
             initStyleSettings(doc, UnitSystem::Metric);
             DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(doc, AString(), OST_Columns);
-            drawPost(doc, 1);
+            drawPost(doc, House::Column::kWidth);
         });
     }
     template <class Work>

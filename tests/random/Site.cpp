@@ -1,5 +1,6 @@
 #include "Site.h"
 
+#include "Gathra/ElementGroup.h"
 #include "TovelDB/Files/DocumentFile.h"
 #include "TovelDB/Transactions/DocFailures.h"
 
@@ -13,6 +14,15 @@ bool Site::reopen() {
         return false;
     doc = DocumentFile::open(pathOf("Saved")).document;
     return static_cast<bool>(doc);
+}
+
+void Site::openGroup(ElementId group) const {
+    if (auto* opened = doc->getElementAs<ElementGroup>(group))
+        opened->beginModification();
+}
+Err Site::closeGroup(ElementId group) const {
+    auto* opened = doc->getElementAs<ElementGroup>(group);
+    return opened ? opened->finishModification() : Err_Success;
 }
 
 void Site::noteMessages(ADocument& changed, const std::string& refusal) {

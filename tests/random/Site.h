@@ -62,6 +62,13 @@ struct Site {
         noteMessages(*changed, err ? "refused: " + std::string(reason.c_str()) : "");
         return !err;
     }
+    // Runs `work` with the group open, so that all groups of its type change. Without a group, it just runs it.
+    template <class Work>
+    Err changeInGroup(ElementId group, const Work& work) const {
+        openGroup(group);
+        const Err err = work(), ofGroup = closeGroup(group);
+        return err ? err : ofGroup;
+    }
     // All messages that users have seen since the last call.
     std::string takeMessages() { return std::exchange(m_messages, {}); }
     // Reports that a call failed which should have worked. This ends the trial as a fault, unless there is a message.
@@ -71,6 +78,8 @@ struct Site {
     bool reopen();  // saves the document and opens it again; false if that fails
 
 private:
+    void openGroup(ElementId group) const;
+    Err closeGroup(ElementId group) const;
     void noteMessages(ADocument& changed, const std::string& refusal);
     std::string m_messages, m_fault;
 };
