@@ -21,8 +21,8 @@ Err raiseLevel(const Site& site, int level, double height) {
     return Err_Success;
 }
 
-static std::vector<ElementId> listCopies(const Site& site, const std::string& name) {
-    std::vector<ElementId> ids;
+std::vector<ElementId> listRepeated(const Site& site, const std::string& name) {
+    std::vector<ElementId> ids{site.ids.at(name)};
     if (const auto* row = site.get<BaseArray>("row of " + name))
         for (int i = 1; i < row->getCount(); ++i)
             ids.insert(ids.end(), row->getMember(i).begin(), row->getMember(i).end());
@@ -37,9 +37,7 @@ Findings findComponents(const Site& site, const std::string& beginning) {
     for (const auto& [name, id] : site.ids) {
         if (!name.starts_with(beginning) || !site.doc->getElement(id))
             continue;
-        std::vector<ElementId> ids = listCopies(site, name);
-        ids.push_back(id);
-        for (const ElementId one : ids)
+        for (const ElementId one : listRepeated(site, name))
             for (const Corners& solid : findSolids(site.doc->getElement(one)))
                 found.solids[name].push_back(solid);
     }
@@ -61,13 +59,8 @@ Err repeatComponent(Site& site, const std::string& name, const Motion& step, int
 }
 
 Err edit(const Site& site, const std::string& name, const std::function<Err()>& work) {
-    if (!site.get(name))
-        return Err_Success;  // it wasn't drawn in this trial
-    auto* group = site.get<ElementGroup>("group of " + name);
-    if (group)
-        group->beginModification();
-    const Err err = work();
-    return group && !err ? group->finishModification() : err;
+    const Element* component = site.get(name);
+    return component ? site.changeInGroup(component->getGroupId(), work) : Err_Success;  // not drawn in this trial
 }
 
 Err setNumber(Element* element, ElementId param, double value) {

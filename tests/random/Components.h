@@ -22,6 +22,7 @@ struct Repeated {
 void drawLevels(Site& site, const std::vector<double>& heights);
 Err raiseLevel(const Site& site, int level, double height);
 
+std::vector<ElementId> listRepeated(const Site& site, const std::string& name);  // the component and its copies
 // The solids of all components whose names begin like this, with their copies.
 Findings findComponents(const Site& site, const std::string& beginning);
 Err repeatComponent(Site& site, const std::string& name, const Motion& step, int numCopies, bool isRow);
@@ -46,12 +47,10 @@ typename Story<State>::Change changeComponent(const std::string& name, const std
             [=](Site& site, const State& before) { return edit(site, name, [&] { return apply(site, before); }); }};
 }
 
-// Moves, turns or mirrors a component or a copy of it.
+// Moves, turns or mirrors a component, or a copy of it if `moved` is another name.
 template <class State, class GetFrame>
-typename Story<State>::Change rollMotion(Dice* dice, const std::string& name, const std::string& copy,
-                                         GetFrame getFrame) {
-    const Motion motion = Motion::roll(dice);
-    const std::string moved = dice->flip() ? name : copy;
+typename Story<State>::Change moveComponent(const std::string& name, const std::string& moved, const Motion& motion,
+                                            GetFrame getFrame) {
     const auto find = [=](const State& state) { return motion.within(getFrame(state, state.components.at(name))); };
     return changeComponent<State>(
         name, (moved == name ? "" : "copy ") + motion.getName(),
@@ -73,13 +72,20 @@ typename Story<State>::Change rollMotion(Dice* dice, const std::string& name, co
             return Err_Success;
         });
 }
+template <class State, class GetFrame>
+typename Story<State>::Change rollMotion(Dice* dice, const std::string& name, const std::string& copy,
+                                         GetFrame getFrame, double reach = 20) {
+    const Motion motion = Motion::roll(dice, reach);
+    return moveComponent<State>(name, dice->flip() ? name : copy, motion, getFrame);
+}
 
 // Repeats a component in a row, or places it again as a group.
 template <class State, class GetFrame>
-typename Story<State>::Change rollRepetition(Dice* dice, const std::string& name, GetFrame getFrame) {
+typename Story<State>::Change rollRepetition(Dice* dice, const std::string& name, GetFrame getFrame,
+                                             double reach = 10) {
     const bool isRow = dice->flip();
     const int numCopies = isRow ? 1 + dice->roll(3) : 1;
-    Motion step = Motion::roll(dice);
+    Motion step = Motion::roll(dice, reach);
     if (isRow)
         step.kind = Motion::Moved;
     return changeComponent<State>(
@@ -104,24 +110,30 @@ typename Story<State>::Change rollRepetition(Dice* dice, const std::string& name
         });
 }
 
-// What `component` and its copies consist of, according to `getSolid`.
-template <class State, class Component, class GetFrame, class GetSolid>
-std::vector<Corners> expectSolids(const State& state, const Component& component, GetFrame getFrame,
-                                  GetSolid getSolid) {
-    std::vector<Corners> solids{getSolid(component)};
-    for (const Motion& way : component.copies) {
-        Component copy = component;
-        copy.transform(way.within(getFrame(state, component)));
-        solids.push_back(getSolid(copy));
-    }
-    return solids;
+// A component and the copies that follow it.
+template <class State, class Component, class GetFrame>
+std::vector<Component> listRepeated(const State& state, const Component& component, GetFrame getFrame) {
+    std::vector<Component> all{component};
+    for (const Motion& way : component.copies)
+        all.emplace_back(component).transform(way.within(getFrame(state, component)));
+    return all;
 }
 
 // The frame of components that aren't on a face.
 inline constexpr auto kNoFace = [](const auto&, const auto&) { return Trf(); };
 
-// Adds components to a story, each as a piece, and changes of these. Components describe their solid with
-// `Corners getCorners(const State&)`. `draw(Site&, const Component&)` returns the new element.
+// The solids of all components whose names begin like this, with their copies. Components describe their solid with
+// `Corners getCorners(const State&)`.
+template <class State, class GetFrame>
+void expectComponents(const State& state, const std::string& beginning, GetFrame getFrame, Findings* expected) {
+    for (const auto& [name, component] : state.components)
+        if (name.starts_with(beginning))
+            for (const auto& each : listRepeated(state, component, getFrame))
+                expected->solids[name].push_back(each.getCorners(state));
+}
+
+// Adds components to a story, each as a piece, and changes of these. `draw(Site&, const Component&)` returns the new
+// element.
 template <class State, class Roll, class Draw, class RollChange>
 void addComponents(Story<State>* story, Dice* dice, const std::string& what, int count, Roll roll, Draw draw,
                    RollChange rollChange) {
@@ -129,14 +141,9 @@ void addComponents(Story<State>* story, Dice* dice, const std::string& what, int
     for (int i = 0; i < count; ++i) {
         const std::string name = names.emplace_back(what + " " + std::to_string(i));
         const auto component = story->start.components[name] = roll(i);
-        story->pieces.push_back({name, [=](Site& site) { site.note(name, draw(site, component)); },
-                                 [=](const State& state, Findings* expected) {
-                                     for (const auto& [of, one] : state.components)
-                                         if (of.starts_with(name))
-                                             expected->solids[of] =
-                                                 expectSolids(state, one, kNoFace,
-                                                              [&](const auto& copy) { return copy.getCorners(state); });
-                                 }});
+        story->pieces.push_back(
+            {name, [=](Site& site) { site.note(name, draw(site, component)); },
+             [=](const State& state, Findings* expected) { expectComponents(state, name, kNoFace, expected); }});
     }
     for (int i = 0; i < 12; ++i) {
         const std::string name = dice->pick(names);

@@ -25,6 +25,7 @@ constexpr double kDepth = 0.4;  // of those
 constexpr double kLayers[] = {0.5, 0.8};
 constexpr double kSize = 60;  // of walls and slabs, on either side of the origin
 constexpr double kSlope = 0.25;
+constexpr double kReach = 5;  // of motions within a face
 
 bool isAlongLine(int kind) { return kind >= kNumKinds / 2; }
 
@@ -276,9 +277,9 @@ Change rollChange(Dice* dice, const std::string& name, const std::string& copy, 
         case 7:
             return rollEnd(dice, name);
         case 8:
-            return rollRepetition<State>(dice, name, getFace);
+            return rollRepetition<State>(dice, name, getFace, kReach);
         default:
-            return rollMotion<State>(dice, name, copy, getFace);
+            return rollMotion<State>(dice, name, copy, getFace, kReach);
     }
 }
 
@@ -327,16 +328,11 @@ Outcome tryFaces(int seed) {
         const Component component = rollComponent(&dice, story.start, carrier.name);
         names.push_back(name);
         story.start.components[name] = component;
-        story.pieces.push_back({name,
-                                [=](Site& site) { place(site, name, component, carrier.carrier.frame); },
-                                [=](const State& state, Findings* expected) {
-                                    for (const auto& [of, component] : state.components)
-                                        if (of.starts_with(name))
-                                            expected->solids[of] = expectSolids(
-                                                state, component, getFace,
-                                                [&](const Component& copy) { return copy.getCorners(state); });
-                                },
-                                {0}});
+        story.pieces.push_back(
+            {name,
+             [=](Site& site) { place(site, name, component, carrier.carrier.frame); },
+             [=](const State& state, Findings* expected) { expectComponents(state, name, getFace, expected); },
+             {0}});
     }
     for (int i = 0; i < 12; ++i) {
         const std::string name = dice.pick(names);

@@ -391,6 +391,14 @@ struct HostedStory : Story<HostedState> {
             changes.push_back(std::move(change));
         }
     }
+    // Copies of hosts don't meet the originals.
+    static Motion leadAway(Motion motion, Bond bond) {
+        if (bond == Bond::Row)
+            motion.kind = Motion::Moved;
+        if (motion.kind == Motion::Moved)
+            motion.point = 2 * kLength * motion.point.unit();
+        return motion;
+    }
     HostedChange rollChange(int number) {
         const std::string host = pickName(now.hosts), component = pickName(now.components);
         const int size = dice.roll(3), family = dice.roll(2);
@@ -417,7 +425,7 @@ struct HostedStory : Story<HostedState> {
             case 9:
                 return moveHost(host, motion, dice.flip());
             case 10:
-                return copyHost(number, host, bond, motion);
+                return copyHost(number, host, bond, leadAway(motion, bond));
             case 11:
             case 12:
                 return bond == Bond::Row ? copyComponent(number, component, bond, 1 + dice.roll(3), along / 2, false)

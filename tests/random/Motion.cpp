@@ -15,12 +15,12 @@ XYZ directionAt(double angle) { return {std::cos(angle), std::sin(angle), 0}; }
 
 }  // namespace
 
-Motion Motion::roll(Dice* dice) {
+Motion Motion::roll(Dice* dice, double reach) {
     constexpr double kDegree = std::numbers::pi / 180;
     constexpr double kAngles[] = {90, 180, 270, 30, 45, 217};
     Motion motion;
     motion.kind = static_cast<Kind>(dice->roll(3));
-    motion.point = XYZ(dice->roll(40) - 20.5, dice->roll(40) - 20.25, 0);
+    motion.point = reach / 20 * XYZ(dice->roll(40) - 20.5, dice->roll(40) - 20.25, 0);
     motion.angle = dice->pick(kAngles) * kDegree;
     return motion;
 }
@@ -34,7 +34,6 @@ std::string Motion::getName() const {
 
 Motion Motion::within(const Trf& face) const {
     Motion motion = *this;
-    motion.point = 0.25 * point;
     motion.frame = face;
     return motion;
 }

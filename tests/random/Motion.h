@@ -17,8 +17,8 @@ struct Motion {
     double angle = 0;  // of a turn about the Z axis, or of the normal of a mirror plane along it
     Trf frame;         // whose axes and origin all of this refers to, such as that of a face
 
-    static Motion roll(Dice* dice);
-    Motion within(const Trf& face) const;  // about a quarter as far
+    static Motion roll(Dice* dice, double reach = 20);  // the greatest distance in x and y
+    Motion within(const Trf& face) const;
     std::string getName() const;
     Trf getTransform() const;
     Err apply(ADocument* doc, const std::vector<ElementId>& ids) const;
