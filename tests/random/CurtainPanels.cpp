@@ -29,16 +29,10 @@ struct Bar {
     XYZ low, high;  // across its line and in depth
 };
 
-struct State {
+struct Wall : Repeated {
     Trf frame;  // X along the wall from its original start, Y to its outside
     double start = 0, end = 12, height = 8;
-    std::map<int, double> lines[2];       // by direction
-    double thicknesses[2] = {0.1, 0.25};  // of panes, which are behind the face of the wall
-    double margins[2] = {0.2, 0.3};       // between their edges and their handle
-    Bar bar;
-    int kind = 0;          // of the panes in the cells
-    bool hasBars[2] = {};  // on the border, and on the lines
-    GridDirection::Enum through = GridDirection::Upright;
+    std::map<int, double> lines[2];  // by direction
 
     // The edges and all lines within them.
     std::vector<double> getStops(int direction) const {
@@ -51,6 +45,21 @@ struct State {
         std::ranges::sort(stops);
         return stops;
     }
+    bool transform(const Motion& motion) {
+        frame = motion.getTransform() * frame;
+        return true;
+    }
+};
+
+struct State {
+    std::map<std::string, Wall> components;
+    double thicknesses[2] = {0.1, 0.25};  // of panes, which are behind the face of the wall
+    double margins[2] = {0.2, 0.3};       // between their edges and their handle
+    Bar bar;
+    int kind = 0;          // of the panes in the cells
+    bool hasBars[2] = {};  // on the border, and on the lines
+    GridDirection::Enum through = GridDirection::Upright;
+
     // The extent of a bar across its line. On the border, it is inside the edge.
     std::pair<double, double> getReach(const std::vector<double>& stops, size_t stop) const {
         const double width = bar.high.x - bar.low.x;
@@ -66,8 +75,8 @@ struct State {
     }
 };
 
-void addPanes(const State& state, Findings* expected) {
-    const std::vector<double> across = state.getStops(0), upwards = state.getStops(1);
+void addPanes(const State& state, const Wall& wall, Findings* expected) {
+    const std::vector<double> across = wall.getStops(0), upwards = wall.getStops(1);
     const double margin = state.margins[state.kind];
     for (size_t column = 0; column + 1 < across.size(); ++column)
         for (size_t row = 0; row + 1 < upwards.size(); ++row) {
@@ -78,19 +87,19 @@ void addPanes(const State& state, Findings* expected) {
             const XYZ corner(left + margin, 0, bottom + margin);
             for (const Corners& solid : {makeBox({left, -state.thicknesses[state.kind], bottom}, {right, 0, top}),
                                          makeBox(corner, corner + XYZ(kHandle, kHandle, kHandle))})
-                expected->solids["panes"].push_back(moved(solid, state.frame));
+                expected->solids["panes"].push_back(moved(solid, wall.frame));
         }
 }
 
-void addBars(const State& state, Findings* expected) {
+void addBars(const State& state, const Wall& wall, Findings* expected) {
     for (const int direction : {0, 1}) {
-        const std::vector<double> stops = state.getStops(direction), crossing = state.getStops(1 - direction);
+        const std::vector<double> stops = wall.getStops(direction), crossing = wall.getStops(1 - direction);
         const auto add = [&](size_t line, double start, double end) {
             const auto [low, high] = state.getReach(stops, line);
             const XYZ a(stops[line] + low, state.bar.low.y, start), b(stops[line] + high, state.bar.high.y, end);
             if (low < high && start < end - 1e-6)
                 expected->solids["bars"].push_back(
-                    moved(direction ? makeBox({a.z, a.y, a.x}, {b.z, b.y, b.x}) : makeBox(a, b), state.frame));
+                    moved(direction ? makeBox({a.z, a.y, a.x}, {b.z, b.y, b.x}) : makeBox(a, b), wall.frame));
         };
         for (size_t line = 0; line < stops.size(); ++line) {
             if (direction == state.through)
@@ -147,62 +156,88 @@ Err setMemberType(const Site& site, ElementId param, const ElementType* type) {
     return site.get<CurtainHostAttr>("type")->setMemberTypeId(param, type ? type->getId() : ElementId());
 }
 
-std::string nameOfLine(int direction, int index) {
-    return (direction ? "level line " : "upright line ") + std::to_string(index);
+CurtainGridLine* findLine(const Site& site, const std::string& wall, int direction, double distance) {
+    for (const ElementId id : site.doc->getElementTable().getIds(CurtainGridLine::s_GetARunTimeClass()))
+        if (auto* line = site.doc->getElementAs<CurtainGridLine>(id);
+            line->getHostId() == site.ids.at(wall) && (line->getDirection() == GridDirection::Level) == direction &&
+            std::fabs(line->getDistance() - distance) < 1e-6)
+            return line;
+    return nullptr;
 }
 
 // Draws a grid line, moves it or deletes it.
-Change rollLine(Dice* dice) {
+Change rollLine(Dice* dice, const std::string& name) {
     const int direction = dice->roll(2), index = dice->roll(kNumLines);
     const double distance = 0.5 + 0.25 * dice->roll(direction ? 40 : 60);
-    const std::string name = nameOfLine(direction, index);
     const bool isDeleted = dice->roll(4) == 0;
-    return {isDeleted ? name + " deleted" : AString::format("%s at %g", name.c_str(), distance).c_str(),
-            [=](State* state) {
-                std::map<int, double>& lines = state->lines[direction];
-                if (isDeleted)
-                    return lines.erase(index) > 0;
-                lines.erase(index);
-                const bool hasRoom = std::ranges::all_of(
-                    lines, [&](const auto& line) { return std::fabs(line.second - distance) > 0.1; });
-                lines[index] = distance;
-                const std::vector<double> stops = state->getStops(direction);
-                return hasRoom && distance > stops.front() + 0.1 && distance < stops.back() - 0.1;
-            },
-            [=](Site& site, const State& before) {
-                if (isDeleted)
-                    return deletePicks(site.doc.get(), {Pick(site.ids[name])});
-                if (before.lines[direction].contains(index))
-                    return site.get<CurtainGridLine>(name)->setDistance(distance);
-                const auto* line = CurtainGridLine::create(
-                    site.get<VWall>("wall"), direction ? GridDirection::Level : GridDirection::Upright, distance);
-                site.note(name, line);
-                return line ? Err_Success : Err_NotApplicable;
-            }};
+    return changeComponent<State>(
+        name,
+        (direction ? "level line " : "upright line ") + std::to_string(index) +
+            (isDeleted ? " deleted" : AString::format(" at %g", distance).c_str()),
+        [=](const State&, Wall* wall) {
+            std::map<int, double>& lines = wall->lines[direction];
+            if (isDeleted)
+                return lines.erase(index) > 0;
+            lines.erase(index);
+            const bool hasRoom =
+                std::ranges::all_of(lines, [&](const auto& line) { return std::fabs(line.second - distance) > 0.1; });
+            lines[index] = distance;
+            const std::vector<double> stops = wall->getStops(direction);
+            return hasRoom && distance > stops.front() + 0.1 && distance < stops.back() - 0.1;
+        },
+        [=](Site& site, const State& before) {
+            const std::map<int, double>& lines = before.components.at(name).lines[direction];
+            const auto former = lines.find(index);
+            if (former == lines.end())
+                return CurtainGridLine::create(site.get<VWall>(name),
+                                               direction ? GridDirection::Level : GridDirection::Upright, distance)
+                           ? Err_Success
+                           : Err_NotApplicable;
+            CurtainGridLine* line = findLine(site, name, direction, former->second);
+            return !line       ? Err_NotFound
+                   : isDeleted ? deletePicks(site.doc.get(), {Pick(line->getId())})
+                               : line->setDistance(distance);
+        });
 }
 
-Change rollEnd(Dice* dice) {
+Change rollEnd(Dice* dice, const std::string& name) {
     const int end = dice->roll(2);
     const double at = 12 * end + 0.75 * (dice->roll(9) - 4);
-    return {AString::format("end %d of the wall at %g", end, at).c_str(),
-            [=](State* state) {
-                (end ? state->end : state->start) = at;
-                return true;
-            },
-            [=](Site& site, const State& before) {
-                auto* wall = site.get<VWall>("wall");
-                return wall->getCurveDriverForWrite()->setLineEnd(wall, end, before.frame.mapPoint({at, 0, 0}));
-            }};
+    return changeComponent<State>(
+        name, AString::format("end %d at %g", end, at).c_str(),
+        [=](const State&, Wall* wall) {
+            (end ? wall->end : wall->start) = at;
+            return true;
+        },
+        [=](Site& site, const State& before) {
+            auto* wall = site.get<VWall>(name);
+            return wall->getCurveDriverForWrite()->setLineEnd(wall, end,
+                                                              before.components.at(name).frame.mapPoint({at, 0, 0}));
+        });
 }
 
-Change rollHeight(Dice* dice) {
+Change rollHeight(Dice* dice, const std::string& name) {
     const double height = 4 + dice->roll(7);
+    return changeComponent<State>(
+        name, AString::format("%g high", height).c_str(),
+        [=](const State&, Wall* wall) {
+            wall->height = height;
+            return true;
+        },
+        [=](Site& site, const State&) { return site.get<VWall>(name)->setHeight(height); });
+}
+
+Change rollLevel(Dice* dice) {
+    const double height = 0.5 * (dice->roll(5) - 2);
     return makeSetting<State>(
-        AString::format("wall %g high", height).c_str(), [=](State* state) { state->height = height; },
-        [=](Site& site) {
-            site.get<VWall>("wall")->setHeight(height);
-            return Err_Success;
-        });
+        AString::format("level at %g", height).c_str(),
+        [=](State* state) {
+            for (auto& [name, wall] : state->components) {
+                const XYZ origin = wall.frame.getOrigin();
+                wall.frame.setOrigin({origin.x, origin.y, height});
+            }
+        },
+        [=](Site& site) { return raiseLevel(site, 0, height); });
 }
 
 Change rollPanes(Dice* dice) {
@@ -250,17 +285,20 @@ Change rollVersion(Dice* dice) {
             }};
 }
 
-Change rollChange(Dice* dice) {
-    switch (dice->roll(15)) {
+Change rollChange(Dice* dice, Names* walls) {
+    const std::string wall = dice->pick(*walls);
+    switch (dice->roll(16)) {
         case 0:
+            return moveComponent<State>(wall, wall, Motion::roll(dice), kNoFace);
         case 1:
-            return rollHostMotion<State>(dice, "wall");
+            walls->push_back("wall " + std::to_string(walls->size()));
+            return moveComponent<State>(wall, walls->back(), Motion::roll(dice), kNoFace);
         case 2:
-            return rollHostLevel<State>(dice);
+            return rollLevel(dice);
         case 3:
-            return rollEnd(dice);
+            return rollEnd(dice, wall);
         case 4:
-            return rollHeight(dice);
+            return rollHeight(dice, wall);
         case 5:
             return rollPanes(dice);
         case 6:
@@ -272,9 +310,20 @@ Change rollChange(Dice* dice) {
             return rollVersion(dice);
         case 10:
             return rollThickness<State>(dice);
+        case 11:
+            return rollRepetition<State>(dice, wall, kNoFace);
         default:
-            return rollLine(dice);
+            return rollLine(dice, wall);
     }
+}
+
+// Walls would be joined where they meet.
+bool areWallsApart(const State& state) {
+    std::vector<std::pair<XYZ, XYZ>> lines;
+    for (const auto& [name, wall] : state.components)
+        for (const Wall& each : listRepeated(state, wall, kNoFace))
+            lines.emplace_back(each.frame.mapPoint({wall.start, 0, 0}), each.frame.mapPoint({wall.end, 0, 0}));
+    return areLinesApart(lines);
 }
 
 Findings findMembers(const Site& site) {
@@ -295,7 +344,8 @@ Outcome tryCurtainPanels(int seed) {
     Dice dice(seed);
     Story<State> story;
     State& start = story.start;
-    start.frame = Trf::translation(XYZ(3 + dice.roll(5), 2 + dice.roll(5), 0));
+    Wall& first = start.components["wall"];
+    first.frame = Trf::translation(XYZ(3 + dice.roll(5), 2 + dice.roll(5), 0));
     start.bar = {{-0.1 * dice.roll(3), -0.1 * dice.roll(3), 0},
                  {0.1 + 0.1 * dice.roll(2), 0.1 + 0.1 * dice.roll(3), 0}};
     story.begin = [start](Site& site) {
@@ -309,19 +359,26 @@ Outcome tryCurtainPanels(int seed) {
             setMemberType(site, AUTO_PANEL_WALL, findKind(site, 0));
         });
     };
-    story.pieces.push_back({"wall",
-                            [start](Site& site) {
-                                site.note("wall", makeNewWall(WallClass::Basic, site.doc.get(),
-                                                              GLine(start.frame.mapPoint({start.start, 0, 0}),
-                                                                    start.frame.mapPoint({start.end, 0, 0})),
-                                                              site.ids["type"], site.ids["level 0"], start.height));
-                            },
-                            [](const State& state, Findings* expected) {
-                                addPanes(state, expected);
-                                addBars(state, expected);
-                            }});
+    story.pieces.push_back(
+        {.name = "wall",
+         .draw =
+             [wall = first](Site& site) {
+                 const GLine line(wall.frame.mapPoint({wall.start, 0, 0}), wall.frame.mapPoint({wall.end, 0, 0}));
+                 site.note("wall", makeNewWall(WallClass::Basic, site.doc.get(), line, site.ids["type"],
+                                               site.ids["level 0"], wall.height));
+             },
+         .expect =
+             [](const State& state, Findings* expected) {
+                 for (const auto& [name, wall] : state.components)
+                     for (const Wall& each : listRepeated(state, wall, kNoFace)) {
+                         addPanes(state, each, expected);
+                         addBars(state, each, expected);
+                     }
+             },
+         .fits = areWallsApart});
+    Names walls{"wall"};
     for (int i = 0; i < 14; ++i)
-        story.changes.push_back(rollChange(&dice));
+        story.changes.push_back(rollChange(&dice, &walls));
     story.look = findMembers;
     return tryOut(story, seed);
 }

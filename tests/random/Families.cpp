@@ -1,10 +1,10 @@
 // Random families: in their own document, and loaded into a building, where their components have their own values and
 // are moved, turned, mirrored and copied.
+#include "Components.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Forms/GenSweep.h"
 #include "Kernova/Forms/GeomCombination.h"
 #include "Kernova/Forms/Text3dElem.h"
-#include "Motion.h"
 #include "NestedParts.h"
 #include "Subjects.h"
 #include "TovelDB/Document/ElementType.h"
@@ -23,12 +23,16 @@ namespace {
 
 constexpr const char *kFirstType = "First", *kSecondType = "Second", *kOtherFamily = "Part";
 
-struct Component {
-    std::string type;  // `kOtherFamily` if it was given one from there
+struct Component : Repeated {
+    std::string type = kFirstType;  // `kOtherFamily` if it was given one from there
     Trf place;
-    std::map<int, double> own = {};  // values that can differ from component to component
+    std::map<int, double> own;  // values that can differ from component to component
 
     bool isOfOtherFamily() const { return type == kOtherFamily; }
+    bool transform(const Motion& motion) {
+        place = motion.getTransform() * place;
+        return true;
+    }
 };
 struct State {
     std::map<std::string, Values> types;
@@ -83,7 +87,8 @@ Story<State> makeStory(const RandomFamily& family, bool isLoaded) {
                 if (component.isOfOtherFamily())
                     continue;
                 Shape shape;
-                shape.add(construction.expect(valuesOf(family, state, component)), component.place);
+                for (const Component& each : listRepeated(state, component, kNoFace))
+                    shape.add(construction.expect(valuesOf(family, state, each)), each.place);
                 addTo(expected, name, shape);
             }
         };
@@ -105,8 +110,7 @@ std::string say(const RandomFamily& family, const std::map<int, double>& values)
     return text;
 }
 
-// ---- In the family
-// ---------------------------------------------------------------------------------------------------
+// ---- In the family --------------------------------------------------------------------------------------------------
 Findings lookAtFamily(const Site& site) {
     Findings found;
     Shape shape;
@@ -159,17 +163,17 @@ Story<State>::Change chooseType(const std::string& name) {
             }};
 }
 
-// ---- In a building
-// ---------------------------------------------------------------------------------------------------
+// ---- In a building --------------------------------------------------------------------------------------------------
 Findings lookAtComponents(const Site& site) {
     Findings found;
     for (const auto& [name, id] : site.ids)
-        if (const auto* component = site.doc->getElementAs<FamilyInstance>(id)) {
-            Arr<const FamilyInstance*> all;  // with its shared parts
-            component->addAllInstances(nullptr, &all);
-            for (const FamilyInstance* part : all)
-                addTo(&found, name, {findSolids(part), findOutlets(part)});
-        }
+        for (const ElementId each : listRepeated(site, name))
+            if (const auto* component = site.doc->getElementAs<FamilyInstance>(each)) {
+                Arr<const FamilyInstance*> all;  // with its shared parts
+                component->addAllInstances(nullptr, &all);
+                for (const FamilyInstance* part : all)
+                    addTo(&found, name, {findSolids(part), findOutlets(part)});
+            }
     return found;
 }
 
@@ -223,21 +227,26 @@ Err setValues(const RandomFamily& family, Drawing* drawing, Element* element, co
     }
     return Err_Success;
 }
-// For another type of the drawn family. None if some construction couldn't exist with them.
+bool isOfType(const Parameter& parameter) { return !parameter.isOfInstance; }
+bool isOfComponent(const Parameter& parameter) { return parameter.isOfInstance; }
+
+// For another type of the drawn family. All constructions can exist with them.
 std::map<int, double> rollTypeValues(RandomFamily* family, bool hasChoices) {
-    std::map<int, double> values = family->rollValues();
-    std::erase_if(values, [&](const auto& value) {
-        const Parameter& parameter = family->parameters[value.first];
-        return parameter.isOfInstance || (!hasChoices && parameter.kind == Parameter::Choice);
-    });
-    Values all = family->drawn;
-    setValues(*family, &all, values);
-    const bool fits = std::ranges::all_of(family->constructions,
-                                          [&](const Construction& construction) { return construction.fits(all); });
-    return fits ? values : std::map<int, double>();
+    constexpr int kNumTries = 20;
+    for (int i = 0; i < kNumTries; ++i) {
+        const std::map<int, double> values = family->rollValues([=](const Parameter& parameter) {
+            return isOfType(parameter) && (hasChoices || parameter.kind != Parameter::Choice);
+        });
+        Values all = family->drawn;
+        setValues(*family, &all, values);
+        if (std::ranges::all_of(family->constructions,
+                                [&](const Construction& construction) { return construction.fits(all); }))
+            return values;
+    }
+    return {};
 }
-Story<State>::Change changeType(const RandomFamily& family, const std::string& name, std::map<int, double> values) {
-    std::erase_if(values, [&](const auto& value) { return family.parameters[value.first].isOfInstance; });
+Story<State>::Change changeTypeValues(const RandomFamily& family, const std::string& name,
+                                      const std::map<int, double>& values) {
     return {name + ": " + say(family, values),
             [=, &family](State* state) {
                 setValues(family, &state->types[name], values);
@@ -250,24 +259,22 @@ Story<State>::Change changeType(const RandomFamily& family, const std::string& n
             },
             values.size() == 1};
 }
-Story<State>::Change changeComponent(const RandomFamily& family, const std::string& name,
-                                     std::map<int, double> values) {
-    std::erase_if(values, [&](const auto& value) { return !family.parameters[value.first].isOfInstance; });
-    return {name + ": " + say(family, values),
-            [=](State* state) {
-                const auto component = state->components.find(name);
-                if (component == state->components.end() || values.empty() || component->second.isOfOtherFamily())
-                    return false;
-                for (const auto& [parameter, value] : values)
-                    component->second.own[parameter] = value;
-                return true;
-            },
-            [=, &family](Site& site, const State& state) {
-                Drawing drawing(site.doc.get());
-                const ElementType* type = drawing.findType("Random", state.components.at(name).type.c_str());
-                return setValues(family, &drawing, site.get(name), type, values);
-            },
-            values.size() == 1};
+Story<State>::Change changeOwnValues(const RandomFamily& family, const std::string& name,
+                                     const std::map<int, double>& values) {
+    auto change = changeComponent<State>(
+        name, say(family, values),
+        [=](const State&, Component* component) {
+            for (const auto& [parameter, value] : values)
+                component->own[parameter] = value;
+            return !values.empty() && !component->isOfOtherFamily();
+        },
+        [=, &family](Site& site, const State& state) {
+            Drawing drawing(site.doc.get());
+            const ElementType* type = drawing.findType("Random", state.components.at(name).type.c_str());
+            return setValues(family, &drawing, site.get(name), type, values);
+        });
+    change.isOneCall = values.size() == 1;
+    return change;
 }
 // The point by which components are placed.
 XYZ getOrigin(const State& state, const Component& component) {
@@ -275,30 +282,26 @@ XYZ getOrigin(const State& state, const Component& component) {
     return component.isOfOtherFamily() ? XYZ() : XYZ(origin.x, origin.y, 0);
 }
 Story<State>::Change exchangeType(const std::string& name, const std::string& type) {
-    return {name + " becomes " + type,
-            [=](State* state) {
-                const auto found = state->components.find(name);
-                if (found == state->components.end())
-                    return false;
-                Component& component = found->second;
-                const bool wasOther = component.isOfOtherFamily();
-                const XYZ formerOrigin = getOrigin(*state, component);
-                component.type = type;
-                component.place = component.place * Trf::translation(formerOrigin - getOrigin(*state, component));
-                if (wasOther != component.isOfOtherFamily())
-                    component.own.clear();
-                return true;
-            },
-            [=](Site& site, const State&) {
-                Drawing drawing(site.doc.get());
-                const std::string family = type == kOtherFamily ? type : "Random";
-                if (!drawing.findType(family.c_str(), type.c_str())) {
-                    drawNestedPart(site, type);
-                    site.expect(drawing.load(site.pathOf(type)), "load");
-                }
-                return site.get(name)->changeTypeIdInternal(drawing.findType(family.c_str(), type.c_str())->getId(),
-                                                            nullptr, false);
-            }};
+    return changeComponent<State>(
+        name, "becomes " + type,
+        [=](const State& state, Component* component) {
+            const bool wasOther = component->isOfOtherFamily();
+            const XYZ formerOrigin = getOrigin(state, *component);
+            component->type = type;
+            component->place = component->place * Trf::translation(formerOrigin - getOrigin(state, *component));
+            if (wasOther != component->isOfOtherFamily())
+                component->own.clear();
+            return true;
+        },
+        [=](Site& site, const State&) {
+            Drawing drawing(site.doc.get());
+            const std::string family = type == kOtherFamily ? type : "Random";
+            if (!drawing.findType(family.c_str(), type.c_str())) {
+                drawNestedPart(site, type);
+                site.expect(drawing.load(site.pathOf(type)), "load");
+            }
+            return changeType(site.get(name), drawing.findType(family.c_str(), type.c_str()));
+        });
 }
 // A new version of the family has one more parameter and plane, and other values of the first type. It may also have
 // another origin, and free planes that were moved.
@@ -388,27 +391,6 @@ Story<State>::Change loadNewVersion(const RandomFamily& family, const Version& v
                 return Drawing(site.doc.get()).load(site.pathOf(folder + "/Random"));
             }};
 }
-// Moves the component, or a copy of it.
-Story<State>::Change move(const Motion& motion, const std::string& name) {
-    const bool isCopy = name != "component";
-    return {name + " " + motion.getName(),
-            [=](State* state) {
-                Component moved = state->components["component"];
-                moved.place = motion.getTransform() * moved.place;
-                state->components[name] = moved;
-                return true;
-            },
-            [=](Site& site, const State&) {
-                if (!isCopy)
-                    return motion.apply(site.doc.get(), {site.ids["component"]});
-                const auto copies = motion.applyToCopies(site.doc.get(), {site.ids["component"]});
-                if (copies.empty())
-                    return Err_NotApplicable;
-                site.ids[name] = copies[0];
-                return Err_Success;
-            }};
-}
-
 Outcome tryOut(const RandomFamily& family, const Story<State>& story, int seed) {
     Outcome outcome = tryOut(story, seed);
     std::map<int, double> drawn;
@@ -433,8 +415,9 @@ Outcome tryFamilies(int seed) {
             types.push_back("Type " + std::to_string(i));
             story.changes.push_back(addType(types.back()));
         } else {
-            story.changes.push_back(what == 1 ? chooseType(dice.pick(types))
-                                              : changeFamily(family, family.rollValues()));
+            story.changes.push_back(
+                what == 1 ? chooseType(dice.pick(types))
+                          : changeFamily(family, family.rollValues([](const Parameter&) { return true; })));
         }
     }
     story.look = lookAtFamily;
@@ -446,7 +429,7 @@ Outcome tryLoadedFamilies(int seed) {
     Dice& dice = family.dice;
     Story<State> story = makeStory(family, true);
     const XYZ point(20 + dice.roll(9), 30 + dice.roll(9), 0);
-    Component& component = story.start.components["component"] = {kFirstType, Trf()};
+    Component& component = story.start.components["component"];
     component.place = Trf::translation(point - getOrigin(story.start, component));
 
     const bool hasCatalog = dice.roll(3) == 0;
@@ -469,21 +452,31 @@ Outcome tryLoadedFamilies(int seed) {
     const std::array types{kFirstType, kSecondType};
     std::vector<std::string> components{"component"};
     for (int i = 0; i < 8; ++i) {
-        const int what = dice.roll(9);
-        if (what == 8) {
-            if (!hasCatalog)
-                story.changes.push_back(loadNewVersion(family, rollVersion(&family, i), story.start.types));
-        } else if (what < 3) {
-            story.changes.push_back(changeType(family, dice.pick(types), family.rollValues()));
-        } else if (what < 5) {
-            story.changes.push_back(changeComponent(family, dice.pick(components), family.rollValues()));
-        } else if (what == 5) {
-            story.changes.push_back(
-                exchangeType(dice.pick(components), dice.roll(4) ? dice.pick(types) : kOtherFamily));
-        } else {
-            if (what == 6)
-                components.push_back("copy " + std::to_string(i));
-            story.changes.push_back(move(Motion::roll(&dice), what == 6 ? components.back() : "component"));
+        const std::string name = dice.pick(components), copy = "copy " + std::to_string(i);
+        switch (dice.roll(10)) {
+            case 0:
+                if (!hasCatalog)
+                    story.changes.push_back(loadNewVersion(family, rollVersion(&family, i), story.start.types));
+                break;
+            case 1:
+                story.changes.push_back(exchangeType(name, dice.roll(4) ? dice.pick(types) : kOtherFamily));
+                break;
+            case 2:
+            case 3:
+                story.changes.push_back(changeOwnValues(family, name, family.rollValues(isOfComponent)));
+                break;
+            case 4:
+                story.changes.push_back(moveComponent<State>(name, name, Motion::roll(&dice), kNoFace));
+                break;
+            case 5:
+                story.changes.push_back(moveComponent<State>(name, copy, Motion::roll(&dice), kNoFace));
+                components.push_back(copy);
+                break;
+            case 6:
+                story.changes.push_back(rollRepetition<State>(&dice, name, kNoFace));
+                break;
+            default:
+                story.changes.push_back(changeTypeValues(family, dice.pick(types), family.rollValues(isOfType)));
         }
     }
     story.look = lookAtComponents;
@@ -492,7 +485,8 @@ Outcome tryLoadedFamilies(int seed) {
         for (const auto& [name, component] : state.components)
             if (component.isOfOtherFamily()) {
                 Shape shape;
-                shape.add(getPartShape(kPartSize), component.place);
+                for (const Component& each : listRepeated(state, component, kNoFace))
+                    shape.add(getPartShape(kPartSize), each.place);
                 addTo(&expected, name, shape);
             }
         return expected;

@@ -1,5 +1,4 @@
-// What all trials of panels have in common: types with a thickness, which the State has in `thicknesses`, and a host in
-// which they are placed.
+// What all trials of panels have in common: types with a thickness, which the State has in `thicknesses`.
 #pragma once
 
 #include "Profiles.h"
@@ -31,26 +30,4 @@ typename Story<State>::Change rollPanelVersion(Dice* dice, CountCorners countCor
                 drawPanelKind(site, kind, countCorners(kind), before.thicknesses[kind], size, hasMore);
                 return Drawing(site.doc.get()).load(site.pathOf(nameOfKind(kind)));
             }};
-}
-
-// Moves, turns or mirrors the host, whose place is the `frame` of the State.
-template <class State>
-typename Story<State>::Change rollHostMotion(Dice* dice, const std::string& host) {
-    const Motion motion = Motion::roll(dice);
-    return makeSetting<State>(
-        host + " " + motion.getName(), [=](State* state) { state->frame = motion.getTransform() * state->frame; },
-        [=](Site& site) { return motion.apply(site.doc.get(), {site.ids[host]}); });
-}
-
-// Moves the level of the host.
-template <class State>
-typename Story<State>::Change rollHostLevel(Dice* dice) {
-    const double height = 0.5 * (dice->roll(5) - 2);
-    return makeSetting<State>(
-        AString::format("level at %g", height).c_str(),
-        [=](State* state) {
-            const XYZ origin = state->frame.getOrigin();
-            state->frame.setOrigin({origin.x, origin.y, height});
-        },
-        [=](Site& site) { return raiseLevel(site, 0, height); });
 }

@@ -94,7 +94,8 @@ public:
     // From now on, this plane stays where it is with these values.
     void setOrigin(int axis, int plane, Values* values) const;
     const std::vector<PlaneAt>& getPlanes(int axis) const { return m_planes[axis]; }
-    std::map<int, double> rollValues();
+    // Other values of some parameters. None if none of them may change.
+    std::map<int, double> rollValues(const std::function<bool(const Parameter&)>& mayChange);
     kvo::Map<ElementId, ParamStorage> store(const Sheet& sheet, const std::map<int, double>& values) const;
 
 private:

@@ -114,18 +114,20 @@ void RandomFamily::calculate(Values* values) const {
             values->first[axis] = values->origin[axis] - m_planes[axis][values->originPlanes[axis]].at(*values);
 }
 
-std::map<int, double> RandomFamily::rollValues() {
+std::map<int, double> RandomFamily::rollValues(const std::function<bool(const Parameter&)>& mayChange) {
     constexpr double kFactors[] = {1 / 3.0, 0.5, 0.8, 1, 1.5, 2, 3}, kAngles[] = {0, 30, 90, 120, 180, -30, 45, 270, 5};
+    std::vector<int> changeable;
+    for (size_t i = 0; i < parameters.size(); ++i)
+        if (!parameters[i].formula && mayChange(parameters[i]))
+            changeable.push_back(static_cast<int>(i));
     std::map<int, double> values;
-    for (size_t i = 0; i < parameters.size(); ++i) {
-        const Parameter& parameter = parameters[i];
-        if (parameter.formula || dice.roll(3))
-            continue;
-        values[static_cast<int>(i)] = parameter.kind == Parameter::Length   ? parameter.drawn * dice.pick(kFactors)
-                                      : parameter.kind == Parameter::Angle  ? dice.pick(kAngles)
-                                      : parameter.kind == Parameter::Number ? 2 + dice.roll(5)
-                                                                            : dice.roll(2);
-    }
+    const int certain = changeable.empty() ? -1 : dice.pick(changeable);
+    for (const int i : changeable)
+        if (const Parameter& parameter = parameters[i]; i == certain || dice.roll(3) == 0)
+            values[i] = parameter.kind == Parameter::Length   ? parameter.drawn * dice.pick(kFactors)
+                        : parameter.kind == Parameter::Angle  ? dice.pick(kAngles)
+                        : parameter.kind == Parameter::Number ? 2 + dice.roll(5)
+                                                              : dice.roll(2);
     return values;
 }
 

@@ -103,6 +103,24 @@ void divide(Site& site, const State& state) {
 
 using Change = Story<State>::Change;
 
+Change rollMotion(Dice* dice) {
+    const Motion motion = Motion::roll(dice);
+    return makeSetting<State>(
+        "floor " + motion.getName(), [=](State* state) { state->frame = motion.getTransform() * state->frame; },
+        [=](Site& site) { return motion.apply(site.doc.get(), {site.ids["floor"]}); });
+}
+
+Change rollLevel(Dice* dice) {
+    const double height = 0.5 * (dice->roll(5) - 2);
+    return makeSetting<State>(
+        AString::format("level at %g", height).c_str(),
+        [=](State* state) {
+            const XYZ origin = state->frame.getOrigin();
+            state->frame.setOrigin({origin.x, origin.y, height});
+        },
+        [=](Site& site) { return raiseLevel(site, 0, height); });
+}
+
 Change rollEdge(Dice* dice) {
     const int edge = dice->roll(4);
     const double way = 0.5 * (dice->roll(9) - 4);
@@ -145,9 +163,9 @@ Change rollPanelKind(Dice* dice) {
 Change rollChange(Dice* dice) {
     switch (dice->roll(9)) {
         case 0:
-            return rollHostMotion<State>(dice, "floor");
+            return rollMotion(dice);
         case 1:
-            return rollHostLevel<State>(dice);
+            return rollLevel(dice);
         case 2:
             return rollTile(dice);
         case 3:
