@@ -44,13 +44,14 @@ Findings findComponents(const Site& site, const std::string& beginning) {
     return found;
 }
 
-Err repeatComponent(Site& site, const std::string& name, const Motion& step, int numCopies, bool isRow) {
+Err repeatComponents(Site& site, const std::string& name, const std::vector<ElementId>& ids, const Motion& step,
+                     int numCopies, bool isRow) {
+    const Arr<ElementId> all(ids.begin(), ids.end());
     if (isRow) {
-        site.note("row of " + name,
-                  BaseArray::create(site.doc.get(), {site.ids[name]}, step.getTransform(), numCopies + 1));
+        site.note("row of " + name, BaseArray::create(site.doc.get(), all, step.getTransform(), numCopies + 1));
         return site.get("row of " + name) ? Err_Success : Err_NotApplicable;
     }
-    ElementGroup* group = ElementGroup::create(site.doc.get(), {site.ids[name]}, name.c_str());
+    ElementGroup* group = ElementGroup::create(site.doc.get(), all, name.c_str());
     if (!group)
         return Err_NotApplicable;
     site.note("group of " + name, group);

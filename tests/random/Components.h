@@ -25,7 +25,8 @@ Err raiseLevel(const Site& site, int level, double height);
 std::vector<ElementId> listRepeated(const Site& site, const std::string& name);  // the component and its copies
 // The solids of all components whose names begin like this, with their copies.
 Findings findComponents(const Site& site, const std::string& beginning);
-Err repeatComponent(Site& site, const std::string& name, const Motion& step, int numCopies, bool isRow);
+Err repeatComponents(Site& site, const std::string& name, const std::vector<ElementId>& ids, const Motion& step,
+                     int numCopies, bool isRow);
 // Changes a component. If it is in a group, the group is modified.
 Err edit(const Site& site, const std::string& name, const std::function<Err()>& work);
 
@@ -105,8 +106,8 @@ typename Story<State>::Change rollRepetition(Dice* dice, const std::string& name
             return isPossible;
         },
         [=](Site& site, const State& before) {
-            return repeatComponent(site, name, step.within(getFrame(before, before.components.at(name))), numCopies,
-                                   isRow);
+            const Motion way = step.within(getFrame(before, before.components.at(name)));
+            return repeatComponents(site, name, {site.ids[name]}, way, numCopies, isRow);
         });
 }
 

@@ -1,11 +1,12 @@
 // Frames of posts on a grid and beams between them. Beams end at the faces of their posts, also after posts have moved
-// or have become thicker.
+// or have become thicker. Copies of the frame follow it.
 #include "Subjects.h"
 
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Profiles.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/ElementTable.h"
 #include "app/house/FrameFamilies.h"
 
 namespace {
@@ -16,7 +17,7 @@ constexpr double kBeams[][2] = {{0.3, 0.8}, {0.4, 1.2}};  // width and height
 
 using Place = std::pair<int, int>;  // the indices of a post's lines
 
-struct State {
+struct State : Repeated {
     std::vector<double> lines[2];  // across X and Y
     double levels[2] = {0, 10};
     Trf frame;
@@ -24,6 +25,23 @@ struct State {
     std::map<std::pair<Place, Place>, int> beams;  // the same, by the posts that they connect
 
     XYZ getFoot(const Place& place) const { return {lines[0][place.first], lines[1][place.second], levels[0]}; }
+    std::vector<Trf> getFrames() const {  // with those of the copies
+        std::vector<Trf> frames{frame};
+        for (const Motion& way : copies)
+            frames.push_back(way.getTransform() * frame);
+        return frames;
+    }
+    // Beams would end at the posts of another frame.
+    bool areFramesApart() const {
+        const XYZ low(lines[0].front(), lines[1].front(), 0), high(lines[0].back(), lines[1].back(), 0);
+        const std::vector<Trf> frames = getFrames();
+        for (size_t i = 0; i < frames.size(); ++i)
+            for (size_t k = 0; k < i; ++k)
+                if (vecDist2d(frames[i].mapPoint(0.5 * (low + high)), frames[k].mapPoint(0.5 * (low + high))) <
+                    vecDist(low, high) + 4)
+                    return false;
+        return true;
+    }
 };
 
 std::string nameOf(const Place& post) { return "post " + std::to_string(post.first) + std::to_string(post.second); }
@@ -32,11 +50,11 @@ std::string nameOf(const std::pair<Place, Place>& beam) {
 }
 std::string nameOfType(bool isPost, int type) { return (isPost ? "Post " : "Beam ") + std::to_string(type); }
 
-void addSolids(const State& state, Findings* expected) {
+void addSolids(const State& state, const Trf& frame, Findings* expected) {
     const XYZ up(0, 0, state.levels[1] - state.levels[0]);
     for (const auto& [place, type] : state.posts) {
         const XYZ half(kPosts[type] / 2, kPosts[type] / 2, 0), foot = state.getFoot(place);
-        expected->solids[nameOf(place)].push_back(moved(makeBox(foot - half, foot + half + up), state.frame));
+        expected->solids["posts"].push_back(moved(makeBox(foot - half, foot + half + up), frame));
     }
     for (const auto& [posts, type] : state.beams) {
         const XYZ from = state.getFoot(posts.first) + up, to = state.getFoot(posts.second) + up,
@@ -44,8 +62,8 @@ void addSolids(const State& state, Findings* expected) {
         const auto& [width, height] = kBeams[type];
         const XYZ start = from + (kPosts[state.posts.at(posts.first)] / 2 + kGap) * along,
                   end = to - (kPosts[state.posts.at(posts.second)] / 2 + kGap) * along;
-        expected->solids[nameOf(posts)].push_back(
-            moved(makeBlock(start - width / 2 * side, end - start, width * side, {0, 0, -height}), state.frame));
+        expected->solids["beams"].push_back(
+            moved(makeBlock(start - width / 2 * side, end - start, width * side, {0, 0, -height}), frame));
     }
 }
 
@@ -84,42 +102,80 @@ void draw(Site& site, const State& state) {
 
 using Change = Story<State>::Change;
 
+std::vector<ElementId> listMembers(Site& site, const State& state) {
+    std::vector<ElementId> ids;
+    for (const auto& [place, type] : state.posts)
+        ids.push_back(site.ids[nameOf(place)]);
+    for (const auto& [posts, type] : state.beams)
+        ids.push_back(site.ids[nameOf(posts)]);
+    return ids;
+}
+
+// In a group, the frame is changed in all copies.
+Change changeFrame(const std::string& name, const std::function<bool(State*)>& advance,
+                   const std::function<Err(Site&, const State&)>& apply) {
+    return {name, advance, [=](Site& site, const State& before) {
+                const Element* post = site.get(nameOf(before.posts.begin()->first));
+                return post ? site.changeInGroup(post->getGroupId(), [&] { return apply(site, before); })
+                            : Err_NotFound;
+            }};
+}
+
 // Moves all posts on a line across it, so far that their beams follow: a beam may be off-centre on its posts.
 Change rollLine(Dice* dice, const State& start) {
     const int axis = dice->roll(2), line = dice->roll(static_cast<int>(start.lines[axis].size()));
     const double at = start.lines[axis][line] + 1.5 * (dice->roll(5) - 2);
-    return {AString::format("posts on line %d of axis %d at %g", line, axis, at).c_str(),
-            [=](State* state) {
-                state->lines[axis][line] = at;
-                return true;
-            },
-            [=](Site& site, const State& before) {
-                std::vector<ElementId> posts;
-                for (const auto& [place, type] : before.posts)
-                    if ((axis ? place.second : place.first) == line)
-                        posts.push_back(site.ids[nameOf(place)]);
-                Motion way;
-                way.point = (at - before.lines[axis][line]) * before.frame.getVec(axis);
-                return way.apply(site.doc.get(), posts);
-            }};
+    return changeFrame(
+        AString::format("posts on line %d of axis %d at %g", line, axis, at).c_str(),
+        [=](State* state) {
+            state->lines[axis][line] = at;
+            return true;
+        },
+        [=](Site& site, const State& before) {
+            std::vector<ElementId> posts;
+            for (const auto& [place, type] : before.posts)
+                if ((axis ? place.second : place.first) == line)
+                    posts.push_back(site.ids[nameOf(place)]);
+            Motion way;
+            way.point = (at - before.lines[axis][line]) * before.frame.getVec(axis);
+            return way.apply(site.doc.get(), posts);
+        });
 }
 
 // Moves the whole frame.
 Change rollMotion(Dice* dice) {
     const Motion motion = Motion::roll(dice);
-    return {"frame " + motion.getName(),
-            [=](State* state) {
-                state->frame = motion.getTransform() * state->frame;
-                return true;
-            },
-            [=](Site& site, const State& before) {
-                std::vector<ElementId> ids;
-                for (const auto& [place, type] : before.posts)
-                    ids.push_back(site.ids[nameOf(place)]);
-                for (const auto& [posts, type] : before.beams)
-                    ids.push_back(site.ids[nameOf(posts)]);
-                return motion.apply(site.doc.get(), ids);
-            }};
+    return changeFrame(
+        "frame " + motion.getName(),
+        [=](State* state) {
+            state->frame = motion.getTransform() * state->frame;
+            return !state->isRow || motion.kind == Motion::Moved;
+        },
+        [=](Site& site, const State& before) { return motion.apply(site.doc.get(), listMembers(site, before)); });
+}
+
+// Repeats it in a row or as a group.
+Change rollRepetition(Dice* dice) {
+    const bool isRow = dice->flip();
+    const int numCopies = isRow ? 1 + dice->roll(2) : 1;
+    Motion step = Motion::roll(dice, 80);
+    if (isRow)
+        step.kind = Motion::Moved;
+    return {
+        AString::format("%d more frames%s, ", numCopies, isRow ? " in a row" : " as a group").c_str() + step.getName(),
+        [=](State* state) {
+            if (!state->copies.empty())
+                return false;
+            state->isRow = isRow;
+            for (int i = 1; i <= numCopies; ++i) {
+                state->copies.push_back(step);
+                state->copies.back().point = isRow ? i * step.point : step.point;
+            }
+            return true;
+        },
+        [=](Site& site, const State& before) {
+            return repeatComponents(site, "frame", listMembers(site, before), step, numCopies, isRow);
+        }};
 }
 
 template <class Key>
@@ -127,15 +183,21 @@ Change rollType(Dice* dice, std::map<Key, int> State::*members, const State& sta
     const Key key = std::next((start.*members).begin(), dice->roll(static_cast<int>((start.*members).size())))->first;
     const int type = dice->roll(2);
     constexpr bool isPost = std::is_same_v<Key, Place>;
-    return makeSetting<State>(
-        nameOf(key) + " becomes " + nameOfType(isPost, type), [=](State* state) { (state->*members)[key] = type; },
-        [=](Site& site) { return changeType(site.get(nameOf(key)), findType(site, isPost, type)); });
+    return changeFrame(
+        nameOf(key) + " becomes " + nameOfType(isPost, type),
+        [=](State* state) {
+            (state->*members)[key] = type;
+            return true;
+        },
+        [=](Site& site, const State&) { return changeType(site.get(nameOf(key)), findType(site, isPost, type)); });
 }
 
 Change rollChange(Dice* dice, const State& start) {
-    switch (dice->roll(7)) {
+    switch (dice->roll(8)) {
         case 0:
             return rollMotion(dice);
+        case 5:
+            return rollRepetition(dice);
         case 1:
         case 2:
             return rollType(dice, &State::posts, start);
@@ -174,12 +236,22 @@ Outcome tryFrames(int seed) {
         drawLevels(site, {0, 10, 20});
         loadTypes(site);
     };
-    story.pieces.push_back({"frame", [start = story.start](Site& site) { draw(site, start); }, addSolids});
+    story.pieces.push_back({.name = "frame",
+                            .draw = [start = story.start](Site& site) { draw(site, start); },
+                            .expect =
+                                [](const State& state, Findings* expected) {
+                                    for (const Trf& frame : state.getFrames())
+                                        addSolids(state, frame, expected);
+                                },
+                            .fits = [](const State& state) { return state.areFramesApart(); }});
     for (int i = 0; i < 10; ++i)
         story.changes.push_back(rollChange(&dice, story.start));
     story.look = [](const Site& site) {
-        Findings found = findComponents(site, "post");
-        found.add(findComponents(site, "beam"));
+        Findings found;
+        for (const ElementId id : site.doc->getElementTable().getIds(FamilyInstance::s_GetARunTimeClass()))
+            if (const auto* member = site.doc->getElementAs<FamilyInstance>(id); !member->isInAFamily())
+                for (const Corners& solid : findSolids(member))
+                    found.solids[member->getCategoryId() == OST_StructuralColumns ? "posts" : "beams"].push_back(solid);
         return found;
     };
     return tryOut(story, seed);
