@@ -5,14 +5,17 @@
 #include "Mullara/CurtainGridLine.h"
 #include "Mullara/CurtainHostAttr.h"
 #include "Mullara/CurtainIds.h"
+#include "Mullara/DLLAccess_Mullara.h"
 #include "Panels.h"
 #include "Pictal/GLine.h"
 #include "Pictal/GRep.h"
 #include "Pictal/Pick.h"
 #include "Subjects.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Helpers/DeletePicks.h"
+#include "TovelDB/Helpers/UserMoves.h"
 #include "TovelDB/Parameters/PEP.h"
 #include "Wallix/VWall.h"
 
@@ -33,7 +36,15 @@ struct Wall : Repeated {
     Trf frame;  // X along the wall from its original start, Y to its outside
     double start = 0, end = 12, height = 8;
     std::map<int, double> lines[2];  // by direction
+    // Of panes that don't follow the wall's type, by the lines on their left and below. -1 is the edge.
+    std::map<std::pair<int, int>, int> ownKinds;
 
+    int findLine(int direction, double distance) const {
+        for (const auto& [index, at] : lines[direction])
+            if (std::fabs(at - distance) < 1e-6)
+                return index;
+        return -1;
+    }
     // The edges and all lines within them.
     std::vector<double> getStops(int direction) const {
         const double from = direction ? 0 : start, to = direction ? height : end;
@@ -77,15 +88,17 @@ struct State {
 
 void addPanes(const State& state, const Wall& wall, Findings* expected) {
     const std::vector<double> across = wall.getStops(0), upwards = wall.getStops(1);
-    const double margin = state.margins[state.kind];
     for (size_t column = 0; column + 1 < across.size(); ++column)
         for (size_t row = 0; row + 1 < upwards.size(); ++row) {
             const auto [left, right] = state.getRoom(across, column);
             const auto [bottom, top] = state.getRoom(upwards, row);
             if (right < left + 1e-6 || top < bottom + 1e-6)
                 continue;
+            const auto own = wall.ownKinds.find({wall.findLine(0, across[column]), wall.findLine(1, upwards[row])});
+            const int kind = own == wall.ownKinds.end() ? state.kind : own->second;
+            const double margin = state.margins[kind];
             const XYZ corner(left + margin, 0, bottom + margin);
-            for (const Corners& solid : {makeBox({left, -state.thicknesses[state.kind], bottom}, {right, 0, top}),
+            for (const Corners& solid : {makeBox({left, -state.thicknesses[kind], bottom}, {right, 0, top}),
                                          makeBox(corner, corner + XYZ(kHandle, kHandle, kHandle))})
                 expected->solids["panes"].push_back(moved(solid, wall.frame));
         }
@@ -176,8 +189,12 @@ Change rollLine(Dice* dice, const std::string& name) {
             (isDeleted ? " deleted" : AString::format(" at %g", distance).c_str()),
         [=](const State&, Wall* wall) {
             std::map<int, double>& lines = wall->lines[direction];
-            if (isDeleted)
+            if (isDeleted) {
+                std::erase_if(wall->ownKinds, [&](const auto& pane) {
+                    return (direction ? pane.first.second : pane.first.first) == index;
+                });
                 return lines.erase(index) > 0;
+            }
             lines.erase(index);
             const bool hasRoom =
                 std::ranges::all_of(lines, [&](const auto& line) { return std::fabs(line.second - distance) > 0.1; });
@@ -247,6 +264,52 @@ Change rollPanes(Dice* dice) {
         [=](Site& site) { return setMemberType(site, AUTO_PANEL_WALL, findKind(site, kind)); });
 }
 
+ElementId findPane(const Site& site, const std::string& wall, ElementId left, ElementId below) {
+    const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();
+    for (const ElementId id : site.doc->getElementTable().getIds(FamilyInstance::s_GetARunTimeClass()))
+        if (const GridPlace* place = DLLAccess_Tarnhold::getInstance()->getGridPlace(site.doc->getElement(id));
+            place && place->isCell() && place->hostId == site.ids.at(wall) &&
+            grids.getLineId(*place, site.doc.get(), 0) == left && grids.getLineId(*place, site.doc.get(), 1) == below)
+            return id;
+    return ElementId();
+}
+
+// Gives a single pane another type, or the one of the wall again.
+Change rollPane(Dice* dice, const std::string& name) {
+    const size_t column = dice->roll(3), row = dice->roll(2);
+    const int kind = dice->roll(2);
+    const bool isOwn = dice->roll(3);
+    const auto getCell = [=](const Wall& wall) {
+        return std::pair(wall.findLine(0, wall.getStops(0)[column]), wall.findLine(1, wall.getStops(1)[row]));
+    };
+    return changeComponent<State>(
+        name,
+        AString::format("pane %d %d ", static_cast<int>(column), static_cast<int>(row)).c_str() +
+            (isOwn ? "becomes " + nameOfKind(kind) : "follows the wall's type"),
+        [=](const State&, Wall* wall) {
+            if (column + 1 >= wall->getStops(0).size() || row + 1 >= wall->getStops(1).size())
+                return false;
+            if (!isOwn)
+                return wall->ownKinds.erase(getCell(*wall)) > 0;
+            wall->ownKinds[getCell(*wall)] = kind;
+            return true;
+        },
+        [=](Site& site, const State& before) {
+            const Wall& wall = before.components.at(name);
+            const auto getLine = [&](int direction, int index) {
+                const auto* line =
+                    index < 0 ? nullptr : findLine(site, name, direction, wall.lines[direction].at(index));
+                return line ? line->getId() : ElementId();
+            };
+            const auto [left, below] = getCell(wall);
+            Element* pane = site.doc->getElement(findPane(site, name, getLine(0, left), getLine(1, below)));
+            if (!pane)
+                return Err_NotFound;
+            lockElement(site.doc.get(), pane->getId(), !isOwn);
+            return isOwn ? changeType(pane, findKind(site, kind)) : Err_Success;
+        });
+}
+
 Change rollBars(Dice* dice) {
     const int place = dice->roll(2);
     const bool hasBars = dice->flip();
@@ -287,7 +350,7 @@ Change rollVersion(Dice* dice) {
 
 Change rollChange(Dice* dice, Names* walls) {
     const std::string wall = dice->pick(*walls);
-    switch (dice->roll(16)) {
+    switch (dice->roll(18)) {
         case 0:
             return moveComponent<State>(wall, wall, Motion::roll(dice), kNoFace);
         case 1:
@@ -312,6 +375,9 @@ Change rollChange(Dice* dice, Names* walls) {
             return rollThickness<State>(dice);
         case 11:
             return rollRepetition<State>(dice, wall, kNoFace);
+        case 12:
+        case 13:
+            return rollPane(dice, wall);
         default:
             return rollLine(dice, wall);
     }
