@@ -46,6 +46,7 @@ void KernelResult::addEdgeSource(const TopoDS_Shape& edge, Source source) {
 
 namespace {
 constexpr double kEps = 1e-5;
+constexpr double kBeside = 0.01;
 
 XYZ fromPnt(const gp_Pnt& p) { return XYZ(p.X(), p.Y(), p.Z()); }
 
@@ -192,13 +193,12 @@ private:
             UV uv;
             surface->projectPntToSurf(fromPnt(BRep_Tool::Pnt(corner)), &uv);
             const XYZ normal = (face.Orientation() == TopAbs_REVERSED ? -1 : 1) * surface->getNormalAt(uv);
-            XYZ way, nextWay;
-            tangentOf(m_halves[i], &way);
+            const XYZ way = -1 * getWayFromCorner(m_halves[i], 1);
             double most = -10;
             for (int next = first; next < int(m_halves.size()); ++next) {
                 if (!startOf(m_halves[next]).IsSame(corner))
                     continue;
-                tangentOf(m_halves[next], &nextWay);
+                const XYZ nextWay = getWayFromCorner(m_halves[next], 0);
                 const double turn = next != i && m_halves[next].edge.IsSame(m_halves[i].edge)
                                         ? -4  // back
                                         : std::atan2(vecDot(vecCross(way, nextWay), normal), vecDot(way, nextWay));
@@ -210,6 +210,19 @@ private:
             if (most < -5)
                 throw Standard_Failure("A loop does not hang together");
         }
+    }
+
+    // The direction from one end of the edge to a point just beside it. Unlike tangents, these also differ between
+    // curves that touch at the corner.
+    static XYZ getWayFromCorner(const Half& half, int end) {
+        double first = 0, last = 0;
+        const handle<Geom_Curve> curve = BRep_Tool::Curve(half.edge, first, last);
+        const bool isLast = half.isForward == (end == 1);
+        gp_Pnt corner;
+        gp_Vec speed;
+        curve->D1(isLast ? last : first, corner, speed);
+        const double step = std::min(kBeside / std::max(speed.Magnitude(), kEps), (last - first) / 2);
+        return fromPnt(curve->Value(isLast ? last - step : first + step)) - fromPnt(corner);
     }
 
     int groupOf(int half) const { return m_faceGroups[m_halves[half].face]; }

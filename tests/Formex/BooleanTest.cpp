@@ -185,6 +185,34 @@ TEST(Boolean, ACornerWithinAFaceIsCutExactly) {
     }
 }
 
+// The same with a round column. The wall gets wider from a corner in the column's surface.
+TEST(Boolean, ACornerWithinARoundFaceIsCutExactly) {
+    const double radius = 0.5;
+    for (const double corner : {0.0, 0.4, 3.5})
+        for (const auto& [from, to] : {std::pair(1.0, 2.0), {2.5, 4.0}, {5.0, 5.5}}) {
+            SCOPED_TRACE(testing::Message() << corner << " " << from);
+            const auto at = [&](double angle) {
+                return XYZ(radius * std::cos(corner + angle), radius * std::sin(corner + angle), 0);
+            };
+            Owner<Geometry> column(new Geometry), wall(new Geometry);
+            ASSERT_EQ(extrudeLoops(column.get(), loops(circle({0, 0, 0}, radius, 11)), {0, 0, 1}, 0, 10), 0);
+            const XYZ start = at(0);
+            ASSERT_EQ(extrudeLoops(
+                          wall.get(),
+                          loops(makePolygon({start, start + 8 * (at(from) - start), start + 8 * (at(to) - start)}, 21)),
+                          {0, 0, 1}, 0, 9),
+                      0);
+            ASSERT_EQ(booleanSolidsAbsorbSecondOperand(column.get(), std::move(wall), BooleanOperation::Difference), 0);
+            const double area = radius * radius / 2 * (to - std::sin(to) - from + std::sin(from));
+            EXPECT_NEAR(column->computeVolume(), 10 * pi * radius * radius - 9 * area, 1e-6);
+            EXPECT_TRUE(column->validate());
+            // One loop follows the cut and, where both parts touch, the line between them. The other one is at the top.
+            for (int i = 0; i < column->getNumFaces(); ++i)
+                if (column->getFace(i)->surfaceType() == SurfaceType::Cylinder)
+                    EXPECT_EQ(column->getFace(i)->getNumLoops(), 2);
+        }
+}
+
 // Two beams, 1 wide and at 45 degrees. The first one splits the second into two bodies that touch along an edge; the
 // larger of these is then subtracted.
 TEST(Boolean, OneOfTwoTouchingBodiesCanBeSubtracted) {
