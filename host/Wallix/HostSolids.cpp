@@ -44,41 +44,39 @@ Arr<const Geometry*> findSolids(const GRep& graphics) {
     return solids;
 }
 
-static bool isOpeningAt(const Element& host, const OwnerArr<ElemGeometry>& cutSolids, const Outline& place) {
-    kvo::Map<int, Outline> openings;  // by step
+// A gap as high as the wall only has faces at its sides, and none at the end of the wall or beside another gap. So with
+// a single flat face, it is unknown how far it reaches.
+static bool mayBeOpeningAt(const Element& host, const OwnerArr<ElemGeometry>& cutSolids, const Outline& place) {
+    struct Opening {
+        Outline box;
+        int numSides = 0;
+    };
+    kvo::Map<int, Opening> openings;  // by step
     for (const ElemGeometry* solid : cutSolids)
         for (int i = 0; i < solid->getGeometry()->getNumFaces(); ++i) {
             const Face* face = solid->getGeometry()->getFace(i);
             const int step = host.getGeomGeneratorIdFromId(face->getTag());
-            if (host.getGeomSteps().findGStepType(step) == GStepType::Cut)
-                face->addToBBox(&openings[step]);
+            if (host.getGeomSteps().findGStepType(step) != GStepType::Cut)
+                continue;
+            face->addToBBox(&openings[step].box);
+            openings[step].numSides += face->isPlanar() ? 1 : 2;
         }
-    return std::ranges::any_of(openings, [&](const auto& opening) { return opening.second.intersects(place); });
+    return std::ranges::any_of(openings, [&](const auto& opening) {
+        return opening.second.numSides < 2 || opening.second.box.intersects(place);
+    });
 }
 
 static bool isClosed(const Geometry& solid) { return solid.hasFaces() && !solid.isGeometryOpen(); }
 
-// An opening at the end of a wall, and as high as the wall, has only one face. But it makes the wall shorter.
-static bool areAsLarge(const OwnerArr<ElemGeometry>& solids, const OwnerArr<ElemGeometry>& others) {
-    const auto getBox = [](const OwnerArr<ElemGeometry>& all) {
-        Outline box;
-        for (const ElemGeometry* solid : all)
-            if (isClosed(*solid->getGeometry()))
-                solid->getGeometry()->addToBBox(&box);
-        return box;
-    };
-    const Outline box = getBox(solids), other = getBox(others);
-    return box.contains(other, kVecTolerance) && other.contains(box, kVecTolerance);
-}
-
 OwnerArr<Geometry> makeHostSolidsAt(const Element& host, const Outline& place) {
     OwnerArr<ElemGeometry> solids;
     ElemGeometry::makeElemGeometries(&host, &solids, GStepType::Cut);
-    if (!isOpeningAt(host, solids, place)) {
-        OwnerArr<ElemGeometry> uncut;
-        ElemGeometry::makeElemGeometries(&host, &uncut, GStepType::JoinedEnds);
-        if (areAsLarge(solids, uncut))
-            solids = std::move(uncut);
+    const auto isAnyLeft = [&] {
+        return std::ranges::any_of(solids, [](const ElemGeometry* solid) { return isClosed(*solid->getGeometry()); });
+    };
+    if (isAnyLeft() && !mayBeOpeningAt(host, solids, place)) {
+        solids.clear();
+        ElemGeometry::makeElemGeometries(&host, &solids, GStepType::JoinedEnds);
     }
     OwnerArr<Geometry> copies;
     for (const ElemGeometry* solid : solids)

@@ -307,16 +307,22 @@ TEST_F(ColumnInWallTest, ColumnsAreWholeWithinOpeningsOfTheirWall) {
     const FamilyInstance* column = place(type, {2, 0.25, 0});
     EXPECT_NEAR(volumeOfAll(column), 3 * 0.25, 1e-6);
     const struct {
-        XYZ corner, opposite;
+        const char* name;
+        std::vector<std::pair<XYZ, XYZ>> openings;
         double volume;
-    } openings[] = {{{1, 0, 0}, {2, 0, 2}, 3 * 0.25 + 2 * 0.5 * 0.75},
-                    {{0, 0, 0}, {3, 0, 3}, 3}};  // the end of the wall
-    for (const auto& [corner, opposite, volume] : openings) {
-        Opening* opening = nullptr;
-        change([&] { opening = createWallOpening(wall, corner, opposite); });
-        EXPECT_NEAR(volumeOfAll(column), volume, 1e-6);
-        change([&] { doc.deleteElementAndChildren(opening->getId()); });
-        EXPECT_NEAR(volumeOfAll(column), 3 * 0.25, 1e-6);
+    } rows[] = {{"half a window", {{{1, 0, 0}, {2, 0, 2}}}, 3 * 0.25 + 2 * 0.5 * 0.75},
+                {"the end of the wall", {{{0, 0, 0}, {3, 0, 3}}}, 3},
+                {"two gaps side by side", {{{1, 0, 0}, {2, 0, 3}}, {{2, 0, 0}, {3, 0, 3}}}, 3},
+                {"three gaps", {{{0.5, 0, 0}, {1.4, 0, 3}}, {{1.4, 0, 0}, {2.6, 0, 3}}, {{2.6, 0, 0}, {4, 0, 3}}}, 3},
+                {"a gap beside a door", {{{1, 0, 0}, {2, 0, 3}}, {{2, 0, 0}, {3, 0, 2}}}, 3 - 0.5 * 0.75},
+                {"gaps elsewhere", {{{3, 0, 0}, {4, 0, 3}}, {{4, 0, 0}, {5, 0, 3}}}, 3 * 0.25}};
+    for (const auto& [name, openings, volume] : rows) {
+        Arr<ElementId> ids;
+        for (const auto& [corner, opposite] : openings)
+            change([&] { ids.push_back(createWallOpening(wall, corner, opposite)->getId()); });
+        EXPECT_NEAR(volumeOfAll(column), volume, 1e-6) << name;
+        change([&] { doc.deleteElementsAndChildren(ids); });
+        EXPECT_NEAR(volumeOfAll(column), 3 * 0.25, 1e-6) << name;
     }
 }
 
