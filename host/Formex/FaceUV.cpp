@@ -428,11 +428,15 @@ public:
         const int pieces = side.pieces();
         UV from = relative(side.start);
         for (int i = 1; i <= pieces; ++i) {
-            UV to = relative(side.at(double(i) / pieces));
-            double period = m_surface.getPeriodU();
-            bool crosses = (from.u < 0) != (to.u < 0) && (period == 0 || std::fabs(from.u - to.u) < period / 2);
-            if (crosses && crossingHeight(side, double(i - 1) / pieces, double(i) / pieces, from, to) > 0)
-                m_isInside = !m_isInside;
+            const double low = double(i - 1) / pieces, high = double(i) / pieces;
+            const UV to = relative(side.at(high));
+            if (const double beyond = mayBulge(side, from, to) ? findBulge(side, low, high, from.u < 0) : low;
+                beyond > low) {
+                const UV middle = relative(side.at(beyond));
+                addPiece(side, low, beyond, from, middle);
+                addPiece(side, beyond, high, middle, to);
+            } else
+                addPiece(side, low, high, from, to);
             from = to;
         }
     }
@@ -441,6 +445,34 @@ public:
     }
 
 private:
+    void addPiece(const BoundarySide& side, double low, double high, UV from, UV to) {
+        const double period = m_surface.getPeriodU();
+        const bool crosses = (from.u < 0) != (to.u < 0) && (period == 0 || std::fabs(from.u - to.u) < period / 2);
+        if (crosses && crossingHeight(side, low, high, from, to) > 0)
+            m_isInside = !m_isInside;
+    }
+    // Whether both ends of a curved piece are on the same side of the point, but near enough for the rest to pass it.
+    bool mayBulge(const BoundarySide& side, UV from, UV to) const {
+        if (!side.curve || (from.u < 0) != (to.u < 0))
+            return false;
+        XYZ alongU;
+        m_surface.evaluate(m_uv, nullptr, nullptr, &alongU);
+        const double unit = vecLength(alongU);
+        return unit * std::min(std::fabs(from.u), std::fabs(to.u)) < std::hypot(unit * (to.u - from.u), to.v - from.v);
+    }
+    // A place between the two at which the piece is on the other side of the point; the lower one if there is none.
+    double findBulge(const BoundarySide& side, double low, double high, bool isNegative) const {
+        const double start = low;
+        for (int i = 0; i < 50 && high - low > 1e-12; ++i) {
+            const double places[] = {low + (high - low) / 3, high - (high - low) / 3};
+            const double us[] = {relative(side.at(places[0])).u, relative(side.at(places[1])).u};
+            for (const int k : {0, 1})
+                if ((us[k] < 0) != isNegative)
+                    return places[k];
+            (std::fabs(us[0]) < std::fabs(us[1]) ? high : low) = places[std::fabs(us[0]) < std::fabs(us[1]) ? 1 : 0];
+        }
+        return start;
+    }
     bool isNear(const BoundarySide& side) const {
         double distance = 0;
         if (side.curve)

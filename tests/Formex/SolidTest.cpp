@@ -59,6 +59,24 @@ TEST(Solid, HolesAndArcsAreMeasuredExactly) {
     }
 }
 
+// A slice of a disc of radius 10, in all directions.
+TEST(Solid, PointsNextToAnArcAreOnTheRightSide) {
+    for (double start = 0; start < 2 * pi; start += 0.37) {
+        const GArc arc({}, {1, 0, 0}, {0, 1, 0}, 10, start, start + 1);
+        CurveLoop outline;
+        outline.append(arc.copy());
+        outline.append(Owner<GCurve>(new GLine(arc.getEnd(1), {})));
+        outline.append(Owner<GCurve>(new GLine({}, arc.getEnd(0))));
+        Geometry shell;
+        const Face* slice = shell.addFace(Plane({0, 0, 1}, {}), outline);
+        ASSERT_TRUE(slice);
+        for (const double part : {0.05, 0.2, 0.4, 0.6, 0.8, 0.95}) {
+            EXPECT_TRUE(slice->isPntWithinFace(0.999 * arc.getPoint(part), 1e-7)) << start << ' ' << part;
+            EXPECT_FALSE(slice->isPntWithinFace(1.001 * arc.getPoint(part), 1e-7)) << start << ' ' << part;
+        }
+    }
+}
+
 TEST(Solid, ProfilesThatEncloseNothingAreRefused) {
     Owner<CurveLoop> open = rectangle(0, 0, 4, 2);
     open->removeCurveFromLoop(open->getCurve(1));
