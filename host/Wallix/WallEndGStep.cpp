@@ -88,14 +88,40 @@ bool findCorners(const WallAt& a, const WallAt& b, XYZ (&corners)[2]) {
     return true;
 }
 
-// The vertical plane through the inner and outer corners. Null for collinear walls, unless the other one is from a
-// later phase and starts at a different point.
+// The side of the other wall that faces this one, or the one behind it. Null for collinear walls.
+Owner<Surface> makeSideInCorner(const WallAt& wall, const WallAt& other, bool isBehind = false) {
+    const double turn = vecCross(other.getDirection(), wall.getDirection()).z;
+    return std::fabs(turn) < 1e-3 ? nullptr : makeSurfaceOfSide(*other.wall, other.getSide((turn > 0.0) != isBehind));
+}
+
+// Whether the line between the two corners leaves a curved wall through its inner side.
+bool isBehindInnerSide(const WallAt& wall, const XYZ (&corners)[2]) {
+    const auto* arc = asKindOf<GArc>(wall.wall->getCurve());
+    if (!arc)
+        return false;
+    const auto getWay = [&](const XYZ& corner) {
+        return XYZ(corner.x, corner.y, arc->getCenter().z) - arc->getCenter();
+    };
+    const XYZ ways[] = {getWay(corners[0]), getWay(corners[1])};
+    const int inner = vecLength(ways[0]) < vecLength(ways[1]) ? 0 : 1;
+    return vecDot(ways[1 - inner] - ways[inner], ways[inner]) < -kVecTolerance;
+}
+
+// The vertical plane through the inner and outer corners. A thin curved wall has no room for it beside a thick wall:
+// it ends at the side of the thick one, which continues to the far side of the curved wall. Null for collinear walls,
+// unless the other one is from a later phase and starts at a different point.
 Owner<Surface> makeMitre(const WallAt& a, const WallAt& b) {
     XYZ corners[2];
     if (!findCorners(a, b, corners)) {
         const bool goesOn = vecsAreParallel(a.getDirection(), b.getDirection()) == -1 &&
                             getPresence(*b.wall, a.wall->getCreatedPhaseId()) == Presence::NotYetBuilt;
         return Owner<Surface>(goesOn ? new Plane(a.getDirection(), b.getPoint()) : nullptr);
+    }
+    const bool isA = isBehindInnerSide(a, corners), isB = isBehindInnerSide(b, corners);
+    if (isA || isB) {
+        const auto getRank = [](const WallAt& wall) { return std::pair(wall.wall->getWidth(), wall.wall->getId()); };
+        const bool endsAtSide = isA && (!isB || getRank(a) < getRank(b));
+        return makeSideInCorner(a, b, !endsAtSide);
     }
     XYZ normal = vecCross(corners[1] - corners[0], kUp);
     return vecUnit(&normal) ? nullptr : Owner<Surface>(new Plane(normal, corners[0]));
@@ -111,12 +137,6 @@ Owner<Surface> makeEndAbove(const WallAt& self, const WallAt& lower) {
     const int outer = vecCross(along, across).z > 0.0 ? 1 : 0;
     const bool isSharp = vecDot(along, across) > kVecTolerance;
     return Owner<Surface>(new Plane(isSharp ? vecCross(across, kUp) : along, corners[outer]));
-}
-
-// The side of another wall in the corner, at which a third wall ends.
-Owner<Surface> makeSideInCorner(const WallAt& wall, const WallAt& other) {
-    const double turn = vecCross(other.getDirection(), wall.getDirection()).z;
-    return std::fabs(turn) < 1e-3 ? nullptr : makeSurfaceOfSide(*other.wall, other.getSide(turn > 0.0));
 }
 
 // Whether they are collinear and have the same thickness.

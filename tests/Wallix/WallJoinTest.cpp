@@ -4,6 +4,7 @@
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/Joins.h"
 #include "Kernova/Curves/SplitCurve.h"
+#include "Pictal/GArc.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Transactions/DocFailures.h"
@@ -199,6 +200,41 @@ TEST_F(WallJoinTest, WallsAtAnyAngleLeaveNoGapsOrOverlaps) {
                 doc.deleteElementsAndChildren(Arr<ElementId>{walls[0]->getId(), walls[1]->getId(), walls[2]->getId()});
             });
         }
+}
+
+// A curved wall with a radius of 6 and a straight one, 0.25 and 1.5 thick. At 34 degrees, the line between the corners
+// of their sides passes behind the curved wall.
+TEST_F(WallJoinTest, ThinCurvedWallAndThickOneLeaveNoGapsOrOverlaps) {
+    ElementId types[2];
+    change([&] {
+        for (const int i : {0, 1})
+            types[i] = draw(new BasicWallType(&doc, i == 0 ? 0.25 : 1.5, WallFunction::Exterior))->getId();
+    });
+    for (const double degrees : {-34, 0, 34, 146, 180, 214}) {
+        const double turn = degrees * M_PI / 180;
+        const XYZ joint(6, 0, 0), way(std::cos(turn), std::sin(turn), 0);
+        const VWall* walls[2] = {};
+        change([&] {
+            const GArc arc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 6, -1.5, 0);
+            walls[0] = makeNewWall(WallClass::Basic, &doc, arc, types[0], level, 10);
+            walls[1] = makeNewWall(WallClass::Basic, &doc, GLine(joint, joint + 5 * way), types[1], level, 10);
+            autoJoin(&doc, true, {});
+        });
+        const bool isOutside = way.x > 0;
+        for (const double radius : {5.85, 5.9, 5.99, 6.1, 6.15})
+            for (double angle = -0.41; angle < 0.4; angle += 0.023) {
+                const XYZ point(radius * std::cos(angle), radius * std::sin(angle), 5);
+                const double aside = vecCross(way, point - joint).z;
+                const bool isInCurvedOne = std::fabs(radius - 6) < 0.125 && (isOutside ? aside : -aside) < -0.75,
+                           isInStraightOne = std::fabs(aside) < 0.75 && (isOutside ? radius > 5.875 : radius < 6.125);
+                const auto isWithin = [&](const VWall* wall) {
+                    return classifyPointInSolid(*wall->getGRep()->getGeometry(), point) == 1;
+                };
+                EXPECT_EQ(std::ranges::count_if(walls, isWithin), isInCurvedOne || isInStraightOne)
+                    << degrees << ": " << radius << ' ' << angle;
+            }
+        change([&] { doc.deleteElementsAndChildren(Arr<ElementId>{walls[0]->getId(), walls[1]->getId()}); });
+    }
 }
 
 // The front walls are on their own storeys, those next to them are one storey higher.

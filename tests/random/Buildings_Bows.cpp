@@ -68,13 +68,37 @@ bool settleCorner(House::Wing* wing) {
     return true;
 }
 
-// The left or right corner of the garden wall at the curved one. At the joint if their sides don't meet.
-XYZ findCorner(const House& house, const House::Bow& bow, int side) {
+constexpr int kInner = -1, kOuter = 1;  // the faces of the curved wall
+
+// The intersection of the left or right side of the garden wall with a face of the curved one. At the joint if they
+// don't meet.
+XYZ crossFaces(const House& house, const House::Bow& bow, int side, int face) {
     const XYZ along = bow.garden.getDirection(), start = bow.garden.ends[0];
-    XYZ corner = start;
+    XYZ crossing = start;
     crossCircle(start + side * house.wallTypes[bow.garden.type] / 2 * vecCross(XYZ(kUp), along), along, bow.centre,
-                bow.radius - side * getHand(bow) * house.wallTypes[bow.type] / 2, start, &corner);
-    return corner;
+                bow.radius + face * house.wallTypes[bow.type] / 2, start, &crossing);
+    return crossing;
+}
+
+// The side of the garden wall that faces the curved one.
+int getNearSide(const House::Bow& bow) { return getHand(bow) > 0 ? -1 : 1; }
+
+// The walls meet at the line between the outer and the inner corner. If that line would pass behind the inner face of
+// the curved wall, the garden wall continues to that face instead, and the curved wall ends at its side.
+bool isGardenThrough(const House& house, const House::Bow& bow) {
+    const int near = getNearSide(bow);
+    const XYZ inner = crossFaces(house, bow, -near, kInner), outer = crossFaces(house, bow, near, kOuter);
+    return vecDot(outer - inner, inner - bow.centre) < 0;
+}
+
+XYZ findEndOfBow(const House& house, const House::Bow& bow, int face) {
+    const int near = getNearSide(bow);
+    return crossFaces(house, bow, face == kOuter || isGardenThrough(house, bow) ? near : -near, face);
+}
+
+XYZ findStartOfGarden(const House& house, const House::Bow& bow, int side) {
+    const bool isOuter = side == getNearSide(bow) && !isGardenThrough(house, bow);
+    return crossFaces(house, bow, side, isOuter ? kOuter : kInner);
 }
 
 // ---- What is there -------------------------------------------------------------------------------------------------
@@ -93,12 +117,11 @@ void expectBow(const House& house, const House::Wing& wing, const std::string& w
     std::vector<XYZ> outline;
     double area = 0;
     XYZ ends[2];
-    for (const int side : {-1, 1}) {
-        const double radius = bow.radius + side * house.wallTypes[bow.type] / 2;
-        XYZ& end = ends[side > 0];
-        end = isCorner(wing) ? findCorner(house, bow, getHand(bow) > 0 ? -side : side)
-                             : bow.centre + radius * bow.getWay(bow.ends[1]);
-        area += side * radius * radius * (bow.findAngle(end) - bow.ends[0]) / 2;
+    for (const int face : {kInner, kOuter}) {
+        const double radius = bow.radius + face * house.wallTypes[bow.type] / 2;
+        XYZ& end = ends[face == kOuter];
+        end = isCorner(wing) ? findEndOfBow(house, bow, face) : bow.centre + radius * bow.getWay(bow.ends[1]);
+        area += face * radius * radius * (bow.findAngle(end) - bow.ends[0]) / 2;
         outline.insert(outline.end(), {bow.centre + radius * bow.getWay(bow.ends[0]), end});
     }
     area += vecDot(vecCross(ends[1] - bow.centre, ends[0] - bow.centre), vecCross(bow.way, bow.side)) / 2;
@@ -109,11 +132,17 @@ void expectGarden(const House& house, const House::Wing& wing, const std::string
     const House::Wall& garden = wing.bow.garden;
     const XYZ aside = house.wallTypes[garden.type] / 2 * vecCross(XYZ(kUp), garden.getDirection());
     const auto getStart = [&](int side) {
-        return isCorner(wing) ? findCorner(house, wing.bow, side) : garden.ends[0] + side * aside;
+        return isCorner(wing) ? findStartOfGarden(house, wing.bow, side) : garden.ends[0] + side * aside;
     };
     const std::vector<XYZ> outline{getStart(1), getStart(-1), garden.ends[1] - aside, garden.ends[1] + aside};
-    expectWall(house, wing, nameOf(wingName, kGarden), outline, vecDist(garden.ends[0], garden.ends[1]),
-               findArea(outline), expected);
+    double area = findArea(outline);
+    if (isCorner(wing) && isGardenThrough(house, wing.bow)) {  // it ends at an arc
+        const double radius = wing.bow.radius - house.wallTypes[wing.bow.type] / 2,
+                     half = std::asin(vecDist(outline[0], outline[1]) / 2 / radius);
+        area -= radius * radius * (half - std::sin(2 * half) / 2);
+    }
+    expectWall(house, wing, nameOf(wingName, kGarden), outline, vecDist(garden.ends[0], garden.ends[1]), area,
+               expected);
 }
 
 // Its sides are parallel, and its middle is as far behind the chord of the inner face as in a straight wall.
@@ -143,17 +172,8 @@ void expectWindow(const House& house, const House::Wing& wing, const std::string
     ++expected->figures["number of components"];
 }
 
-// Not if the line between its corners passes behind the inner side of the curved wall, which is then much thinner.
-bool isCornerSound(const House& house, const House::Bow& bow) {
-    constexpr double kLeastSlope = 0.75;
-    const int inner = getHand(bow) > 0 ? 1 : -1;
-    const XYZ corner = findCorner(house, bow, inner);
-    return vecDot(bow.garden.getDirection(), bow.getWay(bow.ends[1])) > kLeastSlope &&
-           vecDot(findCorner(house, bow, -inner) - corner, corner - bow.centre) > 0;
-}
-
 bool isGardenSound(const House& house, const House::Wing& wing) {
-    constexpr double kLeastLength = 4, kLeastDistance = 4;
+    constexpr double kLeastLength = 4, kLeastDistance = 4, kLeastSlope = 0.75;
     const House::Wall& garden = wing.bow.garden;
     for (const double share : {0.0, 0.25, 0.5, 0.75, 1.0})
         for (int i = 0; i < static_cast<int>(wing.walls.size()); ++i)
@@ -162,7 +182,7 @@ bool isGardenSound(const House& house, const House::Wing& wing) {
                 findDistance(garden.ends[0] + share * (garden.ends[1] - garden.ends[0]), wall) < kLeastDistance)
                 return false;
     return vecDist(garden.ends[0], garden.ends[1]) > kLeastLength &&
-           (!wing.has(kBow) || isCornerSound(house, wing.bow));
+           (!wing.has(kBow) || vecDot(garden.getDirection(), wing.bow.getWay(wing.bow.ends[1])) > kLeastSlope);
 }
 
 }  // namespace
