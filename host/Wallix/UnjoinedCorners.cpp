@@ -3,12 +3,14 @@
 #include "Formex/CurveTools.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Curves/CurveEndParamByIntStep.h"
 #include "Kernova/Curves/DocumentJoinHandler.h"
 #include "Kernova/Curves/Joins.h"
 #include "Kernova/KernovaFailures.h"
 #include "Ostrel/Outline.h"
 #include "Ostrel/Trf.h"
 #include "Ostrel/VecOps.h"
+#include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Helpers/GroupHelper.h"
@@ -20,6 +22,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 #include <optional>
 
 namespace {
@@ -53,17 +56,23 @@ private:
 
 // ---- Ends on sides -------------------------------------------------------------------------------------------------
 
+static double measureToEnd(const GCurve& curve, const XYZ& point) {
+    return std::min(vecDist(point, curve.getEnd(0)), vecDist(point, curve.getEnd(1)));
+}
+
+// Whether a point on the extended curve is too far beyond the end for walls to meet there.
+static bool isOutOfReach(const VWall& carrier, const GCurve& curve, const Element& other, const XYZ& foot,
+                         double param) {
+    const double reach = 0.5 * (carrier.getWidth() + other.getCurveDriver()->getWidth(&other));
+    return (param < curve.getEndParam(0) || param > curve.getEndParam(1)) && measureToEnd(curve, foot) > reach;
+}
+
 bool isBeyondSide(const VWall& carrier, const Element& other, int end) {
     const GCurve &curve = *carrier.getCurve(), &theirs = *other.getCurveDriver()->getCurve();
     double param = 0.0;
     XYZ foot;
-    if (curve.projectPoint(theirs.getEnd(end), &foot, &param))
-        return false;
-    const double reach = 0.5 * (carrier.getWidth() + other.getCurveDriver()->getWidth(&other));
-    const int nearer = param < (curve.getEndParam(0) + curve.getEndParam(1)) / 2 ? 0 : 1;
-    const double away = vecDist(foot, curve.getEnd(nearer));
-    const bool isOutside = param < curve.getEndParam(0) || param > curve.getEndParam(1);
-    return away < kVecTolerance || (isOutside && away > reach);
+    return !curve.projectPoint(theirs.getEnd(end), &foot, &param) &&
+           (measureToEnd(curve, foot) < kVecTolerance || isOutOfReach(carrier, curve, other, foot, param));
 }
 
 Arr<EndInfo> findEndsBeyond(const VWall& wall) {
@@ -79,6 +88,56 @@ Arr<EndInfo> findEndsBeyond(const VWall& wall) {
 }
 
 // ---- Rotated and mirrored walls -----------------------------------------------------------------------------------
+
+namespace {
+
+Arr<EndInfo> findEndsOnSides(const VWall& wall, const std::function<bool(ElementId)>& isMoved) {
+    const CurveDriver& driver = *wall.getCurveDriver();
+    Arr<EndInfo> found;
+    for (int i = 0; i < driver.getNumSideJoins(); ++i)
+        for (const EndInfo& member : driver.getSideJoinInfo(i).getMembers())
+            if (!member.isSide() && !isMoved(member.getElementId()))
+                found.push_back(member);
+    return found;
+}
+
+// Extends or shortens the line of a rotated wall to the stationary walls that it remains joined to.
+void followCorners(const VWall& wall, const std::function<bool(const EndInfo&)>& hasLeft, GCurve* turned) {
+    double ends[] = {turned->getEndParam(0), turned->getEndParam(1)};
+    for (const int end : {0, 1}) {
+        Arr<EndInfo> members;
+        wall.getCurveDriver()->getElemsAtControlJoin(end, &members);
+        for (const EndInfo& member : members) {
+            const auto* other = wall.getDocument()->getElementAs<VWall>(member.getElementId());
+            if (!other || other == &wall || !other->getCurve() || hasLeft(member))
+                continue;
+            const Owner<GCurve> theirs = copyCurveAtHeightOf(wall, *other);
+            XYZ crossing;
+            double param = 0.0;
+            if (intersectCurvesNearPnt(*turned, *theirs, turned->getEnd(end), false, false, &crossing, &param) &&
+                canEndAt(*turned, end, crossing) && (member.isSide() || canEndAt(*theirs, member.getEnd(), crossing)))
+                ends[end] += asKindOf<GArc>(turned) ? std::remainder(param - ends[end], 2 * std::numbers::pi)
+                                                    : param - ends[end];
+        }
+    }
+    if (ends[0] < ends[1])
+        turned->boundCurve(ends[0], ends[1]);
+}
+
+// Whether the line of a partition no longer meets the rotated wall on whose side it ended.
+bool isTurnedAway(const VWall& wall, const GCurve& turned, const EndInfo& partition) {
+    const auto* other = wall.getDocument()->getElementAs<VWall>(partition.getElementId());
+    XYZ crossing;
+    double param = 0.0;
+    if (!other || !other->getCurve())
+        return false;
+    const Owner<GCurve> theirs = copyCurveAtHeightOf(wall, *other);
+    return !intersectCurvesNearPnt(turned, *theirs, theirs->getEnd(partition.getEnd()), false, false, &crossing,
+                                   &param) ||
+           isOutOfReach(wall, turned, *other, crossing, param);
+}
+
+}  // namespace
 
 void unjoinCorners(const VWall& wall, const std::function<bool(ElementId)>& isMoved, const Trf& trf) {
     const CurveDriver& driver = *wall.getCurveDriver();
@@ -119,11 +178,14 @@ void unjoinCorners(const VWall& wall, const std::function<bool(ElementId)>& isMo
     const auto isOnLine = [&](const XYZ& point) {
         return !curve->projectPoint(point, &onLine, nullptr) && vecAlmostEqual(point, onLine);
     };
-    if (isMirrored && !(isOnLine(start) && isOnLine(stop)))
-        for (int i = 0; i < driver.getNumSideJoins(); ++i)
-            for (const EndInfo& member : driver.getSideJoinInfo(i).getMembers())
-                if (!member.isSide() && !isMoved(member.getElementId()))
-                    leaving.push_back(member);
+    if (!isMirrored)
+        followCorners(
+            wall, [&](const EndInfo& member) { return isMoved(member.getElementId()) || leaving.contains(member); },
+            turned.get());
+    const bool staysOnLine = isOnLine(start) && isOnLine(stop);
+    for (const EndInfo& member : findEndsOnSides(wall, isMoved))
+        if (isMirrored ? !staysOnLine : isTurnedAway(wall, *turned, member))
+            leaving.push_back(member);
     for (const EndInfo& member : leaving)
         unjoinEnd(wall.getDocument(), member);
     if (!leaving.empty())

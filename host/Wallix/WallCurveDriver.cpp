@@ -20,7 +20,7 @@
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
-#include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "TovelDB/Transactions/CallbackBeforeNextCall.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Views/Presence.h"
 #include "Wallix/UnjoinedCorners.h"
@@ -94,7 +94,7 @@ bool isLeftAlone(const VWall& wall, int end) {
 
 // A wall that was moved to the end of its neighbour forms a corner with it; one that was moved further is unjoined. If
 // another wall continues at that point, the moved one ends on its side.
-class RejoinWalls : public AfterExecutionCallback {
+class RejoinWalls : public CallbackBeforeNextCall {
 public:
     explicit RejoinWalls(const EndInfo& end) : m_end(end) {}
     static bool isNeeded(const VWall& wall, int end) {

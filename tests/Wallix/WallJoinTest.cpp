@@ -740,6 +740,38 @@ TEST_F(WallJoinTest, WallRotatedAwayLeavesItsCorner) {
     }
 }
 
+// A wall of 10 is rotated about its start or moved along itself, away from a partition of 8, and then redrawn near its
+// former place. Another wall may be joined to its far end.
+TEST_F(WallJoinTest, PartitionStaysWhenItsWallLeavesIt) {
+    for (const bool hasCorner : {false, true})
+        for (const double degrees : {-60, 70, 0})
+            for (const bool isOneTransaction : {false, true}) {
+                SCOPED_TRACE(AString::format("%d, %g degrees, %d", hasCorner, degrees, isOneTransaction).c_str());
+                VWall *wall = nullptr, *partition = nullptr, *next = nullptr;
+                change([&] {
+                    wall = addWall({0, 0, 0}, {10, 0, 0}), partition = addWall({7, 0, 0}, {7, 8, 0});
+                    next = addWall({hasCorner ? 10.0 : 50.0, 0, 0}, {hasCorner ? 10.0 : 50.0, -9, 0});
+                    autoJoin(&doc, true, {});
+                });
+                const auto leave = [&] {
+                    if (degrees != 0)
+                        rotateElements(&doc, {wall->getId()}, GLine({0, 0, 0}, {0, 0, 1}), degrees * M_PI / 180);
+                    else
+                        move(wall, {12, 0, 0});
+                };
+                const auto redraw = [&] { wall->getCurveDriverForWrite()->setLineEnds(wall, {0, -2, 0}, {9, -2, 0}); };
+                if (isOneTransaction)
+                    change([&] { leave(), redraw(); });
+                else
+                    change(leave), change(redraw);
+                EXPECT_TRUE(vecAlmostEqual(partition->getCurve()->getEnd(0), {7, 0, 0}));
+                EXPECT_TRUE(membersAt(partition, 0).empty());
+                change([&] {
+                    doc.deleteElementsAndChildren(Arr<ElementId>{wall->getId(), partition->getId(), next->getId()});
+                });
+            }
+}
+
 // A front of two walls, the second from a later wing. Another wall may end between them.
 TEST_F(WallJoinTest, WallStaysWhenTheCollinearOneIsRotated) {
     for (const bool isThreefold : {false, true})

@@ -9,7 +9,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/Element.h"
-#include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "TovelDB/Transactions/CallbackBeforeNextCall.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 
 #include <cmath>
@@ -59,7 +59,7 @@ Crossing findCrossing(const Element& element, int end, const Arr<ElementId>& nei
 
 // Unjoins an end that was turned away from its corner; otherwise it would jump there as soon as the curves intersect
 // again. Runs at the end of the change, because the other end may have moved out of the way by then.
-class UnjoinCorner : public AfterExecutionCallback {
+class UnjoinCorner : public CallbackBeforeNextCall {
 public:
     explicit UnjoinCorner(const EndInfo& end) : m_end(end) {}
     Err operator()(ADocument* doc) const override {

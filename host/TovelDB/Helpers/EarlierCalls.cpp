@@ -1,12 +1,14 @@
 #define A_SOURCE "TovelDB\\EarlierCalls"
 #include "TovelDB/Helpers/EarlierCalls.h"
 
+#include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Datums/Level.h"
 #include "Ostrel/Trf.h"
 #include "TovelDB/Connectors/Connector.h"
 #include "TovelDB/Connectors/ConnectorManager.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/FreePlacementScope.h"
@@ -83,14 +85,20 @@ const LastCalls* findUnchanged(const ADocument* doc) {
     return last && last->isUnchanged(*doc) ? last : nullptr;
 }
 
-// Moves that may continue in the next call: levels and floors, which may have to pass each other, and pipes and
-// fittings that are moved individually by the same transform.
+bool isJoinedWall(const Element& element) {
+    const CurveDriver* driver = element.getCategoryId() == OST_Walls ? element.getCurveDriver() : nullptr;
+    return driver && (driver->isJoinedAtEnd(0) || driver->isJoinedAtEnd(1) || driver->getNumSideJoins() > 0);
+}
+
+// Moves that may continue in the next call: levels and floors, which may have to pass each other, and connected pipes,
+// fittings and walls that are moved individually by the same transform.
 std::optional<Trf> findCommonTransform(const ADocument* doc, const kvo::Set<ElementId>& ids, const Trf& way) {
     const auto isLevel = [doc](ElementId id) { return doc->getElementAs<Level>(id); };
     const auto isJoined = [doc](ElementId id) {
         const Element* element = doc->getElement(id);
         const ConnectorManager* connectors = element ? element->getConnectorManager() : nullptr;
-        return connectors && connectors->isOccupied(ConnectorType::MaskPhysical);
+        return element &&
+               (isJoinedWall(*element) || (connectors && connectors->isOccupied(ConnectorType::MaskPhysical)));
     };
     if (way.isEqual(Trf()) || std::ranges::all_of(ids, isLevel))
         return Trf();  // each may move by a different height

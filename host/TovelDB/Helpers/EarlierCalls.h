@@ -7,7 +7,7 @@
 // Calls that only make sense together are not separated:
 // - Levels and floors are raised one after another, and walls get new heights. In between, one may be above the next.
 //   So a column that keeps its angle is raised as a whole instead of getting longer and shorter.
-// - Connected pipes and fittings are moved one after another by the same vector. Each would also move its neighbours.
+// - Connected pipes, fittings and walls are moved one by one by the same vector. Each would also move its neighbours.
 // - Copies are made in place and then moved. Until then they overlap their originals.
 // - Walls and lines get new ends one after another. Until the last one has, their corners are open.
 // - A component gets several values one after another. The first one alone may leave nothing of its parts.
