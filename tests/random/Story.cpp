@@ -37,6 +37,8 @@ Plan::Plan(int seed, int numPieces, int numChanges) {
             for (const Kind kind : dice.pick(ways))
                 steps.push_back({kind});
     }
+    if (isOneTransaction)
+        steps.insert(steps.end(), {{Undo}, {Redo}, {Reopen}});
 }
 
 void treatMessagesAsFaults() { s_messagesAreFaults = true; }
