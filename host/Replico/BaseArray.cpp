@@ -216,7 +216,8 @@ kvo::Set<ElementId> findElementsWithLostHost(const BaseArray& array) {
     return lost;
 }
 
-class UpdateCopiesCallback : public AfterExecutionCallback {
+template <class Kind>
+class UpdateCopiesCallback : public Kind {
 public:
     explicit UpdateCopiesCallback(ElementId array) : m_arrayId(array) {}
     Err operator()(ADocument* doc) const override {
@@ -231,6 +232,11 @@ public:
 private:
     ElementId m_arrayId;
 };
+
+template <class Kind>
+void postUpdate(const BaseArray& array) {
+    array.getDocument()->postAfterExecutionCallback(new UpdateCopiesCallback<Kind>(array.getId()), nullptr);
+}
 
 }  // namespace
 
@@ -560,8 +566,7 @@ Err BaseArray::finishOrGetParents(Arr<Atom>* parents) {
             preTouch();
             m_firstMember = now;  // the upgrade has also changed the copies, and they keep their own settings
         } else {
-            getDocument()->postAfterExecutionCallback(Owner<AfterExecutionCallback>(new UpdateCopiesCallback(getId())),
-                                                      nullptr);
+            postUpdate<AfterExecutionCallback>(*this);
             if (canBeUpdatedBetweenCalls(*this))
                 callBeforeNextCall<&BaseArray::updateCopies>(*this);  // which may change the copies, too
         }
@@ -662,8 +667,11 @@ void BaseArray::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId
     if (referenced)
         referenced->insert(m_members[0].begin(), m_members[0].end());
     for (int i = 0; referenced && i < m_copies.size(); ++i)
-        for (const auto& [original, twin] : m_copies[i].m_twins)
+        for (const auto& [original, twin] : m_copies[i].m_twins) {
             referenced->insert(twin);
+            if (getDocument()->getElementAs<Opening>(original))
+                referenced->insert(original);  // an opening is no member, but is deleted from the copies, too
+        }
     if (referenced && m_countParamId.isValid())
         referenced->insert(m_countParamId);
     Element::addDeletionParents(args, parents, dependencies, referenced);
@@ -749,6 +757,10 @@ void BaseArray::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closur
     const auto twinsAreLost = [&](const kvo::Map<ElementId, ElementId>& twins) {
         return std::any_of(twins.begin(), twins.end(), [&](const auto& pair) { return isDeleted(pair.second); });
     };
+    const bool areOriginalsLost = std::ranges::any_of(m_copies, [&](const ArrayCopy& copy) {
+        return std::ranges::any_of(copy.m_twins, [&](const auto& pair) { return isDeleted(pair.first); });
+    });
+    bool isAnyLeft = false;
     for (int i = getCount() - 1; i >= 0; --i) {
         if (!losesAny(m_members[i]) && (i == 0 || !twinsAreLost(m_copies[i - 1].m_twins)))
             continue;
@@ -758,8 +770,7 @@ void BaseArray::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closur
             if (!isDeleted(id))
                 left.push_back(id);
         m_members[i] = left;
-        if (!left.empty())
-            doc->postAfterExecutionCallback(Owner<AfterExecutionCallback>(new UpdateCopiesCallback(getId())), nullptr);
+        isAnyLeft |= !left.empty();
         if (i == 0) {
             markAtomTouched(AtomType::Finish);  // removes the same elements from the copies
             continue;
@@ -774,6 +785,10 @@ void BaseArray::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closur
             m_copies.removeAt(i - 1);
         }
     }
+    if (isAnyLeft)
+        postUpdate<AfterExecutionCallback>(*this);
+    if ((isAnyLeft || areOriginalsLost) && !isInAFamily() && EarlierCalls::isOutermost())
+        postUpdate<CallbackBeforeNextCall>(*this);  // runs at the end of this deletion
     if (m_members[0].empty() && !m_copies.empty())
         beginWithNext();
     for (ArrayCopy& copy : m_copies)

@@ -1,6 +1,6 @@
 // Repeats elements with a constant step, either a translation or a rotation. Member 0 was drawn; the others are copies
 // of it. Copies are added when the count is increased and deleted from the end when it is reduced, so the remaining
-// members keep their ids. Later changes to member 0 are applied to the copies at the end of the same transaction,
+// members keep their ids. Later changes to member 0 are applied to the copies before the next call does its work,
 // except for values that were set on a single copy. If member 0 is deleted, the next one replaces it. Members are
 // hosted on the walls and floors at their position.
 #pragma once

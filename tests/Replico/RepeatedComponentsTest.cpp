@@ -1,6 +1,7 @@
 // Groups and arrays of building components are placed on other storeys and moved as a whole, and keep their members.
 #include "Formex/CurveTools.h"
 #include "Gathra/ElementGroup.h"
+#include "Kernova/Forms/Opening.h"
 #include "Ostrel/Outline.h"
 #include "Pictal/Pick.h"
 #include "Replico/BaseArray.h"
@@ -9,6 +10,7 @@
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "Wallix/WallOpening.h"
 #include "Zonara/RoomElem.h"
 #include "tests/Instances/FurnishedProject.h"
 #include "tests/support/ColumnFamily.h"
@@ -212,6 +214,51 @@ TEST_F(RepeatedComponentsTest, RowsFollowEveryChangeOfATransaction) {
 }
 
 // The second sign is rotated by a quarter on the wall, about the point at x = 5 and a height of 2.
+// Copies of the last row, made in the same transaction, must not bring anything back.
+TEST_F(RepeatedComponentsTest, RowsFollowEachDeletionOfATransaction) {
+    const FamilySymbol *doors = addInsertFamily("Door", OST_Doors, {0, 0, 0}, {1, 0, 2}), *cupboards = addCupboard(),
+                       *lamps = addSocketFamily();
+    VWall* wall = nullptr;
+    change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}, addLayers(0.5)); });
+    const ElementId door = placeIn(doors, {2, 0, 0}, wall)->getId();
+    ElementId opening, table, lamp, row;
+    change([&] {
+        opening = createWallOpening(wall, {5, 0, 0}, {6, 0, 2})->getId();
+        const Instance* below = Drawing::place(cupboards, {2, 2, 0});
+        table = below->getId();
+        lamp = Drawing::place(lamps, {2.5, 2.5, 2}, below)->getId();
+    });
+    change([&] {
+        row = BaseArray::create(&doc, {wall->getId(), table, lamp}, Trf::translation({0, 5, 0}), 3)->getId();
+    });
+    const auto count = [&](const ARuntimeClass* kind) {
+        return std::ranges::count_if(doc.getElementTable().getIds(kind),
+                                     [&](ElementId id) { return !doc.getElement(id)->isInAFamily(); });
+    };
+    const struct {
+        ElementId deleted;
+        int numComponents, numOpenings;  // in each row
+    } steps[] = {{door, 2, 1}, {opening, 2, 0}, {table, 0, 0}};
+    for (const auto& [deleted, numComponents, numOpenings] : steps) {
+        change([&] {
+            EXPECT_EQ(deletePicks(&doc, {doc.getElement(deleted)->getWholeElementPick()}), Err_Success);
+            EXPECT_EQ(count(FamilyInstance::s_GetARunTimeClass()), 3 * numComponents);
+            EXPECT_EQ(count(Opening::s_GetARunTimeClass()), 3 * numOpenings);
+            kvo::Map<ElementId, ElementId> copies;
+            const Arr<ElementId> last = doc.getElementAs<BaseArray>(row)->getMember(2);
+            EXPECT_EQ(copyElementsInPlace(&doc, nullptr, last, &copies), Err_Success);
+            kvo::Set<ElementId> moved;
+            for (const ElementId id : last)
+                moved.insert(copies[id]);
+            EXPECT_EQ(transformElements(&doc, moved, Trf::translation({20, 0, 0})), Err_Success);
+        });
+        EXPECT_EQ(count(FamilyInstance::s_GetARunTimeClass()), 4 * numComponents);
+        EXPECT_EQ(count(Opening::s_GetARunTimeClass()), 4 * numOpenings);
+        ASSERT_TRUE(doc.getTransactions().undo());
+        change([&] { doc.deleteElementAndChildren(deleted); });
+    }
+}
+
 TEST_F(RepeatedComponentsTest, RotatedSignsFollowTheirGroupOnARaisedLevel) {
     const FamilySymbol* signs = addSocketFamily();
     const Element* sign = nullptr;

@@ -18,6 +18,7 @@
 #include "TovelDB/Regeneration/RegenDependencyIndex.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Search/UniqueElementsTracking.h"
+#include "TovelDB/Transactions/AfterExecutionQueue.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 
 #include <algorithm>
@@ -221,7 +222,14 @@ Err ADocument::deleteElementsAndChildren(const Arr<ElementId>& ids) {
         EarlierCalls::settleWithCallbacks(this);  // array members may still have to leave the type
     else
         EarlierCalls::settle(this);  // what depends on these elements follows them a last time
-    return ElementDeletion(this).exec(ids);
+    Err err;
+    {
+        const EarlierCalls::Whole call;
+        err = ElementDeletion(this).exec(ids);
+    }
+    if (m_callbacks->isAnyForNextCall())
+        EarlierCalls::settle(this);  // deletes from the copies in arrays, before callers use these again
+    return err;
 }
 
 Err ADocument::deleteElementsAndChildren(const kvo::Set<ElementId>& ids) {

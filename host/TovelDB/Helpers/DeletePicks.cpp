@@ -58,7 +58,7 @@ Err deletePicks(ADocument* doc, const Arr<Pick>& picks, AString* reason) {
         if (picked.insert(pick.getElemId()).second)
             ids.push_back(pick.getElemId());
     const HolesMayWait waiting(doc, picked);
-    const EarlierCalls::Whole call(doc);
+    EarlierCalls::settle(doc);
     const kvo::Set<ElementId> going = ElementDeletion(doc).getAllToDelete(ids);
     const AmongElements isAsked(picked), isDeleted(going);
     AString why;
