@@ -79,10 +79,10 @@ bool takeOverHeight(const RegisterSettings::Comparison& comparison, Element* tar
         // different directions: a copy that is recreated with its group gets the height of the first one, even if its
         // own was changed.
         const auto* first = host ? host->getDocument()->getElementAs<SketchedHost>(original->getId()) : nullptr;
+        const double difference =
+            isNew ? height - due : getFormerHeight(former, *own) - getFormerHeight(former, *original);
         if (double now = 0.0; first && first->getHeightAboveLevel(&now))
-            height = isNew && !slopeAlike(*first, *host)
-                         ? now
-                         : now + getFormerHeight(former, *own) - getFormerHeight(former, *original);
+            height = isNew && !slopeAlike(*first, *host) ? now : now + difference;
     }
     if (host && host->getAssocLevelId() == own->getAssocLevelId())
         host->setHeightAboveLevel(height);

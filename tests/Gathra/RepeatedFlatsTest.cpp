@@ -669,6 +669,24 @@ TEST_F(RepeatedFlatsTest, ArrayedSlopingRoofsStayAtOneHeight) {
     EXPECT_TRUE(vecAlmostEqual(now.getMin() - before.getMin(), {5, 0, 0}, 1e-6)) << now.getMin().z;
 }
 
+TEST_F(RepeatedFlatsTest, SlopingRoofCanBeMovedBeforeAndAfterItIsArrayed) {
+    Roof* roof = nullptr;
+    must([&] {
+        const RefPlane* slope = draw(new RefPlane(&doc, ElementId(), Plane(XYZ(-0.2, 0, 1).unit(), {0, 0, 9})));
+        roof = Roof::create(&doc, addLayers(1),
+                            addSketch(addSketchPlane(slope), {{0, 0, 9}, {20, 0, 13}, {20, 10, 13}, {0, 10, 9}}));
+    });
+    const BaseArray* row = nullptr;
+    must([&] {
+        transformElements(&doc, {roof->getId()}, Trf::translation({5, 0, 0}));
+        row = BaseArray::create(&doc, {roof->getId()}, Trf::translation({30, 0, 0}), 2);
+        transformElements(&doc, {roof->getId()}, Trf::translation({3, 0, 0}));
+    });
+    Outline first, second;
+    ASSERT_TRUE(roof->getBBox(&first) && doc.getElement(row->getMember(1)[0])->getBBox(&second));
+    EXPECT_TRUE(vecAlmostEqual(second.getMin() - first.getMin(), {30, 0, 0}, 1e-6)) << second.getMin().z;
+}
+
 TEST_F(RepeatedFlatsTest, ArrayedLandingsRiseWithTheFirstOne) {
     Floor* landing = nullptr;
     BaseArray* row = nullptr;
