@@ -782,7 +782,7 @@ TEST_F(WallJoinTest, WallStaysWhenTheCollinearOneIsRotated) {
                 across = addWall({isThreefold ? 10.0 : 50.0, 0, 0}, {isThreefold ? 10.0 : 50.0, 8, 0});
                 autoJoin(&doc, true, {});
             });
-            change([&] { rotateElements(&doc, {front->getId()}, GLine({pivot, 0, 0}, {0, 0, 1}), -0.1); });
+            change([&] { rotateElements(&doc, {front->getId()}, GLine({pivot, 0, 0}, {pivot, 0, 1}), -0.1); });
             EXPECT_NEAR(next->getCurve()->exactLengthSlowlyComputed(), 10, 1e-6) << isThreefold << ' ' << pivot;
             EXPECT_NEAR(front->getCurve()->exactLengthSlowlyComputed(), 10, 0.1) << isThreefold << ' ' << pivot;
             Outline box;
