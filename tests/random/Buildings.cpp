@@ -216,31 +216,44 @@ void addElementChange(HouseStory* story, const std::string& wing, const std::str
         });
 }
 
-Outcome tryBuildings(int seed) {
-    Dice dice(seed);
+static HouseStory rollHouse(Dice* dice) {
     HouseStory story;
     House& house = story.start;
     house.levels = {0, 10, 20, 30, 40};
     house.wallTypes = {1, 0.5, 1.5};
     house.slabThickness = 0.75;
-    house.wings[kFirstWing].height = 9 + 0.5 * dice.roll(3);
-    addWalls(&story, &dice);
-    addOpenings(&story, &dice);
-    addBow(&story, &dice);
-    addSlabs(&story, &dice);
-    addRooms(&story, &dice);
-    addColumns(&story, &dice);
-    if (dice.flip())
+    house.wings[kFirstWing].height = 9 + 0.5 * dice->roll(3);
+    addWalls(&story, dice);
+    addOpenings(&story, dice);
+    addBow(&story, dice);
+    addSlabs(&story, dice);
+    addRooms(&story, dice);
+    addColumns(&story, dice);
+    if (dice->flip())
         addSchedules(&story);
     story.begin = [house](Site& site) { begin(site, house); };
     story.look = look;
+    return story;
+}
 
-    House now = house;  // after all changes so far
+static House drawAll(const HouseStory& story) {
+    House house = story.start;
     for (const HouseStory::Piece& piece : story.pieces)
-        piece.enter(&now);
+        piece.enter(&house);
+    return house;
+}
+
+Outcome tryBuildings(int seed) {
+    Dice dice(seed);
+    HouseStory story = rollHouse(&dice);
+    House now = drawAll(story);  // after all changes so far
+    while (!isSound(now)) {
+        story = rollHouse(&dice);
+        now = drawAll(story);
+    }
     std::vector<std::string> wings{kFirstWing};
     for (int i = 0; story.changes.size() < 8; ++i) {
-        const size_t numChanges = story.changes.size();
+        const size_t numChanges = story.changes.size(), numWings = wings.size();
         const std::string wing = dice.pick(wings), copy = "copy " + std::to_string(i);
         switch (dice.roll(17)) {
             case 0:
@@ -286,8 +299,10 @@ Outcome tryBuildings(int seed) {
         }
         if (House next = now; story.changes.size() > numChanges && story.changes.back().advance(&next))
             now = next;
-        else
+        else {
             story.changes.resize(numChanges);
+            wings.resize(numWings);
+        }
     }
     drawHouseFamilies();
     return tryOut(story, seed);
