@@ -6,6 +6,7 @@
 #include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Project/DesignOptionRules.h"
@@ -146,20 +147,25 @@ void touchRoomsAroundChanged(ADocument* doc) {
     };
     kvo::Set<ElementId> changedRooms;
     int numBoundaries = 0;
+    bool hasAnyComeAndGone = false;
     for (const auto& [id, before] : CommitRounds::getFormerElements(*doc)) {
         const Element *now = doc->getElement(id), *known = now ? now : before;
         look(before);
         look(now);
         if (asKindOf<RoomElem>(now))
             changedRooms.insert(id);
-        numBoundaries += !known || asKindOf<RoomElem>(known) || DLLAccess_Zonara::getInstance().mayBoundRooms(known);
+        hasAnyComeAndGone |= !known;
+        numBoundaries += known && (asKindOf<RoomElem>(known) || DLLAccess_Zonara::getInstance().mayBoundRooms(known));
         Outline box;
         if (const Element* wall = asKindOf<VWall>(now ? now : before);
             wall && !haveEqualPhases(before, now) && wall->getBBox(&box))
             takeNear(box, 0.0);  // a room that is now enclosed by walls may affect their area
     }
-    // Earlier calls may have moved a room to columns or rooms that aren't there any more.
-    if (numBoundaries > 1)
+    // Earlier calls may have drawn or moved columns and rooms that aren't there any more.
+    if (hasAnyComeAndGone)
+        for (const ElementId id : doc->getElementTable().getIds(RoomElem::s_GetARunTimeClass()))
+            around.insert(id);
+    else if (numBoundaries > 1)
         around.merge(changedRooms);
     for (const ElementId id : around)
         doc->getElement(id)->markAtomTouched(AtomType::Finish);

@@ -159,6 +159,12 @@ TEST_F(FurnishedRoomsTest, RoomBoundingColumnsReduceTheRoomArea) {
         doc.deleteElementAndChildren(column->getId());
     });
     expectArea(20);
+    change([&] {
+        const ElementId id = Drawing(&doc).place(type, {22, 1, 0})->getId();
+        room->setParameterStorage(ROOM_NAME, ParamStorage("Bath"));  // lists the room again
+        doc.deleteElementAndChildren(id);
+    });
+    expectArea(20);
 }
 
 TEST_F(FurnishedRoomsTest, AFlippedCupboardReportsTheRoomItIsIn) {
