@@ -516,14 +516,34 @@ private:
     std::vector<std::pair<TopoDS_Shape, UV>> m_turns;  // the period of the surface in which a face's outer wire is
 };
 
+struct FacePiece {
+    const Face* face;
+    int index, count;  // among the pieces of the face
+
+    // Bodies that touch along an edge may also share the face.
+    bool isBoundedBy(const Edge& edge) const {
+        if (edge.getSide(face) < 0)
+            return false;
+        int numOuter = 0, found = -1;
+        for (int i = 0; i < face->getNumLoops() && count > 1; ++i)
+            if (const EdgeLoop& loop = *face->getLoop(i); loop.isOuter()) {
+                if (std::ranges::any_of(loop.getUses(), [&](const EdgeUse& use) { return use.edge == &edge; }))
+                    found = numOuter;
+                ++numOuter;
+            }
+        return found < 0 || numOuter != count || found == index;  // holes and faces round their surface aren't shared
+    }
+};
+
 // Groups connected pieces of faces. A face can belong to several bodies, and bodies can touch along an edge.
 std::vector<TopoDS_Shell> makeShells(const Geometry& geometry, const std::vector<std::vector<TopoDS_Shape>>& faces,
                                      const std::vector<std::vector<TopoDS_Shape>>& edges) {
     std::vector<TopoDS_Shape> pieces;
-    std::vector<const Face*> faceOf;
+    std::vector<FacePiece> places;
     for (std::size_t i = 0; i < faces.size(); ++i) {
         pieces.insert(pieces.end(), faces[i].begin(), faces[i].end());
-        faceOf.resize(pieces.size(), geometry.getFace(int(i)));
+        for (std::size_t k = 0; k < faces[i].size(); ++k)
+            places.push_back({geometry.getFace(int(i)), int(k), int(faces[i].size())});
     }
     EquivalenceRelationTracker bodies(int(pieces.size()));
     NCollection_DataMap<TopoDS_Shape, std::vector<int>, TopTools_ShapeMapHasher> byEdge;
@@ -537,7 +557,7 @@ std::vector<TopoDS_Shell> makeShells(const Geometry& geometry, const std::vector
         for (const TopoDS_Shape& shape : edges[i]) {
             int first = -1;
             for (int piece : byEdge.IsBound(shape) ? byEdge.Find(shape) : std::vector<int>()) {
-                if (geometry.getEdge(int(i))->getSide(faceOf[piece]) < 0)
+                if (!places[piece].isBoundedBy(*geometry.getEdge(int(i))))
                     continue;
                 if (first >= 0)
                     bodies.unionNodes(first, piece);

@@ -234,3 +234,18 @@ TEST(Boolean, OneOfTwoTouchingBodiesCanBeSubtracted) {
     EXPECT_EQ(booleanSolidsCopySecondOperand(second.get(), *larger, BooleanOperation::Difference), 0);
     EXPECT_NEAR(second->computeVolume(), 0.0429, 0.01);
 }
+
+// A wedge divides a column into two bodies, which still share an edge on one side.
+TEST(Boolean, ASolidCanRemoveOneOfTwoBodiesOnBothSidesOfAnEdge) {
+    const auto raise = [](const Arr<XYZ>& corners) {
+        Owner<Geometry> solid(new Geometry);
+        EXPECT_EQ(extrudeLoops(solid.get(), loops(makePolygon(corners)), {0, 0, 1}, 0, 10), 0);
+        return solid;
+    };
+    const Owner<Geometry> column = raise({{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 2, 0}});
+    for (const Arr<XYZ>& corners :
+         {Arr<XYZ>{{0, 1, 0}, {4, 0.2, 0}, {4, 1.8, 0}}, Arr<XYZ>{{0, 1, 0}, {2, 1.4, 0}, {2, 5, 0}, {0, 5, 0}}})
+        ASSERT_EQ(booleanSolidsAbsorbSecondOperand(column.get(), raise(corners), BooleanOperation::Difference), 0);
+    EXPECT_NEAR(column->computeVolume(), 16, 1e-9);
+    EXPECT_EQ(column->getNumFaces(), 6);
+}
