@@ -100,9 +100,9 @@ std::optional<Trf> findCommonTransform(const ADocument* doc, const kvo::Set<Elem
         return element &&
                (isJoinedWall(*element) || (connectors && connectors->isOccupied(ConnectorType::MaskPhysical)));
     };
-    if (way.isEqual(Trf()) || std::ranges::all_of(ids, isLevel))
+    if (std::ranges::all_of(ids, isLevel))
         return Trf();  // each may move by a different height
-    return std::ranges::all_of(ids, isJoined) ? std::optional(way) : std::nullopt;
+    return !way.isEqual(Trf()) && std::ranges::all_of(ids, isJoined) ? std::optional(way) : std::nullopt;
 }
 
 bool goesOn(const ADocument* doc, const kvo::Set<ElementId>& ids, const std::optional<Trf>& way) {
@@ -114,9 +114,8 @@ bool goesOn(const ADocument* doc, const kvo::Set<ElementId>& ids, const std::opt
            std::ranges::none_of(ids, isAmongThem);
 }
 
-void settleBeforeMove(ADocument* doc, kvo::Set<ElementId> ids, const Trf& way) {
+void settleBeforeMove(ADocument* doc, kvo::Set<ElementId> ids, const std::optional<Trf>& common) {
     const HolesMayWait waiting(doc, ids);
-    const std::optional<Trf> common = findCommonTransform(doc, ids, way);
     if (!goesOn(doc, ids, common))
         EarlierCalls::settle(doc);
     else if (findLast(doc)->effect == Effect::Moved)
@@ -190,7 +189,15 @@ EarlierCalls::Whole::Whole(ADocument* doc) {
 
 EarlierCalls::Whole::Whole(ADocument* doc, const kvo::Set<ElementId>& moved, const Trf& way) {
     if (isBetweenCalls(doc)) {
-        settleBeforeMove(doc, moved, way);
+        settleBeforeMove(doc, moved, findCommonTransform(doc, moved, way));
+        m_noting = doc;
+    }
+    ++s_numCalls;
+}
+
+EarlierCalls::Whole::Whole(ADocument* doc, ElementId element, NewHeight) {
+    if (isBetweenCalls(doc)) {
+        settleBeforeMove(doc, {element}, Trf());
         m_noting = doc;
     }
     ++s_numCalls;

@@ -37,15 +37,18 @@ extern void (*onSettling)();  // for tests
 void noteCopied(ADocument* doc, const kvo::Set<ElementId>& copies);
 
 struct NewLine {};
+struct NewHeight {};
 
 // Nothing is brought up to date by calls in its scope.
 class Whole {
 public:
     Whole();
     explicit Whole(ADocument* doc);  // settles first
-    // For a call that moves elements or, with the identity, gives them another height. Settles first unless it
-    // continues the last one, as above. Does nothing without a document.
+    // For a call that moves elements. Settles first unless it continues the last one, as above. Does nothing without a
+    // document.
     Whole(ADocument* doc, const kvo::Set<ElementId>& moved, const Trf& way);
+    // The same for a call that gives a level, wall or floor another height.
+    Whole(ADocument* doc, ElementId element, NewHeight);
     // For a call that gives a component a value. If its family defines the parameter, pass the id of the component:
     // then this only settles if the last call did something else.
     Whole(ADocument* doc, ElementId component);
