@@ -15,6 +15,7 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/CellWalk.h"
 #include "TovelDB/Families/FamilyThermalProperties.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/FamilyParamsOrderCell.h"
 #include "TovelDB/Parameters/LightParams.h"
@@ -173,6 +174,8 @@ Err FamilySymbol::setParameterValueImpl(ElementId paramId, const ParameterValue*
     // `this` may be the slave that a component uses. Type values are set on its master.
     if (FamilySymbol* master = getMasterSymbol(); master && master != this && !m_pParams->isInstanceParam(paramId))
         return master->setParameterValue(paramId, value);
+    // Components that were just placed adapt to the new value like all others. Families adapt to all values at once.
+    const EarlierCalls::Whole call(getDocument()->getOwnerFamilyBase() ? nullptr : getDocument(), getId());
     ParamStorage stored = value ? value->asStorage() : ParamStorage();
     const bool wantsText = paramId == QRZ_LIGHT_PHOTOMETRIC_FILE || paramId == ANALYTIC_CONSTRUCTION_LOOKUP_TABLE ||
                            paramId == ANALYTIC_CONSTRUCTION_GBXML_TYPEID;

@@ -176,6 +176,12 @@ TEST_F(KindsInWallsTest, ACupboardsMountingHeightComesFromItsType) {
     expectBottoms(1500, 1550);
     change(doc, [&] { plain->changeTypeIdInternal(type("Low")->getId(), nullptr, false); });
     expectBottoms(200, 1550);
+    const DoubleParameterValue higher(1600 * kMm);
+    change(doc, [&] {
+        plain = d.place(type("High"), at(8000, 500), wall);
+        type("High")->setParameterValue(d.findParameter(type("High"), "Bottom"), &higher);
+    });
+    expectBottoms(1600, 1650);
 }
 
 // The damper is drawn upwards from its lower edge.

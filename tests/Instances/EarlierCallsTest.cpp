@@ -211,6 +211,7 @@ TEST_F(EarlierCallsTest, OneTransactionGivesTheSameResultAsTwo) {
         {"a beam is drawn, and its level raised",
          [&] { d.placeAlong(type("Small", "Beam"), at(0, -5000, 3000), at(5000, -5000, 3000)); }, raiseUpper},
         {"a level is raised, and a sign slides along its wall", raiseGround, slideSign},
+        {"a level is raised, and a sign moved by nothing", raiseGround, [&] { move(sign, XYZ()); }},
         {"a wall gets thicker, and a sign slides along it", [&] { thickenWalls(); }, slideSign},
         {"a wall gets thicker, and the group of its sign slides along it", [&] { thickenWalls(); },
          [&] { move(group, at(700, 0)); }},
