@@ -29,8 +29,10 @@
 #include "TovelDB/Transactions/CallLater.h"
 #include "TovelDB/Transactions/CommitRounds.h"
 #include "Wallix/InsertHosts.h"
+#include "Wallix/VWall.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 std::map<int, std::string> ElementGroup::describeMembers() const {
@@ -267,12 +269,53 @@ static void addWithRemovedMembers(const ADocument& doc, ElementId id, const Elem
             (*kept)[*its] = member;
 }
 
+namespace {
+
+// Inserts that were added to a twin of a wall aren't copied, but must rise with it.
+class OtherInserts {
+public:
+    OtherInserts(ADocument* doc, ElementId groupId)
+        : m_doc(doc), m_groupId(groupId), m_walls(findWalls(withMembersOfGroups(doc, {groupId}))) {}
+    void rise() const {
+        const kvo::Set<ElementId> members = withMembersOfGroups(m_doc, {m_groupId});
+        for (const auto& [id, before] : m_walls)
+            if (auto* wall = m_doc->getElementAs<VWall>(id); wall && wall->getBaseLevelId() == before.levelId)
+                if (const double rise = getHeight(*wall) - before.height; std::fabs(rise) > kVecTolerance)
+                    wall->raiseInserts(rise, members);
+    }
+
+private:
+    struct Place {
+        ElementId levelId;
+        double height;  // above the level
+    };
+    static double getHeight(const VWall& wall) {
+        double height = 0.0;
+        wall.getHeightAboveLevel(&height);
+        return height;
+    }
+    kvo::Map<ElementId, Place> findWalls(const kvo::Set<ElementId>& members) const {
+        kvo::Map<ElementId, Place> walls;
+        for (const ElementId id : members)
+            if (const auto* wall = m_doc->getElementAs<VWall>(id))
+                walls[id] = {wall->getBaseLevelId(), getHeight(*wall)};
+        return walls;
+    }
+
+    ADocument* m_doc;
+    ElementId m_groupId;
+    kvo::Map<ElementId, Place> m_walls;
+};
+
+}  // namespace
+
 // Copies the other group's members; existing twins keep their ids.
 Err ElementGroup::follow(const ElementGroup& source, const kvo::Map<ElementId, const Element*>& former,
                          const kvo::Set<int>& unchanged) {
     ADocument* doc = getDocument();
     const Opened opened(&m_isBeingModified);
     preTouch();
+    const OtherInserts others(doc, getId());
     followLevels(source, former);
     noteOwnHosts(source, former);
     Arr<ElementId> gone;
@@ -328,6 +371,7 @@ Err ElementGroup::follow(const ElementGroup& source, const kvo::Map<ElementId, c
         return err;
     if (const Err err = returnToFaces(doc, findTwins(source), way, ownFaces))
         return err;
+    others.rise();
     m_emptiedLevelId = ElementId();
     if (levels.empty())
         m_aboveLevels = source.m_aboveLevels + toHere.getOrigin().z - source.getRiseOfLevels(findTwins(source));

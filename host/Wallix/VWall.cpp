@@ -104,12 +104,17 @@ void VWall::setHeightAboveLevel(double height) {
         return;
     const EarlierCalls::Whole call(getDocument());
     preTouch();
-    const XYZ way(0.0, 0.0, height - m_heightAboveLevel);
+    const double rise = height - m_heightAboveLevel;
     m_heightAboveLevel = height;
     markAtomTouched(AtomType::Curve);
+    raiseInserts(rise, {});
+}
+
+void VWall::raiseInserts(double rise, const kvo::Set<ElementId>& except) {
+    const XYZ way(0.0, 0.0, rise);
     ADocument* doc = getDocument();
     for (const ElementId id : doc ? ElemDepFunctions::getChildren(doc, getId()) : Arr<ElementId>())
-        if (Element* element = doc->getElement(id); risesWithWall(element, getId()))
+        if (Element* element = doc->getElement(id); !except.count(id) && risesWithWall(element, getId()))
             element->move(way.data(), nullptr);
 }
 

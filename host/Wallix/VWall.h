@@ -39,6 +39,8 @@ public:
     double getBaseElevation_() const;
     bool getHeightAboveLevel(double* height) const override;  // of its base
     void setHeightAboveLevel(double height);
+    // Also moves doors and other inserts by this height, except for some.
+    void raiseInserts(double rise, const kvo::Set<ElementId>& except);
     // From base to top, extended by `extension` at both ends.
     Err getZSpan(double (&span)[2], double extension = 0.0) const;
     // Whether the wall has a curve, a height and a type. `message`, which may be null, describes what is missing.

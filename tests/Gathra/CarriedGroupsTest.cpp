@@ -1,6 +1,7 @@
 // Groups with externally hosted members, such as windows in a wall, follow their host, whatever else is moved with it.
 #include "Formex/Plane.h"
 #include "Gathra/ElementGroup.h"
+#include "Instances/FamilyInstance.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "tests/Instances/FurnishedProject.h"
@@ -383,3 +384,22 @@ TEST_F(CarriedGroupsTest, NestedGroupsAttachToTheWallsAtTheirLocation) {
 }
 
 }  // namespace
+
+TEST_F(CarriedGroupsTest, WindowMovedToACopiedWallFollowsTheOriginalWall) {
+    ElementGroup* walls = nullptr;
+    ElementId there;
+    change([&] {
+        const VWall* own = addWall({0, 30, 0}, {20, 30, 0}, wall->getTypeId());
+        walls = ElementGroup::create(&doc, {own->getId()}, "Wall");
+        there = walls->place(Trf::translation({0, 10, 0}))->getMembers().begin()->second;
+    });
+    const double sill = boxOf(ids[2]).getMin().z;
+    change([&] {
+        doc.getElementAs<FamilyInstance>(ids[2])->changeHost(there, 10);
+        walls->beginModification();
+        doc.getElementAs<VWall>(walls->getMembers().begin()->second)->setHeightAboveLevel(2);
+        EXPECT_EQ(walls->finishModification(), Err_Success);
+    });
+    EXPECT_NEAR(boxOf(there).getMin().z, 2, 1e-6);
+    EXPECT_NEAR(boxOf(ids[2]).getMin().z, sill + 2, 1e-6);
+}
