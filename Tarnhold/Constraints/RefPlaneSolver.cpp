@@ -118,6 +118,7 @@ private:
         }
     };
     SegmentEnds findEnds(const LinearConstraint& dimension, ElementEvaluator& evaluator, int segment) const;
+    ElementId choosePlaneAtJoint(const SegmentEnds& ends) const;
     void addDimensionRows(const LinearConstraint& dimension, Segments which);
     bool findEqualValue(const LinearConstraint& dimension, ElementEvaluator& evaluator, double* value) const;
     void addDimRefTerm(const LinearConstraint& dimension, ElementEvaluator& evaluator, int reference, int column,
@@ -707,6 +708,15 @@ kvo::Map<ElementId, SolvedPlane> RefPlaneSolver::listPlanes() {
     return planes;
 }
 
+// Arms are drawn outwards from their hinge, so the later plane is at the joint, even if it defines the origin. If both
+// were drawn in the same place, the one that defines the origin is at the hinge.
+ElementId RefPlaneSolver::choosePlaneAtJoint(const SegmentEnds& ends) const {
+    const auto& [earlier, later] = std::minmax(ends.ids[0], ends.ids[1]);
+    const bool coincide = ends.columns[0] >= 0 && ends.columns[1] >= 0 &&
+                          almostEqual(getDatumPlaneOffset(*getPlane(earlier)), getDatumPlaneOffset(*getPlane(later)));
+    return coincide && definesOrigin(later) ? earlier : later;
+}
+
 // Only needed to find new hinges.
 kvo::Set<ElementId> RefPlaneSolver::findPlanesAtJoints() const {
     kvo::Set<ElementId> angles, planes;
@@ -727,7 +737,7 @@ kvo::Set<ElementId> RefPlaneSolver::findPlanesAtJoints() const {
                 FamilyParamsUtil::getRelatedParameters(&m_family, {label}, &inputs);
             const SegmentEnds ends = findEnds(*m_constraining[i], evaluator, s);
             if (std::ranges::any_of(inputs, [&](ElementId id) { return angles.count(id) != 0; }))
-                planes.insert(definesOrigin(ends.ids[1]) ? ends.ids[0] : std::max(ends.ids[0], ends.ids[1]));
+                planes.insert(choosePlaneAtJoint(ends));
         }
     }
     return planes;

@@ -542,6 +542,53 @@ TEST_F(AuthorsDimensionsTest, AForearmStaysAtItsJoint) {
     }
 }
 
+// The strut is 2 long and leans away from the wall. Its foot was drawn at the level, which doesn't move with it.
+TEST_F(AuthorsDimensionsTest, AStrutStaysAtItsFootWhicheverEndDefinesTheOrigin) {
+    struct Row {
+        bool isHeadOrigin, isHeadFirst, isMeasuredDownwards;
+        double drawn;
+    };
+    for (const Row& row : {Row{true, false, false, 60},
+                           {true, false, true, 60},
+                           {false, true, false, 90},
+                           {false, true, true, 90},
+                           {false, false, false, 90}}) {
+        SCOPED_TRACE(testing::Message() << row.isHeadOrigin << row.isHeadFirst << row.isMeasuredDownwards);
+        const double high = 2 * std::cos(row.drawn * kDegree);
+        const XYZ end(2 * std::sin(row.drawn * kDegree), 0, high), back(0, 1, 0);
+        ElementId lean, height;
+        const ExtrusionElem* strut = nullptr;
+        kvo::Set<ElementId> drawn;
+        change([&] {
+            lean = addAngle("Lean", row.drawn), height = author.addParameter("Height", high);
+            EXPECT_EQ(family->setFormula(height, "2 ft * cos(Lean)"), Err_Success);
+            const RefPlane* wall = author.addPlane(0, 0);
+            RefPlane* ends[2];  // foot and head
+            for (const int i : {row.isHeadFirst, !row.isHeadFirst})
+                ends[i] = author.addPlane(2, i * high);
+            ends[row.isHeadOrigin]->setDefinesOrigin(true);
+            label(ends[row.isMeasuredDownwards], ends[!row.isMeasuredDownwards], 2, height);
+            const auto* plane = author.draw(new RefPlane(&doc, ElementId(), ElementId(), back, {}, end));
+            addAngularDim(wall, plane, {}, back, {0, 0, 1})->setSegParamId(author.evaluator, 0, lean);
+            strut = ExtrusionElem::create(
+                &doc, author.addSketch(author.addSketchPlane(plane), {{}, end, end + back, back}), 0, 0.001);
+            drawn = {wall->getId(), ends[0]->getId(), ends[1]->getId(), plane->getId()};
+        });
+        for (const double degrees : {30.0, 45.0}) {
+            give(lean, degrees * kDegree);
+            const double rise = 2 * std::cos(degrees * kDegree), foot = row.isHeadOrigin ? high - rise : 0;
+            Outline box;
+            ASSERT_TRUE(strut->getBBox(&box));
+            EXPECT_NEAR(box.getMin().z, foot, 0.002) << degrees;
+            EXPECT_NEAR(box.getMax().z, foot + rise, 0.002) << degrees;
+        }
+        change([&] {
+            doc.deleteElementsAndChildren(drawn);
+            family->removeUserParam(height), family->removeUserParam(lean);
+        });
+    }
+}
+
 TEST_F(AuthorsDimensionsTest, AMirroredLidOpensTheOtherWay) {
     ElementId height, opening;
     kvo::Set<ElementId> drawn;
