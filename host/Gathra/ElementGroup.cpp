@@ -37,6 +37,7 @@
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Views/Presence.h"
 #include "Wallix/InsertHosts.h"
+#include "Wallix/VWall.h"
 
 #include <algorithm>
 #include <optional>
@@ -344,6 +345,17 @@ static const RegisterLoadRepair kForgetMissingMembers(forgetMissingMembers);
 
 // ---- Moving groups ------------------------------------------------------------------------------------------------
 
+// A window that was placed in a wall of the group later isn't a member, but follows the wall.
+static Err mirrorOtherInserts(const ElementGroup& group, const kvo::Set<ElementId>& members, const Trf& trf,
+                              kvo::Set<ElementId> moved) {
+    moved.insert(group.getId());
+    for (const ElementId id : members)
+        if (const auto* wall = group.getDocument()->getElementAs<VWall>(id))
+            if (const Err err = mirrorInsertsWithWall(*wall, trf, moved))
+                return err;
+    return Err_Success;
+}
+
 Err ElementGroup::transformGroup(const Trf& trf, Arr<Atom>* atoms) { return transformGroup(trf, atoms, nullptr); }
 
 Err ElementGroup::transformGroup(const Trf& trf, Arr<Atom>* atoms, const MovePickPredicate* moved) {
@@ -363,6 +375,10 @@ Err ElementGroup::transformGroup(const Trf& trf, Arr<Atom>* atoms, const MovePic
     if (moved) {
         moved->addKnownIds(&all);
         std::erase_if(all, [this](ElementId id) { return isLeftBehind(id); });
+    }
+    if (const Err err = mirrorOtherInserts(*this, ids, trf, all))
+        return err;
+    if (moved) {
         if (const Err err = transformOnMovedLevels(trf, *moved, all, &ids))
             return err;
     }

@@ -4,7 +4,9 @@
 
 #include "Ostrel/Arr.h"
 #include "Ostrel/ElementId.h"
+#include "Ostrel/Err.h"
 #include "Ostrel/Kvo.h"
+#include "TovelDB/Document/Atom.h"
 #include "TovelDB/Document/GeomRef.h"
 
 class ADocument;
@@ -13,6 +15,7 @@ class Grid;
 class HostObj;
 class InsertableInst;
 class Instance;
+class Trf;
 class VWall;
 
 // Whether the insert's opening (or its graphics if it has none) overlaps the wall, or is completely between its ends,
@@ -30,6 +33,10 @@ bool areFarApart(const Element* a, const Element* b);
 bool hostsAreSimilar(const HostObj* first, const HostObj* second, bool = false);
 // The corresponding position on the new wall's curve. `reversed` is set if that has the opposite direction.
 double findEquivInsertParam(const VWall* oldHost, double param, const VWall* newHost, bool* reversed);
+// If the transform is a mirroring, flips the inserts that follow the wall but are neither among the moved elements nor
+// members of moved groups. Call this before the wall is transformed.
+Err mirrorInsertsWithWall(const VWall& wall, const Trf& trf, const kvo::Set<ElementId>& moved,
+                          Arr<Atom>* atoms = nullptr);
 bool isThinCeiling(const HostObj* host);  // a ceiling without thickness
 
 // Adds infills to an insert's hosts: those in the same host that fill the former hole of another insert at its

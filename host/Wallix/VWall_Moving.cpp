@@ -18,6 +18,7 @@
 #include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "Wallix/HostBodyGStep.h"
+#include "Wallix/InsertHosts.h"
 #include "Wallix/UnjoinedCorners.h"
 #include "Wallix/VWall.h"
 
@@ -40,24 +41,40 @@ Err VWall::move(const double* vector, Arr<Atom>* atoms) {
 
 namespace {
 
+// The wall, and those in the cells of its curtain grid.
+Arr<const VWall*> withWallsInCells(const VWall& wall) {
+    Arr<const VWall*> walls{&wall};
+    if (const CGDriver* grid = wall.getCGDriverByTag_(0))
+        for (const ElementId id : grid->getWallsInCells())
+            if (const auto* inCell = wall.getDocument()->getElementAs<VWall>(id))
+                walls.push_back(inCell);
+    return walls;
+}
+
 // Doors and windows move with the wall anyway, and so do counters placed against it. When mirroring, they must also be
-// flipped: they or their group do that themselves if selected; all others are flipped here.
-Err mirrorInserts(const VWall& wall, const Plane* plane, const Arr<ElementId>& ids, Arr<Atom>* atoms) {
-    ADocument* doc = wall.getDocument();
-    const kvo::Set<ElementId> selected(ids.begin(), ids.end());
-    Arr<ElementId> inserts = wall.findInserts();
-    for (const ElementId id : ElemDepFunctions::getChildren(doc, wall.getId()))
-        if (!inserts.contains(id) && !doc->getElement(id)->getSuperComponentId().isValid())
-            inserts.push_back(id);
-    for (const ElementId id : inserts) {
-        auto* insert = doc->getElementAs<InsertableInst>(id);
-        const auto* type = insert ? doc->getElementAs<ElementType>(insert->getTypeId()) : nullptr;
-        const FamilyBase* family = type ? type->getSymbolFamilyBase() : nullptr;
-        if (!family || family->isWorkPlaneBased() || insert->getHostId2Cut() != wall.getId() ||
-            (selected.count(id) && !isHeldInPlace(*insert)) || isMovedByGroup(*insert, selected))
-            continue;
-        if (const Err err = insert->getMoveHelper()->mirror(plane, ids, atoms))
-            return err;
+// flipped: they or their group do that themselves if selected; all others are flipped here by calling
+// `mirror` with their helpers. Adds the walls to the selected elements.
+template <class Mirror>
+Err mirrorInserts(const VWall& mirrored, kvo::Set<ElementId>* selected, const Mirror& mirror) {
+    ADocument* doc = mirrored.getDocument();
+    const Arr<const VWall*> walls = withWallsInCells(mirrored);
+    for (const VWall* wall : walls)
+        selected->insert(wall->getId());
+    for (const VWall* wall : walls) {
+        Arr<ElementId> inserts = wall->findInserts();
+        for (const ElementId id : ElemDepFunctions::getChildren(doc, wall->getId()))
+            if (!inserts.contains(id) && !doc->getElement(id)->getSuperComponentId().isValid())
+                inserts.push_back(id);
+        for (const ElementId id : inserts) {
+            auto* insert = doc->getElementAs<InsertableInst>(id);
+            const auto* type = insert ? doc->getElementAs<ElementType>(insert->getTypeId()) : nullptr;
+            const FamilyBase* family = type ? type->getSymbolFamilyBase() : nullptr;
+            if (!family || family->isWorkPlaneBased() || insert->getHostId2Cut() != wall->getId() ||
+                (selected->count(id) && !isHeldInPlace(*insert)) || isMovedByGroup(*insert, *selected))
+                continue;
+            if (const Err err = mirror(insert->getMoveHelper()))
+                return err;
+        }
     }
     return Err_Success;
 }
@@ -83,17 +100,12 @@ public:
 
     Err mirror(const Plane* plane, const Arr<ElementId>& ids, Arr<Atom>* atoms) override {
         const auto* wall = static_cast<const VWall*>(getElement());
-        Arr<const VWall*> turned{wall};
-        Arr<ElementId> all = ids;
-        all.push_back(wall->getId());
-        if (const CGDriver* grid = wall->getCGDriverByTag_(0))
-            for (const ElementId id : grid->getWallsInCells()) {
-                turned.push_back(wall->getDocument()->getElementAs<VWall>(id));
-                all.push_back(id);
-            }
-        for (const VWall* each : turned)
-            if (const Err err = each ? mirrorInserts(*each, plane, all, atoms) : Err_Success)
-                return err;
+        kvo::Set<ElementId> all(ids.begin(), ids.end());
+        const auto mirrorInsert = [&](MoveHelper* insert) {
+            return insert->mirror(plane, Arr<ElementId>(all.begin(), all.end()), atoms);
+        };
+        if (const Err err = mirrorInserts(*wall, &all, mirrorInsert))
+            return err;
         if (!atoms) {
             Trf mirrored;
             mirrored.setMirrorTrf(plane->getOrigin(), plane->getNorm());
@@ -112,8 +124,12 @@ public:
     }
 
     Err transformWithIds(const Trf& trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms) override {
+        const auto* wall = static_cast<const VWall*>(getElement());
+        if (!FreePlacementScope::isOpen())  // otherwise pasted, or a member of a group, which mirrors the inserts
+            if (const Err err = mirrorInsertsWithWall(*wall, trf, ids, atoms))
+                return err;
         if (!atoms)
-            unjoinCorners(*static_cast<const VWall*>(getElement()), isAmong(ids), trf);
+            unjoinCorners(*wall, isAmong(ids), trf);
         return MoveHelper::transformWithIds(trf, ids, atoms);
     }
 
@@ -127,6 +143,12 @@ public:
     }
 };
 }  // namespace
+
+Err mirrorInsertsWithWall(const VWall& wall, const Trf& trf, const kvo::Set<ElementId>& moved, Arr<Atom>* atoms) {
+    kvo::Set<ElementId> all = moved;
+    const auto mirrorInsert = [&](MoveHelper* insert) { return insert->transformWithIds(trf, all, atoms); };
+    return trf.det() < 0.0 ? mirrorInserts(wall, &all, mirrorInsert) : Err_Success;
+}
 
 Err VWall::transformWall(const Trf& trf) {
     if (vecsAreParallel(trf.getZ(), {0.0, 0.0, 1.0}) != 1)

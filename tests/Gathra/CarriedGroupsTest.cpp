@@ -124,6 +124,52 @@ TEST_F(CarriedGroupsTest, GroupedInsertsFollowTheirWallLikeUngroupedOnes) {
     }
 }
 
+// The first window isn't a member, because its wall was grouped earlier.
+TEST_F(CarriedGroupsTest, WindowsAreMirroredWithTheirWallOrItsGroup) {
+    const FamilySymbol* type = addInsertFamily("Bay", OST_Windows, {0, 0, 1}, {1, 0, 2}, [&] {
+        for (const int axis : {0, 1})
+            addPlane(axis, 0)->setDefinesOrigin(true);
+        addBlock({0, 0.15, 0.9}, {1, 0.4, 1});
+    });
+    VWall *front = nullptr, *single = nullptr;
+    ElementGroup *original = nullptr, *copy = nullptr;
+    change([&] {
+        front = addWall({0, 30, 0}, {20, 30, 0}, wall->getTypeId());
+        single = addWall({0, 50, 0}, {20, 50, 0}, wall->getTypeId());
+        original = ElementGroup::create(&doc, {front->getId()}, "Front");
+        copy = original->place(Trf::translation({0, 10, 0}));
+    });
+    const ElementId windows[] = {placeIn(type, {4, 40, 0}, doc.getElement(copy->getMembers().begin()->second))->getId(),
+                                 placeIn(type, {4, 50, 0}, single)->getId()};
+    const kvo::Set<ElementId> moved{copy->getId(), single->getId()};
+    const Plane plane({0, 1, 0}, {0, 100, 0});
+    Trf mirror;
+    mirror.setMirrorTrf(plane.getOrigin(), plane.getNorm());
+    for (const bool isTransform : {false, true}) {
+        Outline due[] = {boxOf(windows[0]), boxOf(windows[1])};
+        const auto expectMirrored = [&](const char* when) {
+            for (const int i : {0, 1})
+                EXPECT_LT(vecDist(boxOf(windows[i]).getMin(), due[i].getMin()), 1e-6)
+                    << when << ", " << isTransform << ", " << i << ": " << boxOf(windows[i]).getMin().y;
+        };
+        for (Outline& box : due)
+            box.transform(mirror);
+        change([&] {
+            EXPECT_EQ(isTransform ? transformElements(&doc, moved, mirror) : mirrorElements(&doc, moved, plane),
+                      Err_Success);
+        });
+        expectMirrored("mirrored");
+        change([&] {
+            original->beginModification();
+            EXPECT_EQ(front->setHeight(4), Err_Success);
+            EXPECT_EQ(original->finishModification(), Err_Success);
+        });
+        expectMirrored("wall raised in all groups");
+        ASSERT_TRUE(doc.getTransactions().undo());
+        ASSERT_TRUE(doc.getTransactions().undo());
+    }
+}
+
 TEST_F(CarriedGroupsTest, GroupedOpeningsMoveWithTheirFloor) {
     Floor* slab = nullptr;
     const Element* hole = nullptr;
