@@ -171,11 +171,14 @@ Err FamilySymbol::setParameterValueImpl(ElementId paramId, const ParameterValue*
     const Family* family = getSymbolFamily();
     if (!family)
         return A_WARNED(Err_Failure, "No family");
-    // `this` may be the slave that a component uses. Type values are set on its master.
-    if (FamilySymbol* master = getMasterSymbol(); master && master != this && !m_pParams->isInstanceParam(paramId))
-        return master->setParameterValue(paramId, value);
     // Components that were just placed adapt to the new value like all others. Families adapt to all values at once.
-    const EarlierCalls::Whole call(getDocument()->getOwnerFamilyBase() ? nullptr : getDocument(), getId());
+    ADocument* settled = getDocument()->getOwnerFamilyBase() ? nullptr : getDocument();
+    // `this` may be the slave that a component uses. Type values are set on its master.
+    if (FamilySymbol* master = getMasterSymbol(); master && master != this && !m_pParams->isInstanceParam(paramId)) {
+        const EarlierCalls::Whole call(settled, master->getId());
+        return master->setParameterValue(paramId, value);
+    }
+    const EarlierCalls::Whole call(settled, getId());
     ParamStorage stored = value ? value->asStorage() : ParamStorage();
     const bool wantsText = paramId == QRZ_LIGHT_PHOTOMETRIC_FILE || paramId == ANALYTIC_CONSTRUCTION_LOOKUP_TABLE ||
                            paramId == ANALYTIC_CONSTRUCTION_GBXML_TYPEID;
