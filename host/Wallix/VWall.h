@@ -39,7 +39,7 @@ public:
     double getBaseElevation_() const;
     bool getHeightAboveLevel(double* height) const override;  // of its base
     void setHeightAboveLevel(double height);
-    // Also moves doors and other inserts by this height, except for some.
+    // Moves doors and other inserts up, except for these. setHeightAboveLevel does this for all of them.
     void raiseInserts(double rise, const kvo::Set<ElementId>& except);
     // From base to top, extended by `extension` at both ends.
     Err getZSpan(double (&span)[2], double extension = 0.0) const;
