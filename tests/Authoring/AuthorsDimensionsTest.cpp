@@ -694,6 +694,39 @@ TEST_F(AuthorsDimensionsTest, AnOpenShutterStaysAtItsHingeWhenItsWidthChanges) {
     }
 }
 
+// The head of a lamp is at the end of its arm, which is as wide as the head allows.
+TEST_F(AuthorsDimensionsTest, AnOutlineFollowsTheFormThatItIsLockedTo) {
+    for (const bool isLockedToFace : {false, true}) {
+        ElementId reach;
+        VarSketch* outline = nullptr;
+        const ExtrusionElem *arm = nullptr, *head = nullptr;
+        change([&] {
+            reach = author.addParameter("Reach", 3);
+            VarSketch* sketch = author.addSketch(floor, {{0, 0, 0}, {3, 0, 0}, {3, 1, 0}, {0, 1, 0}});
+            author.addDimension(sketch->getCurveElem(3), sketch->getCurveElem(1), {1, 0, 0}, sketch)
+                ->setSegParamId(author.evaluator, 0, reach);
+            arm = ExtrusionElem::create(&doc, sketch, 0, 1), outline = sketch;
+        });
+        change([&] {
+            const GeomRef end = isLockedToFace ? GeomRef(arm->getId(), arm->getSideFaceId(1))
+                                               : Drawing::refTo(outline->getCurveElem(1));
+            VarSketch* sketch = author.addSketch(floor, {{2, 2, 0}, {4, 2, 0}, {4, 3, 0}, {2, 3, 0}});
+            for (const int side : {1, 3})
+                LinearConstraint::create(&doc, {end, Drawing::refTo(sketch->getCurveElem(side))}, {1, 0, 0}, {0, 0, 1},
+                                         sketch->getId())
+                    ->setSegLocked(author.evaluator, 0, true);
+            author.addDimension(outline->getCurveElem(2), sketch->getCurveElem(0), {0, 1, 0}, outline, true);
+            head = ExtrusionElem::create(&doc, sketch, 0, 1);
+        });
+        give(reach, 5);
+        Outline box;
+        ASSERT_TRUE(head->getBBox(&box));
+        EXPECT_NEAR(box.getMin().x, 4, 1e-6) << isLockedToFace;
+        EXPECT_NEAR(box.getMax().x, 6, 1e-6) << isLockedToFace;
+        change([&] { family->removeUserParam(reach); });
+    }
+}
+
 // The legs of a folding table, 2 long, are at right angles to each other when the table is drawn.
 TEST_F(AuthorsDimensionsTest, TiltingPartsIgnoreEachOther) {
     ElementId width;

@@ -13,6 +13,7 @@
 #include "Kernova/Dimensions/LabelIndex.h"
 #include "Kernova/Dimensions/LinearConstraint.h"
 #include "Kernova/Dimensions/PlaneTies.h"
+#include "Kernova/Forms/GenSweep.h"
 #include "Kernova/KernovaFailures.h"
 #include "Kernova/Sketches/CurveElem.h"
 #include "Kernova/Sketches/MovedCurves.h"
@@ -227,6 +228,32 @@ void VarSketch::settle(int tag) {
     m_settledTags.insert(tag);
 }
 
+// The sketch that positions a line or a form; -1 if there is none.
+static ElementId findSketchOf(const Element* element) {
+    const auto* form = asKindOf<GenSweep>(element);
+    const auto* curve = asKindOf<CurveElem>(element);
+    return form ? form->getSketchId() : curve ? curve->getSketchAnyId() : ElementId();
+}
+
+// Whether a sketch is locked to another one, directly or through others.
+static bool follows(const ADocument& doc, ElementId sketchId, ElementId otherId, kvo::Set<ElementId>* visited) {
+    const auto* sketch = doc.getElementAs<Sketch>(sketchId);
+    if (!sketch || !visited->insert(sketchId).second)
+        return false;
+    for (const ElementId id : sketch->getDimIds()) {
+        const auto* dimension = doc.getElementAs<Dimension>(id);
+        ElementEvaluator evaluator(dimension);
+        for (int i = 0; dimension && i < dimension->getNumWitnessRefs(evaluator); ++i) {
+            const Ref* ref = dimension->getWitnessRef(evaluator, i);
+            const GeomRef* gref = ref ? ref->getDefiningGeomRef() : nullptr;
+            const ElementId next = gref ? findSketchOf(doc.getElement(gref->getElementId())) : ElementId();
+            if (next.isValid() && (next == otherId || follows(doc, next, otherId, visited)))
+                return true;
+        }
+    }
+    return false;
+}
+
 void VarSketch::addPlacementParents(const ControlledConstDocAccess& doc, Arr<Atom>* parents) const {
     Sketch::addPlacementParents(doc, parents);
     for (ElementId id : getDimIds()) {
@@ -240,7 +267,13 @@ void VarSketch::addPlacementParents(const ControlledConstDocAccess& doc, Arr<Ato
             const GeomRef* gref = ref ? ref->getDefiningGeomRef() : nullptr;
             if (!gref || getTagOfCurveElement(gref->getElementId()) >= 0)
                 continue;
-            ref->addRefAtoms(parents, doc);
+            // Of two outlines that are locked to each other, the second one follows the first.
+            const ElementId leader = findSketchOf(doc->getElement(gref->getElementId()));
+            kvo::Set<ElementId> visited;
+            if (getId() <= leader && follows(*getDocument(), leader, getId(), &visited))
+                ref->addRefAtoms(parents, doc);
+            else
+                ref->addPositionAtoms(parents, doc);
             if (const auto* host = doc->getElementAs<HostObj>(gref->getElementId()))
                 parents->append(host->getBodyAtom());  // the face of a wall depends on its solid
         }
