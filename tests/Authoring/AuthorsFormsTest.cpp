@@ -1,6 +1,7 @@
 // Everyday work of family authors: forms that are driven by parameters, outlines with arcs, evenly spaced rows, blends,
 // and dragging of labelled parts.
 #include "Gathra/ElementGroup.h"
+#include "Kernova/Datums/FamilyPredefRef.h"
 #include "Kernova/FamilyContent/ImposterLight.h"
 #include "Kernova/Forms/BlendElem.h"
 #include "Kernova/Forms/GeomCombination.h"
@@ -433,6 +434,43 @@ TEST_F(AuthorsFormsTest, ANewLampFamilyHasLightParameters) {
         lamp.family->getDefaultParams()->getParam_(QRZ_LIGHT_LIMUNOUS_INTENSITY, &intensity);
         EXPECT_NEAR(intensity.getDbl(), 6000 / solidAngle, 1e-6) << bits;
     }
+}
+
+// A worktop that begins and ends at a fixed distance from the cabinet beside it.
+TEST_F(AuthorsFormsTest, AnOutlineFollowsThePartThatItIsLockedTo) {
+    FamilyDraft cabinet;
+    cabinet.change([&] {
+        cabinet.author.addPlane(0, 0)->setReferenceName(FamilyPredefRef::Left);
+        cabinet.author.addPlane(0, 1)->setReferenceName(FamilyPredefRef::Right);
+        ExtrusionElem::create(
+            &cabinet.doc, cabinet.author.addSketch(cabinet.floor, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}), 0, 1);
+    });
+    cabinet.addType("C");
+    ASSERT_EQ(load(&doc, cabinet.doc, "Cabinet"), Err_Success);
+    ElementId start;
+    const ExtrusionElem* worktop = nullptr;
+    draft.change([&] {
+        start = draft.addLength("Start", 2);
+        const RefPlane *wall = author.addPlane(0, 0), *side = author.addPlane(0, 2);
+        author.addDimension(wall, side, {1, 0, 0})->setSegParamId(author.evaluator, 0, start);
+        const auto* part = asKindOf<FamilyInstance>(author.place(findType(doc, "Cabinet:C"), {2, 0, 0}));
+        ASSERT_TRUE(part) << author.reason;
+        const auto lock = [&](const GeomRef& ref, FamilyInstanceReferenceType::Enum kind, const VarSketch* sketch) {
+            LinearConstraint::create(&doc, {ref, refOf(part, kind)}, {1, 0, 0}, {0, 0, 1},
+                                     sketch ? sketch->getId() : ElementId())
+                ->setSegLocked(author.evaluator, 0, true);
+        };
+        lock(Drawing::refTo(side), FamilyInstanceReferenceType::Left, nullptr);
+        VarSketch* outline = author.addSketch(draft.floor, {{3, 0, 0}, {5, 0, 0}, {5, 1, 0}, {3, 1, 0}});
+        for (const int line : {1, 3})
+            lock(Drawing::refTo(outline->getCurveElem(line)), FamilyInstanceReferenceType::Right, outline);
+        worktop = ExtrusionElem::create(&doc, outline, 0, 1);
+    });
+    give(start, 4.0);
+    Outline box;
+    ASSERT_TRUE(worktop->getBBox(&box));
+    EXPECT_NEAR(box.getMin().x, 5, 1e-6);
+    EXPECT_NEAR(box.getMax().x, 7, 1e-6);
 }
 
 // The dimensions that constrain an outline to planes are not copied.

@@ -34,7 +34,8 @@ std::vector<const Dimension*> findReferringTo(const ADocument* doc, ElementId id
     referring.insert(referring.end(), outlasting.begin(), outlasting.end());  // they survive its deletion
     std::vector<const Dimension*> found;
     for (const ElementId otherId : referring)
-        if (const auto* dimension = doc->getElementAs<Dimension>(otherId))
+        if (const auto* dimension = doc->getElementAs<Dimension>(otherId);
+            dimension && !dimension->getSketchAnyId().isValid())  // outlines follow what they are locked to
             found.push_back(dimension);
     return found;
 }
