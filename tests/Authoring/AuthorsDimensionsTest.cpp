@@ -694,6 +694,29 @@ TEST_F(AuthorsDimensionsTest, AnOpenShutterStaysAtItsHingeWhenItsWidthChanges) {
     }
 }
 
+// Nothing but its angle holds the table at the wall, and its front was drawn first.
+TEST_F(AuthorsDimensionsTest, AFoldingTableStaysAtTheWallWhenItGetsDeeper) {
+    ElementId depth;
+    const ExtrusionElem* table = nullptr;
+    change([&] {
+        depth = author.addParameter("Depth", 2);
+        author.addPlane(1, 0);
+        const RefPlane *level = author.addPlane(2, 3), *plane = author.addPlane(2, 3);
+        addAngularDim(level, plane, {0, 0, 3}, {-1, 0, 0}, {0, -1, 0})
+            ->setSegParamId(author.evaluator, 0, addAngle("Fold", 0));
+        VarSketch* outline =
+            author.addSketch(author.addSketchPlane(plane), {{0, -2, 3}, {4, -2, 3}, {4, 0, 3}, {0, 0, 3}});
+        author.addDimension(outline->getCurveElem(2), outline->getCurveElem(0), {0, 1, 0}, outline)
+            ->setSegParamId(author.evaluator, 0, depth);
+        table = ExtrusionElem::create(&doc, outline, 0, 0.1);
+    });
+    give(depth, 3);
+    Outline box;
+    ASSERT_TRUE(table->getBBox(&box));
+    EXPECT_NEAR(box.getMin().y, -3, 1e-6);
+    EXPECT_NEAR(box.getMax().y, 0, 1e-6);
+}
+
 // The head of a lamp is at the end of its arm, which is as wide as the head allows.
 TEST_F(AuthorsDimensionsTest, AnOutlineFollowsTheFormThatItIsLockedTo) {
     for (const bool isLockedToFace : {false, true}) {

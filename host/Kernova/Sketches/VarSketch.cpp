@@ -138,6 +138,39 @@ static void keepMovedPlaces(SketchEquations* equations, const kvo::Set<int>& set
             equations->fixJoint(equations->jointOf(point.tag, 0), point.element->getPosition());
 }
 
+namespace {
+// The hinge about which the sketch's plane rotates: its position, and the planes with which it moves.
+struct Hinge {
+    double position;
+    Arr<ElementId> planes;
+};
+std::optional<Hinge> findHinge(const VarSketch& sketch, const XYZ& dir) {
+    const ADocument* doc = sketch.getDocument();
+    const ElementId planeId = sketch.getSketchPlane() ? sketch.getSketchPlane()->getRefElemId_() : ElementId();
+    for (const ElementId id : doc->getElementTable().getIds(AngularDim::s_GetARunTimeClass())) {
+        const auto* angle = doc->getElementAs<AngularDim>(id);
+        ElementEvaluator evaluator(angle);
+        for (int seg = 0; seg < angle->getNumSegs(evaluator); ++seg)
+            if (planeId.isValid() && angle->getRotatingPlane(seg) == planeId &&
+                !vecsAreParallel(angle->getDimPlaneNormal(), dir))
+                return Hinge{vecDot(angle->getDimArc()->getCenter(), dir), angle->getHingePlanes()};
+    }
+    return {};
+}
+
+// When a tilting part gets another size, its edge at the hinge stays there, whichever edge was drawn first.
+void keepEdgeAtHinge(const VarSketch& sketch, SketchEquations* equations) {
+    for (const int axis : {0, 1}) {
+        const XYZ dir = equations->getAxis(axis);
+        const std::optional<Hinge> hinge = findHinge(sketch, dir);
+        for (const SketchEquations::Curve& curve : equations->getCurves())
+            if (hinge && equations->isAcross(curve.element, dir) &&
+                almostEqual(vecDot(curve.element->getCurve()->getEnd(0), dir), hinge->position))
+                equations->fixLine(curve.tag, curve.element);
+    }
+}
+}  // namespace
+
 // A label outside the sketch may have changed since the dimensions were driven, because the user dragged a side.
 static void updateDrivenDimensions(const VarSketch& sketch, const kvo::Set<Atom>& regenerating) {
     const FamilyBase* family = getFamilyOf(&sketch);
@@ -175,6 +208,7 @@ Err VarSketch::placeCurves(const kvo::Set<Atom>& regenerating) {
         for (const LinearConstraint* dimension : equations.getDimensions())
             if (equations.addDimension(dimension, static_cast<SketchEquations::Firmness>(firmness)))
                 contradicting.insert(dimension->getId());
+    keepEdgeAtHinge(*this, &equations);
     equations.keepPositions();
 
     if (!contradicting.empty())
@@ -465,25 +499,6 @@ bool isBesideAnother(const LinearConstraint& weak, const std::vector<AutodimTarg
     }
     return own && side &&
            std::abs(findNearest(targets, *side).position - *side) < std::abs(own->position - *side) - kJoinDistance;
-}
-
-// The hinge about which the sketch's plane rotates: its position, and the planes with which it moves.
-struct Hinge {
-    double position;
-    Arr<ElementId> planes;
-};
-std::optional<Hinge> findHinge(const VarSketch& sketch, const XYZ& dir) {
-    const ADocument* doc = sketch.getDocument();
-    const ElementId planeId = sketch.getSketchPlane() ? sketch.getSketchPlane()->getRefElemId_() : ElementId();
-    for (const ElementId id : doc->getElementTable().getIds(AngularDim::s_GetARunTimeClass())) {
-        const auto* angle = doc->getElementAs<AngularDim>(id);
-        ElementEvaluator evaluator(angle);
-        for (int seg = 0; seg < angle->getNumSegs(evaluator); ++seg)
-            if (planeId.isValid() && angle->getRotatingPlane(seg) == planeId &&
-                !vecsAreParallel(angle->getDimPlaneNormal(), dir))
-                return Hinge{vecDot(angle->getDimArc()->getCenter(), dir), angle->getHingePlanes()};
-    }
-    return {};
 }
 
 // Adds dimensions along an axis of the sketch for everything that isn't constrained yet, to the nearest targets.
