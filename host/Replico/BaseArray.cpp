@@ -353,12 +353,20 @@ static bool findTransform(const ADocument& doc, const FormerElements& former, El
     return true;
 }
 
+// Copies that were added in the same change have no former position.
 static bool haveAllMovedAlike(const ADocument& doc, const FormerElements& former, const Arr<Arr<ElementId>>& members,
                               const Trf& hand, Trf* way) {
+    const auto isNew = [&](const Arr<ElementId>& member) {
+        const Instance* component = member.empty() ? nullptr : findComponent(doc, member[0]);
+        const Element* const* before = component ? kvo::find(former, component->getId()) : nullptr;
+        return before && !*before;
+    };
     return !members[0].empty() && findTransform(doc, former, members[0][0], hand, way) &&
+           std::ranges::count_if(members, isNew) < members.size() - 1 &&
            std::ranges::all_of(members, [&](const Arr<ElementId>& member) {
                Trf own;
-               return !member.empty() && findTransform(doc, former, member[0], hand, &own) && own.isEqual(*way, 1e-6);
+               return isNew(member) ||
+                      (!member.empty() && findTransform(doc, former, member[0], hand, &own) && own.isEqual(*way, 1e-6));
            });
 }
 
@@ -385,13 +393,20 @@ static Trf getMirrorOfTypes() {
     return mirror;
 }
 
+// The distance between members may have changed, too.
+static bool isTurned(const Trf& before, const Trf& now) {
+    return before.isTranslation() && now.isTranslation()
+               ? !vecAlmostEqual(before.getOrigin().unit(), now.getOrigin().unit())
+               : !before.isEqual(now);
+}
+
 // If the host of all members was rotated, such as a wall, the members have rotated with it, and the step must, too. The
 // same applies if a component was moved to another wall. If the whole array was moved, the step is already updated.
 void BaseArray::followCarrier() {
     const ADocument& doc = *getDocument();
     const DocTransactions::LatestChanges latest(&getDocument()->getTransactions());
     const FormerElements former = CommitRounds::getFormerElements(doc);
-    if (!getFormerStep(former).isEqual(m_step))
+    if (isTurned(getFormerStep(former), m_step))
         return;
     const ElementId rehung = m_step.isTranslation() ? findRehostedComponent() : ElementId();
     Trf way;

@@ -4,6 +4,8 @@
 #include "Kernova/Dimensions/AngularDim.h"
 #include "Ostrel/StdMessage.h"
 #include "Pictal/GLine.h"
+#include "Replico/BaseArray.h"
+#include "TovelDB/Document/FormParamIds.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "tests/Loading/Shop.h"
@@ -747,6 +749,47 @@ TEST_F(AuthorsDimensionsTest, AnOutlineFollowsTheFormThatItIsLockedTo) {
         EXPECT_NEAR(box.getMin().x, 4, 1e-6) << isLockedToFace;
         EXPECT_NEAR(box.getMax().x, 6, 1e-6) << isLockedToFace;
         change([&] { family->removeUserParam(reach); });
+    }
+}
+
+TEST_F(AuthorsDimensionsTest, ARowOfSocketsRotatesWithItsArmWhenItsNumberAndSpacingChange) {
+    FamilyDraft socket;
+    socket.change([&] {
+        socket.family->setWorkPlaneBased(true);
+        ExtrusionElem::create(
+            &socket.doc, socket.author.addSketch(socket.floor, {{0, 0, 0}, {0.1, 0, 0}, {0.1, 0.1, 0}, {0, 0.1, 0}}), 0,
+            0.1);
+    });
+    socket.addType("S");
+    const TempFile file;
+    ASSERT_EQ(DocumentFile::saveAs(&socket.doc, (file.folder + "/Socket.family").c_str()), Err_Success);
+    ElementId number, spacing, swivel;
+    BaseArray* row = nullptr;
+    const auto along = [](double degrees) { return XYZ(std::cos(degrees * kDegree), std::sin(degrees * kDegree), 0); };
+    change([&] {
+        number = author.addParameter("Sockets", Owner<ParamDef>(new ParamDefInt), 4);
+        spacing = author.addParameter("Spacing", 1), swivel = addAngle("Swivel", 30);
+        const RefPlane *wall = author.addPlane(1, 0),
+                       *arm = author.draw(new RefPlane(&doc, ElementId(), ElementId(), {0, 0, 1}, {}, 5 * along(30)));
+        addAngularDim(wall, arm, {}, {0, 0, 1}, {1, 0, 0})->setSegParamId(author.evaluator, 0, swivel);
+        ASSERT_EQ(author.load((file.folder + "/Socket.family").c_str()), Err_Success);
+        const Instance* part = author.place(author.findType("Socket", "S"), along(30), author.addSketchPlane(arm));
+        ASSERT_TRUE(part) << author.reason;
+        row = BaseArray::create(&doc, {part->getId()}, Trf::translation(along(30)), 4);
+        row->setCountParam(number);
+        EXPECT_EQ(PEP::bindProp(row, ARRAY_DISTANCE, spacing), Err_Success);
+    });
+    for (const auto& [count, distance, degrees] : {std::tuple(6, 0.5, 75.0), {3, 2.0, -20.0}, {4, 2.0, 90.0}}) {
+        change([&, count = count, distance = distance, degrees = degrees] {
+            EXPECT_EQ(family->setValues({{number, count}, {spacing, distance}, {swivel, degrees * kDegree}}),
+                      Err_Success);
+        });
+        ASSERT_EQ(row->getCount(), count);
+        for (int i = 0; i < count; ++i)
+            EXPECT_LT(vecDist(doc.getElementAs<Instance>(row->getMember(i)[0])->getTrf().getOrigin(),
+                              (1 + distance * i) * along(degrees)),
+                      1e-6)
+                << i << " of " << count;
     }
 }
 
