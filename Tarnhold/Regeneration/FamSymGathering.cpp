@@ -20,6 +20,7 @@
 #include "Regeneration/HostLayerClosures.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Families/FamSymRegenData.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
 #include "TovelDB/Parameters/LightParams.h"
@@ -227,8 +228,8 @@ void FamSymGathering::keepInFamily(Element& element) const {
 }
 
 bool FamSymGathering::takeLight(const Element& element) {
-    if (asKindOf<const FamilyInstance>(&element))
-        return false;  // a nested lamp contributes more than its light
+    if (asKindOf<const FamilyInstance>(&element) || asKindOf<const ElementType>(&element))
+        return false;  // a nested lamp contributes more than its light, and its type nothing
     Arr<ElementId> params;
     element.publicListParams(&params);
     bool isLight = false;

@@ -473,6 +473,22 @@ TEST_F(AuthorsFormsTest, AnOutlineFollowsThePartThatItIsLockedTo) {
     EXPECT_NEAR(box.getMax().x, 7, 1e-6);
 }
 
+// Otherwise, each type of the outer family would store copies of their graphics.
+TEST_F(AuthorsFormsTest, TypesOfNestedLampsAreNoLights) {
+    FamilyDraft lamp(OST_LightingFixtures);
+    lamp.change([&] {
+        ExtrusionElem::create(&lamp.doc,
+                              lamp.author.addSketch(lamp.floor, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}), 0, 1);
+    });
+    lamp.addType("L");
+    ASSERT_EQ(load(&doc, lamp.doc, "Lamp"), Err_Success);
+    draft.nest(findType(doc, "Lamp:L"));
+    draft.addType("K");
+    ASSERT_EQ(load(draft, "Arm"), Err_Success);
+    EXPECT_NEAR(Drawing::volumeOfAll(place("Arm:K")), 1, 1e-6);
+    EXPECT_EQ(findType("Arm:K")->getNumLightSources(), 0);
+}
+
 // The dimensions that constrain an outline to planes are not copied.
 TEST_F(AuthorsFormsTest, FormsConstrainedToPlanesCanBeCopied) {
     FamilyDraft other;
