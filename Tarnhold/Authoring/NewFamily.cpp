@@ -424,7 +424,6 @@ Family* createFamilyOfCategory(ADocument* doc, ElementId categoryId, bool flexib
 }
 
 bool createNewFamily(ADocument* doc, const AString& templateName, ElementId categoryId) {
-    const EarlierCalls::Whole call;
     if (!templateName.isEmpty() && !A_ASSERT(getOwnerFamily(doc)))
         return false;
     if (templateName.isEmpty() && !categoryId.isValid())

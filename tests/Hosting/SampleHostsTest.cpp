@@ -271,3 +271,26 @@ TEST_F(SampleHostsTest, DeepeningANewCounterMovesOnlyItsFront) {
 }
 
 }  // namespace
+
+// The sample ceiling is above the level of the family.
+TEST_F(SampleHostsTest, LampsDrawnInOneTransactionHangFromTheirCeiling) {
+    ADocument lamp;
+    Drawing author(&lamp);
+    change(lamp, [&] {
+        initStyleSettings(&lamp, UnitSystem::Metric);
+        DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(&lamp, AString(), OST_LightingFixtures);
+        const SketchPlane* plane = author.addSketchPlane(author.addPlane(2, 8));
+        const auto drawSquare = [&](double to) {
+            return author.addSketch(plane, {{0, 0, 8}, {to, 0, 8}, {to, to, 8}, {0, to, 8}});
+        };
+        const ElementId type = author.draw(new BasicWallType(&lamp, 0.2, WallFunction::Exterior))->getId();
+        Ceiling::create(&lamp, type, drawSquare(4));
+        EXPECT_TRUE(DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(&lamp, "Template", ElementId()));
+        ExtrusionElem::create(&lamp, drawSquare(1), 0, -0.1);
+        author.addType("Small");
+    });
+    ASSERT_EQ(KindProject::load(lamp), "");
+    Outline box;
+    placeIn(Template::Ceiling)->getBBox(&box);
+    EXPECT_NEAR(box.getMax().z / kMm, 2500, 1e-6);
+}
