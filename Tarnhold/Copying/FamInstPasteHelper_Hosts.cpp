@@ -673,7 +673,7 @@ void FamilyInstancePasteHelper::placeOnGround(ADocument* doc, const FamilyInstan
 void FamilyInstancePasteHelper::findSlabAlongPath(ADocument* doc, const FamilyInstance& source, FindNewHostArgs* args) {
     const auto* former = static_cast<const SketchedHost*>(source.getHostElem());
     const RefIterTest* mayRefer = args->getRefIterTest(!instanceNeedsTwoWayRef(doc, m_instance));
-    const Arr<XYZ> points{args->getCopyTransform()->mapPoint(source.getTrf().getOrigin())};
+    const Arr<XYZ> points{args->getCopyTransform()->mapPoint(source.getComputedInstOrigin())};
     const double rise = std::fabs(args->getCopyTransform()->getOrigin().z);
     double least = rise > kVecTolerance ? 0.5 * rise : 1e30;  // otherwise it would stay on its storey
     ElementId nearest;

@@ -4,6 +4,7 @@
 #include "Graphics/ControlIconElem.h"
 #include "Kernova/Dimensions/LinearConstraint.h"
 #include "Kernova/FamilyContent/SpatialElementCalculationPoint.h"
+#include "Replico/BaseArray.h"
 #include "Types/ControlIcon.h"
 #include "tests/Instances/Kinds.h"
 
@@ -293,4 +294,20 @@ TEST_F(SampleHostsTest, LampsDrawnInOneTransactionHangFromTheirCeiling) {
     Outline box;
     placeIn(Template::Ceiling)->getBBox(&box);
     EXPECT_NEAR(box.getMax().z / kMm, 2500, 1e-6);
+}
+
+TEST_F(SampleHostsTest, ARowOfLampsIsPastedUpstairsWithItsCeiling) {
+    HostedFamily lamp(OST_LightingFixtures, Template::Ceiling, 8);
+    change(lamp.doc, [&] { ExtrusionElem::create(&lamp.doc, lamp.drawSquare(8, 0, 1), 0, -0.1); });
+    load(lamp);
+    const ElementId first = placeIn(Template::Ceiling)->getId();
+    ElementId row;
+    change(doc, [&] { row = BaseArray::create(&doc, {first}, Trf::translation({2, 0, 0}), 3)->getId(); });
+    int count = 0;
+    for (const ElementId id : pasteUpstairs({ceiling->getId(), row}))
+        if (Outline box; doc.getElementAs<FamilyInstance>(id) && doc.getElement(id)->getBBox(&box)) {
+            EXPECT_NEAR(box.getMax().z / kMm, 5500, 1e-6);
+            ++count;
+        }
+    EXPECT_EQ(count, 3);
 }
