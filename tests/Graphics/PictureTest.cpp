@@ -94,6 +94,31 @@ TEST_F(PictureTest, ASillCoversTheMasonryUnderIt) {
         EXPECT_EQ(see(x, -0.65), window->getId()) << x;
 }
 
+// Seen from above, most of the tank is closer to the viewer than the nozzle at its foot.
+TEST_F(PictureTest, ANozzleInFrontOfARoundTankIsVisible) {
+    const FamilySymbol* tanks = addFamily("Tank", OST_MechanicalEquipment, [&](Family*) {
+        auto* outline = draw(new VarSketch(&doc, addSketchPlane(floor)->getId()));
+        outline->addCurve(Owner<GCurve>(new GArc(GArc::circle({}, {0, 0, 1}, 2))));
+        ExtrusionElem::create(&doc, outline, 0, 9);
+    });
+    const FamilySymbol* nozzles = addFamily("Nozzle", OST_PipeFitting, [&](Family*) {
+        addBlock({-0.2, -0.2, -0.2}, {0.2, 0.2, 0.2});
+    });
+    const DBView3d* view = nullptr;
+    change([&] { view = draw(new DBView3d(&doc, ElementId())); });
+    XYZ origin, right, up, towardsEye;
+    view->getProjectionPlane(&origin, &right, &up, &towardsEye);
+    const XYZ front = XYZ(towardsEye.x, towardsEye.y, 0).unit();
+    place(tanks, {0, 0, 0});
+    for (const double angle : {-1.2, 0.0, 1.2}) {
+        const XYZ at = 2.3 * (std::cos(angle) * front + std::sin(angle) * right) + XYZ(0, 0, 0.5);
+        const FamilyInstance* nozzle = place(nozzles, at);
+        const XYZ onPaper = at + 0.1 * right - origin;
+        EXPECT_EQ(getElementAt(ViewPicture(view), UV(vecDot(onPaper, right), vecDot(onPaper, up))), nozzle->getId())
+            << angle;
+    }
+}
+
 TEST_F(PictureTest, ASectionCutsColumnsAndBeamsOnce) {
     const ElementId columnType = ColumnFamily().load(&doc)->getId(), beamType = BeamFamily().load(&doc)->getId();
     const FamilyInstance *column = nullptr, *beside = nullptr, *along = nullptr, *across = nullptr;

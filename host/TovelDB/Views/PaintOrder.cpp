@@ -24,7 +24,9 @@ struct Box {
 };
 
 double getDistance(const PaintedShape& face, const UV& point) {
-    return face.at[0] + face.at[1] * point.u + face.at[2] * point.v;
+    const double across = face.across[0] + face.across[1] * point.u + face.across[2] * point.v;
+    return face.at[0] + face.at[1] * point.u + face.at[2] * point.v +
+           face.bulge * std::sqrt(std::max(0.0, 1.0 - across * across));
 }
 
 // Where outlines cross a strip between two heights that contains no corners. Sorted from left to right; the odd ones

@@ -12,6 +12,9 @@ struct PaintedShape {
     // Distance towards the viewer: at[0] + at[1] * u + at[2] * v for a point (u, v). For lines, alongLine contains the
     // distance of each point.
     double at[3] = {};
+    // For the side of a cylinder, that is the plane through its axis. The surface is in front of it by `bulge`, which
+    // is negative for the inside, times the height of a unit circle at across[0] + across[1] * u + across[2] * v.
+    double bulge = 0.0, across[3] = {};
     std::vector<double> alongLine;
     double farthest = 0.0, nearest = 0.0;
     bool isOnTop = false;  // covers others in the same plane

@@ -181,8 +181,10 @@ void Painter::trace(const Face& face, const Trf& trf) {
         outlines.push_back(std::move(m_points));
     }
     const auto* cylinder = asKindOf<Cylinder>(face.getSurface());
-    if (cylinder && m_shape.kind != ViewPicture::Kind::Cut)
+    if (cylinder && !outlines.empty() && m_shape.kind != ViewPicture::Kind::Cut) {
         outlines = getSeenSide(face, *cylinder, outlines, trf.invert().mapVector(m_towardsEye));
+        setCylinder(face, *cylinder, trf);
+    }
     for (std::vector<XYZ>& outline : outlines) {
         m_points = std::move(outline);
         endOutline(trf);
@@ -390,6 +392,25 @@ void Painter::setPlane(const XYZ& point, const XYZ& normal) {
     m_place.at[2] = -vecDot(normal, m_up) / towardsEye;
 }
 
+void Painter::setCylinder(const Face& face, const Cylinder& surface, const Trf& trf) {
+    const XYZ axis = trf.mapVector(surface.getAxis()), center = trf.mapPoint(surface.getCenter());
+    XYZ sideways = vecCross(axis, m_towardsEye);
+    if (vecUnit(&sideways) != Err_Success)
+        return;
+    const XYZ front = vecCross(sideways, axis), onFace = face.getLoop(0)->getUses()[0].start();
+    setPlane(center, front);
+    if (!std::exchange(m_place.isPlane, false))
+        return;
+    const XYZ outwards = trf.mapPoint(onFace) - center;
+    const bool isInside = vecDot(trf.mapVector(face.getNormal(onFace)), outwards - vecDot(outwards, axis) * axis) < 0.0;
+    // Its edges are chords, and lines on it must not be behind it.
+    const double radius = surface.getRadius() * std::cos(kChordAngle / 2);
+    m_place.bulge = (isInside ? -radius : radius) / vecDot(front, m_towardsEye);
+    m_place.across[0] = vecDot(m_origin - center, sideways) / surface.getRadius();
+    m_place.across[1] = vecDot(m_right, sideways) / surface.getRadius();
+    m_place.across[2] = vecDot(m_up, sideways) / surface.getRadius();
+}
+
 void Painter::addCurve(const GCurve& curve) {
     Arr<XYZ> points;
     TessellationTols fine;
@@ -425,8 +446,8 @@ void Painter::end() {
         m_inFront[m_pens->isAnnotation || m_layer == Layer::Annotations].push_back(std::move(m_shape));
         return;
     }
-    if (!m_place.isPlane)
-        m_place.at[0] = m_shape.distance;  // round faces are treated as flat
+    if (!m_place.isPlane && m_place.bulge == 0.0)
+        m_place.at[0] = m_shape.distance;  // other round faces are treated as flat
     m_place.farthest = m_farthest;
     m_place.nearest = m_nearest;
     m_looksOfCuts.push_back(m_look);

@@ -68,6 +68,7 @@ private:
     bool isUpsideDown(const XYZ& along) const;
     void start(ViewPicture::Kind kind);
     void setPlane(const XYZ& point, const XYZ& normal);
+    void setCylinder(const Face& face, const Cylinder& surface, const Trf& trf);
     void addCurve(const GCurve& curve);
     void endOutline(const Trf& trf);
     void fill(const Face& face, const Trf& trf);
