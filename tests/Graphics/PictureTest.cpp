@@ -119,6 +119,32 @@ TEST_F(PictureTest, ANozzleInFrontOfARoundTankIsVisible) {
     }
 }
 
+TEST_F(PictureTest, ARoundPipeComesOutOfItsWall) {
+    const FamilySymbol* pipes = addFamily("Pipe", OST_PipeFitting, [&](Family*) {
+        auto* outline = draw(new VarSketch(&doc, addSketchPlane(addPlane(1, 2))->getId()));
+        outline->addCurve(Owner<GCurve>(new GArc(GArc::circle({0, 2, 0}, {0, 1, 0}, 0.3))));
+        ExtrusionElem::create(&doc, outline, 0, 4);
+    });
+    const VWall* wall = nullptr;
+    const DBView3d* view = nullptr;
+    change([&] {
+        wall = addWall({0, 0, 0}, {6, 0, 0}, layers);
+        view = draw(new DBView3d(&doc, ElementId()));
+    });
+    const FamilyInstance* pipe = place(pipes, {3, 0, 1.5});
+    XYZ origin, right, up, towardsEye;
+    view->getProjectionPlane(&origin, &right, &up, &towardsEye);
+    const ViewPicture picture(view);
+    const auto see = [&](double y) {
+        const XYZ onPaper = XYZ(3, towardsEye.y < 0 ? -y : y, 1.5) + 0.1 * up - origin;
+        return getElementAt(picture, UV(vecDot(onPaper, right), vecDot(onPaper, up)));
+    };
+    for (const double y : {-1.0, 0.0, 0.3})
+        EXPECT_EQ(see(y), wall->getId()) << y;
+    for (const double y : {1.0, 1.7})
+        EXPECT_EQ(see(y), pipe->getId()) << y;
+}
+
 TEST_F(PictureTest, ASectionCutsColumnsAndBeamsOnce) {
     const ElementId columnType = ColumnFamily().load(&doc)->getId(), beamType = BeamFamily().load(&doc)->getId();
     const FamilyInstance *column = nullptr, *beside = nullptr, *along = nullptr, *across = nullptr;

@@ -2,7 +2,14 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 #include <numeric>
+
+double getDistance(const PaintedShape& face, const UV& point) {
+    const double across = face.across[0] + face.across[1] * point.u + face.across[2] * point.v;
+    return face.at[0] + face.at[1] * point.u + face.at[2] * point.v +
+           face.bulge * std::sqrt(std::max(0.0, 1.0 - across * across));
+}
 
 namespace {
 
@@ -22,12 +29,6 @@ struct Box {
                min.v < other.max.v - kTolerance && other.min.v < max.v - kTolerance;
     }
 };
-
-double getDistance(const PaintedShape& face, const UV& point) {
-    const double across = face.across[0] + face.across[1] * point.u + face.across[2] * point.v;
-    return face.at[0] + face.at[1] * point.u + face.at[2] * point.v +
-           face.bulge * std::sqrt(std::max(0.0, 1.0 - across * across));
-}
 
 // Where outlines cross a strip between two heights that contains no corners. Sorted from left to right; the odd ones
 // enter the area.
@@ -178,9 +179,15 @@ public:
             const UV &a = outline[i], &b = outline[(i + 1) % outline.size()];
             if (getDepth(a) >= 0.0)
                 part.push_back(a);
-            if (getDepth(a) * getDepth(b) < 0.0)
-                part.push_back(crossBetween(a, b));
+            if (getDepth(a) * getDepth(b) >= 0.0)
+                continue;
+            const UV crossing = crossBetween(a, b);
+            if (getDepth(a) < 0.0 && !part.empty())
+                addCurve(part.back(), crossing, &part);
+            part.push_back(crossing);
         }
+        if (!part.empty() && getDepth(outline[0]) < 0.0)
+            addCurve(part.back(), part.front(), &part);
         return part;
     }
     void addEdges(const std::vector<UV>& line, std::vector<std::vector<UV>>* edges) const {
@@ -203,11 +210,12 @@ public:
 
     // Adds the lines along which the part emerges from the pierced face.
     void addCut(const std::vector<UV>& part, std::vector<std::vector<UV>>* edges) const {
+        const UV toPierced = -1e-3 * getRise();  // pipes fill their hole
         for (size_t i = 0; i < part.size(); ++i) {
             const UV start = part[i], end = part[(i + 1) % part.size()], way = end - start;
             if (std::max(std::fabs(getDepth(start)), std::fabs(getDepth(end))) > kTolerance)
                 continue;
-            for (const auto& [from, to] : getStretches(start, way, m_pierced))
+            for (const auto& [from, to] : getStretches(start + toPierced, way, m_pierced))
                 edges->push_back({start + from * way, start + to * way});
         }
     }
@@ -215,6 +223,20 @@ public:
 private:
     double getDepth(const UV& point) const {
         return m_sign * (getDistance(m_face, point) - getDistance(m_pierced, point));
+    }
+    // The way along the axis of a round face on which its depth increases by 1.
+    UV getRise() const {
+        const UV alongAxis(-m_face.across[2], m_face.across[1]);
+        const double rise = getDepth(alongAxis) - getDepth(UV());
+        return rise == 0.0 ? UV() : 1.0 / rise * alongAxis;
+    }
+    // A round face emerges along a curve. Its ends are copied, because they may be in the part, which grows.
+    void addCurve(UV from, UV to, std::vector<UV>* part) const {
+        constexpr int kSteps = 60;
+        for (int i = 1; i < kSteps && m_face.bulge != 0.0; ++i) {
+            const UV point = from + (1.0 - std::cos(std::numbers::pi * i / kSteps)) / 2 * (to - from);
+            part->push_back(point - getDepth(point) * getRise());
+        }
     }
     UV crossBetween(const UV& a, const UV& b) const { return a + getDepth(a) / (getDepth(a) - getDepth(b)) * (b - a); }
 

@@ -20,10 +20,12 @@ struct PaintedShape {
     bool isOnTop = false;  // covers others in the same plane
 };
 
+double getDistance(const PaintedShape& face, const UV& point);
+
 // The area enclosed by the outlines. Holes run in the opposite direction.
 double getArea(const std::vector<std::vector<UV>>& outlines);
 
-// Divides a planar face that pierces another one into the part behind that and the part in front. False if it doesn't
+// Divides a face that pierces a planar one into the part behind that and the part in front. False if it doesn't
 // pierce it, or if `mustMeet` is set and one part doesn't overlap the other face. The edges are open lines, including
 // the line along which the face emerges.
 struct PartOfFace {

@@ -524,8 +524,10 @@ void Painter::splitPiercingFaces() {
         if (m_places[i].isPlane && !m_places[i].isOnTop && m_shapes[i].kind == ViewPicture::Kind::Face)
             hosts.push_back(i);
     PartOfFace parts[2];
+    const size_t numWhole = m_places.size();  // parts of round faces nearly touch the host and would be divided again
     for (size_t i = 0; i < m_places.size(); ++i) {
-        if (!m_places[i].isPlane || !m_places[i].isOnTop || m_shapes[i].kind != ViewPicture::Kind::Face)
+        const bool canPierce = m_places[i].isPlane || (m_places[i].bulge != 0.0 && i < numWhole);
+        if (!canPierce || !m_places[i].isOnTop || m_shapes[i].kind != ViewPicture::Kind::Face)
             continue;
         for (const size_t host : hosts) {
             m_places[i].outlines = &m_shapes[i].outlines;
@@ -605,7 +607,7 @@ void Painter::reduceTo(PartOfFace part, size_t index) {
     place.nearest = -1e30;
     for (const std::vector<UV>& outline : part.outlines)
         for (const UV& point : outline) {
-            const double distance = place.at[0] + place.at[1] * point.u + place.at[2] * point.v;
+            const double distance = getDistance(place, point);
             place.farthest = std::min(place.farthest, distance);
             place.nearest = std::max(place.nearest, distance);
         }
