@@ -107,8 +107,23 @@ Result crossPlane(const Plane& plane, const GCurve& curve, std::vector<double>* 
     return searchCrossings(plane, curve, params);
 }
 
+// Where the circle of the arc crosses that of the cylinder.
+Result crossParallelCylinder(const Cylinder& cylinder, const GArc& arc, std::vector<double>* params) {
+    XYZ away = arc.getCenter() - cylinder.getCenter();
+    away -= vecDot(away, cylinder.getAxis()) * cylinder.getAxis();
+    const double radius = arc.getRadius(), other = cylinder.getRadius();
+    if (vecLength(away) + std::fabs(radius - other) <= kNear)
+        return IntersectionResult::CurveInSurface;
+    solveAngles(2 * radius * vecDot(away, arc.getX()), 2 * radius * vecDot(away, arc.getY()),
+                other * other - radius * radius - vecDot(away, away), kNear * kNear, params);
+    return params->empty() ? IntersectionResult::None : IntersectionResult::Points;
+}
+
 Result crossCylinder(const Cylinder& cylinder, const GCurve& curve, std::vector<double>* params) {
     const GLine* line = asLine(curve);
+    const GArc* arc = asArc(curve);
+    if (arc && vecsAreParallel(arc->getNorm(), cylinder.getAxis()))
+        return crossParallelCylinder(cylinder, *arc, params);
     if (!line)
         return searchCrossings(cylinder, curve, params);
     XYZ from = line->getOrigin() - cylinder.getCenter(), along = line->getDirection();

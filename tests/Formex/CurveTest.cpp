@@ -117,6 +117,14 @@ TEST(Curve, SurfacesIntersectCurvesAndEachOther) {
         EXPECT_NEAR(p.x * p.x + p.y * p.y, 4, 1e-9);
         EXPECT_NEAR(slope.signedDistance(p), 0, 1e-9);
     }
+    // An arc continues as a circle.
+    const GArc beside = quarter({2, 0, 0}, 2);
+    Arr<XYZ> points;
+    EXPECT_EQ(intersectSurfWithCurve(pipe, beside, true), IntersectionResult::None);
+    EXPECT_EQ(intersectSurfWithCurve(pipe, beside, false, true, nullptr, &points), IntersectionResult::Points);
+    ASSERT_EQ(points.size(), 2);
+    for (const XYZ& point : points)
+        EXPECT_TRUE(vecAlmostEqual({point.x, std::fabs(point.y), point.z}, {1, std::sqrt(3), 0}));
     UV uvs[3];
     XYZ corner;
     ASSERT_EQ(intersectThreeSurfsLoc(pipe, Plane({0, 1, 0}, {0, 1, 0}), slope, &uvs[0], &uvs[1], &uvs[2], &corner), 0);
