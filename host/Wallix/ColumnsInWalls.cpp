@@ -99,6 +99,9 @@ void joinChangedColumns(ADocument* doc) {
     }
     for (const auto& [id, before] : CommitRounds::getFormerElements(*doc)) {
         const Element* now = doc->getElement(id);
+        // A column that was completely within several walls wasn't joined to them.
+        if (Outline place; asKindOf<VWall>(before) && before->getBBox(&place))
+            DocumentJoinHandler::get(doc)->findNear(place, &columns);
         if (isColumn(now))
             columns.insert(id);
         else if (asKindOf<ElementType>(now) && now->getCategoryId() == OST_Columns)

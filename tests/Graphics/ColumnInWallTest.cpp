@@ -285,6 +285,22 @@ TEST_F(ColumnInWallTest, ColumnsAreJoinedHoweverTheyMeetTheirWall) {
     expectVolume(onGrid, 0.75, "moved by its grid line");
 }
 
+// A column between a wall and its lining is cut by neither of them.
+TEST_F(ColumnInWallTest, ColumnIsCutByItsWallOnceTheLiningIsGone) {
+    VWall* lining = nullptr;
+    change([&] {
+        lining =
+            makeNewWall(WallClass::Basic, &doc, GLine({0, 1, 0}, {10, 1, 0}), wall->getTypeId(), floor->getId(), 3);
+    });
+    const FamilyInstance* column = place(type, {2, 0.5, 0});
+    EXPECT_NEAR(volumeOfAll(column), 3, 1e-6);
+    change([&] { transformElements(&doc, {lining->getId()}, Trf::translation({0, 5, 0})); });
+    EXPECT_NEAR(volumeOfAll(column), 1.5, 1e-6);
+    ASSERT_TRUE(doc.getTransactions().undo());
+    change([&] { doc.deleteElementAndChildren(lining->getId()); });
+    EXPECT_NEAR(volumeOfAll(column), 1.5, 1e-6);
+}
+
 // The corner belongs to both walls. Where they leave nothing of a column, it stays whole, without a warning.
 TEST_F(ColumnInWallTest, ColumnsInCornersAreCutByBothWalls) {
     change([&] {
