@@ -3,7 +3,6 @@
 #include "Formex/Geometry.h"
 #include "Formex/Solids.h"
 #include "Ostrel/ADDTable.h"
-#include "Ostrel/Outline.h"
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/Document/ADocument.h"
@@ -115,10 +114,7 @@ GStepType::Enum CleanPairGStep::getStateOfOther() const {
 OwnerArr<Geometry> CleanPairGStep::makeSolidsOfOther() const {
     if (!isColumnInWall() || !getElement()->getGRep())
         return PairBaseGStep::makeSolidsOfOther();
-    Outline place;
-    for (const Geometry* solid : findSolids(*getElement()->getGRep()))
-        solid->addToBBox(&place);
-    return makeHostSolidsAt(*getOtherElement(getWithId()), place);
+    return makeHostSolidsAt(*getOtherElement(getWithId()), findSolids(*getElement()->getGRep()));
 }
 
 // Does nothing if one of them cuts the other anyway.

@@ -28,8 +28,8 @@ constexpr double kLeastVolume = 1e-6;
 bool isColumn(const Element* element) { return asKindOf<Instance>(element) && element->getCategoryId() == OST_Columns; }
 
 // Removes what is within the wall. Each part of a corner belongs to one of its walls.
-void subtractWall(const VWall& wall, const Outline& place, OwnerArr<Geometry>* solids) {
-    const OwnerArr<Geometry> solidsOfWall = makeHostSolidsAt(wall, place);
+void subtractWall(const VWall& wall, OwnerArr<Geometry>* solids) {
+    const OwnerArr<Geometry> solidsOfWall = makeHostSolidsAt(wall, {solids->begin(), solids->end()});
     for (const Geometry* other : solidsOfWall)
         for (Geometry* solid : *solids)
             if (solid->hasFaces())
@@ -79,7 +79,7 @@ void updateJoins(Element* column) {
             unjoin(column, wall);
             continue;
         }
-        subtractWall(*wall, place, &rest);
+        subtractWall(*wall, &rest);
         if (const double left = findVolume(rest); left < volume - kLeastVolume) {
             around.push_back(wall);
             volume = left;

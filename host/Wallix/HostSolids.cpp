@@ -2,7 +2,7 @@
 
 #include "Formex/Face.h"
 #include "Formex/Geometry.h"
-#include "Ostrel/Outline.h"
+#include "Ostrel/VecOps.h"
 #include "Pictal/GInstance.h"
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
@@ -11,6 +11,8 @@
 #include "TovelDB/Regeneration/GeomStepList.h"
 
 #include <algorithm>
+#include <array>
+#include <vector>
 
 Arr<Geometry*> findSolids(Element* element) {
     Arr<GNode*> nodes;
@@ -44,37 +46,45 @@ Arr<const Geometry*> findSolids(const GRep& graphics) {
     return solids;
 }
 
-// A gap as high as the wall only has faces at its sides, and none at the end of the wall or beside another gap. So with
-// a single flat face, it is unknown how far it reaches.
-static bool mayBeOpeningAt(const Element& host, const OwnerArr<ElemGeometry>& cutSolids, const Outline& place) {
-    struct Opening {
-        Outline box;
-        int numSides = 0;
+// Whether there is a gap between the solid and an opening with these faces. At the edge of the wall or beside other
+// openings, an opening has no face, and may continue.
+static bool isBeside(const Geometry& solid, const std::vector<const Face*>& opening) {
+    const auto isBehind = [&](const XYZ& into) {
+        const double end = solid.getReach(into).high - kVecTolerance;
+        return std::ranges::all_of(opening, [&](const Face* face) { return face->getReach(into).low >= end; });
     };
-    kvo::Map<int, Opening> openings;  // by step
+    return std::ranges::any_of(opening, [&](const Face* face) {
+        if (face->isPlanar())
+            return isBehind(face->getNormal({}));
+        return std::ranges::any_of(std::array{XYZ(1.0, 0.0, 0.0), XYZ(0.0, 1.0, 0.0), XYZ(0.0, 0.0, 1.0)},
+                                   [&](const XYZ& way) { return isBehind(way) || isBehind(-way); });
+    });
+}
+
+static bool mayBeOpeningAt(const Element& host, const OwnerArr<ElemGeometry>& cutSolids,
+                           const Arr<const Geometry*>& others) {
+    kvo::Map<int, std::vector<const Face*>> openings;  // by step
     for (const ElemGeometry* solid : cutSolids)
         for (int i = 0; i < solid->getGeometry()->getNumFaces(); ++i) {
             const Face* face = solid->getGeometry()->getFace(i);
             const int step = host.getGeomGeneratorIdFromId(face->getTag());
-            if (host.getGeomSteps().findGStepType(step) != GStepType::Cut)
-                continue;
-            face->addToBBox(&openings[step].box);
-            openings[step].numSides += face->isPlanar() ? 1 : 2;
+            if (host.getGeomSteps().findGStepType(step) == GStepType::Cut)
+                openings[step].push_back(face);
         }
     return std::ranges::any_of(openings, [&](const auto& opening) {
-        return opening.second.numSides < 2 || opening.second.box.intersects(place);
+        return std::ranges::any_of(others, [&](const Geometry* solid) { return !isBeside(*solid, opening.second); });
     });
 }
 
 static bool isClosed(const Geometry& solid) { return solid.hasFaces() && !solid.isGeometryOpen(); }
 
-OwnerArr<Geometry> makeHostSolidsAt(const Element& host, const Outline& place) {
+OwnerArr<Geometry> makeHostSolidsAt(const Element& host, const Arr<const Geometry*>& others) {
     OwnerArr<ElemGeometry> solids;
     ElemGeometry::makeElemGeometries(&host, &solids, GStepType::Cut);
     const auto isAnyLeft = [&] {
         return std::ranges::any_of(solids, [](const ElemGeometry* solid) { return isClosed(*solid->getGeometry()); });
     };
-    if (isAnyLeft() && !mayBeOpeningAt(host, solids, place)) {
+    if (isAnyLeft() && !mayBeOpeningAt(host, solids, others)) {
         solids.clear();
         ElemGeometry::makeElemGeometries(&host, &solids, GStepType::JoinedEnds);
     }

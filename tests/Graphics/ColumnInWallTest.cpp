@@ -17,6 +17,7 @@
 #include "TovelDB/Views/ViewPicture.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/CleanPairGStep.h"
+#include "Wallix/HostSolids.h"
 #include "Wallix/VWall.h"
 #include "Wallix/WallOpening.h"
 #include "tests/Graphics/FamilyProject.h"
@@ -340,6 +341,17 @@ TEST_F(ColumnInWallTest, ColumnsAreWholeWithinOpeningsOfTheirWall) {
         change([&] { doc.deleteElementsAndChildren(ids); });
         EXPECT_NEAR(volumeOfAll(column), 3 * 0.25, 1e-6) << name;
     }
+}
+
+// With all openings of a long wall, each of its columns would take a long time to cut.
+TEST_F(ColumnInWallTest, ColumnsBesideOpeningsAreCutByTheWholeWall) {
+    change([&] {
+        wall = makeNewWall(WallClass::Basic, &doc, GLine({0, 20, 0}, {8, 26, 0}), wall->getTypeId(), floor->getId(), 3);
+        createWallOpening(wall, {4.4, 23.3, 1}, {6, 24.5, 2});
+    });
+    const FamilyInstance* column = place(type, {3.7, 23.4, 0}, {0.8, 0.6, 0});
+    EXPECT_NEAR(volumeOfAll(column), 1.5, 1e-6);
+    EXPECT_EQ(makeHostSolidsAt(*wall, findSolids(*column->getGRep()))[0]->getNumFaces(), 6);
 }
 
 // For columns between levels, the type contains special graphics for plans.
