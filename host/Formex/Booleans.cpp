@@ -216,10 +216,10 @@ bool combineQuickly(Geometry* target, const Geometry& solid, BooleanOperation::E
 // `source` names the new faces; `solid` may be a moved copy of it.
 bool combineByKernel(Geometry* target, const Geometry& solid, const Geometry& source, BooleanOperation::Enum operation,
                      const BooleanOptions& options, bool isShell) {
-    for (const bool seamsAtCorners : {true, false})
+    for (const bool isRetry : {false, true})
         try {
             SolidUpdate update = isShell ? trimShells(*target, solid, operation)
-                                         : KernelSeries(*target, {&solid}, seamsAtCorners).combine(operation);
+                                         : KernelSeries(*target, {&solid}, isRetry).combine(operation);
             if (isShell || canStand(*update.made, *target, solid, operation)) {
                 update.apply(target, &source, options);
                 return true;

@@ -535,9 +535,10 @@ struct FacePiece {
     }
 };
 
-// Groups connected pieces of faces. A face can belong to several bodies, and bodies can touch along an edge.
+// Groups connected pieces of faces. A face can belong to several bodies, and bodies can touch along an edge. As a
+// single body, they are not compared with each other, which can fail where a round face touches a flat one.
 std::vector<TopoDS_Shell> makeShells(const Geometry& geometry, const std::vector<std::vector<TopoDS_Shape>>& faces,
-                                     const std::vector<std::vector<TopoDS_Shape>>& edges) {
+                                     const std::vector<std::vector<TopoDS_Shape>>& edges, bool unitesTouching) {
     std::vector<TopoDS_Shape> pieces;
     std::vector<FacePiece> places;
     for (std::size_t i = 0; i < faces.size(); ++i) {
@@ -557,7 +558,8 @@ std::vector<TopoDS_Shell> makeShells(const Geometry& geometry, const std::vector
         for (const TopoDS_Shape& shape : edges[i]) {
             int first = -1;
             for (int piece : byEdge.IsBound(shape) ? byEdge.Find(shape) : std::vector<int>()) {
-                if (!places[piece].isBoundedBy(*geometry.getEdge(int(i))))
+                const Edge& edge = *geometry.getEdge(int(i));
+                if (unitesTouching ? edge.getSide(places[piece].face) < 0 : !places[piece].isBoundedBy(edge))
                     continue;
                 if (first >= 0)
                     bodies.unionNodes(first, piece);
@@ -580,9 +582,9 @@ std::vector<TopoDS_Shell> makeShells(const Geometry& geometry, const std::vector
 
 // Closed shells become solids; a shell that is inside out is a cavity of the smallest solid that contains it.
 TopoDS_Shape assemble(const Geometry& geometry, const std::vector<std::vector<TopoDS_Shape>>& faces,
-                      const std::vector<std::vector<TopoDS_Shape>>& edges) {
+                      const std::vector<std::vector<TopoDS_Shape>>& edges, bool unitesTouching) {
     BRep_Builder build;
-    std::vector<TopoDS_Shell> shells = makeShells(geometry, faces, edges);
+    std::vector<TopoDS_Shell> shells = makeShells(geometry, faces, edges, unitesTouching);
     TopoDS_Compound compound;
     build.MakeCompound(compound);
     if (geometry.isGeometryOpen()) {
@@ -630,13 +632,13 @@ TopoDS_Shape assemble(const Geometry& geometry, const std::vector<std::vector<To
 }
 }  // namespace
 
-KernelModel::KernelModel(const Geometry& geometry, bool seamsAtCorners) : m_data(new Data) {
+KernelModel::KernelModel(const Geometry& geometry, bool isRetry) : m_data(new Data) {
     for (int i = 0; i < geometry.getNumFaces(); ++i)
         m_data->faces.push_back(geometry.getFace(i));
     for (int i = 0; i < geometry.getNumEdges(); ++i)
         m_data->edges.push_back(geometry.getEdge(i));
-    Builder(m_data->faces, m_data->edges, seamsAtCorners).build(&m_data->faceShapes, &m_data->edgeShapes);
-    m_data->shape = assemble(geometry, m_data->faceShapes, m_data->edgeShapes);
+    Builder(m_data->faces, m_data->edges, !isRetry).build(&m_data->faceShapes, &m_data->edgeShapes);
+    m_data->shape = assemble(geometry, m_data->faceShapes, m_data->edgeShapes, isRetry);
 }
 
 KernelModel::KernelModel(const Face& face) : m_data(new Data) {

@@ -10,8 +10,8 @@ class TopoDS_Shape;
 class KernelModel {
 public:
     // Both constructors throw the kernel's exception if a part can't be built. If a kernel operation fails, it may
-    // succeed with the seams of curved faces at other positions.
-    explicit KernelModel(const Geometry& geometry, bool seamsAtCorners = true);
+    // succeed on a retry, with the seams of curved faces at other positions, and touching bodies as a single one.
+    explicit KernelModel(const Geometry& geometry, bool isRetry = false);
     explicit KernelModel(const Face& face);
     ~KernelModel();
     KernelModel(const KernelModel&) = delete;

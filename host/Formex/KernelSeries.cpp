@@ -138,12 +138,12 @@ static TopoDS_Shape makeBody(const std::vector<SpaceCell>& cells) {
     return all;
 }
 
-KernelSeries::KernelSeries(const Geometry& target, const std::vector<const Geometry*>& others, bool seamsAtCorners)
+KernelSeries::KernelSeries(const Geometry& target, const std::vector<const Geometry*>& others, bool isRetry)
     : m_data(new Data) {
     TopTools_ListOfShape arguments;
-    m_data->models.push_back(std::make_unique<KernelModel>(target, seamsAtCorners));
+    m_data->models.push_back(std::make_unique<KernelModel>(target, isRetry));
     for (const Geometry* other : others)
-        m_data->models.push_back(std::make_unique<KernelModel>(*other, seamsAtCorners));
+        m_data->models.push_back(std::make_unique<KernelModel>(*other, isRetry));
     for (const auto& model : m_data->models)
         addParts(model->getShape(), &arguments);
     BRepAlgoAPI_BuilderAlgo& parted = m_data->parted;

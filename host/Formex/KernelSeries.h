@@ -18,7 +18,7 @@ void addParts(const TopoDS_Shape& shape, TopTools_ListOfShape* parts);
 class KernelSeries {
 public:
     // Throws the kernel's exception if a solid can't be converted.
-    KernelSeries(const Geometry& target, const std::vector<const Geometry*>& others, bool seamsAtCorners = true);
+    KernelSeries(const Geometry& target, const std::vector<const Geometry*>& others, bool isRetry = false);
     ~KernelSeries();
     KernelSeries(const KernelSeries&) = delete;
 

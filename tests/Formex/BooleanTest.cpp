@@ -249,3 +249,13 @@ TEST(Boolean, ASolidCanRemoveOneOfTwoBodiesOnBothSidesOfAnEdge) {
     EXPECT_NEAR(column->computeVolume(), 16, 1e-9);
     EXPECT_EQ(column->getNumFaces(), 6);
 }
+
+TEST(Boolean, ABoardCanBeCutAgainAfterAHoleAsWideAsTheBoard) {
+    Owner<Geometry> board(new Geometry), hole(new Geometry), notch(new Geometry);
+    ASSERT_EQ(extrudeLoops(board.get(), loops(rectangle(0, 0, 10, 2)), {0, 0, 1}, 0, 1), 0);
+    ASSERT_EQ(extrudeLoops(hole.get(), loops(circle({5, 1, 0}, 1, 11)), {0, 0, 1}, -1, 2), 0);
+    ASSERT_EQ(extrudeLoops(notch.get(), loops(rectangle(1, 0.5, 2, 1.5)), {0, 0, 1}, -1, 0.5), 0);
+    for (Owner<Geometry>* cutter : {&hole, &notch})
+        ASSERT_EQ(booleanSolidsAbsorbSecondOperand(board.get(), std::move(*cutter), BooleanOperation::Difference), 0);
+    EXPECT_NEAR(board->computeVolume(), 20 - pi - 0.5, 1e-6);
+}
