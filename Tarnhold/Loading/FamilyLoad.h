@@ -58,6 +58,8 @@ public:
     void exec();
 
 private:
+    void add(const Arr<ElementId>& instances);  // whose types have the same connectors
+
     ADocument* m_host;
     Arr<ElementId> m_instances;
     KeptConnections m_connections;

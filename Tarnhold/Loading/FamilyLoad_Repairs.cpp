@@ -62,29 +62,40 @@ void collectFamilyInstanceIds(const ADocument* doc, ElementId familyId, Arr<Elem
 
 // ---- Connections ---------------------------------------------------------------------------------------------------
 
-// All types of a family have their connectors in the same order, so one of them shows how it has changed. It still has
-// the connectors of the old version.
 FamilyConnectionRepair::FamilyConnectionRepair(ADocument* host, const Arr<ElementId>& familyIds)
     : m_host(host), m_connections(KeptConnections::Change::NewVersion) {
     for (const ElementId familyId : familyIds) {
-        Arr<ElementId> all, ids;
+        Arr<ElementId> all;
         collectFamilyInstanceIds(host, familyId, &all);
-        for (const ElementId id : all)
-            if (const ConnectorManager* connectors = host->getElement(id)->getConnectorManager();
-                connectors && connectors->isOccupied(ConnectorType::MaskAll))
-                ids.append(id);
-        const FamilySymbol* type =
-            ids.empty() ? nullptr : host->getElementAs<FamilyInstance>(ids[0])->getMasterFamilySymbol();
-        if (!type || !type->isActive() || type->getConnectorData().empty())
-            continue;
-        const Arr<ConnectorData> before = type->getConnectorData();
-        Arr<ConnectorData> after;
-        tryFamilySymbol(host, type->getSymbolFamily(), FamilyTypePair("New version", type->getParams()),
-                        [&](const FamilySymbol& made) { after = made.getConnectorData(); });
-        for (const ElementId id : ids)
-            m_connections.add(host->getElementAs<FamilyInstance>(id), before, *type, after);
-        m_instances.append(ids);
+        kvo::Map<kvo::Set<int>, Arr<ElementId>> connected;  // by the connectors of their type, which may hide some
+        for (const ElementId id : all) {
+            const auto* instance = host->getElementAs<FamilyInstance>(id);
+            const ConnectorManager* connectors = instance->getConnectorManager();
+            if (!connectors || !connectors->isOccupied(ConnectorType::MaskAll))
+                continue;
+            kvo::Set<int> indices;
+            for (const ConnectorData& connector : instance->getComputedSymbol()->getConnectorData())
+                indices.insert(connector.getConnectorIdx());
+            connected[indices].append(id);
+        }
+        for (const auto& [indices, ids] : connected)
+            add(ids);
     }
+}
+
+// All types of a family have their connectors in the same order, so the type of the first instance shows how it has
+// changed. It still has the connectors of the old version.
+void FamilyConnectionRepair::add(const Arr<ElementId>& instances) {
+    const FamilySymbol* type = m_host->getElementAs<FamilyInstance>(instances[0])->getComputedSymbol();
+    if (!type->isActive() || type->getConnectorData().empty())
+        return;
+    const Arr<ConnectorData> before = type->getConnectorData();
+    Arr<ConnectorData> after;
+    tryFamilySymbol(m_host, type->getSymbolFamily(), FamilyTypePair("New version", type->getParams()),
+                    [&](const FamilySymbol& made) { after = made.getConnectorData(); });
+    for (const ElementId id : instances)
+        m_connections.add(m_host->getElementAs<FamilyInstance>(id), before, *type, after);
+    m_instances.append(instances);
 }
 
 void FamilyConnectionRepair::exec() {

@@ -216,6 +216,45 @@ TEST_F(LoadedFittingsTest, PipesKeepTheirNozzleInANewVersionWithAnotherOrder) {
     EXPECT_TRUE(project.getFailures()->getShown().empty());
 }
 
+// The type that was placed first has no drain, and the new version starts with it.
+TEST_F(LoadedFittingsTest, PipesKeepTheirNozzleInANewVersionAlthoughAnotherTypeHidesIt) {
+    const auto draw = [](FamilyFile* file, const std::vector<double>& heights) {
+        file->change([&] {
+            file->family->setFamilyCategoryId(OST_MechanicalEquipment);
+            const ElementId drain = file->addParameter("Drain", Owner<ParamDef>(new ParamDefYesNo), 1);
+            for (const double height : heights) {
+                auto* nozzle =
+                    ConnectorElem::create(&file->doc, {1, 0, height}, {1, 0, 0}, ConnectorDomainType::Piping);
+                if (height == 0)
+                    EXPECT_EQ(PEP::bindProp(nozzle, IS_VISIBLE_PARAM, drain), Err_Success);
+            }
+            file->addType("Small", {{drain, 0}});
+            file->addType("Large", {{drain, 1}});
+        });
+    };
+    draw(&fitting, {3, 0});
+    load(&project);
+    Drawing drawing(&project);
+    const MEPCurve* pipe = addCurve(ConnectorDomainType::Piping, {11, 0, 0}, {20, 0, 0});
+    for (const char* type : {"Small", "Large"}) {
+        const XYZ at(10, *type == 'S' ? 9 : 0, 0);
+        FamilyInstance* boiler = nullptr;
+        World::changeIn(
+            &project, [&] { boiler = asKindOf<FamilyInstance>(drawing.place(drawing.findType("Fitting", type), at)); });
+        if (*type == 'L')
+            join(pipe->getEndConnector(0), boiler->getConnectorManager()->getAt(1));
+        const MEPCurve* flow = addCurve(ConnectorDomainType::Piping, at + XYZ(1, 0, 3), at + XYZ(9, 0, 3));
+        join(flow->getEndConnector(0), boiler->getConnectorManager()->getAt(0));
+    }
+    FamilyFile again;
+    draw(&again, {0, 3});
+    ASSERT_EQ(DocumentFile::saveAs(&again.doc, getPath()), Err_Success);
+    World::changeIn(&project, [&] { ASSERT_EQ(drawing.load(getPath()), Err_Success); });
+    claimReport("Uugh - could not find a preview-worthy view");
+    EXPECT_EQ(pipe->getEndConnector(0)->getAllRefs().size(), 1);
+    EXPECT_TRUE(project.getFailures()->getShown().empty());
+}
+
 // The first nozzle is gone, so the second one has its index.
 TEST_F(LoadedFittingsTest, PipesDoNotChangeToAnotherNozzleWhenTheirsIsGone) {
     ConnectorElem* nozzles[2];
