@@ -319,35 +319,37 @@ TEST_F(AuthorsDimensionsTest, ASlatFollowsTheDraggedPlanesAtItsHinge) {
     expectAt(4.5, 6);
 }
 
-// Both planes were drawn on either side of the hinge, so only the label shows that the shutter is open.
-TEST_F(AuthorsDimensionsTest, AShutterDrawnOpenStaysOpen) {
-    for (const double x : {0.0, 5.0, -7.0}) {  // within the drawn part of the planes, at its end, and beyond
-        ElementId opening;
-        const RefPlane* plane = nullptr;
-        const ExtrusionElem* shutter = nullptr;
-        const XYZ hinge(x, 0, 0), up(0, 0, 2), out(-1, 0, 0);
-        change([&] {
-            opening = addAngle("Opening", 180);
-            const RefPlane* wall = author.addPlane(1, 0);
-            plane = author.addPlane(1, 0);
-            addAngularDim(wall, plane, hinge, {0, 0, 1}, {1, 0, 0})->setSegParamId(author.evaluator, 0, opening);
-            shutter = ExtrusionElem::create(
-                &doc,
-                author.addSketch(author.addSketchPlane(plane), {hinge, hinge + out, hinge + out + up, hinge + up}), 0,
-                0.001);
-        });
-        for (const double degrees : {180.0, 90.0}) {
-            give(opening, degrees * kDegree);
-            Outline box;
-            ASSERT_TRUE(shutter->getBBox(&box));
-            const XYZ end(std::cos(degrees * kDegree), std::sin(degrees * kDegree), 2);
-            EXPECT_LT(vecDist(box.getMin() + box.getMax(), 2 * hinge + end), 0.005) << x << ", " << degrees;
+// Both planes were drawn on either side of the hinge, so only the label shows whether the shutter is open.
+TEST_F(AuthorsDimensionsTest, AShutterStaysAsItWasDrawn) {
+    for (const double drawn : {180.0, 0.0})
+        for (const double x : {0.0, 5.0, -7.0}) {  // within the drawn part of the planes, at its end, and beyond
+            ElementId opening;
+            const RefPlane* plane = nullptr;
+            const ExtrusionElem* shutter = nullptr;
+            const XYZ hinge(x, 0, 0), up(0, 0, 2), out(std::cos(drawn * kDegree), 0, 0);
+            change([&] {
+                opening = addAngle("Opening", drawn);
+                const RefPlane* wall = author.addPlane(1, 0);
+                plane = author.addPlane(1, 0);
+                addAngularDim(wall, plane, hinge, {0, 0, 1}, {1, 0, 0})->setSegParamId(author.evaluator, 0, opening);
+                shutter = ExtrusionElem::create(
+                    &doc,
+                    author.addSketch(author.addSketchPlane(plane), {hinge, hinge + out, hinge + out + up, hinge + up}),
+                    0, 0.001);
+            });
+            for (const double degrees : {drawn, 90.0}) {
+                if (degrees != drawn)
+                    give(opening, degrees * kDegree);
+                Outline box;
+                ASSERT_TRUE(shutter->getBBox(&box));
+                const XYZ end(std::cos(degrees * kDegree), std::sin(degrees * kDegree), 2);
+                EXPECT_LT(vecDist(box.getMin() + box.getMax(), 2 * hinge + end), 0.005) << x << ", " << degrees;
+            }
+            change([&] {
+                doc.deleteElementAndChildren(plane->getId());
+                family->removeUserParam(opening);
+            });
         }
-        change([&] {
-            doc.deleteElementAndChildren(plane->getId());
-            family->removeUserParam(opening);
-        });
-    }
 }
 
 // The outline may start with either edge.

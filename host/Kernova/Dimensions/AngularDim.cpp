@@ -95,6 +95,7 @@ void AngularDim::adaptToLabel(int seg, double value) {
         m_backwardRefs.erase(found);
     else
         m_backwardRefs.push_back(index);
+    writeMeasuredValue(seg, value);  // an empty parameter adopts it
 }
 
 Err AngularDim::measureSeg(int seg, double* value) const {
