@@ -133,13 +133,13 @@ void adaptValuesToFamily(const Family& newFamily, FamilyInstance* instance, Fami
 }
 
 // If a parameter chooses the type of a part, its size must not depend on what was chosen before. So values that it only
-// has from its old type are replaced by those of the new one.
-void deleteValuesOfType(const FamilySymbol& type, FamilyParams* values) {
+// has from its old type are replaced by those of the new one. Bound values stay, with their bindings.
+void deleteValuesOfType(const FamilySymbol& type, const FamilyInstance& part, FamilyParams* values) {
     kvo::Set<ElementId> ofType;
     for (int i = 0; i < values->getNumNamedParams(); ++i) {
         ParamStorage own, known;
         const ElementId id = values->getNamedParam_(i, &own);
-        if (type.getParams().getParam_(id, &known) == Err_Success && known == own)
+        if (type.getParams().getParam_(id, &known) == Err_Success && known == own && !PEP::isBoundProp(&part, id))
             ofType.insert(id);
     }
     values->deleteParamsIfPredicated([&](ElementId id) { return ofType.count(id) > 0; });
@@ -342,7 +342,7 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
     const bool isChosen = oldMaster && newType->getSymbolFamily() && newType->getMasterSymbolId() != m_masterSymbolId &&
                           PEP::isBoundSymbol(this);
     if (isChosen)
-        deleteValuesOfType(*oldMaster, m_pInstParams.get());
+        deleteValuesOfType(*oldMaster, *this, m_pInstParams.get());
     markAtomTouched(AtomType::TypeChangeRequest);
     if (resetDoorFlip && losesDoorFlip(*this, oldType, *newType))
         setFlippedX(false);

@@ -501,6 +501,27 @@ TEST_F(TypeValuesTest, ReplacedPartFollowsOnlyParametersItHas) {
     EXPECT_NEAR(read(part, "Height"), 3, 1e-9);
 }
 
+// The first part is as high as its type, which happens to be the clear height, too.
+TEST_F(TypeValuesTest, AChosenPartFollowsTheParametersOfTheFormerOne) {
+    Desk low, high;
+    high.change([&] { high.family->setValue(high.height, 5.0); });
+    ASSERT_EQ(load(&draft.doc, low.doc, "Low"), Err_Success);
+    ASSERT_EQ(load(&draft.doc, high.doc, "High"), Err_Success);
+    ElementId height, choice;
+    draft.change([&] {
+        height = draft.addLength("Clear height", 3);
+        choice = draft.author.addParameter("Part", Owner<ParamDef>(new ParamDefFamType(ElementId(), OST_Furniture)),
+                                           findType(draft.doc, "Low:Low")->getId());
+    });
+    FamilyInstance* part = draft.nest(findType(draft.doc, "Low:Low"), "Height", height);
+    draft.change([&] { EXPECT_EQ(PEP::bindSymbol(part, choice), Err_Success); });
+    draft.change([&] { draft.family->setValue(choice, findType(draft.doc, "High:High")->getId()); });
+    for (const double clear : {3.0, 4.0}) {
+        draft.change([&] { draft.family->setValue(height, clear); });
+        EXPECT_NEAR(sizeOf(part).z, clear, 1e-9);
+    }
+}
+
 // C is locked at a distance of 2 from A and from B. The distance from A to B is Width, which is 4. The family itself
 // refuses 6.
 TEST_F(TypeValuesTest, TypeThatBreaksALockIsReported) {
