@@ -106,7 +106,7 @@ Err deleteUnlessInUse(FamilySymbol* type) {
 void noteHiddenTypeLeft(ADocument* doc, const FamilySymbol& type) {
     if (!type.isASlave() || doc->isLoading() || doc->isContentDocument())
         return;
-    if (type.isSymbolInvalid())
+    if (type.isSymbolInvalid() || isIncomplete(type))
         callLater<deleteUnlessInUse>(type);
     else if (FamSymGlobalSlaveCache::noteSlaveLeft(doc, type.getMasterSymbolId(), kMostUnused))
         doc->postAfterExecutionCallback(new RemoveUnusedHiddenTypesCB(type.getMasterSymbolId()), nullptr);

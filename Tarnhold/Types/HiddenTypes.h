@@ -18,6 +18,6 @@ void setIncomplete(FamilySymbol* type, bool isIncomplete);
 
 // Call this when a component has switched from the slave to another one. Unused types are kept for a while, because
 // components may switch back to them. If a master has many unused types, and more than used ones, they are deleted in
-// the same transaction. So is a type that couldn't be made: the values that it was for have been replaced, and its
-// failure must not refuse the transaction.
+// the same transaction. So is a type that couldn't be made or lacks parts: the values that it was for have been
+// replaced, and its failure must not refuse the transaction, nor be shown.
 void noteHiddenTypeLeft(ADocument* doc, const FamilySymbol& type);

@@ -643,16 +643,21 @@ struct StandTest : TypeValuesTest {
     }
 };
 
-// The height is 0 in between.
-TEST_F(StandTest, AComponentCanGetSeveralValuesOneAfterAnother) {
-    FamilyInstance* stand = place("Stand:A");
-    const auto write = [&](const char* name, double value) {
+// The heights are 0 in between, whether each component gets its values at once or not.
+TEST_F(StandTest, ComponentsCanGetSeveralValuesOneAfterAnother) {
+    FamilyInstance* stands[] = {place("Stand:A"), place("Stand:A", {9, 0, 0}), place("Stand:A", {0, 9, 0})};
+    const auto write = [&](int i, const char* name, double value) {
         const DoubleParameterValue given(value);
-        EXPECT_EQ(stand->setParameterValue(paramOf(stand, name), &given), Err_Success);
+        EXPECT_EQ(stands[i]->setParameterValue(paramOf(stands[i], name), &given), Err_Success);
     };
-    change([&] { write("Gap", 3), write("Top", 8); });
+    change([&] {
+        write(0, "Gap", 3), write(0, "Top", 8);
+        write(1, "Gap", 3), write(2, "Gap", 3);
+        write(1, "Top", 8), write(2, "Top", 8);
+    });
     EXPECT_EQ(takeMessages(), "");
-    EXPECT_NEAR(Drawing::volumeOfAll(stand), 1 + 2 * 4, 1e-9);
+    for (const FamilyInstance* stand : stands)
+        EXPECT_NEAR(Drawing::volumeOfAll(stand), 1 + 2 * 4, 1e-9);
 }
 
 TEST_F(StandTest, APartThatItsTypeLeavesOutReappearsWithTheValuesOfAComponent) {
