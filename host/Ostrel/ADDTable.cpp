@@ -45,12 +45,13 @@ const ADDTable::Holding* ADDTable::findHolding(const FieldType* type, unsigned g
 
 namespace {
 // The tables that this thread is currently searching, innermost first.
+thread_local const struct Search* s_innermostSearch = nullptr;
 struct Search {
     const ADDTable* table;
     const std::vector<const ADDEntry*>* entries;
-    const Search* outer;
+    const Search* outer = std::exchange(s_innermostSearch, this);
+    ~Search() { s_innermostSearch = outer; }
 };
-thread_local const Search* s_innermostSearch = nullptr;
 }  // namespace
 
 const std::vector<const ADDEntry*>& ADDTable::getEntriesHolding(const FieldType* type) const {
@@ -66,12 +67,10 @@ const std::vector<const ADDEntry*>& ADDTable::getEntriesHolding(const FieldType*
         all.push_back(&entry);
     auto holding = std::make_unique<Holding>(Holding{type, generation, all, nullptr});
     if (type) {
-        const Search search{this, &all, s_innermostSearch};
-        s_innermostSearch = &search;
+        const Search search{this, &all};
         std::erase_if(holding->entries, [&](const ADDEntry* entry) {
             return !entry->type->isSameAs(*type) && !entry->type->mayHold(*type);
         });
-        s_innermostSearch = search.outer;
     }
     holding->next = m_holding.load(std::memory_order_relaxed);
     while (!m_holding.compare_exchange_weak(holding->next, holding.get(), std::memory_order_release,

@@ -287,6 +287,29 @@ TEST(ObjectText, OldRecordsAreUpgradedFromTheInsideOut) {
     EXPECT_EQ(5, DD::classVersions()["OldThing"]);
 }
 
+TEST(FieldTypes, SearchingForFieldsWorksAgainAfterAnError) {
+    struct FailsOnce : FieldType {
+        FailsOnce() : FieldType(Codes()) {}
+        void write(const void*, ObjectWriter&) const override {}
+        void read(void*, ObjectReader&) const override {}
+        void copy(void*, const void*, const Enclosing&) const override {}
+        void swap(void*, void*) const override {}
+        bool mayHold(const FieldType&) const override {
+            return std::exchange(hasFailed, true) ? false : throw std::bad_alloc();
+        }
+        mutable bool hasFailed = false;
+    } type;
+    const ADDEntry entries[] = {{"m_field", "\"m_field\":", 0, &type}, {}};
+    const ADDTable table(alignof(int), entries, 1, 0);
+    EXPECT_THROW(table.getEntriesHolding(&fieldTypeOf<int>()), std::bad_alloc);
+    [] {  // others use the stack
+        volatile char bytes[10000];
+        for (volatile char& byte : bytes)
+            byte = 'x';
+    }();
+    EXPECT_TRUE(table.getEntriesHolding(&fieldTypeOf<int>()).empty());
+}
+
 TEST(FieldTypes, FieldTypesDescribeTheirMembers) {
     struct Case {
         const FieldType& type;
