@@ -1,5 +1,6 @@
 #include "StandIns.h"
 
+#include "Ostrel/ADDTable.h"
 #include "TovelDB/Document/DocumentHistory.h"
 #include "TovelDB/Transactions/ADocUndoAndFailureSwapper.h"
 #include "TovelDB/Transactions/DocFailures.h"
@@ -9,6 +10,32 @@
 #include "TovelDB/Transactions/IFailuresPreprocessor.h"
 
 #include <gtest/gtest.h>
+
+// Can't be written the first time, as when memory runs out.
+struct HeavyLoad {
+    static inline bool isWritten = false;
+};
+template <>
+struct FieldSerialiser<HeavyLoad> {
+    static void write(const HeavyLoad&, ObjectWriter&) {
+        if (!std::exchange(HeavyLoad::isWritten, true))
+            throw std::bad_alloc();
+    }
+    static void read(HeavyLoad&, ObjectReader&) {}
+    static bool visit(HeavyLoad&, FieldVisit&) { return false; }
+};
+class HeavyElement : public Element {
+    A_CLASS(HeavyElement)
+public:
+    explicit HeavyElement(ADocument* doc) : Element(doc) {}
+    int m_size = 0;
+
+private:
+    HeavyElement() = default;
+    HeavyLoad m_load;
+};
+A_CLASS_DEF(HeavyElement, Element, A_CREATE)
+A_FIELDS(HeavyElement, 1, A_F(m_size), A_F(m_load))
 
 namespace {
 
@@ -389,6 +416,20 @@ TEST_F(UndoTest, UndoHistoryDropsWholeStepsWhenMemoryIsFull) {
     for (int i = 0; i < 100; ++i)
         changeOnce();
     EXPECT_EQ(undo().getNumUndoSteps(), 101);
+}
+
+TEST_F(UndoTest, ChangeThatCannotBeRecordedIsRolledBack) {
+    auto* element = new HeavyElement(&doc);
+    commit([&] { doc.addElement(element); });
+    const auto enlarge = [&] {
+        element->preTouch();
+        ++element->m_size;
+    };
+    EXPECT_THROW(commit(enlarge), std::bad_alloc);
+    EXPECT_EQ(element->m_size, 0);
+    commit(enlarge);
+    EXPECT_TRUE(undo().undo());
+    EXPECT_EQ(element->m_size, 0);
 }
 
 // Freeing everything at once would make a small change slow if a large one had been undone before.
