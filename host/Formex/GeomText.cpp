@@ -17,6 +17,7 @@ namespace {
 class Words {
 public:
     std::string text;
+    bool isReadable = true;  // NaN would be refused
     Words& word(char c) {
         text += c;
         text += ' ';
@@ -24,6 +25,7 @@ public:
     }
     template <class Number>
     Words& number(Number value) {
+        isReadable &= value == value;
         char digits[33];
         char* end = std::to_chars(digits, digits + 32, value).ptr;
         *end++ = ' ';
@@ -290,6 +292,8 @@ void FieldSerialiser<GeomBody>::write(const GeomBody& body, ObjectWriter& out) {
         writeFace(*face, words);
     for (const Face* face : body.faces)
         writeFormerLoops(*face, words);
+    if (!words.isReadable)
+        return write(GeomBody(), out);  // computed again when the element changes
     out.beginArray();
     out.writeText(words.text);
     for (const Face* face : body.faces)

@@ -246,6 +246,13 @@ TEST(Solid, SolidsAreReadBackUnlessTheTextIsDamaged) {
     }
 }
 
+TEST(Solid, SolidWithAnUndefinedPointIsSavedAsAnEmptyOne) {
+    const Owner<Geometry> solid = box({0, 0, 0}, {1, 1, 1});
+    const double nan = std::numeric_limits<double>::quiet_NaN();
+    ASSERT_EQ(solid->transform(Trf::translation({0, nan, 0})), Err_Success);
+    EXPECT_EQ(ObjectReader::readSingle<Geometry>(textOf(*solid))->getNumFaces(), 0);
+}
+
 TEST(Solid, FormerFaceLoopsSurviveSaving) {
     Owner<Geometry> wall = box({0, 0, 0}, {20, 0.5, 10});
     BooleanOptions options;
