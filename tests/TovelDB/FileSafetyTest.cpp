@@ -20,6 +20,7 @@
 #include <csignal>
 #include <filesystem>
 #include <fstream>
+#include <map>
 #include <random>
 #include <thread>
 
@@ -219,6 +220,34 @@ TEST_F(DamagedFileTest, FileOpensWhenOnlyAFamilyIsDamaged) {
     EXPECT_EQ(opened.document->getContentTable()->getDocument(guid), nullptr);
     EXPECT_NE(DocumentFile::save(opened.document.get()), Err_Success);  // could still be repaired
     EXPECT_EQ(DocumentFile::saveAs(opened.document.get(), path + "2"), Err_Success);
+}
+
+TEST_F(DamagedFileTest, NoSingleBitErrorMixesUpElements) {
+    const auto listElevations = [](const ADocument& of) {
+        std::map<ElementId, double> elevations;
+        for (ElementId id : of.getAllElementIds())
+            elevations[id] = elevation(of, id);
+        return elevations;
+    };
+    ADocument shelves;
+    for (const double elevation : {2, 4, 6})
+        fill(shelves, 1, elevation);
+    ASSERT_EQ(DocumentFile::saveAs(&shelves, path), Err_Success);
+    readBytes();
+    size_t endOfIndex = 0;  // where its entries are
+    {
+        SqlDatabase db(path, SqlDatabase::OpenExisting);
+        SqlStatement root(db, "SELECT rootpage FROM sqlite_schema WHERE name = 'sqlite_autoindex_elements_1'");
+        ASSERT_TRUE(root.start().next());
+        endOfIndex = root.getInt(0) * PageSize;
+    }
+    for (size_t at = endOfIndex - 20; at < endOfIndex; ++at)
+        for (const int bit : {1, 2}) {
+            std::string damaged = bytes;
+            damaged[at] ^= bit;
+            const DocumentFile::OpenResult opened = open(damaged);
+            EXPECT_TRUE(!opened.document || listElevations(*opened.document) == listElevations(shelves)) << at;
+        }
 }
 
 TEST_F(FileSafetyTest, LockedFamilyIsReadOnceTheFileIsFree) {

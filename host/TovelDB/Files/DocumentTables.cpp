@@ -129,22 +129,7 @@ void DocumentTables::check() const {
     }
 }
 
-bool DocumentTables::isSound() const {
-    SqlStatement check(m_db, "PRAGMA quick_check(1)");
-    if (!check.start().next() || check.getText(0) != "ok")
-        return false;
-    // quick_check doesn't check whether the indexes cover all rows.
-    for (const DocumentTable& table : kDocumentTables) {
-        const std::string count = "SELECT count(*), document FROM " + std::string(table.name);
-        SqlStatement there(m_db, (count + " NOT INDEXED GROUP BY document").c_str());
-        SqlStatement found(m_db, (count + " WHERE document = ?").c_str());
-        there.start();
-        while (there.next())
-            if (!found.start(there.getInt(1)).next() || found.getInt(0) != there.getInt(0))
-                return false;
-    }
-    return true;
-}
+bool DocumentTables::isSound() const { return readText(m_db, "PRAGMA integrity_check(1)") == "ok"; }
 
 DocumentUpgradeState DocumentTables::readUpgradeState() const {
     DocumentUpgradeState state;
@@ -255,7 +240,12 @@ bool DocumentTables::hasLostRows(int index) const { return countRows(index) < re
 bool DocumentTables::isWhole(int index) const {
     try {
         const int64_t expected = readNumRows(index);
-        return expected >= 0 && countRows(index) >= expected && countRows(index, " NOT INDEXED") >= expected;
+        // A single wrong bit in the index can give an element the data of another one.
+        SqlStatement mixedUp(m_db,
+                             "SELECT rowid, id FROM elements WHERE document = ?1 EXCEPT "
+                             "SELECT rowid, id FROM elements NOT INDEXED WHERE document = ?1");
+        return expected >= 0 && countRows(index) >= expected && countRows(index, " NOT INDEXED") >= expected &&
+               !mixedUp.start(index).next();
     } catch (const SqlError&) {
         return false;
     }
