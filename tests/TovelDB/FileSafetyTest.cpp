@@ -222,6 +222,15 @@ TEST_F(DamagedFileTest, FileOpensWhenOnlyAFamilyIsDamaged) {
     EXPECT_EQ(DocumentFile::saveAs(opened.document.get(), path + "2"), Err_Success);
 }
 
+TEST_F(DamagedFileTest, FamilyWhoseEntryIsLostIsNamed) {
+    SqlDatabase(path, SqlDatabase::OpenExisting).exec("DELETE FROM documents WHERE document > 0");
+    const DocumentFile::OpenResult opened = DocumentFile::open(path);
+    ASSERT_TRUE(opened.document) << opened.message.c_str();
+    ASSERT_EQ(opened.leftOut.size(), 1u);
+    EXPECT_TRUE(opened.leftOut[0].contains("Door"));
+    EXPECT_NE(DocumentFile::save(opened.document.get()), Err_Success);  // could still be repaired
+}
+
 TEST_F(DamagedFileTest, NoSingleBitErrorMixesUpElements) {
     const auto listElevations = [](const ADocument& of) {
         std::map<ElementId, double> elevations;

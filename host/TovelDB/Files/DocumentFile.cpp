@@ -230,6 +230,11 @@ void markDamagedFamilies(ADocument& doc, const DocumentTables& tables, bool isSo
             damaged.push_back(guid);
     for (const GUIDvalue& guid : damaged)
         contents.exchange(guid, {contents.getEntries().at(guid).index, nullptr, true});
+    if (tables.hasLostDocuments())
+        for (ElementId id : doc.getElementTable().getIds(FamilyBase::s_GetARunTimeClass()))
+            if (const FamilyDocument* own = doc.getElementAs<FamilyBase>(id)->getFamilyDocument();
+                own && own->getGUID().isValid() && !contents.contains(own->getGUID()))
+                damaged.push_back(own->getGUID());
     if (!damaged.empty())
         leftOut->push_back("The file is damaged. These families can't be edited: " + getFamilyNames(doc, damaged) +
                            ".");

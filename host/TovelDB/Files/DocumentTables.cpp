@@ -205,8 +205,16 @@ std::map<GUIDvalue, int> DocumentTables::readContentDocuments() const {
     SqlStatement rows(m_db, "SELECT guid, document FROM documents WHERE document > 0");
     rows.start();
     while (rows.next())
-        documents.emplace(GUIDvalue(rows.getText(0)), readId(rows, 1));
+        if (const int index = readId(rows, 1); index > 0)  // a damaged row is found although its number is lost
+            documents.emplace(GUIDvalue(rows.getText(0)), index);
     return documents;
+}
+
+bool DocumentTables::hasLostDocuments() const {
+    return readText(m_db, kCountedBySql) == readSaveId() &&
+           readNumber(m_db,
+                      "SELECT count(*) FROM meta WHERE key GLOB 'rows of *' AND "
+                      "CAST(substr(key, 9) AS INTEGER) NOT IN (SELECT document FROM documents)") > 0;
 }
 
 bool DocumentTables::isStill(int index, const GUIDvalue& guid, const std::string& saveId) const {

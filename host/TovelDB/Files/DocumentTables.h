@@ -56,6 +56,8 @@ public:
 
     // ---- Documents
     std::map<GUIDvalue, int> readContentDocuments() const;  // their numbers in the file
+    // Whether a content document is missing from the list because its entry is damaged.
+    bool hasLostDocuments() const;
     // Whether the index still belongs to this document. Another program may have saved the file in the meantime.
     bool isStill(int index, const GUIDvalue& guid, const std::string& saveId) const;
     // Whether there are fewer rows than were written; false if the file has no row count.
