@@ -4,6 +4,7 @@
 #include "Replico/BaseArray.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/FormParamIds.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 
 #include <cmath>
@@ -54,6 +55,7 @@ Err BaseArray::setParameterValueImpl(ElementId paramId, const ParameterValue* va
     const bool isAngle = paramId == ARRAY_ANGLE;
     if (!isAngle && paramId != ARRAY_DISTANCE)
         return Element::setParameterValueImpl(paramId, value);
+    const EarlierCalls::Whole call(getDocument());
     XYZ axis;
     const double before = isAngle ? getAngle(&axis) : getDistance(m_step),
                  now = value && value->isDouble() ? value->asDouble() : 0.0;

@@ -102,6 +102,17 @@ TEST_F(RowsUpwardsTest, RowMembersUseTheHostsOfTheirStorey) {
         });
 }
 
+TEST_F(RowsUpwardsTest, ANewRowCanBeSpacedInTheSameTransaction) {
+    BaseArray* row = nullptr;
+    change([&] {
+        const auto* desk = doc.getElementAs<FamilySymbol>(doc.getElement(first[0])->getTypeId());
+        row = BaseArray::create(&doc, {Drawing::place(desk, {20, 10, 0})->getId()}, Trf::translation({0, 0, 2}), 3);
+        setDistance(row, 3);
+    });
+    for (int i = 0; i < 3; ++i)
+        expectAt(doc.getElementAs<FamilyInstance>(row->getMember(i)[0]), {20, 10, 3.0 * i});
+}
+
 TEST_F(RowsUpwardsTest, RowsCanBeRepeatedOnUpperStoreys) {
     BaseArray *row = nullptr, *raster = nullptr;
     change([&] {
