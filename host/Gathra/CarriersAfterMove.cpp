@@ -9,12 +9,12 @@
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Pasting/FindNewHostArgs.h"
-#include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "TovelDB/Transactions/CallbackBeforeNextCall.h"
 #include "Wallix/SketchedHost.h"
 
 namespace {
 
-class FindLater : public AfterExecutionCallback {
+class FindLater : public CallbackBeforeNextCall {
 public:
     FindLater(const CarriersAfterMove& carriers, const Trf& way) : m_carriers(carriers), m_way(way) {}
     Err operator()(ADocument*) const override { return m_carriers.find(m_way, true); }

@@ -121,7 +121,7 @@ Err BaseArray::findCarriers(int index, bool isRegenerated, const TwinIds& ownHos
     bool waits = false;
     const Err err = findCarriersOfTwins(getDocument(), originals, ownHosts, way, isRegenerated, &waits);
     if (waits && !err)
-        callLater<&BaseArray::findCarriersOfAll>(*this);
+        callBeforeNextCall<&BaseArray::findCarriersOfAll>(*this);
     return err;
 }
 

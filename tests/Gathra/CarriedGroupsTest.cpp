@@ -71,6 +71,15 @@ TEST_F(CarriedGroupsTest, GroupMirroredAlongAWallStaysOnItsSide) {
     EXPECT_NEAR(boxOf(ids[0]).getMax().y, before.getMax().y, 1e-6);
 }
 
+TEST_F(CarriedGroupsTest, AMirroredSignFollowsItsWallInTheSameTransaction) {
+    const XYZ before = boxOf(ids[3]).getMin();
+    change([&] {
+        EXPECT_EQ(mirrorElements(&doc, {groupOfSign}, Plane({1, 0, 0}, {8, 0, 0})), Err_Success);
+        EXPECT_EQ(transformElements(&doc, {wall->getId()}, Trf::translation({0, 5, 0})), Err_Success);
+    });
+    EXPECT_NEAR(boxOf(ids[3]).getMin().y, before.y + 5, 1e-6);
+}
+
 TEST_F(CarriedGroupsTest, GroupedInsertsFollowTheirWallLikeUngroupedOnes) {
     Trf turn, mirror;
     turn.setToRotationAtPoint({}, {0, 0, 1}, std::numbers::pi / 2);

@@ -131,6 +131,22 @@ TEST_F(RepeatedComponentsTest, ANewRowRotatesWithItsWallInTheSameTransaction) {
         expectAt(doc.getElementAs<FamilyInstance>(row->getMember(i)[0]), {0.25, 3.0 + 2 * i, 2});
 }
 
+TEST_F(RepeatedComponentsTest, ASignRepeatedOnAnotherWallFollowsItInTheSameTransaction) {
+    const FamilySymbol* signs = addSocketFamily();
+    const VWall* other = nullptr;
+    const Element* sign = nullptr;
+    const BaseArray* row = nullptr;
+    change([&] {
+        sign = Drawing::place(signs, {3, -0.25, 2}, addWall({0, 0, 0}, {20, 0, 0}, addLayers(0.5)));
+        other = addWall({0, 10, 0}, {20, 10, 0}, addLayers(0.5));
+    });
+    change([&] {
+        row = BaseArray::create(&doc, {sign->getId()}, Trf::translation({0, 10, 0}), 2);
+        EXPECT_EQ(transformElements(&doc, {other->getId()}, Trf::translation({0, 5, 0})), Err_Success);
+    });
+    expectAt(doc.getElementAs<FamilyInstance>(row->getMember(1)[0]), {3, 14.75, 2});
+}
+
 // The first sign moves by 1 along the wall, before or after the wall is rotated.
 TEST_F(RepeatedComponentsTest, ARowRotatesWithItsWallWhileItsFirstMemberMoves) {
     const FamilySymbol* signs = addSocketFamily();
