@@ -3,8 +3,46 @@
 
 #include "Instances/FamilyInstance.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/VecOps.h"
 #include "Positioning/GeomPosUtil.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Transactions/CommitRounds.h"
+#include "TovelDB/Transactions/DocTransactions.h"
+#include "Types/FamilySymbol.h"
+#include "Wallix/VWall.h"
+
+#include <cmath>
+
+namespace {
+
+bool isWallMounted(const FamilyInstance& instance, const FamilySymbol& type) {
+    const bool isOpening = type.getCategoryId() == OST_Windows || type.getCategoryId() == OST_Doors ||
+                           type.getNumCuts() + type.getNumComplexCuts() > 0;
+    return asKindOf<VWall>(instance.getHost()) && !instance.getSuperInstanceId().isValid() && !type.isStandAlone() &&
+           !isOpening;
+}
+
+// Cupboards and sockets on walls are mounted at the height drawn in their family, plus their own elevation. When the
+// drawn height changes, because of another type or a new value, they move up or down with it. Doors and windows aren't
+// affected.
+void followDrawnHeight(FamilyInstance* instance) {
+    ADocument& doc = *instance->getDocument();
+    const FamilySymbol* type = instance->getComputedSymbol();
+    if (!type || !isWallMounted(*instance, *type))
+        return;
+    const DocTransactions::LatestChanges scope(&doc.getTransactions());  // earlier ones have already been handled
+    const FormerElements former = CommitRounds::getFormerElements(doc);
+    const auto* before = findFormer<FamilyInstance>(former, doc, instance->getId());
+    const auto* typeBefore = before ? findFormer<FamilySymbol>(former, doc, before->getComputedSymbolId()) : nullptr;
+    if (!typeBefore || before->getElevation() != instance->getElevation())
+        return;
+    const double rise = type->getDefaultElevation() - typeBefore->getDefaultElevation();
+    if (std::fabs(rise) > kVecTolerance)
+        instance->setElevation(instance->getElevation() + rise);
+}
+
+}  // namespace
 
 // Members with an offset position are placed on their insertion curve.
 void InsertableInstTrfRegenStep::getOrderOnlyParents(const ControlledConstDocAccess& doc, Arr<Atom>* parents) const {
@@ -21,6 +59,7 @@ Err InsertableInstTrfRegenStep::executeOrGetParents(const ControlledDocAccess& d
         instance->getTrfParents(parents);
         return Err_Success;
     }
+    followDrawnHeight(instance);
     bool changed = false;
     instance->regenTrf(&changed);
     if (!changed)

@@ -48,6 +48,17 @@ struct KindsInWallsTest : KindProject, testing::Test {
                     (std::fabs(low + to) < 0.01 && std::fabs(high + from) < 0.01))
             << "drawn from " << from << " to " << to << ", placed from " << low << " to " << high;
     }
+    // Returns the parameter for the height of the cupboard's lower edge.
+    static ElementId drawBottom(KindFamily* cupboard, bool ofInstance) {
+        const ElementId height = cupboard->length("Bottom", 1400, ofInstance);
+        const RefPlane* bottom = cupboard->addPlane(2, 1400 * kMm);
+        cupboard->addDimension(cupboard->level(), bottom, {0, 0, 1})->setSegParamId(cupboard->evaluator, 0, height);
+        const SketchPlane* plane = cupboard->addSketchPlane(bottom);
+        for (const ElementId id : cupboard->doc.getAllElementIds())
+            if (auto* box = cupboard->doc.getElementAs<ExtrusionElem>(id))
+                EXPECT_EQ(box->setWorkPlaneId(plane->getId()), Err_Success);
+        return height;
+    }
 };
 
 }  // namespace
@@ -146,18 +157,12 @@ TEST_F(KindsInWallsTest, ShelvesKeepTheirDistanceFromTheWall) { expectDepths(OST
 TEST_F(KindsInWallsTest, ACupboardsMountingHeightComesFromItsType) {
     KindFamily cupboard;
     ASSERT_EQ(cupboard.make(OST_Casework, Template::Wall), "");
-    const auto drawBottom = [&] {
-        const ElementId height = cupboard.length("Bottom", 1400, false);
-        const RefPlane* bottom = cupboard.addPlane(2, 1400 * kMm);
-        cupboard.addDimension(cupboard.level(), bottom, {0, 0, 1})->setSegParamId(cupboard.evaluator, 0, height);
-        const SketchPlane* plane = cupboard.addSketchPlane(bottom);
-        for (const ElementId id : cupboard.doc.getAllElementIds())
-            if (auto* box = cupboard.doc.getElementAs<ExtrusionElem>(id))
-                EXPECT_EQ(box->setWorkPlaneId(plane->getId()), Err_Success);
+    const auto addTypes = [&] {
+        const ElementId height = drawBottom(&cupboard, false);
         for (const auto& [name, value] : {std::pair("High", 1400.0), {"Low", 200.0}})
             EXPECT_EQ(cupboard.addType(name, {{height, ParamStorage(value * kMm)}}), Err_Success);
     };
-    ASSERT_EQ(change(cupboard.doc, drawBottom), 0) << told();
+    ASSERT_EQ(change(cupboard.doc, addTypes), 0) << told();
     ASSERT_EQ(load(cupboard.doc), "");
     Instance *plain = nullptr, *lifted = nullptr;
     change(doc, [&] { plain = d.place(type("High"), at(3000, 500), wall); });
@@ -182,6 +187,36 @@ TEST_F(KindsInWallsTest, ACupboardsMountingHeightComesFromItsType) {
         type("High")->setParameterValue(d.findParameter(type("High"), "Bottom"), &higher);
     });
     expectBottoms(1600, 1650);
+}
+
+// Each type of the kitchen mounts its cupboard at another height.
+TEST_F(KindsInWallsTest, ACupboardInAKitchenIsMountedAtTheHeightOfItsType) {
+    KindFamily cupboard, kitchen;
+    ASSERT_EQ(cupboard.make(OST_Casework, Template::Wall), "");
+    ASSERT_EQ(change(cupboard.doc, [&] { drawBottom(&cupboard, true); }), 0) << told();
+    ASSERT_EQ(load(cupboard.doc), "");
+    ASSERT_EQ(kitchen.make(OST_Casework, Template::Wall), "");
+    change(kitchen.doc, [&] { kitchen.family->setCurrentType(0); });
+    ASSERT_EQ(kitchen.load((files.folder + "/Kind.family").c_str()), Err_Success);
+    ASSERT_EQ(change(kitchen.doc,
+                     [&] {
+                         const ElementType* hung = kitchen.findType("Kind", "Small");
+                         Instance* part =
+                             kitchen.place(hung, at(0, 0), kitchen.doc.getElement(kitchen.family->getDummyRefId(0)));
+                         const ElementId height = kitchen.length("Cupboard height", 1400, false);
+                         EXPECT_EQ(PEP::bindProp(part, kitchen.findParameter(hung, "Bottom"), height), Err_Success);
+                         EXPECT_EQ(kitchen.addType("Low", {{height, ParamStorage(1000 * kMm)}}), Err_Success);
+                     }),
+              0)
+        << told();
+    ASSERT_EQ(load(kitchen.doc, "Kitchen"), "");
+    for (const auto& [name, place] :
+         {std::pair("Small", "4000 500 0 .. 5000 800 1900"), {"Low", "4000 500 0 .. 5000 800 1500"}}) {
+        const Instance* placed = nullptr;
+        ASSERT_EQ(change(doc, [&] { placed = d.place(type(name, "Kitchen"), at(4000, 500), wall); }), 0) << told();
+        EXPECT_EQ(boxOf(placed), place) << name;
+        ASSERT_TRUE(doc.getTransactions().undo());
+    }
 }
 
 // The damper is drawn upwards from its lower edge.
