@@ -33,9 +33,7 @@ struct FamilyVersionKey {
             2520,  // For the first load: work-plane-based types have their origin in the centre of their bounding box
         CutUnionOption = 2642,   // An option for cutting with combined solids
         OutlineOfNested = 2657,  // Nested instances with their own geometry count for the outline
-        ConnectorHeight =
-            2658,          // For the first load: in walls, types have their origin at the height of their connectors
-        FirstLoad = 2659,  // Stored as the version of the first load
-        Current = 2660,    // Stored as the version of every load
+        FirstLoad = 2659,        // Stored as the version of the first load
+        Current = 2660,          // Stored as the version of every load
     };
 };

@@ -17,10 +17,21 @@
 namespace {
 
 bool isWallMounted(const FamilyInstance& instance, const FamilySymbol& type) {
-    const bool isOpening = type.getCategoryId() == OST_Windows || type.getCategoryId() == OST_Doors ||
-                           type.getNumCuts() + type.getNumComplexCuts() > 0;
     return asKindOf<VWall>(instance.getHost()) && !instance.getSuperInstanceId().isValid() && !type.isStandAlone() &&
-           !isOpening;
+           type.getCategoryId() != OST_Windows && type.getCategoryId() != OST_Doors;
+}
+
+// Components with an opening keep the height of their lower edge or, so that ducts stay in place at a fire damper, of
+// their first connector.
+double getRise(const FamilySymbol& before, const FamilySymbol& type) {
+    const double rise = type.getDefaultElevation() - before.getDefaultElevation();
+    if (type.getNumCuts() + type.getNumComplexCuts() == 0)
+        return rise;
+    for (const ConnectorData& old : before.getConnectorData())
+        for (const ConnectorData& connector : type.getConnectorData())
+            if (connector.getConnectorIdx() == old.getConnectorIdx())
+                return rise + old.getConnectorTrf().getOrigin().z - connector.getConnectorTrf().getOrigin().z;
+    return 0.0;
 }
 
 // Cupboards and sockets on walls are mounted at the height drawn in their family, plus their own elevation. When the
@@ -37,7 +48,7 @@ void followDrawnHeight(FamilyInstance* instance) {
     const auto* typeBefore = before ? findFormer<FamilySymbol>(former, doc, before->getComputedSymbolId()) : nullptr;
     if (!typeBefore || before->getElevation() != instance->getElevation())
         return;
-    const double rise = type->getDefaultElevation() - typeBefore->getDefaultElevation();
+    const double rise = getRise(*typeBefore, *type);
     if (std::fabs(rise) > kVecTolerance)
         instance->setElevation(instance->getElevation() + rise);
 }

@@ -10,7 +10,6 @@
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Journal.h"
 #include "Ostrel/Matrix.h"
-#include "Ostrel/Reach.h"
 #include "Pictal/GOutliner.h"
 #include "Pictal/GRep.h"
 #include "Regeneration/FamSymFinish.h"
@@ -28,7 +27,6 @@
 #include "TovelDB/Transactions/PostedWarning.h"
 #include "Types/FamilySlaveTrackerElem.h"
 #include "Types/FamilySymbol.h"
-#include "Types/InsertHeight.h"
 
 void FamilySymbol::regenFinish(GeomGenerator* generator, const FamSymParExecData* data, FamSymParExecResult* result) {
     const auto* request = asKindOf<FamSymParExecDataImpl>(data);
@@ -339,8 +337,8 @@ void FamSymFinish::takeOutline() {
                 m_args.m_origin);
 }
 
-// Free-standing types have their origin where the family has it, all others at the centre of their bounding box in
-// plan. Types along a line are centred on it.
+// Free-standing types have their origin where the family has it, all others at the centre of their bounding box. Types
+// along a line are centred on it.
 void FamSymFinish::findOrigin() {
     constexpr int workPlaneBasedOnesAreCentred = 2520;
     XYZ& origin = m_type.m_origin;
@@ -351,14 +349,10 @@ void FamSymFinish::findOrigin() {
                                (m_family.isWorkPlaneBased() && !m_family.isCurveBased() &&
                                 m_family.hasBeenInitiallyLoadedAfter(workPlaneBasedOnesAreCentred));
         const Outline& box = m_type.m_outline;
-        Reach connectors;
-        if (!m_openingOutline.isEmpty() || !m_type.m_complexCutGeoms.empty())
-            for (const ConnectorData& connector : m_type.m_arrConnectorData)
-                connectors.add(connector.getConnectorTrf().getOrigin().z);
         origin = XYZ();
         if (isCentred)
             origin = {box.getCenter().x, box.getCenter().y,
-                      getInsertHeight(m_family, m_openingOutline.isEmpty() ? box : m_openingOutline, connectors)};
+                      m_openingOutline.isEmpty() ? box.getMin().z : m_openingOutline.getMin().z};
         for (int axis = 0; axis < 3; ++axis)
             if (m_args.m_originFlags[axis])
                 origin[axis] = m_args.m_origin[axis];

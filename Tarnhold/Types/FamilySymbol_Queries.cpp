@@ -1,9 +1,7 @@
 // Queries of the host on a family type: the command that places it, initial values of new instances, and visibility.
 #define A_SOURCE "Elem\\FamilySymbol"
 #include "Annora/KeynoteTag.h"
-#include "Ductory/ConnectorElem.h"
 #include "Family/Family.h"
-#include "Family/FamilyVersionKey.h"
 #include "Instances/InstanceKinds.h"
 #include "Kernova/FamilyContent/ArrMembHistTable.h"
 #include "Kernova/Forms/Opening.h"
@@ -14,9 +12,7 @@
 #include "Ostrel/ARuntimeClass.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"
-#include "Ostrel/IsOneOf.h"
 #include "Ostrel/Outline.h"
-#include "Ostrel/Reach.h"
 #include "Parameters/FamilyParamUtil.h"
 #include "Pictal/GCurve.h"
 #include "TovelDB/Document/ADocument.h"
@@ -31,7 +27,6 @@
 #include "TovelDB/Views/RejectedViewRules.h"
 #include "TovelDB/Views/StyleSettings.h"
 #include "Types/FamilySymbol.h"
-#include "Types/InsertHeight.h"
 #include "Types/SIMPrepFamilySym.h"
 
 #include <algorithm>
@@ -182,41 +177,31 @@ bool FamilySymbol::canCreateInstanceOfSymbolInFamily(const FamilyBase* target) c
 
 namespace {
 
-// For a type that has no shape yet.
-double findDrawnInsertHeight(const Family& family) {
+// The bottom edge of the opening, as drawn.
+double findDrawnSill(const Family& family) {
     const FamilyDocument* record = family.getFamilyDocument();
     const ADocument* content = record ? ContentDocAccessorConst(family.getDocument(), record->getGUID()).getContentDoc()
                                       : family.getDocument();
     const FamilyBase* drawn = !content ? nullptr : record ? content->getOwnerFamilyBase() : &family;
     Outline box;
-    Reach connectors;
     for (const ElementId id : drawn ? drawn->getContents().getIds() : Arr<ElementId>())
-        if (const auto* connector = content->getElementAs<ConnectorElem>(id))
-            connectors.add(connector->getFrame().getOrigin().z);
-        else if (const auto* opening = content->getElementAs<Opening>(id); opening && opening->getSketch())
+        if (const auto* opening = content->getElementAs<Opening>(id); opening && opening->getSketch())
             for (int i = 0; i < opening->getSketch()->getNumCurveElems(); ++i)
                 if (const CurveElem* curve = opening->getSketch()->getCurveElem(i))
                     curve->getCurve()->addToBBox(&box);
-    return box.isEmpty() ? 0.0 : getInsertHeight(family, box, connectors);
+    return box.isEmpty() ? 0.0 : box.getMin().z;
 }
 
 }  // namespace
 
-double getInsertHeight(const Family& family, const Outline& opening, const Reach& connectors) {
-    const bool keepsConnectors = !connectors.isEmpty() && family.getHostType(0) == FamHost::Wall &&
-                                 !isOneOf(family.getFamilyCategoryId(), {OST_Doors, OST_Windows}) &&
-                                 family.hasBeenInitiallyLoadedAfter(FamilyVersionKey::ConnectorHeight);
-    return keepsConnectors ? 0.5 * (connectors.low + connectors.high) : opening.getMin().z;
-}
-
-// Free-standing types keep their drawn height by themselves.
+// Free-standing types keep their drawn height by themselves. A type that has never been used has no shape yet.
 double FamilySymbol::getDefaultElevation() const {
     const Family* family = getSymbolFamily();
     if (family && family->isWorkPlaneBased())
         return getWPBDefaultElevation();
     if (isStandAlone())
         return 0.0;
-    return family && !getGRep() ? findDrawnInsertHeight(*family) : m_origin.z;
+    return family && !getGRep() ? findDrawnSill(*family) : m_origin.z;
 }
 
 double FamilySymbol::getWPBDefaultElevation() const {

@@ -3,12 +3,9 @@
 #include "Connectors/MEPConnectorUtilsFamily.h"
 #include "Connectors/MEPFamilyConnectorCalculation.h"
 #include "Connectors/MEPFamilyConnectorDataModifier.h"
-#include "Family/Family.h"
-#include "Family/FamilyVersionKey.h"
 #include "Instances/FamilyInstance.h"
 #include "Ostrel/DbgWarn.h"
 #include "TovelDB/Connectors/ConnectorManager.h"
-#include "TovelDB/Document/DocumentEnumerations.h"
 #include "TovelDB/Files/Upgrade.h"
 
 static const Upgrade kUseModifiers("UpgradeConnectorsWithModifiers", 2640, [](FamilyInstance& instance) {
@@ -41,14 +38,3 @@ static void updateConnectorDomains(FamilyInstance& instance) {
 }
 static const Upgrade kUpdateConnectorDomains("AddFamilyConnectorDataModDomain", ReleaseVersion::Release6,
                                              "0F84C5F1-3FB6-4CC9-B654-72C2C5E7CBAF", updateConnectorDomains);
-
-// Existing dampers and similar components in walls keep the lower edge of their opening when they get larger, because
-// their stored height refers to it.
-static const Upgrade kKeepLowerEdge("keepHeightsOfLowerEdges", ReleaseVersion::Release11,
-                                    "3e3ea7c1-18d1-4325-ba06-2f972aacd230", [](Family& family) {
-                                        int begin = 0, end = 0;
-                                        family.getCells().getBeginAndEnd(CellSortKey::ConnectorData, &begin, &end);
-                                        if (begin < end && family.getHostType(0) == FamHost::Wall &&
-                                            family.getAppVersionAtInitialLoadFam() > FamilyVersionKey::ConnectorHeight)
-                                            family.setAppVersionAtInitialLoadFam(FamilyVersionKey::ConnectorHeight);
-                                    });

@@ -1,6 +1,5 @@
 // Doors, windows, shelves and ledges in and on walls: their depth and height, and warnings when they lose their place.
 #include "Ductory/ConnectorElem.h"
-#include "Family/FamilyVersionKey.h"
 #include "Graphics/ControlIconElem.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Dimensions/LinearConstraint.h"
@@ -9,7 +8,6 @@
 #include "Types/ControlIcon.h"
 #include "app/house/InsertFamily.h"
 #include "tests/Instances/Kinds.h"
-#include "tests/support/OldDocument.h"
 
 namespace {
 
@@ -239,28 +237,59 @@ TEST_F(KindsInWallsTest, ALargerDamperLeavesItsDuctsInPlace) {
         << told();
     ASSERT_EQ(load(damper.doc), "");
     Instance* placed = nullptr;
-    const auto placeAndEnlarge = [&] {
-        ASSERT_EQ(change(doc, [&] { placed = d.place(type("Small"), at(4000, 500, 1000), wall); }), 0) << told();
-        EXPECT_EQ(boxOf(placed), "4000 500 1000 .. 5000 800 1500");
-        const DoubleParameterValue height(800 * kMm);
-        change(doc, [&] { placed->setParameterValue(d.findParameter(type("Small"), "Height"), &height); });
-    };
-    placeAndEnlarge();
+    ASSERT_EQ(change(doc, [&] { placed = d.place(type("Small"), at(4000, 500, 1000), wall); }), 0) << told();
+    EXPECT_EQ(boxOf(placed), "4000 500 1000 .. 5000 800 1500");
+    const DoubleParameterValue height(800 * kMm);
+    change(doc, [&] { placed->setParameterValue(d.findParameter(type("Small"), "Height"), &height); });
     EXPECT_EQ(boxOf(placed), "4000 500 850 .. 5000 800 1650");
+}
 
-    // In older files, the stored height is that of the lower edge.
-    for (int i = 0; i < 2; ++i)
-        ASSERT_TRUE(doc.getTransactions().undo());
-    Family* family = type("Small")->getSymbolFamily();
-    change(doc, [&] { family->setAppVersionAtInitialLoadFam(FamilyVersionKey::ConnectorHeight); });
-    placeAndEnlarge();
-    EXPECT_EQ(boxOf(placed), "4000 500 1000 .. 5000 800 1800");
-    OldDocument old(doc, OldDocument::kLastNumber);
-    old.rewrite(family->getId(), "\"m_appVersionAtInitialLoad\":2658", "\"m_appVersionAtInitialLoad\":2659");
-    ADocument* opened = old.open();
-    ASSERT_TRUE(opened);
-    change(*opened, [&] { markAllAtomsTouched(opened); });
-    EXPECT_EQ(boxOf(opened->getElement(placed->getId())), "4000 500 1000 .. 5000 800 1800");
+// One grille gets its connector in a new version, the other one has it from the beginning.
+TEST_F(KindsInWallsTest, AGrilleStaysInPlaceWhenItGetsAConnector) {
+    KindFamily grille, other;
+    const auto addConnector = [](KindFamily* family, double z) {
+        ASSERT_EQ(
+            change(family->doc,
+                   [&] {
+                       const ElementId isShown = family->addParameter("Duct", Owner<ParamDef>(new ParamDefYesNo), 1);
+                       PEP::bindProp(
+                           ConnectorElem::create(&family->doc, at(500, 300, z), {0, 1, 0}, ConnectorDomainType::Hvac),
+                           IS_VISIBLE_PARAM, isShown);
+                   }),
+            0)
+            << told();
+    };
+    for (KindFamily* family : {&grille, &other}) {
+        ASSERT_EQ(family->make(OST_DuctAccessory, Template::Wall), "");
+        change(family->doc, [&] {
+            Opening::create(&family->doc, family->family->getDummyRefId(0),
+                            family->addSketch(family->addSketchPlane(family->findAcross(1)),
+                                              {at(0, 0), at(1000, 0), at(1000, 0, 500), at(0, 0, 500)}));
+        });
+    }
+    addConnector(&other, 250);
+    ASSERT_EQ(load(grille.doc), "");
+    ASSERT_EQ(load(other.doc, "Other"), "");
+    FamilyInstance* placed = nullptr;
+    change(doc, [&] { placed = asKindOf<FamilyInstance>(d.place(type("Small"), at(4000, 500, 1000), wall)); });
+    const std::string place = boxOf(placed);
+    const auto become = [&](const char* family) {
+        change(doc, [&] { placed->changeTypeIdInternal(type("Small", family)->getId(), nullptr, false); });
+    };
+    become("Other");
+    EXPECT_EQ(boxOf(placed), place);
+    change(doc, [&] {
+        FamilySymbol* used = type("Small", "Other");
+        used->setParameterValue(d.findParameter(used, "Duct"), ParameterValue::create(ParamStorage(0)).get());
+    });
+    EXPECT_EQ(boxOf(placed), place) << "without its duct";
+    become("Kind");
+    EXPECT_EQ(boxOf(placed), place);
+    for (const double z : {250, 400}) {
+        addConnector(&grille, z);
+        ASSERT_EQ(load(grille.doc), "");
+        EXPECT_EQ(boxOf(placed), place) << "new version with a connector at " << z;
+    }
 }
 
 // The lining of the window goes through its wall and is priced by thickness.
