@@ -145,6 +145,58 @@ TEST_F(PictureTest, ARoundPipeComesOutOfItsWall) {
         EXPECT_EQ(see(y), pipe->getId()) << y;
 }
 
+// Upright posts of radius 0.6 that are partly within a wall or a floor.
+struct RoundPostTest : PictureTest {
+    const FamilySymbol* posts;
+    const DBView3d* view = nullptr;
+    XYZ origin, right, up, nearest;  // the last one points to the viewer, horizontally
+    RoundPostTest() {
+        posts = addFamily("Post", OST_Furniture, [&](Family*) {
+            auto* outline = draw(new VarSketch(&doc, addSketchPlane(addLevel(0))->getId()));
+            outline->addCurve(Owner<GCurve>(new GArc(GArc::circle({}, {0, 0, 1}, 0.6))));
+            ExtrusionElem::create(&doc, outline, 0, 3);
+        });
+        change([&] { view = draw(new DBView3d(&doc, ElementId())); });
+        view->getProjectionPlane(&origin, &right, &up, &nearest);
+        nearest = XYZ(nearest.x, nearest.y, 0).unit();
+    }
+    ElementId see(const ViewPicture& picture, const XYZ& point) const {
+        return getElementAt(picture, UV(vecDot(point - origin, right), vecDot(point - origin, up)));
+    }
+};
+
+TEST_F(RoundPostTest, PostsComeOutOfTheFrontOfTheirWall) {
+    change([&] { addWall({0, 0, 0}, {30, 0, 0}, layers); });
+    const XYZ front(0, nearest.y < 0 ? -1 : 1, 0);
+    std::vector<const FamilyInstance*> placed;
+    for (int i = 0; i < 9; ++i)
+        placed.push_back(place(posts, XYZ(3 + 3 * i, 0, 0) + 0.1 * i * front));
+    const ViewPicture picture(view);
+    for (const FamilyInstance* post : placed) {
+        const XYZ foot = post->getTrf().mapPoint({});
+        SCOPED_TRACE(std::fabs(foot.y));
+        EXPECT_EQ(see(picture, foot + 0.58 * front + XYZ(0, 0, 1.5)), post->getId());
+    }
+    UV low, high;
+    picture.getBox(&low, &high);
+    EXPECT_LT(high.v - low.v, 30);
+}
+
+TEST_F(RoundPostTest, FloorsHideWhatIsUnderThem) {
+    const Floor* slab = nullptr;
+    change([&] { slab = addSlab({0, 0, 0}, {30, 4, 0}, layers, floor); });
+    std::vector<const FamilyInstance*> placed;
+    for (int i = 0; i < 9; ++i)
+        placed.push_back(place(posts, XYZ(3 + 3 * i, 2, 0.1 * i - 2.9)));
+    const ViewPicture picture(view);
+    for (const FamilyInstance* post : placed) {
+        const XYZ foot = post->getTrf().mapPoint({}), onFloor(foot.x, foot.y, 0);
+        SCOPED_TRACE(foot.z);
+        EXPECT_EQ(see(picture, onFloor + 0.55 * nearest + XYZ(0, 0, 0.05)), post->getId());
+        EXPECT_EQ(see(picture, onFloor + 0.7 * nearest), slab->getId());
+    }
+}
+
 TEST_F(PictureTest, ASectionCutsColumnsAndBeamsOnce) {
     const ElementId columnType = ColumnFamily().load(&doc)->getId(), beamType = BeamFamily().load(&doc)->getId();
     const FamilyInstance *column = nullptr, *beside = nullptr, *along = nullptr, *across = nullptr;

@@ -52,7 +52,8 @@ std::vector<Crossing> cross(const std::vector<std::vector<UV>>& outlines, double
     return crossings;
 }
 
-// The centre of the widest section that both faces cover.
+// Within the widest section that both faces cover, but not in its middle: there, a round post has no depth where it
+// comes out of a floor.
 bool findCommonPoint(const PaintedShape& a, const PaintedShape& b, UV* point) {
     std::vector<double> heights;
     for (const PaintedShape* shape : {&a, &b})
@@ -84,7 +85,7 @@ bool findCommonPoint(const PaintedShape& a, const PaintedShape& b, UV* point) {
                     const double from = std::max(at(left[0]), at(left[1])), to = std::min(at(right[0]), at(right[1]));
                     if (to - from > widest) {
                         widest = to - from;
-                        *point = UV((from + to) / 2, low + place * (high - low));
+                        *point = UV(from + 0.4 * (to - from), low + place * (high - low));
                     }
                 }
             }
@@ -173,22 +174,31 @@ public:
     SideOfCut(const PaintedShape& face, const PaintedShape& pierced, bool isBefore)
         : m_face(face), m_pierced(pierced), m_sign(isBefore ? 1.0 : -1.0) {}
 
-    std::vector<UV> clip(const std::vector<UV>& outline) const {
-        std::vector<UV> part;
-        for (size_t i = 0; i < outline.size(); ++i) {
-            const UV &a = outline[i], &b = outline[(i + 1) % outline.size()];
-            if (getDepth(a) >= 0.0)
-                part.push_back(a);
-            if (getDepth(a) * getDepth(b) >= 0.0)
-                continue;
-            const UV crossing = crossBetween(a, b);
-            if (getDepth(a) < 0.0 && !part.empty())
-                addCurve(part.back(), crossing, &part);
-            part.push_back(crossing);
+    // Where the outline leaves this side, the part follows the cut to the nearest place where it enters it again.
+    std::vector<std::vector<UV>> clip(const std::vector<UV>& outline) const {
+        if (std::ranges::all_of(outline, [&](const UV& point) { return getDepth(point) >= 0.0; }))
+            return {outline};
+        const std::vector<std::vector<UV>> runs = getRuns(outline);
+        std::vector<size_t> entries(runs.size());
+        std::iota(entries.begin(), entries.end(), 0);
+        std::vector<size_t> exits = entries, next = entries;
+        std::ranges::sort(entries, {}, [&](size_t run) { return getPlaceOnCut(runs[run].front()); });
+        std::ranges::sort(exits, {}, [&](size_t run) { return getPlaceOnCut(runs[run].back()); });
+        for (size_t i = 0; i < runs.size(); ++i)
+            next[exits[i]] = entries[i];
+        std::vector<std::vector<UV>> parts;
+        std::vector<bool> isDone(runs.size());
+        for (size_t first = 0; first < runs.size(); ++first) {
+            std::vector<UV> part;
+            for (size_t run = first; !isDone[run]; run = next[run]) {
+                isDone[run] = true;
+                part.insert(part.end(), runs[run].begin(), runs[run].end());
+                addCurve(part.back(), runs[next[run]].front(), &part);
+            }
+            if (part.size() > 2)
+                parts.push_back(std::move(part));
         }
-        if (!part.empty() && getDepth(outline[0]) < 0.0)
-            addCurve(part.back(), part.front(), &part);
-        return part;
+        return parts;
     }
     void addEdges(const std::vector<UV>& line, std::vector<std::vector<UV>>* edges) const {
         bool goesOn = false;
@@ -221,14 +231,38 @@ public:
     }
 
 private:
+    // The stretches of the outline on this side, which it also leaves.
+    std::vector<std::vector<UV>> getRuns(const std::vector<UV>& outline) const {
+        std::vector<std::vector<UV>> runs(1);
+        for (size_t i = 0; i < outline.size(); ++i) {
+            const UV &a = outline[i], &b = outline[(i + 1) % outline.size()];
+            const double depthA = getDepth(a), depthB = getDepth(b);
+            if (depthA >= 0.0)
+                runs.back().push_back(a);
+            if (depthA < 0.0 && depthB >= 0.0)
+                runs.emplace_back();
+            if (depthA * depthB < 0.0)
+                runs.back().push_back(crossBetween(a, b));
+        }
+        if (runs.size() > 1)  // the last one continues at the first point
+            runs.back().insert(runs.back().end(), runs.front().begin(), runs.front().end());
+        runs.erase(runs.begin());
+        return runs;
+    }
+    double getPlaceOnCut(const UV& point) const {
+        return m_face.bulge != 0.0
+                   ? m_face.across[1] * point.u + m_face.across[2] * point.v
+                   : (m_face.at[1] - m_pierced.at[1]) * point.v - (m_face.at[2] - m_pierced.at[2]) * point.u;
+    }
     double getDepth(const UV& point) const {
         return m_sign * (getDistance(m_face, point) - getDistance(m_pierced, point));
     }
-    // The way along the axis of a round face on which its depth increases by 1.
+    // The way along the axis of a round face on which its depth increases by 1. None if the axis is parallel to the
+    // pierced face, as that of a round column in a wall; the face then emerges along straight lines.
     UV getRise() const {
         const UV alongAxis(-m_face.across[2], m_face.across[1]);
         const double rise = getDepth(alongAxis) - getDepth(UV());
-        return rise == 0.0 ? UV() : 1.0 / rise * alongAxis;
+        return std::fabs(rise) < kTolerance ? UV() : 1.0 / rise * alongAxis;
     }
     // A round face emerges along a curve. Its ends are copied, because they may be in the part, which grows.
     void addCurve(UV from, UV to, std::vector<UV>* part) const {
@@ -238,14 +272,20 @@ private:
             part->push_back(point - getDepth(point) * getRise());
         }
     }
-    UV crossBetween(const UV& a, const UV& b) const { return a + getDepth(a) / (getDepth(a) - getDepth(b)) * (b - a); }
+    UV crossBetween(UV a, UV b) const {
+        for (int i = 0; i < 20 && m_face.bulge != 0.0; ++i) {
+            const UV middle = a + 0.5 * (b - a);
+            (getDepth(a) * getDepth(middle) > 0.0 ? a : b) = middle;
+        }
+        return a + getDepth(a) / (getDepth(a) - getDepth(b)) * (b - a);
+    }
 
     const PaintedShape &m_face, &m_pierced;
     double m_sign;
 };
 
 bool liesOnBothSides(const PaintedShape& face, const PaintedShape& pierced) {
-    constexpr double least = 1e-4;
+    const double least = 1e-4 + 1e-3 * std::fabs(face.bulge);  // more than the chords of a round face are off
     double lowest = 0.0, highest = 0.0;
     for (const std::vector<UV>& outline : *face.outlines)
         for (const UV& point : outline) {
@@ -266,8 +306,7 @@ bool divideAt(const PaintedShape& pierced, const PaintedShape& face, const std::
         const SideOfCut ofCut(face, pierced, side == 1);
         parts[side] = PartOfFace();
         for (const std::vector<UV>& outline : *face.outlines)
-            if (std::vector<UV> part = ofCut.clip(outline); part.size() > 2)
-                parts[side].outlines.push_back(std::move(part));
+            std::ranges::move(ofCut.clip(outline), std::back_inserter(parts[side].outlines));
         for (const std::vector<UV>& line : edges)
             ofCut.addEdges(line, &parts[side].edges);
         for (size_t i = 0; side == 1 && mustMeet && i < parts[side].outlines.size(); ++i)

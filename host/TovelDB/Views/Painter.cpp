@@ -524,9 +524,8 @@ void Painter::splitPiercingFaces() {
         if (m_places[i].isPlane && !m_places[i].isOnTop && m_shapes[i].kind == ViewPicture::Kind::Face)
             hosts.push_back(i);
     PartOfFace parts[2];
-    const size_t numWhole = m_places.size();  // parts of round faces nearly touch the host and would be divided again
     for (size_t i = 0; i < m_places.size(); ++i) {
-        const bool canPierce = m_places[i].isPlane || (m_places[i].bulge != 0.0 && i < numWhole);
+        const bool canPierce = m_places[i].isPlane || m_places[i].bulge != 0.0;
         if (!canPierce || !m_places[i].isOnTop || m_shapes[i].kind != ViewPicture::Kind::Face)
             continue;
         for (const size_t host : hosts) {
