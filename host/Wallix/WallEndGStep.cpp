@@ -108,8 +108,9 @@ bool isBehindInnerSide(const WallAt& wall, const XYZ (&corners)[2]) {
 }
 
 // The vertical plane through the inner and outer corners. A thin curved wall has no room for it beside a thick wall:
-// it ends at the side of the thick one, which continues to the far side of the curved wall. Null for collinear walls,
-// unless the other one is from a later phase and starts at a different point.
+// it ends at the side of the thick one, which continues to the far side of the curved wall. At a flat angle, they would
+// only reach these sides far away, or nowhere. Null for collinear walls, unless the other one is from a later phase and
+// starts at a different point.
 Owner<Surface> makeMitre(const WallAt& a, const WallAt& b) {
     XYZ corners[2];
     if (!findCorners(a, b, corners)) {
@@ -117,8 +118,9 @@ Owner<Surface> makeMitre(const WallAt& a, const WallAt& b) {
                             getPresence(*b.wall, a.wall->getCreatedPhaseId()) == Presence::NotYetBuilt;
         return Owner<Surface>(goesOn ? new Plane(a.getDirection(), b.getPoint()) : nullptr);
     }
+    const bool isFlat = std::fabs(vecCross(a.getDirection(), b.getDirection()).z) < 0.3;
     const bool isA = isBehindInnerSide(a, corners), isB = isBehindInnerSide(b, corners);
-    if (isA || isB) {
+    if ((isA || isB) && !isFlat) {
         const auto getRank = [](const WallAt& wall) { return std::pair(wall.wall->getWidth(), wall.wall->getId()); };
         const bool endsAtSide = isA && (!isB || getRank(a) < getRank(b));
         return makeSideInCorner(a, b, !endsAtSide);

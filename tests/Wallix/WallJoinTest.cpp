@@ -237,6 +237,25 @@ TEST_F(WallJoinTest, ThinCurvedWallAndThickOneLeaveNoGapsOrOverlaps) {
     }
 }
 
+// Two stretches of a curved garden wall with a slight bend between them.
+TEST_F(WallJoinTest, CurvedWallsOfDifferentThicknessMeetAtAFlatAngle) {
+    const VWall* walls[2] = {};
+    change([&] {
+        const ElementId thick = draw(new BasicWallType(&doc, 1, WallFunction::Exterior))->getId();
+        const auto addStretch = [&](double bend, double from, double to, ElementId ofType) {
+            const GArc arc({6 * std::sin(bend), 6 * std::cos(bend), 0}, {std::sin(bend), std::cos(bend), 0},
+                           {-std::cos(bend), std::sin(bend), 0}, 6, M_PI + from, M_PI + to);
+            return makeNewWall(WallClass::Basic, &doc, arc, ofType, level, 10);
+        };
+        walls[0] = addStretch(0, -2, 0, thick);
+        walls[1] = addStretch(0.2, 0, 2, type);
+        autoJoin(&doc, true, {});
+    });
+    EXPECT_EQ(membersAt(walls[0], 1), membersAt(walls[1], 0));
+    EXPECT_NEAR(volumeOf(walls[0]), 120, 10);
+    EXPECT_NEAR(volumeOf(walls[1]), 60, 10);
+}
+
 // The front walls are on their own storeys, those next to them are one storey higher.
 TEST_F(WallJoinTest, CornerIsCompleteAcrossSeveralStoreys) {
     double volume = 0;
