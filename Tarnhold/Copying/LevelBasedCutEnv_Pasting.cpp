@@ -4,6 +4,7 @@
 #include "Gathra/DLLAccess_Gathra.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/Level.h"
+#include "Kernova/Datums/LevelTie.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Sketches/Sketch.h"
 #include "Ostrel/DebugMode.h"
@@ -115,6 +116,12 @@ Err LevelBasedCutEnv::moveToNewPlane(ADocument* doc, const DBView* view, const T
         return err;
     m_translatedIds.clear();
     m_hasRisen = false;
+    IdSet sketched;  // moved to the chosen level by their planes
+    for (const ElementId id : getIdArr())
+        if (const Element* copy = doc->getElement(id); copy && copy->getSketchHelper())
+            sketched.insert(id);
+    if (std::fabs(getElevDelta(doc)) > kVecTolerance)
+        LevelTie::clearCopiedLevelTies(doc, sketched);
     if (getCutting()->specificDBViewIds().size() == 1)
         if (const Err err = putIntoView(doc, view, trf))
             return err;

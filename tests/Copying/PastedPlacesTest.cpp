@@ -1,5 +1,6 @@
 // Pasted copies have the same relation to their surroundings as the originals: on another storey, in another wall, in
 // another view.
+#include "Ductory/MEPCurve.h"
 #include "Family/Family.h"
 #include "Formex/CurveTools.h"
 #include "Ostrel/Outline.h"
@@ -341,6 +342,47 @@ TEST_F(SignTest, ASignPastedIntoAnotherProjectKeepsItsStorey) {
     other.change([&] { EXPECT_EQ(pasteFromClipboard(&other.doc, nullptr, {}, &pasted), Err_Success); });
     ASSERT_FALSE(pasted.empty());
     EXPECT_EQ(heightOfStorey(other.doc, other.doc.getElementAs<FamilyInstance>(pasted[0])), 10);
+}
+
+// In the other project, the upper storey is 1 higher above the lower one.
+TEST_F(SignTest, PipesAndRoofsPastedIntoAnotherProjectStayOnTheirStorey) {
+    Arr<ElementId> house;
+    change([&] {
+        const ElementId layers = addLayers(0.3);
+        const auto addStorey = [&](const Level* level) {
+            const double z = level->getElevation();
+            house.push_back(
+                makeNewWall(WallClass::Basic, &doc, GLine({0, 0, 0}, {9, 0, 0}), layers, level->getId(), 3)->getId());
+            house.push_back(
+                draw(new MEPCurve(&doc, ConnectorDomainType::Piping, {0, 1, z + 1}, {9, 1, z + 1}))->getId());
+        };
+        addStorey(floor);
+        addStorey(addLevel(10));
+        auto* profile = draw(new Sketch(&doc, addSketchPlane(addPlane(0, 0))->getId()));
+        profile->addCurve(Owner<GCurve>(new GLine({0, 0, 13}, {0, 4, 14})));
+        house.push_back(ProfileRoof::create(&doc, layers, profile, 0, 9)->getId());
+    });
+    OtherProject other;
+    PasteOptions onChosenLevel;
+    other.change([&] {
+        other.addLevel(11);
+        onChosenLevel.levelId = other.addLevel(40)->getId();
+        other.addLevel(51);
+    });
+    const auto expectRises = [&](const PasteOptions& options, const std::vector<double>& rises) {
+        EXPECT_EQ(copyToClipboard(&doc, nullptr, house), Err_Success);
+        other.change([&] { EXPECT_EQ(pasteFromClipboard(&other.doc, nullptr, options), Err_Success); });
+        for (const auto& [copy, original] : getClipboardCutting(ClipboardType::Elements)->getPastedToOriginalMap()) {
+            const size_t number = std::ranges::find(house, original) - house.begin();
+            Outline before, now;
+            if (number >= rises.size())
+                continue;
+            ASSERT_TRUE(doc.getElement(original)->getBBox(&before) && other.doc.getElement(copy)->getBBox(&now));
+            EXPECT_NEAR(now.getMin().z - before.getMin().z, rises[number], 1e-6) << number;
+        }
+    };
+    expectRises({}, {0, 0, 1, 1, 1});
+    expectRises(onChosenLevel, {40, 40, 41, 41});
 }
 
 // ---- On its side -------------------------------------------------------------------------------------------------

@@ -112,14 +112,25 @@ Err LevelTie::onFinishStep(Element* element) {
     return Err_Success;
 }
 
-// A copy stays where it was placed, so it must not follow the level of its original.
 void LevelTie::clearCopiedLevelTies(ADocument* doc, const kvo::Set<ElementId>& copies) {
     for (const ElementId id : copies)
         if (Element* copy = doc->getElement(id); findTie(copy))
             copy->getCellsForWrite().getUniqueCellFW<LevelTie>()->m_levelId = ElementId();
 }
 
-static const RegisterCopyRepair kNewCopies(LevelTie::clearCopiedLevelTies, nullptr, nullptr,
+// A copy stays where it was placed, so it must not follow the level of its original. If another level replaces that
+// one, the copy follows it like everything that was drawn on the level.
+void LevelTie::clearTiesToOldLevels(ADocument* doc, const kvo::Set<ElementId>& copies) {
+    kvo::Set<ElementId> staying = copies;
+    std::erase_if(staying, [doc](ElementId id) {
+        const LevelTie* tie = findTie(doc->getElement(id));
+        const auto* level = tie ? doc->getElementAs<Level>(tie->m_levelId) : nullptr;
+        return level && std::abs(level->getElevation() - tie->m_levelHeight) > kVecTolerance;
+    });
+    clearCopiedLevelTies(doc, staying);
+}
+
+static const RegisterCopyRepair kNewCopies(LevelTie::clearTiesToOldLevels, nullptr, nullptr,
                                            RegisterCopyRepair::For::NewCopies);
 
 // ---- In schedules --------------------------------------------------------------------------------------------------

@@ -12,7 +12,8 @@ public:
     static ElementId getLevelId(const Element* element);                 // -1 if there is none
     // Moves the element together with its level.
     virtual Err raise(Element* element, double way) const;
-    static void clearCopiedLevelTies(ADocument* doc, const kvo::Set<ElementId>& copies);
+    static void clearTiesToOldLevels(ADocument* doc, const kvo::Set<ElementId>& copies);  // for new copies
+    static void clearCopiedLevelTies(ADocument* doc, const kvo::Set<ElementId>& copies);  // they find their own levels
 
     // Cell
     const ARuntimeClass* getUniqueCellClassVirtual() const override { return s_GetARunTimeClass(); }
