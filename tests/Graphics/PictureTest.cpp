@@ -257,6 +257,17 @@ TEST(PaintOrder, ShapesAreSortedByDepthWhereTheyOverlap) {
     EXPECT_EQ(getPaintOrder(shapes), (std::vector<int>{2, 0, 3, 1}));
 }
 
+// The pipe runs towards the viewer, behind the wall. A slanted roof begins further away and ends in front of both.
+TEST(PaintOrder, APipeSeenFromItsEndIsHiddenByTheWallInFrontOfIt) {
+    const std::vector<std::vector<UV>> front{{{0, 0}, {10, 0}, {10, 1}, {0, 1}}},
+        slope{{{4, 0}, {10, 0}, {10, 1}, {4, 1}}}, end{{{2, 0.5}, {2, 0.5}}};
+    std::vector<PaintedShape> shapes(3);
+    shapes[0] = {.outlines = &front, .at = {5, 0, 0}, .farthest = 5, .nearest = 5};
+    shapes[1] = {.outlines = &slope, .at = {-10, 2.5, 0}, .farthest = 0, .nearest = 15};
+    shapes[2] = {.outlines = &end, .isLine = true, .alongLine = {2, 3}, .farthest = 2, .nearest = 3};
+    EXPECT_EQ(getPaintOrder(shapes), (std::vector<int>{2, 0, 1}));
+}
+
 // The face emerges at u = 2, between v = 2 and 4; from v = 3, the other face has a hole.
 TEST(PaintOrder, FaceHasAnEdgeWhereItEmergesFromAnother) {
     const std::vector<std::vector<UV>> wall{{{0, 0}, {10, 0}, {10, 9}, {0, 9}}, {{1, 3}, {1, 8}, {9, 8}, {9, 3}}},

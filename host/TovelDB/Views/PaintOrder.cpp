@@ -131,7 +131,9 @@ double getLead(const PaintedShape& line, const PaintedShape& face) {
     for (size_t i = 1; i < points.size(); ++i) {
         const UV start = points[i - 1], way = points[i] - start;
         for (const auto& [from, to] : getStretches(start, way, face)) {
-            const double middle = (from + to) / 2, length = (to - from) * std::hypot(way.u, way.v);
+            // A line seen from its end still has a place.
+            const double middle = (from + to) / 2,
+                         length = (to - from) * std::max(std::hypot(way.u, way.v), 2 * kTolerance);
             if (length <= longest)
                 continue;
             longest = length;
