@@ -10,6 +10,7 @@
 #include "Kernova/Datums/PointElement.h"
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/Dimensions/Dimension.h"
+#include "Kernova/Dimensions/HeldSegments.h"
 #include "Kernova/FamilyContent/FamMoveRestrictions.h"
 #include "Kernova/Sketches/CurveElem.h"
 #include "Module/DLLAccess_TarnholdImpl.h"
@@ -236,6 +237,8 @@ Err FamilyRegenRun::run() {
             m_doc->markAtomTouched(atom);
     if (Err result = runFinalPass())
         return result;
+    if (Err result = runPartPass())
+        return result;
     if (runArrayPass() || runTilePass() || runHandlePass())
         return Err_Failure;
     if (isManipulable) {
@@ -360,6 +363,15 @@ Err FamilyRegenRun::passOnMoves() {
     if (Err result = DLLAccess_Gathra::getInstance().passOnMoves(m_doc, m_groups, &hasMoved))
         return result;
     return hasMoved ? regenerateForParams({}, false) : Err_Success;
+}
+
+// A part between others, such as a rail between posts, can be stretched before these are in place.
+Err FamilyRegenRun::runPartPass() {
+    constexpr int maxDepth = 4;  // of parts that are locked to each other
+    for (int pass = 0; pass < maxDepth && touchUnsettledParts(m_family); ++pass)
+        if (Err result = regenerateForParams({}, false))
+            return result;
+    return Err_Success;
 }
 
 Err FamilyRegenRun::runArrayPass() {

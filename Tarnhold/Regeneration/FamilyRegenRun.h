@@ -53,6 +53,7 @@ private:
     Err regenerateGroup(const AString& label, Element* group);
     Err runFinalPass();
     Err passOnMoves();
+    Err runPartPass();
     Err runArrayPass();
     Err runTilePass();
     Err runHandlePass();

@@ -793,6 +793,49 @@ TEST_F(AuthorsFormsTest, APaneStretchesBetweenPostsThatBothMove) {
     }
 }
 
+// Both posts take another width while the fence gets shorter. A spacer keeps the second one away from its plane.
+TEST_F(AuthorsFormsTest, ARailFitsBetweenPostsThatGetWider) {
+    FamilyDraft bar;
+    bar.change([&] {
+        bar.addBox(bar.addLength("Width", 1, true), bar.addLength("Depth", 1), bar.addLength("Height", 1));
+        for (const ElementId id : bar.doc.getElementTable().getIds(RefPlane::s_GetARunTimeClass()))
+            if (auto* plane = bar.doc.getElementAs<RefPlane>(id); std::fabs(plane->getNrmVec().x) > 0.9)
+                plane->setReferenceName(plane->getOrigin().x < 0.5 ? FamilyPredefRef::Left : FamilyPredefRef::Right);
+    });
+    bar.addType("B");
+    ASSERT_EQ(load(&doc, bar.doc, "Bar"), Err_Success);
+    ElementId size, length;
+    draft.change([&] {
+        size = draft.addLength("Post", 1), length = draft.addLength("Length", 6.25);
+        const RefPlane *left = author.addPlane(0, 0), *right = author.addPlane(0, 6.25);
+        author.addDimension(left, right, {1, 0, 0})->setSegParamId(author.evaluator, 0, length);
+        std::vector<GeomRef> sides{Drawing::refTo(left)};
+        for (const auto& [x, own] : {std::pair(0.0, 0.0), {1.0, 4.0}, {5.0, 0.0}, {6.0, 0.25}}) {
+            auto* part = asKindOf<FamilyInstance>(author.place(author.findType("Bar", "B"), {x, 0, 0}));
+            ASSERT_TRUE(part) << author.reason;
+            const DoubleParameterValue width(own);
+            EXPECT_EQ(own > 0 ? part->setParameterValue(paramOf(part, "Width"), &width)
+                              : PEP::bindProp(part, paramOf(part, "Width"), size),
+                      Err_Success);
+            sides.push_back(refOf(part, FamilyInstanceReferenceType::Left));
+            sides.push_back(refOf(part, FamilyInstanceReferenceType::Right));
+        }
+        sides.push_back(Drawing::refTo(right));
+        for (const auto& [from, to] : {std::pair(0, 1), {2, 3}, {4, 5}, {6, 7}, {8, 9}, {6, 9}})
+            LinearConstraint::create(&doc, {sides[from], sides[to]}, {1, 0, 0}, {0, 0, 1})
+                ->setSegLocked(author.evaluator, 0, true);
+    });
+    draft.addType("Thin");
+    draft.addType("Thick", {{size, 1.5}, {length, 4.25}});
+    ASSERT_EQ(load(draft, "Fence"), Err_Success);
+    for (const auto& [type, volume] : {std::pair("Fence:Thin", 6.25), {"Fence:Thick", 4.25}}) {
+        ASSERT_TRUE(findType(type)) << type;
+        const FamilyInstance* fence = place(type);
+        EXPECT_NEAR(Drawing::volumeOfAll(fence), volume, 1e-6) << type;
+        EXPECT_NEAR(sizeOf(fence).x, volume, 1e-6) << type;
+    }
+}
+
 // It is as wide as twice the distance between the planes that hold its middle and one side.
 TEST_F(AuthorsFormsTest, APaneLockedAtItsMiddleAndOneSideIsStretchedAndMoved) {
     FamilyDraft pane;

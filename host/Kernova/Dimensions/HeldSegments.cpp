@@ -286,9 +286,24 @@ const Pull* findMiddle(const std::vector<Pull>& pulls, const Pull& edge) {
     return middle;
 }
 
+// Whether dimensions hold it at another component.
+bool isLockedToOthers(const Element& part, const kvo::Set<Atom>& moved) {
+    for (const Dimension* dimension : findReferringTo(part.getDocument(), part.getId())) {
+        ElementEvaluator evaluator(dimension);
+        for (int i = 0; i < dimension->getNumWitnessRefs(evaluator); ++i)
+            if (const SegEnd end(*dimension, i, moved);
+                isRefHeld(*dimension, i) && end.isComponent() && end.getElement() != &part)
+                return true;
+    }
+    return false;
+}
+
 // Drags all held edges of the component to their planes at once, because its type is computed only once.
 void stretchToPlanes(Element& part, const kvo::Set<Atom>& moved) {
-    if (hasDraggedEdges(part, moved))
+    // When the family takes new values, its other parts have to be in place first. FamilyRegenRun then continues.
+    const FamilyBase* family = getFamilyOf(&part);
+    const bool isEarly = family && moved.count(Atom(AtomType::FamilyOrder, family->getId())) != 0;
+    if (hasDraggedEdges(part, moved) || (isEarly && isLockedToOthers(part, moved)))
         return;
     const std::vector<Pull> pulls = findPulls(part, moved);
     for (const Pull& edge : pulls) {
@@ -387,6 +402,25 @@ bool isSegHeld(const Dimension& dimension, int seg) {
            (dimension.isSegLabeled(evaluator, seg) && dimension.quilletProtoLockedWhenLabeled());
 }
 
+bool touchUnsettledParts(const FamilyBase& family) {
+    ADocument* doc = family.getDocument();
+    bool isAny = false;
+    for (const ElementId id : doc->getElementTable().getIds(LinearConstraint::s_GetARunTimeClass())) {
+        const auto* dimension = doc->getElementAs<LinearConstraint>(id);
+        if (dimension->getFamilyId() != family.getId() || dimension->getSketchAnyId().isValid())
+            continue;
+        ElementEvaluator evaluator(dimension);
+        for (int seg = 0; seg < dimension->getNumSegs(evaluator); ++seg)
+            if (isSegHeld(*dimension, seg) &&
+                (SegEnd(*dimension, seg, {}).isComponent() || SegEnd(*dimension, seg + 1, {}).isComponent()) &&
+                getMissingDistance(*dimension, seg) != 0.0) {
+                doc->markAtomTouched(Dimension::refsAtom(id));
+                isAny = true;
+            }
+    }
+    return isAny;
+}
+
 void turnHeldLine(const Dimension& dimension, int seg) {
     ElementEvaluator evaluator(&dimension);
     double measured = 0.0;
@@ -433,6 +467,8 @@ bool moveToSegValue(const Dimension& dimension, int seg, const kvo::Set<Atom>& m
         if (!ends[end].canFollow())
             continue;
         if (const ElementId rival = findRival(dimension, seg, ends[end], ends[1 - end], moved); rival.isValid()) {
+            if (end == first && getFamilyOf(&dimension) && ends[1 - end].canFollow() && !ends[1 - end].hasMoved())
+                continue;  // neither has moved, so the other part can follow as well; walls don't follow components
             postContradiction(dimension.getDocument(), {dimension.getId(), rival});
             return true;
         }

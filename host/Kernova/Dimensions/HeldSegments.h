@@ -5,6 +5,7 @@
 
 class Atom;
 class Dimension;
+class FamilyBase;
 
 // Whether the segment is locked, or labelled where labels act as locks.
 bool isSegHeld(const Dimension& dimension, int seg);
@@ -16,6 +17,10 @@ void turnHeldLine(const Dimension& dimension, int seg);
 // itself stays, and the other one follows. False if neither can move. If the follower is constrained by another
 // dimension as well, the contradiction is reported to the user.
 bool moveToSegValue(const Dimension& dimension, int seg, const kvo::Set<Atom>& moved);
+
+// Touches the dimensions of parts that aren't in place yet, so that the next regeneration moves them. False if there
+// are none.
+bool touchUnsettledParts(const FamilyBase& family);
 
 // In families, spaces the components between the planes of equal segments evenly.
 void shareEvenly(const Dimension& dimension, const kvo::Set<Atom>& moved);
