@@ -51,7 +51,7 @@ struct AuthorsFormsTest : Shop {
     // Locks an end of a curve to a plane.
     void hold(const RefPlane* plane, const CurveElem* curve, int end, int axis) {
         auto* lock = LinearConstraint::create(&doc, {Drawing::refTo(plane), GeomRef(curve->getId(), -1, end)},
-                                              vecGetBasis(axis), {0, 0, 1});
+                                              vecGetBasis(axis), {0, 0, 1}, curve->getSketchAnyId());
         ASSERT_TRUE(lock);
         lock->setSegLocked(author.evaluator, 0, true);
     }
