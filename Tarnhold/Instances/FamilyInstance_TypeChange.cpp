@@ -145,6 +145,13 @@ void deleteValuesOfType(const FamilySymbol& type, const FamilyInstance& part, Fa
     values->deleteParamsIfPredicated([&](ElementId id) { return ofType.count(id) > 0; });
 }
 
+// The last type may have lacked the parameters, so that there were no values to transfer.
+void transferBindingsByName(const Family& family, FamilyInstance* part) {
+    for (const ElementId id : PEP::listParametrizedPropIds(part))
+        if (const ElementId other = findParamOfSameName(family, id); other.isValid())
+            PEP::replacePropId(part, id, other);
+}
+
 // An instance that loses its placement points keeps its position.
 void changePoints(FamilyInstance* instance, ElementId newTypeId) {
     const Placing placing = getPlacing(*instance);
@@ -355,6 +362,8 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
     adaptValues(difference, *newType, this, m_pInstParams.get());
     if (difference.isOtherFamily || isChosen)
         copyInstanceParams(*newType);
+    if (isChosen)
+        transferBindingsByName(*newType->getSymbolFamily(), this);
     if (m_pConnectorManager)
         m_pConnectorManager->createDefaultConnectors();
     connections.restore(doc);

@@ -501,11 +501,14 @@ TEST_F(TypeValuesTest, ReplacedPartFollowsOnlyParametersItHas) {
     EXPECT_NEAR(read(part, "Height"), 3, 1e-9);
 }
 
-// The first part is as high as its type, which happens to be the clear height, too.
-TEST_F(TypeValuesTest, AChosenPartFollowsTheParametersOfTheFormerOne) {
+// The first part is as high as its type, which happens to be the clear height, too. The second one has no height.
+TEST_F(TypeValuesTest, AChosenPartFollowsTheParametersOfFormerOnes) {
     Desk low, high;
     high.change([&] { high.family->setValue(high.height, 5.0); });
+    FamilyDraft shelf;
+    shelf.change([&] { shelf.addBox(shelf.addLength("X", 1), shelf.addLength("Y", 1), shelf.addLength("Z", 1)); });
     ASSERT_EQ(load(&draft.doc, low.doc, "Low"), Err_Success);
+    ASSERT_EQ(load(&draft.doc, shelf.doc, "Shelf"), Err_Success);
     ASSERT_EQ(load(&draft.doc, high.doc, "High"), Err_Success);
     ElementId height, choice;
     draft.change([&] {
@@ -515,10 +518,12 @@ TEST_F(TypeValuesTest, AChosenPartFollowsTheParametersOfTheFormerOne) {
     });
     FamilyInstance* part = draft.nest(findType(draft.doc, "Low:Low"), "Height", height);
     draft.change([&] { EXPECT_EQ(PEP::bindSymbol(part, choice), Err_Success); });
-    draft.change([&] { draft.family->setValue(choice, findType(draft.doc, "High:High")->getId()); });
-    for (const double clear : {3.0, 4.0}) {
-        draft.change([&] { draft.family->setValue(height, clear); });
-        EXPECT_NEAR(sizeOf(part).z, clear, 1e-9);
+    for (const char* next : {"High:High", "Shelf:Shelf", "Low:Low"}) {
+        draft.change([&] { draft.family->setValue(choice, findType(draft.doc, next)->getId()); });
+        for (const double clear : {3.0, 4.0}) {
+            draft.change([&] { draft.family->setValue(height, clear); });
+            EXPECT_NEAR(sizeOf(part).z, next[0] == 'S' ? 1 : clear, 1e-9) << next;
+        }
     }
 }
 
