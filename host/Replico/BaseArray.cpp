@@ -61,6 +61,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 #include <optional>
 
 A_RECORD_DEF(ArrayCopy)
@@ -393,11 +394,17 @@ static Trf getMirrorOfTypes() {
     return mirror;
 }
 
-// The distance between members may have changed, too.
+// The distance or angle between members may have changed, too.
 static bool isTurned(const Trf& before, const Trf& now) {
-    return before.isTranslation() && now.isTranslation()
-               ? !vecAlmostEqual(before.getOrigin().unit(), now.getOrigin().unit())
-               : !before.isEqual(now);
+    if (before.isTranslation() && now.isTranslation())
+        return !vecAlmostEqual(before.getOrigin().unit(), now.getOrigin().unit());
+    XYZ axis, axisNow;
+    double angle = 0.0, angleNow = 0.0;
+    if (before.extractRotationAxisAndAngle(&axis, &angle) || now.extractRotationAxisAndAngle(&axisNow, &angleNow))
+        return true;
+    const bool isHalfTurn = almostEqual(std::max(angle, angleNow), std::numbers::pi);  // its axis has no direction
+    return !(isHalfTurn ? vecsAreParallel(axis, axisNow) != 0 : vecAlmostEqual(axis, axisNow)) ||
+           !(before * now).isEqual(now * before);  // parallel axes
 }
 
 // If the host of all members was rotated, such as a wall, the members have rotated with it, and the step must, too. The

@@ -754,7 +754,8 @@ TEST_F(AuthorsDimensionsTest, AnOutlineFollowsTheFormThatItIsLockedTo) {
     }
 }
 
-TEST_F(AuthorsDimensionsTest, ARowOfSocketsRotatesWithItsArmWhenItsNumberAndSpacingChange) {
+// A row and a ring, whose centre is 5 away from the joint of the arm.
+TEST_F(AuthorsDimensionsTest, SocketsRotateWithTheirArmWhenTheirNumberAndSpacingChange) {
     FamilyDraft socket;
     socket.change([&] {
         socket.family->setWorkPlaneBased(true);
@@ -765,33 +766,49 @@ TEST_F(AuthorsDimensionsTest, ARowOfSocketsRotatesWithItsArmWhenItsNumberAndSpac
     socket.addType("S");
     const TempFile file;
     ASSERT_EQ(DocumentFile::saveAs(&socket.doc, (file.folder + "/Socket.family").c_str()), Err_Success);
-    ElementId number, spacing, swivel;
-    BaseArray* row = nullptr;
+    ElementId number, spacing, angle, swivel;
+    BaseArray *row = nullptr, *ring = nullptr;
     const auto along = [](double degrees) { return XYZ(std::cos(degrees * kDegree), std::sin(degrees * kDegree), 0); };
+    const auto turn = [&](double degrees, double by) {
+        Trf step;
+        step.setToRotationAtPoint(5 * along(degrees), along(degrees + 90), by * kDegree);
+        return step;
+    };
     change([&] {
         number = author.addParameter("Sockets", Owner<ParamDef>(new ParamDefInt), 4);
-        spacing = author.addParameter("Spacing", 1), swivel = addAngle("Swivel", 30);
+        spacing = author.addParameter("Spacing", 1), angle = addAngle("Angle", 30), swivel = addAngle("Swivel", 30);
         const RefPlane *wall = author.addPlane(1, 0),
                        *arm = author.draw(new RefPlane(&doc, ElementId(), ElementId(), {0, 0, 1}, {}, 5 * along(30)));
         addAngularDim(wall, arm, {}, {0, 0, 1}, {1, 0, 0})->setSegParamId(author.evaluator, 0, swivel);
         ASSERT_EQ(author.load((file.folder + "/Socket.family").c_str()), Err_Success);
-        const Instance* part = author.place(author.findType("Socket", "S"), along(30), author.addSketchPlane(arm));
-        ASSERT_TRUE(part) << author.reason;
-        row = BaseArray::create(&doc, {part->getId()}, Trf::translation(along(30)), 4);
-        row->setCountParam(number);
+        const auto repeat = [&](double place, const Trf& step) {
+            const Instance* part =
+                author.place(author.findType("Socket", "S"), place * along(30), author.addSketchPlane(arm));
+            BaseArray* sockets = BaseArray::create(&doc, {part->getId()}, step, 4);
+            sockets->setCountParam(number);
+            return sockets;
+        };
+        row = repeat(1, Trf::translation(along(30))), ring = repeat(4, turn(30, 30));
         EXPECT_EQ(PEP::bindProp(row, ARRAY_DISTANCE, spacing), Err_Success);
+        EXPECT_EQ(PEP::bindProp(ring, ARRAY_ANGLE, angle), Err_Success);
     });
     for (const auto& [count, distance, degrees] : {std::tuple(6, 0.5, 75.0), {3, 2.0, -20.0}, {4, 2.0, 90.0}}) {
         change([&, count = count, distance = distance, degrees = degrees] {
-            EXPECT_EQ(family->setValues({{number, count}, {spacing, distance}, {swivel, degrees * kDegree}}),
+            EXPECT_EQ(family->setValues({{number, count},
+                                         {spacing, distance},
+                                         {angle, 40 * distance * kDegree},
+                                         {swivel, degrees * kDegree}}),
                       Err_Success);
         });
         ASSERT_EQ(row->getCount(), count);
-        for (int i = 0; i < count; ++i)
-            EXPECT_LT(vecDist(doc.getElementAs<Instance>(row->getMember(i)[0])->getTrf().getOrigin(),
-                              (1 + distance * i) * along(degrees)),
-                      1e-6)
+        const auto placeOf = [&](const BaseArray* sockets, int i) {
+            return doc.getElementAs<Instance>(sockets->getMember(i)[0])->getTrf().getOrigin();
+        };
+        for (int i = 0; i < count; ++i) {
+            EXPECT_LT(vecDist(placeOf(row, i), (1 + distance * i) * along(degrees)), 1e-6) << i << " of " << count;
+            EXPECT_LT(vecDist(placeOf(ring, i), turn(degrees, 40 * distance * i).mapPoint(4 * along(degrees))), 1e-6)
                 << i << " of " << count;
+        }
     }
 }
 
