@@ -67,7 +67,7 @@ void FamilyInstance::makeSymbolConsistentAddSteps(ADocument* doc, const Atom* at
     const auto isNewlySeen = [this](const FamilySymbol& part) {
         return part.isASlave() && part.isSymbolInvalid() && isInAFamily() && !isHiddenPart(*this);
     };
-    if (type && ((newId != oldId && isIncomplete(*type)) || isNewlySeen(*type)))
+    if (type && ((newId != oldId && mustBeReported(*type)) || isNewlySeen(*type)))
         doc->markAtomTouched(type->getFirstGStepAtom());
     if (type && !type->isActive()) {
         type->setActive(true, doc);

@@ -11,6 +11,7 @@
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "TovelDB/Transactions/CallLater.h"
+#include "TovelDB/Transactions/DocTransactions.h"
 #include "Types/FamilySlaveTrackerElem.h"
 #include "Types/FamilySymbol.h"
 
@@ -50,6 +51,7 @@ class IncompleteTypeCell : public Cell {
     A_CLASS(IncompleteTypeCell)
 public:
     const ARuntimeClass* getUniqueCellClassVirtual() const override { return s_GetARunTimeClass(); }
+    long m_transaction = 0;  // that has reported it last; not stored
 };
 A_CLASS_DEF(IncompleteTypeCell, Cell, A_CREATE)
 A_FIELDS(IncompleteTypeCell, 1)
@@ -58,12 +60,20 @@ A_FIELDS(IncompleteTypeCell, 1)
 
 bool isIncomplete(const FamilySymbol& type) { return type.getCells().getUniqueCell<IncompleteTypeCell>() != nullptr; }
 
+bool mustBeReported(const FamilySymbol& type) {
+    const ADocument* doc = type.getDocument();
+    const auto* cell = type.getCells().getUniqueCell<IncompleteTypeCell>();
+    return cell && (doc->getOwnerFamilyId().isValid() || cell->m_transaction != doc->getTransactions().getStamp(0));
+}
+
 void setIncomplete(FamilySymbol* type, bool isIncomplete) {
-    const auto* cell = type->getCells().getUniqueCell<IncompleteTypeCell>();
-    if (isIncomplete && !cell)
-        type->addCell(new IncompleteTypeCell);
-    else if (!isIncomplete && cell)
+    if (isIncomplete) {
+        auto* cell = new IncompleteTypeCell;
+        cell->m_transaction = type->getDocument()->getTransactions().getStamp(0);
+        type->addCell(cell);
+    } else if (const auto* cell = type->getCells().getUniqueCell<IncompleteTypeCell>()) {
         type->removeCell(cell);
+    }
 }
 
 // ---- Unused types --------------------------------------------------------------------------------------------------

@@ -11,9 +11,11 @@ bool isHiddenTypeInUse(const FamilySymbol& type);
 // made.
 bool isOnlyInHiddenParts(const FamilySymbol& type);
 
-// Whether messages were shown about the content of a slave, such as parts that can't be made. Each component that gets
-// the slave later needs them, too.
+// Whether messages were shown about the content of a slave, such as parts that can't be made.
 bool isIncomplete(const FamilySymbol& type);
+// Components that get the slave later need these messages, too: in projects once in each transaction, in families
+// whenever one of their types is made.
+bool mustBeReported(const FamilySymbol& type);
 void setIncomplete(FamilySymbol* type, bool isIncomplete);
 
 // Call this when a component has switched from the slave to another one. Unused types are kept for a while, because

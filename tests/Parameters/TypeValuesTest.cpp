@@ -11,6 +11,7 @@
 #include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParamValues.h"
+#include "TovelDB/Regeneration/RegenLog.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/MaterialElem.h"
 #include "TovelDB/Views/ViewPicture.h"
@@ -687,4 +688,18 @@ TEST_F(StandTest, MissingPartsAreReportedForEachComponent) {
     for (const double gap : {1.0, 3.0})
         EXPECT_EQ(set(opened->getElement(second->getId()), "Gap", gap), Err_Success);
     EXPECT_NE(takeMessages(*opened).find("Type \"Desk : A\" can't be made"), std::string::npos);
+}
+
+// Otherwise, the time would grow with the square of their number.
+TEST_F(StandTest, ATypeThatLacksAPartIsMadeOnceForAllComponentsOfATransaction) {
+    FamilyInstance* stands[] = {place("Stand:A"), place("Stand:A", {9, 0, 0}), place("Stand:A", {0, 9, 0})};
+    const RegenLog log(&project);
+    change([&] {
+        for (FamilyInstance* stand : stands) {
+            const DoubleParameterValue gap(3);
+            EXPECT_EQ(stand->setParameterValue(paramOf(stand, "Gap"), &gap), Err_Success);
+        }
+    });
+    EXPECT_EQ(std::ranges::count(log.getExecuted(), stands[0]->getComputedSymbol()->getFirstGStepAtom()), 1);
+    EXPECT_NE(takeMessages().find("Type \"Desk : A\" can't be made"), std::string::npos);
 }
