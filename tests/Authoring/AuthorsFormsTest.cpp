@@ -473,6 +473,55 @@ TEST_F(AuthorsFormsTest, AnOutlineFollowsThePartThatItIsLockedTo) {
     EXPECT_NEAR(box.getMax().x, 7, 1e-6);
 }
 
+// The machine is held by a plane, and the plinth ends at a fixed distance from both of its sides.
+TEST_F(AuthorsFormsTest, APlinthFollowsTheMachineThatStandsOnIt) {
+    FamilyDraft machine;
+    machine.change([&] {
+        machine.family->setWorkPlaneBased(true);
+        machine.author.addPlane(0, 0)->setReferenceName(FamilyPredefRef::Left);
+        machine.author.addPlane(0, 2)->setReferenceName(FamilyPredefRef::Right);
+        ExtrusionElem::create(
+            &machine.doc, machine.author.addSketch(machine.floor, {{0, 0, 0}, {2, 0, 0}, {2, 1, 0}, {0, 1, 0}}), 0, 1);
+    });
+    machine.addType("M");
+    ASSERT_EQ(load(&doc, machine.doc, "Machine"), Err_Success);
+    ElementId start;
+    const RefPlane* side = nullptr;
+    VarSketch* outline = nullptr;
+    const ExtrusionElem* plinth = nullptr;
+    draft.change([&] {
+        start = draft.addLength("Start", 1);
+        const RefPlane* wall = author.addPlane(0, 0);
+        side = author.addPlane(0, 1);
+        author.addDimension(wall, side, {1, 0, 0})->setSegParamId(author.evaluator, 0, start);
+        outline = author.addSketch(draft.floor, {{0, 0, 0}, {4, 0, 0}, {4, 1, 0}, {0, 1, 0}});
+        plinth = ExtrusionElem::create(&doc, outline, 0, 0.5);
+    });
+    draft.change([&] {
+        const GeomRef top(plinth->getId(), plinth->getEndFaceId(1));
+        const auto* part = asKindOf<FamilyInstance>(
+            author.place(findType(doc, "Machine:M"), {1, 0, 0.5},
+                         author.draw(new SketchPlane(&doc, newGeomOnPlaneRef(top), ElementId()))));
+        ASSERT_TRUE(part) << author.reason;
+        const GeomRef left = refOf(part, FamilyInstanceReferenceType::Left),
+                      right = refOf(part, FamilyInstanceReferenceType::Right);
+        const auto lock = [&](const GeomRef& leader, const Element* follower, const Sketch* sketch) {
+            LinearConstraint::create(&doc, {leader, Drawing::refTo(follower)}, {1, 0, 0}, {0, 0, 1},
+                                     sketch ? sketch->getId() : ElementId())
+                ->setSegLocked(author.evaluator, 0, true);
+        };
+        lock(left, side, nullptr);
+        lock(left, outline->getCurveElem(3), outline), lock(right, outline->getCurveElem(1), outline);
+    });
+    for (const double from : {3.0, 2.0}) {
+        give(start, from);
+        Outline box;
+        ASSERT_TRUE(plinth->getBBox(&box));
+        EXPECT_NEAR(box.getMin().x, from - 1, 1e-6);
+        EXPECT_NEAR(box.getMax().x, from + 3, 1e-6);
+    }
+}
+
 // Otherwise, each type of the outer family would store copies of their graphics.
 TEST_F(AuthorsFormsTest, TypesOfNestedLampsAreNoLights) {
     FamilyDraft lamp(OST_LightingFixtures);

@@ -8,6 +8,7 @@
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/Datums/RefPlane.h"
 #include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Datums/WorkPlaneInterface.h"
 #include "Kernova/Dimensions/AngularDim.h"
 #include "Kernova/Dimensions/DimensionSteps.h"
 #include "Kernova/Dimensions/LabelIndex.h"
@@ -194,6 +195,36 @@ static XYZ findCommonWay(const Reach (&ways)[2], const SketchEquations& equation
     return common;
 }
 
+// What the dimensions of the sketch refer to, including its own lines.
+static std::vector<const Element*> listMeasured(const Sketch& sketch) {
+    const ADocument* doc = sketch.getDocument();
+    std::vector<const Element*> measured;
+    for (const ElementId id : sketch.getDimIds()) {
+        const auto* dimension = doc->getElementAs<Dimension>(id);
+        ElementEvaluator evaluator(dimension);
+        for (int i = 0; dimension && i < dimension->getNumWitnessRefs(evaluator); ++i) {
+            const Ref* ref = dimension->getWitnessRef(evaluator, i);
+            const GeomRef* gref = ref ? ref->getDefiningGeomRef() : nullptr;
+            if (const Element* element = gref ? doc->getElement(gref->getElementId()) : nullptr)
+                measured.push_back(element);
+        }
+    }
+    return measured;
+}
+
+// Whether the outline is locked to a part that stands on its own form, such as a plinth that is as wide as its machine.
+// The part must not move with the form then, because it leads.
+static bool followsPartOnIt(const VarSketch& sketch) {
+    return std::ranges::any_of(listMeasured(sketch), [&](const Element* part) {
+        ElementId planeId;
+        const auto* plane = WorkPlaneInterface::hasWorkPlaneParam(part, &planeId)
+                                ? sketch.getDocument()->getElementAs<SketchPlane>(planeId)
+                                : nullptr;
+        const auto* form = plane ? asKindOf<GenSweep>(plane->getRefElem_()) : nullptr;
+        return form && form->getSketchId() == sketch.getId();
+    });
+}
+
 Err VarSketch::placeCurves(const kvo::Set<Atom>& regenerating) {
     const Trf formerFrame = getCurveFrame();
     followPlane();
@@ -250,7 +281,7 @@ Err VarSketch::placeCurves(const kvo::Set<Atom>& regenerating) {
         settle(point.tag);
     }
     const XYZ shift = findCommonWay(ways, equations, getFamilyOf(this));
-    if (getSketchPlane() && !vecAlmostEqual(shift, XYZ(), kVecTolerance))
+    if (getSketchPlane() && !vecAlmostEqual(shift, XYZ(), kVecTolerance) && !followsPartOnIt(*this))
         noteMotion(Trf::translation(shift));
     return Err_Success;
 }
@@ -274,18 +305,10 @@ static bool follows(const ADocument& doc, ElementId sketchId, ElementId otherId,
     const auto* sketch = doc.getElementAs<Sketch>(sketchId);
     if (!sketch || !visited->insert(sketchId).second)
         return false;
-    for (const ElementId id : sketch->getDimIds()) {
-        const auto* dimension = doc.getElementAs<Dimension>(id);
-        ElementEvaluator evaluator(dimension);
-        for (int i = 0; dimension && i < dimension->getNumWitnessRefs(evaluator); ++i) {
-            const Ref* ref = dimension->getWitnessRef(evaluator, i);
-            const GeomRef* gref = ref ? ref->getDefiningGeomRef() : nullptr;
-            const ElementId next = gref ? findSketchOf(doc.getElement(gref->getElementId())) : ElementId();
-            if (next.isValid() && (next == otherId || follows(doc, next, otherId, visited)))
-                return true;
-        }
-    }
-    return false;
+    return std::ranges::any_of(listMeasured(*sketch), [&](const Element* element) {
+        const ElementId next = findSketchOf(element);
+        return next.isValid() && (next == otherId || follows(doc, next, otherId, visited));
+    });
 }
 
 void VarSketch::addPlacementParents(const ControlledConstDocAccess& doc, Arr<Atom>* parents) const {
