@@ -5,6 +5,7 @@
 #include "Kernova/Forms/Opening.h"
 #include "Ostrel/Exceptions.h"
 #include "Pictal/GLine.h"
+#include "Pictal/Pick.h"
 #include "Replico/BaseArray.h"
 #include "Structure/ColumnAttachment.h"
 #include "Structure/ColumnJoinGStep.h"
@@ -107,6 +108,27 @@ struct AttachedColumnsTest : ColumnProject {
         expectState(stateOf(*opened), states.back(), "computed anew");
     }
 };
+
+// The column is as long as the floor allows, so neither of them can be computed first.
+TEST_F(AttachedColumnsTest, AFloorCanBeLockedToAColumnThatEndsAtIt) {
+    Floor* floor = nullptr;
+    change([&] {
+        floor = addFloor(10, top);
+        place({4, 0, 0});
+    });
+    change([&] { attach(floor, Top); });
+    GeomRef middle;
+    column->convertPickToGeomRef(*column->getReferences(FamilyInstanceReferenceType::CenterLeftRight)[0], &middle);
+    EXPECT_EQ(World::changeIn(&project,
+                              [&] {
+                                  const auto* outline = asKindOf<VarSketch>(floor->getSketch());
+                                  const GeomRef edge = Drawing::refTo(outline->getCurveElem(1));
+                                  LinearConstraint::create(&project, {middle, edge}, {1, 0, 0}, {0, 0, 1},
+                                                           outline->getId())
+                                      ->setSegLocked(building.evaluator, 0, true);
+                              }),
+              Err_Success);
+}
 
 TEST_F(AttachedColumnsTest, APostUnderARidgeFollowsTheRoof) {
     ProfileRoof* roof = nullptr;

@@ -15,6 +15,7 @@
 #include "Kernova/Dimensions/LinearConstraint.h"
 #include "Kernova/Dimensions/PlaneTies.h"
 #include "Kernova/Forms/GenSweep.h"
+#include "Kernova/Instances/Instance.h"
 #include "Kernova/KernovaFailures.h"
 #include "Kernova/Sketches/CurveElem.h"
 #include "Kernova/Sketches/MovedCurves.h"
@@ -324,10 +325,13 @@ void VarSketch::addPlacementParents(const ControlledConstDocAccess& doc, Arr<Ato
             const GeomRef* gref = ref ? ref->getDefiningGeomRef() : nullptr;
             if (!gref || getTagOfCurveElement(gref->getElementId()) >= 0)
                 continue;
-            // Of two outlines that are locked to each other, the second one follows the first.
-            const ElementId leader = findSketchOf(doc->getElement(gref->getElementId()));
+            // Of two outlines that are locked to each other, the second one follows the first. In buildings, components
+            // may stand on the floor with this outline, or end at it.
+            const Element* element = doc->getElement(gref->getElementId());
+            const ElementId leader = findSketchOf(element);
             kvo::Set<ElementId> visited;
-            if (getId() <= leader && follows(*getDocument(), leader, getId(), &visited))
+            if ((asKindOf<Instance>(element) && !getFamilyOf(this)) ||
+                (getId() <= leader && follows(*getDocument(), leader, getId(), &visited)))
                 ref->addRefAtoms(parents, doc);
             else
                 ref->addPositionAtoms(parents, doc);
