@@ -2,9 +2,7 @@
 
 #include "Kernova/Forms/Opening.h"
 #include "Replico/BaseArray.h"
-
-#include <sys/wait.h>
-#include <unistd.h>
+#include "tests/support/TimeLimit.h"
 
 #include <fstream>
 #include <iostream>
@@ -174,7 +172,7 @@ bool runInChildProcess(int seconds, const std::function<void()>& work) {
     std::fflush(nullptr);
     const pid_t child = fork();
     if (child == 0) {
-        alarm(seconds);
+        limitTime(seconds);
         work();
         std::fflush(nullptr);
         _exit(0);

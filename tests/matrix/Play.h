@@ -29,5 +29,5 @@ struct Outcome {
 std::vector<Outcome> play(const Kind& kind, const std::function<std::vector<Step>(const Scene&)>& choose,
                           bool isShown = false);
 
-// Does the work in a copy of this process. Returns false if that died or took longer.
+// Does the work in a copy of this process. Returns false if that died or needed more processor time.
 bool runInChildProcess(int seconds, const std::function<void()>& work);

@@ -4,8 +4,7 @@
 #include "Kernova/Curves/CurveDriver.h"
 #include "TovelDB/Helpers/EarlierCalls.h"
 #include "Ways.h"
-
-#include <unistd.h>
+#include "tests/support/TimeLimit.h"
 
 #include <algorithm>
 #include <fstream>
@@ -239,7 +238,7 @@ void undoAll(ADocument* doc) {
 // Asks all questions in a copy of this process, which undoes the changes after each. A question that ends the copy or
 // finds a difference is asked again in a new copy, since an earlier one may be the cause.
 std::vector<Answer> askAll(ADocument* doc, size_t count, const std::function<Answer(size_t)>& ask) {
-    constexpr int kSeconds = 60;  // for each question
+    constexpr int kSeconds = 60;  // of processor time for each question
     const TempFile file;
     const auto write = [&](const Answer& answer) {
         std::ofstream(file.path, std::ios::app) << (answer ? "=" + *answer : "-") << "\n";
@@ -256,7 +255,7 @@ std::vector<Answer> askAll(ADocument* doc, size_t count, const std::function<Ans
         const size_t first = answers.size();
         runInChildProcess(kSeconds, [&] {
             for (size_t i = first; i < count; ++i, undoAll(doc)) {
-                alarm(kSeconds);
+                limitTime(kSeconds);
                 const Answer answer = tryToAsk(i);
                 const bool isDifferent = answer && !answer->empty();
                 if (!isDifferent || i == first)

@@ -1,16 +1,14 @@
 #include "Story.h"
 
 #include "Ostrel/ReportSinks.h"
-
-#include <sys/wait.h>
-#include <unistd.h>
+#include "tests/support/TimeLimit.h"
 
 #include <array>
 #include <cstdio>
 
 namespace {
 
-constexpr int kSeconds = 120;  // for one trial
+constexpr int kSeconds = 120;  // of processor time for one trial
 bool s_messagesAreFaults = false;
 
 std::string findReport() {
@@ -52,7 +50,7 @@ Outcome runApart(const std::function<Outcome()>& work) {
     const pid_t child = fork();
     if (child == 0) {
         close(ends[0]);
-        alarm(kSeconds);
+        limitTime(kSeconds);
         ReportSinks::clear();
         outcome = work();
         if (outcome.fault.empty() && outcome.messages.empty())
@@ -76,7 +74,7 @@ Outcome runApart(const std::function<Outcome()>& work) {
     int status = 0;
     waitpid(child, &status, 0);
     if (status || text.empty()) {
-        outcome.fault = WIFSIGNALED(status) && WTERMSIG(status) == SIGALRM ? kTakesTooLong : "crashes\n";
+        outcome.fault = hasExceededTime(status) ? kTakesTooLong : "crashes\n";
         return outcome;
     }
     const char* next = text.c_str();
