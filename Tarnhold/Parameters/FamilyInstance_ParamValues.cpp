@@ -229,7 +229,8 @@ Err FamilyInstance::setParameterValueImpl(ElementId id, const ParameterValue* va
     if (isLengthTooLong(getDocument(), id, asked))
         return Err_InvalidInput;
     const HolesMayWait waiting(getDocument(), {getId()});
-    const EarlierCalls::Whole call(getDocument(), isDefinedByFamily(*this, id) ? getId() : ElementId());
+    const auto call = isDefinedByFamily(*this, id) ? EarlierCalls::Whole::forNewValue(getDocument(), getId())
+                                                   : EarlierCalls::Whole(getDocument());
     // Setting the current value again creates no undo step, unless this transaction has already requested a different
     // one.
     ParamStorage current, underway;

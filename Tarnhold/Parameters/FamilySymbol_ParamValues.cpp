@@ -175,10 +175,10 @@ Err FamilySymbol::setParameterValueImpl(ElementId paramId, const ParameterValue*
     ADocument* settled = getDocument()->getOwnerFamilyBase() ? nullptr : getDocument();
     // `this` may be the slave that a component uses. Type values are set on its master.
     if (FamilySymbol* master = getMasterSymbol(); master && master != this && !m_pParams->isInstanceParam(paramId)) {
-        const EarlierCalls::Whole call(settled, master->getId());
+        const auto call = EarlierCalls::Whole::forNewValue(settled, master->getId());
         return master->setParameterValue(paramId, value);
     }
-    const EarlierCalls::Whole call(settled, getId());
+    const auto call = EarlierCalls::Whole::forNewValue(settled, getId());
     ParamStorage stored = value ? value->asStorage() : ParamStorage();
     const bool wantsText = paramId == QRZ_LIGHT_PHOTOMETRIC_FILE || paramId == ANALYTIC_CONSTRUCTION_LOOKUP_TABLE ||
                            paramId == ANALYTIC_CONSTRUCTION_GBXML_TYPEID;

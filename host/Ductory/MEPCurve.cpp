@@ -104,7 +104,7 @@ XYZ MEPCurve::getDirection() const {
 void MEPCurve::setEnds(XYZ start, XYZ end) {
     const XYZ way = start - m_ends[0];
     if (!vecAlmostEqual(way, XYZ()) && vecAlmostEqual(way, end - m_ends[1])) {  // the whole curve is moved
-        const EarlierCalls::Whole call(getDocument(), {getId()}, Trf::translation(way));
+        const auto call = EarlierCalls::Whole::forMove(getDocument(), {getId()}, Trf::translation(way));
         takeEnds(start, end);
         return;
     }

@@ -377,7 +377,7 @@ Err Drawing::move(Element* element, const XYZ& way) {
         return Err_InvalidInput;
     if (const Err err = refuseToMoveAlone(*element))
         return err;
-    const EarlierCalls::Whole call(element->getDocument(), {element->getId()}, Trf::translation(way));
+    const auto call = EarlierCalls::Whole::forMove(element->getDocument(), {element->getId()}, Trf::translation(way));
     return element->move(way.data(), nullptr);
 }
 

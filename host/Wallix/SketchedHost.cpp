@@ -153,7 +153,7 @@ Err SketchedHost::setHeightAboveLevel(double height) {
         return Err_InvalidInput;
     if (height == m_heightAboveLevel)
         return Err_Success;
-    const EarlierCalls::Whole call(getDocument(), getId(), EarlierCalls::NewHeight());
+    const auto call = EarlierCalls::Whole::forNewHeight(getDocument(), getId());
     preTouch();
     m_heightAboveLevel = height;
     markAtomTouched(AtomType::TypeInUse);

@@ -180,7 +180,7 @@ Err VWall::setHeight(double height) {
         return Err_InvalidInput;
     if (height == m_height)
         return Err_Success;
-    const EarlierCalls::Whole call(getDocument(), getId(), EarlierCalls::NewHeight());
+    const auto call = EarlierCalls::Whole::forNewHeight(getDocument(), getId());
     preTouch();
     m_height = height;
     markAtomTouched(AtomType::Param, WALL_USER_HEIGHT_PARAM);

@@ -261,7 +261,7 @@ private:
 // A wall is always on its level, whatever the height of the picked points. The lines of a curtain grid are measured
 // from the start of the curve, but stay in place when it is reversed.
 Err WallCurveDriver::setLineEnds(Element* element, const XYZ& from, const XYZ& to, bool touch) {
-    const EarlierCalls::Whole call(element->getDocument(), EarlierCalls::NewLine());
+    const auto call = EarlierCalls::Whole::forNewLine(element->getDocument());
     XYZ start = from, end = to;
     if (getCurve() && std::abs(from.z - to.z) > kVecTolerance)
         start.z = end.z = getCurve()->getEnd(0).z;
@@ -281,7 +281,7 @@ Err WallCurveDriver::setLineEnds(Element* element, const XYZ& from, const XYZ& t
 
 // Without `touch`, the end only follows its corner.
 Err WallCurveDriver::setCurveEndParams(Element* element, double start, double end, bool touch) {
-    const EarlierCalls::Whole call(element->getDocument(), EarlierCalls::NewLine());
+    const auto call = EarlierCalls::Whole::forNewLine(element->getDocument());
     const Owner<GCurve> curve = getCurve() ? getCurve()->copy() : nullptr;
     const Err err = CurveDriver::setCurveEndParams(element, start, end, touch);
     return err || !touch ? err : joinPulledEnds(element, *curve);

@@ -127,7 +127,7 @@ Err CurveDriver::setCurve(Element* element, Owner<GCurve> curve, bool check, boo
     if (err != Err_Success)
         return err;
     const bool isChange = touch && m_oCurve && element->getCurveDriver() == this;
-    const EarlierCalls::Whole call(isChange ? findToSettle(*element) : nullptr, EarlierCalls::NewLine());
+    const auto call = EarlierCalls::Whole::forNewLine(isChange ? findToSettle(*element) : nullptr);
     keepDirections(asKindOf<GArc>(getCurve()), &curve);
     element->preTouch();
     std::swap(m_oCurve, curve);
@@ -197,7 +197,7 @@ Err CurveDriver::setLineEnds(Element* element, const XYZ& start, const XYZ& end,
 }
 
 Err CurveDriver::setLineEnd(Element* element, int end, const XYZ& point, bool touch) {
-    const EarlierCalls::Whole call(findToSettle(*element), EarlierCalls::NewLine());
+    const auto call = EarlierCalls::Whole::forNewLine(findToSettle(*element));
     XYZ ends[2];
     if (end < 0 || end > 1 || getEnds(&ends[0], &ends[1]) != Err_Success)
         return Err_InvalidInput;
@@ -206,7 +206,7 @@ Err CurveDriver::setLineEnd(Element* element, int end, const XYZ& point, bool to
 }
 
 Err CurveDriver::setCurveEndParams(Element* element, double start, double end, bool touch) {
-    const EarlierCalls::Whole call(findToSettle(*element), EarlierCalls::NewLine());
+    const auto call = EarlierCalls::Whole::forNewLine(findToSettle(*element));
     const GCurve* curve = getCurve();
     if (!curve || !(start < end))
         return Err_InvalidInput;
@@ -217,7 +217,7 @@ Err CurveDriver::setCurveEndParams(Element* element, double start, double end, b
 }
 
 Err CurveDriver::setCurveEndParam(Element* element, int end, double param, bool touch) {
-    const EarlierCalls::Whole call(findToSettle(*element), EarlierCalls::NewLine());
+    const auto call = EarlierCalls::Whole::forNewLine(findToSettle(*element));
     const GCurve* curve = getCurve();
     if (!curve || end < 0 || end > 1)
         return Err_InvalidInput;
@@ -226,13 +226,13 @@ Err CurveDriver::setCurveEndParam(Element* element, int end, double param, bool 
 }
 
 Err CurveDriver::changeLineVec(Element* element, const XYZ& vector, bool touch) {
-    const EarlierCalls::Whole call(findToSettle(*element), EarlierCalls::NewLine());
+    const auto call = EarlierCalls::Whole::forNewLine(findToSettle(*element));
     const XYZ start = getStart();
     return setLineEnds(element, start, start + vector, touch);
 }
 
 Err CurveDriver::transformCurve(Element* element, const Trf& trf, bool touch) {
-    const EarlierCalls::Whole call(findToSettle(*element), EarlierCalls::NewLine());
+    const auto call = EarlierCalls::Whole::forNewLine(findToSettle(*element));
     if (!getCurve())
         return Err_InvalidInput;
     Owner<GCurve> copy = getCurve()->copy();

@@ -45,7 +45,7 @@ Err Level::setElevation_(double elevation) {
     if (!DoubleValidation::isLength_(elevation))
         return Err_InvalidInput;
     const double rise[3] = {0.0, 0.0, elevation - getElevation()};
-    const EarlierCalls::Whole call(getDocument(), getId(), EarlierCalls::NewHeight());
+    const auto call = EarlierCalls::Whole::forNewHeight(getDocument(), getId());
     return move(rise, nullptr);
 }
 

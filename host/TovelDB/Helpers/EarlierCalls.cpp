@@ -73,11 +73,11 @@ struct LastCalls : RegenTempDataEntry {
     long numTouches = 0;  // after the calls
 };
 using Effect = LastCalls::Effect;
-const Atom kPlace;
-const Atom kMoved(AtomType::InstanceTransform,
-                  ElementId());  // stored if anything was moved since the last regeneration
+const Atom kLastCalls;
+// Stored if anything was moved since the last regeneration.
+const Atom kMoved(AtomType::InstanceTransform, ElementId());
 
-LastCalls* findLast(const ADocument* doc) { return static_cast<LastCalls*>(doc->getRegenTempDataEntry(kPlace)); }
+LastCalls* findLast(const ADocument* doc) { return static_cast<LastCalls*>(doc->getRegenTempDataEntry(kLastCalls)); }
 
 // Null if anything has changed since.
 const LastCalls* findUnchanged(const ADocument* doc) {
@@ -120,17 +120,17 @@ void settleBeforeMove(ADocument* doc, kvo::Set<ElementId> ids, const std::option
         EarlierCalls::settle(doc);
     else if (findLast(doc)->effect == Effect::Moved)
         ids.insert(findLast(doc)->ids.begin(), findLast(doc)->ids.end());
-    doc->setRegenTempDataEntry(kPlace, common ? new LastCalls(doc, Effect::Moved, std::move(ids), *common) : nullptr);
+    doc->setRegenTempDataEntry(kLastCalls,
+                               common ? new LastCalls(doc, Effect::Moved, std::move(ids), *common) : nullptr);
     doc->setRegenTempDataEntry(kMoved, new RegenTempDataEntry(true));
 }
 
-void settleBeforeNewValue(ADocument* doc, ElementId component) {
+void settleBeforeNewValue(ADocument* doc, ElementId owner) {
     const LastCalls* last = findUnchanged(doc);
-    if (last && last->effect == Effect::NewValue && last->ids.count(component))
+    if (last && last->effect == Effect::NewValue && last->ids.count(owner))
         return;
     EarlierCalls::settle(doc);
-    if (component.isValid())
-        doc->setRegenTempDataEntry(kPlace, new LastCalls(doc, Effect::NewValue, {component}));
+    doc->setRegenTempDataEntry(kLastCalls, new LastCalls(doc, Effect::NewValue, {owner}));
 }
 
 void settleBeforeNewLine(ADocument* doc) {
@@ -138,7 +138,7 @@ void settleBeforeNewLine(ADocument* doc) {
     if (last && last->effect == Effect::NewLine)
         return;
     EarlierCalls::settle(doc);
-    doc->setRegenTempDataEntry(kPlace, new LastCalls(doc, Effect::NewLine, {}));
+    doc->setRegenTempDataEntry(kLastCalls, new LastCalls(doc, Effect::NewLine, {}));
 }
 
 }  // namespace
@@ -177,7 +177,7 @@ bool EarlierCalls::isOutermost() { return s_numCalls <= 1; }
 void (*EarlierCalls::onSettling)() = nullptr;
 
 void EarlierCalls::noteCopied(ADocument* doc, const kvo::Set<ElementId>& copies) {
-    doc->setRegenTempDataEntry(kPlace, new LastCalls(doc, Effect::Copied, copies));
+    doc->setRegenTempDataEntry(kLastCalls, new LastCalls(doc, Effect::Copied, copies));
 }
 
 EarlierCalls::Whole::Whole() { ++s_numCalls; }
@@ -187,36 +187,29 @@ EarlierCalls::Whole::Whole(ADocument* doc) {
     ++s_numCalls;
 }
 
-EarlierCalls::Whole::Whole(ADocument* doc, const kvo::Set<ElementId>& moved, const Trf& way) {
+template <class Settle>
+EarlierCalls::Whole::Whole(ADocument* doc, const Settle& settleIfNew) {
     if (isBetweenCalls(doc)) {
-        settleBeforeMove(doc, moved, findCommonTransform(doc, moved, way));
+        settleIfNew();
         m_noting = doc;
     }
     ++s_numCalls;
 }
 
-EarlierCalls::Whole::Whole(ADocument* doc, ElementId element, NewHeight) {
-    if (isBetweenCalls(doc)) {
-        settleBeforeMove(doc, {element}, Trf());
-        m_noting = doc;
-    }
-    ++s_numCalls;
+EarlierCalls::Whole EarlierCalls::Whole::forMove(ADocument* doc, const kvo::Set<ElementId>& moved, const Trf& way) {
+    return Whole(doc, [&] { settleBeforeMove(doc, moved, findCommonTransform(doc, moved, way)); });
 }
 
-EarlierCalls::Whole::Whole(ADocument* doc, ElementId component) {
-    if (isBetweenCalls(doc)) {
-        settleBeforeNewValue(doc, component);
-        m_noting = doc;
-    }
-    ++s_numCalls;
+EarlierCalls::Whole EarlierCalls::Whole::forNewHeight(ADocument* doc, ElementId element) {
+    return Whole(doc, [&] { settleBeforeMove(doc, {element}, Trf()); });
 }
 
-EarlierCalls::Whole::Whole(ADocument* doc, NewLine) {
-    if (isBetweenCalls(doc)) {
-        settleBeforeNewLine(doc);
-        m_noting = doc;
-    }
-    ++s_numCalls;
+EarlierCalls::Whole EarlierCalls::Whole::forNewValue(ADocument* doc, ElementId owner) {
+    return Whole(doc, [&] { settleBeforeNewValue(doc, owner); });
+}
+
+EarlierCalls::Whole EarlierCalls::Whole::forNewLine(ADocument* doc) {
+    return Whole(doc, [&] { settleBeforeNewLine(doc); });
 }
 
 EarlierCalls::Whole::~Whole() {

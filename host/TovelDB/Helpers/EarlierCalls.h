@@ -36,29 +36,27 @@ extern void (*onSettling)();  // for tests
 // For a call that has made copies in place. The next one may move them.
 void noteCopied(ADocument* doc, const kvo::Set<ElementId>& copies);
 
-struct NewLine {};
-struct NewHeight {};
-
 // Nothing is brought up to date by calls in its scope.
 class Whole {
 public:
     Whole();
     explicit Whole(ADocument* doc);  // settles first
-    // For a call that moves elements. Settles first unless it continues the last one, as above. Does nothing without a
-    // document.
-    Whole(ADocument* doc, const kvo::Set<ElementId>& moved, const Trf& way);
-    // The same for a call that gives a level, wall or floor another height.
-    Whole(ADocument* doc, ElementId element, NewHeight);
-    // For a call that gives a component a value. If its family defines the parameter, pass the id of the component:
-    // then this only settles if the last call did something else.
-    Whole(ADocument* doc, ElementId component);
-    // For a call that gives an element a new line. Only settles if the last call did something else.
-    Whole(ADocument* doc, NewLine);
     ~Whole();
     Whole(const Whole&) = delete;
     Whole& operator=(const Whole&) = delete;
 
+    // These settle first unless the call continues the last one, as above. `doc` may be null.
+    static Whole forMove(ADocument* doc, const kvo::Set<ElementId>& moved, const Trf& way);
+    // For a level, wall or floor.
+    static Whole forNewHeight(ADocument* doc, ElementId element);
+    // For a value that the family defines, of a component or type.
+    static Whole forNewValue(ADocument* doc, ElementId owner);
+    static Whole forNewLine(ADocument* doc);
+
 private:
+    template <class Settle>
+    Whole(ADocument* doc, const Settle& settleIfNew);
+
     ADocument* m_noting = nullptr;
 };
 

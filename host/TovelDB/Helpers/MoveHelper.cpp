@@ -258,7 +258,7 @@ Arr<ElementId> toArray(const kvo::Set<ElementId>& ids) {
 }  // namespace
 
 Err transformElements(ADocument* doc, const kvo::Set<ElementId>& selected, const Trf& trf, Arr<Atom>* atoms) {
-    const EarlierCalls::Whole call(atoms ? nullptr : doc, selected, trf);
+    const auto call = EarlierCalls::Whole::forMove(atoms ? nullptr : doc, selected, trf);
     const kvo::Set<ElementId> ids = withPlacingElements(doc, selected);
     kvo::Set<ElementId> all = withMembersOfGroups(doc, ids);
     SuppressGenTrfArgs args;
@@ -281,7 +281,7 @@ Err rotateElements(ADocument* doc, const kvo::Set<ElementId>& selected, const GL
                    Arr<Atom>* atoms) {
     Trf turn;
     turn.setToRotationAtPoint(axis.getOrigin(), axis.getDirection(), angle);
-    const EarlierCalls::Whole call(atoms ? nullptr : doc, selected, turn);
+    const auto call = EarlierCalls::Whole::forMove(atoms ? nullptr : doc, selected, turn);
     const kvo::Set<ElementId> ids = withPlacingElements(doc, selected);
     const Arr<ElementId> all = toArray(withMembersOfGroups(doc, ids));
     return transformAll(doc, ids, {}, turn, atoms, [&](Element& element, const SuppressGenTrfArgs&) {
@@ -292,7 +292,7 @@ Err rotateElements(ADocument* doc, const kvo::Set<ElementId>& selected, const GL
 Err mirrorElements(ADocument* doc, const kvo::Set<ElementId>& selected, const Plane& plane, Arr<Atom>* atoms) {
     Trf mirrored;
     mirrored.setMirrorTrf(plane.getOrigin(), plane.getNorm());
-    const EarlierCalls::Whole call(atoms ? nullptr : doc, selected, mirrored);
+    const auto call = EarlierCalls::Whole::forMove(atoms ? nullptr : doc, selected, mirrored);
     const kvo::Set<ElementId> ids = withPlacingElements(doc, selected);
     Arr<ElementId> all = toArray(withMembersOfGroups(doc, ids));
     SuppressGenTrfArgs args;
@@ -326,7 +326,7 @@ Err MoveHelper::genericTrfPicks(ADocument* doc, const Arr<const Pick*>& picks, c
     for (const Pick* pick : picks)
         ids.insert(pick->getElemId());
     const Trf way = Trf::translation(shift);
-    const EarlierCalls::Whole call(atoms ? nullptr : doc, ids, way);
+    const auto call = EarlierCalls::Whole::forMove(atoms ? nullptr : doc, ids, way);
     for (const ElementId id : withPlacingElements(doc, ids))
         if (!args.predicate || !args.predicate->isMoved(id))  // not moved by the caller
             ids.insert(id);

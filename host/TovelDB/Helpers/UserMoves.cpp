@@ -41,7 +41,7 @@ Err restrictToAllowedMove(const MoveHelper& helper, const Pick& pick, XYZ* vecto
 }  // namespace
 
 Err dragPick(ADocument* doc, const Pick& pick, const XYZ& vector, Arr<Atom>* atoms) {
-    const EarlierCalls::Whole call(atoms ? nullptr : doc, {pick.getElemId()}, Trf::translation(vector));
+    const auto call = EarlierCalls::Whole::forMove(atoms ? nullptr : doc, {pick.getElemId()}, Trf::translation(vector));
     Element* element = doc->getElement(pick.getElemId());
     if (!element)
         return Err_InvalidInput;
