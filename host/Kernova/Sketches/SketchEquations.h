@@ -23,6 +23,8 @@ class PointElement;
 class SegInPlaneRef;
 class VarSketch;
 
+inline constexpr double kJoinDistance = 1e-5;  // closer ends meet: the vertex tolerance of model geometry, in feet
+
 class SketchEquations {
 public:
     using Row = std::vector<SketchSystem::Term>;

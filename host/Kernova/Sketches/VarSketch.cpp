@@ -1,37 +1,31 @@
 #include "Kernova/Sketches/VarSketch.h"
 
-#include "Formex/Plane.h"
 #include "Gathra/DLLAccess_Gathra.h"
 #include "Kernova/Datums/CommonMove.h"
 #include "Kernova/Datums/ElementEvaluator.h"
 #include "Kernova/Datums/PointElement.h"
 #include "Kernova/Datums/Ref.h"
-#include "Kernova/Datums/RefPlane.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Datums/WorkPlaneInterface.h"
-#include "Kernova/Dimensions/AngularDim.h"
 #include "Kernova/Dimensions/DimensionSteps.h"
-#include "Kernova/Dimensions/LabelIndex.h"
 #include "Kernova/Dimensions/LinearConstraint.h"
-#include "Kernova/Dimensions/PlaneTies.h"
 #include "Kernova/Forms/GenSweep.h"
 #include "Kernova/Instances/Instance.h"
 #include "Kernova/KernovaFailures.h"
+#include "Kernova/Sketches/AutomaticDimensions.h"
 #include "Kernova/Sketches/CurveElem.h"
 #include "Kernova/Sketches/MovedCurves.h"
 #include "Kernova/Sketches/SketchEquations.h"
+#include "Kernova/Sketches/SketchHinge.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/Exceptions.h"
 #include "Ostrel/VecOps.h"
-#include "Pictal/GArc.h"
 #include "Pictal/GCurve.h"
 #include "Pictal/GLine.h"
 #include "Replico/DLLAccess_Replico.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
-#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Families/FamilyBase.h"
-#include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "Wallix/HostObj.h"
@@ -43,10 +37,7 @@
 A_CLASS_DEF(VarSketch, Sketch, A_CREATE)
 A_FIELDS(VarSketch, 1, A_F(m_needsAutodim), A_F(m_joints), A_F(m_numJoints), A_F(m_settledTags))
 
-namespace {
-constexpr double kJoinDistance = 1e-5;  // the vertex tolerance of model geometry, in feet
-constexpr int kMaxJoints = 1'000'000;
-}  // namespace
+static constexpr int kMaxJoints = 1'000'000;
 
 // ---- Solving --------------------------------------------------------------------------------------------------------
 
@@ -140,38 +131,17 @@ static void keepMovedPlaces(SketchEquations* equations, const kvo::Set<int>& set
             equations->fixJoint(equations->jointOf(point.tag, 0), point.element->getPosition());
 }
 
-namespace {
-// The hinge about which the sketch's plane rotates: its position, and the planes with which it moves.
-struct Hinge {
-    double position;
-    Arr<ElementId> planes;
-};
-std::optional<Hinge> findHinge(const VarSketch& sketch, const XYZ& dir) {
-    const ADocument* doc = sketch.getDocument();
-    const ElementId planeId = sketch.getSketchPlane() ? sketch.getSketchPlane()->getRefElemId_() : ElementId();
-    for (const ElementId id : doc->getElementTable().getIds(AngularDim::s_GetARunTimeClass())) {
-        const auto* angle = doc->getElementAs<AngularDim>(id);
-        ElementEvaluator evaluator(angle);
-        for (int seg = 0; seg < angle->getNumSegs(evaluator); ++seg)
-            if (planeId.isValid() && angle->getRotatingPlane(seg) == planeId &&
-                !vecsAreParallel(angle->getDimPlaneNormal(), dir))
-                return Hinge{vecDot(angle->getDimArc()->getCenter(), dir), angle->getHingePlanes()};
-    }
-    return {};
-}
-
 // When a tilting part gets another size, its edge at the hinge stays there, whichever edge was drawn first.
-void keepEdgeAtHinge(const VarSketch& sketch, SketchEquations* equations) {
+static void keepEdgeAtHinge(const VarSketch& sketch, SketchEquations* equations) {
     for (const int axis : {0, 1}) {
         const XYZ dir = equations->getAxis(axis);
-        const std::optional<Hinge> hinge = findHinge(sketch, dir);
+        const std::optional<SketchHinge> hinge = findHinge(sketch, dir);
         for (const SketchEquations::Curve& curve : equations->getCurves())
             if (hinge && equations->isAcross(curve.element, dir) &&
                 almostEqual(vecDot(curve.element->getCurve()->getEnd(0), dir), hinge->position))
                 equations->fixLine(curve.tag, curve.element);
     }
 }
-}  // namespace
 
 // A label outside the sketch may have changed since the dimensions were driven, because the user dragged a side.
 static void updateDrivenDimensions(const VarSketch& sketch, const kvo::Set<Atom>& regenerating) {
@@ -368,216 +338,6 @@ void VarSketch::acceptAutodim() {
     m_needsAutodim = false;
 }
 
-namespace {
-// A plane or wall face from which a position along a direction can be measured.
-struct AutodimTarget {
-    GeomRef ref;
-    double position;
-    bool isDriven = false;
-};
-
-void addPlanesOf(const Dimension& dimension, kvo::Set<ElementId>* planes) {
-    ElementEvaluator evaluator(&dimension);
-    for (int i = 0; i < dimension.getNumWitnessRefs(evaluator); ++i)
-        if (const GeomRef* ref = dimension.getWitnessRef(evaluator, i)->getDefiningGeomRef();
-            ref && dimension.getDocument()->getElementAs<RefPlane>(ref->getElementId()))
-            planes->insert(ref->getElementId());
-}
-
-// Whether the dimension was drawn or labelled in this change.
-bool isNewTie(const Dimension& dimension) {
-    const ADocument* doc = dimension.getDocument();
-    const RegenStepRepository* repository = doc->getRegenStepRepository();
-    return repository->hasStep(Atom(AtomType::Finish, dimension.getId())) ||
-           repository->isAtomTouched(Atom(AtomType::DimensionLabel, dimension.getId()), doc);
-}
-
-enum class Ties { All, Earlier };
-
-// The planes between which lengths or angles are labelled.
-template <class DimensionClass>
-kvo::Set<ElementId> findLabeledPlanes(ADocument* doc, const FamilyBase* family, Ties ties = Ties::All) {
-    kvo::Set<ElementId> planes;
-    for (const ElementId paramId : family->getDefaultParams()->listFamParams(true, true))
-        for (const ElementId id : findLabeledBy(doc, paramId))
-            if (const auto* dimension = doc->getElementAs<DimensionClass>(id);
-                dimension && (ties == Ties::All || !isNewTie(*dimension)))
-                addPlanesOf(*dimension, &planes);
-    return planes;
-}
-
-// Whether the planes of the dimension move together, because a distance between them is locked or equal to another.
-bool tiesPlanes(const LinearConstraint& dimension) {
-    ElementEvaluator evaluator(&dimension);
-    for (int seg = 0; seg < dimension.getNumSegs(evaluator); ++seg)
-        if (dimension.isSegAmongEquals(evaluator, seg) || dimension.isSegLocked(evaluator, seg))
-            return true;
-    return false;
-}
-
-// The planes that are moved by parameters or by the cell of a curtain grid, directly or through other planes.
-kvo::Set<ElementId> findDrivenPlanes(ADocument* doc, const FamilyBase* family, Ties ties) {
-    kvo::Set<ElementId> planes = findLabeledPlanes<LinearConstraint>(doc, family, ties);
-    for (const ElementId id : doc->getElementTable().getIds(RefPlane::s_GetARunTimeClass()))
-        if (family->isDummyRefId(id))
-            planes.insert(id);
-    std::vector<kvo::Set<ElementId>> tied;  // planes that move together
-    for (const ElementId id : findPlanesAndTies(doc, family->getId()))
-        if (const auto* dimension = doc->getElementAs<LinearConstraint>(id);
-            dimension && tiesPlanes(*dimension) && (ties == Ties::All || !isNewTie(*dimension)))
-            addPlanesOf(*dimension, &tied.emplace_back());
-    const auto addIfDriven = [&](const kvo::Set<ElementId>& together) {
-        const bool isDriven = std::ranges::any_of(together, [&](ElementId id) { return planes.count(id) != 0; });
-        if (isDriven)
-            planes.insert(together.begin(), together.end());
-        return isDriven;
-    };
-    while (std::erase_if(tied, addIfDriven) > 0)
-        continue;
-    return planes;
-}
-
-std::vector<AutodimTarget> findTargets(ADocument* doc, const FamilyBase* family, const kvo::Set<ElementId>& driven,
-                                       const XYZ& dir, const XYZ& normal) {
-    // Two tilting planes, such as those of a pair of legs, are at right angles to each other only by chance. So are
-    // planes at a fixed distance from them.
-    std::vector<XYZ> tilting;
-    if (vecGetBaseIndex(normal) < 0)
-        for (const ElementId id : findLabeledPlanes<AngularDim>(doc, family))
-            if (const XYZ across = doc->getElementAs<RefPlane>(id)->getNrmVec(); vecGetBaseIndex(across) < 0)
-                tilting.push_back(across);
-    const auto isTilting = [&](const RefPlane* plane) {
-        return std::ranges::any_of(tilting,
-                                   [&](const XYZ& across) { return vecsAreParallel(across, plane->getNrmVec()) != 0; });
-    };
-    Arr<GeomRef> refs;
-    for (ElementId id : doc->getElementTable().getIds(RefPlane::s_GetARunTimeClass()))
-        if (const auto* plane = doc->getElementAs<RefPlane>(id);
-            plane->getFamilyId() == family->getId() && !isTilting(plane))
-            refs.push_back(plane->getGeomRef());
-    family->getRefsForAutodim(*doc, &refs);
-    std::vector<AutodimTarget> targets;
-    for (const GeomRef& ref : refs) {
-        double position = 0.0;
-        if (!leansTowards(doc, ref, normal) &&
-            getPositionAlongDir(doc, GeomSegInPlaneRef(ref), dir, normal, &position) == Err_Success)
-            targets.push_back({ref, position, driven.count(ref.getElementId()) != 0});
-    }
-    return targets;
-}
-
-// Of two targets at the same position, prefers the one that is driven.
-const AutodimTarget& findNearest(const std::vector<AutodimTarget>& targets, double position) {
-    const auto distance = [&](const AutodimTarget& target) { return std::abs(target.position - position); };
-    return *std::min_element(targets.begin(), targets.end(), [&](const AutodimTarget& a, const AutodimTarget& b) {
-        return almostEqual(distance(a), distance(b)) ? a.isDriven && !b.isDriven : distance(a) < distance(b);
-    });
-}
-
-const AutodimTarget* findTarget(const std::vector<AutodimTarget>& targets, const GeomRef* ref) {
-    const auto found = std::find_if(targets.begin(), targets.end(), [&](const AutodimTarget& target) {
-        return ref && target.ref.getElementId() == ref->getElementId();
-    });
-    return found == targets.end() ? nullptr : &*found;
-}
-
-// The position of a curve's end along a direction. For a full circle, this is its centre, because its start is
-// arbitrary.
-double findPlaceOfEnd(const GCurve& curve, int end, const XYZ& dir) {
-    const auto* arc = asKindOf<GArc>(&curve);
-    const bool isCircle = arc && vecDist(arc->getEnd(0), arc->getEnd(1)) < kJoinDistance;
-    return vecDot(isCircle ? arc->getCenter() : curve.getEnd(end), dir);
-}
-
-// If another plane at the same position has become driven in this change, measures from that plane instead. One that
-// was driven before may be there by chance, with the present values. The dimension itself is kept, because the family
-// stores whether it holds its side or follows it.
-template <class Condition>
-void aimAtDriven(LinearConstraint* weak, const std::vector<AutodimTarget>& targets, const Condition& wasDriven) {
-    ElementEvaluator evaluator(weak);
-    for (int i = 0; i < weak->getNumWitnessRefs(evaluator); ++i) {
-        const AutodimTarget* own = findTarget(targets, weak->getWitnessRef(evaluator, i)->getDefiningGeomRef());
-        if (!own || own->isDriven)
-            continue;
-        const auto other = std::find_if(targets.begin(), targets.end(), [&](const AutodimTarget& target) {
-            return target.isDriven && almostEqual(target.position, own->position) && !wasDriven(target);
-        });
-        if (other != targets.end())
-            *weak->getWitnessRefForWrite(evaluator, i)->getGeomRefForWrite(0) = other->ref;
-    }
-}
-
-// After a side was moved, another plane may be closer to it than the one from which it is measured.
-bool isBesideAnother(const LinearConstraint& weak, const std::vector<AutodimTarget>& targets, const XYZ& normal) {
-    ElementEvaluator evaluator(&weak);
-    const AutodimTarget* own = nullptr;
-    std::optional<double> side;
-    for (int i = 0; i < weak.getNumWitnessRefs(evaluator); ++i) {
-        const GeomRef* ref = weak.getWitnessRef(evaluator, i)->getDefiningGeomRef();
-        const auto* curve = ref ? weak.getDocument()->getElementAs<CurveElem>(ref->getElementId()) : nullptr;
-        double position = 0;
-        if (const AutodimTarget* target = findTarget(targets, ref))
-            own = target;
-        else if (curve && asKindOf<GArc>(curve->getCurve()))
-            side = findPlaceOfEnd(*curve->getCurve(), ref->getSubTag() == 1, weak.getDimDir());
-        else if (ref &&
-                 !getPositionAlongDir(weak.getDocument(), GeomSegInPlaneRef(*ref), weak.getDimDir(), normal, &position))
-            side = position;
-    }
-    return own && side &&
-           std::abs(findNearest(targets, *side).position - *side) < std::abs(own->position - *side) - kJoinDistance;
-}
-
-// Adds dimensions along an axis of the sketch for everything that isn't constrained yet, to the nearest targets.
-Err measureFreeEnds(const VarSketch& sketch, SketchEquations* equations, int axis,
-                    const std::vector<AutodimTarget>& targets) {
-    if (targets.empty())
-        return Err_Success;
-    const XYZ dir = equations->getAxis(axis);
-    std::vector<SketchEquations::Curve> curves = equations->getCurves();
-    const auto isOnTarget = [&](double position) {
-        return almostEqual(findNearest(targets, position).position, position);
-    };
-    const std::optional<Hinge> hinge = findHinge(sketch, dir);
-    const auto isAtHinge = [&](double position) { return hinge && almostEqual(position, hinge->position); };
-    // Otherwise, an edge at the hinge moves with the sketch's plane. Other planes may be there by chance.
-    const auto isOnHingePlane = [&](double position) {
-        return isOnTarget(position) && hinge->planes.contains(findNearest(targets, position).ref.getElementId());
-    };
-    // Lines perpendicular to the direction come first, because outside constraints hold them as a whole, not just an
-    // end of an adjoining line. Those on a plane come before the others, which may be labelled from them, and those at
-    // a hinge before all.
-    const auto others = std::stable_partition(curves.begin(), curves.end(), [&](const SketchEquations::Curve& curve) {
-        return equations->isAcross(curve.element, dir);
-    });
-    std::stable_sort(curves.begin(), others, [&](const SketchEquations::Curve& a, const SketchEquations::Curve& b) {
-        const auto getRank = [&](const SketchEquations::Curve& curve) {
-            const double position = vecDot(curve.element->getCurve()->getEnd(0), dir);
-            return isAtHinge(position) ? 0 : isOnTarget(position) ? 1 : 2;
-        };
-        return getRank(a) < getRank(b);
-    });
-    for (const SketchEquations::Curve& curve : curves)
-        for (int end = 0; end < 2; ++end) {
-            const SketchEquations::Row row = equations->along(equations->jointOf(curve.tag, end), dir);
-            const double position = vecDot(curve.element->getCurve()->getEnd(end), dir);
-            if (equations->system().add(row, position) != SketchSystem::Outcome::Added ||
-                (isAtHinge(position) && !isOnHingePlane(position)))
-                continue;
-            GeomRef ref = curve.element->getWholeElementGeomRef();
-            if (!equations->isAcross(curve.element, dir))
-                ref.setSubTag(end);
-            const AutodimTarget& target = findNearest(targets, findPlaceOfEnd(*curve.element->getCurve(), end, dir));
-            LinearConstraint* weak = LinearConstraint::create(sketch.getDocument(), {target.ref, ref}, dir,
-                                                              sketch.getNorm(), sketch.getId());
-            if (!weak)
-                return Err_Failure;
-            weak->setWeak(true);
-        }
-    return Err_Success;
-}
-}  // namespace
-
 Err VarSketch::updateAutodim(ADocument* doc, bool, bool, bool) {
     const FamilyBase* family = getFamilyOf(this);
     if (!family)
@@ -594,41 +354,8 @@ Err VarSketch::updateAutodim(ADocument* doc, bool, bool, bool) {
     }
     updateJoints();
     SketchEquations equations(*this, m_joints, m_numJoints);
-    equations.keepDirections();
-    for (const auto firmness : {SketchEquations::Held, SketchEquations::Free})
-        for (const LinearConstraint* dimension : equations.getDimensions())
-            if (!dimension->isWeak())
-                equations.addDimension(dimension, firmness);
-
-    const kvo::Set<ElementId> driven = findDrivenPlanes(doc, family, Ties::All);
-    std::optional<kvo::Set<ElementId>> drivenBefore;  // rarely needed
-    const auto wasDriven = [&](const AutodimTarget& target) {
-        if (!drivenBefore)
-            drivenBefore = findDrivenPlanes(doc, family, Ties::Earlier);
-        return drivenBefore->count(target.ref.getElementId()) != 0;
-    };
-    std::vector<AutodimTarget> targetsOf[2];
-    for (int axis = 0; axis < 2; ++axis)
-        targetsOf[axis] = findTargets(doc, family, driven, equations.getAxis(axis), getNorm());
-
-    // Keep weak dimensions as long as they measure something that others don't.
-    const bool isMoved = m_needsAutodim && !family->isInPlace();
-    Arr<ElementId> redundant;
-    for (const LinearConstraint* dimension : equations.getDimensions()) {
-        if (!dimension->isWeak())
-            continue;
-        const std::vector<AutodimTarget>& targets =
-            targetsOf[vecsAreParallel(dimension->getDimDir(), equations.getAxis(1)) != 0];
-        aimAtDriven(doc->getElementAs<LinearConstraint>(dimension->getId()), targets, wasDriven);
-        if ((isMoved && isBesideAnother(*dimension, targets, getNorm())) || !equations.addIfIndependent(dimension))
-            redundant.push_back(dimension->getId());
-    }
-
-    for (int axis = 0; axis < 2; ++axis)
-        if (const Err err = measureFreeEnds(*this, &equations, axis, targetsOf[axis]))
-            return err;
-    if (!redundant.empty())
-        doc->deleteElementsAndChildren(redundant);
+    if (const Err err = updateAutomaticDimensions(*this, *family, m_needsAutodim && !family->isInPlace(), &equations))
+        return err;
     acceptAutodim();
     return Err_Success;
 }
