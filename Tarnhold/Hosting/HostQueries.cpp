@@ -3,6 +3,7 @@
 
 #include "Adaptive/TilePatternTileFamRef.h"
 #include "Family/Family.h"
+#include "Family/FamilyVersionKey.h"
 #include "Hosting/CarryingFaces.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
@@ -102,7 +103,7 @@ bool familyLoadedBefore1053(const FamilyInstance* instance) {
     const Family* family = getFamilyOfComputedType(instance);
     if (!family)
         A_WARN("No family for the instance");
-    return !family || !family->hasBeenLoadedAfter(1053);
+    return !family || !family->hasBeenLoadedAfter(FamilyVersionKey::OrderHostCuts);
 }
 
 ElementId findPhasedHostId(const FamilyInstance& instance) {

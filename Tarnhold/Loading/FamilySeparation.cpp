@@ -5,6 +5,7 @@
 #include "Checks/FamilyMemberRefs.h"
 #include "Family/Family.h"
 #include "Family/FamilyMgr.h"
+#include "Family/FamilyVersionKey.h"
 #include "Kernova/Datums/Level.h"
 #include "Loading/CorruptFamilyFailure.h"
 #include "Ostrel/ADumpContext.h"
@@ -278,7 +279,7 @@ private:
         if (DebugModes::FamSepTestErrorHandling)
             family->markAtomTouched(AtomType::FamilyTypesFinish);
         family->dbgWarnIfNotLoadedFamily();
-        if (constexpr int kContentsChanged = 1881; !family->hasBeenLoadedAfter(kContentsChanged))
+        if (!family->hasBeenLoadedAfter(FamilyVersionKey::ArrayMemberHistory))
             family->markAtomTouched(AtomType::FamilyContents);
     }
 

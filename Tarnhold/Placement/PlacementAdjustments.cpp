@@ -2,6 +2,7 @@
 #include "Placement/PlacementAdjustments.h"
 
 #include "Family/Family.h"
+#include "Family/FamilyVersionKey.h"
 #include "Formex/CurveLoop.h"
 #include "Formex/Plane.h"
 #include "Instances/FamilyInstance.h"
@@ -33,7 +34,7 @@ bool familyLoadedBefore836(const FamilyInstance* instance) {
     const Family* family = type ? type->getSymbolFamily() : nullptr;
     if (!family)
         A_WARN("No family for the instance");
-    return !family || !family->hasBeenLoadedAfter(836);
+    return !family || !family->hasBeenLoadedAfter(FamilyVersionKey::ArcWallOrigin);
 }
 
 // Returns the width of the insert and the distance of its centre from the type's origin. Returns false if it has no

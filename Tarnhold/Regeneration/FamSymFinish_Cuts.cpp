@@ -1,6 +1,7 @@
 // What a type cuts out of the hosts of its instances: extruded outlines and solids.
 #define A_SOURCE "Elem\\FamSymRegen"
 #include "Family/Family.h"
+#include "Family/FamilyVersionKey.h"
 #include "Formex/CurveLoop.h"
 #include "Formex/Solids.h"
 #include "Ostrel/AngleTolerance.h"
@@ -70,9 +71,8 @@ void FamSymFinish::blockOpening(int index, int side) {
     if (loop->getNumCurves())
         loop->transform(Trf::translation(-plane.signedDistance(loop->getCurve(0)->getEnd(0)) * plane.getNorm()));
 
-    constexpr int facesAreCopied = 2082;
-    const int kind =
-        m_family.hasBeenLoadedAfter(facesAreCopied) ? FaceHistoryKind::CopiedFace : FaceHistoryKind::OpeningFace;
+    const int kind = m_family.hasBeenLoadedAfter(FamilyVersionKey::OpeningFacesAsCopies) ? FaceHistoryKind::CopiedFace
+                                                                                         : FaceHistoryKind::OpeningFace;
     const FaceHist history(kind, side);
     const Geometry* solid = m_grep->getGeometry();
     Owner<Geometry> blocking(new Geometry(solid ? solid->getEpsCntrl() : TessEpsCntrl()));

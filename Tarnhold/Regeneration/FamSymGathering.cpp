@@ -3,6 +3,7 @@
 
 #include "Family/Family.h"
 #include "Family/FamilyUtil.h"
+#include "Family/FamilyVersionKey.h"
 #include "Formex/Face.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/SubInstances.h"
@@ -152,7 +153,7 @@ void FamSymGathering::findCutPlanes() {
 // The detail of a flat family is drawn in the order that its plan defines. Families that were loaded before version
 // 1402 have none: their detail is drawn in the order in which it was added.
 DrawOrderMgr* FamSymGathering::findDrawOrder() const {
-    if (!m_family.is2d() || !m_family.isModel() || !m_family.hasBeenLoadedAfter(1402))
+    if (!m_family.is2d() || !m_family.isModel() || !m_family.hasBeenLoadedAfter(FamilyVersionKey::DrawOrderByView))
         return nullptr;
     for (ElementId id : m_family.getContents().getIds()) {
         auto* view = m_doc->getElementAs<DBView>(id);
@@ -203,7 +204,7 @@ bool FamSymGathering::contributes(const Element& element) {
         return m_args.m_dummyCurveRefs.contains(element.getId());
     if (plane->isReference())
         extend(*plane);
-    return m_family.hasBeenLoadedAfter(1211);
+    return m_family.hasBeenLoadedAfter(FamilyVersionKey::UseAllPlanes);
 }
 
 void FamSymGathering::extend(const RefPlane& plane) {

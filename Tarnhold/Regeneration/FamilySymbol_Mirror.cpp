@@ -38,25 +38,25 @@ void changeNodes(GRep* grep, bool staysWithinRoot, const Change& change, int ans
 void mirrorGraphics(GRep* grep, const Family& family, const Trf& trf) {
     const auto isSince = [&](int version) { return family.hasBeenLoadedAfter(version); };
     const auto transform = [&](GNode& node) { node.transform(trf); };
-    const bool stays = isSince(1061) || family.isForceProperMirroring();
+    const bool stays = isSince(FamilyVersionKey::MirrorOwnGraphics) || family.isForceProperMirroring();
     changeNodes<Geometry>(grep, stays, transform);
     changeNodes<GFilter>(
         grep, stays, [&](GFilter& filter) { filter.transformConditions(trf); },
-        isSince(1354) ? GNodeSearchAnswer::TakeAndPass : GNodeSearchAnswer::Take);
+        isSince(FamilyVersionKey::MirrorNestedFilters) ? GNodeSearchAnswer::TakeAndPass : GNodeSearchAnswer::Take);
     changeNodes<GCurve>(grep, stays, transform);
     changeNodes<GFlipControl>(grep, stays, transform);
     changeNodes<Face>(grep, true, transform);  // references to nested components
-    if (isSince(2126))
+    if (isSince(FamilyVersionKey::MirrorPolylines))
         changeNodes<GPolyLine>(grep, true, transform);
-    if (isSince(2142)) {
+    if (isSince(FamilyVersionKey::MirrorMeshes)) {
         changeNodes<GPolyMesh>(grep, true, transform);
         changeNodes<GImposter>(grep, true, transform);
     }
-    if (isSince(2491))
+    if (isSince(FamilyVersionKey::MirrorPoints))
         changeNodes<GPoint>(grep, true, transform);
-    if (isSince(714) || family.isForceProperMirroring())
+    if (isSince(FamilyVersionKey::MirrorNestedInstances) || family.isForceProperMirroring())
         changeNodes<GInstance>(grep, false, [&](GInstance& instance) { instance.concatTrf(trf); });
-    if (isSince(1274)) {
+    if (isSince(FamilyVersionKey::MirrorTexts)) {
         changeNodes<GText>(grep, stays, transform);
         changeNodes<GRichText>(grep, stays, transform);
     }

@@ -1,6 +1,7 @@
 // Runs the steps that store a family's results in a type, including those for its values and bounds.
 #define A_SOURCE "Elem\\FamSymRegen"
 #include "Family/Family.h"
+#include "Family/FamilyVersionKey.h"
 #include "Formex/CurveLoop.h"
 #include "Formex/GeometryBender.h"
 #include "Instances/InstanceKinds.h"
@@ -332,22 +333,21 @@ void FamSymFinish::takeOutline() {
     }
     m_type.m_outline = m_args.m_outline;
     completeBox(&m_type.m_outline, Outline(), m_args.m_origin);
-    constexpr int planarBoxCounts = 623;
-    completeBox(&m_args.m_modelBox, m_family.hasBeenLoadedAfter(planarBoxCounts) ? m_args.m_planarBox : Outline(),
+    completeBox(&m_args.m_modelBox,
+                m_family.hasBeenLoadedAfter(FamilyVersionKey::BoxFromReferences) ? m_args.m_planarBox : Outline(),
                 m_args.m_origin);
 }
 
 // Free-standing types have their origin where the family has it, all others at the centre of their bounding box. Types
 // along a line are centred on it.
 void FamSymFinish::findOrigin() {
-    constexpr int workPlaneBasedOnesAreCentred = 2520;
     XYZ& origin = m_type.m_origin;
     if (m_args.m_bender) {
         origin = m_bentOrigin;
     } else {
         const bool isCentred = !m_type.isStandAlone() || isSymbolCurtainWallPanel(&m_type) ||
                                (m_family.isWorkPlaneBased() && !m_family.isCurveBased() &&
-                                m_family.hasBeenInitiallyLoadedAfter(workPlaneBasedOnesAreCentred));
+                                m_family.hasBeenInitiallyLoadedAfter(FamilyVersionKey::WorkPlaneOrigin));
         const Outline& box = m_type.m_outline;
         origin = XYZ();
         if (isCentred)
@@ -369,8 +369,7 @@ void FamSymFinish::moveProfileToOrigin() {
     for (CurveLoop* loop : m_type.m_arrProfileLoops)
         if (loop)
             loop->transform(Trf::translation(-origin));
-    constexpr int loopsKeepTheOrigin = 979;
-    if (!m_family.hasBeenLoadedAfter(loopsKeepTheOrigin))
+    if (!m_family.hasBeenLoadedAfter(FamilyVersionKey::KeepProfileOrigin))
         origin = XYZ();
 }
 

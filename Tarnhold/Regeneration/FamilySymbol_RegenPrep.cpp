@@ -2,6 +2,7 @@
 // changed, except that a slave takes its master's values.
 #define A_SOURCE "Elem\\FamSymRegen"
 #include "Family/Family.h"
+#include "Family/FamilyVersionKey.h"
 #include "Formex/GeometryBender.h"
 #include "Instances/InstanceKinds.h"
 #include "Kernova/FamilyContent/FamMoveRestrictions.h"
@@ -35,8 +36,8 @@ Owner<FamSymRegenArgsHiData> makeArgs(const FamilySymbol& type, const Family& fa
     args->m_mirrored = type.isMirrored();
     args->m_titleBlock = type.isTitleblock();
     args->m_standAlone3d = type.isStandAlone() && !family.is2d();
-    args->m_loadedAfter2060 = family.hasBeenLoadedAfter(2060);
-    args->m_loadedAfter1324 = family.hasBeenLoadedAfter(1324);
+    args->m_loadedAfter2060 = family.hasBeenLoadedAfter(FamilyVersionKey::RegenFlag2060);
+    args->m_loadedAfter1324 = family.hasBeenLoadedAfter(FamilyVersionKey::RegenFlag1324);
     args->m_preview = type.isPreview();
     args->m_moveRestrictions.reset(new FamMoveRestrictions);
     args->m_params.reset(new FamilyParams);
@@ -304,7 +305,7 @@ Owner<FamSymParExecData> RegenPreparation::makeRequest() {
             ? makeRequestForContentDoc(m_type, m_family, startsFromMaster ? &m_master->getReplayIdMap() : nullptr)
             : makeRequestInProject(m_type, m_family, m_callback);
     request->m_geomStepVersion = *m_version;
-    request->m_bUseArrMembHist = m_family.hasBeenLoadedAfter(1881);
+    request->m_bUseArrMembHist = m_family.hasBeenLoadedAfter(FamilyVersionKey::ArrayMemberHistory);
     request->m_bUpgradeArrMembHist = request->m_bUseArrMembHist && m_history.isEmpty();
     request->m_arrMembHistTable.swap(m_history);
     request->m_oHiData = std::move(m_args);
