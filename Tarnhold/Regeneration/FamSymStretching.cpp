@@ -105,23 +105,16 @@ bool differsInLengthOnly(const FamilySymbol& type, const FamilySymbol& prototype
 
 Err FamilySymbol::regenerateByStretchingIfPossible(GLine* line, const kvo::Set<Atom>* changed, bool* mayBeStretchable,
                                                    const FamilySymbol** prototype, bool* stretchingFailed) {
-    GLine ownLine;
-    bool flags[2];
-    const FamilySymbol* noSource;
-    GLine& stretchLine = line ? *line : ownLine;
-    bool& mayBe = mayBeStretchable ? *mayBeStretchable : flags[0];
-    bool& hasFailed = stretchingFailed ? *stretchingFailed : flags[1];
-    const FamilySymbol*& source = prototype ? *prototype : noSource;
-    mayBe = hasFailed = false;
-    source = nullptr;
+    *mayBeStretchable = *stretchingFailed = false;
+    const FamilySymbol*& source = *prototype = nullptr;
 
     const Family* family = getSymbolFamily();
-    if (DebugModes::FamSymStretchingOff || getSymStretchLine(&stretchLine) ||
-        stretchLine.isTooShort(TessEpsCntrl(family->isModel() ? 0 : 1).getVertexEps()))
+    if (DebugModes::FamSymStretchingOff || getSymStretchLine(line) ||
+        line->isTooShort(TessEpsCntrl(family->isModel() ? 0 : 1).getVertexEps()))
         return Err_NotApplicable;
     const FamilySymbol* master = getMasterSymbol();
     if (!isASlave()) {
-        mayBe = true;
+        *mayBeStretchable = true;
         return Err_NotApplicable;
     }
     if (!master || !master->getMayBeStretchable())
@@ -141,7 +134,7 @@ Err FamilySymbol::regenerateByStretchingIfPossible(GLine* line, const kvo::Set<A
     if (candidate && differsInLengthOnly(*this, *candidate))
         source = candidate;
     if (!source || (verdict == StretchVerdict::Undecided && !hasConfirmedSlave(*master))) {
-        mayBe = true;  // to be determined by regenerating the family
+        *mayBeStretchable = true;  // to be determined by regenerating the family
         return Err_NotApplicable;
     }
 
@@ -156,7 +149,7 @@ Err FamilySymbol::regenerateByStretchingIfPossible(GLine* line, const kvo::Set<A
     }
     RegenTimer timer(AString::format("FSRT:FamSym::regenerateFromStretchDescriptor of [%s]: id = %d",
                                      getFullName().c_str(), getId().getInt()));
-    if (regenerateFromStretchDescriptor(stretchLine, sourceLine, source) == Err_Success) {
+    if (regenerateFromStretchDescriptor(*line, sourceLine, source) == Err_Success) {
         timer.report();
         setStretchCount(source->getStretchCount() + 1);
         setMayBeStretchable(true);
@@ -168,7 +161,7 @@ Err FamilySymbol::regenerateByStretchingIfPossible(GLine* line, const kvo::Set<A
     A_WARN_SEVERITY(5, "Failed to stretch a stretchable symbol");
     if (DebugModes::FamSymStretchingVerbose)
         comment("FamSymStretching: Failed to stretch %d from prototype %d", getId(), source->getId());
-    hasFailed = true;
+    *stretchingFailed = true;
     setConfirmedStretchable(false);
     source = nullptr;
     return Err_NotApplicable;

@@ -95,29 +95,32 @@ Err FamilySymbol::generateStretchDescriptor(const GLine& line, Owner<FamSymStret
     const auto comment = [this](const char* format) {
         if (DebugModes::FamSymStretchingVerbose)
             FYI::fyiComment(AString::format(format, getId().getInt()));
+    };
+    const auto fail = [&](const char* reason) {
+        comment(reason);
         return Err_Failure;
     };
     comment("FamSymStretching: generating stretch descriptor for %d");
     if (!descriptor)
         descriptor.reset(new FamSymStretchDescriptor);
     if (descriptor->setLineDirIdx(line))
-        return comment("FamSymStretching: no stretch descriptor for %d: setLineDirIdx failed");
+        return fail("FamSymStretching: no stretch descriptor for %d: setLineDirIdx failed");
     descriptor->processSymOrigin(line, m_origin);
     descriptor->processSymOutline(line, m_outline);
     if (descriptor->processMoveRestrictions(line, m_oFamMoveRestrictions.get()))
-        return comment("FamSymStretching: no stretch descriptor for %d: processMoveRestrictions failed");
+        return fail("FamSymStretching: no stretch descriptor for %d: processMoveRestrictions failed");
     descriptor->processControlIcons(line, m_controlIcons);
 
     for (const GNode* node : m_nonBRepGeomPtrs)
         if (descriptor->addGNodes(line, node, false))
-            return comment("FamSymStretching: no stretch descriptor for %d: non-brep ptrs not stretchable");
+            return fail("FamSymStretching: no stretch descriptor for %d: non-brep ptrs not stretchable");
     const RefFacePartners partners(*this, line);
     for (const Face* face : m_refFaces)
         if (face && !partners.isLeftOut(*face) && descriptor->addGNodes(line, face, false, partners.findPartner(*face)))
-            return comment("FamSymStretching: no stretch descriptor for %d: ref faces not stretchable");
+            return fail("FamSymStretching: no stretch descriptor for %d: ref faces not stretchable");
     const kvo::Set<int> tags = collectRefFaceTags(*this);
     if (getGRep() && descriptor->addGNodes(line, getGRep(), true, nullptr, &tags))
-        return comment("FamSymStretching: no stretch descriptor for %d: GRep not stretchable");
+        return fail("FamSymStretching: no stretch descriptor for %d: GRep not stretchable");
     comment("FamSymStretching: stretch descriptor for %d generated successfully");
     return Err_Success;
 }

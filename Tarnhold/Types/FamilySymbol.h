@@ -365,7 +365,7 @@ public:
 
     // ---- Stretching: types along a line can be derived from each other (FamSymStretching.cpp) ---------------------
     Err getSymStretchLine(GLine* line) const;  // Err_NotApplicable if there is none
-    // Err_Success: the type was created; Err_NotApplicable: its family must be regenerated. Each output may be null.
+    // Err_Success: the type was created; Err_NotApplicable: its family must be regenerated.
     Err regenerateByStretchingIfPossible(GLine* line, const kvo::Set<Atom>* changed, bool* mayBeStretchable,
                                          const FamilySymbol** prototype, bool* stretchingFailed);
     Err generateStretchDescriptor(const GLine& line, Owner<FamSymStretchDescriptor>& descriptor) const;
