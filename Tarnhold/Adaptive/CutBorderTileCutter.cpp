@@ -38,8 +38,10 @@ DebugModes::DebugMode s_moveOldBorder(
 DebugModes::DebugMode s_warnOfAll("FormElemDbgWarnOnPanelTrimmingProblems", 5,
                                   "Will DBG_WARN for all messages created by CutBorderTileGStep");
 // Alternative ways to build the cutter, to try when a panel can't be trimmed.
-DebugModes::DebugMode s_tessellate("FormElemTesselatePartialPanelCutter", 5, "Temporary");
-DebugModes::DebugMode s_useBestFit("FormElemUseBestFitPlaneForTrimming", 5, "Temporary");
+DebugModes::DebugMode s_tessellate("FormElemTesselatePartialPanelCutter", 5,
+                                   "Replaces curves of the cutter by short lines");
+DebugModes::DebugMode s_useBestFit("FormElemUseBestFitPlaneForTrimming", 5,
+                                   "Places the bottom of the cutter on the plane that fits the tile best");
 
 constexpr double kBorderOffset = 1.0 / 6;  // keeps panel and cutter from sharing faces
 

@@ -119,7 +119,7 @@ Err FlexGeomInstFamRefBase::getMasterAdaptiveGeomDataArr(const Family* family, A
 bool FlexGeomInstFamRefBase::hasCompatiblePointsWithFam(const Family* family, AdaptiveGeomDataMap* master,
                                                         AdaptiveGeomDataMap* driving) const {
     if (!family || !master || !driving)
-        return A_WARNED(false, "NULL inputs to FlexGeomInstFamRefBase::PLIMOProtoProd_hasCompatiblePointsWithFam()");
+        return A_WARNED(false, "NULL inputs to FlexGeomInstFamRefBase::hasCompatiblePointsWithFam()");
     return getMasterAdaptiveGeomDataArr(family, master) == Err_Success &&
            getAdaptiveGeomDataMapFromGeomRefs(family, driving) == Err_Success &&
            std::equal(master->begin(), master->end(), driving->begin(), driving->end(),

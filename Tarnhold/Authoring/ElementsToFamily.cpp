@@ -20,7 +20,6 @@
 namespace {
 
 constexpr auto kClipboard = ClipboardType::ElementsToNewFamily;
-constexpr int kPasteCommand = 33696;
 
 Err copyIntoNewDocument(ADocument* doc, kvo::Set<ElementId> ids, ADocument* familyDoc) {
     if (const Err result = IndependentCutting::expandIdsToCopy(doc, &ids, false))

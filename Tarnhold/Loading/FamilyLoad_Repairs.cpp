@@ -194,5 +194,5 @@ Err repairFamilyInstances(ADocument* host, ElementId familyId, ElementId oldCate
             repair.followCategory(instance, oldBehavior, newBehavior);
         repair.completeParts(instance);
     }
-    return host->regenerate(RegenerateOptions("`anonymous-namespace'::doThingsThatWillNotWorkWithWorkSets"));
+    return host->regenerate(RegenerateOptions("repairFamilyInstances"));
 }

@@ -52,7 +52,7 @@ Err FamilyInstance::listParams(Arr<ElementId>* ids) const {
     if (!family)
         return A_WARNED(Err_Failure, "Inst has no Family");
     InstanceParam::list({InstanceParam::s_ofTypes}, *this, ids);
-    for (ElementId id : type->getParams().listFamParams(false, true, 1, 0))
+    for (ElementId id : type->getParams().listFamParams(false, true))
         ids->append(id);
     if (m_oFamInstSpec && !family->isInPlace())
         m_oFamInstSpec->listParams(ids);
@@ -144,5 +144,5 @@ void DLLAccess_TarnholdImpl::listInstanceFamParams(const Element* element, Arr<E
     if (instance && !type)
         A_WARN("Inst has no FamSym");
     if (type)
-        ids->append(type->getParams().listFamParams(false, true, 32, 0));
+        ids->append(type->getParams().listFamParams(false, true));
 }

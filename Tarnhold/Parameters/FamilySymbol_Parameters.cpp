@@ -61,7 +61,7 @@ Err FamilySymbol::listParams(Arr<ElementId>* ids) const {
     const Family* family = getSymbolFamily();
     if (family && family->isLightSource() && getCategoryId() == OST_LightingFixtures)
         ids->append(QRZ_LIGHT_PHOTOMETRICS_FAM);
-    ids->append(m_pParams->listFamParams(true, false, 1, 0));
+    ids->append(m_pParams->listFamParams(true, false));
     Arr<ElementId> baseIds;
     if (const Err err = InsertableObj::listParams(&baseIds))
         return err;
@@ -83,7 +83,7 @@ Err FamilySymbol::listParams(Arr<ElementId>* ids) const {
 }
 
 void FamilySymbol::listAllParams(Arr<ElementId>* ids) const {
-    Arr<ElementId> own = m_pParams->listFamParams(true, false, 4, 1);
+    Arr<ElementId> own = m_pParams->listFamParams(true, false);
     removeIf(&own, [&](ElementId id) { return isLumarinParamIrrelevant(getDocument(), *m_pParams, id); });
     ids->append(own);
     InsertableObj::listAllParams(ids);

@@ -90,9 +90,11 @@ void markRefOfSketchPlane(ADocument* doc, SketchPlane& plane) {
 }  // namespace
 
 void DLLAccess_TarnholdImpl::upgradeSketchPlaneRefs(ADocument* doc) {
-    for (ElemIter iter(*doc, Dimension::s_GetARunTimeClass(), 33); !iter.isDone(); iter.increment())
+    for (ElemIter iter(*doc, Dimension::s_GetARunTimeClass(), ElemIterOption::WholeDocument); !iter.isDone();
+         iter.increment())
         markRefsOfDimension(doc, *static_cast<Dimension*>(iter.getElement()));
-    for (ElemIter iter(*doc, SketchPlane::s_GetARunTimeClass(), 33); !iter.isDone(); iter.increment())
+    for (ElemIter iter(*doc, SketchPlane::s_GetARunTimeClass(), ElemIterOption::WholeDocument); !iter.isDone();
+         iter.increment())
         markRefOfSketchPlane(doc, *static_cast<SketchPlane*>(iter.getElement()));
 }
 
@@ -125,7 +127,7 @@ void DLLAccess_TarnholdImpl::collectLoadedFamilyExternalParamIds(const Controlle
         const FamilyBase* family = asKindOf<FamilyBase>(doc->getElement(manager->getLoadedFamilyId(i)));
         if (!family || !categoryIds.contains(family->getFamilyCategoryId()))
             continue;
-        for (ElementId id : family->getDefaultParams()->listFamParams(true, true, 4, 0))
+        for (ElementId id : family->getDefaultParams()->listFamParams(true, true))
             if (asKindOf<ParamElemExternal>(doc->getElement(id)))
                 paramIds->insert(id);
     }
