@@ -17,7 +17,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <vector>
 
 A_CLASS_DEF(MEPConnectionBehaviorModifier, ConnectorManagerModifier, A_ABSTRACT)
 A_FIELDS(MEPConnectionBehaviorModifier, 1)
@@ -225,16 +224,4 @@ bool MEPConnectionBehaviorModifier::propagateStep_(const Element* owner, const A
                                             owner->getDocument()) == Err_Success ||
                         added;
     return added;
-}
-
-// The search stops at independent elements: anything beyond them isn't affected.
-void MEPConnectionBehaviorModifier::addPullers_(kvo::Set<ElementId>* ids) const {
-    const Element* owner = ownerPtr();
-    const ADocument* doc = owner->getDocument();
-    std::vector<const Element*> run{owner};
-    for (size_t i = 0; i < run.size(); ++i)
-        for (const ElementId id : run[i]->getConnectorManager()->getConnectedObjects(ConnectorType::MaskPhysical))
-            if (const Element* next = doc->getElement(id);
-                id != owner->getId() && ids->insert(id).second && !isFreestanding(*next))
-                run.push_back(next);
 }

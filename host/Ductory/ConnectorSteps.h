@@ -68,5 +68,4 @@ public:
 protected:
     bool propagateStep_(const Element* owner, const Atom& atom, RegenStepRepository* repository, bool secondPass,
                         int mode) const override;
-    void addPullers_(kvo::Set<ElementId>* ids) const override;
 };

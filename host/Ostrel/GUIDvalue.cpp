@@ -14,11 +14,6 @@ GUIDvalue GUIDvalue::createNew() {
     return id;
 }
 
-const GUIDvalue& GUIDvalue::invalidGUIDvalue() {
-    static constexpr GUIDvalue invalid;
-    return invalid;
-}
-
 AString GUIDvalue::toString() const {
     static constexpr char digits[] = "0123456789ABCDEF";
     std::string text;

@@ -20,7 +20,6 @@ public:
     }
     constexpr explicit GUIDvalue(const char* text) : GUIDvalue(std::string_view(text)) {}
     static GUIDvalue createNew();
-    static const GUIDvalue& invalidGUIDvalue();
 
     constexpr bool isValid() const { return *this != GUIDvalue(); }
     AString toString() const;

@@ -161,13 +161,6 @@ void ConnectorManager::removeAllConnections(const ConnectorId& id, int types) {
         connector->removeAllRefs(types);
 }
 
-kvo::Set<ElementId> ConnectorManager::getPullers() const {
-    kvo::Set<ElementId> ids;
-    for (const ConnectorManagerModifier* modifier : m_modifiers)
-        modifier->addPullers_(&ids);
-    return ids;
-}
-
 void ConnectorManager::getSystems(kvo::Set<ElementId>* systems) const {
     for (const ElementId id : getConnectedObjects(ConnectorType::Logical))
         systems->insert(id);

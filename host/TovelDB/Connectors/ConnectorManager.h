@@ -51,7 +51,6 @@ public:
     void takeConnectionsOf(const ConnectorManager& former, const kvo::Set<ElementId>& inside);
     void removeAllConnections(int types);
     void removeAllConnections(const ConnectorId& id, int types);
-    kvo::Set<ElementId> getPullers() const;  // elements that may pull this one when they move, directly or indirectly
     void getSystems(kvo::Set<ElementId>* systems) const;
     ElementId getSystemTypeId() const;  // -1 if no system has a type
 

@@ -28,8 +28,6 @@ protected:
                                 int /*mode*/) const {
         return false;
     }
-    // Elements that may pull this one when they move, directly or indirectly.
-    virtual void addPullers_(kvo::Set<ElementId>* /*ids*/) const {}
 
 private:
     friend class ConnectorManager;

@@ -10,13 +10,6 @@ const Episode* DocumentHistory::getEpisode(int episodeId) const {
     return found != m_episodes.end() && found->id() == episodeId ? &*found : nullptr;
 }
 
-Arr<int> DocumentHistory::getAllEpisodeIds() const {
-    Arr<int> ids;
-    for (const Episode& episode : m_episodes)
-        ids.push_back(episode.id());
-    return ids;
-}
-
 int DocumentHistory::latestEpisodeId() const { return m_episodes.empty() ? -1 : m_episodes.back().id(); }
 
 void DocumentHistory::elementsChanged(const std::vector<ElementId>& ids) {

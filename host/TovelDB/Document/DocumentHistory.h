@@ -26,7 +26,6 @@ class DocumentHistory {
 public:
     // Null if the id is unknown.
     const Episode* getEpisode(int episodeId) const;
-    Arr<int> getAllEpisodeIds() const;
     // -1 if nothing has changed yet.
     int latestEpisodeId() const;
 

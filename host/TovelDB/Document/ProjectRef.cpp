@@ -37,11 +37,6 @@ void ProjectRef::acceptToOwn(Owner<ADocument> doc) {
     m_owned = std::move(doc);
 }
 
-Owner<ADocument> ProjectRef::relinquish() {
-    m_storage = DocumentStorage();
-    return std::move(m_owned);
-}
-
 void ProjectRef::destroy() {
     m_storage = DocumentStorage();
     m_owned = nullptr;

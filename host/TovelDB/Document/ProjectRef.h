@@ -30,7 +30,6 @@ public:
 
     void referTo(ADocument* doc);
     void acceptToOwn(Owner<ADocument> doc);
-    Owner<ADocument> relinquish();
     // Closes the document if it is owned.
     void destroy();
 
