@@ -71,7 +71,7 @@ struct Site {
     }
     // All messages that users have seen since the last call.
     std::string takeMessages() { return std::exchange(m_messages, {}); }
-    // Reports that a call failed which should have worked. This ends the trial as a fault, unless there is a message.
+    // Reports that a call failed which should have worked. This ends the trial as a fault.
     void fail(const std::string& what) { m_fault += what + "\n"; }
     void expect(Err err, const char* what);
     std::string takeFault() { return std::exchange(m_fault, {}); }

@@ -9,7 +9,6 @@
 namespace {
 
 constexpr int kSeconds = 120;  // of processor time for one trial
-bool s_messagesAreFaults = false;
 
 std::string findReport() {
     const Arr<Report> reports = ReportSinks::getUnclaimed();
@@ -39,13 +38,11 @@ Plan::Plan(int seed, int numPieces, int numChanges) {
         steps.insert(steps.end(), {{Undo}, {Redo}, {Reopen}});
 }
 
-void treatMessagesAsFaults() { s_messagesAreFaults = true; }
-
 Outcome runApart(const std::function<Outcome()>& work) {
     int ends[2];
     Outcome outcome;
     if (pipe(ends))
-        return {"no pipe", "", 0, 0};
+        return {"no pipe"};
     std::fflush(nullptr);
     const pid_t child = fork();
     if (child == 0) {
@@ -53,14 +50,11 @@ Outcome runApart(const std::function<Outcome()>& work) {
         limitTime(kSeconds);
         ReportSinks::clear();
         outcome = work();
-        if (outcome.fault.empty() && outcome.messages.empty())
+        if (outcome.fault.empty())
             outcome.fault = findReport();
-        if (s_messagesAreFaults && !outcome.messages.empty())
-            outcome.fault = "message: " + std::exchange(outcome.messages, {}) + "\n";
         FILE* out = fdopen(ends[1], "w");
         write(out, std::to_string(outcome.numCompared));
         write(out, std::to_string(outcome.numRefused));
-        write(out, outcome.messages);
         write(out, outcome.fault);
         std::fclose(out);
         _exit(0);
@@ -85,7 +79,6 @@ Outcome runApart(const std::function<Outcome()>& work) {
     };
     outcome.numCompared = std::stoi(take());
     outcome.numRefused = std::stoi(take());
-    outcome.messages = take();
     outcome.fault = take();
     return outcome;
 }

@@ -1,8 +1,8 @@
 // A random trial of one document: what is drawn, how it is changed afterwards, and what it must contain at each point
 // according to formulas. `State` holds whatever these formulas depend on.
 //
-// Several changes may share a transaction, and they are undone, redone, and continued in the reopened file. A
-// difference is a fault unless the user was told. A refused change must change nothing.
+// Several changes may share a transaction, and they are undone, redone, and continued in the reopened file. A refused
+// change must change nothing. Messages to the user are faults, too: everything that is tried should just work.
 #pragma once
 
 #include "Findings.h"
@@ -69,8 +69,7 @@ struct Plan {
 };
 
 struct Outcome {
-    std::string fault;     // what is wrong; empty if everything was right
-    std::string messages;  // messages to the user that ended the trial
+    std::string fault;  // what is wrong; empty if everything was right
     int numCompared = 0, numRefused = 0;
 };
 
@@ -108,7 +107,7 @@ public:
 private:
     using Change = typename Story<State>::Change;
 
-    bool isOver() const { return !m_outcome.fault.empty() || !m_outcome.messages.empty(); }
+    bool isOver() const { return !m_outcome.fault.empty(); }
     void draw() {
         const auto drawPiece = [&](int piece) { m_story.pieces[piece].draw(m_site); };
         if (m_story.begin)
@@ -188,9 +187,9 @@ private:
         return std::ranges::all_of(m_plan.pieces, [&](int piece) { return m_story.pieces[piece].fits(state); });
     }
     void compare(const std::string& when) {
-        m_outcome.messages = m_site.takeMessages();
-        if (m_outcome.messages.empty())
-            m_outcome.fault = m_site.takeFault();
+        m_outcome.fault = m_site.takeFault();
+        if (const std::string messages = m_site.takeMessages(); !messages.empty())
+            m_outcome.fault += m_step + " " + when + " with a message: " + messages + "\n";
         if (isOver())
             return;
         Findings expected = m_story.expect(m_past[m_now]);
@@ -211,8 +210,6 @@ private:
 };
 
 inline constexpr const char* kTakesTooLong = "takes too long\n";  // a fault that would take too long to reduce
-// From then on, a message is a fault like any other. This shows what leads to needless ones.
-void treatMessagesAsFaults();
 // Runs `work` in a process of its own, so that a crash or an endless loop is a fault like any other.
 Outcome runApart(const std::function<Outcome()>& work);
 // Leaves out steps and pieces while `fails`. `needs` are those of each piece.

@@ -1,5 +1,4 @@
-// Tries many seeds of the subjects in parallel. Prints each fault with the fewest changes that cause it, then what
-// users were told in the trials that ended with a message.
+// Tries many seeds of the subjects in parallel. Prints each fault with the fewest changes that cause it.
 #include "tests/random/Subjects.h"
 
 #include <sys/wait.h>
@@ -25,8 +24,6 @@ bool read(int argc, char** argv, Options* options) {
     for (int i = 1; i < argc; ++i) {
         if (!std::strcmp(argv[i], "--jobs") && i + 1 < argc)
             options->jobs = std::max(1, std::atoi(argv[++i]));
-        else if (!std::strcmp(argv[i], "--messages"))
-            treatMessagesAsFaults();
         else if (argv[i][0] == '-' || numNames == 2)
             return false;
         else if (numNames++ == 0)
@@ -38,8 +35,7 @@ bool read(int argc, char** argv, Options* options) {
 }
 
 struct Tally {
-    int numTrials = 0, numFaults = 0, numTold = 0, numCompared = 0, numRefused = 0;
-    std::map<std::string, int> messages;
+    int numTrials = 0, numFaults = 0, numCompared = 0, numRefused = 0;
 };
 
 // Tries every `jobs`-th seed and writes a summary.
@@ -49,8 +45,7 @@ void tryShare(const Subject& subject, const Options& options, int share, const s
         const Outcome outcome = subject.tryOut(seed);
         if (!outcome.fault.empty())
             std::cout << subject.name + (" " + std::to_string(seed)) + ": " + outcome.fault << std::flush;
-        out << !outcome.fault.empty() << " " << outcome.numCompared << " " << outcome.numRefused << " "
-            << outcome.messages.substr(0, outcome.messages.find('\n')) << std::endl;
+        out << !outcome.fault.empty() << " " << outcome.numCompared << " " << outcome.numRefused << std::endl;
     }
 }
 
@@ -72,16 +67,11 @@ Tally trySeeds(const Subject& subject, const Options& options) {
         for (std::string line; std::getline(in, line); seed += options.jobs) {
             std::istringstream words(line);
             int isFault = 0, numCompared = 0, numRefused = 0;
-            std::string message;
-            words >> isFault >> numCompared >> numRefused >> std::ws;
-            std::getline(words, message);
+            words >> isFault >> numCompared >> numRefused;
             ++tally.numTrials;
             tally.numFaults += isFault;
             tally.numCompared += numCompared;
             tally.numRefused += numRefused;
-            tally.numTold += !message.empty();
-            if (!message.empty())
-                ++tally.messages[message];
         }
         if (seed <= options.last) {
             std::cout << subject.name << " " << seed << ": the program ended before the trial\n";
@@ -96,7 +86,7 @@ Tally trySeeds(const Subject& subject, const Options& options) {
 int main(int argc, char** argv) {
     Options options;
     if (!read(argc, argv, &options) || TarnholdModuleEntry(nullptr, 1) != 1) {
-        std::cerr << "tools/random SUBJECT|all [FIRST-LAST] [--jobs NUMBER] [--messages]\nSubjects:";
+        std::cerr << "tools/random SUBJECT|all [FIRST-LAST] [--jobs NUMBER]\nSubjects:";
         for (const Subject& subject : getSubjects())
             std::cerr << " " << subject.name;
         std::cerr << "\n";
@@ -109,11 +99,8 @@ int main(int argc, char** argv) {
         ++numSubjects;
         const Tally tally = trySeeds(subject, options);
         numFaults += tally.numFaults;
-        for (const auto& [message, count] : tally.messages)
-            std::cout << "  told " << count << " times: " << message << "\n";
         std::cout << subject.name << ": " << tally.numTrials << " trials, " << tally.numFaults << " with faults, "
-                  << tally.numTold << " ended by a message; " << tally.numCompared << " comparisons, "
-                  << tally.numRefused << " changes refused\n";
+                  << tally.numCompared << " comparisons, " << tally.numRefused << " changes refused\n";
     }
     std::cout.flush();
     _exit(numSubjects == 0 ? 2 : numFaults > 0);  // skip the destructors; freeing the families isn't necessary
