@@ -4,7 +4,7 @@
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Forms/Opening.h"
-#include "Motion.h"
+#include "Repetition.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "Wallix/HostObj.h"
@@ -51,13 +51,6 @@ void noteCopies(Site& site, const std::string& from, const std::string& to,
             copies[to + name.substr(from.size())] = findCopy(id);
     for (const auto& [name, copy] : copies)
         noteElement(site, name, copy);
-}
-
-ElementId findTwin(const ElementGroup& group, const ElementGroup& other, ElementId id) {
-    for (const auto& [index, member] : group.getMembers())
-        if (member == id)
-            return other.getMembers().at(index);
-    return id == group.getId() ? other.getId() : ElementId();
 }
 
 Motion rollMotion(Dice* dice, double distance) {
@@ -167,12 +160,9 @@ void addGroup(HouseStory* story, Dice* dice, const std::string& wing, const std:
             return copyWing(house, wing, copyName, 0, motion.getTransform());
         },
         [=](Site& site, const House& house) {
-            auto* first = site.get<ElementGroup>(nameOf(wing, "group"));
-            if (!isGrouped(house, wing)) {
-                const std::vector<ElementId> ids = findElements(site, wing, true);
-                first = ElementGroup::create(site.doc.get(), Arr<ElementId>(ids.begin(), ids.end()), copyName.c_str());
-                site.note(nameOf(wing, "group"), first);
-            }
+            const std::string name = nameOf(wing, "group");
+            auto* first = isGrouped(house, wing) ? site.get<ElementGroup>(name)
+                                                 : makeGroup(site, name, findElements(site, wing, true));
             const ElementGroup* second = first ? first->place(motion.getTransform()) : nullptr;
             if (!second)
                 return Err_Failure;

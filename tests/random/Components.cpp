@@ -1,7 +1,5 @@
 #include "Components.h"
 
-#include "Gathra/ElementGroup.h"
-#include "Replico/BaseArray.h"
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Views/StyleSettings.h"
@@ -22,13 +20,8 @@ Err raiseLevel(const Site& site, int level, double height) {
 }
 
 std::vector<ElementId> listRepeated(const Site& site, const std::string& name) {
-    std::vector<ElementId> ids{site.ids.at(name)};
-    if (const auto* row = site.get<BaseArray>("row of " + name))
-        for (int i = 1; i < row->getCount(); ++i)
-            ids.insert(ids.end(), row->getMember(i).begin(), row->getMember(i).end());
-    if (const auto* group = site.get<ElementGroup>("copied group of " + name))
-        for (const auto& [index, id] : group->getMembers())
-            ids.push_back(id);
+    std::vector<ElementId> ids = listCopies(site, name);
+    ids.insert(ids.begin(), site.ids.at(name));
     return ids;
 }
 
@@ -42,21 +35,6 @@ Findings findComponents(const Site& site, const std::string& beginning) {
                 found.solids[name].push_back(solid);
     }
     return found;
-}
-
-Err repeatComponents(Site& site, const std::string& name, const std::vector<ElementId>& ids, const Motion& step,
-                     int numCopies, bool isRow) {
-    const Arr<ElementId> all(ids.begin(), ids.end());
-    if (isRow) {
-        site.note("row of " + name, BaseArray::create(site.doc.get(), all, step.getTransform(), numCopies + 1));
-        return site.get("row of " + name) ? Err_Success : Err_NotApplicable;
-    }
-    ElementGroup* group = ElementGroup::create(site.doc.get(), all, name.c_str());
-    if (!group)
-        return Err_NotApplicable;
-    site.note("group of " + name, group);
-    site.note("copied group of " + name, group->place(step.getTransform()));
-    return site.get("copied group of " + name) ? Err_Success : Err_NotApplicable;
 }
 
 Err edit(const Site& site, const std::string& name, const std::function<Err()>& work) {

@@ -4,7 +4,7 @@
 // be there. `getFrame` is the frame that its motions refer to, such as that of its face.
 #pragma once
 
-#include "Motion.h"
+#include "Repetition.h"
 #include "Story.h"
 
 class Element;
@@ -16,6 +16,14 @@ using Names = std::vector<std::string>;
 struct Repeated {
     std::vector<Motion> copies;  // from the component to each of them
     bool isRow = false;
+
+    bool repeat(const Repetition& repetition) {  // false if it already has copies
+        if (!copies.empty())
+            return false;
+        copies = repetition.getWays();
+        isRow = repetition.isRow;
+        return true;
+    }
 };
 
 // The levels are called "level 0" and so on.
@@ -25,8 +33,6 @@ Err raiseLevel(const Site& site, int level, double height);
 std::vector<ElementId> listRepeated(const Site& site, const std::string& name);  // the component and its copies
 // The solids of all components whose names begin like this, with their copies.
 Findings findComponents(const Site& site, const std::string& beginning);
-Err repeatComponents(Site& site, const std::string& name, const std::vector<ElementId>& ids, const Motion& step,
-                     int numCopies, bool isRow);
 // Changes a component. If it is in a group, the group is modified.
 Err edit(const Site& site, const std::string& name, const std::function<Err()>& work);
 
@@ -84,30 +90,19 @@ typename Story<State>::Change rollMotion(Dice* dice, const std::string& name, co
 template <class State, class GetFrame>
 typename Story<State>::Change rollRepetition(Dice* dice, const std::string& name, GetFrame getFrame,
                                              double reach = 10) {
-    const bool isRow = dice->flip();
-    const int numCopies = isRow ? 1 + dice->roll(3) : 1;
-    Motion step = Motion::roll(dice, reach);
-    if (isRow)
-        step.kind = Motion::Moved;
+    const Repetition repetition = Repetition::roll(dice, reach, 3);
     return changeComponent<State>(
-        name, std::string(isRow ? "repeated " : "as a group ") + step.getName(),
+        name, repetition.getName(),
         [=](State& state, auto* component) {
-            if (!component->copies.empty())
-                return false;
-            component->isRow = isRow;
-            bool isPossible = true;
-            for (int i = 1; i <= numCopies; ++i) {
-                Motion way = step;
-                way.point = isRow ? i * step.point : step.point;
-                component->copies.push_back(way);
-                auto copy = *component;
-                isPossible &= copy.transform(way.within(getFrame(state, copy)));
-            }
-            return isPossible;
+            return component->repeat(repetition) && std::ranges::all_of(component->copies, [&](const Motion& way) {
+                       auto copy = *component;
+                       return copy.transform(way.within(getFrame(state, copy)));
+                   });
         },
         [=](Site& site, const State& before) {
-            const Motion way = step.within(getFrame(before, before.components.at(name)));
-            return repeatComponents(site, name, {site.ids[name]}, way, numCopies, isRow);
+            Repetition onFace = repetition;
+            onFace.step = repetition.step.within(getFrame(before, before.components.at(name)));
+            return onFace.apply(site, name, {site.ids[name]}).empty() ? Err_NotApplicable : Err_Success;
         });
 }
 

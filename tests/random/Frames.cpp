@@ -156,26 +156,12 @@ Change rollMotion(Dice* dice) {
 
 // Repeats it in a row or as a group.
 Change rollRepetition(Dice* dice) {
-    const bool isRow = dice->flip();
-    const int numCopies = isRow ? 1 + dice->roll(2) : 1;
-    Motion step = Motion::roll(dice, 80);
-    if (isRow)
-        step.kind = Motion::Moved;
-    return {
-        AString::format("%d more frames%s, ", numCopies, isRow ? " in a row" : " as a group").c_str() + step.getName(),
-        [=](State* state) {
-            if (!state->copies.empty())
-                return false;
-            state->isRow = isRow;
-            for (int i = 1; i <= numCopies; ++i) {
-                state->copies.push_back(step);
-                state->copies.back().point = isRow ? i * step.point : step.point;
-            }
-            return true;
-        },
-        [=](Site& site, const State& before) {
-            return repeatComponents(site, "frame", listMembers(site, before), step, numCopies, isRow);
-        }};
+    const Repetition repetition = Repetition::roll(dice, 80, 2);
+    return {"frame " + repetition.getName(), [=](State* state) { return state->repeat(repetition); },
+            [=](Site& site, const State& before) {
+                return repetition.apply(site, "frame", listMembers(site, before)).empty() ? Err_NotApplicable
+                                                                                          : Err_Success;
+            }};
 }
 
 template <class Key>

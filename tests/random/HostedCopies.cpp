@@ -1,9 +1,7 @@
 // Copies of components on the same host, and of hosts with everything on them: alone, in groups and in rows.
-#include "Gathra/ElementGroup.h"
 #include "Hosted.h"
 #include "Instances/FamilyInstance.h"
-#include "Motion.h"
-#include "Replico/BaseArray.h"
+#include "Repetition.h"
 
 #include <algorithm>
 
@@ -11,31 +9,9 @@ namespace {
 
 using Ids = std::vector<ElementId>;
 
-Ids placeGroup(ADocument* doc, const Ids& ids, const Trf& way) {
-    auto* group = ElementGroup::create(doc, Arr<ElementId>(ids.begin(), ids.end()), "Group");
-    const ElementGroup* second = group ? group->place(way) : nullptr;
-    kvo::Map<ElementId, ElementId> twins;
-    if (second)
-        for (const auto& [index, member] : group->getMembers())
-            twins[member] = second->getMembers().at(index);
-    Ids copies;
-    for (const ElementId id : ids)
-        if (twins.count(id))
-            copies.push_back(twins[id]);
-    return copies;
-}
-// All members of the first copy, then those of the next one.
-Ids repeat(ADocument* doc, const Ids& ids, const Trf& step, int count) {
-    const auto* row = BaseArray::create(doc, Arr<ElementId>(ids.begin(), ids.end()), step, count + 1);
-    Ids copies;
-    for (int i = 1; row && i <= count; ++i)
-        copies.insert(copies.end(), row->getMember(i).begin(), row->getMember(i).end());
-    return copies;
-}
-Ids addCopies(ADocument* doc, const Ids& ids, Bond bond, const Motion& motion, int count) {
-    return bond == Bond::None    ? motion.applyToCopies(doc, ids)
-           : bond == Bond::Group ? placeGroup(doc, ids, motion.getTransform())
-                                 : repeat(doc, ids, motion.getTransform(), count);
+Ids addCopies(Site& site, const std::string& name, const Ids& ids, Bond bond, const Motion& motion, int count) {
+    return bond == Bond::None ? motion.applyToCopies(site.doc.get(), ids)
+                              : Repetition{motion, count, bond == Bond::Row}.apply(site, name, ids);
 }
 
 }  // namespace
@@ -83,7 +59,7 @@ HostedChange copyComponent(int number, const std::string& component, Bond bond, 
                 const Host& host = state.hosts.at(original.host);
                 const Motion step =
                     isMirrored ? getMirror(host, original.place.getOrigin().x + along / 2) : getStep(host, along);
-                const Ids copies = addCopies(site.doc.get(), {site.ids[component]}, bond, step, count);
+                const Ids copies = addCopies(site, copy, {site.ids[component]}, bond, step, count);
                 for (size_t i = 0; i < copies.size(); ++i)
                     site.ids[nameOf(static_cast<int>(i) + 1)] = copies[i];
                 return copies.empty() ? Err_Failure : Err_Success;
@@ -147,7 +123,7 @@ HostedChange copyHost(int number, const std::string& host, Bond bond, const Moti
                 const std::vector<std::string> components = state.listComponents(host);
                 for (const std::string& component : components)
                     ids.push_back(site.ids[component]);
-                const Ids copies = addCopies(site.doc.get(), ids, bond, motion, 1);
+                const Ids copies = addCopies(site, copy, ids, bond, motion, 1);
                 if (copies.size() < ids.size())
                     return Err_Failure;
                 site.ids[copy] = copies[0];
