@@ -21,6 +21,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <stdexcept>
 
 namespace {
 
@@ -142,7 +143,9 @@ std::string nameOf(const std::string& wing, const std::string& element) { return
 
 static int findPiece(const HouseStory& story, const std::string& name) {
     const auto found = std::ranges::find(story.pieces, name, &HouseStory::Piece::name);
-    return found == story.pieces.end() ? -1 : static_cast<int>(found - story.pieces.begin());
+    if (found == story.pieces.end())
+        throw std::invalid_argument("There is no piece with the name " + name);
+    return static_cast<int>(found - story.pieces.begin());
 }
 
 void addPiece(HouseStory* story, const std::string& name, const std::set<std::string>& needs,
