@@ -120,7 +120,7 @@ void drawKind(Site& site, int kind, const Profile& profile, bool hasMore = false
 
 // ---- Changes -------------------------------------------------------------------------------------------------------
 
-using Change = Story<State>::Change;
+using Change = RandomStory<State>::Change;
 
 // A value that every beam and brace has.
 Change rollPosition(Dice* dice, const std::string& name) {
@@ -247,9 +247,9 @@ Element* draw(const Site& site, const Member& member) {
 
 }  // namespace
 
-Outcome tryBeams(int seed) {
+TrialOutcome tryBeams(int seed) {
     Dice dice(seed);
-    Story<State> story = tellOfMembers<State>(&dice, "member", rollMember, draw, rollChange, drawKind);
+    RandomStory<State> story = tellOfMembers<State>(&dice, "member", rollMember, draw, rollChange, drawKind);
     story.look = [](const Site& site) {
         while (claimReport("Bending wrong ref plane"))  // expected: planes along an arch are no longer flat
             continue;

@@ -123,7 +123,7 @@ bool isSound(const House& house) {
     return true;
 }
 
-void addRise(HouseStory* story, Dice* dice) {
+void addRise(BuildingStory* story, Dice* dice) {
     const int level = dice->roll(4);
     const double rise = 0.5 * dice->roll(7) - 1.5;
     addChange(
@@ -141,14 +141,14 @@ void addRise(HouseStory* story, Dice* dice) {
 
 std::string nameOf(const std::string& wing, const std::string& element) { return wing + "/" + element; }
 
-static int findPiece(const HouseStory& story, const std::string& name) {
-    const auto found = std::ranges::find(story.pieces, name, &HouseStory::Piece::name);
+static int findPiece(const BuildingStory& story, const std::string& name) {
+    const auto found = std::ranges::find(story.pieces, name, &BuildingStory::Piece::name);
     if (found == story.pieces.end())
         throw std::invalid_argument("There is no piece with the name " + name);
     return static_cast<int>(found - story.pieces.begin());
 }
 
-void addPiece(HouseStory* story, const std::string& name, const std::set<std::string>& needs,
+void addPiece(BuildingStory* story, const std::string& name, const std::set<std::string>& needs,
               const std::function<void(Site&)>& draw, const ExpectInWing& expect) {
     std::set<int> needed;
     for (const std::string& other : needs)
@@ -164,7 +164,7 @@ void addPiece(HouseStory* story, const std::string& name, const std::set<std::st
                              .needs = needed});
 }
 
-void addElement(HouseStory* story, const std::string& name, const std::set<std::string>& needs, bool isLater,
+void addElement(BuildingStory* story, const std::string& name, const std::set<std::string>& needs, bool isLater,
                 const DrawInWing& draw, const ExpectInWing& expect) {
     story->elements[name] = draw;
     const auto drawNow = [=, house = story->start](Site& site) {
@@ -178,12 +178,12 @@ void addElement(HouseStory* story, const std::string& name, const std::set<std::
     story->pieces.back().enter = [=](House* house) { house->wings[kFirstWing].later.insert(name); };
 }
 
-void addChange(HouseStory* story, const std::string& name, const std::function<bool(House*)>& advance,
+void addChange(BuildingStory* story, const std::string& name, const std::function<bool(House*)>& advance,
                const std::function<Err(Site&, const House&)>& apply) {
     story->changes.push_back({name, [=](House* house) { return advance(house) && isSound(*house); }, apply});
 }
 
-void addChange(HouseStory* story, const std::string& wing, const std::string& name,
+void addChange(BuildingStory* story, const std::string& wing, const std::string& name,
                const std::function<bool(const House&, House::Wing*)>& advance,
                const std::function<Err(Site&, const House&, const House::Wing&)>& apply) {
     addChange(
@@ -207,8 +207,8 @@ void addChange(HouseStory* story, const std::string& wing, const std::string& na
         });
 }
 
-void addElementChange(HouseStory* story, const std::string& wing, const std::string& element, const std::string& name,
-                      const std::function<bool(const House&, House::Wing*)>& advance,
+void addElementChange(BuildingStory* story, const std::string& wing, const std::string& element,
+                      const std::string& name, const std::function<bool(const House&, House::Wing*)>& advance,
                       const std::function<Err(Site&, Element&, const House::Wing&)>& apply) {
     addChange(
         story, wing, element + " " + name,
@@ -219,8 +219,8 @@ void addElementChange(HouseStory* story, const std::string& wing, const std::str
         });
 }
 
-static HouseStory rollHouse(Dice* dice) {
-    HouseStory story;
+static BuildingStory rollHouse(Dice* dice) {
+    BuildingStory story;
     House& house = story.start;
     house.levels = {0, 10, 20, 30, 40};
     house.wallTypes = {1, 0.5, 1.5};
@@ -239,16 +239,16 @@ static HouseStory rollHouse(Dice* dice) {
     return story;
 }
 
-static House drawAll(const HouseStory& story) {
+static House drawAll(const BuildingStory& story) {
     House house = story.start;
-    for (const HouseStory::Piece& piece : story.pieces)
+    for (const BuildingStory::Piece& piece : story.pieces)
         piece.enter(&house);
     return house;
 }
 
-Outcome tryBuildings(int seed) {
+TrialOutcome tryBuildings(int seed) {
     Dice dice(seed);
-    HouseStory story = rollHouse(&dice);
+    BuildingStory story = rollHouse(&dice);
     House now = drawAll(story);  // after all changes so far
     while (!isSound(now)) {
         story = rollHouse(&dice);

@@ -5,14 +5,14 @@
 #pragma once
 
 #include "House.h"
-#include "Story.h"
+#include "RandomStory.h"
 
 class VWall;
 
 // Draws an element of a wing, as the building is now.
 using DrawInWing = std::function<Element*(Site&, const House&, const std::string& wingName)>;
 
-struct HouseStory : Story<House> {
+struct BuildingStory : RandomStory<House> {
     std::map<std::string, DrawInWing> elements;  // those that may also be drawn later, by name
 };
 
@@ -22,61 +22,61 @@ std::string nameOf(const std::string& wing, const std::string& element);
 // Adds a piece that `expect` describes for each wing.
 using ExpectInWing =
     std::function<void(const House&, const House::Wing&, const std::string& wingName, Findings* expected)>;
-void addPiece(HouseStory* story, const std::string& name, const std::set<std::string>& needs,
+void addPiece(BuildingStory* story, const std::string& name, const std::set<std::string>& needs,
               const std::function<void(Site&)>& draw, const ExpectInWing& expect);
 // Adds a piece that is a single element. If `isLater`, only a change draws it.
-void addElement(HouseStory* story, const std::string& name, const std::set<std::string>& needs, bool isLater,
+void addElement(BuildingStory* story, const std::string& name, const std::set<std::string>& needs, bool isLater,
                 const DrawInWing& draw, const ExpectInWing& expect);
 
 // Adds a change of the building. `advance` returns false if it isn't possible.
-void addChange(HouseStory* story, const std::string& name, const std::function<bool(House*)>& advance,
+void addChange(BuildingStory* story, const std::string& name, const std::function<bool(House*)>& advance,
                const std::function<Err(Site&, const House&)>& apply);
 // Adds a change within a wing, which may be a copy that doesn't always exist. Wings of the same group change together.
-void addChange(HouseStory* story, const std::string& wing, const std::string& name,
+void addChange(BuildingStory* story, const std::string& wing, const std::string& name,
                const std::function<bool(const House&, House::Wing*)>& advance,
                const std::function<Err(Site&, const House&, const House::Wing&)>& apply);
 
 // The same for one element, which doesn't always exist either.
-void addElementChange(HouseStory* story, const std::string& wing, const std::string& element, const std::string& name,
-                      const std::function<bool(const House&, House::Wing*)>& advance,
+void addElementChange(BuildingStory* story, const std::string& wing, const std::string& element,
+                      const std::string& name, const std::function<bool(const House&, House::Wing*)>& advance,
                       const std::function<Err(Site&, Element&, const House::Wing&)>& apply);
 
 // Buildings_Walls.cpp
-void addWalls(HouseStory* story, Dice* dice);
-void addWallChange(HouseStory* story, Dice* dice, const std::string& wing);
+void addWalls(BuildingStory* story, Dice* dice);
+void addWallChange(BuildingStory* story, Dice* dice, const std::string& wing);
 VWall* getWall(const Site& site, const std::string& wing, int wall);
 Err setThickness(Site& site, const std::string& type, double thickness);  // of walls, floors or roofs
 bool areWallsSound(const House& house, const House::Wing& wing);
 std::string findPieceOfWall(int wall, const House::Wing& wing);
 // Buildings_Openings.cpp
-void addOpenings(HouseStory* story, Dice* dice);
-void addOpeningChange(HouseStory* story, Dice* dice, const std::string& wing);
+void addOpenings(BuildingStory* story, Dice* dice);
+void addOpeningChange(BuildingStory* story, Dice* dice, const std::string& wing);
 // Buildings_Bows.cpp
-void addBow(HouseStory* story, Dice* dice);
-void addBowChange(HouseStory* story, Dice* dice, const std::string& wing);
+void addBow(BuildingStory* story, Dice* dice);
+void addBowChange(BuildingStory* story, Dice* dice, const std::string& wing);
 bool isBowSound(const House& house, const House::Wing& wing);
 // Buildings_Additions.cpp
-void addAddition(HouseStory* story, Dice* dice, const std::string& wing);
-void addDeletion(HouseStory* story, Dice* dice, const std::string& wing);
+void addAddition(BuildingStory* story, Dice* dice, const std::string& wing);
+void addDeletion(BuildingStory* story, Dice* dice, const std::string& wing);
 bool areRoomsSound(const House::Wing& wing);
 // Buildings_Slabs.cpp
-void addSlabs(HouseStory* story, Dice* dice);
-void addRooms(HouseStory* story, Dice* dice);
-void addSlabChange(HouseStory* story, Dice* dice, const std::string& wing);
+void addSlabs(BuildingStory* story, Dice* dice);
+void addRooms(BuildingStory* story, Dice* dice);
+void addSlabChange(BuildingStory* story, Dice* dice, const std::string& wing);
 // Buildings_Columns.cpp
-void addColumns(HouseStory* story, Dice* dice);
+void addColumns(BuildingStory* story, Dice* dice);
 // Columns that are cut by walls are only compared by their axis and volume.
 std::vector<Corners> findColumn(const std::vector<Corners>& solids, const XYZ& at, double bottom, double top,
                                 double volume);
-void addColumnChange(HouseStory* story, Dice* dice, const std::string& wing);
+void addColumnChange(BuildingStory* story, Dice* dice, const std::string& wing);
 // Buildings_Schedules.cpp
-void addSchedules(HouseStory* story);
+void addSchedules(BuildingStory* story);
 void lookAtSchedules(const Site& site, Findings* found);
 // Buildings_Copies.cpp
 void noteElement(Site& site, const std::string& name, ElementId id);
 // Notes the elements that other groups of the type have in place of those in this wing.
 void noteTwins(Site& site, const House& house, const std::string& wing);
-void addMotion(HouseStory* story, Dice* dice, const std::string& wing);
-void addCopy(HouseStory* story, Dice* dice, const std::string& wing, const std::string& copyName);
-void addStorey(HouseStory* story, const std::string& wing, const std::string& copyName);
-void addGroup(HouseStory* story, Dice* dice, const std::string& wing, const std::string& copyName);
+void addMotion(BuildingStory* story, Dice* dice, const std::string& wing);
+void addCopy(BuildingStory* story, Dice* dice, const std::string& wing, const std::string& copyName);
+void addStorey(BuildingStory* story, const std::string& wing, const std::string& copyName);
+void addGroup(BuildingStory* story, Dice* dice, const std::string& wing, const std::string& copyName);

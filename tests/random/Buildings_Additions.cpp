@@ -33,7 +33,7 @@ bool areRoomsSound(const House::Wing& wing) {
     });
 }
 
-void addAddition(HouseStory* story, Dice* dice, const std::string& wing) {
+void addAddition(BuildingStory* story, Dice* dice, const std::string& wing) {
     std::vector<std::string> names;
     for (const auto& [name, draw] : story->elements)
         if (!story->start.wings[kFirstWing].has(name))
@@ -58,7 +58,7 @@ void addAddition(HouseStory* story, Dice* dice, const std::string& wing) {
         });
 }
 
-void addDeletion(HouseStory* story, Dice* dice, const std::string& wing) {
+void addDeletion(BuildingStory* story, Dice* dice, const std::string& wing) {
     std::vector<std::string> names;
     for (const auto& [name, draw] : story->elements)
         names.push_back(name);

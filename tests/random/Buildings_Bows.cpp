@@ -201,7 +201,7 @@ bool isBowSound(const House& house, const House::Wing& wing) {
     return isClear && bow.radius * std::sin(free) > half + (isCorner(wing) ? 2 : 1);
 }
 
-void addBow(HouseStory* story, Dice* dice) {
+void addBow(BuildingStory* story, Dice* dice) {
     House::Wing& wing = story->start.wings[kFirstWing];
     const House::Wall& beside = wing.walls[0];
     const XYZ away = vecCross(beside.getDirection(), XYZ(kUp));
@@ -263,7 +263,7 @@ void addBow(HouseStory* story, Dice* dice) {
         story->pieces.back().enter = [](House* house) { house->wings[kFirstWing].missing.erase(kGarden); };
 }
 
-static void addGardenChange(HouseStory* story, Dice* dice, const std::string& wing) {
+static void addGardenChange(BuildingStory* story, Dice* dice, const std::string& wing) {
     const int type = dice->roll(3);
     const XYZ way(0.5 * dice->roll(9) - 2, 0.5 * dice->roll(9) - 2, 0);
     const double length = 0.5 * dice->roll(9) - 2;
@@ -306,7 +306,7 @@ static void addGardenChange(HouseStory* story, Dice* dice, const std::string& wi
     }
 }
 
-void addBowChange(HouseStory* story, Dice* dice, const std::string& wing) {
+void addBowChange(BuildingStory* story, Dice* dice, const std::string& wing) {
     if (!story->elements.contains(kBow))
         return;
     if (story->elements.contains(kGarden) && dice->flip())

@@ -86,7 +86,7 @@ bool isAlong(const House::Column& column, const XYZ& direction) {
 
 // Columns on a grid line, or beyond its ends, move with it in all storeys, unless they are grouped or none of their
 // sides is parallel to it.
-void addGridMove(HouseStory* story, const std::string& line, double distance) {
+void addGridMove(BuildingStory* story, const std::string& line, double distance) {
     const auto getWay = [=](const House& house) {
         const House::GridLine& grid = house.grid.at(line);
         return distance * vecCross((grid.ends[1] - grid.ends[0]).unit(), {0, 0, 1});
@@ -113,7 +113,7 @@ void addGridMove(HouseStory* story, const std::string& line, double distance) {
         });
 }
 
-void addColumnTurn(HouseStory* story, const std::string& wing, const std::string& name, int degrees) {
+void addColumnTurn(BuildingStory* story, const std::string& wing, const std::string& name, int degrees) {
     const double angle = degrees * std::numbers::pi / 180;
     addElementChange(
         story, wing, name, AString::format("turned by %d°", degrees).c_str(),
@@ -131,7 +131,7 @@ void addColumnTurn(HouseStory* story, const std::string& wing, const std::string
         });
 }
 
-void addColumnMove(HouseStory* story, const std::string& wing, const std::string& name, const XYZ& way) {
+void addColumnMove(BuildingStory* story, const std::string& wing, const std::string& name, const XYZ& way) {
     addElementChange(
         story, wing, name, AString::format("moved by (%g %g)", way.x, way.y).c_str(),
         [=](const House&, House::Wing* changed) {
@@ -151,7 +151,7 @@ std::vector<Corners> findColumn(const std::vector<Corners>& solids, const XYZ& a
     return isWhole ? solids : std::vector<Corners>{{{at.x, at.y, bottom}, {at.x, at.y, top}}};
 }
 
-void addColumns(HouseStory* story, Dice* dice) {
+void addColumns(BuildingStory* story, Dice* dice) {
     if (dice->roll(3) == 0)
         return;
     House& house = story->start;
@@ -190,7 +190,7 @@ void addColumns(HouseStory* story, Dice* dice) {
         }
 }
 
-void addColumnChange(HouseStory* story, Dice* dice, const std::string& wing) {
+void addColumnChange(BuildingStory* story, Dice* dice, const std::string& wing) {
     const House& house = story->start;
     const auto& columns = house.wings.at(kFirstWing).columns;
     if (columns.empty())

@@ -76,7 +76,7 @@ void noteTwins(Site& site, const House& house, const std::string& wing) {
             noteCopies(site, wing, name, [&](ElementId id) { return findTwin(*group, *twin, id); });
 }
 
-void addMotion(HouseStory* story, Dice* dice, const std::string& wing) {
+void addMotion(BuildingStory* story, Dice* dice, const std::string& wing) {
     const Motion motion = rollMotion(dice, 1 + dice->roll(60));
     const bool withOpenings = dice->flip();
     addChange(
@@ -95,7 +95,7 @@ void addMotion(HouseStory* story, Dice* dice, const std::string& wing) {
         });
 }
 
-void addCopy(HouseStory* story, Dice* dice, const std::string& wing, const std::string& copyName) {
+void addCopy(BuildingStory* story, Dice* dice, const std::string& wing, const std::string& copyName) {
     const Motion motion = rollMotion(dice, 45 + dice->roll(30));
     addChange(
         story, wing + ": copied as " + copyName + ", " + motion.getName(),
@@ -136,7 +136,7 @@ static Err pasteStorey(Site& site, const std::string& wing, const std::string& c
     return Err_Success;
 }
 
-void addStorey(HouseStory* story, const std::string& wing, const std::string& copyName) {
+void addStorey(BuildingStory* story, const std::string& wing, const std::string& copyName) {
     addChange(
         story, wing + ": copied to the next storey as " + copyName,
         [=](House* house) { return copyWing(house, wing, copyName, 1, Trf()) && !isGrouped(*house, wing); },
@@ -147,7 +147,7 @@ void addStorey(HouseStory* story, const std::string& wing, const std::string& co
 }
 
 // The first group consists of the wing itself, and the second one is added next to it.
-void addGroup(HouseStory* story, Dice* dice, const std::string& wing, const std::string& copyName) {
+void addGroup(BuildingStory* story, Dice* dice, const std::string& wing, const std::string& copyName) {
     const Motion motion = rollMotion(dice, 45 + dice->roll(30));
     addChange(
         story, wing + ": grouped and repeated as " + copyName + ", " + motion.getName(),

@@ -54,7 +54,7 @@ void expectOpening(const House& house, const House::Wing& wing, const std::strin
 
 // ---- Changes -------------------------------------------------------------------------------------------------------
 
-void addOpeningMove(HouseStory* story, const std::string& wing, const std::string& name, const XYZ& way) {
+void addOpeningMove(BuildingStory* story, const std::string& wing, const std::string& name, const XYZ& way) {
     const auto getWay = [=](const House::Wing& changed) {
         return changed.walls[changed.openings.at(name).wall].map(way);
     };
@@ -77,7 +77,7 @@ Err setLength(Element* element, const ElementType* type, const char* param, doub
     return element->setParameterValue(Drawing(element->getDocument()).findParameter(type, param), &length);
 }
 
-void addInsertHeight(HouseStory* story, const std::string& wing, const std::string& name, double height) {
+void addInsertHeight(BuildingStory* story, const std::string& wing, const std::string& name, double height) {
     addElementChange(
         story, wing, name, AString::format("is %g high", height).c_str(),
         [=](const House&, House::Wing* changed) {
@@ -90,7 +90,7 @@ void addInsertHeight(HouseStory* story, const std::string& wing, const std::stri
         });
 }
 
-void addInsertType(HouseStory* story, const std::string& wing, const std::string& name, int type) {
+void addInsertType(BuildingStory* story, const std::string& wing, const std::string& name, int type) {
     addElementChange(
         story, wing, name, "gets type " + nameOfInsertType(type),
         [=](const House& house, House::Wing* changed) {
@@ -105,7 +105,7 @@ void addInsertType(HouseStory* story, const std::string& wing, const std::string
         });
 }
 
-void addOtherHost(HouseStory* story, const std::string& wing, const std::string& name, int wall, double share) {
+void addOtherHost(BuildingStory* story, const std::string& wing, const std::string& name, int wall, double share) {
     const auto getPlace = [=](const House::Wing& changed) {
         const House::Wall& host = changed.walls[wall];
         return host.ends[0] + share * (host.ends[1] - host.ends[0]);
@@ -127,7 +127,7 @@ void addOtherHost(HouseStory* story, const std::string& wing, const std::string&
         });
 }
 
-void addInsertWidth(HouseStory* story, House::Insert kind, int type, double width) {
+void addInsertWidth(BuildingStory* story, House::Insert kind, int type, double width) {
     addChange(
         story,
         AString::format("%s %ss are %g wide", nameOfInsertType(type).c_str(), kind == House::Door ? "door" : "window",
@@ -149,7 +149,7 @@ void addInsertWidth(HouseStory* story, House::Insert kind, int type, double widt
 
 }  // namespace
 
-void addOpenings(HouseStory* story, Dice* dice) {
+void addOpenings(BuildingStory* story, Dice* dice) {
     House::Wing& wing = story->start.wings[kFirstWing];
     constexpr const char* kNames[] = {"door", "window", "hole"};
     for (int i = 0; i < 4; ++i) {
@@ -180,7 +180,7 @@ void addOpenings(HouseStory* story, Dice* dice) {
     }
 }
 
-void addOpeningChange(HouseStory* story, Dice* dice, const std::string& wing) {
+void addOpeningChange(BuildingStory* story, Dice* dice, const std::string& wing) {
     const auto& openings = story->start.wings[kFirstWing].openings;
     if (openings.empty())
         return;

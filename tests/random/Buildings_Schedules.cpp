@@ -22,7 +22,7 @@ const List kLists[] = {{"walls", "number of walls", OST_Walls, HOST_VOLUME_COMPU
 
 }  // namespace
 
-void addSchedules(HouseStory* story) {
+void addSchedules(BuildingStory* story) {
     for (const List& list : kLists)
         story->pieces.push_back({std::string("schedule of ") + list.name,
                                  [=](Site& site) {

@@ -49,7 +49,7 @@ void expectSlab(const House& house, const House::Wing& wing, const std::string& 
     ++expected->figures["number of slabs"];
 }
 
-void addSlab(HouseStory* story, Dice* dice, const std::string& name, const House::Slab& slab) {
+void addSlab(BuildingStory* story, Dice* dice, const std::string& name, const House::Slab& slab) {
     story->start.wings[kFirstWing].slabs[name] = slab;
     addElement(
         story, name, {}, dice->roll(5) == 0,
@@ -62,7 +62,7 @@ void addSlab(HouseStory* story, Dice* dice, const std::string& name, const House
 }
 
 // The lines beside it get longer or shorter. At other angles, they would be moved, too.
-void addEdgeMove(HouseStory* story, const std::string& wing, const std::string& name, int edge, double distance) {
+void addEdgeMove(BuildingStory* story, const std::string& wing, const std::string& name, int edge, double distance) {
     const auto getCorner = [=](const House::Wing& changed, int i) {
         const std::vector<XYZ>& corners = changed.slabs.at(name).corners;
         return corners[(edge + i) % corners.size()];
@@ -88,7 +88,7 @@ void addEdgeMove(HouseStory* story, const std::string& wing, const std::string& 
         });
 }
 
-void addThickness(HouseStory* story, double thickness) {
+void addThickness(BuildingStory* story, double thickness) {
     addChange(
         story, AString::format("floors and roofs are %g thick", thickness).c_str(),
         [=](House* house) {
@@ -120,7 +120,7 @@ void expectRoom(const House& house, const House::Wing& wing, const std::string& 
 
 }  // namespace
 
-void addSlabs(HouseStory* story, Dice* dice) {
+void addSlabs(BuildingStory* story, Dice* dice) {
     const House::Wing& wing = story->start.wings[kFirstWing];
     std::vector<XYZ> corners;
     for (const House::Wall& wall : wing.walls)
@@ -139,7 +139,7 @@ void addSlabs(HouseStory* story, Dice* dice) {
         addSlab(story, dice, "roof", {.corners = corners, .height = wing.height});
 }
 
-void addRooms(HouseStory* story, Dice* dice) {
+void addRooms(BuildingStory* story, Dice* dice) {
     House::Wing& start = story->start.wings[kFirstWing];
     for (const auto& [name, walls] : start.rooms) {
         if (dice->roll(4) == 0) {
@@ -161,7 +161,7 @@ void addRooms(HouseStory* story, Dice* dice) {
     }
 }
 
-void addSlabChange(HouseStory* story, Dice* dice, const std::string& wing) {
+void addSlabChange(BuildingStory* story, Dice* dice, const std::string& wing) {
     const auto& slabs = story->start.wings[kFirstWing].slabs;
     if (slabs.empty())
         return;

@@ -82,7 +82,7 @@ void expectWall(const House& house, const House::Wing& wing, const std::string& 
     ++expected->figures["number of walls"];
 }
 
-void addOuterWalls(HouseStory* story, int count) {
+void addOuterWalls(BuildingStory* story, int count) {
     addPiece(
         story, "outer walls", {}, [=, house = story->start](Site& site) { drawOuterWalls(site, house, count); },
         [=](const House& house, const House::Wing& wing, const std::string& wingName, Findings* expected) {
@@ -92,7 +92,7 @@ void addOuterWalls(HouseStory* story, int count) {
         });
 }
 
-void addPartition(HouseStory* story, Dice* dice, int index) {
+void addPartition(BuildingStory* story, Dice* dice, int index) {
     const House::Wing& wing = story->start.wings[kFirstWing];
     const int meets = wing.walls[index].joins[0].wall;
     addElement(
@@ -110,7 +110,7 @@ void addPartition(HouseStory* story, Dice* dice, int index) {
 // ---- Changes -------------------------------------------------------------------------------------------------------
 
 // Neighbours get longer or shorter. Openings move with their wall.
-void addWallMove(HouseStory* story, const std::string& wing, int wall, const XYZ& way, const std::set<int>& others) {
+void addWallMove(BuildingStory* story, const std::string& wing, int wall, const XYZ& way, const std::set<int>& others) {
     std::string name = AString::format("moved by %g along and %g outwards", way.x, way.y).c_str();
     for (const int other : others)
         name += ", with " + nameOfWall(other);
@@ -148,7 +148,7 @@ void dragEnd(House::Wing* wing, const House::Join& dragged, const XYZ& way) {
             opening.at = held + vecDist(opening.at, held) * (wall.ends[dragged.end] - held).unit();
 }
 
-void addCornerMove(HouseStory* story, const std::string& wing, int wall, const XYZ& way) {
+void addCornerMove(BuildingStory* story, const std::string& wing, int wall, const XYZ& way) {
     addChange(
         story, wing,
         AString::format("corner at the end of wall %d moved by %g along and %g outwards", wall, way.x, way.y).c_str(),
@@ -173,7 +173,7 @@ void addCornerMove(HouseStory* story, const std::string& wing, int wall, const X
         });
 }
 
-void addTypeChange(HouseStory* story, const std::string& wing, int wall, int type) {
+void addTypeChange(BuildingStory* story, const std::string& wing, int wall, int type) {
     addElementChange(
         story, wing, nameOfWall(wall), AString::format("gets type %d", type).c_str(),
         [=](const House&, House::Wing* changed) {
@@ -185,7 +185,7 @@ void addTypeChange(HouseStory* story, const std::string& wing, int wall, int typ
         });
 }
 
-void addThickening(HouseStory* story, int type, double thickness) {
+void addThickening(BuildingStory* story, int type, double thickness) {
     addChange(
         story, AString::format("type %d is %g thick", type, thickness).c_str(),
         [=](House* house) {
@@ -195,7 +195,7 @@ void addThickening(HouseStory* story, int type, double thickness) {
         [=](Site& site, const House&) { return setThickness(site, "type " + std::to_string(type), thickness); });
 }
 
-void addWallHeight(HouseStory* story, const std::string& wing, double height) {
+void addWallHeight(BuildingStory* story, const std::string& wing, double height) {
     addChange(
         story, wing, AString::format("walls are %g high", height).c_str(),
         [=](const House&, House::Wing* changed) {
@@ -304,7 +304,7 @@ bool areWallsSound(const House& house, const House::Wing& wing) {
     });
 }
 
-void addWalls(HouseStory* story, Dice* dice) {
+void addWalls(BuildingStory* story, Dice* dice) {
     const Layout& layout = dice->pick(kLayouts);
     House::Wing& wing = story->start.wings[kFirstWing];
     const int count = static_cast<int>(layout.corners.size());
@@ -351,7 +351,7 @@ void addWalls(HouseStory* story, Dice* dice) {
     wing.rooms["front room"].push_back(count);
 }
 
-void addWallChange(HouseStory* story, Dice* dice, const std::string& wing) {
+void addWallChange(BuildingStory* story, Dice* dice, const std::string& wing) {
     const House::Wing& drawn = story->start.wings[kFirstWing];
     const auto rollWall = [&] { return dice->roll(static_cast<int>(drawn.walls.size())); };
     const int wall = rollWall(), type = dice->roll(3);

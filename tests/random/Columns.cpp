@@ -86,7 +86,7 @@ void drawKind(Site& site, int kind, const Profile& profile, bool hasMore = false
 
 // ---- Changes -------------------------------------------------------------------------------------------------------
 
-using Change = Story<State>::Change;
+using Change = RandomStory<State>::Change;
 
 Change rollOffset(Dice* dice, const std::string& name) {
     const int end = dice->roll(2);
@@ -167,7 +167,7 @@ Element* draw(Site& site, const Column& column) {
 
 }  // namespace
 
-Outcome tryColumns(int seed) {
+TrialOutcome tryColumns(int seed) {
     Dice dice(seed);
     return tryOut(tellOfMembers<State>(&dice, "column", rollColumn, draw, rollChange, drawKind), seed);
 }

@@ -4,8 +4,8 @@
 // be there. `getFrame` is the frame that its motions refer to, such as that of its face.
 #pragma once
 
+#include "RandomStory.h"
 #include "Repetition.h"
-#include "Story.h"
 
 class Element;
 class ElementType;
@@ -44,8 +44,8 @@ Err changeType(Element* component, const ElementType* type);
 
 // Changes one component. It is left out if the component doesn't exist, or if `advance` returns false.
 template <class State, class Advance, class Apply>
-typename Story<State>::Change changeComponent(const std::string& name, const std::string& what, Advance advance,
-                                              Apply apply) {
+typename RandomStory<State>::Change changeComponent(const std::string& name, const std::string& what, Advance advance,
+                                                    Apply apply) {
     return {name + ": " + what,
             [=](State* state) {
                 const auto component = state->components.find(name);
@@ -56,8 +56,8 @@ typename Story<State>::Change changeComponent(const std::string& name, const std
 
 // Moves, turns or mirrors a component, or a copy of it if `moved` is another name.
 template <class State, class GetFrame>
-typename Story<State>::Change moveComponent(const std::string& name, const std::string& moved, const Motion& motion,
-                                            GetFrame getFrame) {
+typename RandomStory<State>::Change moveComponent(const std::string& name, const std::string& moved,
+                                                  const Motion& motion, GetFrame getFrame) {
     const auto find = [=](const State& state) { return motion.within(getFrame(state, state.components.at(name))); };
     return changeComponent<State>(
         name, (moved == name ? "" : "copy ") + motion.getName(),
@@ -80,16 +80,16 @@ typename Story<State>::Change moveComponent(const std::string& name, const std::
         });
 }
 template <class State, class GetFrame>
-typename Story<State>::Change rollMotion(Dice* dice, const std::string& name, const std::string& copy,
-                                         GetFrame getFrame, double reach = 20) {
+typename RandomStory<State>::Change rollMotion(Dice* dice, const std::string& name, const std::string& copy,
+                                               GetFrame getFrame, double reach = 20) {
     const Motion motion = Motion::roll(dice, reach);
     return moveComponent<State>(name, dice->flip() ? name : copy, motion, getFrame);
 }
 
 // Repeats a component in a row, or places it again as a group.
 template <class State, class GetFrame>
-typename Story<State>::Change rollRepetition(Dice* dice, const std::string& name, GetFrame getFrame,
-                                             double reach = 10) {
+typename RandomStory<State>::Change rollRepetition(Dice* dice, const std::string& name, GetFrame getFrame,
+                                                   double reach = 10) {
     const Repetition repetition = Repetition::roll(dice, reach, 3);
     return changeComponent<State>(
         name, repetition.getName(),
@@ -131,7 +131,7 @@ void expectComponents(const State& state, const std::string& beginning, GetFrame
 // Adds components to a story, each as a piece, and changes of these. `draw(Site&, const Component&)` returns the new
 // element.
 template <class State, class Roll, class Draw, class RollChange>
-void addComponents(Story<State>* story, Dice* dice, const std::string& what, int count, Roll roll, Draw draw,
+void addComponents(RandomStory<State>* story, Dice* dice, const std::string& what, int count, Roll roll, Draw draw,
                    RollChange rollChange) {
     Names names;
     for (int i = 0; i < count; ++i) {
@@ -150,7 +150,7 @@ void addComponents(Story<State>* story, Dice* dice, const std::string& what, int
 
 // Moves a level, whose height is in `levels`. They are 10 feet apart at first.
 template <class State>
-typename Story<State>::Change rollLevel(Dice* dice, int numLevels) {
+typename RandomStory<State>::Change rollLevel(Dice* dice, int numLevels) {
     const int level = dice->roll(numLevels);
     const double height = 10 * level + 0.5 * (dice->roll(7) - 3);
     return makeSetting<State>(

@@ -163,7 +163,7 @@ void drawBar(Site& site, const Bar& bar) {
 
 // ---- Changes -------------------------------------------------------------------------------------------------------
 
-using Change = Story<State>::Change;
+using Change = RandomStory<State>::Change;
 
 Err setMemberType(const Site& site, ElementId param, const ElementType* type) {
     return site.get<CurtainHostAttr>("type")->setMemberTypeId(param, type ? type->getId() : ElementId());
@@ -406,9 +406,9 @@ Findings findMembers(const Site& site) {
 
 }  // namespace
 
-Outcome tryCurtainPanels(int seed) {
+TrialOutcome tryCurtainPanels(int seed) {
     Dice dice(seed);
-    Story<State> story;
+    RandomStory<State> story;
     State& start = story.start;
     Wall& first = start.components["wall"];
     first.frame = Trf::translation(XYZ(3 + dice.roll(5), 2 + dice.roll(5), 0));

@@ -181,7 +181,7 @@ std::vector<CarrierKind> listCarriers() {
 
 // ---- Changes -------------------------------------------------------------------------------------------------------
 
-using Change = Story<State>::Change;
+using Change = RandomStory<State>::Change;
 
 template <class Advance, class Apply>
 Change changeCarrier(const std::string& name, const std::string& what, Advance advance, Apply apply) {
@@ -311,9 +311,9 @@ void place(Site& site, const std::string& name, const Component& component, cons
 
 }  // namespace
 
-Outcome tryFaces(int seed) {
+TrialOutcome tryFaces(int seed) {
     Dice dice(seed);
-    Story<State> story;
+    RandomStory<State> story;
     for (Profile& kind : story.start.kinds)
         kind = Profile::roll(&dice);
     const CarrierKind carrier = dice.pick(listCarriers());

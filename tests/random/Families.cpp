@@ -50,14 +50,14 @@ Values valuesOf(const RandomFamily& family, const State& state, const Component&
     return values;
 }
 
-void addTo(Findings* expected, const std::string& owner, const Shape& shape) {
+void addTo(Findings* expected, const std::string& owner, const ExpectedShape& shape) {
     std::ranges::copy(shape.solids, std::back_inserter(expected->solids[owner]));
     std::ranges::copy(shape.outlets, std::back_inserter(expected->outlets[owner]));
 }
 
 // The constructions as pieces of a story. `family` must outlive it.
-Story<State> makeStory(const RandomFamily& family, bool isLoaded) {
-    Story<State> story;
+RandomStory<State> makeStory(const RandomFamily& family, bool isLoaded) {
+    RandomStory<State> story;
     story.start.current = kFirstType;
     Values& values = story.start.types[kFirstType] = family.drawn;
     values.isLoaded = isLoaded;
@@ -86,7 +86,7 @@ Story<State> makeStory(const RandomFamily& family, bool isLoaded) {
             for (const auto& [name, component] : state.components) {
                 if (component.isOfOtherFamily())
                     continue;
-                Shape shape;
+                ExpectedShape shape;
                 for (const Component& each : listRepeated(state, component, kNoFace))
                     shape.add(construction.expect(valuesOf(family, state, each)), each.place);
                 addTo(expected, name, shape);
@@ -113,7 +113,7 @@ std::string say(const RandomFamily& family, const std::map<int, double>& values)
 // ---- In the family --------------------------------------------------------------------------------------------------
 Findings lookAtFamily(const Site& site) {
     Findings found;
-    Shape shape;
+    ExpectedShape shape;
     for (const ElementId id : site.doc->getAllElementIds()) {
         const Element* element = site.doc->getElement(id);
         const auto* form = asKindOf<GenSweep>(element);
@@ -129,7 +129,7 @@ Findings lookAtFamily(const Site& site) {
 }
 
 // Values of the current type.
-Story<State>::Change changeFamily(const RandomFamily& family, const std::map<int, double>& values) {
+RandomStory<State>::Change changeFamily(const RandomFamily& family, const std::map<int, double>& values) {
     return {say(family, values),
             [=, &family](State* state) {
                 setValues(family, &state->types[state->current], values);
@@ -140,7 +140,7 @@ Story<State>::Change changeFamily(const RandomFamily& family, const std::map<int
             }};
 }
 // It starts with the values of the current one.
-Story<State>::Change addType(const std::string& name) {
+RandomStory<State>::Change addType(const std::string& name) {
     return {"add " + name,
             [=](State* state) {
                 state->types[name] = state->types[state->current];
@@ -149,7 +149,7 @@ Story<State>::Change addType(const std::string& name) {
             },
             [=](Site& site, const State&) { return site.doc->getOwnerFamilyBase()->addType(name.c_str()); }};
 }
-Story<State>::Change chooseType(const std::string& name) {
+RandomStory<State>::Change chooseType(const std::string& name) {
     return {"choose " + name,
             [=](State* state) {
                 state->current = name;
@@ -245,8 +245,8 @@ std::map<int, double> rollTypeValues(RandomFamily* family, bool hasChoices) {
     }
     return {};
 }
-Story<State>::Change changeTypeValues(const RandomFamily& family, const std::string& name,
-                                      const std::map<int, double>& values) {
+RandomStory<State>::Change changeTypeValues(const RandomFamily& family, const std::string& name,
+                                            const std::map<int, double>& values) {
     return {name + ": " + say(family, values),
             [=, &family](State* state) {
                 setValues(family, &state->types[name], values);
@@ -259,8 +259,8 @@ Story<State>::Change changeTypeValues(const RandomFamily& family, const std::str
             },
             values.size() == 1};
 }
-Story<State>::Change changeOwnValues(const RandomFamily& family, const std::string& name,
-                                     const std::map<int, double>& values) {
+RandomStory<State>::Change changeOwnValues(const RandomFamily& family, const std::string& name,
+                                           const std::map<int, double>& values) {
     auto change = changeComponent<State>(
         name, say(family, values),
         [=](const State&, Component* component) {
@@ -281,7 +281,7 @@ XYZ getOrigin(const State& state, const Component& component) {
     const XYZ& origin = state.types.at(kFirstType).origin;
     return component.isOfOtherFamily() ? XYZ() : XYZ(origin.x, origin.y, 0);
 }
-Story<State>::Change exchangeType(const std::string& name, const std::string& type) {
+RandomStory<State>::Change exchangeType(const std::string& name, const std::string& type) {
     return changeComponent<State>(
         name, "becomes " + type,
         [=](const State& state, Component* component) {
@@ -343,8 +343,8 @@ void drawVersion(const RandomFamily& family, const Version& version, Drawing* au
             family.parameters[parameter].store(value, doc, edited);
     site.expect(edited->setValues(stored), "setValues");
 }
-Story<State>::Change loadNewVersion(const RandomFamily& family, const Version& version,
-                                    const std::map<std::string, Values>& typesInFile) {
+RandomStory<State>::Change loadNewVersion(const RandomFamily& family, const Version& version,
+                                          const std::map<std::string, Values>& typesInFile) {
     const PlaneAt* origin =
         version.originAxis < 0 ? nullptr : &family.getPlanes(version.originAxis)[version.originPlane];
     std::string name = "load again, " + (version.overwritesValues ? "First has " + say(family, version.values)
@@ -391,8 +391,8 @@ Story<State>::Change loadNewVersion(const RandomFamily& family, const Version& v
                 return Drawing(site.doc.get()).load(site.pathOf(folder + "/Random"));
             }};
 }
-Outcome tryOut(const RandomFamily& family, const Story<State>& story, int seed) {
-    Outcome outcome = tryOut(story, seed);
+TrialOutcome tryOut(const RandomFamily& family, const RandomStory<State>& story, int seed) {
+    TrialOutcome outcome = tryOut(story, seed);
     std::map<int, double> drawn;
     for (size_t i = 0; i < family.parameters.size(); ++i)
         drawn[static_cast<int>(i)] = family.drawn[static_cast<int>(i)];
@@ -403,10 +403,10 @@ Outcome tryOut(const RandomFamily& family, const Story<State>& story, int seed) 
 
 }  // namespace
 
-Outcome tryFamilies(int seed) {
+TrialOutcome tryFamilies(int seed) {
     RandomFamily family(seed);
     Dice& dice = family.dice;
-    Story<State> story = makeStory(family, false);
+    RandomStory<State> story = makeStory(family, false);
     story.finish = [](Site& site) { site.expect(Drawing(site.doc.get()).addType(kFirstType), "addType"); };
     std::vector<std::string> types{kFirstType};
     for (int i = 0; i < 8; ++i) {
@@ -424,10 +424,10 @@ Outcome tryFamilies(int seed) {
     return tryOut(family, story, seed);
 }
 
-Outcome tryLoadedFamilies(int seed) {
+TrialOutcome tryLoadedFamilies(int seed) {
     RandomFamily family(seed);
     Dice& dice = family.dice;
-    Story<State> story = makeStory(family, true);
+    RandomStory<State> story = makeStory(family, true);
     const XYZ point(20 + dice.roll(9), 30 + dice.roll(9), 0);
     Component& component = story.start.components["component"];
     component.place = Trf::translation(point - getOrigin(story.start, component));
@@ -484,7 +484,7 @@ Outcome tryLoadedFamilies(int seed) {
         Findings expected;
         for (const auto& [name, component] : state.components)
             if (component.isOfOtherFamily()) {
-                Shape shape;
+                ExpectedShape shape;
                 for (const Component& each : listRepeated(state, component, kNoFace))
                     shape.add(getPartShape(kPartSize), each.place);
                 addTo(&expected, name, shape);

@@ -100,7 +100,7 @@ void draw(Site& site, const State& state) {
 
 // ---- Changes -------------------------------------------------------------------------------------------------------
 
-using Change = Story<State>::Change;
+using Change = RandomStory<State>::Change;
 
 std::vector<ElementId> listMembers(Site& site, const State& state) {
     std::vector<ElementId> ids;
@@ -214,9 +214,9 @@ State rollFrame(Dice* dice) {
 
 }  // namespace
 
-Outcome tryFrames(int seed) {
+TrialOutcome tryFrames(int seed) {
     Dice dice(seed);
-    Story<State> story;
+    RandomStory<State> story;
     story.start = rollFrame(&dice);
     story.begin = [](Site& site) {
         drawLevels(site, {0, 10, 20});

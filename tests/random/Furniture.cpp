@@ -40,7 +40,7 @@ void drawFamily(Site& site, double height) {
 
 ElementType* findDesk(const Site& site) { return Drawing(site.doc.get()).findType("Desk", "Desk"); }
 
-Story<State>::Change rollChange(Dice* dice, const std::string& name, const std::string& copy) {
+RandomStory<State>::Change rollChange(Dice* dice, const std::string& name, const std::string& copy) {
     const double height = 0.5 + dice->roll(6);
     switch (dice->roll(6)) {
         case 0:
@@ -57,9 +57,9 @@ Story<State>::Change rollChange(Dice* dice, const std::string& name, const std::
 
 }  // namespace
 
-Outcome tryFurniture(int seed) {
+TrialOutcome tryFurniture(int seed) {
     Dice dice(seed);
-    Story<State> story;
+    RandomStory<State> story;
     story.start.height = 1 + dice.roll(4);
     story.begin = [height = story.start.height](Site& site) {
         drawLevels(site, {0});

@@ -302,7 +302,7 @@ void drawComponent(Site& site, const std::string& name, const Component& compone
 
 // ---- The story ------------------------------------------------------------------------------------------------------
 
-struct HostedStory : Story<HostedState> {
+struct HostedStory : RandomStory<HostedState> {
     Dice dice;
     HostedState now;  // after all changes so far
 
@@ -452,4 +452,4 @@ struct HostedStory : Story<HostedState> {
 
 }  // namespace
 
-Outcome tryHosted(int seed) { return tryOut(HostedStory(seed), seed); }
+TrialOutcome tryHosted(int seed) { return tryOut(HostedStory(seed), seed); }

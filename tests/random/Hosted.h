@@ -3,7 +3,7 @@
 #pragma once
 
 #include "HostedFamily.h"
-#include "Story.h"
+#include "RandomStory.h"
 
 class ElementType;
 class FamilyInstance;
@@ -57,7 +57,7 @@ struct HostedState {
     Findings expect() const;
     static Findings look(const Site& site);
 };
-using HostedChange = Story<HostedState>::Change;
+using HostedChange = RandomStory<HostedState>::Change;
 
 ElementId findHostType(const Site& site, HostKind kind, double thickness);
 ElementType* findType(const Site& site, const HostedState& state, int family, int type);

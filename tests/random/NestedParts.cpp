@@ -143,13 +143,13 @@ ElementId findCubeType(const ADocument& doc, const FamilyBase* family, int size)
     return ElementId();
 }
 
-Shape getPartShape(const std::array<double, 3>& size) {
+ExpectedShape getPartShape(const std::array<double, 3>& size) {
     const auto [width, depth, height] = size;
     const XYZ low(-width / 2, -depth / 2, 0), knob = low + XYZ(0, 0, height);
     return {{makeBox(low, {width / 2, depth / 2, height}), makeBox(knob, knob + XYZ(kKnob, kKnob, kKnob))}, {}};
 }
 
-Shape getSlatShape(double turn, double length) {
+ExpectedShape getSlatShape(double turn, double length) {
     const XYZ along(std::cos(turn), 0, std::sin(turn)), hinge(0, 1, 0);
     return {{makeBlock({}, hinge, length * along, 0.1 * vecCross(along, hinge))}, {}};
 }

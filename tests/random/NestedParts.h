@@ -24,8 +24,8 @@ inline constexpr std::array kCubeNames{"Small", "Large"};
 inline constexpr std::array kCubeSizes{0.5, 0.75};
 ElementId findCubeType(const ADocument& doc, const FamilyBase* family, int size);  // also in a building
 
-Shape getPartShape(const std::array<double, 3>& size);
-Shape getSlatShape(double turn, double length);
+ExpectedShape getPartShape(const std::array<double, 3>& size);
+ExpectedShape getSlatShape(double turn, double length);
 
 // A reference of a placed part: its low side (0), its middle (1) or its high side (2) along one of its own axes.
 GeomRef getSide(const FamilyInstance& part, int axis, int side);

@@ -7,7 +7,7 @@
 void drawPanelKind(Site& site, int kind, int numCorners, double thickness, double size = 3, bool hasMore = false);
 
 template <class State>
-typename Story<State>::Change rollThickness(Dice* dice) {
+typename RandomStory<State>::Change rollThickness(Dice* dice) {
     const int kind = dice->roll(static_cast<int>(std::size(State().thicknesses)));
     const double thickness = 0.05 + 0.1 * dice->roll(5);
     return makeSetting<State>(
@@ -18,7 +18,7 @@ typename Story<State>::Change rollThickness(Dice* dice) {
 
 // A new version of a family, which is drawn in another size and may have one more parameter. The panels stay the same.
 template <class State, class CountCorners>
-typename Story<State>::Change rollPanelVersion(Dice* dice, CountCorners countCorners) {
+typename RandomStory<State>::Change rollPanelVersion(Dice* dice, CountCorners countCorners) {
     const int kind = dice->roll(static_cast<int>(std::size(State().thicknesses)));
     const double size = 2 + dice->roll(3);
     const bool hasMore = dice->flip();

@@ -54,7 +54,7 @@ Err moveCorner(FamilyInstance* panel, int corner, const XYZ& to) {
 
 // ---- Changes -------------------------------------------------------------------------------------------------------
 
-using Change = Story<State>::Change;
+using Change = RandomStory<State>::Change;
 
 // Moves a corner of a triangle anywhere, or one of a quadrangle along its edge, so that it stays flat.
 Change rollCorner(Dice* dice, const std::string& name) {
@@ -119,9 +119,9 @@ Element* draw(const Site& site, const Panel& panel) {
 
 }  // namespace
 
-Outcome tryPointPanels(int seed) {
+TrialOutcome tryPointPanels(int seed) {
     Dice dice(seed);
-    Story<State> story;
+    RandomStory<State> story;
     addComponents(
         &story, &dice, "panel", 2, [&](int) { return rollPanel(&dice); }, draw, rollChange);
     story.begin = [start = story.start](Site& site) {

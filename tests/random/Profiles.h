@@ -30,7 +30,7 @@ void loadKinds(Site& site, int numKinds, const std::function<void(int)>& draw);
 
 // A value of the type.
 template <class State>
-typename Story<State>::Change rollTypeSize(Dice* dice, int numKinds) {
+typename RandomStory<State>::Change rollTypeSize(Dice* dice, int numKinds) {
     const int kind = dice->roll(numKinds);
     const char* param = dice->flip() ? "Width" : "Height";
     const bool isWidth = *param == 'W';
@@ -45,7 +45,7 @@ typename Story<State>::Change rollTypeSize(Dice* dice, int numKinds) {
 
 // A value of one component.
 template <class State>
-typename Story<State>::Change rollOwnHeight(Dice* dice, const std::string& name) {
+typename RandomStory<State>::Change rollOwnHeight(Dice* dice, const std::string& name) {
     const double height = Profile::rollSize(dice);
     return changeComponent<State>(
         name, AString::format("height %g", height).c_str(),
@@ -58,7 +58,7 @@ typename Story<State>::Change rollOwnHeight(Dice* dice, const std::string& name)
 
 // Another type.
 template <class State>
-typename Story<State>::Change rollKind(Dice* dice, const std::string& name, int numKinds) {
+typename RandomStory<State>::Change rollKind(Dice* dice, const std::string& name, int numKinds) {
     const int kind = dice->roll(numKinds);
     return changeComponent<State>(
         name, "becomes " + nameOfKind(kind),
@@ -76,7 +76,7 @@ typename Story<State>::Change rollKind(Dice* dice, const std::string& name, int 
 
 // A new version of a family, which is drawn in another place and may have one more parameter.
 template <class State, class Draw>
-typename Story<State>::Change rollVersion(Dice* dice, int numKinds, Draw draw) {
+typename RandomStory<State>::Change rollVersion(Dice* dice, int numKinds, Draw draw) {
     const int kind = dice->roll(numKinds);
     const XYZ corner = Profile::roll(dice).corner;
     const bool hasMore = dice->flip();
@@ -98,9 +98,9 @@ typename Story<State>::Change rollVersion(Dice* dice, int numKinds, Draw draw) {
 // A story of three members, such as beams, whose lines stay apart. They are rolled by `roll(Dice*, const State&, int
 // row)` and drawn like other components.
 template <class State, class Roll, class Draw, class RollChange, class DrawKind>
-Story<State> tellOfMembers(Dice* dice, const std::string& what, Roll roll, Draw draw, RollChange rollChange,
-                           DrawKind drawKind) {
-    Story<State> story;
+RandomStory<State> tellOfMembers(Dice* dice, const std::string& what, Roll roll, Draw draw, RollChange rollChange,
+                                 DrawKind drawKind) {
+    RandomStory<State> story;
     for (Profile& kind : story.start.kinds)
         kind = Profile::roll(dice);
     addComponents(

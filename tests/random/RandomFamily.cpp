@@ -6,7 +6,7 @@
 
 #include <cmath>
 
-void Shape::add(const Shape& other, const Trf& place) {
+void ExpectedShape::add(const ExpectedShape& other, const Trf& place) {
     for (const Corners& solid : other.solids)
         solids.push_back(moved(solid, place));
     for (const Outlet& outlet : other.outlets)

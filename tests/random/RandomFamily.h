@@ -6,8 +6,8 @@
 
 #include "Findings.h"
 #include "Formula.h"
+#include "RandomStory.h"
 #include "Site.h"
-#include "Story.h"
 
 #include <array>
 #include <optional>
@@ -16,11 +16,11 @@
 class FamilyBase;
 class FamilyInstance;
 
-struct Shape {
+struct ExpectedShape {
     std::vector<Corners> solids;
     std::vector<Outlet> outlets;
 
-    void add(const Shape& other, const Trf& place);
+    void add(const ExpectedShape& other, const Trf& place);
 };
 
 struct Parameter {
@@ -75,7 +75,7 @@ struct Construction {
     std::string name;
     std::set<int> needs;  // the indices of those that it is drawn on
     std::function<void(Sheet&)> draw;
-    std::function<Shape(const Values&)> expect = [](const Values&) { return Shape(); };
+    std::function<ExpectedShape(const Values&)> expect = [](const Values&) { return ExpectedShape(); };
     std::function<bool(const Values&)> fits = [](const Values&) { return true; };  // whether it can exist
 };
 

@@ -144,7 +144,7 @@ void RandomFamily::addBox() {
     };
     box.expect = [=, outline = *outline](const Values& values) {
         if (canBeHidden && values.isLoaded && !values[Shown])
-            return Shape();
+            return ExpectedShape();
         Corners corners;
         for (const double margin : {0.0, kMargin})
             if (margin == 0 || hasHole) {
@@ -153,7 +153,7 @@ void RandomFamily::addBox() {
                 for (const XYZ& corner : makeBox(low, high))
                     corners.push_back(corner);
             }
-        return Shape{{corners}, {}};
+        return ExpectedShape{{corners}, {}};
     };
     box.fits = [=, outline = *outline](const Values& values) {
         return outline.hasRoom(values, hasHole ? kMargin : 0) &&
@@ -219,7 +219,7 @@ void RandomFamily::addPerforatedBoard() {
         for (int i = 0; i < (isClosed ? 0 : values[Number]); ++i)
             for (const XYZ& corner : makeBlock(first + i * way, across, up, depth))
                 corners.push_back(corner);
-        return Shape{{corners}, {}};
+        return ExpectedShape{{corners}, {}};
     };
     add(board);
 }
@@ -260,7 +260,7 @@ void RandomFamily::addBlend() {
             for (const XYZ& corner : makeBox(low, high))  // flat: each corner counts twice
                 corners.push_back(corner);
         }
-        return Shape{{corners}, {}};
+        return ExpectedShape{{corners}, {}};
     };
     blend.fits = [from = *from, to = *to](const Values& values) { return from.hasRoom(values) && to.hasRoom(values); };
     addRepeatable(blend);
@@ -313,7 +313,7 @@ void RandomFamily::addSweep() {
                 if (hasCorner)
                     corners.push_back(end + XYZ(-side, 0, height));
             }
-        return Shape{{corners}, {}};
+        return ExpectedShape{{corners}, {}};
     };
     sweep.fits = [=](const Values& values) {
         const auto [start, corner, end] = getPath(values);
@@ -362,7 +362,7 @@ void RandomFamily::addText() {
         if (values.isMirrored)
             for (XYZ& corner : corners)
                 corner.x = width - corner.x;
-        return Shape{{moved(corners, getPlace(values))}, {}};
+        return ExpectedShape{{moved(corners, getPlace(values))}, {}};
     };
     addRepeatable(text);
 }

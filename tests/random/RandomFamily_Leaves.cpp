@@ -140,9 +140,10 @@ void RandomFamily::addLeaf() {
     };
     construction.expect = [=](const Values& values) {
         const double from = start.at(values), to = end.at(values);
-        return Shape{{makeBlock(leaf.getHinge(values) + from * vecGetBasis(w), (to - from) * vecGetBasis(w),
-                                values[size] * leaf.getDirection(values), depth(values) * leaf.getNormal(values))},
-                     {}};
+        return ExpectedShape{
+            {makeBlock(leaf.getHinge(values) + from * vecGetBasis(w), (to - from) * vecGetBasis(w),
+                       values[size] * leaf.getDirection(values), depth(values) * leaf.getNormal(values))},
+            {}};
     };
     construction.fits = [=](const Values& values) { return end.at(values) - start.at(values) > 0.2; };
     addRepeatable(construction);
@@ -197,9 +198,9 @@ void RandomFamily::addForearm() {
     forearm.expect = [=](const Values& values) {
         const double from = leaf.start.at(values), to = leaf.end.at(values);
         const XYZ direction = getDirection(values);
-        return Shape{{makeBlock(getJoint(values) + from * across, (to - from) * across, values[size] * direction,
-                                0.1 * sense * vecCross(direction, across))},
-                     {}};
+        return ExpectedShape{{makeBlock(getJoint(values) + from * across, (to - from) * across,
+                                        values[size] * direction, 0.1 * sense * vecCross(direction, across))},
+                             {}};
     };
     forearm.fits = constructions[leaf.piece].fits;
     add(forearm);
@@ -225,7 +226,7 @@ void RandomFamily::addPartOnLeaf() {
             sheet.site.fail("no part on the leaf");
     };
     part.expect = [=](const Values& values) {
-        Shape shape;
+        ExpectedShape shape;
         shape.add(getPartShape(kPartSize), getPlace(values));
         return shape;
     };
@@ -257,7 +258,7 @@ void RandomFamily::addSlat() {
     };
     slat.expect = [=](const Values& values) {
         Trf place = Trf::translation({isLocked ? plane.at(values) : point.x, point.y, point.z});
-        Shape shape;
+        ExpectedShape shape;
         shape.add(getSlatShape(values[turn] * kDegree, isLengthBound ? values[length] : 1), place);
         return shape;
     };

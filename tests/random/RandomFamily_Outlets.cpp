@@ -43,7 +43,7 @@ void RandomFamily::addOutlet(const std::string& where, int carrier, std::functio
     };
     outlet.expect = [=](const Values& values) {
         const bool isHidden = canBeHidden && values.isLoaded && !values[Shown];
-        return isHidden ? Shape() : Shape{{}, {getOutlet(values)}};
+        return isHidden ? ExpectedShape() : ExpectedShape{{}, {getOutlet(values)}};
     };
     const int piece = add(outlet);
     for (std::set<int>& pieces : m_repeatable)
@@ -128,7 +128,7 @@ void RandomFamily::addNozzle() {
     };
     nozzle.expect = [=](const Values& values) {
         const XYZ middle = getMiddle(values);
-        return Shape{
+        return ExpectedShape{
             {isRound ? Corners{middle, middle + growth} : makeBox(middle - diagonal, middle + diagonal + growth)}, {}};
     };
     addRepeatable(nozzle);

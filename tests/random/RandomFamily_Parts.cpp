@@ -139,7 +139,7 @@ void RandomFamily::addPart() {
     };
     part.expect = [=](const Values& values) {
         const auto size = getSize(values);
-        Shape shape;
+        ExpectedShape shape;
         shape.add(getPartShape(size), getPlace(values, size));
         return shape;
     };
@@ -172,7 +172,7 @@ void RandomFamily::addChosenCube() {
     cube.expect = [=](const Values& values) {
         const double size = kCubeSizes[static_cast<int>(values[Choice])];
         const XYZ x(std::cos(angle), std::sin(angle), 0), up(0, 0, 1);
-        return Shape{{makeBlock(point, size * x, size * vecCross(up, x), size * up)}, {}};
+        return ExpectedShape{{makeBlock(point, size * x, size * vecCross(up, x), size * up)}, {}};
     };
     addRepeatable(cube);
 }

@@ -128,7 +128,7 @@ void RandomFamily::addEvenPlanes(int axis) {
              refs.push_back(Drawing::refTo(sheet.get(high)));
              sheet.spaceEvenly(axis, refs);
          },
-         [](const Values&) { return Shape(); },
+         [](const Values&) { return ExpectedShape(); },
          [=](const Values& values) { return high.at(values) - low.at(values) > 0.2; }});
 }
 

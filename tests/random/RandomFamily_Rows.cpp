@@ -16,7 +16,7 @@ void RandomFamily::repeat(const std::string& name, int number, ElementId propert
     const Formula count = number < 0 ? 3 : valueOf(number);
     Construction row;
     row.name = name + " " + count.getText() + " members, of";
-    std::vector<std::function<Shape(const Values&)>> shapes;
+    std::vector<std::function<ExpectedShape(const Values&)>> shapes;
     for (const int piece : first) {
         row.name += " " + nameOf(piece);
         row.needs.insert(piece);
@@ -36,7 +36,7 @@ void RandomFamily::repeat(const std::string& name, int number, ElementId propert
             sheet.bind(array, property, distance);
     };
     row.expect = [=](const Values& values) {
-        Shape shape;
+        ExpectedShape shape;
         Trf way;
         for (int i = 1; i < static_cast<int>(count(values)); ++i) {
             way = step(values) * way;

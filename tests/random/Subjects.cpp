@@ -1,10 +1,10 @@
 #include "Subjects.h"
 
 // Each tries three kinds of stories in turn.
-static Outcome tryMembers(int seed) {
+static TrialOutcome tryMembers(int seed) {
     return seed % 3 == 0 ? tryFrames(seed) : seed % 3 == 1 ? tryColumns(seed) : tryBeams(seed);
 }
-static Outcome tryPanels(int seed) {
+static TrialOutcome tryPanels(int seed) {
     return seed % 3 == 0 ? tryTiledPanels(seed) : seed % 3 == 1 ? tryCurtainPanels(seed) : tryPointPanels(seed);
 }
 

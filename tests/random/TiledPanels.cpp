@@ -101,7 +101,7 @@ void divide(Site& site, const State& state) {
 
 // ---- Changes -------------------------------------------------------------------------------------------------------
 
-using Change = Story<State>::Change;
+using Change = RandomStory<State>::Change;
 
 Change rollMotion(Dice* dice) {
     const Motion motion = Motion::roll(dice);
@@ -192,9 +192,9 @@ Findings findPanels(const Site& site) {
 
 }  // namespace
 
-Outcome tryTiledPanels(int seed) {
+TrialOutcome tryTiledPanels(int seed) {
     Dice dice(seed);
-    Story<State> story;
+    RandomStory<State> story;
     story.start.frame = Trf::translation(XYZ(dice.roll(5), dice.roll(5), 0));
     story.start.floor = {{0, 0, 3.0 * (2 + dice.roll(2)), 3.0 * (1 + dice.roll(2))}};
     story.settle = [](State* state) { state->updatePanels(); };

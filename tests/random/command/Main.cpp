@@ -42,7 +42,7 @@ struct Tally {
 void tryShare(const Subject& subject, const Options& options, int share, const std::string& path) {
     std::ofstream out(path);
     for (int seed = options.first + share; seed <= options.last; seed += options.jobs) {
-        const Outcome outcome = subject.tryOut(seed);
+        const TrialOutcome outcome = subject.tryOut(seed);
         if (!outcome.fault.empty())
             std::cout << subject.name + (" " + std::to_string(seed)) + ": " + outcome.fault << std::flush;
         out << !outcome.fault.empty() << " " << outcome.numCompared << " " << outcome.numRefused << std::endl;

@@ -15,7 +15,7 @@
 #include <vector>
 
 template <class State>
-struct Story {
+struct RandomStory {
     struct Piece {
         std::string name;
         std::function<void(Site&)> draw;
@@ -45,7 +45,7 @@ struct Story {
 
 // A change that is always possible. `set` changes the state, `apply` the document.
 template <class State, class Set, class Apply>
-typename Story<State>::Change makeSetting(const std::string& name, Set set, Apply apply) {
+typename RandomStory<State>::Change makeSetting(const std::string& name, Set set, Apply apply) {
     return {name,
             [=](State* state) {
                 set(state);
@@ -68,21 +68,21 @@ struct Plan {
     Plan(int seed, int numPieces, int numChanges);
 };
 
-struct Outcome {
+struct TrialOutcome {
     std::string fault;  // what is wrong; empty if everything was right
     int numCompared = 0, numRefused = 0;
 };
 
 template <class State>
-class Trial {
+class RandomTrial {
 public:
-    Trial(const Story<State>& story, const Plan& plan) : m_story(story), m_plan(plan) {
+    RandomTrial(const RandomStory<State>& story, const Plan& plan) : m_story(story), m_plan(plan) {
         for (const int piece : plan.pieces)
             story.pieces[piece].enter(&m_past[0]);
         story.settle(&m_past[0]);
     }
 
-    Outcome run() {
+    TrialOutcome run() {
         draw();
         compare("drawn");
         for (size_t i = 0; i < m_plan.steps.size() && !isOver(); ++i) {
@@ -105,7 +105,7 @@ public:
     }
 
 private:
-    using Change = typename Story<State>::Change;
+    using Change = typename RandomStory<State>::Change;
 
     bool isOver() const { return !m_outcome.fault.empty(); }
     void draw() {
@@ -200,27 +200,29 @@ private:
         ++m_outcome.numCompared;
     }
 
-    const Story<State>& m_story;
+    const RandomStory<State>& m_story;
     const Plan& m_plan;
     Site m_site;
     std::vector<State> m_past{m_story.start};
     int m_now = 0;  // in m_past
     std::string m_step = "0";
-    Outcome m_outcome;
+    TrialOutcome m_outcome;
 };
 
 inline constexpr const char* kTakesTooLong = "takes too long\n";  // a fault that would take too long to reduce
 // Runs `work` in a process of its own, so that a crash or an endless loop is a fault like any other.
-Outcome runApart(const std::function<Outcome()>& work);
+TrialOutcome runApart(const std::function<TrialOutcome()>& work);
 // Leaves out steps and pieces while `fails`. `needs` are those of each piece.
 void reduce(Plan* plan, const std::vector<std::set<int>>& needs, const std::function<bool(const Plan&)>& fails);
 
 // Tries the story for one seed. The fault names the fewest pieces and changes that cause it.
 template <class State>
-Outcome tryOut(const Story<State>& story, int seed) {
+TrialOutcome tryOut(const RandomStory<State>& story, int seed) {
     Plan plan(seed, static_cast<int>(story.pieces.size()), static_cast<int>(story.changes.size()));
-    const auto run = [&](const Plan& tried) { return runApart([&] { return Trial<State>(story, tried).run(); }); };
-    Outcome outcome = run(plan);
+    const auto run = [&](const Plan& tried) {
+        return runApart([&] { return RandomTrial<State>(story, tried).run(); });
+    };
+    TrialOutcome outcome = run(plan);
     if (outcome.fault.empty() || outcome.fault == kTakesTooLong)
         return outcome;
     std::vector<std::set<int>> needs;

@@ -1,4 +1,4 @@
-#include "Story.h"
+#include "RandomStory.h"
 
 #include "Ostrel/ReportSinks.h"
 #include "tests/support/TimeLimit.h"
@@ -38,9 +38,9 @@ Plan::Plan(int seed, int numPieces, int numChanges) {
         steps.insert(steps.end(), {{Undo}, {Redo}, {Reopen}});
 }
 
-Outcome runApart(const std::function<Outcome()>& work) {
+TrialOutcome runApart(const std::function<TrialOutcome()>& work) {
     int ends[2];
-    Outcome outcome;
+    TrialOutcome outcome;
     if (pipe(ends))
         return {"no pipe"};
     std::fflush(nullptr);
