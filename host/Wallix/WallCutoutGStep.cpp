@@ -281,13 +281,13 @@ bool isCutBefore(const WallCutoutGStepBase& cutout, const Element& host) {
 
 }  // namespace
 
-// Warns about a door next to its wall, which would otherwise go unnoticed. An insert with several hosts isn't checked
-// here, and neither are copies that views create of the host.
+// Warns about a door next to its wall, which would otherwise go unnoticed. Inserts that have several hosts or have just
+// moved to another one aren't checked here, and neither are copies that views create of the host.
 void WallCutoutGStepBase::warnIfBeside(const Element& host, bool hasCutters) const {
     const auto* insert = asKindOf<InsertableInst>(getOtherElement(m_insertId));
     const auto* wall = asKindOf<VWall>(&host);
     if (m_isExplicit || getOtherElement(host.getId()) != &host || !wall || !insert ||
-        insert->getCutElements(-1).size() != 1)
+        insert->getCutElements(-1) != Arr<ElementId>{host.getId()})
         return;
     // Without cutters, it either makes no hole or is beyond the end of the wall.
     if (!hasCutters && (insert->getNumCutsFromSymbol() == 0 || instanceOverlapsWall(insert, wall)))

@@ -179,6 +179,30 @@ TEST_F(RepeatedFlatsTest, MovingAGroupedWallWithItsDoorDoesNotWarn) {
     EXPECT_NEAR(twinOf(placed)->getTrf().getOrigin().y, 17, 1e-9);
 }
 
+TEST_F(RepeatedFlatsTest, MovingAGroupedWindowToAnotherWallDoesNotWarn) {
+    const XYZ corners[] = {{0, 0, 0}, {20, 0, 0}, {20, 15, 0}, {0, 15, 0}};
+    std::vector<VWall*> walls;
+    for (const int i : {0, 1, 2, 3})
+        walls.push_back(drawWall(corners[i], corners[(i + 1) % 4]));
+    const FamilySymbol* type = addInsertFamily("Window", OST_Windows, {-0.5, 0, 0}, {0.5, 0, 1});
+    const FamilyInstance* window = placeIn(type, {10, 0, 1}, walls[0]);
+    must([&] {
+        first = ElementGroup::create(
+            &doc, {walls[0]->getId(), walls[1]->getId(), walls[2]->getId(), walls[3]->getId(), window->getId()},
+            "Flat");
+        second = first->place(Trf::translation({10, 60, 0}));
+    });
+    for (const int i : {1, 2, 3}) {
+        must([&] {
+            second->beginModification();
+            twinOf(window)->changeHost(twinOf(walls[i])->getId(), 7);
+            EXPECT_EQ(second->finishModification(), Err_Success);
+        });
+        EXPECT_EQ(doc.getFailures()->getShown().size(), 0) << i;
+        EXPECT_EQ(window->getHostElem(), walls[i]);
+    }
+}
+
 TEST_F(RepeatedFlatsTest, WallsCannotBeRepeatedWithoutALevel) {
     const VWall* wall = drawWall({0, 0, 0}, {10, 0, 0});
     const Trf way = Trf::translation({0, 0, 5});
