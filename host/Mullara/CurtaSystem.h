@@ -9,7 +9,6 @@ class CurtaSystem : public HostObj {
 public:
     // Null unless the reference is to such a face, and the type has a grid.
     static CurtaSystem* create(ADocument* doc, const GeomRef& face, ElementId typeId);
-    const GeomRef& getFaceRef() const { return m_face; }
 
     // HostObj
     bool getGridFace(Trf* frame, double (*spans)[2]) const override;

@@ -36,7 +36,6 @@ public:
     static DividedSurface* create(ADocument* doc, const GeomRef& face, ElementId patternId, double tileSize);
 
     ElementId getHostId() const { return m_face.getElementId(); }
-    const GeomRef& getFaceRef() const { return m_face; }
     const Face* getFace() const;  // in model coordinates; null if it no longer exists
     Err getPlaneForPoint(const XYZ& point, Plane* plane) const;
 

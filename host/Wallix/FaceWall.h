@@ -8,7 +8,6 @@ class FaceWall : public HostObj {
     A_CLASS(FaceWall)
 public:
     FaceWall(ADocument* doc, ElementId typeId, const GeomRef& face);
-    const GeomRef& getFaceRef() const { return m_face; }
 
 private:
     FaceWall() = default;
