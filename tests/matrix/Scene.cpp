@@ -1,8 +1,8 @@
 #include "Scene.h"
 
 #include "Kernova/Instances/MemberOwner.h"
-#include "Look.h"
 #include "Replico/BaseArray.h"
+#include "tests/support/Look.h"
 
 Scene::Scene() {
     draw([&] {

@@ -162,29 +162,6 @@ std::vector<Change> listOrdinary() {
 }
 
 // ---- Comparing
-// Elements have other ids when they are drawn once more: each is compared with the nearest one of its kind.
-std::string compare(const Looks& expected, const Looks& found) {
-    std::vector<const Look*> rest;
-    for (const auto& [id, look] : found)
-        rest.push_back(&look);
-    for (const auto& [id, look] : expected) {
-        double nearest = 1e9;
-        auto best = rest.end();
-        for (auto it = rest.begin(); it != rest.end(); ++it)
-            if ((*it)->kind == look.kind)
-                if (const double off = (*it)->shape.distanceTo(look.shape); off < nearest)
-                    nearest = off, best = it;
-        if (best == rest.end())
-            return "there is no " + look.kind;
-        const std::string difference = differenceOf({{id, look}}, {{id, **best}});
-        if (!difference.empty())
-            return difference + ", in the middle at " + say((*best)->shape.middle()) + " not " +
-                   say(look.shape.middle());
-        rest.erase(best);
-    }
-    return rest.empty() ? "" : "there is one more " + rest[0]->kind;
-}
-
 struct Outcomes {
     bool isDone = true;
     std::string said;
@@ -215,7 +192,7 @@ Outcomes doTogether(ADocument* doc, const std::vector<std::function<bool()>>& wo
 std::string compare(const Outcomes& apart, const Outcomes& together) {
     if (!together.isDone)
         return "refused in one transaction" + together.said;
-    const std::string difference = compare(apart.looks, together.looks);
+    const std::string difference = differenceOfRedrawn(apart.looks, together.looks);
     return difference.empty() || together.said.empty() ? difference : difference + ", told" + together.said;
 }
 
@@ -292,7 +269,7 @@ Answer comparePair(Scene& s, const Start& start, const ChangePair& pair) {
     if (!apart.isDone)
         return std::nullopt;
     undoAll(&s.doc);
-    if (const std::string difference = compare(start.looks, measureLooks(s.doc)); !difference.empty())
+    if (const std::string difference = differenceOfRedrawn(start.looks, measureLooks(s.doc)); !difference.empty())
         return "undone, " + difference;
     return compare(apart, doTogether(&s.doc, works));
 }

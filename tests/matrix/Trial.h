@@ -2,8 +2,8 @@
 // expected position with the same solids, materials and values, and everything else must be unchanged.
 #pragma once
 
-#include "Look.h"
 #include "Scene.h"
+#include "tests/support/Look.h"
 
 // The state of a scene before an operation.
 struct Start {

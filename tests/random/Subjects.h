@@ -5,6 +5,7 @@
 #include "RandomStory.h"
 
 TrialOutcome tryBeams(int seed);
+TrialOutcome tryCalls(int seed);
 TrialOutcome tryColumns(int seed);
 TrialOutcome tryFaces(int seed);
 TrialOutcome tryFrames(int seed);

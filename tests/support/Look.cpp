@@ -1,4 +1,4 @@
-#include "Look.h"
+#include "tests/support/Look.h"
 
 #include "Annora/TextNote.h"
 #include "Formex/CurveLoop.h"
@@ -6,6 +6,7 @@
 #include "Formex/Face.h"
 #include "Formex/Geometry.h"
 #include "Instances/FamilyInstance.h"
+#include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Datums/DatumPlane.h"
 #include "Kernova/Dimensions/Dimension.h"
 #include "Kernova/Sketches/CurveElem.h"
@@ -16,6 +17,8 @@
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
 #include "Pictal/GText.h"
+#include "TovelDB/Connectors/Connector.h"
+#include "TovelDB/Connectors/ConnectorManager.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElementType.h"
@@ -137,6 +140,34 @@ bool isBuildingElement(const Element* element) {
            element->getCategoryId() != OST_IsolatedFoundationAnalytical;
 }
 
+std::set<ElementId> findNeighbours(const Element* element) {
+    kvo::Set<ElementId> ids;
+    if (const auto* component = asKindOf<FamilyInstance>(element))
+        ids.insert(component->getHostId());
+    if (const CurveDriver* driver = element->getCurveDriver())
+        driver->addJoinedElemIds(&ids);
+    if (const ConnectorManager* connectors = element->getConnectorManager())
+        for (const Connector* connector : connectors->getConnectors(ConnectorType::MaskPhysical))
+            for (const ConnectorId& other : connector->getAllRefs())
+                ids.insert(other.m_elementId);
+    return {ids.begin(), ids.end()};
+}
+
+// The element of this kind that is nearest to `look`, of those that are left.
+Looks::const_iterator findNearest(const Looks& looks, const std::set<ElementId>& left, const Look& look) {
+    const auto same = looks.find(look.id);
+    if (same != looks.end() && left.contains(look.id) && same->second.kind == look.kind &&
+        same->second.shape.distanceTo(look.shape) < kNear)
+        return same;
+    double nearest = 1e9;
+    auto best = looks.end();
+    for (auto it = looks.begin(); it != looks.end(); ++it)
+        if (left.contains(it->first) && it->second.kind == look.kind)
+            if (const double off = it->second.shape.distanceTo(look.shape); off < nearest)
+                nearest = off, best = it;
+    return best;
+}
+
 }  // namespace
 
 void Shape::sort() {
@@ -185,6 +216,7 @@ Looks measureLooks(const ADocument& doc) {
                                                        : textOf(doc, *value);
         if (const auto* instance = asKindOf<FamilyInstance>(element))
             look.host = nameOf(doc, instance->getHostId());
+        look.neighbours = findNeighbours(element);
         looks[id] = look;
     }
     return looks;
@@ -206,6 +238,37 @@ std::string differenceOf(const Looks& expected, const Looks& found) {
                        (now == other->second.values.end() ? "no more" : now->second) + " not " + value;
     }
     return expected.size() == found.size() ? "" : "something is new";
+}
+
+std::string differenceOfRedrawn(const Looks& expected, const Looks& found) {
+    std::set<ElementId> left;
+    for (const auto& [id, look] : found)
+        left.insert(id);
+    std::map<ElementId, ElementId> twins;
+    for (const auto& [id, look] : expected) {
+        const auto best = findNearest(found, left, look);
+        if (best == found.end())
+            return "there is no " + look.kind + " at " + say(look.shape.middle());
+        const std::string difference = differenceOf({{id, look}}, {{id, best->second}});
+        if (!difference.empty())
+            return difference + ", in the middle at " + say(best->second.shape.middle()) + " not " +
+                   say(look.shape.middle());
+        left.erase(best->first);
+        twins[id] = best->first;
+    }
+    if (!left.empty())
+        return "there is one more " + found.at(*left.begin()).kind;
+    for (const auto& [id, look] : expected) {
+        const std::set<ElementId>& theirs = found.at(twins[id]).neighbours;
+        for (const ElementId neighbour : look.neighbours)
+            if (const auto twin = twins.find(neighbour); twin != twins.end() && !theirs.contains(twin->second))
+                return look.kind + " at " + say(look.shape.middle()) + " isn't joined to " +
+                       expected.at(neighbour).kind;
+        const auto isSeen = [&](const Looks& looks) { return [&](ElementId other) { return looks.contains(other); }; };
+        if (std::ranges::count_if(theirs, isSeen(found)) > std::ranges::count_if(look.neighbours, isSeen(expected)))
+            return look.kind + " at " + say(look.shape.middle()) + " is joined to more";
+    }
+    return "";
 }
 
 std::string say(double value) {

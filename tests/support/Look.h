@@ -7,6 +7,7 @@
 #include "Ostrel/XYZ.h"
 
 #include <map>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -33,6 +34,7 @@ struct Look {
     Shape shape;
     std::map<std::string, std::string> values;
     std::string host;
+    std::set<ElementId> neighbours;  // its host, and what it is joined or connected to
 };
 using Looks = std::map<ElementId, Look>;
 
@@ -40,6 +42,9 @@ using Looks = std::map<ElementId, Look>;
 // measured from.
 Looks measureLooks(const ADocument& doc);
 std::string differenceOf(const Looks& expected, const Looks& found);  // the first difference, or an empty text
+// The same for elements that were drawn once more and may have other ids: each is compared with the nearest one of its
+// kind.
+std::string differenceOfRedrawn(const Looks& expected, const Looks& found);
 
 std::string say(double value);
 std::string say(const XYZ& point);

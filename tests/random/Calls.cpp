@@ -1,0 +1,188 @@
+#include "Calls.h"
+
+#include "Subjects.h"
+#include "TovelDB/Transactions/DocTransactions.h"
+#include "tests/support/Look.h"
+
+#include <algorithm>
+#include <optional>
+
+namespace {
+
+struct Series {
+    std::vector<const Thing*> things;  // drawn before the calls
+    std::vector<Call> calls;
+};
+
+using Texts = std::set<std::string>;
+
+class CallsTrial {
+public:
+    CallsTrial(const Series& series, const Plan& plan) : m_site(getEmptyBuilding()) {
+        for (const int thing : plan.pieces)
+            m_site.change([&] { m_site.note(series.things[thing]->name, series.things[thing]->draw(m_site)); });
+        m_site.takeMessages();
+        m_site.doc->getTransactions().clearHistory();
+        m_names = m_site.ids;
+        for (const Plan::Step& step : plan.steps)
+            m_calls.push_back(&series.calls[step.change]);
+    }
+
+    TrialOutcome run() {
+        const Looks start = measureLooks(*m_site.doc);
+        callApart();
+        const Looks apart = measureLooks(*m_site.doc);
+        TrialOutcome outcome{"", 1, m_numRefused};
+        undoAll();
+        if (const std::string difference = differenceOfRedrawn(start, measureLooks(*m_site.doc)); !difference.empty())
+            outcome.fault = "undone, " + difference + "\n";
+        else if (const std::optional<Texts> messages = callTogether(m_calls.size()); !messages)
+            outcome.fault = "refused in one transaction: " + m_refusal + "\n";
+        else if (const std::string difference = differenceOfRedrawn(apart, measureLooks(*m_site.doc));
+                 !difference.empty())
+            outcome.fault = "in one transaction, " + difference + "\n";
+        else
+            outcome.fault = compareMessages(*messages);
+        return outcome;
+    }
+
+private:
+    // Leaves out the calls that are refused.
+    void callApart() {
+        std::vector<const Call*> accepted;
+        for (const Call* call : m_calls) {
+            const bool isAccepted = m_site.change([&] { return call->make(m_site); });
+            const Texts messages = takeMessages();
+            if (isAccepted) {
+                accepted.push_back(call);
+                m_messages.push_back(messages);
+            }
+            m_numRefused += !isAccepted;
+        }
+        m_calls = accepted;
+    }
+    // The messages after the first calls. None if one of these was refused.
+    std::optional<Texts> callTogether(size_t count) {
+        const bool isAccepted = m_site.change([&] {
+            for (size_t i = 0; i < count; ++i)
+                if (const Err err = m_calls[i]->make(m_site))
+                    return err;
+            return Err_Success;
+        });
+        const Texts messages = takeMessages();
+        if (isAccepted)
+            return messages;
+        m_refusal = m_calls.size() == count ? join(messages) : "";
+        return std::nullopt;
+    }
+    void undoAll() {
+        while (m_site.doc->getTransactions().undo())
+            continue;
+        m_site.ids = m_names;
+    }
+
+    // A message may only be missing if a later call has settled the matter.
+    std::string compareMessages(const Texts& together) {
+        std::set<std::string> apart;
+        for (size_t i = 0; i < m_calls.size(); ++i)
+            for (const std::string& message : m_messages[i]) {
+                apart.insert(message);
+                if (together.contains(message) || i + 1 == m_calls.size())
+                    continue;
+                undoAll();
+                if (const std::optional<Texts> first = callTogether(i + 1); !first || !first->contains(message))
+                    return "doesn't say in one transaction: " + message + "\n";
+            }
+        for (const std::string& message : together)
+            if (!apart.contains(message))
+                return "only says in one transaction: " + message + "\n";
+        return "";
+    }
+    Texts takeMessages() {
+        Texts messages;
+        std::string text = m_site.takeMessages();
+        for (size_t end = 0; end != std::string::npos && !text.empty(); text.erase(0, end + 3)) {
+            end = text.find(" | ");
+            messages.insert(text.substr(0, end));
+            if (end == std::string::npos)
+                break;
+        }
+        return messages;
+    }
+    static std::string join(const Texts& messages) {
+        std::string text;
+        for (const std::string& message : messages)
+            text += message + " ";
+        return text;
+    }
+
+    Site& m_site;
+    std::map<std::string, ElementId> m_names;  // before the calls
+    std::vector<const Call*> m_calls;
+    std::vector<Texts> m_messages;  // of each call in a transaction of its own
+    std::string m_refusal;
+    int m_numRefused = 0;
+};
+
+Series rollSeries(Dice* dice) {
+    Series series;
+    std::vector<Target> targets;
+    std::vector<const Thing*> later;
+    std::set<std::string> missing;
+    for (const Thing& thing : getThings()) {
+        targets.push_back({thing.name, thing.kind});
+        const bool isPossible =
+            std::ranges::none_of(thing.needs, [&](const std::string& name) { return missing.contains(name); });
+        if (isPossible && dice->roll(8))
+            series.things.push_back(&thing);
+        else {
+            later.push_back(&thing);
+            missing.insert(thing.name);
+        }
+    }
+    const int numCalls = 4 + dice->roll(9);
+    for (int i = 0; i < numCalls; ++i)
+        if (!later.empty() && dice->roll(3) == 0) {
+            const Thing* thing = later.front();
+            later.erase(later.begin());
+            series.calls.push_back({thing->name + " drawn", [=](Site& site) {
+                                        const Element* drawn = thing->draw(site);
+                                        site.note(thing->name, drawn);
+                                        return drawn ? Err_Success : Err_NotApplicable;
+                                    }});
+        } else {
+            series.calls.push_back(rollCall(dice, &targets));
+        }
+    return series;
+}
+
+}  // namespace
+
+TrialOutcome tryCalls(int seed) {
+    getEmptyBuilding();
+    Dice dice(seed);
+    const Series series = rollSeries(&dice);
+    Plan plan(seed, static_cast<int>(series.things.size()), 0);
+    plan.steps.clear();
+    for (size_t i = 0; i < series.calls.size(); ++i)
+        plan.steps.push_back({Plan::Apply, static_cast<int>(i)});
+    plan.drawsAtOnce = true;
+    const auto run = [&](const Plan& tried) { return runApart([&] { return CallsTrial(series, tried).run(); }); };
+    TrialOutcome outcome = run(plan);
+    if (outcome.fault.empty() || outcome.fault == kTakesTooLong)
+        return outcome;
+    std::vector<std::set<int>> needs;
+    for (const Thing* thing : series.things) {
+        std::set<int>& needed = needs.emplace_back();
+        for (size_t i = 0; i < series.things.size(); ++i)
+            if (thing->needs.contains(series.things[i]->name))
+                needed.insert(static_cast<int>(i));
+    }
+    reduce(&plan, needs, [&](const Plan& tried) { return !run(tried).fault.empty(); });
+    outcome.fault = run(plan).fault;
+    for (const int thing : plan.pieces)
+        outcome.fault += "  " + series.things[thing]->name + "\n";
+    for (const Plan::Step& step : plan.steps)
+        outcome.fault += "  - " + series.calls[step.change].name + "\n";
+    return outcome;
+}
