@@ -80,7 +80,11 @@ void addEdgeMove(BuildingStory* story, const std::string& wing, const std::strin
                                   std::fabs(vecDot(along, getCorner(*changed, 0) - before)) < 1e-6;
             corners[edge] += way;
             corners[(edge + 1) % corners.size()] += way;
-            return isSquare;
+            const bool losesDoors =  // with a warning
+                distance > 0 && name == "floor" && std::ranges::any_of(changed->openings, [](const auto& opening) {
+                    return opening.second.kind == House::Door;
+                });
+            return isSquare && !losesDoors;
         },
         [=](Site&, const Element& slab, const House::Wing& before) {
             return Drawing::move(static_cast<const SketchedHost&>(slab).getSketch()->getCurveElem(edge),
