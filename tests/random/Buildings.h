@@ -73,7 +73,6 @@ void addColumnChange(BuildingStory* story, Dice* dice, const std::string& wing);
 void addSchedules(BuildingStory* story);
 void lookAtSchedules(const Site& site, Findings* found);
 // Buildings_Copies.cpp
-void noteElement(Site& site, const std::string& name, ElementId id);
 // Notes the elements that other groups of the type have in place of those in this wing.
 void noteTwins(Site& site, const House& house, const std::string& wing);
 void addMotion(BuildingStory* story, Dice* dice, const std::string& wing);

@@ -52,7 +52,7 @@ void addAddition(BuildingStory* story, Dice* dice, const std::string& wing) {
             const Element* made = draw(site, house, wing);
             if (!made)
                 return Err_Failure;
-            noteElement(site, nameOf(wing, name), made->getId());
+            site.noteId(nameOf(wing, name), made->getId());
             auto* group = site.get<ElementGroup>(nameOf(wing, "group"));
             return !group || group->addMember(made->getId()) ? Err_Success : Err_Failure;
         });

@@ -8,7 +8,6 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "Wallix/HostObj.h"
-#include "Zonara/RoomElem.h"
 
 #include <algorithm>
 #include <cmath>
@@ -43,16 +42,6 @@ std::vector<ElementId> findElements(const Site& site, const std::string& wing, b
     return ids;
 }
 
-void noteCopies(Site& site, const std::string& from, const std::string& to,
-                const std::function<ElementId(ElementId)>& findCopy) {
-    std::map<std::string, ElementId> copies;
-    for (const auto& [name, id] : site.ids)
-        if (name.starts_with(from + "/") && site.doc->getElement(id))
-            copies[to + name.substr(from.size())] = findCopy(id);
-    for (const auto& [name, copy] : copies)
-        noteElement(site, name, copy);
-}
-
 Motion rollMotion(Dice* dice, double distance) {
     Motion motion = Motion::roll(dice);
     const double way = 0.1 * dice->roll(63);
@@ -63,17 +52,12 @@ Motion rollMotion(Dice* dice, double distance) {
 
 }  // namespace
 
-void noteElement(Site& site, const std::string& name, ElementId id) {
-    std::erase_if(site.ids, [&](const auto& known) { return known.second == id; });  // undone, and its id reused
-    site.ids[name] = id;
-}
-
 void noteTwins(Site& site, const House& house, const std::string& wing) {
     const auto* group = site.get<ElementGroup>(nameOf(wing, "group"));
     for (const auto& [name, other] : house.wings)
         if (const auto* twin = site.get<ElementGroup>(nameOf(name, "group"));
             group && twin && name != wing && other.group == house.wings.at(wing).group)
-            noteCopies(site, wing, name, [&](ElementId id) { return findTwin(*group, *twin, id); });
+            site.noteCopies(wing, name, [&](ElementId id) { return findTwin(*group, *twin, id); });
 }
 
 void addMotion(BuildingStory* story, Dice* dice, const std::string& wing) {
@@ -107,33 +91,20 @@ void addCopy(BuildingStory* story, Dice* dice, const std::string& wing, const st
                                          copies = motion.applyToCopies(site.doc.get(), ids);
             if (copies.empty())
                 return Err_NotApplicable;
-            noteCopies(site, wing, copyName,
-                       [&](ElementId id) { return copies[std::ranges::find(ids, id) - ids.begin()]; });
+            site.noteCopies(wing, copyName,
+                            [&](ElementId id) { return copies[std::ranges::find(ids, id) - ids.begin()]; });
             return Err_Success;
         });
 }
 
-// Copies have new ids in the order of their originals.
 static Err pasteStorey(Site& site, const std::string& wing, const std::string& copyName, const Level* level) {
-    ADocument* doc = site.doc.get();
-    std::vector<ElementId> ids = findElements(site, wing, true);
-    std::ranges::sort(ids);
-    Arr<ElementId> pasted;
+    std::map<ElementId, ElementId> copies;
     PasteOptions options;
     options.levelId = level->getId();
-    Err err = copyToClipboard(doc, nullptr, Arr<ElementId>(ids.begin(), ids.end()));
-    err = err ? err : pasteFromClipboard(doc, nullptr, options, &pasted);
-    clearClipboards();
-    std::vector<ElementId> copies;
-    for (const ElementId id : pasted)
-        if (const Element* copy = doc->getElement(id); asKindOf<HostObj>(copy) || asKindOf<FamilyInstance>(copy) ||
-                                                       asKindOf<Opening>(copy) || asKindOf<RoomElem>(copy))
-            copies.push_back(id);
-    std::ranges::sort(copies);
-    if (err || copies.size() != ids.size())
-        return err ? err : Err_Failure;
-    noteCopies(site, wing, copyName, [&](ElementId id) { return copies[std::ranges::find(ids, id) - ids.begin()]; });
-    return Err_Success;
+    const Err err = paste(site.doc.get(), site.doc.get(), findElements(site, wing, true), options, &copies);
+    if (!err)
+        site.noteCopies(wing, copyName, [&](ElementId id) { return copies[id]; });
+    return err;
 }
 
 void addStorey(BuildingStory* story, const std::string& wing, const std::string& copyName) {
@@ -166,7 +137,7 @@ void addGroup(BuildingStory* story, Dice* dice, const std::string& wing, const s
             const ElementGroup* second = first ? first->place(motion.getTransform()) : nullptr;
             if (!second)
                 return Err_Failure;
-            noteCopies(site, wing, copyName, [&](ElementId id) { return findTwin(*first, *second, id); });
+            site.noteCopies(wing, copyName, [&](ElementId id) { return findTwin(*first, *second, id); });
             return Err_Success;
         });
 }

@@ -29,6 +29,7 @@ struct RandomStory {
         std::function<bool(State*)> advance;            // what the state becomes; false if the change isn't possible
         std::function<Err(Site&, const State&)> apply;  // changes the document, which has the former state
         bool isOneCall = true;                          // or several, of which any may be refused
+        bool opensProject = false;  // continues in another document, where nothing can be undone at first
     };
 
     State start;
@@ -132,16 +133,34 @@ private:
         else
             m_outcome.fault = m_step + ": can't be undone or redone";
     }
-    void reopen() {
-        m_past = {m_past[m_now]};
+    void startAgain(const State& state) {
+        m_past = {state};
         m_now = 0;
+    }
+    void reopen() {
+        startAgain(State(m_past[m_now]));
         if (m_site.reopen())
             compare("reopened");
         else
             m_outcome.fault = m_step + ": the file can't be opened";
     }
+    bool opensProject(size_t i) const {
+        const int change = m_plan.steps[i].change;
+        return change >= 0 && m_story.changes[change].opensProject;
+    }
+    void openProject(const Change& change) {
+        State state = m_past[m_now];
+        if (!change.advance(&state) || !fits(state))
+            return;
+        if (change.apply(m_site, m_past[m_now]))
+            m_site.fail("refused: " + change.name);
+        startAgain(state);
+        compare(change.name);
+    }
     // Makes the change at `*i` and those that share its transaction.
     void apply(size_t* i) {
+        if (opensProject(*i))
+            return openProject(m_story.changes[m_plan.steps[*i].change]);
         State state = m_past[m_now];
         std::vector<std::pair<const Change*, State>> changes;  // with the state before each
         for (bool hasNext = true; hasNext; *i += hasNext) {
@@ -151,8 +170,8 @@ private:
                 changes.emplace_back(&m_story.changes[step.change], state);
                 state = next;
             }
-            hasNext =
-                step.kind == Plan::ApplyWithNext && *i + 1 < m_plan.steps.size() && m_plan.steps[*i + 1].change >= 0;
+            hasNext = step.kind == Plan::ApplyWithNext && *i + 1 < m_plan.steps.size() &&
+                      m_plan.steps[*i + 1].change >= 0 && !opensProject(*i + 1);
         }
         if (changes.empty())
             return;

@@ -2,6 +2,8 @@
 
 #include "Gathra/ElementGroup.h"
 #include "TovelDB/Files/DocumentFile.h"
+#include "TovelDB/Pasting/ElementCutting.h"
+#include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Transactions/DocFailures.h"
 
 void Site::expect(Err err, const char* what) {
@@ -14,6 +16,20 @@ bool Site::reopen() {
         return false;
     doc = DocumentFile::open(pathOf("Saved")).document;
     return static_cast<bool>(doc);
+}
+
+void Site::noteId(const std::string& name, ElementId id) {
+    std::erase_if(ids, [&](const auto& known) { return known.second == id; });  // undone, and its id reused
+    ids[name] = id;
+}
+void Site::noteCopies(const std::string& from, const std::string& to,
+                      const std::function<ElementId(ElementId)>& findCopy) {
+    std::map<std::string, ElementId> copies;
+    for (const auto& [name, id] : ids)
+        if (name.starts_with(from + "/") && doc->getElement(id))
+            copies[to + name.substr(from.size())] = findCopy(id);
+    for (const auto& [name, copy] : copies)
+        noteId(name, copy);
 }
 
 void Site::openGroup(ElementId group) const {
@@ -32,4 +48,15 @@ void Site::noteMessages(ADocument& changed, const std::string& refusal) {
     for (const ShownFailure& failure : changed.getFailures()->getShown())
         add(failure.text.c_str());
     changed.getFailures()->clearShown();
+}
+
+Err paste(ADocument* from, ADocument* to, const std::vector<ElementId>& ids, const PasteOptions& options,
+          std::map<ElementId, ElementId>* copies) {
+    Err err = copyToClipboard(from, nullptr, Arr<ElementId>(ids.begin(), ids.end()));
+    err = err ? err : pasteFromClipboard(to, nullptr, options);
+    if (!err)
+        for (const auto& [copy, original] : getClipboardCutting(ClipboardType::Elements)->getPastedToOriginalMap())
+            (*copies)[original] = copy;
+    clearClipboards();
+    return err;
 }

@@ -7,11 +7,14 @@
 #include "TovelDB/Transactions/Transaction.h"
 #include "tests/support/TempFile.h"
 
+#include <functional>
 #include <map>
 #include <random>
 #include <string>
 #include <type_traits>
 #include <vector>
+
+struct PasteOptions;
 
 class Dice {
 public:
@@ -42,6 +45,11 @@ struct Site {
         if (element)
             ids[name] = element->getId();
     }
+
+    void noteId(const std::string& name, ElementId id);
+    // Notes what a part is copied to. The names of its elements begin with its own and a slash.
+    void noteCopies(const std::string& from, const std::string& to,
+                    const std::function<ElementId(ElementId)>& findCopy);
 
     // Runs `work` in one transaction, in the site's document or another one. False if it was refused. If `work` returns
     // an error, everything is rolled back.
@@ -83,3 +91,7 @@ private:
     void noteMessages(ADocument& changed, const std::string& refusal);
     std::string m_messages, m_fault;
 };
+
+// Pastes elements into another project or the same one. `copies` receives their copies and those of their members.
+Err paste(ADocument* from, ADocument* to, const std::vector<ElementId>& ids, const PasteOptions& options,
+          std::map<ElementId, ElementId>* copies);

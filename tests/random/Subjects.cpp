@@ -14,7 +14,7 @@ const std::vector<Subject>& getSubjects() {
         {"families", tryFamilies, 5},   {"loadedFamilies", tryLoadedFamilies, 5},
         {"members", tryMembers, 6},     {"panels", tryPanels, 6},
         {"buildings", tryBuildings, 5}, {"hosted", tryHosted, 2},
-        {"calls", tryCalls, 5},
+        {"calls", tryCalls, 5},         {"pasted", tryPasted, 5},
     };
     return all;
 }

@@ -17,6 +17,7 @@ TrialOutcome tryCurtainPanels(int seed);
 TrialOutcome tryPointPanels(int seed);
 TrialOutcome tryTiledPanels(int seed);
 TrialOutcome tryBuildings(int seed);
+TrialOutcome tryPasted(int seed);
 
 struct Subject {
     const char* name;

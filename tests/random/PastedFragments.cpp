@@ -1,0 +1,188 @@
+// What is copied. Each fragment is drawn in a few calls, and has changes that its neighbours follow.
+#include "Formex/CurveTools.h"
+#include "Instances/FamilyInstance.h"
+#include "Kernova/Curves/AutoJoin.h"
+#include "Kernova/Forms/Opening.h"
+#include "Pasted.h"
+#include "Pictal/GArc.h"
+#include "Pictal/GLine.h"
+#include "Replico/BaseArray.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/FormParamIds.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "Wallix/SketchedHost.h"
+#include "Wallix/VWall.h"
+#include "Zonara/RoomElem.h"
+
+namespace {
+
+// ---- Parts that several fragments have -----------------------------------------------------------------------------
+
+constexpr double kWallHeight = 8;
+
+VWall* drawWall(const Plot& plot, const std::string& name, const GCurve& line) {
+    return plot.note(name, makeNewWall(WallClass::Basic, plot.site.doc.get(), line, plot.site.ids.at("layers 0.5"),
+                                       plot.getLevel()->getId(), kWallHeight));
+}
+VWall* drawWall(const Plot& plot, const std::string& name, const XYZ& from, const XYZ& to) {
+    return drawWall(plot, name, GLine(from, to));
+}
+
+VarSketch* drawOutline(const Plot& plot, const Level* level, const XYZ& low, const XYZ& high) {
+    Drawing drawing(plot.site.doc.get());
+    const double z = level->getElevation() - plot.getLevel()->getElevation();
+    return drawing.addSketch(drawing.addSketchPlane(level), {plot.at(low.x, low.y, z), plot.at(high.x, low.y, z),
+                                                             plot.at(high.x, high.y, z), plot.at(low.x, high.y, z)});
+}
+template <class Slab>
+Slab* drawSlab(const Plot& plot, const std::string& name, const Level* level) {
+    return plot.note(name, Slab::create(plot.site.doc.get(), plot.site.ids.at("layers 0.5"),
+                                        drawOutline(plot, level, {0, 0, 0}, {18, 14, 0})));
+}
+
+FamilyInstance* place(const Plot& plot, const std::string& name, const char* family, const char* type, const XYZ& at,
+                      const Element* host = nullptr) {
+    Drawing drawing(plot.site.doc.get());
+    return plot.note(name, asKindOf<FamilyInstance>(drawing.place(drawing.findType(family, type), at, host)));
+}
+
+Err raiseSlab(const Plot& plot, const char* name, double height) {
+    return plot.get<SketchedHost>(name)->setHeightAboveLevel(height);
+}
+
+// ---- Walls ---------------------------------------------------------------------------------------------------------
+
+void drawRoom(const Plot& plot) {
+    const XYZ corners[] = {plot.at(0, 0), plot.at(0, 12), plot.at(16, 12), plot.at(16, 0)};
+    const VWall* walls[4];
+    for (int i = 0; i < 4; ++i)
+        walls[i] = drawWall(plot, "wall " + std::to_string(i), corners[i], corners[(i + 1) % 4]);
+    autoJoin(plot.site.doc.get(), true, {});
+    place(plot, "door", "Door", "Narrow", plot.at(5, 0), walls[3]);
+    place(plot, "window", "Window", "Wide", plot.at(7, 12), walls[1]);
+    place(plot, "sign", "Lamp", "Small", plot.at(0.25, 6, 5), walls[0]);
+    plot.note("room", RoomElem::create(plot.site.doc.get(),
+                                       makePolygon({plot.at(0.25, 0.25), plot.at(15.75, 0.25), plot.at(15.75, 11.75),
+                                                    plot.at(0.25, 11.75)}),
+                                       kWallHeight));
+}
+
+void drawBow(const Plot& plot) {
+    const double radius = 14;
+    const VWall* wall = drawWall(plot, "wall", GArc(plot.at(0, 0), {1, 0, 0}, {0, 1, 0}, radius, 0.1, 1.4));
+    place(plot, "window", "Window", "Narrow", plot.at(radius * std::cos(0.7), radius * std::sin(0.7)), wall);
+    place(plot, "sign", "Lamp", "Small", plot.at((radius + 0.25) * std::cos(1.2), (radius + 0.25) * std::sin(1.2), 3),
+          wall);
+}
+
+// A gable is a wall with an opening above each slope.
+void drawGable(const Plot& plot) {
+    const VWall* wall = drawWall(plot, "wall", plot.at(16, 0), plot.at(0, 0));
+    Drawing drawing(plot.site.doc.get());
+    const SketchPlane* plane = drawing.addSketchPlane(drawing.addPlane(1, plot.at(0, 0).y));
+    for (const double eaves : {0, 16})
+        plot.note("opening at " + std::to_string(int(eaves)),
+                  Opening::create(plot.site.doc.get(), wall->getId(),
+                                  drawing.addSketch(plane, {plot.at(eaves, 0, 4), plot.at(8, 0, kWallHeight),
+                                                            plot.at(eaves, 0, kWallHeight)})));
+}
+
+// ---- Floors and roofs ----------------------------------------------------------------------------------------------
+
+void drawFloor(const Plot& plot) {
+    const Floor* floor = drawSlab<Floor>(plot, "floor", plot.getLevel());
+    plot.note("stairwell", Opening::create(plot.site.doc.get(), floor->getId(),
+                                           drawOutline(plot, plot.getLevel(), {10, 3, 0}, {13, 9, 0})));
+    place(plot, "desk", "Desk", "Small", plot.at(3, 4), floor);
+}
+
+void drawCeiling(const Plot& plot) {
+    Ceiling* ceiling = drawSlab<Ceiling>(plot, "ceiling", plot.getLevel());
+    ceiling->setHeightAboveLevel(7.5);
+    place(plot, "lamp", "Ceiling lamp", "Small", plot.at(4, 5, 7.5), ceiling);
+    place(plot, "spot", "Lamp", "Small", plot.at(11, 8, 7.5), ceiling);
+}
+
+void drawUpperFloor(const Plot& plot) {
+    const Floor* floor = drawSlab<Floor>(plot, "floor", plot.getLevel(1));
+    place(plot, "desk", "Desk", "Large", plot.at(5, 6, plot.getHeight()), floor);
+}
+
+// ---- Rows and others -----------------------------------------------------------------------------------------------
+
+void drawRow(const Plot& plot, const FamilyInstance* first, const XYZ& step, int count) {
+    const auto* row =
+        plot.note("row", BaseArray::create(plot.site.doc.get(), {first->getId()}, Trf::translation(step), count));
+    for (int i = 1; row && i < count; ++i)
+        plot.note("member " + std::to_string(i), plot.site.doc->getElement(row->getMember(i)[0]));
+}
+Err setSpacing(const Plot& plot, double spacing) {
+    const DoubleParameterValue value(spacing);
+    return plot.get("row")->setParameterValue(ARRAY_DISTANCE, &value);
+}
+
+void drawDesks(const Plot& plot) { drawRow(plot, place(plot, "desk", "Desk", "Small", plot.at(1, 4)), {4, 0, 0}, 4); }
+void drawSigns(const Plot& plot) {
+    const VWall* wall = drawWall(plot, "wall", plot.at(0, 0), plot.at(18, 0));
+    drawRow(plot, place(plot, "sign", "Lamp", "Small", plot.at(2, -0.25, 4), wall), {4, 0, 0}, 3);
+}
+
+}  // namespace
+
+Err Plot::move(const std::string& element, const XYZ& way) const {
+    const Element* moved = get(element);
+    return moved ? transformElements(site.doc.get(), {moved->getId()}, Trf::translation(place.mapVector(way)))
+                 : Err_NotFound;
+}
+
+const std::vector<Fragment>& getFragments() {
+    static const std::vector<Fragment> fragments{
+        {"floor", drawFloor, {{"is raised", [](const Plot& plot) { return raiseSlab(plot, "floor", 0.5); }}}},
+        {"room",
+         drawRoom,
+         {{"gets longer",
+           [](const Plot& plot) {
+               return plot.move("wall 2", {2, 0, 0});
+           }},
+          {"gets wider",
+           [](const Plot& plot) {
+               return plot.move("wall 3", {0, -1.5, 0});
+           }},
+          {"has its sign moved",
+           [](const Plot& plot) {
+               return plot.move("wall 0", {-1, 0, 0});
+           }}}},
+        {"bow",
+         drawBow,
+         {{"moves",
+           [](const Plot& plot) {
+               return plot.move("wall", {1, 2, 0});
+           }}}},
+        {"gable",
+         drawGable,
+         {{"moves",
+           [](const Plot& plot) {
+               return plot.move("wall", {1, 2, 0});
+           }}}},
+        {"ceiling", drawCeiling, {{"is lowered", [](const Plot& plot) { return raiseSlab(plot, "ceiling", 7); }}}},
+        {"upper floor",
+         drawUpperFloor,
+         {{"is raised", [](const Plot& plot) { return raiseSlab(plot, "floor", 0.5); }}}},
+        {"desks",
+         drawDesks,
+         {{"move",
+           [](const Plot& plot) {
+               return plot.move("desk", {0, 1.5, 0});
+           }},
+          {"move apart", [](const Plot& plot) { return setSpacing(plot, 4.5); }}}},
+        {"signs",
+         drawSigns,
+         {{"move with their wall",
+           [](const Plot& plot) {
+               return plot.move("wall", {0, 2, 0});
+           }},
+          {"move apart", [](const Plot& plot) { return setSpacing(plot, 4.5); }}}},
+    };
+    return fragments;
+}
