@@ -4,6 +4,7 @@
 #include "Kernova/Forms/Text3dElem.h"
 #include "Pictal/GFilterTestData.h"
 #include "Pictal/GNodeSearch.h"
+#include "TovelDB/Document/FormParamIds.h"
 #include "tests/Instances/Kinds.h"
 
 namespace {
@@ -278,5 +279,41 @@ TEST_F(KindsTest, ReversedLetteringOnAMirroredSignIsReported) {
             EXPECT_EQ(group->finishModification(), Err_Success);
         });
         EXPECT_EQ(told(), "") << "it has been told already";
+    }
+}
+
+// The plate and its letters are one nested part.
+TEST_F(KindsTest, ASignWithoutTextKeepsItsPlate) {
+    KindFamily plate, sign;
+    ASSERT_EQ(plate.make(OST_GenericModel, Template::Plain) + sign.make(OST_GenericModel, Template::Plain), "");
+    const auto addText = [](KindFamily* family) {
+        const ElementId text = family->addParameter("Text", Owner<ParamDef>(new ParamDefString), "I");
+        family->family->getDefaultParamsForWrite()->setInstanceParam(text, true);
+        return text;
+    };
+    change(plate.doc, [&] {
+        Text3dElem* letters = Text3dElem::create(&plate.doc, plate.addSketchPlane(plate.level()), at(100, 1000), "I",
+                                                 250 * kMm, 600 * kMm);
+        EXPECT_EQ(PEP::bindProp(letters, FORM_TEXT, addText(&plate)), Err_Success);
+    });
+    const AString path = (files.folder + "/Plate.family").c_str();
+    ASSERT_EQ(DocumentFile::saveAs(&plate.doc, path), Err_Success);
+    ASSERT_EQ(sign.load(path), Err_Success);
+    change(sign.doc, [&] {
+        const ElementType* type = sign.findType("Plate", "Small");
+        Instance* part = sign.place(type, at(0, 2000));
+        EXPECT_EQ(PEP::bindProp(part, sign.findParameter(type, "Text"), addText(&sign)), Err_Success);
+    });
+    ASSERT_EQ(load(sign.doc, "Sign"), "");
+    Instance* placed = nullptr;
+    change(doc, [&] { placed = d.place(type("Small", "Sign"), at(4000, 4000)); });
+    ASSERT_TRUE(placed) << told();
+    const double withLetter = Drawing::volumeOfAll(placed), plates = 2 * std::pow(kMm, 3) * 1000 * 300 * 500;
+    EXPECT_GT(withLetter, plates + 1e-3);
+    for (const auto& [text, letters] : {std::pair("", 0), {"II", 2}, {" ", 0}, {"I", 1}}) {
+        const StringParameterValue value(text);
+        change(doc, [&] { placed->setParameterValue(d.findParameter(type("Small", "Sign"), "Text"), &value); });
+        EXPECT_EQ(told(), "") << text;
+        EXPECT_NEAR(Drawing::volumeOfAll(placed), plates + letters * (withLetter - plates), 1e-9) << text;
     }
 }

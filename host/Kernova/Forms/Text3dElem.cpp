@@ -48,7 +48,7 @@ namespace {
 constexpr double kMinSize = 1e-3;
 bool isSize(double value) { return DoubleValidation::isLength_(value) && value >= kMinSize; }
 constexpr size_t kMaxLetters = 1000;  // more would take minutes
-bool hasLetters(const AString& text) { return text.size() <= kMaxLetters && !makeLetterOutlines(text, 1).empty(); }
+bool isText(const AString& text) { return text.size() <= kMaxLetters; }
 
 class TextMoveHelper : public WorkPlaneUserMoveHelper {
 public:
@@ -109,7 +109,8 @@ Text3dElem::Text3dElem(ADocument* doc, ElementId workPlane, const Trf& place, co
 
 Text3dElem* Text3dElem::create(ADocument* doc, const SketchPlane* plane, const XYZ& point, const AString& text,
                                double height, double depth) {
-    if (!plane || !DoubleValidation::isPoint_(point) || !isSize(height) || !isSize(depth) || !hasLetters(text))
+    if (!plane || !DoubleValidation::isPoint_(point) || !isSize(height) || !isSize(depth) || !isText(text) ||
+        makeLetterOutlines(text, height).empty())
         return nullptr;
     const Trf place = Trf::translation(plane->getFrame().invert().mapPoint(point));
     auto* element = new Text3dElem(doc, plane->getId(), place, text, height, depth);
@@ -128,7 +129,7 @@ Err Text3dElem::change(T Text3dElem::*member, const T& value, bool isValid) {
     markAtomTouched(AtomType::GeomStep, getGeomSteps().firstBRepGStep());
     return Err_Success;
 }
-Err Text3dElem::setText(const AString& text) { return change(&Text3dElem::m_text, text, hasLetters(text)); }
+Err Text3dElem::setText(const AString& text) { return change(&Text3dElem::m_text, text, isText(text)); }
 Err Text3dElem::setTextHeight(double height) { return change(&Text3dElem::m_height, height, isSize(height)); }
 Err Text3dElem::setDepth(double depth) { return change(&Text3dElem::m_depth, depth, isSize(depth)); }
 Err Text3dElem::setWorkPlaneId(ElementId plane) {
@@ -163,9 +164,12 @@ Err Text3dElem::createGeometry(GeomGenerator* generator, Owner<Geometry>* solid)
     const auto* plane = getDocument()->getElementAs<SketchPlane>(m_workPlaneId);
     if (!plane)
         return Err_Failure;
+    const OwnerArr<CurveLoop> outlines = makeLetterOutlines(m_text, m_height);
+    if (outlines.empty())
+        return Err_Success;
     Owner<Geometry> letters(new Geometry);
     letters->setGenerator(generator);
-    Err err = extrudeLoops(letters.get(), makeLetterOutlines(m_text, m_height), {0, 0, 1}, 0, m_depth);
+    Err err = extrudeLoops(letters.get(), outlines, {0, 0, 1}, 0, m_depth);
     if (!err)
         err = letters->transform(plane->getFrame() * m_place);
     if (!err)

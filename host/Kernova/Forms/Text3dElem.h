@@ -22,7 +22,8 @@ public:
 
     const AString& getText() const { return m_text; }
     double getDepth() const { return m_depth; }
-    // These return Err_InvalidInput, without a change, for values that `create` would refuse.
+    // These return Err_InvalidInput, without a change, for values that `create` would refuse. Only the text may become
+    // empty, for example if a parameter drives it.
     Err setText(const AString& text);
     Err setTextHeight(double height);
     Err setDepth(double depth);
@@ -38,8 +39,8 @@ public:
     ElementId getMaterialId() const { return m_materialId; }
     void setMaterialId(ElementId material);
 
-    Err createGeometry(GeomGenerator* generator, Owner<Geometry>* solid) const;
-    Err reverse(Geometry* letters) const;  // mirrors the lettering in place
+    Err createGeometry(GeomGenerator* generator, Owner<Geometry>* solid) const;  // null if there are no letters
+    Err reverse(Geometry* letters) const;                                        // mirrors the lettering in place
     Err transformText(const Trf& trf, Arr<Atom>* atoms);
 
     // Element
