@@ -470,9 +470,9 @@ void FamilyLoad::makeTypes() {
 void FamilyLoad::makeOnlyType() {
     if (isOnlyPartRequested() || m_existingByName.count(m_loaded->getName()))
         return;
-    A_WARN("Obsolete path");
-    FamilySymbol* type =
-        getTypes().isEmpty() ? m_loaded->createSymbol() : createNamedFamilySymbol(m_loaded, getTypes()[0]);
+    if (!hasCatalog())  // all rows of a catalogue may have been refused, which the user has been told
+        A_WARN("Obsolete path");
+    FamilySymbol* type = m_loaded->createSymbol();
     AString name;
     m_loaded->getDefaultSymbolName(&name, m_host);
     type->setName(name);

@@ -68,6 +68,7 @@ TEST_F(TypeCatalogTest, CatalogTypesHaveTheSizesOfTheirRows) {
         {"a unit of something else", ",Width [Area m²]\nA,900\n", {{"A", 500}}, "\"Width [Area m²]\""},
         {"no width", ",Width [Length mm]\nA,0\nB,700\n", {{"B", 700}}, "\"A\" of the type catalog is left out"},
         {"less than none", ",Width [Length mm]\nA,-5\nB,700\n", {{"B", 700}}, "\"A\" of the type catalog is left out"},
+        {"no width at all", ",Width [Length mm]\nA,0\n", {{"Desk", 500}}, "\"A\" of the type catalog is left out"},
         {"no need", ",Spare [Length mm]\nA,0\n", {{"A", 500}}},
     };
     for (const auto& row : cases) {
