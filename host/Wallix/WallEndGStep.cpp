@@ -107,10 +107,19 @@ bool isBehindInnerSide(const WallAt& wall, const XYZ (&corners)[2]) {
     return vecDot(ways[1 - inner] - ways[inner], ways[inner]) < -kVecTolerance;
 }
 
+// Whether a thick and a thin wall continue each other with a slight bend. Their sides only meet far away, so that the
+// line between the corners would cut off long wedges.
+bool areInLine(const WallAt& a, const WallAt& b, const XYZ (&corners)[2]) {
+    const auto getDistance = [](const XYZ& from, const XYZ& to) { return std::hypot(to.x - from.x, to.y - from.y); };
+    const double reach = std::max(getDistance(a.getPoint(), corners[0]), getDistance(a.getPoint(), corners[1]));
+    return vecDot(a.getDirection(), b.getDirection()) < 0.0 &&
+           reach > std::max(a.wall->getWidth(), b.wall->getWidth()) &&
+           getDistance(a.getPoint(), b.getPoint()) < kVecTolerance;
+}
+
 // The vertical plane through the inner and outer corners. A thin curved wall has no room for it beside a thick wall:
-// it ends at the side of the thick one, which continues to the far side of the curved wall. At a flat angle, they would
-// only reach these sides far away, or nowhere. Null for collinear walls, unless the other one is from a later phase and
-// starts at a different point.
+// it ends at the side of the thick one, which continues to the far side of the curved wall. Null for collinear walls,
+// unless the other one is from a later phase and starts at a different point.
 Owner<Surface> makeMitre(const WallAt& a, const WallAt& b) {
     XYZ corners[2];
     if (!findCorners(a, b, corners)) {
@@ -118,9 +127,10 @@ Owner<Surface> makeMitre(const WallAt& a, const WallAt& b) {
                             getPresence(*b.wall, a.wall->getCreatedPhaseId()) == Presence::NotYetBuilt;
         return Owner<Surface>(goesOn ? new Plane(a.getDirection(), b.getPoint()) : nullptr);
     }
-    const bool isFlat = std::fabs(vecCross(a.getDirection(), b.getDirection()).z) < 0.3;
+    if (areInLine(a, b, corners))
+        return Owner<Surface>(new Plane((a.getDirection() - b.getDirection()).unit(), a.getPoint()));
     const bool isA = isBehindInnerSide(a, corners), isB = isBehindInnerSide(b, corners);
-    if ((isA || isB) && !isFlat) {
+    if (isA || isB) {
         const auto getRank = [](const WallAt& wall) { return std::pair(wall.wall->getWidth(), wall.wall->getId()); };
         const bool endsAtSide = isA && (!isB || getRank(a) < getRank(b));
         return makeSideInCorner(a, b, !endsAtSide);
@@ -133,7 +143,7 @@ Owner<Surface> makeMitre(const WallAt& a, const WallAt& b) {
 // the outer face of the lower wall instead, so that no part of it is unsupported.
 Owner<Surface> makeEndAbove(const WallAt& self, const WallAt& lower) {
     XYZ corners[2];
-    if (!findCorners(self, lower, corners))
+    if (!findCorners(self, lower, corners) || areInLine(self, lower, corners))
         return nullptr;
     const XYZ along = self.getDirection(), across = lower.getDirection();
     const int outer = vecCross(along, across).z > 0.0 ? 1 : 0;

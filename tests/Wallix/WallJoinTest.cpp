@@ -237,23 +237,33 @@ TEST_F(WallJoinTest, ThinCurvedWallAndThickOneLeaveNoGapsOrOverlaps) {
     }
 }
 
-// Two stretches of a curved garden wall with a slight bend between them.
-TEST_F(WallJoinTest, CurvedWallsOfDifferentThicknessMeetAtAFlatAngle) {
-    const VWall* walls[2] = {};
-    change([&] {
-        const ElementId thick = draw(new BasicWallType(&doc, 1, WallFunction::Exterior))->getId();
-        const auto addStretch = [&](double bend, double from, double to, ElementId ofType) {
-            const GArc arc({6 * std::sin(bend), 6 * std::cos(bend), 0}, {std::sin(bend), std::cos(bend), 0},
-                           {-std::cos(bend), std::sin(bend), 0}, 6, M_PI + from, M_PI + to);
-            return makeNewWall(WallClass::Basic, &doc, arc, ofType, level, 10);
-        };
-        walls[0] = addStretch(0, -2, 0, thick);
-        walls[1] = addStretch(0.2, 0, 2, type);
-        autoJoin(&doc, true, {});
-    });
-    EXPECT_EQ(membersAt(walls[0], 1), membersAt(walls[1], 0));
-    EXPECT_NEAR(volumeOf(walls[0]), 120, 10);
-    EXPECT_NEAR(volumeOf(walls[1]), 60, 10);
+// Two stretches of a straight or curved garden wall, with a slight bend between them. Each ends at the joint, and not
+// where its sides meet those of the other one.
+TEST_F(WallJoinTest, WallsOfDifferentThicknessMeetAtAFlatAngle) {
+    ElementId thick;
+    change([&] { thick = draw(new BasicWallType(&doc, 1, WallFunction::Exterior))->getId(); });
+    for (const bool isCurved : {false, true})
+        for (const double bend : {0.02, 0.2, -0.2}) {
+            const VWall* walls[2] = {};
+            change([&] {
+                const XYZ across(std::cos(bend), std::sin(bend), 0), along(-across.y, across.x, 0);
+                const GArc arcs[] = {{{-6, 0, 0}, {1, 0, 0}, {0, 1, 0}, 6, -2, 0},
+                                     {-6 * across, across, along, 6, 0, 2}};
+                const GLine lines[] = {GLine({0, -12, 0}, {0, 0, 0}), GLine({0, 0, 0}, 12 * along)};
+                for (const int i : {0, 1})
+                    walls[i] =
+                        makeNewWall(WallClass::Basic, &doc, isCurved ? static_cast<const GCurve&>(arcs[i]) : lines[i],
+                                    i == 0 ? thick : type, level, 10);
+                autoJoin(&doc, true, {});
+            });
+            EXPECT_EQ(membersAt(walls[0], 1), membersAt(walls[1], 0));
+            EXPECT_NEAR(volumeOf(walls[0]), 120, 0.1) << isCurved << ' ' << bend;
+            EXPECT_NEAR(volumeOf(walls[1]), 60, 0.1) << isCurved << ' ' << bend;
+            Outline box;
+            walls[1]->getBBox(&box);
+            EXPECT_GT(isCurved ? 0 : box.getMin().y, -0.1) << bend;
+            change([&] { doc.deleteElementsAndChildren(Arr<ElementId>{walls[0]->getId(), walls[1]->getId()}); });
+        }
 }
 
 // The front walls are on their own storeys, those next to them are one storey higher.
