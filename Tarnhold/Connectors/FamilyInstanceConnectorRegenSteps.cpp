@@ -177,7 +177,7 @@ Err HylRsFamilyConnectorKeepConnectedStep::executeOrGetParents(const ControlledD
     }
     const Connector *from = fromConnector(doc), *own = connector(doc);
     setStepDidNothing();
-    if (instance && from && own && isExternalChange())
+    if (instance && from && own && isExternalChange() && !exchangeIfTurned(*own, *from))
         follow(instance, *from, *own);
     return Err_Success;
 }

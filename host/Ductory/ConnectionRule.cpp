@@ -2,6 +2,7 @@
 // its end is replaced with a larger one, and its position when the element at its end is rotated. The latter is also
 // reported immediately, and so are sizes when a pipe is resized: its fittings take its new size, but not the pipes
 // behind them.
+#include "Ductory/ConnectorSteps.h"
 #include "Ductory/DLLAccess_Ductory.h"
 #include "Ductory/MEPConnectorDataModifier.h"
 #include "Ductory/MEPCurve.h"
@@ -55,13 +56,6 @@ void forEachJoint(const Element& element, Work work) {
             if (const Connector* other = findOther(*element.getDocument(), ref);
                 other && own->getDomainType() != ConnectorDomainType::Electrical)
                 work(*own, *other);
-}
-
-bool faceEachOther(const Connector& a, const Connector& b) {
-    constexpr double kStraight = 0.9999;  // within one degree
-    Trf first, second;
-    return a.getCoordinateSystem(&first) || b.getCoordinateSystem(&second) ||
-           vecDot(first.getZ(), second.getZ()) < -kStraight;
 }
 
 class ConnectionRule : public IPerformanceAdviserRule {

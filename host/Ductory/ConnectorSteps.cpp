@@ -1,6 +1,8 @@
 #include "Ductory/ConnectorSteps.h"
 
+#include "Ductory/DLLAccess_Ductory.h"
 #include "Ductory/MEPCurve.h"
+#include "Ductory/MEPCurveParts.h"
 #include "Kernova/Instances/InsertableInst.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/IsOneOf.h"
@@ -17,6 +19,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <vector>
 
 A_CLASS_DEF(MEPConnectionBehaviorModifier, ConnectorManagerModifier, A_ABSTRACT)
 A_FIELDS(MEPConnectionBehaviorModifier, 1)
@@ -87,6 +90,13 @@ bool isFixedRelativeTo(const Element& element, const Element& other) {
            (isHeldByGroup(element) && getOutermostGroupId(element) != getOutermostGroupId(other));
 }
 
+bool faceEachOther(const Connector& a, const Connector& b) {
+    constexpr double kStraight = 0.9999;  // within one degree
+    Trf first, second;
+    return a.getCoordinateSystem(&first) || b.getCoordinateSystem(&second) ||
+           vecDot(first.getZ(), second.getZ()) < -kStraight;
+}
+
 static constexpr FailureDefinitionId kLifted{"C7E1503A-96D8-4B2F-8A47-0F3B6E95D18C"};
 static constexpr FailureDefinitionId kMovedSideways{"4D8E1B67-F2A9-4C53-8B0D-95E73A6C21F4"};
 static constexpr FailureDefinitionId kMovedWithConnection{"90D4B6E1-5A27-4C38-B1F6-3E8D07A95C24"};
@@ -155,6 +165,56 @@ bool HylRsConnectorKeepConnectedStep::disconnectIfStuck(const Connector& own, co
         return false;
     disconnect(own, from);
     return true;
+}
+
+static bool areInLine(const Connector& a, const Connector& b) {
+    Trf first;
+    XYZ second;
+    return !a.getCoordinateSystem(&first) && !b.getOrigin(&second) &&
+           vecLength(vecCross(second - first.getOrigin(), first.getZ())) < 0.001;
+}
+
+// The end that has taken the place of this one, which faces away from its neighbour. Null if there is none. Both may
+// belong to different elements of a straight run that were turned together.
+static const Connector* findExchangedEnd(const Connector& end) {
+    const Connector* joined = getJoined(&end);
+    if (!joined || end.getDomainType() == ConnectorDomainType::Electrical || faceEachOther(end, *joined))
+        return nullptr;
+    kvo::Set<ElementId> known{end.ownerId()};
+    std::vector<const Element*> turned{end.ownerPtr()};
+    for (size_t i = 0; i < turned.size(); ++i)
+        for (const Connector* other : turned[i]->getConnectorManager()->getConnectors(ConnectorType::End)) {
+            const Connector* theirs = other->getDomainType() == end.getDomainType() ? getJoined(other) : nullptr;
+            if (!theirs)
+                continue;
+            if (!faceEachOther(*other, *theirs)) {
+                if (theirs->ownerId() != joined->ownerId() && faceEachOther(end, *theirs) &&
+                    faceEachOther(*other, *joined) && (i == 0 || areInLine(*joined, *theirs)))
+                    return other;
+            } else if (!isFreestanding(*theirs->ownerPtr()) && known.insert(theirs->ownerId()).second) {
+                turned.push_back(theirs->ownerPtr());
+            }
+        }
+    return nullptr;
+}
+
+bool HylRsConnectorKeepConnectedStep::exchangeIfTurned(const Connector& own, const Connector& from) {
+    ADocument* doc = own.getDocument();
+    for (const Connector* end : {&own, &from}) {
+        const Atom key(AtomType::ConnectorSet, end->ownerId(), end->connectorId().m_index);
+        if (!DLLAccess_Ductory::getInstance().choosesTypes(end->ownerPtr()) || doc->getRegenTempDataEntry(key))
+            continue;
+        const Connector *other = findExchangedEnd(*end), *joined = getJoined(end), *theirs = getJoined(other);
+        if (!other)
+            continue;
+        doc->setRegenTempDataEntry(key, new RegenTempDataEntry(true));  // if they still don't fit, they stay
+        const_cast<Connector*>(end)->removeRef(joined->connectorId());
+        const_cast<Connector*>(other)->removeRef(theirs->connectorId());
+        const_cast<Connector*>(joined)->addRef(const_cast<Connector*>(other));
+        const_cast<Connector*>(theirs)->addRef(const_cast<Connector*>(end));
+        return true;
+    }
+    return false;
 }
 
 bool HylRsConnectorKeepConnectedStep::canMeetHalfway(const Connector& own, const Connector& from) const {

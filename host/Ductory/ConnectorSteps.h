@@ -35,6 +35,9 @@ protected:
     bool mustMoveOtherSide(const Connector& own, const Connector& from);
     // Whether several attempts have failed, as in a loop that can't be closed. Then they are disconnected.
     bool disconnectIfStuck(const Connector& own, const Connector& from) const;
+    // When a valve is rotated by 180°, mirrored or flipped, its ends exchange places, and therefore also connections.
+    // Both neighbours then follow in steps of their own.
+    static bool exchangeIfTurned(const Connector& own, const Connector& from);
     void disconnect(const Connector& own, const Connector& from) const;  // for connectors that can't reach each other
     // For the end of a pipe and its neighbour, if both may have moved since they last met.
     bool canMeetHalfway(const Connector& own, const Connector& from) const;
@@ -54,6 +57,9 @@ bool isFreestanding(const Element& element);
 bool endsRun(const Element& element);
 // Whether it is pinned, or in a group that doesn't contain the other element.
 bool isFixedRelativeTo(const Element& element, const Element& other);
+
+// True for connectors without a direction.
+bool faceEachOther(const Connector& a, const Connector& b);
 
 // Describes what was done to keep elements connected. Still reported if the step runs again without changes.
 Owner<FailureMessage> makeJoiningMessage(const FailureDefinitionId& id, const kvo::Set<ElementId>& shown);

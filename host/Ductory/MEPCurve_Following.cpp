@@ -126,8 +126,8 @@ public:
         auto* curve = doc->getElementAs<MEPCurve>(getElementId());
         const Connector *from = fromConnector(doc), *own = connector(doc);
         XYZ place, target;
-        if (!curve || !from || !own || !isExternalChange() || from->getOrigin(&target) != Err_Success ||
-            own->getOrigin(&place) != Err_Success)
+        if (!curve || !from || !own || !isExternalChange() || exchangeIfTurned(*own, *from) ||
+            from->getOrigin(&target) != Err_Success || own->getOrigin(&place) != Err_Success)
             return Err_Success;
         if (vecAlmostEqual(place, target, kJoinTolerance)) {
             noteMeeting(*own, *from);

@@ -55,6 +55,65 @@ TEST_F(FittingChangesTest, ValvesCanBeFlippedWithinTheirRun) {
     expectSamePlacesInFile(doc);
 }
 
+// However it is turned round, and wherever the middle of the turn is.
+TEST_F(FittingChangesTest, AValveThatIsTurnedRoundExchangesItsPipes) {
+    FamilySymbol* type = addFitting("Valve", OST_PipeAccessory, ConnectorDomainType::Piping,
+                                    {{{-1, 0, 0}, {-1, 0, 0}}, {{2, 0, 0}, {1, 0, 0}}}, MEPBehaviorBits::InRun);
+    const std::function<void(FamilyInstance*)> turns[] = {
+        [&](FamilyInstance* valve) {
+            rotateElements(&doc, {valve->getId()}, GLine({10, 0, 0}, {10, 0, 1}), std::numbers::pi);
+        },
+        [&](FamilyInstance* valve) {
+            rotateElements(&doc, {valve->getId()}, GLine({10.5, 0, 0}, {10.5, 0, 1}), std::numbers::pi);
+        },
+        [&](FamilyInstance* valve) {
+            mirrorElements(&doc, {valve->getId()}, Plane({1, 0, 0}, {10, 0, 0}));
+        },
+        [](FamilyInstance* valve) { valve->flipX(); },
+    };
+    FamilyInstance* valve = place(type, {10, 0, 0});
+    MEPCurve *before = addPipe({0, 0, 0}, {9, 0, 0}), *after = addPipe({12, 0, 0}, {20, 0, 0});
+    join(before->getEndConnector(1), getConnector(valve, 0));
+    join(after->getEndConnector(0), getConnector(valve, 1));
+    for (const auto& turn : turns) {
+        SCOPED_TRACE(&turn - turns);
+        change([&] { turn(valve); });
+        EXPECT_TRUE(doc.getFailures()->getShown().empty());
+        EXPECT_TRUE(areJoined(before->getEndConnector(1), getConnector(valve, 1)));
+        EXPECT_TRUE(areJoined(after->getEndConnector(0), getConnector(valve, 0)));
+        XYZ ends[2];
+        for (const int end : {0, 1})
+            getConnector(valve, end)->getOrigin(&ends[end]);
+        EXPECT_NEAR(ends[0].x - ends[1].x, 3, 1e-6);
+        EXPECT_POINT(before->getEnd(1), (ends[1]));
+        EXPECT_POINT(after->getEnd(0), (ends[0]));
+        EXPECT_POINT(before->getEnd(0), {0, 0, 0});
+        EXPECT_POINT(after->getEnd(1), {20, 0, 0});
+        undo();
+        EXPECT_TRUE(areJoined(before->getEndConnector(1), getConnector(valve, 0)));
+        EXPECT_POINT(before->getEnd(1), {9, 0, 0});
+    }
+}
+
+TEST_F(FittingChangesTest, ValvesThatAreTurnedRoundTogetherStayConnected) {
+    FamilySymbol* type = addFitting("Valve", OST_PipeAccessory, ConnectorDomainType::Piping,
+                                    {{{-1, 0, 0}, {-1, 0, 0}}, {{1, 0, 0}, {1, 0, 0}}}, MEPBehaviorBits::InRun);
+    FamilyInstance *first = place(type, {10, 0, 0}), *second = place(type, {12, 0, 0});
+    MEPCurve *before = addPipe({0, 0, 0}, {9, 0, 0}), *after = addPipe({13, 0, 0}, {20, 0, 0});
+    join(before->getEndConnector(1), getConnector(first, 0));
+    join(getConnector(first, 1), getConnector(second, 0));
+    join(after->getEndConnector(0), getConnector(second, 1));
+    change([&] {
+        rotateElements(&doc, {first->getId(), second->getId()}, GLine({11, 0, 0}, {11, 0, 1}), std::numbers::pi);
+    });
+    EXPECT_TRUE(doc.getFailures()->getShown().empty());
+    EXPECT_TRUE(areJoined(before->getEndConnector(1), getConnector(second, 1)));
+    EXPECT_TRUE(areJoined(getConnector(first, 1), getConnector(second, 0)));
+    EXPECT_TRUE(areJoined(after->getEndConnector(0), getConnector(first, 0)));
+    EXPECT_POINT(before->getEnd(1), {9, 0, 0});
+    EXPECT_POINT(after->getEnd(0), {13, 0, 0});
+}
+
 TEST_F(FittingChangesTest, ATeeCanBecomeAnElbowAndBack) {
     constexpr auto air = ConnectorDomainType::Hvac;
     const auto openTo = [](const XYZ& side, double height) {
