@@ -58,6 +58,9 @@ public:
     // A connected element has moved to this point, or was just connected there.
     void pull(const Connector& own, const XYZ& to, bool isJoining);
     void shrinkBack();  // removes an extension for an element on its side that has moved back
+    // Extends a free end for an element that is about to join its side beyond it.
+    bool canExtendTo(const XYZ& point) const;
+    void extendTo(const XYZ& point);
     // The point where an end and the element connected to it come together. Either or both may have moved.
     enum class Leads { Curve, Other };  // who takes precedence if both have moved in the same direction
     XYZ findMeeting(int end, const XYZ& other, Leads leads) const;

@@ -223,6 +223,17 @@ void MEPCurve::stretch(const double (&lengths)[2], const XYZ& across) {
     std::ranges::copy(all, m_stretch);
 }
 
+bool MEPCurve::canExtendTo(const XYZ& point) const {
+    const double along = vecDot(point - m_ends[0], getDirection());
+    return (along < 0.0 || along > getLength()) && !getJoined(getEndConnector(along < 0.0 ? 0 : 1)) &&
+           vecDist(m_ends[0] + along * getDirection(), point) < kJoinTolerance;
+}
+
+void MEPCurve::extendTo(const XYZ& point) {
+    const double along = vecDot(point - m_ends[0], getDirection());
+    stretch({std::max(-along, 0.0), std::max(along - getLength(), 0.0)});
+}
+
 // Only the curve itself goes back. A branch that was moved by the end of its pipe stays when that end returns.
 void MEPCurve::shrinkBack() {
     double lengths[2] = {0.0, 0.0};

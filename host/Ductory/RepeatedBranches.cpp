@@ -1,7 +1,9 @@
-// When a branch is copied along its pipe, duct or tray, the copy is connected to that, too, if it ends there.
+// When a branch is copied along its pipe, duct or tray, the copy is connected to that, too, if it ends there. If a row
+// of branches becomes longer than its pipe, the pipe is extended.
 #include "Ductory/ConnectorSteps.h"
 #include "Ductory/MEPCurve.h"
 #include "Ostrel/VecOps.h"
+#include "Replico/DLLAccess_Replico.h"
 #include "TovelDB/Connectors/ConnectorManager.h"
 #include "TovelDB/Copying/RegisterCopyRepair.h"
 #include "TovelDB/Document/ADocument.h"
@@ -18,8 +20,10 @@ namespace {
 constexpr double kReach = 0.001;
 
 constexpr FailureDefinitionId kCopyInPlace{"3F9B61D8-A2C4-4E07-9D5B-E81C04B7F362"};
-const RegisterFailureDefinition kDefinition =
-    defineFailure(kCopyInPlace, FailureSeverity::Warning, {"Failure_BranchInPlace", 60759});
+constexpr FailureDefinitionId kBeyondEnd{"94C7E1A0-2B5F-4D83-8A6E-F03D71B95C42"};
+const RegisterFailureDefinition kDefinitions[] = {
+    defineFailure(kCopyInPlace, FailureSeverity::Warning, {"Failure_BranchInPlace", 60759}),
+    defineFailure(kBeyondEnd, FailureSeverity::Warning, {"Failure_BranchBeyondEnd"})};
 
 Connector* findConnector(const ADocument* doc, const ConnectorId& id) {
     Element* element = const_cast<Element*>(doc->getElement(id.m_elementId));
@@ -33,13 +37,14 @@ bool passesThrough(const MEPCurve& pipe, const XYZ& point) {
     return vecDist(pipe.getNearestPoint(point, &isBeyond), point) <= kReach && !isBeyond;
 }
 
-// Finds the pipe at this point. The run may consist of several pipes, with fittings and accessories between them.
-MEPCurve* findPieceAt(MEPCurve* first, const XYZ& point) {
+// The first pipe of the run that fits. There may be fittings and accessories between them.
+template <class Fits>
+MEPCurve* findPiece(MEPCurve* first, Fits fits) {
     ADocument* doc = first->getDocument();
     kvo::Set<ElementId> known{first->getId()};
     std::vector<Element*> run{first};
     for (size_t i = 0; i < run.size(); ++i) {
-        if (auto* pipe = asKindOf<MEPCurve>(run[i]); pipe && passesThrough(*pipe, point))
+        if (auto* pipe = asKindOf<MEPCurve>(run[i]); pipe && fits(pipe))
             return pipe;
         for (const ElementId id : run[i]->getConnectorManager()->getConnectedObjects(ConnectorType::MaskPhysical)) {
             Element* next = doc->getElement(id);
@@ -50,6 +55,10 @@ MEPCurve* findPieceAt(MEPCurve* first, const XYZ& point) {
         }
     }
     return nullptr;
+}
+
+MEPCurve* findPieceAt(MEPCurve* first, const XYZ& point) {
+    return findPiece(first, [&](const MEPCurve* pipe) { return passesThrough(*pipe, point); });
 }
 
 // At a tee or elbow, the branch ends before the centre line of the run.
@@ -85,9 +94,16 @@ public:
             way = way + moved - vecDot(moved, direction) * direction;
             piece = findPieceAt(pipe, place.getOrigin() + way);
         }
+        const bool isBeyond = !piece && DLLAccess_Replico::getInstance().isCopyInArray(copy->ownerPtr());
+        if (isBeyond)
+            piece = findPiece(pipe, [&](const MEPCurve* each) { return each->canExtendTo(place.getOrigin() + way); });
+        if (isBeyond && !piece && getGap(*pipe, place.getOrigin() + way) <= kReach)
+            doc->postFailure(Owner<FailureMessage>(new FailureMessage(kBeyondEnd, {m_copy.m_elementId})));
         if (!piece || vecsAreParallel(place.getZ(), piece->getDirection()) || !elemsCoexist(copy->ownerPtr(), piece) ||
             (gap > kReach && !asKindOf<MEPCurve>(copy->ownerPtr())))
             return Err_Success;
+        if (isBeyond)
+            piece->extendTo(place.getOrigin() + way);
         if (vecLength(way) > kReach)
             bring(copy, way, place.getZ());
         copy->addRef(piece->getFreeSeat());

@@ -149,6 +149,29 @@ TEST_F(PipedProject, BranchesRepeatedAlongAPipeConnectToIt) {
     EXPECT_POINT(pipe->getEnd(1), {10, 0, 0});
 }
 
+TEST_F(PipedProject, APipeGetsLongerWithItsRowOfBranches) {
+    MEPCurve *pipe = addPipe({0, 0, 0}, {10, 0, 0}), *branch = addPipe({2, -5, 0}, {2, 0, 0});
+    change([&] { EXPECT_EQ(branch->getEndConnector(1)->addRef(pipe->getFreeSeat()), Err_Success); });
+    BaseArray* row = nullptr;
+    change([&] { row = BaseArray::create(&doc, {branch->getId()}, Trf::translation({3, 0, 0}), 3); });
+    for (const auto& [count, end] : {std::pair(5, 14.0), {6, 17.0}}) {
+        change([&] { EXPECT_EQ(row->setCount(count), Err_Success); });
+        EXPECT_POINT(pipe->getEnd(1), {end, 0, 0});
+        for (int i = 0; i < count; ++i) {
+            const auto* copy = doc.getElementAs<MEPCurve>(row->getMember(i)[0]);
+            EXPECT_EQ(copy->getEndConnector(1)->getAllRefs().size(), 1) << i;
+            EXPECT_POINT(copy->getEnd(1), {2.0 + 3 * i, 0, 0});
+        }
+    }
+    undo();
+    MEPCurve* riser = addPipe({14, 0, 0}, {14, 5, 0});  // now the pipe can't get longer
+    join(riser->getEndConnector(0), pipe->getEndConnector(1));
+    doc.getFailures()->clearShown();
+    change([&] { EXPECT_EQ(row->setCount(6), Err_Success); });
+    ASSERT_EQ(doc.getFailures()->getShown().size(), 1u);
+    EXPECT_TRUE(doc.getFailures()->getShown()[0].text.contains("beyond the end"));
+}
+
 // One branch ends on the pipe itself, one at a tee in it, and one at the elbow behind it.
 TEST_F(PipedProject, BranchesCopiedInAnyWayConnectToTheirPipe) {
     const FamilySymbol* tees = addFitting(
