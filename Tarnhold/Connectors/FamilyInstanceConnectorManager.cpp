@@ -17,6 +17,7 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/DesignPropertyManager.h"
+#include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/FailureResolution.h"
@@ -87,9 +88,18 @@ Arr<const ConnectorDataCell*> getPlacedCells(const FamilySymbol& type) {
 void warnAboutLostConnection(const FamilyInstanceConnectorManager& manager, ADocument* doc, const ConnectorId& lost) {
     Arr<ElementId> connected;
     manager.getConnectedObjects(lost, &connected, ConnectorType::MaskPhysical);
-    if (!connected.empty())
+    if (!connected.empty()) {
         warnAboutLostConnection(doc, connected);
+        return;
+    }
+    manager.getConnectedObjects(lost, &connected, ConnectorType::Logical);
+    for (const ElementId system : connected)
+        warnAboutLostSystem(doc, lost.m_elementId, system);
 }
+
+constexpr FailureDefinitionId kLeavesSystem{"5D0C9A3E-71F6-4B28-9E47-C2A8B36F150D"};
+const RegisterFailureDefinition kDefinition =
+    defineFailure(kLeavesSystem, FailureSeverity::Warning, {"Failure_LeavesSystem"});
 
 }  // namespace
 
@@ -98,6 +108,13 @@ void warnAboutLostConnection(ADocument* doc, const Arr<ElementId>& connected) {
     message->setRefsToShow(kvo::Set<ElementId>(connected.begin(), connected.end()));
     message->addResolution(FailureResolutionType::DeleteElements, new DeleteElements(connected));
     doc->postError(std::move(message));
+}
+
+void warnAboutLostSystem(ADocument* doc, ElementId component, ElementId system) {
+    AString name;
+    Owner<FailureMessage> message(new FailureMessage(kLeavesSystem, {component, system}));
+    message->setMessageString(doc->getElement(system)->getName(&name));
+    doc->postFailure(std::move(message));
 }
 
 bool FamilyInstanceConnectorManager::createDefaultConnectors() {

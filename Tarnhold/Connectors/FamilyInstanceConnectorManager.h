@@ -110,3 +110,4 @@ private:
 
 // Shows the user the elements that were connected to a missing connector, as they may have to be deleted, too.
 void warnAboutLostConnection(ADocument* doc, const Arr<ElementId>& connected);
+void warnAboutLostSystem(ADocument* doc, ElementId component, ElementId system);

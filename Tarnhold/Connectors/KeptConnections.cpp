@@ -119,11 +119,18 @@ void KeptConnections::restore(ADocument* doc) const {
         const ConnectorManager* manager = element ? element->getConnectorManager() : nullptr;
         return manager ? manager->getConnectorFromConnectorId(id) : nullptr;
     };
+    const auto wasJoined = [&](const ConnectorId& id) {  // then there is a message already
+        return std::ranges::any_of(m_connections, [&](const auto& connection) {
+            return connection.first == id && connection.second.m_type & ConnectorType::MaskPhysical;
+        });
+    };
     for (const auto& [own, other] : m_connections) {
         Connector *connector = find(own), *theirs = find(other);
         if (connector && theirs)
             theirs->addRef(connector);
         else if (other.m_type & ConnectorType::MaskPhysical)
             warnAboutLostConnection(doc, {(theirs ? other : own).m_elementId});
+        else if (theirs && !wasJoined(own))
+            warnAboutLostSystem(doc, own.m_elementId, other.m_elementId);
     }
 }

@@ -154,6 +154,35 @@ TEST_F(RepeatedOutletsTest, AParameterCanLeaveOutAnOutlet) {
     ReportSinks::clear();
 }
 
+TEST_F(RepeatedOutletsTest, ALampThatLosesItsConnectorLeavesItsCircuitWithAMessage) {
+    ElementId isWired;
+    file.change([&] {
+        file.family->setFamilyCategoryId(OST_LightingFixtures);
+        isWired = file.addParameter("Wired", Owner<ParamDef>(new ParamDefYesNo), 1);
+        file.family->getDefaultParamsForWrite()->setInstanceParam(isWired, true);
+        auto* connector = ConnectorElem::create(&file.doc, {0, 0, 0}, {0, 0, 1}, ConnectorDomainType::Electrical);
+        EXPECT_EQ(PEP::bindProp(connector, IS_VISIBLE_PARAM, isWired), Err_Success);
+    });
+    load();
+    FamilySymbol* type = findType(nullptr);
+    ASSERT_TRUE(type);
+    change([&] { type->activateForAPI(); });
+    FamilyInstance* lamp = place(type, {0, 0, 0});
+    change([&] {
+        auto* circuit =
+            draw(new HylSystem(&doc, ConnectorDomainType::Electrical, SystemClassification::Power, "Kitchen"));
+        EXPECT_EQ(circuit->addMember(getConnector(lamp, 0)), Err_Success);
+    });
+    doc.getFailures()->clearShown();
+    change([&] {
+        const IntegerParameterValue no(0);
+        EXPECT_EQ(lamp->setParameterValue(findParameter(type, "Wired"), &no), Err_Success);
+    });
+    ASSERT_EQ(doc.getFailures()->getShown().size(), 1u);
+    EXPECT_TRUE(doc.getFailures()->getShown()[0].text.contains("no longer belongs to \"Kitchen\""));
+    ReportSinks::clear();
+}
+
 // Each transaction removes the last outlet before it is used.
 TEST_F(RepeatedOutletsTest, AnOutletThatIsGoneCantBeUsed) {
     const ConnectorElem* outlet = drawOutlet();
