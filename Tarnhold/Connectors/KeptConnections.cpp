@@ -9,12 +9,18 @@
 #include "Ostrel/VecOps.h"
 #include "TovelDB/Connectors/ConnectorManager.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Transactions/FailureDefinition.h"
+#include "TovelDB/Transactions/FailureMessage.h"
 #include "Types/FamilySymbol.h"
 
 #include <algorithm>
 #include <limits>
 
 namespace {
+
+constexpr FailureDefinitionId kAtOtherConnector{"E2F4B85C-0A7D-4936-B1C8-96D35E07A24F"};
+const RegisterFailureDefinition kDefinition =
+    defineFailure(kAtOtherConnector, FailureSeverity::Warning, {"Failure_AtOtherConnector"});
 
 const Trf* findPlace(const Arr<ConnectorData>& connectors, int index) {
     for (const ConnectorData& connector : connectors)
@@ -96,8 +102,11 @@ void KeptConnections::add(FamilyInstance* instance, const Arr<ConnectorData>& be
             const int index = connector->connectorId().m_index;
             const Trf* place = findPlace(before, index);
             const bool isGone = rule == Rule::SameSide && m_change == Change::NewVersion && !matches.isTaken(index);
-            if (place && !isGone && !matches.find(index))
-                matches.match(*connector, *place, rule);
+            if (!place || isGone || matches.find(index))
+                continue;
+            matches.match(*connector, *place, rule);
+            if (rule == Rule::SameSide && m_change == Change::NewVersion && matches.find(index))
+                m_guessed.insert({connector->ownerId(), index});
         }
     for (Connector* connector : connectors) {
         const ConnectorId id = connector->connectorId();
@@ -124,13 +133,18 @@ void KeptConnections::restore(ADocument* doc) const {
             return connection.first == id && connection.second.m_type & ConnectorType::MaskPhysical;
         });
     };
+    kvo::Set<ElementId> atOthers;
     for (const auto& [own, other] : m_connections) {
         Connector *connector = find(own), *theirs = find(other);
-        if (connector && theirs)
+        if (connector && theirs) {
             theirs->addRef(connector);
-        else if (other.m_type & ConnectorType::MaskPhysical)
+            if (other.m_type & ConnectorType::MaskPhysical && m_guessed.contains({own.m_elementId, own.m_index}))
+                atOthers.insert({own.m_elementId, other.m_elementId});
+        } else if (other.m_type & ConnectorType::MaskPhysical)
             warnAboutLostConnection(doc, {(theirs ? other : own).m_elementId});
         else if (theirs && !wasJoined(own))
             warnAboutLostSystem(doc, own.m_elementId, other.m_elementId);
     }
+    if (!atOthers.empty())
+        doc->postFailure(Owner<FailureMessage>(new FailureMessage(kAtOtherConnector, atOthers)));
 }

@@ -24,7 +24,8 @@ public:
     // will belong to a connector with another index, or to none.
     void add(FamilyInstance* instance, const Arr<ConnectorData>& before, const FamilySymbol& newType,
              const Arr<ConnectorData>& after);
-    // Call this when all instances have their new connectors. Warns about those that are gone.
+    // Call this when all instances have their new connectors. Warns about those that are gone, and about elements that
+    // are now connected elsewhere, because in a new version theirs may be gone, too.
     void restore(ADocument* doc) const;
 
 private:
@@ -32,4 +33,5 @@ private:
     // Both ends may belong to instances that change, so they are stored with their former indices.
     std::vector<std::pair<ConnectorId, ConnectorId>> m_connections;
     kvo::Map<std::pair<ElementId, int>, int> m_newIndices;  // -1 for connectors that are gone
+    kvo::Set<std::pair<ElementId, int>> m_guessed;          // former indices of those that may be gone
 };
