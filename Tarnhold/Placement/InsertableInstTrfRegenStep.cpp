@@ -1,12 +1,18 @@
 #define A_SOURCE "Elem\\FamInst"
 #include "Placement/InsertableInstTrfRegenStep.h"
 
+#include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
+#include "Kernova/Forms/ComplexOpening.h"
+#include "Kernova/Forms/Opening.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/VecOps.h"
 #include "Positioning/GeomPosUtil.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Families/ContentDocAccessor.h"
+#include "TovelDB/Families/FamilyDocument.h"
 #include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "Types/FamilySymbol.h"
@@ -21,8 +27,20 @@ bool isWallMounted(const FamilyInstance& instance, const FamilySymbol& type) {
            type.getCategoryId() != OST_Windows && type.getCategoryId() != OST_Doors;
 }
 
+// False if the type has only openings of nested parts.
+bool hasOwnOpening(const FamilySymbol& type) {
+    const Family* family = type.getSymbolFamily();
+    const FamilyDocument* record = family ? family->getFamilyDocument() : nullptr;
+    const Owner<ContentDocAccessorConst> accessor =
+        record ? record->getSmallDocConstAccessor(type.getDocument()) : nullptr;
+    const ADocument* content = accessor ? FamilyDocument::getSmallDocCached(accessor) : nullptr;
+    return !content || family->canCutWithUnattachedVoids() ||
+           !content->getElementTable().getIds(Opening::s_GetARunTimeClass()).empty() ||
+           !content->getElementTable().getIds(ComplexOpening::s_GetARunTimeClass()).empty();
+}
+
 // Components with an opening keep the height of their lower edge or, so that ducts stay in place at a fire damper, of
-// their first connector.
+// their first connector. An opening of a nested part doesn't move the whole component.
 double getRise(const FamilySymbol& before, const FamilySymbol& type) {
     const double rise = type.getDefaultElevation() - before.getDefaultElevation();
     if (type.getNumCuts() + type.getNumComplexCuts() == 0)
@@ -31,7 +49,7 @@ double getRise(const FamilySymbol& before, const FamilySymbol& type) {
         for (const ConnectorData& connector : type.getConnectorData())
             if (connector.getConnectorIdx() == old.getConnectorIdx())
                 return rise + old.getConnectorTrf().getOrigin().z - connector.getConnectorTrf().getOrigin().z;
-    return 0.0;
+    return std::fabs(rise) <= kVecTolerance || hasOwnOpening(type) ? 0.0 : rise;
 }
 
 // Cupboards and sockets on walls are mounted at the height drawn in their family, plus their own elevation. When the

@@ -218,23 +218,28 @@ TEST_F(KindsInWallsTest, ACupboardInAKitchenIsMountedAtTheHeightOfItsType) {
 }
 
 // The damper is drawn upwards from its lower edge.
+static void makeDamper(KindFamily* damper) {
+    ASSERT_EQ(damper->make(OST_DuctAccessory, Template::Wall), "");
+    change(damper->doc, [&] { damper->family->setCurrentType(0); });
+    ASSERT_EQ(
+        change(damper->doc,
+               [&] {
+                   const RefPlane *low = damper->addPlane(2, 0), *high = damper->addPlane(2, 500 * kMm);
+                   damper->addDimension(low, high, {0, 0, 1})->setSegParamId(damper->evaluator, 0, damper->height);
+                   Opening::create(&damper->doc, damper->family->getDummyRefId(0),
+                                   damper->addSketch(damper->addSketchPlane(damper->findAcross(1)),
+                                                     {at(0, 0), at(1000, 0), at(1000, 0, 500), at(0, 0, 500)}));
+                   for (const double y : {0.0, 300.0})
+                       ConnectorElem::create(&damper->doc, at(500, y, 250), {0, y ? 1.0 : -1.0, 0},
+                                             ConnectorDomainType::Hvac);
+               }),
+        0)
+        << told();
+}
+
 TEST_F(KindsInWallsTest, ALargerDamperLeavesItsDuctsInPlace) {
     KindFamily damper;
-    ASSERT_EQ(damper.make(OST_DuctAccessory, Template::Wall), "");
-    change(damper.doc, [&] { damper.family->setCurrentType(0); });
-    ASSERT_EQ(change(damper.doc,
-                     [&] {
-                         const RefPlane *low = damper.addPlane(2, 0), *high = damper.addPlane(2, 500 * kMm);
-                         damper.addDimension(low, high, {0, 0, 1})->setSegParamId(damper.evaluator, 0, damper.height);
-                         Opening::create(&damper.doc, damper.family->getDummyRefId(0),
-                                         damper.addSketch(damper.addSketchPlane(damper.findAcross(1)),
-                                                          {at(0, 0), at(1000, 0), at(1000, 0, 500), at(0, 0, 500)}));
-                         for (const double y : {0.0, 300.0})
-                             ConnectorElem::create(&damper.doc, at(500, y, 250), {0, y ? 1.0 : -1.0, 0},
-                                                   ConnectorDomainType::Hvac);
-                     }),
-              0)
-        << told();
+    makeDamper(&damper);
     ASSERT_EQ(load(damper.doc), "");
     Instance* placed = nullptr;
     ASSERT_EQ(change(doc, [&] { placed = d.place(type("Small"), at(4000, 500, 1000), wall); }), 0) << told();
@@ -242,6 +247,33 @@ TEST_F(KindsInWallsTest, ALargerDamperLeavesItsDuctsInPlace) {
     const DoubleParameterValue height(800 * kMm);
     change(doc, [&] { placed->setParameterValue(d.findParameter(type("Small"), "Height"), &height); });
     EXPECT_EQ(boxOf(placed), "4000 500 850 .. 5000 800 1650");
+}
+
+// The box below the damper is 500 mm high, and the damper begins 500 mm above it.
+TEST_F(KindsInWallsTest, AComponentStaysInPlaceWhenItsNestedDamperGetsSmaller) {
+    KindFamily damper, unit;
+    makeDamper(&damper);
+    const AString path = (files.folder + "/Damper.family").c_str();
+    ASSERT_EQ(DocumentFile::saveAs(&damper.doc, path), Err_Success);
+    ASSERT_EQ(unit.make(OST_MechanicalEquipment, Template::Wall), "");
+    ASSERT_EQ(unit.load(path), Err_Success);
+    change(unit.doc, [&] {
+        const ElementType* nested = unit.findType("Damper", "Small");
+        Instance* part = unit.place(nested, at(0, 0, 1000), unit.doc.getElement(unit.family->getDummyRefId(0)));
+        const ElementId height = unit.length("Damper height", 500, true);
+        EXPECT_EQ(PEP::bindProp(part, unit.findParameter(nested, "Height"), height), Err_Success);
+    });
+    ASSERT_EQ(load(unit.doc, "Unit"), "");
+    Instance* placed = nullptr;
+    ASSERT_EQ(change(doc, [&] { placed = d.place(type("Small", "Unit"), at(4000, 500, 1000), wall); }), 0) << told();
+    for (const auto& [size, place] : {std::pair(500, "4000 500 1000 .. 5000 800 2500"),
+                                      {300, "4000 500 1000 .. 5000 800 2400"},
+                                      {700, "4000 500 1000 .. 5000 800 2600"}}) {
+        const DoubleParameterValue height(size * kMm);
+        change(doc,
+               [&] { placed->setParameterValue(d.findParameter(type("Small", "Unit"), "Damper height"), &height); });
+        EXPECT_EQ(boxOf(placed), place);
+    }
 }
 
 // One grille gets its connector in a new version, the other one has it from the beginning.
