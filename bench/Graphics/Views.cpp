@@ -208,7 +208,7 @@ struct Paper {
         face.isPlane = true;
         face.at[0] = face.farthest = face.nearest = height;
     }
-    void paint() const { benchmark::DoNotOptimize(getPaintOrder(shapes)); }
+    void paint() const { benchmark::DoNotOptimize(arrange(shapes, {})); }
 };
 
 void PaintTenTimesTheTables(benchmark::State& state) {

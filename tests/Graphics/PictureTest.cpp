@@ -1,11 +1,14 @@
 // Cut and hidden faces in sections, elevations and plans.
+#include "Ductory/MEPCurve.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/PaintOrder.h"
 #include "TovelDB/Views/ViewPicture.h"
+#include "Wallix/ProfileRoof.h"
 #include "tests/Instances/FurnishedProject.h"
 #include "tests/support/BeamFamily.h"
 #include "tests/support/ColumnFamily.h"
+#include "tests/support/SeenElement.h"
 
 namespace {
 
@@ -30,22 +33,6 @@ struct PictureTest : FurnishedProject {
         for (const ViewPicture::Shape& shape : picture.getShapes())
             cuts += shape.elementId == element->getId() && shape.kind == ViewPicture::Kind::Cut;
         return cuts;
-    }
-    // The visible element at this point, which is the last one drawn.
-    static ElementId getElementAt(const ViewPicture& picture, const UV& point) {
-        ElementId seen;
-        for (const ViewPicture::Shape& shape : picture.getShapes()) {
-            bool isInside = false;
-            for (const std::vector<UV>& outline : shape.outlines)
-                for (size_t i = 0; i < outline.size(); ++i) {
-                    const UV &a = outline[i], &b = outline[(i + 1) % outline.size()];
-                    if ((a.v > point.v) != (b.v > point.v) &&
-                        point.u < a.u + (b.u - a.u) * (point.v - a.v) / (b.v - a.v))
-                        isInside = !isInside;
-                }
-            seen = isInside ? shape.elementId : seen;
-        }
-        return seen;
     }
     static int getLastPlace(const ViewPicture& picture, const Element* element) {
         int last = -1;
@@ -84,7 +71,7 @@ TEST_F(PictureTest, ASillCoversTheMasonryUnderIt) {
     const ViewPicture picture(view);
     const auto see = [&](double x, double y) {
         const XYZ point = window->getTrf().mapPoint({x, y, 1}) - origin;
-        return getElementAt(picture, UV(vecDot(point, right), vecDot(point, up)));
+        return findSeenElement(picture, UV(vecDot(point, right), vecDot(point, up)));
     };
     for (const double y : {-0.2, -0.45, -0.55, -0.65})
         EXPECT_EQ(see(0, y), window->getId()) << y;
@@ -114,7 +101,7 @@ TEST_F(PictureTest, ANozzleInFrontOfARoundTankIsVisible) {
         const XYZ at = 2.3 * (std::cos(angle) * front + std::sin(angle) * right) + XYZ(0, 0, 0.5);
         const FamilyInstance* nozzle = place(nozzles, at);
         const XYZ onPaper = at + 0.1 * right - origin;
-        EXPECT_EQ(getElementAt(ViewPicture(view), UV(vecDot(onPaper, right), vecDot(onPaper, up))), nozzle->getId())
+        EXPECT_EQ(findSeenElement(ViewPicture(view), UV(vecDot(onPaper, right), vecDot(onPaper, up))), nozzle->getId())
             << angle;
     }
 }
@@ -137,7 +124,7 @@ TEST_F(PictureTest, ARoundPipeComesOutOfItsWall) {
     const ViewPicture picture(view);
     const auto see = [&](double y) {
         const XYZ onPaper = XYZ(3, towardsEye.y < 0 ? -y : y, 1.5) + 0.1 * up - origin;
-        return getElementAt(picture, UV(vecDot(onPaper, right), vecDot(onPaper, up)));
+        return findSeenElement(picture, UV(vecDot(onPaper, right), vecDot(onPaper, up)));
     };
     for (const double y : {-1.0, 0.0, 0.3})
         EXPECT_EQ(see(y), wall->getId()) << y;
@@ -161,7 +148,7 @@ struct RoundPostTest : PictureTest {
         nearest = XYZ(nearest.x, nearest.y, 0).unit();
     }
     ElementId see(const ViewPicture& picture, const XYZ& point) const {
-        return getElementAt(picture, UV(vecDot(point - origin, right), vecDot(point - origin, up)));
+        return findSeenElement(picture, UV(vecDot(point - origin, right), vecDot(point - origin, up)));
     }
 };
 
@@ -197,6 +184,75 @@ TEST_F(RoundPostTest, FloorsHideWhatIsUnderThem) {
     }
 }
 
+// Seen from the south, halfway down.
+struct CrossingTest : PictureTest {
+    const DBView3d* view = nullptr;
+    CrossingTest() {
+        change([&] {
+            auto* drawn = draw(new DBView3d(&doc, ElementId()));
+            const XYZ origin, right(1, 0, 0), up = XYZ(0, 1, 1).unit();
+            drawn->setViewFrameInfo(0.01, &origin, &right, &up, nullptr);
+            view = drawn;
+        });
+    }
+    static UV project(const XYZ& point) { return {point.x, (point.y + point.z) / std::sqrt(2.0)}; }
+    static ElementId see(const ViewPicture& picture, const XYZ& point) {
+        return findSeenElement(picture, project(point));
+    }
+    const FamilyInstance* placePipe(const char* name, int axis, const XYZ& from, double radius) {
+        const FamilySymbol* type = addFamily(name, OST_Furniture, [&](Family*) {
+            auto* outline = draw(new VarSketch(&doc, addSketchPlane(addPlane(axis, 0))->getId()));
+            outline->addCurve(Owner<GCurve>(new GArc(GArc::circle({}, vecGetBasis(axis), radius))));
+            ExtrusionElem::create(&doc, outline, 0, 10);
+        });
+        return place(type, from);
+    }
+};
+
+// The thinner one comes out of the thicker one at the south and at the north, but not at the top.
+TEST_F(CrossingTest, RoundPipesComeOutOfEachOther) {
+    const FamilyInstance *thick = placePipe("Thick", 0, {0, 5, 5}, 1), *thin = placePipe("Thin", 1, {5, 10, 5}, 0.5);
+    const ViewPicture picture(view);
+    for (const double y : {0.5, 2.0, 3.5, 7.0, 9.0})
+        EXPECT_EQ(see(picture, {5.1, y, 5.49}), thin->getId()) << y;
+    for (const double y : {4.6, 5.0, 5.4})
+        EXPECT_EQ(see(picture, {5.1, y, 5 + std::sqrt(1 - (y - 5) * (y - 5))}), thick->getId()) << y;
+}
+
+// The flat roof of a dormer comes out of the western slope at about x = 1.5.
+TEST_F(CrossingTest, AFlatRoofEndsWhereItMeetsAPitchedOne) {
+    const ProfileRoof* pitched = nullptr;
+    const Roof* flat = nullptr;
+    change([&] {
+        auto* profile = draw(new Sketch(&doc, addSketchPlane(addPlane(1, 0))->getId()));
+        profile->addCurve(Owner<GCurve>(new GLine({0, 0, 10}, {5, 0, 15})));
+        profile->addCurve(Owner<GCurve>(new GLine({5, 0, 15}, {10, 0, 10})));
+        pitched = ProfileRoof::create(&doc, layers, profile, -10, 10);
+        flat =
+            Roof::create(&doc, layers,
+                         addSketch(addSketchPlane(addLevel(12)), {{-3, -2, 12}, {4, -2, 12}, {4, 2, 12}, {-3, 2, 12}}));
+    });
+    const ViewPicture picture(view);
+    for (const double height : {12.5, 13.0}) {  // on its side, and on its top
+        const double y = height > 12.9 ? 0 : -2;
+        for (const double x : {-2.0, 0.0})
+            EXPECT_EQ(see(picture, {x, y, height}), flat->getId()) << x << " " << height;
+        for (const double x : {3.3, 3.9})
+            EXPECT_EQ(see(picture, {x, y, height}), pitched->getId()) << x << " " << height;
+    }
+}
+
+TEST_F(CrossingTest, TheLineOfAPipeIsHiddenOnlyBehindItsWall) {
+    const MEPCurve* pipe = nullptr;
+    change([&] {
+        addWall({0, 0, 0}, {6, 0, 0}, layers);
+        pipe = draw(new MEPCurve(&doc, ConnectorDomainType::Piping, {3, -5, 1.5}, {3, 9, 1.5}));
+    });
+    const ViewPicture picture(view);
+    for (const double y : {-4.0, -1.0, 0.0, 1.5, 4.0, 8.0})
+        EXPECT_EQ(isLineVisible(picture, pipe->getId(), project({3, y, 1.5})), y < 0 || y > 2.5) << y;
+}
+
 TEST_F(PictureTest, ASectionCutsColumnsAndBeamsOnce) {
     const ElementId columnType = ColumnFamily().load(&doc)->getId(), beamType = BeamFamily().load(&doc)->getId();
     const FamilyInstance *column = nullptr, *beside = nullptr, *along = nullptr, *across = nullptr;
@@ -226,8 +282,8 @@ TEST_F(PictureTest, ElementsInFrontOfASlantedWallAreVisible) {
         behind = addWall({2, 18, 0}, {5, 18, 0}, layers);
     });
     const ViewPicture picture(lookNorth(-20, DBViewSection::SectionOrElevation::Elevation));
-    EXPECT_EQ(getElementAt(picture, {15, 1}), before->getId());
-    EXPECT_EQ(getElementAt(picture, {4, 1}), slanted->getId());
+    EXPECT_EQ(findSeenElement(picture, {15, 1}), before->getId());
+    EXPECT_EQ(findSeenElement(picture, {4, 1}), slanted->getId());
     EXPECT_GE(getLastPlace(picture, behind), 0);
 }
 
@@ -241,7 +297,7 @@ TEST_F(PictureTest, TheNearerPartOfCrossingWallsIsVisible) {
     });
     const ViewPicture picture(lookNorth(-20, DBViewSection::SectionOrElevation::Elevation));
     for (const double x : {1.0, 3.0, 6.0, 10.0, 15.0})
-        EXPECT_EQ(getElementAt(picture, {x, 1}), (x < 8 ? slanted : across)->getId()) << x;
+        EXPECT_EQ(findSeenElement(picture, {x, 1}), (x < 8 ? slanted : across)->getId()) << x;
 }
 
 // Each shape is above one neighbour and below the other, until the cycle is broken.
@@ -274,8 +330,8 @@ TEST(PaintOrder, FaceHasAnEdgeWhereItEmergesFromAnother) {
         sill{{{0, 2}, {6, 2}, {6, 4}, {0, 4}}};
     const PaintedShape pierced{.outlines = &wall, .isPlane = true},
         slanted{.outlines = &sill, .isPlane = true, .at = {-2, 1, 0}};
-    PartOfFace parts[2];
-    ASSERT_TRUE(divideAt(pierced, slanted, {}, parts));
+    PartOfShape parts[2];
+    divideFace(slanted, {}, pierced, parts);
     EXPECT_TRUE(parts[0].edges.empty());
     ASSERT_EQ(parts[1].edges.size(), 1u);
     for (const UV& end : parts[1].edges[0])

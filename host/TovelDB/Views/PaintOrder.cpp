@@ -2,14 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
+#include <deque>
 #include <numeric>
-
-double getDistance(const PaintedShape& face, const UV& point) {
-    const double across = face.across[0] + face.across[1] * point.u + face.across[2] * point.v;
-    return face.at[0] + face.at[1] * point.u + face.at[2] * point.v +
-           face.bulge * std::sqrt(std::max(0.0, 1.0 - across * across));
-}
+#include <optional>
 
 namespace {
 
@@ -17,7 +12,7 @@ constexpr double kTolerance = 1e-6;
 
 struct Box {
     UV min{1e30, 1e30}, max{-1e30, -1e30};
-    explicit Box(const std::vector<std::vector<UV>>& outlines) {
+    explicit Box(const OutlinesOnPaper& outlines) {
         for (const std::vector<UV>& outline : outlines)
             for (const UV& point : outline) {
                 min = UV(std::min(min.u, point.u), std::min(min.v, point.v));
@@ -30,326 +25,12 @@ struct Box {
     }
 };
 
-// Where outlines cross a strip between two heights that contains no corners. Sorted from left to right; the odd ones
-// enter the area.
-struct Crossing {
-    double low, high;
-    bool operator<(const Crossing& other) const { return low + high < other.low + other.high; }
-};
-std::vector<Crossing> cross(const std::vector<std::vector<UV>>& outlines, double low, double high) {
-    std::vector<Crossing> crossings;
-    for (const std::vector<UV>& outline : outlines)
-        for (size_t i = 0; i < outline.size(); ++i) {
-            UV a = outline[i], b = outline[(i + 1) % outline.size()];
-            if (a.v > b.v)
-                std::swap(a, b);
-            if (a.v > low + 1e-12 || b.v < high - 1e-12 || b.v - a.v < 1e-12)
-                continue;
-            const auto at = [&](double v) { return a.u + (b.u - a.u) * (v - a.v) / (b.v - a.v); };
-            crossings.push_back({at(low), at(high)});
-        }
-    std::sort(crossings.begin(), crossings.end());
-    return crossings;
-}
-
-// Within the widest section that both faces cover, but not in its middle: there, a round post has no depth where it
-// comes out of a floor.
-bool findCommonPoint(const PaintedShape& a, const PaintedShape& b, UV* point) {
-    std::vector<double> heights;
-    for (const PaintedShape* shape : {&a, &b})
-        for (const std::vector<UV>& outline : *shape->outlines)
-            for (const UV& corner : outline)
-                heights.push_back(corner.v);
-    std::sort(heights.begin(), heights.end());
-    double widest = kTolerance;
-    for (size_t i = 1; i < heights.size(); ++i) {
-        const double low = heights[i - 1], high = heights[i];
-        if (high - low < kTolerance)
-            continue;
-        const std::vector<Crossing> ofA = cross(*a.outlines, low, high), ofB = cross(*b.outlines, low, high);
-        for (size_t j = 1; j < ofA.size(); j += 2)
-            for (size_t k = 1; k < ofB.size(); k += 2) {
-                const Crossing *left[] = {&ofA[j - 1], &ofB[k - 1]}, *right[] = {&ofA[j], &ofB[k]};
-                // The widest place is at an end or where two sides cross.
-                double places[] = {0.0, 1.0, 0.5, 0.5};
-                for (int side : {0, 1}) {
-                    const Crossing* const* sides = side ? right : left;
-                    const double below = sides[0]->low - sides[1]->low, above = sides[0]->high - sides[1]->high;
-                    if (below * above < 0.0)
-                        places[2 + side] = below / (below - above);
-                }
-                for (const double place : places) {
-                    const auto at = [place](const Crossing* side) {
-                        return side->low + place * (side->high - side->low);
-                    };
-                    const double from = std::max(at(left[0]), at(left[1])), to = std::min(at(right[0]), at(right[1]));
-                    if (to - from > widest) {
-                        widest = to - from;
-                        *point = UV(from + 0.4 * (to - from), low + place * (high - low));
-                    }
-                }
-            }
-    }
-    return widest > kTolerance;
-}
-
-bool isInside(const PaintedShape& face, const UV& point) {
-    bool inside = false;
-    for (const std::vector<UV>& outline : *face.outlines)
-        for (size_t i = 0; i < outline.size(); ++i) {
-            const UV &a = outline[i], &b = outline[(i + 1) % outline.size()];
-            if ((a.v > point.v) != (b.v > point.v) && point.u < a.u + (b.u - a.u) * (point.v - a.v) / (b.v - a.v))
-                inside = !inside;
-        }
-    return inside;
-}
-
-// The parts of a line that are over a face, as fractions of its length.
-std::vector<std::pair<double, double>> getStretches(const UV& start, const UV& way, const PaintedShape& face) {
-    std::vector<double> places{0.0, 1.0};
-    for (const std::vector<UV>& outline : *face.outlines)
-        for (size_t i = 0; i < outline.size(); ++i) {
-            const UV corner = outline[i], side = outline[(i + 1) % outline.size()] - corner, to = corner - start;
-            const double turn = way.u * side.v - way.v * side.u;
-            const double place = turn == 0.0 ? -1.0 : (to.u * side.v - to.v * side.u) / turn;
-            if (place > 0.0 && place < 1.0)
-                places.push_back(place);
-        }
-    std::sort(places.begin(), places.end());
-    std::vector<std::pair<double, double>> stretches;
-    for (size_t i = 1; i < places.size(); ++i)
-        if (isInside(face, start + (places[i - 1] + places[i]) / 2 * way))
-            stretches.emplace_back(places[i - 1], places[i]);
-    return stretches;
-}
-
-// How much closer to the viewer a line is than a face, measured in the middle of the longest part over it; 0 if there
-// is none.
-double getLead(const PaintedShape& line, const PaintedShape& face) {
-    const std::vector<UV>& points = (*line.outlines)[0];
-    double longest = kTolerance, lead = 0.0;
-    for (size_t i = 1; i < points.size(); ++i) {
-        const UV start = points[i - 1], way = points[i] - start;
-        for (const auto& [from, to] : getStretches(start, way, face)) {
-            // A line seen from its end still has a place.
-            const double middle = (from + to) / 2,
-                         length = (to - from) * std::max(std::hypot(way.u, way.v), 2 * kTolerance);
-            if (length <= longest)
-                continue;
-            longest = length;
-            lead = line.alongLine[i - 1] + middle * (line.alongLine[i] - line.alongLine[i - 1]) -
-                   getDistance(face, start + middle * way);
-        }
-    }
-    return lead;
-}
-
 bool isBehind(const PaintedShape& a, const PaintedShape& b) {
-    if (a.isLine && b.isLine)
-        return false;
-    if (a.isLine || b.isLine)
-        return (a.isLine ? getLead(a, b) : -getLead(b, a)) < -kTolerance;
-    UV point;
-    if (!findCommonPoint(a, b, &point))
-        return false;
-    const double lead = getDistance(b, point) - getDistance(a, point);
-    return std::fabs(lead) > kTolerance ? lead > 0.0 : b.isOnTop && !a.isOnTop;
+    const Leads leads = getLeads(b, a);
+    if (std::max(leads.highest, -leads.lowest) > kTolerance)
+        return leads.sum > 0.0;
+    return leads.doOverlap && b.isOnTop && !a.isOnTop;
 }
-
-}  // namespace
-
-double getArea(const std::vector<std::vector<UV>>& outlines) {
-    double twice = 0.0;
-    for (const std::vector<UV>& outline : outlines)
-        for (size_t i = 0; i < outline.size(); ++i) {
-            const UV &a = outline[i], &b = outline[(i + 1) % outline.size()];
-            twice += a.u * b.v - a.v * b.u;
-        }
-    return std::fabs(twice / 2);
-}
-
-namespace {
-
-// The part of a face in front of another face, or the part behind it.
-class SideOfCut {
-public:
-    SideOfCut(const PaintedShape& face, const PaintedShape& pierced, bool isBefore)
-        : m_face(face), m_pierced(pierced), m_sign(isBefore ? 1.0 : -1.0) {}
-
-    // Where the outline leaves this side, the part follows the cut to the nearest place where it enters it again.
-    std::vector<std::vector<UV>> clip(const std::vector<UV>& outline) const {
-        if (std::ranges::all_of(outline, [&](const UV& point) { return getDepth(point) >= 0.0; }))
-            return {outline};
-        const std::vector<std::vector<UV>> runs = getRuns(outline);
-        std::vector<size_t> entries(runs.size());
-        std::iota(entries.begin(), entries.end(), 0);
-        std::vector<size_t> exits = entries, next = entries;
-        std::ranges::sort(entries, {}, [&](size_t run) { return getPlaceOnCut(runs[run].front()); });
-        std::ranges::sort(exits, {}, [&](size_t run) { return getPlaceOnCut(runs[run].back()); });
-        for (size_t i = 0; i < runs.size(); ++i)
-            next[exits[i]] = entries[i];
-        std::vector<std::vector<UV>> parts;
-        std::vector<bool> isDone(runs.size());
-        for (size_t first = 0; first < runs.size(); ++first) {
-            std::vector<UV> part;
-            for (size_t run = first; !isDone[run]; run = next[run]) {
-                isDone[run] = true;
-                part.insert(part.end(), runs[run].begin(), runs[run].end());
-                addCurve(part.back(), runs[next[run]].front(), &part);
-            }
-            if (part.size() > 2)
-                parts.push_back(std::move(part));
-        }
-        return parts;
-    }
-    void addEdges(const std::vector<UV>& line, std::vector<std::vector<UV>>* edges) const {
-        bool goesOn = false;
-        for (size_t i = 1; i < line.size(); ++i) {
-            UV a = line[i - 1], b = line[i];
-            const double depthA = getDepth(a), depthB = getDepth(b);
-            if (std::max(depthA, depthB) <= kTolerance) {
-                goesOn = false;
-                continue;
-            }
-            if (depthA * depthB < 0.0)
-                (depthA < 0.0 ? a : b) = crossBetween(a, b);
-            if (!goesOn)
-                edges->push_back({a});
-            edges->back().push_back(b);
-            goesOn = depthB >= 0.0;
-        }
-    }
-
-    // Adds the lines along which the part emerges from the pierced face.
-    void addCut(const std::vector<UV>& part, std::vector<std::vector<UV>>* edges) const {
-        const UV toPierced = -1e-3 * getRise();  // pipes fill their hole
-        for (size_t i = 0; i < part.size(); ++i) {
-            const UV start = part[i], end = part[(i + 1) % part.size()], way = end - start;
-            if (std::max(std::fabs(getDepth(start)), std::fabs(getDepth(end))) > kTolerance)
-                continue;
-            for (const auto& [from, to] : getStretches(start + toPierced, way, m_pierced))
-                edges->push_back({start + from * way, start + to * way});
-        }
-    }
-
-private:
-    // The stretches of the outline on this side, which it also leaves.
-    std::vector<std::vector<UV>> getRuns(const std::vector<UV>& outline) const {
-        std::vector<std::vector<UV>> runs(1);
-        for (size_t i = 0; i < outline.size(); ++i) {
-            const UV &a = outline[i], &b = outline[(i + 1) % outline.size()];
-            const double depthA = getDepth(a), depthB = getDepth(b);
-            if (depthA >= 0.0)
-                runs.back().push_back(a);
-            if (depthA < 0.0 && depthB >= 0.0)
-                runs.emplace_back();
-            if (depthA * depthB < 0.0)
-                runs.back().push_back(crossBetween(a, b));
-        }
-        if (runs.size() > 1)  // the last one continues at the first point
-            runs.back().insert(runs.back().end(), runs.front().begin(), runs.front().end());
-        runs.erase(runs.begin());
-        return runs;
-    }
-    double getPlaceOnCut(const UV& point) const {
-        return m_face.bulge != 0.0
-                   ? m_face.across[1] * point.u + m_face.across[2] * point.v
-                   : (m_face.at[1] - m_pierced.at[1]) * point.v - (m_face.at[2] - m_pierced.at[2]) * point.u;
-    }
-    double getDepth(const UV& point) const {
-        return m_sign * (getDistance(m_face, point) - getDistance(m_pierced, point));
-    }
-    // The way along the axis of a round face on which its depth increases by 1. None if the axis is parallel to the
-    // pierced face, as that of a round column in a wall; the face then emerges along straight lines.
-    UV getRise() const {
-        const UV alongAxis(-m_face.across[2], m_face.across[1]);
-        const double rise = getDepth(alongAxis) - getDepth(UV());
-        return std::fabs(rise) < kTolerance ? UV() : 1.0 / rise * alongAxis;
-    }
-    // A round face emerges along a curve. Its ends are copied, because they may be in the part, which grows.
-    void addCurve(UV from, UV to, std::vector<UV>* part) const {
-        constexpr int kSteps = 60;
-        for (int i = 1; i < kSteps && m_face.bulge != 0.0; ++i) {
-            const UV point = from + (1.0 - std::cos(std::numbers::pi * i / kSteps)) / 2 * (to - from);
-            part->push_back(point - getDepth(point) * getRise());
-        }
-    }
-    UV crossBetween(UV a, UV b) const {
-        for (int i = 0; i < 20 && m_face.bulge != 0.0; ++i) {
-            const UV middle = a + 0.5 * (b - a);
-            (getDepth(a) * getDepth(middle) > 0.0 ? a : b) = middle;
-        }
-        return a + getDepth(a) / (getDepth(a) - getDepth(b)) * (b - a);
-    }
-
-    const PaintedShape &m_face, &m_pierced;
-    double m_sign;
-};
-
-bool liesOnBothSides(const PaintedShape& face, const PaintedShape& pierced) {
-    const double least = 1e-4 + 1e-3 * std::fabs(face.bulge);  // more than the chords of a round face are off
-    double lowest = 0.0, highest = 0.0;
-    for (const std::vector<UV>& outline : *face.outlines)
-        for (const UV& point : outline) {
-            const double lead = getDistance(face, point) - getDistance(pierced, point);
-            lowest = std::min(lowest, lead);
-            highest = std::max(highest, lead);
-        }
-    return lowest < -least && highest > least;
-}
-
-}  // namespace
-
-bool divideAt(const PaintedShape& pierced, const PaintedShape& face, const std::vector<std::vector<UV>>& edges,
-              PartOfFace (&parts)[2], bool mustMeet) {
-    if (!liesOnBothSides(face, pierced))
-        return false;
-    for (const int side : {0, 1}) {
-        const SideOfCut ofCut(face, pierced, side == 1);
-        parts[side] = PartOfFace();
-        for (const std::vector<UV>& outline : *face.outlines)
-            std::ranges::move(ofCut.clip(outline), std::back_inserter(parts[side].outlines));
-        for (const std::vector<UV>& line : edges)
-            ofCut.addEdges(line, &parts[side].edges);
-        for (size_t i = 0; side == 1 && mustMeet && i < parts[side].outlines.size(); ++i)
-            ofCut.addCut(parts[side].outlines[i], &parts[side].edges);
-        PaintedShape half = face;
-        half.outlines = &parts[side].outlines;
-        UV point;
-        if (parts[side].outlines.empty() || (mustMeet && !findCommonPoint(half, pierced, &point)))
-            return false;
-    }
-    return true;
-}
-
-std::vector<PartOfLine> divideLine(const PaintedShape& line, const std::vector<PaintedShape>& shapes) {
-    const std::vector<UV>& points = (*line.outlines)[0];
-    std::vector<PartOfLine> parts{{{points[0]}, {line.alongLine[0]}}};
-    for (size_t i = 1; i < points.size(); ++i) {
-        const UV start = points[i - 1], way = points[i] - start;
-        const double from = line.alongLine[i - 1], to = line.alongLine[i];
-        std::vector<double> places;
-        for (const PaintedShape& face : shapes) {
-            if (!face.isPlane)
-                continue;
-            const double first = from - getDistance(face, start), last = to - getDistance(face, points[i]);
-            if (first * last < 0.0 && isInside(face, start + first / (first - last) * way))
-                places.push_back(first / (first - last));
-        }
-        std::sort(places.begin(), places.end());
-        for (const double place : places) {
-            const PartOfLine cut{{start + place * way}, {from + place * (to - from)}};
-            parts.back().points.push_back(cut.points[0]);
-            parts.back().distances.push_back(cut.distances[0]);
-            parts.push_back(cut);
-        }
-        parts.back().points.push_back(points[i]);
-        parts.back().distances.push_back(to);
-    }
-    return parts;
-}
-
-namespace {
 
 // Finds shapes that may overlap another one, using a grid of squares.
 class ShapesOnPaper {
@@ -418,6 +99,13 @@ private:
     std::vector<int> m_large;  // shapes that would cover too many squares
 };
 
+std::vector<int> sortByDistance(const std::vector<PaintedShape>& shapes) {
+    std::vector<int> sorted(shapes.size());
+    std::iota(sorted.begin(), sorted.end(), 0);
+    std::ranges::stable_sort(sorted, {}, [&](int i) { return shapes[i].farthest; });
+    return sorted;
+}
+
 }  // namespace
 
 // Sorted by farthest point, except that each shape comes after overlapping ones that are partly farther away than its
@@ -425,10 +113,8 @@ private:
 std::vector<int> getPaintOrder(const std::vector<PaintedShape>& shapes, std::vector<std::vector<int>>* rings) {
     if (rings)
         rings->clear();
-    std::vector<int> byDistance(shapes.size()), order;
-    std::iota(byDistance.begin(), byDistance.end(), 0);
-    std::stable_sort(byDistance.begin(), byDistance.end(),
-                     [&](int a, int b) { return shapes[a].farthest < shapes[b].farthest; });
+    const std::vector<int> byDistance = sortByDistance(shapes);
+    std::vector<int> order;
     ShapesOnPaper onPaper(shapes, byDistance);
     struct Step {
         int shape;
@@ -473,4 +159,239 @@ std::vector<int> getPaintOrder(const std::vector<PaintedShape>& shapes, std::vec
         }
     }
     return order;
+}
+
+// ---- Shapes that pierce others -------------------------------------------------------------------------------------
+
+namespace {
+
+bool hasSurface(const PaintedShape& shape) { return shape.isPlane || shape.bulge != 0.0; }
+
+bool liesOnOneSide(const PaintedShape& face, const PaintedShape& plane) {
+    bool isBefore = false, isBehind = false;
+    for (const std::vector<UV>& outline : *face.outlines)
+        for (const UV& point : outline) {
+            const double lead = getDistance(face, point) - getDistance(plane, point);
+            isBefore = isBefore || lead > kTolerance;
+            isBehind = isBehind || lead < -kTolerance;
+            if (isBefore && isBehind)
+                return false;
+        }
+    return true;
+}
+
+bool pierces(const PaintedShape& a, const PaintedShape& b) {
+    if (!hasSurface(a) || !hasSurface(b) || (a.solid == b.solid && a.solid >= 0) || a.farthest > b.nearest ||
+        b.farthest > a.nearest)
+        return false;
+    if (a.bulge == 0.0 && b.bulge == 0.0 && (liesOnOneSide(a, b) || liesOnOneSide(b, a)))
+        return false;
+    const Leads leads = getLeads(a, b);
+    const double least = 1e-4 + 1e-3 * (std::fabs(a.bulge) + std::fabs(b.bulge));  // more than the chords are off
+    return leads.lowest < -least && leads.highest > least;
+}
+
+// The corners of the smallest convex area around these points.
+std::vector<UV> getHull(std::vector<UV> points) {
+    std::ranges::sort(points, {}, [](const UV& point) { return std::pair(point.u, point.v); });
+    std::vector<UV> hull;
+    for (int side = 0; side < 2; ++side) {
+        const size_t first = hull.size();
+        for (const UV& point : points) {
+            while (hull.size() > first + 1) {
+                const UV a = hull[hull.size() - 2], b = hull.back() - a, c = point - a;
+                if (b.u * c.v - b.v * c.u > 0.0)
+                    break;
+                hull.pop_back();
+            }
+            hull.push_back(point);
+        }
+        if (!hull.empty())
+            hull.pop_back();
+        std::ranges::reverse(points);
+    }
+    return hull;
+}
+
+// A line on paper halfway between two groups of points, which may have some of them on its wrong side.
+CutOnPaper getCutHalfway(const std::vector<UV>& some, const std::vector<UV>& others) {
+    UV middles[2];
+    for (const int group : {0, 1})
+        for (const std::vector<UV>& points = group ? others : some; const UV& point : points)
+            middles[group] = middles[group] + 1.0 / double(points.size()) * point;
+    const UV way = middles[1] - middles[0], middle = middles[0] + 0.5 * way;
+    return {{-way.u * middle.u - way.v * middle.v, way.u, way.v}};
+}
+
+// A line on paper between two groups of points.
+std::optional<CutOnPaper> findCutBetween(const std::vector<UV>& some, const std::vector<UV>& others) {
+    const std::vector<UV> hulls[] = {getHull(some), getHull(others)};
+    for (const int own : {0, 1})
+        for (size_t i = 0; i < hulls[own].size(); ++i) {
+            const UV from = hulls[own][i], way = hulls[own][(i + 1) % hulls[own].size()] - from;
+            const double length = std::hypot(way.u, way.v);
+            if (length < kTolerance)
+                continue;
+            const CutOnPaper cut{{(way.v * from.u - way.u * from.v) / length, -way.v / length, way.u / length}};
+            if (std::ranges::all_of(hulls[1 - own], [&](const UV& point) { return cut.getSide(point) < kTolerance; }))
+                return cut;
+        }
+    return std::nullopt;
+}
+
+class Arrangement {
+public:
+    Arrangement(const std::vector<PaintedShape>& shapes, const std::function<OutlinesOnPaper(int)>& getEdges)
+        : m_shapes(shapes), m_getEdges(getEdges), m_places(shapes) {
+        for (size_t i = 0; i < shapes.size(); ++i)
+            m_parts.push_back({int(i)});
+    }
+
+    std::vector<PaintedPart> run() {
+        constexpr int kMostRounds = 20;
+        dividePiercing();
+        std::vector<std::vector<int>> rings;
+        std::vector<int> order = getPaintOrder(m_places, &rings);
+        for (int round = 0; round < kMostRounds && openRings(rings); ++round)
+            order = getPaintOrder(m_places, &rings);
+        std::vector<PaintedPart> sorted;
+        for (const int i : order)
+            sorted.push_back(std::move(m_parts[i]));
+        return sorted;
+    }
+
+private:
+    void dividePiercing() {
+        const std::vector<int> byDistance = sortByDistance(m_shapes);
+        ShapesOnPaper onPaper(m_shapes, byDistance);
+        std::vector<std::vector<const PaintedShape*>> pierced(m_shapes.size());  // by the shape that will be divided
+        for (size_t rank = 0; rank < byDistance.size(); ++rank) {
+            const int shape = byDistance[rank];
+            for (const int over : onPaper.findOver(shape, rank + 1)) {
+                const int other = byDistance[over];
+                if (m_shapes[other].farthest > m_shapes[shape].nearest)
+                    break;
+                if (m_shapes[shape].isLine != m_shapes[other].isLine) {
+                    const int line = m_shapes[shape].isLine ? shape : other, face = shape + other - line;
+                    if (hasSurface(m_shapes[face]))
+                        pierced[line].push_back(&m_shapes[face]);
+                } else if (!m_shapes[shape].isLine && pierces(m_shapes[shape], m_shapes[other])) {
+                    const bool isFirst = isDividedFirst(m_shapes[shape], m_shapes[other]);
+                    pierced[isFirst ? shape : other].push_back(&m_shapes[isFirst ? other : shape]);
+                }
+            }
+        }
+        for (size_t i = 0; i < pierced.size(); ++i)
+            if (m_shapes[i].isLine && !pierced[i].empty())
+                replaceLine(int(i), divideLine(m_shapes[i], pierced[i]));
+            else
+                divide(int(i), pierced[i]);
+    }
+    // Components come out of their host, and small things out of large ones.
+    static bool isDividedFirst(const PaintedShape& a, const PaintedShape& b) {
+        return a.isOnTop != b.isOnTop ? a.isOnTop : getArea(*a.outlines) < getArea(*b.outlines);
+    }
+    void divide(int face, const std::vector<const PaintedShape*>& others) {
+        std::vector<int> parts{face};
+        for (const PaintedShape* other : others)
+            for (size_t i = parts.size(); i-- > 0;)
+                if (const int part = parts[i]; pierces(m_places[part], *other)) {
+                    PartOfShape sides[2];
+                    divideFace(m_places[part], findEdges(part), *other, sides);
+                    if (replace(part, sides))
+                        parts.push_back(int(m_places.size()) - 1);
+                }
+    }
+    OutlinesOnPaper findEdges(int part) const {
+        return m_parts[part].isWhole ? m_getEdges(m_parts[part].shape) : m_parts[part].part.edges;
+    }
+
+    // Each shape of a ring covers one and is covered by another. Dividing it between them opens the ring.
+    bool openRings(const std::vector<std::vector<int>>& rings) {
+        std::vector<bool> isDivided(m_places.size());
+        bool isAny = false;
+        for (const std::vector<int>& ring : rings)
+            if (std::ranges::none_of(ring, [&](int i) { return isDivided[i]; }))
+                if (const int part = openRing(ring); part >= 0)
+                    isDivided[part] = isAny = true;
+        return isAny;
+    }
+    int openRing(const std::vector<int>& ring) {  // returns the part that was divided, or -1
+        std::vector<std::pair<int, CutOnPaper>> others;
+        for (const bool isLine : {true, false})
+            for (size_t i = 0; i < ring.size(); ++i) {
+                const int part = ring[i], behind = ring[(i + 1) % ring.size()],
+                          before = ring[(i + ring.size() - 1) % ring.size()];
+                if (m_places[part].isLine != isLine)
+                    continue;
+                const std::vector<UV> overBehind = getCommonCorners(m_places[part], m_places[behind]),
+                                      underBefore = getCommonCorners(m_places[part], m_places[before]);
+                const auto cut = findCutBetween(overBehind, underBefore);
+                if (cut && divideOnPaper(part, *cut))
+                    return part;
+                others.emplace_back(part, getCutHalfway(overBehind, underBefore));
+            }
+        for (const auto& [part, cut] : others)  // opens it in several rounds
+            if (divideOnPaper(part, cut))
+                return part;
+        return -1;
+    }
+    bool divideOnPaper(int part, const CutOnPaper& cut) {
+        if (m_places[part].isLine)
+            return replaceLine(part, divideLine(m_places[part], cut));
+        PartOfShape sides[2];
+        divideFace(m_places[part], findEdges(part), cut, sides);
+        return replace(part, sides);
+    }
+
+    // False if one side is empty, or too small to be seen.
+    bool replace(int part, PartOfShape (&sides)[2]) {
+        constexpr double kLeastArea = 1e-4;
+        if (std::min(getArea(sides[0].outlines), getArea(sides[1].outlines)) < kLeastArea)
+            return false;
+        m_parts.push_back({m_parts[part].shape, false, std::move(sides[1])});
+        m_places.push_back(PaintedShape(m_places[part]));
+        m_parts[part] = {m_parts[part].shape, false, std::move(sides[0])};
+        for (const int changed : {part, int(m_places.size()) - 1})
+            settle(changed);
+        return true;
+    }
+    bool replaceLine(int line, std::vector<PartOfShape> pieces) {
+        for (size_t i = 0; i < pieces.size() && pieces.size() > 1; ++i) {
+            const int at = i ? int(m_places.size()) : line;
+            if (i) {
+                m_parts.push_back({m_parts[line].shape});
+                m_places.push_back(PaintedShape(m_places[line]));
+            }
+            m_parts[at] = {m_parts[line].shape, false, std::move(pieces[i])};
+            settle(at);
+        }
+        return pieces.size() > 1;
+    }
+    void settle(int index) {
+        PaintedShape& place = m_places[index];
+        place.outlines = &m_parts[index].part.outlines;
+        place.alongLine = m_parts[index].part.alongLine;
+        if (!place.isPlane && !place.isLine)  // the nearest point of a round face needn't be on its outline
+            return;
+        std::vector<double> distances = place.alongLine;
+        for (size_t i = 0; i < place.outlines->size() && !place.isLine; ++i)
+            for (const UV& point : (*place.outlines)[i])
+                distances.push_back(getDistance(place, point));
+        const auto [farthest, nearest] = std::ranges::minmax(distances);
+        place.farthest = farthest;
+        place.nearest = nearest;
+    }
+
+    const std::vector<PaintedShape>& m_shapes;
+    const std::function<OutlinesOnPaper(int)>& m_getEdges;
+    std::vector<PaintedShape> m_places;
+    std::deque<PaintedPart> m_parts;  // for each of m_places, which point to their outlines
+};
+
+}  // namespace
+
+std::vector<PaintedPart> arrange(const std::vector<PaintedShape>& shapes,
+                                 const std::function<OutlinesOnPaper(int)>& getEdges) {
+    return Arrangement(shapes, getEdges).run();
 }

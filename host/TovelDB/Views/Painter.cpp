@@ -145,8 +145,9 @@ const Painter::Pens& Painter::findPens(ElementId styleId) {
 // ---- Solids, curves and texts --------------------------------------------------------------------------------------
 
 void Painter::paint(const Geometry& solid, const Trf& trf, bool isPiece) {
+    ++m_numSolids;
     if (m_isComponent)
-        m_surface = --m_lastSolid;  // its parts have separate edges
+        m_surface = -m_numSolids;  // its parts have separate edges
     for (int i = 0; i < solid.getNumFaces(); ++i) {
         const Face* face = solid.getFace(i);
         const bool isCut = CutFaceTags::contains(face->getTag());
@@ -358,7 +359,6 @@ void Painter::paint(const GTextNode& text, const Trf& trf) {
     }
     const XYZ low = corner - height * upward;
     m_shape.outlines = {{project(corner), project(corner + width * along), project(low + width * along), project(low)}};
-    m_shape.distance = vecDot(corner - m_origin, m_towardsEye);
     m_inFront[1].push_back(std::move(m_shape));
 }
 
@@ -378,6 +378,7 @@ void Painter::start(ViewPicture::Kind kind) {
     m_place = PaintedShape();
     m_place.isLine = kind == ViewPicture::Kind::Line;
     m_place.isOnTop = m_isComponent;
+    m_place.solid = m_numSolids;
     m_nearest = -1e30;
     m_farthest = 1e30;
 }
@@ -441,13 +442,12 @@ void Painter::end() {
     if (m_shape.outlines.empty())
         return;
     m_shape.pen = m_shape.kind == ViewPicture::Kind::Cut && !m_shape.isLayer ? m_pens->cut : m_pens->seen;
-    m_shape.distance = (m_nearest + m_farthest) / 2 - (m_place.isLine ? kLineLead : 0.0);
     if (m_pens->isAnnotation || m_layer != Layer::Model) {
         m_inFront[m_pens->isAnnotation || m_layer == Layer::Annotations].push_back(std::move(m_shape));
         return;
     }
     if (!m_place.isPlane && m_place.bulge == 0.0)
-        m_place.at[0] = m_shape.distance;  // other round faces are treated as flat
+        m_place.at[0] = (m_nearest + m_farthest) / 2;  // other round faces are treated as flat
     m_place.farthest = m_farthest;
     m_place.nearest = m_nearest;
     m_looksOfCuts.push_back(m_look);
@@ -507,120 +507,6 @@ int Painter::addLook() {
 
 // ---- Hidden parts --------------------------------------------------------------------------------------------------
 
-static std::vector<std::vector<UV>> getEdges(const ViewPicture::Shape& face) {
-    std::vector<std::vector<UV>> edges = face.edges;
-    if (face.isOutlined)
-        for (const std::vector<UV>& outline : face.outlines) {
-            edges.push_back(outline);
-            edges.back().push_back(outline.front());
-        }
-    return edges;
-}
-
-// A sill starts within its wall and ends outside: the wall covers one part, and the other part covers the wall.
-void Painter::splitPiercingFaces() {
-    std::vector<size_t> hosts;
-    for (size_t i = 0; i < m_places.size(); ++i)
-        if (m_places[i].isPlane && !m_places[i].isOnTop && m_shapes[i].kind == ViewPicture::Kind::Face)
-            hosts.push_back(i);
-    PartOfFace parts[2];
-    for (size_t i = 0; i < m_places.size(); ++i) {
-        const bool canPierce = m_places[i].isPlane || m_places[i].bulge != 0.0;
-        if (!canPierce || !m_places[i].isOnTop || m_shapes[i].kind != ViewPicture::Kind::Face)
-            continue;
-        for (const size_t host : hosts) {
-            m_places[i].outlines = &m_shapes[i].outlines;
-            m_places[host].outlines = &m_shapes[host].outlines;
-            if (m_places[host].farthest > m_places[i].nearest || m_places[host].nearest < m_places[i].farthest ||
-                !divideAt(m_places[host], m_places[i], getEdges(m_shapes[i]), parts))
-                continue;
-            replaceByParts(i, parts);
-        }
-    }
-}
-
-// Shapes that are long or pierce each other may cover each other in a ring. Dividing one of them opens it.
-bool Painter::divideRings(const std::vector<std::vector<int>>& rings) {
-    kvo::Set<int> divided;
-    for (const std::vector<int>& ring : rings) {
-        size_t index = 0;
-        if (std::none_of(ring.begin(), ring.end(), [&](int i) { return divided.count(i) != 0; }) &&
-            divideOneOf(ring, &index))
-            divided.insert(int(index));
-        pointToOutlines();
-    }
-    return !divided.empty();
-}
-
-bool Painter::divideOneOf(const std::vector<int>& ring, size_t* divided) {
-    for (const int line : ring)
-        if (m_places[line].isLine && divideLineAt(line)) {
-            *divided = line;
-            return true;
-        }
-    PartOfFace parts[2];
-    const auto isPlaneFace = [this](int i) {
-        return m_places[i].isPlane && m_shapes[i].kind == ViewPicture::Kind::Face;
-    };
-    for (const bool mustMeet : {true, false})
-        for (const int pierced : ring)
-            for (const int face : ring)
-                if (pierced != face && isPlaneFace(pierced) && isPlaneFace(face) &&
-                    divideAt(m_places[pierced], m_places[face], getEdges(m_shapes[face]), parts, mustMeet)) {
-                    replaceByParts(face, parts);
-                    *divided = face;
-                    return true;
-                }
-    return false;
-}
-
-bool Painter::divideLineAt(size_t index) {
-    std::vector<PartOfLine> parts = divideLine(m_places[index], m_places);
-    for (size_t i = 0; i < parts.size() && parts.size() > 1; ++i) {
-        const size_t at = i ? m_places.size() : index;
-        if (i) {
-            m_places.push_back(PaintedShape(m_places[index]));
-            m_shapes.push_back(Shape(m_shapes[index]));
-        }
-        const auto [farthest, nearest] = std::minmax_element(parts[i].distances.begin(), parts[i].distances.end());
-        m_places[at].farthest = *farthest;
-        m_places[at].nearest = *nearest;
-        m_shapes[at].distance = (*farthest + *nearest) / 2 - kLineLead;
-        m_places[at].alongLine = std::move(parts[i].distances);
-        m_shapes[at].outlines = {std::move(parts[i].points)};
-    }
-    return parts.size() > 1;
-}
-
-void Painter::replaceByParts(size_t index, PartOfFace (&parts)[2]) {
-    const size_t ofParts[] = {index, m_places.size()};
-    m_places.push_back(PaintedShape(m_places[index]));
-    m_shapes.push_back(Shape(m_shapes[index]));
-    for (const int side : {0, 1})
-        reduceTo(std::move(parts[side]), ofParts[side]);
-}
-
-void Painter::reduceTo(PartOfFace part, size_t index) {
-    PaintedShape& place = m_places[index];
-    place.farthest = 1e30;
-    place.nearest = -1e30;
-    for (const std::vector<UV>& outline : part.outlines)
-        for (const UV& point : outline) {
-            const double distance = getDistance(place, point);
-            place.farthest = std::min(place.farthest, distance);
-            place.nearest = std::max(place.nearest, distance);
-        }
-    m_shapes[index].distance = (place.nearest + place.farthest) / 2;
-    m_shapes[index].outlines = std::move(part.outlines);
-    m_shapes[index].isOutlined = false;
-    m_shapes[index].edges = std::move(part.edges);
-}
-
-void Painter::pointToOutlines() {
-    for (size_t i = 0; i < m_shapes.size(); ++i)
-        m_places[i].outlines = &m_shapes[i].outlines;
-}
-
 // The direction across a straight wall, on paper.
 UV Painter::getAcross(const Element& wall) const {
     const CurveDriver* driver = wall.getCurveDriver();
@@ -651,6 +537,43 @@ void Painter::joinCuts() {
         m_shapes[indices[i]].isOutlined = false;
         m_shapes[indices[i]].edges = edges[i].lines;
     }
+}
+
+static OutlinesOnPaper getEdges(const ViewPicture::Shape& face) {
+    OutlinesOnPaper edges = face.edges;
+    if (face.isOutlined)
+        for (const std::vector<UV>& outline : face.outlines) {
+            edges.push_back(outline);
+            edges.back().push_back(outline.front());
+        }
+    return edges;
+}
+
+// Returns everything that isn't cut, farthest first: either what is above the cut plane of a plan of services, or the
+// rest.
+std::vector<ViewPicture::Shape> Painter::takeModel(bool isHanging) {
+    std::vector<PaintedShape> places;
+    std::vector<int> indices;
+    for (size_t i = 0; i < m_shapes.size(); ++i)
+        if (const bool hangs = m_hanging.count(m_shapes[i].elementId);
+            hangs == isHanging && (hangs || m_shapes[i].kind != ViewPicture::Kind::Cut)) {
+            places.push_back(std::move(m_places[i]));
+            places.back().outlines = &m_shapes[i].outlines;
+            indices.push_back(int(i));
+        }
+    const auto getEdgesOf = [&](int place) { return getEdges(m_shapes[indices[place]]); };
+    std::vector<Shape> shapes;
+    for (PaintedPart& part : arrange(places, getEdgesOf)) {
+        if (part.isWhole) {
+            shapes.push_back(std::move(m_shapes[indices[part.shape]]));
+            continue;
+        }
+        Shape& shape = shapes.emplace_back(m_shapes[indices[part.shape]]);
+        shape.outlines = std::move(part.part.outlines);
+        shape.edges = std::move(part.part.edges);
+        shape.isOutlined = shape.kind == ViewPicture::Kind::Line;
+    }
+    return shapes;
 }
 
 // All cuts are in the same plane, so smaller elements are drawn over larger ones, such as rebar over concrete. The size
@@ -685,22 +608,16 @@ double Painter::getSizeOnPaper(const Element& element) const {
 }
 
 std::vector<ViewPicture::Shape> Painter::takeShapes() {
-    constexpr int kMaxRounds = 10;
     joinCuts();
-    splitPiercingFaces();
-    pointToOutlines();
-    std::vector<std::vector<int>> rings;
-    std::vector<int> order = getPaintOrder(m_places, &rings);
-    for (int round = 0; round < kMaxRounds && divideRings(rings); ++round)
-        order = getPaintOrder(m_places, &rings);
-    const auto hanging = std::stable_partition(order.begin(), order.end(),
-                                               [&](int i) { return !m_hanging.count(m_shapes[i].elementId); });
-    const auto cuts = std::stable_partition(order.begin(), hanging,
-                                            [&](int i) { return m_shapes[i].kind != ViewPicture::Kind::Cut; });
-    std::stable_sort(cuts, hanging, [ranks = rankCuts()](int a, int b) { return ranks[a] < ranks[b]; });
-    std::vector<Shape> sorted;
-    for (const int i : order)
+    std::vector<Shape> sorted = takeModel(false);
+    std::vector<int> cuts;
+    for (size_t i = 0; i < m_shapes.size(); ++i)
+        if (m_shapes[i].kind == ViewPicture::Kind::Cut && !m_hanging.count(m_shapes[i].elementId))
+            cuts.push_back(int(i));
+    std::ranges::stable_sort(cuts, [ranks = rankCuts()](int a, int b) { return ranks[a] < ranks[b]; });
+    for (const int i : cuts)
         sorted.push_back(std::move(m_shapes[i]));
+    std::ranges::move(takeModel(true), std::back_inserter(sorted));
     for (std::vector<Shape>& shapes : m_inFront) {  // in order of element, with areas below lines
         std::stable_sort(shapes.begin(), shapes.end(), [](const Shape& a, const Shape& b) {
             return std::pair(a.elementId, a.kind) < std::pair(b.elementId, b.kind);

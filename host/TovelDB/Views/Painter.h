@@ -80,15 +80,9 @@ private:
     int findPlane(const Face& face, const Trf& trf);
     int addLook();
     void end();
-    void splitPiercingFaces();
-    bool divideRings(const std::vector<std::vector<int>>& rings);  // false if nothing can be divided
-    bool divideOneOf(const std::vector<int>& ring, size_t* divided);
-    void pointToOutlines();
     void joinCuts();
     UV getAcross(const Element& wall) const;
-    void replaceByParts(size_t index, PartOfFace (&parts)[2]);
-    void reduceTo(PartOfFace part, size_t index);
-    bool divideLineAt(size_t index);
+    std::vector<Shape> takeModel(bool isHanging);
     std::vector<CutRank> rankCuts() const;
     double getSizeOnPaper(const Element& element) const;
 
@@ -111,7 +105,7 @@ private:
     std::multimap<std::pair<int, double>, PlaneSeen> m_planes;             // by surface and distance from the origin
     std::map<int, std::vector<std::pair<const Cylinder*, int>>> m_rounds;  // by surface
     int m_surface = 0;  // faces in one plane are merged if they have the same value
-    int m_lastSolid = 0;
+    int m_numSolids = 0;
 
     std::vector<Shape> m_shapes;  // of the model
     std::vector<PaintedShape> m_places;

@@ -32,7 +32,6 @@ public:
     struct Shape {
         Kind kind = Kind::Face;
         ElementId elementId;
-        double distance = 0.0;  // of its centre, towards the viewer
         // In feet, to the right and up. A line has a single open outline. For a text, this is its bounding box,
         // starting at the upper left corner and following the first line.
         std::vector<std::vector<UV>> outlines;
