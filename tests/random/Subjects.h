@@ -18,6 +18,7 @@ TrialOutcome tryPointPanels(int seed);
 TrialOutcome tryTiledPanels(int seed);
 TrialOutcome tryBuildings(int seed);
 TrialOutcome tryPasted(int seed);
+TrialOutcome tryPictures(int seed);
 
 struct Subject {
     const char* name;
