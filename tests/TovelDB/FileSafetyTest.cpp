@@ -8,6 +8,7 @@
 #include "TovelDB/Families/FamilyDocument.h"
 #include "TovelDB/Files/DocumentFile.h"
 #include "TovelDB/Files/SqlDatabase.h"
+#include "tests/support/Phases.h"
 #include "tests/support/TempFile.h"
 
 #include <gtest/gtest.h>
@@ -257,6 +258,33 @@ TEST_F(DamagedFileTest, NoSingleBitErrorMixesUpElements) {
             const DocumentFile::OpenResult opened = open(damaged);
             EXPECT_TRUE(!opened.document || listElevations(*opened.document) == listElevations(shelves)) << at;
         }
+}
+
+TEST_F(FileSafetyTest, NoSingleBitErrorChangesThePhases) {
+    ADocument doc;
+    change(doc, [&] {
+        for (const char* name : {"Existing", "New"})
+            addPhase(&doc, name);
+    });
+    ASSERT_EQ(DocumentFile::saveAs(&doc, path), Err_Success);
+    std::string bytes(fs::file_size(path), '\0'), stored;
+    std::ifstream(path, std::ios::binary).read(bytes.data(), bytes.size());
+    {
+        SqlDatabase db(path, SqlDatabase::OpenExisting);
+        SqlStatement row(db, "SELECT fields FROM app_infos WHERE type = ?");
+        ASSERT_TRUE(row.start(AppInfoType::ProjectPhases).next());
+        stored = row.getText(0);
+    }
+    const size_t begin = bytes.find(stored);
+    ASSERT_NE(begin, std::string::npos);
+    for (size_t at = begin; at < begin + stored.size(); ++at) {
+        std::string damaged = bytes;
+        damaged[at] ^= 2;
+        std::ofstream(path, std::ios::binary) << damaged;
+        const DocumentFile::OpenResult opened = DocumentFile::open(path);
+        const AllProjectPhases* phases = opened.document ? AllProjectPhases::get(opened.document.get()) : nullptr;
+        EXPECT_TRUE(!opened.document || (phases && phases->getPhaseIds().size() == 2)) << at - begin;
+    }
 }
 
 TEST_F(FileSafetyTest, LockedFamilyIsReadOnceTheFileIsFree) {

@@ -24,8 +24,8 @@ namespace {
 
 constexpr int kApplicationId = 0x54524E48;
 // Format 1 had unpacked texts; in 2, ids in dependencies weren't relative to the element; 3 stored dependencies for
-// families.
-constexpr int kFormat = 4;
+// families; up to 4, project information and warnings weren't packed, and had no checksum.
+constexpr int kFormat = 5;
 
 // Files must contain exactly these tables, because others could contain triggers or views.
 constexpr const char* kTables[] = {
@@ -53,8 +53,8 @@ constexpr DocumentTable kDocumentTables[] = {
     {"episodes", "*", "?, ?, ?"},
     {"elements", "document, id, class, version, episode, unpack(fields)", "?, ?, ?, ?, ?, pack(?)"},
     {"dependencies", "document, id, is_stale, unpack(parents)", "?, ?, ?, pack(?)"},
-    {"app_infos", "*", "?, ?, ?"},
-    {"warnings", "*", "?, ?, ?"},
+    {"app_infos", "document, type, unpack(fields)", "?, ?, pack(?)"},
+    {"warnings", "document, position, unpack(fields)", "?, ?, pack(?)"},
 };
 
 [[noreturn]] void refuse(const AString& text) { throw CorruptDataException(AString(), text); }
@@ -279,8 +279,8 @@ void DocumentTables::readDocument(ADocument& doc, int index, std::vector<AString
     const kvo::Set<GUIDvalue> done = readUpgradeState().done;
     ObjectReader reader(&doc, &done);
     readElements(doc, index, reader, leftOut);
-    readAppInfos(doc, index, reader);
-    readWarnings(doc, index, reader);
+    readAppInfos(doc, index, reader, leftOut);
+    readWarnings(doc, index, reader, leftOut);
     SqlStatement group(m_db, "SELECT value FROM meta WHERE key = ?");
     doc.setOwnerFamilyId(ownerFamilyId,
                          group.start(editedGroupKey(index)).next() ? ElementId(readId(group, 0)) : ElementId());
@@ -359,20 +359,39 @@ void DocumentTables::readDependencies(ADocument& doc, int index) const {
             dependencies.markChanged(id);
 }
 
-void DocumentTables::readAppInfos(ADocument& doc, int index, ObjectReader& reader) const {
-    SqlStatement rows(m_db, "SELECT fields FROM app_infos WHERE document = ? ORDER BY type");
+// Null if the object is damaged and was listed in `leftOut`.
+template <class Object>
+static Owner<Object> readObject(ObjectReader& reader, const AString& name, std::string_view fields,
+                                std::vector<AString>* leftOut) {
+    try {
+        return reader.read<Object>(fields);
+    } catch (const CorruptDataException& error) {
+        if (!leftOut || error.isNewer())
+            throw;
+        leftOut->push_back(name + ": " + DocumentTables::describe(error));
+        return nullptr;
+    }
+}
+
+void DocumentTables::readAppInfos(ADocument& doc, int index, ObjectReader& reader,
+                                  std::vector<AString>* leftOut) const {
+    SqlStatement rows(m_db, "SELECT type, unpack(fields) FROM app_infos WHERE document = ? ORDER BY type");
     rows.start(index);
     while (rows.next())
-        doc.getAppInfos()->add(reader.read<AppInfo>(rows.getText(0)));
+        if (Owner<AppInfo> info = readObject<AppInfo>(
+                reader, AString::format("Project information %d", readId(rows, 0)), rows.getText(1), leftOut))
+            doc.getAppInfos()->add(std::move(info));
     reader.upgrade();
 }
 
-void DocumentTables::readWarnings(ADocument& doc, int index, ObjectReader& reader) const {
+void DocumentTables::readWarnings(ADocument& doc, int index, ObjectReader& reader,
+                                  std::vector<AString>* leftOut) const {
     ADocWarnings::List warnings;
-    SqlStatement rows(m_db, "SELECT fields FROM warnings WHERE document = ? ORDER BY position");
+    SqlStatement rows(m_db, "SELECT unpack(fields) FROM warnings WHERE document = ? ORDER BY position");
     rows.start(index);
     while (rows.next())
-        warnings.emplace_back(reader.read<PostedWarning>(rows.getText(0)).release());
+        if (Owner<PostedWarning> warning = readObject<PostedWarning>(reader, "A warning", rows.getText(0), leftOut))
+            warnings.emplace_back(warning.release());
     reader.upgrade();
     doc.getDocWarnings()->setWarnings(std::move(warnings));
 }
@@ -471,7 +490,7 @@ void DocumentTables::writeDependencies(ADocument& doc, int index, bool all) {
 
 void DocumentTables::writeAppInfos(ADocument& doc, int index, bool all) {
     ObjectWriter writer;
-    SqlStatement put(m_db, "INSERT INTO app_infos VALUES (?, ?, ?)");
+    SqlStatement put(m_db, "INSERT INTO app_infos VALUES (?, ?, pack(?))");
     SqlStatement remove(m_db, "DELETE FROM app_infos WHERE document = ? AND type = ?");
     const std::unordered_set<int>& unsaved = doc.getFileState()->unsavedAppInfos;
     for (int type : unsaved)
@@ -485,7 +504,7 @@ void DocumentTables::writeAppInfos(ADocument& doc, int index, bool all) {
 void DocumentTables::writeWarnings(ADocument& doc, int index) {
     ObjectWriter writer;
     m_numRowsGained -= SqlStatement(m_db, "DELETE FROM warnings WHERE document = ?").run(index);
-    SqlStatement put(m_db, "INSERT INTO warnings VALUES (?, ?, ?)");
+    SqlStatement put(m_db, "INSERT INTO warnings VALUES (?, ?, pack(?))");
     int position = 0;
     for (const auto& warning : doc.getDocWarnings()->getWarnings())
         m_numRowsGained += put.run(index, position++, writer.write(*warning));

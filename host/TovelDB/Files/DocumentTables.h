@@ -9,7 +9,7 @@
 //   as are all elements of family documents, which have no rows here
 //   app_infos, warnings
 //
-// Fields and dependencies are packed, see PackedTexts.h.
+// Fields and dependencies are packed and have a checksum, see PackedTexts.h.
 #pragma once
 
 #include "Ostrel/Exceptions.h"
@@ -81,8 +81,8 @@ public:
 private:
     void readElements(ADocument& doc, int index, ObjectReader& reader, std::vector<AString>* leftOut) const;
     void readDependencies(ADocument& doc, int index) const;
-    void readAppInfos(ADocument& doc, int index, ObjectReader& reader) const;
-    void readWarnings(ADocument& doc, int index, ObjectReader& reader) const;
+    void readAppInfos(ADocument& doc, int index, ObjectReader& reader, std::vector<AString>* leftOut) const;
+    void readWarnings(ADocument& doc, int index, ObjectReader& reader, std::vector<AString>* leftOut) const;
     void writeElements(ADocument& doc, int index, bool all);
     void writeDependencies(ADocument& doc, int index, bool all);
     void writeAppInfos(ADocument& doc, int index, bool all);
