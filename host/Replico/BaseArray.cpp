@@ -211,6 +211,8 @@ kvo::Set<ElementId> findElementsWithLostHost(const BaseArray& array) {
         return lost;
     const kvo::Set<ElementId> members = listMembers(array),
                               formerMembers = listMembers(static_cast<const BaseArray&>(**before));
+    if (std::ranges::all_of(formerMembers, [&](ElementId id) { return array.getDocument()->getElement(id); }))
+        return lost;  // thousands of arrays may change together, and the search below covers all changes
     for (const auto& [id, carrier] : findElementsOfDeletedHosts(*array.getDocument()))
         if (members.count(id) && formerMembers.count(carrier))
             lost.insert(id);
@@ -494,6 +496,16 @@ static void deleteUnusedPlanes(ADocument* doc, const kvo::Set<ElementId>& planes
         doc->deleteElementsAndChildren(unused);
 }
 
+// Not a filtered copy of the whole list, which would take quadratic time when many arrays change together.
+static kvo::Map<ElementId, const Element*> findFormerAmong(const ADocument& doc, const kvo::Set<ElementId>& ids) {
+    const FormerElements all = CommitRounds::getFormerElements(doc);
+    kvo::Map<ElementId, const Element*> former;
+    for (const ElementId id : ids)
+        if (const auto found = all.find(id); found != all.end())
+            former.insert(*found);
+    return former;
+}
+
 Err BaseArray::updateCopies() {
     const std::int64_t now = describeFirstMember();
     if (now == m_firstMember)
@@ -502,8 +514,9 @@ Err BaseArray::updateCopies() {
     m_firstMember = now;
     followCarrier();
     const kvo::Set<ElementId> originals = withBelongings(*getDocument(), m_members[0]);
-    FormerOriginals former = CommitRounds::getFormerElements(*getDocument());
-    std::erase_if(former, [&](const auto& pair) { return pair.first != getId() && originals.count(pair.first) == 0; });
+    kvo::Set<ElementId> noted = originals;
+    noted.insert(getId());  // for its step
+    FormerOriginals former = findFormerAmong(*getDocument(), noted);
     m_earlierUpdate.replaceIn(&former, *getDocument());
     const EndsOfCopies ends(getDocument(), m_copies);
     const kvo::Set<ElementId> formerPlanes =
@@ -515,8 +528,6 @@ Err BaseArray::updateCopies() {
     m_copiedFrom.clear();
     if (!isInAFamily()) {
         ends.detachRemainingEnds(originals);
-        kvo::Set<ElementId> noted = originals;
-        noted.insert(getId());  // for its step
         m_earlierUpdate = EarlierUpdate(*getDocument(), noted);
     }
     kvo::Set<ElementId> options;
