@@ -57,6 +57,7 @@ public:
           m_family(instance.getComputedSymbol() ? instance.getComputedSymbol()->getSymbolFamily() : nullptr),
           m_host(instance.getHost()),
           m_postFailure(postFailure),
+          m_isMirrored(instance.isMirrored()),
           m_typeOrigin(getTypeOrigin(instance)) {}
 
     Trf compute() {
@@ -123,7 +124,7 @@ private:
         takeStoredOrigin();
         const bool isOnPlane = m_placing == Placing::OnPlane;
         if (!isOnPlane)
-            adjustOriginToLevelAndHost(&m_instance, m_instance.isMirrored(), m_postFailure, &m_axes);
+            adjustOriginToLevelAndHost(&m_instance, m_isMirrored, m_postFailure, &m_axes);
         if (const DBView* plan = asKindOf<DBViewPlan>(m_instance.getOwnerDBView()); plan && !m_instance.isInAFamily())
             moveIntoView(*plan);
         if (!isOnPlane) {
@@ -158,8 +159,7 @@ private:
         m_instance.getZAxisForInstTrf(&up);
         if (projectOntoHost(&foot, &normal))
             normal = m_instance.getTrf().getZ();
-        alignAxesToHostNormal(up, m_family->isVertical() ? up : normal, m_typeOrigin, foot, m_instance.isMirrored(),
-                              &m_axes);
+        alignAxesToHostNormal(up, m_family->isVertical() ? up : normal, m_typeOrigin, foot, m_isMirrored, &m_axes);
     }
 
     // On roofs and infills, all points of the insert's cut-out should have a face below them.
@@ -191,13 +191,13 @@ private:
         m_axes.y = size * m_axes.y;
         m_axes.z = size * m_axes.z;
     }
-    XYZ unmirror(const XYZ& point) const { return m_instance.isMirrored() ? getMirror().mapVector(point) : point; }
+    XYZ unmirror(const XYZ& point) const { return m_isMirrored ? getMirror().mapVector(point) : point; }
 
     const FamilyInstance& m_instance;
     const Placing m_placing;
     const Family* m_family;
     const HostObj* m_host;
-    const bool m_postFailure;
+    const bool m_postFailure, m_isMirrored;
     const XYZ m_typeOrigin;
     InstanceAxes m_axes;
 };

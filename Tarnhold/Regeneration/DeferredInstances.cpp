@@ -84,17 +84,18 @@ public:
                            {AtomType::SettledType, AtomType::SubInstances, AtomType::InstanceTransform});
         return isOneOf(changed.getType(), {AtomType::GeomStep, AtomType::Appearance, AtomType::Finish});
     }
-    bool isLate(const Atom& changed, const Atom& step, const Element& follower) const override {
+    bool mayWait(const Atom& step, const Element& follower) const override {
         const auto* instance = asKindOf<const FamilyInstance>(&follower);
-        if (!instance)
-            return false;
-        if (!instance->getSuperInstanceId().isValid())
-            return isOneOf(step.getType(), kFollowType) && instance->getComputedSymbolId() == changed.getElementId() &&
-                   standsAlone(*instance);
-        const FamilyInstance* whole =
-            isOneOf(step.getType(), kFollowComponent) ? instance->getSuperInstance() : nullptr;
+        return instance && (instance->getSuperInstanceId().isValid() ? isOneOf(step.getType(), kFollowComponent)
+                                                                     : isOneOf(step.getType(), kFollowType));
+    }
+    bool isLate(const Atom& changed, const Element& follower) const override {
+        const auto& instance = static_cast<const FamilyInstance&>(follower);
+        if (!instance.getSuperInstanceId().isValid())
+            return instance.getComputedSymbolId() == changed.getElementId() && standsAlone(instance);
+        const FamilyInstance* whole = instance.getSuperInstance();
         return whole && isOneOf(changed.getElementId(), {whole->getId(), whole->getComputedSymbolId()}) &&
-               hasPlaceAndValuesOnly(*instance);
+               hasPlaceAndValuesOnly(instance);
     }
     bool concerns(const Atom& changed, const Element& follower) const override {
         const auto& instance = static_cast<const FamilyInstance&>(follower);

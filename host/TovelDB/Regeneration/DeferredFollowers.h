@@ -13,7 +13,9 @@ public:
     using DetachedVirtualSlot::DetachedVirtualSlot;
     // Whether a change to the atom can have late followers. All others join before the change has happened.
     virtual bool mayExist(const Atom& changed, const Element& element) const = 0;
-    virtual bool isLate(const Atom& changed, const Atom& step, const Element& follower) const = 0;
-    // Whether the completed change affects this follower.
+    // Whether the step can wait, if its element is a late follower.
+    virtual bool mayWait(const Atom& step, const Element& follower) const = 0;
+    virtual bool isLate(const Atom& changed, const Element& follower) const = 0;
+    // Whether the completed change affects this late follower.
     virtual bool concerns(const Atom& changed, const Element& follower) const = 0;
 };

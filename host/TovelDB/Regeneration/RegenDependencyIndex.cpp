@@ -43,7 +43,7 @@ public:
     bool isEmpty() const { return m_pieces.empty(); }
     void insert(const Naming& naming);
     void erase(const Naming& naming);
-    void collect(const Atom& parent,
+    void collect(const Atom& parent, const Condition& isLeftOut,
                  std::vector<Atom>* dependants) const;  // index -1 matches any index
     template <class Visit>
     void visit(Visit&& visit) const {
@@ -107,7 +107,8 @@ void RegenDependencyIndex::Namings::erase(const Naming& naming) {
         m_pieces[at].first = all.front();
 }
 
-void RegenDependencyIndex::Namings::collect(const Atom& parent, std::vector<Atom>* dependants) const {
+void RegenDependencyIndex::Namings::collect(const Atom& parent, const Condition& isLeftOut,
+                                            std::vector<Atom>* dependants) const {
     constexpr int lowest = std::numeric_limits<int>::min();
     const Naming first{parent.getType(), parent.getOtherData() == -1 ? lowest : parent.getOtherData(), lowest, lowest,
                        lowest};
@@ -115,7 +116,8 @@ void RegenDependencyIndex::Namings::collect(const Atom& parent, std::vector<Atom
         const std::vector<Naming>& all = m_pieces[at].all;
         auto it = std::lower_bound(all.begin(), all.end(), first);
         for (; it != all.end() && it->isOf(parent); ++it)
-            dependants->push_back(Atom(it->type, ElementId(it->element), it->otherData));
+            if (const Atom dependant(it->type, ElementId(it->element), it->otherData); !isLeftOut(dependant))
+                dependants->push_back(dependant);
         if (it != all.end())
             return;
     }
@@ -293,10 +295,10 @@ const RegenDependencyIndex::Namings* RegenDependencyIndex::findNamings(ElementId
     return found == m_dependants.end() ? nullptr : found->second.get();
 }
 
-void RegenDependencyIndex::collectDependants(const Namings* ofElement, const Atom& atom,
+void RegenDependencyIndex::collectDependants(const Namings* ofElement, const Atom& atom, const Condition& isLeftOut,
                                              std::vector<Atom>* dependants) {
     if (ofElement)
-        ofElement->collect(atom, dependants);
+        ofElement->collect(atom, isLeftOut, dependants);
 }
 
 void RegenDependencyIndex::collectClasses(const Atom& atom, std::vector<Atom>* named) const {

@@ -10,6 +10,7 @@
 #include "TovelDB/Document/Atom.h"
 #include "TovelDB/Document/ChangedElements.h"
 
+#include <functional>
 #include <map>
 #include <memory>
 #include <set>
@@ -64,8 +65,10 @@ public:
     class Namings;
     const Namings* findNamings(ElementId element) const;
     unsigned getVersion() const { return m_version; }
-    // Steps that list the atom as parent. Index -1 matches any index.
-    static void collectDependants(const Namings* ofElement, const Atom& atom, std::vector<Atom>* dependants);
+    // Steps that list the atom as parent, except those for which `isLeftOut` returns true. Index -1 matches any index.
+    using Condition = std::function<bool(const Atom&)>;
+    static void collectDependants(const Namings* ofElement, const Atom& atom, const Condition& isLeftOut,
+                                  std::vector<Atom>* dependants);
     // Class parents (wildcards) that include the atom, and the steps that depend on such a parent. These are separate,
     // because many atoms may share the same steps.
     void collectClasses(const Atom& atom, std::vector<Atom>* named) const;

@@ -17,6 +17,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <unordered_map>
 #include <unordered_set>
 #include <utility>
 
@@ -320,17 +321,28 @@ const ClassInRun& RegenEngine::findClass(const ARuntimeClass* elementClass) {
 RegenEngine::Followers RegenEngine::getFollowers(const RegenNode& node, ElementInRun& element) {
     const RegenDependencyIndex& index = m_doc->getRegenDependencyIndex();
     const Atom& atom = node.atom;
+    const DeferredFollowers* late = findDeferredFollowers(node);
+    std::unordered_map<int, bool> waiting;  // by element, each of which may have several steps
+    const auto mustWait = [&](const Atom& follower) {
+        const Element* dependant = late ? m_doc->getElement(follower.getElementId()) : nullptr;
+        if (!dependant || !late->mayWait(follower, *dependant))
+            return false;
+        const auto [found, isNew] = waiting.try_emplace(follower.getElementId().getInt());
+        if (isNew)
+            found->second = late->isLate(atom, *dependant) && (node.hasStep() || !late->concerns(atom, *dependant));
+        return found->second;
+    };
     Followers followers;
     if (std::exchange(element.namedAt, index.getVersion()) != index.getVersion())
         element.namings = index.findNamings(element.id);
-    index.collectDependants(element.namings, atom, &followers.steps);
-    index.collectClasses(atom, &followers.classes);
-    if (atom.getType() == AtomType::GeomStep) {
-        for (const Atom& snapshot : getSnapshotsAfter(*m_doc, atom)) {
-            index.collectDependants(element.namings, snapshot, &followers.steps);
-            index.collectClasses(snapshot, &followers.classes);
-        }
-    }
+    const auto collect = [&](const Atom& changed) {
+        index.collectDependants(element.namings, changed, mustWait, &followers.steps);
+        index.collectClasses(changed, &followers.classes);
+    };
+    collect(atom);
+    if (atom.getType() == AtomType::GeomStep)
+        for (const Atom& snapshot : getSnapshotsAfter(*m_doc, atom))
+            collect(snapshot);
     const ElementPropagationFilter* filter = element.itsClass ? element.itsClass->filter : nullptr;
     if (filter && filter->getFilterMode() == 2 && m_doc->getElement(atom.getElementId())) {
         for (const Atom& named : std::exchange(followers.classes, {}))
@@ -344,15 +356,9 @@ RegenEngine::Followers RegenEngine::getFollowers(const RegenNode& node, ElementI
             if (const ARuntimeClass* itsClass = dependant->getRuntimeClass();
                 std::exchange(lastClass, itsClass) != itsClass)
                 isLastAllowed = filter->allowsPropagation(atom, itsClass);
-            return !isLastAllowed || !filter->concerns(atom, *dependant);
+            return !isLastAllowed || !filter->concerns(atom, *dependant) || mustWait(follower);
         });
     }
-    if (const DeferredFollowers* late = findDeferredFollowers(node))
-        std::erase_if(followers.steps, [&](const Atom& follower) {
-            const Element* dependant = m_doc->getElement(follower.getElementId());
-            return dependant && late->isLate(atom, follower, *dependant) &&
-                   (node.hasStep() || !late->concerns(atom, *dependant));
-        });
 
     if (node.hasFollowers)
         for (const RegenNode* follower : node.rare->followers)
