@@ -73,6 +73,9 @@ private:
     void addLevelsOfCopies(const ADocument* doc);
 
     // Pasting (LevelBasedCutEnv_Pasting.cpp)
+    bool isAnyLevelElsewhere(const ADocument* doc) const;
+    ElementId findLevelInstead(ADocument* doc, double elevation) const;
+    void followOwnLevels(ADocument* doc);
     Err putIntoView(ADocument* doc, const DBView* view, const Trf& trf);
     kvo::Set<ElementId> findElementsOfView(const ADocument* doc) const;
     // Elements hosted on others in `moving` are moved by those.

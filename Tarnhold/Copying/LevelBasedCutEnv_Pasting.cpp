@@ -110,18 +110,52 @@ Err LevelBasedCutEnv::mapParents(ADocument* doc, const DBView* view, bool mayCre
 
 // ---- Positions ---------------------------------------------------------------------------------------------------
 
+// Whether the levels that replace the old ones have other heights.
+bool LevelBasedCutEnv::isAnyLevelElsewhere(const ADocument* doc) const {
+    return std::fabs(getElevDelta(doc)) > kVecTolerance ||
+           std::ranges::any_of(m_levelInfos, [&](const LevelCutLevelInfo& info) {
+               const auto* level = doc->getElementAs<Level>(info.m_mappedLevelId);
+               return level && !almostEqual(level->getElevation(), info.m_elevation);
+           });
+}
+
+// Copies can do without the level that a roof has found by itself, so it may not be mapped. Then the nearest one
+// replaces it, unless another level of the source is nearer to that one.
+ElementId LevelBasedCutEnv::findLevelInstead(ADocument* doc, double elevation) const {
+    for (const LevelCutLevelInfo& info : m_levelInfos)
+        if (almostEqual(info.m_elevation, elevation) && info.m_mappedLevelId.isValid())
+            return info.m_mappedLevelId;
+    ElementId found, back;
+    double above = 0.0, aboveBack = 0.0;
+    const bool isNearest = !findBestMatchingLevel(doc, elevation + getElevDelta(doc), &found, &above) &&
+                           !findBestMatchingLevel(getDocument(), elevation - above, &back, &aboveBack) &&
+                           almostEqual(aboveBack, -above);
+    return isNearest ? found : ElementId();
+}
+
+// Roofs and gables are moved to the chosen level by their planes, like everything that belongs to no level. Then they
+// follow the one that replaces theirs, which may be higher or lower above the chosen one.
+void LevelBasedCutEnv::followOwnLevels(ADocument* doc) {
+    const double rise = getElevDelta(doc);
+    if (doc == getDocument() && std::fabs(rise) <= kVecTolerance)
+        return;
+    for (const ElementId id : getIdArr()) {
+        Element* copy = doc->getElement(id);
+        if (const LevelTie* tie = copy && copy->getSketchHelper() ? LevelTie::find(copy) : nullptr)
+            LevelTie::changeLevel(copy, findLevelInstead(doc, tie->getLevelHeight()), rise);
+    }
+}
+
 // First the copies are moved by the given transform.
 Err LevelBasedCutEnv::moveToNewPlane(ADocument* doc, const DBView* view, const Trf& trf) {
     if (const Err err = updateGenericParents(doc, view))
         return err;
     m_translatedIds.clear();
     m_hasRisen = false;
-    IdSet sketched;  // moved to the chosen level by their planes
     for (const ElementId id : getIdArr())
-        if (const Element* copy = doc->getElement(id); copy && copy->getSketchHelper())
-            sketched.insert(id);
-    if (std::fabs(getElevDelta(doc)) > kVecTolerance)
-        LevelTie::clearCopiedLevelTies(doc, sketched);
+        if (Element* copy = doc->getElement(id);
+            std::fabs(getElevDelta(doc)) > kVecTolerance && copy && copy->getSketchHelper())
+            LevelTie::changeLevel(copy, ElementId());
     if (getCutting()->specificDBViewIds().size() == 1)
         if (const Err err = putIntoView(doc, view, trf))
             return err;
@@ -137,7 +171,7 @@ Err LevelBasedCutEnv::moveToNewPlane(ADocument* doc, const DBView* view, const T
     if (!keepsUpright(way))
         placeUpright(doc, way, &moving);
     // Rotated elements lose the planes and hosts that would move them up, so they are moved up before the rotation.
-    if (keepsUpright(way) && std::fabs(getElevDelta(doc)) > kVecTolerance) {
+    if (keepsUpright(way) && isAnyLevelElsewhere(doc)) {
         if (const Err err = doTranslationIfAny(doc, view, false))
             return err;
         m_hasRisen = true;
@@ -163,7 +197,10 @@ Err LevelBasedCutEnv::doTranslationIfAny(ADocument* doc, const DBView* view, boo
     for (const LevelCutLevelInfo& level : m_levelInfos)
         if (level.m_mappedLevelId.isValid())
             moving.insert(level.m_mappedLevelId);
-    return translateElements(doc, view, {0, 0, getElevDelta(doc)}, ids, moving);
+    const Err err = translateElements(doc, view, {0, 0, getElevDelta(doc)}, ids, moving);
+    if (!err)
+        followOwnLevels(doc);
+    return err;
 }
 
 Err LevelBasedCutEnv::translateElements(ADocument* doc, const DBView* view, const XYZ& way, const IdSet& ids,

@@ -375,14 +375,17 @@ TEST_F(SignTest, PipesAndRoofsPastedIntoAnotherProjectStayOnTheirStorey) {
         for (const auto& [copy, original] : getClipboardCutting(ClipboardType::Elements)->getPastedToOriginalMap()) {
             const size_t number = std::ranges::find(house, original) - house.begin();
             Outline before, now;
-            if (number >= rises.size())
+            if (number == house.size())
                 continue;
             ASSERT_TRUE(doc.getElement(original)->getBBox(&before) && other.doc.getElement(copy)->getBBox(&now));
             EXPECT_NEAR(now.getMin().z - before.getMin().z, rises[number], 1e-6) << number;
         }
     };
-    expectRises({}, {0, 0, 1, 1, 1});
-    expectRises(onChosenLevel, {40, 40, 41, 41});
+    PasteOptions mirrored;
+    mirrored.trf.setMirrorTrf({0, 20, 0}, {0, 1, 0});
+    for (const PasteOptions& options : {PasteOptions(), mirrored})
+        expectRises(options, {0, 0, 1, 1, 1});
+    expectRises(onChosenLevel, {40, 40, 41, 41, 41});
 }
 
 // ---- On its side -------------------------------------------------------------------------------------------------

@@ -20,16 +20,12 @@
 A_CLASS_DEF(LevelTie, Cell, A_CREATE)
 A_FIELDS(LevelTie, 1, A_F(m_finds), A_F(m_levelId), A_F(m_levelHeight), A_F(m_footHeight))
 
-namespace {
-
-const LevelTie* findTie(const Element* element) {
+const LevelTie* LevelTie::find(const Element* element) {
     return element ? element->getCells().getUniqueCell<LevelTie>() : nullptr;
 }
 
-}  // namespace
-
 ElementId LevelTie::getLevelId(const Element* element) {
-    const LevelTie* tie = findTie(element);
+    const LevelTie* tie = find(element);
     return tie ? tie->m_levelId : ElementId();
 }
 
@@ -40,7 +36,7 @@ public:
     explicit FollowLevelStep(ElementId element) : RegenStep(AtomType::RefLevelHeight, element) {}
     Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override {
         Element* element = doc->getElement(getElementId());
-        const LevelTie* tie = findTie(element);
+        const LevelTie* tie = LevelTie::find(element);
         const auto* level = tie ? doc->getElementAs<Level>(tie->m_levelId) : nullptr;
         if (parents) {
             if (level)
@@ -112,22 +108,26 @@ Err LevelTie::onFinishStep(Element* element) {
     return Err_Success;
 }
 
-void LevelTie::clearCopiedLevelTies(ADocument* doc, const kvo::Set<ElementId>& copies) {
-    for (const ElementId id : copies)
-        if (Element* copy = doc->getElement(id); findTie(copy))
-            copy->getCellsForWrite().getUniqueCellFW<LevelTie>()->m_levelId = ElementId();
-}
-
 // A copy stays where it was placed, so it must not follow the level of its original. If another level replaces that
 // one, the copy follows it like everything that was drawn on the level.
 void LevelTie::clearTiesToOldLevels(ADocument* doc, const kvo::Set<ElementId>& copies) {
-    kvo::Set<ElementId> staying = copies;
-    std::erase_if(staying, [doc](ElementId id) {
-        const LevelTie* tie = findTie(doc->getElement(id));
+    for (const ElementId id : copies) {
+        Element* copy = doc->getElement(id);
+        const LevelTie* tie = find(copy);
         const auto* level = tie ? doc->getElementAs<Level>(tie->m_levelId) : nullptr;
-        return level && std::abs(level->getElevation() - tie->m_levelHeight) > kVecTolerance;
-    });
-    clearCopiedLevelTies(doc, staying);
+        if (tie && (!level || std::abs(level->getElevation() - tie->m_levelHeight) <= kVecTolerance))
+            copy->getCellsForWrite().getUniqueCellFW<LevelTie>()->m_levelId = ElementId();
+    }
+}
+
+void LevelTie::changeLevel(Element* copy, ElementId levelId, double rise) {
+    if (!find(copy))
+        return;
+    auto* tie = copy->getCellsForWrite().getUniqueCellFW<LevelTie>();
+    tie->m_levelId = levelId;
+    tie->m_levelHeight += rise;
+    tie->m_footHeight += rise;
+    copy->markAtomTouched(AtomType::RefLevelHeight);
 }
 
 static const RegisterCopyRepair kNewCopies(LevelTie::clearTiesToOldLevels, nullptr, nullptr,

@@ -13,7 +13,10 @@ public:
     // Moves the element together with its level.
     virtual Err raise(Element* element, double way) const;
     static void clearTiesToOldLevels(ADocument* doc, const kvo::Set<ElementId>& copies);  // for new copies
-    static void clearCopiedLevelTies(ADocument* doc, const kvo::Set<ElementId>& copies);  // they find their own levels
+    // For a copy that has risen by `rise`. It goes on to follow the level from there; without one, it finds its own.
+    static void changeLevel(Element* copy, ElementId levelId, double rise = 0.0);
+    static const LevelTie* find(const Element* element);     // null if it has none
+    double getLevelHeight() const { return m_levelHeight; }  // when the element last followed its level
 
     // Cell
     const ARuntimeClass* getUniqueCellClassVirtual() const override { return s_GetARunTimeClass(); }
@@ -37,6 +40,6 @@ private:
 
     Finds m_finds = Finds::Nearest;
     ElementId m_levelId;
-    double m_levelHeight = 0.0;  // when the element last followed the level
+    double m_levelHeight = 0.0;
     double m_footHeight = 0.0;
 };
