@@ -92,8 +92,10 @@ public:
             return false;
         }
         const bool isOnLevel = !plane->isPlaceholder() && asKindOf<const Level>(plane->getRefElem_());
-        if (!isOnLevel && m_args)
-            return plane->getMotion(m_moved, *m_args) != SketchPlane::Motion::Stays;
+        const SketchPlane::Motion motion =
+            m_args ? plane->getMotion(m_moved, *m_args) : SketchPlane::Motion::WithReference;
+        if (m_args && (!isOnLevel || (!hasLineInPlane && motion == SketchPlane::Motion::OfItsOwn)))
+            return motion != SketchPlane::Motion::Stays;
         if (!isMoved(plane->getId()) && !isMoved(plane->getRefElemId_()))
             return false;
         if (!isOnLevel || !hasVector())

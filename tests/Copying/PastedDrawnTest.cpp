@@ -295,6 +295,33 @@ TEST_F(PastedSlabsTest, PastedSlabsFollowTheirNewLevel) {
     }
 }
 
+// They have planes of their own, which are only copied together with other elements.
+TEST_F(PastedSlabsTest, LampsWithoutAHostArePastedAtTheGivenOffset) {
+    const FamilySymbol* type = loadDrawnFamily(&doc, "Lamp", OST_LightingFixtures, [](ADocument* drawn) {
+        drawn->getOwnerFamilyBase()->setWorkPlaneBased(true);
+        Drawing author(drawn);
+        const SketchPlane* plane = author.addSketchPlane(author.addPlane(2, 0));
+        ExtrusionElem::create(drawn, author.addSketch(plane, {{0, 0, 0}, {1, 0, 0}, {1, 2, 0}, {0, 2, 0}}), 0, 1);
+    });
+    const Element *lamp = nullptr, *slab = nullptr;
+    change([&] {
+        addLevel(10);
+        slab = addSlab({0, 0, 0}, {9, 9, 0}, addLayers(0.2), floor);
+        lamp = Drawing::place(type, {3, 5, 12});
+    });
+    ASSERT_TRUE(lamp) << reason;
+    const Outline before = boxOf(lamp);
+    expectFrom(paste({lamp->getId(), slab->getId()}, {20, 0, 0}), before, {20, 0, 0});
+    OtherProject other;
+    other.change([&] { other.addLevel(11); });
+    Trf mirror;
+    mirror.setMirrorTrf({10, 0, 0}, {1, 0, 0});
+    Outline due = before;
+    due.transform(Trf::translation({0, 0, 1}) * mirror);
+    copy({lamp->getId(), slab->getId()});
+    expectIn(pasteCopied(lamp->getId(), mirror, nullptr, &other.doc), due);
+}
+
 TEST_F(PastedSlabsTest, LevelsPastedWithSlabsKeepTheirExtents) {
     Arr<ElementId> slabs;
     change([&] {
