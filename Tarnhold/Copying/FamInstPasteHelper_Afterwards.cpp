@@ -72,6 +72,10 @@ Err FamilyInstancePasteHelper::updateAfterPasteInto(ADocument* doc, const kvo::S
         FamilySlaveTrackerGlobal::createFamilySlaveTrackerGlobal(doc);
     if (const Element* host = m_instance->getHostElem())
         m_instance->setHostId(host->getId());
+    // A type that hasn't been used in this project has no shape yet. Beams measure it before they choose their own
+    // type.
+    if (const FamilySymbol* master = m_instance->getMasterFamilySymbol(); master && !master->isActive())
+        doc->getElementAs<FamilySymbol>(master->getId())->activateForAPI();
     const ElementId category = m_instance->getCategoryId();
     const DBView* view = m_instance->getOwnerDBView();
     const auto refuse = [&](const FailureDefinitionId& reason, bool shows) {

@@ -3,6 +3,7 @@
 #include "Gathra/ElementGroup.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
+#include "TovelDB/Pasting/ElementCutting.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "tests/FramingEnds/FramedHall.h"
 
@@ -97,6 +98,32 @@ TEST_F(CopiedFramingTest, CopiedMembersJoinWhatTheyMeet) {
             EXPECT_EQ(numBeams, 2);
             change([&] { project.deleteElementsAndChildren(drawn); });
         }
+}
+
+TEST_F(CopiedFramingTest, BeamsPastedIntoAnotherProjectEndAtTheirPosts) {
+    drawPosts(0, ground, roof);
+    drawBeam(0, 8);
+    join();
+    Arr<ElementId> frame = posts;
+    frame.append(beams);
+    for (const bool areFamiliesLoaded : {false, true}) {
+        ADocument other;
+        World::changeIn(&other, [&] {
+            initStyleSettings(&other, UnitSystem::Metric);
+            for (const double height : {0, 8})
+                Drawing(&other).addLevel(height);
+        });
+        if (areFamiliesLoaded) {
+            ColumnFamily{0.5}.load(&other);
+            BeamFamily{.originAboveBottom = 0.5}.load(&other);
+        }
+        EXPECT_EQ(copyToClipboard(&project, nullptr, frame), Err_Success);
+        World::changeIn(&other, [&] { EXPECT_EQ(pasteFromClipboard(&other, nullptr), Err_Success); });
+        for (const auto& [copy, original] : getClipboardCutting(ClipboardType::Elements)->getPastedToOriginalMap())
+            if (original == beams[0])
+                EXPECT_NEAR(volumeOf(other.getElementAs<FamilyInstance>(copy)), 4.75, 1e-6) << areFamiliesLoaded;
+        clearClipboards();
+    }
 }
 
 TEST_F(CopiedFramingTest, PastedBeamsKeepTheirDistanceFromThePostTops) {
