@@ -171,6 +171,12 @@ struct DamagedFileTest : FileSafetyTest {
         std::ofstream(path, std::ios::binary) << damaged;
         return DocumentFile::open(path);
     }
+    // The entries of a small index are at the end of its page.
+    size_t findEndOfIndex() const {
+        SqlDatabase db(path, SqlDatabase::OpenExisting);
+        SqlStatement root(db, "SELECT rootpage FROM sqlite_schema WHERE name = 'sqlite_autoindex_elements_1'");
+        return root.start().next() ? root.getInt(0) * PageSize : 0;
+    }
     // Damages a page that contains the text, so that it appears to have only one row.
     std::string hideRows(const char* text) const {
         size_t at = bytes.find(text);
@@ -244,13 +250,7 @@ TEST_F(DamagedFileTest, NoSingleBitErrorMixesUpElements) {
         fill(shelves, 1, elevation);
     ASSERT_EQ(DocumentFile::saveAs(&shelves, path), Err_Success);
     readBytes();
-    size_t endOfIndex = 0;  // where its entries are
-    {
-        SqlDatabase db(path, SqlDatabase::OpenExisting);
-        SqlStatement root(db, "SELECT rootpage FROM sqlite_schema WHERE name = 'sqlite_autoindex_elements_1'");
-        ASSERT_TRUE(root.start().next());
-        endOfIndex = root.getInt(0) * PageSize;
-    }
+    const size_t endOfIndex = findEndOfIndex();
     for (size_t at = endOfIndex - 20; at < endOfIndex; ++at)
         for (const int bit : {1, 2}) {
             std::string damaged = bytes;
@@ -285,6 +285,27 @@ TEST_F(FileSafetyTest, NoSingleBitErrorChangesThePhases) {
         const AllProjectPhases* phases = opened.document ? AllProjectPhases::get(opened.document.get()) : nullptr;
         EXPECT_TRUE(!opened.document || (phases && phases->getPhaseIds().size() == 2)) << at - begin;
     }
+}
+
+// Its index gives elements the data of others.
+TEST_F(DamagedFileTest, ADamagedFamilyIsStillCalledDamagedInANewFile) {
+    ADocument house;
+    addFamily(house, "Door", 3);
+    ASSERT_EQ(DocumentFile::saveAs(&house, path), Err_Success);
+    readBytes();
+    const size_t endOfIndex = findEndOfIndex();
+    int numMixedUp = 0;
+    for (size_t at = endOfIndex - 30; at < endOfIndex; ++at) {
+        std::string damaged = bytes;
+        damaged[at] ^= 1;
+        const DocumentFile::OpenResult opened = open(damaged);
+        if (!opened.document || opened.leftOut.empty())
+            continue;
+        ++numMixedUp;
+        ASSERT_EQ(DocumentFile::saveAs(opened.document.get(), path + "2"), Err_Success);
+        EXPECT_EQ(DocumentFile::open(path + "2").leftOut, opened.leftOut) << at;
+    }
+    EXPECT_GT(numMixedUp, 0);
 }
 
 TEST_F(FileSafetyTest, LockedFamilyIsReadOnceTheFileIsFree) {

@@ -78,7 +78,8 @@ std::vector<GUIDvalue> writeNewFile(ADocument& doc, const std::string& path, con
     for (const auto& [guid, entry] : doc.getContentTable()->getEntries()) {
         if (entry.document)
             tables.writeDocument(*entry.document, entry.index, true);
-        else if (!state.database || !tables.copyDocument(*state.database, entry.index, guid, state.saveId))
+        else if (!state.database ||
+                 !tables.copyDocument(*state.database, entry.index, guid, state.saveId, entry.isDamaged))
             missing.push_back(guid);
     }
     transaction.commit();

@@ -527,8 +527,10 @@ bool tryToRead(Read&& read) {
 
 }  // namespace
 
-// Also copies the expected row count, so that missing rows of a damaged document can still be detected.
-bool DocumentTables::copyDocument(SqlDatabase& source, int index, const GUIDvalue& guid, const std::string& saveId) {
+// Also copies the expected row count, so that missing rows of a damaged document can still be detected. Known damage
+// may have mixed up rows without losing any; then one more is expected.
+bool DocumentTables::copyDocument(SqlDatabase& source, int index, const GUIDvalue& guid, const std::string& saveId,
+                                  bool isDamaged) {
     int64_t numRows = 0, numExpected = 0;
     bool isReadable = tryToRead([&] {
         const DocumentTables from(source);
@@ -543,9 +545,9 @@ bool DocumentTables::copyDocument(SqlDatabase& source, int index, const GUIDvalu
             m_db, ("INSERT OR REPLACE INTO " + std::string(table.name) + " VALUES (" + table.places + ")").c_str());
         std::optional<SqlStatement> rows;
         isReadable = tryToRead([&] {
-            rows.emplace(
-                source,
-                ("SELECT " + std::string(table.columns) + " FROM " + table.name + " WHERE document = ?").c_str());
+            rows.emplace(source, ("SELECT " + std::string(table.columns) + " FROM " + table.name +
+                                  (isDamaged ? " NOT INDEXED" : "") + " WHERE document = ?")
+                                     .c_str());
             rows->start(index);
             return true;
         });
@@ -563,7 +565,7 @@ bool DocumentTables::copyDocument(SqlDatabase& source, int index, const GUIDvalu
         deleteDocument(index);
         return false;
     }
-    writeNumRows(index, std::max(numRows, numExpected));
+    writeNumRows(index, std::max(numRows + (isDamaged ? 1 : 0), numExpected));
     SqlStatement(m_db, "UPDATE documents SET guid = ? WHERE document = ?").run(guid.toString().str(), index);
     return true;
 }

@@ -71,7 +71,8 @@ public:
     void writeDocument(ADocument& doc, int index, bool all);
     // Copies a document unchanged, even if damaged, with its current GUID. Returns false without copying if the source
     // can't be read, or if the document has disappeared because another program saved the file after `saveId`.
-    bool copyDocument(SqlDatabase& source, int index, const GUIDvalue& guid, const std::string& saveId);
+    // `isDamaged`: its damage is known, and remains so in the copy.
+    bool copyDocument(SqlDatabase& source, int index, const GUIDvalue& guid, const std::string& saveId, bool isDamaged);
     void deleteDocument(int index);
     void deleteOtherDocuments(const std::set<int>& indicesToKeep);
 
