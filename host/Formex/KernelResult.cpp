@@ -392,9 +392,9 @@ private:
             for (int& half : chain.halves)
                 half = m_halves[half].twin;
         }
-        if (chain.source.operand < 0 || m_halves[chain.halves.back()].next != chain.halves.front())
+        if (chain.source.operand < 0 || !continues(chain.halves.back(), chain.halves.front()))
             return;
-        // A closed edge keeps its starting point.
+        // A closed edge keeps its starting point, unless another edge ends on it.
         const XYZ& start = m_operands[chain.source.operand].edges[chain.source.index]->getVertex(0);
         auto same = std::find_if(chain.halves.begin(), chain.halves.end(),
                                  [&](int half) { return vecDist(cornerAt(startOf(m_halves[half])), start) <= kEps; });

@@ -213,6 +213,27 @@ TEST(Boolean, ACornerWithinARoundFaceIsCutExactly) {
         }
 }
 
+// The pocket and the hole meet in a line on the surface of the hole, down to the bottom of the pocket.
+TEST(Boolean, ACornerOfAPocketMayTouchARoundHole) {
+    for (const double angle : {0.0, 0.3, 2.5})
+        for (const double bottom : {0.0, 2.0}) {
+            SCOPED_TRACE(testing::Message() << angle << " " << bottom);
+            const Owner<Geometry> block = box({-5, -5, 0}, {5, 5, 3});
+            Owner<Geometry> hole(new Geometry), pocket(new Geometry);
+            const XYZ out(std::cos(angle), std::sin(angle), 0), aside(-out.y, out.x, 0);
+            ASSERT_EQ(extrudeLoops(hole.get(), loops(circle({0, 0, 0}, 1, 11)), {0, 0, 1}, 0, 3), 0);
+            ASSERT_EQ(
+                extrudeLoops(pocket.get(), loops(makePolygon({out, 2 * out - aside, 3 * out, 2 * out + aside}, 21)),
+                             {0, 0, 1}, bottom, 3),
+                0);
+            for (const Geometry* cutter : {hole.get(), pocket.get()})
+                ASSERT_EQ(booleanSolidsCopySecondOperand(block.get(), *cutter, BooleanOperation::Difference), 0);
+            EXPECT_NEAR(block->computeVolume(), 300 - 3 * pi - 2 * (3 - bottom), 1e-6);
+            AString reason;
+            EXPECT_TRUE(block->validate({}, &reason)) << reason.c_str();
+        }
+}
+
 // Two beams, 1 wide and at 45 degrees. The first one splits the second into two bodies that touch along an edge; the
 // larger of these is then subtracted.
 TEST(Boolean, OneOfTwoTouchingBodiesCanBeSubtracted) {
