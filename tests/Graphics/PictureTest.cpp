@@ -324,6 +324,20 @@ TEST(PaintOrder, APipeSeenFromItsEndIsHiddenByTheWallInFrontOfIt) {
     EXPECT_EQ(getPaintOrder(shapes), (std::vector<int>{2, 0, 1}));
 }
 
+// The line is in front of the left face and behind the right one, which is behind the left one at the top.
+TEST(PaintOrder, ALineInARingIsDivided) {
+    const OutlinesOnPaper left{{{0, -1}, {4, -1}, {4, 6}, {0, 6}}},
+        right{{{6, -1}, {10, -1}, {10, 6}, {2, 6}, {2, 4.5}, {6, 4.5}}}, line{{{0, 0}, {10, 0}}};
+    const std::vector<PaintedShape> shapes{
+        {.outlines = &left, .isPlane = true, .at = {4, 0, 0}, .farthest = 4, .nearest = 4},
+        {.outlines = &right, .isPlane = true, .at = {6, 0, -1}, .farthest = 0, .nearest = 7},
+        {.outlines = &line, .isLine = true, .alongLine = {5, 5}, .farthest = 5, .nearest = 5}};
+    std::string order;
+    for (const PaintedPart& part : arrange(shapes, [](int) { return OutlinesOnPaper(); }))
+        order += part.shape < 2 ? "AB"[part.shape] : part.part.outlines.at(0).at(0).u < 1 ? 'l' : 'r';
+    EXPECT_EQ(order, "rBAl");
+}
+
 // The face emerges at u = 2, between v = 2 and 4; from v = 3, the other face has a hole.
 TEST(PaintOrder, FaceHasAnEdgeWhereItEmergesFromAnother) {
     const std::vector<std::vector<UV>> wall{{{0, 0}, {10, 0}, {10, 9}, {0, 9}}, {{1, 3}, {1, 8}, {9, 8}, {9, 3}}},

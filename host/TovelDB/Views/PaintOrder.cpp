@@ -213,14 +213,18 @@ std::vector<UV> getHull(std::vector<UV> points) {
     return hull;
 }
 
-// A line on paper halfway between two groups of points, which may have some of them on its wrong side.
+// A line on paper across the way from one group of points to another, halfway between them. If the groups overlap, some
+// points are on its wrong side.
 CutOnPaper getCutHalfway(const std::vector<UV>& some, const std::vector<UV>& others) {
     UV middles[2];
     for (const int group : {0, 1})
         for (const std::vector<UV>& points = group ? others : some; const UV& point : points)
             middles[group] = middles[group] + 1.0 / double(points.size()) * point;
-    const UV way = middles[1] - middles[0], middle = middles[0] + 0.5 * way;
-    return {{-way.u * middle.u - way.v * middle.v, way.u, way.v}};
+    const UV way = middles[1] - middles[0];
+    const auto getPlace = [&](const UV& point) { return way.u * point.u + way.v * point.v; };
+    const double last = getPlace(std::ranges::max(some, {}, getPlace)),
+                 first = getPlace(std::ranges::min(others, {}, getPlace));
+    return {{-(last + first) / 2, way.u, way.v}};
 }
 
 // A line on paper between two groups of points.
@@ -326,10 +330,13 @@ private:
                     continue;
                 const std::vector<UV> overBehind = getCommonCorners(m_places[part], m_places[behind]),
                                       underBefore = getCommonCorners(m_places[part], m_places[before]);
-                const auto cut = findCutBetween(overBehind, underBefore);
+                if (overBehind.empty() || underBefore.empty())
+                    continue;
+                const CutOnPaper halfway = getCutHalfway(overBehind, underBefore);
+                const auto cut = isLine ? halfway : findCutBetween(overBehind, underBefore);
                 if (cut && divideOnPaper(part, *cut))
                     return part;
-                others.emplace_back(part, getCutHalfway(overBehind, underBefore));
+                others.emplace_back(part, halfway);
             }
         for (const auto& [part, cut] : others)  // opens it in several rounds
             if (divideOnPaper(part, cut))
