@@ -37,7 +37,7 @@ Seen findNearest(const Things& things, const LineOfSight& line, double cut) {
             if (!thing.isCut)
                 seen.distance = span.second;
             else if (span.first < cut)
-                seen.distance = span.second < cut ? span.second : kFar;  // cuts cover everything else
+                seen.distance = span.second < cut + 1e-6 ? span.second : kFar;  // cuts cover everything else
         if (seen.distance > first.distance)
             std::swap(seen, first);
         if (seen.distance > second.distance)
@@ -82,9 +82,7 @@ struct Sight {
     std::vector<DrawnThing> choose(std::vector<DrawnThing> things) const {
         constexpr double kTop = 3.5;  // above the cut
         std::erase_if(things, [&](DrawnThing& thing) {
-            double farthest = kFar;
-            for (const XYZ& corner : thing.body.getCorners())
-                farthest = std::min(farthest, getDistance(corner));
+            const double farthest = getDistance({}) - thing.body.getReach(-towardsEye);
             const bool isAbove = isPlan && thing.isShownAbove && farthest >= cut && farthest <= cut + kTop;
             thing.isCut = thing.isCut && !isAbove;
             return farthest > cut - 1e-6 && !isAbove;
@@ -133,7 +131,9 @@ void compare(const Site& site, const std::string& viewName, const Things& solids
     }
     for (const DrawnThing& pipe : pipes)
         for (int i = 1; i < 20; ++i) {
-            const XYZ point = pipe.ends[0] + i / 20.0 * (pipe.ends[1] - pipe.ends[0]);
+            XYZ point = pipe.ends[0] + (i + 0.137) / 20 * (pipe.ends[1] - pipe.ends[0]);
+            if (vecLength(vecCross(pipe.ends[1] - pipe.ends[0], sight.towardsEye)) < kNear)
+                point = std::ranges::max(pipe.ends, {}, [&](const XYZ& end) { return sight.getDistance(end); });
             const double distance = sight.getDistance(point);
             const LineOfSight line{point - distance * sight.towardsEye, sight.towardsEye};
             const Seen seen = findClearly(inView, line, sight.cut, sight.right, sight.up);

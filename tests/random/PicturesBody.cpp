@@ -87,3 +87,13 @@ std::vector<XYZ> Body::getCorners() const {
     }
     return corners;
 }
+
+double Body::getReach(const XYZ& direction) const {
+    double reach = -1e6;
+    for (const Prism& solid : solids)
+        for (const XYZ& point : solid.outline)
+            for (const XYZ& end : {point, point + solid.way})
+                reach = std::max(
+                    reach, vecDot(end, direction) + solid.radius * vecLength(vecCross(solid.way.unit(), direction)));
+    return reach;
+}

@@ -27,5 +27,6 @@ struct Body {
 
     // Where the line is within the body, farthest first.
     std::vector<Span> findSpans(const LineOfSight& line) const;
-    std::vector<XYZ> getCorners() const;  // of a box around each round solid
+    std::vector<XYZ> getCorners() const;          // of a box around each round solid
+    double getReach(const XYZ& direction) const;  // how far it extends in this direction
 };
