@@ -119,7 +119,8 @@ bool isAboutHiddenForm(const ADocument& doc, const FailureMessageAccessor& warni
 // as errors if it is visible.
 Arr<FailureMessageAccessor> ProcessFamilyRegenErrors::getErrors(const FailuresAccessor& accessor) {
     constexpr FailureDefinitionId kKeepOldShape[] = {
-        KernovaFailures::CannotMakeForm, KernovaFailures::SketchLineVanishes, KernovaFailures::SketchIsNotClosed};
+        KernovaFailures::CannotMakeForm, KernovaFailures::FormHasNoThickness, KernovaFailures::SketchLineVanishes,
+        KernovaFailures::SketchIsNotClosed};
     Arr<FailureMessageAccessor> errors = accessor.getFailureMessages(FailureSeverity::Error);
     for (const FailureMessageAccessor& warning : accessor.getFailureMessages(FailureSeverity::Warning))
         if (std::count(std::begin(kKeepOldShape), std::end(kKeepOldShape), warning.getFailureDefinitionId()) &&

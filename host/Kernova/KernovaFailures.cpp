@@ -14,6 +14,8 @@ static const RegisterFailureDefinition kLineVanishes = defineFailure(
     KernovaFailures::SketchLineVanishes, FailureSeverity::Warning, {"String_Kernova_SketchLineVanishes", 60306});
 static const RegisterFailureDefinition kCannotMakeForm =
     defineFailure(KernovaFailures::CannotMakeForm, FailureSeverity::Warning, {"String_Kernova_CannotMakeForm", 60303});
+static const RegisterFailureDefinition kNoThickness = defineFailure(
+    KernovaFailures::FormHasNoThickness, FailureSeverity::Warning, ResourceId("String_Kernova_FormHasNoThickness"));
 static const RegisterFailureDefinition kLostReference =
     defineFailure(KernovaFailures::DimensionLostReference, FailureSeverity::Warning,
                   {"String_Kernova_DimensionLostReference", 60305});

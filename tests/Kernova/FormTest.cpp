@@ -183,6 +183,21 @@ TEST_F(World, OpenSketchKeepsTheLastValidForm) {
     EXPECT_NEAR(volumeOf(form), 6, 1e-9);
 }
 
+TEST_F(World, AFormWithoutThicknessKeepsItsShapeAndSaysWhy) {
+    ExtrusionElem* board = nullptr;
+    change([&] {
+        board = ExtrusionElem::create(
+            &doc, addSketch(addSketchPlane(addLevel(0)), {{0, 0, 0}, {2, 0, 0}, {2, 1, 0}, {0, 1, 0}}), 0, 1);
+    });
+    change([&] { EXPECT_EQ(board->setEndParam(1, 0), Err_Success); });
+    EXPECT_NEAR(volumeOf(board), 2, 1e-9);
+    const auto& shown = doc.getFailures()->getShown();
+    ASSERT_EQ(shown.size(), 1u);
+    EXPECT_TRUE(shown[0].text.contains("no thickness")) << shown[0].text;
+    change([&] { board->setEndParam(1, 3); });
+    EXPECT_NEAR(volumeOf(board), 6, 1e-9);
+}
+
 TEST_F(World, CombinationUnitesSolidsAndSubtractsVoids) {
     const auto box = [&](double from, double to, bool isVoid) {
         return ExtrusionElem::create(

@@ -1,7 +1,6 @@
 #include "Kernova/Forms/FormSolid.h"
 
 #include "Formex/Geometry.h"
-#include "Kernova/KernovaFailures.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/Element.h"
@@ -15,8 +14,8 @@ Err setFormSolid(Element* element, Err made, Owner<Geometry> solid) {
     return Err_Success;
 }
 
-void reportFormFailure(ADocument* doc, ElementId form) {
-    Owner<FailureMessage> message(new FailureMessage(KernovaFailures::CannotMakeForm));
+void reportFormFailure(ADocument* doc, ElementId form, const FailureDefinitionId& failure) {
+    Owner<FailureMessage> message(new FailureMessage(failure));
     message->setRefsToShow(form);
     doc->postError(std::move(message));
 }

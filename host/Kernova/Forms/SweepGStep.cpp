@@ -1,8 +1,8 @@
 #include "Kernova/Forms/SweepGStep.h"
 
 #include "Formex/Geometry.h"
+#include "Kernova/Forms/FormBetweenEnds.h"
 #include "Kernova/Forms/FormSolid.h"
-#include "Kernova/Forms/GenSweep.h"
 #include "Kernova/Sketches/Sketch.h"
 #include "Ostrel/ADDTable.h"
 #include "Pictal/GRep.h"
@@ -26,6 +26,12 @@ void SweepGStep::getParents(Arr<Atom>* parents) const {
 }
 
 Err SweepGStep::regen(Element* form) {
+    // Parameters can move both ends to the same place.
+    const auto* ends = dynamic_cast<const FormBetweenEnds*>(form);
+    if (ends && !FormBetweenEnds::areEnds(ends->getEndParam(0), ends->getEndParam(1))) {
+        reportFormFailure(form->getDocument(), form->getId(), KernovaFailures::FormHasNoThickness);
+        return Err_Success;
+    }
     Owner<Geometry> solid;
     const Err made = static_cast<GenSweep*>(form)->createGeometry(this, &solid);
     return setFormSolid(form, made, std::move(solid));
