@@ -16,10 +16,12 @@ class PlaceSketchCurvesStep : public RegenStep {
 public:
     explicit PlaceSketchCurvesStep(ElementId sketch);
     Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override;
+    void getOrderOnlyParents(const ControlledConstDocAccess& doc, Arr<Atom>* parents) const override;
 };
 
 class SketchResultStep : public RegenStep {
 public:
     explicit SketchResultStep(ElementId sketch);
     Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override;
+    void getOrderOnlyParents(const ControlledConstDocAccess& doc, Arr<Atom>* parents) const override;
 };

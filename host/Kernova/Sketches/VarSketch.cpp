@@ -9,12 +9,11 @@
 #include "Kernova/Datums/WorkPlaneInterface.h"
 #include "Kernova/Dimensions/DimensionSteps.h"
 #include "Kernova/Dimensions/LinearConstraint.h"
-#include "Kernova/Forms/GenSweep.h"
-#include "Kernova/Instances/Instance.h"
 #include "Kernova/KernovaFailures.h"
 #include "Kernova/Sketches/AutomaticDimensions.h"
 #include "Kernova/Sketches/CurveElem.h"
 #include "Kernova/Sketches/MovedCurves.h"
+#include "Kernova/Sketches/OutsideRefs.h"
 #include "Kernova/Sketches/SketchEquations.h"
 #include "Kernova/Sketches/SketchHinge.h"
 #include "Ostrel/ADDTable.h"
@@ -166,33 +165,15 @@ static XYZ findCommonWay(const Reach (&ways)[2], const SketchEquations& equation
     return common;
 }
 
-// What the dimensions of the sketch refer to, including its own lines.
-static std::vector<const Element*> listMeasured(const Sketch& sketch) {
-    const ADocument* doc = sketch.getDocument();
-    std::vector<const Element*> measured;
-    for (const ElementId id : sketch.getDimIds()) {
-        const auto* dimension = doc->getElementAs<Dimension>(id);
-        ElementEvaluator evaluator(dimension);
-        for (int i = 0; dimension && i < dimension->getNumWitnessRefs(evaluator); ++i) {
-            const Ref* ref = dimension->getWitnessRef(evaluator, i);
-            const GeomRef* gref = ref ? ref->getDefiningGeomRef() : nullptr;
-            if (const Element* element = gref ? doc->getElement(gref->getElementId()) : nullptr)
-                measured.push_back(element);
-        }
-    }
-    return measured;
-}
-
 // Whether the outline is locked to a part that stands on its own form, such as a plinth that is as wide as its machine.
 // The part must not move with the form then, because it leads.
 static bool followsPartOnIt(const VarSketch& sketch) {
-    return std::ranges::any_of(listMeasured(sketch), [&](const Element* part) {
+    return std::ranges::any_of(listOutsideRefs(sketch), [&](const OutsideRef& outside) {
         ElementId planeId;
-        const auto* plane = WorkPlaneInterface::hasWorkPlaneParam(part, &planeId)
+        const auto* plane = WorkPlaneInterface::hasWorkPlaneParam(outside.element, &planeId)
                                 ? sketch.getDocument()->getElementAs<SketchPlane>(planeId)
                                 : nullptr;
-        const auto* form = plane ? asKindOf<GenSweep>(plane->getRefElem_()) : nullptr;
-        return form && form->getSketchId() == sketch.getId();
+        return plane && findSketchOf(plane->getRefElem_()) == sketch.getId();
     });
 }
 
@@ -264,50 +245,16 @@ void VarSketch::settle(int tag) {
     m_settledTags.insert(tag);
 }
 
-// The sketch that positions a line or a form; -1 if there is none.
-static ElementId findSketchOf(const Element* element) {
-    const auto* form = asKindOf<GenSweep>(element);
-    const auto* curve = asKindOf<CurveElem>(element);
-    return form ? form->getSketchId() : curve ? curve->getSketchAnyId() : ElementId();
-}
-
-// Whether a sketch is locked to another one, directly or through others.
-static bool follows(const ADocument& doc, ElementId sketchId, ElementId otherId, kvo::Set<ElementId>* visited) {
-    const auto* sketch = doc.getElementAs<Sketch>(sketchId);
-    if (!sketch || !visited->insert(sketchId).second)
-        return false;
-    return std::ranges::any_of(listMeasured(*sketch), [&](const Element* element) {
-        const ElementId next = findSketchOf(element);
-        return next.isValid() && (next == otherId || follows(doc, next, otherId, visited));
-    });
-}
-
+// The outline follows everything that its dimensions refer to. If that follows the outline in turn, SketchSteps.cpp
+// decides which of them comes first.
 void VarSketch::addPlacementParents(const ControlledConstDocAccess& doc, Arr<Atom>* parents) const {
     Sketch::addPlacementParents(doc, parents);
-    for (ElementId id : getDimIds()) {
+    for (const ElementId id : getDimIds())
         parents->push_back(Dimension::valueAtom(id));
-        const auto* dimension = doc->getElementAs<Dimension>(id);
-        if (!dimension)
-            continue;
-        ElementEvaluator evaluator(dimension);
-        for (int i = 0; i < dimension->getNumWitnessRefs(evaluator); ++i) {
-            const Ref* ref = dimension->getWitnessRef(evaluator, i);
-            const GeomRef* gref = ref ? ref->getDefiningGeomRef() : nullptr;
-            if (!gref || getTagOfCurveElement(gref->getElementId()) >= 0)
-                continue;
-            // Of two outlines that are locked to each other, the second one follows the first. In buildings, components
-            // may stand on the floor with this outline, or end at it.
-            const Element* element = doc->getElement(gref->getElementId());
-            const ElementId leader = findSketchOf(element);
-            kvo::Set<ElementId> visited;
-            if ((asKindOf<Instance>(element) && !getFamilyOf(this)) ||
-                (getId() <= leader && follows(*getDocument(), leader, getId(), &visited)))
-                ref->addRefAtoms(parents, doc);
-            else
-                ref->addPositionAtoms(parents, doc);
-            if (const auto* host = doc->getElementAs<HostObj>(gref->getElementId()))
-                parents->append(host->getBodyAtom());  // the face of a wall depends on its solid
-        }
+    for (const OutsideRef& outside : listOutsideRefs(*this)) {
+        outside.ref->addPositionAtoms(parents, doc);
+        if (const auto* host = asKindOf<HostObj>(outside.element))
+            parents->append(host->getBodyAtom());  // the face of a wall depends on its solid
     }
 }
 

@@ -273,7 +273,13 @@ void RegenEngine::openRing(const std::vector<RegenNode*>& ring) {
         }
         return last;
     };
-    if (RegenNode* node = findLastAdded([](const RegenNode& n) { return n.rare->waitsAs.ordersOnly; })) {
+    const auto mayStartEarly = [this](const RegenNode& node) {
+        Arr<Atom> ordering;
+        node.step->getAllOrderOnlyParents(m_doc, &ordering);
+        return node.rare->waitsAs.ordersOnly ||
+               std::find(ordering.begin(), ordering.end(), node.rare->waitsAs.atom) != ordering.end();
+    };
+    if (RegenNode* node = findLastAdded(mayStartEarly)) {
         node->rare->openedEdges.push_back(node->rare->waitsAs.atom);
         unpark(*node);
         pushReady(*node);
