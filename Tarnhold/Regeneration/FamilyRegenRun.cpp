@@ -1,5 +1,6 @@
 #include "Regeneration/FamilyRegenRun.h"
 #include "Adaptive/CutBorderTileGStep.h"
+#include "Constraints/LockedParts.h"
 #include "Family/Family.h"
 #include "Family/FamilyMembers.h"
 #include "Family/GridFamRef.h"
@@ -10,7 +11,6 @@
 #include "Kernova/Datums/PointElement.h"
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/Dimensions/Dimension.h"
-#include "Kernova/Dimensions/HeldSegments.h"
 #include "Kernova/FamilyContent/FamMoveRestrictions.h"
 #include "Kernova/Sketches/CurveElem.h"
 #include "Module/DLLAccess_TarnholdImpl.h"
@@ -365,10 +365,11 @@ Err FamilyRegenRun::passOnMoves() {
     return hasMoved ? regenerateForParams({}, false) : Err_Success;
 }
 
-// A part between others, such as a rail between posts, can be stretched before these are in place.
+// Parts that are locked to each other are placed together, once everything else is in place. This is repeated if
+// outlines follow them that are followed by other parts.
 Err FamilyRegenRun::runPartPass() {
-    constexpr int maxDepth = 4;  // of parts that are locked to each other
-    for (int pass = 0; pass < maxDepth && touchUnsettledParts(m_family); ++pass)
+    constexpr int maxDepth = 10;
+    for (int pass = 0; pass < maxDepth && placeLockedParts(m_family); ++pass)
         if (Err result = regenerateForParams({}, false))
             return result;
     return Err_Success;

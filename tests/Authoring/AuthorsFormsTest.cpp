@@ -48,6 +48,22 @@ struct AuthorsFormsTest : Shop {
         EXPECT_TRUE(part->convertPickToGeomRef(*part->getReferences(kind)[0], &ref));
         return ref;
     }
+    void lock(const GeomRef& first, const GeomRef& second) {
+        LinearConstraint::create(&doc, {first, second}, {1, 0, 0}, {0, 0, 1})->setSegLocked(author.evaluator, 0, true);
+    }
+    // The family "Bar", 1 wide. Each part can have its own width, and its left and right sides can be locked.
+    void loadBar() {
+        FamilyDraft bar;
+        bar.change([&] {
+            bar.addBox(bar.addLength("Width", 1, true), bar.addLength("Depth", 1), bar.addLength("Height", 1));
+            for (const ElementId id : bar.doc.getElementTable().getIds(RefPlane::s_GetARunTimeClass()))
+                if (auto* plane = bar.doc.getElementAs<RefPlane>(id); std::fabs(plane->getNrmVec().x) > 0.9)
+                    plane->setReferenceName(plane->getOrigin().x < 0.5 ? FamilyPredefRef::Left
+                                                                       : FamilyPredefRef::Right);
+        });
+        bar.addType("B");
+        EXPECT_EQ(load(&doc, bar.doc, "Bar"), Err_Success);
+    }
     // Locks an end of a curve to a plane.
     void hold(const RefPlane* plane, const CurveElem* curve, int end, int axis) {
         auto* lock = LinearConstraint::create(&doc, {Drawing::refTo(plane), GeomRef(curve->getId(), -1, end)},
@@ -844,15 +860,7 @@ TEST_F(AuthorsFormsTest, APaneStretchesBetweenPostsThatBothMove) {
 
 // Both posts take another width while the fence gets shorter. A spacer keeps the second one away from its plane.
 TEST_F(AuthorsFormsTest, ARailFitsBetweenPostsThatGetWider) {
-    FamilyDraft bar;
-    bar.change([&] {
-        bar.addBox(bar.addLength("Width", 1, true), bar.addLength("Depth", 1), bar.addLength("Height", 1));
-        for (const ElementId id : bar.doc.getElementTable().getIds(RefPlane::s_GetARunTimeClass()))
-            if (auto* plane = bar.doc.getElementAs<RefPlane>(id); std::fabs(plane->getNrmVec().x) > 0.9)
-                plane->setReferenceName(plane->getOrigin().x < 0.5 ? FamilyPredefRef::Left : FamilyPredefRef::Right);
-    });
-    bar.addType("B");
-    ASSERT_EQ(load(&doc, bar.doc, "Bar"), Err_Success);
+    loadBar();
     ElementId size, length;
     draft.change([&] {
         size = draft.addLength("Post", 1), length = draft.addLength("Length", 6.25);
@@ -883,6 +891,66 @@ TEST_F(AuthorsFormsTest, ARailFitsBetweenPostsThatGetWider) {
         EXPECT_NEAR(Drawing::volumeOfAll(fence), volume, 1e-6) << type;
         EXPECT_NEAR(sizeOf(fence).x, volume, 1e-6) << type;
     }
+}
+
+// One of them has a width of its own.
+TEST_F(AuthorsFormsTest, ALongRowOfBoardsStaysTogetherWhenTheirWidthsChange) {
+    constexpr int kNumber = 40, kOwn = 5;
+    loadBar();
+    FamilyInstance* boards[kNumber];
+    ElementId width;
+    draft.change([&] {
+        width = draft.addLength("Board", 1);
+        GeomRef end = Drawing::refTo(author.addPlane(0, 0));
+        for (int i = 0; i < kNumber; ++i) {
+            auto* board = boards[i] =
+                asKindOf<FamilyInstance>(author.place(author.findType("Bar", "B"), {1.0 * i, 0, 0}));
+            ASSERT_TRUE(board) << author.reason;
+            if (i != kOwn) {
+                EXPECT_EQ(PEP::bindProp(board, paramOf(board, "Width"), width), Err_Success);
+            }
+            lock(end, refOf(board, FamilyInstanceReferenceType::Left));
+            end = refOf(board, FamilyInstanceReferenceType::Right);
+        }
+    });
+    const auto expectWidths = [&](double others, double own) {
+        for (int i = 0; i < kNumber; ++i) {
+            Outline box;
+            ASSERT_TRUE(boards[i]->getBBox(&box));
+            EXPECT_NEAR(box.getMin().x, i * others + (i > kOwn ? own - others : 0), 1e-6) << i;
+            EXPECT_NEAR(box.getSize().x, i == kOwn ? own : others, 1e-6) << i;
+        }
+    };
+    give(width, 1.5);
+    expectWidths(1.5, 1);
+    EXPECT_EQ(set(boards[kOwn], "Width", 3.0), Err_Success);
+    expectWidths(1.5, 3);
+}
+
+// At first, the outline is still to the left of where the rail starts now.
+TEST_F(AuthorsFormsTest, ARailReachesAnOutlineThatMovesInTheSameChange) {
+    loadBar();
+    ElementId start, end;
+    const FamilyInstance* rail = nullptr;
+    draft.change([&] {
+        start = draft.addLength("Start", 1), end = draft.addLength("End", 3);
+        const RefPlane *origin = author.addPlane(0, 0), *planes[] = {author.addPlane(0, 1), author.addPlane(0, 3)};
+        author.addDimension(origin, planes[0], {1, 0, 0})->setSegParamId(author.evaluator, 0, start);
+        author.addDimension(origin, planes[1], {1, 0, 0})->setSegParamId(author.evaluator, 0, end);
+        VarSketch* post = author.addSketch(draft.floor, {{3, 0, 0}, {4, 0, 0}, {4, 1, 0}, {3, 1, 0}});
+        author.addDimension(planes[1], post->getCurveElem(3), {1, 0, 0}, post, true);
+        author.addDimension(post->getCurveElem(3), post->getCurveElem(1), {1, 0, 0}, post, true);
+        ExtrusionElem::create(&doc, post, 0, 1);
+        rail = asKindOf<FamilyInstance>(author.place(author.findType("Bar", "B"), {1, 0, 0}));
+        ASSERT_TRUE(rail) << author.reason;
+        lock(Drawing::refTo(planes[0]), refOf(rail, FamilyInstanceReferenceType::Left));
+        lock(Drawing::refTo(post->getCurveElem(3)), refOf(rail, FamilyInstanceReferenceType::Right));
+    });
+    draft.change([&] { EXPECT_EQ(draft.family->setValues({{start, 6.0}, {end, 10.0}}), Err_Success); });
+    Outline box;
+    ASSERT_TRUE(rail->getBBox(&box));
+    EXPECT_NEAR(box.getMin().x, 6, 1e-6);
+    EXPECT_NEAR(box.getMax().x, 9, 1e-6);  // 1 from the post, as drawn
 }
 
 // It is as wide as twice the distance between the planes that hold its middle and one side.

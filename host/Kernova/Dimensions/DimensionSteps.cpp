@@ -303,6 +303,7 @@ Err RefreshDimensionStep::executeOrGetParents(const ControlledDocAccess& doc, Ar
         family && family->getId() == doc->getOwnerFamilyId() && !dimension->getSketchAnyId().isValid();
     const bool isSolved =  // the solver has already placed the planes as well as it can
         isOfOwner && doc->getRegenStepRepository()->isAtomTouched(Atom(AtomType::FamilyOrder, family->getId()), doc);
+    const bool takesValues = family && getRegeneratingAtoms().count(Atom(AtomType::FamilyOrder, family->getId())) != 0;
     if (isOfOwner && !isSolved && isHingeDragged(*dimension, getRegeneratingAtoms())) {
         doc->postAfterExecutionCallback(Owner<AfterExecutionCallback>(new FollowHingeCallback(
                                             family->getId(), asKindOf<AngularDim>(dimension)->getHingePlanes())),
@@ -316,15 +317,18 @@ Err RefreshDimensionStep::executeOrGetParents(const ControlledDocAccess& doc, Ar
     if (sketch && sketch->lacksRoom())
         return Err_Success;
     for (int seg = 0; seg < dimension->getNumSegs(evaluator); ++seg) {
+        const bool isLabelled = dimension->getSegParamId(evaluator, seg).isValid();
         bool isSettled = isSegHeld(*dimension, seg);
-        if (isSettled && !dimension->getSketchAnyId().isValid())
+        const bool isPlacedLater = isSettled && !dimension->getSketchAnyId().isValid() &&
+                                   (takesValues || (isOfOwner && !isLabelled)) && isPlacedWithOthers(*dimension, seg);
+        if (isSettled && !isPlacedLater && !dimension->getSketchAnyId().isValid())
             isSettled =
                 moveToSegValue(*dimension, seg, getRegeneratingAtoms()) || family;  // the solver moves the planes
         double driven = 0.0, measured = 0.0;
         const bool mayFollow =
-            dimension->getSegParamId(evaluator, seg).isValid()
-                ? isSettled && getRegeneratingAtoms().count(Dimension::valueAtom(getElementId())) == 0
-                : !isSolved && isBetweenPlanes(*dimension, seg);
+            isLabelled      ? isSettled && getRegeneratingAtoms().count(Dimension::valueAtom(getElementId())) == 0
+            : isPlacedLater ? !takesValues
+                            : !isSolved && isBetweenPlanes(*dimension, seg);
         if (isOfOwner && mayFollow && isSegmentViolated(*dimension, seg))
             doc->postAfterExecutionCallback(
                 Owner<AfterExecutionCallback>(new FollowDraggedCallback(getElementId(), seg, getRegeneratingAtoms())),

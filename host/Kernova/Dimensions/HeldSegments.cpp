@@ -8,6 +8,7 @@
 #include "Kernova/Dimensions/LinearConstraint.h"
 #include "Kernova/Instances/Instance.h"
 #include "Kernova/Sketches/CurveElem.h"
+#include "Kernova/Sketches/OutsideRefs.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GLine.h"
 #include "Pictal/Pick.h"
@@ -21,6 +22,7 @@
 #include "TovelDB/Search/ElemDepFunctions.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <tuple>
 #include <vector>
@@ -189,13 +191,6 @@ private:
     bool m_isResized = false;
 };
 
-double getMissingDistance(const Dimension& dimension, int seg) {
-    ElementEvaluator evaluator(&dimension);
-    double measured = 0.0;
-    const double wanted = dimension.getSegValue(evaluator, seg);
-    return dimension.measureSeg(seg, &measured) || almostEqual(measured, wanted) ? 0.0 : wanted - measured;
-}
-
 // Finds another dimension that constrains the follower in the same direction, is currently satisfied, and whose other
 // reference can't follow.
 ElementId findRival(const Dimension& dimension, int seg, const SegEnd& follower, const SegEnd& leader,
@@ -223,28 +218,6 @@ struct Pull {
     bool isEdge;
     XYZ direction, step;
 };
-
-// How far each reference has to move so that the equal segments of a family are even. Empty if there are none, or if a
-// component is at either end.
-std::vector<double> findWaysToShare(const Dimension& dimension, const kvo::Set<Atom>& moved) {
-    ElementEvaluator evaluator(&dimension);
-    const int numSegs = dimension.getNumSegs(evaluator);
-    if (numSegs < 2 || !dimension.isSegAmongEquals(evaluator, 0) || dimension.getSketchAnyId().isValid() ||
-        !getFamilyOf(&dimension) || SegEnd(dimension, 0, moved).isComponent() ||
-        SegEnd(dimension, numSegs, moved).isComponent())
-        return {};
-    std::vector<double> places{0.0};
-    for (int seg = 0; seg < numSegs; ++seg) {
-        double measured = 0.0;
-        if (dimension.measureSeg(seg, &measured))
-            return {};
-        places.push_back(places.back() + measured);
-    }
-    std::vector<double> ways;
-    for (int i = 0; i <= numSegs; ++i)
-        ways.push_back(places.back() * i / numSegs - places[i]);
-    return ways;
-}
 
 // A reference that several dimensions hold follows the first of them that isn't satisfied.
 std::vector<Pull> findPulls(const Element& part, const kvo::Set<Atom>& moved) {
@@ -286,24 +259,27 @@ const Pull* findMiddle(const std::vector<Pull>& pulls, const Pull& edge) {
     return middle;
 }
 
-// Whether dimensions hold it at another component.
-bool isLockedToOthers(const Element& part, const kvo::Set<Atom>& moved) {
+// Whether a lock connects it with another component or with an outline.
+bool isLockedToOthers(const Element& part) {
     for (const Dimension* dimension : findReferringTo(part.getDocument(), part.getId())) {
         ElementEvaluator evaluator(dimension);
-        for (int i = 0; i < dimension->getNumWitnessRefs(evaluator); ++i)
-            if (const SegEnd end(*dimension, i, moved);
-                isRefHeld(*dimension, i) && end.isComponent() && end.getElement() != &part)
+        for (int seg = 0; seg < dimension->getNumSegs(evaluator); ++seg) {
+            if (!isSegHeld(*dimension, seg))
+                continue;
+            const Element* ends[] = {SegEnd(*dimension, seg, {}).getElement(),
+                                     SegEnd(*dimension, seg + 1, {}).getElement()};
+            const Element* other = ends[0] == &part ? ends[1] : ends[0];
+            if ((ends[0] == &part) != (ends[1] == &part) &&
+                (asKindOf<Instance>(other) || findSketchOf(other).isValid()))
                 return true;
+        }
     }
     return false;
 }
 
 // Drags all held edges of the component to their planes at once, because its type is computed only once.
 void stretchToPlanes(Element& part, const kvo::Set<Atom>& moved) {
-    // When the family takes new values, its other parts have to be in place first. FamilyRegenRun then continues.
-    const FamilyBase* family = getFamilyOf(&part);
-    const bool isEarly = family && moved.count(Atom(AtomType::FamilyOrder, family->getId())) != 0;
-    if (hasDraggedEdges(part, moved) || (isEarly && isLockedToOthers(part, moved)))
+    if (hasDraggedEdges(part, moved))
         return;
     const std::vector<Pull> pulls = findPulls(part, moved);
     for (const Pull& edge : pulls) {
@@ -402,23 +378,21 @@ bool isSegHeld(const Dimension& dimension, int seg) {
            (dimension.isSegLabeled(evaluator, seg) && dimension.quilletProtoLockedWhenLabeled());
 }
 
-bool touchUnsettledParts(const FamilyBase& family) {
-    ADocument* doc = family.getDocument();
-    bool isAny = false;
-    for (const ElementId id : doc->getElementTable().getIds(LinearConstraint::s_GetARunTimeClass())) {
-        const auto* dimension = doc->getElementAs<LinearConstraint>(id);
-        if (dimension->getFamilyId() != family.getId() || dimension->getSketchAnyId().isValid())
-            continue;
-        ElementEvaluator evaluator(dimension);
-        for (int seg = 0; seg < dimension->getNumSegs(evaluator); ++seg)
-            if (isSegHeld(*dimension, seg) &&
-                (SegEnd(*dimension, seg, {}).isComponent() || SegEnd(*dimension, seg + 1, {}).isComponent()) &&
-                getMissingDistance(*dimension, seg) != 0.0) {
-                doc->markAtomTouched(Dimension::refsAtom(id));
-                isAny = true;
-            }
-    }
-    return isAny;
+double getMissingDistance(const Dimension& dimension, int seg) {
+    ElementEvaluator evaluator(&dimension);
+    double measured = 0.0;
+    const double wanted = dimension.getSegValue(evaluator, seg);
+    return dimension.measureSeg(seg, &measured) || almostEqual(measured, wanted) ? 0.0 : wanted - measured;
+}
+
+bool canBeMovedBy(const Dimension& dimension, int index) { return SegEnd(dimension, index, {}).canFollow(); }
+
+bool isPlacedWithOthers(const Dimension& dimension, int seg) {
+    return getFamilyOf(&dimension) && getMissingDistance(dimension, seg) != 0.0 &&
+           std::ranges::any_of(std::array{seg, seg + 1}, [&](int index) {
+               const Element* part = SegEnd(dimension, index, {}).getElement();
+               return asKindOf<Instance>(part) && isLockedToOthers(*part);
+           });
 }
 
 void turnHeldLine(const Dimension& dimension, int seg) {
@@ -486,6 +460,26 @@ bool moveToSegValue(const Dimension& dimension, int seg, const kvo::Set<Atom>& m
             return true;
     }
     return false;
+}
+
+std::vector<double> findWaysToShare(const Dimension& dimension, const kvo::Set<Atom>& moved) {
+    ElementEvaluator evaluator(&dimension);
+    const int numSegs = dimension.getNumSegs(evaluator);
+    if (numSegs < 2 || !dimension.isSegAmongEquals(evaluator, 0) || dimension.getSketchAnyId().isValid() ||
+        !getFamilyOf(&dimension) || SegEnd(dimension, 0, moved).isComponent() ||
+        SegEnd(dimension, numSegs, moved).isComponent())
+        return {};
+    std::vector<double> places{0.0};
+    for (int seg = 0; seg < numSegs; ++seg) {
+        double measured = 0.0;
+        if (dimension.measureSeg(seg, &measured))
+            return {};
+        places.push_back(places.back() + measured);
+    }
+    std::vector<double> ways;
+    for (int i = 0; i <= numSegs; ++i)
+        ways.push_back(places.back() * i / numSegs - places[i]);
+    return ways;
 }
 
 void shareEvenly(const Dimension& dimension, const kvo::Set<Atom>& moved) {

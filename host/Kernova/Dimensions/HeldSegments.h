@@ -3,9 +3,10 @@
 #pragma once
 #include "Ostrel/Kvo.h"
 
+#include <vector>
+
 class Atom;
 class Dimension;
-class FamilyBase;
 
 // Whether the segment is locked, or labelled where labels act as locks.
 bool isSegHeld(const Dimension& dimension, int seg);
@@ -18,9 +19,17 @@ void turnHeldLine(const Dimension& dimension, int seg);
 // dimension as well, the contradiction is reported to the user.
 bool moveToSegValue(const Dimension& dimension, int seg, const kvo::Set<Atom>& moved);
 
-// Touches the dimensions of parts that aren't in place yet, so that the next regeneration moves them. False if there
-// are none.
-bool touchUnsettledParts(const FamilyBase& family);
+// How much further the second reference has to be from the first one.
+double getMissingDistance(const Dimension& dimension, int seg);
+
+// Whether the dimension can move what it refers to there.
+bool canBeMovedBy(const Dimension& dimension, int index);
+
+// Whether the segment has to move a part of a family that is locked to another part or to an outline. These are placed
+// together once everything else is in place (Constraints/LockedParts.h).
+bool isPlacedWithOthers(const Dimension& dimension, int seg);
 
 // In families, spaces the components between the planes of equal segments evenly.
 void shareEvenly(const Dimension& dimension, const kvo::Set<Atom>& moved);
+// How far each reference has to move for that. Empty if the segments aren't equal, or if a component is at either end.
+std::vector<double> findWaysToShare(const Dimension& dimension, const kvo::Set<Atom>& moved);
