@@ -403,8 +403,8 @@ TrialOutcome tryOut(const RandomFamily& family, const RandomStory<State>& story,
 
 }  // namespace
 
-TrialOutcome tryFamilies(int seed) {
-    RandomFamily family(seed);
+TrialOutcome tryInOwnDocument(RandomFamily* drawn, int seed) {
+    RandomFamily& family = *drawn;
     Dice& dice = family.dice;
     RandomStory<State> story = makeStory(family, false);
     story.finish = [](Site& site) { site.expect(Drawing(site.doc.get()).addType(kFirstType), "addType"); };
@@ -424,8 +424,8 @@ TrialOutcome tryFamilies(int seed) {
     return tryOut(family, story, seed);
 }
 
-TrialOutcome tryLoadedFamilies(int seed) {
-    RandomFamily family(seed);
+TrialOutcome tryInBuilding(RandomFamily* drawn, int seed) {
+    RandomFamily& family = *drawn;
     Dice& dice = family.dice;
     RandomStory<State> story = makeStory(family, true);
     const XYZ point(20 + dice.roll(9), 30 + dice.roll(9), 0);
@@ -492,4 +492,13 @@ TrialOutcome tryLoadedFamilies(int seed) {
         return expected;
     };
     return tryOut(family, story, seed);
+}
+
+TrialOutcome tryFamilies(int seed) {
+    RandomFamily family(seed);
+    return tryInOwnDocument(&family, seed);
+}
+TrialOutcome tryLoadedFamilies(int seed) {
+    RandomFamily family(seed);
+    return tryInBuilding(&family, seed);
 }

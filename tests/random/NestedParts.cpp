@@ -70,8 +70,11 @@ void drawCube(Drawing* author) {
     const ElementId size = author->addParameter("Size", kCubeSizes[0]);
     const RefPlane* sides[2][2];
     for (const int axis : {0, 1}) {
-        for (const int end : {0, 1})
-            sides[axis][end] = author->addPlane(axis, end * kCubeSizes[0]);
+        for (const int end : {0, 1}) {
+            RefPlane* side = author->addPlane(axis, end * kCubeSizes[0]);
+            side->setReferenceName(static_cast<FamilyPredefRef::RefName>(3 * axis + 2 * end));
+            sides[axis][end] = side;
+        }
         author->addDimension(sides[axis][0], sides[axis][1], vecGetBasis(axis))
             ->setSegParamId(author->evaluator, 0, size);
     }

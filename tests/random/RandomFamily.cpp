@@ -45,7 +45,7 @@ void Sheet::bind(Element* element, ElementId property, int parameter) {
 }
 
 // ---- Rolling --------------------------------------------------------------------------------------------------------
-RandomFamily::RandomFamily(int seed) : dice(seed) {
+RandomFamily::RandomFamily(int seed, OnlyPlanes) : dice(seed) {
     rollParameters();
     for (const int axis : {0, 1, 2})
         addFirstPlane(axis);
@@ -60,6 +60,8 @@ RandomFamily::RandomFamily(int seed) : dice(seed) {
     for (const int axis : {0, 1, 2})
         if (dice.roll(4) == 0)
             addFreePlane(axis);
+}
+RandomFamily::RandomFamily(int seed) : RandomFamily(seed, OnlyPlanes()) {
     static constexpr void (RandomFamily::*kConstructions[])() = {
         &RandomFamily::addBox,          &RandomFamily::addPerforatedBoard,
         &RandomFamily::addBlend,        &RandomFamily::addSweep,

@@ -98,6 +98,20 @@ public:
     std::map<int, double> rollValues(const std::function<bool(const Parameter&)>& mayChange);
     kvo::Map<ElementId, ParamStorage> store(const Sheet& sheet, const std::map<int, double>& values) const;
 
+protected:
+    struct OnlyPlanes {};
+    RandomFamily(int seed, OnlyPlanes);
+
+    // The indices of parameters with a meaning.
+    enum : int { Swing = 5, Number, Shown, Choice, Between = 10 };
+
+    Formula valueOf(int parameter) const;
+    int pickParameter(Parameter::Kind kind, bool mayBeComputed = true);
+
+    int add(Construction construction);
+    int getNextPiece() const { return static_cast<int>(constructions.size()); }
+    static std::string nameOf(int piece) { return "piece " + std::to_string(piece); }
+
 private:
     // The sides of an outline, across the axis that a form grows along.
     struct Rectangle {
@@ -139,22 +153,13 @@ private:
     // How a nested part is held along one of its axes.
     struct Hold;
 
-    // The indices of parameters with a meaning.
-    enum : int { Swing = 5, Number, Shown, Choice, Between = 10 };
-
-    // ---- RandomFamily_Parameters.cpp
     void rollParameters();
-    Formula valueOf(int parameter) const;
-    int pickParameter(Parameter::Kind kind, bool mayBeComputed = true);
 
     // ---- Rolling
     const PlaneAt& pickPlane(int axis) { return dice.pick(m_planes[axis]); }
     std::optional<std::array<PlaneAt, 2>> pickPlanes(int axis, double minDistance = 0.4);
     bool isAlone(const PlaneAt& plane) const;  // no other plane is near
 
-    int add(Construction construction);
-    int getNextPiece() const { return static_cast<int>(constructions.size()); }
-    static std::string nameOf(int piece) { return "piece " + std::to_string(piece); }
     void addRepeatable(Construction construction) { m_repeatable.push_back({add(std::move(construction))}); }
 
     // ---- RandomFamily_Planes.cpp
@@ -206,3 +211,7 @@ private:
     std::vector<Part> m_parts;
     std::vector<std::set<int>> m_repeatable;  // pieces that can be repeated together
 };
+
+// Tries the family in its own document, and loaded into a building.
+TrialOutcome tryInOwnDocument(RandomFamily* family, int seed);
+TrialOutcome tryInBuilding(RandomFamily* family, int seed);

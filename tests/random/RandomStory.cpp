@@ -102,9 +102,11 @@ void reduce(Plan* plan, const std::vector<std::set<int>>& needs, const std::func
                 continue;
             Plan less = *plan;
             less.pieces.erase(piece);
-            for (size_t other = piece; other < needs.size(); ++other)  // pieces only need earlier ones
-                if (std::ranges::any_of(needs[other], [&](int needed) { return !less.pieces.contains(needed); }))
-                    less.pieces.erase(static_cast<int>(other));
+            const auto lacksPiece = [&](int other) {
+                return std::ranges::any_of(needs[other], [&](int needed) { return !less.pieces.contains(needed); });
+            };
+            while (std::erase_if(less.pieces, lacksPiece))
+                continue;
             if (!less.pieces.empty())
                 again |= tryLess(less);
         }

@@ -15,7 +15,7 @@ const std::vector<Subject>& getSubjects() {
         {"members", tryMembers, 6},     {"panels", tryPanels, 6},
         {"buildings", tryBuildings, 5}, {"hosted", tryHosted, 2},
         {"calls", tryCalls, 5},         {"pasted", tryPasted, 5},
-        {"pictures", tryPictures, 8},
+        {"pictures", tryPictures, 8},   {"locks", tryLocks, 6},
     };
     return all;
 }

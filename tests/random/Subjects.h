@@ -13,6 +13,7 @@ TrialOutcome tryFurniture(int seed);
 TrialOutcome tryHosted(int seed);
 TrialOutcome tryFamilies(int seed);
 TrialOutcome tryLoadedFamilies(int seed);
+TrialOutcome tryLocks(int seed);
 TrialOutcome tryCurtainPanels(int seed);
 TrialOutcome tryPointPanels(int seed);
 TrialOutcome tryTiledPanels(int seed);
