@@ -13,6 +13,7 @@
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Families/ContentDocAccessor.h"
 #include "TovelDB/Families/FamilyDocument.h"
+#include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "Types/FamilySymbol.h"
@@ -52,6 +53,14 @@ double getRise(const FamilySymbol& before, const FamilySymbol& type) {
     return std::fabs(rise) <= kVecTolerance || hasOwnOpening(type) ? 0.0 : rise;
 }
 
+// The groups of a type are updated from the one that was modified. Its members have already followed their types, and
+// the others take over their height.
+bool isUpdatedWithGroup(const FamilyInstance& instance, const FormerElements& former) {
+    const Element* group = instance.getDocument()->getElement(instance.getGroupId());
+    return group && former.count(group->getId()) && !instance.getFamilyId().isValid() &&
+           !group->getGroupHelper()->isBeingModified();
+}
+
 // Cupboards and sockets on walls are mounted at the height drawn in their family, plus their own elevation. When the
 // drawn height changes, because of another type or a new value, they move up or down with it. Doors and windows aren't
 // affected.
@@ -64,7 +73,7 @@ void followDrawnHeight(FamilyInstance* instance) {
     const FormerElements former = CommitRounds::getFormerElements(doc);
     const auto* before = findFormer<FamilyInstance>(former, doc, instance->getId());
     const auto* typeBefore = before ? findFormer<FamilySymbol>(former, doc, before->getComputedSymbolId()) : nullptr;
-    if (!typeBefore || before->getElevation() != instance->getElevation())
+    if (!typeBefore || before->getElevation() != instance->getElevation() || isUpdatedWithGroup(*instance, former))
         return;
     const double rise = getRise(*typeBefore, *type);
     if (std::fabs(rise) > kVecTolerance)

@@ -187,6 +187,41 @@ TEST_F(KindsInWallsTest, ACupboardsMountingHeightComesFromItsType) {
     expectBottoms(1600, 1650);
 }
 
+TEST_F(KindsInWallsTest, GroupedCupboardsKeepTheHeightOfTheOneThatGotAnotherType) {
+    KindFamily cupboard;
+    ASSERT_EQ(cupboard.make(OST_Casework, Template::Wall), "");
+    change(cupboard.doc, [&] {
+        const ElementId height = drawBottom(&cupboard, false);
+        EXPECT_EQ(cupboard.addType("Low", {{height, ParamStorage(200 * kMm)}}), Err_Success);
+    });
+    ASSERT_EQ(load(cupboard.doc), "");
+    Instance* one = nullptr;
+    change(doc, [&] {
+        const ElementId thick = d.draw(new BasicWallType(&doc, 300 * kMm, WallFunction::Exterior))->getId();
+        makeNewWall(WallClass::Basic, &doc, GLine(at(1000, 20500), at(11000, 20500)), thick, ground->getId(),
+                    3000 * kMm);
+        one = d.place(type("Small"), at(2000, 500), wall);
+    });
+    ElementGroup* group = nullptr;
+    std::vector<const ElementGroup*> others;
+    change(doc, [&] {
+        group = ElementGroup::create(&doc, {one->getId()}, "Cupboard");
+        for (const XYZ& way : {at(4000, 0), at(0, 20000)})
+            others.push_back(group->place(Trf::translation(way)));
+    });
+    change(doc, [&] {
+        group->beginModification();
+        one->changeTypeIdInternal(type("Low")->getId(), nullptr, false);
+        EXPECT_EQ(transformElements(&doc, {one->getId()}, Trf::translation(at(0, 0, 1200))), Err_Success);
+        EXPECT_EQ(group->finishModification(), Err_Success);
+    });
+    for (const ElementGroup* other : others) {
+        Outline box, expected;
+        ASSERT_TRUE(one->getBBox(&expected) && doc.getElement(other->getMembers().begin()->second)->getBBox(&box));
+        EXPECT_NEAR(box.getMin().z, expected.getMin().z, 1e-6);
+    }
+}
+
 // Each type of the kitchen mounts its cupboard at another height.
 TEST_F(KindsInWallsTest, ACupboardInAKitchenIsMountedAtTheHeightOfItsType) {
     KindFamily cupboard, kitchen;
