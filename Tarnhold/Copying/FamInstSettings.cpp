@@ -6,6 +6,7 @@
 #include "Kernova/Instances/FamInstUserData.h"
 #include "Parameters/FamilyParamUtil.h"
 #include "Parameters/InstanceParam.h"
+#include "Placement/InsertableInstTrfRegenStep.h"
 #include "TovelDB/Copying/RegisterSettings.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -156,15 +157,23 @@ bool takeOverFreeEnds(const FamilyInstance& original, const FamilyInstance& own,
     return isOther;
 }
 
+// How much higher it is mounted than another one, because it has another type or size.
+double getRiseFrom(const FamilyInstance& other, const FamilyInstance& own) {
+    const FamilySymbol* type = other.getComputedSymbol();
+    return type ? getRiseInWall(own, *type) : 0.0;
+}
+
 // Transfers the height of an array member above its level or face, as long as it stays on its storey. This doesn't
 // apply to columns, which extend between levels, or to members of repeated groups.
 bool takeOverHeight(const Comparison& comparison, const FamilyInstance& original, const FamilyInstance& own,
                     FamilyInstance* target) {
-    const DoubleParameterValue height(own.getHeightAboveLevel());
+    DoubleParameterValue height(own.getHeightAboveLevel());
     const double rise = own.isWorkPlaneBasedInst() || own.getCurveDriver() ? 0.0 : comparison.rise;
     if (own.getId() == original.getId() || hasLevelRefs(&own, true) || own.isElementGroupMember() ||
         almostEqual(height.asDouble(), original.getHeightAboveLevel() + rise))
         return false;
+    if (target && almostEqual(height.asDouble(), original.getHeightAboveLevel() + rise + getRiseFrom(original, own)))
+        height = DoubleParameterValue(target->getHeightAboveLevel() + getRiseFrom(*target, own));
     for (const ElementId id : {INSTANCE_SILL_HEIGHT_PARAM, INSTANCE_FREE_HOST_OFFSET_PARAM, INSTANCE_ELEVATION_PARAM})
         if (target && target->getAssocLevelId() == own.getAssocLevelId() && target->isParameterModifiable(id) &&
             !target->setParameterValue(id, &height))

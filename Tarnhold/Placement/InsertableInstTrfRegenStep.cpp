@@ -82,6 +82,11 @@ void followDrawnHeight(FamilyInstance* instance) {
 
 }  // namespace
 
+double getRiseInWall(const FamilyInstance& instance, const FamilySymbol& otherType) {
+    const FamilySymbol* type = instance.getComputedSymbol();
+    return type && isWallMounted(instance, *type) ? getRise(otherType, *type) : 0.0;
+}
+
 // Members with an offset position are placed on their insertion curve.
 void InsertableInstTrfRegenStep::getOrderOnlyParents(const ControlledConstDocAccess& doc, Arr<Atom>* parents) const {
     const Element* element = doc->getElement(getElementId());

@@ -4,6 +4,7 @@
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Dimensions/LinearConstraint.h"
 #include "Pictal/GFilterTestData.h"
+#include "Replico/BaseArray.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "Types/ControlIcon.h"
 #include "app/house/InsertFamily.h"
@@ -282,6 +283,16 @@ TEST_F(KindsInWallsTest, ALargerDamperLeavesItsDuctsInPlace) {
     const DoubleParameterValue height(800 * kMm);
     change(doc, [&] { placed->setParameterValue(d.findParameter(type("Small"), "Height"), &height); });
     EXPECT_EQ(boxOf(placed), "4000 500 850 .. 5000 800 1650");
+
+    // A repeated one with its own height moves with the first.
+    const BaseArray* row = nullptr;
+    change(doc, [&] { row = BaseArray::create(&doc, {placed->getId()}, Trf::translation(at(3000, 0)), 2); });
+    Element* second = doc.getElement(row->getMember(1)[0]);
+    const DoubleParameterValue lower(400 * kMm);
+    change(doc, [&] { second->setParameterValue(d.findParameter(type("Small"), "Height"), &lower); });
+    EXPECT_EQ(boxOf(second), "7000 500 1050 .. 8000 800 1450");
+    change(doc, [&] { transformElements(&doc, {placed->getId()}, Trf::translation(at(0, 0, 100))); });
+    EXPECT_EQ(boxOf(second), "7000 500 1150 .. 8000 800 1550");
 }
 
 // The box below the damper is 500 mm high, and the damper begins 500 mm above it.
