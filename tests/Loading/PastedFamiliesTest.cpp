@@ -13,12 +13,11 @@ namespace {
 struct PastedFamiliesTest : Shop {
     ~PastedFamiliesTest() override { clearClipboards(); }
 
-    FamilyInstance* pasteInto(ADocument* target, const FamilyInstance* instance) {
+    FamilyInstance* pasteInto(ADocument* target, const FamilyInstance* instance, const PasteOptions& options = {}) {
         EXPECT_EQ(copyToClipboard(&project, nullptr, {instance->getId()}), Err_Success);
         Arr<ElementId> pasted;
         World::changeIn(target, [&] {
-            EXPECT_EQ(pasteFromClipboard(target, nullptr, PasteOptions(), &pasted), Err_Success)
-                << takeMessages(*target);
+            EXPECT_EQ(pasteFromClipboard(target, nullptr, options, &pasted), Err_Success) << takeMessages(*target);
         });
         return pasted.empty() ? nullptr : target->getElementAs<FamilyInstance>(pasted[0]);
     }
@@ -79,6 +78,32 @@ TEST_F(PastedFamiliesTest, PastedComponentsKeepTheirValuesAndFollowReloads) {
         EXPECT_NEAR(sizeOf(pasted).x, 6, 1e-9);
         EXPECT_NEAR(sizeOf(pasted).z, 8, 1e-9);
         expectSound(target, "the next version");
+    }
+}
+
+TEST_F(PastedFamiliesTest, TypesWithTheSameNameCanBeKeptApart) {
+    struct KeepBoth : DuplicateTypeNamesHandler {
+        int onDuplicateTypeNames() const override { return 0; }
+    } const keepBoth;
+    PasteOptions options;
+    options.copying.setDuplicateTypeNamesHandler(&keepBoth);
+    Desk desk, other(4);
+    desk.addSize("A", 2);
+    other.addSize("A", 4);
+    ASSERT_EQ(load(desk, "Desk"), Err_Success);
+    FamilyInstance* instance = place("Desk:A");
+    for (const bool hasOwnHeight : {false, true}) {
+        if (hasOwnHeight) {
+            ASSERT_EQ(set(instance, "Height", 8.0), Err_Success);
+        }
+        ADocument target;
+        furnish(&target);
+        ASSERT_EQ(load(&target, other.doc, "Desk"), Err_Success);
+        const FamilyInstance* pasted = pasteInto(&target, instance, options);
+        ASSERT_TRUE(pasted);
+        EXPECT_NEAR(sizeOf(pasted).x, 2, 1e-9);
+        EXPECT_EQ(findTypes(target).size(), 2u) << "with different names";
+        expectSound(target, "two types");
     }
 }
 

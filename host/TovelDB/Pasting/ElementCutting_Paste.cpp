@@ -160,6 +160,9 @@ Err copyMissingStandards(ADocument* source, ADocument* destination, const IdSet&
     const bool mayUseExisting = !handler || handler->onDuplicateTypeNames() == 1;
     IdSet missing;
     const auto find = [&](const Element& element) {
+        const auto* type = asKindOf<const ElementType>(&element);
+        if (!mayUseExisting && type && type->getSymbolFamilyId().isValid())
+            return ElementId();
         PasteHelper::MatchType::Enum match{};
         const ElementId found =
             element.getPasteHelper()->getMatchingElementInOtherDocument(destination, nullptr, &match);
@@ -210,6 +213,9 @@ Err copyMissingStandards(ADocument* source, ADocument* destination, const IdSet&
             NamingHelper::createHelper(family)->setNameUnique(destination, family->getName());
         if (family && families)
             families->addLoadedFamily(*copy);
+        auto* type = copy ? destination->getElementAs<ElementType>(*copy) : nullptr;
+        if (type && known.count(source->getElementAs<ElementType>(id)->getSymbolFamilyId()))
+            type->getPasteHelper()->makeNameUniqueIfNeeded(destination);
     }
     if (const Err err = CopyRelatedContentDocs(destination, source, true).exec())
         return err;

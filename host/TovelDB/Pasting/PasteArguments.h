@@ -41,7 +41,8 @@ private:
     int m_flags;
 };
 
-// Called if the document already has a type with the same name. Returning 1 uses the existing type.
+// Called if the document may already have types with the same names. Returning 1 uses the existing types; otherwise the
+// copies get other names.
 class DuplicateTypeNamesHandler {
 public:
     virtual ~DuplicateTypeNamesHandler() = default;
