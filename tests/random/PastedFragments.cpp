@@ -1,4 +1,5 @@
 // What is copied. Each fragment is drawn in a few calls, and has changes that its neighbours follow.
+#include "Ductory/MEPCurve.h"
 #include "Formex/CurveTools.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Curves/AutoJoin.h"
@@ -7,13 +8,15 @@
 #include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
 #include "Replico/BaseArray.h"
+#include "TovelDB/Connectors/ConnectorManager.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/FormParamIds.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
-#include "Wallix/SketchedHost.h"
+#include "Wallix/ProfileRoof.h"
 #include "Wallix/VWall.h"
 #include "Zonara/RoomElem.h"
+#include "tests/support/ColumnFamily.h"
 
 namespace {
 
@@ -109,6 +112,55 @@ void drawUpperFloor(const Plot& plot) {
     place(plot, "desk", "Desk", "Large", plot.at(5, 6, plot.getHeight()), floor);
 }
 
+// It rests on the next level.
+void drawPitchedRoof(const Plot& plot) {
+    const double eaves = plot.getHeight();
+    Drawing drawing(plot.site.doc.get());
+    auto* profile = drawing.draw(
+        new VarSketch(plot.site.doc.get(), drawing.addSketchPlane(drawing.addPlane(1, plot.at(0, 0).y))->getId()));
+    for (const auto& [from, to] :
+         {std::pair(plot.at(0, 0, eaves), plot.at(8, 0, eaves + 4)), {plot.at(8, 0, eaves + 4), plot.at(16, 0, eaves)}})
+        profile->addCurve(Owner<GCurve>(new GLine(from, to)));
+    const auto* roof =
+        plot.note("roof", ProfileRoof::create(plot.site.doc.get(), plot.site.ids.at("layers 0.5"), profile, -12, 0));
+    place(plot, "chimney", "Chimney", "Small", plot.at(4, 5, eaves + 2), roof);
+}
+
+// ---- Structure -----------------------------------------------------------------------------------------------------
+
+FamilyInstance* drawPost(const Plot& plot, const std::string& name, const XYZ& at) {
+    Drawing drawing(plot.site.doc.get());
+    return plot.note(name, ColumnFamily::place(&drawing, plot.site.get<FamilySymbol>("post"), at, plot.getLevel(),
+                                               plot.getLevel(1)));
+}
+FamilyInstance* drawBeam(const Plot& plot, const std::string& name, const XYZ& from, const XYZ& to) {
+    return plot.note(name, asKindOf<FamilyInstance>(
+                               Drawing(plot.site.doc.get()).placeAlong(plot.site.get<FamilySymbol>("beam"), from, to)));
+}
+
+void drawFrame(const Plot& plot) {
+    const double top = plot.getHeight();
+    drawPost(plot, "left post", plot.at(2, 2));
+    drawPost(plot, "right post", plot.at(16, 2));
+    drawBeam(plot, "girder", plot.at(2, 2, top), plot.at(16, 2, top));
+    drawBeam(plot, "joist", plot.at(9, 2, top), plot.at(9, 13, top));
+    autoJoin(plot.site.doc.get(), true, {});
+}
+
+// ---- Pipes ---------------------------------------------------------------------------------------------------------
+
+void drawPipes(const Plot& plot) {
+    const XYZ corner = plot.at(9, 1, 3);
+    const auto* elbow = place(plot, "elbow", "Elbow", "Small", corner);
+    const XYZ ways[] = {{-1, 0, 0}, {0, 1, 0}};
+    for (const int i : {0, 1}) {
+        auto* pipe = new MEPCurve(plot.site.doc.get(), ConnectorDomainType::Piping, corner + 0.5 * ways[i],
+                                  corner + 7 * ways[i]);
+        plot.note("pipe " + std::to_string(i), Drawing(plot.site.doc.get()).draw(pipe));
+        pipe->getEndConnector(0)->addRef(elbow->getConnectorManager()->getAt(i));
+    }
+}
+
 // ---- Rows and others -----------------------------------------------------------------------------------------------
 
 void drawRow(const Plot& plot, const FamilyInstance* first, const XYZ& step, int count) {
@@ -126,6 +178,11 @@ void drawDesks(const Plot& plot) { drawRow(plot, place(plot, "desk", "Desk", "Sm
 void drawSigns(const Plot& plot) {
     const VWall* wall = drawWall(plot, "wall", plot.at(0, 0), plot.at(18, 0));
     drawRow(plot, place(plot, "sign", "Lamp", "Small", plot.at(2, -0.25, 4), wall), {4, 0, 0}, 3);
+}
+
+void drawLamps(const Plot& plot) {
+    place(plot, "lamp", "Lamp", "Small", plot.at(4, 4, 7));
+    place(plot, "low lamp", "Lamp", "Small", plot.at(9, 4, 2));
 }
 
 }  // namespace
@@ -169,6 +226,21 @@ const std::vector<Fragment>& getFragments() {
         {"upper floor",
          drawUpperFloor,
          {{"is raised", [](const Plot& plot) { return raiseSlab(plot, "floor", 0.5); }}}},
+        {"pitched roof",
+         drawPitchedRoof,
+         {{"is raised", [](const Plot& plot) { return raiseSlab(plot, "roof", 0.5); }}}},
+        {"frame",
+         drawFrame,
+         {{"gets longer",
+           [](const Plot& plot) {
+               return plot.move("right post", {2, 0, 0});
+           }}}},
+        {"pipes",
+         drawPipes,
+         {{"get longer",
+           [](const Plot& plot) {
+               return plot.move("elbow", {1, 0, 0});
+           }}}},
         {"desks",
          drawDesks,
          {{"move",
@@ -183,6 +255,12 @@ const std::vector<Fragment>& getFragments() {
                return plot.move("wall", {0, 2, 0});
            }},
           {"move apart", [](const Plot& plot) { return setSpacing(plot, 4.5); }}}},
+        {"lamps",
+         drawLamps,
+         {{"move",
+           [](const Plot& plot) {
+               return plot.move("lamp", {0, 2, 0});
+           }}}},
     };
     return fragments;
 }

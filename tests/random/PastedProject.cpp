@@ -1,4 +1,6 @@
 // The project in which fragments are drawn, and what they should look like. Its file is drawn once for all trials.
+#include "Connectors/FamilyConnectorEnumerations.h"
+#include "Ductory/ConnectorElem.h"
 #include "Ductory/MEPCurve.h"
 #include "Formex/CurveLoop.h"
 #include "Gathra/ElementGroup.h"
@@ -6,6 +8,7 @@
 #include "Kernova/Datums/Storeys.h"
 #include "Pasted.h"
 #include "Pictal/GCurve.h"
+#include "Profiles.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "Zonara/RoomElem.h"
 #include "tests/Instances/Kinds.h"
@@ -18,6 +21,21 @@
 namespace {
 
 constexpr int kNumLevels = 6;
+
+// A cube with connectors at its left and back.
+void drawElbow(Drawing* author) {
+    auto* family = asKindOf<Family>(author->paper->getOwnerFamilyBase());
+    family->setBehaviorType(MEPBehaviorBits::Elbow);
+    family->setPartType(PartType::Elbow);
+    ExtrusionElem::create(author->paper,
+                          author->addSketch(author->addSketchPlane(author->addPlane(2, 0)),
+                                            {{-0.5, -0.5, 0}, {0.5, -0.5, 0}, {0.5, 0.5, 0}, {-0.5, 0.5, 0}}),
+                          -0.5, 0.5);
+    for (const XYZ& side : {XYZ(-1, 0, 0), XYZ(0, 1, 0)})
+        ConnectorElem::create(author->paper, 0.5 * side, side, ConnectorDomainType::Piping);
+    ConnectorElem::computeAndSetFamilyData(family, family);
+    author->addType("Small");
+}
 
 struct ProjectFile : TempFile {
     std::map<std::string, ElementId> ids;
@@ -47,6 +65,8 @@ struct ProjectFile : TempFile {
             site.expect(DocumentFile::saveAs(&family.doc, site.pathOf(name)), name);
             Drawing(site.doc.get()).load(site.pathOf(name));
         }
+        saveFamily(site, "Elbow", OST_PipeFitting, drawElbow);
+        Drawing(site.doc.get()).load(site.pathOf("Elbow"));
         site.note("beam", BeamFamily().load(site.doc.get()));
         site.note("post", ColumnFamily().load(site.doc.get()));
         site.expect(DocumentFile::saveAs(site.doc.get(), path.c_str()), "saving the project");
