@@ -124,10 +124,11 @@ void compare(const Site& site, const std::string& viewName, const Things& solids
         if (!seen.isClear)
             continue;
         const UV at = sight.project(line.at);
-        const std::string shown = getName(findSeenElement(picture, at)),
-                          expected = seen.thing ? seen.thing->name : "nothing";
-        if (shown != expected)
-            note(at, shown, expected);
+        const std::string expected = seen.thing ? seen.thing->name : "nothing";
+        const auto findShown = [&](const UV& point) { return getName(findSeenElement(picture, point)); };
+        // A point exactly on the line between two shapes is in neither of them.
+        if (findShown(at) != expected && findShown(at + UV(0.001, 0.0007)) != expected)
+            note(at, findShown(at), expected);
     }
     for (const DrawnThing& pipe : pipes)
         for (int i = 1; i < 20; ++i) {
