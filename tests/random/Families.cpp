@@ -163,6 +163,29 @@ RandomStory<State>::Change chooseType(const std::string& name) {
             }};
 }
 
+// Gives all nested parts the type of another family, which looks the same.
+void exchangeParts(Site& site, Drawing* author, const std::string& name) {
+    const ElementType* other = findNestedPart(site, author, name);
+    for (const ElementId id : author->paper->getAllElementIds()) {
+        auto* part = author->paper->getElementAs<FamilyInstance>(id);
+        const bool isOwn = part && !part->getSuperInstanceId().isValid();
+        const auto* type = isOwn ? author->paper->getElementAs<ElementType>(part->getTypeId()) : nullptr;
+        const auto isAlike = [&](const char* known) { return type->getSymbolFamilyBase()->getName() == known; };
+        if (type && part->getFamilyId() == author->paper->getOwnerFamilyId() &&
+            std::ranges::any_of(kPartNames, isAlike))
+            site.expect(changeType(part, other), "changeType");
+    }
+}
+RandomStory<State>::Change exchangeParts(const std::string& name) {
+    return makeSetting<State>(
+        "all parts become " + name, [](State*) {},
+        [=](Site& site) {
+            Drawing author(site.doc.get());
+            exchangeParts(site, &author, name);
+            return Err_Success;
+        });
+}
+
 // ---- In a building --------------------------------------------------------------------------------------------------
 Findings lookAtComponents(const Site& site) {
     Findings found;
@@ -295,12 +318,8 @@ RandomStory<State>::Change exchangeType(const std::string& name, const std::stri
         },
         [=](Site& site, const State&) {
             Drawing drawing(site.doc.get());
-            const std::string family = type == kOtherFamily ? type : "Random";
-            if (!drawing.findType(family.c_str(), type.c_str())) {
-                drawNestedPart(site, type);
-                site.expect(drawing.load(site.pathOf(type)), "load");
-            }
-            return changeType(site.get(name), drawing.findType(family.c_str(), type.c_str()));
+            return changeType(site.get(name), type == kOtherFamily ? findNestedPart(site, &drawing, type)
+                                                                   : drawing.findType("Random", type.c_str()));
         });
 }
 // A new version of the family has one more parameter and plane, and other values of the first type. It may also have
@@ -311,6 +330,7 @@ struct Version {
     bool overwritesValues;
     int originAxis = -1, originPlane = 0;  // an axis of -1 keeps the origin
     XYZ wayOfFree = {};
+    std::string parts = {};  // the family that all nested parts get instead of theirs
 };
 Version rollVersion(RandomFamily* family, int number) {
     Dice& dice = family->dice;
@@ -322,6 +342,8 @@ Version rollVersion(RandomFamily* family, int number) {
     }
     if (dice.roll(3) == 0)
         version.wayOfFree = XYZ(0.5 * dice.roll(5), 0.5 * dice.roll(5), 0.5 * dice.roll(5)) - XYZ(1, 1, 1);
+    if (family->canExchangeParts && dice.flip())
+        version.parts = dice.pick(kPartNames);
     return version;
 }
 void drawVersion(const RandomFamily& family, const Version& version, Drawing* author, Site& site) {
@@ -333,6 +355,8 @@ void drawVersion(const RandomFamily& family, const Version& version, Drawing* au
         for (const PlaneAt& plane : family.getPlanes(axis))
             if (RefPlane* free = plane.isFree && version.wayOfFree[axis] ? plane.find(doc) : nullptr)
                 site.expect(Drawing::move(free, version.wayOfFree[axis] * vecGetBasis(axis)), "move");
+    if (!version.parts.empty())
+        exchangeParts(site, author, version.parts);
     FamilyBase* edited = doc.getOwnerFamilyBase();
     int first = -1;
     edited->getFamilyTypeTable()->exists(kFirstType, &first);
@@ -351,6 +375,8 @@ RandomStory<State>::Change loadNewVersion(const RandomFamily& family, const Vers
                                                                   : "types keep their values");
     if (origin)
         name += ", the origin is at " + origin->name + " while " + say(family, version.values);
+    if (!version.parts.empty())
+        name += ", all parts are " + version.parts;
     if (const XYZ& way = version.wayOfFree; !vecIsNull(way))
         name += AString::format(", free planes are moved by %g %g %g", way.x, way.y, way.z).c_str();
     return {name,
@@ -411,7 +437,9 @@ TrialOutcome tryInOwnDocument(RandomFamily* drawn, int seed) {
     std::vector<std::string> types{kFirstType};
     for (int i = 0; i < 8; ++i) {
         const int what = dice.roll(8);
-        if (what == 0) {
+        if (what == 2 && family.canExchangeParts) {
+            story.changes.push_back(exchangeParts(dice.pick(kPartNames)));
+        } else if (what == 0) {
             types.push_back("Type " + std::to_string(i));
             story.changes.push_back(addType(types.back()));
         } else {

@@ -44,7 +44,7 @@ struct Extent {
 struct Item {
     enum Kind { Part, Cube, Outline } kind = Part;
     std::string family;  // of a part
-    std::array<Extent, 2> extents;
+    std::array<Extent, 2> extents = {};
     int piece = -1;
 
     std::array<XYZ, 2> getCorners(const Values& values) const {
@@ -62,7 +62,7 @@ private:
     Extent rollExtent(Item::Kind kind, int axis);
     Extent rollStretch(int axis);
     Formula rollSize(Item::Kind kind, Extent* extent);
-    Item rollItem();
+    std::vector<int> rollOrder(int number);
 
     void addItem(const Item& item);
     void draw(Sheet& sheet, const Item& item) const;
@@ -75,12 +75,17 @@ private:
 };
 
 LockedFamily::LockedFamily(int seed) : RandomFamily(seed, OnlyPlanes()) {
+    canExchangeParts = true;
     const int number = 2 + dice.roll(7), firstPiece = getNextPiece();
-    for (int i = 0; i < number; ++i)
-        m_items.push_back(rollItem());
-    std::vector<int> order;
-    for (int i = 0; i < number; ++i)
-        order.insert(order.begin() + (dice.flip() ? i : dice.roll(i + 1)), i);
+    constexpr Item::Kind kKinds[] = {Item::Part, Item::Part, Item::Cube, Item::Outline, Item::Outline};
+    for (int i = 0; i < number; ++i) {
+        const Item::Kind kind = dice.pick(kKinds);
+        m_items.push_back({kind, kind == Item::Cube ? "Cube" : dice.pick(kPartNames)});
+    }
+    for (Item& item : m_items)
+        for (const int axis : {0, 1})
+            item.extents[axis] = rollExtent(item.kind, axis);
+    const std::vector<int> order = rollOrder(number);
     for (int i = 0; i < number; ++i)
         m_items[order[i]].piece = firstPiece + i;
     for (const int item : order)
@@ -165,14 +170,12 @@ Extent LockedFamily::rollExtent(Item::Kind kind, int axis) {
     return extent;
 }
 
-Item LockedFamily::rollItem() {
-    constexpr Item::Kind kKinds[] = {Item::Part, Item::Part, Item::Cube, Item::Outline, Item::Outline};
-    Item item;
-    item.kind = dice.pick(kKinds);
-    item.family = item.kind == Item::Cube ? "Cube" : dice.pick(kPartNames);
-    for (const int axis : {0, 1})
-        item.extents[axis] = rollExtent(item.kind, axis);
-    return item;
+// Often as it is.
+std::vector<int> LockedFamily::rollOrder(int number) {
+    std::vector<int> order;
+    for (int i = 0; i < number; ++i)
+        order.insert(order.begin() + (dice.roll(3) ? i : dice.roll(i + 1)), i);
+    return order;
 }
 
 // ---- Drawing --------------------------------------------------------------------------------------------------------

@@ -136,6 +136,15 @@ void drawNestedPart(Site& site, const std::string& name) {
     site.expect(DocumentFile::saveAs(&doc, site.pathOf(name)), "saveAs");
 }
 
+ElementType* findNestedPart(Site& site, Drawing* drawing, const std::string& name) {
+    const AString type = name == "Cube" ? kCubeNames[0] : name.c_str();
+    if (!drawing->findType(name.c_str(), type)) {
+        drawNestedPart(site, name);
+        site.expect(drawing->load(site.pathOf(name)), "load");
+    }
+    return drawing->findType(name.c_str(), type);
+}
+
 ElementId findCubeType(const ADocument& doc, const FamilyBase* family, int size) {
     kvo::Set<ElementId> types;
     ParamDefFamType::addPossibleValues(&doc, family, kCubeCategory, &types, false);

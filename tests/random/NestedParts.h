@@ -18,6 +18,8 @@ inline constexpr std::array kPartNames{"Part", "Shared part", "Crate", "Shared c
 // - "Slat": a board that turns about Y
 // - "Cube": has the types of `kCubeSizes`
 void drawNestedPart(Site& site, const std::string& name);
+// Its type in any document. Draws and loads the family unless it has been loaded before.
+ElementType* findNestedPart(Site& site, Drawing* drawing, const std::string& name);
 
 inline constexpr ElementId kCubeCategory = OST_SpecialityEquipment;
 inline constexpr std::array kCubeNames{"Small", "Large"};

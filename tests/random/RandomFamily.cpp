@@ -14,14 +14,7 @@ void ExpectedShape::add(const ExpectedShape& other, const Trf& place) {
 }
 
 // ---- Drawing --------------------------------------------------------------------------------------------------------
-ElementType* Sheet::findPart(const std::string& name) {
-    const AString type = name == "Cube" ? kCubeNames[0] : name.c_str();
-    if (!findType(name.c_str(), type)) {
-        drawNestedPart(site, name);
-        site.expect(load(site.pathOf(name)), "load");
-    }
-    return findType(name.c_str(), type);
-}
+ElementType* Sheet::findPart(const std::string& name) { return findNestedPart(site, this, name); }
 LinearConstraint* Sheet::measure(int axis, const Arr<GeomRef>& refs) {
     auto* dimension = LinearConstraint::create(paper, refs, vecGetBasis(axis), vecGetBasis((axis + 1) % 3));
     if (!dimension)

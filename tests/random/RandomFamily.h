@@ -87,6 +87,7 @@ public:
     std::vector<Parameter> parameters;
     std::vector<Construction> constructions;
     Values drawn;
+    bool canExchangeParts = false;  // all at once, for others that look the same
 
     void begin(Site& site) const;  // starts the document of the family
     // Everything that follows from the parameters and the origin.

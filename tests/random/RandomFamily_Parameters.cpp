@@ -121,9 +121,9 @@ std::map<int, double> RandomFamily::rollValues(const std::function<bool(const Pa
         if (!parameters[i].formula && mayChange(parameters[i]))
             changeable.push_back(static_cast<int>(i));
     std::map<int, double> values;
-    const int certain = changeable.empty() ? -1 : dice.pick(changeable);
+    const int certain = changeable.empty() ? -1 : dice.pick(changeable), share = dice.roll(3) ? 3 : 1;
     for (const int i : changeable)
-        if (const Parameter& parameter = parameters[i]; i == certain || dice.roll(3) == 0)
+        if (const Parameter& parameter = parameters[i]; i == certain || dice.roll(share) == 0)
             values[i] = parameter.kind == Parameter::Length   ? parameter.drawn * dice.pick(kFactors)
                         : parameter.kind == Parameter::Angle  ? dice.pick(kAngles)
                         : parameter.kind == Parameter::Number ? 2 + dice.roll(5)
