@@ -86,7 +86,7 @@ void rejoinAfterMaterialChange(const FamilyInstance& member) {
     Arr<ElementId> ids{member.getId()};
     for (const EndInfo& info : carried)
         ids.push_back(info.getElementId());
-    autoJoinLater(member.getDocument(), ids);
+    autoJoinAtEnd(member.getDocument(), ids);
 }
 
 static void detachUnlessStructural(FamilyInstance* former) {

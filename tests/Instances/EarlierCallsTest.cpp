@@ -205,6 +205,12 @@ TEST_F(EarlierCallsTest, OneTransactionGivesTheSameResultAsTwo) {
              EXPECT_FALSE(autoJoin(&doc, false, frame));
          },
          [&] { move(doc.getElement(postId), at(-700, 0)); }},
+        {"a beam gets shorter, and a post is drawn at its other end",
+         [&] {
+             Element* beam = doc.getElement(beamId);
+             EXPECT_FALSE(beam->getCurveDriverForWrite()->setLineEnd(beam, 1, at(4000, -30000, 3000)));
+         },
+         [&] { placePost(at(0, -30000)); }},
         {"a floor is raised, and gets a desk", raiseDeck, putOnDeck},
         {"a floor is drawn and raised, and gets a desk", [&] { drawDeck(), raiseDeck(); }, putOnDeck},
         {"a level is raised, and its floor gets a desk", raiseGround, putOnDeck},

@@ -15,7 +15,7 @@
 #include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/MovedTogether.h"
 #include "TovelDB/Project/ElemsCoexist.h"
-#include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "TovelDB/Transactions/CallbackBeforeNextCall.h"
 
 #include <algorithm>
 #include <vector>
@@ -302,7 +302,8 @@ private:
 };
 
 // Beams and columns have no position until they have been regenerated once.
-class JoinNewMembers : public AfterExecutionCallback {
+template <class Kind>
+class JoinNewMembers : public Kind {
 public:
     explicit JoinNewMembers(const Arr<ElementId>& ids) : m_ids(ids) {}
     Err operator()(ADocument* doc) const override {
@@ -336,7 +337,10 @@ Err joinCurves(ADocument* doc, const Arr<ElementId>& ids, Arr<CDAutoJoin>* made)
 }
 
 void autoJoinLater(ADocument* doc, const Arr<ElementId>& ids) {
-    doc->postAfterExecutionCallback(new JoinNewMembers(ids), nullptr);
+    doc->postAfterExecutionCallback(new JoinNewMembers<CallbackBeforeNextCall>(ids), nullptr);
+}
+void autoJoinAtEnd(ADocument* doc, const Arr<ElementId>& ids) {
+    doc->postAfterExecutionCallback(new JoinNewMembers<AfterExecutionCallback>(ids), nullptr);
 }
 
 Err autoJoin(ADocument* doc, bool all, const Arr<ElementId>& ids, bool) {

@@ -13,6 +13,8 @@ Err autoJoin(ADocument* doc, bool all, const Arr<ElementId>& ids, bool = false);
 
 // The same after the next regeneration has positioned them. Elements that have been deleted by then are skipped.
 void autoJoinLater(ADocument* doc, const Arr<ElementId>& ids);
+// The same at the end of the transaction, whose next calls may change other members in the same way.
+void autoJoinAtEnd(ADocument* doc, const Arr<ElementId>& ids);
 
 // Joins driving curves. Ends within the vertex tolerance of each other become one join. An end that lies on another
 // curve, within half its width, is joined to that curve's side. Where several curves qualify, the drivers decide:
