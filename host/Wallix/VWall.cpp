@@ -378,6 +378,7 @@ VWall* makeNewWall(WallClass::Enum wallClass, ADocument* doc, const GCurve& curv
         (arc && arc->isClosed()) || !doc->getElementAs<HostObjAttr>(typeId) || !doc->getElementAs<Level>(levelId) ||
         !DoubleValidation::isSize_(height) || (arc && doc->getElementAs<HostObjAttr>(typeId)->hasCurtainGrid()))
         return nullptr;
+    EarlierCalls::settleMoves(doc);  // walls that were moved are only joined to those that were there
     VWall* wall = line ? static_cast<VWall*>(new SWall(doc, *line, typeId, levelId, height))
                        : new ArcWall(doc, *arc, typeId, levelId, height);
     doc->addElement_impl(wall, requestedId);

@@ -211,6 +211,12 @@ TEST_F(EarlierCallsTest, OneTransactionGivesTheSameResultAsTwo) {
              EXPECT_FALSE(beam->getCurveDriverForWrite()->setLineEnd(beam, 1, at(4000, -30000, 3000)));
          },
          [&] { placePost(at(0, -30000)); }},
+        {"a wall is turned, and another drawn at the end of its partition",
+         [&] {
+             const XYZ middle = at(5000, 84000);
+             EXPECT_FALSE(rotateElements(&doc, {outerId}, GLine(middle, middle + XYZ(0, 0, 1)), M_PI / 2));
+         },
+         [&] { addWall(at(0, 84000), at(10000, 84000)); }},
         {"a floor is raised, and gets a desk", raiseDeck, putOnDeck},
         {"a floor is drawn and raised, and gets a desk", [&] { drawDeck(), raiseDeck(); }, putOnDeck},
         {"a level is raised, and its floor gets a desk", raiseGround, putOnDeck},
