@@ -15,9 +15,8 @@
 #include "TovelDB/Document/AppInfo.h"
 #include "TovelDB/Document/ChangedElements.h"
 #include "TovelDB/Document/ElementTable.h"
-#include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "TovelDB/Transactions/CommitRounds.h"
-#include "TovelDB/Transactions/RegisterCommitCheck.h"
+#include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/RegisterSettledCheck.h"
 #include "Wallix/VWall.h"
 
@@ -122,45 +121,44 @@ bool runsPast(const GeomRef& wall, const FamilyInstance& instance) {
            param >= line.getEndParam(0) - kVecTolerance && param <= line.getEndParam(1) + kVecTolerance;
 }
 
-// Handles all new neighbours of a transaction together. Distances that an instance already keeps aren't changed.
-class MeetNeighborsCB : public AfterExecutionCallback {
-public:
-    Err operator()(ADocument* doc) const override {
-        const Neighbors neighbors = findNewOnes(*doc);
-        if (!neighbors.grids.empty())
-            meetGrids(doc, neighbors.grids);
-        if (!neighbors.walls.empty())
-            meetWalls(doc, neighbors.walls);
-        return Err_Success;
+void meetGrids(ADocument* doc, const std::vector<Plane>& grids) {
+    kvo::Set<ElementId> near;
+    for (const Plane& grid : grids)
+        DocumentJoinHandler::get(doc)->findAcross(grid, &near);
+    for (const ElementId id : near) {
+        auto* instance = doc->getElementAs<FamilyInstance>(id);
+        Outline box;
+        if (instance && instance->useOffsetPos() && instance->hasMoveWithGridParam() && instance->getBBox(&box) &&
+            std::ranges::any_of(grids, [&](const Plane& grid) { return crosses(grid, box); }))
+            instance->updateOffsetPos(doc, false, nullptr);
     }
-    bool replaces(const AfterExecutionCallback&) const override { return true; }
-
-private:
-    static void meetGrids(ADocument* doc, const std::vector<Plane>& grids) {
-        kvo::Set<ElementId> near;
-        for (const Plane& grid : grids)
-            DocumentJoinHandler::get(doc)->findAcross(grid, &near);
-        for (const ElementId id : near) {
-            auto* instance = doc->getElementAs<FamilyInstance>(id);
-            Outline box;
-            if (instance && instance->useOffsetPos() && instance->hasMoveWithGridParam() && instance->getBBox(&box) &&
-                std::ranges::any_of(grids, [&](const Plane& grid) { return crosses(grid, box); }))
+}
+void meetWalls(ADocument* doc, const std::vector<GeomRef>& walls) {
+    for (const auto& [typeId, ids] : DistanceKeepers::findAll(doc)) {
+        const auto* first = ids.empty() ? nullptr : doc->getElementAs<FamilyInstance>(*ids.begin());
+        if (!first || first->hasMoveWithGridParam())
+            continue;
+        for (const ElementId id : ids)
+            if (auto* instance = doc->getElementAs<FamilyInstance>(id);
+                instance->getNumOffsetPos() < 2 &&
+                std::ranges::any_of(walls, [&](const GeomRef& wall) { return runsPast(wall, *instance); }))
                 instance->updateOffsetPos(doc, false, nullptr);
-        }
     }
-    static void meetWalls(ADocument* doc, const std::vector<GeomRef>& walls) {
-        for (const auto& [typeId, ids] : DistanceKeepers::findAll(doc)) {
-            const auto* first = ids.empty() ? nullptr : doc->getElementAs<FamilyInstance>(*ids.begin());
-            if (!first || first->hasMoveWithGridParam())
-                continue;
-            for (const ElementId id : ids)
-                if (auto* instance = doc->getElementAs<FamilyInstance>(id);
-                    instance->getNumOffsetPos() < 2 &&
-                    std::ranges::any_of(walls, [&](const GeomRef& wall) { return runsPast(wall, *instance); }))
-                    instance->updateOffsetPos(doc, false, nullptr);
-        }
-    }
-};
+}
+
+// Distances that an instance already keeps aren't changed. Some grid lines follow others, so their final positions are
+// only known after regeneration. The next call may move the new neighbours.
+void meetNewNeighbors(ADocument* doc) {
+    if (doc->getOwnerFamilyBase())
+        return;
+    const DocTransactions::LatestChanges latest(&doc->getTransactions());
+    const Neighbors neighbors = findNewOnes(*doc);
+    if (!neighbors.grids.empty())
+        meetGrids(doc, neighbors.grids);
+    if (!neighbors.walls.empty())
+        meetWalls(doc, neighbors.walls);
+}
+const RegisterSettledCheck kMeetNewNeighbors(meetNewNeighbors, RegisterSettledCheck::Changes::AlsoMembers);
 
 // Group members only follow their group. Once ungrouped, they keep their distance from neighbours again.
 void measureNewMembers(ADocument* doc) {
@@ -174,13 +172,6 @@ void measureNewMembers(ADocument* doc) {
     }
 }
 const RegisterSettledCheck kMeasureNewMembers(measureNewMembers, RegisterSettledCheck::Changes::AlsoMembers);
-
-// Some grid lines follow others, so their final positions are only known after regeneration.
-void meetLaterNeighbors(ADocument* doc) {
-    if (!doc->getOwnerFamilyBase())
-        doc->postAfterExecutionCallback(new MeetNeighborsCB, nullptr);
-}
-const RegisterCommitCheck kMeetLaterNeighbors(meetLaterNeighbors);
 
 // A copy has other grid lines and walls around it than its original.
 void measureCopiedNeighbors(ADocument* doc, const kvo::Set<ElementId>& copies) {

@@ -191,7 +191,7 @@ TEST_F(EarlierCallsTest, OneTransactionGivesTheSameResultAsTwo) {
     const auto moveDesk = [&] { move(doc.getElement(deskId), at(0, 400)); };
     const auto mirrorDesk = [&] { EXPECT_FALSE(mirrorElements(&doc, {deskId}, Plane({1, 0, 0}, at(22500, 0)))); };
     const auto deleteWall = [&] { EXPECT_FALSE(doc.deleteElementAndChildren(wall->getId())); };
-    ElementId postId, copyId;
+    ElementId postId, copyId, newGridId;
     const struct {
         const char* name;
         std::function<void()> first, second;
@@ -282,6 +282,9 @@ TEST_F(EarlierCallsTest, OneTransactionGivesTheSameResultAsTwo) {
              EXPECT_FALSE(doc.getElement(deskId)->changeTypeIdInternal(chest, nullptr, false));
          },
          slideOnDesk},
+        {"a grid line is drawn through a post, and moved",
+         [&] { newGridId = d.draw(new Grid(&doc, at(-9000, -42000), at(-9000, -38000), "B"))->getId(); },
+         [&] { move(doc.getElement(newGridId), at(500, 0)); }},
         {"a post is drawn on a grid line, and this is moved", [&] { placePost(at(50000, 1000)); },
          [&] { move(doc.getElement(gridId), at(500, 0)); }},
         {"a post is grouped, and its grid line moved before a wall gets thicker",
