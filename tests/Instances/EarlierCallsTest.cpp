@@ -217,6 +217,9 @@ TEST_F(EarlierCallsTest, OneTransactionGivesTheSameResultAsTwo) {
              EXPECT_FALSE(rotateElements(&doc, {outerId}, GLine(middle, middle + XYZ(0, 0, 1)), M_PI / 2));
          },
          [&] { addWall(at(0, 84000), at(10000, 84000)); }},
+        {"a sign is placed, and its wall deleted",
+         [&] { place("Sign", at(2000, 83900, 1500), doc.getElement(outerId)); },
+         [&] { EXPECT_FALSE(doc.deleteElementAndChildren(outerId)); }},
         {"a floor is raised, and gets a desk", raiseDeck, putOnDeck},
         {"a floor is drawn and raised, and gets a desk", [&] { drawDeck(), raiseDeck(); }, putOnDeck},
         {"a level is raised, and its floor gets a desk", raiseGround, putOnDeck},

@@ -543,8 +543,9 @@ void SketchPlane::addDeletionParents(DeletionParentsArgs* args, kvo::Set<Element
 
 void SketchPlane::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
                                     ADocument* doc) {
-    if (getRefElemId_().isValid() && isDeleted(getRefElemId_())) {
+    if (const ElementId ref = getRefElemId_(); ref.isValid() && isDeleted(ref)) {
         becomeFree();
+        m_deletedRefElemId = ref;
         markAtomTouched(AtomType::SketchPlane);  // before the next call, its elements belong to their level
     }
     Element::updateForDeletion(args, isDeleted, doc);

@@ -31,6 +31,7 @@ public:
     Err getOriginFromPlaneRef(XYZ* origin) const;
 
     ElementId getRefElemId_() const;
+    ElementId getDeletedRefElemId() const { return m_deletedRefElemId; }  // since the plane was read or created
     Element* getRefElem_() const;
     HostOrLinkElementId getRefHostOrLinkElemId_() const;
     bool refersToElement(ElementId element) const;
@@ -93,6 +94,7 @@ private:
     Owner<PlaneRef> m_oPlaneRef;
     Trf m_frame;                      // the position of the plane
     Trf m_refFrame;                   // the position of the reference at the last update
+    ElementId m_deletedRefElemId;     // not stored
     Trf m_adjustingTrf;               // the last motion
     bool m_isRefFrameOld = false;     // read from an older file, where face coordinates started at the first corner
     bool m_mayRefBeInwards = false;   // or where faces of mirrored forms pointed inwards

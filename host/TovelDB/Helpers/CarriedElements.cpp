@@ -112,9 +112,9 @@ kvo::Map<ElementId, ElementId> findElementsOfDeletedHosts(const ADocument& doc) 
     kvo::Map<ElementId, ElementId> lost;
     for (const auto& [id, before] : former) {
         const auto *was = asKindOf<SketchPlane>(before), *plane = doc.getElementAs<SketchPlane>(id);
-        if (!was || !plane || plane->getRefElemId_().isValid())
+        if (!plane || plane->getRefElemId_().isValid())
             continue;
-        const auto carrier = former.find(was->getRefElemId_());
+        const auto carrier = former.find(was ? was->getRefElemId_() : plane->getDeletedRefElemId());
         if (carrier == former.end() || doc.getElement(carrier->first) || asKindOf<DatumPlane>(carrier->second))
             continue;
         for (const ElementId child : ElemDepFunctions::getChildren(&doc, id))
