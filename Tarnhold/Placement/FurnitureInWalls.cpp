@@ -1,5 +1,5 @@
-// Warns when a wall and furniture are made to overlap, by moving, extending or thickening the wall or by moving the
-// furniture. Neither of them gives way. Overlaps that existed before are assumed to be intended.
+// Warns when a wall is moved, extended or thickened so that it overlaps furniture. Neither of them gives way. Overlaps
+// that existed before, or that the furniture was moved into, are assumed to be intended.
 #include "Formex/Geometry.h"
 #include "Formex/Solids.h"
 #include "Instances/FamilyInstance.h"
@@ -117,8 +117,9 @@ private:
     }
     bool hasMovedIntoWall(const FamilyInstance& instance, const VWall& wall, const VWall& wallBefore) const {
         const auto* before = findFormer<FamilyInstance>(m_former, m_doc, instance.getId());
-        return before && elemsCoexist(&instance, &wall) &&
-               standsIn(instance.getComputedSymbol(), instance.getTrf(), wall) &&
+        const FamilySymbol* type = instance.getComputedSymbol();
+        return before && elemsCoexist(&instance, &wall) && standsIn(type, instance.getTrf(), wall) &&
+               !standsIn(type, instance.getTrf(), wallBefore) &&
                !standsIn(before->getComputedSymbol(), before->getTrf(), wallBefore);  // mirroring changes the type
     }
 

@@ -7,6 +7,7 @@
 #include "Instances/InstanceKinds.h"
 #include "Ostrel/Outline.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Project/ElemsCoexist.h"
 #include "TovelDB/Transactions/CommitRounds.h"
@@ -36,8 +37,9 @@ std::vector<XYZ> findFeet(const FamilyInstance& instance, const Outline& box) {
                           {high.x, low.y, height},
                           {low.x, high.y, height},
                           {high.x, high.y, height}};
-    if (instance.getFreeFamilyHostId().isValid())  // on a ramp, the corners may be above or below its surface
-        feet.push_back(instance.getTrf().getOrigin());
+    // On a ramp, the corners may be above or below its surface. Lamps hang from theirs.
+    if (const Trf place = instance.getTrf(); instance.getFreeFamilyHostId().isValid() && place.getZ().z > 0)
+        feet.push_back(place.getOrigin());
     return feet;
 }
 
@@ -53,7 +55,8 @@ bool isOnTop(const Element& floor, const std::vector<XYZ>& feet, const XYZ& way 
 
 bool mayBeLeft(const FamilyInstance& instance) {
     return !instance.isInAFamily() && !instance.isElementViewSpecific() && !instance.isPlaceholder() &&
-           !instance.getCurveDriver() && !instance.getSuperInstanceId().isValid() && !isColumn(&instance) &&
+           !instance.getCurveDriver() && instance.getCategoryId() != OST_Truss &&
+           !instance.getSuperInstanceId().isValid() && !isColumn(&instance) &&
            !asKindOf<SketchedHost>(instance.getHost()) &&            // drains and hatches always move with their floor
            !isTilePatternFamRef(instance.getFamilyRef(0), nullptr);  // panels follow its tiles
 }
@@ -108,7 +111,8 @@ private:
                std::ranges::any_of(m_changed,
                                    [&](const FormerFloor& former) {
                                        const bool goesAlong = !vecIsNull(back) && vecAlmostEqual(former.way, -back);
-                                       return !goesAlong && isOnTop(*former.floor, feet, back);
+                                       return !goesAlong && isOnTop(*former.floor, feet, back) &&
+                                              isOnTop(*former.floor, feet, {0, 0, back.z});  // else it was moved off
                                    }) &&
                std::ranges::none_of(m_doc.getElementTable().getIds(Floor::s_GetARunTimeClass()), [&](ElementId id) {
                    const Element* floor = m_doc.getElement(id);
