@@ -360,7 +360,7 @@ bool isEmptyPlaceWithin(const CurveLoop& place, const RoomElem& room) {
 }
 
 bool hasLostWalls(const RoomPlan& plan, const RoomElem& room) {
-    return plan.wasBetweenWalls() ? !plan.isBetweenWalls(room.getOutline()) : !plan.isLinedAsBefore();
+    return (plan.wasBetweenWalls() || !plan.isLinedAsBefore()) && !plan.isBetweenWalls(room.getOutline());
 }
 
 // Whether some of the walls don't exist for the whole lifetime of the room.

@@ -20,6 +20,7 @@
 #include "tests/Instances/FurnishedProject.h"
 #include "tests/support/Phases.h"
 
+#include <algorithm>
 #include <functional>
 
 namespace {
@@ -505,6 +506,19 @@ TEST_F(RoomsAtWallsTest, MovingAWallOutOfARoomWarns) {
     for (const ShownFailure& shown : doc.getFailures()->getShown())
         EXPECT_TRUE(shown.text.contains("can't follow")) << shown.text;
     expectWidths(4.5, 6.5);  // the left one must not extend through the outer wall
+}
+
+TEST_F(RoomsAtWallsTest, TurningAWallBackShowsNoWarning) {
+    const GLine axis({6, 4.5, 0}, {6, 4.5, 1});
+    for (const auto& [angle, isTold] : {std::pair(1.57, true), {-1.57, false}}) {
+        doc.getFailures()->clearShown();
+        change([&] { rotateElements(&doc, {between->getId()}, axis, angle); });
+        const bool isRoomTold = std::ranges::any_of(doc.getFailures()->getShown(), [](const ShownFailure& shown) {
+            return shown.text.contains("can't follow");
+        });
+        EXPECT_EQ(isRoomTold, isTold) << angle;
+        expectWidths(4.5, 6.5);
+    }
 }
 
 TEST_F(RoomsAtWallsTest, ShorteningTheWallBetweenRoomsKeepsTheirOutlines) {
