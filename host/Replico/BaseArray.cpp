@@ -336,11 +336,15 @@ static const Instance* findComponent(const ADocument& doc, ElementId id) {
 
 // A component that was moved to another wall, while its copy is still on the old one; -1 if there is none. Walls
 // repeated together with their components don't count.
-ElementId BaseArray::findRehostedComponent() const {
+ElementId BaseArray::findRehostedComponent(const FormerOriginals& former) const {
+    const ADocument& doc = *getDocument();
     for (const ElementId id : m_copies.empty() ? Arr<ElementId>() : m_members[0]) {
         const ElementId* copy = kvo::find(m_copies[0].m_twins, id);
-        const VWall *now = findWall(*getDocument(), id), *before = copy ? findWall(*getDocument(), *copy) : nullptr;
-        if (now && before && now != before && !hasCopy(before->getId()))
+        const VWall *now = findWall(doc, id), *before = copy ? findWall(doc, *copy) : nullptr;
+        const Element* const* original = kvo::find(former, id);
+        const auto* component = original ? asKindOf<const InsertableInst>(*original) : nullptr;
+        if (now && before && now != before && !hasCopy(before->getId()) && component &&
+            component->getHostId2Cut() == before->getId())
             return id;
     }
     return ElementId();
@@ -417,7 +421,7 @@ void BaseArray::followCarrier() {
     const FormerElements former = CommitRounds::getFormerElements(doc);
     if (isTurned(getFormerStep(former), m_step))
         return;
-    const ElementId rehung = m_step.isTranslation() ? findRehostedComponent() : ElementId();
+    const ElementId rehung = m_step.isTranslation() ? findRehostedComponent(former) : ElementId();
     Trf way;
     if ((!isInAFamily() && !m_copies.empty() && findTransformOfContent(doc, former, m_copies[0], &way)) ||
         (rehung.isValid() && findTransform(doc, former, rehung, Trf(), &way)) ||

@@ -82,7 +82,7 @@ private:
     double getAngle(XYZ* axis) const;
     // The state of changed originals when the copies were last updated.
     using FormerOriginals = kvo::Map<ElementId, const Element*>;
-    ElementId findRehostedComponent() const;
+    ElementId findRehostedComponent(const FormerOriginals& former) const;
     Err updateCopy(int index, const kvo::Set<ElementId>& originals, const FormerOriginals& former);
     kvo::Set<ElementId> listTwins() const;
     void noteOriginals(const kvo::Set<ElementId>& earlierTwins);

@@ -147,6 +147,31 @@ TEST_F(RepeatedComponentsTest, ASignRepeatedOnAnotherWallFollowsItInTheSameTrans
     expectAt(doc.getElementAs<FamilyInstance>(row->getMember(1)[0]), {3, 14.75, 2});
 }
 
+TEST_F(RepeatedComponentsTest, SignsRepeatedOnOtherWallsStayThereWhenTheFirstWallIsRotated) {
+    const FamilySymbol* signs = addSocketFamily();
+    const VWall* wall = nullptr;
+    const BaseArray* row = nullptr;
+    change([&] {
+        const ElementId layers = addLayers(0.5);
+        wall = addWall({0, 0, 0}, {20, 0, 0}, layers);
+        for (const double y : {10, 20})
+            addWall({0, y, 0}, {20, y, 0}, layers);
+        row = BaseArray::create(&doc, {Drawing::place(signs, {3, -0.25, 2}, wall)->getId()},
+                                Trf::translation({0, 10, 0}), 3);
+    });
+    for (const double angle : {M_PI / 6, M_PI}) {
+        doc.getFailures()->clearShown();
+        change([&] { rotateElements(&doc, {wall->getId()}, GLine({3, 0, 0}, {3, 0, 1}), angle); });
+        for (const int i : {1, 2}) {
+            const auto* sign = doc.getElementAs<FamilyInstance>(row->getMember(i)[0]);
+            EXPECT_NEAR(sign->getTrf().getOrigin().y, 10 * i - 0.25, 1e-6);
+            EXPECT_TRUE(vecAlmostEqual(sign->getTrf().getZ(), {0, -1, 0})) << angle;
+        }
+        EXPECT_TRUE(doc.getFailures()->getShown().empty());
+        ASSERT_TRUE(doc.getTransactions().undo());
+    }
+}
+
 // The first sign moves by 1 along the wall, before or after the wall is rotated.
 TEST_F(RepeatedComponentsTest, ARowRotatesWithItsWallWhileItsFirstMemberMoves) {
     const FamilySymbol* signs = addSocketFamily();

@@ -14,6 +14,8 @@
 #include "TovelDB/Helpers/SketchHelper.h"
 #include "TovelDB/Pasting/FindNewHostArgs.h"
 
+#include <cmath>
+#include <numbers>
 #include <utility>
 
 ElementId findHost(const ADocument& doc, const Element* element) {
@@ -105,6 +107,19 @@ bool liesInFreePlane(const Element& element) {
     return plane && !plane->getRefElemId_().isValid();
 }
 
+// Faces that were parallel may have been turned against each other since. `place` is the position before the component
+// returns to its face, which faces `normal`.
+static Err turnTo(ADocument* doc, ElementId id, const Trf& place, const XYZ& faced, const XYZ& normal) {
+    const bool isOpposite = vecAlmostEqual(faced, -normal);
+    const XYZ axis = isOpposite ? place.getY() : vecCross(faced, normal);
+    if (vecIsNull(axis))
+        return Err_Success;
+    Trf turn;
+    turn.setToRotationAtPoint(place.getOrigin(), axis.unit(),
+                              isOpposite ? std::numbers::pi : std::atan2(vecLength(axis), vecDot(faced, normal)));
+    return transformTwins(doc, {id}, turn);
+}
+
 Err returnToFaces(ADocument* doc, const TwinIds& twins, const Trf& way, const TwinIds& ownFaces) {
     DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
     for (const auto& [original, twin] : twins) {
@@ -117,23 +132,33 @@ Err returnToFaces(ADocument* doc, const TwinIds& twins, const Trf& way, const Tw
         if (!plane || !originalPlane)
             continue;
         const XYZ normal = plane->getZVector();
-        const double left = vecDot(plane->getOrigin() - way.mapPoint(originalPlane->getOrigin()), normal);
+        const XYZ onOriginal = originalPlane->getOrigin(), originalNormal = originalPlane->getZVector();
         Element* element = doc->getElement(twin);
+        // To the same height above its own face.
+        const auto getWayToFace = [&](const XYZ& place) {
+            const double height = vecDot(place - onOriginal, originalNormal);
+            return (height - vecDot(way.mapPoint(place) - plane->getOrigin(), normal)) * normal;
+        };
         const auto moveBy = [&](const XYZ& step) {
             return vecIsNull(step) ? Err_Success : transformTwins(doc, {twin}, Trf::translation(step));
         };
         const bool isComponent = module && asKindOf<Instance>(element);
-        if (const Err err = isComponent ? Err_Success : moveBy(left * normal))
+        if (const Err err = isComponent ? Err_Success : moveBy(getWayToFace(onOriginal)))
             return err;
+        Trf place, there;
+        if (isComponent) {
+            module->findPlace(doc->getElement(original), &place);
+            if (const Err err = turnTo(doc, twin, way * place, way.mapVector(originalNormal), normal))
+                return err;
+        }
         if (const Err err = WorkPlaneInterface::setWorkPlaneParam(element, doc, *own))
             return err;
         if (!isComponent)
             continue;
         // Some components have now kept their position, others their height above the plane.
-        Trf place, there;
-        module->findPlace(doc->getElement(original), &place);
         module->findPlace(element, &there);
-        if (const Err err = moveBy(way.mapPoint(place.getOrigin()) + left * normal - there.getOrigin()))
+        if (const Err err =
+                moveBy(way.mapPoint(place.getOrigin()) + getWayToFace(place.getOrigin()) - there.getOrigin()))
             return err;
     }
     return Err_Success;
