@@ -81,20 +81,27 @@ private:
         m_site.ids = m_names;
     }
 
+    // These compare the building before and after a transaction, so they may depend on what else was moved or drawn.
+    static bool isAboutDifferences(const std::string& message) {
+        constexpr const char* kBeginnings[] = {"These components are now inside a wall.",
+                                               "These components are no longer on their floor",
+                                               "The outline of this room can't follow its walls"};
+        return std::ranges::any_of(kBeginnings, [&](const char* text) { return message.starts_with(text); });
+    }
     // A message may only be missing if a later call has settled the matter.
     std::string compareMessages(const Texts& together) {
         std::set<std::string> apart;
         for (size_t i = 0; i < m_calls.size(); ++i)
             for (const std::string& message : m_messages[i]) {
                 apart.insert(message);
-                if (together.contains(message) || i + 1 == m_calls.size())
+                if (together.contains(message) || isAboutDifferences(message))
                     continue;
                 undoAll();
                 if (const std::optional<Texts> first = callTogether(i + 1); !first || !first->contains(message))
                     return "doesn't say in one transaction: " + message + "\n";
             }
         for (const std::string& message : together)
-            if (!apart.contains(message))
+            if (!apart.contains(message) && !isAboutDifferences(message))
                 return "only says in one transaction: " + message + "\n";
         return "";
     }
