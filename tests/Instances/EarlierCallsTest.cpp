@@ -15,6 +15,7 @@
 #include "app/house/FrameFamilies.h"
 #include "app/house/InsertFamily.h"
 #include "tests/Instances/Kinds.h"
+#include "tests/support/Phases.h"
 #include "tests/support/TrussFamily.h"
 
 #include <algorithm>
@@ -35,6 +36,7 @@ struct EarlierCallsTest : KindProject, testing::Test {
     ElementId atSlopeId;             // a lamp under the roof
     ElementId outerId, partitionId;  // a partition between two walls
     ElementId cornerIds[2];          // walls that form a corner
+    ElementId laterId;               // a phase
 
     void SetUp() override {
         KindFamily desks, chests, signs;
@@ -72,6 +74,8 @@ struct EarlierCallsTest : KindProject, testing::Test {
         ASSERT_FALSE(d.load(trusses.path));
         change(doc, [&] {
             thickLayers = d.draw(new BasicWallType(&doc, 300 * kMm, WallFunction::Exterior))->getId();
+            addPhase(&doc);
+            laterId = addPhase(&doc, "Later");
             drawDeck();
             sign = place("Sign", at(4000, 300, 1500), wall);
             lampId = place("Sign", at(4000, 4000, 2500), ceiling)->getId();
@@ -217,6 +221,9 @@ TEST_F(EarlierCallsTest, OneTransactionGivesTheSameResultAsTwo) {
              EXPECT_FALSE(rotateElements(&doc, {outerId}, GLine(middle, middle + XYZ(0, 0, 1)), M_PI / 2));
          },
          [&] { addWall(at(0, 84000), at(10000, 84000)); }},
+        {"a corner of two walls is moved with one of them, and this is demolished",
+         [&] { move(doc.getElement(cornerIds[1]), at(500, 0)); },
+         [&] { doc.getElement(cornerIds[1])->setPhaseDemolished_(laterId); }},
         {"a sign is placed, and its wall deleted",
          [&] { place("Sign", at(2000, 83900, 1500), doc.getElement(outerId)); },
          [&] { EXPECT_FALSE(doc.deleteElementAndChildren(outerId)); }},

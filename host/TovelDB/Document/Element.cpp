@@ -13,6 +13,7 @@
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Document/TemporaryElements.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/PartitionHelper.h"
 #include "TovelDB/Helpers/PasteHelper.h"
@@ -130,6 +131,8 @@ static void touchPhase(const Element& element, ElementId phaseParam) {
 }
 
 void Element::setPhaseCreated_(ElementId phaseId) {
+    if (m_createdPhaseId.isValid() && phaseId != m_createdPhaseId)
+        EarlierCalls::settleMoves(m_document);  // neighbours only follow it while they coexist
     for (Element* member : getMembersInBuilding(*this))
         member->setPhaseCreated_(phaseId);
     if (phaseId == m_createdPhaseId)
@@ -139,6 +142,8 @@ void Element::setPhaseCreated_(ElementId phaseId) {
 }
 
 void Element::setPhaseDemolished_(ElementId phaseId) {
+    if (phaseId != m_demolishedPhaseId)
+        EarlierCalls::settleMoves(m_document);
     for (Element* member : getMembersInBuilding(*this))
         member->setPhaseDemolished_(phaseId);
     if (phaseId == m_demolishedPhaseId)

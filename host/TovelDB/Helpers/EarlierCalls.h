@@ -26,8 +26,8 @@ class Trf;
 namespace EarlierCalls {
 
 bool settle(ADocument* doc);  // returns false if there was nothing to do
-// For calls that draw the content of families. Only settles if elements have been moved since the last regeneration:
-// settling before each of thousands of new elements would be slow.
+// For calls that draw elements or change their phases. Only settles if elements have been moved since the last
+// regeneration: settling before each of thousands of such calls would be slow.
 void settleMoves(ADocument* doc);
 // Also runs the callbacks that wait for the end of the transaction.
 void settleWithCallbacks(ADocument* doc);
