@@ -241,8 +241,7 @@ void DocTransactions::rollBackLast(IFailuresPreprocessor* preprocessor) {
 }
 
 void DocTransactions::finishCommit() {
-    releaseSome(2 * m_open.back().items.size() + 20);
-    std::size_t memory = 0;  // determined now, because this can fail, and the transaction can still be rolled back
+    std::size_t memory = 0;  // first, because this can fail, and the transaction can still be rolled back
     for (const auto& item : m_open.back().items)
         memory += item->estimateMemory();
     Open transaction = std::move(m_open.back());
@@ -262,6 +261,7 @@ void DocTransactions::finishCommit() {
             item->keepsDependencies();
     releaseLater(m_redo.begin(), m_redo.end());
     m_redo.clear();
+    releaseSome(2 * transaction.items.size() + 20);
     addUndoStep({transaction.name, std::move(transaction.items), transaction.stateBefore, memory});
     trimHistory();
 }
