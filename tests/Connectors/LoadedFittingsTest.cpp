@@ -255,63 +255,51 @@ TEST_F(LoadedFittingsTest, PipesKeepTheirNozzleInANewVersionAlthoughAnotherTypeH
     EXPECT_TRUE(project.getFailures()->getShown().empty());
 }
 
-// The first nozzle is gone, so the second one has its index.
-TEST_F(LoadedFittingsTest, PipesDoNotChangeToAnotherNozzleWhenTheirsIsGone) {
-    ConnectorElem* nozzles[2];
-    fitting.change([&] {
-        fitting.family->setFamilyCategoryId(OST_MechanicalEquipment);
-        for (const int i : {0, 1})
-            nozzles[i] = addEnd({1, 0, 3.0 - i}, {1, 0, 0}, ConnectorDomainType::Piping);
-    });
-    load(&project);
-    FamilyInstance* boiler = place(&project, {10, 0, 0});
-    const MEPCurve* pipes[] = {addCurve(ConnectorDomainType::Piping, {11, 0, 3}, {20, 0, 3}),
-                               addCurve(ConnectorDomainType::Piping, {11, 0, 2}, {20, 0, 2})};
-    for (const int i : {0, 1})
-        join(pipes[i]->getEndConnector(0), boiler->getConnectorManager()->getAt(i));
-    FamilyFile again;
-    again.change([&] {
-        again.family->setFamilyCategoryId(OST_MechanicalEquipment);
-        ConnectorElem::create(&again.doc, {1, 0, 2}, {1, 0, 0}, ConnectorDomainType::Piping);
-    });
-    ASSERT_EQ(DocumentFile::saveAs(&again.doc, getPath()), Err_Success);
-    World::changeIn(&project, [&] { ASSERT_EQ(Drawing(&project).load(getPath()), Err_Success); });
-    claimReport("Uugh - could not find a preview-worthy view");
-    for (const int i : {0, 1}) {
-        EXPECT_TRUE(vecAlmostEqual(pipes[i]->getEnd(0), {11, 0, 3.0 - i}, 1e-6)) << pipes[i]->getEnd(0).z;
-        EXPECT_EQ(pipes[i]->getEndConnector(0)->getAllRefs().size(), i);
+// A boiler with nozzles at the heights 3 and 2, a pipe at each, and then a new version with nozzles at other heights.
+struct RenewedBoilerTest : LoadedFittingsTest {
+    void renew(const std::vector<double>& heights) {
+        fitting.change([&] {
+            fitting.family->setFamilyCategoryId(OST_MechanicalEquipment);
+            for (const int i : {0, 1})
+                addEnd({1, 0, 3.0 - i}, {1, 0, 0}, ConnectorDomainType::Piping);
+        });
+        load(&project);
+        FamilyInstance* boiler = place(&project, {10, 0, 0});
+        for (const int i : {0, 1}) {
+            pipes[i] = addCurve(ConnectorDomainType::Piping, {11, 0, 3.0 - i}, {20, 0, 3.0 - i});
+            join(pipes[i]->getEndConnector(0), boiler->getConnectorManager()->getAt(i));
+        }
+        FamilyFile again;
+        again.change([&] {
+            again.family->setFamilyCategoryId(OST_MechanicalEquipment);
+            for (const double height : heights)
+                ConnectorElem::create(&again.doc, {1, 0, height}, {1, 0, 0}, ConnectorDomainType::Piping);
+        });
+        ASSERT_EQ(DocumentFile::saveAs(&again.doc, getPath()), Err_Success);
+        World::changeIn(&project, [&] { ASSERT_EQ(Drawing(&project).load(getPath()), Err_Success); });
+        claimReport("Uugh - could not find a preview-worthy view");
     }
-    ASSERT_EQ(project.getFailures()->getShown().size(), 1u);
-    EXPECT_TRUE(project.getFailures()->getShown()[0].text.contains("will be disconnected"));
+    void expectPipesAt(double first, double second, const char* message) {
+        EXPECT_TRUE(vecAlmostEqual(pipes[0]->getEnd(0), {11, 0, first}, 1e-6)) << pipes[0]->getEnd(0).z;
+        EXPECT_TRUE(vecAlmostEqual(pipes[1]->getEnd(0), {11, 0, second}, 1e-6)) << pipes[1]->getEnd(0).z;
+        ASSERT_EQ(project.getFailures()->getShown().size(), 1u);
+        EXPECT_TRUE(project.getFailures()->getShown()[0].text.contains(message));
+    }
+    MEPCurve* pipes[2] = {};
+};
+
+// The first nozzle is gone, so the second one has its index.
+TEST_F(RenewedBoilerTest, PipesDoNotChangeToAnotherNozzleWhenTheirsIsGone) {
+    renew({2});
+    expectPipesAt(3, 2, "will be disconnected");
+    for (const int i : {0, 1})
+        EXPECT_EQ(pipes[i]->getEndConnector(0)->getAllRefs().size(), i);
 }
 
 // The first nozzle may be gone or have moved down.
-TEST_F(LoadedFittingsTest, PipesThatChangeToAnotherNozzleInANewVersionAreReported) {
-    ConnectorElem* nozzles[2];
-    fitting.change([&] {
-        fitting.family->setFamilyCategoryId(OST_MechanicalEquipment);
-        for (const int i : {0, 1})
-            nozzles[i] = addEnd({1, 0, 3.0 - i}, {1, 0, 0}, ConnectorDomainType::Piping);
-    });
-    load(&project);
-    FamilyInstance* boiler = place(&project, {10, 0, 0});
-    const MEPCurve* pipes[] = {addCurve(ConnectorDomainType::Piping, {11, 0, 3}, {20, 0, 3}),
-                               addCurve(ConnectorDomainType::Piping, {11, 0, 2}, {20, 0, 2})};
-    for (const int i : {0, 1})
-        join(pipes[i]->getEndConnector(0), boiler->getConnectorManager()->getAt(i));
-    FamilyFile again;
-    again.change([&] {
-        again.family->setFamilyCategoryId(OST_MechanicalEquipment);
-        for (const int height : {2, 1})
-            ConnectorElem::create(&again.doc, {1, 0, 1.0 * height}, {1, 0, 0}, ConnectorDomainType::Piping);
-    });
-    ASSERT_EQ(DocumentFile::saveAs(&again.doc, getPath()), Err_Success);
-    World::changeIn(&project, [&] { ASSERT_EQ(Drawing(&project).load(getPath()), Err_Success); });
-    claimReport("Uugh - could not find a preview-worthy view");
-    EXPECT_TRUE(vecAlmostEqual(pipes[0]->getEnd(0), {11, 0, 1}, 1e-6)) << pipes[0]->getEnd(0).z;
-    EXPECT_TRUE(vecAlmostEqual(pipes[1]->getEnd(0), {11, 0, 2}, 1e-6)) << pipes[1]->getEnd(0).z;
-    ASSERT_EQ(project.getFailures()->getShown().size(), 1u);
-    EXPECT_TRUE(project.getFailures()->getShown()[0].text.contains("the nearest one"));
+TEST_F(RenewedBoilerTest, PipesThatChangeToAnotherNozzleInANewVersionAreReported) {
+    renew({2, 1});
+    expectPipesAt(1, 2, "the nearest one");
 }
 
 // Both ends of each connection get another index.
