@@ -223,7 +223,7 @@ TEST_F(EarlierCallsTest, OneTransactionGivesTheSameResultAsTwo) {
          [&] { addWall(at(0, 84000), at(10000, 84000)); }},
         {"a corner of two walls is moved with one of them, and this is demolished",
          [&] { move(doc.getElement(cornerIds[1]), at(500, 0)); },
-         [&] { doc.getElement(cornerIds[1])->setPhaseDemolished_(laterId); }},
+         [&] { set(doc.getElement(cornerIds[1]), PHASE_DEMOLISHED, ElementIdParameterValue(laterId)); }},
         {"a sign is placed, and its wall deleted",
          [&] { place("Sign", at(2000, 83900, 1500), doc.getElement(outerId)); },
          [&] { EXPECT_FALSE(doc.deleteElementAndChildren(outerId)); }},

@@ -31,6 +31,7 @@ constexpr const char* kForwarders[] = {
     "FreeInstCreator::~FreeInstCreator",
     "HylSystem::addMember",
     "MEPFamilyConnectorDataModifier::setSize",
+    "VWall::setParameterValueImpl",
     "deletePicks",
     "setParamValue",
 };
