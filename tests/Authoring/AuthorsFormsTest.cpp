@@ -48,8 +48,24 @@ struct AuthorsFormsTest : Shop {
         EXPECT_TRUE(part->convertPickToGeomRef(*part->getReferences(kind)[0], &ref));
         return ref;
     }
-    void lock(const GeomRef& first, const GeomRef& second) {
-        LinearConstraint::create(&doc, {first, second}, {1, 0, 0}, {0, 0, 1})->setSegLocked(author.evaluator, 0, true);
+    // Pass the sketch if one of them is a line of it.
+    void lock(const GeomRef& first, const GeomRef& second, const Sketch* sketch = nullptr) {
+        LinearConstraint::create(&doc, {first, second}, {1, 0, 0}, {0, 0, 1}, sketch ? sketch->getId() : ElementId())
+            ->setSegLocked(author.evaluator, 0, true);
+    }
+    // A family whose type has the same name. Its left and right sides can be locked.
+    void loadBlock(const char* name, double width) {
+        FamilyDraft block;
+        block.change([&] {
+            block.family->setWorkPlaneBased(true);
+            block.author.addPlane(0, 0)->setReferenceName(FamilyPredefRef::Left);
+            block.author.addPlane(0, width)->setReferenceName(FamilyPredefRef::Right);
+            ExtrusionElem::create(
+                &block.doc, block.author.addSketch(block.floor, {{0, 0, 0}, {width, 0, 0}, {width, 1, 0}, {0, 1, 0}}),
+                0, 1);
+        });
+        block.addType(name);
+        ASSERT_EQ(load(&doc, block.doc, name), Err_Success);
     }
     // The family "Bar", 1 wide. Each part can have its own width, and its left and right sides can be locked.
     void loadBar() {
@@ -454,32 +470,19 @@ TEST_F(AuthorsFormsTest, ANewLampFamilyHasLightParameters) {
 
 // A worktop that begins and ends at a fixed distance from the cabinet beside it.
 TEST_F(AuthorsFormsTest, AnOutlineFollowsThePartThatItIsLockedTo) {
-    FamilyDraft cabinet;
-    cabinet.change([&] {
-        cabinet.author.addPlane(0, 0)->setReferenceName(FamilyPredefRef::Left);
-        cabinet.author.addPlane(0, 1)->setReferenceName(FamilyPredefRef::Right);
-        ExtrusionElem::create(
-            &cabinet.doc, cabinet.author.addSketch(cabinet.floor, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}), 0, 1);
-    });
-    cabinet.addType("C");
-    ASSERT_EQ(load(&doc, cabinet.doc, "Cabinet"), Err_Success);
+    loadBlock("Cabinet", 1);
     ElementId start;
     const ExtrusionElem* worktop = nullptr;
     draft.change([&] {
         start = draft.addLength("Start", 2);
         const RefPlane *wall = author.addPlane(0, 0), *side = author.addPlane(0, 2);
         author.addDimension(wall, side, {1, 0, 0})->setSegParamId(author.evaluator, 0, start);
-        const auto* part = asKindOf<FamilyInstance>(author.place(findType(doc, "Cabinet:C"), {2, 0, 0}));
+        const auto* part = asKindOf<FamilyInstance>(author.place(findType(doc, "Cabinet:Cabinet"), {2, 0, 0}));
         ASSERT_TRUE(part) << author.reason;
-        const auto lock = [&](const GeomRef& ref, FamilyInstanceReferenceType::Enum kind, const VarSketch* sketch) {
-            LinearConstraint::create(&doc, {ref, refOf(part, kind)}, {1, 0, 0}, {0, 0, 1},
-                                     sketch ? sketch->getId() : ElementId())
-                ->setSegLocked(author.evaluator, 0, true);
-        };
-        lock(Drawing::refTo(side), FamilyInstanceReferenceType::Left, nullptr);
+        lock(Drawing::refTo(side), refOf(part, FamilyInstanceReferenceType::Left));
         VarSketch* outline = author.addSketch(draft.floor, {{3, 0, 0}, {5, 0, 0}, {5, 1, 0}, {3, 1, 0}});
         for (const int line : {1, 3})
-            lock(Drawing::refTo(outline->getCurveElem(line)), FamilyInstanceReferenceType::Right, outline);
+            lock(Drawing::refTo(outline->getCurveElem(line)), refOf(part, FamilyInstanceReferenceType::Right), outline);
         worktop = ExtrusionElem::create(&doc, outline, 0, 1);
     });
     give(start, 4.0);
@@ -491,16 +494,7 @@ TEST_F(AuthorsFormsTest, AnOutlineFollowsThePartThatItIsLockedTo) {
 
 // The machine is held by a plane, and the plinth ends at a fixed distance from both of its sides.
 TEST_F(AuthorsFormsTest, APlinthFollowsTheMachineThatStandsOnIt) {
-    FamilyDraft machine;
-    machine.change([&] {
-        machine.family->setWorkPlaneBased(true);
-        machine.author.addPlane(0, 0)->setReferenceName(FamilyPredefRef::Left);
-        machine.author.addPlane(0, 2)->setReferenceName(FamilyPredefRef::Right);
-        ExtrusionElem::create(
-            &machine.doc, machine.author.addSketch(machine.floor, {{0, 0, 0}, {2, 0, 0}, {2, 1, 0}, {0, 1, 0}}), 0, 1);
-    });
-    machine.addType("M");
-    ASSERT_EQ(load(&doc, machine.doc, "Machine"), Err_Success);
+    loadBlock("Machine", 2);
     ElementId start;
     const RefPlane* side = nullptr;
     VarSketch* outline = nullptr;
@@ -516,18 +510,14 @@ TEST_F(AuthorsFormsTest, APlinthFollowsTheMachineThatStandsOnIt) {
     draft.change([&] {
         const GeomRef top(plinth->getId(), plinth->getEndFaceId(1));
         const auto* part = asKindOf<FamilyInstance>(
-            author.place(findType(doc, "Machine:M"), {1, 0, 0.5},
+            author.place(findType(doc, "Machine:Machine"), {1, 0, 0.5},
                          author.draw(new SketchPlane(&doc, newGeomOnPlaneRef(top), ElementId()))));
         ASSERT_TRUE(part) << author.reason;
         const GeomRef left = refOf(part, FamilyInstanceReferenceType::Left),
                       right = refOf(part, FamilyInstanceReferenceType::Right);
-        const auto lock = [&](const GeomRef& leader, const Element* follower, const Sketch* sketch) {
-            LinearConstraint::create(&doc, {leader, Drawing::refTo(follower)}, {1, 0, 0}, {0, 0, 1},
-                                     sketch ? sketch->getId() : ElementId())
-                ->setSegLocked(author.evaluator, 0, true);
-        };
-        lock(left, side, nullptr);
-        lock(left, outline->getCurveElem(3), outline), lock(right, outline->getCurveElem(1), outline);
+        lock(left, Drawing::refTo(side));
+        lock(left, Drawing::refTo(outline->getCurveElem(3)), outline);
+        lock(right, Drawing::refTo(outline->getCurveElem(1)), outline);
     });
     for (const double from : {3.0, 2.0}) {
         give(start, from);

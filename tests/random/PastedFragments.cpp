@@ -50,10 +50,6 @@ FamilyInstance* place(const Plot& plot, const std::string& name, const char* fam
     return plot.note(name, asKindOf<FamilyInstance>(drawing.place(drawing.findType(family, type), at, host)));
 }
 
-Err raiseSlab(const Plot& plot, const char* name, double height) {
-    return plot.get<SketchedHost>(name)->setHeightAboveLevel(height);
-}
-
 // ---- Walls ---------------------------------------------------------------------------------------------------------
 
 void drawRoom(const Plot& plot) {
@@ -169,10 +165,6 @@ void drawRow(const Plot& plot, const FamilyInstance* first, const XYZ& step, int
     for (int i = 1; row && i < count; ++i)
         plot.note("member " + std::to_string(i), plot.site.doc->getElement(row->getMember(i)[0]));
 }
-Err setSpacing(const Plot& plot, double spacing) {
-    const DoubleParameterValue value(spacing);
-    return plot.get("row")->setParameterValue(ARRAY_DISTANCE, &value);
-}
 
 void drawDesks(const Plot& plot) { drawRow(plot, place(plot, "desk", "Desk", "Small", plot.at(1, 4)), {4, 0, 0}, 4); }
 void drawSigns(const Plot& plot) {
@@ -185,6 +177,21 @@ void drawLamps(const Plot& plot) {
     place(plot, "low lamp", "Lamp", "Small", plot.at(9, 4, 2));
 }
 
+// ---- Changes -------------------------------------------------------------------------------------------------------
+
+Fragment::Change byMoving(const char* name, const char* element, const XYZ& way) {
+    return {name, [=](const Plot& plot) { return plot.move(element, way); }};
+}
+Fragment::Change byRaising(const char* name, const char* slab, double height) {
+    return {name, [=](const Plot& plot) { return plot.get<SketchedHost>(slab)->setHeightAboveLevel(height); }};
+}
+Fragment::Change bySpacing(const char* name, double spacing) {
+    return {name, [=](const Plot& plot) {
+                const DoubleParameterValue value(spacing);
+                return plot.get("row")->setParameterValue(ARRAY_DISTANCE, &value);
+            }};
+}
+
 }  // namespace
 
 Err Plot::move(const std::string& element, const XYZ& way) const {
@@ -195,72 +202,21 @@ Err Plot::move(const std::string& element, const XYZ& way) const {
 
 const std::vector<Fragment>& getFragments() {
     static const std::vector<Fragment> fragments{
-        {"floor", drawFloor, {{"is raised", [](const Plot& plot) { return raiseSlab(plot, "floor", 0.5); }}}},
+        {"floor", drawFloor, {byRaising("is raised", "floor", 0.5)}},
         {"room",
          drawRoom,
-         {{"gets longer",
-           [](const Plot& plot) {
-               return plot.move("wall 2", {2, 0, 0});
-           }},
-          {"gets wider",
-           [](const Plot& plot) {
-               return plot.move("wall 3", {0, -1.5, 0});
-           }},
-          {"has its sign moved",
-           [](const Plot& plot) {
-               return plot.move("wall 0", {-1, 0, 0});
-           }}}},
-        {"bow",
-         drawBow,
-         {{"moves",
-           [](const Plot& plot) {
-               return plot.move("wall", {1, 2, 0});
-           }}}},
-        {"gable",
-         drawGable,
-         {{"moves",
-           [](const Plot& plot) {
-               return plot.move("wall", {1, 2, 0});
-           }}}},
-        {"ceiling", drawCeiling, {{"is lowered", [](const Plot& plot) { return raiseSlab(plot, "ceiling", 7); }}}},
-        {"upper floor",
-         drawUpperFloor,
-         {{"is raised", [](const Plot& plot) { return raiseSlab(plot, "floor", 0.5); }}}},
-        {"pitched roof",
-         drawPitchedRoof,
-         {{"is raised", [](const Plot& plot) { return raiseSlab(plot, "roof", 0.5); }}}},
-        {"frame",
-         drawFrame,
-         {{"gets longer",
-           [](const Plot& plot) {
-               return plot.move("right post", {2, 0, 0});
-           }}}},
-        {"pipes",
-         drawPipes,
-         {{"get longer",
-           [](const Plot& plot) {
-               return plot.move("elbow", {1, 0, 0});
-           }}}},
-        {"desks",
-         drawDesks,
-         {{"move",
-           [](const Plot& plot) {
-               return plot.move("desk", {0, 1.5, 0});
-           }},
-          {"move apart", [](const Plot& plot) { return setSpacing(plot, 4.5); }}}},
-        {"signs",
-         drawSigns,
-         {{"move with their wall",
-           [](const Plot& plot) {
-               return plot.move("wall", {0, 2, 0});
-           }},
-          {"move apart", [](const Plot& plot) { return setSpacing(plot, 4.5); }}}},
-        {"lamps",
-         drawLamps,
-         {{"move",
-           [](const Plot& plot) {
-               return plot.move("lamp", {0, 2, 0});
-           }}}},
+         {byMoving("gets longer", "wall 2", {2, 0, 0}), byMoving("gets wider", "wall 3", {0, -1.5, 0}),
+          byMoving("has its sign moved", "wall 0", {-1, 0, 0})}},
+        {"bow", drawBow, {byMoving("moves", "wall", {1, 2, 0})}},
+        {"gable", drawGable, {byMoving("moves", "wall", {1, 2, 0})}},
+        {"ceiling", drawCeiling, {byRaising("is lowered", "ceiling", 7)}},
+        {"upper floor", drawUpperFloor, {byRaising("is raised", "floor", 0.5)}},
+        {"pitched roof", drawPitchedRoof, {byRaising("is raised", "roof", 0.5)}},
+        {"frame", drawFrame, {byMoving("gets longer", "right post", {2, 0, 0})}},
+        {"pipes", drawPipes, {byMoving("get longer", "elbow", {1, 0, 0})}},
+        {"desks", drawDesks, {byMoving("move", "desk", {0, 1.5, 0}), bySpacing("move apart", 4.5)}},
+        {"signs", drawSigns, {byMoving("move with their wall", "wall", {0, 2, 0}), bySpacing("move apart", 4.5)}},
+        {"lamps", drawLamps, {byMoving("move", "lamp", {0, 2, 0})}},
     };
     return fragments;
 }

@@ -20,6 +20,7 @@
 namespace {
 
 const XYZ kUp(0, 0, 1);
+constexpr double kThickness = 0.75;  // of walls, slabs and roofs
 
 double rollLength(Dice* dice, double least, double most) {
     return least + 0.25 * dice->roll(int(4 * (most - least)) + 1);
@@ -39,8 +40,8 @@ std::vector<XYZ> makeRectangle(const XYZ& corner, const XYZ& x, const XYZ& y) {
 }
 
 DrawnThing rollWall(Dice* dice) {
-    const double length = rollLength(dice, 4, 16), height = rollLength(dice, 2, 9), thickness = 0.75;
-    const XYZ from = rollPlace(dice, 0), along = rollDirection(dice), across = thickness * leftOf(along);
+    const double length = rollLength(dice, 4, 16), height = rollLength(dice, 2, 9);
+    const XYZ from = rollPlace(dice, 0), along = rollDirection(dice), across = kThickness * leftOf(along);
     DrawnThing wall{"wall", {{{makeRectangle(from - across / 2, length * along, across), height * kUp}}}};
     double sill = -1, width = 0, top = 0;
     if (dice->flip()) {
@@ -65,8 +66,7 @@ DrawnThing rollWall(Dice* dice) {
 
 DrawnThing rollSlab(Dice* dice) {
     const XYZ x = rollDirection(dice), y = leftOf(x);
-    const double height = rollLength(dice, 0, 9), width = rollLength(dice, 3, 16), depth = rollLength(dice, 3, 16),
-                 thickness = 0.75;
+    const double height = rollLength(dice, 0, 9), width = rollLength(dice, 3, 16), depth = rollLength(dice, 3, 16);
     const XYZ corner = rollPlace(dice, 0);
     const std::vector<XYZ> outline = makeRectangle(corner, width * x, depth * y);
     std::vector<XYZ> hole;
@@ -74,12 +74,12 @@ DrawnThing rollSlab(Dice* dice) {
         hole = makeRectangle(corner + x + y, (width - 2) * x, rollLength(dice, 1, depth - 2) * y);
     const auto lower = [=](std::vector<XYZ> points) {
         for (XYZ& point : points)
-            point.z += height - thickness;
+            point.z += height - kThickness;
         return points;
     };
-    DrawnThing slab{"slab", {{{lower(outline), thickness * kUp}}}};
+    DrawnThing slab{"slab", {{{lower(outline), kThickness * kUp}}}};
     if (!hole.empty())
-        slab.body.holes = {{lower(hole), thickness * kUp}};
+        slab.body.holes = {{lower(hole), kThickness * kUp}};
     slab.draw = [=](Site& site) {
         Drawing drawing(site.doc.get());
         const auto addSketch = [&](const std::vector<XYZ>& points) {
@@ -96,17 +96,16 @@ DrawnThing rollSlab(Dice* dice) {
 
 DrawnThing rollRoof(Dice* dice) {
     const XYZ along = rollDirection(dice), across = leftOf(along);
-    const double half = rollLength(dice, 2, 8), length = rollLength(dice, 2, 8), rise = rollLength(dice, 1, 6),
-                 thickness = 0.75;
+    const double half = rollLength(dice, 2, 8), length = rollLength(dice, 2, 8), rise = rollLength(dice, 1, 6);
     const XYZ ridge = rollPlace(dice, 3) + (3 + rise) * kUp;
     const std::vector<XYZ> underside{ridge - half * across - rise * kUp, ridge, ridge + half * across - rise * kUp};
     DrawnThing roof{"pitched roof"};
     for (const int side : {0, 1}) {
         const XYZ low = underside[2 * side], slope = ridge - low;
-        XYZ outwards = thickness * vecCross(slope, along).unit();
+        XYZ outwards = kThickness * vecCross(slope, along).unit();
         if (outwards.z < 0)
             outwards = -outwards;
-        const XYZ top = ridge + thickness * thickness / outwards.z * kUp;
+        const XYZ top = ridge + kThickness * kThickness / outwards.z * kUp;
         roof.body.solids.push_back(
             {{low - length * along, ridge - length * along, top - length * along, low + outwards - length * along},
              2 * length * along});
