@@ -119,10 +119,11 @@ FamSubInstDescriptor makeSubInstDescriptor(const FamilyInstance* nested) {
     return descriptor;
 }
 
-// A type that was chosen in the middle of a regeneration has no parts until its own step has run. The steps that need
-// them run again after it.
+// Until the end of a regeneration, a component can have another type and still the parts of its former one. A type that
+// was chosen for it has no parts until its own step has run.
 static bool isWaitingForParts(const FamilySymbol& type) {
-    return type.getDocument()->getRegenStepRepository()->hasStep(type.getFirstGStepAtom());
+    const RegenStepRepository* steps = type.getDocument()->getRegenStepRepository();
+    return steps->isRegenerating() || steps->hasStep(type.getFirstGStepAtom());
 }
 
 SubInstPlace findSubInstDescriptor(const FamilyInstance* part, bool quiet) {

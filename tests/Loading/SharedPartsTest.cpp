@@ -212,6 +212,16 @@ TEST_F(SharedPartsTest, PartsOfPartsFollowTheNewWidthOfADeskWithItsOwnHeight) {
     };
     EXPECT_NEAR(sizeOf(findPart(placed)).x, 2.5, 1e-6);
     EXPECT_NEAR(sizeOf(findPart(findPart(placed))).x, 2.5, 1e-6);
+
+    // Another version has a label instead of the drawer.
+    desk.change([&] {
+        EXPECT_EQ(desk.family->setValue(desk.width, ParamStorage(3.0)), Err_Success);
+        EXPECT_EQ(nested->changeTypeIdInternal(findType(desk.doc, "Label:K")->getId(), nullptr, false), Err_Success);
+        EXPECT_EQ(PEP::bindProp(nested, paramOf(nested, "Width"), desk.width), Err_Success);
+    });
+    ASSERT_EQ(load(desk, "Desk"), Err_Success);
+    EXPECT_NEAR(sizeOf(findPart(placed)).x, 3, 1e-6);
+    EXPECT_TRUE(findPart(placed)->getSubInstTable().empty());
 }
 
 // In older projects, the contents of families are in the project.
