@@ -9,6 +9,7 @@
 #include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Transactions/CommitRounds.h"
+#include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/RegisterSettledCheck.h"
 #include "Types/FamilySymbol.h"
@@ -59,7 +60,7 @@ double getDistanceFromWall(const FamilyInstance& instance, const XYZ& place, con
 // Warns about signs that were moved off their wall, which is never intended. Lamps may hang below their ceiling.
 void warnAboutInstancesOffTheirWall(ADocument* doc) {
     constexpr double kNear = 0.02;
-    const FormerElements all = CommitRounds::getFormerElements(*doc);
+    const FormerElements all = doc->getTransactions().getFirstStates();  // including signs that were just drawn
     for (const auto& [id, before] : all) {
         const auto *instance = doc->getElementAs<FamilyInstance>(id), *was = asKindOf<const FamilyInstance>(before);
         const SketchPlane* plane = instance && was ? getWorkPlane(*instance) : nullptr;

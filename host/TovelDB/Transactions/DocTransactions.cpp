@@ -316,6 +316,19 @@ FormerElements DocTransactions::getFormerElements() {
     return list(&m_former, {});
 }
 
+FormerElements DocTransactions::getFirstStates() {
+    auto states = std::make_shared<FormerElements::Map>();
+    for (const Open& transaction : m_open)
+        for (const auto& item : transaction.items)
+            if (const UndoElement* recorded = item->getUndoElement(); recorded && recorded->getElement())
+                if (const auto [state, isFirst] = states->emplace(recorded->getElementId(), recorded->getElement());
+                    isFirst) {
+                    recorded->getElement()->m_id = state->first;
+                    recorded->getElement()->m_document = m_doc;
+                }
+    return FormerElements(states);
+}
+
 // Elements that change after this are recorded again.
 void DocTransactions::noteSettled() {
     m_open.back().numSettled = m_open.back().items.size();

@@ -116,7 +116,9 @@ public:
     long getInnermostStamp() const { return isOpen() ? m_open.back().stamp : 0; }
 
     FormerElements getFormerElements();  // before all open transactions
-    void noteSettled();                  // call this when everything has adapted to the changes so far
+    // The same, but with new elements that later calls have changed, in the state before these changes.
+    FormerElements getFirstStates();
+    void noteSettled();  // call this when everything has adapted to the changes so far
     // Limits getFormerElements to changes made since then.
     class LatestChanges {
     public:
