@@ -489,11 +489,15 @@ bool FamilyInstanceMoveHelper::isCarrierOfLineIn(const kvo::Set<ElementId>& ids)
 }
 
 // A copy that is rotated or mirrored leaves the face of the original. It gets its own plane until it finds another
-// face.
+// face. In a group it keeps that plane, which the group doesn't move.
 bool FamilyInstanceMoveHelper::replaceFaceByFreePlane(const Trf& trf) {
     ADocument* doc = m_instance->getDocument();
     const auto* plane = doc->getElementAs<SketchPlane>(m_instance->getAssocSketchPlaneId());
-    if (!FreePlacementScope::isOpen() || trf.isTranslation() || !plane || !asKindOf<HostObj>(plane->getRefElem_()))
+    if (!plane || trf.isTranslation())
+        return false;
+    const bool isLeftByGroup = m_instance->isElementGroupMember(true) && !m_instance->hasComputedSketchPlane() &&
+                               plane->planeRefCanMoveAlongNorm_() && !plane->isKeptInPlaceBy(trf);
+    if (!isLeftByGroup && !(FreePlacementScope::isOpen() && asKindOf<HostObj>(plane->getRefElem_())))
         return false;
     const XYZ start = m_instance->getCurveDriver()->getCurve()->getEnd(0);
     const auto holdsLine = [&](const Trf& frame) {

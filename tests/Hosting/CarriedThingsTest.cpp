@@ -185,6 +185,34 @@ TEST_F(CarriedThingsTest, LampsRotateOnceWhenSelectedWithTheirHost) {
     }
 }
 
+TEST_F(CarriedThingsTest, GroupedLedgesRotateWithoutAWall) {
+    loadKind(OST_GenericModel, Template::Line, "Ledge");
+    ElementGroup *group = nullptr, *second = nullptr;
+    Trf halfTurn;
+    halfTurn.setToRotationAtPoint(at(0, -5000), {0, 0, 1}, M_PI);
+    change(doc, [&] {
+        Arr<ElementId> ledges;
+        for (const int z : {900, 2000})
+            ledges.push_back(d.placeAlong(type("Small", "Ledge"), at(2000, 350, z), at(4500, 350, z), wall)->getId());
+        group = ElementGroup::create(&doc, ledges, "Ledges");
+        second = group->place(halfTurn);
+    });
+    told();
+    const auto look = [&] {
+        std::string boxes;
+        for (const auto& [index, id] : second->getMembers())
+            if (const auto* ledge = doc.getElementAs<Instance>(id))
+                boxes += (boxes.empty() ? "" : " | ") + boxOf(ledge);
+        return boxes;
+    };
+    EXPECT_EQ(look(), "-4500 -10400 900 .. -2000 -9900 1900 | -4500 -10400 2000 .. -2000 -9900 3000");
+    const GLine axis(at(0, 0), at(0, 0, 1000));
+    change(doc, [&] { EXPECT_FALSE(rotateElements(&doc, {second->getId()}, axis, M_PI / 2)); });
+    EXPECT_EQ(look(), "9900 -4500 900 .. 10400 -2000 1900 | 9900 -4500 2000 .. 10400 -2000 3000");
+    change(doc, [&] { EXPECT_FALSE(mirrorElements(&doc, {second->getId()}, Plane({1, 0, 0}, XYZ()))); });
+    EXPECT_EQ(look(), "-10400 -4500 900 .. -9900 -2000 1900 | -10400 -4500 2000 .. -9900 -2000 3000");
+}
+
 TEST_F(CarriedThingsTest, AttachedComponentsFollowTheirWallsPhaseAndOption) {
     loadKind(OST_GenericModel, Template::Line, "Ledge");
     loadKind(OST_GenericModel, Template::Face, "Vase");
