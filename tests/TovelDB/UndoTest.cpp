@@ -418,16 +418,15 @@ TEST_F(UndoTest, UndoHistoryDropsWholeStepsWhenMemoryIsFull) {
     EXPECT_EQ(undo().getNumUndoSteps(), 101);
 }
 
-TEST_F(UndoTest, ChangeThatCannotBeRecordedIsRolledBack) {
+TEST_F(UndoTest, ChangeWhoseMemoryCannotBeEstimatedIsRecorded) {
     auto* element = new HeavyElement(&doc);
     commit([&] { doc.addElement(element); });
-    const auto enlarge = [&] {
+    commit([&] {
         element->preTouch();
         ++element->m_size;
-    };
-    EXPECT_THROW(commit(enlarge), std::bad_alloc);
-    EXPECT_EQ(element->m_size, 0);
-    commit(enlarge);
+    });
+    EXPECT_TRUE(HeavyLoad::isWritten);
+    EXPECT_EQ(element->m_size, 1);
     EXPECT_TRUE(undo().undo());
     EXPECT_EQ(element->m_size, 0);
 }

@@ -118,13 +118,13 @@ Err DocTransactions::commit(int depth, IFailuresPreprocessor* preprocessor) {
             rollBackLast(nullptr);
             return Err_Failure;
         }
-        finishCommit();
     } catch (...) {
         if (depth > 0)  // the outer one reports the step
             m_open[depth].lastFailure = m_doc->getFailures()->getLastKey();
         rollBack(depth, preprocessor);
         throw;
     }
+    finishCommit();
     checkKeptData(m_doc);
     return Err_Success;
 }
@@ -241,9 +241,6 @@ void DocTransactions::rollBackLast(IFailuresPreprocessor* preprocessor) {
 }
 
 void DocTransactions::finishCommit() {
-    std::size_t memory = 0;  // first, because this can fail, and the transaction can still be rolled back
-    for (const auto& item : m_open.back().items)
-        memory += item->estimateMemory();
     Open transaction = std::move(m_open.back());
     m_open.pop_back();
     m_former = m_latest = {};
@@ -262,6 +259,9 @@ void DocTransactions::finishCommit() {
     releaseLater(m_redo.begin(), m_redo.end());
     m_redo.clear();
     releaseSome(2 * transaction.items.size() + 20);
+    std::size_t memory = 0;
+    for (const auto& item : transaction.items)
+        memory += item->estimateMemory();
     addUndoStep({transaction.name, std::move(transaction.items), transaction.stateBefore, memory});
     trimHistory();
 }

@@ -12,12 +12,13 @@
 #include "TovelDB/Transactions/DocTransactions.h"
 
 #include <algorithm>
+#include <new>
 #include <unordered_map>
 
 namespace {
 
 // Estimates an element's memory as twice the size of its text. Only some elements of each class are measured, more
-// often if they are large.
+// often if they are large, and none while memory is running out: a change is recorded all the same.
 std::size_t estimateMemoryOf(const Element* element) {
     struct Sample {
         std::size_t size = 0;
@@ -28,7 +29,12 @@ std::size_t estimateMemoryOf(const Element* element) {
         return 0;
     Sample& sample = samples[element->getRuntimeClass()];
     if (sample.size == 0 || sample.numToSkip-- == 0) {
-        sample.size = 2 * ObjectWriter().write(*element).size();
+        try {
+            sample.size = 2 * ObjectWriter().write(*element).size();
+        } catch (const std::bad_alloc&) {
+            sample.numToSkip = 0;
+            return sample.size;
+        }
         sample.numToSkip = std::max<std::size_t>(100000 / sample.size, 100);
     }
     return sample.size;
