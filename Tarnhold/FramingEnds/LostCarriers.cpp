@@ -32,6 +32,6 @@ void rejoinUnsupportedMembers(ADocument* doc) {
     if (!left.empty())
         autoJoinLater(doc, left);
 }
-const RegisterSettledCheck kJoin(rejoinUnsupportedMembers, RegisterSettledCheck::Changes::Nothing);
+const RegisterSettledCheck kJoin(rejoinUnsupportedMembers, RegisterSettledCheck::Changes::AlsoMembers);
 
 }  // namespace

@@ -224,6 +224,13 @@ TEST_F(EarlierCallsTest, OneTransactionGivesTheSameResultAsTwo) {
         {"a corner of two walls is moved with one of them, and this is demolished",
          [&] { move(doc.getElement(cornerIds[1]), at(500, 0)); },
          [&] { set(doc.getElement(cornerIds[1]), PHASE_DEMOLISHED, ElementIdParameterValue(laterId)); }},
+        {"posts and a beam are joined, and one of the posts is deleted where another one was drawn",
+         [&] {
+             postId = placePost(at(0, -30000))->getId();
+             EXPECT_FALSE(autoJoin(&doc, false, {postId, beamId}));
+             placePost(at(5000, -30000));
+         },
+         [&] { EXPECT_FALSE(doc.deleteElementAndChildren(postId)); }},
         {"a sign is placed, and its wall deleted",
          [&] { place("Sign", at(2000, 83900, 1500), doc.getElement(outerId)); },
          [&] { EXPECT_FALSE(doc.deleteElementAndChildren(outerId)); }},
