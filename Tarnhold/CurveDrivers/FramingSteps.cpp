@@ -15,6 +15,7 @@
 #include "Kernova/Curves/Joins.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Instances/MemberOwner.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GLine.h"
@@ -272,6 +273,8 @@ void StructCurveEndPointStep::getOrderOnlyParents(const ControlledConstDocAccess
             atoms.insert(Atom(AtomType::CurveSketchPlane, id));
             atoms.insert(Atom(AtomType::RefLevelHeight, id));
         }
+        if (const MemberOwner* owner = MemberOwner::getOwnerOf(element))
+            atoms.insert(Atom(owner->getMemberAtomType(), id));  // a truss moves its chords
         if (const MoveHelper* mover = element->getMoveHelper())
             for (const Atom& atom : mover->getAllMoveAtoms())
                 if (!(atom == getAtom()) && !(atom == Atom(AtomType::Curve, getElementId())))

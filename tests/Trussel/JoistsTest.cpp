@@ -17,9 +17,10 @@
 #include "tests/Positioning/FramingWorld.h"
 #include "tests/support/ColumnFamily.h"
 #include "tests/support/FailureRecorder.h"
+#include "tests/support/Phases.h"
+#include "tests/support/TrussFamily.h"
 
 #include <algorithm>
-#include "tests/support/Phases.h"
 
 namespace {
 
@@ -150,6 +151,20 @@ TEST_F(JoistsTest, JoistsAttachToNewGirdersWhenTheFloorMoves) {
 }
 
 // The floor was first moved slightly along its joists, which still end at their girders.
+TEST_F(JoistsTest, JoistsStayJoinedToATrussThatRisesWithThem) {
+    const TrussFamily family;
+    family.draw(3);
+    const FamilySymbol* shape = loadFamily(&project, family.path);
+    change([&] { building.addTruss(shape, type, {0, 20, 10}, {12, 20, 10}); });
+    change([&] { shift(floor->getId(), {0, 20, 0}); });
+    const std::string before = describe(&project, floor);
+    const auto isJoined = [&] { return project.getElement(joist(0))->getCurveDriver()->isJoinedAtEnd(0); };
+    EXPECT_TRUE(isJoined());
+    change([&] { level->setElevation_(11); });
+    EXPECT_TRUE(isJoined());
+    EXPECT_EQ(describe(&project, floor), before);
+}
+
 TEST_F(JoistsTest, JoistsMovedAlongThemselvesStillFindNewGirders) {
     draw(new GLine({0, 12, 10}, {12, 12, 10}));
     change([&] { shift(floor->getId(), {0, 0.5, 0}); });
