@@ -23,7 +23,7 @@ struct Part {
     std::string group;                                // parts with the same name change together; may be empty
     std::map<std::string, std::vector<int>> changes;  // of its fragments, by name
 
-    XYZ getMiddle() const { return place.mapPoint({1.5 * kSlot, 7, 0}); }
+    XYZ getMiddle() const { return place.mapPoint({1.5 * kSlot + 9, 7, 0}); }
 };
 struct State {
     std::vector<double> levels;

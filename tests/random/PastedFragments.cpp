@@ -183,12 +183,16 @@ Fragment::Change byMoving(const char* name, const char* element, const XYZ& way)
     return {name, [=](const Plot& plot) { return plot.move(element, way); }};
 }
 Fragment::Change byRaising(const char* name, const char* slab, double height) {
-    return {name, [=](const Plot& plot) { return plot.get<SketchedHost>(slab)->setHeightAboveLevel(height); }};
+    return {name, [=](const Plot& plot) {
+                auto* raised = plot.get<SketchedHost>(slab);
+                return raised ? raised->setHeightAboveLevel(height) : Err_NotFound;
+            }};
 }
 Fragment::Change bySpacing(const char* name, double spacing) {
     return {name, [=](const Plot& plot) {
                 const DoubleParameterValue value(spacing);
-                return plot.get("row")->setParameterValue(ARRAY_DISTANCE, &value);
+                Element* row = plot.get("row");
+                return row ? row->setParameterValue(ARRAY_DISTANCE, &value) : Err_NotFound;
             }};
 }
 

@@ -110,12 +110,11 @@ void reduce(Plan* plan, const std::vector<std::set<int>>& needs, const std::func
             if (!less.pieces.empty())
                 again |= tryLess(less);
         }
-        for (Plan::Step& step : plan->steps)
-            if (step.kind == Plan::ApplyWithNext) {
+        for (size_t i = 0; i < plan->steps.size(); ++i)
+            if (plan->steps[i].kind == Plan::ApplyWithNext) {
                 Plan less = *plan;
-                less.steps[&step - plan->steps.data()].kind = Plan::Apply;
-                if (tryLess(less))
-                    break;
+                less.steps[i].kind = Plan::Apply;
+                tryLess(less);
             }
         if (Plan less = *plan; !less.drawsAtOnce) {
             less.drawsAtOnce = true;
