@@ -2,6 +2,7 @@
 #include "Gathra/ElementGroup.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kitwise/Assembly.h"
+#include "Pictal/GLine.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Helpers/GroupHelper.h"
@@ -11,6 +12,7 @@
 #include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
 #include "TovelDB/Transactions/DocFailures.h"
+#include "Wallix/ProfileRoof.h"
 #include "tests/Copying/LinkedProject.h"
 #include "tests/Instances/FurnishedProject.h"
 #include "tests/support/DrawnFamily.h"
@@ -159,6 +161,26 @@ TEST_F(RepeatedStoreysTest, GroupsArePastedToTheSelectedLevel) {
             EXPECT_NEAR(lowOf(twinOf(id, group, copy)), level->getElevation(), 1e-6);
             EXPECT_EQ(doc.getElement(twinOf(id, group, copy))->getAssocLevelId(), level->getId());
         }
+    }
+}
+
+// The roof's level is 10 above the floor, but 12 above the third storey.
+TEST_F(RepeatedStoreysTest, PastedRoofsStayOnTheirLevelWhenTheirGroupChanges) {
+    const ProfileRoof* roof = nullptr;
+    must([&] {
+        addLevel(32);
+        auto* profile = draw(new Sketch(&doc, addSketchPlane(addPlane(1, 0))->getId()));
+        profile->addCurve(Owner<GCurve>(new GLine({0, 0, 10}, {8, 0, 14})));
+        roof = ProfileRoof::create(&doc, layers, profile, 0, 9);
+    });
+    const ElementId roofId = roof->getId(), seat = place(bench, {2, 3, 0})->getId();
+    const double height = lowOf(roofId);
+    ElementGroup* group = makeGroup({roofId, seat});
+    const auto* copy = find<ElementGroup>(paste({group->getId()}, third, {20, 0, 0}));
+    ASSERT_TRUE(copy);
+    for (const ElementId member : {seat, roofId}) {
+        modify(group, member, {0, 1, 0});
+        EXPECT_NEAR(lowOf(twinOf(roofId, group, copy)), height + 22, 1e-6);
     }
 }
 

@@ -226,10 +226,6 @@ Change changeFragment(const std::string& part, const Fragment& fragment, int slo
                     return false;
                 for (auto& [name, other] : state->parts)
                     if (name == part || (!other.group.empty() && other.group == found->second.group)) {
-                        // Roofs and gables of groups that were pasted on a higher or lower storey would leave their
-                        // level.
-                        if (state->getHeight(other.storey) != state->getHeight(found->second.storey))
-                            return false;
                         std::vector<int>& made = other.changes[fragment.name];
                         if (std::ranges::find(made, index) != made.end())
                             return false;

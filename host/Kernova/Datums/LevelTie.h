@@ -15,8 +15,10 @@ public:
     static void clearTiesToOldLevels(ADocument* doc, const kvo::Set<ElementId>& copies);  // for new copies
     // For a copy that has risen by `rise`. It goes on to follow the level from there; without one, it finds its own.
     static void changeLevel(Element* copy, ElementId levelId, double rise = 0.0);
-    static const LevelTie* find(const Element* element);     // null if it has none
+    static const LevelTie* find(const Element* element);  // null if it has none
+    ElementId getLevelId() const { return m_levelId; }
     double getLevelHeight() const { return m_levelHeight; }  // when the element last followed its level
+    double getHeightAboveLevel() const { return m_footHeight - m_levelHeight; }
 
     // Cell
     const ARuntimeClass* getUniqueCellClassVirtual() const override { return s_GetARunTimeClass(); }

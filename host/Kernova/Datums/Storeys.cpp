@@ -264,10 +264,11 @@ void drawInOtherPlane(ADocument* doc, Element* element, const OtherStorey& there
         element->setAssocLevelIdIfSupported(own);
 }
 
-// The first level from which its line is measured or, without a line, the element's own level.
-ElementId getLevelOf(const ADocument& doc, const Element& element) {
-    const ElementId ofLine = getLevelOfLine(doc, element);
-    return ofLine.isValid() ? ofLine : element.getAssocLevelId();
+// The first level from which its line is measured or, without a line, the element's own level. A level that was found
+// automatically only counts if its partner is known.
+ElementId getLevelOf(const ADocument& doc, const Element& element, const LevelPartners& partners = {}) {
+    const ElementId ofLine = getLevelOfLine(doc, element), found = LevelTie::getLevelId(&element);
+    return ofLine.isValid() ? ofLine : partners.count(found) ? found : element.getAssocLevelId();
 }
 
 // Elements on walls and beams rise with them, even if the level of their own line rises by a different amount. This
@@ -334,14 +335,14 @@ private:
 };
 
 // How far each element rises, either with its level or with whatever carries it.
-kvo::Map<ElementId, double> findRises(const ADocument& doc, const kvo::Set<ElementId>& ids,
-                                      const kvo::Set<ElementId>& unchanged, const OtherStorey& there) {
+kvo::Map<ElementId, double> findRises(const ADocument& doc, const kvo::Set<ElementId>& ids, const StoreyTransform& way,
+                                      const OtherStorey& there) {
     kvo::Set<ElementId> carriers = ids;
-    carriers.insert(unchanged.begin(), unchanged.end());
+    carriers.insert(way.unchanged.begin(), way.unchanged.end());
     kvo::Map<ElementId, double> rises;
     for (const ElementId id : carriers)
         if (const Element* element = doc.getElement(id))
-            rises[id] = there.getRise(getLevelOf(doc, *element));
+            rises[id] = there.getRise(getLevelOf(doc, *element, way.partners));
     const bool areAlike = std::ranges::all_of(
         rises, [&](const auto& rise) { return std::abs(rise.second - rises.begin()->second) <= kVecTolerance; });
     if (areAlike)
@@ -426,6 +427,14 @@ LevelPartners findLevelPartners(const ADocument& doc, const kvo::Map<ElementId, 
         if (from && to && from->getNumLevels() == 2 && to->getNumLevels() == 2)
             add(from->getLevelId(1), to->getLevelId(1));
     }
+    // Levels that were found automatically only correspond if both elements are equally high above theirs.
+    for (const auto& [id, twinId] : twins) {
+        const Element* const* before = kvo::find(former, id);
+        const LevelTie *tie = LevelTie::find(before && *before ? *before : doc.getElement(id)),
+                       *ofTwin = LevelTie::find(doc.getElement(twinId));
+        if (tie && ofTwin && almostEqual(tie->getHeightAboveLevel(), ofTwin->getHeightAboveLevel()))
+            add(tie->getLevelId(), ofTwin->getLevelId());
+    }
     return partners;
 }
 
@@ -435,13 +444,13 @@ Err transformToStorey(ADocument* doc, const kvo::Set<ElementId>& ids, const Stor
     const bool isUpright = vecAlmostEqual(way.trf.getZ(), {0.0, 0.0, 1.0});
     const OtherStorey there(*doc, way);
     const kvo::Map<ElementId, double> rises =
-        isUpright ? findRises(*doc, ids, way.unchanged, there) : kvo::Map<ElementId, double>();
+        isUpright ? findRises(*doc, ids, way, there) : kvo::Map<ElementId, double>();
     // Most of the rise comes from the new levels; elements only move by the remaining distance.
     kvo::Map<double, kvo::Set<ElementId>> ways;
     CountedHeights counted;
     for (const ElementId id : ids) {
         Element* element = doc->getElement(id);
-        const ElementId level = element ? getLevelOf(*doc, *element) : ElementId();
+        const ElementId level = element ? getLevelOf(*doc, *element, way.partners) : ElementId();
         const double* found = kvo::find(rises, id);
         const double own = found ? *found : 0.0;
         if (std::abs(own) <= kVecTolerance || ids.count(level)) {
