@@ -83,9 +83,9 @@ private:
 
     // These compare the building before and after a transaction, so they may depend on what else was moved or drawn.
     static bool isAboutDifferences(const std::string& message) {
-        constexpr const char* kBeginnings[] = {"These components are now inside a wall.",
-                                               "These components are no longer on their floor",
-                                               "The outline of this room can't follow its walls"};
+        constexpr const char* kBeginnings[] = {
+            "These components are now inside a wall.", "These components are no longer on their floor",
+            "The outline of this room can't follow its walls", "Walls enclose a part of this room"};
         return std::ranges::any_of(kBeginnings, [&](const char* text) { return message.starts_with(text); });
     }
     // A message may only be missing if a later call has settled the matter.

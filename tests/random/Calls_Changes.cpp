@@ -7,15 +7,20 @@
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
+#include "Mullara/CurtainGridLine.h"
 #include "Pictal/GCurve.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/FormParamIds.h"
 #include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
+#include "Types/FamilySymbol.h"
+#include "Wallix/HostObjAttr.h"
 #include "Wallix/SketchedHost.h"
 #include "Wallix/VWall.h"
+#include "Zonara/RoomElem.h"
 
 #include <algorithm>
 
@@ -43,8 +48,9 @@ Call setValue(const Target& target, const char* what, ElementId param, double va
 }
 
 // ---- Whatever it is
+constexpr double kSteps[] = {-3, -2, -1, -0.5, 0.5, 1, 2, 3};
+
 Call slide(Dice* dice, const Target& target, Targets*) {
-    constexpr double kSteps[] = {-3, -2, -1, -0.5, 0.5, 1, 2, 3};
     const double step = dice->pick(kSteps);
     const XYZ way = dice->flip() ? XYZ(step, 0, 0) : XYZ(0, step, 0);
     return change<Element>(target, format("moved by (%g %g)", way.x, way.y), [=](Site& site, Element* element) {
@@ -156,7 +162,8 @@ Call changeHost(Dice* dice, const Target& target, Targets* targets) {
     return change<FamilyInstance>(target, "into " + host, [=](Site& site, FamilyInstance* component) {
         EarlierCalls::settle(site.doc.get());
         const auto* wall = site.get<VWall>(host);
-        if (!wall)
+        const auto* type = wall ? site.doc->getElementAs<HostObjAttr>(wall->getTypeId()) : nullptr;
+        if (!type || type->hasCurtainGrid())
             return Err_NotApplicable;
         double param = 0;
         wall->getCurve()->closestPoint(point, nullptr, &param);
@@ -212,6 +219,64 @@ Call raiseHost(Dice* dice, const Target& target, Targets*) {
     });
 }
 
+Call moveEdge(Dice* dice, const Target& target, Targets*) {
+    const int edge = dice->roll(4);
+    const double way = dice->pick(kSteps);
+    return change<SketchedHost>(target, format("edge %d moved by %g", edge, way), [=](Site&, SketchedHost* host) {
+        auto* sketch = asKindOf<VarSketch>(host->getSketch());
+        return !sketch ? Err_NotApplicable
+                       : Drawing::move(sketch->getCurveElem(edge), edge % 2 ? XYZ(way, 0, 0) : XYZ(0, way, 0));
+    });
+}
+
+// ---- Glass and rooms
+Call moveGridLine(Dice* dice, const Target& target, Targets*) {
+    const double distance = 1 + dice->roll(7);
+    return change<CurtainGridLine>(target, format("at %g", distance),
+                                   [=](Site&, CurtainGridLine* line) { return line->setDistance(distance); });
+}
+Call giveRoomHeight(Dice* dice, const Target& target, Targets*) {
+    const double height = 7 + dice->roll(4);
+    return change<RoomElem>(target, format("height %g", height), [=](Site&, RoomElem* room) {
+        return room->setHeight(height) ? Err_Success : Err_InvalidInput;
+    });
+}
+
+// ---- Levels, phases and types
+Call changeLevel(Dice* dice, const Target& target, Targets*) {
+    const std::string level = "level " + std::to_string(dice->roll(3));
+    return change<FamilyInstance>(target, "to " + level, [=](Site& site, FamilyInstance* component) {
+        const ElementIdParameterValue id(site.ids[level]);
+        return component->isParameterModifiable(FAMILY_LEVEL_PARAM)
+                   ? component->setParameterValue(FAMILY_LEVEL_PARAM, &id)
+                   : Err_NotApplicable;
+    });
+}
+Call demolish(Dice*, const Target& target, Targets*) {
+    return change<Element>(target, "demolished", [](Site& site, Element* element) {
+        element->setPhaseDemolished_(site.ids["later phase"]);
+        return Err_Success;
+    });
+}
+Call widenType(Dice* dice, const Target& target, Targets*) {
+    const double width = 2 + 0.5 * dice->roll(5);
+    return change<FamilyInstance>(target, format("width of its type %g", width),
+                                  [=](Site& site, FamilyInstance* component) {
+                                      return setNamedValue(site, component->getMasterFamilySymbol(), "Width", width);
+                                  });
+}
+Call thickenLayers(Dice* dice, const Target& target, Targets*) {
+    const double width = 0.4 + 0.2 * dice->roll(4);
+    return change<HostObj>(target, format("layers of its type %g", width), [=](Site& site, HostObj* host) {
+        auto* type = site.doc->getElementAs<HostObjAttr>(host->getTypeId());
+        CompoundStructure layers = type->getCompoundStructure();
+        if (layers.getLayersForWrite().empty())
+            return Err_NotApplicable;
+        layers.getLayersForWrite()[0].m_width = width;
+        return type->setCompoundStructure(layers);
+    });
+}
+
 // ---- Rows and groups
 Call giveCount(Dice* dice, const Target& target, Targets*) {
     const int count = 2 + dice->roll(4);
@@ -261,6 +326,13 @@ const Option kOptions[] = {
     {{Thing::Wall, Thing::Slab}, raiseHost},
     {{Thing::Wall}, giveWallHeight},
     {{Thing::Wall}, flipWall},
+    {{Thing::Slab}, moveEdge},
+    {{Thing::GridLine}, moveGridLine},
+    {{Thing::Room}, giveRoomHeight},
+    {{Thing::Component}, changeLevel},
+    {{Thing::Wall, Thing::Insert, Thing::Component, Thing::Member}, demolish},
+    {{Thing::Insert, Thing::Component}, widenType},
+    {{Thing::Wall, Thing::Slab}, thickenLayers},
     {{Thing::Row}, giveCount},
     {{Thing::Row}, giveSpacing},
     {{Thing::Group}, placeAgain},

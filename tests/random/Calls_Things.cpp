@@ -4,17 +4,23 @@
 #include "Formex/CurveTools.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Datums/Grid.h"
+#include "Mullara/CurtainGridLine.h"
+#include "Mullara/CurtainHostAttr.h"
+#include "Mullara/CurtainIds.h"
 #include "Stepwell/BaseRailingSym.h"
 #include "Stepwell/Railing.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "Trussel/BeamSystem.h"
 #include "Trussel/Truss.h"
 #include "Wallix/ProfileRoof.h"
 #include "Zonara/RoomElem.h"
 #include "app/house/InsertFamily.h"
 #include "tests/Instances/Kinds.h"
+#include "tests/Mullara/CurtainFamilies.h"
 #include "tests/support/BeamFamily.h"
 #include "tests/support/ColumnFamily.h"
 #include "tests/support/DrawnFamily.h"
+#include "tests/support/Phases.h"
 #include "tests/support/TrussFamily.h"
 
 namespace {
@@ -55,6 +61,8 @@ void drawEmptyBuilding(Site& site) {
     loadInsert(doc, "Window", OST_Windows, 4, 3);
     BeamFamily{.name = "Beam"}.load(doc);
     loadDrawnFamily(doc, "Post", OST_StructuralColumns, [](ADocument* drawn) { drawPost(drawn, 1); });
+    CurtainFamilies::loadPanel(doc, "Glass", OST_CurtainWallPanels, 0.1);
+    CurtainFamilies::loadMullion(doc, "Bar", {-0.1, 0.1}, 0.3);
     const TrussFamily truss;
     truss.draw(3);
     Drawing(doc).load(truss.path);
@@ -63,6 +71,11 @@ void drawEmptyBuilding(Site& site) {
         for (const double thickness : {0.5, 0.8})
             site.note(thickness < 0.6 ? "thin" : "thick",
                       drawing.draw(new BasicWallType(doc, thickness, WallFunction::Exterior)));
+        auto* front = drawing.draw(new CurtainHostAttr(doc, OST_Walls));
+        front->setMemberTypeId(AUTO_PANEL_WALL, drawing.findType("Glass", "Glass")->getId());
+        front->setMemberTypeId(AUTO_MULLION_LINE, drawing.findType("Bar", "Bar")->getId());
+        site.note("glass", front);
+        site.note("later phase", doc->getElement(addPhase(doc, "Later")));
         site.note("handrail",
                   BaseRailingSym::create(doc, "Handrail", drawing.findType("Baluster", "Small")->getId(), 4));
     });
@@ -120,10 +133,25 @@ Thing post(const char* name, const XYZ& at) {
             }};
 }
 
+// On the side that faces the room, wherever the wall is now.
 const Element* drawLedge(Site& site) {
+    EarlierCalls::settle(site.doc.get());
+    const auto* wall = site.get<VWall>("south wall");
+    const auto* line = wall ? asKindOf<GLine>(wall->getCurve()) : nullptr;
+    if (!line)
+        return nullptr;
+    const XYZ along = line->getDirection(), up(0, 0, 3),
+              start = line->getEnd(0) + wall->getWidth() / 2 * vecCross(along, {0, 0, 1}) + up;
     Drawing drawing(site.doc.get());
-    const Element* wall = site.get("south wall");
-    return wall ? drawing.placeAlong(drawing.findType("Ledge", "Small"), {16, 0.25, 3}, {12, 0.25, 3}, wall) : nullptr;
+    return drawing.placeAlong(drawing.findType("Ledge", "Small"), start + 4 * along, start + 8 * along, wall);
+}
+const Element* drawFront(Site& site) {
+    return makeNewWall(WallClass::Basic, site.doc.get(), GLine({0, 40, 0}, {12, 40, 0}), site.ids["glass"],
+                       site.ids["level 0"], 8);
+}
+const Element* drawGridLine(Site& site, GridDirection::Enum direction) {
+    auto* front = site.get<VWall>("front");
+    return front ? CurtainGridLine::create(front, direction, 4) : nullptr;
 }
 const Element* drawRoom(Site& site) {
     return RoomElem::create(site.doc.get(),
@@ -192,7 +220,7 @@ const std::vector<Thing>& getThings() {
         component("sign", "Sign", {0.25, 5, 4}, "west wall"),
         component("counter", "Counter", {14, 16, 0}, "north wall"),
         {"ledge", Thing::Component, {"south wall"}, drawLedge},
-        {"room", Thing::Other, {"west wall", "north wall", "south wall", "partition", "corners"}, drawRoom},
+        {"room", Thing::Room, {"west wall", "north wall", "south wall", "partition", "corners"}, drawRoom},
         // What is in them
         slab<Floor>("floor", "level 0", 0),
         component("desk", "Desk", {4, 4, 0}, "floor"),
@@ -216,6 +244,13 @@ const std::vector<Thing>& getThings() {
         component("footing", "Footing", {29.5, 1.5, -500 * kMm}, nullptr, Thing::Other),
         {"truss", Thing::Other, {}, drawTruss},
         {"joists", Thing::Other, {}, drawJoists},
+        // A glass front
+        {"front", Thing::Wall, {}, drawFront},
+        {"upright line",
+         Thing::GridLine,
+         {"front"},
+         [](Site& site) { return drawGridLine(site, GridDirection::Upright); }},
+        {"level line", Thing::GridLine, {"front"}, [](Site& site) { return drawGridLine(site, GridDirection::Level); }},
     };
     return things;
 }
