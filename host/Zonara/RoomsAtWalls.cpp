@@ -199,9 +199,14 @@ Owner<CurveLoop> liftTo(const RoomElem& room, const CurveLoop& outline) {
     return outline.transformLoop(Trf::translation({0.0, 0.0, room.getBase() - outline.getCurve(0)->getEnd(0).z}));
 }
 
+// Null if the room wasn't drawn by these changes. It has already followed earlier ones, or couldn't.
+const WallsAround* getWallsWhenDrawn(const RoomElem& room, const FormerElements& former) {
+    return former.count(room.getId()) ? room.getWallsWhenDrawn() : nullptr;
+}
+
 // The outline before the room followed its walls, at its current height.
 Owner<CurveLoop> getOrigin(const RoomElem& room, const FormerElements& former) {
-    const WallsAround* walls = room.getWallsWhenDrawn();
+    const WallsAround* walls = getWallsWhenDrawn(room, former);
     const auto* before = findFormer<RoomElem>(former, *room.getDocument(), room.getId());
     return liftTo(room, walls ? *walls->outline : before ? before->getOutline() : room.getOutline());
 }
@@ -215,10 +220,10 @@ bool isNewCopy(const RoomElem& room, const FormerElements& former) {
     return !findFormer(former, *room.getDocument(), room.getId()) && !room.getWallsWhenDrawn();
 }
 
+// `drawn` is null if the walls haven't changed since the room was drawn.
 RoomPlan makePlan(const RoomElem& room, const CurveLoop& origin, const Outline& place, const ChangedWalls& changed,
-                  Walls which) {
+                  Walls which, const WallsAround* drawn = nullptr) {
     std::vector<PlanWall> walls;
-    const WallsAround* drawn = changed.empty() ? nullptr : room.getWallsWhenDrawn();  // else `origin` is current
     for (const VWall* wall : findWallsNear(room.getDocument(), place))
         if (!changed.count(wall->getId()) && isSeen(*wall, room, which)) {
             const Element* type = getType(*wall);
@@ -234,7 +239,9 @@ RoomPlan makePlan(const RoomElem& room, const CurveLoop& origin, const Outline& 
             continue;
         PlanWall wall;
         if (const WallsAround::Line* line = drawn ? drawn->findLine(id) : nullptr) {
-            if (isSeen(change.now ? *change.now : *change.before, room, which))
+            // All changes that a room follows were made after it was drawn. The wall may have been demolished.
+            const bool isBefore = !change.now || (which == Walls::ToFollow && change.before);
+            if (isSeen(isBefore ? *change.before : *change.now, room, which))
                 wall.before = makeLine(*line->curve, line->width, room);
             wall.wasGlass = line->isGlass;
         } else if (!drawn && change.before && isSeen(*change.before, room, which)) {
@@ -282,7 +289,7 @@ Owner<CurveLoop> findNewOutline(const RoomElem& room, const ChangedWalls& change
     for (const bool isWide : {false, true}) {  // few rooms become so large that they are bounded by walls further away
         if (isWide)
             place.addMargin_(std::max(place.getSize().x, place.getSize().y));
-        const RoomPlan plan = makePlan(room, *origin, place, changed, Walls::ToFollow);
+        const RoomPlan plan = makePlan(room, *origin, place, changed, Walls::ToFollow, getWallsWhenDrawn(room, former));
         if (!plan.wasBetweenWalls() ||
             (isMoved && (isHeldByGroup(room) || plan.hasOpenEdges() || !plan.isMovedWithWalls(room.getOutline()))))
             return nullptr;
@@ -384,9 +391,11 @@ void warnAboutChangedRooms(ADocument* doc) {
             continue;
         Outline place = getPlace(*origin, room.getHeight());
         place.addOutline(getPlace(room.getOutline(), room.getHeight()));
-        const RoomPlan plan = makePlan(room, *origin, place, changed, Walls::All);
-        if (hasLostWalls(plan, room) || (areSeenInPart(changed, room) &&
-                                         hasLostWalls(makePlan(room, *origin, place, changed, Walls::WhenBuilt), room)))
+        const WallsAround* drawn = getWallsWhenDrawn(room, former);
+        const RoomPlan plan = makePlan(room, *origin, place, changed, Walls::All, drawn);
+        if (hasLostWalls(plan, room) ||
+            (areSeenInPart(changed, room) &&
+             hasLostWalls(makePlan(room, *origin, place, changed, Walls::WhenBuilt, drawn), room)))
             left.insert(id);
         else if (std::ranges::any_of(plan.findNewPlaces(),
                                      [&](const CurveLoop* place) { return isEmptyPlaceWithin(*place, room); }))

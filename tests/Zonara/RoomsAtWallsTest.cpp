@@ -109,6 +109,52 @@ TEST_F(RoomsAtWallsTest, NewlyDrawnRoomsFollowTheirWall) {
     EXPECT_NEAR(areaOf(left), 7.5 * 11.5, 1e-6);
 }
 
+TEST_F(RoomsAtWallsTest, NewRoomsFollowEachCallOfATransaction) {
+    ElementId later;
+    VWall *north = nullptr, *south = nullptr;  // of a room with an open side, not joined to its other wall
+    change([&] {
+        addPhase(&doc);
+        later = addPhase(&doc, "Later");
+        doc.deleteElementAndChildren(right->getId());
+        const ElementId layers = between->getTypeId();
+        addWall({30, 0, 0}, {30, 9, 0}, layers);
+        north = addWall({30, 9, 0}, {42, 9, 0}, layers);
+        south = addWall({42, 0, 0}, {30, 0, 0}, layers);
+    });
+    const struct {
+        const char* name;
+        double area;
+        std::vector<std::function<void()>> calls;
+    } rows[] = {
+        {"a demolished partition",
+         11.5 * 8.5,
+         {[&] { left = drawRoom(0.25, 4.75); }, [&] { between->setPhaseDemolished_(later); }}},
+        {"a wall that is moved out of reach",
+         4.5 * 9.5,
+         {[&] { left = drawRoom(30.25, 34.75); },
+          [&] {
+              move(north, {0, 2, 0});
+          },
+          [&] {
+              move(south, {0, -1, 0});
+          }}},
+    };
+    change([&] { doc.deleteElementAndChildren(left->getId()); });
+    for (const auto& [name, area, calls] : rows) {
+        for (const auto& call : calls)
+            change(call);
+        EXPECT_NEAR(areaOf(left), area, 1e-6) << name;
+        for (size_t i = 0; i < calls.size(); ++i)
+            ASSERT_TRUE(doc.getTransactions().undo());
+        change([&] {
+            for (const auto& call : calls)
+                call();
+        });
+        EXPECT_NEAR(areaOf(left), area, 1e-6) << name << ", in one transaction";
+        ASSERT_TRUE(doc.getTransactions().undo());
+    }
+}
+
 TEST_F(RoomsAtWallsTest, RoomsFollowAGlassPartition) {
     const ElementId solid = between->getTypeId();
     ElementId glass;
