@@ -324,6 +324,29 @@ TEST(PaintOrder, APipeSeenFromItsEndIsHiddenByTheWallInFrontOfIt) {
     EXPECT_EQ(getPaintOrder(shapes), (std::vector<int>{2, 0, 1}));
 }
 
+// The slanted triangle meets the wall at v = 2. Only its tip is in front of the wall.
+TEST(PaintOrder, ATriangleIsInFrontOfTheWallThatItLeansAgainst) {
+    const OutlinesOnPaper triangle{{{0, 0}, {4, 0}, {2, 4}}}, wall{{{0, 2}, {4, 2}, {4, 5}, {0, 5}}};
+    std::vector<PaintedShape> shapes(2);
+    shapes[0] = {.outlines = &triangle, .isPlane = true, .at = {0, 0, 10}, .farthest = 0, .nearest = 40};
+    shapes[1] = {.outlines = &wall, .isPlane = true, .at = {20, 0, 0}, .farthest = 20, .nearest = 20};
+    EXPECT_EQ(getPaintOrder(shapes), (std::vector<int>{1, 0}));
+}
+
+// The slanted board is behind the post, the post is behind the frame, and the frame only touches the board's edge.
+TEST(PaintOrder, AnOverlapThatIsTooSmallToBeSeenMakesNoRing) {
+    const OutlinesOnPaper board{{{0, 0}, {4, 0}, {4, 1}, {0, 1}}}, post{{{1, 0}, {2, 0}, {2, 3}, {1, 3}}},
+        frame{{{1, 2}, {3.9, 2}, {3.9, 0.999995}, {4, 0.999995}, {4, 3}, {1, 3}}};
+    const std::vector<PaintedShape> shapes{
+        {.outlines = &board, .isPlane = true, .at = {0, 1, 0}, .farthest = 0, .nearest = 4},
+        {.outlines = &post, .isPlane = true, .at = {2.5, 0, 0}, .farthest = 2.5, .nearest = 2.5},
+        {.outlines = &frame, .isPlane = true, .at = {3, 0, 0}, .farthest = 3, .nearest = 3}};
+    std::string order;
+    for (const PaintedPart& part : arrange(shapes, [](int) { return OutlinesOnPaper(); }))
+        order += part.isWhole ? "BPF"[part.shape] : '?';
+    EXPECT_EQ(order, "BPF");
+}
+
 // The line is in front of the left face and behind the right one, which is behind the left one at the top.
 TEST(PaintOrder, ALineInARingIsDivided) {
     const OutlinesOnPaper left{{{0, -1}, {4, -1}, {4, 6}, {0, 6}}},

@@ -26,8 +26,10 @@ struct Box {
 };
 
 bool isBehind(const PaintedShape& a, const PaintedShape& b) {
+    constexpr double kLeastVolume = 1e-6;  // between faces that visibly overlap; parts of round ones touch inexactly
     const Leads leads = getLeads(b, a);
-    if (std::max(leads.highest, -leads.lowest) > kTolerance)
+    if (std::max(leads.highest, -leads.lowest) > kTolerance &&
+        (a.isLine || b.isLine || std::fabs(leads.sum) > kLeastVolume))
         return leads.sum > 0.0;
     return leads.doOverlap && b.isOnTop && !a.isOnTop;
 }

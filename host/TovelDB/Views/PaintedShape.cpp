@@ -174,6 +174,16 @@ void addBetween(std::vector<double>* places) {
         places->push_back(low + part * (high - low));
 }
 
+// A level line through a common part, with the mean lead along it.
+struct Row {
+    double height = 0.0, width = 0.0, lead = 0.0;
+};
+// The volume between two faces, from one row to the next. At the tip of a triangle, a face can be far in front and
+// still have no width.
+double sumUp(const Row& a, const Row& b) {
+    return (b.height - a.height) * (a.lead * (2 * a.width + b.width) + b.lead * (a.width + 2 * b.width)) / 6;
+}
+
 Leads getLeadsOfFace(const PaintedShape& face, const PaintedShape& other) {
     const bool isRound = face.bulge != 0.0 || other.bulge != 0.0;
     Leads leads;
@@ -181,13 +191,26 @@ Leads getLeadsOfFace(const PaintedShape& face, const PaintedShape& other) {
     forEachCommonPart(*face.outlines, *other.outlines, [&](const CommonPart& part, std::vector<double> places) {
         if (isRound && !part.isFlat)
             addBetween(&places);
+        std::ranges::sort(places);
+        Row before;
         for (const double place : places) {
             const UV start = part.getPoint(place, 0.0), way = part.getPoint(place, 1.0) - start;
             across = {0.0, 1.0};
             addBends(face, other, start, way, &across);
-            for (const double at : across)
-                leads.add(getDistance(face, start + at * way) - getDistance(other, start + at * way),
-                          (part.high - part.low) * way.u);
+            if (isRound)
+                std::ranges::sort(across);
+            Row row{part.low + place * (part.high - part.low), way.u};
+            double lastAt = 0.0, lastLead = 0.0;
+            for (const double at : across) {
+                const double lead = getDistance(face, start + at * way) - getDistance(other, start + at * way);
+                leads.add(lead, 0.0);
+                row.lead += (at - lastAt) * (lastLead + lead) / 2;
+                lastAt = at;
+                lastLead = lead;
+            }
+            if (place != places.front())
+                leads.sum += sumUp(before, row);
+            before = row;
         }
     });
     return leads;
