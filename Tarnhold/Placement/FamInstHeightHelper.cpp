@@ -84,7 +84,7 @@ public:
     }
 
     ElementId getScheduledLevelId() const override { return instance().getScheduleOnlyLevelId(); }
-    void setScheduledLevelId(ElementId levelId) override { instance().setScheduleOnlyLevelId(levelId, true); }
+    void setScheduledLevelId(ElementId levelId) override { instance().setScheduleOnlyLevelId(levelId, false); }
 
     Arr<LineHeight> getLineHeights() const override {
         const FamilyInstance& own = instance();

@@ -422,8 +422,8 @@ bool ElementGroup::isLeftBehind(ElementId memberId) const {
     return index >= 0 && !m_drawn.count(index);
 }
 
-// Members on levels that were moved, too, are already at the right height. Line-based members find the levels they move
-// with themselves. All others remain in `ids`.
+// Members on levels that were moved, too, are already at the right height. Those in planes and along lines find the
+// levels they move with themselves. All others remain in `ids`.
 Err ElementGroup::transformOnMovedLevels(const Trf& trf, const MovePickPredicate& moved,
                                          const kvo::Set<ElementId>& allMoved, kvo::Set<ElementId>* ids) {
     ADocument* doc = getDocument();
@@ -432,7 +432,7 @@ Err ElementGroup::transformOnMovedLevels(const Trf& trf, const MovePickPredicate
     const auto isMovedLevel = [&](ElementId id) {
         return doc->getElementAs<Level>(id) && !all.count(id) && moved.isMoved(id);
     };
-    kvo::Set<ElementId> onLevels, alongLines;
+    kvo::Set<ElementId> onLevels, inPlanes;
     for (const ElementId id : all) {
         const Element* member = doc->getElement(id);
         if (auto* inner = doc->getElementAs<ElementGroup>(id)) {
@@ -442,12 +442,13 @@ Err ElementGroup::transformOnMovedLevels(const Trf& trf, const MovePickPredicate
         } else if (member && (isMovedLevel(member->getAssocLevelId()) ||
                               std::ranges::any_of(findLevelsOfContent(*member), isMovedLevel))) {
             onLevels.insert(id);
-        } else if (member && std::ranges::any_of(findLevelsOfLines(*member), isMovedLevel)) {
-            alongLines.insert(id);
+        } else if (member && (isMovedLevel(getBaseLevelId(*member)) ||
+                              std::ranges::any_of(findLevelsOfLines(*member), isMovedLevel))) {
+            inPlanes.insert(id);
         }
     }
     for (const auto& [some, way] :
-         {std::pair(&onLevels, Trf::translation({0.0, 0.0, -trf.getOrigin().z}) * trf), {&alongLines, trf}}) {
+         {std::pair(&onLevels, Trf::translation({0.0, 0.0, -trf.getOrigin().z}) * trf), {&inPlanes, trf}}) {
         for (const ElementId id : *some)
             ids->erase(id);
         if (const Err err = way.isIdentity() ? Err_Success : transformTwins(doc, *some, way, nullptr, &allMoved))

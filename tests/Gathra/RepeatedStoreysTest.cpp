@@ -184,6 +184,24 @@ TEST_F(RepeatedStoreysTest, PastedRoofsStayOnTheirLevelWhenTheirGroupChanges) {
     }
 }
 
+TEST_F(RepeatedStoreysTest, GroupedLampsFollowTheLevelOfTheirOwnStorey) {
+    ElementId lamp;
+    must([&] { lamp = Drawing::place(sockets, {3, 5, 7})->getId(); });
+    ElementGroup* group = makeGroup({lamp, place(bench, {2, 3, 0})->getId()});
+    const auto* above = find<ElementGroup>(paste({group->getId()}, third, {20, 0, 0}));
+    ASSERT_TRUE(above);
+    modify(group, lamp, {0, 1, 0});
+    const auto* between = find<ElementGroup>(paste({above->getId()}, upper, {20, 0, 0}));
+    ASSERT_TRUE(between);
+    must([&] {
+        upper->setElevation_(11);
+        third->setElevation_(22);
+    });
+    EXPECT_NEAR(lowOf(lamp), 7, 1e-6);
+    EXPECT_NEAR(lowOf(twinOf(lamp, group, above)), 29, 1e-6);
+    EXPECT_NEAR(lowOf(twinOf(lamp, group, between)), 18, 1e-6);
+}
+
 // The bathroom's wall ends at a wall of the flat, which ends at a wall of the house.
 TEST_F(RepeatedStoreysTest, WallsInNestedGroupsEndAtSurroundingWalls) {
     ElementId house, flat, bathroom;

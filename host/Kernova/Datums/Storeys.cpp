@@ -5,6 +5,7 @@
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/LevelTie.h"
 #include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Datums/WorkPlaneInterface.h"
 #include "Kernova/Instances/InsertableInst.h"
 #include "Kernova/Instances/MemberOwner.h"
 #include "Kernova/Sketches/Sketch.h"
@@ -183,14 +184,18 @@ double raiseContent(ADocument* doc, const Element& component, const OtherStorey&
     return rise;
 }
 
-// Assigns the element to the new levels and returns how far that has lifted it.
-double changeStorey(ADocument* doc, Element* element, const OtherStorey& there, const kvo::Set<ElementId>& moved) {
-    const ElementId former = element->getAssocLevelId(), level = there.find(former);
-    const double rise = there.getRise(former), ofContent = raiseContent(doc, *element, there);
+void changeScheduledLevel(Element* element, const OtherStorey& there, const kvo::Set<ElementId>& moved) {
     const Owner<HeightHelper> heights = HeightHelper::createHelper(element);
     const ElementId scheduled = heights ? heights->getScheduledLevelId() : ElementId();
     if (const ElementId other = moved.count(scheduled) ? ElementId() : there.find(scheduled); other.isValid())
         heights->setScheduledLevelId(other);
+}
+
+// Assigns the element to the new levels and returns how far that has lifted it.
+double changeStorey(ADocument* doc, Element* element, const OtherStorey& there) {
+    const ElementId former = element->getAssocLevelId(), level = there.find(former);
+    const double rise = there.getRise(former), ofContent = raiseContent(doc, *element, there);
+    const Owner<HeightHelper> heights = HeightHelper::createHelper(element);
     if (heights && heights->getNumLevels() == 2) {
         ElementId levels[2];
         double before[2], offsets[2];
@@ -233,42 +238,51 @@ LineHeights getLineHeights(const Element& element) {
     return heights ? heights->getLineHeights() : LineHeights();
 }
 
-// The plane on a level in which the line was drawn; null otherwise. Doesn't use the type, because former states of an
-// element can't look it up.
+// The plane on a level in which the line was drawn or on which the component was placed; null otherwise. Doesn't use
+// the type, because former states of an element can't look it up.
 const SketchPlane* getPlaneOnLevel(const ADocument& doc, const Element& element) {
-    const bool isLine = asKindOf<const Instance>(&element) && element.getCurveDriver();
-    const auto* plane =
-        isLine ? doc.getElementAs<SketchPlane>(element.getPasteHelper()->getSketchPlaneParentId()) : nullptr;
+    ElementId id;
+    if (!asKindOf<const Instance>(&element))
+        return nullptr;
+    if (element.getCurveDriver())
+        id = element.getPasteHelper()->getSketchPlaneParentId();
+    else
+        WorkPlaneInterface::hasWorkPlaneParam(&element, &id);
+    const auto* plane = doc.getElementAs<SketchPlane>(id);
     return plane && doc.getElementAs<Level>(plane->getRefElemId_()) ? plane : nullptr;
 }
 
-// The first level from which the line's height is measured.
-ElementId getLevelOfLine(const ADocument& doc, const Element& element) {
+// The level of its plane or, if it has none, the first level from which the line's height is measured.
+ElementId getLevelOfPlane(const ADocument& doc, const Element& element) {
     if (const SketchPlane* plane = getPlaneOnLevel(doc, element))
         return plane->getRefElemId_();
     const LineHeights heights = getLineHeights(element);
     return heights.empty() ? ElementId() : heights[0].levelId;
 }
 
-// Called before the line itself is moved.
-void drawInOtherPlane(ADocument* doc, Element* element, const OtherStorey& there) {
+// Called before the element itself is moved, because it stays in place.
+void enterOtherPlane(ADocument* doc, Element* element, const OtherStorey& there) {
     const SketchPlane* plane = getPlaneOnLevel(*doc, *element);
     const auto* level = plane ? doc->getElementAs<Level>(there.find(plane->getRefElemId_())) : nullptr;
     if (!level || level->getId() == plane->getRefElemId_())
         return;
     const double rise = getRise(*doc, plane->getRefElemId_(), level->getId());
     const Trf frame = Trf::translation({0.0, 0.0, rise}) * plane->getFrame();
-    Owner<SketchPlane> other(new SketchPlane(doc, newOnDatumPlaneRef(level), ElementId(), &frame));
-    element->getPasteHelper()->setSketchPlaneParentId(chooseSketchPlane(doc, 1, ElementId(), other));
+    Owner<SketchPlane> candidate(new SketchPlane(doc, newOnDatumPlaneRef(level), ElementId(), &frame));
+    const ElementId other = chooseSketchPlane(doc, 1, ElementId(), candidate);
+    if (element->getCurveDriver())
+        element->getPasteHelper()->setSketchPlaneParentId(other);
+    else
+        WorkPlaneInterface::setWorkPlaneParam(element, doc, other);
     if (const ElementId own = there.find(element->getAssocLevelId()); own.isValid())
         element->setAssocLevelIdIfSupported(own);
 }
 
-// The first level from which its line is measured or, without a line, the element's own level. A level that was found
-// automatically only counts if its partner is known.
+// The level of its plane or line or, without these, the element's own level. A level that was found automatically only
+// counts if its partner is known.
 ElementId getLevelOf(const ADocument& doc, const Element& element, const LevelPartners& partners = {}) {
-    const ElementId ofLine = getLevelOfLine(doc, element), found = LevelTie::getLevelId(&element);
-    return ofLine.isValid() ? ofLine : partners.count(found) ? found : element.getAssocLevelId();
+    const ElementId ofPlane = getLevelOfPlane(doc, element), found = LevelTie::getLevelId(&element);
+    return ofPlane.isValid() ? ofPlane : partners.count(found) ? found : element.getAssocLevelId();
 }
 
 // Elements on walls and beams rise with them, even if the level of their own line rises by a different amount. This
@@ -386,8 +400,8 @@ const RegisterFailureDefinition kDefinition =
 }  // namespace
 
 ElementId getBaseLevelId(const Element& element) {
-    const ElementId ofLine = getLevelOfLine(*element.getDocument(), element),
-                    level = ofLine.isValid() ? ofLine : getOwnLevelId(element);
+    const ElementId ofPlane = getLevelOfPlane(*element.getDocument(), element),
+                    level = ofPlane.isValid() ? ofPlane : getOwnLevelId(element);
     const kvo::Set<ElementId> ofMembers =
         !level.isValid() && asKindOf<const MemberOwner>(&element) ? findLevelsOfLines(element) : kvo::Set<ElementId>();
     return ofMembers.empty() ? level : *ofMembers.begin();
@@ -419,7 +433,7 @@ LevelPartners findLevelPartners(const ADocument& doc, const kvo::Map<ElementId, 
         if (const Element* const* before = kvo::find(former, id); before && *before)
             original = const_cast<Element*>(*before);
         add(getOwnLevelId(*original), getOwnLevelId(*twin));
-        add(getLevelOfLine(doc, *original), getLevelOfLine(doc, *twin));
+        add(getLevelOfPlane(doc, *original), getLevelOfPlane(doc, *twin));
         const LineHeights lines = getLineHeights(*original), ofTwin = getLineHeights(*twin);
         for (int i = 0; i < std::min(lines.size(), ofTwin.size()); ++i)
             add(lines[i].levelId, ofTwin[i].levelId);
@@ -458,12 +472,13 @@ Err transformToStorey(ADocument* doc, const kvo::Set<ElementId>& ids, const Stor
             continue;
         }
         counted.note(*doc, *element);
-        if (getLevelOfLine(*doc, *element).isValid()) {
-            drawInOtherPlane(doc, element, there);
+        changeScheduledLevel(element, there, allMoved ? *allMoved : ids);
+        if (getLevelOfPlane(*doc, *element).isValid()) {
+            enterOtherPlane(doc, element, there);
             ways[own].insert(id);
             continue;
         }
-        const double done = changeStorey(doc, element, there, allMoved ? *allMoved : ids);
+        const double done = changeStorey(doc, element, there);
         if (!way.partners.count(level) && element->getAssocLevelId() == level &&
             DLLAccess_Wallix::getInstance().isBoundToLevel(element)) {
             doc->postError(Owner<FailureMessage>(new FailureMessage(kNoLevelThere)));
