@@ -55,15 +55,19 @@ struct ViewGraphicsTest : World {
     DBViewPlan* plan = nullptr;
 };
 
+// In the rows with a gap, the plane only touches the chair, which is inexact for round things.
 TEST_F(ViewGraphicsTest, PlansCutElementsAndDrawThoseBelowTheirPlane) {
+    constexpr double kGap = 1e-12;
     struct Row {
         double cut, bottom, depth;
         int condition;
         double volume;
     };
-    for (const Row& row : {Row{1, 0, 0, PlanViewCondition::Cut, 4}, Row{3, 0, 0, PlanViewCondition::Projection, 8},
-                           Row{-1, -2, -2, PlanViewCondition::BelowOrAbove, 0},
-                           Row{6, 4, 1, PlanViewCondition::BelowOrAbove, 8}, Row{6, 4, 3, 0, 8}}) {
+    for (const Row& row :
+         {Row{1, 0, 0, PlanViewCondition::Cut, 4}, Row{3, 0, 0, PlanViewCondition::Projection, 8},
+          Row{2 - kGap, 0, 0, PlanViewCondition::Projection, 8}, Row{kGap, -2, -2, PlanViewCondition::BelowOrAbove, 0},
+          Row{-1, -2, -2, PlanViewCondition::BelowOrAbove, 0}, Row{6, 4, 1, PlanViewCondition::BelowOrAbove, 8},
+          Row{6, 4, 3, 0, 8}}) {
         SCOPED_TRACE(row.cut);
         change([&] {
             plan->setCutPlaneOffset(row.cut);

@@ -250,14 +250,14 @@ int DBViewPlan::getViewCondition(const Element* element) const {
     const auto isCut = [&] {
         nearest = std::min(away * box.getMin().z, away * box.getMax().z);
         farthest = std::max(away * box.getMin().z, away * box.getMax().z);
-        return nearest < cut && farthest > cut;
+        return nearest < cut - kVecTolerance && farthest > cut + kVecTolerance;
     };
     if (isCut() && element->getGRep() && !element->isElementViewSpecific())
         if (const Outline body = getBoxOfBody(*element->getGRep()); !body.isEmpty())
             box = body;
     if (isCut())
         return PlanViewCondition::Cut;
-    if (nearest < cut)
+    if (nearest < cut - kVecTolerance)
         return farthest >= away * (level + m_topOffset) ? PlanViewCondition::BelowOrAbove : 0;
     // The slabs and beams of a level end exactly there. So do the walls of the storey below, which only belong in their
     // own plan.
