@@ -48,11 +48,13 @@ private:
     static constexpr int kInfoType = 1011;
 
     void update() {
-        if (!std::exchange(m_isComplete, true))
+        if (!m_isComplete) {
+            m_ids.clear();
+            m_types.clear();
             for (const ElementId id : getADocument()->getElementTable().getIds(FamilyInstance::s_GetARunTimeClass()))
                 m_changed.add(id);
-        if (m_changed.isEmpty())
-            return;
+        }
+        m_isComplete = false;  // until the end, which isn't reached if memory runs out
         for (const int number : m_changed.take()) {
             const ElementId id(number);
             if (const auto known = m_types.find(id); known != m_types.end()) {
@@ -63,6 +65,7 @@ private:
             if (instance && instance->useOffsetPos())
                 m_ids[m_types[id] = instance->getTypeId()].insert(id);
         }
+        m_isComplete = true;
     }
 
     bool m_isComplete = false;  // false after reading from a file

@@ -2,6 +2,7 @@
 // refer to each other.
 #include "Formex/CurveTools.h"
 #include "Formex/PlaneTools.h"
+#include "Kernova/Curves/ElementPlaces.h"
 #include "Kernova/Datums/DatumTracking.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/NameEquivalenceClass.h"
@@ -11,6 +12,8 @@
 #include "tests/Kernova/World.h"
 
 #include <cmath>
+#include <new>
+#include <utility>
 
 namespace {
 
@@ -76,6 +79,33 @@ TEST_F(LookupTest, ElementsCannotReferToOtherDesignOptions) {
         EXPECT_EQ(TwoWayRefIterTest(elements[row.from]).testId(&doc, to), row.twoWay) << "row " << &row - rows;
     }
     EXPECT_FALSE(OneWayRefIterTest(&doc).testId(&doc, elements[3]->getId()));
+}
+
+// Memory runs out at the first of two changed elements, and the second one is gone.
+TEST_F(LookupTest, PlacesAreCompleteAfterAnErrorWhileTheyAreUpdated) {
+    static bool s_fails = false;
+    ElementPlaces places([](const Element& element) {
+        if (std::exchange(s_fails, false))
+            throw std::bad_alloc();
+        return asKindOf<RefPlane>(&element) ? Outline({0, 0, 0}, {1, 1, 1}) : Outline();
+    });
+    ElementId ids[2];
+    change([&] {
+        for (ElementId& id : ids)
+            id = addPlane(0, 3)->getId();
+    });
+    const auto find = [&] {
+        kvo::Set<ElementId> found;
+        places.findAll(&doc, &found);
+        return found;
+    };
+    EXPECT_EQ(find(), (kvo::Set<ElementId>{ids[0], ids[1]}));
+    change([&] { doc.deleteElementAndChildren(ids[1]); });
+    for (const ElementId id : ids)
+        places.onElementChanged(id);
+    s_fails = true;
+    EXPECT_THROW(find(), std::bad_alloc);
+    EXPECT_EQ(find(), kvo::Set<ElementId>{ids[0]});
 }
 
 TEST_F(LookupTest, ViewsAreFoundByDirection) {

@@ -37,24 +37,36 @@ void ElementPlaces::findAcross(const ADocument* doc, const Plane& plane, kvo::Se
 }
 
 void ElementPlaces::update(const ADocument* doc) {
+    if (m_isComplete && m_changed.isEmpty())
+        return;
+    try {
+        enterChanged(*doc);
+    } catch (...) {  // if memory has run out, the remaining changes are lost
+        m_isComplete = false;
+        throw;
+    }
+    if (isKeptDataChecked(doc) && doc->getRegenStepRepository()->isSettled())  // others may still have to follow
+        check(*doc);
+}
+
+void ElementPlaces::enterChanged(const ADocument& doc) {
     if (!std::exchange(m_isComplete, true)) {
         m_changed.clear();
-        for (const ElementId id : doc->getAllElementIds())
-            enter(*doc->getElement(id));
+        m_entries.clear();
+        m_idsByType.clear();
+        m_index = {};
+        for (const ElementId id : doc.getAllElementIds())
+            enter(*doc.getElement(id));
     }
-    if (m_changed.isEmpty())
-        return;
     for (const int number : m_changed.get())
         if (const auto users = m_idsByType.find(number); users != m_idsByType.end())
             for (const int user : users->second)
                 m_changed.add(ElementId(user));
     for (const int number : m_changed.take()) {
         leave(ElementId(number));
-        if (const Element* element = doc->getElement(ElementId(number)))
+        if (const Element* element = doc.getElement(ElementId(number)))
             enter(*element);
     }
-    if (isKeptDataChecked(doc) && doc->getRegenStepRepository()->isSettled())  // others may still have to follow
-        check(*doc);
 }
 
 void ElementPlaces::check(const ADocument& doc) const {

@@ -45,6 +45,7 @@ private:
 
     Arr<const Element*> findElementsNear(const ADocument* doc, const Outline& place);
     void update(const ADocument* doc);
+    void enterChanged(const ADocument& doc);
     void check(const ADocument& doc) const;
     void enter(const Element& element);
     void leave(ElementId id);

@@ -8,7 +8,7 @@
 
 #include <algorithm>
 
-void ElementDependencies::invalidate() {
+void ElementDependencies::invalidate() const {
     m_isBuilt = false;
     m_changed.clear();
     m_parents.clear();
@@ -17,6 +17,15 @@ void ElementDependencies::invalidate() {
 }
 
 void ElementDependencies::update() const {
+    try {
+        enterChanged();
+    } catch (...) {  // if memory has run out, the remaining changes are lost
+        invalidate();
+        throw;
+    }
+}
+
+void ElementDependencies::enterChanged() const {
     if (!m_isBuilt) {
         m_isBuilt = true;
         m_changed.clear();

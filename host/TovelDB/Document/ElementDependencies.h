@@ -21,7 +21,7 @@ public:
     // Call this for every element that is added, changed, restored or removed.
     void elementChanged(ElementId id) { m_changed.add(id); }
     // Clears everything; the next access queries the whole document.
-    void invalidate();
+    void invalidate() const;
 
     // Elements that are deleted with the parent, in ascending order. The parent may already be gone.
     std::vector<ElementId> getTotalChildren(ElementId parent) const;
@@ -45,6 +45,7 @@ private:
     };
     using Children = std::unordered_map<int, std::vector<int>>;  // in ascending order
 
+    void enterChanged() const;
     Parents ask(ElementId id) const;
     void enter(int id, Parents parents) const;
     void forget(int id) const;
