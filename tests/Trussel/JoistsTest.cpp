@@ -150,7 +150,6 @@ TEST_F(JoistsTest, JoistsAttachToNewGirdersWhenTheFloorMoves) {
     expectFrom(0);
 }
 
-// The floor was first moved slightly along its joists, which still end at their girders.
 TEST_F(JoistsTest, JoistsStayJoinedToATrussThatRisesWithThem) {
     const TrussFamily family;
     family.draw(3);
@@ -165,6 +164,7 @@ TEST_F(JoistsTest, JoistsStayJoinedToATrussThatRisesWithThem) {
     EXPECT_EQ(describe(&project, floor), before);
 }
 
+// The floor was first moved slightly along its joists, which still end at their girders.
 TEST_F(JoistsTest, JoistsMovedAlongThemselvesStillFindNewGirders) {
     draw(new GLine({0, 12, 10}, {12, 12, 10}));
     change([&] { shift(floor->getId(), {0, 0.5, 0}); });
