@@ -376,6 +376,14 @@ TEST(PaintOrder, FaceHasAnEdgeWhereItEmergesFromAnother) {
     EXPECT_NEAR(parts[1].edges[0][0].v + parts[1].edges[0][1].v, 2 + 3, 1e-9);
 }
 
+// Between u = 0.5 and 1.4, but not in the middle of either post.
+TEST(PaintOrder, AThinPostComesOutOfTheSideOfAThickOne) {
+    const OutlinesOnPaper wide{{{-2, 0}, {2, 0}, {2, 3}, {-2, 3}}}, narrow{{{-0.5, 0}, {1.5, 0}, {1.5, 3}, {-0.5, 3}}};
+    const PaintedShape thick{.outlines = &wide, .bulge = 2, .across = {0, 0.5, 0}},
+        thin{.outlines = &narrow, .at = {0.93, 0, 0}, .bulge = 1, .across = {-0.5, 1, 0}};
+    EXPECT_NEAR(getLeads(thin, thick).highest, 0.07, 0.01);
+}
+
 TEST_F(PictureTest, APlanShowsTheWallsOfItsStorey) {
     const VWall *below = nullptr, *above = nullptr;
     const Floor* slab = nullptr;

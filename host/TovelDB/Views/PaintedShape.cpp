@@ -21,8 +21,13 @@ bool isInside(const OutlinesOnPaper& outlines, const UV& point) {
 
 }  // namespace
 
+// From -1 to 1 between the sides of a cylinder.
+static double getAcross(const PaintedShape& face, const UV& point) {
+    return face.across[0] + face.across[1] * point.u + face.across[2] * point.v;
+}
+
 double getDistance(const PaintedShape& face, const UV& point) {
-    const double across = face.across[0] + face.across[1] * point.u + face.across[2] * point.v;
+    const double across = getAcross(face, point);
     return face.at[0] + face.at[1] * point.u + face.at[2] * point.v +
            face.bulge * std::sqrt(std::max(0.0, 1.0 - across * across));
 }
@@ -30,8 +35,7 @@ double getDistance(const PaintedShape& face, const UV& point) {
 static double getSlope(const PaintedShape& face, const UV& way) { return face.at[1] * way.u + face.at[2] * way.v; }
 
 void addBends(const PaintedShape& face, const UV& start, const UV& way, double slope, std::vector<double>* places) {
-    const double before = face.across[0] + face.across[1] * start.u + face.across[2] * start.v,
-                 change = face.across[1] * way.u + face.across[2] * way.v;
+    const double before = getAcross(face, start), change = getAcross(face, start + way) - before;
     if (face.bulge == 0.0 || std::fabs(change) < 1e-12)
         return;
     const double steepness = (getSlope(face, way) - slope) / (face.bulge * change);
@@ -44,6 +48,16 @@ void addBends(const PaintedShape& face, const PaintedShape& other, const UV& sta
               std::vector<double>* places) {
     addBends(face, start, way, getSlope(other, way), places);
     addBends(other, start, way, getSlope(face, way), places);
+    if (face.bulge == 0.0 || other.bulge == 0.0)
+        return;
+    // Between these, one round face can come out of the other and go back in.
+    for (const PaintedShape* round : {&face, &other}) {
+        const double before = getAcross(*round, start), change = getAcross(*round, start + way) - before;
+        for (const double across : {0.26, 0.5, 0.71, 0.87, 0.97})
+            for (const double side : {-across, across})
+                if (const double place = (side - before) / change; place > 0.0 && place < 1.0)
+                    places->push_back(place);
+    }
 }
 
 double getArea(const OutlinesOnPaper& outlines) {

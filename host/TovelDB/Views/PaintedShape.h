@@ -30,7 +30,8 @@ double getDistance(const PaintedShape& face, const UV& point);
 // distance changes as much as `slope`. Between them, its distance from anything with that slope only grows or only
 // shrinks.
 void addBends(const PaintedShape& face, const UV& start, const UV& way, double slope, std::vector<double>* places);
-// The same for the distance between two faces, exactly if one of them is even along the line.
+// The same for the distance between two faces. If both are round along the line, adds enough places to see where one of
+// them comes out of the other.
 void addBends(const PaintedShape& face, const PaintedShape& other, const UV& start, const UV& way,
               std::vector<double>* places);
 
