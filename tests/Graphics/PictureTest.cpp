@@ -368,12 +368,32 @@ TEST(PaintOrder, FaceHasAnEdgeWhereItEmergesFromAnother) {
     const PaintedShape pierced{.outlines = &wall, .isPlane = true},
         slanted{.outlines = &sill, .isPlane = true, .at = {-2, 1, 0}};
     PartOfShape parts[2];
-    divideFace(slanted, {}, pierced, parts);
+    divideFace(slanted, {}, {&pierced}, parts);
     EXPECT_TRUE(parts[0].edges.empty());
     ASSERT_EQ(parts[1].edges.size(), 1u);
     for (const UV& end : parts[1].edges[0])
         EXPECT_NEAR(end.u, 2, 1e-9);
     EXPECT_NEAR(parts[1].edges[0][0].v + parts[1].edges[0][1].v, 2 + 3, 1e-9);
+}
+
+// A round post of radius 1 comes out of two walls in line at u = -0.8 and 0.8.
+TEST(PaintOrder, ARoundPostHasEdgesAlongTheWallsThatItComesOutOf) {
+    const OutlinesOnPaper side{{{-1, 0}, {1, 0}, {1, 3}, {-1, 3}}}, left{{{-5, 0}, {0, 0}, {0, 3}, {-5, 3}}},
+        right{{{0, 0}, {5, 0}, {5, 3}, {0, 3}}};
+    const PaintedShape post{.outlines = &side, .bulge = 1, .across = {0, 1, 0}},
+        walls[] = {{.outlines = &left, .isPlane = true, .at = {0.6, 0, 0}},
+                   {.outlines = &right, .isPlane = true, .at = {0.6, 0, 0}}};
+    PartOfShape parts[2];
+    divideFace(post, {}, {&walls[0], &walls[1]}, parts);
+    EXPECT_NEAR(getArea(parts[1].outlines), 1.6 * 3, 1e-6);
+    double lengths[2] = {};
+    for (const std::vector<UV>& edge : parts[1].edges)
+        for (size_t i = 1; i < edge.size(); ++i) {
+            EXPECT_NEAR(std::fabs(edge[i].u), 0.8, 1e-6);
+            lengths[edge[i].u > 0] += std::fabs(edge[i].v - edge[i - 1].v);
+        }
+    for (const double length : lengths)
+        EXPECT_NEAR(length, 3, 1e-6);
 }
 
 // Between u = 0.5 and 1.4, but not in the middle of either post.

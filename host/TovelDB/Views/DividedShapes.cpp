@@ -95,9 +95,9 @@ void divideOutlines(const OutlinesOnPaper& outlines, const CutOnPaper& cut, Part
                 parts[side].outlines.push_back(std::move(part));
 }
 
-// The stretches of the cut that are within both faces.
-void addStraightEdge(const PaintedShape& face, const PaintedShape& other, const CutOnPaper& cut,
-                     OutlinesOnPaper* edges) {
+// The stretches of the cut that are within the face and one of the others.
+void addStraightEdges(const PaintedShape& face, const std::vector<const PaintedShape*>& others, const CutOnPaper& cut,
+                      OutlinesOnPaper* edges) {
     const double* const sides = cut.sides;
     const double length = std::hypot(sides[1], sides[2]);
     if (length < 1e-12)
@@ -114,8 +114,9 @@ void addStraightEdge(const PaintedShape& face, const PaintedShape& other, const 
     const UV from = start + low * along, way = (high - low) * along;
     for (const auto& [begin, end] : getStretches(from, way, *face.outlines)) {
         const UV first = from + begin * way, rest = (end - begin) * way;
-        for (const auto& [a, b] : getStretches(first, rest, *other.outlines))
-            edges->push_back({first + a * rest, first + b * rest});
+        for (const PaintedShape* other : others)
+            for (const auto& [a, b] : getStretches(first, rest, *other->outlines))
+                edges->push_back({first + a * rest, first + b * rest});
     }
 }
 
@@ -125,8 +126,9 @@ void addStraightEdge(const PaintedShape& face, const PaintedShape& other, const 
 // joins the parts of neighbouring strips.
 class Sweep {
 public:
-    Sweep(const PaintedShape& face, const PaintedShape& other) : m_lead{face, other} {
-        const double* const across = (face.bulge != 0.0 ? face : other).across;
+    Sweep(const PaintedShape& face, const std::vector<const PaintedShape*>& others)
+        : m_lead{face, *others[0]}, m_others(others) {
+        const double* const across = (face.bulge != 0.0 ? face : *others[0]).across;
         const double length = std::hypot(across[1], across[2]);
         m_across = UV(across[1] / length, across[2] / length);
         m_along = UV(-m_across.v, m_across.u);
@@ -142,6 +144,9 @@ public:
             if (const double height = (-std::cos(std::numbers::pi * i / kSteps) - across[0]) / length;
                 height > low && height < high)
                 m_heights.push_back(height);
+        // Exact if the face is parallel to the cylinder.
+        for (const double change : m_lead.findChanges(turnBack({0.0, low}), turnBack({0.0, high})))
+            m_heights.push_back(low + change * (high - low));
         std::ranges::sort(m_heights);
     }
 
@@ -160,6 +165,7 @@ public:
             outline.insert(outline.end(), chain.right.rbegin(), chain.right.rend());
             std::ranges::transform(outline, outline.begin(), [this](const UV& point) { return turnBack(point); });
         }
+        addLevelCuts();
         addEdges(&parts[1].edges);
     }
 
@@ -168,7 +174,7 @@ private:
         double height;
         std::vector<double> places;  // both ends, and where the face passes through the other one between them
         bool startsInFront;
-        bool isPoint() const { return places.back() - places.front() < 1e-9; }
+        bool isUnclear;  // a point, or the faces touch all along the row
         bool matches(const Row& other) const {
             return places.size() == other.places.size() && startsInFront == other.startsInFront;
         }
@@ -177,11 +183,15 @@ private:
         bool isInFront;
         std::vector<UV> left, right;
     };
+    struct Border {  // the upper or lower end of a part of a strip
+        double height, left, right;
+        bool isInFront, isUpper;
+    };
 
     UV turnBack(const UV& point) const { return point.u * m_along + point.v * m_across; }
     Row look(double height, double left, double right) const {
         const UV from = turnBack({left, height}), to = turnBack({right, height});
-        Row row{height, {left}, false};
+        Row row{height, {left}, false, false};
         for (const double change : m_lead.findChanges(from, to))
             row.places.push_back(left + change * (right - left));
         row.places.push_back(right);
@@ -189,8 +199,9 @@ private:
         for (size_t i = 2; i < row.places.size(); ++i)
             if (row.places[i] - row.places[i - 1] > row.places[widest] - row.places[widest - 1])
                 widest = i;
-        const bool isInFront = m_lead(turnBack({(row.places[widest - 1] + row.places[widest]) / 2, height})) > 0.0;
-        row.startsInFront = isInFront == (widest % 2 == 1);
+        const double lead = m_lead(turnBack({(row.places[widest - 1] + row.places[widest]) / 2, height}));
+        row.startsInFront = (lead > 0.0) == (widest % 2 == 1);
+        row.isUnclear = right - left < 1e-9 || std::fabs(lead) < 1e-9;
         return row;
     }
     // In very flat strips, the parts at both ends are those in the middle.
@@ -205,13 +216,14 @@ private:
     }
     void addStrip(Row low, Row high) {
         constexpr double kPrecise = 2e-3, kFlattest = 5e-3;
-        if (low.isPoint())
-            adapt(high, &low);
-        else if (high.isPoint())
+        const Row middle = look((low.height + high.height) / 2, (low.places.front() + high.places.front()) / 2,
+                                (low.places.back() + high.places.back()) / 2);
+        if (low.isUnclear)
+            adapt(high.isUnclear ? middle : high, &low);
+        if (high.isUnclear)
             adapt(low, &high);
         const auto between = [&](size_t i) { return (low.places[i] + high.places[i]) / 2; };
-        const size_t lowest = low.places.size() - 1, highest = high.places.size() - 1;
-        Row middle = look((low.height + high.height) / 2, between(0), (low.places[lowest] + high.places[highest]) / 2);
+        const size_t lowest = low.places.size() - 1;
         bool isEven = low.matches(high) && low.matches(middle);
         for (size_t i = 1; i < lowest && isEven; ++i)
             isEven = std::fabs(middle.places[i] - between(i)) < kPrecise;
@@ -229,7 +241,10 @@ private:
                                {low.places[i], low.height},
                                {high.places[i - 1], high.height},
                                {high.places[i], high.height}};
-            addPart(low.startsInFront == (i % 2 == 1), ends);
+            const bool isInFront = low.startsInFront == (i % 2 == 1);
+            addPart(isInFront, ends);
+            m_borders.push_back({low.height, ends[0].u, ends[1].u, isInFront, false});
+            m_borders.push_back({high.height, ends[2].u, ends[3].u, isInFront, true});
             if (i + 1 < low.places.size())
                 addCut(ends[1], ends[3]);
         }
@@ -254,31 +269,46 @@ private:
         else
             line->push_back(to);
     }
-    // The face emerges where the other one covers the paper just behind it: pipes fill their hole.
+    // Between strips, where the face passes through the other one along a side of the cylinder.
+    void addLevelCuts() {
+        std::ranges::sort(m_borders, {}, [](const Border& border) { return border.height; });
+        for (auto border = m_borders.begin(); border != m_borders.end(); ++border)
+            for (auto other = border + 1; other != m_borders.end() && other->height == border->height; ++other)
+                if (const double left = std::max(border->left, other->left),
+                    right = std::min(border->right, other->right);
+                    border->isUpper != other->isUpper && border->isInFront != other->isInFront && right - left > 1e-4)
+                    m_cuts.push_back({{left, border->height}, {right, border->height}});
+    }
+    // The face emerges where another one covers the paper just behind it: pipes fill their hole.
     void addEdges(OutlinesOnPaper* edges) const {
-        for (const std::vector<UV>& cut : m_cuts) {
-            bool goesOn = false;
-            for (size_t i = 1; i < cut.size(); ++i) {
-                const UV from = turnBack(cut[i - 1]), way = turnBack(cut[i]) - from, middle = from + 0.5 * way,
-                         aside = 1e-3 * m_along;
-                const UV toOther = m_lead(middle + aside) < 0.0 ? aside : -1.0 * aside;
-                const auto stretches = getStretches(from + toOther, way, *m_lead.other.outlines);
-                for (const auto& [begin, end] : stretches) {
-                    if (!goesOn || begin > 0.0)
-                        edges->push_back({from + begin * way});
-                    edges->back().push_back(from + end * way);
-                    goesOn = end == 1.0;
-                }
-                goesOn = goesOn && !stretches.empty();
+        for (const PaintedShape* other : m_others)
+            for (const std::vector<UV>& cut : m_cuts)
+                addEdges(cut, *other->outlines, edges);
+    }
+    void addEdges(const std::vector<UV>& cut, const OutlinesOnPaper& covered, OutlinesOnPaper* edges) const {
+        bool goesOn = false;
+        for (size_t i = 1; i < cut.size(); ++i) {
+            const UV from = turnBack(cut[i - 1]), way = turnBack(cut[i]) - from, middle = from + 0.5 * way,
+                     aside = 1e-3 / std::max(std::hypot(way.u, way.v), 1e-9) * UV(-way.v, way.u);
+            const UV toOther = m_lead(middle + aside) < 0.0 ? aside : -1.0 * aside;
+            const auto stretches = getStretches(from + toOther, way, covered);
+            for (const auto& [begin, end] : stretches) {
+                if (!goesOn || begin > 0.0)
+                    edges->push_back({from + begin * way});
+                edges->back().push_back(from + end * way);
+                goesOn = end == 1.0;
             }
+            goesOn = goesOn && !stretches.empty();
         }
     }
 
     const FaceLead m_lead;
+    const std::vector<const PaintedShape*>& m_others;
     UV m_along, m_across;
     OutlinesOnPaper m_outlines;  // turned so that the strips are level
     std::vector<double> m_heights;
     std::vector<Chain> m_chains;
+    std::vector<Border> m_borders;
     OutlinesOnPaper m_cuts;
 };
 
@@ -290,16 +320,17 @@ void divideFace(const PaintedShape& face, const OutlinesOnPaper& edges, const Cu
     divideEdges(edges, CutLead{cut}, parts);
 }
 
-void divideFace(const PaintedShape& face, const OutlinesOnPaper& edges, const PaintedShape& other,
+void divideFace(const PaintedShape& face, const OutlinesOnPaper& edges, const std::vector<const PaintedShape*>& others,
                 PartOfShape (&parts)[2]) {
+    const PaintedShape& other = *others[0];
     if (face.bulge != 0.0 || other.bulge != 0.0) {
-        Sweep(face, other).run(parts);
+        Sweep(face, others).run(parts);
         divideEdges(edges, FaceLead{face, other}, parts);
         return;
     }
     const CutOnPaper cut{{face.at[0] - other.at[0], face.at[1] - other.at[1], face.at[2] - other.at[2]}};
     divideFace(face, edges, cut, parts);
-    addStraightEdge(face, other, cut, &parts[1].edges);
+    addStraightEdges(face, others, cut, &parts[1].edges);
 }
 
 // ---- Lines ---------------------------------------------------------------------------------------------------------

@@ -8,9 +8,9 @@ struct PartOfShape {
     std::vector<double> alongLine;    // only for lines
 };
 
-// Divides a face where it passes through another one, into the part behind that and the part in front. Their edges are
-// parts of the given ones. Those of the part in front include the line along which it emerges.
-void divideFace(const PaintedShape& face, const OutlinesOnPaper& edges, const PaintedShape& other,
+// Divides a face where it passes through others in a common surface, into the part behind that and the part in front.
+// Their edges are parts of the given ones. Those of the part in front include the line along which it emerges.
+void divideFace(const PaintedShape& face, const OutlinesOnPaper& edges, const std::vector<const PaintedShape*>& others,
                 PartOfShape (&parts)[2]);
 
 // A straight line on paper: sides[0] + sides[1] * u + sides[2] * v is negative on one side and positive on the other.

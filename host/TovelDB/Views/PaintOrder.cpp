@@ -182,6 +182,16 @@ bool liesOnOneSide(const PaintedShape& face, const PaintedShape& plane) {
     return true;
 }
 
+// Such as the two halves of a cylinder, or walls in line.
+bool haveSameSurface(const PaintedShape& a, const PaintedShape& b) {
+    const auto areSame = [](const double(&some)[3], const double(&others)[3], double sign) {
+        return std::ranges::equal(some, others,
+                                  [&](double x, double y) { return std::fabs(x - sign * y) < kTolerance; });
+    };
+    return areSame(a.at, b.at, 1.0) && std::fabs(a.bulge - b.bulge) < kTolerance &&
+           (a.bulge == 0.0 || areSame(a.across, b.across, 1.0) || areSame(a.across, b.across, -1.0));
+}
+
 bool pierces(const PaintedShape& a, const PaintedShape& b) {
     if (!hasSurface(a) || !hasSurface(b) || (a.solid == b.solid && a.solid >= 0) || a.farthest > b.nearest ||
         b.farthest > a.nearest)
@@ -302,8 +312,12 @@ private:
         for (const PaintedShape* other : others)
             for (size_t i = parts.size(); i-- > 0;)
                 if (const int part = parts[i]; pierces(m_places[part], *other)) {
+                    std::vector<const PaintedShape*> inSurface{other};
+                    std::ranges::copy_if(others, std::back_inserter(inSurface), [&](const PaintedShape* another) {
+                        return another != other && haveSameSurface(*another, *other);
+                    });
                     PartOfShape sides[2];
-                    divideFace(m_places[part], findEdges(part), *other, sides);
+                    divideFace(m_places[part], findEdges(part), inSurface, sides);
                     if (replace(part, sides))
                         parts.push_back(int(m_places.size()) - 1);
                 }
