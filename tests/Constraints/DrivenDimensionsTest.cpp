@@ -128,6 +128,32 @@ TEST_F(HeldOutlinesTest, ABoardOfFixedWidthFollowsOnlyOnePlane) {
     expectSides(3.75, 4.75);
 }
 
+// Each block follows the one before it in x, and the one after it in y. There, the last one follows the board.
+TEST_F(DrivenDimensionsTest, BlocksCanLeadEachOtherInDifferentDirections) {
+    VarSketch* outlines[3] = {};
+    ASSERT_EQ(
+        change([&] {
+            for (const int i : {0, 1, 2}) {
+                const XYZ low(3 + i, 4 - i, 0), high = low + XYZ(1, 1, 0);
+                outlines[i] = addSketch(addSketchPlane(floor), {low, {high.x, low.y, 0}, high, {low.x, high.y, 0}});
+                ExtrusionElem::create(&doc, outlines[i], 0, 1);
+                addDimension(outlines[i]->getCurveElem(0), outlines[i]->getCurveElem(2), {0, 1, 0}, outlines[i], true);
+            }
+            for (const int i : {0, 1}) {
+                VarSketch *first = outlines[i], *second = outlines[i + 1];
+                addDimension(first->getCurveElem(1), second->getCurveElem(3), {1, 0, 0}, second, true);
+                addDimension(second->getCurveElem(2), first->getCurveElem(0), {0, 1, 0}, first, true);
+            }
+            addDimension(sketch->getCurveElem(2), outlines[2]->getCurveElem(0), {0, 1, 0}, outlines[2], true);
+        }),
+        Err_Success);
+    for (const double depth : {4.0, 3.0}) {
+        ASSERT_EQ(set(FURNITURE_THICKNESS, depth), Err_Success);
+        for (const int i : {0, 1, 2})
+            EXPECT_NEAR(outlines[i]->getCurveElem(0)->getCurve()->getEnd(0).y, depth + 2 - i, 1e-9) << i;
+    }
+}
+
 // The line moved by the user counts as known, and the other side keeps its distance from it.
 TEST_F(DrivenDimensionsTest, TheOppositeSideFollowsALineThatIsMoved) {
     EXPECT_EQ(change([&] { move(sketch->getCurveElem(0), {0, -1, 0}); }), Err_Success);

@@ -167,7 +167,7 @@ private:
     bool m_cutsWait = false;
     RegenNode::Time m_endedAt = 0;
     bool m_hasRunStep = false;     // in this pass
-    bool m_hasLateChange = false;  // an atom joined after steps had run, so a step may have run too early
+    bool m_hasLateChange = false;  // a step may have run too early: in a ring, or before an atom joined
 
     std::vector<WaitedBefore> m_waitedBefore;
     std::vector<ElementId> m_updatedBefore;

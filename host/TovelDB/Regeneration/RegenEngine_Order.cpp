@@ -163,8 +163,10 @@ bool RegenEngine::waitForParent(RegenNode& node) {
     };
     for (int& i = node.numParentsPassed; i < node.numParents; ++i) {
         const RegenNode::Parent& parent = node.parents[i];
-        if (node.isOpenedAt(parent.atom))
+        if (node.isOpenedAt(parent.atom)) {
+            m_hasLateChange |= !parent.ordersOnly && findWaiting(parent.atom, node);
             continue;
+        }
         if (RegenNode* waiting = findWaiting(parent.atom, node))
             return park(waiting, parent);
     }
