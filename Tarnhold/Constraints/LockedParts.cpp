@@ -89,7 +89,6 @@ bool isHandleFree(const FamilyInstance& part, int handle) {
 class PartPlacement {
 public:
     explicit PartPlacement(const XYZ& direction) : m_direction(direction) {}
-    const XYZ& getDirection() const { return m_direction; }
 
     void add(const LinearConstraint& dimension, int seg);
     void addEven(const LinearConstraint& dimension);
@@ -264,49 +263,48 @@ bool isSatisfied(const LinearConstraint& dimension) {
 
 using Dimensions = std::vector<const LinearConstraint*>;
 
-// Leaves out the parts in `waiting`.
-std::vector<PartPlacement> solve(const Dimensions& dimensions, const kvo::Set<ElementId>& waiting) {
-    std::vector<PartPlacement> directions;
+// Along their common direction. Leaves out the parts in `waiting`.
+PartPlacement solve(const Dimensions& parallel, const kvo::Set<ElementId>& waiting) {
+    PartPlacement placement(parallel[0]->getDimDir());
     const auto isWaiting = [&](const LinearConstraint& dimension, int index) {
         const Element* element = getElement(dimension, index);
         return element && waiting.count(element->getId());
     };
-    for (const LinearConstraint* dimension : dimensions) {
-        auto placement = std::ranges::find_if(directions, [&](const PartPlacement& known) {
-            return vecsAreParallel(known.getDirection(), dimension->getDimDir()) != 0;
-        });
-        if (placement == directions.end())
-            placement = directions.insert(placement, PartPlacement(dimension->getDimDir()));
+    for (const LinearConstraint* dimension : parallel) {
         ElementEvaluator evaluator(dimension);
         bool hasWaiting = isWaiting(*dimension, 0);
         for (int seg = 0; seg < dimension->getNumSegs(evaluator); ++seg) {
             hasWaiting |= isWaiting(*dimension, seg + 1);
             if (isLockOfPart(*dimension, seg) && !isWaiting(*dimension, seg) && !isWaiting(*dimension, seg + 1))
-                placement->add(*dimension, seg);
+                placement.add(*dimension, seg);
         }
         if (!hasWaiting)
-            placement->addEven(*dimension);
+            placement.addEven(*dimension);
     }
-    for (PartPlacement& placement : directions)
-        placement.solve();
-    return directions;
+    placement.solve();
+    return placement;
 }
 
-// Whether an outline is locked to one of the parts, directly or through other outlines.
-bool follows(const Sketch* sketch, const kvo::Set<ElementId>& parts, kvo::Set<ElementId>* visited) {
+// Whether an outline is locked to one of the parts along the direction, directly or through other outlines.
+bool follows(const Sketch* sketch, const XYZ& direction, const kvo::Set<ElementId>& parts,
+             kvo::Set<ElementId>* visited) {
+    const auto isAcross = [&](const Dimension* dimension) {
+        const auto* linear = asKindOf<LinearConstraint>(dimension);
+        return linear && almostEqual(vecDot(linear->getDimDir(), direction), 0.0);
+    };
     return sketch && visited->insert(sketch->getId()).second &&
            std::ranges::any_of(listOutsideRefs(*sketch), [&](const OutsideRef& outside) {
-               return outside.element &&
+               return outside.element && !isAcross(outside.dimension) &&
                       (parts.count(outside.element->getId()) ||
-                       follows(sketch->getDocument()->getElementAs<Sketch>(findSketchOf(outside.element)), parts,
-                               visited));
+                       follows(sketch->getDocument()->getElementAs<Sketch>(findSketchOf(outside.element)), direction,
+                               parts, visited));
            });
 }
 
 // The parts that are locked to outlines that follow these parts.
-kvo::Set<ElementId> findPartsBehind(const kvo::Set<ElementId>& parts, const Dimensions& dimensions) {
+kvo::Set<ElementId> findPartsBehind(const kvo::Set<ElementId>& parts, const Dimensions& parallel) {
     kvo::Set<ElementId> found;
-    for (const LinearConstraint* dimension : dimensions) {
+    for (const LinearConstraint* dimension : parallel) {
         ElementEvaluator evaluator(dimension);
         for (int seg = 0; seg < dimension->getNumSegs(evaluator); ++seg)
             for (const int end : {0, 1}) {
@@ -315,33 +313,52 @@ kvo::Set<ElementId> findPartsBehind(const kvo::Set<ElementId>& parts, const Dime
                 const auto* sketch = dimension->getDocument()->getElementAs<Sketch>(findSketchOf(leader));
                 kvo::Set<ElementId> visited;
                 if (sketch && asKindOf<FamilyInstance>(follower) && isLockOfPart(*dimension, seg) &&
-                    follows(sketch, parts, &visited))
+                    follows(sketch, dimension->getDimDir(), parts, &visited))
                     found.insert(follower->getId());
             }
     }
     return found;
 }
 
-bool apply(std::vector<PartPlacement> directions) {
-    bool isAny = false;
-    for (PartPlacement& placement : directions)
-        isAny |= placement.apply();
-    return isAny;
-}
-
-// Parts behind outlines that are still going to move wait for these, unless all of them do.
-bool placeParts(const Dimensions& dimensions) {
+// Parts behind outlines that are still going to move.
+kvo::Set<ElementId> findWaitingParts(const Dimensions& parallel) {
     kvo::Set<ElementId> waiting;
     while (true) {
-        const std::vector<PartPlacement> directions = solve(dimensions, waiting);
         kvo::Set<ElementId> moved = waiting;
-        for (const PartPlacement& placement : directions)
-            placement.addMovedParts(&moved);
+        solve(parallel, waiting).addMovedParts(&moved);
         const size_t numWaiting = waiting.size();
-        waiting.merge(findPartsBehind(moved, dimensions));
+        waiting.merge(findPartsBehind(moved, parallel));
         if (waiting.size() == numWaiting)
-            return apply(directions) || (numWaiting > 0 && apply(solve(dimensions, {})));
+            return waiting;
     }
+}
+
+std::vector<Dimensions> groupByDirection(const Dimensions& dimensions) {
+    std::vector<Dimensions> groups;
+    for (const LinearConstraint* dimension : dimensions) {
+        const auto isParallel = [&](const Dimensions& known) {
+            return vecsAreParallel(known[0]->getDimDir(), dimension->getDimDir()) != 0;
+        };
+        const auto group = std::ranges::find_if(groups, isParallel);
+        (group == groups.end() ? groups.emplace_back() : *group).push_back(dimension);
+    }
+    return groups;
+}
+
+// A part can follow an outline in one direction and lead it in another one, so these are independent. If all parts are
+// waiting, none of them does.
+bool placeParts(const Dimensions& dimensions) {
+    const std::vector<Dimensions> groups = groupByDirection(dimensions);
+    const auto place = [&](bool mayWait) {
+        std::vector<PartPlacement> placements;
+        for (const Dimensions& parallel : groups)
+            placements.push_back(solve(parallel, mayWait ? findWaitingParts(parallel) : kvo::Set<ElementId>()));
+        bool isAny = false;
+        for (PartPlacement& placement : placements)
+            isAny |= placement.apply();
+        return isAny;
+    };
+    return place(true) || place(false);
 }
 
 }  // namespace

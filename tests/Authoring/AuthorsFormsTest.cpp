@@ -49,8 +49,9 @@ struct AuthorsFormsTest : Shop {
         return ref;
     }
     // Pass the sketch if one of them is a line of it.
-    void lock(const GeomRef& first, const GeomRef& second, const Sketch* sketch = nullptr) {
-        LinearConstraint::create(&doc, {first, second}, {1, 0, 0}, {0, 0, 1}, sketch ? sketch->getId() : ElementId())
+    void lock(const GeomRef& first, const GeomRef& second, const Sketch* sketch = nullptr, int axis = 0) {
+        LinearConstraint::create(&doc, {first, second}, vecGetBasis(axis), {0, 0, 1},
+                                 sketch ? sketch->getId() : ElementId())
             ->setSegLocked(author.evaluator, 0, true);
     }
     // A family whose type has the same name. Its left and right sides can be locked.
@@ -67,15 +68,17 @@ struct AuthorsFormsTest : Shop {
         block.addType(name);
         ASSERT_EQ(load(&doc, block.doc, name), Err_Success);
     }
-    // The family "Bar", 1 wide. Each part can have its own width, and its left and right sides can be locked.
+    // The family "Bar", 1 wide. Each part can have its own width, and its sides can be locked.
     void loadBar() {
         FamilyDraft bar;
         bar.change([&] {
             bar.addBox(bar.addLength("Width", 1, true), bar.addLength("Depth", 1), bar.addLength("Height", 1));
             for (const ElementId id : bar.doc.getElementTable().getIds(RefPlane::s_GetARunTimeClass()))
-                if (auto* plane = bar.doc.getElementAs<RefPlane>(id); std::fabs(plane->getNrmVec().x) > 0.9)
-                    plane->setReferenceName(plane->getOrigin().x < 0.5 ? FamilyPredefRef::Left
-                                                                       : FamilyPredefRef::Right);
+                if (auto* plane = bar.doc.getElementAs<RefPlane>(id))
+                    for (const int axis : {0, 1})
+                        if (std::fabs(plane->getNrmVec()[axis]) > 0.9)
+                            plane->setReferenceName(static_cast<FamilyPredefRef::RefName>(
+                                3 * axis + (plane->getOrigin()[axis] < 0.5 ? 0 : 2)));
         });
         bar.addType("B");
         EXPECT_EQ(load(&doc, bar.doc, "Bar"), Err_Success);
@@ -941,6 +944,35 @@ TEST_F(AuthorsFormsTest, ARailReachesAnOutlineThatMovesInTheSameChange) {
     ASSERT_TRUE(rail->getBBox(&box));
     EXPECT_NEAR(box.getMin().x, 6, 1e-6);
     EXPECT_NEAR(box.getMax().x, 9, 1e-6);  // 1 from the post, as drawn
+}
+
+// The cap follows its post in x, and leads it in y. At first, it is still to the left of where the rail starts now.
+TEST_F(AuthorsFormsTest, APartFollowsAnOutlineThatItLeadsInAnotherDirection) {
+    loadBar();
+    ElementId start, end;
+    const FamilyInstance *rail = nullptr, *post = nullptr;
+    draft.change([&] {
+        start = draft.addLength("Start", 1), end = draft.addLength("End", 3);
+        const RefPlane *origin = author.addPlane(0, 0), *planes[] = {author.addPlane(0, 1), author.addPlane(0, 3)};
+        author.addDimension(origin, planes[0], {1, 0, 0})->setSegParamId(author.evaluator, 0, start);
+        author.addDimension(origin, planes[1], {1, 0, 0})->setSegParamId(author.evaluator, 0, end);
+        VarSketch* cap = author.addSketch(draft.floor, {{4, 0, 0}, {5, 0, 0}, {5, 1, 0}, {4, 1, 0}});
+        author.addDimension(cap->getCurveElem(3), cap->getCurveElem(1), {1, 0, 0}, cap, true);
+        ExtrusionElem::create(&doc, cap, 0, 1);
+        post = asKindOf<FamilyInstance>(author.place(author.findType("Bar", "B"), {3, 0, 0}));
+        rail = asKindOf<FamilyInstance>(author.place(author.findType("Bar", "B"), {1, 0, 0}));
+        ASSERT_TRUE(post && rail) << author.reason;
+        lock(Drawing::refTo(planes[1]), refOf(post, FamilyInstanceReferenceType::Left));
+        lock(refOf(post, FamilyInstanceReferenceType::Right), Drawing::refTo(cap->getCurveElem(3)), cap);
+        lock(Drawing::refTo(cap->getCurveElem(0)), refOf(post, FamilyInstanceReferenceType::Front), nullptr, 1);
+        lock(Drawing::refTo(planes[0]), refOf(rail, FamilyInstanceReferenceType::Left));
+        lock(Drawing::refTo(cap->getCurveElem(3)), refOf(rail, FamilyInstanceReferenceType::Right));
+    });
+    draft.change([&] { EXPECT_EQ(draft.family->setValues({{start, 6.0}, {end, 10.0}}), Err_Success); });
+    Outline box;
+    ASSERT_TRUE(rail->getBBox(&box));
+    EXPECT_NEAR(box.getMin().x, 6, 1e-6);
+    EXPECT_NEAR(box.getMax().x, 9, 1e-6);  // 2 from the cap, as drawn
 }
 
 // It is as wide as twice the distance between the planes that hold its middle and one side.

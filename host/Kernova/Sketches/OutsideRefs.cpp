@@ -18,7 +18,7 @@ std::vector<OutsideRef> listOutsideRefs(const Sketch& sketch) {
             const Ref* ref = dimension->getWitnessRef(evaluator, i);
             const GeomRef* gref = ref ? ref->getDefiningGeomRef() : nullptr;
             if (gref && sketch.getTagOfCurveElement(gref->getElementId()) < 0)
-                found.push_back({ref, doc->getElement(gref->getElementId())});
+                found.push_back({ref, doc->getElement(gref->getElementId()), dimension});
         }
     }
     return found;

@@ -5,6 +5,7 @@
 
 #include <vector>
 
+class Dimension;
 class Element;
 class Ref;
 class Sketch;
@@ -12,6 +13,7 @@ class Sketch;
 struct OutsideRef {
     const Ref* ref;
     const Element* element;  // may be null
+    const Dimension* dimension;
 };
 std::vector<OutsideRef> listOutsideRefs(const Sketch& sketch);
 
