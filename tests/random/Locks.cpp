@@ -82,9 +82,14 @@ LockedFamily::LockedFamily(int seed) : RandomFamily(seed, OnlyPlanes()) {
         const Item::Kind kind = dice.pick(kKinds);
         m_items.push_back({kind, kind == Item::Cube ? "Cube" : dice.pick(kPartNames)});
     }
-    for (Item& item : m_items)
-        for (const int axis : {0, 1})
-            item.extents[axis] = rollExtent(item.kind, axis);
+    // An item can follow another one along one axis, and lead it along the other.
+    for (const int axis : {0, 1}) {
+        std::vector<int> leadersFirst = rollOrder(number);
+        if (axis == 1 && dice.flip())
+            std::ranges::reverse(leadersFirst);
+        for (const int item : leadersFirst)
+            m_items[item].extents[axis] = rollExtent(m_items[item].kind, axis);
+    }
     const std::vector<int> order = rollOrder(number);
     for (int i = 0; i < number; ++i)
         m_items[order[i]].piece = firstPiece + i;
