@@ -119,9 +119,8 @@ FamSubInstDescriptor makeSubInstDescriptor(const FamilyInstance* nested) {
     return descriptor;
 }
 
-// Until the end of a regeneration, a component can have another type and still the parts of its former one. A type that
-// was chosen for it has no parts until its own step has run.
-static bool isWaitingForParts(const FamilySymbol& type) {
+// A type that was chosen in the middle of a regeneration has no parts until its own step has run.
+bool isWaitingForParts(const FamilySymbol& type) {
     const RegenStepRepository* steps = type.getDocument()->getRegenStepRepository();
     return steps->isRegenerating() || steps->hasStep(type.getFirstGStepAtom());
 }

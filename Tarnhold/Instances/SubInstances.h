@@ -24,6 +24,8 @@ struct SubInstPlace {
 };
 // Warns if anything is missing. `quiet` suppresses this for parts that are about to be deleted.
 SubInstPlace findSubInstDescriptor(const FamilyInstance* part, bool quiet = false);
+// Until the end of a regeneration, a component can have another type and still the parts of its former one.
+bool isWaitingForParts(const FamilySymbol& type);
 bool subInstHasGStepAdder(const FamilyInstance* part);
 // Whether the nested part is hidden in its family, on its own or with a component that contains it.
 bool isHiddenPart(const FamilyInstance& part);

@@ -8,6 +8,7 @@
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Instances/RelToGridPosInfo.h"
+#include "Instances/SubInstances.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Instances/FamInstUserData.h"
 #include "Kernova/Instances/PointOnFaceDriver.h"
@@ -233,7 +234,7 @@ static void computeSubInstanceTrf(const FamilyInstance& instance, Trf* trf, Arr<
     }
     if (const FamSubInstDescriptor* descriptor = kvo::find(type->getSubInstData(), *index))
         *trf = super->getTrf() * descriptor->m_relTrf;
-    else
+    else if (!isWaitingForParts(*type))
         A_WARN("Failed to set sub-instance Trf");
 }
 

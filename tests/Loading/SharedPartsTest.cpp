@@ -218,6 +218,7 @@ TEST_F(SharedPartsTest, PartsOfPartsFollowTheNewWidthOfADeskWithItsOwnHeight) {
         EXPECT_EQ(desk.family->setValue(desk.width, ParamStorage(3.0)), Err_Success);
         EXPECT_EQ(nested->changeTypeIdInternal(findType(desk.doc, "Label:K")->getId(), nullptr, false), Err_Success);
         EXPECT_EQ(PEP::bindProp(nested, paramOf(nested, "Width"), desk.width), Err_Success);
+        EXPECT_EQ(Drawing::move(nested, {1, 0, 0}), Err_Success);
     });
     ASSERT_EQ(load(desk, "Desk"), Err_Success);
     EXPECT_NEAR(sizeOf(findPart(placed)).x, 3, 1e-6);
