@@ -129,10 +129,10 @@ void warnAboutMisalignment(ADocument* doc) {
         if (const Element* element = doc->getElement(id))
             forEachJoint(*element, [&, id = id](const Connector&, const Connector& other) {
                 const kvo::Set<ElementId> both{id, other.ownerId()};
-                NotFacingWarning(id, other.ownerId(), doc->getFailures()->hasFailuresFor(both)).update(doc);
+                NotFacingWarning(id, other.ownerId(), doc->getFailures()->hasLatestFailuresFor(both)).update(doc);
             });
 }
-const RegisterSettledCheck kWarnWhenSettled(warnAboutMisalignment, RegisterSettledCheck::Changes::Nothing);
+const RegisterSettledCheck kWarnWhenSettled(warnAboutMisalignment, RegisterSettledCheck::Changes::AlsoMembers);
 
 class OtherSizeWarning : public PairWarning {
     A_CLASS(OtherSizeWarning)

@@ -1,6 +1,7 @@
 // How changes to one element of a run affect its neighbours.
 #include "Formex/Plane.h"
 #include "Gathra/ElementGroup.h"
+#include "Pictal/GLine.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Helpers/MoveHelper.h"
@@ -10,6 +11,8 @@
 #include "Wallix/SketchedHost.h"
 #include "tests/Connectors/PipedProject.h"
 #include "tests/support/Phases.h"
+
+#include <gmock/gmock.h>
 
 #include <functional>
 #include <numbers>
@@ -175,6 +178,20 @@ TEST_F(ElbowInARun, PushingAPipeWithItsElbowShowsAWarning) {
         EXPECT_EQ(doc.getFailures()->getShown().size(), isTold ? 1u : 0u) << way;
         EXPECT_POINT(q->getEnd(1), {10, isTold ? 16.0 : 7.0, 0});
     }
+}
+
+// The message about the first call doesn't explain what the second one has done.
+TEST_F(ElbowInARun, RotatingAPipeThatWasJustPushedShowsBothWarnings) {
+    doc.getFailures()->clearShown();
+    change([&] {
+        move(elbow, {0, 9, 0});
+        rotateElements(&doc, {q->getId()}, GLine({10, 10, 0}, {10, 10, 1}), std::numbers::pi / 6);
+    });
+    std::string shown;
+    for (const ShownFailure& failure : doc.getFailures()->getShown())
+        shown += failure.text.c_str();
+    EXPECT_THAT(shown, testing::HasSubstr("has passed the other"));
+    EXPECT_THAT(shown, testing::HasSubstr("do not meet in a straight line"));
 }
 
 TEST_F(ElbowInARun, MovesOfAnElbowAndItsPipeAddUp) {

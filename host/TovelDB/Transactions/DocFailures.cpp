@@ -48,12 +48,14 @@ int DocFailures::post(Owner<FailureMessage> message) {
     if (!message)
         return 0;
     ++m_numPosted;
-    for (const auto& [key, waiting] : m_waiting)
-        if (waiting.message->hasSameContentAs(*message))
+    const long stamp = m_doc->getTransactions().getLastStamp();
+    for (auto& [key, waiting] : m_waiting)
+        if (waiting.message->hasSameContentAs(*message)) {
+            waiting.lastPosted = stamp;
             return m_lastPosted = key;
+        }
     m_lastPosted = ++m_lastKey;
-    m_waiting.emplace(m_lastPosted,
-                      Waiting{std::move(message), m_runningStep, m_doc->getTransactions().getLastStamp()});
+    m_waiting.emplace(m_lastPosted, Waiting{std::move(message), m_runningStep, stamp, stamp});
     return m_lastPosted;
 }
 
@@ -267,8 +269,11 @@ const FailureMessage* DocFailures::findFirst(int lastKey) const {
     return first == m_waiting.end() ? nullptr : first->second.message.get();
 }
 
-bool DocFailures::hasFailuresFor(const kvo::Set<ElementId>& elements) const {
+bool DocFailures::hasLatestFailuresFor(const kvo::Set<ElementId>& elements) const {
+    const long settled = m_doc->getTransactions().getSettledStamp();
     return std::any_of(m_waiting.begin(), m_waiting.end(), [&](const auto& entry) {
+        if (entry.second.lastPosted < settled)
+            return false;
         const kvo::Set<ElementId> named = entry.second.message->getAllElements();
         return std::any_of(named.begin(), named.end(), [&](ElementId id) { return elements.count(id) != 0; });
     });

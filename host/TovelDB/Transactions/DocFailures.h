@@ -28,6 +28,7 @@ class DocFailures {
         Owner<FailureMessage> message;
         Atom step;               // the step that posted it
         long since = 0;          // the last transaction started by then
+        long lastPosted = 0;     // the same when an identical message was last posted
         size_t chosen = 0;       // index of the resolution to run
         bool hasAnswer = false;  // a default answer runs if no resolution is selected
     };
@@ -78,7 +79,8 @@ public:
     // The first error after this key that has no resolutions, or null.
     const FailureMessage* findFinalError(int lastKey) const;
     const FailureMessage* findFirst(int lastKey) const;  // also finds warnings
-    bool hasFailuresFor(const kvo::Set<ElementId>& elements) const;
+    // Only considers failures posted since everything last adapted to earlier calls.
+    bool hasLatestFailuresFor(const kvo::Set<ElementId>& elements) const;
     // The last message posted after the first `numPosted`, even if it was merged with a waiting one. Null if there is
     // none.
     const FailureMessage* findLast(int numPosted) const;

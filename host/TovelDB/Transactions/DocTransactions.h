@@ -119,6 +119,7 @@ public:
     // The same, but with new elements that later calls have changed, in the state before these changes.
     FormerElements getFirstStates();
     void noteSettled();  // call this when everything has adapted to the changes so far
+    long getSettledStamp() const { return m_settledStamp; }
     // Limits getFormerElements to changes made since then.
     class LatestChanges {
     public:
