@@ -4,6 +4,7 @@
 #include "Ductory/MEPCurve.h"
 #include "Ductory/MEPCurveParts.h"
 #include "Ostrel/ADDTable.h"
+#include "Replico/DLLAccess_Replico.h"
 #include "TovelDB/Connectors/ConnectorManager.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
@@ -76,14 +77,27 @@ XYZ findDirectionInPlan(const MEPCurve& curve) {
     return XYZ(1, 0, 0);
 }
 
+// The element that moves if the curve gets longer at this end. Null for a collinear pipe, which changes its length.
+const Element* findPushed(const MEPCurve& curve, int end) {
+    const Connector* joined = getJoined(curve.getEndConnector(end));
+    const auto* pipe = joined ? asKindOf<MEPCurve>(joined->ownerPtr()) : nullptr;
+    return !joined || (pipe && vecsAreParallel(pipe->getDirection(), curve.getDirection())) ? nullptr
+                                                                                            : joined->ownerPtr();
+}
+
 // Whether lengthening the curve at this end would push other elements away.
 bool isShutAt(const MEPCurve& curve, int end) {
-    const Connector* joined = getJoined(curve.getEndConnector(end));
-    const Element* next = joined ? joined->ownerPtr() : nullptr;
-    const auto* pipe = asKindOf<MEPCurve>(next);
-    // A collinear pipe changes its length, and moves nothing behind it.
-    const bool isInLine = pipe && vecsAreParallel(pipe->getDirection(), curve.getDirection());
-    return next && !isInLine && (isFixedRelativeTo(*next, curve) || leadsToOthers(*next, curve, curve.getDirection()));
+    const Element* next = findPushed(curve, end);
+    return next && (isFixedRelativeTo(*next, curve) || leadsToOthers(*next, curve, curve.getDirection()));
+}
+
+// Whether the curve would have to move, or push the fitting at its end, to reach a copy in an array. The original may
+// be connected to the same run: it would move, too, and the copy with it.
+bool isCopyApart(const MEPCurve& curve, const Element& sitting, const XYZ& way) {
+    const double beyond = vecDot(way, curve.getDirection());
+    return DLLAccess_Replico::getInstance().isCopyInArray(&sitting) &&
+           (vecLength(way - beyond * curve.getDirection()) >= kJoinTolerance ||
+            (std::abs(beyond) >= kJoinTolerance && findPushed(curve, beyond < 0 ? 0 : 1)));
 }
 
 // Whether the curve would have to push independent elements away to reach an element on its side.
@@ -152,7 +166,10 @@ public:
         const bool isApart = isAlongCurve && isJoining() ? leadsToOthers(*curve, other, way)
                              : isAlongCurve              ? isOutOfReach(*curve, other, way)
                                                          : !isJoining() && isPassed(*curve, from, place, target);
-        if (isApart)
+        if (isAlongCurve && isCopyApart(*curve, other, way)) {
+            curve->getDocument()->postFailure(makeJoiningMessage(kCopyBeyondEnd, {other.getId()}));
+            const_cast<Connector&>(own).removeRef(from.connectorId());
+        } else if (isApart)
             disconnect(own, from);
         else
             curve->pull(own, vecAlmostEqual(meeting, place, kJoinTolerance) ? target : meeting, isJoining());

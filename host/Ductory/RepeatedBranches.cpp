@@ -2,17 +2,19 @@
 // of branches becomes longer than its pipe, the pipe is extended.
 #include "Ductory/ConnectorSteps.h"
 #include "Ductory/MEPCurve.h"
+#include "Ductory/MEPCurveParts.h"
 #include "Ostrel/VecOps.h"
 #include "Replico/DLLAccess_Replico.h"
 #include "TovelDB/Connectors/ConnectorManager.h"
 #include "TovelDB/Copying/RegisterCopyRepair.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Project/ElemsCoexist.h"
-#include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "TovelDB/Transactions/CallbackBeforeNextCall.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 
 #include <algorithm>
+#include <cmath>
 #include <vector>
 
 namespace {
@@ -20,10 +22,9 @@ namespace {
 constexpr double kReach = 0.001;
 
 constexpr FailureDefinitionId kCopyInPlace{"3F9B61D8-A2C4-4E07-9D5B-E81C04B7F362"};
-constexpr FailureDefinitionId kBeyondEnd{"94C7E1A0-2B5F-4D83-8A6E-F03D71B95C42"};
 const RegisterFailureDefinition kDefinitions[] = {
     defineFailure(kCopyInPlace, FailureSeverity::Warning, {"Failure_BranchInPlace", 60759}),
-    defineFailure(kBeyondEnd, FailureSeverity::Warning, {"Failure_BranchBeyondEnd"})};
+    defineFailure(kCopyBeyondEnd, FailureSeverity::Warning, {"Failure_BranchBeyondEnd"})};
 
 Connector* findConnector(const ADocument* doc, const ConnectorId& id) {
     Element* element = const_cast<Element*>(doc->getElement(id.m_elementId));
@@ -61,13 +62,29 @@ MEPCurve* findPieceAt(MEPCurve* first, const XYZ& point) {
     return findPiece(first, [&](const MEPCurve* pipe) { return passesThrough(*pipe, point); });
 }
 
-// At a tee or elbow, the branch ends before the centre line of the run.
-double getGap(const MEPCurve& run, const XYZ& end) {
-    const XYZ way = end - run.getEnd(0);
-    return vecLength(way - vecDot(way, run.getDirection()) * run.getDirection());
+XYZ getWayToCenterLine(const MEPCurve& run, const XYZ& end) {
+    const XYZ way = run.getEnd(0) - end;
+    return way - vecDot(way, run.getDirection()) * run.getDirection();
 }
 
-class ConnectCopy : public AfterExecutionCallback {
+// At a tee or elbow, the branch ends before the centre line of the run.
+double getGap(const MEPCurve& run, const XYZ& end) { return vecLength(getWayToCenterLine(run, end)); }
+
+// A branch is lengthened, or moved sideways as a whole.
+void bring(Connector* copy, const XYZ& way, const XYZ& facing) {
+    auto* branch = asKindOf<MEPCurve>(copy->ownerPtr());
+    if (!branch) {
+        copy->ownerPtr()->move(way.data(), nullptr);
+        return;
+    }
+    XYZ ends[] = {branch->getEnd(0), branch->getEnd(1)};
+    const int end = copy->connectorId().m_index;
+    ends[end] = ends[end] + way;
+    ends[1 - end] = ends[1 - end] + way - vecDot(way, facing) * facing;
+    branch->setEnds(ends[0], ends[1]);
+}
+
+class ConnectCopy : public CallbackBeforeNextCall {
 public:
     ConnectCopy(const Connector& original, const ConnectorId& copy, ElementId pipe)
         : m_original(original.connectorId()), m_copy(copy), m_pipeId(pipe) {
@@ -98,7 +115,7 @@ public:
         if (isBeyond)
             piece = findPiece(pipe, [&](const MEPCurve* each) { return each->canExtendTo(place.getOrigin() + way); });
         if (isBeyond && !piece && getGap(*pipe, place.getOrigin() + way) <= kReach)
-            doc->postFailure(Owner<FailureMessage>(new FailureMessage(kBeyondEnd, {m_copy.m_elementId})));
+            doc->postFailure(Owner<FailureMessage>(new FailureMessage(kCopyBeyondEnd, {m_copy.m_elementId})));
         if (!piece || vecsAreParallel(place.getZ(), piece->getDirection()) || !elemsCoexist(copy->ownerPtr(), piece) ||
             (gap > kReach && !asKindOf<MEPCurve>(copy->ownerPtr())))
             return Err_Success;
@@ -112,20 +129,6 @@ public:
     bool replaces(const AfterExecutionCallback&) const override { return false; }
 
 private:
-    // A branch is lengthened, or moved sideways as a whole.
-    static void bring(Connector* copy, const XYZ& way, const XYZ& facing) {
-        auto* branch = asKindOf<MEPCurve>(copy->ownerPtr());
-        if (!branch) {
-            copy->ownerPtr()->move(way.data(), nullptr);
-            return;
-        }
-        XYZ ends[] = {branch->getEnd(0), branch->getEnd(1)};
-        const int end = copy->connectorId().m_index;
-        ends[end] = ends[end] + way;
-        ends[1 - end] = ends[1 - end] + way - vecDot(way, facing) * facing;
-        branch->setEnds(ends[0], ends[1]);
-    }
-
     ConnectorId m_original, m_copy;
     XYZ m_from;  // the position of the original
     ElementId m_pipeId;
@@ -140,11 +143,12 @@ bool wasConnectedTo(const Element* before, const ConnectorId& own, const Connect
     return false;
 }
 
-// The pipe on which the branch ends, or a pipe of the run that contains its tee or elbow.
-const MEPCurve* findRun(const ADocument& doc, ElementId branch, ElementId joined) {
-    const Element* element = doc.getElement(joined);
+// The pipe on which the branch ends, or a pipe of the run that contains its tee or elbow. A fitting at the end of a
+// pipe is not a branch, even if it was rotated.
+const MEPCurve* findRun(const ADocument& doc, ElementId branch, const ConnectorId& joined) {
+    const Element* element = doc.getElement(joined.m_elementId);
     if (const auto* pipe = asKindOf<MEPCurve>(element))
-        return pipe;
+        return joined.m_type == ConnectorType::Curve || doc.getElementAs<MEPCurve>(branch) ? pipe : nullptr;
     std::vector<const MEPCurve*> pipes;
     if (element && element->getConnectorManager() && !isFreestanding(*element))
         for (const ElementId id : element->getConnectorManager()->getConnectedObjects(ConnectorType::MaskPhysical))
@@ -157,6 +161,19 @@ const MEPCurve* findRun(const ADocument& doc, ElementId branch, ElementId joined
     return isTee || isElbow ? pipes[0] : nullptr;
 }
 
+// The original ends at its elbow or tee, but a copy that is connected to the run ends at its centre line.
+void bringToCenterLine(const Connector& original, const MEPCurve& run, const ConnectorId& copyId) {
+    Connector* copy = findConnector(run.getDocument(), copyId);
+    const Connector* seat = copy ? getJoined(copy) : nullptr;
+    Trf place;
+    if (!seat || seat->connectorType() != ConnectorType::Curve || !asKindOf<MEPCurve>(copy->ownerPtr()) ||
+        original.getCoordinateSystem(&place))
+        return;
+    const double gap = vecDot(getWayToCenterLine(run, place.getOrigin()), place.getZ());
+    if (std::abs(gap) > kReach)  // negative if the branch was mirrored without its fitting
+        bring(copy, gap * place.getZ(), place.getZ());
+}
+
 // A copied branch is connected to the pipe it ends at; a copied tee isn't.
 void connectLikeOriginal(const Element* before, const Element& original, Element* copy) {
     ADocument* doc = copy->getDocument();
@@ -164,13 +181,13 @@ void connectLikeOriginal(const Element* before, const Element& original, Element
         return;
     for (const Connector* connector : original.getConnectorManager()->getConnectors(ConnectorType::End))
         for (const ConnectorId& ref : connector->getAllRefs()) {
-            const ConnectorId own = connector->connectorId();
-            const MEPCurve* run = ref.m_type & ConnectorType::MaskPhysical && !wasConnectedTo(before, own, ref)
-                                      ? findRun(*doc, original.getId(), ref.m_elementId)
-                                      : nullptr;
-            if (run)
-                doc->postAfterExecutionCallback(
-                    new ConnectCopy(*connector, {copy->getId(), own.m_index, own.m_type}, run->getId()), nullptr);
+            const ConnectorId own = connector->connectorId(), copied{copy->getId(), own.m_index, own.m_type};
+            const MEPCurve* run =
+                ref.m_type & ConnectorType::MaskPhysical ? findRun(*doc, original.getId(), ref) : nullptr;
+            if (run && wasConnectedTo(before, own, ref))
+                bringToCenterLine(*connector, *run, copied);
+            else if (run)
+                doc->postAfterExecutionCallback(new ConnectCopy(*connector, copied, run->getId()), nullptr);
         }
 }
 

@@ -1,6 +1,7 @@
 // Ducts, pipes and wires stay connected to components: if one side moves, the other follows.
 #include "Adaptive/AdaptiveComponentInstanceUtils.h"
 #include "Authoring/NewFamily.h"
+#include "Formex/Plane.h"
 #include "Gathra/ElementGroup.h"
 #include "Instances/InstanceCategories.h"
 #include "Kernova/Datums/PointElement.h"
@@ -122,6 +123,31 @@ TEST_F(ElbowBetweenPipes, ArrayMembersKeepTheirOwnPipes) {
     change([&] { p->getEndConnector(1)->removeAllRefs(); });
     expectJoined(false);
     expectSamePlacesInFile(doc);
+}
+
+// Copies end at the centre line of the run, the original at its elbow.
+TEST_F(ElbowBetweenPipes, BranchesRepeatedFromAnElbowCanGetLonger) {
+    BaseArray* row = nullptr;
+    change([&] { row = BaseArray::create(&doc, {q->getId()}, Trf::translation({-4, 0, 0}), 2); });
+    const auto expectCopy = [&](const XYZ& from, const XYZ& to) {
+        const auto* copy = doc.getElementAs<MEPCurve>(row->getMember(1)[0]);
+        EXPECT_POINT(copy->getEnd(0), {from});
+        EXPECT_POINT(copy->getEnd(1), {to});
+        EXPECT_FALSE(copy->getEndConnector(0)->getAllRefs().empty());
+    };
+    expectCopy({6, 0, 0}, {6, 7, 0});
+    change([&] { q->setEnds({10, 1, 0}, {10, 9, 0}); });
+    EXPECT_POINT(getPlace(elbow), {10, 0, 0});
+    expectCopy({6, 0, 0}, {6, 9, 0});
+}
+
+// The run would have to push the elbow away to reach the copy, and the original would move with the elbow.
+TEST_F(ElbowBetweenPipes, ARowMirroredToTheOtherSideOfItsElbowIsDisconnected) {
+    BaseArray* row = nullptr;
+    change([&] { row = BaseArray::create(&doc, {q->getId()}, Trf::translation({-4, 0, 0}), 2); });
+    change([&] { mirrorElements(&doc, {row->getId()}, Plane({1, 0, 0}, {10, 0, 0})); });
+    EXPECT_POINT(getPlace(elbow), {10, 0, 0});
+    EXPECT_TRUE(doc.getElementAs<MEPCurve>(row->getMember(1)[0])->getEndConnector(0)->getAllRefs().empty());
 }
 
 // This also works on the next piece of the pipe. Copies beyond its end, or in place, are not connected.

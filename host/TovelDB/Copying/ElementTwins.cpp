@@ -206,9 +206,12 @@ Err updateTwins(ADocument* doc, const kvo::Set<ElementId>& originals, kvo::Map<E
             doc->markAtomTouched(Atom(AtomType::Param, twins->at(id), phase));
     }
     RegisterCopyRepair::callAll(doc, all, false);
-    for (const ElementId id : toReplace)
-        if (const Element* const* before = kvo::find(former, id); before && *before)
-            RegisterCopyRepair::follow(*before, *doc->getElement(id), doc->getElement(twins->at(id)));
+    for (const ElementId id : toReplace) {
+        const Element& original = *doc->getElement(id);
+        const Element* const* changed = kvo::find(former, id);
+        if (const Element* before = changed ? *changed : &original)
+            RegisterCopyRepair::follow(before, original, doc->getElement(twins->at(id)));
+    }
     for (const Arr<ElementId>* ids : {&toCopy, &toReplace})
         for (ElementId id : *ids)
             addDetermStepsToRegen(doc->getElement(twins->at(id)), doc, nullptr);

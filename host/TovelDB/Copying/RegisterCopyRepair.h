@@ -23,8 +23,8 @@ public:
     using Preparation = void (*)(Element* copy, const kvo::Set<ElementId>& originals);
     // `twins` are the copies that are updated together.
     using Succession = void (*)(const Element& former, Element* copy, const kvo::Set<ElementId>& twins);
-    // The original before the change (null for a new copy) and now. The copy is in the document, but not yet in its
-    // final position.
+    // The original before the change (null for a new copy) and now; the same if only others have changed. The copy is
+    // in the document, but not yet in its final position.
     using Following = void (*)(const Element* before, const Element& original, Element* copy);
     // NewCopies: the repair leaves later changes to existing copies alone. It may be null.
     enum class For { AllCopies, NewCopies };
