@@ -1,10 +1,9 @@
 // Ducts, pipes and fittings.
 #include "Scene.h"
 
-#include "Connectors/FamilyConnectorEnumerations.h"
-#include "Ductory/ConnectorElem.h"
 #include "Ductory/MEPCurve.h"
 #include "TovelDB/Connectors/ConnectorManager.h"
+#include "tests/support/FittingFamily.h"
 
 namespace {
 
@@ -13,34 +12,17 @@ void drawPipe(Scene& s, ConnectorDomainType::Enum domain) {
     s.turns = true;
 }
 
-// A block with a connector in the centre of some of its sides, and a pipe at each connector.
-void drawPiped(Scene& s, ElementId category, int behavior, PartType::Enum part, const std::vector<XYZ>& sides,
-               const XYZ& size) {
+// With a pipe at each connector.
+void drawPiped(Scene& s, const FittingFamily& family) {
     ADocument doc;
-    initStyleSettings(&doc, UnitSystem::Metric);
-    auto* family = createFamilyOfCategory(&doc, category, false);
-    change(doc, [&] {
-        Drawing d(&doc);
-        family->setBehaviorType(behavior);
-        family->setPartType(part);
-        const XYZ half = 0.5 * size;
-        ExtrusionElem::create(
-            &doc,
-            d.addSketch(d.addSketchPlane(d.addPlane(2, 0)),
-                        {{-half.x, -half.y, 0}, {half.x, -half.y, 0}, {half.x, half.y, 0}, {-half.x, half.y, 0}}),
-            -half.z, half.z);
-        for (const XYZ& side : sides)
-            ConnectorElem::create(&doc, {half.x * side.x, half.y * side.y, half.z * side.z}, side,
-                                  ConnectorDomainType::Piping);
-        ConnectorElem::computeAndSetFamilyData(family, family);
-        d.addType("Small");
-    });
+    family.draw(&doc);
+    const XYZ size = family.size;
     s.save(&doc, "Fitting");
     s.draw([&] {
         const XYZ at(9, 0, 0);
         auto* fitting = s.treat(asKindOf<FamilyInstance>(s.drawing.place(s.drawing.findType("Fitting", "Small"), at)));
-        for (size_t i = 0; i < sides.size(); ++i) {
-            const XYZ &side = sides[i], near = at + 0.5 * XYZ(side.x * size.x, side.y * size.y, side.z * size.z),
+        for (size_t i = 0; i < family.sides.size(); ++i) {
+            const XYZ &side = family.sides[i], near = at + 0.5 * XYZ(side.x * size.x, side.y * size.y, side.z * size.z),
                       far = near + (6.0 + i) * side;
             const bool leadsAway = i > 0;
             auto* pipe =
@@ -61,16 +43,15 @@ std::vector<Kind> listServices() {
         {"duct", [](Scene& s) { drawPipe(s, ConnectorDomainType::Hvac); }},
         {"pipes with an elbow",
          [](Scene& s) {
-             drawPiped(s, OST_PipeFitting, MEPBehaviorBits::Elbow, PartType::Elbow, {{-1, 0, 0}, {0, 1, 0}}, {1, 1, 1});
+             drawPiped(s, {OST_PipeFitting, MEPBehaviorBits::Elbow, PartType::Elbow, {{-1, 0, 0}, {0, 1, 0}}});
          }},
         {"pipes with a tee",
          [](Scene& s) {
-             drawPiped(s, OST_PipeFitting, MEPBehaviorBits::Tee, PartType::Tee, {{-1, 0, 0}, {1, 0, 0}, {0, 1, 0}},
-                       {1, 1, 1});
+             drawPiped(s, {OST_PipeFitting, MEPBehaviorBits::Tee, PartType::Tee, {{-1, 0, 0}, {1, 0, 0}, {0, 1, 0}}});
          }},
         {"tank with pipes",
          [](Scene& s) {
-             drawPiped(s, OST_MechanicalEquipment, 0, PartType::None, {{-1, 0, 0}, {0, 0, 1}}, {3, 2, 5});
+             drawPiped(s, {OST_MechanicalEquipment, 0, PartType::None, {{-1, 0, 0}, {0, 0, 1}}, {3, 2, 5}});
          }},
     };
 }

@@ -2,6 +2,7 @@
 #include "Calls.h"
 
 #include "Components.h"
+#include "Ductory/MEPCurve.h"
 #include "Family/Family.h"
 #include "Gathra/ElementGroup.h"
 #include "Instances/FamilyInstance.h"
@@ -51,7 +52,8 @@ Call setValue(const Target& target, const char* what, ElementId param, double va
 constexpr double kSteps[] = {-3, -2, -1, -0.5, 0.5, 1, 2, 3};
 
 Call slide(Dice* dice, const Target& target, Targets*) {
-    const double step = dice->pick(kSteps);
+    // Connected pipes that are moved one after another by the same vector count as moved together.
+    const double step = dice->pick(kSteps) + (target.kind == Thing::Pipe ? 0.001 * dice->roll(400) : 0);
     const XYZ way = dice->flip() ? XYZ(step, 0, 0) : XYZ(0, step, 0);
     return change<Element>(target, format("moved by (%g %g)", way.x, way.y), [=](Site& site, Element* element) {
         return transformElements(site.doc.get(), {element->getId()}, Trf::translation(way));
@@ -229,7 +231,16 @@ Call moveEdge(Dice* dice, const Target& target, Targets*) {
     });
 }
 
-// ---- Glass and rooms
+// ---- Pipes, glass and rooms
+Call lengthenPipe(Dice* dice, const Target& target, Targets*) {
+    const double growth = dice->pick(kSteps);
+    return change<MEPCurve>(target, format("longer by %g", growth), [=](Site& site, MEPCurve* pipe) {
+        EarlierCalls::settle(site.doc.get());
+        const XYZ start = pipe->getEnd(0), end = pipe->getEnd(1);
+        pipe->setEnds(start, end + growth * (end - start).unit());
+        return Err_Success;
+    });
+}
 Call moveGridLine(Dice* dice, const Target& target, Targets*) {
     const double distance = 1 + dice->roll(7);
     return change<CurtainGridLine>(target, format("at %g", distance),
@@ -311,8 +322,8 @@ const Option kOptions[] = {
     {{}, moveTogether},
     {{}, copy},
     {{}, remove},
-    {{Thing::Wall, Thing::Insert, Thing::Slab, Thing::Component, Thing::Member, Thing::Other}, repeat},
-    {{Thing::Wall, Thing::Insert, Thing::Slab, Thing::Component, Thing::Other}, pasteUpstairs},
+    {{Thing::Wall, Thing::Insert, Thing::Slab, Thing::Component, Thing::Member, Thing::Pipe, Thing::Other}, repeat},
+    {{Thing::Wall, Thing::Insert, Thing::Slab, Thing::Component, Thing::Pipe, Thing::Other}, pasteUpstairs},
     {{Thing::Insert, Thing::Component}, exchangeType},
     {{Thing::Insert, Thing::Component}, giveHeight},
     {{Thing::Component}, liftOff},
@@ -327,6 +338,7 @@ const Option kOptions[] = {
     {{Thing::Wall}, giveWallHeight},
     {{Thing::Wall}, flipWall},
     {{Thing::Slab}, moveEdge},
+    {{Thing::Pipe}, lengthenPipe},
     {{Thing::GridLine}, moveGridLine},
     {{Thing::Room}, giveRoomHeight},
     {{Thing::Component}, changeLevel},

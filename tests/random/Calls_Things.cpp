@@ -1,6 +1,7 @@
 #include "Calls.h"
 
 #include "Components.h"
+#include "Ductory/MEPCurve.h"
 #include "Formex/CurveTools.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Datums/Grid.h"
@@ -9,6 +10,7 @@
 #include "Mullara/CurtainIds.h"
 #include "Stepwell/BaseRailingSym.h"
 #include "Stepwell/Railing.h"
+#include "TovelDB/Connectors/ConnectorManager.h"
 #include "TovelDB/Helpers/EarlierCalls.h"
 #include "Trussel/BeamSystem.h"
 #include "Trussel/Truss.h"
@@ -20,6 +22,7 @@
 #include "tests/support/BeamFamily.h"
 #include "tests/support/ColumnFamily.h"
 #include "tests/support/DrawnFamily.h"
+#include "tests/support/FittingFamily.h"
 #include "tests/support/Phases.h"
 #include "tests/support/TrussFamily.h"
 
@@ -47,6 +50,15 @@ void loadInsert(ADocument* doc, const char* name, ElementId category, double hei
     Drawing(doc).load(path);
 }
 
+void loadFitting(ADocument* doc) {
+    const TempFile file;
+    const AString path = (file.folder + "/Elbow").c_str();
+    ADocument family;
+    FittingFamily{OST_PipeFitting, MEPBehaviorBits::Elbow, PartType::Elbow, {{-1, 0, 0}, {0, 1, 0}}}.draw(&family);
+    DocumentFile::saveAs(&family, path);
+    Drawing(doc).load(path);
+}
+
 void drawEmptyBuilding(Site& site) {
     drawLevels(site, {0, 10, 20, 30});
     ADocument* doc = site.doc.get();
@@ -61,6 +73,7 @@ void drawEmptyBuilding(Site& site) {
     loadInsert(doc, "Window", OST_Windows, 4, 3);
     BeamFamily{.name = "Beam"}.load(doc);
     loadDrawnFamily(doc, "Post", OST_StructuralColumns, [](ADocument* drawn) { drawPost(drawn, 1); });
+    loadFitting(doc);
     CurtainFamilies::loadPanel(doc, "Glass", OST_CurtainWallPanels, 0.1);
     CurtainFamilies::loadMullion(doc, "Bar", {-0.1, 0.1}, 0.3);
     const TrussFamily truss;
@@ -144,6 +157,23 @@ const Element* drawLedge(Site& site) {
               start = line->getEnd(0) + wall->getWidth() / 2 * vecCross(along, {0, 0, 1}) + up;
     Drawing drawing(site.doc.get());
     return drawing.placeAlong(drawing.findType("Ledge", "Small"), start + 4 * along, start + 8 * along, wall);
+}
+// A pipe that leads to one of the elbow's connectors, or away from it.
+const Element* drawPipe(Site& site, int end) {
+    EarlierCalls::settle(site.doc.get());
+    auto* elbow = site.get<FamilyInstance>("elbow");
+    Connector* seat = elbow ? elbow->getConnectorManagerForWrite()->getAt(end) : nullptr;
+    Trf frame;
+    if (!seat || seat->getCoordinateSystem(&frame))
+        return nullptr;
+    XYZ near;
+    seat->getOrigin(&near);
+    const XYZ far = near + 6 * frame.getZ();
+    auto* pipe =
+        Drawing(site.doc.get())
+            .draw(new MEPCurve(site.doc.get(), ConnectorDomainType::Piping, end ? near : far, end ? far : near));
+    pipe->getEndConnector(1 - end)->addRef(seat);
+    return pipe;
 }
 const Element* drawFront(Site& site) {
     return makeNewWall(WallClass::Basic, site.doc.get(), GLine({0, 40, 0}, {12, 40, 0}), site.ids["glass"],
@@ -244,7 +274,10 @@ const std::vector<Thing>& getThings() {
         component("footing", "Footing", {29.5, 1.5, -500 * kMm}, nullptr, Thing::Other),
         {"truss", Thing::Other, {}, drawTruss},
         {"joists", Thing::Other, {}, drawJoists},
-        // A glass front
+        // Pipes and a glass front
+        component("elbow", "Elbow", {60, 0, 3}, nullptr, Thing::Pipe),
+        {"inlet", Thing::Pipe, {"elbow"}, [](Site& site) { return drawPipe(site, 0); }},
+        {"outlet", Thing::Pipe, {"elbow"}, [](Site& site) { return drawPipe(site, 1); }},
         {"front", Thing::Wall, {}, drawFront},
         {"upright line",
          Thing::GridLine,
