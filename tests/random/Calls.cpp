@@ -15,6 +15,7 @@ struct Series {
 };
 
 using Texts = std::set<std::string>;
+constexpr const char* kRoomStays = "The outline of this room can't follow its walls";
 
 class CallsTrial {
 public:
@@ -39,7 +40,7 @@ public:
         else if (const std::optional<Texts> messages = callTogether(m_calls.size()); !messages)
             outcome.fault = "refused in one transaction: " + m_refusal + "\n";
         else if (const std::string difference = differenceOfRedrawn(apart, measureLooks(*m_site.doc));
-                 !difference.empty())
+                 !difference.empty() && !isExplained(difference, *messages))
             outcome.fault = "in one transaction, " + difference + "\n";
         else
             outcome.fault = compareMessages(*messages);
@@ -81,11 +82,17 @@ private:
         m_site.ids = m_names;
     }
 
+    // If a wall is deleted and another one drawn across the room, it only grows in between.
+    static bool isExplained(const std::string& difference, const Texts& messages) {
+        return difference.starts_with("RoomElem") && std::ranges::any_of(messages, [](const std::string& message) {
+                   return message.starts_with(kRoomStays);
+               });
+    }
     // These compare the building before and after a transaction, so they may depend on what else was moved or drawn.
     static bool isAboutDifferences(const std::string& message) {
-        constexpr const char* kBeginnings[] = {
-            "These components are now inside a wall.", "These components are no longer on their floor",
-            "The outline of this room can't follow its walls", "Walls enclose a part of this room"};
+        constexpr const char* kBeginnings[] = {"These components are now inside a wall.",
+                                               "These components are no longer on their floor", kRoomStays,
+                                               "Walls enclose a part of this room"};
         return std::ranges::any_of(kBeginnings, [&](const char* text) { return message.starts_with(text); });
     }
     // A message may only be missing if a later call has settled the matter.
@@ -146,6 +153,11 @@ Series rollSeries(Dice* dice) {
             later.push_back(&thing);
             missing.insert(thing.name);
         }
+    }
+    if (dice->flip()) {  // the calls then concern each other more often
+        constexpr int kNeighbors = 8;
+        const auto first = targets.begin() + dice->roll(static_cast<int>(targets.size()) - kNeighbors + 1);
+        targets = std::vector<Target>(first, first + kNeighbors);
     }
     const int numCalls = 4 + dice->roll(9);
     for (int i = 0; i < numCalls; ++i)
