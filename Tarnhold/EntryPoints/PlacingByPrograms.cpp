@@ -334,6 +334,8 @@ Instance* placeLineOnFace(ADocument* doc, const FamilySymbol& type, const XYZ& f
         return nullptr;
     const auto lay = [&](const XYZ& point) { return point - vecDot(point - face.foot, face.outward) * face.outward; };
     const GLine line(lay(from), lay(to));
+    if (line.isTooShort())
+        return nullptr;  // it is perpendicular to the face
     FamilyInstance* instance = nullptr;
     FreeInstCreator::createLineBasedInstanceOnFace(doc, nullptr, type.getId(), face.pick, &line,
                                                    findStoreyAtFace(doc, host, face.foot, face.outward), &instance,

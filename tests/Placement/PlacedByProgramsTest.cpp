@@ -419,6 +419,16 @@ TEST_F(PlacedByProgramsTest, AWrongPlacementMethodIsRefusedWithAReason) {
     }
 }
 
+TEST_F(PlacedByProgramsTest, ALedgeCannotStickOutOfItsWall) {
+    KindFamily family;
+    ASSERT_EQ(family.make(OST_GenericModel, Template::Line), "");
+    ASSERT_EQ(load(family.doc, "Ledge"), "");
+    change(doc, [&] {
+        EXPECT_FALSE(d.placeAlong(type("Small", "Ledge"), at(4000, 300, 900), at(4000, -700, 900), wall));
+        EXPECT_TRUE(d.placeAlong(type("Small", "Ledge"), at(4000, 300, 900), at(5000, 300, 900), wall));
+    });
+}
+
 TEST_F(PlacedByProgramsTest, AChairCannotBecomeADetailComponent) {
     KindFamily chair, mark;
     ASSERT_EQ(chair.make(OST_Furniture, Template::Plain), "");
