@@ -272,6 +272,10 @@ ElementId HostRemapper::keepSketchPlane(SketchPlane* dummy, const IdSet& dummies
                                                         &levelId, &offset, dummy->getUnplacedOwnerId_()) &&
                            almostEqual(offset, 0.0);
     const auto* level = isOnLevel ? m_doc->getElementAs<Level>(levelId) : nullptr;
+    if (!level && asKindOf<Level>(dummy->getRefElem_()) && dummy->followsReference_()) {
+        dummy->markAtomTouched(AtomType::SketchPlane);  // the level of another project may have another height
+        return dummy->getId();
+    }
     dummy->replacePlaneRefPreservingTrf(level ? newOnDatumPlaneRef(level)
                                               : Owner<PlaneRef>(new DummyPlaneRef(dummy->getFrame())));
     return dummy->getId();

@@ -318,8 +318,11 @@ TEST_F(PastedSlabsTest, LampsWithoutAHostArePastedAtTheGivenOffset) {
     mirror.setMirrorTrf({10, 0, 0}, {1, 0, 0});
     Outline due = before;
     due.transform(Trf::translation({0, 0, 1}) * mirror);
-    copy({lamp->getId(), slab->getId()});
-    expectIn(pasteCopied(lamp->getId(), mirror, nullptr, &other.doc), due);
+    for (const Arr<ElementId>& ids : {Arr<ElementId>{lamp->getId(), slab->getId()}, {lamp->getId()}}) {
+        copy(ids);
+        expectIn(pasteCopied(lamp->getId(), mirror, nullptr, &other.doc), due);
+        expectFrom(pasteCopied(lamp->getId(), Trf::translation({20, 0, 0}), nullptr, &other.doc), before, {20, 0, 1});
+    }
 }
 
 TEST_F(PastedSlabsTest, LevelsPastedWithSlabsKeepTheirExtents) {

@@ -271,6 +271,10 @@ Err SketchPlane::getOriginFromPlaneRef(XYZ* origin) const {
     return err;
 }
 
+bool SketchPlane::followsReference_() const {
+    return almostEqual(vecDot(m_frame.getOrigin() - m_refFrame.getOrigin(), m_frame.getZ()), 0.0);
+}
+
 void SketchPlane::fieldsReplaced_() {
     if (!m_oPlaneRef)  // missing in a damaged file
         m_oPlaneRef = Owner<PlaneRef>(new DummyPlaneRef(m_frame));

@@ -48,6 +48,9 @@ public:
     // Changes the reference without moving the plane.
     Err replacePlaneRefPreservingTrf(Owner<PlaneRef> ref);
 
+    // Whether the plane hasn't left its reference, which may have moved since the last update.
+    bool followsReference_() const;
+
     static Atom atom_(ElementId sketchPlane);
 
     // The sketch that owns the plane; -1 if it is independent.
