@@ -184,6 +184,23 @@ TEST_F(RepeatedStoreysTest, PastedRoofsStayOnTheirLevelWhenTheirGroupChanges) {
     }
 }
 
+TEST_F(RepeatedStoreysTest, GroupedGablesRiseWithTheirOwnLevel) {
+    ElementId gable, slope;
+    must([&] {
+        gable = addWall({16, 0, 0}, {0, 0, 0}, layers, 8)->getId();
+        slope =
+            Opening::create(&doc, gable, addSketch(addSketchPlane(addPlane(1, 0)), {{0, 0, 4}, {8, 0, 8}, {0, 0, 8}}))
+                ->getId();
+    });
+    ElementGroup* group = makeGroup({gable, slope, place(bench, {2, 3, 0})->getId()});
+    const auto* above = find<ElementGroup>(paste({group->getId()}, third, {0, 30, 0}));
+    ASSERT_TRUE(above);
+    modify(group, gable, {1, 0, 0});
+    must([&] { third->setElevation_(21); });
+    const auto* copy = doc.getElementAs<Opening>(twinOf(slope, group, above));
+    EXPECT_NEAR(copy->getSketch()->getCurveElem(0)->getCurve()->getEnd(0).z, 25, 1e-6);
+}
+
 TEST_F(RepeatedStoreysTest, GroupedLampsFollowTheLevelOfTheirOwnStorey) {
     ElementId lamp;
     must([&] { lamp = Drawing::place(sockets, {3, 5, 7})->getId(); });

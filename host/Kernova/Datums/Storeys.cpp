@@ -479,6 +479,8 @@ Err transformToStorey(ADocument* doc, const kvo::Set<ElementId>& ids, const Stor
             continue;
         }
         const double done = changeStorey(doc, element, there);
+        if (level == LevelTie::getLevelId(element))
+            LevelTie::changeLevel(element, there.find(level), getRise(*doc, level, there.find(level)));
         if (!way.partners.count(level) && element->getAssocLevelId() == level &&
             DLLAccess_Wallix::getInstance().isBoundToLevel(element)) {
             doc->postError(Owner<FailureMessage>(new FailureMessage(kNoLevelThere)));
