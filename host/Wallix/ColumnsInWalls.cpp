@@ -13,6 +13,7 @@
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Project/ElemsCoexist.h"
 #include "TovelDB/Regeneration/ElemGeometry.h"
+#include "TovelDB/Regeneration/GeomStepList.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Transactions/RegisterSettledCheck.h"
@@ -55,6 +56,22 @@ void unjoin(Element* column, VWall* wall) {
     CleanPairGStep::removeCleanPairStep(wall, column->getId());
 }
 
+double findVolume(const Element& column, GStepType::Enum state) {
+    OwnerArr<ElemGeometry> solids;
+    ElemGeometry::makeElemGeometries(&column, &solids, state);
+    double volume = 0.0;
+    for (const ElemGeometry* solid : solids)
+        volume += solid->getGeometry()->hasFaces() ? solid->getGeometry()->computeVolume() : 0.0;
+    return volume;
+}
+
+// Whether the column has lost volume to its only wall. It takes long to subtract a wall with openings, so this is read
+// from the solid that the column has already.
+bool isStillCutBy(const Element* column, const VWall* wall) {
+    return CleanPairGStep::cleaningWith(column, wall) && column->getGeomSteps().getGList(GStepType::Join).size() == 1 &&
+           findVolume(*column, GStepType::Join) < findVolume(*column, GStepType::Element) - kLeastVolume;
+}
+
 // A column completely within walls isn't joined: the walls look the same, and the column keeps its volume.
 void updateJoins(Element* column) {
     ADocument* doc = column->getDocument();
@@ -64,6 +81,16 @@ void updateJoins(Element* column) {
     kvo::Set<ElementId> near;
     DocumentJoinHandler::get(doc)->findNear(place, &near);
     CleanPairGStep::getAllCleaningWithIds(column, &near);
+    Arr<VWall*> walls;
+    for (const ElementId id : near) {
+        auto* wall = doc->getElementAs<VWall>(id);
+        if (wall && elemsCoexist(column, wall) && wall->getBBox(&ofWall) && ofWall.intersects(place, kVecTolerance))
+            walls.push_back(wall);
+        else if (wall)
+            unjoin(column, wall);
+    }
+    if (walls.size() == 1 && isStillCutBy(column, walls[0]))
+        return;
     OwnerArr<ElemGeometry> solids;
     ElemGeometry::makeElemGeometries(column, &solids, GStepType::Element);
     OwnerArr<Geometry> rest;
@@ -71,14 +98,7 @@ void updateJoins(Element* column) {
         rest.append(solid->makeModelGeometry());
     double volume = findVolume(rest);
     Arr<VWall*> around;
-    for (const ElementId id : near) {
-        auto* wall = doc->getElementAs<VWall>(id);
-        if (!wall)
-            continue;
-        if (!elemsCoexist(column, wall) || !wall->getBBox(&ofWall) || !ofWall.intersects(place, kVecTolerance)) {
-            unjoin(column, wall);
-            continue;
-        }
+    for (VWall* wall : walls) {
         subtractWall(*wall, &rest);
         if (const double left = findVolume(rest); left < volume - kLeastVolume) {
             around.push_back(wall);
