@@ -9,6 +9,7 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/UserMoves.h"
+#include "TovelDB/Project/DesignOptionMgr.h"
 #include "TovelDB/Regeneration/RegenLog.h"
 #include "Trussel/Truss.h"
 #include "Wallix/ProfileRoof.h"
@@ -37,6 +38,7 @@ struct EarlierCallsTest : KindProject, testing::Test {
     ElementId outerId, partitionId;  // a partition between two walls
     ElementId cornerIds[2];          // walls that form a corner
     ElementId laterId;               // a phase
+    ElementId otherOptionId;
 
     void SetUp() override {
         KindFamily desks, chests, signs;
@@ -76,6 +78,9 @@ struct EarlierCallsTest : KindProject, testing::Test {
             thickLayers = d.draw(new BasicWallType(&doc, 300 * kMm, WallFunction::Exterior))->getId();
             addPhase(&doc);
             laterId = addPhase(&doc, "Later");
+            auto* layouts = d.draw(new DesignOptionSet(&doc, "Layout"));
+            layouts->addOption("Built");
+            otherOptionId = layouts->addOption("Other")->getId();
             drawDeck();
             sign = place("Sign", at(4000, 300, 1500), wall);
             lampId = place("Sign", at(4000, 4000, 2500), ceiling)->getId();
@@ -224,6 +229,9 @@ TEST_F(EarlierCallsTest, OneTransactionGivesTheSameResultAsTwo) {
         {"a corner of two walls is moved with one of them, and this is demolished",
          [&] { move(doc.getElement(cornerIds[1]), at(500, 0)); },
          [&] { set(doc.getElement(cornerIds[1]), PHASE_DEMOLISHED, ElementIdParameterValue(laterId)); }},
+        {"a post is moved to the end of a beam, and then into a design option",
+         [&] { move(doc.getElement(columnId), at(9000, 10000)); },
+         [&] { doc.getElement(columnId)->setDesignOptionId(otherOptionId); }},
         {"posts and a beam are joined, and one of the posts is deleted where another one was drawn",
          [&] {
              postId = placePost(at(0, -30000))->getId();

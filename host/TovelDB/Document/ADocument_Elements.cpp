@@ -80,6 +80,7 @@ void enterPhaseAndOption(const ADocument* doc, Element* element) {
     const DesignOptionMgr* options = DesignOptionMgr::get(doc);
     if ((!phase.isValid() && !options) || !isPartOfBuilding(*element))
         return;
+    const EarlierCalls::Whole call;  // the element isn't complete yet
     if (!element->getCreatedPhaseId().isValid())
         element->setPhaseCreated_(phase);
     if (options && !element->getDesignOptionId().isValid())

@@ -93,6 +93,8 @@ void Element::setDesignOptionId(ElementId optionId) {
     private:
         ElementId m_insert;
     };
+    if (optionId != m_designOptionId && m_document && m_document->getElement(m_id) == this)
+        EarlierCalls::settleMoves(m_document);
     for (Element* member : getMembersInBuilding(*this))  // including members whose option was changed separately
         member->setDesignOptionId(optionId);
     const ElementId former = m_designOptionId;
