@@ -14,7 +14,7 @@ struct Call {
 
 // Something that a single call draws, before the series or as a part of it.
 struct Thing {
-    enum Kind { Wall, Insert, Slab, Component, Member, Pipe, GridLine, Room, Other, Row, Group };
+    enum Kind { Wall, Insert, Slab, Component, Member, Pipe, GridLine, Room, Tag, Other, Row, Group };
     std::string name;
     Kind kind = Other;
     std::set<std::string> needs;  // earlier things

@@ -269,6 +269,13 @@ Call demolish(Dice*, const Target& target, Targets*) {
         return Err_Success;
     });
 }
+Call moveToOption(Dice* dice, const Target& target, Targets*) {
+    const char* option = dice->flip() ? "built option" : "other option";
+    return change<Element>(target, std::string("to the ") + option, [=](Site& site, Element* element) {
+        element->setDesignOptionId(site.ids[option]);
+        return Err_Success;
+    });
+}
 Call widenType(Dice* dice, const Target& target, Targets*) {
     const double width = 2 + 0.5 * dice->roll(5);
     return change<FamilyInstance>(target, format("width of its type %g", width),
@@ -343,6 +350,7 @@ const Option kOptions[] = {
     {{Thing::Room}, giveRoomHeight},
     {{Thing::Component}, changeLevel},
     {{Thing::Wall, Thing::Insert, Thing::Component, Thing::Member}, demolish},
+    {{Thing::Wall, Thing::Slab, Thing::Component, Thing::Member, Thing::Pipe}, moveToOption},
     {{Thing::Insert, Thing::Component}, widenType},
     {{Thing::Wall, Thing::Slab}, thickenLayers},
     {{Thing::Row}, giveCount},

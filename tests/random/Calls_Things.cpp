@@ -1,5 +1,6 @@
 #include "Calls.h"
 
+#include "Annora/IndependentTag.h"
 #include "Components.h"
 #include "Ductory/MEPCurve.h"
 #include "Formex/CurveTools.h"
@@ -12,6 +13,8 @@
 #include "Stepwell/Railing.h"
 #include "TovelDB/Connectors/ConnectorManager.h"
 #include "TovelDB/Helpers/EarlierCalls.h"
+#include "TovelDB/Project/DesignOptionMgr.h"
+#include "TovelDB/Views/DBView.h"
 #include "Trussel/BeamSystem.h"
 #include "Trussel/Truss.h"
 #include "Wallix/ProfileRoof.h"
@@ -20,7 +23,6 @@
 #include "tests/Instances/Kinds.h"
 #include "tests/Mullara/CurtainFamilies.h"
 #include "tests/support/BeamFamily.h"
-#include "tests/support/ColumnFamily.h"
 #include "tests/support/DrawnFamily.h"
 #include "tests/support/FittingFamily.h"
 #include "tests/support/Phases.h"
@@ -89,6 +91,10 @@ void drawEmptyBuilding(Site& site) {
         front->setMemberTypeId(AUTO_MULLION_LINE, drawing.findType("Bar", "Bar")->getId());
         site.note("glass", front);
         site.note("later phase", doc->getElement(addPhase(doc, "Later")));
+        auto* layouts = drawing.draw(new DesignOptionSet(doc, "Layout"));
+        site.note("built option", layouts->addOption("Built"));
+        site.note("other option", layouts->addOption("Other"));
+        site.note("plan", drawing.draw(new DBViewPlan(doc, ElementId(), site.ids["level 0"])));
         site.note("handrail",
                   BaseRailingSym::create(doc, "Handrail", drawing.findType("Baluster", "Small")->getId(), 4));
     });
@@ -139,10 +145,10 @@ Thing member(const char* name, const XYZ& from, const XYZ& to) {
 }
 Thing post(const char* name, const XYZ& at) {
     return {name, Thing::Member, {}, [=](Site& site) {
-                const Drawing drawing(site.doc.get());
-                Drawing building(site.doc.get());
-                return ColumnFamily::place(&building, asKindOf<FamilySymbol>(drawing.findType("Post", "Post")), at,
-                                           site.get<Level>("level 0"), site.get<Level>("level 1"));
+                Drawing drawing(site.doc.get());
+                auto* column = asKindOf<FamilyInstance>(drawing.place(drawing.findType("Post", "Post"), at));
+                column->setRefIds({site.ids["level 0"], site.ids["level 1"]});
+                return column;
             }};
 }
 
@@ -206,6 +212,13 @@ const Element* drawRailing(Site& site) {
 const Element* drawGrid(Site& site) {
     return Drawing(site.doc.get()).draw(new Grid(site.doc.get(), {30, -10, 0}, {30, 26, 0}, "A"));
 }
+const Element* drawTag(Site& site) {
+    const Element* desk = site.get("desk");
+    return desk ? Drawing(site.doc.get())
+                      .draw(new IndependentTag(site.doc.get(), site.ids["plan"], HostOrLinkElementId(desk->getId()),
+                                               {5, 7, 0}, true))
+                : nullptr;
+}
 const Element* drawHole(Site& site) {
     const Element* floor = site.get("upper floor");
     return floor ? Opening::create(site.doc.get(), floor->getId(), addOutline(site, "level 1", {2, 9, 0}, {6, 12, 0}))
@@ -254,6 +267,7 @@ const std::vector<Thing>& getThings() {
         // What is in them
         slab<Floor>("floor", "level 0", 0),
         component("desk", "Desk", {4, 4, 0}, "floor"),
+        {"tag", Thing::Tag, {"desk"}, drawTag},
         component("chair", "Desk", {4, 8, 0}),
         component("lamp", "Sign", {4.5, 4.3, 500 * kMm}, "desk"),
         slab<Ceiling>("ceiling", "level 0", 9),
