@@ -358,6 +358,9 @@ const Option kOptions[] = {
     {{Thing::Group}, placeAgain},
 };
 
+Call loadNewVersion() {
+    return {"new version of the desks", [](Site& site) { return Drawing(site.doc.get()).load(site.pathOf("Desk")); }};
+}
 Call rollLevelHeight(Dice* dice) {
     const int level = dice->roll(3);
     const double height = 10 * level + 0.5 * (dice->roll(7) - 3);
@@ -369,6 +372,8 @@ Call rollLevelHeight(Dice* dice) {
 Call rollCall(Dice* dice, Targets* targets) {
     if (dice->roll(10) == 0)
         return rollLevelHeight(dice);
+    if (dice->roll(20) == 0)
+        return loadNewVersion();
     if (dice->roll(20) == 0)
         return {"joined", [](Site& site) { return autoJoin(site.doc.get(), true, {}); }};
     const Target target = dice->pick(*targets);

@@ -65,6 +65,9 @@ void drawEmptyBuilding(Site& site) {
     drawLevels(site, {0, 10, 20, 30});
     ADocument* doc = site.doc.get();
     load(doc, "Desk", OST_Furniture, Template::Plain);
+    KindFamily next;  // the new version
+    next.make(OST_Furniture, Template::Plain, 2 * KindFamily::Deep);
+    DocumentFile::saveAs(&next.doc, site.pathOf("Desk"));
     load(doc, "Sign", OST_SpecialityEquipment, Template::Face);
     load(doc, "Counter", OST_Casework, Template::Wall);
     load(doc, "Ledge", OST_Furniture, Template::Line);
