@@ -347,6 +347,19 @@ TEST(PaintOrder, AnOverlapThatIsTooSmallToBeSeenMakesNoRing) {
     EXPECT_EQ(order, "BPF");
 }
 
+// The pipe begins behind the reveal of an opening and runs along one of its edges, in front of it.
+TEST(PaintOrder, APipeAlongTheEdgeOfAFaceIsDrawnOverIt) {
+    const OutlinesOnPaper reveal{{{5, 5}, {6, 5}, {6, 6}, {5, 6}}};
+    for (const bool isUpright : {false, true})
+        for (const double edge : {5.0, 6.0}) {
+            const OutlinesOnPaper line{{isUpright ? UV(edge, 0) : UV(0, edge), isUpright ? UV(edge, 9) : UV(9, edge)}};
+            std::vector<PaintedShape> shapes(2);
+            shapes[0] = {.outlines = &line, .isLine = true, .alongLine = {0, 9}, .farthest = 0, .nearest = 9};
+            shapes[1] = {.outlines = &reveal, .isPlane = true, .at = {2, 0, 0}, .farthest = 2, .nearest = 2};
+            EXPECT_EQ(getPaintOrder(shapes), (std::vector<int>{1, 0})) << isUpright << ' ' << edge;
+        }
+}
+
 // The line is in front of the left face and behind the right one, which is behind the left one at the top.
 TEST(PaintOrder, ALineInARingIsDivided) {
     const OutlinesOnPaper left{{{0, -1}, {4, -1}, {4, 6}, {0, 6}}},

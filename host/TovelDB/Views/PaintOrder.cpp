@@ -19,6 +19,10 @@ struct Box {
                 max = UV(std::max(max.u, point.u), std::max(max.v, point.v));
             }
     }
+    void widen() {
+        min = min - 2 * UV(kTolerance, kTolerance);
+        max = max + 2 * UV(kTolerance, kTolerance);
+    }
     bool meets(const Box& other) const {
         return min.u < other.max.u - kTolerance && other.min.u < max.u - kTolerance &&
                min.v < other.max.v - kTolerance && other.min.v < max.v - kTolerance;
@@ -41,7 +45,9 @@ public:
     ShapesOnPaper(const std::vector<PaintedShape>& shapes, const std::vector<int>& byRank) : m_byRank(byRank) {
         double sizes = 0.0;
         for (const PaintedShape& shape : shapes) {
-            const Box& box = m_boxes.emplace_back(*shape.outlines);
+            Box& box = m_boxes.emplace_back(*shape.outlines);
+            if (shape.isLine)
+                box.widen();  // it also meets the faces whose edge it runs along
             sizes += std::max(box.max.u - box.min.u, box.max.v - box.min.v);
             m_origin = UV(std::min(m_origin.u, box.min.u), std::min(m_origin.v, box.min.v));
             m_end = UV(std::max(m_end.u, box.max.u), std::max(m_end.v, box.max.v));

@@ -230,6 +230,16 @@ Leads getLeadsOfFace(const PaintedShape& face, const PaintedShape& other) {
     return leads;
 }
 
+// Lines along an edge of the face count as within it.
+std::vector<std::pair<double, double>> getStretchesOn(const OutlinesOnPaper& face, const UV& start, const UV& way,
+                                                      double length) {
+    const UV across = 2 * kTolerance / length * UV(-way.v, way.u);
+    for (const double side : {0.0, 1.0, -1.0})
+        if (auto stretches = getStretches(start + side * across, way, face); !stretches.empty())
+            return stretches;
+    return {};
+}
+
 Leads getLeadsOfLine(const PaintedShape& line, const PaintedShape& face) {
     const std::vector<UV>& points = (*line.outlines)[0];
     Leads leads;
@@ -237,7 +247,7 @@ Leads getLeadsOfLine(const PaintedShape& line, const PaintedShape& face) {
         const UV start = points[i - 1], way = points[i] - start;
         const double length =
             std::max(std::hypot(way.u, way.v), 2 * kTolerance);  // a line seen from its end has a place
-        for (const auto& [from, to] : getStretches(start, way, *face.outlines))
+        for (const auto& [from, to] : getStretchesOn(*face.outlines, start, way, length))
             for (const double part : {0.05, 0.5, 0.95}) {
                 const double place = from + part * (to - from);
                 const double lead = line.alongLine[i - 1] + place * (line.alongLine[i] - line.alongLine[i - 1]) -
