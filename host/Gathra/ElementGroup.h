@@ -148,7 +148,7 @@ private:
     // Not stored
     bool m_isBeingModified = false;
     std::map<int, std::string> m_before;
-    std::map<int, double> m_heightsBefore;
+    kvo::Map<ElementId, double> m_heightsBefore;  // of members and their twins
     // For members that are being updated from another group. They may be higher, because their hosts are.
     kvo::Map<ElementId, ElementId> m_ownHosts;
     kvo::Map<ElementId, double> m_ownRises;

@@ -6,6 +6,7 @@
 #include "Kernova/Datums/Storeys.h"
 #include "Kernova/Instances/InsertableInst.h"
 #include "Kernova/Instances/TwinCarriers.h"
+#include "Ostrel/VecOps.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -34,10 +35,15 @@ void ElementGroup::noteOwnHosts(const ElementGroup& source, const kvo::Map<Eleme
         if (own.isValid() && own != host && getGroupHelper()->getMemberIndex(own) < 0 &&
             (!before || !*before || findHost(*doc, *before) == host)) {
             m_ownHosts[twin] = own;
-            const auto height = source.m_heightsBefore.find(source.getGroupHelper()->getMemberIndex(original));
-            double ownHeight = 0.0;
-            if (height != source.m_heightsBefore.end() && findHeightParam(*doc->getElement(twin), &ownHeight).isValid())
-                m_ownRises[twin] = ownHeight - height->second;
+            const double *height = kvo::find(source.m_heightsBefore, original),
+                         *ownHeight = kvo::find(source.m_heightsBefore, twin);
+            double now = 0.0, ownNow = 0.0;
+            if (!height || !findHeightParam(*doc->getElement(original), &now).isValid() ||
+                !findHeightParam(*doc->getElement(twin), &ownNow).isValid())
+                continue;
+            // If both have changed, they have followed their type. Otherwise the twin may have risen with its wall.
+            const bool hasNewType = ownHeight && !almostEqual(ownNow, *ownHeight) && !almostEqual(now, *height);
+            m_ownRises[twin] = (hasNewType ? *ownHeight : ownNow) - *height;
         }
     }
 }

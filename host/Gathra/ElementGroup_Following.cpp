@@ -68,10 +68,14 @@ Err ElementGroup::beginModification() {
     for (const ElementId id : withMembersOfGroups(getDocument(), {getId()}))  // members, including nested ones
         if (getDocument()->getElementAs<ElementGroup>(id))
             m_membersBefore[id].reset(getDocument()->copyElement(id).release());
-    for (const auto& [index, id] : m_members)
-        if (double height = 0.0; asKindOf<const InsertableInst>(getDocument()->getElement(id)) &&
-                                 findHeightParam(*getDocument()->getElement(id), &height).isValid())
-            m_heightsBefore[index] = height;
+    for (ElemIter it(*getDocument(), s_GetARunTimeClass()); !it.isDone(); it.increment()) {
+        const auto* group = static_cast<const ElementGroup*>(it.getElement());
+        if (group->getTypeId() == getTypeId())
+            for (const auto& [index, id] : group->m_members)
+                if (double height = 0.0; asKindOf<const InsertableInst>(getDocument()->getElement(id)) &&
+                                         findHeightParam(*getDocument()->getElement(id), &height).isValid())
+                    m_heightsBefore[id] = height;
+    }
     return Err_Success;
 }
 

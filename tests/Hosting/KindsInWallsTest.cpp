@@ -216,11 +216,21 @@ TEST_F(KindsInWallsTest, GroupedCupboardsKeepTheHeightOfTheOneThatGotAnotherType
         EXPECT_EQ(transformElements(&doc, {one->getId()}, Trf::translation(at(0, 0, 1200))), Err_Success);
         EXPECT_EQ(group->finishModification(), Err_Success);
     });
-    for (const ElementGroup* other : others) {
-        Outline box, expected;
-        ASSERT_TRUE(one->getBBox(&expected) && doc.getElement(other->getMembers().begin()->second)->getBBox(&box));
-        EXPECT_NEAR(box.getMin().z, expected.getMin().z, 1e-6);
-    }
+    const auto expectSameHeights = [&] {
+        for (const ElementGroup* other : others) {
+            Outline box, expected;
+            ASSERT_TRUE(one->getBBox(&expected) && doc.getElement(other->getMembers().begin()->second)->getBBox(&box));
+            EXPECT_NEAR(box.getMin().z, expected.getMin().z, 1e-6);
+        }
+    };
+    expectSameHeights();
+    change(doc, [&] {
+        group->beginModification();
+        const DoubleParameterValue raised(700 * kMm);
+        type("Low")->setParameterValue(d.findParameter(type("Low"), "Bottom"), &raised);
+        EXPECT_EQ(group->finishModification(), Err_Success);
+    });
+    expectSameHeights();
 }
 
 // Each type of the kitchen mounts its cupboard at another height.
