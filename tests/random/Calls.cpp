@@ -82,11 +82,15 @@ private:
         m_site.ids = m_names;
     }
 
-    // If a wall is deleted and another one drawn across the room, it only grows in between.
-    static bool isExplained(const std::string& difference, const Texts& messages) {
-        return difference.starts_with("RoomElem") && std::ranges::any_of(messages, [](const std::string& message) {
-                   return message.starts_with(kRoomStays);
-               });
+    // If a wall is deleted and another one drawn or moved next, the room between them stays as it is, with a warning,
+    // in one of the two cases.
+    bool isExplained(const std::string& difference, const Texts& together) const {
+        const auto sayThatRoomStays = [](const Texts& messages) {
+            return std::ranges::any_of(messages,
+                                       [](const std::string& message) { return message.starts_with(kRoomStays); });
+        };
+        return difference.starts_with("RoomElem") &&
+               (sayThatRoomStays(together) || std::ranges::any_of(m_messages, sayThatRoomStays));
     }
     // These compare the building before and after a transaction, so they may depend on what else was moved or drawn.
     static bool isAboutDifferences(const std::string& message) {
