@@ -201,6 +201,23 @@ TEST_F(RepeatedStoreysTest, GroupedGablesRiseWithTheirOwnLevel) {
     EXPECT_NEAR(copy->getSketch()->getCurveElem(0)->getCurve()->getEnd(0).z, 25, 1e-6);
 }
 
+// The second one was pasted from a lower storey, since the ground had been lowered.
+TEST_F(RepeatedStoreysTest, CopiesOnTheSameStoreyStayAtTheSameHeight) {
+    Floor* slab = drawSlab(floor);
+    const ElementId seat = place(bench, {2, 3, 0})->getId();
+    ElementGroup* group = makeGroup({slab->getId(), seat});
+    auto* first = find<ElementGroup>(paste({group->getId()}, upper, {60, 0, 0}));
+    must([&] { floor->setElevation_(-1); });
+    const auto* second = find<ElementGroup>(paste({group->getId()}, upper, {120, 0, 0}));
+    ASSERT_TRUE(first && second);
+    modify(first, twinOf(seat, group, first), {0, 1, 0});
+    for (const ElementGroup* copy : {static_cast<const ElementGroup*>(first), second}) {
+        EXPECT_NEAR(lowOf(twinOf(slab->getId(), group, copy)), 9.7, 1e-6);
+        EXPECT_NEAR(lowOf(twinOf(seat, group, copy)), 10, 1e-6);
+    }
+    EXPECT_NEAR(lowOf(seat), -1, 1e-6);
+}
+
 TEST_F(RepeatedStoreysTest, GroupedLampsFollowTheLevelOfTheirOwnStorey) {
     ElementId lamp;
     must([&] { lamp = Drawing::place(sockets, {3, 5, 7})->getId(); });

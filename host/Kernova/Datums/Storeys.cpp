@@ -130,7 +130,7 @@ public:
     double getRise(ElementId level) const {
         const ElementId* partner = kvo::find(m_way.partners, level);
         return !m_doc.getElementAs<Level>(level) ? m_way.trf.getOrigin().z
-               : partner && *partner != level    ? ::getRise(m_doc, level, *partner) + m_way.aboveLevels
+               : partner                         ? ::getRise(m_doc, level, *partner) + m_way.aboveLevels
                                                  : m_way.rise;
     }
     void replace(ElementId* level, double* offset) const {
