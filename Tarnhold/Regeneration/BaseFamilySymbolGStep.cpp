@@ -15,6 +15,7 @@
 #include "TovelDB/Regeneration/RegenStep.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/CommitRounds.h"
+#include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/FailureResolution.h"
@@ -46,11 +47,18 @@ static bool hasFailed(const FamSymParExecErrStatus& status) {
            (status.m_symErr != Err_Success || !status.m_unresolvableErrors.empty() || !status.m_resolvedErrors.empty());
 }
 
+// Whether the type was made by an earlier call, also within the same transaction.
+static bool isOfEarlierCall(const FamilySymbol& type) {
+    const ADocument& doc = *type.getDocument();
+    return findFormer(CommitRounds::getFormerElements(doc), doc, type.getId()) ||
+           doc.getTransactions().getFirstStates().count(type.getId());
+}
+
 // Hidden types are kept for a while after components have left them. They may not suit new values of their master.
 static bool isLeftOver(const FamilySymbol& type) {
     const ADocument& doc = *type.getDocument();
-    return type.isASlave() && !doc.isLoading() && !doc.isContentDocument() &&
-           findFormer(CommitRounds::getFormerElements(doc), doc, type.getId()) && !isHiddenTypeInUse(type);
+    return type.isASlave() && !doc.isLoading() && !doc.isContentDocument() && isOfEarlierCall(type) &&
+           !isHiddenTypeInUse(type);
 }
 
 Err BaseFamilySymbolGStep::regen(Element* element) {

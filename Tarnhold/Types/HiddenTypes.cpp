@@ -117,7 +117,7 @@ void noteHiddenTypeLeft(ADocument* doc, const FamilySymbol& type) {
     if (!type.isASlave() || doc->isLoading() || doc->isContentDocument())
         return;
     if (type.isSymbolInvalid() || isIncomplete(type))
-        callLater<deleteUnlessInUse>(type);
+        callBeforeNextCall<deleteUnlessInUse>(type);
     else if (FamSymGlobalSlaveCache::noteSlaveLeft(doc, type.getMasterSymbolId(), kMostUnused))
         doc->postAfterExecutionCallback(new RemoveUnusedHiddenTypesCB(type.getMasterSymbolId()), nullptr);
 }

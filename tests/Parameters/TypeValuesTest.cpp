@@ -628,6 +628,26 @@ TEST_F(TypeValuesTest, FormerValuesOfAComponentDoNotLimitItsType) {
     EXPECT_EQ(set(findType("Board:B"), "Width", 3.0), Err_Success);
     EXPECT_EQ(takeMessages(), "");
     EXPECT_NEAR(Drawing::volumeOfAll(board), 1, 1e-6);
+
+    // The same in one transaction. The former value is still refused afterwards.
+    FamilySymbol* type = findType("Board:B");
+    const auto give = [&](Element* element, const char* name, double value) {
+        EXPECT_EQ(element->setParameterValue(paramOf(element, name), ParameterValue::create(ParamStorage(value)).get()),
+                  Err_Success);
+        EarlierCalls::settle(&project);
+    };
+    for (const double last : {4.0, 2.0}) {
+        EXPECT_EQ(set(type, "Width", 6.0), Err_Success);
+        const Err result = change([&] {
+            give(board, "Gap", 4);
+            give(board, "Gap", 2);
+            give(type, "Width", 4);
+            give(board, "Gap", last);
+        });
+        EXPECT_EQ(result == Err_Success, last == 2);
+        EXPECT_EQ(takeMessages().empty(), last == 2);
+    }
+    EXPECT_NEAR(Drawing::volumeOfAll(board), 2, 1e-6);
 }
 
 // The height of the part is the difference of the component's values and the type's base.
