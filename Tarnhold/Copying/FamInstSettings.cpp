@@ -168,7 +168,10 @@ double getRiseFrom(const FamilyInstance& other, const FamilyInstance& own) {
 bool takeOverHeight(const Comparison& comparison, const FamilyInstance& original, const FamilyInstance& own,
                     FamilyInstance* target) {
     DoubleParameterValue height(own.getHeightAboveLevel());
-    const double rise = own.isWorkPlaneBasedInst() || own.getCurveDriver() ? 0.0 : comparison.rise;
+    bool isOnLevel = !own.isWorkPlaneBasedInst();
+    if (!isOnLevel)
+        own.getWorkPlaneRefId(&isOnLevel);
+    const double rise = isOnLevel && !own.getCurveDriver() ? comparison.rise : 0.0;
     if (own.getId() == original.getId() || hasLevelRefs(&own, true) || own.isElementGroupMember() ||
         almostEqual(height.asDouble(), original.getHeightAboveLevel() + rise))
         return false;

@@ -218,6 +218,19 @@ TEST_F(RepeatedStoreysTest, CopiesOnTheSameStoreyStayAtTheSameHeight) {
     EXPECT_NEAR(lowOf(seat), -1, 1e-6);
 }
 
+TEST_F(RepeatedStoreysTest, LampsAboveAStaircaseFollowTheirLevel) {
+    ElementId lamp;
+    const BaseArray* row = nullptr;
+    must([&] { lamp = Drawing::place(sockets, {3, 5, 7})->getId(); });
+    must([&] { row = BaseArray::create(&doc, {lamp}, Trf::translation({2, 0, 0.5}), 3); });
+    must([&] { floor->setElevation_(0.3); });
+    for (const double aside : {0.0, 1.0}) {
+        must([&] { transformElements(&doc, {lamp}, Trf::translation({0, aside, 0})); });
+        for (const int i : {0, 1, 2})
+            EXPECT_NEAR(lowOf(row->getMember(i)[0]), 7.3 + 0.5 * i, 1e-6);
+    }
+}
+
 TEST_F(RepeatedStoreysTest, GroupedLampsFollowTheLevelOfTheirOwnStorey) {
     ElementId lamp;
     must([&] { lamp = Drawing::place(sockets, {3, 5, 7})->getId(); });
