@@ -92,6 +92,44 @@ struct AuthorsFormsTest : Shop {
     }
 };
 
+// A rail from the first of two planes to an outline that follows the second one. Both planes move in the same change:
+// at first, the outline is still to the left of where the rail starts now.
+struct RailToAnOutline : AuthorsFormsTest {
+    ElementId start, end;
+    const RefPlane* planes[2] = {};
+
+    RailToAnOutline() { loadBar(); }
+    FamilyInstance* placeBar(double x) {
+        return asKindOf<FamilyInstance>(author.place(author.findType("Bar", "B"), {x, 0, 0}));
+    }
+    // Call this first.
+    void addPlanes() {
+        start = draft.addLength("Start", 1), end = draft.addLength("End", 3);
+        const RefPlane* origin = author.addPlane(0, 0);
+        planes[0] = author.addPlane(0, 1), planes[1] = author.addPlane(0, 3);
+        author.addDimension(origin, planes[0], {1, 0, 0})->setSegParamId(author.evaluator, 0, start);
+        author.addDimension(origin, planes[1], {1, 0, 0})->setSegParamId(author.evaluator, 0, end);
+    }
+    VarSketch* addOutline(double x) {
+        VarSketch* outline = author.addSketch(draft.floor, {{x, 0, 0}, {x + 1, 0, 0}, {x + 1, 1, 0}, {x, 1, 0}});
+        author.addDimension(outline->getCurveElem(3), outline->getCurveElem(1), {1, 0, 0}, outline, true);
+        ExtrusionElem::create(&doc, outline, 0, 1);
+        return outline;
+    }
+    void lockRail(const FamilyInstance* rail, const VarSketch* outline) {
+        lock(Drawing::refTo(planes[0]), refOf(rail, FamilyInstanceReferenceType::Left));
+        lock(Drawing::refTo(outline->getCurveElem(3)), refOf(rail, FamilyInstanceReferenceType::Right));
+    }
+    // The rail keeps its distance from the outline.
+    void expectRailAfterMove(const FamilyInstance* rail) {
+        draft.change([&] { EXPECT_EQ(draft.family->setValues({{start, 6.0}, {end, 10.0}}), Err_Success); });
+        Outline box;
+        ASSERT_TRUE(rail->getBBox(&box));
+        EXPECT_NEAR(box.getMin().x, 6, 1e-6);
+        EXPECT_NEAR(box.getMax().x, 9, 1e-6);
+    }
+};
+
 }  // namespace
 
 TEST_F(AuthorsFormsTest, MaterialsAndTextsFollowParameters) {
@@ -920,59 +958,34 @@ TEST_F(AuthorsFormsTest, ALongRowOfBoardsStaysTogetherWhenTheirWidthsChange) {
     expectWidths(1.5, 3);
 }
 
-// At first, the outline is still to the left of where the rail starts now.
-TEST_F(AuthorsFormsTest, ARailReachesAnOutlineThatMovesInTheSameChange) {
-    loadBar();
-    ElementId start, end;
+TEST_F(RailToAnOutline, ARailReachesAnOutlineThatMovesInTheSameChange) {
     const FamilyInstance* rail = nullptr;
     draft.change([&] {
-        start = draft.addLength("Start", 1), end = draft.addLength("End", 3);
-        const RefPlane *origin = author.addPlane(0, 0), *planes[] = {author.addPlane(0, 1), author.addPlane(0, 3)};
-        author.addDimension(origin, planes[0], {1, 0, 0})->setSegParamId(author.evaluator, 0, start);
-        author.addDimension(origin, planes[1], {1, 0, 0})->setSegParamId(author.evaluator, 0, end);
-        VarSketch* post = author.addSketch(draft.floor, {{3, 0, 0}, {4, 0, 0}, {4, 1, 0}, {3, 1, 0}});
+        addPlanes();
+        VarSketch* post = addOutline(3);
         author.addDimension(planes[1], post->getCurveElem(3), {1, 0, 0}, post, true);
-        author.addDimension(post->getCurveElem(3), post->getCurveElem(1), {1, 0, 0}, post, true);
-        ExtrusionElem::create(&doc, post, 0, 1);
-        rail = asKindOf<FamilyInstance>(author.place(author.findType("Bar", "B"), {1, 0, 0}));
+        rail = placeBar(1);
         ASSERT_TRUE(rail) << author.reason;
-        lock(Drawing::refTo(planes[0]), refOf(rail, FamilyInstanceReferenceType::Left));
-        lock(Drawing::refTo(post->getCurveElem(3)), refOf(rail, FamilyInstanceReferenceType::Right));
+        lockRail(rail, post);
     });
-    draft.change([&] { EXPECT_EQ(draft.family->setValues({{start, 6.0}, {end, 10.0}}), Err_Success); });
-    Outline box;
-    ASSERT_TRUE(rail->getBBox(&box));
-    EXPECT_NEAR(box.getMin().x, 6, 1e-6);
-    EXPECT_NEAR(box.getMax().x, 9, 1e-6);  // 1 from the post, as drawn
+    expectRailAfterMove(rail);
 }
 
-// The cap follows its post in x, and leads it in y. At first, it is still to the left of where the rail starts now.
-TEST_F(AuthorsFormsTest, APartFollowsAnOutlineThatItLeadsInAnotherDirection) {
-    loadBar();
-    ElementId start, end;
+// The cap follows its post in x, and leads it in y.
+TEST_F(RailToAnOutline, APartFollowsAnOutlineThatItLeadsInAnotherDirection) {
     const FamilyInstance *rail = nullptr, *post = nullptr;
     draft.change([&] {
-        start = draft.addLength("Start", 1), end = draft.addLength("End", 3);
-        const RefPlane *origin = author.addPlane(0, 0), *planes[] = {author.addPlane(0, 1), author.addPlane(0, 3)};
-        author.addDimension(origin, planes[0], {1, 0, 0})->setSegParamId(author.evaluator, 0, start);
-        author.addDimension(origin, planes[1], {1, 0, 0})->setSegParamId(author.evaluator, 0, end);
-        VarSketch* cap = author.addSketch(draft.floor, {{4, 0, 0}, {5, 0, 0}, {5, 1, 0}, {4, 1, 0}});
-        author.addDimension(cap->getCurveElem(3), cap->getCurveElem(1), {1, 0, 0}, cap, true);
-        ExtrusionElem::create(&doc, cap, 0, 1);
-        post = asKindOf<FamilyInstance>(author.place(author.findType("Bar", "B"), {3, 0, 0}));
-        rail = asKindOf<FamilyInstance>(author.place(author.findType("Bar", "B"), {1, 0, 0}));
+        addPlanes();
+        VarSketch* cap = addOutline(4);
+        post = placeBar(3);
+        rail = placeBar(1);
         ASSERT_TRUE(post && rail) << author.reason;
         lock(Drawing::refTo(planes[1]), refOf(post, FamilyInstanceReferenceType::Left));
         lock(refOf(post, FamilyInstanceReferenceType::Right), Drawing::refTo(cap->getCurveElem(3)), cap);
         lock(Drawing::refTo(cap->getCurveElem(0)), refOf(post, FamilyInstanceReferenceType::Front), nullptr, 1);
-        lock(Drawing::refTo(planes[0]), refOf(rail, FamilyInstanceReferenceType::Left));
-        lock(Drawing::refTo(cap->getCurveElem(3)), refOf(rail, FamilyInstanceReferenceType::Right));
+        lockRail(rail, cap);
     });
-    draft.change([&] { EXPECT_EQ(draft.family->setValues({{start, 6.0}, {end, 10.0}}), Err_Success); });
-    Outline box;
-    ASSERT_TRUE(rail->getBBox(&box));
-    EXPECT_NEAR(box.getMin().x, 6, 1e-6);
-    EXPECT_NEAR(box.getMax().x, 9, 1e-6);  // 2 from the cap, as drawn
+    expectRailAfterMove(rail);
 }
 
 // It is as wide as twice the distance between the planes that hold its middle and one side.
