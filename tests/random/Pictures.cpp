@@ -3,6 +3,7 @@
 #include "Pictures.h"
 
 #include "Components.h"
+#include "Ostrel/Reach.h"
 #include "Subjects.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/ViewPicture.h"
@@ -27,6 +28,7 @@ struct Seen {
     const DrawnThing* thing = nullptr;
     double distance = -kFar;  // towards the viewer
     bool isClear = true;      // there is nothing else as near
+    Reach around{};           // the distances around the point
 };
 
 Seen findNearest(const Things& things, const LineOfSight& line, double cut) {
@@ -50,11 +52,13 @@ Seen findNearest(const Things& things, const LineOfSight& line, double cut) {
 // Also looks around the point. Unclear if that isn't the same everywhere.
 Seen findClearly(const Things& things, const LineOfSight& line, double cut, const XYZ& right, const XYZ& up) {
     Seen seen = findNearest(things, line, cut);
+    seen.around.add(seen.distance);
     for (int i = 0; i < 8 && seen.isClear; ++i) {
         const double angle = i * std::numbers::pi / 4;
         const Seen beside = findNearest(
             things, {line.at + kNear * (std::cos(angle) * right + std::sin(angle) * up), line.towardsEye}, cut);
         seen.isClear = beside.isClear && beside.thing == seen.thing;
+        seen.around.add(beside.distance);
     }
     return seen;
 }
@@ -138,7 +142,9 @@ void compare(const Site& site, const std::string& viewName, const Things& solids
             const double distance = sight.getDistance(point);
             const LineOfSight line{point - distance * sight.towardsEye, sight.towardsEye};
             const Seen seen = findClearly(inView, line, sight.cut, sight.right, sight.up);
-            if (!seen.isClear || std::fabs(seen.distance - distance) < 3 * kNear || distance > sight.cut - kNear)
+            const bool isAtSurface =  // or at an edge, such as on the sill of an opening
+                distance > seen.around.low - 3 * kNear && distance < seen.around.high + 3 * kNear;
+            if (!seen.isClear || isAtSurface || distance > sight.cut - kNear)
                 continue;
             const UV at = sight.project(point);
             const bool isVisible = isLineVisible(picture, site.ids.at(pipe.name), at);
