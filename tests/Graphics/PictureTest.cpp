@@ -409,6 +409,18 @@ TEST(PaintOrder, ARoundPostHasEdgesAlongTheWallsThatItComesOutOf) {
         EXPECT_NEAR(length, 3, 1e-6);
 }
 
+// Both axes are at the same distance, so the upper and lower edge of the nozzle are exactly beside the tank.
+TEST(PaintOrder, ANozzleAtTheSideOfATankHasNoEdgesWithinTheTank) {
+    const OutlinesOnPaper front{{{-2, 0}, {2, 0}, {2, 9}, {-2, 9}}}, side{{{1, 4.6}, {4, 4.6}, {4, 5.4}, {1, 5.4}}};
+    const PaintedShape tank{.outlines = &front, .bulge = 2, .across = {0, 0.5, 0}},
+        nozzle{.outlines = &side, .bulge = 0.4, .across = {-12.5, 0, 2.5}};
+    PartOfShape parts[2];
+    divideFace(nozzle, {{{1, 4.6}, {4, 4.6}}, {{4, 5.4}, {1, 5.4}}}, {&tank}, parts);
+    for (const std::vector<UV>& edge : parts[1].edges)
+        for (const UV& point : edge)
+            EXPECT_GT(point.u, 1.95);
+}
+
 // Between u = 0.5 and 1.4, but not in the middle of either post.
 TEST(PaintOrder, AThinPostComesOutOfTheSideOfAThickOne) {
     const OutlinesOnPaper wide{{{-2, 0}, {2, 0}, {2, 3}, {-2, 3}}}, narrow{{{-0.5, 0}, {1.5, 0}, {1.5, 3}, {-0.5, 3}}};

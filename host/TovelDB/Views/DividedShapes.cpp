@@ -37,7 +37,8 @@ std::vector<double> findChanges(const Lead& lead, std::vector<double> places) {
 // How much closer a face is than another one. Both are continued beyond their outlines.
 struct FaceLead {
     const PaintedShape &face, &other;
-    double operator()(const UV& point) const { return getDistance(face, point) - getDistance(other, point); }
+    double head = 0.0;  // added to the result
+    double operator()(const UV& point) const { return getDistance(face, point) - getDistance(other, point) + head; }
     std::vector<double> findChanges(const UV& from, const UV& to) const {
         std::vector<double> places{0.0, 1.0};
         addBends(face, other, from, to - from, &places);
@@ -325,7 +326,8 @@ void divideFace(const PaintedShape& face, const OutlinesOnPaper& edges, const st
     const PaintedShape& other = *others[0];
     if (face.bulge != 0.0 || other.bulge != 0.0) {
         Sweep(face, others).run(parts);
-        divideEdges(edges, FaceLead{face, other}, parts);
+        // Seen from the side, the edge of a pipe is exactly beside the tank until it enters it.
+        divideEdges(edges, FaceLead{face, other, kTolerance}, parts);
         return;
     }
     const CutOnPaper cut{{face.at[0] - other.at[0], face.at[1] - other.at[1], face.at[2] - other.at[2]}};
