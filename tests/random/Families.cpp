@@ -379,45 +379,56 @@ RandomStory<State>::Change loadNewVersion(const RandomFamily& family, const Vers
         name += ", all parts are " + version.parts;
     if (const XYZ& way = version.wayOfFree; !vecIsNull(way))
         name += AString::format(", free planes are moved by %g %g %g", way.x, way.y, way.z).c_str();
-    return {
-        name,
-        [=, &family](State* state) {
-            if (origin && !state->pieces.contains(origin->piece))
-                return false;
-            const State former = *state;
-            Values first = typesInFile.at(kFirstType);
-            first.wayOfFree = version.wayOfFree;
-            setValues(family, &first, version.values);
-            if (origin)
-                family.setOrigin(version.originAxis, version.originPlane, &first);
-            if (!std::ranges::all_of(state->pieces, [&](int piece) { return family.constructions[piece].fits(first); }))
-                return false;
-            if (version.overwritesValues) {
-                state->types = typesInFile;
-                state->types[kFirstType] = first;
-            }
-            for (auto& [type, values] : state->types) {
-                values.wayOfFree = first.wayOfFree;
-                values.origin = first.origin;
-                values.originPlanes = first.originPlanes;
-                family.calculate(&values);
-            }
-            for (auto& [component, placed] : state->components)
-                placed.place = placed.place * Trf::translation(getOrigin(former, placed) - getOrigin(*state, placed));
-            return true;
-        },
-        [=, &family](Site& site, const State&) {
-            const Owner<ADocument> file = DocumentFile::open(site.pathOf("Random")).document;
-            Drawing author(file.get());
-            site.change([&] { drawVersion(family, version, &author, site); }, file.get());
-            if (origin)
-                site.change([&] { origin->makeOrigin(*file); }, file.get());
-            const std::string folder = "version " + std::to_string(version.number);
-            std::filesystem::create_directory(site.pathOf(folder).c_str());
-            site.expect(DocumentFile::saveAs(file.get(), site.pathOf(folder + "/Random")), "saveAs");
-            setFamilyReloadAnswer({true, version.overwritesValues, false});
-            return Drawing(site.doc.get()).load(site.pathOf(folder + "/Random"));
-        }};
+    return {name,
+            [=, &family](State* state) {
+                if (origin && !state->pieces.contains(origin->piece))
+                    return false;
+                const State former = *state;
+                Values first = typesInFile.at(kFirstType);
+                first.wayOfFree = version.wayOfFree;
+                setValues(family, &first, version.values);
+                if (origin)
+                    family.setOrigin(version.originAxis, version.originPlane, &first);
+                const auto fits = [&](const Values& values) {
+                    return std::ranges::all_of(state->pieces,
+                                               [&](int piece) { return family.constructions[piece].fits(values); });
+                };
+                // Free planes are moved while the types in the file still have their former values.
+                const auto fitsWhenMoved = [&](const auto& type) {
+                    Values moved = type.second;
+                    moved.wayOfFree = version.wayOfFree;
+                    family.calculate(&moved);
+                    return fits(moved);
+                };
+                if (!fits(first) || !std::ranges::all_of(typesInFile, fitsWhenMoved))
+                    return false;
+                if (version.overwritesValues) {
+                    state->types = typesInFile;
+                    state->types[kFirstType] = first;
+                }
+                for (auto& [type, values] : state->types) {
+                    values.wayOfFree = first.wayOfFree;
+                    values.origin = first.origin;
+                    values.originPlanes = first.originPlanes;
+                    family.calculate(&values);
+                }
+                for (auto& [component, placed] : state->components)
+                    placed.place =
+                        placed.place * Trf::translation(getOrigin(former, placed) - getOrigin(*state, placed));
+                return true;
+            },
+            [=, &family](Site& site, const State&) {
+                const Owner<ADocument> file = DocumentFile::open(site.pathOf("Random")).document;
+                Drawing author(file.get());
+                site.change([&] { drawVersion(family, version, &author, site); }, file.get());
+                if (origin)
+                    site.change([&] { origin->makeOrigin(*file); }, file.get());
+                const std::string folder = "version " + std::to_string(version.number);
+                std::filesystem::create_directory(site.pathOf(folder).c_str());
+                site.expect(DocumentFile::saveAs(file.get(), site.pathOf(folder + "/Random")), "saveAs");
+                setFamilyReloadAnswer({true, version.overwritesValues, false});
+                return Drawing(site.doc.get()).load(site.pathOf(folder + "/Random"));
+            }};
 }
 TrialOutcome tryOut(const RandomFamily& family, const RandomStory<State>& story, int seed) {
     TrialOutcome outcome = tryOut(story, seed);
