@@ -11,6 +11,7 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Project/ElemsCoexist.h"
 
 namespace {
 
@@ -114,14 +115,17 @@ enum class Shown { Nothing, Attachment, Level };
 Shown getShown(const FamilyInstance& instance, const StructCurveDriverBase& driver, int end) {
     if (instance.isCurveDrivenColumn())
         return FamInstStructuralAttachment::isEndAttached(&instance, end) ? Shown::Attachment : Shown::Nothing;
-    const bool isOnColumn = driver.isAttachedToColumn(&instance, end, nullptr);
+    ElementId column;
+    const bool isOnColumn = driver.isAttachedToColumn(&instance, end, &column);
     if (instance.getStructType() != StructuralType::Beam)
         return !isOnColumn && !driver.isAttachedToWall(&instance, end, nullptr) &&
                        FamInstStructuralAttachment::isEndAttached(&instance, end)
                    ? Shown::Attachment
                    : Shown::Level;
     const FamInstCurveDriver* beam = instance.getFamInstCurveDriver();
-    return isOnColumn && !instance.isJoistSystemBeam() && beam && !beam->isCurvedBeam(&instance) &&
+    // A beam and a column that no longer exist at the same time may stay attached until the beam is joined again.
+    return isOnColumn && mayRelyOn(&instance, instance.getDocument()->getElement(column)) &&
+                   !instance.isJoistSystemBeam() && beam && !beam->isCurvedBeam(&instance) &&
                    !beam->isPrimaryBeamInColumnJoin(&instance, end)
                ? Shown::Attachment
                : Shown::Nothing;

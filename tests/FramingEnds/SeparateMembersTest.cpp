@@ -134,4 +134,19 @@ TEST_F(SeparateMembersTest, MembersAreNotCutByElementsThatNeverCoexist) {
             }
 }
 
+TEST_F(SeparateMembersTest, ABeamHasNoAttachmentToAPostThatNeverCoexists) {
+    type = timber;
+    Element* column = drawColumn(post, {0, 0, 0});
+    FamilyInstance* beam = drawLine({0, 0, 8}, {10, 0, 8});
+    const auto showsAttachment = [&] {
+        Arr<ElementId> params;
+        beam->publicListParams(&params);
+        return params.contains(STRUCTURAL_BEAM_START_ATTACHMENT_TYPE);
+    };
+    join();
+    EXPECT_TRUE(showsAttachment());
+    separate(column, beam, By::Phases);
+    EXPECT_FALSE(showsAttachment());
+}
+
 }  // namespace
