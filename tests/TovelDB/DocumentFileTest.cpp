@@ -170,6 +170,8 @@ TEST_F(DocumentFileTest, DamagedAndForeignFilesAreRefusedUnchanged) {
          "does not belong"},
         {"UPDATE meta SET value = 2661 WHERE key = 'document number'", Problem::Newer, "newer version"},
         {"INSERT INTO upgrades VALUES ('00000000-0000-0000-0000-000000000001')", Problem::Newer, "newer version"},
+        {"UPDATE upgrades SET guid = 'x' || substr(guid, 2) WHERE guid = (SELECT min(guid) FROM upgrades)",
+         Problem::Damaged, "damaged"},
         {"CREATE INDEX sqlites ON elements (class)", Problem::Foreign, "does not belong"},
         {"PRAGMA application_id = 7", Problem::Foreign, "no document"},
     };

@@ -120,6 +120,8 @@ void DocumentTables::check() const {
     for (const GUIDvalue& guid : state.done) {
         if (known.count(guid))
             continue;
+        if (!guid.isValid())
+            throw FileRefused(Problem::Damaged, "The file is damaged.");
         // Upgrades belong to modules, so a missing module looks like a newer version.
         if (!DLLAccess_Tarnhold::getInstance())
             throw FileRefused(Problem::NeedsModule, "The file needs the family module, which is not loaded.");
