@@ -283,7 +283,9 @@ TEST_F(FileSafetyTest, NoSingleBitErrorChangesThePhases) {
         std::ofstream(path, std::ios::binary) << damaged;
         const DocumentFile::OpenResult opened = DocumentFile::open(path);
         const AllProjectPhases* phases = opened.document ? AllProjectPhases::get(opened.document.get()) : nullptr;
-        EXPECT_TRUE(!opened.document || (phases && phases->getPhaseIds().size() == 2)) << at - begin;
+        EXPECT_TRUE(opened.document ? phases && phases->getPhaseIds().size() == 2
+                                    : opened.message.contains("Project information"))
+            << at - begin << opened.message;
     }
 }
 

@@ -368,9 +368,12 @@ static Owner<Object> readObject(ObjectReader& reader, const AString& name, std::
     try {
         return reader.read<Object>(fields);
     } catch (const CorruptDataException& error) {
-        if (!leftOut || error.isNewer())
+        if (error.isNewer())
             throw;
-        leftOut->push_back(name + ": " + DocumentTables::describe(error));
+        const AString text = name + ": " + DocumentTables::describe(error);
+        if (!leftOut)
+            refuse(text);
+        leftOut->push_back(text);
         return nullptr;
     }
 }
