@@ -104,9 +104,11 @@ double getRawHeight(const FamilyInstance& instance) {
 }
 
 // Furniture that was moved or copied to the surface of another floor is assigned to it. If it was only moved
-// horizontally, off its own floor, it keeps its height above the new one.
+// horizontally, off its own floor, it keeps its height above the new one. A floor drawn after the move isn't
+// considered.
 void findOtherFloors(ADocument* doc) {
-    for (const auto& [id, before] : CommitRounds::getFormerElements(*doc)) {
+    const FormerElements formerStates = CommitRounds::getFormerElements(*doc);
+    for (const auto& [id, before] : formerStates) {
         auto* instance = doc->getElementAs<FamilyInstance>(id);
         if (!instance || instance->isWorkPlaneBasedInst() || instance->isInAFamily() ||
             instance->getSuperInstanceId().isValid())
@@ -129,7 +131,8 @@ void findOtherFloors(ADocument* doc) {
         const bool movedSideways = isOff && std::fabs(rise) < kVecTolerance;
         const ElementId ground = findGroundAt(*instance, foot, former, OneWayRefIterTest(instance));
         top = foot;
-        if (ground == former || getHostElevationAtPoint(instance, ground, false, &top, nullptr) ||
+        const bool isDrawnLater = last && !findFormer(formerStates, *doc, ground);
+        if (ground == former || isDrawnLater || getHostElevationAtPoint(instance, ground, false, &top, nullptr) ||
             (!movedSideways && std::fabs(top.z - foot.z) > kVecTolerance))
             continue;
         instance->setFreeFamilyHostId(ground);

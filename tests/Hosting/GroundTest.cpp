@@ -110,6 +110,31 @@ TEST_F(GroundTest, BenchesReturnToTheirRampWithTheirLevel) {
     }
 }
 
+// A floor that is drawn later doesn't change what stands there, even in the same transaction.
+TEST_F(GroundTest, BenchesOnAnotherLevelAreOnlyPlacedOnFloorsThatExist) {
+    FamilyInstance* placed = placeBench({5, 5, 0}, addFloor(this, 0, 0));
+    const Level* upper = nullptr;
+    ElementId layers;
+    change([&] {
+        upper = addLevel(10);
+        layers = addLayers(0.2);
+    });
+    const ElementIdParameterValue level(upper->getId());
+    for (const bool isFloorFirst : {true, false}) {
+        const Floor* slab = nullptr;
+        change([&] {
+            if (isFloorFirst)
+                slab = addSlab({0, 0, 10}, {20, 10, 10}, layers, upper);
+            EXPECT_EQ(placed->setParameterValue(FAMILY_LEVEL_PARAM, &level), Err_Success);
+            if (!isFloorFirst)
+                slab = addSlab({0, 0, 10}, {20, 10, 10}, layers, upper);
+        });
+        expectAt(placed, {5, 5, 10});
+        EXPECT_EQ(placed->getFreeFamilyHostId(), isFloorFirst ? slab->getId() : ElementId());
+        ASSERT_TRUE(doc.getTransactions().undo());
+    }
+}
+
 // The rotated counter touches the ramp at no corner of its bounding box.
 TEST_F(GroundTest, MovingARampAwayWarnsAboutItsCounter) {
     const FamilySymbol* counters = addFamily("Counter", OST_Furniture, [&](Family*) {
