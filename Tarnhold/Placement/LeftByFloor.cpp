@@ -27,8 +27,8 @@ const RegisterFailureDefinition kDefinition =
     defineFailure(kLeftByFloor, FailureSeverity::Warning, {"String_Family_LeftByFloor", 60646});
 
 // Points at the foot of the instance, in plan. For a door they extend beyond the wall, because floors may end at the
-// wall's face.
-std::vector<XYZ> findFeet(const FamilyInstance& instance, const Outline& box) {
+// wall's face. `box` and `origin` may be those of its former state, which has lost its relations.
+std::vector<XYZ> findFeet(const FamilyInstance& instance, const Outline& box, const XYZ& origin) {
     const auto* wall = asKindOf<VWall>(instance.getHost());
     const double margin = wall ? wall->getWidth() : -kNear, height = box.getMin().z;
     const XYZ low = box.getMin() - XYZ(margin, margin, 0), high = box.getMax() + XYZ(margin, margin, 0);
@@ -38,8 +38,8 @@ std::vector<XYZ> findFeet(const FamilyInstance& instance, const Outline& box) {
                           {low.x, high.y, height},
                           {high.x, high.y, height}};
     // On a ramp, the corners may be above or below its surface. Lamps hang from theirs.
-    if (const Trf place = instance.getTrf(); instance.getFreeFamilyHostId().isValid() && place.getZ().z > 0)
-        feet.push_back(place.getOrigin());
+    if (instance.getFreeFamilyHostId().isValid() && instance.getTrf().getZ().z > 0)
+        feet.push_back(origin);
     return feet;
 }
 
@@ -96,23 +96,27 @@ public:
             return left;
         for (const ElementId id : m_doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass())) {
             const auto* instance = m_doc.getElementAs<FamilyInstance>(id);
-            Outline box;
-            if (mayBeLeft(*instance) && instance->getBBox(&box) && hasLostFloor(*instance, findFeet(*instance, box)))
+            if (mayBeLeft(*instance) && hasLostFloor(*instance))
                 left.insert(id);
         }
         return left;
     }
 
 private:
-    bool hasLostFloor(const FamilyInstance& instance, const std::vector<XYZ>& feet) const {
+    bool hasLostFloor(const FamilyInstance& instance) const {
         const auto* before = findFormer<FamilyInstance>(m_former, m_doc, instance.getId());
-        const XYZ back = before ? before->getTrf().getOrigin() - instance.getTrf().getOrigin() : XYZ();
-        return before &&
-               std::ranges::any_of(m_changed,
+        Outline box, formerBox;
+        if (!before || !before->getBBox(&formerBox) || !instance.getBBox(&box))
+            return false;
+        const XYZ origin = instance.getTrf().getOrigin(), formerOrigin = before->getTrf().getOrigin(),
+                  way = origin - formerOrigin;
+        const std::vector<XYZ> feet = findFeet(instance, box, origin),
+                               formerFeet = findFeet(instance, formerBox, formerOrigin);
+        return std::ranges::any_of(m_changed,
                                    [&](const FormerFloor& former) {
-                                       const bool goesAlong = !vecIsNull(back) && vecAlmostEqual(former.way, -back);
-                                       return !goesAlong && isOnTop(*former.floor, feet, back) &&
-                                              isOnTop(*former.floor, feet, {0, 0, back.z});  // else it was moved off
+                                       const bool goesAlong = !vecIsNull(way) && vecAlmostEqual(former.way, way);
+                                       return !goesAlong && isOnTop(*former.floor, formerFeet) &&
+                                              isOnTop(*former.floor, feet, {0, 0, -way.z});  // else it was moved off
                                    }) &&
                std::ranges::none_of(m_doc.getElementTable().getIds(Floor::s_GetARunTimeClass()), [&](ElementId id) {
                    const Element* floor = m_doc.getElement(id);

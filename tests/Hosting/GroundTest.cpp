@@ -135,6 +135,19 @@ TEST_F(GroundTest, BenchesOnAnotherLevelAreOnlyPlacedOnFloorsThatExist) {
     }
 }
 
+// The bench is beside the floor, before and after.
+TEST_F(GroundTest, RotatingAFloorWithABenchBesideItShowsNoWarning) {
+    const FamilySymbol* benches = addFamily("Cornered", OST_Furniture, [&](Family*) {
+        addBlock({-1, 0, 0}, {0, 1, 1});
+    });
+    const Floor* terrace = addFloor(this, 0, 0);
+    const Element* placed = nullptr;
+    change([&] { placed = Drawing::place(benches, {-0.2, 5, 0}); });
+    doc.getFailures()->clearShown();
+    change([&] { rotateElements(&doc, {placed->getId(), terrace->getId()}, GLine({3, 5, 0}, {3, 5, 1}), M_PI); });
+    EXPECT_TRUE(doc.getFailures()->getShown().empty());
+}
+
 // The rotated counter touches the ramp at no corner of its bounding box.
 TEST_F(GroundTest, MovingARampAwayWarnsAboutItsCounter) {
     const FamilySymbol* counters = addFamily("Counter", OST_Furniture, [&](Family*) {
