@@ -88,10 +88,19 @@ TEST_F(PastedFamiliesTest, TypesWithTheSameNameCanBeKeptApart) {
     PasteOptions options;
     options.copying.setDuplicateTypeNamesHandler(&keepBoth);
     Desk desk, other(4);
+    for (Desk* version : {&desk, &other})
+        version->change([&] {
+            Owner<ParamDef> finish(new ParamDefMaterialBrowse);
+            finish->setName_("Finish");
+            version->family->createParam(std::move(finish), ElementId());
+        });
     desk.addSize("A", 2);
     other.addSize("A", 4);
     ASSERT_EQ(load(desk, "Desk"), Err_Success);
     FamilyInstance* instance = place("Desk:A");
+    ElementId oak;
+    change([&] { oak = project.addElement(new MaterialElem(&project, "Oak")); });
+    ASSERT_EQ(set(instance->getMasterFamilySymbol(), "Finish", oak), Err_Success);
     for (const bool hasOwnHeight : {false, true}) {
         if (hasOwnHeight) {
             ASSERT_EQ(set(instance, "Height", 8.0), Err_Success);
@@ -99,11 +108,14 @@ TEST_F(PastedFamiliesTest, TypesWithTheSameNameCanBeKeptApart) {
         ADocument target;
         furnish(&target);
         ASSERT_EQ(load(&target, other.doc, "Desk"), Err_Success);
-        const FamilyInstance* pasted = pasteInto(&target, instance, options);
-        ASSERT_TRUE(pasted);
-        EXPECT_NEAR(sizeOf(pasted).x, 2, 1e-9);
-        EXPECT_EQ(findTypes(target).size(), 2u) << "with different names";
-        expectSound(target, "two types");
+        for (int i = 0; i < 3; ++i) {
+            const FamilyInstance* pasted = pasteInto(&target, instance, options);
+            ASSERT_TRUE(pasted);
+            EXPECT_NEAR(sizeOf(pasted).x, 2, 1e-9);
+            EXPECT_EQ(findTypes(target).size(), 2u) << "with different names, paste " << i;
+            EXPECT_EQ(target.getElementTable().getIds(MaterialElem::s_GetARunTimeClass()).size(), 1u);
+            expectSound(target, "two types");
+        }
     }
 }
 

@@ -29,6 +29,7 @@
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParamElem.h"
 #include "TovelDB/Parameters/ParamTypeSpec.h"
+#include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Pasting/ElementCutting.h"
 #include "TovelDB/Pasting/ParentMappingForPaste.h"
 #include "TovelDB/Pasting/ProjectStandardsUtils.h"
@@ -114,6 +115,47 @@ void matchTypes(const ADocument& source, const ADocument& destination, const IdS
     }
 }
 
+bool haveEqualValues(const ElementType& type, const ElementType& other, const IdMap& counterparts) {
+    const auto findSame = [&](ElementId id) {
+        const ElementId* same = kvo::find(counterparts, id);
+        const Element* element = same ? nullptr : type.getDocument()->getElement(id);  // such as a material
+        return same ? *same : element ? findCounterpart(*other.getDocument(), *element, &counterparts) : id;
+    };
+    const Arr<ElementId> params = type.getSymbolFamilyBase()->getDefaultParams()->listFamParams(true, true);
+    return std::ranges::all_of(params, [&](ElementId param) {
+        const ElementId* same = kvo::find(counterparts, param);
+        if (!same && param.getInt() >= 0)
+            return false;  // the other family lacks this parameter
+        const Owner<ParameterValue> value = type.getParameterValue(param),
+                                    otherValue = other.getParameterValue(same ? *same : param);
+        if (!value || !otherValue)
+            return !value && !otherValue;
+        const ParamStorage stored = value->asStorage();
+        return otherValue->asStorage() == (value->isElementId() ? ParamStorage(findSame(stored.getElemId())) : stored);
+    });
+}
+
+// Finds a type with equal values among those with the same name, including copies that were numbered to keep them
+// apart.
+ElementId findEqualType(const ADocument& destination, const ElementType& type, const IdMap& counterparts) {
+    const ElementId* family = kvo::find(counterparts, type.getSymbolFamilyId());
+    if (!family || !type.getSymbolFamilyBase() || type.isASlave())
+        return {};
+    kvo::Map<AString, const ElementType*> others;
+    AString name;
+    for (const ElementId id : destination.getElementTable().getIds(type.getRuntimeClass()))
+        if (const auto* other = destination.getElementAs<ElementType>(id);
+            other->getSymbolFamilyId() == *family && !other->isASlave())
+            others.emplace(other->getName(&name), other);
+    const AString first = type.getName(&name);
+    for (int number = 1; const auto* other = kvo::find(others, name); ++number) {
+        if (haveEqualValues(type, **other, counterparts))
+            return (*other)->getId();
+        name = AString::format("%s %d", first.c_str(), number);
+    }
+    return {};
+}
+
 // Updates the copies of the nested family and its types in the family's content document.
 void touchPart(ADocument* doc, const FamilyBase& family, ElementId partId) {
     Arr<Atom> atoms;
@@ -157,16 +199,16 @@ void renewSharedParts(const ADocument& source, ADocument* destination, const IdM
 Err copyMissingStandards(ADocument* source, ADocument* destination, const IdSet& ids, const IdSet& leftBehind,
                          const CopyPasteOptions& options, IdMap* counterparts) {
     const DuplicateTypeNamesHandler* handler = options.getDuplicateTypeNamesHandler();
-    const bool mayUseExisting = !handler || handler->onDuplicateTypeNames() == 1;
+    const bool mayUseExistingTypes = !handler || handler->onDuplicateTypeNames() == 1;
     IdSet missing;
     const auto find = [&](const Element& element) {
         const auto* type = asKindOf<const ElementType>(&element);
-        if (!mayUseExisting && type && type->getSymbolFamilyId().isValid())
+        if (!mayUseExistingTypes && type && type->getSymbolFamilyId().isValid())
             return ElementId();
         PasteHelper::MatchType::Enum match{};
         const ElementId found =
             element.getPasteHelper()->getMatchingElementInOtherDocument(destination, nullptr, &match);
-        return found.isValid() || !mayUseExisting ? found : findCounterpart(*destination, element, counterparts);
+        return found.isValid() ? found : findCounterpart(*destination, element, counterparts);
     };
     const auto isThereWithItsFamily = [&](const Element& element) {
         const Element* family =
@@ -188,6 +230,12 @@ Err copyMissingStandards(ADocument* source, ADocument* destination, const IdSet&
             missing.insert(id);
     }
     matchParameters(*source, *destination, counterparts);
+    if (!mayUseExistingTypes)
+        std::erase_if(missing, [&](ElementId id) {
+            const auto* type = source->getElementAs<ElementType>(id);
+            const ElementId same = type ? findEqualType(*destination, *type, *counterparts) : ElementId();
+            return same.isValid() && counterparts->emplace(id, same).second;
+        });
     for (const ElementId id : leftBehind) {  // an existing family has its own members
         const Element* member = source->getElement(id);
         const ElementId familyId = member ? member->getFamilyId() : ElementId();
@@ -196,10 +244,9 @@ Err copyMissingStandards(ADocument* source, ADocument* destination, const IdSet&
     }
     if (missing.empty())
         return Err_Success;
-    if (mayUseExisting)  // missing ones may refer to existing ones
-        for (const auto& [id, same] : findCounterpartsOfStandards(*destination, *source))
-            if (!missing.count(id))
-                counterparts->emplace(id, same);
+    for (const auto& [id, same] : findCounterpartsOfStandards(*destination, *source))
+        if (!missing.count(id))  // missing ones may refer to existing ones
+            counterparts->emplace(id, same);
     matchTypes(*source, *destination, missing, counterparts);
     const IdMap known = *counterparts;
     if (const Err err =
