@@ -120,7 +120,8 @@ private:
                                    }) &&
                std::ranges::none_of(m_doc.getElementTable().getIds(Floor::s_GetARunTimeClass()), [&](ElementId id) {
                    const Element* floor = m_doc.getElement(id);
-                   return elemsCoexist(&instance, floor) && isOnTop(*floor, feet);
+                   // If there still is a floor at its former place, the instance was moved off it.
+                   return elemsCoexist(&instance, floor) && (isOnTop(*floor, feet) || isOnTop(*floor, formerFeet));
                });
     }
 

@@ -148,6 +148,19 @@ TEST_F(GroundTest, RotatingAFloorWithABenchBesideItShowsNoWarning) {
     EXPECT_TRUE(doc.getFailures()->getShown().empty());
 }
 
+// Its new place is above the floor's former place.
+TEST_F(GroundTest, MovingABenchOffAFloorThatWasMovedWithItShowsNoWarning) {
+    const Floor* terrace = addFloor(this, 0, 0);
+    Element* placed = nullptr;
+    change([&] { placed = Drawing::place(bench, {5, 5, 0}); });
+    doc.getFailures()->clearShown();
+    change([&] {
+        transformElements(&doc, {placed->getId(), terrace->getId()}, Trf::translation({0, -3, 0}));
+        move(placed, {0, 6, 0});
+    });
+    EXPECT_TRUE(doc.getFailures()->getShown().empty());
+}
+
 // The rotated counter touches the ramp at no corner of its bounding box.
 TEST_F(GroundTest, MovingARampAwayWarnsAboutItsCounter) {
     const FamilySymbol* counters = addFamily("Counter", OST_Furniture, [&](Family*) {
