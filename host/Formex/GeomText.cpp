@@ -12,12 +12,13 @@
 #include "Pictal/GNurbSpline.h"
 
 #include <charconv>
+#include <cmath>
 
 namespace {
 class Words {
 public:
     std::string text;
-    bool isReadable = true;  // NaN would be refused
+    bool isReadable = true;  // undefined numbers and infinite points would be refused
     Words& word(char c) {
         text += c;
         text += ' ';
@@ -37,7 +38,10 @@ public:
             number(values[i]);
         return *this;
     }
-    Words& point(const XYZ& p) { return numbers(p.data(), 3); }
+    Words& point(const XYZ& p) {
+        isReadable &= std::isfinite(p.x) && std::isfinite(p.y) && std::isfinite(p.z);
+        return numbers(p.data(), 3);
+    }
     Words& info(const GNode& node) {
         return number(node.getTag()).number(node.getGStyleId().getInt()).number(node.getFlags());
     }

@@ -247,10 +247,11 @@ TEST(Solid, SolidsAreReadBackUnlessTheTextIsDamaged) {
 }
 
 TEST(Solid, SolidWithAnUndefinedPointIsSavedAsAnEmptyOne) {
-    const Owner<Geometry> solid = box({0, 0, 0}, {1, 1, 1});
-    const double nan = std::numeric_limits<double>::quiet_NaN();
-    ASSERT_EQ(solid->transform(Trf::translation({0, nan, 0})), Err_Success);
-    EXPECT_EQ(ObjectReader::readSingle<Geometry>(textOf(*solid))->getNumFaces(), 0);
+    for (const double y : {std::numeric_limits<double>::quiet_NaN(), std::numeric_limits<double>::infinity()}) {
+        const Owner<Geometry> solid = box({0, 0, 0}, {1, 1, 1});
+        ASSERT_EQ(solid->transform(Trf::translation({0, y, 0})), Err_Success);
+        EXPECT_EQ(ObjectReader::readSingle<Geometry>(textOf(*solid))->getNumFaces(), 0) << y;
+    }
 }
 
 TEST(Solid, FormerFaceLoopsSurviveSaving) {
