@@ -230,12 +230,18 @@ TEST_F(DamagedFileTest, FileOpensWhenOnlyAFamilyIsDamaged) {
 }
 
 TEST_F(DamagedFileTest, FamilyWhoseEntryIsLostIsNamed) {
-    SqlDatabase(path, SqlDatabase::OpenExisting).exec("DELETE FROM documents WHERE document > 0");
-    const DocumentFile::OpenResult opened = DocumentFile::open(path);
-    ASSERT_TRUE(opened.document) << opened.message.c_str();
-    ASSERT_EQ(opened.leftOut.size(), 1u);
-    EXPECT_TRUE(opened.leftOut[0].contains("Door"));
-    EXPECT_NE(DocumentFile::save(opened.document.get()), Err_Success);  // could still be repaired
+    for (const char* damage : {"DELETE FROM documents WHERE document > 0",
+                               "UPDATE documents SET guid = '!' || substr(guid, 2) WHERE document > 0",
+                               "UPDATE documents SET guid = iif(guid LIKE '0%', '1', '0') || substr(guid, 2) "
+                               "WHERE document > 0"}) {
+        std::ofstream(path, std::ios::binary) << bytes;
+        SqlDatabase(path, SqlDatabase::OpenExisting).exec(damage);
+        const DocumentFile::OpenResult opened = DocumentFile::open(path);
+        ASSERT_TRUE(opened.document) << opened.message.c_str();
+        ASSERT_EQ(opened.leftOut.size(), 1u) << damage;
+        EXPECT_TRUE(opened.leftOut[0].contains("Door"));
+        EXPECT_NE(DocumentFile::save(opened.document.get()), Err_Success);  // could still be repaired
+    }
 }
 
 TEST_F(DamagedFileTest, NoSingleBitErrorMixesUpElements) {

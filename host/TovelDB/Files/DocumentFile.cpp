@@ -23,6 +23,7 @@
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/Transaction.h"
 
+#include <algorithm>
 #include <fstream>
 #include <map>
 #include <set>
@@ -222,6 +223,14 @@ DocumentFile::Problem findProblem(const AString& path) {
                                                            : DocumentFile::Problem::Foreign;
 }
 
+// Whether a single wrong bit in the text of a GUID explains what was read: another digit, or no GUID at all.
+bool isDamagedCopy(const GUIDvalue& read, const GUIDvalue& original) {
+    int numDifferent = 0;
+    for (size_t i = 0; i < read.getBytes().size(); ++i)
+        numDifferent += read.getBytes()[i] != original.getBytes()[i];
+    return !read.isValid() || numDifferent == 1;
+}
+
 // Marks content documents with missing data. The main document itself is complete.
 void markDamagedFamilies(ADocument& doc, const DocumentTables& tables, bool isSound, std::vector<AString>* leftOut) {
     ContentTable& contents = *doc.getContentTable();
@@ -231,11 +240,16 @@ void markDamagedFamilies(ADocument& doc, const DocumentTables& tables, bool isSo
             damaged.push_back(guid);
     for (const GUIDvalue& guid : damaged)
         contents.exchange(guid, {contents.getEntries().at(guid).index, nullptr, true});
-    if (tables.hasLostDocuments())
-        for (ElementId id : doc.getElementTable().getIds(FamilyBase::s_GetARunTimeClass()))
-            if (const FamilyDocument* own = doc.getElementAs<FamilyBase>(id)->getFamilyDocument();
-                own && own->getGUID().isValid() && !contents.contains(own->getGUID()))
-                damaged.push_back(own->getGUID());
+    const bool hasLost = tables.hasLostDocuments();
+    const auto isLost = [&](const GUIDvalue& guid) {
+        return guid.isValid() && !contents.contains(guid) &&
+               (hasLost || std::ranges::any_of(contents.getEntries(),
+                                               [&](const auto& entry) { return isDamagedCopy(entry.first, guid); }));
+    };
+    for (ElementId id : doc.getElementTable().getIds(FamilyBase::s_GetARunTimeClass()))
+        if (const FamilyDocument* own = doc.getElementAs<FamilyBase>(id)->getFamilyDocument();
+            own && isLost(own->getGUID()))
+            damaged.push_back(own->getGUID());
     if (!damaged.empty())
         leftOut->push_back("The file is damaged. These families can't be edited: " + getFamilyNames(doc, damaged) +
                            ".");
