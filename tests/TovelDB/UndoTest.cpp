@@ -11,9 +11,23 @@
 
 #include <gtest/gtest.h>
 
+#include <new>
+#include <utility>
+
 // Can't be written the first time, as when memory runs out.
 struct HeavyLoad {
     static inline bool isWritten = false;
+    static inline bool isMemoryFull = false;  // for the next copy, which undo makes
+    HeavyLoad() = default;
+    HeavyLoad(const HeavyLoad&) {
+        if (!std::exchange(isMemoryFull, false))
+            return;
+        if (const std::new_handler handler = std::get_new_handler())
+            handler();
+        else
+            throw std::bad_alloc();
+    }
+    HeavyLoad& operator=(const HeavyLoad&) = default;
 };
 template <>
 struct FieldSerialiser<HeavyLoad> {
@@ -429,6 +443,25 @@ TEST_F(UndoTest, ChangeWhoseMemoryCannotBeEstimatedIsRecorded) {
     EXPECT_EQ(element->m_size, 1);
     EXPECT_TRUE(undo().undo());
     EXPECT_EQ(element->m_size, 0);
+}
+
+TEST_F(UndoTest, UndoAndRedoAreCompleteAlthoughMemoryRunsOut) {
+    StandIn* removed = add();
+    settle();
+    auto* element = new HeavyElement(&doc);
+    commit([&] { doc.addElement(element); });
+    commit([&] {
+        doc.removeElement_(removed->getId());
+        element->preTouch();
+        ++element->m_size;
+    });
+    HeavyLoad::isMemoryFull = true;
+    EXPECT_TRUE(undo().undo());
+    EXPECT_EQ(element->m_size, 0);
+    EXPECT_EQ(doc.getElement(removed->getId()), removed);
+    HeavyLoad::isMemoryFull = true;
+    EXPECT_TRUE(undo().redo());
+    EXPECT_EQ(element->m_size, 1);
 }
 
 // Freeing everything at once would make a small change slow if a large one had been undone before.

@@ -1,6 +1,7 @@
 #include "TovelDB/Regeneration/RegenEngine.h"
 
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/MemoryReserve.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/Element.h"
@@ -267,6 +268,7 @@ void RegenEngine::keepForRollback(const WaitedBefore& before) {
 
 // Remaining steps keep waiting. Since times are reset, records whether they already have a reason to run.
 void RegenEngine::clear() {
+    const MemoryReserve reserve;  // also called after memory has run out
     std::vector<RegenNode*> left;
     m_nodes.visit([&](RegenNode& node) {
         if (node.isTouched && node.handledInPass && node.touchedAt <= m_endedAt)

@@ -3,6 +3,7 @@
 
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Exceptions.h"
+#include "Ostrel/MemoryReserve.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ChangedElements.h"
 #include "TovelDB/Document/DocumentHistory.h"
@@ -140,6 +141,7 @@ int DocTransactions::beginTrial() {
 }
 
 UndoItemList::Items DocTransactions::takeBack(int depth) {
+    const MemoryReserve reserve;
     while (getDepth() > depth + 1)
         endInner();
     const bool wasFirst = m_open.back().isFirst;
@@ -226,6 +228,7 @@ void DocTransactions::endInner() {
 }
 
 void DocTransactions::rollBackLast(IFailuresPreprocessor* preprocessor) {
+    const MemoryReserve reserve;
     m_doc->getFailures()->dropForRollBack(preprocessor, getDepth() == 1 ? 0 : m_open.back().lastFailure);
     m_open.back().driven.clear();  // their destructors roll back
     Open transaction = std::move(m_open.back());
@@ -241,6 +244,7 @@ void DocTransactions::rollBackLast(IFailuresPreprocessor* preprocessor) {
 }
 
 void DocTransactions::finishCommit() {
+    const MemoryReserve reserve;
     Open transaction = std::move(m_open.back());
     m_open.pop_back();
     m_former = m_latest = {};
@@ -367,6 +371,7 @@ FormerElements DocTransactions::list(Listed* listed, const Place& start) {
 bool DocTransactions::undo() {
     if (m_undo.empty() || isOpen())
         return false;
+    const MemoryReserve reserve;
     Step step = takeUndoStep();
     undoItems(step.items);
     std::swap(step.stateBefore, m_state);
@@ -378,6 +383,7 @@ bool DocTransactions::undo() {
 bool DocTransactions::redo() {
     if (m_redo.empty() || isOpen())
         return false;
+    const MemoryReserve reserve;
     Step step = std::move(m_redo.back());
     m_redo.pop_back();
     redoItems(step.items);
