@@ -421,6 +421,20 @@ TEST(PaintOrder, ANozzleAtTheSideOfATankHasNoEdgesWithinTheTank) {
             EXPECT_GT(point.u, 1.95);
 }
 
+// The post is in front of the roof up to v = 4 at its sides, and up to 5 in the middle.
+TEST(PaintOrder, TheSidesOfARoundPostEndWhereItComesOutOfASlopingRoof) {
+    const OutlinesOnPaper side{{{-1, 0}, {1, 0}, {1, 9}, {-1, 9}}}, slope{{{-5, 0}, {5, 0}, {5, 9}, {-5, 9}}};
+    const PaintedShape post{.outlines = &side, .bulge = 1, .across = {0, 1, 0}},
+        roof{.outlines = &slope, .isPlane = true, .at = {-4, 0, 1}};
+    PartOfShape parts[2];
+    divideFace(post, {{{-1, 0}, {-1, 9}}, {{1, 0}, {1, 9}}}, {&roof}, parts);
+    ASSERT_EQ(parts[1].edges.size(), 3u);  // both sides and the line between them
+    for (const UV& end : {parts[1].edges[0].front(), parts[1].edges[0].back()}) {
+        EXPECT_NEAR(std::fabs(end.u), 1, 1e-6);
+        EXPECT_NEAR(end.v, 4, 1e-6);
+    }
+}
+
 // Between u = 0.5 and 1.4, but not in the middle of either post.
 TEST(PaintOrder, AThinPostComesOutOfTheSideOfAThickOne) {
     const OutlinesOnPaper wide{{{-2, 0}, {2, 0}, {2, 3}, {-2, 3}}}, narrow{{{-0.5, 0}, {1.5, 0}, {1.5, 3}, {-0.5, 3}}};

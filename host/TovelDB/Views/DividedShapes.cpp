@@ -205,7 +205,7 @@ private:
         row.isUnclear = right - left < 1e-9 || std::fabs(lead) < 1e-9;
         return row;
     }
-    // In very flat strips, the parts at both ends are those in the middle.
+    // If the ends of a very flat strip differ, both get the parts in the middle.
     static void adapt(const Row& model, Row* row) {
         const double left = row->places.front(), right = row->places.back();
         row->startsInFront = model.startsInFront;
@@ -225,7 +225,8 @@ private:
             adapt(low, &high);
         const auto between = [&](size_t i) { return (low.places[i] + high.places[i]) / 2; };
         const size_t lowest = low.places.size() - 1;
-        bool isEven = low.matches(high) && low.matches(middle);
+        const bool doMatch = low.matches(high) && low.matches(middle);
+        bool isEven = doMatch;
         for (size_t i = 1; i < lowest && isEven; ++i)
             isEven = std::fabs(middle.places[i] - between(i)) < kPrecise;
         if (!isEven && high.height - low.height > kFlattest) {
@@ -233,7 +234,7 @@ private:
             addStrip(middle, high);
             return;
         }
-        if (!isEven) {
+        if (!doMatch) {
             adapt(middle, &low);
             adapt(middle, &high);
         }
