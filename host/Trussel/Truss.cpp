@@ -312,7 +312,7 @@ Err Truss::transformTruss(const Trf& trf, const MovePickPredicate& moved, Arr<At
         // The members are only detached from their columns when they are updated, and can't be joined to others before
         // that.
         if (std::ranges::any_of(m_columnIds, [](ElementId column) { return !column.isValid(); }))
-            callLater<&Truss::rejoinLater>(*this);
+            callBeforeNextCall<&Truss::rejoinLater>(*this);
     }
     return CDUtil::transformCurve(this, trf);
 }

@@ -409,6 +409,12 @@ TEST_F(EarlierCallsTest, OneTransactionGivesTheSameResultAsTwo) {
          [&] { move(doc.getElement(cornerIds[0]), at(0, 150)); }},
         {"a level is raised, and its truss gets new ends", raiseUpper,
          [&] { EXPECT_FALSE(truss->setEnds(at(0, -20000, 3500), at(9000, -20000, 3500))); }},
+        {"a truss is turned, so that a beam ends at it, and the beam moved",
+         [&] {
+             const XYZ middle = at(7000, -27000);
+             EXPECT_FALSE(rotateElements(&doc, {truss->getId()}, GLine(middle, middle + XYZ(0, 0, 1)), M_PI / 2));
+         },
+         [&] { move(doc.getElement(beamId), at(1000, 0)); }},
     };
     for (const auto& [name, first, second] : rows) {
         SCOPED_TRACE(name);
