@@ -92,6 +92,7 @@ void DocTransactions::noteTouch() {
 // ---- Beginning and ending ----------------------------------------------------------------------------------------
 
 int DocTransactions::begin(const AString& name) {
+    const MemoryReserve reserve;
     Open& transaction = m_open.emplace_back();
     transaction.isFirst = !std::exchange(m_hadTransaction, true);
     transaction.name = name;
@@ -215,6 +216,7 @@ void DocTransactions::adoptDriven(std::unique_ptr<DrivenTransaction> driven) {
 // Moves the changes of a nested transaction to the outer one. If several nested ones have changed an element, only its
 // first state is kept.
 void DocTransactions::endInner() {
+    const MemoryReserve reserve;
     Open inner = std::move(m_open.back());
     m_open.pop_back();
     Open& outer = m_open.back();
@@ -496,6 +498,7 @@ void DocTransactions::checkMayWrite() const {
 }
 
 void DocTransactions::elementAdded(ElementId id) {
+    const MemoryReserve reserve;
     noteTouch();
     if (!isRecording() || m_doc->getElement(id)->isTransient())
         return;
@@ -504,6 +507,7 @@ void DocTransactions::elementAdded(ElementId id) {
 }
 
 void DocTransactions::elementRemoved(ElementId id, Owner<Element> element) {
+    const MemoryReserve reserve;
     noteTouch();
     if (isRecording() && !element->isTransient())
         record(makeElementPresenceItem(m_doc, id, std::move(element)));
@@ -512,6 +516,7 @@ void DocTransactions::elementRemoved(ElementId id, Owner<Element> element) {
 }
 
 void DocTransactions::elementReplaced(ElementId id, Owner<Element> previous) {
+    const MemoryReserve reserve;
     noteTouch();
     if (isRecording())
         record(makeElementReplacedItem(m_doc, id, std::move(previous)));
