@@ -2,12 +2,14 @@
 
 #include "Ostrel/ADDTable.h"
 #include "TovelDB/Document/DocumentHistory.h"
+#include "TovelDB/Files/DocumentFile.h"
 #include "TovelDB/Transactions/ADocUndoAndFailureSwapper.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/DrivenTransaction.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/IFailuresPreprocessor.h"
+#include "tests/support/TempFile.h"
 
 #include <gtest/gtest.h>
 
@@ -462,6 +464,16 @@ TEST_F(UndoTest, UndoAndRedoAreCompleteAlthoughMemoryRunsOut) {
     HeavyLoad::isMemoryFull = true;
     EXPECT_TRUE(undo().redo());
     EXPECT_EQ(element->m_size, 1);
+}
+
+TEST_F(UndoTest, DocumentCanBeSavedAgainAfterMemoryHasRunOut) {
+    commit([&] { doc.addElement(new HeavyElement(&doc)); });
+    HeavyLoad::isWritten = false;
+    const TempFile file;
+    AString message;
+    EXPECT_EQ(DocumentFile::saveAs(&doc, file.path, &message), Err_Failure);
+    EXPECT_STREQ(message.c_str(), "There is not enough memory.");
+    EXPECT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
 }
 
 // Freeing everything at once would make a small change slow if a large one had been undone before.

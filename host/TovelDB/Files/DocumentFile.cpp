@@ -155,15 +155,15 @@ Err settle(ADocument* doc, AString* message) {
 }
 
 Err saveTo(ADocument* doc, const AString& path, bool mayUpdate, AString* message) {
-    if (const Err err = settle(doc, message); err != Err_Success)
-        return err;
-    doc->getRegenDependencyIndex().catchUp();
-    for (const auto& [guid, entry] : doc->getContentTable()->getEntries())
-        if (entry.document)
-            entry.document->getRegenDependencyIndex().catchUp();
     DocumentFileState& state = *doc->getFileState();
-    const std::string saveId = GUIDvalue::createNew().toString().str();
     try {
+        if (const Err err = settle(doc, message); err != Err_Success)
+            return err;
+        doc->getRegenDependencyIndex().catchUp();
+        for (const auto& [guid, entry] : doc->getContentTable()->getEntries())
+            if (entry.document)
+                entry.document->getRegenDependencyIndex().catchUp();
+        const std::string saveId = GUIDvalue::createNew().toString().str();
         const std::string diskPath = ReplacementFile::findTarget(FileUtil::toDiskPath(path));
         if (!mayUpdate || state.mustWriteAll || !writeChanges(*doc, diskPath, saveId))
             replaceFile(*doc, diskPath, saveId, !mayUpdate, message);

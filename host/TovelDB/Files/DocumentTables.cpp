@@ -17,6 +17,7 @@
 #include "TovelDB/Transactions/ADocWarnings.h"
 
 #include <algorithm>
+#include <new>
 #include <optional>
 #include <utility>
 
@@ -193,6 +194,8 @@ void DocumentTables::writeDictionary(const ADocument& doc) {
 }
 
 AString DocumentTables::describe(const std::exception& error) {
+    if (dynamic_cast<const std::bad_alloc*>(&error))
+        return "There is not enough memory.";
     if (const auto* corrupt = dynamic_cast<const CorruptDataException*>(&error))
         return corrupt->getPath().isEmpty() ? corrupt->getMessage()
                                             : corrupt->getPath() + AString(": ") + corrupt->getMessage();
