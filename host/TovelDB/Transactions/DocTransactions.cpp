@@ -327,12 +327,16 @@ FormerElements DocTransactions::getFirstStates() {
     for (const Open& transaction : m_open)
         for (const auto& item : transaction.items)
             if (const UndoElement* recorded = item->getUndoElement(); recorded && recorded->getElement())
-                if (const auto [state, isFirst] = states->emplace(recorded->getElementId(), recorded->getElement());
-                    isFirst) {
-                    recorded->getElement()->m_id = state->first;
-                    recorded->getElement()->m_document = m_doc;
-                }
+                addState(states.get(), *recorded);
     return FormerElements(states);
+}
+
+void DocTransactions::addState(FormerElements::Map* states, const UndoElement& recorded) const {
+    const auto [state, isFirst] = states->emplace(recorded.getElementId(), recorded.getElement());
+    if (Element* element = isFirst ? recorded.getElement() : nullptr) {
+        element->m_id = state->first;
+        element->m_document = m_doc;
+    }
 }
 
 // Elements that change after this are recorded again.
@@ -354,13 +358,8 @@ FormerElements DocTransactions::list(Listed* listed, const Place& start) {
         const Open& transaction = m_open[end.depth];
         listed->stamp = transaction.stamp;
         for (; end.numItems < transaction.items.size(); ++end.numItems)
-            if (const UndoElement* item = transaction.items[end.numItems]->getUndoElement()) {
-                const auto [former, isFirst] = listed->elements->emplace(item->getElementId(), item->getElement());
-                if (Element* element = isFirst ? item->getElement() : nullptr) {  // only the first state counts
-                    element->m_id = former->first;
-                    element->m_document = m_doc;  // for looking up its type, host and level
-                }
-            }
+            if (const UndoElement* recorded = transaction.items[end.numItems]->getUndoElement())
+                addState(listed->elements.get(), *recorded);
         if (end.depth + 1 == getDepth())
             break;
         end = {end.depth + 1, 0};

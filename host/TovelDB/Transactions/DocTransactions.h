@@ -179,6 +179,8 @@ private:
     long getRecordedSince() const;
     bool isRecorded(const Element& element) const;
     FormerElements list(Listed* listed, const Place& start);
+    // Only the first state of an element counts. The document lets it look up its type, host and level.
+    void addState(FormerElements::Map* states, const UndoElement& recorded) const;
     bool preTouchAgain(Element* element);
     void undoItems(UndoItemList::Items& items);
     void redoItems(UndoItemList::Items& items);
