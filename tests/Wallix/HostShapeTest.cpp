@@ -164,6 +164,27 @@ TEST_F(HostShapeTest, HostsRotateAndFollowTheirLevel) {
         EXPECT_FALSE(doc.getElement(id));
 }
 
+// The opposite corners stay, whichever side is locked to the plane.
+TEST_F(HostShapeTest, AFloorKeepsItsSizeWhenOneSideRotatesWithItsPlane) {
+    const std::vector<XYZ> corners{{0, 0, 0}, {10, 0, 0}, {10, 6, 0}, {0, 6, 0}};
+    for (const int side : {0, 1, 2, 3}) {
+        const XYZ middle = 0.5 * (corners[side] + corners[(side + 1) % 4]);
+        const int axis = side % 2 ? 0 : 1;
+        const Floor* floor = nullptr;
+        const RefPlane* plane = nullptr;
+        change([&] {
+            VarSketch* outline = addSketch(addSketchPlane(addLevel(0)), corners);
+            floor = Floor::create(&doc, type, outline);
+            plane = addPlane(axis, middle[axis]);
+            addDimension(plane, outline->getCurveElem(side), vecGetBasis(axis), outline, true);
+        });
+        change([&] {
+            EXPECT_EQ(rotateElements(&doc, {plane->getId()}, GLine(middle, middle + XYZ(0, 0, 1)), 0.2), Err_Success);
+        });
+        EXPECT_NEAR(volumeOf(floor), 30, 1e-6) << side;
+    }
+}
+
 TEST_F(HostShapeTest, HostCanCopyTheShapeOfAnother) {
     VWall *wall = nullptr, *likeWall = nullptr;
     Floor *floor = nullptr, *likeFloor = nullptr, *corner = nullptr;

@@ -202,6 +202,11 @@ bool SketchEquations::addIfIndependent(const LinearConstraint* dimension) {
 }
 
 void SketchEquations::keepPositions() {
+    // The neighbours of a rotated line stay where they are, and only get another length.
+    if (!m_turnedLines.empty())
+        for (const Curve& curve : m_curves)
+            if (!m_turnedLines.count(curve.element->getId()))
+                fixLine(curve.tag, curve.element);
     for (size_t joint = 0; joint < m_positions.size(); ++joint)
         if (m_positions[joint])
             fixJoint(static_cast<int>(joint), *m_positions[joint]);
