@@ -166,7 +166,8 @@ static XYZ findCommonWay(const Reach (&ways)[2], const SketchEquations& equation
 }
 
 // Whether the outline is locked to a part that stands on its own form, such as a plinth that is as wide as its machine.
-// The part must not move with the form then, because it leads.
+// The part must not move with the form then, because it leads. Other parts on the form don't move with it either,
+// unless they are locked to something that does.
 static bool followsPartOnIt(const VarSketch& sketch) {
     return std::ranges::any_of(listOutsideRefs(sketch), [&](const OutsideRef& outside) {
         ElementId planeId;
