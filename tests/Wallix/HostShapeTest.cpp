@@ -164,25 +164,47 @@ TEST_F(HostShapeTest, HostsRotateAndFollowTheirLevel) {
         EXPECT_FALSE(doc.getElement(id));
 }
 
-// The opposite corners stay, whichever side is locked to the plane.
+// The opposite corners stay, whichever side is locked to the plane. The corners are sharp or rounded.
 TEST_F(HostShapeTest, AFloorKeepsItsSizeWhenOneSideRotatesWithItsPlane) {
     const std::vector<XYZ> corners{{0, 0, 0}, {10, 0, 0}, {10, 6, 0}, {0, 6, 0}};
-    for (const int side : {0, 1, 2, 3}) {
-        const XYZ middle = 0.5 * (corners[side] + corners[(side + 1) % 4]);
-        const int axis = side % 2 ? 0 : 1;
-        const Floor* floor = nullptr;
-        const RefPlane* plane = nullptr;
-        change([&] {
-            VarSketch* outline = addSketch(addSketchPlane(addLevel(0)), corners);
-            floor = Floor::create(&doc, type, outline);
-            plane = addPlane(axis, middle[axis]);
-            addDimension(plane, outline->getCurveElem(side), vecGetBasis(axis), outline, true);
-        });
-        change([&] {
-            EXPECT_EQ(rotateElements(&doc, {plane->getId()}, GLine(middle, middle + XYZ(0, 0, 1)), 0.2), Err_Success);
-        });
-        EXPECT_NEAR(volumeOf(floor), 30, 1e-6) << side;
-    }
+    for (const double radius : {0.0, 1.0})
+        for (const int side : {0, 1, 2, 3}) {
+            const XYZ middle = 0.5 * (corners[side] + corners[(side + 1) % 4]);
+            const int axis = side % 2 ? 0 : 1;
+            const Floor* floor = nullptr;
+            const RefPlane* plane = nullptr;
+            const CurveElem* locked = nullptr;
+            change([&] {
+                auto* outline = draw(new VarSketch(&doc, addSketchPlane(addLevel(0))->getId()));
+                for (int i = 0; i < 4; ++i) {
+                    const XYZ &from = corners[i], &to = corners[(i + 1) % 4];
+                    const XYZ along = (to - from).unit(), inwards = (corners[(i + 2) % 4] - to).unit();
+                    const CurveElem* line =
+                        outline->addCurve(Owner<GCurve>(new GLine(from + radius * along, to - radius * along)));
+                    if (i == side)
+                        locked = line;
+                    if (radius > 0)
+                        outline->addCurve(Owner<GCurve>(
+                            new GArc(to + radius * (inwards - along), -inwards, along, radius, 0, M_PI / 2)));
+                }
+                floor = Floor::create(&doc, type, outline);
+                plane = addPlane(axis, middle[axis]);
+                addDimension(plane, locked, vecGetBasis(axis), outline, true);
+            });
+            const double volume = volumeOf(floor);
+            const auto turn = [&](double angle) {
+                change([&] {
+                    EXPECT_EQ(rotateElements(&doc, {plane->getId()}, GLine(middle, middle + XYZ(0, 0, 1)), angle),
+                              Err_Success);
+                });
+            };
+            turn(0.1);
+            EXPECT_NEAR(volumeOf(floor), volume, radius > 0 ? 0.1 : 1e-6) << side << ", " << radius;
+            const XYZ along = locked->getCurve()->getEnd(1) - locked->getCurve()->getEnd(0);
+            EXPECT_NEAR(std::fabs(along[axis] / along[1 - axis]), std::tan(0.1), 1e-6) << side << ", " << radius;
+            turn(-0.1);
+            EXPECT_NEAR(volumeOf(floor), volume, 1e-6) << side << ", " << radius << ", turned back";
+        }
 }
 
 TEST_F(HostShapeTest, HostCanCopyTheShapeOfAnother) {

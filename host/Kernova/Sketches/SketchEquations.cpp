@@ -201,12 +201,29 @@ bool SketchEquations::addIfIndependent(const LinearConstraint* dimension) {
            m_system.add(row, 0.0) == SketchSystem::Outcome::Added;
 }
 
+// The neighbours of a rotated line stay where they are, and only get another length. Between arcs or sloping lines, the
+// rotated line keeps its own length instead.
+void SketchEquations::keepPlacesAroundTurnedLines() {
+    for (const Curve& curve : m_curves)
+        if (!m_turnedLines.count(curve.element->getId()))
+            fixLine(curve.tag, curve.element);
+    for (const Curve& curve : m_curves) {
+        const auto turned = m_turnedLines.find(curve.element->getId());
+        if (turned == m_turnedLines.end())
+            continue;
+        const XYZ from = curve.element->getCurve()->getEnd(0), to = curve.element->getCurve()->getEnd(1);
+        XYZ dir = vecCross(vecCross(m_u, m_v), turned->second);
+        if (vecDot(dir, to - from) < 0.0)
+            dir = -dir;
+        const double middle = vecDot(0.5 * (from + to), dir), half = 0.5 * vecDist(from, to);
+        m_system.add(along(jointOf(curve.tag, 0), dir), middle - half);
+        m_system.add(along(jointOf(curve.tag, 1), dir), middle + half);
+    }
+}
+
 void SketchEquations::keepPositions() {
-    // The neighbours of a rotated line stay where they are, and only get another length.
     if (!m_turnedLines.empty())
-        for (const Curve& curve : m_curves)
-            if (!m_turnedLines.count(curve.element->getId()))
-                fixLine(curve.tag, curve.element);
+        keepPlacesAroundTurnedLines();
     for (size_t joint = 0; joint < m_positions.size(); ++joint)
         if (m_positions[joint])
             fixJoint(static_cast<int>(joint), *m_positions[joint]);

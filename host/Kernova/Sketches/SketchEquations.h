@@ -105,6 +105,8 @@ private:
     bool isHeldAcross(ElementId lineId) const;
     bool isAlongAxis(const CurveElem* line) const { return isAcross(line, m_u) || isAcross(line, m_v); }
 
+    void keepPlacesAroundTurnedLines();
+
     static void append(Row& row, const Row& more) { row.insert(row.end(), more.begin(), more.end()); }
 
     static Firmness getFirmness(const Dimension* dimension, int seg);
