@@ -2,6 +2,7 @@
 // was saved or be refused, and saving must never lose anything.
 #include "DependentElement.h"
 #include "FamilyStandIns.h"
+#include "Ostrel/DebugMode.h"
 #include "Ostrel/ReportSinks.h"
 #include "TovelDB/Document/ContentTable.h"
 #include "TovelDB/Document/DocumentFileState.h"
@@ -263,6 +264,11 @@ TEST_F(DamagedFileTest, NoSingleBitErrorMixesUpElements) {
             damaged[at] ^= bit;
             const DocumentFile::OpenResult opened = open(damaged);
             EXPECT_TRUE(!opened.document || listElevations(*opened.document) == listElevations(shelves)) << at;
+            const DebugModes::ScopedDebugMode anyway("LoadCorruptFiles");
+            const DocumentFile::OpenResult forced = open(damaged);
+            EXPECT_TRUE(!forced.document || !forced.leftOut.empty() ||
+                        listElevations(*forced.document) == listElevations(shelves))
+                << at;
         }
 }
 

@@ -297,8 +297,11 @@ DocumentFile::OpenResult DocumentFile::open(const AString& path) {
         const DocumentTables tables(*database);
         tables.check();
         const bool isSound = tables.isSound();
-        if (!isSound && !tables.isWhole(0) && !DebugModes::LoadCorruptFiles)
-            throw FileRefused(Problem::Damaged, "The file is damaged.");
+        if (!isSound && !tables.isWhole(0)) {
+            if (!DebugModes::LoadCorruptFiles)
+                throw FileRefused(Problem::Damaged, "The file is damaged.");
+            result.leftOut.push_back("The file is damaged. Elements may be missing or mixed up.");
+        }
 
         Owner<ADocument> doc(new ADocument);
         DocumentFileState& state = *doc->getFileState();
