@@ -374,6 +374,25 @@ TEST(PaintOrder, ALineInARingIsDivided) {
     EXPECT_EQ(order, "rBAl");
 }
 
+// The slanted board is in front of the bracket at its left end and behind the post at its right end, which is behind
+// the top of the bracket.
+TEST(PaintOrder, AFaceInARingIsDividedHalfwayBetweenTheOthers) {
+    const OutlinesOnPaper board{{{0, 0}, {10, 0}, {10, 1}, {0, 1}}},
+        bracket{{{1, -1}, {2, -1}, {2, 3}, {8, 3}, {8, 4}, {1, 4}}}, post{{{7, -1}, {8, -1}, {8, 5}, {7, 5}}};
+    const std::vector<PaintedShape> shapes{
+        {.outlines = &board, .isPlane = true, .at = {9, -1, 0}, .farthest = -1, .nearest = 9},
+        {.outlines = &bracket, .isPlane = true, .at = {5, 0, 0}, .farthest = 5, .nearest = 5},
+        {.outlines = &post, .isPlane = true, .at = {4, 0, 0}, .farthest = 4, .nearest = 4}};
+    std::string order;
+    for (const PaintedPart& part : arrange(shapes, [](int) { return OutlinesOnPaper(); })) {
+        const bool isRight = !part.isWhole && part.part.outlines.at(0).at(0).u > 1;
+        order += part.isWhole ? "?BP"[part.shape] : isRight ? 'r' : 'l';
+        for (const UV& point : part.isWhole ? std::vector<UV>() : part.part.outlines.at(0))
+            EXPECT_TRUE(point.u == (isRight ? 10 : 0) || point.u == 4.5) << point.u;  // halfway between 2 and 7
+    }
+    EXPECT_EQ(order, "rPBl");
+}
+
 // The face emerges at u = 2, between v = 2 and 4; from v = 3, the other face has a hole.
 TEST(PaintOrder, FaceHasAnEdgeWhereItEmergesFromAnother) {
     const std::vector<std::vector<UV>> wall{{{0, 0}, {10, 0}, {10, 9}, {0, 9}}, {{1, 3}, {1, 8}, {9, 8}, {9, 3}}},

@@ -254,9 +254,14 @@ std::optional<CutOnPaper> findCutBetween(const std::vector<UV>& some, const std:
             const double length = std::hypot(way.u, way.v);
             if (length < kTolerance)
                 continue;
-            const CutOnPaper cut{{(way.v * from.u - way.u * from.v) / length, -way.v / length, way.u / length}};
-            if (std::ranges::all_of(hulls[1 - own], [&](const UV& point) { return cut.getSide(point) < kTolerance; }))
-                return cut;
+            CutOnPaper cut{{(way.v * from.u - way.u * from.v) / length, -way.v / length, way.u / length}};
+            double nearest = -1e30;
+            for (const UV& point : hulls[1 - own])
+                nearest = std::max(nearest, cut.getSide(point));
+            if (nearest >= kTolerance)
+                continue;
+            cut.sides[0] -= nearest / 2;  // halfway, because half the line of a hidden edge would show along the cut
+            return cut;
         }
     return std::nullopt;
 }
