@@ -103,6 +103,8 @@ public:
     }
 
 private:
+    // Also true if the instance and its floor are moved far away, and the instance is then moved off it in the same
+    // transaction.
     bool hasLostFloor(const FamilyInstance& instance) const {
         const auto* before = findFormer<FamilyInstance>(m_former, m_doc, instance.getId());
         Outline box, formerBox;
