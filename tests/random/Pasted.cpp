@@ -250,9 +250,12 @@ struct PastedStory : RandomStory<State> {
     explicit PastedStory(int seed) : dice(seed) {
         start.levels = rollLevels();
         start.parts[kFirst] = {};
-        // The first one is always there, so that each part has something on its own level.
-        for (const int i : {0, 1, 2, 3})
-            addFragment(i ? dice.pick(getFragments()) : getFragments()[0]);
+        // Either one of them, or several with a floor, so that each part has something on its own level.
+        if (dice.roll(4) == 0)
+            addFragment(pickOnOwnLevel());
+        else
+            for (const int i : {0, 1, 2, 3})
+                addFragment(i ? dice.pick(getFragments()) : getFragments()[0]);
         now = start;
         begin = [levels = start.levels](Site& site) { openProject(&site, levels); };
         look = lookAtFragments;
@@ -265,6 +268,10 @@ struct PastedStory : RandomStory<State> {
         for (const int i : {1, 2, 3, 4})
             levels.push_back(10 * i + 0.5 * dice.roll(5) - 1);
         return levels;
+    }
+    const Fragment& pickOnOwnLevel() {
+        const Fragment& picked = dice.pick(getFragments());
+        return picked.isOnNextLevel ? pickOnOwnLevel() : picked;
     }
     void addFragment(const Fragment& fragment) {
         if (std::ranges::find(drawn, &fragment) != drawn.end())

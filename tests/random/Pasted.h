@@ -36,6 +36,7 @@ struct Fragment {
     const char* name;
     void (*draw)(const Plot&);  // in the first part, which isn't turned
     std::vector<Change> changes = {};
+    bool isOnNextLevel = false;  // as all structure is: columns belong to the level that they carry
 };
 const std::vector<Fragment>& getFragments();
 
