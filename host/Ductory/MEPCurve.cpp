@@ -14,6 +14,7 @@
 #include "TovelDB/Files/Upgrade.h"
 #include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Regeneration/RegenHelper.h"
+#include "TovelDB/Transactions/PendingState.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/ViewGraphics.h"
 
@@ -71,6 +72,7 @@ const Upgrade kLevels("tieDuctsAndPipesToLevels", ReleaseVersion::Release11, "b1
 A_CLASS_DEF(MEPCurve, Element, A_CREATE)
 A_FIELDS(MEPCurve, 1, A_F(m_domain), A_F(m_ends), A_F(m_profile), A_F(m_size), A_F_OPT(m_oConnectors, 1, 0, 0),
          A_F(m_systemId), A_F(m_flows), A_F(m_stretch))
+const RegisterPendingState MEPCurve::s_lastMeeting(&MEPCurve::m_lastMeeting);
 
 MEPCurve::MEPCurve(ADocument* doc, ConnectorDomainType::Enum domain, const XYZ& start, const XYZ& end)
     : Element(doc), m_domain(domain), m_ends{start, end}, m_oConnectors(new ConnectorManager(this)) {

@@ -19,9 +19,11 @@
 #include "Ostrel/XYZ.h"
 #include "TovelDB/Document/Element.h"
 
+#include <array>
 #include <optional>
 #include <utility>
 
+class RegisterPendingState;
 class Trf;
 
 class MEPCurve : public Element {
@@ -118,6 +120,7 @@ private:
     bool m_sparesOthers = false;           // in this regeneration it changes direction instead of moving others
     std::optional<XYZ> m_turnedFrom;
     // For each end, until the regeneration has finished.
-    std::optional<XYZ> m_lastMeeting[2];  // none: it hasn't moved
+    std::array<std::optional<XYZ>, 2> m_lastMeeting;  // none: it hasn't moved
     bool m_hasRequestedMeeting[2] = {false, false};
+    static const RegisterPendingState s_lastMeeting;
 };

@@ -76,6 +76,29 @@ TEST_F(ElbowBetweenPipes, AnElbowAndItsPipesFollowEachOther) {
     expectSamePlacesInFile(doc);
 }
 
+TEST_F(ElbowBetweenPipes, AnElbowFollowsItsPipeAfterAnotherMoveWasRolledBack) {
+    moveBy(q, {-3, 0, 0});
+    doc.getTransactions().begin("Refused");
+    move(q, {1, 0, 0});
+    doc.getTransactions().rollBack(0, nullptr);
+    undo();
+    moveBy(q, {-3, 0, 0});
+    EXPECT_POINT(getPlace(elbow), {7, 0, 0});
+    EXPECT_POINT(q->getEnd(0), {7, 1, 0});
+}
+
+// The refused call has first brought the elbow up to date, which was rolled back with it.
+TEST_F(ElbowBetweenPipes, AnElbowFollowsItsPipeAfterACallInTheSameTransactionWasRolledBack) {
+    change([&] {
+        move(q, {-3, 0, 0});
+        const int depth = doc.getTransactions().begin("Refused");
+        move(p, {0, 1, 0});
+        doc.getTransactions().rollBack(depth, nullptr);
+    });
+    EXPECT_POINT(getPlace(elbow), {7, 0, 0});
+    EXPECT_POINT(q->getEnd(0), {7, 1, 0});
+}
+
 TEST_F(ElbowBetweenPipes, CopiedPiecesAreConnectedOnlyToEachOther) {
     kvo::Map<ElementId, ElementId> copyOf;
     change([&] {

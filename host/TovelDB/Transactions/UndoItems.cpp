@@ -10,6 +10,7 @@
 #include "TovelDB/Regeneration/RegenDependencyIndex.h"
 #include "TovelDB/Transactions/ADocWarnings.h"
 #include "TovelDB/Transactions/DocTransactions.h"
+#include "TovelDB/Transactions/PendingState.h"
 
 #include <algorithm>
 #include <new>
@@ -40,11 +41,15 @@ std::size_t estimateMemoryOf(const Element* element) {
     return sample.size;
 }
 
-// The previous stored fields of an element. The element object itself stays in the document.
+// The previous stored fields and pending state of an element. The element object itself stays in the document.
 class ElementChangedItem : public UndoItem, public UndoElement {
 public:
     ElementChangedItem(ADocument* doc, const Element& element, long lastSaved)
-        : m_doc(doc), m_id(element.getId()), m_lastSaved(lastSaved), m_image(copyObject(element)) {}
+        : m_doc(doc), m_id(element.getId()), m_lastSaved(lastSaved), m_image(copyObject(element)) {
+        for (const auto* state : RegisterPendingState::getAll())
+            if (m_image && element.isKindOf(state->kind))
+                state->copy(element, m_image.get());
+    }
     ~ElementChangedItem() override { destroyElement(std::move(m_image)); }
 
     void exchange(ADocument* doc) override {
@@ -52,6 +57,9 @@ public:
         if (!element || !m_image)
             return;
         swapFields(*element, *m_image);
+        for (const auto* state : RegisterPendingState::getAll())
+            if (element->isKindOf(state->kind))
+                state->exchange(element, m_image.get());
         if (GeomRebuild* rebuild = element->getGeomRebuild().get())
             rebuild->keepRunningStep(*m_image);
         RegenDependencyIndex& dependencies = doc->getRegenDependencyIndex();
