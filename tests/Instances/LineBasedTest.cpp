@@ -64,6 +64,24 @@ TEST_F(LineBasedTest, ADimensionFollowsTheEndOfAKerb) {
     EXPECT_NEAR(valueOf(distance), 6, 1e-9);
 }
 
+TEST_F(LineBasedTest, AKerbMovesAsFarAsItsPlaneAfterAnotherMoveWasRolledBack) {
+    auto* plane = doc.getElementAs<SketchPlane>(planeId);
+    FamilyInstance* kerb = nullptr;
+    change([&] { kerb = drawKerb({0, 0, 0}, {7, 0, 0}); });
+    change([&] { move(plane, {1, 0, 0}); });
+    const auto refuseMove = [&] {
+        const int depth = doc.getTransactions().begin("Refused");
+        move(plane, {5, 0, 0});
+        doc.getTransactions().rollBack(depth, nullptr);
+    };
+    refuseMove();
+    change([&] {
+        move(plane, {10, 0, 0});
+        refuseMove();
+    });
+    EXPECT_NEAR(kerb->getCurveDriver()->getCurve()->getEnd(0).x, 11, 1e-9);
+}
+
 TEST_F(LineBasedTest, JoinedKerbsStayTogether) {
     FamilyInstance *first = nullptr, *second = nullptr;
     change([&] {

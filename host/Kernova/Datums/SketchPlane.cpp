@@ -38,6 +38,7 @@
 #include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
+#include "TovelDB/Transactions/PendingState.h"
 #include "TovelDB/Transactions/RegisterSettledCheck.h"
 #include "Wallix/HostObj.h"
 
@@ -190,9 +191,11 @@ public:
             storeFaceBox(plane, face);
         if (isLost || (!slides && isSameFrame(refFrame, plane->m_refFrame))) {
             setStepDidNothing(!plane->m_moved);
-            if (plane->m_moved)
+            if (plane->m_moved) {
                 noteMotion(doc);
-            plane->m_moved = false;
+                plane->preTouch();
+                plane->m_moved = false;
+            }
             return Err_Success;
         }
         noteMotion(doc);
@@ -211,7 +214,10 @@ private:
     void noteMotion(const ControlledDocAccess& doc) {
         doc->setRegenTempDataEntry(getAtom(), new RegenTempDataEntry(true));
     }
+
+    static const RegisterPendingState s_moved;
 };
+const RegisterPendingState FollowPlaneStep::s_moved(&SketchPlane::m_moved);
 
 SketchPlane::SketchPlane() = default;
 SketchPlane::~SketchPlane() = default;
