@@ -82,4 +82,15 @@ TEST_F(ShelfTest, DraggingOneSideKeepsTheOtherInPlace) {
     expectShelf(shelf, 4, 6);
 }
 
+TEST_F(ShelfTest, ASideIsDraggedFromItsPlaceAfterAnotherDragWasRolledBack) {
+    FamilyInstance* shelf = place({5, 0, 0});
+    const Pick side = pickSide(shelf, 6);
+    const auto drag = [&](const XYZ& step) { EXPECT_EQ(shelf->movePick(step.data(), side, nullptr), Err_Success); };
+    doc.getTransactions().begin("Refused");
+    drag({3, 0, 0});
+    doc.getTransactions().rollBack(0, nullptr);
+    change([&] { drag({0.5, 0, 0}); });
+    expectShelf(shelf, 4, 6.5);
+}
+
 }  // namespace
