@@ -161,12 +161,16 @@ void RandomFamily::addForearm() {
     const bool isLabelledBackwards = dice.flip();
     const XYZ across = vecGetBasis(leaf.w), normal = leaf.side * across;
     const auto getJoint = [=](const Values& values) { return leaf.getHinge(values) + out * leaf.getDirection(values); };
-    const auto isOnPlane = [&](int axis) {
-        return std::ranges::any_of(m_planes[axis], [&](const PlaneAt& plane) {
-            return std::fabs(plane.at(drawn) - getJoint(drawn)[axis]) < 1e-6;
-        });
+    const auto getGap = [&](int axis) {
+        double gap = 1;
+        for (const PlaneAt& plane : m_planes[axis])
+            gap = std::min(gap, std::fabs(plane.at(drawn) - getJoint(drawn)[axis]));
+        return gap;
     };
-    if (isOnPlane(leaf.u) && isOnPlane(leaf.v))
+    const auto isBeside = [](double gap) { return gap > 1e-6 && gap < 0.2; };
+    const double gaps[] = {getGap(leaf.u), getGap(leaf.v)};
+    // Forms on a plane beside that of the forearm may be measured from the latter.
+    if (std::max(gaps[0], gaps[1]) < 1e-6 || isBeside(gaps[0]) || isBeside(gaps[1]))
         return;
     const auto getDirection = [=](const Values& values) {
         const XYZ arm = leaf.getDirection(values);
