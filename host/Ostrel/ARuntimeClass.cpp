@@ -44,22 +44,10 @@ int ARuntimeClass::depth() const {
     return depth;
 }
 
-bool ARuntimeClass::isDerivedFrom(const ARuntimeClass* base) const {
-    if (this == base)
-        return true;
-    if (!base)
+bool ARuntimeClass::findBase(const ARuntimeClass* base) const {
+    if (!base || base->depth() > depth())
         return false;
-    // Kind tests are called millions of times. After the first test of each class, this makes no further calls.
-    int at = base->m_depth.load(std::memory_order_acquire), own = m_depth.load(std::memory_order_acquire);
-    if (!at || !own) {
-        at = base->depth();
-        own = depth();
-    }
-    if (at >= own)
-        return false;
-    if (at <= kLineageLength)
-        return m_lineage[at - 1].load(std::memory_order_relaxed) == base;
-    return getBaseClass()->isDerivedFrom(base);
+    return this == base || (getBaseClass() && getBaseClass()->isDerivedFrom(base));
 }
 
 const ADDTable* ARuntimeClass::getFields() const {

@@ -48,8 +48,14 @@ public:
     std::size_t getSize() const { return m_size; }
     std::size_t getAlignment() const { return m_alignment; }  // 0 for descriptions written by hand
     const ARuntimeClass* getBaseClass() const { return m_base ? m_base() : nullptr; }
-    // Every class counts as derived from itself.
-    bool isDerivedFrom(const ARuntimeClass* base) const;
+    // Every class counts as derived from itself. Kind tests are called millions of times, so after the first one of
+    // each class, this is a single lookup.
+    bool isDerivedFrom(const ARuntimeClass* base) const {
+        const int at = base ? base->m_depth.load(std::memory_order_acquire) : 0;
+        if (at && at <= kLineageLength && m_depth.load(std::memory_order_acquire))
+            return m_lineage[at - 1].load(std::memory_order_relaxed) == base;
+        return findBase(base);
+    }
     bool isObject() const { return isDerivedFrom(AObject::s_GetARunTimeClass()); }  // otherwise it is a value class
     // Null for descriptions written by hand.
     const std::type_info* getType() const { return m_type; }
@@ -75,6 +81,7 @@ private:
     friend class ARuntimeClassMemberInit;
     static constexpr int kLineageLength = 16;
     int depth() const;
+    bool findBase(const ARuntimeClass* base) const;
 
     const char* m_name = nullptr;
     const char* m_persistentName = nullptr;
@@ -86,8 +93,7 @@ private:
     Destroy m_destroy = nullptr;
     Fields m_fields = nullptr;
     mutable std::atomic<const ADDTable*> m_table = nullptr;
-    // The bases from the root down to the class itself, filled on first use. This reduces a kind test to a single
-    // lookup.
+    // The bases from the root down to the class itself, filled on first use.
     mutable std::atomic<int> m_depth = 0;
     mutable std::atomic<const ARuntimeClass*> m_lineage[kLineageLength] = {};
 };
