@@ -365,6 +365,9 @@ bool placeParts(const Dimensions& dimensions) {
 
 bool placeLockedParts(const FamilyBase& family) {
     ADocument* doc = family.getDocument();
+    if (!doc->getElementTable().hasAny(
+            [](const Element* element) { return asKindOf<FamilyInstance>(element) != nullptr; }))
+        return false;
     Dimensions dimensions;
     kvo::Set<ElementId> violated;
     for (const ElementId id : doc->getElementTable().getIds(LinearConstraint::s_GetARunTimeClass())) {

@@ -156,13 +156,13 @@ bool isFreeFamilySymbolElement(const Element* element) {
     const FamilySymbol* type = asKindOf<FamilySymbol>(element);
     const FamilySymbol* master = type ? type->getMasterSymbol() : nullptr;
     const Family* family = master ? master->getSymbolFamily() : nullptr;
-    if (!family || family->isCurtainPanel())
-        return false;
-    const ElementId category = master->getCategoryId();
-    if (category == OST_CurtainWallMullions || (category == OST_StructuralFraming && family->isCrvDriven()))
+    if (!family)
         return false;
     const FamHost::FamilyHosts host = family->getHostType(0);
-    return host == FamHost::None || host == FamHost::WorkPlane;
+    if ((host != FamHost::None && host != FamHost::WorkPlane) || family->isCurtainPanel())
+        return false;
+    const ElementId category = family->getFamilyCategoryId();
+    return category != OST_CurtainWallMullions && (category != OST_StructuralFraming || !family->isCrvDriven());
 }
 
 bool isFreeFamilySymbol(const ADocument* doc, ElementId typeId) {

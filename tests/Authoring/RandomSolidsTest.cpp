@@ -112,7 +112,7 @@ struct RandomSolidsTest : FamilyDraft, testing::Test, testing::WithParamInterfac
             return;
         Board& board = now.boards[roll(int(now.boards.size()))];
         const auto* outline = doc.getElementAs<VarSketch>(board.outline);
-        const kvo::Set<ElementId> dimensions = outline->getDimIds();
+        const std::vector<ElementId> dimensions = outline->getDimIds();
         const bool isHeld = std::any_of(dimensions.begin(), dimensions.end(), [&](ElementId id) {
             return doc.getElementAs<Dimension>(id)->isSegLocked(author.evaluator, 0);
         });

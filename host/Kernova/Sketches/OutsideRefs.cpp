@@ -11,7 +11,9 @@
 std::vector<OutsideRef> listOutsideRefs(const Sketch& sketch) {
     std::vector<OutsideRef> found;
     const ADocument* doc = sketch.getDocument();
-    for (const ElementId id : sketch.getDimIds()) {
+    const std::vector<ElementId> dims = sketch.getDimIds();
+    found.reserve(dims.size());  // most have one reference outside
+    for (const ElementId id : dims) {
         const auto* dimension = doc->getElementAs<Dimension>(id);
         ElementEvaluator evaluator(dimension);
         for (int i = 0; dimension && i < dimension->getNumWitnessRefs(evaluator); ++i) {

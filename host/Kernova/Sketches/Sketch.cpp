@@ -172,17 +172,19 @@ CurveElem* Sketch::getCurveElem(int index) const {
     return getDocument()->getElementAs<CurveElem>(getCurveElemId(index));
 }
 
-kvo::Set<ElementId> Sketch::getDimIds() const {
-    kvo::Set<ElementId> own;
+std::vector<ElementId> Sketch::getDimIds() const {
+    std::vector<ElementId> own;
+    own.reserve(m_dimIds.size());
     for (ElementId id : m_dimIds)
         if (const auto* dimension = getDocument()->getElementAs<Dimension>(id))
             if (dimension->getSketchAnyId() == getId())
-                own.insert(id);
+                own.push_back(id);
     return own;
 }
 
 kvo::Set<ElementId> Sketch::getElems() const {
-    kvo::Set<ElementId> ids = getDimIds();
+    const std::vector<ElementId> dims = getDimIds();
+    kvo::Set<ElementId> ids(dims.begin(), dims.end());
     for (const auto* map : {&m_curves, &m_points})
         for (const auto& [tag, id] : *map)
             ids.insert(id);

@@ -83,7 +83,7 @@ public:
     void setMayBeOpen(bool mayBeOpen);
 
     // Only the sketch's own dimensions. A copy initially lists its original's as well; they are filtered out here.
-    kvo::Set<ElementId> getDimIds() const;
+    std::vector<ElementId> getDimIds() const;
     void addDimension(ElementId dimension);
     void removeDimension(ElementId dimension);
     void appendDimIds(Arr<ElementId>* dims) const;

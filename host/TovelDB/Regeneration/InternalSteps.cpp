@@ -159,6 +159,7 @@ std::vector<Atom> getSnapshotsAfter(const ADocument& doc, const Atom& geomStep) 
     const Element* element = doc.getElement(geomStep.getElementId());
     if (!element)
         return snapshots;
+    snapshots.reserve(GeomStepList::kNumLists);
     // If the list is unknown, it could be any.
     for (int later = std::max(findGeomStepList(*element, geomStep), 1); later <= GeomStepList::kNumLists; ++later)
         snapshots.push_back(GeomStepList::snapshotAtom(geomStep.getElementId(), later));

@@ -116,8 +116,8 @@ void RegenDependencyIndex::Namings::collect(const Atom& parent, const Condition&
         const std::vector<Naming>& all = m_pieces[at].all;
         auto it = std::lower_bound(all.begin(), all.end(), first);
         for (; it != all.end() && it->isOf(parent); ++it)
-            if (const Atom dependant(it->type, ElementId(it->element), it->otherData); !isLeftOut(dependant))
-                dependants->push_back(dependant);
+            if (Atom dependant(it->type, ElementId(it->element), it->otherData); !isLeftOut || !isLeftOut(dependant))
+                dependants->push_back(std::move(dependant));
         if (it != all.end())
             return;
     }

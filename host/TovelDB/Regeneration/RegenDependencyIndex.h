@@ -65,7 +65,8 @@ public:
     class Namings;
     const Namings* findNamings(ElementId element) const;
     unsigned getVersion() const { return m_version; }
-    // Steps that list the atom as parent, except those for which `isLeftOut` returns true. Index -1 matches any index.
+    // Steps that list the atom as parent, except those for which `isLeftOut`, if any, returns true. Index -1 matches
+    // any index.
     using Condition = std::function<bool(const Atom&)>;
     static void collectDependants(const Namings* ofElement, const Atom& atom, const Condition& isLeftOut,
                                   std::vector<Atom>* dependants);

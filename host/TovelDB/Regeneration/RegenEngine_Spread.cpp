@@ -321,17 +321,17 @@ const ClassInRun& RegenEngine::findClass(const ARuntimeClass* elementClass) {
 RegenEngine::Followers RegenEngine::getFollowers(const RegenNode& node, ElementInRun& element) {
     const RegenDependencyIndex& index = m_doc->getRegenDependencyIndex();
     const Atom& atom = node.atom;
-    const DeferredFollowers* late = findDeferredFollowers(node);
-    std::unordered_map<int, bool> waiting;  // by element, each of which may have several steps
-    const auto mustWait = [&](const Atom& follower) {
-        const Element* dependant = late ? m_doc->getElement(follower.getElementId()) : nullptr;
-        if (!dependant || !late->mayWait(follower, *dependant))
-            return false;
-        const auto [found, isNew] = waiting.try_emplace(follower.getElementId().getInt());
-        if (isNew)
-            found->second = late->isLate(atom, *dependant) && (node.hasStep() || !late->concerns(atom, *dependant));
-        return found->second;
-    };
+    RegenDependencyIndex::Condition mustWait;  // empty if no follower has to
+    if (const DeferredFollowers* late = findDeferredFollowers(node))
+        mustWait = [&, late, waiting = std::unordered_map<int, bool>()](const Atom& follower) mutable {
+            const Element* dependant = m_doc->getElement(follower.getElementId());
+            if (!dependant || !late->mayWait(follower, *dependant))
+                return false;
+            const auto [found, isNew] = waiting.try_emplace(follower.getElementId().getInt());  // may have more steps
+            if (isNew)
+                found->second = late->isLate(atom, *dependant) && (node.hasStep() || !late->concerns(atom, *dependant));
+            return found->second;
+        };
     Followers followers;
     if (std::exchange(element.namedAt, index.getVersion()) != index.getVersion())
         element.namings = index.findNamings(element.id);
@@ -356,7 +356,7 @@ RegenEngine::Followers RegenEngine::getFollowers(const RegenNode& node, ElementI
             if (const ARuntimeClass* itsClass = dependant->getRuntimeClass();
                 std::exchange(lastClass, itsClass) != itsClass)
                 isLastAllowed = filter->allowsPropagation(atom, itsClass);
-            return !isLastAllowed || !filter->concerns(atom, *dependant) || mustWait(follower);
+            return !isLastAllowed || !filter->concerns(atom, *dependant) || (mustWait && mustWait(follower));
         });
     }
 
