@@ -47,7 +47,7 @@ Arr<Arr<AString>> readCsv(std::string_view text) {
                 cell += text[++i];
             else
                 isQuoted = false;
-        } else if (c == '"') {
+        } else if (c == '"' && cell.find_first_not_of(' ') == cell.npos) {  // after other text, it is an inch mark
             isQuoted = true;
         } else if (c == separator) {
             endCell();
