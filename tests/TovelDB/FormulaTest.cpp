@@ -135,6 +135,8 @@ TEST_F(Formulas, FormulaResultsUseStoredUnits) {
         {Heat, "4 K + 1 K", 5.0},
         {Flow, "12.7 GPM", 12.7 * 231.0 / 1728.0 / 60.0},
         {Depth, "2' 6\"", 2.5},
+        {Depth, "3'-2'-6\"", 0.5},
+        {Depth, "2' - 6\"", 1.5},
         {Depth, "Size / Width", 10.0},
         {Depth, "sqrt(Width * Width)", 600.0 * kMm},
         {Depth, "[Width - [clear]]] * 2", 50.0 * kMm},

@@ -277,8 +277,8 @@ bool scanNumberWithUnit(const char** text, char decimalSymbol, double* value, in
     *text = afterBlanks;
     if (std::strcmp(symbol->m_symbol, "'") != 0)
         return true;
-    // Feet may be followed by inches.
-    const char* inches = skipBlanks(afterBlanks);
+    // Feet may be followed by inches, as in 2' 6" or 2'-6".
+    const char* inches = *afterBlanks == '-' ? afterBlanks + 1 : skipBlanks(afterBlanks);
     if (scanPlainNumber(&inches, decimalSymbol, &number)) {
         inches = skipBlanks(inches);
         if (*inches == '"') {
