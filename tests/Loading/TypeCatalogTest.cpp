@@ -59,6 +59,7 @@ TEST_F(TypeCatalogTest, CatalogTypesHaveTheSizesOfTheirRows) {
         {"a unit in the cell", ",Width [Length mm]\nA,60 cm\n", {{"A", 600}}},
         {"quotes", ",Width [Length mm],Note [Text]\n\"A, wide\",\"600\",\"say \"\"hi\"\"\"\n", {{"A, wide", 600}}},
         {"inch marks", ",Width [Length mm]\n3/4\" pipe,600\n1\",700\n", {{"1\"", 700}, {"3/4\" pipe", 600}}},
+        {"Windows text", ";Width [Length mm]\nT\xFCr \x96 2;600\n", {{"Tür – 2", 600}}},
         {"tabs", "\tWidth [Length mm]\nA\t600\n", {{"A", 600}}},
         {"blank lines and names", "\n,Width [Length mm]\n\nA,600\n\n  \n,650\n", {{"A", 600}}},
         {"too few and too many cells", ",Width [Length mm]\nA\nB,700,8,9,10\n", {{"A", 500}, {"B", 700}}},

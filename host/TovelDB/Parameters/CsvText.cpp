@@ -12,9 +12,31 @@ void putPointIntoNumber(std::string* cell) {
         std::all_of(cell->begin(), cell->end(), isPart))
         (*cell)[comma] = '.';
 }
+
+// Spreadsheets may save plain text in Windows-1252, where each character is a single byte.
+std::string decodeWindowsText(std::string_view text) {
+    constexpr const char* kFrom80[] = {"€", "",  "‚", "ƒ", "„", "…", "†", "‡", "ˆ", "‰", "Š", "‹", "Œ", "", "Ž", "",
+                                       "",  "‘", "’", "“", "”", "•", "–", "—", "˜", "™", "š", "›", "œ", "", "ž", "Ÿ"};
+    std::string utf8;
+    for (const char c : text) {
+        const auto code = static_cast<unsigned char>(c);
+        if (code < 0x80)
+            utf8 += c;
+        else if (code < 0xA0)
+            utf8 += kFrom80[code - 0x80];
+        else
+            utf8.append({static_cast<char>(0xC0 | code >> 6), static_cast<char>(0x80 | (code & 0x3F))});
+    }
+    return utf8;
+}
 }  // namespace
 
 Arr<Arr<AString>> readCsv(std::string_view text) {
+    std::string decoded;
+    if (AString(text).size() != text.size()) {  // invalid UTF-8 was replaced
+        decoded = decodeWindowsText(text);
+        text = decoded;
+    }
     if (text.starts_with("\xEF\xBB\xBF"))
         text.remove_prefix(3);
     // In locales with decimal commas, spreadsheets separate cells with semicolons. Copied cells are separated by tabs.
