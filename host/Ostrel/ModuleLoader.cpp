@@ -26,7 +26,7 @@ ModuleLoader::~ModuleLoader() { unload(); }
 
 Err ModuleLoader::load(const AString& path, AString* message) {
     if (m_module)
-        return fail(message, "A module is loaded already.");
+        return fail(message, "A module is already loaded.");
     void* module = dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL);
     if (!module)
         return fail(message, dlerror());
@@ -34,7 +34,7 @@ Err ModuleLoader::load(const AString& path, AString* message) {
     if (!entry || !entry(module, 1)) {
         const std::string refused = takeRefusedRegistrations();
         dlclose(module);
-        return fail(message, entry ? refused.c_str() : "The file is no module of this program.");
+        return fail(message, entry ? refused.c_str() : "The file isn't a module of this program.");
     }
     m_module = module;
     m_path = path;

@@ -78,7 +78,7 @@ TEST_F(DamagedElementsTest, DamagedColumnsAreRepairedOrDeleted) {
         const Element* left = mended.document->getElement(column->getId());
         ASSERT_EQ(left != nullptr, lost != top->getId());
         ASSERT_EQ(mended.leftOut.size(), left ? 1u : 2u);
-        EXPECT_EQ(mended.leftOut.back().contains("is gone"), !left) << mended.leftOut.back();
+        EXPECT_EQ(mended.leftOut.back().contains("was deleted"), !left) << mended.leftOut.back();
         if (left) {
             EXPECT_NEAR(Drawing::volumeOfAll(left), Drawing::volumeOfAll(column), 1e-9);
         }

@@ -37,7 +37,7 @@ TEST_F(DamagedProjectTest, MissingHiddenTypeIsRecreated) {
     const auto* found = opened.document->getElementAs<FamilyInstance>(placed->getId());
     ASSERT_TRUE(found);
     EXPECT_NEAR(Drawing::volumeOfAll(found), 15, 1e-9);
-    EXPECT_TRUE(opened.leftOut[0].contains("made anew")) << opened.leftOut[0];
+    EXPECT_TRUE(opened.leftOut[0].contains("recreated")) << opened.leftOut[0];
 }
 
 struct DamagedBuildingTest : FurnishedProject {};

@@ -164,16 +164,16 @@ TEST_F(DocumentFileTest, DamagedAndForeignFilesAreRefusedUnchanged) {
         {"UPDATE elements SET id = 4294967299 WHERE id = 2", Problem::Damaged, "out of range"},
         {"UPDATE elements SET id = '1x' WHERE id = 2", Problem::Damaged, "in use"},
         {"UPDATE documents SET next_id = 2147483647", Problem::Damaged, "out of range"},
-        {"DELETE FROM documents", Problem::Damaged, "lacks the document"},
-        {"DROP TABLE warnings", Problem::Damaged, "lacks a part"},
+        {"DELETE FROM documents", Problem::Damaged, "document itself is missing"},
+        {"DROP TABLE warnings", Problem::Damaged, "Part of the document is missing"},
         {"CREATE TRIGGER t AFTER INSERT ON elements BEGIN DELETE FROM elements; END", Problem::Foreign,
-         "does not belong"},
+         "doesn't belong"},
         {"UPDATE meta SET value = 2661 WHERE key = 'document number'", Problem::Newer, "newer version"},
         {"INSERT INTO upgrades VALUES ('00000000-0000-0000-0000-000000000001')", Problem::Newer, "newer version"},
         {"UPDATE upgrades SET guid = 'x' || substr(guid, 2) WHERE guid = (SELECT min(guid) FROM upgrades)",
          Problem::Damaged, "damaged"},
-        {"CREATE INDEX sqlites ON elements (class)", Problem::Foreign, "does not belong"},
-        {"PRAGMA application_id = 7", Problem::Foreign, "no document"},
+        {"CREATE INDEX sqlites ON elements (class)", Problem::Foreign, "doesn't belong"},
+        {"PRAGMA application_id = 7", Problem::Foreign, "isn't a document"},
     };
     for (const Case& row : cases) {
         ADocument doc;

@@ -446,7 +446,7 @@ TEST_F(FileSafetyTest, SecondSaveDoesNotOverwriteTheFirst) {
         ben->getFileState()->mustWriteAll = isWrittenWhole;
         AString message;
         EXPECT_NE(DocumentFile::save(ben.get(), &message), Err_Success);
-        EXPECT_TRUE(message.contains("Somebody else has changed the file")) << message.c_str();
+        EXPECT_TRUE(message.contains("Someone else has changed the file")) << message.c_str();
         EXPECT_EQ(readElevation(3), 2);
     }
     fill(other, 4, 9);
@@ -533,7 +533,7 @@ TEST_F(FileSafetyTest, UnusualFileNamesCanBeSavedAndOpened) {
     const size_t numFiles = std::distance(fs::directory_iterator(file.folder), {});
     for (const auto& [name, reason] : {std::pair(std::string(241, 'x'), "too long"),
                                        {std::string(300, 'x'), "too long"},
-                                       {std::string("\xff\xfe.doc"), "letters"}}) {
+                                       {std::string("\xff\xfe.doc"), "invalid characters"}}) {
         AString message;
         EXPECT_NE(DocumentFile::saveAs(&doc, name.c_str(), &message), Err_Success) << name;
         EXPECT_TRUE(message.contains(reason)) << message.c_str();

@@ -56,10 +56,10 @@ TEST(Upgrade, AnUpgradeWithNothingLeftToDoStaysKnown) {
 TEST(Upgrade, FaultyUpgradeDeclarationsAreReported) {
     EXPECT_TRUE(DocumentUpgradeRun::findFault().isEmpty());
     const Upgrade u("U", ReleaseVersion::Release5, GUID_U, log("U"), "V");
-    EXPECT_TRUE(DocumentUpgradeRun::findFault().contains("not there"));
+    EXPECT_TRUE(DocumentUpgradeRun::findFault().contains("doesn't exist"));
     {
         const Upgrade v("V", ReleaseVersion::Release4, GUID_V, log("V"), "U");
-        EXPECT_TRUE(DocumentUpgradeRun::findFault().contains("waits for itself"));
+        EXPECT_TRUE(DocumentUpgradeRun::findFault().contains("after itself"));
     }
     const Upgrade v("V", ReleaseVersion::Release4, GUID_U, log("V"));
     EXPECT_TRUE(DocumentUpgradeRun::findFault().contains("GUID"));

@@ -123,7 +123,7 @@ void replaceFile(ADocument& doc, const std::string& path, const std::string& sav
     DocumentFileState& state = *doc.getFileState();
     ReplacementFile file(path);
     if (!mayReplaceOthers && file.getOldFile() && wasSavedByOthers(*file.getOldFile(), state.saveId))
-        throw SqlError("Somebody else has changed the file. Save the document under another name.");
+        throw SqlError("Someone else has changed the file. Save the document under another name.");
     const std::vector<GUIDvalue> missing = writeNewFile(doc, file.getPath(), saveId);
     const AString names = getFamilyNames(doc, missing);
     if (!missing.empty() && state.database && state.database->isStillAt(path))
@@ -134,7 +134,7 @@ void replaceFile(ADocument& doc, const std::string& path, const std::string& sav
     for (const GUIDvalue& guid : missing)
         doc.getContentTable()->exchange(guid, ContentTable::Entry{0, nullptr});
     if (!missing.empty() && message)
-        *message = "The document is saved, but without these families, which can't be read: " + names + ".";
+        *message = "The document was saved, but without these families, which can't be read: " + names + ".";
 }
 
 void setAllSaved(ADocument& doc) {
@@ -190,8 +190,8 @@ void readFamilies(ADocument& doc, std::vector<AString>* leftOut) {
         if (!contents.getEntries().at(guid).isDamaged && !contents.getDocument(guid))
             damaged.push_back(guid);
     if (!damaged.empty())
-        leftOut->push_back(
-            "These families can't be read, and can't be brought up to date: " + getFamilyNames(doc, damaged) + ".");
+        leftOut->push_back("These families can't be read, so they can't be upgraded: " + getFamilyNames(doc, damaged) +
+                           ".");
 }
 
 // Upgrades, repairs and regenerates a document that was just read.
@@ -271,7 +271,7 @@ void deleteDamagedElements(ADocument* doc, std::vector<AString>* leftOut) {
     doc->getTransactions().clearHistory();
     for (const auto& [id, name] : names)
         if (!doc->getElement(id))
-            leftOut->push_back(name + " can't be made without what the file has lost, and is gone.");
+            leftOut->push_back(name + " was deleted, because data that it needs is missing from the file.");
 }
 
 // Creates new slaves for components whose own is lost, because they would show nothing. False if there are none.
@@ -320,16 +320,16 @@ DocumentFile::OpenResult DocumentFile::open(const AString& path) {
             markDamagedFamilies(*doc, tables, isSound, &result.leftOut);
             finishReading(*doc, upgrades, &result);
             if (const AString names = nameElementsWithoutParents(*doc); !names.isEmpty())
-                result.leftOut.push_back("The file has lost what these need: " + names + ".");
+                result.leftOut.push_back("Data that these elements need is missing from the file: " + names + ".");
             state.onlySaveAs = !result.leftOut.empty() || tables.hasLostRows(0);
         }
         doc->getTransactions().setOpened();
         if (tables.hasLostRows(0)) {
             const bool isReplaced = replaceLostTypes(doc.get());
             if (result.leftOut.empty())
-                result.leftOut.push_back(isReplaced
-                                             ? "The file has lost the shapes of some components. They were made anew."
-                                             : "The file has lost a part of the document that nothing else needs.");
+                result.leftOut.push_back(
+                    isReplaced ? "The shapes of some components were missing from the file and have been recreated."
+                               : "Part of the document is missing from the file, but nothing else needs it.");
         }
         if (DebugModes::LoadCorruptFiles)  // last, because components would forget their lost types
             deleteDamagedElements(doc.get(), &result.leftOut);
@@ -338,8 +338,8 @@ DocumentFile::OpenResult DocumentFile::open(const AString& path) {
         result.problem = error.getKind() == SqlError::NameTaken ? Problem::Unreadable : findProblem(path);
         result.message = result.problem == Problem::Missing ? "There is no file " + path
                          : result.problem == Problem::Foreign
-                             ? AString("The file is no document.")
-                             : AString("The file cannot be read as a document: ") + error.what();
+                             ? AString("The file isn't a document.")
+                             : AString("The file can't be read as a document: ") + error.what();
     } catch (const std::bad_alloc&) {
         result.problem = Problem::Unreadable;
         result.message = "There is not enough memory to open the file.";
@@ -402,7 +402,8 @@ Err DocumentFile::save(ADocument* doc, AString* message) {
 Err DocumentFile::saveAs(ADocument* doc, const AString& path, AString* message) {
     if (doc->isContentDocument() || path.isEmpty()) {
         if (message)
-            *message = path.isEmpty() ? "The file needs a name." : "The document is a part of another one.";
+            *message = path.isEmpty() ? "The file needs a name."
+                                      : "The document is part of another one and can't be saved on its own.";
         return Err_InvalidInput;
     }
     return saveTo(doc, path, false, message);

@@ -104,15 +104,15 @@ void DocumentTables::create() {
 void DocumentTables::check() const {
     using Problem = DocumentFile::Problem;
     if (readNumber(m_db, "PRAGMA application_id") != kApplicationId)
-        throw FileRefused(Problem::Foreign, "The file is no document.");
+        throw FileRefused(Problem::Foreign, "The file isn't a document.");
     std::set<std::string> expected(std::begin(kTables), std::end(kTables));
     SqlStatement schema(m_db, "SELECT sql FROM sqlite_schema WHERE sql IS NOT NULL");  // automatic indexes have none
     schema.start();
     while (schema.next())
         if (!expected.erase(std::string(schema.getText(0))))
-            throw FileRefused(Problem::Foreign, "The file holds something that does not belong into a document.");
+            throw FileRefused(Problem::Foreign, "The file contains something that doesn't belong in a document.");
     if (!expected.empty())
-        throw FileRefused(Problem::Damaged, "The file lacks a part of the document.");
+        throw FileRefused(Problem::Damaged, "Part of the document is missing from the file.");
     const DocumentUpgradeState state = readUpgradeState();
     if (readNumber(m_db, "SELECT value FROM meta WHERE key = 'format'") > kFormat ||
         state.documentNumber > DocumentFile::kDocumentNumber)
@@ -267,7 +267,7 @@ bool DocumentTables::isWhole(int index) const {
 void DocumentTables::readDocument(ADocument& doc, int index, std::vector<AString>* leftOut) const {
     SqlStatement row(m_db, "SELECT guid, next_id, owner_family, family_owned, title FROM documents WHERE document = ?");
     if (!row.start(index).next())
-        refuse("The file lacks the document itself.");
+        refuse("The document itself is missing from the file.");
     doc.setGUID(GUIDvalue(row.getText(0)));
     doc.getElementTable().setNextIdAtLeast(readId(row, 1));
     const ElementId ownerFamilyId(readId(row, 2));
@@ -312,7 +312,7 @@ void DocumentTables::readElements(ADocument& doc, int index, ObjectReader& reade
         try {
             id = ElementId(readId(rows, 0));
             if (id.getInt() < 0 || doc.getElementTable().find(id))
-                refuse("The id is not valid or in use.");
+                refuse("The id is invalid or already in use.");
             const int episodeId = readId(rows, 2);
             Owner<Element> element = reader.read<Element>(rows.getText(3));
             ids[element.get()] = id;

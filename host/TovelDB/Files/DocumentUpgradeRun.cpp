@@ -82,7 +82,7 @@ void tryOrRollBack(const Upgrade& upgrade, ADocument& doc, ElementId id, Upgrade
             },
             &outcome->changed[&doc]);
     } catch (const std::exception& error) {
-        outcome->failed.push_back(describe(doc, id) + " could not be brought up to date and stays as it was: " +
+        outcome->failed.push_back(describe(doc, id) + " couldn't be upgraded and is unchanged: " +
                                   DocumentTables::describe(error) + " (" + upgrade.getName() + ")");
     }
 }
@@ -151,11 +151,11 @@ AString DocumentUpgradeRun::findFault() {
             return AString(upgrade->getName()) + " has the GUID of another upgrade.";
         if (upgrade->getPrerequisite() && !findPrerequisite(*upgrade))
             return AString(upgrade->getName()) +
-                   " waits for an upgrade that is not there: " + upgrade->getPrerequisite();
+                   " must run after an upgrade that doesn't exist: " + upgrade->getPrerequisite();
         size_t numWaiting = 0;
         for (const Upgrade* first = upgrade; first; first = findPrerequisite(*first))
             if (++numWaiting > getRegister().size())
-                return AString(upgrade->getName()) + " waits for itself.";
+                return AString(upgrade->getName()) + " must run after itself.";
     }
     return {};
 }

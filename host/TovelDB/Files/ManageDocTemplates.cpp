@@ -129,7 +129,7 @@ ProjectRef ManageDocTemplates::specialOpenDocumentFile(const DocTemplateSpec& sp
     if (spec.getKind() == DocTemplateSpec::FamilyDocument && categoryId.isValid()) {
         DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
         if (!module || !module->initNewFamilyDocument(doc.get(), AString(), categoryId)) {
-            A_WARN("No family can be made for the category");
+            A_WARN("No family can be created for the category");
             return project;
         }
     }
@@ -148,7 +148,7 @@ Err ManageDocTemplates::loadFamilyDocument(ADocument* doc, const AString& path, 
     }
     if (!areNestedFamiliesIntact(*opened.document)) {
         if (doc)
-            refuse(doc, "The file is damaged: a family that is nested in it can't be read.");
+            refuse(doc, "The file is damaged: one of its nested families can't be read.");
         return Err_Failure;
     }
     return loadIntoDocument(doc, opened.document.get(), FileUtil::Split(path).name, FileUtil::getFolder(path), data,

@@ -44,11 +44,11 @@ std::string ReplacementFile::findTarget(std::string path) {
         path = next.starts_with('/') ? next : getFolder(path) + next;
     }
     if (path.find("\xEF\xBF\xBD") != path.npos)  // replaces invalid bytes, so the name would differ
-        throw SqlError("The name of the file has letters that are not valid.");
+        throw SqlError("The file name contains invalid characters.");
     // The database appends suffixes to the name.
     constexpr size_t longestName = 240, longestPath = 500;
     if (path.size() - path.rfind('/') - 1 > longestName || fs::absolute(path, error).native().size() > longestPath)
-        throw SqlError("The name of the file is too long.");
+        throw SqlError("The file name is too long.");
     return path;
 }
 
@@ -61,7 +61,7 @@ ReplacementFile::ReplacementFile(const std::string& target) : m_target(target) {
     m_path = getFolder(target).append(kPattern);
     const int file = mkostemps(m_path.data(), kSuffix.size(), O_CLOEXEC);
     if (file < 0)
-        throw SqlError("The folder of the file may not be written.");
+        throw SqlError("The folder of the file doesn't exist or is read-only.");
     struct stat old;
     fchmod(file, stat(target.c_str(), &old) == 0 ? old.st_mode & 0777 : 0644);
     close(file);

@@ -20,9 +20,9 @@ SqlError makeError(int code) {
         case SQLITE_READONLY:
         case SQLITE_PERM:
         case SQLITE_AUTH:
-            return SqlError("The file may not be written.");
+            return SqlError("The file is read-only.");
         case SQLITE_CANTOPEN:
-            return SqlError("The file can't be opened, or its folder may not be written.");
+            return SqlError("The file can't be opened, or its folder is read-only.");
         case SQLITE_FULL:
             return SqlError("The disk is full.");
         case SQLITE_IOERR:
