@@ -137,7 +137,7 @@ private:
         const ElementId hostId = m_family->getDummyRefId(0);
         for (const Element* element : getContents())
             if (const auto* part = asKindOf<FamilyInstance>(element); part && part->getHostId() == hostId)
-                return A_WARNED(Err_Failure, "convertFamilyToFaceHostBased: a nested component stands in the host.");
+                return A_WARNED(Err_Failure, "convertFamilyToFaceHostBased: the host contains a nested component.");
         return Err_Success;
     }
 

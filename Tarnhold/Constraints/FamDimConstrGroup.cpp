@@ -12,7 +12,7 @@
 
 namespace {
 DebugModes::DebugMode s_propagateGroups("FamDimConstrPropagateGroups", 5,
-                                        "Dimension constraints in one copy of a group hold in its other copies, too.");
+                                        "Dimension constraints in one copy of a group also apply to its other copies.");
 }
 
 // ---- A single group type ------------------------------------------------------------------------------------------

@@ -33,8 +33,9 @@ using Key = ElementIdIntPair;
 
 namespace {
 
-DebugModes::DebugMode s_disableMergeDofs("FamDimConstrDisableMergeDOFs", 5,
-                                         "Dimension constraints keep references apart that can only move together.");
+DebugModes::DebugMode s_disableMergeDofs(
+    "FamDimConstrDisableMergeDOFs", 5,
+    "Dimension constraints treat references separately even if they can only move together.");
 DebugModes::DebugMode s_journal("FamDimConstrJournal", 5,
                                 "Write the size of the dimension constraints, and contradictions, to the journal.");
 

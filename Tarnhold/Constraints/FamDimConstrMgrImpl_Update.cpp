@@ -22,8 +22,9 @@ using Key = ElementIdIntPair;
 
 namespace {
 
-DebugModes::DebugMode s_disableMergeDofs("FamDimConstrDisableMergeDOFs", 5,
-                                         "Dimension constraints keep references apart that can only move together.");
+DebugModes::DebugMode s_disableMergeDofs(
+    "FamDimConstrDisableMergeDOFs", 5,
+    "Dimension constraints treat references separately even if they can only move together.");
 DebugModes::DebugMode s_useValue("FamDimConstrFixedByRegenUseValue", 5,
                                  "In family dimension driver, for references fixed by regeneration, evaluate the "
                                  "references at the beginning of driver "

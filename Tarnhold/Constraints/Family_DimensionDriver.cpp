@@ -25,7 +25,7 @@
 
 namespace {
 
-DebugModes::DebugMode s_disable("FamDimConstrDisable", 5, "Driven dimensions do not follow.");
+DebugModes::DebugMode s_disable("FamDimConstrDisable", 5, "Driven dimensions don't follow their parameters.");
 
 // Whether this is the owner family of the document being edited.
 bool isEditorFamily(const Family& family) {

@@ -26,7 +26,7 @@ static DebugMode FamilyMatchByGUIDOnly("FamilyMatchByGUIDOnly", 5,
                                        "When doing copy-paste related operations, match Families only by Last Finished "
                                        "Episode GUID    and ignore the names.");
 static DebugMode RequireInstanceRefsInPaste("RequireInstanceRefsInPaste", 5,
-                                            "Copy a family drawn in place as a whole, with what it refers to.");
+                                            "Copy an in-place family as a whole, with everything it refers to.");
 }  // namespace DebugModes
 
 bool hasCorruptVersionKey(const Family& family) {

@@ -7,7 +7,7 @@ namespace DebugModes {
 DebugMode FamDimConstrDebug("FamDimConstrDebug", 2, "Dump FamDimConstrMgr when dumping family");
 DebugMode FamReferenceIdxMgrDebug("FamReferenceIdxMgrDebug", 5, "Dump the reference indices when dumping a family.");
 DebugMode OldFamilyGroupPropagation("OldFamilyGroupPropagation", 5,
-                                    "Regenerate each copy of a group in a family by itself.");
+                                    "Regenerate each copy of a group in a family separately.");
 DebugMode Family__getSymbolParentAtoms_Verbose("Family__getSymbolParentAtoms_Verbose", 5,
                                                "Print all parent atoms added by getSymbolParentAtoms()."
                                                "                                                          "

@@ -280,7 +280,7 @@ void FamilyInstance::changeHost(ElementId hostId, double hostParam) {
     const Element* host = getDocument()->getElement(hostId);
     if (!host || getGridPlace(getFamilyRef(0)) || (isWallKind(getHostElem()) && !isWallKind(host)) ||
         (isFreeFormWall(host) && !getPlaceInShape(*this))) {
-        A_WARN("An insert keeps its host: it can't stand in what it was given");
+        A_WARN("An insert keeps its host, because it can't be placed in the new one");
         return;
     }
     const Element* former = getHostElem();

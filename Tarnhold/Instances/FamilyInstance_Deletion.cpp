@@ -224,7 +224,7 @@ bool FamilyInstance::canDeletePick(const Pick& pick, const PickPredicate& isDele
         return false;
     if (m_superInstanceId.isValid() && !isDeleted(m_superInstanceId)) {
         if (reason)
-            *reason = "It is part of another component, and goes with that.";
+            *reason = "It is part of another component and can only be deleted with it.";
         return false;
     }
     A_ASSERT(pick.getElemId() == getId());
@@ -236,7 +236,7 @@ bool FamilyInstance::canDeletePick(const Pick& pick, const PickPredicate& isDele
         const bool goes = isDeletedWithGrid(*this, *place, isDeleted);
         if (!goes && reason)
             *reason = place->isCell() ? "A curtain wall has a panel in each cell. Give this one another type."
-                                      : "The curtain wall would put it there again. Unlock it first.";
+                                      : "The curtain wall would recreate it. Unlock it first.";
         return goes;
     }
     if (FamilyUtil::isRailingSupport(this))

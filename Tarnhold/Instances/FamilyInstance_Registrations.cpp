@@ -7,8 +7,8 @@
 
 namespace DebugModes {
 DebugMode CeilingInsertsNotUseGrid("CeilingInsertsNotUseGrid", 5,
-                                   "Components in ceilings do not keep to the ceiling grid.");
-DebugMode ExtraHostsAreTDPs("ExtraHostsAreTDPs", 5, "Delete a component with any of its further hosts.");
+                                   "Components in ceilings aren't aligned with the ceiling grid.");
+DebugMode ExtraHostsAreTDPs("ExtraHostsAreTDPs", 5, "Delete a component if any of its additional hosts is deleted.");
 DebugMode FamilyInstanceTracing("FamilyInstanceTracing", 5,
                                 "Trace creation of FamilyInstances and their changing symbols");
 DebugMode GoodSymbolStepDidNothingOFF("GoodSymbolStepDidNothingOFF", 5,

@@ -193,7 +193,7 @@ void ParamSetReconciler::copyKind(ElementId id, int set) {
     params.setReportingParam(id, first.isReportingParam(id));
     const Expression* formula = first.getExpression(id);
     if (formula && params.setExpression(id, formula) != Err_Success)
-        A_WARN("A type refuses the formula that another one has");
+        A_WARN("A type refuses a formula that another one has accepted");
 }
 
 void ParamSetReconciler::fillAndOrder() {

@@ -171,7 +171,7 @@ bool staysOnLevel(const FamilyInstance& instance) {
 }
 Err writeLevel(FamilyInstance* instance, const ParameterValue& value) {
     if (instance->isWorkPlaneBasedInst())
-        return A_WARNED(Err_NotApplicable, "What lies on a face or a plane has no level of its own");
+        return A_WARNED(Err_NotApplicable, "Instances on a face or a plane don't have their own level");
     const ElementId former = instance->getAssocLevelId();
     if (!isOnLevel(*instance) || (staysOnLevel(*instance) && value.asElementId() != former))
         return Err_NotApplicable;

@@ -213,7 +213,7 @@ FamilyInstance* FamilyInstance::create(ADocument* doc, GCurve* givenCurve, Eleme
     if (!family->isCurveBased() && !isStructural)
         return A_WARNED(nullptr, "FamilyInstance::create with curve called with wrong family");
     if (isStructural && curve->isClosed())
-        return A_WARNED(nullptr, "A structural member can't end where it begins");
+        return A_WARNED(nullptr, "The two ends of a structural member must be different");
 
     XYZ start, direction;
     curve->evaluate(0.0, true, &start, nullptr, &direction);

@@ -42,9 +42,8 @@
 
 namespace {
 
-DebugModes::DebugMode s_regenerateDummies(
-    "RegenerateDummyFamilyInstances", 5,
-    "Regenerate the components that stand for others in families like all others.");
+DebugModes::DebugMode s_regenerateDummies("RegenerateDummyFamilyInstances", 5,
+                                          "Regenerate the sample components in families like all others.");
 
 // Atoms that may change on a group member without affecting its twins: how it was pasted, and what it is joined to.
 constexpr int kOwnInGroups[] = {AtomType::InstancePasted, AtomType::SubInstanceTable,   AtomType::StructEndAttachment,

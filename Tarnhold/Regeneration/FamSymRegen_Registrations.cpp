@@ -16,7 +16,7 @@ DebugMode FamSymRegenUseTransientAccessor(
     "Force FamSym::regen() to use ContentDocAccessorTransient, NOT ContentDocAccessorMutable.");
 DebugMode NestedFamErrorPostProcessingOff("NestedFamErrorPostProcessingOff", 3,
                                           "Don't post-process nested family regeneration errors");
-DebugMode DumpFailingFamilies("DumpFailingFamilies", 5, "Save a copy of each family whose types can't be made.");
+DebugMode DumpFailingFamilies("DumpFailingFamilies", 5, "Save a copy of each family whose types can't be created.");
 }  // namespace DebugModes
 
 namespace {

@@ -24,7 +24,7 @@ constexpr double kUnbounded = 1e30;
 constexpr double kGridTolerance = 2.0;
 
 DebugModes::DebugMode s_strictInGroups("UseDoubleEPSForGroupFamInstCheck", 5,
-                                       "Compare the places of components in the copies of a group more strictly.");
+                                       "Compare the positions of components in the copies of a group more strictly.");
 
 bool isInGrid(const FamilyInstance& instance) {
     const DLLAccess_Mullara& grids = DLLAccess_Mullara::getInstance();

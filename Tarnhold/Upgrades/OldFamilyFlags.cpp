@@ -185,7 +185,7 @@ static const Upgrade kSolidInFlat("WipeOut3dFamsInside2dOnes", 1791, [](FamilyBa
     ADocument* doc = family.getDocument();
     const auto* around = doc->getElementAs<FamilyBase>(family.getFamilyId());
     if (!around) {
-        A_WARN("A family is nested in what is no family");
+        A_WARN("A family is nested in an element that isn't a family");
         return;
     }
     if (!around->is2d())

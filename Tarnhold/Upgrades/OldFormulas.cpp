@@ -83,7 +83,7 @@ void convertFormula(const ADocument* doc, FamilyParams* params, ElementId id, co
     params->setExpression(id, nullptr);
     if (!text.isEmpty())
         reportUnreadableFormula(doc, definition ? definition->getName() : AString("a parameter"),
-                                ", and its value stays as it is: " + text);
+                                "; its value is unchanged: " + text);
 }
 
 // ---- Schedules ------------------------------------------------------------------------------------------------------

@@ -83,7 +83,7 @@ SolidUpdate trimShells(const Geometry& target, const Geometry& other, BooleanOpe
     run.SetNonDestructive(true);
     run.Build();
     if (!hasSucceeded(run))
-        throw Standard_Failure("The shells cannot be trimmed");
+        throw Standard_Failure("The shells can't be trimmed");
     KernelResult result({models[0], models[1]});
     for (int operand = 0; operand < 2; ++operand)
         traceParts(run, models[operand], operand, &result);

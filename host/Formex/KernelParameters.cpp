@@ -210,7 +210,7 @@ public:
             Geom2dAPI_Interpolate interpolation(points, places, false, 1e-12);
             interpolation.Perform();
             if (!interpolation.IsDone())
-                throw Standard_Failure("An edge cannot be told on its face");
+                throw Standard_Failure("An edge can't be described on its face");
             const handle<Geom2d_Curve> flat(interpolation.Curve());
             // Between the points, the deviation must not exceed that of the curve itself.
             double own = 0;
@@ -299,6 +299,6 @@ handle<Geom2d_Curve> flattenCurve(const handle<Geom_Curve>& curve, double first,
     }
     flat = flattener.interpolate(deviation);
     if (*deviation > 1e-4)
-        throw Standard_Failure("An edge does not lie on its face");
+        throw Standard_Failure("An edge isn't on its face");
     return flat;
 }

@@ -171,7 +171,7 @@ private:
                 if (!BRep_Tool::Degenerated(it.Current()))
                     halves.push_back({it.Current(), (it.Current().Orientation() == TopAbs_FORWARD) != isTurned, index});
             if (count)
-                throw Standard_Failure("A loop does not hang together");
+                throw Standard_Failure("The edges of a loop aren't connected");
             if (isTurned)
                 std::reverse(halves.begin(), halves.end());
             const int first = int(m_halves.size());
@@ -208,7 +208,7 @@ private:
                 }
             }
             if (most < -5)
-                throw Standard_Failure("A loop does not hang together");
+                throw Standard_Failure("The edges of a loop aren't connected");
         }
     }
 

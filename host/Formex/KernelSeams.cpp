@@ -66,7 +66,7 @@ public:
             measure(i);
         std::sort(m_around.begin(), m_around.end(), [](const Loop& a, const Loop& b) { return a.height < b.height; });
         if (m_around.size() % 2 && m_poles.isEmpty())
-            throw Standard_Failure("A face runs round its surface and does not end");
+            throw Standard_Failure("A face runs round its surface without an end");
         // In ascending order: a loop below its part of the face is connected to the next one, any other to a pole.
         for (std::size_t i = 0; i < m_around.size(); ++i)
             if (i + 1 < m_around.size() && (m_poles.isEmpty() || m_around[i].isBelowFace)) {
@@ -202,7 +202,7 @@ private:
                 least = way;
             }
         if (least == 1e300)
-            throw Standard_Failure("A face runs round its surface and does not end");
+            throw Standard_Failure("A face runs round its surface without an end");
         return nearest;
     }
 

@@ -152,7 +152,7 @@ KernelSeries::KernelSeries(const Geometry& target, const std::vector<const Geome
     parted.SetNonDestructive(true);
     parted.Build();
     if (!hasSucceeded(parted))
-        throw Standard_Failure("The solids cannot be parted");
+        throw Standard_Failure("The solids can't be separated");
     m_data->findCells();
 }
 KernelSeries::~KernelSeries() = default;

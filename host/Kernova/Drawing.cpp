@@ -62,14 +62,14 @@ bool has(Drawing* drawing, std::initializer_list<std::pair<const char*, const El
     for (const auto& [what, element] : elements) {
         if (element && drawing->paper->getElement(element->getId()) == element)
             continue;
-        refuse(drawing, AString::format(element ? "The %s is not drawn in this document." : "There is no %s.", what));
+        refuse(drawing, AString::format(element ? "The %s doesn't belong to this document." : "There is no %s.", what));
         return false;
     }
     return true;
 }
 
 FamilyBase* getFamily(Drawing* drawing) {
-    return withReason(drawing, "The document is not that of a family.", drawing->paper->getOwnerFamilyBase());
+    return withReason(drawing, "The document isn't a family.", drawing->paper->getOwnerFamilyBase());
 }
 
 DLLAccess_Tarnhold* getModule(Drawing* drawing) {
@@ -82,7 +82,7 @@ bool Drawing::drawElement(Element* element) {
     reason = AString();
     if (element && (!element->getDocument() || element->getDocument() == paper))
         return paper->addElement(element).isValid();
-    refuse(this, element ? "The element was made for another document." : "There is no element.");
+    refuse(this, element ? "The element was created for another document." : "There is no element.");
     destroyElement(Owner<Element>(element));
     return false;
 }
@@ -91,14 +91,14 @@ bool Drawing::drawElement(Element* element) {
 
 Level* Drawing::addLevel(double elevation) {
     if (!DoubleValidation::isLength_(elevation))
-        return refuse(this, "A level can't be that high.");
+        return refuse(this, "The elevation of the level is out of range.");
     return draw(
         new Level(paper, ElementId(), ElementId(), {0, 1, 0}, {0, 0, elevation}, {30, 0, elevation}, "Level", 0));
 }
 
 RefPlane* Drawing::addPlane(int axis, double position, const AString& name) {
     if (axis < 0 || axis > 2 || !DoubleValidation::isLength_(position))
-        return refuse(this, "A plane needs an axis from 0 to 2, and its place on it.");
+        return refuse(this, "A plane needs an axis from 0 to 2 and a valid position on it.");
     const XYZ along = axis == 0 ? XYZ(0, 5, 0) : XYZ(5, 0, 0), at = position * vecGetBasis(axis);
     const XYZ across = vecGetBasis(axis == 2 ? 1 : 2);
     auto* plane = new RefPlane(paper, ElementId(), ElementId(), across, at - along, at + along);
@@ -125,9 +125,9 @@ VarSketch* Drawing::addSketch(const SketchPlane* plane, const std::vector<XYZ>& 
     for (size_t i = 0; i < points.size(); ++i) {
         if (!DoubleValidation::isPoint_(points[i]) ||
             vecDist(points[i], points[(i + 1) % points.size()]) < kVecTolerance)
-            return refuse(this, "An outline needs points that lie apart.");
+            return refuse(this, "Consecutive points of an outline must be valid and different.");
         if (isOffPlane(points[i]))
-            return refuse(this, "An outline needs points that lie in its plane.");
+            return refuse(this, "All points of an outline must be in its plane.");
     }
     VarSketch* sketch = draw(new VarSketch(paper, plane->getId()));
     for (size_t i = 0; i < points.size(); ++i)
@@ -139,7 +139,7 @@ CurveElem* Drawing::addLine(const SketchPlane* plane, const XYZ& from, const XYZ
     if (!has(this, {{"sketch plane", plane}}))
         return nullptr;
     return withReason(
-        this, "The line is too short, or does not lie in the plane.",
+        this, "The line is too short or isn't in the plane.",
         CurveElem::create(paper, Owner<GCurve>(new GLine(from, to)), plane->getId(), CurveElem::Type::Model));
 }
 
@@ -148,7 +148,7 @@ LinearConstraint* Drawing::addDimension(const Element* first, const Element* sec
     if (!has(this, {{"first end", first}, {"second end", second}}) || (sketch && !has(this, {{"sketch", sketch}})))
         return nullptr;
     const XYZ norm = sketch ? sketch->getNorm() : vecGetBasis(dir.z ? 1 : 2);
-    LinearConstraint* dimension = withReason(this, "Between these two, nothing can be measured in that direction.",
+    LinearConstraint* dimension = withReason(this, "There is no distance between these two in that direction.",
                                              LinearConstraint::create(paper, {refTo(first), refTo(second)}, dir, norm,
                                                                       sketch ? sketch->getId() : ElementId()));
     if (dimension && locked)
@@ -217,8 +217,7 @@ static Err setOuterPlanes(Drawing* drawing, ElementId categoryId, bool isPanel,
     if (!family)
         return Err_NotApplicable;
     if (const char* placement = findOtherPlacement(*family, isPanel)) {
-        refuse(drawing, AString::format("This family is %s. Begin a panel or mullion as a family of generic models.",
-                                        placement));
+        refuse(drawing, AString::format("This family is %s. Start panels and mullions as generic models.", placement));
         return Err_NotApplicable;
     }
     const EarlierCalls::Whole call(drawing->paper);
@@ -309,8 +308,8 @@ static Instance* placeOr(Drawing* drawing, const ElementType* type, const Elemen
     const int numPosted = failures.getNumPosted();
     Instance* instance = placeIn(module);
     const FailureMessage* failure = instance ? nullptr : failures.findLast(numPosted);
-    return withReason(drawing, failure ? failure->getDescriptionText() : "A component of this type can't stand there.",
-                      instance);
+    return withReason(
+        drawing, failure ? failure->getDescriptionText() : "A component of this type can't be placed there.", instance);
 }
 
 Instance* Drawing::place(const ElementType* type, const XYZ& point, const Element* host) {
@@ -327,29 +326,29 @@ Instance* Drawing::placeAlong(const ElementType* type, const XYZ& from, const XY
 
 BeamSystem* Drawing::addJoists(const ElementType* beam, const Level* level, const XYZ& from, const XYZ& to,
                                const XYZ& direction, double spacing) {
-    if (!has(this, {{"type of beam", beam}, {"level", level}}))
+    if (!has(this, {{"beam type", beam}, {"level", level}}))
         return nullptr;
-    return withReason(this, "Joists need a floor with a length and a width, and a spacing.",
+    return withReason(this, "Joists need an area with a length and a width, and a valid spacing.",
                       BeamSystem::create(paper, beam->getId(), level->getId(), from, to, direction, spacing));
 }
 
 Truss* Drawing::addTruss(const ElementType* truss, const ElementType* beam, const XYZ& start, const XYZ& end) {
-    if (!has(this, {{"type of truss", truss}, {"type of beam", beam}}))
+    if (!has(this, {{"truss type", truss}, {"beam type", beam}}))
         return nullptr;
-    return withReason(this, "A truss needs a type of truss, one of beams, and ends that lie apart.",
+    return withReason(this, "A truss needs a truss type, a beam type and two different ends.",
                       Truss::create(paper, truss->getId(), beam->getId(), start, end));
 }
 
 Railing* Drawing::addRailing(const BaseRailingSym* type, const Element* host, const XYZ& start, const XYZ& end) {
-    if (!has(this, {{"type of railing", type}, {"level or floor", host}}))
+    if (!has(this, {{"railing type", type}, {"level or floor", host}}))
         return nullptr;
-    return withReason(this, "A railing needs a level, or a floor that belongs to one, and ends that lie apart.",
+    return withReason(this, "A railing needs a level, or a floor on a level, and two different ends.",
                       Railing::create(paper, type, host->getId(), start, end));
 }
 
 Rebar* Drawing::addBar(const AString& family, double diameter, const Trf& place) {
     const RebarShape* shape =
-        withReason(this, "No family of bar shapes has that name.", RebarShape::find(paper, family));
+        withReason(this, "There is no family of bar shapes with that name.", RebarShape::find(paper, family));
     return shape ? draw(new Rebar(paper, shape->getId(), diameter, place)) : nullptr;
 }
 
@@ -360,7 +359,7 @@ Assembly* Drawing::addAssembly(const std::vector<const Element*>& members) {
             return nullptr;
         ids.append(member->getId());
     }
-    return withReason(this, "An assembly needs components that belong to no other one.", Assembly::create(paper, ids));
+    return withReason(this, "An assembly needs components that aren't in another one.", Assembly::create(paper, ids));
 }
 
 DBViewSchedule* Drawing::addSchedule(const ScheduleSchema& schema) {

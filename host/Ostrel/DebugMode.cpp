@@ -80,9 +80,9 @@ DebugMode DebugFamGeomRefHandles("DebugFamGeomRefHandles", 5,
 DebugMode DisallowJoinForStructuralFramingEndDisabled("DisallowJoinForStructuralFramingEndDisabled", 5,
                                                       "The no-join flags of framing ends are ignored.");
 DebugMode DontFixCurveEndsInDirectManipulation("DontFixCurveEndsInDirectManipulation", 5,
-                                               "Direct manipulation does not hold curve ends fixed.");
+                                               "Direct manipulation doesn't keep curve ends fixed.");
 DebugMode DontPreferJoinedCurveEndsInAutodim("DontPreferJoinedCurveEndsInAutodim", 5,
-                                             "Automatic dimensioning does not prefer joined curve ends.");
+                                             "Automatic dimensioning doesn't prefer joined curve ends.");
 DebugMode enableVerbosePrintInUpgradeForVQTS("enableVerbosePrintInUpgradeForVQTS", 5,
                                              "Prints element counts before and after families are separated.");
 DebugMode enableVerboseVQTS("enableVerboseVQTS", 5, "Prints each step of the separation of families.");
@@ -99,14 +99,14 @@ DebugMode LoadCorruptFiles("LoadCorruptFiles", 5,
                            "A load check deletes damaged elements without regenerating the document.");
 DebugMode LogErrors("LogErrors", 5, "Writes failed type regenerations to the debug output.");
 DebugMode MakeRefLinesVisibleInFamilyInstance("MakeRefLinesVisibleInFamilyInstance", 5,
-                                              "Reference lines of a family show in its instances.");
-DebugMode NoFamilyGReps("NoFamilyGReps", 5, "Elements of loaded families keep no graphics of their own.");
+                                              "Instances show the reference lines of their family.");
+DebugMode NoFamilyGReps("NoFamilyGReps", 5, "Elements of loaded families don't have their own graphics.");
 DebugMode NoOffAxisWarningForDetailCurvesAndInstances(
     "NoOffAxisWarningForDetailCurvesAndInstances", 5,
     "The check for lines slightly off axis is not suppressed for line-based instances.");
 DebugMode RegenCheckNestedFamConstraints("RegenCheckNestedFamConstraints", 5,
                                          "Constraints of nested families are checked during regeneration.");
 DebugMode TemplateCreation("TemplateCreation", 5,
-                           "Family templates can be made, with every category and a flexible Generic Model.");
+                           "Family templates can be created, for every category and for a flexible Generic Model.");
 
 }  // namespace DebugModes

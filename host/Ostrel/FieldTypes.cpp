@@ -57,7 +57,7 @@ void OutwardField::settle(void* value, const Enclosing& around) const {
 }
 void OutwardField::warnOfMissing(const Enclosing& around) const {
     if (around.isInDocument())
-        A_WARN(AString::format("No %s stands around an object that points at one.", m_class()->getName()));
+        A_WARN(AString::format("An object refers to an enclosing %s, but there is none.", m_class()->getName()));
 }
 
 // ---- Objects in a holder
@@ -278,7 +278,7 @@ bool EntriesField::visitInside(void* value, FieldVisit& visit) const {
         },
         &keysMet);
     if (keysMet)
-        A_WARN("Two keys of a map became equal: the entry of the lower old key stays.");
+        A_WARN("Two keys of a map became equal: the entry with the lower old key was kept.");
     return isChanged;
 }
 bool EntriesField::mayHold(const FieldType& inner) const {

@@ -49,7 +49,7 @@ Err ModuleLoader::unload() {
     // Unique symbols and thread-local objects keep a library in memory. Loading it again would then find its old state.
     if (void* pinned = dlopen(m_path.c_str(), RTLD_NOW | RTLD_NOLOAD)) {
         dlclose(pinned);
-        A_WARN("The module stays in memory after it was unloaded.");
+        A_WARN("The module is still in memory after it was unloaded.");
     }
     return Err_Success;
 }

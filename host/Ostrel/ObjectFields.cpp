@@ -41,14 +41,14 @@ void* Enclosing::find(const ARuntimeClass* wanted) const {
 namespace ADDImpl {
 
 void failNestedTooDeep() {
-    throw InternalException(A_FUNCTION_ID, "Objects are nested too deep, or own each other in a cycle.");
+    throw InternalException(A_FUNCTION_ID, "Objects are nested too deeply, or own each other in a cycle.");
 }
 
 const ARuntimeClass* checkedClass(const AObject& object) {
     const ARuntimeClass* itsClass = object.getRuntimeClass();
     if (const std::type_info* type = itsClass->getType(); type && *type != typeid(object))
         throw InternalException(A_FUNCTION_ID,
-                                AString::format("The class %s lacks A_CLASS: its objects would be taken for %s.",
+                                AString::format("The class %s lacks A_CLASS: its objects would be stored as %s.",
                                                 typeid(object).name(), itsClass->getName()));
     return itsClass;
 }
@@ -97,7 +97,7 @@ void settle(void* object, const ARuntimeClass* itsClass, const Enclosing& around
 void swapFields(AObject& a, AObject& b) {
     const ARuntimeClass* itsClass = ADDImpl::checkedClass(a);
     if (itsClass != ADDImpl::checkedClass(b))
-        throw InternalException(A_FUNCTION_ID, AString::format("The fields of %s and %s cannot be exchanged.",
+        throw InternalException(A_FUNCTION_ID, AString::format("The fields of %s and %s can't be exchanged.",
                                                                itsClass->getName(), b.getRuntimeClass()->getName()));
     AObject* documentOfA = a.getDocumentObject_();
     AObject* documentOfB = b.getDocumentObject_();

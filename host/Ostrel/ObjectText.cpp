@@ -223,7 +223,7 @@ AObject* ObjectReader::read(std::string_view text, const ARuntimeClass* expected
     try {
         std::unique_ptr<AObject> object(static_cast<AObject*>(readNewObject(expected)));
         if (peek())
-            fail("Something follows the object.");
+            fail("There is more text after the object.");
         for (std::size_t i = levelsBefore; i < m_levels.size(); ++i)
             m_levels[i].topLevel = m_objects.size();
         m_objects.push_back(object.get());
@@ -248,10 +248,10 @@ void* ObjectReader::readNewObject(const ARuntimeClass* expected) {
     if (!itsClass)
         throw UnknownClassException(getPath(), name);
     if (!itsClass->isDerivedFrom(expected))
-        fail("A " + std::string(name) + " cannot stand where a " + expected->getName() + " is expected.");
+        fail("A " + std::string(name) + " was found where a " + expected->getName() + " is expected.");
     NewObject object(itsClass->createObject(), DestroyObject{itsClass});
     if (!object)
-        fail("No objects of the class " + std::string(name) + " can be made.");
+        fail("Objects of the class " + std::string(name) + " can't be created.");
     const Place root{nullptr, itsClass->getName(), -1};
     const Place* place = m_place;
     if (!place)
@@ -363,7 +363,7 @@ void ObjectReader::readBase(Level& level, std::vector<Level>* levels) {
     while (base && name != base->getPersistentName() && name != base->getName())
         base = nextLevelWithFields(base->getBaseClass());
     if (!base || std::exchange(level.hasBase, true))
-        fail(std::string(name) + " is no further base of " + level.itsClass->getName() + '.');
+        fail(std::string(name) + " isn't another base of " + level.itsClass->getName() + '.');
     readLevel(level.object, base, levels);
     m_level = &level;
     m_place = place;
@@ -466,7 +466,7 @@ void ObjectReader::begin(char bracket) {
     if (peek() != bracket)
         fail(bracket == '{' ? "An object is expected." : "An array is expected.");
     if (++m_nesting > kMaxNesting)
-        fail("The data is nested too deep.");
+        fail("The data is nested too deeply.");
     ++m_at;
     m_isFirst = true;
 }
@@ -611,7 +611,7 @@ std::string_view ObjectReader::readText() {
             if (*m_at == '\\')
                 readEscape();
             else if (static_cast<unsigned char>(*m_at) < 0x20)
-                fail("A text holds a control character.");
+                fail("A text contains a control character.");
             else
                 m_text += *m_at++;
         }
@@ -622,7 +622,7 @@ std::string_view ObjectReader::readText() {
     }
     ++m_at;
     if (!isPlain && AString(text).str() != text)
-        fail("A text is no valid UTF-8.");
+        fail("A text isn't valid UTF-8.");
     return text;
 }
 
@@ -631,7 +631,7 @@ void ObjectReader::readEscape() {
     const auto hexDigits = [&] {
         unsigned value = 0;
         if (m_end - m_at < 4 || std::from_chars(m_at, m_at + 4, value, 16).ptr != m_at + 4)
-            fail("A text holds a broken escape.");
+            fail("A text contains an invalid escape sequence.");
         m_at += 4;
         return value;
     };
@@ -643,14 +643,14 @@ void ObjectReader::readEscape() {
         return;
     }
     if (kind != 'u')
-        fail("A text holds a broken escape.");
+        fail("A text contains an invalid escape sequence.");
     char32_t point = hexDigits();
     if (point >= 0xD800 && point < 0xDC00 && skipKey("\\u")) {
         const unsigned low = hexDigits();
         point = low >= 0xDC00 && low < 0xE000 ? 0x10000 + ((point - 0xD800) << 10) + (low - 0xDC00) : 0xD800;
     }
     if (point >= 0xD800 && point < 0xE000)
-        fail("A text holds half a character.");
+        fail("A text contains half of a surrogate pair.");
     if (point < 0x80) {
         m_text += static_cast<char>(point);
     } else if (point < 0x800) {

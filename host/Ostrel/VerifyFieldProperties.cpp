@@ -24,7 +24,7 @@ void verifyAllTables() {
             if (!names.insert(name).second)
                 refuse(name, "is listed twice.");
             if (type && !type->verify())
-                refuse(name, "holds objects of another size than their class has: build the module anew.");
+                refuse(name, "contains objects whose size differs from that of their class: rebuild the module.");
         };
         for (const ADDEntry& entry : table->getEntries())
             check(entry.name, entry.type);
@@ -33,7 +33,7 @@ void verifyAllTables() {
         for (const ADDObsolete& obsolete : table->getObsolete())
             check(obsolete.name, nullptr);
         if (table->getEntries().size() > ADDTable::kMaxEntries)
-            refuse(table->getEntries()[ADDTable::kMaxEntries].name, "is one too many.");
+            refuse(table->getEntries()[ADDTable::kMaxEntries].name, "exceeds the maximum number of fields.");
     }
 }
 const StartupCheck kCheck(verifyAllTables);

@@ -214,7 +214,7 @@ TEST_F(ConvertedWindowTest, AWindowWithAHostedPartCannotBeConverted) {
     });
     change(&familyDoc,
            [&] { EXPECT_EQ(FamilyUtils::convertFamilyToFaceHostBased_(&familyDoc, family->getId()), Err_Failure); });
-    EXPECT_TRUE(claimReport("convertFamilyToFaceHostBased: a nested component stands in the host."));
+    EXPECT_TRUE(claimReport("convertFamilyToFaceHostBased: the host contains a nested component."));
     EXPECT_EQ(family->getHostType(0), FamHost::Wall);
 }
 

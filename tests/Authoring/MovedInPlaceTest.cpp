@@ -449,7 +449,7 @@ TEST_F(MovedInPlaceTest, ACounterAndItsFamilyLeaveAnOptionTogether) {
     FileDamage::putIntoOption(old.path, doc.getElementAs<FamilyInstance>(kept)->getFamInstFamily()->getId(),
                               option->getId());
     const Owner<ADocument> opened = DocumentFile::open(old.path).document;
-    EXPECT_TRUE(claimReport("taken out of design options"));
+    EXPECT_TRUE(claimReport("removed from design options"));
     changeIn(opened.get(), [&] { opened->deleteElementAndChildren(option->getId()); });
     EXPECT_TRUE(opened->getElement(kept));
     change([&] { doc.deleteElementAndChildren(option->getId()); });

@@ -780,7 +780,7 @@ TEST_F(MovedFramingTest, ImpossibleMembersAreRefused) {
     const GArc ring({50, 0, 8}, {1, 0, 0}, {0, 1, 0}, 5, 0, 2 * M_PI);
     change(
         [&] { EXPECT_FALSE(FamilyInstance::create(&project, new GArc(ring), type->getId(), StructuralType::Beam)); });
-    EXPECT_TRUE(claimReport("A structural member can't end where it begins"));
+    EXPECT_TRUE(claimReport("The two ends of a structural member must be different"));
 
     const FamilySymbol* post = ColumnFamily{1.0}.load(&project);
     drawColumn(post, {0, 30, 0});

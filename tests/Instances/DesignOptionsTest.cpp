@@ -245,7 +245,7 @@ TEST_F(DesignOptionsTest, DeletingAnOptionKeepsTheFamiliesLoadedInIt) {
     EXPECT_EQ(DocumentFile::saveAs(&doc, old.path), Err_Success);
     FileDamage::putIntoOption(old.path, doc.getElementAs<FamilySymbol>(type)->getSymbolFamilyId(), large->getId());
     const Owner<ADocument> opened = DocumentFile::open(old.path).document;
-    EXPECT_TRUE(claimReport("taken out of design options"));
+    EXPECT_TRUE(claimReport("removed from design options"));
     for (ADocument* in : {&doc, opened.get()}) {
         World::changeIn(in, [&] { in->deleteElementAndChildren(large->getId()); });
         for (const ElementId id : {type, stool, layers, outside->getId()})

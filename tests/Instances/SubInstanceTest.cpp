@@ -264,7 +264,7 @@ TEST_F(FurnishedProject, DraggingAChairMovesItsWholeTable) {
     const ElementId id = table->getId(), chair = table->getSubInstTable().begin()->first;
     AString reason;
     change([&] { EXPECT_EQ(deletePicks(&doc, {Pick(chair)}, &reason), Err_Forbidden); });
-    EXPECT_EQ(reason, "It is part of another component, and goes with that.");
+    EXPECT_EQ(reason, "It is part of another component and can only be deleted with it.");
     const XYZ step(1, 2, 0);
     changeAndBack([&] { doc.getElementAs<FamilyInstance>(chair)->move(step.data(), nullptr); },
                   [&](const ADocument& document, bool isMoved) {

@@ -123,8 +123,8 @@ TEST_F(BeamJoinTest, InconsistentJoinRecordsAreRepairedOnLoad) {
         expectJoin(*opened.document, test.corner);
         EXPECT_EQ(membersAt(*opened.document, onSide[1]), onSide) << test.damage;
         EXPECT_EQ(opened.document->getElement(beams[0]->getId())->getCurveDriver()->getNumSideJoins(), 1);
-        EXPECT_TRUE(claimReport("records of joins")) << test.damage;
-        EXPECT_FALSE(claimReport("records of joins")) << "one warning for all";
+        EXPECT_TRUE(claimReport("lists of joins")) << test.damage;
+        EXPECT_FALSE(claimReport("lists of joins")) << "one warning for all";
         claimReport("family members");
     }
 }

@@ -47,11 +47,12 @@ TEST_F(Shop, RefusedBuildingDrawingsReportAReason) {
         project,
         {
             {"There is no type", [&](Drawing& to) { return to.place(to.findType("Desk", "Tall"), {}); }},
-            {"type is not drawn in this document", [&](Drawing& to) { return to.place(foreign, {}); }},
-            {"host is not drawn in this document", [&](Drawing& to) { return to.place(own, {}, otherLevel); }},
-            {"made for another document", [&](Drawing& to) { return to.draw(new SketchPlane(&other, nullptr, {})); }},
+            {"type doesn't belong to this document", [&](Drawing& to) { return to.place(foreign, {}); }},
+            {"host doesn't belong to this document", [&](Drawing& to) { return to.place(own, {}, otherLevel); }},
+            {"created for another document",
+             [&](Drawing& to) { return to.draw(new SketchPlane(&other, nullptr, {})); }},
             {"There is no element", [&](Drawing& to) { return to.draw<Level>(nullptr); }},
-            {"that high", [&](Drawing& to) { return to.addLevel(none); }},
+            {"out of range", [&](Drawing& to) { return to.addLevel(none); }},
             {"an axis from 0 to 2", [&](Drawing& to) { return to.addPlane(3, 0); }},
             {"There is no plane", [&](Drawing& to) { return to.addSketchPlane(nullptr); }},
             {"There is no sketch plane", [&](Drawing& to) { return to.addSketch(nullptr, {}); }},
@@ -59,24 +60,24 @@ TEST_F(Shop, RefusedBuildingDrawingsReportAReason) {
              [&](Drawing& to) {
                  return to.addDimension(level, nullptr, {0, 0, 1});
              }},
-            {"nothing can be measured",
+            {"no distance between",
              [&](Drawing& to) {
                  return to.addDimension(level, level, {1, 0, 0});
              }},
             {"no dimension", [&](Drawing& to) { return to.valueOf(nullptr) != 0; }},
-            {"not that of a family", [&](Drawing& to) { return to.addParameter("Width", 2).isValid(); }},
-            {"not that of a family", [&](Drawing& to) { return !to.makePanel(nullptr, nullptr, nullptr, nullptr); }},
+            {"isn't a family", [&](Drawing& to) { return to.addParameter("Width", 2).isValid(); }},
+            {"isn't a family", [&](Drawing& to) { return !to.makePanel(nullptr, nullptr, nullptr, nullptr); }},
             {"There is no file", [&](Drawing& to) { return !to.load(pathOf("Chair")); }},
-            {"level is not drawn", [&](Drawing& to) { return to.addJoists(own, otherLevel, {}, {}, {}, 1); }},
-            {"no type of beam",
+            {"level doesn't belong", [&](Drawing& to) { return to.addJoists(own, otherLevel, {}, {}, {}, 1); }},
+            {"no beam type",
              [&](Drawing& to) {
                  return to.addTruss(own, nullptr, {}, {9, 0, 0});
              }},
-            {"no type of railing",
+            {"no railing type",
              [&](Drawing& to) {
                  return to.addRailing(nullptr, level, {}, {9, 0, 0});
              }},
-            {"has that name", [&](Drawing& to) { return to.addBar("Hook", 0.1, Trf()); }},
+            {"with that name", [&](Drawing& to) { return to.addBar("Hook", 0.1, Trf()); }},
             {"There is no member", [&](Drawing& to) { return to.addAssembly({nullptr}); }},
             {"needs components", [&](Drawing& to) { return to.addAssembly({level}); }},
         });
@@ -109,7 +110,7 @@ TEST_F(Shop, RefusedFamilyDrawingsReportAReason) {
                                      return !to.addType("No size", {{desk.width, "wide"}});
                                  }},
                                 {"There is no plane", [&](Drawing& to) { return !to.makeMullion(nullptr, nullptr); }},
-                                {"lie in its plane",
+                                {"must be in its plane",
                                  [&](Drawing& to) {
                                      return to.addSketch(desk.floor, {{0, 0, 0}, {1, 0, 0}, {1, 1, 1}});
                                  }},

@@ -517,7 +517,7 @@ TEST_F(CurtainWallTest, CurtainWallAcceptsOnlyPanelDoors) {
     change([&] { placed = asKindOf<FamilyInstance>(Drawing::place(door, {5, 0, 0}, brick)); });
     ASSERT_TRUE(placed);
     change([&] { placed->changeHost(front->getId(), 3); });
-    EXPECT_TRUE(claimReport("An insert keeps its host: it can't stand in what it was given"));
+    EXPECT_TRUE(claimReport("An insert keeps its host, because it can't be placed in the new one"));
     EXPECT_EQ(placed->getHostId(), brick->getId());
 }
 

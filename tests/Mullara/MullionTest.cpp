@@ -109,7 +109,7 @@ TEST_F(MullionTest, UnlockedMullionCanBeDeleted) {
     const ElementId id = left->getId();
     AString why;
     change([&] { EXPECT_NE(deletePicks(&doc, {Pick(id)}, &why), Err_Success) << "it is locked"; });
-    EXPECT_STREQ(why.c_str(), "The curtain wall would put it there again. Unlock it first.");
+    EXPECT_STREQ(why.c_str(), "The curtain wall would recreate it. Unlock it first.");
     changeTo("taken away", {1.624, 1.624, 1.68, 1.68}, [&] {
         lockElement(&doc, id, false);
         EXPECT_EQ(deletePicks(&doc, {Pick(id)}), Err_Success);

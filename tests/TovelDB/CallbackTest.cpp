@@ -111,7 +111,7 @@ TEST_F(CallbackTest, EndlesslyRepostedCallbackIsStopped) {
     };
     EXPECT_EQ(run(again), 0);
     EXPECT_EQ(numRuns, 20);
-    EXPECT_TRUE(claimReport("Callbacks go on posting others"));
+    EXPECT_TRUE(claimReport("Callbacks keep posting others"));
 }
 
 // The callbacks change inputs of a step, and the last one also deletes an element.
@@ -130,7 +130,7 @@ TEST_F(CallbackTest, LastCallbacksChangesAreProcessedInTheTransaction) {
         return Err_Success;
     };
     EXPECT_EQ(run(again), 0);
-    EXPECT_TRUE(claimReport("Callbacks go on posting others"));
+    EXPECT_TRUE(claimReport("Callbacks keep posting others"));
     EXPECT_EQ(followed, numRuns);
     EXPECT_FALSE(doc.isElementValid(surplusId));
 }

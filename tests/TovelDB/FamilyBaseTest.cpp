@@ -350,7 +350,7 @@ TEST_F(FamilyDocuments, InconsistentFamilyMembershipIsRepairedOnOpening) {
     ASSERT_EQ(Err_Success, DocumentFile::saveAs(&m_doc, path));
     const DocumentFile::OpenResult opened = DocumentFile::open(path);
     ASSERT_TRUE(opened.document) << opened.message;
-    EXPECT_TRUE(claimReport("2 family members did not agree"));
+    EXPECT_TRUE(claimReport("2 family members contradicted their families"));
 
     const FamilyBase* family = opened.document->getOwnerFamilyBase();
     ASSERT_TRUE(family);
@@ -418,7 +418,7 @@ TEST_F(FamilyDocuments, BrokenFamilyParametersAreKeptOnOpening) {
 
     const DocumentFile::OpenResult opened = DocumentFile::open(path);
     ASSERT_TRUE(opened.document) << opened.message;
-    EXPECT_TRUE(claimReport("1 family members did not agree"));
+    EXPECT_TRUE(claimReport("1 family members contradicted their families"));
     EXPECT_TRUE(claimReport("parameter of family '' 'A'"));
     ADocument* doc = opened.document.get();
     FamilyBase* family = doc->getOwnerFamilyBase();

@@ -298,7 +298,7 @@ TEST_F(FamilyManager, MemberListedInTwoFamiliesStaysInItsOwn) {
         window->getContentsForWrite()->insert(member);
     });
     const Owner<ADocument> opened = reopen([](SqlDatabase&) {});
-    EXPECT_TRUE(claimReport("1 family members did not agree"));
+    EXPECT_TRUE(claimReport("1 family members contradicted their families"));
     EXPECT_TRUE(opened->getElementAs<FamilyBase>(door->getId())->containsElementId(member));
     EXPECT_FALSE(opened->getElementAs<FamilyBase>(window->getId())->containsElementId(member));
     EXPECT_EQ(door->getId(), opened->getElement(member)->getFamilyId());
@@ -321,7 +321,7 @@ TEST_F(FamilyManager, DuplicateMemberIndicesAndTypeNamesAreRepaired) {
         replaceText(file, door->getId(), (index + "2]").c_str(), (index + "1]").c_str());
         replaceText(file, door->getId(), "\"Large\"", "\"Small\"");
     });
-    EXPECT_TRUE(claimReport("1 family members had no index of their own"));
+    EXPECT_TRUE(claimReport("1 family members shared an index"));
     EXPECT_TRUE(claimReport("family 'Door', type of family 'Door' 'Small'"));
     const auto* found = opened->getElementAs<FamilyBase>(door->getId());
     int index = 0;

@@ -302,7 +302,7 @@ private:
 
 struct RandomStepsTest : testing::TestWithParam<Mix> {
     void TearDown() override {
-        while (claimReport("What was to follow a change has failed"))  // some callbacks throw
+        while (claimReport("A callback after a change has failed"))  // some callbacks throw
             continue;
     }
 };

@@ -224,7 +224,7 @@ TEST_F(UndoTest, WritingToAProtectedElementIsRefused) {
         {
             const UntouchableElementHolder holder(&doc, element->getId());
             EXPECT_FALSE(doc.preTouchElement(element));
-            EXPECT_TRUE(claimReport("while somebody relies on it"));
+            EXPECT_TRUE(claimReport("while other code relied on it"));
         }
         EXPECT_TRUE(doc.preTouchElement(element));
     });

@@ -142,5 +142,5 @@ TEST_F(HouseFileTest, MissingWallRemovesOnlyItsInserts) {
     }
     EXPECT_EQ(gone, (std::map<std::string, int>{
                         {"FamilyInstance", 3}, {"IndependentTag", 1}, {"SWall", 1}, {"changed SWall", 3}}));
-    EXPECT_TRUE(claimReport("3 records of joins"));
+    EXPECT_TRUE(claimReport("3 lists of joins"));
 }

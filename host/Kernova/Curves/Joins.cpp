@@ -373,7 +373,7 @@ public:
         for (const CDJoins::List* list : wrong)
             rebuild(*list);
         if (!wrong.empty())
-            A_WARN(AString::format("%d records of joins did not agree with those of other elements and were put right",
+            A_WARN(AString::format("%d lists of joins contradicted those of other elements and were repaired",
                                    wrong.size()));
         return !wrong.empty();
     }

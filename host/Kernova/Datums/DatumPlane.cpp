@@ -124,7 +124,7 @@ const Surface* DatumPlane::getSurface() const {
 void DatumPlane::acquireSurface(Owner<Surface> surface, bool touch) {
     const auto* plane = asKindOf<Plane>(surface.get());
     if (!plane) {
-        A_WARN("A datum plane takes planes only");
+        A_WARN("The surface of a datum plane must be a plane");
         return;
     }
     if (!DoubleValidation::isPoint_(plane->getOrigin()))

@@ -227,7 +227,7 @@ SketchPlane::SketchPlane(ADocument* doc, Owner<PlaneRef> ref, ElementId sketch, 
     if (!m_oPlaneRef)
         m_oPlaneRef = Owner<PlaneRef>(new DummyPlaneRef(frame ? *frame : Trf()));
     if (m_oPlaneRef->getFrame(doc, &m_refFrame) != Err_Success)
-        A_WARN("A sketch plane was made on a plane that is not there");
+        A_WARN("A sketch plane was created on a missing plane");
     m_frame = frame ? *frame : m_refFrame;
     storeFaceBox(this, findFaceBox(doc, *m_oPlaneRef, m_refFrame));
     updateAssocLevel();

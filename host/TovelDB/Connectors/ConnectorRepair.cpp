@@ -66,7 +66,7 @@ bool repairLoaded(ADocument* doc) {
     for (const ElementId id : doc->getAllElementIds())
         isDamaged = dropOneWayRefs(doc->getElement(id)) || isDamaged;
     if (isDamaged)
-        A_WARN("Connectors named others that were not joined to them");
+        A_WARN("Connectors referred to others that weren't connected to them");
     return isDamaged;
 }
 

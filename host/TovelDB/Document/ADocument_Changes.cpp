@@ -30,7 +30,7 @@ void ADocument::markAtomTouched(const Atom& atom) {
     if (DetachedCopyScope::isOpenFor(this))
         return;
     if (atom.isWildcard())
-        A_WARN(AString("A class is touched instead of its elements: ") + atom.asString());
+        A_WARN(AString("A class was touched instead of its elements: ") + atom.asString());
     else if (getElement(atom.getElementId()))
         m_repository->markAtomTouched(atom);
 }

@@ -129,7 +129,7 @@ void ElementIdIndexPairSet::fieldsReplaced_() {
     }
     if (doubles.size() == 0)
         return;
-    A_WARN(AString::format("%d family members had no index of their own and got a new one", doubles.size()));
+    A_WARN(AString::format("%d family members shared an index and got a new one", doubles.size()));
     for (int i = 0; i < doubles.size(); ++i)
         m_indices[doubles[i]] = m_nextIndex++;
 }

@@ -177,7 +177,7 @@ void FamilyBase::setHostFaceGeomRef(const GeomRef& ref) {
 
 void FamilyBase::dbgWarnIfNotLoadedFamily() const {
     if (isOwnerFamilyBase(this))
-        A_WARN("Asked for what only a loaded family knows");
+        A_WARN("Only a loaded family has this information");
 }
 
 bool FamilyBase::isEditableLoadedFamily() const {

@@ -71,7 +71,7 @@ void addNewElementToFamily(ADocument* doc, FamilyBase* family, ElementId id) {
     if (Element* element = doc ? doc->getElement(id) : nullptr)
         setFamily(doc, element, family);
     else
-        A_WARN(AString::format("Element %d is not there to join a family", id.getInt()));
+        A_WARN(AString::format("Element %d doesn't exist and can't be added to a family", id.getInt()));
 }
 
 bool belongsInContents(const Element* element, const FamilyBase* family) {

@@ -105,7 +105,7 @@ Err FamilyBase::addUserParam(ElementId paramId, const ParamStorage& value, bool)
         return err;
     for (int i = 0; i < m_oTypeTable->size(); ++i)
         if (Err err = add((*m_oTypeTable)[i].m_params); err != Err_Success)
-            A_WARN("A row of the type table refuses a parameter that the defaults took");
+            A_WARN("A row of the type table refuses a parameter that the defaults accepted");
     if (isAdded)
         markAtomTouched(AtomType::FamilyParamAdded);
     if (isAdded && isStretchParam(paramId))
@@ -200,7 +200,7 @@ Err FamilyBase::setExpression(ElementId paramId, const Expression* expression, S
     m_oDefaultParams->setExpression(paramId, expression, doc);
     for (int i = 0; i < m_oTypeTable->size(); ++i)
         if ((*m_oTypeTable)[i].m_params.setExpression(paramId, expression, doc) != Err_Success)
-            A_WARN("A row of the type table refuses a formula that the defaults took");
+            A_WARN("A row of the type table refuses a formula that the defaults accepted");
     recalcFormulas(nullptr, nullptr, true);
     markAtomTouched(AtomType::FamilyParamsChanged);
     return Err_Success;

@@ -186,7 +186,7 @@ bool FamilyMgrBase::updateInvalidFamilyContents(ADocument* doc) {
         ++numRepaired;
     }
     if (numRepaired > 0)
-        A_WARN(AString::format("%d family members did not agree with their families and were put right", numRepaired));
+        A_WARN(AString::format("%d family members contradicted their families and were repaired", numRepaired));
     return numRepaired > 0;
 }
 

@@ -133,10 +133,10 @@ void SlaveTrackerCell::checkConsistency_() const {
     const ADocument* doc = getDocument_();
     for (ElementId id : m_slaveIds)
         if (!doc || !doc->isElementValid(id) || !isSlaveOfMaster(id))
-            A_WARN(AString::format("%d is listed as a slave and is none", id.getInt()));
+            A_WARN(AString::format("%d is listed as a slave but isn't one", id.getInt()));
     for (ElementId id : m_instanceIds)
         if (!doc || !doc->isElementValid(id) || !m_slaveIds.count(getSlaveIdOfInstance(id)))
-            A_WARN(AString::format("Instance %d is listed without a listed slave", id.getInt()));
+            A_WARN(AString::format("Instance %d is listed, but its slave isn't", id.getInt()));
 }
 
 void SlaveTrackerCell::dump(ADumpContext& out) const {

@@ -55,7 +55,7 @@ bool warnOfDuplicateNames(ADocument* document) {
     for (ElemIter it(doc, FamilyBase::s_GetARunTimeClass()); !it.isDone(); it.increment())
         checkFamily(doc, *static_cast<const FamilyBase*>(it.getElement()), &check);
     if (!check.getReport().isEmpty())
-        A_WARN("A name stands for more than one thing, and the first counts: " + check.getReport());
+        A_WARN("A name is used more than once; only the first one counts: " + check.getReport());
     return false;
 }
 

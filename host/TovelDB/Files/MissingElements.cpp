@@ -42,7 +42,7 @@ bool forgetMissingElements(ADocument* doc, const ARuntimeClass* itsClass, const 
     }
     if (numFound > 0)
         A_WARN(
-            AString::format("%d %s named elements that are not there and have forgotten them", numFound, what.c_str()));
+            AString::format("%d %s referred to missing elements; the references were removed", numFound, what.c_str()));
     return numFound > 0;
 }
 

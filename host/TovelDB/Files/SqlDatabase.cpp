@@ -106,8 +106,8 @@ void SqlDatabase::checkJournalFiles(const std::string& path) {
         file.read(head, beginnings[0].size());
         const std::string_view begins(head, file.gcount());
         if (std::ranges::none_of(beginnings, [&](std::string_view beginning) { return beginning.starts_with(begins); }))
-            throw SqlError("The program needs the name of the file \"" + path.substr(path.rfind('/') + 1) + suffix +
-                               "\" beside it. Give that file another name.",
+            throw SqlError("Rename the file \"" + path.substr(path.rfind('/') + 1) + suffix +
+                               "\" next to it: the program needs that name itself.",
                            SqlError::NameTaken);
     }
 }

@@ -76,7 +76,7 @@ Err deletePicks(ADocument* doc, const Arr<Pick>& picks, AString* reason) {
         return element ? Err_Forbidden : Err_InvalidInput;
     }
     if (std::ranges::any_of(going, [&](ElementId id) { return isKept(*doc, id, going); })) {
-        *reason = "The family stands on it.";
+        *reason = "The family depends on it.";
         return Err_Forbidden;
     }
     return doc->deleteElementsAndChildren(ids);

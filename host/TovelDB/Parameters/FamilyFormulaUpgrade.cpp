@@ -45,7 +45,7 @@ void FormulaHelperFamily::getTokenString(const FormulaToken& token, AString* tex
     if (definition)
         *text = "[" + definition->getName() + "]";
     else
-        A_WARN("An old formula names a parameter that is not there");
+        A_WARN("An old formula refers to a missing parameter");
 }
 
 FormulaToken* FormulaHelperFamily::makeVariableToken(const AString& name) const { return new FormulaToken(name); }

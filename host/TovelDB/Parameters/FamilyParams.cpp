@@ -238,7 +238,7 @@ void FamilyParams::deleteParams(const kvo::Set<ElementId>& ids, bool warns) {
     m_params = kept;
     listChanged();
     if (numLost > 0 && warns)
-        A_WARN(AString::format("%d formulas used a deleted parameter and went with it", numLost));
+        A_WARN(AString::format("%d formulas used a deleted parameter and were deleted with it", numLost));
 }
 
 Err FamilyParams::deleteParamRaw(ElementId id) {

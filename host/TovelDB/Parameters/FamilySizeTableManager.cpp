@@ -112,7 +112,7 @@ bool FamilySizeTableManager::importSizeTable(ADocument* doc, const AString& path
         return false;
     const Arr<Arr<AString>> rows = readCsv(text);
     if (rows.empty() || rows[0].size() < 2) {
-        info.m_message = path + " holds no table";
+        info.m_message = path + " doesn't contain a table";
         return false;
     }
     FamilySizeTable table;

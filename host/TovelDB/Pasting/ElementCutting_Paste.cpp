@@ -300,7 +300,7 @@ Err refuseWithoutHost(ADocument* doc, const Element& element) {
     const CategoryInfo* category = getCategoryInfo(doc, element.getCategoryId());
     Owner<FailureMessage> message(new FailureMessage(GeneralFailures::GenericError));
     message->setMessageString((category ? category->m_name : AString(element.debugGetClassName())) +
-                              ": the element can't be pasted without what it stands on.");
+                              ": the element can't be pasted without its host.");
     doc->postError(std::move(message));
     return Err_Failure;
 }

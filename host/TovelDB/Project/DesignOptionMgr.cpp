@@ -121,7 +121,7 @@ static bool takeOutFamilies(ADocument* doc) {
         }
     }
     if (numMoved > 0)
-        A_WARN(AString::format("%d families or types were taken out of design options", numMoved));
+        A_WARN(AString::format("%d families or types were removed from design options", numMoved));
     return numMoved > 0;
 }
 static const RegisterLoadRepair kTakeOutFamilies(takeOutFamilies);

@@ -6,7 +6,7 @@
 #include "TovelDB/Document/Element.h"
 
 static const DebugModes::DebugMode kPasteDiagnostics("PasteDiagnostics", DebugModeCategory::Display,
-                                                     "Write how copied elements find their place.");
+                                                     "Write how the positions of copied elements are found.");
 
 bool dbgPaste(bool) { return kPasteDiagnostics; }
 

@@ -181,7 +181,7 @@ Err AfterExecutionQueue::run(Posted& posted) {
         if (isInTransaction)
             transactions.rollBack(depth, nullptr);
         if (!posted.failure)
-            A_WARN("What was to follow a change has failed");
+            A_WARN("A callback after a change has failed");
         result = Err_Failure;
     }
     return ended(posted, result);

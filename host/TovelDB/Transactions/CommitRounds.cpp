@@ -105,7 +105,7 @@ bool CommitRounds::bringUpToDate(Err* result) {
 bool CommitRounds::finishWithoutCallbacks() {
     AfterExecutionQueue& callbacks = m_doc->getAfterExecutionQueue();
     if (const AString names = callbacks.getWaitingNames(); !names.isEmpty())
-        dbgWarn(__LINE__, A_SOURCE, AString("Callbacks go on posting others: ") + names, "", "", 10);
+        dbgWarn(__LINE__, A_SOURCE, AString("Callbacks keep posting others: ") + names, "", "", 10);
     callbacks.clear();
     m_numRounds = 0;
     while (m_numRounds < kMaxRounds && isAnythingWaiting()) {

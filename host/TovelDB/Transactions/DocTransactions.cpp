@@ -61,7 +61,7 @@ bool refuseBadNumbers(ADocument* doc, const UndoItemList::Items& changes, IFailu
     if (!id.isValid())
         return false;
     Owner<FailureMessage> message(new FailureMessage(GeneralFailures::GenericError, {id}));
-    message->setMessageString("A number is none, or without end.");
+    message->setMessageString("A value isn't a finite number.");
     doc->getFailures()->post(std::move(message));
     doc->getFailures()->process(preprocessor);
     return true;
@@ -473,7 +473,7 @@ bool DocTransactions::preTouchAgain(Element* element) {
         checkMayWrite();
     if (std::count(m_untouchable.begin(), m_untouchable.end(), element->getId()))
         return A_WARNED(
-            false, AString::format("Element %d is changed while somebody relies on it", element->getId().getInt()));
+            false, AString::format("Element %d was changed while other code relied on it", element->getId().getInt()));
     noteTouch();
     if (element->m_listedAt != ChangedElements::getNumTaken()) {
         m_doc->onElementChanged(element->getId());

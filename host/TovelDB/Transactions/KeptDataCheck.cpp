@@ -14,7 +14,7 @@
 namespace {
 
 DebugModes::DebugMode s_checksKeptData("CheckKeptData", DebugModeCategory::Behavior,
-                                       "What documents keep for speed is worked out again after each change.");
+                                       "Recalculate cached data after each change, and compare.");
 
 void warn(const ADocument& doc, ElementId id, const AString& problem) {
     A_WARN(AString::format("%s %d: %s", doc.getElement(id)->debugGetClassName(), id.getInt(), problem.c_str()));
