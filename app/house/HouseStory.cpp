@@ -380,8 +380,8 @@ void HouseStory::refuseBadInput() {
 
 void HouseStory::addLeanTo() {
     constexpr double kMiddle = 3500, kWall = kDepth + 200, kEaves = kWall + 3000, kPostAt = kWall + 2500;
-    constexpr double kHigh = 2700, kLow = 2200, kHeight = kHigh - (kHigh - kLow) * (kPostAt - kWall) / (kEaves - kWall),
-                     kRise = 200;
+    constexpr double kHigh = 2700, kLow = 2200, kRise = 200,
+                     kHeight = kHigh - (kHigh - kLow) * (kPostAt - kWall) / (kEaves - kWall) - kGround;
     FamilyInstance* post = nullptr;
     ProfileRoof* roof = nullptr;
     const int result = change(m_doc, "Lean-to", [&] {
@@ -551,7 +551,10 @@ FamilyInstance* HouseStory::click(const char* family, const char* type, int wall
 FamilyInstance* HouseStory::placePost(XYZ at, const Level* top) {
     auto* post = FamilyInstance::create(&m_doc, at.data(), findType("Post", "Post")->getId());
     post->setRefIds({m_floors[0]->getId(), top->getId()});
-    return m_drawing.draw(post);
+    m_drawing.draw(post);
+    const DoubleParameterValue below(kGround * kMm);
+    expect(!post->setParameterValue(FAMILY_BASE_LEVEL_OFFSET_PARAM, &below), "a post on the ground");
+    return post;
 }
 
 FamilySymbol* HouseStory::findType(const char* family, const char* type) const {

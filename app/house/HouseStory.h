@@ -12,6 +12,8 @@ class VWall;
 
 class HouseStory : public Story {
 public:
+    static constexpr double kGround = -200;  // height of the ground in millimetres: the underside of the lowest floor
+
     explicit HouseStory(const std::string& folder);
     ~HouseStory();
     bool play();  // returns whether all values were right
@@ -53,7 +55,7 @@ private:
     void loadFamily(ADocument& doc, const char* name);
     // Null if it can't be placed there.
     FamilyInstance* click(const char* family, const char* type, int wall, double along);
-    FamilyInstance* placePost(XYZ at, const Level* top);  // starting on the ground floor
+    FamilyInstance* placePost(XYZ at, const Level* top);  // on the ground outside
     void showBeam(const FamilyInstance* beam, double length);
     FamilySymbol* findType(const char* family, const char* type) const;
     int countOfferedTypes() const;

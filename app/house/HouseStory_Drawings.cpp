@@ -53,7 +53,7 @@ DBViewSection* addView(Drawing* drawing, DBViewSection::SectionOrElevation::Enum
     const XYZ origin(0, y * kMm, 0), right(1, 0, 0), up(0, 0, 1);
     view->setViewFrameInfo(kScale, &origin, &right, &up, nullptr);
     const SketchPlane* plane = drawing->addSketchPlane(drawing->addPlane(1, origin.y));
-    const auto at = [&](double x) { return XYZ(x * kMm, origin.y, -200 * kMm); };
+    const auto at = [&](double x) { return XYZ(x * kMm, origin.y, HouseStory::kGround * kMm); };
     CurveElem* line = CurveElem::create(drawing->paper, Owner<GCurve>(new GLine(at(-1500), at(kWidth + 1500))),
                                         plane->getId(), CurveElem::Type::Detail);
     line->setCategoryId(ground);

@@ -27,7 +27,7 @@
 namespace {
 
 constexpr double kWidth = 6000, kDepth = 4000, kEaves = 2400, kRidge = 4200, kThickness = 200;  // in millimetres
-constexpr double kDoorWidth = 1200, kDoorHeight = 2100, kTile = 600;
+constexpr double kDoorWidth = 1200, kDoorHeight = 2100, kTile = 600, kPanel = 40;
 
 using Points = AdaptiveComponentInstanceUtils;
 
@@ -105,7 +105,8 @@ void PavilionStory::build() {
 }
 
 void PavilionStory::fillGable() {
-    const FamilySymbol* panel = loadPanel("Panel", {{0, 0, 0}, {kTile, 0, 0}, {kTile, kTile, 0}, {0, kTile, 0}}, 40);
+    const FamilySymbol* panel =
+        loadPanel("Panel", {{0, 0, 0}, {kTile, 0, 0}, {kTile, kTile, 0}, {0, kTile, 0}}, kPanel);
     expect(panel && !change(m_doc, "Divide",
                             [&] {
                                 TilePatternType::createHardcodedTilePatternTypes(&m_doc);
@@ -141,7 +142,7 @@ void PavilionStory::fillGable() {
 }
 
 void PavilionStory::hangSunshade() {
-    const double left = kWidth / 2 - 900, right = kWidth / 2 + 900, wall = -kThickness / 2, out = -1200;
+    const double left = kWidth / 2 - 900, right = kWidth / 2 + 900, wall = -kThickness / 2 - kPanel, out = -1200;
     const XYZ corners[] = {{left, wall, 2300}, {left, out, 2300}, {right, out, 2300}, {right, wall, 2300}};
     const FamilySymbol* type = loadPanel("Sunshade", {{0, 0, 0}, {0, -1000, 0}, {1000, -1000, 0}, {1000, 0, 0}}, 30);
     expect(type && !change(m_doc, "Sunshade",
@@ -159,7 +160,7 @@ void PavilionStory::hangSunshade() {
         return;
     const double volume = Drawing::volumeOfAll(m_sunshade) / kCubicMetre;
     tell("A sunshade over the door is placed by its four corners, and has %.4f m3.", volume);
-    expect(isAbout(volume, 1.8 * 1.1 * 0.03), "its volume");
+    expect(isAbout(volume, 1.8 * 1.06 * 0.03), "its volume");
     showPicture("Pavilion.svg", "The front");
 }
 
