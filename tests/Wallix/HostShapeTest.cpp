@@ -164,47 +164,69 @@ TEST_F(HostShapeTest, HostsRotateAndFollowTheirLevel) {
         EXPECT_FALSE(doc.getElement(id));
 }
 
-// The opposite corners stay, whichever side is locked to the plane. The corners are sharp or rounded.
-TEST_F(HostShapeTest, AFloorKeepsItsSizeWhenOneSideRotatesWithItsPlane) {
-    const std::vector<XYZ> corners{{0, 0, 0}, {10, 0, 0}, {10, 6, 0}, {0, 6, 0}};
-    for (const double radius : {0.0, 1.0})
-        for (const int side : {0, 1, 2, 3}) {
-            const XYZ middle = 0.5 * (corners[side] + corners[(side + 1) % 4]);
-            const int axis = side % 2 ? 0 : 1;
-            const Floor* floor = nullptr;
-            const RefPlane* plane = nullptr;
-            const CurveElem* locked = nullptr;
+// Its other sides stay where they are, at any angle to the axes. The corners are sharp or rounded.
+TEST_F(HostShapeTest, AFloorFollowsItsPlanesAndReturnsWithThem) {
+    struct Case {
+        double slope, radius;
+        bool isSideLocked;  // besides the front
+    };
+    for (const auto& [slope, radius, isSideLocked] :
+         {Case{0, 0, false}, {0, 1, false}, {0.5, 0, false}, {0.5, 0, true}, {0.5, 1, false}, {0.5, 1, true}}) {
+        SCOPED_TRACE(testing::Message() << slope << ", " << radius << ", " << isSideLocked);
+        const XYZ x(std::cos(slope), std::sin(slope), 0), y(-x.y, x.x, 0), up(0, 0, 1);
+        const std::vector<XYZ> corners{{0, 0, 0}, 10 * x, 10 * x + 6 * y, 6 * y};
+        const XYZ outwards[] = {-y, x};
+        const Floor* floor = nullptr;
+        std::vector<const CurveElem*> sides;
+        const CurveElem* rounding = nullptr;
+        std::vector<RefPlane*> planes;
+        change([&] {
+            auto* outline = draw(new VarSketch(&doc, addSketchPlane(addLevel(0))->getId()));
+            for (int i = 0; i < 4; ++i) {
+                const XYZ &from = corners[i], &to = corners[(i + 1) % 4];
+                const XYZ along = (to - from).unit(), inwards = vecCross(up, along);
+                sides.push_back(
+                    outline->addCurve(Owner<GCurve>(new GLine(from + radius * along, to - radius * along))));
+                if (radius > 0)
+                    rounding = outline->addCurve(
+                        Owner<GCurve>(new GArc(to + radius * (inwards - along), -inwards, along, radius, 0, M_PI / 2)));
+            }
+            floor = Floor::create(&doc, type, outline);
+            for (int i = 0; i <= isSideLocked; ++i) {
+                planes.push_back(draw(new RefPlane(&doc, ElementId(), ElementId(), up, corners[i], corners[i + 1])));
+                addDimension(planes[i], sides[i], outwards[i], outline, true);
+            }
+        });
+        const auto expectArea = [&](double area) {  // with sharp corners
+            EXPECT_NEAR(volumeOf(floor), 0.5 * (area - (4 - M_PI) * radius * radius), 1e-6);
+        };
+        const auto movePlanes = [&](double way) {
             change([&] {
-                auto* outline = draw(new VarSketch(&doc, addSketchPlane(addLevel(0))->getId()));
-                for (int i = 0; i < 4; ++i) {
-                    const XYZ &from = corners[i], &to = corners[(i + 1) % 4];
-                    const XYZ along = (to - from).unit(), inwards = (corners[(i + 2) % 4] - to).unit();
-                    const CurveElem* line =
-                        outline->addCurve(Owner<GCurve>(new GLine(from + radius * along, to - radius * along)));
-                    if (i == side)
-                        locked = line;
-                    if (radius > 0)
-                        outline->addCurve(Owner<GCurve>(
-                            new GArc(to + radius * (inwards - along), -inwards, along, radius, 0, M_PI / 2)));
-                }
-                floor = Floor::create(&doc, type, outline);
-                plane = addPlane(axis, middle[axis]);
-                addDimension(plane, locked, vecGetBasis(axis), outline, true);
+                for (size_t i = 0; i < planes.size(); ++i)
+                    move(planes[i], way * outwards[i]);
             });
-            const double volume = volumeOf(floor);
-            const auto turn = [&](double angle) {
-                change([&] {
-                    EXPECT_EQ(rotateElements(&doc, {plane->getId()}, GLine(middle, middle + XYZ(0, 0, 1)), angle),
-                              Err_Success);
-                });
-            };
-            turn(0.1);
-            EXPECT_NEAR(volumeOf(floor), volume, radius > 0 ? 0.1 : 1e-6) << side << ", " << radius;
-            const XYZ along = locked->getCurve()->getEnd(1) - locked->getCurve()->getEnd(0);
-            EXPECT_NEAR(std::fabs(along[axis] / along[1 - axis]), std::tan(0.1), 1e-6) << side << ", " << radius;
-            turn(-0.1);
-            EXPECT_NEAR(volumeOf(floor), volume, 1e-6) << side << ", " << radius << ", turned back";
-        }
+        };
+        movePlanes(1);
+        expectArea(isSideLocked ? 11 * 7 : 10 * 7);
+        movePlanes(-1);
+        expectArea(10 * 6);
+        const auto rotatePlanes = [&](double angle) {
+            change([&] {
+                for (const RefPlane* plane : planes)
+                    EXPECT_EQ(rotateElements(&doc, {plane->getId()}, GLine({0, 0, 0}, up), angle), Err_Success);
+            });
+        };
+        rotatePlanes(0.1);
+        const double sine = std::sin(0.1), cosine = std::cos(0.1), back = 10 * cosine - (6 - 10 * sine) * std::tan(0.1);
+        if (radius == 0)
+            expectArea(isSideLocked ? 0.5 * (10 * cosine * 6 + back * (6 - 10 * sine)) : 60 - 50 * std::tan(0.1));
+        else
+            EXPECT_NEAR(asKindOf<GArc>(rounding->getCurve())->getRadius(), radius, 1e-6);
+        EXPECT_NEAR(vecAngle(x, sides[0]->getCurve()->getEnd(1) - sides[0]->getCurve()->getEnd(0)), 0.1, 1e-6);
+        rotatePlanes(-0.1);
+        expectArea(10 * 6);
+        EXPECT_TRUE(vecAlmostEqual(sides[0]->getCurve()->getEnd(0), radius * x));
+    }
 }
 
 TEST_F(HostShapeTest, HostCanCopyTheShapeOfAnother) {

@@ -8,9 +8,11 @@
 #include "Kernova/Dimensions/DimensionSteps.h"
 #include "Kernova/Dimensions/LinearConstraint.h"
 #include "Kernova/Sketches/CurveElem.h"
+#include "Kernova/Sketches/MovedCurves.h"
 #include "Kernova/Sketches/VarSketch.h"
 #include "Ostrel/Trf.h"
 #include "Ostrel/VecOps.h"
+#include "Pictal/GArc.h"
 #include "Pictal/GLine.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Families/FamilyBase.h"
@@ -201,12 +203,66 @@ bool SketchEquations::addIfIndependent(const LinearConstraint* dimension) {
            m_system.add(row, 0.0) == SketchSystem::Outcome::Added;
 }
 
-// The neighbours of a rotated line stay where they are, and only get another length. Between arcs or sloping lines, the
-// rotated line keeps its own length instead.
-void SketchEquations::keepPlacesAroundTurnedLines() {
+// ---- What no dimension determines -----------------------------------------------------------------------------------
+
+XYZ SketchEquations::getNormal(const CurveElem* line) const {
+    const auto turned = m_turnedLines.find(line->getId());
+    return turned == m_turnedLines.end()
+               ? vecCross(asKindOf<GLine>(line->getCurve())->getDirection(), vecCross(m_u, m_v))
+               : turned->second;
+}
+
+SketchEquations::LinesAtJoints SketchEquations::findLinesAtJoints() const {
+    LinesAtJoints lines(m_positions.size());
     for (const Curve& curve : m_curves)
-        if (!m_turnedLines.count(curve.element->getId()))
-            fixLine(curve.tag, curve.element);
+        if (asKindOf<GLine>(curve.element->getCurve()))
+            for (const int end : {0, 1})
+                lines[jointOf(curve.tag, end)].push_back(curve.element);
+    return lines;
+}
+
+// Where a line has to move, its neighbours stay where they are and get another length.
+void SketchEquations::keepLines(const LinesAtJoints& lines) {
+    for (size_t joint = 0; joint < lines.size(); ++joint)
+        for (const CurveElem* line : lines[joint])
+            if (!m_turnedLines.count(line->getId()))
+                m_system.add(along(static_cast<int>(joint), getNormal(line)),
+                             vecDot(*m_positions[joint], getNormal(line)));
+}
+
+// An arc that rounds off a corner stays tangent to both lines and keeps its radius.
+void SketchEquations::keepRoundedCorners(const LinesAtJoints& lines) {
+    for (const Curve& curve : m_curves) {
+        const auto* arc = asKindOf<GArc>(curve.element->getCurve());
+        const int joints[] = {jointOf(curve.tag, 0), jointOf(curve.tag, 1)};
+        if (!arc || lines[joints[0]].size() != 1 || lines[joints[1]].size() != 1)
+            continue;
+        XYZ outwards[2];
+        bool isTangent = true;
+        for (const int end : {0, 1}) {
+            const CurveElem* line = lines[joints[end]][0];
+            const XYZ before = (arc->getEnd(end) - arc->getCenter()).unit(), normal = getNormal(line);
+            isTangent &= vecsAreOrthogonal(before, asKindOf<GLine>(line->getCurve())->getDirection());
+            outwards[end] = vecDot(normal, before) < 0.0 ? -normal : normal;
+        }
+        const XYZ chord = arc->getRadius() * (outwards[1] - outwards[0]);
+        if (!isTangent || vecIsNull(chord))
+            continue;
+        const XYZ dir = chord.unit();
+        for (const XYZ& axis : {vecCross(dir, vecCross(m_u, m_v)), dir}) {
+            Row row = along(joints[1], axis);
+            append(row, along(joints[0], axis, -1.0));
+            m_system.add(row, vecDot(chord, axis));
+        }
+        const bool isTurned =
+            std::ranges::any_of(joints, [&](int joint) { return m_turnedLines.count(lines[joint][0]->getId()) != 0; });
+        if (isTurned && arc->approxLength() < 3.0 * arc->getRadius())
+            m_roundings.emplace(curve.tag, std::pair(outwards[0], outwards[1]));
+    }
+}
+
+// A rotated line whose neighbours don't determine its length keeps it.
+void SketchEquations::keepLengthsOfTurnedLines() {
     for (const Curve& curve : m_curves) {
         const auto turned = m_turnedLines.find(curve.element->getId());
         if (turned == m_turnedLines.end())
@@ -221,12 +277,57 @@ void SketchEquations::keepPlacesAroundTurnedLines() {
     }
 }
 
+// True if a line would be reversed or vanish.
+bool SketchEquations::lacksRoom() {
+    return std::ranges::any_of(m_curves, [&](const Curve& curve) {
+        const auto* line = asKindOf<GLine>(curve.element->getCurve());
+        return line && vecDot(getSolvedPoint(jointOf(curve.tag, 1)) - getSolvedPoint(jointOf(curve.tag, 0)),
+                              line->getDirection()) < kJoinDistance;
+    });
+}
+
 void SketchEquations::keepPositions() {
-    if (!m_turnedLines.empty())
-        keepPlacesAroundTurnedLines();
+    const SketchSystem measured = m_system;
+    keepPositions(Neighbors::Stay);
+    if (!lacksRoom())
+        return;
+    m_system = measured;
+    keepPositions(Neighbors::Tilt);
+}
+
+void SketchEquations::keepPositions(Neighbors neighbors) {
+    const LinesAtJoints lines = findLinesAtJoints();
+    if (neighbors == Neighbors::Stay)
+        keepLines(lines);
+    keepRoundedCorners(lines);
+    keepLengthsOfTurnedLines();
     for (size_t joint = 0; joint < m_positions.size(); ++joint)
-        if (m_positions[joint])
+        if (m_positions[joint]) {
+            keepAlongMovedLines(static_cast<int>(joint), lines[joint]);
             fixJoint(static_cast<int>(joint), *m_positions[joint]);
+        }
+}
+
+// The ends of a line that has to move do so at right angles to it.
+void SketchEquations::keepAlongMovedLines(int joint, const std::vector<const CurveElem*>& lines) {
+    const XYZ& before = *m_positions[joint];
+    for (const CurveElem* line : lines) {
+        const XYZ normal = getNormal(line), dir = vecCross(normal, vecCross(m_u, m_v));
+        if (m_system.test(along(joint, normal), vecDot(before, normal)) == SketchSystem::Outcome::Contradicting)
+            m_system.add(along(joint, dir), vecDot(before, dir));
+    }
+}
+
+Owner<GCurve> SketchEquations::getSolvedCurve(const Curve& curve, const XYZ (&ends)[2]) const {
+    if (const auto rounding = m_roundings.find(curve.tag); rounding != m_roundings.end()) {
+        const auto& [from, to] = rounding->second;
+        const XYZ chord = to - from, middle = (from + to).unit();
+        const double radius = vecDist(ends[0], ends[1]) / vecLength(chord);
+        if (vecAlmostEqual(radius * chord, ends[1] - ends[0]))
+            if (Owner<GArc> arc = GArc::throughPoints(ends[0], ends[0] + radius * (middle - from), ends[1]))
+                return arc;
+    }
+    return moveCurveToEnds(curve.element->getCurve(), ends, vecCross(m_u, m_v));
 }
 
 XYZ SketchEquations::getSolvedPoint(int joint) {

@@ -4,6 +4,7 @@
 #include "Kernova/Sketches/SketchSystem.h"
 #include "Ostrel/ElementId.h"
 #include "Ostrel/Kvo.h"
+#include "Ostrel/Owner.h"
 #include "Ostrel/Trf.h"
 #include "Ostrel/XYZ.h"
 
@@ -17,6 +18,7 @@ class ADocument;
 class AngularDim;
 class CurveElem;
 class Dimension;
+class GCurve;
 class GeomRef;
 class LinearConstraint;
 class PointElement;
@@ -79,6 +81,8 @@ public:
         const CurveElem* element;
     };
     const std::vector<Curve>& getCurves() const { return m_curves; }
+    // The curve between its solved ends.
+    Owner<GCurve> getSolvedCurve(const Curve& curve, const XYZ (&ends)[2]) const;
     struct Point {
         int tag;
         const PointElement* element;
@@ -105,7 +109,17 @@ private:
     bool isHeldAcross(ElementId lineId) const;
     bool isAlongAxis(const CurveElem* line) const { return isAcross(line, m_u) || isAcross(line, m_v); }
 
-    void keepPlacesAroundTurnedLines();
+    XYZ getNormal(const CurveElem* line) const;  // after it has rotated
+    using LinesAtJoints = std::vector<std::vector<const CurveElem*>>;
+    LinesAtJoints findLinesAtJoints() const;
+    // What neighbours of lines that have to move do: they stay if there is room for that.
+    enum class Neighbors { Stay, Tilt };
+    void keepPositions(Neighbors neighbors);
+    void keepLines(const LinesAtJoints& lines);
+    void keepRoundedCorners(const LinesAtJoints& lines);
+    void keepLengthsOfTurnedLines();
+    void keepAlongMovedLines(int joint, const std::vector<const CurveElem*>& lines);
+    bool lacksRoom();
 
     static void append(Row& row, const Row& more) { row.insert(row.end(), more.begin(), more.end()); }
 
@@ -122,6 +136,7 @@ private:
     std::unordered_map<ElementId, int> m_tags;
     std::vector<const LinearConstraint*> m_dimensions;
     std::unordered_map<ElementId, XYZ> m_turnedDims, m_turnedLines;  // new measuring directions and new normals
+    std::unordered_map<int, std::pair<XYZ, XYZ>> m_roundings;        // directions from the centre to the ends, by tag
 };
 
 // Whether a plane is inclined to the sketch. Its intersection with the sketch then moves as soon as either of them

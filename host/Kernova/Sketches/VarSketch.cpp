@@ -12,7 +12,6 @@
 #include "Kernova/KernovaFailures.h"
 #include "Kernova/Sketches/AutomaticDimensions.h"
 #include "Kernova/Sketches/CurveElem.h"
-#include "Kernova/Sketches/MovedCurves.h"
 #include "Kernova/Sketches/OutsideRefs.h"
 #include "Kernova/Sketches/SketchEquations.h"
 #include "Kernova/Sketches/SketchHinge.h"
@@ -224,7 +223,7 @@ Err VarSketch::placeCurves(const kvo::Set<Atom>& regenerating) {
         if (vecDist(ends[0], now->getEnd(0)) > kVecTolerance || vecDist(ends[1], now->getEnd(1)) > kVecTolerance)
             getDocument()
                 ->getElementAs<CurveElem>(curve.element->getId())
-                ->placeBySketch(moveCurveToEnds(now, ends, getNorm()));
+                ->placeBySketch(equations.getSolvedCurve(curve, ends));
         settle(curve.tag);
     }
     for (const SketchEquations::Point& point : equations.getPoints()) {
