@@ -16,6 +16,8 @@
 #include "TovelDB/Helpers/ComponentParts.h"
 #include "Types/FamilySymbol.h"
 
+#include <cmath>
+
 namespace {
 
 double getLevelElevation(const FamilyInstance& instance) {
@@ -32,6 +34,23 @@ const GenFamInstCurveDriver* getLineDriver(const FamilyInstance& instance) {
 bool keepsHeightInOrigin(const FamilyInstance& instance) {
     const FamilySymbol* type = instance.getComputedSymbol();
     return type && type->isStandAlone() && instance.getStructType() != StructuralType::Beam;
+}
+
+// Between a move and the next regeneration, a component is detached from its work plane, with its origin in model
+// coordinates.
+bool isDetached(const FamilyInstance& instance) {
+    return instance.isWorkPlaneBasedInst() && !instance.isWorkPlaneBasedAttached();
+}
+
+// The height of a detached component above its work plane, and the direction in which it is measured.
+double getDetachedHeight(const FamilyInstance& instance, XYZ* up) {
+    Trf plane;
+    XYZ origin;
+    instance.getWorkPlaneTrf(plane);
+    instance.getInstanceOrigin(&origin, true);
+    *up = isVerticalInstance(&instance) ? XYZ(0, 0, 1) : plane.getZ();
+    const double slope = vecDot(*up, plane.getZ());
+    return std::fabs(slope) < kVecTolerance ? 0.0 : vecDot(origin - plane.getOrigin(), plane.getZ()) / slope;
 }
 
 }  // namespace
@@ -97,7 +116,10 @@ double FamilyInstance::getHeightAboveLevel() const {
         return driver->isOffsetVariable(this) ? getElevation() : family->getFixedElevation();
     if (type->isStandAlone() && family->isElevationFixed())
         return family->getFixedElevation();
-    return keepsHeightInOrigin(*this) ? m_instOrigin.z : getElevation();
+    if (!keepsHeightInOrigin(*this))
+        return getElevation();
+    XYZ up;
+    return isDetached(*this) ? getDetachedHeight(*this, &up) : m_instOrigin.z;
 }
 
 void FamilyInstance::setHeightAboveLevel(double height) {
@@ -118,7 +140,13 @@ void FamilyInstance::setHeightAboveLevel(double height) {
     if (family && family->isElevationFixed())
         return;
     preTouch();
-    m_instOrigin.z = height;
+    if (isDetached(*this)) {
+        XYZ up;
+        const double former = getDetachedHeight(*this, &up);
+        m_instOrigin = m_instOrigin + (height - former) * up;
+    } else {
+        m_instOrigin.z = height;
+    }
     if (touchesAtomInstanceParamsOnOriginChange())
         touchPlacement();
 }

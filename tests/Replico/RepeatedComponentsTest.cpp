@@ -202,6 +202,39 @@ TEST_F(RepeatedComponentsTest, ARowRotatesWithItsWallWhileItsFirstMemberMoves) {
     }
 }
 
+// The second one is 0.5 further away from its wall or level than the others.
+TEST_F(RepeatedComponentsTest, ARepeatedComponentKeepsItsOwnDistanceWhenTheRowChanges) {
+    const FamilySymbol* type = addSocketFamily();
+    Level* upper = nullptr;
+    const BaseArray *onWall = nullptr, *aboveLevel = nullptr;
+    const auto repeat = [&](const XYZ& at, const VWall* wall) {
+        return BaseArray::create(&doc, {Drawing::place(type, at, wall)->getId()}, Trf::translation({2, 0, 0}), 3);
+    };
+    change([&] {
+        upper = addLevel(10);
+        onWall = repeat({3, -0.25, 2}, addWall({0, 0, 0}, {20, 0, 0}, addLayers(0.5)));
+        aboveLevel = repeat({3, 5, 11}, nullptr);
+    });
+    const auto getMember = [&](const BaseArray* row, int index) {
+        return doc.getElementAs<FamilyInstance>(row->getMember(index)[0]);
+    };
+    change([&] {
+        for (const auto& [row, distance] : {std::pair(onWall, 0.5), {aboveLevel, 1.5}}) {
+            const DoubleParameterValue own(distance);
+            EXPECT_EQ(getMember(row, 1)->setParameterValue(INSTANCE_FREE_HOST_OFFSET_PARAM, &own), Err_Success);
+        }
+    });
+    change([&] { upper->setElevation_(12); });
+    for (const double x : {4.0, 5.0}) {
+        for (const BaseArray* row : {onWall, aboveLevel})
+            change([&] { move(getMember(row, 0), {1, 0, 0}); });
+        for (int i = 0; i < 3; ++i) {
+            expectAt(getMember(onWall, i), {x + 2 * i, i == 1 ? -0.75 : -0.25, 2});
+            expectAt(getMember(aboveLevel, i), {x + 2 * i, 5, i == 1 ? 13.5 : 13});
+        }
+    }
+}
+
 // Each change also applies to the copies before the next one does, even for callers that hold one of them or its line.
 TEST_F(RepeatedComponentsTest, RowsFollowEveryChangeOfATransaction) {
     const auto addWindows = [&](const char* name, double width) {
