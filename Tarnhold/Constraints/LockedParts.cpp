@@ -32,9 +32,9 @@ bool isMoved(double way) { return std::fabs(way) > kVecTolerance; }
 // One of the sides of a part, or its middle.
 struct Side {
     GeomRef ref;
-    double position = 0;        // along the direction
-    int handle = -1;            // if the part can be stretched there
-    std::optional<double> way;  // how far it has to move
+    double position = 0;          // along the direction
+    int handle = -1;              // if the part can be stretched there
+    std::optional<double> way{};  // how far it has to move
 };
 
 struct Part {

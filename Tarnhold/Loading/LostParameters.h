@@ -7,9 +7,9 @@
 class Family;
 
 struct LostParameters {
-    kvo::Set<ElementId> missing;     // the new version lacks them, or has them under another name
-    kvo::Set<ElementId> nowOfTypes;  // components can no longer have their own values
-    bool keepsTypeValues = false;    // otherwise, types take the values of the new version anyway
+    kvo::Set<ElementId> missing{};     // the new version lacks them, or has them under another name
+    kvo::Set<ElementId> nowOfTypes{};  // components can no longer have their own values
+    bool keepsTypeValues = false;      // otherwise, types take the values of the new version anyway
 };
 
 // Call this while types and components still belong to the version that is being replaced.

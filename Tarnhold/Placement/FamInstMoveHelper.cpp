@@ -338,7 +338,7 @@ struct FamilyInstanceMoveHelper::Motion {
     Trf trf;
     bool isMirror = false, isHostMoved = false;
     bool follows = false;  // something else that is moved
-    XYZ step;              // of its own position
+    XYZ step{};            // of its own position
 
     bool isSeparateStep() const { return !follows && !isHostMoved && trf.isTranslation() && !vecIsNull(step); }
 };

@@ -215,8 +215,8 @@ private:
     struct Best {
         double distance;
         const SegInPlaneRef* child = nullptr;
-        GeomRef parent;
-        XYZ direction;
+        GeomRef parent{};
+        XYZ direction{};
     };
 
     void addMiddlePlanes(Arr<TempDimData>* refs) const {

@@ -203,7 +203,7 @@ void deleteSpare(Element* member) { member->getDocument()->deleteElementAndChild
 
 }  // namespace
 
-Err DLLAccess_Mullara::makeConsistent(ADocument* doc, const Element* instance) const {
+Err DLLAccess_Mullara::makeConsistent(ADocument*, const Element* instance) const {
     const GridPlace* place = findPlace(instance);
     CGDriver* driver = findDriver(instance);
     if (place && !(driver && driver->takeMember(*place, instance->getId())))

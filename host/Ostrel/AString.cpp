@@ -182,7 +182,7 @@ bool AString::toDouble(double* value) const {
     const char* last = first + m_text.size();
     if (m_text.size() > 1 && *first == '+' && first[1] != '-')
         ++first;
-    double result;
+    double result = 0.0;
     auto [end, error] = std::from_chars(first, last, result);
     if (error != std::errc() || end != last || !std::isfinite(result))
         return false;
@@ -191,7 +191,7 @@ bool AString::toDouble(double* value) const {
 }
 
 bool AString::toInt(int* value) const {
-    int result;
+    int result = 0;
     auto [end, error] = std::from_chars(m_text.data(), m_text.data() + m_text.size(), result);
     if (error != std::errc() || end != m_text.data() + m_text.size())
         return false;

@@ -514,8 +514,9 @@ Err DividedSurfaceCellGStep::regen(Element* element) {
     const bool isThere = face && face->isPlanar() && face->getFirstLoop() && pattern;
     if (isThere)
         surface->layGrid(*face, m_shape.empty());
-    Arr<double> shape = {surface->m_tileSize, 1.0 * surface->m_patternId.getInt(), 1.0 * surface->m_borderMode,
-                         1.0 * surface->m_isMirrored, 1.0 * surface->m_isTurnedOver};
+    Arr<double> shape = {surface->m_tileSize, 1.0 * surface->m_patternId.getInt(),
+                         static_cast<double>(surface->m_borderMode), 1.0 * surface->m_isMirrored,
+                         1.0 * surface->m_isTurnedOver};
     if (isThere) {
         const FaceDivider divider(*face, surface->m_grid, surface->m_tileSize, pattern->getNodes(),
                                   surface->m_isMirrored != (surface->m_grid.det() < 0));

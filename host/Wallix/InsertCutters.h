@@ -28,11 +28,11 @@ struct Span {
 };
 
 struct InsertCutter {
-    int key = 0;               // identifies the instance, its cut, and whether that is a void
-    Owner<Geometry> solid;     // either a void
-    Owner<CurveLoop> outline;  // or a loop, extruded along the direction; the span is measured from its first point
-    XYZ direction;
-    Span span;
+    int key = 0;                 // identifies the instance, its cut, and whether that is a void
+    Owner<Geometry> solid{};     // either a void
+    Owner<CurveLoop> outline{};  // or a loop, extruded along the direction; the span is measured from its first point
+    XYZ direction{};
+    Span span{};
 
     static bool isVoidKey(int key) { return key & 1; }
 };

@@ -93,7 +93,7 @@ std::vector<const VWall*> findWallsNear(ADocument* doc, Outline place) {
 struct ChangedWall {
     const VWall *before = nullptr, *now = nullptr;  // null for a new or a deleted wall
     const Element* formerType = nullptr;
-    Outline place;  // of both, on all storeys
+    Outline place{};  // of both, on all storeys
 };
 using ChangedWalls = std::map<ElementId, ChangedWall>;
 

@@ -62,10 +62,10 @@ double getRise(const ADocument& doc, const LevelPartners& partners);
 struct StoreyTransform {
     Trf trf;                   // for elements that belong to no storey
     double rise = 0.0;         // as originally given, even if the levels have moved since
-    LevelPartners partners;    // twins that already have a level keep it, wherever it is now,
+    LevelPartners partners{};  // twins that already have a level keep it, wherever it is now,
     double aboveLevels = 0.0;  // with this offset from it
     // Elements that stay in place but carry others.
-    kvo::Set<ElementId> unchanged;
+    kvo::Set<ElementId> unchanged{};
 };
 // Like transformTwins, but for other storeys. Elements that refer to a level are assigned to the level that is higher
 // by `rise`, if there is one, and keep their offset from it; for elements between two levels, this applies to both

@@ -363,7 +363,7 @@ private:
     IdMap m_standards, m_copyOf;
     IdSet m_originals, m_copies;
     IdSet m_computed;  // copies that can keep the computed data of their originals
-    mutable ObjectWriter m_writers[2] = {};
+    mutable ObjectWriter m_writers[2];
 };
 
 // ---- Counterparts in the target ----------------------------------------------------------------------------------
