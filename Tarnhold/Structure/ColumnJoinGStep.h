@@ -11,7 +11,7 @@ class ColumnJoinGStep : public PairBaseGStep {
 public:
     // The data of the attachment that replaces the step.
     struct Data {
-        XYZ boxMin, boxMax, origin, xVec;  // the column's placement
+        XYZ boxMin{}, boxMax{}, origin{}, xVec{};  // the column's placement
         double offset = 0.0;
         int baseOrTop = 1;
         ColumnAttachmentJustification::Enum justification = ColumnAttachmentJustification::Minimum;

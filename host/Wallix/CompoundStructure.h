@@ -25,7 +25,7 @@ struct CompoundLayer {
     A_RECORD(CompoundLayer)
 public:
     double m_width = 0.0;
-    ElementId m_materialId;
+    ElementId m_materialId{};
     bool m_isCore = true;  // between the core boundaries
     bool m_wraps = false;  // wraps round ends and inserts
     int m_function = LayerFunction::Structure;

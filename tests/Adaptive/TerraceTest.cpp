@@ -381,8 +381,9 @@ TEST_P(StageTest, ComponentsIncludeThePanelsOfADividedFace) {
     ASSERT_TRUE(createFamilyOfCategory(&stage, OST_GenericModel, false));
     FamilySymbol* tray = loadPanelWithBlock({{0, 0, 0}, {3, 0, 0}, {3, 3, 0}, {0, 3, 0}}, 0.2, &stage);
     ASSERT_TRUE(tray);
-    if (isShared)
+    if (isShared) {
         EXPECT_EQ(World::changeIn(&stage, [&] { tray->getSymbolFamily()->setShared(true); }), Err_Success);
+    }
     Drawing drawing(&stage);
     ExtrusionElem* block = nullptr;
     EXPECT_EQ(World::changeIn(&stage,

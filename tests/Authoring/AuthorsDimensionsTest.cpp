@@ -466,8 +466,8 @@ TEST_F(AuthorsDimensionsTest, AFoldingDoorThatWasDrawnOpenCanBeClosed) {
     const ExtrusionElem* leaves[2] = {};
     change([&] {
         fold = addAngle("Fold", 90);
-        const ElementId leaf = author.addParameter("Leaf", 2), x = author.addParameter("Knee X", 0),
-                        y = author.addParameter("Knee Y", 2);
+        author.addParameter("Leaf", 2);
+        const ElementId x = author.addParameter("Knee X", 0), y = author.addParameter("Knee Y", 2);
         EXPECT_EQ(family->setFormula(x, "Leaf * cos(Fold)"), Err_Success);
         EXPECT_EQ(family->setFormula(y, "Leaf * sin(Fold)"), Err_Success);
         RefPlane *start = author.addPlane(0, 0), *wall = author.addPlane(1, 0);

@@ -104,8 +104,9 @@ TEST_P(NewFamilyOfCategoryTest, ANewFamilyHasTheHostsOfItsCategory) {
     EXPECT_EQ(planeNames(doc), expected.planes);
     EXPECT_EQ(family->getNumDummyRefs(), expected.numDummyRefs);
     EXPECT_EQ(family->getNumDummyRefTypeIds(), int(expected.hostTypes.size()));
-    if (!expected.hostTypes.empty())
+    if (!expected.hostTypes.empty()) {
         EXPECT_EQ(family->getHostType(0), expected.hostTypes[0]);
+    }
     EXPECT_EQ(family->is2d(), expected.is2d);
     vetteFamilyContents(&doc);
 }
@@ -294,8 +295,9 @@ TEST_F(NewFamilyTest, DoorWidthsCanChangeWhileTheSwingIsDrawn) {
     EXPECT_EQ(door.addType("Narrow", {{door.width, ParamStorage(2.5)}}), Err_Success) << door.reason;
     ASSERT_EQ(transaction.commit(), Err_Success);
     for (const RefPlane* plane : FilteredElementCollector::findAllElementsOfType<RefPlane>(&doc))
-        if (plane->getReferenceName() == FamilyPredefRef::Left || plane->getReferenceName() == FamilyPredefRef::Right)
+        if (plane->getReferenceName() == FamilyPredefRef::Left || plane->getReferenceName() == FamilyPredefRef::Right) {
             EXPECT_NEAR(std::fabs(plane->getOrigin().x), 1.25, 1e-9);
+        }
 }
 
 }  // namespace

@@ -225,8 +225,9 @@ TEST_F(LoadedFittingsTest, PipesKeepTheirNozzleInANewVersionAlthoughAnotherTypeH
             for (const double height : heights) {
                 auto* nozzle =
                     ConnectorElem::create(&file->doc, {1, 0, height}, {1, 0, 0}, ConnectorDomainType::Piping);
-                if (height == 0)
+                if (height == 0) {
                     EXPECT_EQ(PEP::bindProp(nozzle, IS_VISIBLE_PARAM, drain), Err_Success);
+                }
             }
             file->addType("Small", {{drain, 0}});
             file->addType("Large", {{drain, 1}});

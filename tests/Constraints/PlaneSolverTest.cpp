@@ -199,8 +199,9 @@ TEST_F(PlaneSolverTest, AnAngleKeepsItsValueHoweverPlanesWereDrawn) {
             angle = draw(new AngularDim(&doc, std::move(refs), {0, 0, 0}, 1, {0, 0, 1}, {1, 0, 0}));
         });
         for (const double value : {drawn, 0.9, 3.5}) {
-            if (value != drawn)
+            if (value != drawn) {
                 EXPECT_EQ(edit([&] { angle->editSegValue(0, value); }), Err_Success);
+            }
             double measured = 0;
             EXPECT_EQ(angle->measureSeg(0, &measured), Err_Success);
             EXPECT_NEAR(measured, value, 1e-9);

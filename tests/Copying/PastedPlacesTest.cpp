@@ -373,7 +373,7 @@ TEST_F(SignTest, PipesAndRoofsPastedIntoAnotherProjectStayOnTheirStorey) {
         EXPECT_EQ(copyToClipboard(&doc, nullptr, house), Err_Success);
         other.change([&] { EXPECT_EQ(pasteFromClipboard(&other.doc, nullptr, options), Err_Success); });
         for (const auto& [copy, original] : getClipboardCutting(ClipboardType::Elements)->getPastedToOriginalMap()) {
-            const size_t number = std::ranges::find(house, original) - house.begin();
+            const auto number = std::ranges::find(house, original) - house.begin();
             Outline before, now;
             if (number == house.size())
                 continue;

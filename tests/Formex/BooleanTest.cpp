@@ -208,8 +208,9 @@ TEST(Boolean, ACornerWithinARoundFaceIsCutExactly) {
             EXPECT_TRUE(column->validate());
             // One loop follows the cut and, where both parts touch, the line between them. The other one is at the top.
             for (int i = 0; i < column->getNumFaces(); ++i)
-                if (column->getFace(i)->surfaceType() == SurfaceType::Cylinder)
+                if (column->getFace(i)->surfaceType() == SurfaceType::Cylinder) {
                     EXPECT_EQ(column->getFace(i)->getNumLoops(), 2);
+                }
         }
 }
 

@@ -55,11 +55,11 @@ TEST_F(CopiedFramingTest, CopiedMembersJoinWhatTheyMeet) {
         {"moved later", false, [&](const Arr<ElementId>& ids) { change([&] { copy(ids); }), change(shift); }},
         {"pasted", false,
          [&](const Arr<ElementId>& ids) {
-             paste(ids, {aside, ElementId()});
+             paste(ids, {aside, ElementId(), false, {}});
          }},
         {"pasted upstairs", true,
          [&](const Arr<ElementId>& ids) {
-             paste(ids, {Trf(), upper->getId()});
+             paste(ids, {Trf(), upper->getId(), false, {}});
          }},
         {"in a group", false,
          [&](const Arr<ElementId>& ids) {
@@ -120,8 +120,9 @@ TEST_F(CopiedFramingTest, BeamsPastedIntoAnotherProjectEndAtTheirPosts) {
         EXPECT_EQ(copyToClipboard(&project, nullptr, frame), Err_Success);
         World::changeIn(&other, [&] { EXPECT_EQ(pasteFromClipboard(&other, nullptr), Err_Success); });
         for (const auto& [copy, original] : getClipboardCutting(ClipboardType::Elements)->getPastedToOriginalMap())
-            if (original == beams[0])
+            if (original == beams[0]) {
                 EXPECT_NEAR(volumeOf(other.getElementAs<FamilyInstance>(copy)), 4.75, 1e-6) << areFamiliesLoaded;
+            }
         clearClipboards();
     }
 }

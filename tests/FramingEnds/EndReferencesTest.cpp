@@ -40,8 +40,9 @@ struct EndReferencesTest : FramingWorld {
                 const Face* face = static_cast<const Geometry*>(solid)->getFace(i);
                 XYZ at, normal;
                 face->evaluateAtCenterOfEnvelope(&at, &normal);
-                if (vecAlmostEqual(normal, {0, 1, 0}) && std::abs(at.y - 0.05) < 1e-9)
+                if (vecAlmostEqual(normal, {0, 1, 0}) && std::abs(at.y - 0.05) < 1e-9) {
                     EXPECT_TRUE(girder->convertGeomRefToPick(GeomRef(girder->getId(), face->getTag(), true), &pick));
+                }
             }
         return pick;
     }

@@ -350,8 +350,9 @@ TEST_F(MovedFramingTest, JoistsAreUnjoinedFromAGirderRotatedAway) {
         change([&] { rotateElements(&project, {girder->getId()}, axis, row.degrees * std::numbers::pi / 180); });
         expectEnd(joist, 0, {5, row.start, 8}, "beside the girder");
         expectEnd(joist, 1, {5, 6, 8}, "its other end");
-        if (row.volume > 0)
+        if (row.volume > 0) {
             EXPECT_NEAR(volumeOf(joist), row.volume, 1e-6) << "nothing cuts it back";
+        }
         ASSERT_TRUE(project.getTransactions().undo());
     }
 }
@@ -408,8 +409,9 @@ TEST_F(MovedFramingTest, ARidgeFollowsTheRaftersAtItsEnds) {
         });
         expectEnd(ridge, 0, top + way, isRow ? "in a row" : "a pair");
         expectEnd(ridge, 1, isRow ? top + on + way : top + on, isRow ? "in a row" : "a pair");
-        if (isRow)
+        if (isRow) {
             EXPECT_NEAR(volumeOf(ridge), volume, 1e-6);
+        }
     }
 }
 
@@ -451,8 +453,9 @@ TEST_F(MovedFramingTest, ABeamEndThatIsPulledOffItsPostLeavesIt) {
     for (const XYZ& to : {XYZ(14, 0, 8), XYZ(10, 3, 8), XYZ(7, 0, 8)}) {
         change([&] { EXPECT_EQ(beam->getCurveDriverForWrite()->setLineEnd(beam, 1, to), Err_Success); });
         expectEnd(beam, 1, to, "pulled");
-        if (to.x != 7)
+        if (to.x != 7) {
             ASSERT_TRUE(project.getTransactions().undo());
+        }
         beam = project.getElementAs<FamilyInstance>(beam->getId());
     }
     EXPECT_NEAR(volumeOf(beam), 3.375, 1e-6) << "only set back at the other post";

@@ -134,8 +134,9 @@ TEST_F(RepeatedMembersTest, PastedGroupMembersBelongToTheChosenLevel) {
     Arr<ElementId> pasted;
     change([&] {
         EXPECT_EQ(copyToClipboard(&project, nullptr, {bay->getId()}), Err_Success);
-        EXPECT_EQ(pasteFromClipboard(&project, nullptr, {Trf::translation({0, 0, 8}), tower->getId()}, &pasted),
-                  Err_Success);
+        EXPECT_EQ(
+            pasteFromClipboard(&project, nullptr, {Trf::translation({0, 0, 8}), tower->getId(), false, {}}, &pasted),
+            Err_Success);
     });
     const ElementGroup* copy = nullptr;
     for (const ElementId id : pasted)

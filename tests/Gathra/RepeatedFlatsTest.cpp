@@ -303,8 +303,9 @@ TEST_F(RepeatedFlatsTest, NewArrayMembersJoinTheFirstOnesWall) {
         const kvo::Set<ElementId> all = withMembersOfGroups(&doc, {row->getMember(3).begin(), row->getMember(3).end()});
         const double lengthOfFirst = widthOf(partition);
         for (const ElementId id : all)
-            if (const auto* last = doc.getElementAs<VWall>(id))
+            if (const auto* last = doc.getElementAs<VWall>(id)) {
                 EXPECT_NEAR(widthOf(last), lengthOfFirst, 1e-9) << isGrouped;
+            }
         EXPECT_NEAR(lengthOfFirst, 6, 1e-9);
         must([&] { doc.deleteElementsAndChildren(kvo::Set<ElementId>{wall->getId(), row->getId()}); });
     }

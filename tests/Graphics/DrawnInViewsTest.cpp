@@ -505,8 +505,9 @@ TEST_F(DrawnInViewsTest, LineBasedDetailIsDrawnAlongItsLine) {
         change([&] {
             FreeInstCreator creator(&doc, plans[0], type->getId(), true);
             EXPECT_EQ(creator.initialize(), Err_Success);
-            if (withPlane)
+            if (withPlane) {
                 EXPECT_EQ(creator.setSketchPlaneId(addSketchPlane(levels[0])->getId()), Err_Success);
+            }
             EXPECT_EQ(creator.setCurve(new GLine(at(1000, 2000), at(1000, 4500))), Err_Success);
             EXPECT_EQ(creator.createFamilyInstance(&edge, FreeInstCreator::Permanent), Err_Success);
             EXPECT_EQ(FreeInstCreator::finishFamilyInstance(&doc, edge, FreeInstCreator::Permanent, false),

@@ -42,8 +42,9 @@ TEST_F(CarriedThingsTest, ASignMovesWithTheStoreyOfItsColumn) {
     EXPECT_EQ(boxOf(sign, at(0, 0, 400)), before);
     undo();
     for (const ElementId id : pasteUpstairs({column->getId(), sign->getId()}))
-        if (const Element* copy = doc.getElement(id); copy->getCategoryId() == OST_GenericModel)
+        if (const Element* copy = doc.getElement(id); copy->getCategoryId() == OST_GenericModel) {
             EXPECT_EQ(boxOf(copy, at(0, 0, 3000)), before);
+        }
 }
 
 TEST_F(CarriedThingsTest, SignsFollowTheBaseOffsetOfTheirColumn) {

@@ -56,8 +56,9 @@ TEST_F(DemolitionTest, ADoorSurvivesTheDeletionOfItsSecondWall) {
             EXPECT_EQ(in->getElement(handle) != nullptr, !hosts.empty());
             for (const VWall* wall : {front, behind}) {
                 EXPECT_TRUE(!found || found->hasHost(wall->getId()) == hosts.contains(wall));
-                if (const auto* left = in->getElementAs<VWall>(wall->getId()))
+                if (const auto* left = in->getElementAs<VWall>(wall->getId())) {
                     EXPECT_NEAR(whole - left->getGeometry()->computeVolume(), hosts.contains(wall) ? 0.567 : 0, 1e-9);
+                }
             }
         }
     };

@@ -430,8 +430,9 @@ TEST_F(DraggedHostsTest, DoorsRotateOnlyAboutTheirRoundWallsAxis) {
             });
             EXPECT_EQ(err == Err_Success, x == 0) << byTrf;
             EXPECT_NEAR(door->getHostParam(), x == 0 ? 0.5 : 0, 1e-9) << byTrf;
-            if (err == Err_Success)
+            if (err == Err_Success) {
                 ASSERT_TRUE(doc.getTransactions().undo());
+            }
         }
 }
 
@@ -460,13 +461,13 @@ TEST_F(DraggedHostsTest, DoorsAreMirroredWithTheirWalls) {
     change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}, addLayers(0.3)); });
     const FamilyInstance* door =
         placeIn(addInsertFamily("Door", OST_Doors, {-0.5, 0, 0}, {0.5, 0, 2}), {3, 0, 0}, wall);
-    const bool looksAlongY = door->flippedY() != door->getTrf().getY().y > 0;
+    const bool looksAlongY = door->flippedY() != (door->getTrf().getY().y > 0);
     for (const bool isPinned : {true, false})
         for (const kvo::Set<ElementId>& ids : {kvo::Set<ElementId>{wall->getId()}, {wall->getId(), door->getId()}}) {
             change([&] { lockElement(&doc, door->getId(), isPinned); });
             EXPECT_EQ(change([&] { mirrorElements(&doc, ids, Plane({1, 0, 0}, {9, 0, 0})); }), Err_Success);
             expectAt(door, {15, 0, 0});
-            EXPECT_EQ(door->flippedY() != door->getTrf().getY().y > 0, looksAlongY) << isPinned << ids.size();
+            EXPECT_EQ(door->flippedY() != (door->getTrf().getY().y > 0), looksAlongY) << isPinned << ids.size();
             ASSERT_TRUE(doc.getTransactions().undo());
         }
     PasteOptions options;
@@ -481,7 +482,7 @@ TEST_F(DraggedHostsTest, DoorsAreMirroredWithTheirWalls) {
     for (const ElementId id : pasted)
         if (const auto* copy = doc.getElementAs<FamilyInstance>(id)) {
             expectAt(copy, {15, 0, 0});
-            EXPECT_EQ(copy->flippedY() != copy->getTrf().getY().y > 0, looksAlongY) << "pasted";
+            EXPECT_EQ(copy->flippedY() != (copy->getTrf().getY().y > 0), looksAlongY) << "pasted";
         }
     EXPECT_EQ(pasted.size(), 2);
     change([&] { lockElement(&doc, wall->getId(), true); });
@@ -489,7 +490,7 @@ TEST_F(DraggedHostsTest, DoorsAreMirroredWithTheirWalls) {
                   mirrorElements(&doc, {wall->getId(), door->getId()}, Plane({1, 0, 0}, {9, 0, 0}));
               }),
               Err_Success);
-    EXPECT_EQ(door->flippedY() != door->getTrf().getY().y > 0, looksAlongY);
+    EXPECT_EQ(door->flippedY() != (door->getTrf().getY().y > 0), looksAlongY);
 }
 
 // The counter cuts no opening but still belongs to its wall.

@@ -413,8 +413,9 @@ TEST_F(FurnishedRoomsTest, RoomsCopiedUpstairsContainTheirFurniture) {
         ASSERT_TRUE(copies[isWithOthers]);
         EXPECT_EQ(copies[isWithOthers]->getAssocLevelId(), upper->getId()) << isWithOthers;
         EXPECT_NEAR(copies[isWithOthers]->getBase(), 4, 1e-9) << isWithOthers;
-        if (isWithOthers)
+        if (isWithOthers) {
             EXPECT_TRUE(copiedChair && copiedChair->isInRoom(copies[0]->getId(), false)) << "the lower id of two";
+        }
     }
     RoomElem* underRoof = nullptr;
     FamilyInstance* chairUnderRoof = nullptr;
@@ -633,8 +634,9 @@ TEST_F(FurnishedRoomsTest, MirroredDesksShareATypeAndMirrorBack) {
             EXPECT_EQ(desk->isMirrored(), isMirrored);
             EXPECT_EQ(desk->getComputedSymbolId(), in(document, desks[0])->getComputedSymbolId());
         }
-        if (isMirrored)
+        if (isMirrored) {
             EXPECT_EQ(countTypes(document), 2u);
+        }
     };
     const auto mirror = [&] {
         EXPECT_EQ(mirrorElements(&doc, {desks[0]->getId(), desks[1]->getId()}, Plane({1, 0, 0}, {6, 0, 0})),

@@ -345,9 +345,10 @@ TEST_F(Building, AHatchCutsItsInPlaceSlab) {
         EXPECT_EQ(change([&] { ring = BaseArray::create(&doc, {slab->getId()}, quarter, 2); }), Err_Success);
         for (const ElementId id : ring->getMember(1))
             if (const auto* copy = doc.getElementAs<FamilyInstance>(id);
-                copy && copy->getTypeId() == hatch->getTypeId())
+                copy && copy->getTypeId() == hatch->getTypeId()) {
                 EXPECT_TRUE(vecAlmostEqual(copy->getTrf().getX(), quarter.mapVector(hatch->getTrf().getX())))
                     << row.name;
+            }
         ASSERT_TRUE(doc.getTransactions().undo());
         // The hatch can be rotated with its slab or on its own.
         XYZ place{2, 3, row.height}, direction = hatch->getTrf().getX();

@@ -54,8 +54,9 @@ struct KindsInWallsTest : KindProject, testing::Test {
         cupboard->addDimension(cupboard->level(), bottom, {0, 0, 1})->setSegParamId(cupboard->evaluator, 0, height);
         const SketchPlane* plane = cupboard->addSketchPlane(bottom);
         for (const ElementId id : cupboard->doc.getAllElementIds())
-            if (auto* box = cupboard->doc.getElementAs<ExtrusionElem>(id))
+            if (auto* box = cupboard->doc.getElementAs<ExtrusionElem>(id)) {
                 EXPECT_EQ(box->setWorkPlaneId(plane->getId()), Err_Success);
+            }
         return height;
     }
 };

@@ -75,8 +75,9 @@ TEST(DivisionProfileTest, ProfilesKeepOnlyTheCurvesAcrossTheGap) {
         second.transform(Trf::translation({shift, 0, 0}));
         computeDivisionProfileLoops(&open, &second, 0.2, &left, &right);
         ASSERT_EQ(left && right, std::abs(shift) > 1) << "loops that meet leave no gap between them";
-        if (left)
+        if (left) {
             EXPECT_LT(left->getCurve(0)->getEnd(0).x, right->getCurve(0)->getEnd(0).x);
+        }
     }
 }
 

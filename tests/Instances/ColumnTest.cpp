@@ -270,8 +270,9 @@ TEST_F(ColumnTest, ColumnsFollowTheirGridUnlessSwitchedOff) {
             });
             moveGrid();
             expectAt(column, 4, y + moves, moves ? "told to" : "told not to");
-            if (!moves)
+            if (!moves) {
                 ASSERT_TRUE(project.getTransactions().undo());
+            }
         }
         ++y;
     }

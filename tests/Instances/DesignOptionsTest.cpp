@@ -147,8 +147,9 @@ TEST_F(DesignOptionsTest, DoorsOfAPastedWallStayInTheirOptions) {
     const auto getOptionsOfDoors = [&](const Arr<ElementId>& copies) {
         kvo::Set<ElementId> options;
         for (const ElementId id : copies)
-            if (const auto* copy = doc.getElementAs<FamilyInstance>(id))
+            if (const auto* copy = doc.getElementAs<FamilyInstance>(id)) {
                 EXPECT_TRUE(options.insert(copy->getDesignOptionId()).second) << "two in one option";
+            }
         return options;
     };
     workOn(DesignOptionMgr::kMainModel);

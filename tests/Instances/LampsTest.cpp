@@ -210,8 +210,9 @@ TEST_F(LampsTest, WallLampsAreMountedAtTheirDrawnHeight) {
                      [&] {
                          const SketchPlane* shelf = lamp.addSketchPlane(lamp.addPlane(2, 1800 * kMm));
                          for (const ElementId id : lamp.doc.getAllElementIds())
-                             if (auto* box = lamp.doc.getElementAs<ExtrusionElem>(id))
+                             if (auto* box = lamp.doc.getElementAs<ExtrusionElem>(id)) {
                                  EXPECT_EQ(box->setWorkPlaneId(shelf->getId()), Err_Success);
+                             }
                      }),
               0)
         << told();

@@ -46,8 +46,9 @@ TEST_F(NamedReferencesTest, ReferencesAreFoundByTypeAndName) {
             ++found;
             EXPECT_EQ(board->getReferenceType(reference), type);
             const AString name = board->getReferenceName(reference);
-            if (!name.empty())
+            if (!name.empty()) {
                 EXPECT_TRUE(board->getReferenceByName(name));
+            }
         }
     EXPECT_GT(found, 0);
 }
@@ -58,8 +59,8 @@ TEST_F(NamedReferencesTest, ReferenceLinesAreFoundByTheirStrength) {
         const FamIdSetter content(&doc, table->getId());
         const SketchPlane* plane = addSketchPlane(addPlane(2, 0));
         for (const auto strength : {ReferenceLineStrength::Strong, ReferenceLineStrength::Weak})
-            CurveElem::create(&doc, Owner<GCurve>(new GLine({0, 0, 0}, {1, strength, 0})), plane->getId(),
-                              CurveElem::Type::Reference)
+            CurveElem::create(&doc, Owner<GCurve>(new GLine({0, 0, 0}, {1, static_cast<double>(strength), 0})),
+                              plane->getId(), CurveElem::Type::Reference)
                 ->setReferenceType(strength);
         table->computeAndSetFamilyReferenceIdxMgr(table);
         small->markTouchedAfterParamChange();

@@ -408,8 +408,9 @@ TEST_F(RebuildingTest, PastedCopiesTakeThePhaseOfTheirPlan) {
     EXPECT_EQ(numInserts, 1);
     World::changeIn(&other, [&] { other.getElementAs<ProjectPhase>(otherOld)->setName("Works"); });
     for (const ElementId id : paste(&other, nullptr))
-        if (const Element* copy = other.getElement(id))
+        if (const Element* copy = other.getElement(id)) {
             EXPECT_EQ(copy->getCreatedPhaseId(), otherNow) << "the last one, where none is called so";
+        }
     change([&] { plan->setViewPhaseId(now); });
     for (const ElementId id : paste(&doc, plan))
         if (const Element* copy = doc.getElement(id)) {

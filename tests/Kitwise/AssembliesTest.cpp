@@ -159,8 +159,9 @@ TEST_F(AssembliesTest, AssemblyIsDeletedWithItsLastMember) {
     changeAndBack([&] { doc.deleteElementsAndChildren(kvo::Set<ElementId>{dining->getId()}); },
                   [&](const ADocument& in, bool isGone) {
                       for (ElementId id : members)
-                          if (const Element* member = in.getElement(id))
+                          if (const Element* member = in.getElement(id)) {
                               EXPECT_EQ(member->getAssemblyInstanceId().isValid(), !isGone);
+                          }
                   });
 }
 

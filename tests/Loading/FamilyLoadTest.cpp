@@ -664,8 +664,9 @@ TEST_F(Loading, ReloadAnswersApplyOnlyToTheirThread) {
             for (const AString& version : versions) {
                 EXPECT_EQ(Err_Success, loadInto(&own, version));
                 FamilySymbol* low = findType(own, "Low");
-                if (version != versions[0])
+                if (version != versions[0]) {
                     EXPECT_NEAR(overwrites ? 900 * kMm : 7.0, getValue(low, "Height").getDbl(), 1e-9);
+                }
                 World::changeIn(&own, [&] {
                     FamilyParams* params = low->getParamsForWrite();
                     params->setParam(params->lookup_(&own, "Height"), 7.0);

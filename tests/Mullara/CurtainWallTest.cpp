@@ -490,8 +490,9 @@ FamilySymbol* loadCarried(ADocument* doc, const char* name, bool isForFaces) {
                                                 {{0, back - 1, 0}, {1, back - 1, 0}, {1, back, 0}, {0, back, 0}}),
                               0, 1);
     });
-    if (!isForFaces)
+    if (!isForFaces) {
         EXPECT_TRUE(module->initNewFamilyDocument(&family, "Template", ElementId()));
+    }
     World::changeIn(&family, [&] { drawing.addType("Small"); });
     EXPECT_EQ(DocumentFile::saveAs(&family, path), Err_Success);
     return loadFamily(doc, path);

@@ -181,8 +181,9 @@ struct RandomCurtainsTest : CurtainProject, testing::WithParamInterface<int>, Ra
             const double section = name == "Bar" ? 0.04 : name == "Post" ? 0.12 : (name == "Door" ? 0.2 : 0.1) * height;
             const auto* filling = doc->getElementAs<VWall>(grid->getWallInCell(member->getId()));
             EXPECT_NEAR(getVisibleVolume(member), filling ? 0 : width * section, 1e-6);
-            if (filling)
+            if (filling) {
                 EXPECT_NEAR(filling->getHeight(), height, 1e-9);
+            }
         }
     }
     static std::map<ElementId, double> measure(const ADocument& in) {

@@ -237,8 +237,9 @@ TEST_F(FamilyValuesTest, LabelsFollowTheirParameterUntilItIsDeleted) {
     });
     EXPECT_FALSE(boards->getCountParam().isValid());
     for (ElementId id : table->getContents().getIds())
-        if (const auto* dimension = doc.getElementAs<Dimension>(id))
+        if (const auto* dimension = doc.getElementAs<Dimension>(id)) {
             EXPECT_FALSE(dimension->isLabeled(evaluator));
+        }
     ASSERT_EQ(doc.getFailures()->getShown().size(), 1u);
     EXPECT_TRUE(doc.getFailures()->getShown()[0].text.contains("formulas of these parameters")) << "Height used Width";
 }

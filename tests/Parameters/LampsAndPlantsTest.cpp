@@ -57,8 +57,9 @@ TEST_F(LampTest, ParametersAreDefinedForTheValuesThatTheyHold) {
     const ParamTable& table = ParamTable::get();
     ParamStorage value;
     for (const BuiltInParam* param = builtInParams(); param->name; ++param)
-        if (isLumarinLightParam(param->id, &value, nullptr))
+        if (isLumarinLightParam(param->id, &value, nullptr)) {
             EXPECT_EQ(table.getParamDef(param->id)->getStorageType(), value.getStorageType()) << param->name;
+        }
     for (const ElementId id : {QRZ_LIGHT_AT_A_DISTANCE, QRZ_LIGHT_EMIT_CIRCLE_DIAMETER, QRZ_LIGHT_EMIT_RECTANGLE_WIDTH})
         EXPECT_EQ(asKindOf<ParamDefValue>(table.getParamDef(id))->getUnitType(), UnitType::Length) << id.getInt();
 }

@@ -412,10 +412,11 @@ TEST_F(PlacedByProgramsTest, AWrongPlacementMethodIsRefusedWithAReason) {
             expectReason(d.place(type("Small", row.name), at(4000, 4000)), row.atPoint);
             expectReason(d.placeAlong(type("Small", row.name), at(4000, 4000), at(5000, 4000)), row.alongLine);
         });
-        if (row.alongLine == inView)
+        if (row.alongLine == inView) {
             EXPECT_EQ(boxOfPlaced(
                           [&] { return d.placeAlong(type("Small", row.name), at(4000, 4000), at(6000, 4000), plan); }),
                       "4000 4000 0 .. 6000 5000 0");
+        }
     }
 }
 
@@ -478,8 +479,9 @@ TEST_F(PlacedByProgramsTest, ViewsAndLevelsAreNotTreatedAsHosts) {
                   0)
             << told();
         EXPECT_EQ(!placed, host == wall) << d.reason;
-        if (placed)
+        if (placed) {
             EXPECT_EQ(placed->getRawHostId(), host == floor ? floor->getId() : ElementId());
+        }
     }
 }
 

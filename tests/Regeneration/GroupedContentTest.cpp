@@ -110,8 +110,9 @@ TEST_F(GroupedBoards, PlaneChangesInOneGroupReachTheOthers) {
     change([&] {  // changing the twin doesn't release the board from its planes
         groups[1]->beginModification();
         for (const auto& [index, id] : groups[1]->getMembers())
-            if (auto* twin = doc.getElementAs<ExtrusionElem>(id))
+            if (auto* twin = doc.getElementAs<ExtrusionElem>(id)) {
                 EXPECT_EQ(twin->setEndParam(1, 1), Err_Success);
+            }
         groups[1]->finishModification();
     });
     EXPECT_EQ(set(FURNITURE_WIDTH, 4), Err_Success);

@@ -101,8 +101,9 @@ struct RandomEditsTest : FurnitureFamily, testing::WithParamInterface<int>, Rand
             EXPECT_TRUE(doc.getElement(id) && doc.getElement(id)->getFamilyId() == table->getId()) << id.getInt();
             const auto* dimension = doc.getElementAs<Dimension>(id);
             double length = 0;
-            if (dimension && dimension->isConstraint() && dimension->measureSeg(0, &length) == Err_Success)
+            if (dimension && dimension->isConstraint() && dimension->measureSeg(0, &length) == Err_Success) {
                 EXPECT_NEAR(length, valueOf(dimension), 1e-6) << id.getInt();
+            }
         }
     }
 };

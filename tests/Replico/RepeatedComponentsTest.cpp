@@ -73,8 +73,9 @@ TEST_F(RepeatedComponentsTest, GroupsBelongToTheStoreyTheyArePlacedOn) {
             if (const auto* twinRoom = asKindOf<RoomElem>(twin))
                 EXPECT_TRUE(twinRoom->contains({1, 1, 10}) && !twinRoom->contains({1, 1, 9}));
             else if (Outline box;
-                     (asKindOf<VWall>(original) || asKindOf<FamilyInstance>(original)) && original->getBBox(&box))
+                     (asKindOf<VWall>(original) || asKindOf<FamilyInstance>(original)) && original->getBBox(&box)) {
                 EXPECT_NEAR(lowOf(twin).z, box.getMin().z + 10, 1e-9) << twin->getRuntimeClass()->getName();
+            }
         }
     };
     expectAbove(doc);
@@ -82,8 +83,9 @@ TEST_F(RepeatedComponentsTest, GroupsBelongToTheStoreyTheyArePlacedOn) {
     change([&] { const_cast<Level*>(upper)->setElevation_(12); });
     for (const auto& [index, id] : above->getMembers())
         if (doc.getElementAs<VWall>(id) ||
-            id == above->getMembers().at(group->getGroupHelper()->getMemberIndex(cupboard->getId())))
+            id == above->getMembers().at(group->getGroupHelper()->getMemberIndex(cupboard->getId()))) {
             EXPECT_NEAR(lowOf(doc.getElement(id)).z, 12, 1e-9);
+        }
 }
 
 TEST_F(RepeatedComponentsTest, AnArrayIsMovedAndRotatedAsAWhole) {

@@ -86,8 +86,9 @@ TEST_F(RepeatedInstancesTest, WallsAreRepeatedWithTheirDoors) {
         change([&] { kinds[i](wall->getId()); });
         EXPECT_EQ(countPlaced(), before + 2);
         for (const ElementId id : doc.getElementTable().getIds(SWall::s_GetARunTimeClass()))
-            if (!doc.getElement(id)->isInAFamily())
+            if (!doc.getElement(id)->isInAFamily()) {
                 EXPECT_NEAR(volumeOf(doc.getElement(id)), 9 * 3 * 0.3 - 0.9 * 2.1 * 0.3, 1e-6);
+            }
     }
 }
 

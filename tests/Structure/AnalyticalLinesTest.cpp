@@ -87,8 +87,9 @@ struct AnalyticalLinesTest : ColumnProject {
         const Owner<ADocument> opened = DocumentFile::open(file.path).document;
         ASSERT_TRUE(opened);
         for (const ElementId id : project.getAllElementIds())
-            if (const auto* member = project.getElementAs<FamilyInstance>(id); member && lineOf(member))
+            if (const auto* member = project.getElementAs<FamilyInstance>(id); member && lineOf(member)) {
                 EXPECT_TRUE(member->getAnalyticalModel()->getGRep()) << "what is there is shown";
+            }
         const auto compare = [&](const char* when) {
             for (const ElementId id : project.getAllElementIds())
                 if (const auto* member = project.getElementAs<FamilyInstance>(id); member && lineOf(member))

@@ -364,7 +364,7 @@ TEST_F(FamilyDocuments, InconsistentFamilyMembershipIsRepairedOnOpening) {
 
 TEST_F(FamilyDocuments, UnevaluableFormulaIsRefusedAndTheOldOneKept) {
     Transaction transaction({"Test", __LINE__}, &m_doc, AString("Make"));
-    const ElementId width = addLength("Width", 600.0 * kMm);
+    addLength("Width", 600.0 * kMm);
     const ElementId gap = addLength("Gap", 0.0);
     const ElementId depth = addLength("Depth", 0.0);
     ASSERT_EQ(Err_Success, setFormula(depth, "Width / 2"));

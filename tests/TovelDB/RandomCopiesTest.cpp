@@ -120,8 +120,9 @@ protected:
             collectElementIds(*element, &named);
             for (ElementId other : named)
                 EXPECT_TRUE(other.getInt() < 0 || doc.getElement(other)) << id.getInt() << " names " << other.getInt();
-            if (const auto* family = doc.getElementAs<FamilyBase>(element->getFamilyId()))
+            if (const auto* family = doc.getElementAs<FamilyBase>(element->getFamilyId())) {
                 EXPECT_TRUE(family->containsElementId(id)) << id.getInt();
+            }
             const auto* family = asKindOf<FamilyBase>(element);
             if (!family)
                 continue;

@@ -114,8 +114,9 @@ TEST_F(CopiedWalls, CopiedWallsJoinTheWallsTheyMeet) {
         for (const ElementId id : doc.getAllElementIds())
             if (const auto* wall = doc.getElementAs<VWall>(id); wall && wall != walls[0] && wall != walls[1]) {
                 drawn.insert(id);
-                if (wall->getCurve()->getEnd(0).x > 0)
+                if (wall->getCurve()->getEnd(0).x > 0) {
                     EXPECT_NEAR(volumeOf(wall), 0.5 * 14.5 * 10, 1e-9) << name;
+                }
             }
         EXPECT_EQ(drawn.size(), 4) << name;
         change([&] { doc.deleteElementsAndChildren(drawn); });

@@ -763,8 +763,9 @@ TEST_F(WallJoinTest, WallRotatedAwayLeavesItsCorner) {
             EXPECT_LT(length, 25) << degrees;
             EXPECT_NEAR(volumeOf(wall), 5 * length, 2.5) << degrees << ", it ends where its line does";
         }
-        if (!canMeet)
+        if (!canMeet) {
             EXPECT_NEAR(second->getCurve()->exactLengthSlowlyComputed(), 8, 1e-9) << degrees;
+        }
         change([&] { doc.deleteElementsAndChildren(Arr<ElementId>{first->getId(), second->getId()}); });
     }
 }
@@ -817,8 +818,9 @@ TEST_F(WallJoinTest, WallStaysWhenTheCollinearOneIsRotated) {
             Outline box;
             ASSERT_TRUE(next->getBBox(&box));
             EXPECT_NEAR(box.getMin().x, 10, 0.3) << isThreefold << ' ' << pivot;
-            if (isThreefold || pivot == 10)
+            if (isThreefold || pivot == 10) {
                 EXPECT_GT(membersAt(next, 0).size(), 1) << isThreefold << ' ' << pivot;
+            }
             change([&] {
                 doc.deleteElementsAndChildren(Arr<ElementId>{front->getId(), next->getId(), across->getId()});
             });

@@ -237,8 +237,9 @@ TEST_F(RoomsAtWallsTest, GroupedRoomsShrinkWhenTheirWallsThicken) {
     EXPECT_NEAR(areaOf(left), 4.4 * 8.3, 1e-6);
     EXPECT_NEAR(areaOf(right), 6.4 * 8.3, 1e-6);
     for (const auto& [index, id] : other->getMembers())
-        if (const auto* room = doc.getElementAs<RoomElem>(id))
+        if (const auto* room = doc.getElementAs<RoomElem>(id)) {
             EXPECT_NEAR(areaOf(room), (room->contains({1, 21, 1}) ? 4.4 : 6.4) * 8.3, 1e-6);
+        }
     ASSERT_EQ(doc.getFailures()->getShown().size(), 1u) << "the room at the wall that is not its own";
     EXPECT_EQ(doc.getFailures()->getShown()[0].elements, kvo::Set<ElementId>{left->getId()});
 }

@@ -22,7 +22,7 @@ struct Step {
 struct Outcome {
     Step step;
     Result result = Result::Wrong;
-    std::vector<std::string> lines;  // details
+    std::vector<std::string> lines{};  // details
 };
 
 // `choose` is called after the scene has been drawn.

@@ -172,7 +172,7 @@ void expectWindow(const House& house, const House::Wing& wing, const std::string
     ++expected->figures["number of components"];
 }
 
-bool isGardenSound(const House& house, const House::Wing& wing) {
+bool isGardenSound(const House::Wing& wing) {
     constexpr double kLeastLength = 4, kLeastDistance = 4, kLeastSlope = 0.75;
     const House::Wall& garden = wing.bow.garden;
     for (const double share : {0.0, 0.25, 0.5, 0.75, 1.0})
@@ -190,7 +190,7 @@ bool isGardenSound(const House& house, const House::Wing& wing) {
 bool isBowSound(const House& house, const House::Wing& wing) {
     constexpr double kLeastDistance = 4;
     const House::Bow& bow = wing.bow;
-    if (wing.has(kGarden) && (wing.later.contains(kBow) || !isGardenSound(house, wing)))
+    if (wing.has(kGarden) && (wing.later.contains(kBow) || !isGardenSound(wing)))
         return false;
     if (!wing.has(kBow))
         return !wing.has(kWindow);

@@ -37,8 +37,8 @@ struct House {
     };
     struct Slab {
         std::vector<XYZ> corners;
-        std::vector<XYZ> hole;  // may be empty
-        double height = 0;      // of its underside above the level, or of the top side of a floor
+        std::vector<XYZ> hole{};  // may be empty
+        double height = 0;        // of its underside above the level, or of the top side of a floor
         bool isFloor = false;
     };
     // The walls around it, in order.

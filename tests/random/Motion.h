@@ -15,7 +15,7 @@ struct Motion {
     enum Kind { Moved, Turned, Mirrored } kind = Moved;
     XYZ point;         // the vector of a move; a point on the axis or the plane of others
     double angle = 0;  // of a turn about the Z axis, or of the normal of a mirror plane along it
-    Trf frame;         // whose axes and origin all of this refers to, such as that of a face
+    Trf frame{};       // whose axes and origin all of this refers to, such as that of a face
 
     static Motion roll(Dice* dice, double reach = 20);  // the greatest distance in x and y
     Motion within(const Trf& face) const;

@@ -11,7 +11,7 @@ struct Plot {
     Site& site;
     std::string name;  // the start of the names of its elements
     int storey = 0;
-    Trf place;
+    Trf place{};
 
     XYZ at(double x, double y, double z = 0) const { return place.mapPoint({x, y, z}); }
     Level* getLevel(int above = 0) const { return site.get<Level>("level " + std::to_string(storey + above)); }

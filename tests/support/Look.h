@@ -32,9 +32,9 @@ struct Look {
     ElementId id;
     std::string kind;  // class and category
     Shape shape;
-    std::map<std::string, std::string> values;
-    std::string host;
-    std::set<ElementId> neighbours;  // its host, and what it is joined or connected to
+    std::map<std::string, std::string> values{};
+    std::string host{};
+    std::set<ElementId> neighbours{};  // its host, and what it is joined or connected to
 };
 using Looks = std::map<ElementId, Look>;
 

@@ -8,8 +8,8 @@ class LoadFamAuxData;
 
 struct FamilyReloadAnswer {
     bool m_isReloaded = true;
-    std::optional<bool> m_overwritesValues;  // values of existing types; empty: as the caller chose
-    std::optional<bool> m_keepsNested;       // keeps existing nested shared families
+    std::optional<bool> m_overwritesValues{};  // values of existing types; empty: as the caller chose
+    std::optional<bool> m_keepsNested{};       // keeps existing nested shared families
 };
 // Applies to loads on the current thread.
 void setFamilyReloadAnswer(const FamilyReloadAnswer& answer);

@@ -8,9 +8,9 @@
 struct CutFill {
     A_RECORD(CutFill)
 public:
-    ElementId m_patternId;   // if invalid, the pattern of the material is used
-    int m_color = 0;         // of the pattern, 0x00BBGGRR
-    ElementId m_materialId;  // if invalid, the element's material is used
+    ElementId m_patternId;     // if invalid, the pattern of the material is used
+    int m_color = 0;           // of the pattern, 0x00BBGGRR
+    ElementId m_materialId{};  // if invalid, the element's material is used
 
     bool isEmpty() const { return !m_patternId.isValid() && !m_materialId.isValid(); }
 };

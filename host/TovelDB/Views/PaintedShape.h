@@ -18,7 +18,7 @@ struct PaintedShape {
     // For the side of a cylinder, that is the plane through its axis. The surface is in front of it by `bulge`, which
     // is negative for the inside, times the height of a unit circle at across[0] + across[1] * u + across[2] * v.
     double bulge = 0.0, across[3] = {};
-    std::vector<double> alongLine;
+    std::vector<double> alongLine{};
     double farthest = 0.0, nearest = 0.0;
     bool isOnTop = false;  // covers others in the same plane
     int solid = -1;        // shapes with the same value don't pierce each other
