@@ -8,6 +8,7 @@
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/DebugMode.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureIds.h"
@@ -15,6 +16,15 @@
 #define A_SOURCE "Elem\\FamDimConstrImpl"
 
 // ---- Registrations ------------------------------------------------------------------------------------------------
+
+namespace DebugModes {
+DebugMode FamDimConstrDisableMergeDOFs(
+    "FamDimConstrDisableMergeDOFs", 5,
+    "Dimension constraints treat references separately even if they can only move together.");
+DebugMode FamDimConstrFixedByRegenUseValue("FamDimConstrFixedByRegenUseValue", 5,
+                                           "In family dimension driver, for references fixed by regeneration, evaluate "
+                                           "the references at the beginning of driver update");
+}  // namespace DebugModes
 
 A_RECORD_DEF(GrefAndDir)
 A_FIELDS(GrefAndDir, 1, A_F(m_gref), A_F(m_dimDir), A_F(m_groupId), A_F(m_refFlip))

@@ -16,6 +16,12 @@
 
 class ADocument;
 
+namespace DebugModes {
+class DebugMode;
+extern DebugMode FamDimConstrDisableMergeDOFs;
+extern DebugMode FamDimConstrFixedByRegenUseValue;
+}  // namespace DebugModes
+
 class FamDimConstrMgrImpl : public FamDimConstrMgr {
     A_CLASS(FamDimConstrMgrImpl)
 public:

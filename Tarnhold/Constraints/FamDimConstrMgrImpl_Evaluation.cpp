@@ -26,11 +26,6 @@
 
 namespace {
 
-DebugModes::DebugMode s_useValue("FamDimConstrFixedByRegenUseValue", 5,
-                                 "In family dimension driver, for references fixed by regeneration, evaluate the "
-                                 "references at the beginning of driver "
-                                 "update");
-
 const GeomRef* getWitnessGref(ElementEvaluator& evaluator, const Dimension& dimension, int index) {
     const Ref* ref = dimension.getWitnessRef(evaluator, index);
     return ref && ref->getNumGeomRefs() > 0 ? ref->getGeomRef(0) : nullptr;
@@ -210,7 +205,7 @@ double FamDimConstrMgrImpl::evalDimSegValue(const Key& key, const kvo::Set<Atom>
         return parents ? 0.0 : value;
     }
     if (key.getElementId() == m_pFam->getId()) {
-        if (s_useValue) {
+        if (DebugModes::FamDimConstrFixedByRegenUseValue) {
             auto found = m_fixedByRegenValues.find(key);
             if (found != m_fixedByRegenValues.end())
                 return found->second;
@@ -262,7 +257,7 @@ Err FamDimConstrMgrImpl::evalDrivenDimSeg(ElementId dimensionId, int segment, do
 void FamDimConstrMgrImpl::addDimValueExprEvalParents(const DimValueExpr& expression, Arr<Atom>* parents) const {
     const ADocument* doc = getDoc();
     for (const DimValueExprEntry& entry : expression.m_entries) {
-        if (s_useValue) {
+        if (DebugModes::FamDimConstrFixedByRegenUseValue) {
             evalDimSegValue(entry.getKey(), nullptr, nullptr, parents);
             continue;
         }

@@ -33,9 +33,6 @@ using Key = ElementIdIntPair;
 
 namespace {
 
-DebugModes::DebugMode s_disableMergeDofs(
-    "FamDimConstrDisableMergeDOFs", 5,
-    "Dimension constraints treat references separately even if they can only move together.");
 DebugModes::DebugMode s_journal("FamDimConstrJournal", 5,
                                 "Write the size of the dimension constraints, and contradictions, to the journal.");
 
@@ -47,7 +44,7 @@ struct Candidate {
     bool isRelevant = false;  // connected to something driven
 
     DimConstrSys::Options options(bool asConstraint, bool requireKnownRefs) const {
-        return {!s_disableMergeDofs, requireKnownRefs, asConstraint, data};
+        return {!DebugModes::FamDimConstrDisableMergeDOFs, requireKnownRefs, asConstraint, data};
     }
 };
 
@@ -547,7 +544,8 @@ void FamDimConstrRebuild::addFixedRefs() {
         GrefAndDirExpr expression;
         expression.addTerm(reference, 1.0);
         const Err result = m_system.addDimConstr(
-            key, expression, {!s_disableMergeDofs, true, true, {ElementId(), 0.0, false, true}}, nullptr, nullptr);
+            key, expression, {!DebugModes::FamDimConstrDisableMergeDOFs, true, true, {ElementId(), 0.0, false, true}},
+            nullptr, nullptr);
         if (DebugModes::FamDimConstrDebug)
             dbgOut().printf("Adding fixed references: (%d, -1) %s\n", id.getInt(),
                             result == Err_Success ? "added to basis" : "ignored");

@@ -22,14 +22,6 @@ using Key = ElementIdIntPair;
 
 namespace {
 
-DebugModes::DebugMode s_disableMergeDofs(
-    "FamDimConstrDisableMergeDOFs", 5,
-    "Dimension constraints treat references separately even if they can only move together.");
-DebugModes::DebugMode s_useValue("FamDimConstrFixedByRegenUseValue", 5,
-                                 "In family dimension driver, for references fixed by regeneration, evaluate the "
-                                 "references at the beginning of driver "
-                                 "update");
-
 bool haveCommonAtom(const kvo::Set<Atom>& few, const kvo::Set<Atom>& many) {
     return std::any_of(few.begin(), few.end(), [&](const Atom& atom) { return many.count(atom) != 0; });
 }
@@ -86,7 +78,8 @@ private:
     bool updateSegment(const Key& key);
     bool addSegmentTerms(const Key& key, double factor, GrefAndDirExpr* expression, bool* isMissing) const;
     DimConstrSys::Options options(bool asConstraint) const {
-        return {!s_disableMergeDofs, false, asConstraint, {ElementId(), 0.0, false, asConstraint}};
+        return {
+            !DebugModes::FamDimConstrDisableMergeDOFs, false, asConstraint, {ElementId(), 0.0, false, asConstraint}};
     }
 
     FamDimConstrMgrImpl& m_mgr;
@@ -232,9 +225,11 @@ void FamDimConstrDriverUpdate::forgetFixedRefs() {
 
 void FamDimConstrDriverUpdate::addFixedRef(const GrefAndDir* reference, int index, bool isOld) {
     const Key key(m_mgr.m_pFam->getId(), index);
-    const double value = s_useValue || DebugModes::FamDimConstrDebug ? evalGrefAndDir(*reference, m_doc) : 0.0;
+    const double value = DebugModes::FamDimConstrFixedByRegenUseValue || DebugModes::FamDimConstrDebug
+                             ? evalGrefAndDir(*reference, m_doc)
+                             : 0.0;
     m_access.preTouchElement();
-    if (s_useValue)
+    if (DebugModes::FamDimConstrFixedByRegenUseValue)
         m_mgr.m_fixedByRegenValues[key] = value;
     else
         m_mgr.m_fixedByRegenRefs.insert_or_assign(key, *reference);
