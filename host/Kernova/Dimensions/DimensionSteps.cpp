@@ -1,10 +1,10 @@
 #define A_SOURCE "Kernova\\DimensionSteps"
 #include "Kernova/Dimensions/DimensionSteps.h"
-#include "Kernova/Dimensions/AngularDim.h"
 
 #include "Kernova/Datums/DatumPlane.h"
 #include "Kernova/Datums/ElementEvaluator.h"
 #include "Kernova/Datums/Ref.h"
+#include "Kernova/Dimensions/AngularDim.h"
 #include "Kernova/Dimensions/Dimension.h"
 #include "Kernova/Dimensions/HeldSegments.h"
 #include "Kernova/Dimensions/LinearConstraint.h"
@@ -267,78 +267,113 @@ void refuseContradictions(ADocument* doc) {
 const RegisterSettledCheck kRefuseContradictions(refuseContradictions, RegisterSettledCheck::Changes::Nothing,
                                                  RegisterSettledCheck::Turn::Last);
 
+// Updates a dimension after the elements that it refers to have changed.
+class DimensionRefresh {
+public:
+    DimensionRefresh(Dimension* dimension, const kvo::Set<Atom>& regenerating)
+        : m_dimension(*dimension),
+          m_doc(dimension->getDocument()),
+          m_evaluator(dimension),
+          m_regenerating(regenerating),
+          m_family(getFamilyOf(dimension)),
+          m_isInSketch(dimension->getSketchAnyId().isValid()),
+          m_isOfOwner(m_family && m_family->getId() == m_doc->getOwnerFamilyId() && !m_isInSketch),
+          m_takesValues(m_family && regenerating.count(Atom(AtomType::FamilyOrder, m_family->getId())) != 0) {}
+
+    void run() {
+        for (int seg = 0; m_family && seg < m_dimension.getNumSegs(m_evaluator); ++seg)
+            turnHeldLine(m_dimension, seg);
+        if (m_family)
+            shareEvenly(m_dimension, m_regenerating);
+        m_isSolved = m_isOfOwner && m_doc->getRegenStepRepository()->isAtomTouched(
+                                        Atom(AtomType::FamilyOrder, m_family->getId()), m_doc);
+        if (m_isOfOwner && !m_isSolved && isHingeDragged(m_dimension, m_regenerating)) {
+            post(new FollowHingeCallback(m_family->getId(), asKindOf<AngularDim>(&m_dimension)->getHingePlanes()));
+            return;
+        }
+        m_dimension.followReferences();
+        // A sketch without room keeps its curves while the planes move. The distances that it had before bring it back
+        // into shape later.
+        const VarSketch* sketch = m_dimension.getSketchSolver();
+        if (sketch && sketch->lacksRoom())
+            return;
+        for (int seg = 0; seg < m_dimension.getNumSegs(m_evaluator); ++seg)
+            if (!settleSegment(seg) && !isDriven(seg))
+                measure(seg);
+    }
+
+private:
+    // Moves what a constrained segment holds to its value. Returns false if the segment only measures.
+    bool settleSegment(int seg) {
+        const bool isLabelled = m_dimension.getSegParamId(m_evaluator, seg).isValid();
+        bool isSettled = isSegHeld(m_dimension, seg);
+        const bool isPlacedLater = isSettled && !m_isInSketch && (m_takesValues || (m_isOfOwner && !isLabelled)) &&
+                                   isPlacedWithOthers(m_dimension, seg);
+        if (isSettled && !isPlacedLater && !m_isInSketch)
+            isSettled = moveToSegValue(m_dimension, seg, m_regenerating) || m_family;  // the solver moves the planes
+        const bool mayFollow = isLabelled
+                                   ? isSettled && !m_regenerating.count(Dimension::valueAtom(m_dimension.getId()))
+                                   : mayFollowUnlabelled(seg, isPlacedLater);
+        if (m_isOfOwner && mayFollow && isSegmentViolated(m_dimension, seg))
+            post(new FollowDraggedCallback(m_dimension.getId(), seg, m_regenerating));
+        return isSettled;
+    }
+    bool mayFollowUnlabelled(int seg, bool isPlacedLater) const {
+        return isPlacedLater ? !m_takesValues : !m_isSolved && isBetweenPlanes(m_dimension, seg);
+    }
+    bool isDriven(int seg) const {
+        double driven = 0.0;
+        return m_family &&
+               m_family->evalDrivenDimSeg(m_dimension.getId(), seg, &driven, nullptr, nullptr) == Err_Success;
+    }
+    void measure(int seg) {
+        double measured = 0.0;
+        if (m_dimension.measureSeg(seg, &measured) == Err_Success &&
+            !almostEqual(measured, m_dimension.getSegValue(m_evaluator, seg)))
+            m_dimension.writeMeasuredValue(seg, measured);
+    }
+    void post(AfterExecutionCallback* callback) const {
+        m_doc->postAfterExecutionCallback(Owner<AfterExecutionCallback>(callback), nullptr);
+    }
+
+    Dimension& m_dimension;
+    ADocument* m_doc;
+    ElementEvaluator m_evaluator;
+    const kvo::Set<Atom>& m_regenerating;
+    const FamilyBase* m_family;
+    const bool m_isInSketch, m_isOfOwner;
+    const bool m_takesValues;  // the family is being regenerated with new values
+    bool m_isSolved = false;   // the solver has already placed the planes as well as it can
+};
+
+void addParentsOf(const Dimension& dimension, const ControlledDocAccess& doc, Arr<Atom>* parents) {
+    parents->push_back(Dimension::valueAtom(dimension.getId()));
+    if (dimension.getOwnerDBViewId().isValid())
+        parents->push_back(Atom(AtomType::Param, dimension.getOwnerDBViewId()));
+    ElementEvaluator evaluator(&dimension);
+    for (int i = 0; i < dimension.getNumWitnessRefs(evaluator); ++i) {
+        const Ref* ref = dimension.getWitnessRef(evaluator, i);
+        ref->addPositionAtoms(parents, doc);
+        // Free dimensions to walls, slabs and beams are measured on the finished solid.
+        const Element* element = doc->getElement(ref->getDefiningGeomRef()->getElementId());
+        if (element && (element->getCurveDriver() || asKindOf<HostObj>(element)) &&
+            !dimension.getSketchAnyId().isValid())
+            parents->push_back(Atom(AtomType::Finish, element->getId()));
+    }
+    if (const auto* angle = asKindOf<AngularDim>(&dimension))
+        for (const ElementId plane : angle->getHingePlanes())
+            parents->push_back(Atom(AtomType::DatumPlane, plane));
+}
+
 }  // namespace
 
 RefreshDimensionStep::RefreshDimensionStep(ElementId dimension) : RegenStep(AtomType::DimensionRefs, dimension) {}
 
 Err RefreshDimensionStep::executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) {
     auto* dimension = doc->getElementAs<Dimension>(getElementId());
-    if (!dimension)
-        return Err_Success;
-    ElementEvaluator evaluator(dimension);
-    if (parents) {
-        parents->push_back(Dimension::valueAtom(getElementId()));
-        if (dimension->getOwnerDBViewId().isValid())
-            parents->push_back(Atom(AtomType::Param, dimension->getOwnerDBViewId()));
-        for (int i = 0; i < dimension->getNumWitnessRefs(evaluator); ++i) {
-            const Ref* ref = dimension->getWitnessRef(evaluator, i);
-            ref->addPositionAtoms(parents, doc);
-            // Free dimensions to walls, slabs and beams are measured on the finished solid.
-            const Element* element = doc->getElement(ref->getDefiningGeomRef()->getElementId());
-            if (element && (element->getCurveDriver() || asKindOf<HostObj>(element)) &&
-                !dimension->getSketchAnyId().isValid())
-                parents->push_back(Atom(AtomType::Finish, element->getId()));
-        }
-        if (const auto* angle = asKindOf<AngularDim>(dimension))
-            for (const ElementId plane : angle->getHingePlanes())
-                parents->push_back(Atom(AtomType::DatumPlane, plane));
-        return Err_Success;
-    }
-    const FamilyBase* family = getFamilyOf(dimension);
-    for (int seg = 0; family && seg < dimension->getNumSegs(evaluator); ++seg)
-        turnHeldLine(*dimension, seg);
-    if (family)
-        shareEvenly(*dimension, getRegeneratingAtoms());
-    const bool isOfOwner =
-        family && family->getId() == doc->getOwnerFamilyId() && !dimension->getSketchAnyId().isValid();
-    const bool isSolved =  // the solver has already placed the planes as well as it can
-        isOfOwner && doc->getRegenStepRepository()->isAtomTouched(Atom(AtomType::FamilyOrder, family->getId()), doc);
-    const bool takesValues = family && getRegeneratingAtoms().count(Atom(AtomType::FamilyOrder, family->getId())) != 0;
-    if (isOfOwner && !isSolved && isHingeDragged(*dimension, getRegeneratingAtoms())) {
-        doc->postAfterExecutionCallback(Owner<AfterExecutionCallback>(new FollowHingeCallback(
-                                            family->getId(), asKindOf<AngularDim>(dimension)->getHingePlanes())),
-                                        nullptr);
-        return Err_Success;
-    }
-    dimension->followReferences();
-    // A sketch without room keeps its curves while the planes move. The distances that it had before bring it back into
-    // shape later.
-    const VarSketch* sketch = dimension->getSketchSolver();
-    if (sketch && sketch->lacksRoom())
-        return Err_Success;
-    for (int seg = 0; seg < dimension->getNumSegs(evaluator); ++seg) {
-        const bool isLabelled = dimension->getSegParamId(evaluator, seg).isValid();
-        bool isSettled = isSegHeld(*dimension, seg);
-        const bool isPlacedLater = isSettled && !dimension->getSketchAnyId().isValid() &&
-                                   (takesValues || (isOfOwner && !isLabelled)) && isPlacedWithOthers(*dimension, seg);
-        if (isSettled && !isPlacedLater && !dimension->getSketchAnyId().isValid())
-            isSettled =
-                moveToSegValue(*dimension, seg, getRegeneratingAtoms()) || family;  // the solver moves the planes
-        double driven = 0.0, measured = 0.0;
-        const bool mayFollow =
-            isLabelled      ? isSettled && getRegeneratingAtoms().count(Dimension::valueAtom(getElementId())) == 0
-            : isPlacedLater ? !takesValues
-                            : !isSolved && isBetweenPlanes(*dimension, seg);
-        if (isOfOwner && mayFollow && isSegmentViolated(*dimension, seg))
-            doc->postAfterExecutionCallback(
-                Owner<AfterExecutionCallback>(new FollowDraggedCallback(getElementId(), seg, getRegeneratingAtoms())),
-                nullptr);
-        if (isSettled ||
-            (family && family->evalDrivenDimSeg(getElementId(), seg, &driven, nullptr, nullptr) == Err_Success))
-            continue;
-        if (dimension->measureSeg(seg, &measured) == Err_Success &&
-            !almostEqual(measured, dimension->getSegValue(evaluator, seg)))
-            dimension->writeMeasuredValue(seg, measured);
-    }
+    if (dimension && parents)
+        addParentsOf(*dimension, doc, parents);
+    else if (dimension)
+        DimensionRefresh(dimension, getRegeneratingAtoms()).run();
     return Err_Success;
 }
