@@ -180,7 +180,6 @@ Err FamilyInstanceMoveHelper::transformInHost(const Trf& trf, const kvo::Set<Ele
             atoms->append(Atom(AtomType::Elevation, m_instance->getId()));
         return Err_Success;
     }
-    const bool isMirror = isReflection(trf);
     Trf done;
     bool follows = true, isTurnedAlong = false;
     const auto* wall = asKindOf<const VWall>(m_instance->getHostElem());
@@ -191,33 +190,12 @@ Err FamilyInstanceMoveHelper::transformInHost(const Trf& trf, const kvo::Set<Ele
         SuppressGenTrfArgs args;
         args.moveVector = step.data();
         follows = shouldSuppressGenTrf(nullptr, PickIsMemberOfElementIdSet(ids), &args);
-        double param = 0.0;
-        XYZ to;
-        const bool isRaised = m_instance->canMoveElevation() && std::abs(step.z) > kVecTolerance;
-        const XYZ along = curve->getTangent(m_instance->getHostParam(), false);
-        const XYZ aside = isRaised ? XYZ(step.x, step.y, 0.0) : step;
-        if (!follows && trf.isTranslation() && !vecIsNull(aside) && std::abs(vecDot(aside, along)) <= kVecTolerance)
-            refuseUnlessPlacedWithGroup(kStaysInHost);
-        if (XYZ foot; !follows && isMirror && !FreePlacementScope::isOpen() &&
-                      !curve->projectPoint(from + step, &foot) && vecDist2d(from + step, foot) > wall->getWidth() / 2)
-            refuseUnlessPlacedWithGroup(FamilyFailures::CantMirrorInstWoHost);
-        const bool isTurned = !follows && !trf.isTranslation() && !isMirror &&
-                              (asKindOf<const GLine>(curve) || !FreePlacementScope::isOpen());
-        if (isTurned)
-            turnInHost(trf);
-        if (!follows && !isTurned && !curve->projectPoint(from + step, &to, &param)) {
-            isTurnedAlong = vecDot(trf.mapVector(along), curve->getTangent(param, false)) < -kVecTolerance;
-            m_instance->setHostParam(param);
-            m_instance->markAtomTouched(AtomType::HostParam);
-            if (m_instance->canMoveElevation() && step.z != 0.0) {
-                m_instance->setElevation(m_instance->getElevation() + step.z);
-                m_instance->markAtomTouched(AtomType::Elevation);
-            }
-            const XYZ x(1, 0, 0), up(0, 0, 1);
-            Trf::findRigidBodyTrf(from, x, up, to, x, up, &done);
+        if (!follows) {
+            refuseToLeaveWall(*wall, trf, from, step);
+            done = moveInWall(*curve, trf, from, step, &isTurnedAlong);
         }
     }
-    if (isMirror && flipsInMirror()) {
+    if (isReflection(trf) && flipsInMirror()) {
         if (isTurnedAlong)  // so that it stays on the same side of the wall
             m_instance->flipX();
         else
@@ -227,6 +205,45 @@ Err FamilyInstanceMoveHelper::transformInHost(const Trf& trf, const kvo::Set<Ele
     }
     transformReferencePoints(done);
     return Err_Success;
+}
+
+void FamilyInstanceMoveHelper::refuseToLeaveWall(const VWall& wall, const Trf& trf, const XYZ& from,
+                                                 const XYZ& step) const {
+    const GCurve* curve = wall.getCurve_();
+    const bool isRaised = m_instance->canMoveElevation() && std::abs(step.z) > kVecTolerance;
+    const XYZ along = curve->getTangent(m_instance->getHostParam(), false);
+    const XYZ aside = isRaised ? XYZ(step.x, step.y, 0.0) : step;
+    if (trf.isTranslation() && !vecIsNull(aside) && std::abs(vecDot(aside, along)) <= kVecTolerance)
+        refuseUnlessPlacedWithGroup(kStaysInHost);
+    if (XYZ foot; isReflection(trf) && !FreePlacementScope::isOpen() && !curve->projectPoint(from + step, &foot) &&
+                  vecDist2d(from + step, foot) > wall.getWidth() / 2)
+        refuseUnlessPlacedWithGroup(FamilyFailures::CantMirrorInstWoHost);
+}
+
+// Returns the motion for the reference points. `isTurned`: the wall runs the other way at the new position.
+Trf FamilyInstanceMoveHelper::moveInWall(const GCurve& curve, const Trf& trf, const XYZ& from, const XYZ& step,
+                                         bool* isTurned) {
+    XYZ to;
+    double param = 0.0;
+    Trf done;
+    if (!trf.isTranslation() && !isReflection(trf) &&
+        (asKindOf<const GLine>(&curve) || !FreePlacementScope::isOpen())) {
+        turnInHost(trf);
+        return done;
+    }
+    if (curve.projectPoint(from + step, &to, &param))
+        return done;
+    const XYZ along = curve.getTangent(m_instance->getHostParam(), false);
+    *isTurned = vecDot(trf.mapVector(along), curve.getTangent(param, false)) < -kVecTolerance;
+    m_instance->setHostParam(param);
+    m_instance->markAtomTouched(AtomType::HostParam);
+    if (m_instance->canMoveElevation() && step.z != 0.0) {
+        m_instance->setElevation(m_instance->getElevation() + step.z);
+        m_instance->markAtomTouched(AtomType::Elevation);
+    }
+    const XYZ x(1, 0, 0), up(0, 0, 1);
+    Trf::findRigidBodyTrf(from, x, up, to, x, up, &done);
+    return done;
 }
 
 // Detaches the instance from its work plane. It is attached again if it ends up on the plane.

@@ -15,6 +15,7 @@
 class FailureDefinitionId;
 class Family;
 class FamilyInstance;
+class GCurve;
 class GLine;
 class SketchPlane;
 class VWall;
@@ -78,6 +79,8 @@ private:
     bool flipsInMirror() const;
     void reportPlace(Arr<Atom>* atoms) const;
     Err transformInHost(const Trf& trf, const kvo::Set<ElementId>& ids, Arr<Atom>* atoms);
+    void refuseToLeaveWall(const VWall& wall, const Trf& trf, const XYZ& from, const XYZ& step) const;
+    Trf moveInWall(const GCurve& curve, const Trf& trf, const XYZ& from, const XYZ& step, bool* isTurned);
     struct Motion;
     void findStep(const kvo::Set<ElementId>& ids, Motion* motion) const;
     bool isAttached(Placing placing) const;
