@@ -1,4 +1,4 @@
-// The label beside a connector in a family document: its flow, its size, and the position of the text.
+// The label beside a connector of a selected component: an icon of its system, its size, and flow or electrical values.
 #include "Connectors/ConnectorTexts.h"
 #include "Connectors/FamilyConnectorSizeControl.h"
 #include "Connectors/FamilyInstanceConnectorManager.h"
@@ -228,6 +228,40 @@ int getInteger(const MEPFamilyConnectorDataModifier& data, ElementId param) {
     return value;
 }
 
+void addLeader(const ADocument* doc, const XYZ& from, const XYZ& to, GRep* graphics) {
+    Owner<GNode> leader(new GLine(from, to));
+    leader->setGStyleId(
+        doc->getStyleSettings()->getCategoryTable()->getGStyleId(OST_IOSFlipControl, GStyleType::Projection));
+    leader->setTag(0);
+    graphics->attachSubNode(std::move(leader));
+}
+
+void addSystemIcon(SystemClassification::Enum system, ConnectorDomainType::Enum domain, bool isJoined, GRep* graphics,
+                   LabelWriter& label) {
+    constexpr unsigned kCanGoOn = 0x800;
+    const BitmapType::Enum icon = getIcon(system);
+    if (icon == BitmapType::None)
+        return;
+    const int command = isJoined                                ? 0
+                        : domain == ConnectorDomainType::Hvac   ? int(CoreId::ConnectHvac)
+                        : domain == ConnectorDomainType::Piping ? int(CoreId::ConnectPiping)
+                                                                : 0;
+    label.addIcon(icon, command);
+    graphics->setFlag(kCanGoOn, !isJoined);
+}
+
+void addSize(const ADocument* doc, UnitType::Enum unit, const MEPFamilyConnectorDataModifier& data,
+             const bool (&isEditable)[2], LabelWriter& label) {
+    const auto format = [&](double size) { return formatValue(unit, *getAUnits(doc), size); };
+    if (data.profileType() == ConnectorProfileType::Round)
+        label.addLine(format(2 * data.radius()), isEditable[0] ? int(CoreId::EditDiameter) : 0);
+    else if (isOneOf(data.profileType(), {ConnectorProfileType::Rectangular, ConnectorProfileType::Oval}) &&
+             data.getDrivingFamilyParam(CONNECTOR_WIDTH).isValid() &&
+             data.getDrivingFamilyParam(CONNECTOR_HEIGHT).isValid())
+        label.addPair(format(data.width()) + " ", isEditable[0] ? int(CoreId::EditWidth) : 0,
+                      AString("x ") + format(data.height()), isEditable[1] ? int(CoreId::EditHeight) : 0);
+}
+
 void addFlowLines(const ADocument* doc, const MEPFamilyConnectorDataModifier& data, LabelWriter& label) {
     const bool isDuct = data.getDomainType() == ConnectorDomainType::Hvac;
     if (!isDuct && data.getDomainType() != ConnectorDomainType::Piping)
@@ -299,37 +333,16 @@ GRep* FamilyConnectorLabelControl::generateGRep(const DBView* view, bool* visibl
 
     *visible = true;
     Owner<GRep> graphics(new GElement);
-    if (!vecIsNull(way)) {
-        Owner<GNode> leader(new GLine(frame.getOrigin(), anchor));
-        leader->setGStyleId(
-            doc->getStyleSettings()->getCategoryTable()->getGStyleId(OST_IOSFlipControl, GStyleType::Projection));
-        leader->setTag(0);
-        graphics->attachSubNode(std::move(leader));
-    }
+    if (!vecIsNull(way))
+        addLeader(doc, frame.getOrigin(), anchor, graphics.get());
     LabelWriter label(anchor, layout, graphics.get());
     const bool isJoined = isConnected(getIndex());
-    constexpr unsigned kCanGoOn = 0x800;
-    if (const BitmapType::Enum icon = getIcon(system); icon != BitmapType::None) {
-        const int command = isJoined                                     ? 0
-                            : getDomain() == ConnectorDomainType::Hvac   ? int(CoreId::ConnectHvac)
-                            : getDomain() == ConnectorDomainType::Piping ? int(CoreId::ConnectPiping)
-                                                                         : 0;
-        label.addIcon(icon, command);
-        graphics->setFlag(kCanGoOn, !isJoined);
-    }
-
+    addSystemIcon(system, getDomain(), isJoined, graphics.get(), label);
     const auto& data = *findConnectorModifier<MEPFamilyConnectorDataModifier>(connector);
     bool isEditable[2] = {false, false};
     getSizeInfo(isEditable[0], isEditable[1]);
     const UnitType::Enum unit = getDomain() == ConnectorDomainType::Piping ? UnitType::PipeSize : UnitType::DuctSize;
-    const auto format = [&](double size) { return formatValue(unit, *getAUnits(doc), size); };
-    if (data.profileType() == ConnectorProfileType::Round)
-        label.addLine(format(2 * data.radius()), isEditable[0] ? int(CoreId::EditDiameter) : 0);
-    else if (isOneOf(data.profileType(), {ConnectorProfileType::Rectangular, ConnectorProfileType::Oval}) &&
-             data.getDrivingFamilyParam(CONNECTOR_WIDTH).isValid() &&
-             data.getDrivingFamilyParam(CONNECTOR_HEIGHT).isValid())
-        label.addPair(format(data.width()) + " ", isEditable[0] ? int(CoreId::EditWidth) : 0,
-                      AString("x ") + format(data.height()), isEditable[1] ? int(CoreId::EditHeight) : 0);
+    addSize(doc, unit, data, isEditable, label);
     addFlowLines(doc, data, label);
     if (system == SystemClassification::Power)
         addPowerLines(instance, data, isJoined, label);
