@@ -160,6 +160,31 @@ static bool holdsFamily(const ADocument& doc, ElementId typeId, ElementId family
     return false;
 }
 
+static bool isStoredAsText(ElementId paramId) {
+    return isOneOf(
+        paramId, {QRZ_LIGHT_PHOTOMETRIC_FILE, ANALYTIC_CONSTRUCTION_LOOKUP_TABLE, ANALYTIC_CONSTRUCTION_GBXML_TYPEID});
+}
+
+// Whether the type can have this value.
+static Err checkValue(const FamilySymbol& type, ElementId paramId, const ParamStorage& value) {
+    const ADocument* doc = type.getDocument();
+    const FamilyParams& params = type.getParams();
+    if (value.getStorageType() == StorageTypeEnum::STU_NONE ||
+        (isStoredAsText(paramId) && value.getStorageType() != StorageTypeEnum::STU_STRING)) {
+        A_WARN("Not Supported storage type");
+        return Err_NotFound;
+    }
+    if (kvo::Set<ElementId> seen; value.getStorageType() == StorageTypeEnum::STU_ELEMENTID &&
+                                  holdsFamily(*doc, value.getElemId(), type.getSymbolFamilyId(), &seen))
+        return Err_InvalidInput;  // a family can't contain itself
+    if (params.lookup(paramId) && isLengthTooLong(doc, paramId, value))
+        return Err_InvalidInput;
+    if (isOneOf(paramId, {QRZ_LIGHT_EFFICACY, QRZ_LIGHT_TOTAL_LIGHT_LOSS}) &&
+        isLumarinParamDisabled(doc, params, paramId))
+        return Err_NotApplicable;  // computed from other values
+    return Err_Success;
+}
+
 // Touches the value and those derived from it.
 static void markValueTouched(FamilySymbol* type, ElementId paramId) {
     type->markAtomTouched(AtomType::Param, paramId);
@@ -180,21 +205,8 @@ Err FamilySymbol::setParameterValueImpl(ElementId paramId, const ParameterValue*
     }
     const auto call = EarlierCalls::Whole::forNewValue(settled, getId());
     ParamStorage stored = value ? value->asStorage() : ParamStorage();
-    const bool wantsText = paramId == QRZ_LIGHT_PHOTOMETRIC_FILE || paramId == ANALYTIC_CONSTRUCTION_LOOKUP_TABLE ||
-                           paramId == ANALYTIC_CONSTRUCTION_GBXML_TYPEID;
-    if (stored.getStorageType() == StorageTypeEnum::STU_NONE ||
-        (wantsText && stored.getStorageType() != StorageTypeEnum::STU_STRING)) {
-        A_WARN("Not Supported storage type");
-        return Err_NotFound;
-    }
-    if (kvo::Set<ElementId> seen; stored.getStorageType() == StorageTypeEnum::STU_ELEMENTID &&
-                                  holdsFamily(*getDocument(), stored.getElemId(), m_familyId, &seen))
-        return Err_InvalidInput;  // a family can't contain itself
-    if (m_pParams->lookup(paramId) && isLengthTooLong(getDocument(), paramId, stored))
-        return Err_InvalidInput;
-    if (isOneOf(paramId, {QRZ_LIGHT_EFFICACY, QRZ_LIGHT_TOTAL_LIGHT_LOSS}) &&
-        isLumarinParamDisabled(getDocument(), *m_pParams, paramId))
-        return Err_NotApplicable;  // computed from other values
+    if (const Err err = checkValue(*this, paramId, stored))
+        return err;
 
     if (paramId == QRZ_LIGHT_PHOTOMETRIC_FILE)
         stored = readPhotometricFile(stored.getStr());
@@ -207,7 +219,7 @@ Err FamilySymbol::setParameterValueImpl(ElementId paramId, const ParameterValue*
     const Err err = m_pParams->setParam(paramId, stored);
     if (err == Err_NotFound) {
         const StringParameterValue text(stored.getStr());
-        if (const Err baseErr = InsertableObj::setParameterValueImpl(paramId, wantsText ? &text : value))
+        if (const Err baseErr = InsertableObj::setParameterValueImpl(paramId, isStoredAsText(paramId) ? &text : value))
             return baseErr;
         markValueTouched(this, paramId);
         return Err_Success;
