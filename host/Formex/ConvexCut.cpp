@@ -125,6 +125,40 @@ void ConvexCut::splitEdge(const Edge& edge) {
 
 // ---- Faces --------------------------------------------------------------------------------------------------------
 
+// The side of the opening that contains the face with this normal, or -1.
+int ConvexCut::findFlushSide(const XYZ& corner, const XYZ& normal) const {
+    int flush = -1;
+    for (int i = 0; i < int(m_sides.size()); ++i)
+        if (std::fabs(vecDot(normal, m_sides[i].normal)) > 1 - 1e-12 && std::fabs(m_sides[i].away(corner)) <= m_eps)
+            flush = i;
+    return flush;
+}
+
+// Adds what remains of a loop outside the opening. Returns whether that is the whole loop with its old edges.
+bool ConvexCut::keepOutside(const EdgeLoop& loop, const XYZ& normal, int flush, std::vector<Use>* uses,
+                            bool* isTouched) {
+    bool isWhole = true;
+    for (const EdgeUse& use : loop.getUses()) {
+        const auto [first, count] = getPieces(*use.edge);
+        isWhole = isWhole && count == 1;
+        for (int k = 0; k < count; ++k) {
+            const int index = use.side ? first + count - 1 - k : first + k;
+            const Piece& piece = m_pieces[index];
+            bool isGone = piece.isInside || piece.onSides;
+            const XYZ left = vecCross(normal, use.end() - use.start());  // points into the face
+            for (int side = 0; side < int(m_sides.size()); ++side)
+                if (piece.onSides >> side & 1 && side != flush && vecDot(left, m_sides[side].normal) > 0)
+                    isGone = false;
+            if (isGone)
+                *isTouched = true;
+            else
+                uses->push_back({index, use.side, false});
+            isWhole = isWhole && !isGone;
+        }
+    }
+    return isWhole;
+}
+
 bool ConvexCut::cutFace(const Face& face) {
     if (!face.isPlanar()) {  // it may still be outside the opening, even if its loops aren't
         Outline box;
@@ -141,41 +175,17 @@ bool ConvexCut::cutFace(const Face& face) {
         for (const EdgeUse& use : loop->getUses())
             if (!use.edge->isStraight())
                 return false;
-    const XYZ normal = face.getNormal(near[0]->getUses()[0].start());
-    int flush = -1;  // the side that contains the face, if any
-    for (int i = 0; i < int(m_sides.size()); ++i)
-        if (std::fabs(vecDot(normal, m_sides[i].normal)) > 1 - 1e-12 &&
-            std::fabs(m_sides[i].away(near[0]->getUses()[0].start())) <= m_eps)
-            flush = i;
+    const XYZ corner = near[0]->getUses()[0].start(), normal = face.getNormal(corner);
+    const int flush = findFlushSide(corner, normal);
     if (flush >= 0 && vecDot(normal, m_sides[flush].normal) < 0)  // the solid is on the far side and isn't cut
         return true;
 
-    // Determines what remains of the loops. A loop that the cut only touches stays whole.
-    std::vector<Use> uses, past;
+    std::vector<Use> uses, past;  // of loops that change, and of those that the cut only touches
     std::vector<const EdgeLoop*> changed;
     bool isTouched = false;
     for (const EdgeLoop* loop : near) {
         const std::size_t before = uses.size();
-        bool isWhole = true;
-        for (const EdgeUse& use : loop->getUses()) {
-            const auto [first, count] = getPieces(*use.edge);
-            isWhole = isWhole && count == 1;
-            for (int k = 0; k < count; ++k) {
-                const int index = use.side ? first + count - 1 - k : first + k;
-                const Piece& piece = m_pieces[index];
-                bool isGone = piece.isInside || piece.onSides;
-                const XYZ left = vecCross(normal, use.end() - use.start());  // points into the face
-                for (int side = 0; side < int(m_sides.size()); ++side)
-                    if (piece.onSides >> side & 1 && side != flush && vecDot(left, m_sides[side].normal) > 0)
-                        isGone = false;
-                if (isGone)
-                    isTouched = true;
-                else
-                    uses.push_back({index, use.side, false});
-                isWhole = isWhole && !isGone;
-            }
-        }
-        if (isWhole) {
+        if (keepOutside(*loop, normal, flush, &uses, &isTouched)) {
             past.insert(past.end(), uses.begin() + before, uses.end());
             uses.resize(before);
         } else {

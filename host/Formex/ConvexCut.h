@@ -87,6 +87,8 @@ private:
     Range getPieces(const Edge& edge);
     void splitEdge(const Edge& edge);
     bool cutFace(const Face& face);
+    int findFlushSide(const XYZ& corner, const XYZ& normal) const;
+    bool keepOutside(const EdgeLoop& loop, const XYZ& normal, int flush, std::vector<Use>* uses, bool* isTouched);
     void addSideOf(const Face& face, const std::vector<const EdgeLoop*>& loops, int side, int flush);
     bool findLine(const Face& face, int side, SideLine* line) const;
     bool limitLine(int side, int flush, SideLine* line) const;
