@@ -327,7 +327,7 @@ static const Element* findCutOriginal(const FindNewHostArgs& args, ElementId pas
 }
 
 // Whether the movement is parallel to the ground, as along a ramp.
-static bool goesAlong(const Element* ground, const GLine& upright, const XYZ& way) {
+static bool isParallelToGround(const Element* ground, const GLine& upright, const XYZ& way) {
     XYZ hit, normal;
     return intersectHostWithRay(ground, upright, &hit, &normal) && std::fabs(vecDot(way, normal)) < 1e-6;
 }
@@ -398,7 +398,7 @@ void FamilyInstancePasteHelper::findFreeHost(ADocument* doc, FindNewHostArgs* ar
     const double rise = isAligned ? 0.0 : getRise(*dummy, doc->getElement(former));
     XYZ way = source ? m_instance->getTrf().getOrigin() - source->getTrf().getOrigin() : XYZ();
     way.z = rise;
-    if (std::fabs(rise) > kVecTolerance && !goesAlong(doc->getElement(former), upright, way)) {
+    if (std::fabs(rise) > kVecTolerance && !isParallelToGround(doc->getElement(former), upright, way)) {
         placeOnGround(doc, *source, m_instance->getTrf().getOrigin() + XYZ(0, 0, rise), *args);
         if (const Element* ground = doc->getElement(m_instance->getFreeFamilyHostId()))
             m_instance->setAssocLevelId(ground->getAssocLevelId());

@@ -186,7 +186,7 @@ public:
                 return;
             if (other && (isAtPost || isAdjustedToFreeCurve(*other)))
                 continue;
-            if (wall || !goesStraightOn(*other, info.getEnd()))
+            if (wall || !continuesStraight(*other, info.getEnd()))
                 visit(info.getElementId());
         }
     }
@@ -241,7 +241,7 @@ private:
                 almostEqual(arc->getRadius(), next->getRadius()));
     }
     // The two continue a single line or arc, for instance after a split.
-    bool goesStraightOn(const FamilyInstance& other, int otherEnd) const {
+    bool continuesStraight(const FamilyInstance& other, int otherEnd) const {
         const FamInstCurveDriver* driver = other.getFamInstCurveDriver();
         XYZ own, theirs;
         if (otherEnd > 1 || !driver || !areOfOneCurve(m_driver.getCurve(), driver->getCurve()) ||

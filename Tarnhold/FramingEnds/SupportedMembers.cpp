@@ -370,7 +370,7 @@ private:
                 }
                 moved.push_back(id);
             }
-        const kvo::Closure1<ElementId, bool> goesAlong = [&](ElementId id) {
+        const kvo::Closure1<ElementId, bool> isMovedToo = [&](ElementId id) {
             const auto member = m_members.find(id);
             return member == m_members.end() || !member->second.isCarried;
         };
@@ -378,7 +378,7 @@ private:
             const Member& member = m_members.at(id);
             const XYZ before[2] = {member.now.getEnd(0), member.now.getEnd(1)},
                       now[2] = {member.laid.getEnd(0), member.laid.getEnd(1)};
-            detachRemainingEnds(m_doc, id, before, now, goesAlong);
+            detachRemainingEnds(m_doc, id, before, now, isMovedToo);
         }
         if (!moved.empty())
             autoJoinLater(m_doc, moved);

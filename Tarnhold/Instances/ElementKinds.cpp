@@ -81,7 +81,7 @@ bool isTrackingPreviewElements(const ADocument* doc) {
 }
 
 bool elementBelongsToOldFamily(const ADocument* from, const ADocument* to, const Element* element,
-                               const kvo::Closure1<ElementId, bool>& comesAlong, ElementId oldFamilyId,
+                               const kvo::Closure1<ElementId, bool>& isFamilyCopied, ElementId oldFamilyId,
                                ElementId newFamilyId) {
     if (from->getOwnerFamilyId() == oldFamilyId && from->isContentDocument())
         return true;  // the whole document is the family
@@ -97,6 +97,6 @@ bool elementBelongsToOldFamily(const ADocument* from, const ADocument* to, const
             break;
         topmost = owner->getFamilyId();
     }
-    return topmost == oldFamilyId && comesAlong(element->getFamilyId()) &&
+    return topmost == oldFamilyId && isFamilyCopied(element->getFamilyId()) &&
            (isInPlace(from, oldFamilyId) || isInPlace(to, newFamilyId));
 }

@@ -14,5 +14,5 @@ bool isTrackingPreviewElements(const ADocument* doc);  // true if new elements a
 // True if a copied element belongs to a family nested in the old family, that nested family is copied too, and either
 // the old or the new family is an in-place family.
 bool elementBelongsToOldFamily(const ADocument* from, const ADocument* to, const Element* element,
-                               const kvo::Closure1<ElementId, bool>& comesAlong, ElementId oldFamilyId,
+                               const kvo::Closure1<ElementId, bool>& isFamilyCopied, ElementId oldFamilyId,
                                ElementId newFamilyId);

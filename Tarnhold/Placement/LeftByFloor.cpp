@@ -116,8 +116,9 @@ private:
                                formerFeet = findFeet(instance, formerBox, formerOrigin);
         return std::ranges::any_of(m_changed,
                                    [&](const FormerFloor& former) {
-                                       const bool goesAlong = !vecIsNull(way) && vecAlmostEqual(former.way, way);
-                                       return !goesAlong && isOnTop(*former.floor, formerFeet) &&
+                                       const bool hasMovedWithFloor =
+                                           !vecIsNull(way) && vecAlmostEqual(former.way, way);
+                                       return !hasMovedWithFloor && isOnTop(*former.floor, formerFeet) &&
                                               isOnTop(*former.floor, feet, {0, 0, -way.z});  // else it was moved off
                                    }) &&
                std::ranges::none_of(m_doc.getElementTable().getIds(Floor::s_GetARunTimeClass()), [&](ElementId id) {

@@ -70,7 +70,7 @@ const FamilyInstance* findCarrier(const FamilyInstance& member, int end) {
 // Whether the target supports `from`, directly or through other members. `seen` holds members already known not to lead
 // to the target. They are skipped, because rows of beams are long and both ends of a member usually have the same
 // supports.
-bool hangsOn(const FamilyInstance* from, const FamilyInstance& target, std::unordered_set<int>* seen) {
+bool isSupportedBy(const FamilyInstance* from, const FamilyInstance& target, std::unordered_set<int>* seen) {
     std::vector<const FamilyInstance*> open;
     const auto reach = [&](const FamilyInstance* member) {
         if (member && seen->insert(member->getId().getInt()).second)
@@ -126,7 +126,7 @@ std::array<MemberAnalyticalHelper::Support, 2> MemberAnalyticalHelper::findSuppo
     std::unordered_set<int> seen;
     for (int end = 0; end < 2; ++end) {
         const FamilyInstance* carrier = findCarrier(*member, end);
-        supports[end] = {carrier, carrier && hangsOn(carrier, *member, &seen)};
+        supports[end] = {carrier, carrier && isSupportedBy(carrier, *member, &seen)};
     }
     return supports;
 }

@@ -300,8 +300,8 @@ private:
         int numSections = 0;
         for (size_t i = 0; i < m_pieces.size(); ++i) {
             const Piece& piece = m_pieces[i];
-            const bool goesOn = piece.before > 0 && m_pieces[piece.before].numBehind == 1;
-            sections[i] = goesOn ? sections[piece.before] : i == 0 ? 0 : ++numSections;
+            const bool continues = piece.before > 0 && m_pieces[piece.before].numBehind == 1;
+            sections[i] = continues ? sections[piece.before] : i == 0 ? 0 : ++numSections;
             results[i].resize(piece.connectors.size(), {.section = sections[i]});
             if (i == 0)
                 continue;

@@ -76,7 +76,7 @@ public:
     bool addMember(ElementId id) override { return group()->takeIn(id); }
     bool removeMember(ElementId id) override { return group()->removeMember(id); }
     bool isBeingModified() const override { return group()->isBeingModified(); }
-    bool hangsOn(const kvo::Set<ElementId>& moved) const override { return group()->hangsOn(moved); }
+    bool dependsOn(const kvo::Set<ElementId>& moved) const override { return group()->dependsOn(moved); }
     bool followCarriers(const kvo::Set<ElementId>& moved, const Trf& trf) override {
         return group()->followCarriers(moved, trf);
     }
@@ -457,13 +457,13 @@ Err ElementGroup::transformOnMovedLevels(const Trf& trf, const MovePickPredicate
     return Err_Success;
 }
 
-bool ElementGroup::hangsOn(const kvo::Set<ElementId>& moved) const {
+bool ElementGroup::dependsOn(const kvo::Set<ElementId>& moved) const {
     kvo::Set<ElementId> all = moved, left = getMoved();
     if (left.empty())
         return false;
     std::erase_if(left, [&](ElementId id) {
         const auto* inner = getDocument()->getElementAs<ElementGroup>(id);
-        return moved.count(id) || (inner && inner->hangsOn(moved));
+        return moved.count(id) || (inner && inner->dependsOn(moved));
     });
     const auto follows = [&](ElementId id) {
         const Element* element = getDocument()->getElement(id);
@@ -495,7 +495,7 @@ bool ElementGroup::followCarriers(const kvo::Set<ElementId>& moved, const Trf& t
             inner->followCarriers(moved, trf);
         isAnyByItself |= moved.count(id) != 0;
     }
-    if (isAnyByItself || !hangsOn(moved))
+    if (isAnyByItself || !dependsOn(moved))
         return false;
     preTouch();
     const bool isUpright = vecAlmostEqual(trf.getZ(), {0.0, 0.0, 1.0});  // heights are determined by faces and levels

@@ -76,7 +76,7 @@ public:
     // its position in the group. Otherwise the identity.
     Trf getMissedWay(const Element& member) const;
     void setMissedWay(const Element& member, const Trf& way);
-    bool hangsOn(const kvo::Set<ElementId>& moved) const;                   // see GroupHelper
+    bool dependsOn(const kvo::Set<ElementId>& moved) const;                 // see GroupHelper
     bool followCarriers(const kvo::Set<ElementId>& moved, const Trf& trf);  // see GroupHelper
 
     // Element

@@ -13,14 +13,14 @@ EndsOfCopies::EndsOfCopies(ADocument* doc, const Arr<ArrayCopy>& copies) : m_doc
 }
 
 void EndsOfCopies::detachRemainingEnds(const kvo::Set<ElementId>& members) const {
-    const kvo::Closure1<ElementId, bool> goesAlong = [&](ElementId id) {
+    const kvo::Closure1<ElementId, bool> isMovedToo = [&](ElementId id) {
         return members.count(id) || m_ends.count(id);
     };
     for (const auto& [id, before] : m_ends) {
         const CurveDriver* driver = findDriver(id);
         XYZ now[2];
         if (driver && !driver->getEnds(&now[0], &now[1]))
-            ::detachRemainingEnds(m_doc, id, before.ends, now, goesAlong);
+            ::detachRemainingEnds(m_doc, id, before.ends, now, isMovedToo);
     }
 }
 

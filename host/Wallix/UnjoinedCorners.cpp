@@ -147,7 +147,7 @@ void unjoinCorners(const VWall& wall, const std::function<bool(ElementId)>& isMo
     const bool isMirrored = trf.det() < 0.0;
     const Owner<GCurve> turned = curve->copy();
     turned->transform(trf);
-    const auto goesStraightOn = [&](const EndInfo& member, int end) {
+    const auto continuesStraight = [&](const EndInfo& member, int end) {
         const auto* other = wall.getDocument()->getElementAs<VWall>(member.getElementId());
         const XYZ corner = curve->getEnd(end), now = turned->getEnd(end);
         XYZ crossing;
@@ -170,7 +170,7 @@ void unjoinCorners(const VWall& wall, const std::function<bool(ElementId)>& isMo
                 continue;
             else if (isMirrored)
                 leaving.push_back(self);
-            else if (goesStraightOn(member, end))
+            else if (continuesStraight(member, end))
                 leaving.push_back(member);
     }
     XYZ onLine;

@@ -123,9 +123,9 @@ bool areInLine(const WallAt& a, const WallAt& b, const XYZ (&corners)[2]) {
 Owner<Surface> makeMitre(const WallAt& a, const WallAt& b) {
     XYZ corners[2];
     if (!findCorners(a, b, corners)) {
-        const bool goesOn = vecsAreParallel(a.getDirection(), b.getDirection()) == -1 &&
-                            getPresence(*b.wall, a.wall->getCreatedPhaseId()) == Presence::NotYetBuilt;
-        return Owner<Surface>(goesOn ? new Plane(a.getDirection(), b.getPoint()) : nullptr);
+        const bool continues = vecsAreParallel(a.getDirection(), b.getDirection()) == -1 &&
+                               getPresence(*b.wall, a.wall->getCreatedPhaseId()) == Presence::NotYetBuilt;
+        return Owner<Surface>(continues ? new Plane(a.getDirection(), b.getPoint()) : nullptr);
     }
     if (areInLine(a, b, corners))
         return Owner<Surface>(new Plane((a.getDirection() - b.getDirection()).unit(), a.getPoint()));

@@ -53,8 +53,8 @@ bool areNeighbors(const VWall& a, const VWall& b) {
     measure(*a.getCurve(), *b.getCurve(), &beside, &gap);
     const double tolerance = TessEpsCntrl().getVertexEps(), reach = 0.5 * (a.getWidth() + b.getWidth());
     const bool faceToFace = std::fabs(beside - reach) <= tolerance && gap < -tolerance;
-    const bool goesOn = beside < reach - tolerance && std::fabs(gap) <= tolerance;
-    return faceToFace || goesOn;
+    const bool continues = beside < reach - tolerance && std::fabs(gap) <= tolerance;
+    return faceToFace || continues;
 }
 
 }  // namespace

@@ -257,7 +257,7 @@ struct Edge {
     int source;           // a step belongs to the previous edge
 };
 
-bool goesOn(const GCurve& before, const GCurve& after) {
+bool continues(const GCurve& before, const GCurve& after) {
     const auto *line = asKindOf<GLine>(&before), *nextLine = asKindOf<GLine>(&after);
     if (line && nextLine)
         return vecsAreParallel(line->getDirection(), nextLine->getDirection()) > 0 &&
@@ -293,11 +293,11 @@ Owner<GCurve> makeBetween(const GCurve& edge, const XYZ& start, const XYZ& end) 
 void mergeEdges(std::vector<Edge>* edges) {
     std::vector<Edge> merged;
     for (Edge& edge : *edges)
-        if (!merged.empty() && goesOn(*merged.back().curve, *edge.curve))
+        if (!merged.empty() && continues(*merged.back().curve, *edge.curve))
             merged.back().end = edge.end;
         else
             merged.push_back(std::move(edge));
-    if (merged.size() > 1 && goesOn(*merged.back().curve, *merged.front().curve))
+    if (merged.size() > 1 && continues(*merged.back().curve, *merged.front().curve))
         merged.pop_back();
     *edges = std::move(merged);
 }

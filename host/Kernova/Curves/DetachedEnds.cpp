@@ -27,7 +27,7 @@ static Arr<EndInfo> findEndsAtCorner(const ADocument* doc, const EndInfo& own) {
 }
 
 bool detachRemainingEnds(ADocument* doc, ElementId memberId, const XYZ (&before)[2], const XYZ (&now)[2],
-                         const kvo::Closure1<ElementId, bool>& goesAlong) {
+                         const kvo::Closure1<ElementId, bool>& isMovedToo) {
     const bool isTurned = !vecsAreParallel(before[1] - before[0], now[1] - now[0]);
     Arr<ElementId> parted;
     for (const int end : {0, 1})
@@ -35,7 +35,7 @@ bool detachRemainingEnds(ADocument* doc, ElementId memberId, const XYZ (&before)
             Element* other = doc->getElement(info.getElementId());
             const XYZ place = other->getCurveDriver()->getCurve()->getEnd(info.getEnd());
             if ((!isTurned && (vecAlmostEqual(before[end], now[end]) || vecAlmostEqual(place, now[end]))) ||
-                goesAlong(other->getId()))
+                isMovedToo(other->getId()))
                 continue;
             bool isChanged = false;
             other->getCurveDriverForWrite()->structDetachEnd(info.getEnd(), &isChanged);

@@ -11,4 +11,4 @@ class ADocument;
 // The member's line moves from `before` to `now`. Ends that met it at the old position are unjoined, unless they are at
 // the new one as well, and are then joined again to whatever they meet. Returns false if there were none.
 bool detachRemainingEnds(ADocument* doc, ElementId memberId, const XYZ (&before)[2], const XYZ (&now)[2],
-                         const kvo::Closure1<ElementId, bool>& goesAlong);
+                         const kvo::Closure1<ElementId, bool>& isMovedToo);

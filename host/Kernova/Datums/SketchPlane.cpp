@@ -338,14 +338,14 @@ ElementId getPlaneBehind(const ADocument* doc, const PlaneRef& ref) {
 }
 
 // Whether another element that is being moved carries the component with it, like a wall its doors.
-bool goesAlong(const Element* element, const MovePickPredicate& moved, SuppressGenTrfArgs args) {
+bool isCarriedAlong(const Element* element, const MovePickPredicate& moved, SuppressGenTrfArgs args) {
     XYZ own = args.moveVector ? XYZ(args.moveVector) : XYZ();
     args.moveVector = args.moveVector ? own.data() : nullptr;
     return asKindOf<const Instance>(element) && element->getMoveHelper()->shouldSuppressGenTrf(nullptr, moved, &args);
 }
 
 // Whether a plane reference depends on the given plane, directly or through elements drawn on other planes.
-bool hangsOn(const ADocument* doc, const PlaneRef* ref, ElementId plane) {
+bool dependsOn(const ADocument* doc, const PlaneRef* ref, ElementId plane) {
     kvo::Set<ElementId> seen;
     while (ref) {
         const auto* next = doc ? doc->getElementAs<SketchPlane>(getPlaneBehind(doc, *ref)) : nullptr;
@@ -420,7 +420,7 @@ static const RegisterLoadRepair kNoteFollowedFaces(noteFollowedFaces);
 
 Err SketchPlane::replacePlaneRefPreservingTrf(Owner<PlaneRef> ref) {
     Trf refFrame;
-    if (!ref || hangsOn(getDocument(), ref.get(), getId()) || ref->getFrame(getDocument(), &refFrame) != Err_Success)
+    if (!ref || dependsOn(getDocument(), ref.get(), getId()) || ref->getFrame(getDocument(), &refFrame) != Err_Success)
         return Err_InvalidInput;
     preTouch();
     m_oPlaneRef = std::move(ref);
@@ -495,7 +495,7 @@ SketchPlane::Motion SketchPlane::getMotion(const MovePickPredicate& moved, const
     const bool staysBehind = behind && !moved.isMoved(behind->getId()) &&
                              asKindOf<const Level>(behind->getRefElem_()) && args.moveVector &&
                              std::abs(args.moveVector[2]) < kVecTolerance;
-    if ((!isFree && (isMoved(getRefElem_()) || goesAlong(getRefElem_(), moved, args))) ||
+    if ((!isFree && (isMoved(getRefElem_()) || isCarriedAlong(getRefElem_(), moved, args))) ||
         (behind && !staysBehind && behind->getMotion(moved, args) != Motion::Stays))
         return Motion::WithReference;
     return isMoved(this) && (isFree || (args.trf && isKeptInPlaceBy(*args.trf))) ? Motion::OfItsOwn : Motion::Stays;

@@ -266,7 +266,7 @@ void MemberOwner::unjoinStationaryElements(const Trf& trf, const MovePickPredica
 }
 
 void MemberOwner::detachRemainingEnds(const MovePickPredicate* moved) {
-    const kvo::Closure1<ElementId, bool> goesAlong = [&](ElementId id) {
+    const kvo::Closure1<ElementId, bool> isMovedToo = [&](ElementId id) {
         return hasMember(id) || (moved && moved->isMoved(id));
     };
     for (const auto& [number, id] : m_members) {
@@ -277,7 +277,7 @@ void MemberOwner::detachRemainingEnds(const MovePickPredicate* moved) {
         if (!driver || driver->getEnds(&before[0], &before[1]) || !getPlace(number, &place))
             continue;
         findCell(member)->findEnds(*driver, place, ends);
-        if (::detachRemainingEnds(getDocument(), id, before, ends, goesAlong))
+        if (::detachRemainingEnds(getDocument(), id, before, ends, isMovedToo))
             takeBack(member);
     }
 }

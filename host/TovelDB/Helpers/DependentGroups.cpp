@@ -34,7 +34,7 @@ void DependentGroups::move(ADocument* doc) const {
         for (const auto& [member, memberTransform] : ways)
             if (memberTransform.isEqual(way))
                 members.insert(member);
-        if (!group->isLockedByElement() && group->getGroupHelper()->hangsOn(members))
+        if (!group->isLockedByElement() && group->getGroupHelper()->dependsOn(members))
             group->getMoveHelper()->transform(way, nullptr);
     }
 }

@@ -105,7 +105,7 @@ std::optional<Trf> findCommonTransform(const ADocument* doc, const kvo::Set<Elem
     return !way.isEqual(Trf()) && std::ranges::all_of(ids, isJoined) ? std::optional(way) : std::nullopt;
 }
 
-bool goesOn(const ADocument* doc, const kvo::Set<ElementId>& ids, const std::optional<Trf>& way) {
+bool continuesLastCalls(const ADocument* doc, const kvo::Set<ElementId>& ids, const std::optional<Trf>& way) {
     const LastCalls* last = findUnchanged(doc);
     const auto isAmongThem = [last](ElementId id) { return last->ids.count(id) > 0; };
     if (last && last->effect == Effect::Copied)
@@ -116,7 +116,7 @@ bool goesOn(const ADocument* doc, const kvo::Set<ElementId>& ids, const std::opt
 
 void settleBeforeMove(ADocument* doc, kvo::Set<ElementId> ids, const std::optional<Trf>& common) {
     const HolesMayWait waiting(doc, ids);
-    if (!goesOn(doc, ids, common))
+    if (!continuesLastCalls(doc, ids, common))
         EarlierCalls::settle(doc);
     else if (findLast(doc)->effect == Effect::Moved)
         ids.insert(findLast(doc)->ids.begin(), findLast(doc)->ids.end());

@@ -26,7 +26,7 @@ public:
     virtual Err makeConsistent(ADocument*) { return Err_Success; }
     virtual bool isBeingModified() const { return false; }  // while true, members may be changed individually
     // Whether everything that the group moves is among the elements or depends on them, such as windows in a wall.
-    virtual bool hangsOn(const kvo::Set<ElementId>& /*moved*/) const { return false; }
+    virtual bool dependsOn(const kvo::Set<ElementId>& /*moved*/) const { return false; }
     // Called when the elements were moved without the group. Returns true if the group depends on them and has moved,
     // too.
     virtual bool followCarriers(const kvo::Set<ElementId>& /*moved*/, const Trf&) { return false; }

@@ -57,7 +57,7 @@ void addGroupsOfInserts(const ADocument& doc, const kvo::Set<ElementId>& carried
             groups.insert(group);
     }
     for (const ElementId id : groups)
-        if (const GroupHelper* group = doc.getElement(id)->getGroupHelper(); group->hangsOn(carried))
+        if (const GroupHelper* group = doc.getElement(id)->getGroupHelper(); group->dependsOn(carried))
             all->insert(id);
 }
 

@@ -76,7 +76,7 @@ void addCommonStretch(const Edge& edge, const Edge& other, std::vector<Stretch>*
 void addRest(const std::vector<Edge>& outline, std::vector<std::vector<Stretch>>& common,
              std::vector<std::vector<UV>>* lines) {
     const size_t first = lines->size();
-    bool goesOn = false, beginsAtCorner = false;
+    bool continues = false, beginsAtCorner = false;
     for (size_t i = 0; i < outline.size(); ++i) {
         const UV from = outline[i].from, way = outline[i].to - from;
         const double length = std::hypot(way.u, way.v), least = kTolerance / length;
@@ -88,7 +88,7 @@ void addRest(const std::vector<Edge>& outline, std::vector<std::vector<Stretch>>
         bool isWhole = false;  // until the next corner
         for (const auto& [start, end] : common[i]) {
             if (start - place > least) {
-                if (!goesOn || place > 0.0)
+                if (!continues || place > 0.0)
                     lines->push_back({from + place * way});
                 lines->back().push_back(from + start * way);
                 beginsAtCorner = beginsAtCorner || (i == 0 && place == 0.0);
@@ -96,9 +96,9 @@ void addRest(const std::vector<Edge>& outline, std::vector<std::vector<Stretch>>
             }
             place = std::max(place, end);
         }
-        goesOn = isWhole;
+        continues = isWhole;
     }
-    if (!goesOn || !beginsAtCorner || lines->size() == first + 1)
+    if (!continues || !beginsAtCorner || lines->size() == first + 1)
         return;
     std::vector<UV>& last = lines->back();
     last.insert(last.end(), (*lines)[first].begin() + 1, (*lines)[first].end());

@@ -288,19 +288,19 @@ private:
                 addEdges(cut, *other->outlines, edges);
     }
     void addEdges(const std::vector<UV>& cut, const OutlinesOnPaper& covered, OutlinesOnPaper* edges) const {
-        bool goesOn = false;
+        bool continues = false;
         for (size_t i = 1; i < cut.size(); ++i) {
             const UV from = turnBack(cut[i - 1]), way = turnBack(cut[i]) - from, middle = from + 0.5 * way,
                      aside = 1e-3 / std::max(std::hypot(way.u, way.v), 1e-9) * UV(-way.v, way.u);
             const UV toOther = m_lead(middle + aside) < 0.0 ? aside : -1.0 * aside;
             const auto stretches = getStretches(from + toOther, way, covered);
             for (const auto& [begin, end] : stretches) {
-                if (!goesOn || begin > 0.0)
+                if (!continues || begin > 0.0)
                     edges->push_back({from + begin * way});
                 edges->back().push_back(from + end * way);
-                goesOn = end == 1.0;
+                continues = end == 1.0;
             }
-            goesOn = goesOn && !stretches.empty();
+            continues = continues && !stretches.empty();
         }
     }
 
