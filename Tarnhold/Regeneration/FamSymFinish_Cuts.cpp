@@ -172,9 +172,7 @@ void FamSymFinish::takeDummyHosts() {
         const Arr<int>& refs = m_type.m_complexCutRefIds;
         const int place =
             static_cast<int>(std::find(refs.begin(), refs.end(), m_args.m_dummyHostIdx[i]) - refs.begin());
-        if (place == refs.size())
-            A_WARN("refIdx not found");
-        else
+        if (place < refs.size())  // otherwise, all voids in this host are switched off
             addDummyHost(i, place);
     }
 }

@@ -50,19 +50,23 @@ TEST_F(SwitchedHolesTest, HiddenNestedWindowDoesNotCutTheWall) {
 }
 
 TEST_F(SwitchedHolesTest, SwitchedOffVoidDoesNotCutTheWall) {
-    save("Slots", OST_Windows, [](FamilyAuthor& author) {
-        const SketchPlane* plane = author.addSketchPlane(author.addPlane(1, 0));
-        ExtrusionElem* slot = nullptr;
-        for (const double x : {-600.0, 100.0}) {
-            slot = ExtrusionElem::create(
-                author.paper,
-                author.addSketch(plane, {at(x, 0, 1000), at(x + 500, 0, 1000), at(x + 500, 0, 1500), at(x, 0, 1500)}),
-                -1000 * kMm, 1000 * kMm, true);
-            ASSERT_TRUE(ComplexOpening::create(author.paper, findWall(*author.paper)->getId(), slot->getId()));
-        }
-        addTypes(author, slot);
-    });
-    expectHoles("Slots", 0.25, 0.25);
+    for (const int numSlots : {1, 2}) {
+        const std::string name = "Slots" + std::to_string(numSlots);
+        save(name.c_str(), OST_Windows, [&](FamilyAuthor& author) {
+            const SketchPlane* plane = author.addSketchPlane(author.addPlane(1, 0));
+            ExtrusionElem* slot = nullptr;
+            for (int i = 0; i < numSlots; ++i) {
+                const double x = 700 * i - 600;
+                slot = ExtrusionElem::create(author.paper,
+                                             author.addSketch(plane, {at(x, 0, 1000), at(x + 500, 0, 1000),
+                                                                      at(x + 500, 0, 1500), at(x, 0, 1500)}),
+                                             -1000 * kMm, 1000 * kMm, true);
+                ASSERT_TRUE(ComplexOpening::create(author.paper, findWall(*author.paper)->getId(), slot->getId()));
+            }
+            addTypes(author, slot);
+        });
+        expectHoles(name.c_str(), 0.25 * (numSlots - 1), 0.25);
+    }
 }
 
 TEST_F(SwitchedHolesTest, LampHiddenByATypeGivesNoLight) {
