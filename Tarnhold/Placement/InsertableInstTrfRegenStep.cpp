@@ -2,6 +2,7 @@
 #include "Placement/InsertableInstTrfRegenStep.h"
 
 #include "Family/Family.h"
+#include "Formex/Geometry.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Forms/ComplexOpening.h"
 #include "Kernova/Forms/Opening.h"
@@ -40,17 +41,32 @@ bool hasOwnOpening(const FamilySymbol& type) {
            !content->getElementTable().getIds(ComplexOpening::s_GetARunTimeClass()).empty();
 }
 
-// Components with an opening keep the height of their lower edge or, so that ducts stay in place at a fire damper, of
+bool hasOpening(const FamilySymbol& type) { return type.getNumCuts() + type.getNumComplexCuts() > 0; }
+
+// The lower edge of its opening. Types with an outline as their opening have their origin there.
+double getLowerEdge(const FamilySymbol& type) {
+    Outline box;
+    for (int i = 0; i < type.getNumComplexCuts() && type.getNumCuts() == 0; ++i) {
+        const Geometry* cut = nullptr;
+        type.getComplexCutInfo(i, nullptr, &cut, nullptr, nullptr, nullptr);
+        if (cut)  // missing in damaged files
+            cut->addToBBox(&box);
+    }
+    return box.isEmpty() ? type.getDefaultElevation() : box.getMin().z;
+}
+
+// Components with an opening keep the height of its lower edge or, so that ducts stay in place at a fire damper, of
 // their first connector. An opening of a nested part doesn't move the whole component.
 double getRise(const FamilySymbol& before, const FamilySymbol& type) {
     const double rise = type.getDefaultElevation() - before.getDefaultElevation();
-    if (type.getNumCuts() + type.getNumComplexCuts() == 0)
+    if (!hasOpening(before) || !hasOpening(type))
         return rise;
     for (const ConnectorData& old : before.getConnectorData())
         for (const ConnectorData& connector : type.getConnectorData())
             if (connector.getConnectorIdx() == old.getConnectorIdx())
                 return rise + old.getConnectorTrf().getOrigin().z - connector.getConnectorTrf().getOrigin().z;
-    return std::fabs(rise) <= kVecTolerance || hasOwnOpening(type) ? 0.0 : rise;
+    const double change = getLowerEdge(type) - getLowerEdge(before);
+    return std::fabs(change) <= kVecTolerance || hasOwnOpening(type) ? rise - change : rise;
 }
 
 // The groups of a type are updated from the one that was modified. Its members have already followed their types, and

@@ -3,6 +3,7 @@
 #include "Graphics/ControlIconElem.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Dimensions/LinearConstraint.h"
+#include "Kernova/Forms/ComplexOpening.h"
 #include "Pictal/GFilterTestData.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
@@ -187,6 +188,29 @@ TEST_F(KindsInWallsTest, ACupboardsMountingHeightComesFromItsType) {
         type("High")->setParameterValue(d.findParameter(type("High"), "Bottom"), &higher);
     });
     expectBottoms(1600, 1650);
+}
+
+// The shelf is 400 above the lower edge of the niche, which cuts the wall.
+TEST_F(KindsInWallsTest, ANicheKeepsItsHeightWhenItsShelfIsMoved) {
+    KindFamily niche;
+    ASSERT_EQ(niche.make(OST_Casework, Template::Wall), "");
+    const auto drawNiche = [&] {
+        drawBottom(&niche, true);
+        const SketchPlane* plane = niche.addSketchPlane(niche.addPlane(2, 1000 * kMm));
+        VarSketch* outline =
+            niche.addSketch(plane, {at(0, 0, 1000), at(1000, 0, 1000), at(1000, 300, 1000), at(0, 300, 1000)});
+        const auto* hole = ExtrusionElem::create(&niche.doc, outline, 0, 1000 * kMm, true);
+        EXPECT_TRUE(ComplexOpening::create(&niche.doc, niche.family->getDummyRefId(0), hole->getId()));
+    };
+    ASSERT_EQ(change(niche.doc, drawNiche), 0) << told();
+    Element* placed = doc.getElement(placeOne(niche, Template::Wall));
+    for (const double height : {1200.0, 1450.0}) {
+        const DoubleParameterValue bottom(height * kMm);
+        change(doc, [&] { placed->setParameterValue(d.findParameter(type("Small"), "Bottom"), &bottom); });
+        Outline box;
+        ASSERT_TRUE(placed->getBBox(&box));
+        EXPECT_NEAR(box.getMin().z / kMm, height, 1e-6);
+    }
 }
 
 TEST_F(KindsInWallsTest, GroupedCupboardsKeepTheHeightOfTheOneThatGotAnotherType) {
