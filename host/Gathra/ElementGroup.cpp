@@ -263,7 +263,7 @@ Arr<int> ElementGroup::addWithDependents(const Arr<ElementId>& ids, const kvo::S
 // Only during a modification: if it were removed from a single group, it would be missing there, and come back with the
 // next change of another group.
 bool ElementGroup::removeMember(ElementId id) {
-    if (!m_isBeingModified || !forgetMember(id))
+    if (!isBeingModified() || !forgetMember(id))
         return false;
     const Arr<ElementId> removed = withInserts(*getDocument(), {id});
     Arr<ElementId> left;
@@ -365,7 +365,7 @@ Err ElementGroup::transformGroup(const Trf& trf, Arr<Atom>* atoms, const MovePic
     if (atoms)
         return transformTwins(getDocument(), ids, trf, atoms);
     preTouch();
-    const Opened opened(&m_isBeingModified);
+    const Opened opened(&m_isUpdating);
     const std::optional<CarriersAfterMove> carriers =
         moved ? std::optional<CarriersAfterMove>(std::in_place, *this, *moved) : std::nullopt;
     m_trf = trf * m_trf;

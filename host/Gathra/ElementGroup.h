@@ -19,6 +19,7 @@
 #include <utility>
 
 class MovePickPredicate;
+class RegisterPendingState;
 
 class GroupType : public ElementType {
     A_CLASS(GroupType)
@@ -57,7 +58,7 @@ public:
     // Both calls must be balanced, otherwise they are refused.
     Err beginModification();
     Err finishModification();
-    bool isBeingModified() const { return m_isBeingModified; }
+    bool isBeingModified() const { return m_isUpdating || m_modification; }
     // In families, dimensions can move members without a modification. If this group's members have changed since the
     // last call, updates the other groups of the type that aren't constrained themselves.
     Err passOnMoves(bool* hasMoved = nullptr);
@@ -105,12 +106,19 @@ protected:
     void fieldsReplaced_() override;
 
 private:
+    // The state before a modification, which may consist of several transactions.
+    struct Modification {
+        std::map<int, std::string> texts;                             // of the members, by index
+        kvo::Map<ElementId, std::shared_ptr<const Element>> members;  // also inner groups
+        kvo::Map<ElementId, double> heights;                          // of members and their twins
+    };
+
     kvo::Set<ElementId> getMoved() const;
     void settleTwins(const ElementGroup& source, const kvo::Set<ElementId>& former);
     std::map<int, std::string> describeMembers() const;
     bool isHeldFromOutside() const;
     kvo::Set<int> findUnchanged(const std::map<int, std::string>& before) const;
-    Err updateOtherGroups(bool alsoHeld, const std::map<int, std::string>* before = nullptr);
+    Err updateOtherGroups(const Modification* modification);  // null outside modifications
     Err follow(const ElementGroup& source, const kvo::Map<ElementId, const Element*>& former,
                const kvo::Set<int>& unchanged = {});
     kvo::Set<ElementId> detachFromStationaryFaces(const MovePickPredicate& moved);
@@ -146,12 +154,11 @@ private:
     mutable Owner<GroupHelper> m_oGroupHelper;
 
     // Not stored
-    bool m_isBeingModified = false;
-    std::map<int, std::string> m_before;
-    kvo::Map<ElementId, double> m_heightsBefore;  // of members and their twins
+    std::shared_ptr<const Modification> m_modification;  // null if none has begun
+    static const RegisterPendingState s_modification;
+    bool m_isUpdating = false;                    // it is changing its members itself
+    kvo::Map<ElementId, double> m_heightsBefore;  // before the last modification, of members and their twins
     // For members that are being updated from another group. They may be higher, because their hosts are.
     kvo::Map<ElementId, ElementId> m_ownHosts;
     kvo::Map<ElementId, double> m_ownRises;
-    kvo::Map<ElementId, std::shared_ptr<const Element>>
-        m_membersBefore;  // the modification, which may consist of several transactions
 };

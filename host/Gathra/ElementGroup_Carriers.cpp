@@ -96,7 +96,7 @@ Trf ElementGroup::getTransformFrom(const ElementGroup& source, const LevelPartne
 Err ElementGroup::findCarriers(const ElementGroup& source, const kvo::Set<int>& unchanged, bool isRegenerated,
                                bool* waits) {
     ADocument* doc = getDocument();
-    const Opened opened(&m_isBeingModified);
+    const Opened opened(&m_isUpdating);
     const auto ownHosts = std::exchange(m_ownHosts, {});  // only once: they may have changed before the next update
     const auto ownRises = std::exchange(m_ownRises, {});
     const kvo::Map<ElementId, ElementId> twins = findTwins(source);

@@ -28,6 +28,7 @@
 #include "TovelDB/Transactions/AfterExecutionQueue.h"
 #include "TovelDB/Transactions/CallLater.h"
 #include "TovelDB/Transactions/CommitRounds.h"
+#include "TovelDB/Transactions/PendingState.h"
 #include "Wallix/InsertHosts.h"
 #include "Wallix/VWall.h"
 
@@ -55,34 +56,34 @@ ElementId findHeightParam(const Element& element, double* height) {
 }
 
 Err ElementGroup::beginModification() {
-    if (m_isBeingModified)
+    if (isBeingModified())
         return Err_Failure;
     const EarlierCalls::Whole call(getDocument());
-    preTouch();  // otherwise the group would not notice when the change is undone
-    m_isBeingModified = true;
-    m_before = describeMembers();
-    m_heightsBefore.clear();
-    m_membersBefore.clear();
+    const auto modification = std::make_shared<Modification>();
+    modification->texts = describeMembers();
     for (const auto& [index, id] : m_members)
-        m_membersBefore[id].reset(getDocument()->copyElement(id).release());
+        modification->members[id].reset(getDocument()->copyElement(id).release());
     for (const ElementId id : withMembersOfGroups(getDocument(), {getId()}))  // members, including nested ones
         if (getDocument()->getElementAs<ElementGroup>(id))
-            m_membersBefore[id].reset(getDocument()->copyElement(id).release());
+            modification->members[id].reset(getDocument()->copyElement(id).release());
     for (ElemIter it(*getDocument(), s_GetARunTimeClass()); !it.isDone(); it.increment()) {
         const auto* group = static_cast<const ElementGroup*>(it.getElement());
         if (group->getTypeId() == getTypeId())
             for (const auto& [index, id] : group->m_members)
                 if (double height = 0.0; asKindOf<const InsertableInst>(getDocument()->getElement(id)) &&
                                          findHeightParam(*getDocument()->getElement(id), &height).isValid())
-                    m_heightsBefore[id] = height;
+                    modification->heights[id] = height;
     }
+    preTouch();
+    m_modification = modification;
     return Err_Success;
 }
 
+const RegisterPendingState ElementGroup::s_modification(&ElementGroup::m_modification);
+
 void ElementGroup::fieldsReplaced_() {
-    m_isBeingModified = false;
-    m_before.clear();
-    m_membersBefore.clear();
+    m_modification.reset();
+    m_isUpdating = false;
     std::erase_if(m_drawn, [this](int index) { return m_members.count(index) == 0; });  // happens in a damaged file
     Element::fieldsReplaced_();
 }
@@ -104,17 +105,17 @@ static Arr<const ElementGroup*> findDissolved(const ElementGroup& outer,
 }
 
 Err ElementGroup::finishModification() {
-    if (!m_isBeingModified)
+    if (!m_modification)
         return Err_Failure;
     const EarlierCalls::Whole call(getDocument());  // members follow each other before the other groups do
-    for (const ElementGroup* inner : findDissolved(*this, m_membersBefore))
+    preTouch();
+    const std::shared_ptr<const Modification> modification = m_modification;
+    for (const ElementGroup* inner : findDissolved(*this, modification->members))
         for (const auto& [index, id] : inner->m_members)
             if (takeIn(id) && !inner->m_drawn.count(index))
                 m_drawn.erase(m_members.rbegin()->first);
-    m_isBeingModified = false;
-    const std::map<int, std::string> before = std::move(m_before);
-    m_before.clear();
-    return before == describeMembers() ? Err_Success : updateOtherGroups(true, &before);
+    m_modification.reset();
+    return modification->texts == describeMembers() ? Err_Success : updateOtherGroups(modification.get());
 }
 
 // Members whose twins needn't be updated. There are none if any changed member may also affect others, as their host or
@@ -146,12 +147,16 @@ static kvo::Set<ElementId> withInnerMembers(const ADocument& doc, const kvo::Set
     return all;
 }
 
-Err ElementGroup::updateOtherGroups(bool alsoHeld, const std::map<int, std::string>* before) {
+// Groups that are held from outside only follow modifications.
+Err ElementGroup::updateOtherGroups(const Modification* modification) {
     ADocument* doc = getDocument();
     kvo::Map<ElementId, const Element*> former = CommitRounds::getFormerElements(*doc);
-    const auto membersBefore = std::exchange(m_membersBefore, {});
-    for (const auto& [id, member] : membersBefore)
-        former[id] = member.get();
+    m_heightsBefore.clear();
+    if (modification) {
+        m_heightsBefore = modification->heights;
+        for (const auto& [id, member] : modification->members)
+            former[id] = member.get();
+    }
     if (!getFamilyId().isValid()) {  // elements that depend on a changed member are members, too
         const RegenerateOptions options("ElementGroup::updateOtherGroups");
         doc->regenerate(options);
@@ -161,17 +166,18 @@ Err ElementGroup::updateOtherGroups(bool alsoHeld, const std::map<int, std::stri
     kvo::Set<ElementId> known;
     Arr<ElementId> openings;
     for (const auto& [index, id] : m_members) {
-        if (!before || before->count(index))
+        if (!modification || modification->texts.count(index))
             known.insert(id);
         else
             openings.append(withInserts(*doc, {id}));
     }
     const Arr<int> belongings = addWithDependents(openings, withInnerMembers(*doc, known));
-    const kvo::Set<int> unchanged = before && belongings.empty() ? findUnchanged(*before) : kvo::Set<int>();
+    const kvo::Set<int> unchanged =
+        modification && belongings.empty() ? findUnchanged(modification->texts) : kvo::Set<int>();
     Arr<ElementId> others;
     for (ElemIter it(*getDocument(), s_GetARunTimeClass()); !it.isDone(); it.increment()) {
         auto* other = static_cast<ElementGroup*>(it.getElement());
-        if (other == this || other->getTypeId() != getTypeId() || (!alsoHeld && other->isHeldFromOutside()))
+        if (other == this || other->getTypeId() != getTypeId() || (!modification && other->isHeldFromOutside()))
             continue;
         kvo::Set<ElementId> theirs;
         other->getGroupHelper()->insertMemberIds(&theirs);
@@ -220,7 +226,7 @@ bool ElementGroup::isLeading() const {
 }
 
 Err ElementGroup::passOnMoves(bool* hasMoved) {
-    if (m_isBeingModified || !isLeading())
+    if (isBeingModified() || !isLeading())
         return Err_Success;
     std::uint64_t sum = 14695981039346656037u;  // stored, so it must be the same on every machine
     for (const auto& [index, text] : describeMembers())
@@ -231,10 +237,9 @@ Err ElementGroup::passOnMoves(bool* hasMoved) {
         return Err_Success;
     preTouch();
     m_lastMembers = now;
-    m_heightsBefore.clear();
     if (hasMoved)
         *hasMoved = true;
-    return updateOtherGroups(false);
+    return updateOtherGroups(nullptr);
 }
 
 static Err passOnMovesOf(ElementGroup* group) { return group->passOnMoves(); }
@@ -317,7 +322,7 @@ private:
 Err ElementGroup::follow(const ElementGroup& source, const kvo::Map<ElementId, const Element*>& former,
                          const kvo::Set<int>& unchanged) {
     ADocument* doc = getDocument();
-    const Opened opened(&m_isBeingModified);
+    const Opened opened(&m_isUpdating);
     preTouch();
     const OtherInserts others(doc, getId());
     followLevels(source, former);

@@ -225,6 +225,18 @@ TEST_F(ElementGroupTest, RollbackEndsAGroupModification) {
     EXPECT_LT(vecDist(startOf(twinOf(line)), XYZ(0, 3, 0)), 1e-9);
 }
 
+TEST_F(ElementGroupTest, AModificationGoesOnAfterARefusedChange) {
+    change([&] { EXPECT_EQ(first->beginModification(), Err_Success); });
+    const int depth = doc.getTransactions().begin("Refused");
+    EXPECT_TRUE(first->removeMember(box->getId()));
+    doc.getTransactions().rollBack(depth, nullptr);
+    change([&] {
+        move(line, {2, 0, 0});
+        EXPECT_EQ(first->finishModification(), Err_Success);
+    });
+    EXPECT_LT(vecDist(startOf(twinOf(line)), XYZ(0, 3, 0)), 1e-9);
+}
+
 TEST_F(ElementGroupTest, DissolvingAGroupKeepsItsMembers) {
     DLLAccess_Gathra& groups = DLLAccess_Gathra::getInstance();
     EXPECT_TRUE(groups.isGroupType(doc.getElement(first->getTypeId())));
