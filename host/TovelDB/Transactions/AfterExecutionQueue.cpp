@@ -240,7 +240,7 @@ void AfterExecutionQueue::rollBackTo(long numPosted, long transaction) {
             m_bySteps[step].push_back(posted);
         }
     }
-    m_isAnyForNextCall |= std::ranges::any_of(
+    m_isAnyForNextCall = std::ranges::any_of(
         m_waiting, [](const Posted& posted) { return posted.callback && isForNextCall(*posted.callback); });
 }
 
@@ -256,4 +256,7 @@ AString AfterExecutionQueue::getWaitingNames() const {
     return names;
 }
 
-void AfterExecutionQueue::clear() { dropFrom(0); }
+void AfterExecutionQueue::clear() {
+    dropFrom(0);
+    m_isAnyForNextCall = false;
+}

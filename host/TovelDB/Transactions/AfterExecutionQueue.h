@@ -79,5 +79,5 @@ private:
     std::vector<Question> m_questions;
     std::unordered_map<Atom, std::vector<PostedByStep>> m_bySteps;
     long m_numPosted = 0;
-    bool m_isAnyForNextCall = false;  // stays true if that callback is dropped
+    bool m_isAnyForNextCall = false;
 };
