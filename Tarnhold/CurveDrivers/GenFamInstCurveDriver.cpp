@@ -20,6 +20,7 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/ScopesWithoutEffect.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Transactions/PendingState.h"
 
 A_CLASS_DEF(GenFamInstCurveDriver, CurveDriver, A_ABSTRACT)
 A_FIELDS(GenFamInstCurveDriver, 1)
@@ -58,6 +59,13 @@ void GenFamInstCurveDriver::setShouldSkipAdjTrf(bool skip) {
     preTouchElement();
     m_skipsAdjTrf = skip;
 }
+
+static void copySkipping(const FamilyInstance& from, FamilyInstance* to) {
+    const GenFamInstCurveDriver* driver = from.getGenFamInstCurveDriver();
+    if (driver && driver->shouldSkipAdjTrf())
+        to->getGenFamInstCurveDriverForWrite()->setShouldSkipAdjTrf(true);
+}
+static const RegisterPendingState kSkipping(copySkipping);
 
 void GenFamInstCurveDriver::followSketchPlane(FamilyInstance* inst, const SketchPlane& plane) const {
     Trf motion;

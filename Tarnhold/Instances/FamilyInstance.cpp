@@ -116,7 +116,6 @@ A_FIELDS(FamilyInstance, 34, A_F(m_refs), A_F(m_offsetPosArr), A_F(m_subInstTabl
 void FamilyInstance::fieldsReplaced_() {
     InsertableInst::fieldsReplaced_();
     m_cachedCategoryId = ElementId();
-    dropHandlePositions();  // undo and rollback also revert the dragging
     tieCurveDriver();
     for (Owner<FamilyParams>* params : {&m_pInstParams, &m_pInputInstParams})
         if (!*params)

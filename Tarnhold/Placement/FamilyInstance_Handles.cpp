@@ -15,6 +15,7 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/PEP.h"
+#include "TovelDB/Transactions/PendingState.h"
 #include "Types/FamilySymbol.h"
 
 #include <algorithm>
@@ -24,7 +25,9 @@ struct FamilyInstance::HandlePosition {
     bool isAlongCurve = false;
     double from = 0.0;  // parameter on the driving curve
     double to = 0.0;
+    static const RegisterPendingState s_positions;
 };
+const RegisterPendingState FamilyInstance::HandlePosition::s_positions(&FamilyInstance::m_handlePositions);
 
 namespace {
 
@@ -87,9 +90,9 @@ Err FamilyInstance::getHandlePosition(int index, Plane* plane, bool* alongCurve,
 }
 
 void FamilyInstance::storeHandlePosition(int index, const Plane& plane, bool alongCurve, double from, double to) {
-    preTouch();
-    if (!m_handlePositions)
-        m_handlePositions = std::make_shared<kvo::Map<int, HandlePosition>>();
+    preTouch();  // keeps the former positions
+    m_handlePositions = m_handlePositions ? std::make_shared<kvo::Map<int, HandlePosition>>(*m_handlePositions)
+                                          : std::make_shared<kvo::Map<int, HandlePosition>>();
     (*m_handlePositions)[index] = {plane, alongCurve, from, to};
 }
 

@@ -25,6 +25,7 @@
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/NotedElements.h"
 #include "TovelDB/Regeneration/ElemGeometry.h"
+#include "TovelDB/Transactions/PendingState.h"
 #include "TovelDB/Views/AnnotationFamilyToGGroupOptions.h"
 #include "TovelDB/Views/DBView.h"
 
@@ -38,7 +39,9 @@ A_CLASS_DEF(KeynoteTag, IndependentTag, A_KIND_ONLY)
 IndependentTag::IndependentTag() = default;
 IndependentTag::~IndependentTag() = default;
 
-// Undo and cancelled changes also revert the movement.
+const RegisterPendingState IndependentTag::s_moved(&IndependentTag::m_moved);
+
+// How far it was moved doesn't apply to its new content.
 void IndependentTag::fieldsReplaced_() {
     Element::fieldsReplaced_();
     m_moved = XYZ();

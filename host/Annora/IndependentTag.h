@@ -7,6 +7,8 @@
 #include "Ostrel/Owner.h"
 #include "TovelDB/Document/Element.h"
 
+class RegisterPendingState;
+
 class IndependentTag : public Element {
     A_CLASS(IndependentTag)
 public:
@@ -47,5 +49,6 @@ private:
     XYZ m_anchor;
     XYZ m_moved;
     bool m_hasAnchor = false;
+    static const RegisterPendingState s_moved;
     Owner<Leader> m_oLeader;
 };

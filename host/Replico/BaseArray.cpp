@@ -53,6 +53,7 @@
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureMessage.h"
+#include "TovelDB/Transactions/PendingState.h"
 #include "TovelDB/Transactions/RegisterCommitCheck.h"
 #include "TovelDB/Transactions/RegisterSettledCheck.h"
 #include "Wallix/HostObj.h"
@@ -68,6 +69,9 @@ A_RECORD_DEF(ArrayCopy)
 A_FIELDS(ArrayCopy, 1, A_F(m_place), A_F(m_twins), A_F(m_leftOut))
 A_CLASS_DEF(BaseArray, Element, A_CREATE)
 A_FIELDS(BaseArray, 1, A_F(m_members), A_F(m_copies), A_F(m_firstMember), A_F(m_step), A_F(m_axis), A_F(m_countParamId))
+
+const RegisterPendingState BaseArray::s_copiedFrom(&BaseArray::m_copiedFrom);
+const RegisterPendingState BaseArray::s_earlierUpdate(&BaseArray::m_earlierUpdate);
 
 BaseArray::BaseArray(ADocument* doc, const Arr<ElementId>& ids, const Trf& step)
     : Element(doc), m_members{ids}, m_step(step) {}
@@ -607,7 +611,8 @@ Err BaseArray::finishOrGetParents(Arr<Atom>* parents) {
             if (canBeUpdatedBetweenCalls(*this))
                 callBeforeNextCall<&BaseArray::updateCopies>(*this);  // which may change the copies, too
         }
-    } else {
+    } else if (!m_copiedFrom.empty()) {
+        preTouch();
         m_copiedFrom.clear();
     }
     return Element::finishOrGetParents(parents);

@@ -11,6 +11,8 @@
 #include <cstdint>
 #include <memory>
 
+class RegisterPendingState;
+
 struct ArrayCopy {
     A_RECORD(ArrayCopy)
 public:
@@ -121,4 +123,5 @@ private:
         kvo::Map<ElementId, std::shared_ptr<const Element>> m_originals;
     };
     EarlierUpdate m_earlierUpdate;
+    static const RegisterPendingState s_copiedFrom, s_earlierUpdate;
 };

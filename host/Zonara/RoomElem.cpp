@@ -20,6 +20,7 @@
 #include "TovelDB/Parameters/ParamStorage.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
+#include "TovelDB/Transactions/PendingState.h"
 #include "Zonara/RoomsWithin.h"
 #include "Zonara/WallsAround.h"
 
@@ -30,6 +31,9 @@
 
 A_CLASS_DEF(RoomElem, Element, A_CREATE)
 A_FIELDS(RoomElem, 1, A_F(m_oOutline), A_F(m_height), A_F(m_heightAboveLevel))
+
+const RegisterPendingState RoomElem::s_wallsWhenDrawn(&RoomElem::m_wallsWhenDrawn);
+const RegisterPendingState RoomElem::s_hasFollowedWalls(&RoomElem::m_hasFollowedWalls);
 
 static Owner<Geometry> makeFloor(const CurveLoop& outline) {
     Owner<Geometry> floor(new Geometry);
@@ -62,7 +66,7 @@ RoomElem* RoomElem::create(ADocument* doc, Owner<CurveLoop> outline, double heig
         room->setAssocLevelId_Internal(levelId);
         room->m_heightAboveLevel = room->getBase() - level->getElevation();
     }
-    room->m_oWallsWhenDrawn.reset(new WallsAround(*room));
+    room->m_wallsWhenDrawn = std::make_shared<WallsAround>(*room);
     return room;
 }
 
@@ -188,7 +192,7 @@ bool RoomElem::setOutline(Owner<CurveLoop> outline) {
     const EarlierCalls::Whole call(getDocument());
     if (!followWalls(std::move(outline)))
         return false;
-    m_oWallsWhenDrawn.reset(new WallsAround(*this));
+    m_wallsWhenDrawn = std::make_shared<WallsAround>(*this);
     m_hasFollowedWalls = false;
     return true;
 }
@@ -205,7 +209,7 @@ bool RoomElem::followWalls(Owner<CurveLoop> outline) {
 }
 
 void RoomElem::forgetWalls() {
-    m_oWallsWhenDrawn.reset();
+    m_wallsWhenDrawn.reset();
     m_hasFollowedWalls = false;
 }
 

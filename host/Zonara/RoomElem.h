@@ -9,8 +9,11 @@
 #include "TovelDB/Document/Element.h"
 #include "Zonara/RoomIds.h"
 
+#include <memory>
+
 class CurveLoop;
 class Geometry;
+class RegisterPendingState;
 struct WallsAround;
 
 class RoomElem : public Element {
@@ -24,7 +27,7 @@ public:
     bool hasOutlineOf(const RoomElem& other) const;  // at any height
     bool setOutline(Owner<CurveLoop> outline);       // false, without changes, if the outline has no horizontal area
     // Only available if the outline was drawn in the current transaction and not moved since; otherwise null.
-    const WallsAround* getWallsWhenDrawn() const { return m_oWallsWhenDrawn.get(); }
+    const WallsAround* getWallsWhenDrawn() const { return m_wallsWhenDrawn.get(); }
     // Like setOutline, but keeps the walls stored when the room was drawn.
     bool followWalls(Owner<CurveLoop> outline);
     bool hasFollowedWalls() const { return m_hasFollowedWalls; }
@@ -60,8 +63,9 @@ private:
     Owner<CurveLoop> m_oOutline;
     double m_height = 0.0;
     double m_heightAboveLevel = 0.0;  // of the outline
-    Owner<WallsAround> m_oWallsWhenDrawn;
+    std::shared_ptr<const WallsAround> m_wallsWhenDrawn;
     bool m_hasFollowedWalls = false;
+    static const RegisterPendingState s_wallsWhenDrawn, s_hasFollowedWalls;
     mutable Owner<Geometry> m_oFloor;  // the area inside the outline, created on demand
     mutable Outline m_floorBox;        // for fast rejection: all rooms are queried for most points
 };

@@ -240,6 +240,13 @@ TEST_F(LineBasedTest, AKerbIsMirroredOnceWithItsPlane) {
     EXPECT_NEAR(kerb->getCurveDriver()->getCurve()->getEnd(0).z, 2, 1e-9) << "from now on it follows again";
     ASSERT_TRUE(doc.getTransactions().undo() && doc.getTransactions().undo());
     expectLine(1, 4);
+    change([&] {
+        mirrorElements(&doc, {kerb->getId(), carrier->getId()}, Plane({1, 0, 0}, {6, 0, 0}));
+        const int depth = doc.getTransactions().begin("Refused");
+        move(kerb, {1, 0, 0});
+        doc.getTransactions().rollBack(depth, nullptr);
+    });
+    expectLine(11, 8);
 }
 
 TEST_F(LineBasedTest, GripsFollowTheEndsOfAKerb) {

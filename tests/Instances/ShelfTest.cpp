@@ -82,7 +82,7 @@ TEST_F(ShelfTest, DraggingOneSideKeepsTheOtherInPlace) {
     expectShelf(shelf, 4, 6);
 }
 
-TEST_F(ShelfTest, ASideIsDraggedFromItsPlaceAfterAnotherDragWasRolledBack) {
+TEST_F(ShelfTest, ADragIsNotAffectedByAnotherChangeThatIsRolledBack) {
     FamilyInstance* shelf = place({5, 0, 0});
     const Pick side = pickSide(shelf, 6);
     const auto drag = [&](const XYZ& step) { EXPECT_EQ(shelf->movePick(step.data(), side, nullptr), Err_Success); };
@@ -91,6 +91,14 @@ TEST_F(ShelfTest, ASideIsDraggedFromItsPlaceAfterAnotherDragWasRolledBack) {
     doc.getTransactions().rollBack(0, nullptr);
     change([&] { drag({0.5, 0, 0}); });
     expectShelf(shelf, 4, 6.5);
+    ASSERT_TRUE(doc.getTransactions().undo());
+    change([&] {
+        drag({2, 0, 0});
+        const int depth = doc.getTransactions().begin("Refused");
+        move(shelf, {1, 0, 0});
+        doc.getTransactions().rollBack(depth, nullptr);
+    });
+    expectShelf(shelf, 4, 8);
 }
 
 }  // namespace

@@ -19,9 +19,20 @@ public:
               static_cast<T*>(to)->*member = static_cast<const T&>(from).*member;
           }),
           exchange([member](Element* a, Element* b) {
-              std::swap(static_cast<T*>(a)->*member, static_cast<T*>(b)->*member);
+              Value &ofA = static_cast<T*>(a)->*member, &ofB = static_cast<T*>(b)->*member;
+              return [&ofA, &ofB, toB = ofA, toA = ofB] {
+                  ofA = toA;
+                  ofB = toB;
+              };
+          }) {}
+    // For members of an object that the element owns, such as its curve driver. Undo exchanges the whole object.
+    template <class T>
+    explicit RegisterPendingState(void (*copyParts)(const T& from, T* to))
+        : kind(T::s_GetARunTimeClass()), copy([copyParts](const Element& from, Element* to) {
+              copyParts(static_cast<const T&>(from), static_cast<T*>(to));
           }) {}
     const ARuntimeClass* const kind;
     const std::function<void(const Element& from, Element* to)> copy;
-    const std::function<void(Element*, Element*)> exchange;
+    // Returns a function to be called when the stored fields have been exchanged, because that may reset these members.
+    const std::function<std::function<void()>(Element*, Element*)> exchange;
 };

@@ -56,10 +56,13 @@ public:
         Element* element = doc->getElement(m_id);
         if (!element || !m_image)
             return;
-        swapFields(*element, *m_image);
+        std::vector<std::function<void()>> pending;
         for (const auto* state : RegisterPendingState::getAll())
-            if (element->isKindOf(state->kind))
-                state->exchange(element, m_image.get());
+            if (state->exchange && element->isKindOf(state->kind))
+                pending.push_back(state->exchange(element, m_image.get()));
+        swapFields(*element, *m_image);
+        for (const auto& exchange : pending)
+            exchange();
         if (GeomRebuild* rebuild = element->getGeomRebuild().get())
             rebuild->keepRunningStep(*m_image);
         RegenDependencyIndex& dependencies = doc->getRegenDependencyIndex();
