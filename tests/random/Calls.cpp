@@ -27,6 +27,7 @@ public:
         m_names = m_site.ids;
         for (const Plan::Step& step : plan.steps)
             m_calls.push_back(&series.calls[step.change]);
+        m_toGiveUp = m_calls;
     }
 
     TrialOutcome run() {
@@ -44,10 +45,15 @@ public:
             outcome.fault = "in one transaction, " + difference + "\n";
         else
             outcome.fault = compareMessages(*messages);
+        for (const Attempts attempts : {Attempts::OneByOne, Attempts::Together})
+            if (outcome.fault.empty())
+                outcome.fault = compareWithAttempts(attempts);
         return outcome;
     }
 
 private:
+    // Calls that are made between the others, in nested transactions, and rolled back.
+    enum class Attempts { None, OneByOne, Together };
     // Leaves out the calls that are refused.
     void callApart() {
         std::vector<const Call*> accepted;
@@ -63,11 +69,14 @@ private:
         m_calls = accepted;
     }
     // The messages after the first calls. None if one of these was refused.
-    std::optional<Texts> callTogether(size_t count) {
+    std::optional<Texts> callTogether(size_t count, Attempts attempts = Attempts::None) {
         const bool isAccepted = m_site.change([&] {
-            for (size_t i = 0; i < count; ++i)
+            for (size_t i = 0; i < count; ++i) {
                 if (const Err err = m_calls[i]->make(m_site))
                     return err;
+                if (attempts != Attempts::None)
+                    giveUpOthers(i, attempts);
+            }
             return Err_Success;
         });
         const Texts messages = takeMessages();
@@ -75,6 +84,43 @@ private:
             return messages;
         m_refusal = m_calls.size() == count ? join(messages) : "";
         return std::nullopt;
+    }
+    template <class Work>
+    void giveUp(const Work& work) {
+        const auto names = m_site.ids;
+        DocTransactions& transactions = m_site.doc->getTransactions();
+        const int depth = transactions.begin("Given up");
+        work();
+        transactions.rollBack(depth, nullptr);
+        m_site.ids = names;
+    }
+    void giveUpOthers(size_t last, Attempts attempts) {
+        std::vector<const Call*> others;
+        for (size_t i = 1; i <= 3; ++i)
+            others.push_back(m_toGiveUp[(last + i) % m_toGiveUp.size()]);
+        if (attempts == Attempts::OneByOne)
+            for (const Call* call : others)
+                giveUp([&] { call->make(m_site); });
+        else
+            giveUp([&] {
+                for (const Call* call : others)
+                    m_site.change([&] { return call->make(m_site); });
+            });
+        m_site.takeMessages();
+    }
+    std::string compareWithAttempts(Attempts attempts) {
+        undoAll();
+        const std::optional<Texts> messages = callTogether(m_calls.size());
+        const Looks looks = measureLooks(*m_site.doc);
+        undoAll();
+        const std::string when = attempts == Attempts::Together ? "after calls that were rolled back together, "
+                                                                : "after calls that were rolled back, ";
+        const std::optional<Texts> others = callTogether(m_calls.size(), attempts);
+        if (!others)
+            return when + "refused: " + m_refusal + "\n";
+        if (const std::string difference = differenceOfRedrawn(looks, measureLooks(*m_site.doc)); !difference.empty())
+            return when + difference + "\n";
+        return *others == *messages ? "" : when + "other messages: " + join(*others) + "not " + join(*messages) + "\n";
     }
     void undoAll() {
         while (m_site.doc->getTransactions().undo())
@@ -136,7 +182,7 @@ private:
 
     Site& m_site;
     std::map<std::string, ElementId> m_names;  // before the calls
-    std::vector<const Call*> m_calls;
+    std::vector<const Call*> m_calls, m_toGiveUp;
     std::vector<Texts> m_messages;  // of each call in a transaction of its own
     std::string m_refusal;
     int m_numRefused = 0;

@@ -1,5 +1,6 @@
 // Random series of calls in a building with a little of everything. There are no formulas: the building must be the
-// same whether all calls share a transaction or each has its own.
+// same whether all calls share a transaction or each has its own, and whether or not others are made in between and
+// rolled back.
 #pragma once
 
 #include "Site.h"
