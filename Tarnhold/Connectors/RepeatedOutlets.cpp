@@ -95,7 +95,6 @@ void connectToPartsLikeOriginal(const Element*, const Element& original, Element
             }
 }
 
-const RegisterCopyRepair kConnect(nullptr, nullptr, nullptr, RegisterCopyRepair::For::AllCopies,
-                                  connectToPartsLikeOriginal);
+const RegisterCopyRepair kConnect(nullptr, nullptr, nullptr, nullptr, connectToPartsLikeOriginal);
 
 }  // namespace

@@ -24,8 +24,7 @@ void joinLikeOriginal(const Element* before, const Element& original, Element* c
         isJoined(*member))
         joinCopyLater(*copy);
 }
-const RegisterCopyRepair kJoinLikeOriginal(nullptr, nullptr, nullptr, RegisterCopyRepair::For::NewCopies,
-                                           joinLikeOriginal);
+const RegisterCopyRepair kJoinLikeOriginal(nullptr, nullptr, nullptr, nullptr, joinLikeOriginal);
 
 }  // namespace
 

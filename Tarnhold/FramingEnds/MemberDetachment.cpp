@@ -111,8 +111,8 @@ void removeForeignSupports(FamilyInstance* member, const kvo::Set<ElementId>& co
     }
 }
 
-void removeForeignSupports(ADocument* doc, const kvo::Set<ElementId>& copies) {
-    for (const ElementId id : copies)
+void removeForeignSupports(ADocument* doc, const kvo::Set<ElementId>& newCopies, const kvo::Set<ElementId>& copies) {
+    for (const ElementId id : newCopies)
         if (auto* member = doc->getElementAs<FamilyInstance>(id); member && member->getFamInstCurveDriver())
             removeForeignSupports(member, copies);
 }
@@ -141,8 +141,8 @@ void detachLikeOriginal(const Element* before, const Element& original, Element*
             first->getFamInstCurveDriver() && !first->getFamInstCurveDriver()->hasCarrier(end) && member)
             removeSupports(member, end, [](ElementId) { return true; });
 }
-const RegisterCopyRepair kRemoveForeignSupports(removeForeignSupports, keepRefsToOriginals, keepOwnSupports,
-                                                RegisterCopyRepair::For::NewCopies, detachLikeOriginal);
+const RegisterCopyRepair kRemoveForeignSupports(nullptr, keepRefsToOriginals, keepOwnSupports, removeForeignSupports,
+                                                detachLikeOriginal);
 
 }  // namespace
 

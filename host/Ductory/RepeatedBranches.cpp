@@ -191,7 +191,6 @@ void connectLikeOriginal(const Element* before, const Element& original, Element
         }
 }
 
-const RegisterCopyRepair kConnectLikeOriginal(nullptr, nullptr, nullptr, RegisterCopyRepair::For::AllCopies,
-                                              connectLikeOriginal);
+const RegisterCopyRepair kConnectLikeOriginal(nullptr, nullptr, nullptr, nullptr, connectLikeOriginal);
 
 }  // namespace

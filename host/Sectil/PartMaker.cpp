@@ -237,8 +237,7 @@ void PartMaker::divideLikeOriginal(const Element* before, const Element& origina
             helper->createPartMaker_(doc, HostOrLinkElementId(copy->getId()));
         }
 }
-static const RegisterCopyRepair kDivideLikeOriginal(nullptr, nullptr, nullptr, RegisterCopyRepair::For::AllCopies,
-                                                    PartMaker::divideLikeOriginal);
+static const RegisterCopyRepair kDivideLikeOriginal(nullptr, nullptr, nullptr, nullptr, PartMaker::divideLikeOriginal);
 
 // ---- Views -------------------------------------------------------------------------------------------------------
 

@@ -119,15 +119,15 @@ static const Upgrade kFormerFiles("leaveHandrailsOnTheirLevel", ReleaseVersion::
 
 // A copied railing loses its pitched roof, unless that was copied, too.
 static const RegisterCopyRepair kCopies(
-    [](ADocument* doc, const kvo::Set<ElementId>& copies) {
-        for (const ElementId id : copies) {
+    nullptr, nullptr, nullptr,
+    [](ADocument* doc, const kvo::Set<ElementId>& newCopies, const kvo::Set<ElementId>& copies) {
+        for (const ElementId id : newCopies) {
             auto* railing = doc->getElementAs<Railing>(id);
             const Element* carrier = railing ? doc->getElement(railing->getCarrierId()) : nullptr;
             if (carrier && !carrier->getAssocLevelId().isValid() && !copies.count(carrier->getId()))
                 railing->leaveCarrier();
         }
-    },
-    nullptr, nullptr, RegisterCopyRepair::For::NewCopies);
+    });
 
 ElementId Railing::getCarrierId() const { return getCarrier() ? m_hostId : ElementId(); }
 

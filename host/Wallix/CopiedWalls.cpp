@@ -19,7 +19,6 @@ void joinLikeOriginal(const Element* before, const Element& original, Element* c
         if (isJoined(*wall, end) && (!former || !(isJoined(*former, end) || isJoined(*other, end))))
             return joinCopyLater(*other);
 }
-const RegisterCopyRepair kJoinLikeOriginal(nullptr, nullptr, nullptr, RegisterCopyRepair::For::AllCopies,
-                                           joinLikeOriginal);
+const RegisterCopyRepair kJoinLikeOriginal(nullptr, nullptr, nullptr, nullptr, joinLikeOriginal);
 
 }  // namespace

@@ -95,16 +95,16 @@ static std::string getNextNumber(const std::string& number) {
 }
 
 // Room numbers are unique, so copies get the next free ones.
-static void renumberCopies(ADocument* doc, const kvo::Set<ElementId>& copies) {
+static void renumberCopies(ADocument* doc, const kvo::Set<ElementId>& newCopies, const kvo::Set<ElementId>&) {
     std::set<std::string> taken;
     Arr<RoomElem*> rooms;
-    for (const ElementId id : copies)
+    for (const ElementId id : newCopies)
         if (auto* room = doc->getElementAs<RoomElem>(id); room && !getNumber(*room).empty())
             rooms.push_back(room);
     if (rooms.empty())
         return;
     for (const ElementId id : doc->getElementTable().getIds(RoomElem::s_GetARunTimeClass()))
-        if (!copies.count(id))
+        if (!newCopies.count(id))
             taken.insert(getNumber(*doc->getElement(id)));
     for (RoomElem* room : rooms) {
         std::string number = getNumber(*room);
@@ -113,7 +113,7 @@ static void renumberCopies(ADocument* doc, const kvo::Set<ElementId>& copies) {
         room->setParameterStorage(ROOM_NUMBER, ParamStorage(number.c_str()));
     }
 }
-static const RegisterCopyRepair kRenumberCopies(renumberCopies, nullptr, nullptr, RegisterCopyRepair::For::NewCopies);
+static const RegisterCopyRepair kRenumberCopies(nullptr, nullptr, nullptr, renumberCopies);
 
 // ---- Moving -------------------------------------------------------------------------------------------------------
 

@@ -1,14 +1,22 @@
 // Elements that are drawn during a modification and added to the group must appear in all groups of the type, with
 // everything that belongs to them: outlines, array members, panels of a curtain wall. Each must have its local host.
+#include "Formex/CurveTools.h"
 #include "Gathra/ElementGroup.h"
+#include "Kernova/Curves/AutoJoin.h"
 #include "Mullara/CurtainGridLine.h"
 #include "Mullara/CurtainHostAttr.h"
 #include "Mullara/CurtainIds.h"
 #include "Replico/BaseArray.h"
+#include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Transactions/DocFailures.h"
+#include "Wallix/ProfileRoof.h"
+#include "Zonara/RoomElem.h"
 #include "tests/Instances/FurnishedProject.h"
 #include "tests/Mullara/CurtainFamilies.h"
+#include "tests/support/BeamFamily.h"
+#include "tests/support/ColumnFamily.h"
 
 #include <functional>
 
@@ -115,6 +123,46 @@ TEST_F(AddedMembersTest, AddedGroupMembersAppearInAllCopies) {
     EXPECT_NEAR(getVolume(-40), due, 1e-6) << "all of the first went along";
     EXPECT_NEAR(getVolume(0), 0, 1e-6);
     EXPECT_NEAR(getVolume(20), due, 1e-6) << "nothing of the second did";
+}
+
+// Members that aren't changed keep what they have: the number of their room, their level and their supports.
+TEST_F(AddedMembersTest, AddingAMemberLeavesTheOthersAsTheyAre) {
+    const ElementId posts = ColumnFamily{.width = 0.5}.load(&doc)->getId(), beams = BeamFamily().load(&doc)->getId();
+    Level* upper = nullptr;
+    FamilyInstance* post = nullptr;
+    ElementId roof, room, beam;
+    modify([&] {
+        upper = addLevel(10);
+        auto* profile = draw(new VarSketch(&doc, addSketchPlane(addPlane(1, 0))->getId()));
+        profile->addCurve(GLine({0, 0, 12}, {9, 0, 15}).copy());
+        roof = ProfileRoof::create(&doc, layers, profile, -6, 0)->getId();
+        room = RoomElem::create(&doc, makePolygon({{1, 1, 0}, {5, 1, 0}, {5, 3, 0}, {1, 3, 0}}), 3)->getId();
+        beam = Drawing::placeAlong(doc.getElementAs<FamilySymbol>(beams), {1, 5, 10}, {8, 5, 10})->getId();
+        return Arr<ElementId>{roof, room, beam};
+    });
+    const auto findTwin = [&](ElementId member) {
+        const int index = getGroup()->getGroupHelper()->getMemberIndex(member);
+        return doc.getElement(doc.getElement(second)->getGroupHelper()->getMemberIdFromIndex(index));
+    };
+    const auto getBox = [&](ElementId member) {
+        Outline box;
+        EXPECT_TRUE(findTwin(member)->getBBox(&box));
+        return box;
+    };
+    change([&] {
+        post = ColumnFamily::place(this, doc.getElementAs<FamilySymbol>(posts), {8, 25, 0}, floor, upper);
+        autoJoin(&doc, true, {});
+        const StringParameterValue number("1");
+        doc.getElement(room)->setParameterValue(ROOM_NUMBER, &number);
+        findTwin(room)->setParameterValue(ROOM_NUMBER, &number);
+    });
+    modify([&] { return Arr<ElementId>{Drawing::place(benches, {6, 1, 0})->getId()}; });
+    EXPECT_EQ(findTwin(room)->getParameterValue(ROOM_NUMBER)->asString(), AString("1"));
+    const double top = getBox(roof).getMax().z, end = getBox(beam).getMax().x;
+    change([&] { upper->setElevation_(11); });
+    EXPECT_NEAR(getBox(roof).getMax().z, top + 1, 1e-6);
+    change([&] { transformElements(&doc, {post->getId()}, Trf::translation({2, 0, 0})); });
+    EXPECT_NEAR(getBox(beam).getMax().x, end + 2, 1e-6);
 }
 
 }  // namespace

@@ -348,8 +348,8 @@ static void detachLikeOriginal(const Element* before, const Element& original, E
             !vecAlmostEqual(former->getCurve()->getEnd(end), now->getCurve()->getEnd(end)))
             detachEntEnd(copy->getDocument(), copy, end);
 }
-static const RegisterCopyRepair kRemoveForeignJoins(removeOneWayJoins, keepRefsToOriginals, keepOwnJoins,
-                                                    RegisterCopyRepair::For::AllCopies, detachLikeOriginal);
+static const RegisterCopyRepair kRemoveForeignJoins(removeOneWayJoins, keepRefsToOriginals, keepOwnJoins, nullptr,
+                                                    detachLikeOriginal);
 
 // ---- Damaged files --------------------------------------------------------------------------------------------------
 

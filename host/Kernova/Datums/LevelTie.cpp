@@ -110,8 +110,8 @@ Err LevelTie::onFinishStep(Element* element) {
 
 // A copy stays where it was placed, so it must not follow the level of its original. If another level replaces that
 // one, the copy follows it like everything that was drawn on the level.
-void LevelTie::clearTiesToOldLevels(ADocument* doc, const kvo::Set<ElementId>& copies) {
-    for (const ElementId id : copies) {
+void LevelTie::clearTiesToOldLevels(ADocument* doc, const kvo::Set<ElementId>& newCopies, const kvo::Set<ElementId>&) {
+    for (const ElementId id : newCopies) {
         Element* copy = doc->getElement(id);
         const LevelTie* tie = find(copy);
         const auto* level = tie ? doc->getElementAs<Level>(tie->m_levelId) : nullptr;
@@ -130,8 +130,7 @@ void LevelTie::changeLevel(Element* copy, ElementId levelId, double rise) {
     copy->markAtomTouched(AtomType::RefLevelHeight);
 }
 
-static const RegisterCopyRepair kNewCopies(LevelTie::clearTiesToOldLevels, nullptr, nullptr,
-                                           RegisterCopyRepair::For::NewCopies);
+static const RegisterCopyRepair kNewCopies(nullptr, nullptr, nullptr, LevelTie::clearTiesToOldLevels);
 
 // ---- In schedules --------------------------------------------------------------------------------------------------
 

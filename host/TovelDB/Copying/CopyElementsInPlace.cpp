@@ -158,7 +158,10 @@ Err copyElementsInPlace(ADocument* doc, const DBView* view, const Arr<ElementId>
             std::erase_if(copyOf, [&](const auto& pair) { return !doc->getElement(pair.second); });
             std::erase_if(allCopies, [&](ElementId id) { return !doc->getElement(id); });
         }
-        RegisterCopyRepair::callAll(doc, allCopies);
+        kvo::Set<ElementId> newCopies;
+        for (const auto& [id, copyId] : copyOf)
+            newCopies.insert(copyId);
+        RegisterCopyRepair::callAll(doc, allCopies, newCopies);
         for (const auto& [id, copyId] : copyOf) {
             RegisterCopyRepair::follow(nullptr, *doc->getElement(id), doc->getElement(copyId));
             if (waitsForRegeneration(*doc->getElement(id)))

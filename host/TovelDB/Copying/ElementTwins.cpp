@@ -174,7 +174,7 @@ Err updateTwins(ADocument* doc, const kvo::Set<ElementId>& originals, kvo::Map<E
         all.insert(twin);
         withTwins.insert(id);
     }
-    RegisterCopyRepair::callAll(doc, all, false);
+    RegisterCopyRepair::callAll(doc, all);
     const kvo::Set<ElementId> leftBehind = findUncopiedMembers(*doc, withTwins);
     for (ElementId id : toReplace) {
         Owner<Element> twin = doc->copyElement(id);
@@ -205,7 +205,7 @@ Err updateTwins(ADocument* doc, const kvo::Set<ElementId>& originals, kvo::Map<E
         for (const ElementId phase : otherPhases)  // so that openings in its host are closed or reopened
             doc->markAtomTouched(Atom(AtomType::Param, twins->at(id), phase));
     }
-    RegisterCopyRepair::callAll(doc, all, false);
+    RegisterCopyRepair::callAll(doc, all);
     for (const ElementId id : toReplace) {
         const Element& original = *doc->getElement(id);
         const Element* const* changed = kvo::find(former, id);

@@ -1,9 +1,13 @@
 #include "TovelDB/Copying/RegisterCopyRepair.h"
 
-void RegisterCopyRepair::callAll(ADocument* doc, const kvo::Set<ElementId>& copies, bool areNew) {
-    for (const RegisterCopyRepair* one : getAll())
-        if (one->m_repair && (areNew || one->m_for == For::AllCopies))
+void RegisterCopyRepair::callAll(ADocument* doc, const kvo::Set<ElementId>& copies,
+                                 const kvo::Set<ElementId>& newCopies) {
+    for (const RegisterCopyRepair* one : getAll()) {
+        if (one->m_repair)
             one->m_repair(doc, copies);
+        if (one->m_repairOfNew && !newCopies.empty())
+            one->m_repairOfNew(doc, newCopies, copies);
+    }
 }
 
 void RegisterCopyRepair::prepare(Element* copy, const kvo::Set<ElementId>& originals) {

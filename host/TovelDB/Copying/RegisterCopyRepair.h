@@ -19,6 +19,9 @@ class RegisterCopyRepair : public Registered<RegisterCopyRepair> {
 public:
     // The copies keep connections to each other and drop all others.
     using Repair = void (*)(ADocument* doc, const kvo::Set<ElementId>& copies);
+    // Only changes those that were just made. `copies` also contains existing ones that they belong to.
+    using RepairOfNew = void (*)(ADocument* doc, const kvo::Set<ElementId>& newCopies,
+                                 const kvo::Set<ElementId>& copies);
     // The copy isn't in a document yet and still refers to the originals. References to anything else become -1.
     using Preparation = void (*)(Element* copy, const kvo::Set<ElementId>& originals);
     // `twins` are the copies that are updated together.
@@ -26,17 +29,16 @@ public:
     // The original before the change (null for a new copy) and now; the same if only others have changed. The copy is
     // in the document, but not yet in its final position.
     using Following = void (*)(const Element* before, const Element& original, Element* copy);
-    // NewCopies: the repair leaves later changes to existing copies alone. It may be null.
-    enum class For { AllCopies, NewCopies };
+    // All of them may be null.
     explicit RegisterCopyRepair(Repair repair, Preparation preparation = nullptr, Succession succession = nullptr,
-                                For copies = For::AllCopies, Following following = nullptr)
+                                RepairOfNew repairOfNew = nullptr, Following following = nullptr)
         : m_repair(repair),
           m_preparation(preparation),
           m_succession(succession),
-          m_for(copies),
+          m_repairOfNew(repairOfNew),
           m_following(following) {}
 
-    static void callAll(ADocument* doc, const kvo::Set<ElementId>& copies, bool areNew = true);
+    static void callAll(ADocument* doc, const kvo::Set<ElementId>& copies, const kvo::Set<ElementId>& newCopies = {});
     static void prepare(Element* copy, const kvo::Set<ElementId>& originals);
     static void handOver(const Element& former, Element* copy, const kvo::Set<ElementId>& twins);
     static void follow(const Element* before, const Element& original, Element* copy);
@@ -45,6 +47,6 @@ private:
     Repair m_repair;
     Preparation m_preparation;
     Succession m_succession;
-    For m_for;
+    RepairOfNew m_repairOfNew;
     Following m_following;
 };

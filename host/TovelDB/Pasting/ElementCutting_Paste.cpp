@@ -328,7 +328,7 @@ public:
             return err;
         for (const auto& [original, copy] : m_copyOf)
             settle(m_destination->getElement(copy), *m_cutting.getCopy(original));
-        RegisterCopyRepair::callAll(m_destination, m_copies);
+        RegisterCopyRepair::callAll(m_destination, m_copies, m_copies);
         for (const auto& [original, copy] : m_copyOf)
             if (const Element* there = m_source == m_destination ? m_source->getElement(original) : nullptr)
                 RegisterCopyRepair::follow(nullptr, *there, m_destination->getElement(copy));
