@@ -1,6 +1,7 @@
 #include "TovelDB/Transactions/UndoItems.h"
 
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/ARuntimeClass.h"
 #include "Ostrel/ObjectText.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AppInfo.h"
@@ -41,14 +42,22 @@ std::size_t estimateMemoryOf(const Element* element) {
     return sample.size;
 }
 
+// Thousands of elements may change at once.
+template <class Visit>
+void visitPendingStates(const Element& element, Visit&& visit) {
+    const ARuntimeClass* itsClass = element.getRuntimeClass();
+    for (const RegisterPendingState* state : RegisterPendingState::getAll())
+        if (itsClass->isDerivedFrom(state->kind))
+            visit(*state);
+}
+
 // The previous stored fields and pending state of an element. The element object itself stays in the document.
 class ElementChangedItem : public UndoItem, public UndoElement {
 public:
     ElementChangedItem(ADocument* doc, const Element& element, long lastSaved)
         : m_doc(doc), m_id(element.getId()), m_lastSaved(lastSaved), m_image(copyObject(element)) {
-        for (const auto* state : RegisterPendingState::getAll())
-            if (m_image && element.isKindOf(state->kind))
-                state->copy(element, m_image.get());
+        if (m_image)
+            visitPendingStates(element, [&](const auto& state) { state.copy(element, m_image.get()); });
     }
     ~ElementChangedItem() override { destroyElement(std::move(m_image)); }
 
@@ -57,9 +66,10 @@ public:
         if (!element || !m_image)
             return;
         std::vector<std::function<void()>> pending;
-        for (const auto* state : RegisterPendingState::getAll())
-            if (state->exchange && element->isKindOf(state->kind))
-                pending.push_back(state->exchange(element, m_image.get()));
+        visitPendingStates(*element, [&](const auto& state) {
+            if (state.exchange)
+                pending.push_back(state.exchange(element, m_image.get()));
+        });
         swapFields(*element, *m_image);
         for (const auto& exchange : pending)
             exchange();
