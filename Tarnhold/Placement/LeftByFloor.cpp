@@ -5,7 +5,9 @@
 #include "Formex/SolidQueries.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
+#include "Kernova/Sketches/Sketch.h"
 #include "Ostrel/Outline.h"
+#include "Pictal/GCurve.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElementTable.h"
@@ -43,11 +45,11 @@ std::vector<XYZ> findFeet(const FamilyInstance& instance, const Outline& box, co
     return feet;
 }
 
-bool isOnTop(const Element& floor, const std::vector<XYZ>& feet, const XYZ& way = {}) {
+bool isOnTop(const Element& floor, const std::vector<XYZ>& feet) {
     Outline box;
     const Geometry* solid = floor.getBBox(&box) ? floor.getGeometry() : nullptr;
     return solid && std::ranges::any_of(feet, [&](const XYZ& foot) {
-               const XYZ place = foot + way, below = place - XYZ(0, 0, kNear), above = place + XYZ(0, 0, kNear);
+               const XYZ below = foot - XYZ(0, 0, kNear), above = foot + XYZ(0, 0, kNear);
                return box.contains_(below, 0.0) && classifyPointInSolid(*solid, below) == 1 &&
                       classifyPointInSolid(*solid, above) == 0;
            });
@@ -61,10 +63,12 @@ bool mayBeLeft(const FamilyInstance& instance) {
            !isTilePatternFamRef(instance.getFamilyRef(0), nullptr);  // panels follow its tiles
 }
 
-// The floor before the change, and how far it has been moved since (0 if its shape has changed).
+// The floor before the change, how far it has been moved since (0 if its shape has changed), and how its house has
+// been moved or rotated.
 struct FormerFloor {
     const Element* floor;
     XYZ way;
+    Trf houseMotion;
 };
 XYZ getFloorMove(const Element& before, const Element& now) {
     Outline was, is;
@@ -88,7 +92,7 @@ public:
         for (const auto& [id, before] : m_former)
             if (const auto* floor = doc.getElementAs<Floor>(id);
                 floor && before && !floor->isInAFamily() && !isUnchanged(*before, *floor))
-                m_changed.push_back({before, getFloorMove(*before, *floor)});
+                m_changed.push_back({before, getFloorMove(*before, *floor), getHouseMotion(*floor)});
     }
     kvo::Set<ElementId> find() const {
         kvo::Set<ElementId> left;
@@ -103,8 +107,22 @@ public:
     }
 
 private:
-    // Also true if the instance and its floor are moved far away, and the instance is then moved off it in the same
-    // transaction.
+    // How the floor has been moved together with a wall.
+    Trf getHouseMotion(const Floor& floor) const {
+        const Sketch* sketch = floor.getSketch();
+        const auto* before = findFormer<Sketch>(m_former, m_doc, floor.getSketchId());
+        if (!sketch || !before)
+            return {};
+        const Trf motion = sketch->getPlaceFrame() * before->getPlaceFrame().invert();
+        const bool isHouseMoved = std::ranges::any_of(m_former, [&](const auto& entry) {
+            const auto* wall = m_doc.getElementAs<VWall>(entry.first);
+            const auto* formerWall = asKindOf<const VWall>(entry.second);
+            return wall && formerWall &&
+                   vecAlmostEqual(motion.mapPoint(formerWall->getCurve()->getEnd(0)), wall->getCurve()->getEnd(0));
+        });
+        return isHouseMoved ? motion : Trf();
+    }
+
     bool hasLostFloor(const FamilyInstance& instance) const {
         const auto* before = findFormer<FamilyInstance>(m_former, m_doc, instance.getId());
         Outline box, formerBox;
@@ -114,12 +132,24 @@ private:
                   way = origin - formerOrigin;
         const std::vector<XYZ> feet = findFeet(instance, box, origin),
                                formerFeet = findFeet(instance, formerBox, formerOrigin);
+        const bool isMoved = !vecIsNull(XYZ(way.x, way.y, 0));
+        // Where the feet would be if the house hadn't been moved with them.
+        const auto moveBack = [&](const Trf& houseMotion) {
+            const Trf back = isMoved ? houseMotion.invert() : Trf();
+            std::vector<XYZ> places;
+            for (const XYZ& foot : feet) {
+                const XYZ place = back.mapPoint(foot);
+                places.push_back({place.x, place.y, foot.z - way.z});
+            }
+            return places;
+        };
         return std::ranges::any_of(m_changed,
                                    [&](const FormerFloor& former) {
                                        const bool hasMovedWithFloor =
                                            !vecIsNull(way) && vecAlmostEqual(former.way, way);
                                        return !hasMovedWithFloor && isOnTop(*former.floor, formerFeet) &&
-                                              isOnTop(*former.floor, feet, {0, 0, -way.z});  // else it was moved off
+                                              isOnTop(*former.floor,
+                                                      moveBack(former.houseMotion));  // else it was moved off
                                    }) &&
                std::ranges::none_of(m_doc.getElementTable().getIds(Floor::s_GetARunTimeClass()), [&](ElementId id) {
                    const Element* floor = m_doc.getElement(id);

@@ -161,6 +161,32 @@ TEST_F(GroundTest, MovingABenchOffAFloorThatWasMovedWithItShowsNoWarning) {
     EXPECT_TRUE(doc.getFailures()->getShown().empty());
 }
 
+// The rest happens in the same transaction.
+TEST_F(GroundTest, ABenchInAMovedHouseIsOnlyLeftByItsFloorIfItStaysOrTheFloorIsRaised) {
+    Floor* terrace = addFloor(this, 0, 0);
+    Element *placed = nullptr, *wall = nullptr;
+    change([&] {
+        placed = Drawing::place(bench, {5, 5, 0});
+        wall = addWall({0, 10, 0}, {20, 10, 0}, addLayers(0.3));
+    });
+    enum Case { BenchIsMovedOff, FloorIsRaised, BenchStays };
+    for (const Case what : {BenchIsMovedOff, FloorIsRaised, BenchStays}) {
+        doc.getFailures()->clearShown();
+        change([&] {
+            kvo::Set<ElementId> house{terrace->getId(), wall->getId()};
+            if (what != BenchStays)
+                house.insert(placed->getId());
+            transformElements(&doc, house, Trf::translation({0, -30, 0}));
+            if (what == FloorIsRaised)
+                EXPECT_EQ(terrace->setHeightAboveLevel(0.5), Err_Success);
+            if (what == BenchIsMovedOff)
+                move(placed, {0, 28, 0});  // above the floor's former place
+        });
+        EXPECT_EQ(doc.getFailures()->getShown().size(), what == BenchIsMovedOff ? 0u : 1u) << what;
+        ASSERT_TRUE(doc.getTransactions().undo());
+    }
+}
+
 // The rotated counter touches the ramp at no corner of its bounding box.
 TEST_F(GroundTest, MovingARampAwayWarnsAboutItsCounter) {
     const FamilySymbol* counters = addFamily("Counter", OST_Furniture, [&](Family*) {
