@@ -301,10 +301,10 @@ void SketchEquations::keepPositions(Neighbors neighbors) {
         keepLines(lines);
     keepRoundedCorners(lines);
     keepLengthsOfTurnedLines();
-    for (size_t joint = 0; joint < m_positions.size(); ++joint)
-        if (m_positions[joint]) {
-            keepAlongMovedLines(static_cast<int>(joint), lines[joint]);
-            fixJoint(static_cast<int>(joint), *m_positions[joint]);
+    for (int joint = 0; joint < static_cast<int>(m_positions.size()); ++joint)
+        if (m_positions[joint] && !(m_system.isDetermined(2 * joint) && m_system.isDetermined(2 * joint + 1))) {
+            keepAlongMovedLines(joint, lines[joint]);
+            fixJoint(joint, *m_positions[joint]);
         }
 }
 
