@@ -190,6 +190,32 @@ TEST_F(KindsInWallsTest, ACupboardsMountingHeightComesFromItsType) {
     expectBottoms(1600, 1650);
 }
 
+TEST_F(KindsInWallsTest, ANestedCupboardFollowsTwoHeightsInOneTransaction) {
+    KindFamily cupboard, kitchen;
+    ASSERT_EQ(cupboard.make(OST_Casework, Template::Wall), "");
+    ASSERT_EQ(change(cupboard.doc, [&] { drawBottom(&cupboard, true); }), 0) << told();
+    const AString path = (files.folder + "/Cupboard.family").c_str();
+    ASSERT_EQ(DocumentFile::saveAs(&cupboard.doc, path), Err_Success);
+    ASSERT_EQ(kitchen.make(OST_Casework, Template::Wall), "");
+    ASSERT_EQ(kitchen.load(path), Err_Success);
+    ElementId height;
+    const Instance* part = nullptr;
+    change(kitchen.doc, [&] {
+        const ElementType* type = kitchen.findType("Cupboard", "Small");
+        Instance* placed = kitchen.place(type, at(0, 0), kitchen.doc.getElement(kitchen.family->getDummyRefId(0)));
+        height = kitchen.length("Cupboard height", 1400, true);
+        EXPECT_EQ(PEP::bindProp(placed, kitchen.findParameter(type, "Bottom"), height), Err_Success);
+        part = placed;
+    });
+    change(kitchen.doc, [&] {
+        for (const double value : {1100.0, 1700.0})
+            EXPECT_EQ(kitchen.family->setValue(height, value * kMm), Err_Success);
+    });
+    Outline box;
+    ASSERT_TRUE(part->getBBox(&box));
+    EXPECT_NEAR(box.getMin().z / kMm, 1700, 1e-6);
+}
+
 // The shelf is 400 above the lower edge of the niche, which cuts the wall.
 TEST_F(KindsInWallsTest, ANicheKeepsItsHeightWhenItsShelfIsMoved) {
     KindFamily niche;

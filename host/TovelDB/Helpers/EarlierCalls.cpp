@@ -3,6 +3,7 @@
 
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Datums/Level.h"
+#include "Kernova/Instances/Instance.h"
 #include "Ostrel/Trf.h"
 #include "TovelDB/Connectors/Connector.h"
 #include "TovelDB/Connectors/ConnectorManager.h"
@@ -10,6 +11,7 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/Element.h"
+#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/FreePlacementScope.h"
 #include "TovelDB/Helpers/HolesMayWait.h"
@@ -35,11 +37,13 @@ bool isBetweenCalls(const ADocument* doc) {
            !doc->isContentDocument() && !doc->isLoading() && !doc->getRegenStepRepository()->isRegenerating();
 }
 
-// The content of a family follows its values whenever it is regenerated. Setting values of many types in a row would be
-// slow if each call brought everything up to date.
+// The content of a family follows its values whenever it is regenerated, apart from some nested components. Setting
+// values of many types in a row would be slow if each call brought everything up to date.
 bool isSettled(const ADocument& doc) {
     const FamilyBase* family = doc.getOwnerFamilyBase();
-    const bool isAnyLeft = family ? family->isContentOutdated() : OwnRegeneration::isNoted(doc);
+    const auto isComponent = [](const Element* element) { return asKindOf<Instance>(element) != nullptr; };
+    const bool isAnyLeft = (family && family->isContentOutdated()) ||
+                           (OwnRegeneration::isNoted(doc) && (!family || doc.getElementTable().hasAny(isComponent)));
     return !isAnyLeft && doc.getRegenStepRepository()->isSettled() && !doc.getAfterExecutionQueue().isAnyForNextCall();
 }
 
