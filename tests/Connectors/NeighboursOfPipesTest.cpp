@@ -226,6 +226,15 @@ TEST_F(ElbowInARun, SeveralMovesInOneTransactionAddUp) {
             move(each, {1, 0, 0});
     });
     expectCorner(17, "all by the same way");
+    change([&] {
+        for (Element* each : std::initializer_list<Element*>{elbow, p, q}) {
+            move(each, {1, 0, 0});
+            const int depth = doc.getTransactions().begin("Refused");
+            move(elbow, {0, 2, 0});
+            doc.getTransactions().rollBack(depth, nullptr);
+        }
+    });
+    expectCorner(18, "with other calls that are rolled back");
     change([&] { p->setEnds(p->getEnd(1), p->getEnd(0)); });  // reversed
     EXPECT_NEAR(p->getLength(), 14, 1e-6);
 }

@@ -23,6 +23,7 @@
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/RegisterSettledCheck.h"
 #include "TovelDB/Transactions/Transaction.h"
+#include "TovelDB/Transactions/UndoItemList.h"
 
 #include <algorithm>
 #include <optional>
@@ -67,9 +68,10 @@ struct LastCalls : RegenTempDataEntry {
     void noteState(const ADocument& doc) { numTouches = countTouches(doc); }
     bool isUnchanged(const ADocument& doc) const { return numTouches == countTouches(doc); }
     // Callers ask for the line of an element in order to change it, which touches the element, but none of its atoms.
+    // Otherwise the state counts, because a rollback restores it.
     long countTouches(const ADocument& doc) const {
         return effect == Effect::NewLine ? doc.getRegenStepRepository()->getNumTouches()
-                                         : doc.getTransactions().getNumTouches();
+                                         : doc.getTransactions().getState();
     }
     Effect effect;
     kvo::Set<ElementId> ids;
@@ -87,6 +89,52 @@ LastCalls* findLast(const ADocument* doc) { return static_cast<LastCalls*>(doc->
 const LastCalls* findUnchanged(const ADocument* doc) {
     const LastCalls* last = findLast(doc);
     return last && last->isUnchanged(*doc) ? last : nullptr;
+}
+
+// What was known about the calls before a nested transaction, in case it is rolled back.
+class CallsBefore : public UndoItem {
+public:
+    explicit CallsBefore(const ADocument& doc)
+        : m_isAnyMoved(doc.getRegenTempDataEntry(kMoved)), m_isNoted(OwnRegeneration::isNoted(doc)) {
+        if (const LastCalls* last = findUnchanged(&doc))
+            m_last = *last;
+    }
+    void exchange(ADocument* doc) override {
+        if (!doc->getTransactions().isOpen())
+            return;
+        const CallsBefore now(*doc);
+        doc->setRegenTempDataEntry(kLastCalls, m_last ? new LastCalls(*m_last) : nullptr);
+        doc->setRegenTempDataEntry(kMoved, m_isAnyMoved ? new RegenTempDataEntry(true) : nullptr);
+        m_isNoted ? OwnRegeneration::note(doc) : OwnRegeneration::forget(doc);
+        m_last = now.m_last;
+        m_isAnyMoved = now.m_isAnyMoved;
+        m_isNoted = now.m_isNoted;
+    }
+    void repoint(ADocument*, ADocument*) override {}
+
+private:
+    std::optional<LastCalls> m_last;
+    bool m_isAnyMoved, m_isNoted;
+};
+
+// Once for each nested transaction, because a rollback returns to its start. Thousands of calls may follow.
+struct KeptIn : RegenTempDataEntry {
+    explicit KeptIn(long stamp) : RegenTempDataEntry(true), transaction(stamp) {}
+    long transaction;
+};
+const Atom kKept(AtomType::GeomStep, ElementId());
+
+void keepForRollback(ADocument* doc) {
+    const int depth = doc->getTransactions().getDepth();
+    const long transaction = doc->getTransactions().getStamp(depth - 1);
+    const auto* kept = static_cast<const KeptIn*>(doc->getRegenTempDataEntry(kKept));
+    if (depth <= 1 || (kept && kept->transaction == transaction))
+        return;
+    const bool isUnchanged = findUnchanged(doc);
+    doc->getTransactions().record(std::make_unique<CallsBefore>(*doc));
+    if (isUnchanged)
+        findLast(doc)->noteState(*doc);
+    doc->setRegenTempDataEntry(kKept, new KeptIn(transaction));
 }
 
 bool isJoinedWall(const Element& element) {
@@ -153,6 +201,7 @@ bool EarlierCalls::settle(ADocument* doc) {
         return false;
     if (onSettling)
         onSettling();
+    keepForRollback(doc);
     const Whole scope;
     regenerate(doc);
     for (const auto turn : {RegisterSettledCheck::Turn::First, RegisterSettledCheck::Turn::Last}) {
@@ -194,6 +243,8 @@ EarlierCalls::Whole::Whole(ADocument* doc) {
 template <class Settle>
 EarlierCalls::Whole::Whole(ADocument* doc, const Settle& settleIfNew) {
     if (isBetweenCalls(doc)) {
+        if (!isSettled(*doc))
+            keepForRollback(doc);
         settleIfNew();
         m_noting = doc;
     }
