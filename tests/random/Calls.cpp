@@ -43,11 +43,13 @@ public:
         else if (const std::string difference = differenceOfRedrawn(apart, measureLooks(*m_site.doc));
                  !difference.empty() && !isExplained(difference, *messages))
             outcome.fault = "in one transaction, " + difference + "\n";
-        else
+        else {
+            const Looks together = measureLooks(*m_site.doc);
             outcome.fault = compareMessages(*messages);
-        for (const Attempts attempts : {Attempts::OneByOne, Attempts::Together})
-            if (outcome.fault.empty())
-                outcome.fault = compareWithAttempts(attempts);
+            for (const Attempts attempts : {Attempts::OneByOne, Attempts::Together})
+                if (outcome.fault.empty())
+                    outcome.fault = compareWithAttempts(attempts, start, together, *messages);
+        }
         return outcome;
     }
 
@@ -108,19 +110,22 @@ private:
             });
         m_site.takeMessages();
     }
-    std::string compareWithAttempts(Attempts attempts) {
-        undoAll();
-        const std::optional<Texts> messages = callTogether(m_calls.size());
-        const Looks looks = measureLooks(*m_site.doc);
+    std::string compareWithAttempts(Attempts attempts, const Looks& start, const Looks& together,
+                                    const Texts& messages) {
         undoAll();
         const std::string when = attempts == Attempts::Together ? "after calls that were rolled back together, "
                                                                 : "after calls that were rolled back, ";
         const std::optional<Texts> others = callTogether(m_calls.size(), attempts);
         if (!others)
             return when + "refused: " + m_refusal + "\n";
-        if (const std::string difference = differenceOfRedrawn(looks, measureLooks(*m_site.doc)); !difference.empty())
+        if (const std::string difference = differenceOfRedrawn(together, measureLooks(*m_site.doc));
+            !difference.empty())
             return when + difference + "\n";
-        return *others == *messages ? "" : when + "other messages: " + join(*others) + "not " + join(*messages) + "\n";
+        if (*others != messages)
+            return when + "other messages: " + join(*others) + "not " + join(messages) + "\n";
+        undoAll();
+        const std::string difference = differenceOfRedrawn(start, measureLooks(*m_site.doc));
+        return difference.empty() ? "" : when + "undone, " + difference + "\n";
     }
     void undoAll() {
         while (m_site.doc->getTransactions().undo())
