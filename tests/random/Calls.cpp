@@ -16,6 +16,8 @@ struct Series {
 
 using Texts = std::set<std::string>;
 constexpr const char* kRoomStays = "The outline of this room can't follow its walls";
+// For a sign drawn in the same transaction, this depends on when it was first changed, which may be in a rollback.
+constexpr const char* kIsOffFace = "The element lies outside the face of its host.";
 
 class CallsTrial {
 public:
@@ -110,17 +112,18 @@ private:
             });
         m_site.takeMessages();
     }
-    std::string compareWithAttempts(Attempts attempts, const Looks& start, const Looks& together,
-                                    const Texts& messages) {
+    std::string compareWithAttempts(Attempts attempts, const Looks& start, const Looks& together, Texts messages) {
         undoAll();
         const std::string when = attempts == Attempts::Together ? "after calls that were rolled back together, "
                                                                 : "after calls that were rolled back, ";
-        const std::optional<Texts> others = callTogether(m_calls.size(), attempts);
+        std::optional<Texts> others = callTogether(m_calls.size(), attempts);
         if (!others)
             return when + "refused: " + m_refusal + "\n";
         if (const std::string difference = differenceOfRedrawn(together, measureLooks(*m_site.doc));
             !difference.empty())
             return when + difference + "\n";
+        messages.erase(kIsOffFace);
+        others->erase(kIsOffFace);
         if (*others != messages)
             return when + "other messages: " + join(*others) + "not " + join(messages) + "\n";
         undoAll();
