@@ -21,6 +21,15 @@ struct PastedFamiliesTest : Shop {
         });
         return pasted.empty() ? nullptr : target->getElementAs<FamilyInstance>(pasted[0]);
     }
+    // Types with the same name, but different values.
+    static PasteOptions keepingBoth() {
+        static const struct KeepBoth : DuplicateTypeNamesHandler {
+            int onDuplicateTypeNames() const override { return 0; }
+        } handler;
+        PasteOptions options;
+        options.copying.setDuplicateTypeNamesHandler(&handler);
+        return options;
+    }
 };
 
 }  // namespace
@@ -82,11 +91,6 @@ TEST_F(PastedFamiliesTest, PastedComponentsKeepTheirValuesAndFollowReloads) {
 }
 
 TEST_F(PastedFamiliesTest, TypesWithTheSameNameCanBeKeptApart) {
-    struct KeepBoth : DuplicateTypeNamesHandler {
-        int onDuplicateTypeNames() const override { return 0; }
-    } const keepBoth;
-    PasteOptions options;
-    options.copying.setDuplicateTypeNamesHandler(&keepBoth);
     Desk desk, other(4);
     for (Desk* version : {&desk, &other})
         version->change([&] {
@@ -109,13 +113,31 @@ TEST_F(PastedFamiliesTest, TypesWithTheSameNameCanBeKeptApart) {
         furnish(&target);
         ASSERT_EQ(load(&target, other.doc, "Desk"), Err_Success);
         for (int i = 0; i < 3; ++i) {
-            const FamilyInstance* pasted = pasteInto(&target, instance, options);
+            const FamilyInstance* pasted = pasteInto(&target, instance, keepingBoth());
             ASSERT_TRUE(pasted);
             EXPECT_NEAR(sizeOf(pasted).x, 2, 1e-9);
             EXPECT_EQ(findTypes(target).size(), 2u) << "with different names, paste " << i;
             EXPECT_EQ(target.getElementTable().getIds(MaterialElem::s_GetARunTimeClass()).size(), 1u);
             expectSound(target, "two types");
         }
+    }
+}
+
+TEST_F(PastedFamiliesTest, TypesThatOnlyDifferInTheirCostCanBeKeptApart) {
+    Desk desk;
+    desk.addSize("A", 2);
+    ADocument target;
+    furnish(&target);
+    ASSERT_EQ(load(desk, "Desk"), Err_Success);
+    ASSERT_EQ(load(&target, desk.doc, "Desk"), Err_Success);
+    FamilyInstance* instance = place("Desk:A");
+    const DoubleParameterValue cost(123);
+    change([&] { instance->getMasterFamilySymbol()->setParameterValue(ALL_MODEL_COST, &cost); });
+    for (int i = 0; i < 2; ++i) {
+        const FamilyInstance* pasted = pasteInto(&target, instance, keepingBoth());
+        ASSERT_TRUE(pasted);
+        EXPECT_EQ(pasted->getMasterFamilySymbol()->getParameterValue(ALL_MODEL_COST)->asDouble(), 123);
+        EXPECT_EQ(findTypes(target).size(), 2u) << "paste " << i;
     }
 }
 

@@ -36,6 +36,7 @@
 #include "TovelDB/Project/AllProjectPhases.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Regeneration/ReplicaElemDepAdder.h"
+#include "TovelDB/Search/ElementTracking.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
@@ -121,11 +122,16 @@ bool haveEqualValues(const ElementType& type, const ElementType& other, const Id
         const Element* element = same ? nullptr : type.getDocument()->getElement(id);  // such as a material
         return same ? *same : element ? findCounterpart(*other.getDocument(), *element, &counterparts) : id;
     };
-    const Arr<ElementId> params = type.getSymbolFamilyBase()->getDefaultParams()->listFamParams(true, true);
+    const FamilyParams &own = *type.getSymbolFamilyBase()->getDefaultParams(),
+                       &others = *other.getSymbolFamilyBase()->getDefaultParams();
+    Arr<ElementId> params = own.listFamParams(true, true);
+    params.append(getCategoryParams(type.getCategoryId(), ElemOrSymbol::Symbol));  // such as the cost
     return std::ranges::all_of(params, [&](ElementId param) {
         const ElementId* same = kvo::find(counterparts, param);
         if (!same && param.getInt() >= 0)
             return false;  // the other family lacks this parameter
+        if (!same && own.lookup(param) != others.lookup(param))
+            return true;  // only one of the families defines it, so a copy of the type would differ as well
         const Owner<ParameterValue> value = type.getParameterValue(param),
                                     otherValue = other.getParameterValue(same ? *same : param);
         if (!value || !otherValue)
