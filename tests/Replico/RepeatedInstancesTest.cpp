@@ -57,6 +57,20 @@ TEST_F(RepeatedInstancesTest, RepeatedPartitionsEndAtTheirWall) {
         EXPECT_NEAR(volumeOf(doc.getElement(array->getMember(i)[0])), first, 1e-9) << i;
 }
 
+// Other rows end on the same side of each row, below and above its middle.
+TEST_F(RepeatedInstancesTest, OverlappingRowsOfWallsStayJoined) {
+    change([&] {
+        const XYZ corners[] = {{5, 0, 0}, {0, 0, 0}, {0, 9, 0}, {5, 9, 0}};
+        Arr<ElementId> walls;
+        for (const int i : {0, 1, 2})
+            walls.push_back(addWall(corners[i], corners[i + 1], addLayers(0.3))->getId());
+        autoJoin(&doc, true, {});
+        BaseArray::create(&doc, walls, Trf::translation({0, 4, 0}), 3);
+    });
+    reopen();
+    EXPECT_FALSE(claimReport("lists of joins"));
+}
+
 TEST_F(RepeatedInstancesTest, ADoorThroughTwoWallsCanSwitchItsHost) {
     VWall* walls[2] = {};
     change([&] {

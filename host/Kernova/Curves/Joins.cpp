@@ -143,18 +143,22 @@ public:
             else
                 left.push_back(join.getMembers());
         }
+        kvo::Set<int> taken;  // a side can have several joins with others
         for (const CDJoinInfo& join : former.m_sideJoins) {
             const Arr<EndInfo> own = among(join.getMembers());
             if (own.size() == join.numElemsAtJoin())
                 continue;
-            const auto now = std::find_if(copy->m_sideJoins.begin(), copy->m_sideJoins.end(),
-                                          [&](const CDJoinInfo& inCopy) { return among(inCopy.getMembers()) == own; });
-            if (now != copy->m_sideJoins.end())
-                *now = join;
+            int index = 0;
+            while (index < copy->m_sideJoins.size() &&
+                   (taken.count(index) || among(copy->m_sideJoins[index].getMembers()) != own))
+                ++index;
+            if (index < copy->m_sideJoins.size())
+                copy->m_sideJoins[index] = join;
             else if (own.size() == 1)
                 copy->m_sideJoins.push_back(join);
             else
                 left.push_back(join.getMembers());
+            taken.insert(index);
         }
         return left;
     }
