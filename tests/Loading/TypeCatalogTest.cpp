@@ -18,7 +18,7 @@ struct TypeCatalogTest : Shop {
             desk.addLength("Spare", 1);
         });
     }
-    void loadWith(const char* text, FamilyDraft& family) {
+    void loadWith(std::string_view text, FamilyDraft& family) {
         const AString path = (files.folder + "/Desk.txt").c_str();
         EXPECT_EQ(FileUtil::stringToFile(path, text), Err_Success);
         FileOpenFamilyData catalog;
@@ -28,7 +28,7 @@ struct TypeCatalogTest : Shop {
         EXPECT_EQ(load(&project, family.doc, "Desk", &options), Err_Success);
     }
     // The resulting types in the project, by name, with their width in millimetres.
-    std::map<std::string, double> loadWith(const char* text) {
+    std::map<std::string, double> loadWith(std::string_view text) {
         loadWith(text, desk);
         std::map<std::string, double> widths;
         m_note = AString();
@@ -42,12 +42,20 @@ struct TypeCatalogTest : Shop {
     AString m_note;  // from the last type
 };
 
+std::string toUtf16(std::u16string_view text, bool isHighByteFirst) {
+    std::string bytes;
+    for (const char16_t unit : u"\uFEFF" + std::u16string(text))
+        for (const bool isHigh : {isHighByteFirst, !isHighByteFirst})
+            bytes += static_cast<char>(isHigh ? unit >> 8 : unit);
+    return bytes;
+}
+
 }  // namespace
 
 TEST_F(TypeCatalogTest, CatalogTypesHaveTheSizesOfTheirRows) {
     const struct {
         const char* what;
-        const char* text;
+        std::string text;
         std::map<std::string, double> widths;
         const char* told = "";
     } cases[] = {
@@ -60,7 +68,10 @@ TEST_F(TypeCatalogTest, CatalogTypesHaveTheSizesOfTheirRows) {
         {"quotes", ",Width [Length mm],Note [Text]\n\"A, wide\",\"600\",\"say \"\"hi\"\"\"\n", {{"A, wide", 600}}},
         {"inch marks", ",Width [Length mm]\n3/4\" pipe,600\n1\",700\n", {{"1\"", 700}, {"3/4\" pipe", 600}}},
         {"Windows text", ";Width [Length mm]\nT\xFCr \x96 2;600\n", {{"Tür – 2", 600}}},
-        {"tabs", "\tWidth [Length mm]\nA\t600\n", {{"A", 600}}},
+        {"UTF-16", toUtf16(u"\tWidth [Length mm]\r\nTür 🚪\t600\r\n", false), {{"Tür 🚪", 600}}},
+        {"UTF-16, high byte first", toUtf16(u",Width [Length mm]\nTür,600\n", true), {{"Tür", 600}}},
+        {"tabs", "\tWidth [Length mm]\nA\t600,5\n", {{"A", 600.5}}},
+        {"a thousand with tabs", "\tWidth [Length mm]\nA\t1,500\n", {{"A", 500}}, "\"1,500 mm\" is not a valid value"},
         {"blank lines and names", "\n,Width [Length mm]\n\nA,600\n\n  \n,650\n", {{"A", 600}}},
         {"too few and too many cells", ",Width [Length mm]\nA\nB,700,8,9,10\n", {{"A", 500}, {"B", 700}}},
         {"a name twice", ",Width [Length mm]\nA,600\nA,700\n", {{"A", 600}}, "\"Desk : A\" more than once"},

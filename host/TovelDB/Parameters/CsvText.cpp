@@ -5,12 +5,40 @@
 
 namespace {
 // Converts 900,5 to 900.5. Other texts are left alone, including names, which come first.
-void putPointIntoNumber(std::string* cell) {
+void putPointIntoNumber(std::string* cell, char separator) {
     const auto isPart = [](char c) { return (c >= '0' && c <= '9') || c == ',' || c == '-'; };
     const size_t comma = cell->find(',');
+    if (separator == '\t' && comma + 4 == cell->size())
+        return;  // 1,500 may be one and a half thousand
     if (comma != cell->npos && comma == cell->rfind(',') && cell->size() > 2 &&
         std::all_of(cell->begin(), cell->end(), isPart))
         (*cell)[comma] = '.';
+}
+
+void appendUtf8(char32_t code, std::string* text) {
+    int more = code < 0x80 ? 0 : code < 0x800 ? 1 : code < 0x10000 ? 2 : 3;
+    *text += static_cast<char>(more ? (0xFF00 >> (more + 1) & 0xFF) | code >> 6 * more : code);
+    while (more--)
+        *text += static_cast<char>(0x80 | (code >> 6 * more & 0x3F));
+}
+
+// Spreadsheets save "Unicode text" in UTF-16. The first two bytes show the order of the others.
+std::string decodeUtf16(std::string_view text) {
+    const size_t high = text[0] == '\xFE' ? 0 : 1;
+    const auto getUnit = [&](size_t i) -> char32_t {
+        const auto getByte = [&](size_t at) { return at < text.size() ? static_cast<unsigned char>(text[at]) : 0u; };
+        return getByte(i + high) << 8 | getByte(i + 1 - high);
+    };
+    std::string utf8;
+    for (size_t i = 2; i < text.size(); i += 2) {
+        char32_t code = getUnit(i);
+        if (code >> 10 == 0x36 && getUnit(i + 2) >> 10 == 0x37) {  // rare characters consist of two units
+            i += 2;
+            code = 0x10000 + ((code & 0x3FF) << 10 | (getUnit(i) & 0x3FF));
+        }
+        appendUtf8(code, &utf8);
+    }
+    return utf8;
 }
 
 // Spreadsheets may save plain text in Windows-1252, where each character is a single byte.
@@ -20,12 +48,10 @@ std::string decodeWindowsText(std::string_view text) {
     std::string utf8;
     for (const char c : text) {
         const auto code = static_cast<unsigned char>(c);
-        if (code < 0x80)
-            utf8 += c;
-        else if (code < 0xA0)
+        if (code >= 0x80 && code < 0xA0)
             utf8 += kFrom80[code - 0x80];
         else
-            utf8.append({static_cast<char>(0xC0 | code >> 6), static_cast<char>(0x80 | (code & 0x3F))});
+            appendUtf8(code, &utf8);
     }
     return utf8;
 }
@@ -33,7 +59,10 @@ std::string decodeWindowsText(std::string_view text) {
 
 Arr<Arr<AString>> readCsv(std::string_view text) {
     std::string decoded;
-    if (AString(text).size() != text.size()) {  // invalid UTF-8 was replaced
+    if (text.starts_with("\xFF\xFE") || text.starts_with("\xFE\xFF")) {
+        decoded = decodeUtf16(text);
+        text = decoded;
+    } else if (AString(text).size() != text.size()) {  // invalid UTF-8 was replaced
         decoded = decodeWindowsText(text);
         text = decoded;
     }
@@ -48,8 +77,8 @@ Arr<Arr<AString>> readCsv(std::string_view text) {
     std::string cell;
     bool isQuoted = false;
     auto endCell = [&] {
-        if (separator == ';' && !row.empty())
-            putPointIntoNumber(&cell);
+        if (separator != ',' && !row.empty())
+            putPointIntoNumber(&cell, separator);
         row.append(AString(cell));
         cell.clear();
     };
