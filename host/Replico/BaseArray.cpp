@@ -1,6 +1,7 @@
 #define A_SOURCE "Replico\\BaseArray"
 #include "Replico/BaseArray.h"
 
+#include "Gathra/ElementGroup.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Curves/DetachedEnds.h"
 #include "Kernova/Curves/Joins.h"
@@ -141,23 +142,30 @@ static Arr<ElementId> withDoors(const ADocument& doc, const Arr<ElementId>& ids)
     return all;
 }
 
-constexpr FailureDefinitionId kArrayInArray{"3D7A90F4-1B5E-4C28-86F1-0A9E4B7CD265"};
-const RegisterFailureDefinition kDefinition =
-    defineFailure(kArrayInArray, FailureSeverity::Error, {"String_Replico_ArrayInArray", 60608});
+constexpr FailureDefinitionId kArrayInArray{"3D7A90F4-1B5E-4C28-86F1-0A9E4B7CD265"},
+    kGroupInFamily{"87151BFC-E3D4-4301-B859-A2929D452B23"};
+const RegisterFailureDefinition kDefinitions[] = {
+    defineFailure(kArrayInArray, FailureSeverity::Error, {"String_Replico_ArrayInArray", 60608}),
+    defineFailure(kGroupInFamily, FailureSeverity::Error, ResourceId("String_Replico_GroupInFamily"))};
 
-// Arrays can't be nested, because their members would have to follow two arrays.
-static bool refuseArrays(ADocument* doc, const Arr<ElementId>& ids) {
-    for (const ElementId id : ids)
-        if (doc->getElementAs<BaseArray>(id)) {
-            doc->postError(Owner<FailureMessage>(new FailureMessage(kArrayInArray, {id})));
-            return true;
-        }
+// Arrays can't be nested, because their members would have to follow two arrays. In families, groups can't be repeated
+// either.
+static bool refuseArraysAndGroups(ADocument* doc, const Arr<ElementId>& ids) {
+    for (const ElementId id : ids) {
+        const Element* element = doc->getElement(id);
+        const bool isInFamily = element && element->isInAFamily();
+        if (!asKindOf<BaseArray>(element) && !(isInFamily && asKindOf<ElementGroup>(element)))
+            continue;
+        doc->postError(Owner<FailureMessage>(new FailureMessage(isInFamily ? kGroupInFamily : kArrayInArray, {id})));
+        return true;
+    }
     return false;
 }
 
 BaseArray* BaseArray::create(ADocument* doc, const Arr<ElementId>& ids, const Trf& step, int count) {
-    if (count < kMinCount || count > kMaxCount || ids.empty() || !isUsablePlacement(step) || refuseArrays(doc, ids) ||
-        refusePartsWithoutWhole(doc, ids) || refuseTwins(doc, ids) || leadsOffWall(*doc, ids, step) ||
+    if (count < kMinCount || count > kMaxCount || ids.empty() || !isUsablePlacement(step) ||
+        refuseArraysAndGroups(doc, ids) || refusePartsWithoutWhole(doc, ids) || refuseTwins(doc, ids) ||
+        leadsOffWall(*doc, ids, step) ||
         !std::all_of(ids.begin(), ids.end(), [doc](ElementId id) { return canStandInRow(doc->getElement(id)); }))
         return nullptr;
     const EarlierCalls::Whole call(doc);

@@ -1,6 +1,7 @@
 // After parts of a family are copied, repeated or deleted, no reference points to missing elements, and constraints
 // still hold.
 #include "BoardFamily.h"
+#include "Gathra/ElementGroup.h"
 #include "Kernova/Forms/GeomCombination.h"
 #include "Kernova/Forms/SweepElem.h"
 #include "Kernova/KernovaFailures.h"
@@ -135,12 +136,17 @@ TEST_F(EditedContentTest, AParameterControlsTheNumberOfBoards) {
 TEST_F(EditedContentTest, ARefusedArrayLeavesNothingBehind) {
     const int before = table->getContents().size();
     BaseArray* boards = nullptr;
-    change([&] { boards = BaseArray::create(&doc, {board->getId()}, Trf::translation({5, 0, 0}), 2); });
-    EXPECT_NE(change([&] {
-                  EXPECT_FALSE(BaseArray::create(&doc, {boards->getId()}, Trf::translation({0, 5, 0}), 2));
-              }),
-              Err_Success)
-        << "a message says why";
+    ElementGroup* group = nullptr;
+    change([&] {
+        boards = BaseArray::create(&doc, {board->getId()}, Trf::translation({5, 0, 0}), 2);
+        group = ElementGroup::create(&doc, {boards->getId()}, "Boards");
+    });
+    for (const Element* repeated : {static_cast<Element*>(boards), static_cast<Element*>(group)})
+        EXPECT_NE(change([&] {
+                      EXPECT_FALSE(BaseArray::create(&doc, {repeated->getId()}, Trf::translation({0, 5, 0}), 2));
+                  }),
+                  Err_Success)
+            << "a message says why";
     change([&] { doc.deleteElementsAndChildren(boards->getMember(1)); });
     for (const auto& [id, index] : table->getContents())
         EXPECT_TRUE(doc.getElement(id)) << id.getInt();
