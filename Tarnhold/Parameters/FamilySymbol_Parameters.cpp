@@ -10,8 +10,10 @@
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/LightParams.h"
 #include "TovelDB/Parameters/PEP.h"
+#include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
+#include "TovelDB/Transactions/UndoItemList.h"
 #include "Types/FamilySymbol.h"
 
 #include <algorithm>
@@ -148,6 +150,16 @@ void FamilySymbol::setName(const AString& name) {
 // Types are identified by name, so duplicates are reported. Only the first of several new types does the check for the
 // family.
 void FamilySymbol::checkNewNames(ADocument* doc) const {
+    struct Checked : UndoItem {
+        void exchange(ADocument* in) override {
+            for (const ElementId id : types)
+                if (auto* type = in->getElementAs<FamilySymbol>(id))
+                    type->m_hasNewName = in->getTransactions().isOpen();  // a rollback also drops the message
+        }
+        void repoint(ADocument*, ADocument*) override {}
+        Arr<ElementId> types;
+    };
+    auto checked = std::make_unique<Checked>();
     Arr<ElementId> ids;
     Family::collectExistingMasterIds(doc, m_familyId, &ids, nullptr, nullptr);
     kvo::Map<AString, int> uses;
@@ -156,12 +168,17 @@ void FamilySymbol::checkNewNames(ADocument* doc) const {
         ++uses[doc->getElementAs<FamilySymbol>(id)->getName(&name)];
     for (ElementId id : ids) {
         auto* type = doc->getElementAs<FamilySymbol>(id);
-        if (!std::exchange(type->m_hasNewName, false) || uses[type->getName(&name)] == 1)
+        if (!std::exchange(type->m_hasNewName, false))
+            continue;
+        checked->types.push_back(id);
+        if (uses[type->getName(&name)] == 1)
             continue;
         Owner<FailureMessage> failure(new FailureMessage(FamilyFailures::TypeNameTaken, {id}));
         failure->setMessageString(name);
         doc->postError(std::move(failure));
     }
+    if (doc->getTransactions().isRecording())
+        doc->getTransactions().record(std::move(checked));
 }
 
 void FamilySymbol::updateSlavesParams() {

@@ -4,6 +4,7 @@
 #include "Pictal/GRep.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Families/FamilyThermalProperties.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Project/SymbolIdMgr.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "Types/ControlIcon.h"
@@ -76,6 +77,12 @@ TEST_F(TypeDuplicatesTest, DuplicateTypeNamesWarn) {
     })) << "they may exchange theirs";
     EXPECT_TRUE(isToldOf([&] { duplicate(small, "Small"); }));
     EXPECT_TRUE(isToldOf([&] { large->setName("Wide"); }));
+    EXPECT_TRUE(isToldOf([&] {
+        small->setName("Wide");
+        const int inner = doc.getTransactions().begin("Given up");
+        EarlierCalls::settle(&doc);
+        doc.getTransactions().rollBack(inner, nullptr);
+    })) << "the first message was rolled back";
     EXPECT_FALSE(isToldOf([&] { setWidth(large, 700 * kMm); })) << "once is enough";
 }
 
