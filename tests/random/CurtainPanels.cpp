@@ -39,11 +39,13 @@ struct Wall : Repeated {
     // Of panes that don't follow the wall's type, by the lines on their left and below. -1 is the edge.
     std::map<std::pair<int, int>, int> ownKinds;
 
+    // The last line up to there, which may be beyond the edge. -1 if there is none.
     int findLine(int direction, double distance) const {
+        int last = -1;
         for (const auto& [index, at] : lines[direction])
-            if (std::fabs(at - distance) < 1e-6)
-                return index;
-        return -1;
+            if (at < distance + 1e-6 && (last < 0 || at > lines[direction].at(last)))
+                last = index;
+        return last;
     }
     // The edges and all lines within them.
     std::vector<double> getStops(int direction) const {
