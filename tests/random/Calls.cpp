@@ -16,6 +16,7 @@ struct Series {
 
 using Texts = std::set<std::string>;
 constexpr const char* kRoomStays = "The outline of this room can't follow its walls";
+constexpr const char* kOverlapsOther = "The element may not fit here because it overlaps another one.";
 // For a sign drawn in the same transaction, this depends on when it was first changed, which may be in a rollback.
 constexpr const char* kIsOffFace = "The element lies outside the face of its host.";
 
@@ -137,14 +138,16 @@ private:
     }
 
     // If a wall is deleted and another one drawn or moved next, the room between them stays as it is, with a warning,
-    // in one of the two cases.
+    // in one of the two cases. The edges of overlapping openings depend on the order in which they were cut: a door
+    // that was moved to a second wall only cuts it at the end of the transaction.
     bool isExplained(const std::string& difference, const Texts& together) const {
         const auto sayThatRoomStays = [](const Texts& messages) {
             return std::ranges::any_of(messages,
                                        [](const std::string& message) { return message.starts_with(kRoomStays); });
         };
-        return difference.starts_with("RoomElem") &&
-               (sayThatRoomStays(together) || std::ranges::any_of(m_messages, sayThatRoomStays));
+        return (difference.starts_with("SWall") && together.contains(kOverlapsOther)) ||
+               (difference.starts_with("RoomElem") &&
+                (sayThatRoomStays(together) || std::ranges::any_of(m_messages, sayThatRoomStays)));
     }
     // These compare the building before and after a transaction, so they may depend on what else was moved or drawn.
     static bool isAboutDifferences(const std::string& message) {
