@@ -489,7 +489,7 @@ TEST_F(UndoTest, DiscardedRedoStepsAreFreedGradually) {
     commit([&] { element->setValue(1); });
     EXPECT_FALSE(undo().redo());
     EXPECT_GT(alive.use_count(), 100);
-    for (int i = 0; i < 10; ++i)
+    for (int i = 0; i < 20; ++i)
         commit([&] { element->setValue(2 + i); });
     EXPECT_EQ(alive.use_count(), 1);
 }

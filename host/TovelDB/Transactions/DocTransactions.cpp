@@ -264,7 +264,7 @@ void DocTransactions::finishCommit() {
             item->keepsDependencies();
     releaseLater(m_redo.begin(), m_redo.end());
     m_redo.clear();
-    releaseSome(2 * transaction.items.size() + 20);
+    releaseSome(2 * transaction.items.size() + 8);
     std::size_t memory = 0;
     for (const auto& item : transaction.items)
         memory += item->estimateMemory();
