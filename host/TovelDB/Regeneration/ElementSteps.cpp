@@ -9,6 +9,7 @@
 #include "TovelDB/Regeneration/RegenStep.h"
 
 #include <algorithm>
+#include <iterator>
 #include <limits>
 
 ElementSteps::ElementSteps(ElementSteps&&) = default;
@@ -29,7 +30,9 @@ ElementSteps::ElementSteps(Element& element) : m_elementId(element.getId()) {
     m_steps.reserve(steps.size());
     m_places.reserve(steps.size());
     m_parents.reserve(4 * steps.size());
+    m_followers.reserve(2 * steps.size());
     Arr<Atom> parents;
+    parents.reserve(16);
     for (int i = 0; i < steps.size(); ++i) {
         Own& own = m_steps.emplace_back();
         own.step = Owner<RegenStep>(steps[i]);
@@ -92,14 +95,15 @@ void ElementSteps::collectFollowers(const Atom& atom, std::vector<Atom>* followe
 
 void ElementSteps::storeIn(RegenDependencyIndex& index) const {
     std::vector<RegenDependencyIndex::Step> steps;
+    const auto isOutside = [this](const Atom& parent) { return parent.getElementId() != m_elementId; };
     for (const Own& own : m_steps) {
-        RegenDependencyIndex::Step step{own.atom, {}};
-        for (const Atom& parent : getParents(own)) {
-            if (parent.getElementId() != m_elementId)
-                step.parents.push_back(parent);
-        }
-        if (!step.parents.empty())
-            steps.push_back(std::move(step));
+        const std::span<const Atom> parents = getParents(own);
+        const auto number = std::ranges::count_if(parents, isOutside);
+        if (number == 0)
+            continue;
+        RegenDependencyIndex::Step& step = steps.emplace_back(own.atom);
+        step.parents.reserve(number);
+        std::ranges::copy_if(parents, std::back_inserter(step.parents), isOutside);
     }
     index.update(m_elementId, std::move(steps));
 }
