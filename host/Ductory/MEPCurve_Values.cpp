@@ -12,6 +12,9 @@
 #include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Parameters/ParamStorage.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Transactions/CallLater.h"
+
+#include <algorithm>
 
 // ---- Size ------------------------------------------------------------------------------------------------------
 
@@ -89,7 +92,14 @@ void MEPCurve::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>
 
 void MEPCurve::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
                                  ADocument* doc) {
+    const bool losesBranch =
+        std::ranges::any_of(m_oConnectors->getConnectors(ConnectorType::Curve), [&](const Connector* seat) {
+            return std::ranges::any_of(seat->getAllRefs(),
+                                       [&](const ConnectorId& ref) { return isDeleted(ref.m_elementId); });
+        });
     Element::updateForDeletion(args, isDeleted, doc);
+    if (losesBranch)
+        callBeforeNextCall<&MEPCurve::shrinkBack>(*this);
     if (m_systemId.isValid() && isDeleted(m_systemId))
         setFlow(0, ElementId(), {});
 }

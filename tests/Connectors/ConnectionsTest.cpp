@@ -198,12 +198,12 @@ TEST_F(PipedProject, BranchesRepeatedAlongAPipeConnectToIt) {
     EXPECT_POINT(pipe->getEnd(1), {10, 0, 0});
 }
 
-TEST_F(PipedProject, APipeGetsLongerWithItsRowOfBranches) {
+TEST_F(PipedProject, APipeGetsLongerAndShorterWithItsRowOfBranches) {
     MEPCurve *pipe = addPipe({0, 0, 0}, {10, 0, 0}), *branch = addPipe({2, -5, 0}, {2, 0, 0});
     change([&] { EXPECT_EQ(branch->getEndConnector(1)->addRef(pipe->getFreeSeat()), Err_Success); });
     BaseArray* row = nullptr;
     change([&] { row = BaseArray::create(&doc, {branch->getId()}, Trf::translation({3, 0, 0}), 3); });
-    for (const auto& [count, end] : {std::pair(5, 14.0), {6, 17.0}}) {
+    for (const auto& [count, end] : {std::pair(6, 17.0), {3, 10.0}, {5, 14.0}, {6, 17.0}}) {
         change([&] { EXPECT_EQ(row->setCount(count), Err_Success); });
         EXPECT_POINT(pipe->getEnd(1), {end, 0, 0});
         for (int i = 0; i < count; ++i) {
