@@ -14,8 +14,10 @@
 #include "tests/Graphics/DrawingOffice.h"
 #include "tests/support/Phases.h"
 
+#include <fstream>
 #include <numbers>
 #include <set>
+#include <sstream>
 
 namespace {
 
@@ -164,6 +166,11 @@ TEST_F(PhasedDrawingsTest, InfilledOpeningLooksLikePartOfItsWall) {
                 for (const UV& point : edge)
                     EXPECT_NEAR(point.v, 0, 1e-6) << "but for its foot";
         }
+        const AString path = getPath("front.svg");
+        ASSERT_EQ(ViewPicture(front).writeSvg(path.c_str()), Err_Success);
+        std::ostringstream written;
+        written << std::ifstream(path.c_str()).rdbuf();
+        EXPECT_EQ(written.str().find("stroke:none"), std::string::npos) << "a gap around the masonry";
     }
 }
 

@@ -76,16 +76,17 @@ public:
                                   : shape.fill.isSolid ? getText(Color{shape.fill.color})
                                                        : "";
         const std::string fill = color.empty() ? "" : "fill:" + color + ';';
-        // Cuts without edges overlap slightly; otherwise, thin light lines would appear between them.
-        const auto getBorder = [&](const std::string& ofCut) {
-            return "stroke:" + (shape.kind == Kind::Cut && !shape.isOutlined ? ofCut : "none") + ';';
+        // Areas without edges overlap slightly; otherwise, what is behind them would appear in thin lines between them.
+        const auto getBorder = [&](const std::string& own) {
+            return "stroke:" + (shape.isOutlined ? "none" : own) + ';';
         };
         // A hatched area hides what is behind it, so fill it first.
         if (isHatched && !shape.isSeeThrough)
             writePath("face", getBorder("#fff"), shape.outlines, true);
         if (shape.isOutlined)
             return writePath(kind, getPen(shape.pen) + fill, shape.outlines, shape.kind != Kind::Line);
-        writePath(kind, fill + getBorder(color.empty() ? kCutColor : color), shape.outlines, true);
+        const char* const plain = shape.kind == Kind::Cut ? kCutColor : "#fff";
+        writePath(kind, fill + getBorder(color.empty() ? plain : color), shape.outlines, true);
         writePath("line", getPen(shape.pen), shape.edges, false);
     }
 
