@@ -545,6 +545,19 @@ TEST_F(RepeatedFlatsTest, PartitionCanContinueBehindARepeatedWall) {
     must([&] { EXPECT_FALSE(repairJoins(&doc)) << "all three know the same join"; });
 }
 
+// The corner of the first flat isn't joined.
+TEST_F(RepeatedFlatsTest, RepeatedCornerStaysJoinedToAPartyWall) {
+    VWall* front = drawWall({0, 0, 0}, {10, 0, 0});
+    const VWall *side = drawWall({0, 0, 0}, {6, 6, 0}), *party = drawWall({0, 15, 0}, {0, 30, 0});
+    BaseArray* row = nullptr;
+    must([&] { row = BaseArray::create(&doc, {front->getId(), side->getId()}, Trf::translation({0, 20, 0}), 2); });
+    must([&] { autoJoin(&doc, false, row->getMember(1)); });
+    must([&] { front->setHeight(4); });
+    for (const ElementId id : row->getMember(1))
+        EXPECT_TRUE(doc.getElement(id)->getCurveDriver()->isAttachedAtEndToOther(0, party->getId()));
+    must([&] { EXPECT_FALSE(repairJoins(&doc)) << "the party wall has the same join"; });
+}
+
 // Any difference would be lost with the next change to another flat.
 TEST_F(RepeatedFlatsTest, RepeatedPartitionsKeepTheSameLength) {
     drawWall({0, 0, 0}, {10, 0, 0});

@@ -306,38 +306,39 @@ static void keepRefsToOriginals(Element* copy, const kvo::Set<ElementId>& origin
     if (CurveDriver* driver = copy->getCurveDriverForWrite())
         CDJoins::nameOnly(driver, originals);
 }
-// Ends that still name a copy whose corner has moved with its original. They are joined to it again at the new corner.
+// Elements that still name a copy whose corner has moved with its original. They are joined to it again at the new
+// corner.
 class RejoinCopies : public AfterExecutionCallback {
 public:
-    explicit RejoinCopies(const Arr<EndInfo>& ends) : m_ends(ends) {}
+    explicit RejoinCopies(const Arr<CDJoins::List>& joins) : m_joins(joins) {}
     Err operator()(ADocument* doc) const override {
         Arr<ElementId> parted;
-        for (const EndInfo& end : m_ends) {
-            const Arr<EndInfo> members = CDJoins::findList(doc, end, {end});
+        for (const auto& [owner, former] : m_joins) {
+            const Arr<EndInfo> members = CDJoins::findList(doc, owner, former);
             if (std::ranges::all_of(
                     members, [&](const EndInfo& member) { return CDJoins::findList(doc, member, members) == members; }))
                 continue;
-            CDJoins::setList(doc, end, members, {});
-            parted.push_back(end.getElementId());
+            CDJoins::setList(doc, owner, members, {});
+            parted.push_back(owner.getElementId());
         }
         return parted.empty() ? Err_Success : autoJoin(doc, false, parted);
     }
     bool replaces(const AfterExecutionCallback&) const override { return false; }
 
 private:
-    Arr<EndInfo> m_ends;
+    Arr<CDJoins::List> m_joins;
 };
 
 // A copy that is recreated from its original keeps its own corners with other elements.
 static void keepOwnJoins(const Element& former, Element* copy, const kvo::Set<ElementId>& twins) {
     if (!former.getCurveDriver() || !copy->getCurveDriver())
         return;
-    Arr<EndInfo> others;
+    Arr<CDJoins::List> others;
     for (const Arr<EndInfo>& join :
          CDJoins::takeJoinsWithOthers(*former.getCurveDriver(), copy->getCurveDriverForWrite(), twins))
         for (const EndInfo& member : join)
-            if (!member.isSide() && !twins.count(member.getElementId()))
-                others.push_back(member);
+            if (!twins.count(member.getElementId()))
+                others.push_back({member, join});
     if (!others.empty())
         former.getDocument()->postAfterExecutionCallback(new RejoinCopies(others), nullptr);
 }
