@@ -2,13 +2,17 @@
 
 #include "Formex/Face.h"
 #include "Formex/Geometry.h"
+#include "Formex/Plane.h"
+#include "Formex/Solids.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GInstance.h"
+#include "Pictal/GLine.h"
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Regeneration/ElemGeometry.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
+#include "Wallix/VWall.h"
 
 #include <algorithm>
 #include <array>
@@ -78,6 +82,22 @@ static bool mayBeOpeningAt(const Element& host, const OwnerArr<ElemGeometry>& cu
 
 static bool isClosed(const Geometry& solid) { return solid.hasFaces() && !solid.isGeometryOpen(); }
 
+// Cuts off both ends of a straight wall beyond the other solids.
+static void shortenTo(const Arr<const Geometry*>& others, const Element& host, Geometry* solid) {
+    constexpr double margin = 0.1;
+    const auto* wall = asKindOf<VWall>(&host);
+    const auto* line = wall ? asKindOf<GLine>(wall->getCurve()) : nullptr;
+    if (!line)
+        return;
+    solid->setGenerator(nullptr);
+    for (const XYZ& way : {line->getDirection(), -line->getDirection()}) {
+        Reach reach;
+        for (const Geometry* other : others)
+            reach.add(other->getReach(way));
+        trimByPlane(solid, Plane(way, (reach.high + margin) * way));
+    }
+}
+
 OwnerArr<Geometry> makeHostSolidsAt(const Element& host, const Arr<const Geometry*>& others) {
     OwnerArr<ElemGeometry> solids;
     ElemGeometry::makeElemGeometries(&host, &solids, GStepType::Cut);
@@ -91,7 +111,10 @@ OwnerArr<Geometry> makeHostSolidsAt(const Element& host, const Arr<const Geometr
     OwnerArr<Geometry> copies;
     for (const ElemGeometry* solid : solids)
         if (isClosed(*solid->getGeometry()))
-            if (Owner<Geometry> copy = solid->makeModelGeometry())
-                copies.append(std::move(copy));
+            if (Owner<Geometry> copy = solid->makeModelGeometry()) {
+                shortenTo(others, host, copy.get());
+                if (copy->hasFaces())
+                    copies.append(std::move(copy));
+            }
     return copies;
 }

@@ -13,6 +13,7 @@ Arr<Geometry*> findSolids(Element* element);
 // The same for any state of the graphics.
 Arr<const Geometry*> findSolids(const GRep& graphics);
 
-// Copies of the host's joined solids in model coordinates. They only include the openings if one of the other solids
-// may reach into one, because it takes much longer to combine solids with these.
+// Copies of the host's joined solids in model coordinates, as far as they matter to the other solids: they only include
+// the openings if one of these may reach into one, and straight walls end beside them. Combining solids with more would
+// take much longer.
 OwnerArr<Geometry> makeHostSolidsAt(const Element& host, const Arr<const Geometry*>& others);

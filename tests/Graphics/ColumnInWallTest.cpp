@@ -344,14 +344,22 @@ TEST_F(ColumnInWallTest, ColumnsAreWholeWithinOpeningsOfTheirWall) {
 }
 
 // With all openings of a long wall, each of its columns would take a long time to cut.
-TEST_F(ColumnInWallTest, ColumnsBesideOpeningsAreCutByTheWholeWall) {
+TEST_F(ColumnInWallTest, ColumnsAreCutWithoutTheOpeningsBesideThem) {
     change([&] {
         wall = makeNewWall(WallClass::Basic, &doc, GLine({0, 20, 0}, {8, 26, 0}), wall->getTypeId(), floor->getId(), 3);
         createWallOpening(wall, {4.4, 23.3, 1}, {6, 24.5, 2});
+        createWallOpening(wall, {0.8, 20.6, 1}, {2.4, 21.8, 2});
     });
-    const FamilyInstance* column = place(type, {3.7, 23.4, 0}, {0.8, 0.6, 0});
-    EXPECT_NEAR(volumeOfAll(column), 1.5, 1e-6);
-    EXPECT_EQ(makeHostSolidsAt(*wall, findSolids(*column->getGRep()))[0]->getNumFaces(), 6);
+    const struct {
+        XYZ at;
+        double volume;
+        int numFaces;
+    } rows[] = {{{3.7, 23.4, 0}, 1.5, 6}, {{4.9, 24.3, 0}, 2, 8}};
+    for (const auto& row : rows) {
+        const FamilyInstance* column = place(type, row.at, {0.8, 0.6, 0});
+        EXPECT_NEAR(volumeOfAll(column), row.volume, 1e-6);
+        EXPECT_EQ(makeHostSolidsAt(*wall, findSolids(*column->getGRep()))[0]->getNumFaces(), row.numFaces);
+    }
 }
 
 // For columns between levels, the type contains special graphics for plans.
