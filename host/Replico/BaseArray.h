@@ -33,6 +33,7 @@ public:
 
     int getCount() const { return m_members.size(); }
     const Arr<ElementId>& getMember(int index) const;  // empty, with a warning, if out of range
+    kvo::Set<ElementId> listMembers() const;           // the elements of all members
     const Arr<ArrayCopy>& getCopies() const { return m_copies; }
     const Trf& getStep() const { return m_step; }
     void turnStep(const Trf& way);     // has no effect on translations
@@ -80,16 +81,20 @@ private:
     friend class BaseArrayMoveHelper;
     BaseArray() = default;
     BaseArray(ADocument* doc, const Arr<ElementId>& ids, const Trf& step);
-    Err addMember();
     double getAngle(XYZ* axis) const;
+    kvo::Set<ElementId> listTwins() const;
+    void beginWithNext();
     // The state of changed originals when the copies were last updated.
     using FormerOriginals = kvo::Map<ElementId, const Element*>;
     ElementId findRehostedComponent(const FormerOriginals& former) const;
+    // BaseArray_Updates.cpp
+    Err addMember();
     Err updateCopy(int index, const kvo::Set<ElementId>& originals, const FormerOriginals& former);
-    kvo::Set<ElementId> listTwins() const;
-    void noteOriginals(const kvo::Set<ElementId>& earlierTwins);
     kvo::Set<ElementId> withoutLeftOut(const ArrayCopy& copy, const kvo::Set<ElementId>& originals) const;
-    void beginWithNext();
+    void noteOriginals(const kvo::Set<ElementId>& earlierTwins);
+    std::int64_t describeFirstMember() const;
+    void updateCopiesLater() const;  // after the regeneration
+    void updateCopiesBeforeNextCall() const;
     // BaseArray_Carriers.cpp
     using IdMap = kvo::Map<ElementId, ElementId>;
     Trf getFormerStep(const FormerOriginals& former) const;
@@ -100,7 +105,6 @@ private:
     Err moveCopyToPlace(int index, const Trf& way, const IdMap& levels, IdMap ownFaces);
     Err findCarriers(int index, bool isRegenerated, const IdMap& ownHosts);
     Err findCarriersOfAll();
-    std::int64_t describeFirstMember() const;
 
     Arr<Arr<ElementId>> m_members;
     Arr<ArrayCopy> m_copies;         // copies of member 0; one fewer than members

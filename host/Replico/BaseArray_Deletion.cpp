@@ -1,0 +1,139 @@
+// How an array responds when elements are deleted.
+#include "Kernova/Forms/Opening.h"
+#include "Replico/BaseArray.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/DependencySets.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
+#include "TovelDB/Parameters/PEP.h"
+#include "TovelDB/Transactions/CommitRounds.h"
+#include "TovelDB/Transactions/RegisterCommitCheck.h"
+
+#include <algorithm>
+
+// An array is deleted with its last member.
+void BaseArray::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
+                                   DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
+    DependencySets::DependencySet needed;
+    for (const Arr<ElementId>& member : m_members)
+        for (const ElementId id : member)
+            needed.weights.emplace_back(id, 1);
+    needed.threshold = static_cast<int>(needed.weights.size());
+    if (dependencies && needed.threshold > 0)
+        dependencies->addSet(std::move(needed));
+    if (referenced)
+        referenced->insert(m_members[0].begin(), m_members[0].end());
+    for (int i = 0; referenced && i < m_copies.size(); ++i)
+        for (const auto& [original, twin] : m_copies[i].m_twins) {
+            referenced->insert(twin);
+            if (getDocument()->getElementAs<Opening>(original))
+                referenced->insert(original);  // an opening is no member, but is deleted from the copies, too
+        }
+    if (referenced && m_countParamId.isValid())
+        referenced->insert(m_countParamId);
+    Element::addDeletionParents(args, parents, dependencies, referenced);
+}
+
+void BaseArray::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
+                                const kvo::Set<ElementId>& copied) const {
+    for (const Arr<ElementId>& member : m_members)
+        for (const ElementId id : member)
+            children->insert(id);
+    for (const ArrayCopy& copy : m_copies)  // including planes that their members no longer use
+        for (const auto& [original, twin] : copy.m_twins)
+            children->insert(twin);
+    Element::addCopyChildren(args, children, copied);
+}
+
+// Copies follow their original, not the parameters of the family. When it is gone, they follow what it did. Dimensions
+// that held a deleted part are deleted with it: lock the next one to its planes again.
+static void takeOverBindings(const ADocument& doc, const kvo::Map<ElementId, ElementId>& twins) {
+    for (const auto& [originalId, twinId] : twins) {
+        const Element* original = doc.getElement(originalId);
+        Element* twin = doc.getElement(twinId);
+        if (!original || !twin)
+            continue;
+        for (const auto& [propId, paramId] : PEP::listPropId2FamParmIdBindings(original))
+            PEP::bindProp(twin, propId, paramId);
+        if (ElementId paramId; PEP::isBoundSymbol(original, &paramId))
+            PEP::bindSymbol(twin, paramId);
+    }
+}
+
+// The members of a deleted array stay, and take over the bindings of their originals.
+static void releaseMembers(ADocument* doc) {
+    if (!doc->getOwnerFamilyBase() || doc->isLoading())
+        return;
+    for (const auto& [id, former] : CommitRounds::getFormerElements(*doc))
+        if (const auto* array = doc->getElement(id) ? nullptr : asKindOf<const BaseArray>(former))
+            for (const ArrayCopy& copy : array->getCopies())
+                takeOverBindings(*doc, copy.m_twins);
+}
+static const RegisterCommitCheck kReleaseMembers(releaseMembers);
+
+void BaseArray::beginWithNext() {
+    const ArrayCopy first = m_copies[0];
+    takeOverBindings(*getDocument(), first.m_twins);
+    m_copies.removeAt(0);
+    m_members.removeAt(0);
+    for (ArrayCopy& copy : m_copies) {
+        ArrayCopy now;
+        now.m_place = copy.m_place - first.m_place;
+        for (const auto& [original, next] : first.m_twins) {
+            if (const ElementId* twin = kvo::find(copy.m_twins, original))
+                now.m_twins[next] = *twin;
+            if (copy.m_leftOut.count(original))
+                now.m_leftOut.insert(next);
+        }
+        copy = now;
+    }
+}
+
+void BaseArray::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
+                                  ADocument* doc) {
+    const auto losesAny = [&](const Arr<ElementId>& ids) {
+        return std::any_of(ids.begin(), ids.end(), [&](ElementId id) { return isDeleted(id); });
+    };
+    const auto twinsAreLost = [&](const kvo::Map<ElementId, ElementId>& twins) {
+        return std::any_of(twins.begin(), twins.end(), [&](const auto& pair) { return isDeleted(pair.second); });
+    };
+    const bool areOriginalsLost = std::ranges::any_of(m_copies, [&](const ArrayCopy& copy) {
+        return std::ranges::any_of(copy.m_twins, [&](const auto& pair) { return isDeleted(pair.first); });
+    });
+    bool isAnyLeft = false;
+    for (int i = getCount() - 1; i >= 0; --i) {
+        if (!losesAny(m_members[i]) && (i == 0 || !twinsAreLost(m_copies[i - 1].m_twins)))
+            continue;
+        preTouch();
+        Arr<ElementId> left;
+        for (ElementId id : m_members[i])
+            if (!isDeleted(id))
+                left.push_back(id);
+        m_members[i] = left;
+        isAnyLeft |= !left.empty();
+        if (i == 0) {
+            markAtomTouched(AtomType::Finish);  // removes the same elements from the copies
+            continue;
+        }
+        ArrayCopy& copy = m_copies[i - 1];
+        for (const auto& [id, twin] : copy.m_twins)
+            if (isDeleted(twin) && !isDeleted(id) && (m_members[0].contains(id) || doc->getElementAs<Opening>(id)))
+                copy.m_leftOut.insert(id);
+        std::erase_if(copy.m_twins, [&](const auto& pair) { return isDeleted(pair.second); });
+        if (left.empty()) {
+            m_members.removeAt(i);
+            m_copies.removeAt(i - 1);
+        }
+    }
+    if (isAnyLeft)
+        updateCopiesLater();
+    if ((isAnyLeft || areOriginalsLost) && !isInAFamily() && EarlierCalls::isOutermost())
+        updateCopiesBeforeNextCall();  // runs at the end of this deletion
+    if (m_members[0].empty() && !m_copies.empty())
+        beginWithNext();
+    for (ArrayCopy& copy : m_copies)
+        std::erase_if(copy.m_leftOut, [&](ElementId id) { return isDeleted(id); });
+    if (m_countParamId.isValid() && isDeleted(m_countParamId))
+        setCountParam(ElementId());
+    Element::updateForDeletion(args, isDeleted, doc);
+}

@@ -1,0 +1,140 @@
+// Rotates the step of an array when the host of its members was rotated.
+#include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Instances/InsertableInst.h"
+#include "Kernova/Instances/Instance.h"
+#include "Kernova/Instances/MemberOwner.h"
+#include "Kernova/Instances/TwinCarriers.h"
+#include "Ostrel/VecOps.h"
+#include "Replico/BaseArray.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Search/ElemIter.h"
+#include "TovelDB/Transactions/CommitRounds.h"
+#include "TovelDB/Transactions/DocTransactions.h"
+#include "TovelDB/Transactions/RegisterSettledCheck.h"
+#include "Wallix/HostObj.h"
+#include "Wallix/VWall.h"
+
+#include <algorithm>
+#include <numbers>
+
+// The component itself, or its first part, such as the first support of a handrail.
+static const Instance* findComponent(const ADocument& doc, ElementId id) {
+    if (const auto* owner = doc.getElementAs<MemberOwner>(id))
+        for (const auto& [number, memberId] : owner->getMembers())
+            if (const auto* member = doc.getElementAs<Instance>(memberId))
+                return member;
+    return doc.getElementAs<Instance>(id);
+}
+
+// A component that was moved to another wall, while its copy is still on the old one; -1 if there is none. Walls
+// repeated together with their components don't count.
+ElementId BaseArray::findRehostedComponent(const FormerOriginals& former) const {
+    const ADocument& doc = *getDocument();
+    for (const ElementId id : m_copies.empty() ? Arr<ElementId>() : m_members[0]) {
+        const ElementId* copy = kvo::find(m_copies[0].m_twins, id);
+        const auto* now = doc.getElementAs<VWall>(findHost(doc, doc.getElement(id)));
+        const auto* before = copy ? doc.getElementAs<VWall>(findHost(doc, doc.getElement(*copy))) : nullptr;
+        const Element* const* original = kvo::find(former, id);
+        const auto* component = original ? asKindOf<const InsertableInst>(*original) : nullptr;
+        if (now && before && now != before && !hasCopy(before->getId()) && component &&
+            component->getHostId2Cut() == before->getId())
+            return id;
+    }
+    return ElementId();
+}
+
+// How the component has moved. Fails if it hasn't, or if it isn't a component.
+static bool findTransform(const ADocument& doc, const FormerElements& former, ElementId id, const Trf& hand, Trf* way) {
+    const Instance* now = findComponent(doc, id);
+    const auto before = now ? former.find(now->getId()) : former.end();
+    if (before == former.end() || !before->second)
+        return false;
+    *way = now->getTrf() * hand * static_cast<const Instance*>(before->second)->getTrf().invert();
+    return true;
+}
+
+// Copies that were added in the same change have no former position.
+static bool haveAllMovedAlike(const ADocument& doc, const FormerElements& former, const Arr<Arr<ElementId>>& members,
+                              const Trf& hand, Trf* way) {
+    const auto isNew = [&](const Arr<ElementId>& member) {
+        const Instance* component = member.empty() ? nullptr : findComponent(doc, member[0]);
+        const Element* const* before = component ? kvo::find(former, component->getId()) : nullptr;
+        return before && !*before;
+    };
+    return !members[0].empty() && findTransform(doc, former, members[0][0], hand, way) &&
+           std::ranges::count_if(members, isNew) < members.size() - 1 &&
+           std::ranges::all_of(members, [&](const Arr<ElementId>& member) {
+               Trf own;
+               return isNew(member) ||
+                      (!member.empty() && findTransform(doc, former, member[0], hand, &own) && own.isEqual(*way, 1e-6));
+           });
+}
+
+// How the face of a host has moved on which the content of an in-place component is drawn. Only the content has moved
+// then, not the component.
+static bool findTransformOfContent(const ADocument& doc, const FormerElements& former, const ArrayCopy& copy,
+                                   Trf* way) {
+    for (const auto& [original, twin] : copy.m_twins) {
+        const auto* plane = doc.getElementAs<SketchPlane>(original);
+        const auto before = plane && plane->isInAFamily() ? former.find(original) : former.end();
+        if (before == former.end() || !before->second || !asKindOf<HostObj>(plane->getRefElem_()))
+            continue;
+        *way = plane->getFrame() * static_cast<const SketchPlane*>(before->second)->getFrame().invert();
+        return true;
+    }
+    return false;
+}
+
+// Mirrored components have another type, and stay right-handed.
+static Trf getMirrorOfTypes() {
+    Trf mirror;
+    if (DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance())
+        module->getSymbolMirrorTrf(&mirror);
+    return mirror;
+}
+
+// The distance or angle between members may have changed, too.
+static bool isTurned(const Trf& before, const Trf& now) {
+    if (before.isTranslation() && now.isTranslation())
+        return !vecAlmostEqual(before.getOrigin().unit(), now.getOrigin().unit());
+    XYZ axis, axisNow;
+    double angle = 0.0, angleNow = 0.0;
+    if (before.extractRotationAxisAndAngle(&axis, &angle) || now.extractRotationAxisAndAngle(&axisNow, &angleNow))
+        return true;
+    const bool isHalfTurn = almostEqual(std::max(angle, angleNow), std::numbers::pi);  // its axis has no direction
+    return !(isHalfTurn ? vecsAreParallel(axis, axisNow) != 0 : vecAlmostEqual(axis, axisNow)) ||
+           !(before * now).isEqual(now * before);  // parallel axes
+}
+
+// If the host of all members was rotated, such as a wall, the members have rotated with it, and the step must, too. The
+// same applies if a component was moved to another wall. If the whole array was moved, the step is already updated.
+void BaseArray::followCarrier() {
+    const ADocument& doc = *getDocument();
+    const DocTransactions::LatestChanges latest(&getDocument()->getTransactions());
+    const FormerElements former = CommitRounds::getFormerElements(doc);
+    if (isTurned(getFormerStep(former), m_step))
+        return;
+    const ElementId rehung = m_step.isTranslation() ? findRehostedComponent(former) : ElementId();
+    Trf way;
+    if ((!isInAFamily() && !m_copies.empty() && findTransformOfContent(doc, former, m_copies[0], &way)) ||
+        (rehung.isValid() && findTransform(doc, former, rehung, Trf(), &way)) ||
+        haveAllMovedAlike(doc, former, m_members, Trf(), &way) ||
+        haveAllMovedAlike(doc, former, m_members, getMirrorOfTypes(), &way))
+        turnStep(way);
+}
+
+// Each call of a transaction may rotate the host, or move the first member on it.
+static void followCarriers(ADocument* doc) {
+    for (ElemIter it(*doc, BaseArray::s_GetARunTimeClass()); !it.isDone(); it.increment())
+        static_cast<BaseArray*>(it.getElement())->followCarrier();
+}
+static const RegisterSettledCheck kFollowCarriers(followCarriers, RegisterSettledCheck::Changes::AlsoMembers);
+
+void BaseArray::turnStep(const Trf& way) {
+    preTouch();
+    bool isMirrored = false;
+    way.isConformal(nullptr, &isMirrored);
+    m_step = way * m_step * way.invert();
+    m_axis = (isMirrored ? -1.0 : 1.0) * way.mapVector(m_axis);
+}

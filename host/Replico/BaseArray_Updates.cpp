@@ -1,0 +1,322 @@
+// Keeps the copies in line with the first member.
+#include "Kernova/Curves/Joins.h"
+#include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Datums/Storeys.h"
+#include "Kernova/Datums/WorkPlaneInterface.h"
+#include "Kernova/Dimensions/DimensionSteps.h"
+#include "Kernova/Forms/GenSweep.h"
+#include "Kernova/Forms/GeomCombination.h"
+#include "Kernova/Instances/Instance.h"
+#include "Kernova/Instances/TwinCarriers.h"
+#include "Kernova/Sketches/WorkPlaneUser.h"
+#include "Ostrel/ObjectText.h"
+#include "Pictal/GRep.h"
+#include "Replico/BaseArray.h"
+#include "Replico/EndsOfCopies.h"
+#include "Replico/OwnSettings.h"
+#include "TovelDB/Copying/ElementTwins.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Helpers/CarriedElements.h"
+#include "TovelDB/Helpers/GroupHelper.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Parameters/PEP.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
+#include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "TovelDB/Transactions/CallLater.h"
+#include "TovelDB/Transactions/CommitRounds.h"
+#include "TovelDB/Transactions/DocTransactions.h"
+#include "Wallix/InsertHosts.h"
+
+#include <algorithm>
+#include <optional>
+
+// Includes sketches and similar elements, and openings cut into walls and floors at any time.
+static kvo::Set<ElementId> withBelongings(const ADocument& doc, const Arr<ElementId>& ids,
+                                          const kvo::Set<ElementId>& leftOut = {}) {
+    Arr<ElementId> all = withOpenings(doc, ids);
+    all.erase(std::remove_if(all.begin(), all.end(), [&](ElementId id) { return leftOut.count(id) != 0; }), all.end());
+    return withCopyChildren(doc, all);
+}
+
+namespace {
+
+// Elements hosted on another member that was deleted, such as a screen on its desk. The original would have no host,
+// while the copies could not be created without the desk.
+kvo::Set<ElementId> findElementsWithLostHost(const BaseArray& array) {
+    const FormerElements former = CommitRounds::getFormerElements(*array.getDocument());
+    const Element* const* before = kvo::find(former, array.getId());
+    kvo::Set<ElementId> lost;
+    if (array.isInAFamily() || !before || !*before)
+        return lost;
+    const kvo::Set<ElementId> members = array.listMembers(),
+                              formerMembers = static_cast<const BaseArray&>(**before).listMembers();
+    if (std::ranges::all_of(formerMembers, [&](ElementId id) { return array.getDocument()->getElement(id); }))
+        return lost;  // thousands of arrays may change together, and the search below covers all changes
+    for (const auto& [id, carrier] : findElementsOfDeletedHosts(*array.getDocument()))
+        if (members.count(id) && formerMembers.count(carrier))
+            lost.insert(id);
+    return lost;
+}
+
+template <class Kind>
+class UpdateCopiesCallback : public Kind {
+public:
+    explicit UpdateCopiesCallback(ElementId array) : m_arrayId(array) {}
+    Err operator()(ADocument* doc) const override {
+        const auto* before = doc->getElementAs<BaseArray>(m_arrayId);
+        if (const kvo::Set<ElementId> lost = before ? findElementsWithLostHost(*before) : kvo::Set<ElementId>();
+            !lost.empty())
+            doc->deleteElementsAndChildren(lost);
+        auto* array = doc->getElementAs<BaseArray>(m_arrayId);
+        return array ? array->updateCopies() : Err_Success;
+    }
+
+private:
+    ElementId m_arrayId;
+};
+
+}  // namespace
+
+void BaseArray::updateCopiesLater() const {
+    getDocument()->postAfterExecutionCallback(new UpdateCopiesCallback<AfterExecutionCallback>(getId()), nullptr);
+}
+void BaseArray::updateCopiesBeforeNextCall() const {
+    getDocument()->postAfterExecutionCallback(new UpdateCopiesCallback<CallbackBeforeNextCall>(getId()), nullptr);
+}
+
+// ---- Copies -------------------------------------------------------------------------------------------------------
+
+// Adds the member in the first gap left by a deleted copy, otherwise at the end.
+Err BaseArray::addMember() {
+    int index = 0;
+    while (index < m_copies.size() && m_copies[index].m_place == index + 1)
+        ++index;
+    m_copies.insertAt(index, {index + 1, {}, {}});
+    m_members.insertAt(index + 1, {});
+    return updateCopy(index + 1, withBelongings(*getDocument(), m_members[0]), {});
+}
+
+kvo::Set<ElementId> BaseArray::withoutLeftOut(const ArrayCopy& copy, const kvo::Set<ElementId>& originals) const {
+    if (copy.m_leftOut.empty())
+        return originals;
+    Arr<ElementId> kept;
+    for (const ElementId id : m_members[0])
+        if (!copy.m_leftOut.count(id))
+            kept.push_back(id);
+    return withBelongings(*getDocument(), kept, copy.m_leftOut);
+}
+
+Err BaseArray::updateCopy(int index, const kvo::Set<ElementId>& all, const FormerOriginals& former) {
+    ADocument* doc = getDocument();
+    const kvo::Set<ElementId> originals = withoutLeftOut(m_copies[index - 1], all);
+    const kvo::Map<ElementId, ElementId> before = m_copies[index - 1].m_twins;
+    // The copy keeps the levels, ceilings and walls that it has found until it moves to another storey.
+    const bool isNewRise = hasNewRise(former);
+    const LevelPartners formerLevels = findLevelPartners(*doc, before, former);
+    const LevelPartners levels = isNewRise ? LevelPartners() : formerLevels;
+    const Trf way = getTransformToCopy(index, former);
+    const TwinIds ownFaces =
+        isInAFamily() || isNewRise ? TwinIds() : findOwnFaces(*doc, listTwinsWithoutMembers(index), former);
+    const auto findOriginal = [&](ElementId id, ElementId twin) {
+        const std::shared_ptr<const Element>* copied = kvo::find(m_copiedFrom, twin);
+        const Element* const* found = kvo::find(former, id);
+        return copied ? copied->get() : found && *found ? *found : doc->getElement(id);
+    };
+    const TwinIds ownHosts = findOwnHosts(index, former);
+    // On another storey, its height above the level is that of the original above its level.
+    const bool isOnStorey =
+        std::ranges::all_of(formerLevels, [](const auto& pair) { return pair.first == pair.second; });
+    const double rise = isOnStorey ? m_copies[index - 1].m_place * getFormerStep(former).getOrigin().z : 0.0;
+    const OwnSettings own(doc, before, ownHosts, rise, findOriginal);
+    if (const Err err = updateTwins(doc, originals, &m_copies[index - 1].m_twins, former))
+        return err;
+    // Elements that the copy no longer needs are deleted last, when nothing depends on them any more.
+    Arr<ElementId> gone;
+    for (const auto& [original, twin] : m_copies[index - 1].m_twins)
+        if (originals.count(original) == 0)
+            gone.push_back(twin);
+    if (!gone.empty())
+        doc->deleteElementsAndChildren(gone);  // notifies the array, which removes them
+    const kvo::Map<ElementId, ElementId>& twins = m_copies[index - 1].m_twins;
+    for (const auto& [original, twin] : twins) {
+        PEP::clearBindings(doc->getElement(twin));  // they follow the original, even if they are higher
+        if (auto* form = doc->getElementAs<GenSweep>(twin))
+            joinLikeOriginal(*doc->getElementAs<GenSweep>(original), form);
+    }
+    Element* group = doc->getElement(getGroupId());
+    for (const auto& [original, twin] : twins)
+        if (group && !doc->getElement(twin)->getGroupId().isValid())
+            group->getGroupHelperForWrite()->addMember(twin);  // the array's own group
+    preTouch();  // repeated, because creating and deleting elements queries the array's references
+    m_members[index].clear();
+    for (ElementId id : m_members[0])
+        if (const ElementId* twin = kvo::find(twins, id))
+            m_members[index].push_back(*twin);
+    if (const Err err = moveCopyToPlace(index, way, levels, ownFaces))
+        return err;
+    own.restoreSettings();
+    return isInAFamily() ? Err_Success : findCarriers(index, false, isNewRise ? TwinIds() : ownHosts);
+}
+
+// The first member may still get another type or size in the same transaction.
+void BaseArray::noteOriginals(const kvo::Set<ElementId>& earlierTwins) {
+    kvo::Map<ElementId, std::shared_ptr<const Element>> originals;
+    for (const ArrayCopy& copy : m_copies)
+        for (const auto& [id, twin] : copy.m_twins) {
+            if (earlierTwins.count(twin) || !getDocument()->getElement(id))
+                continue;
+            std::shared_ptr<const Element>& original = originals[id];
+            if (!original)
+                original.reset(getDocument()->copyElement(id).release());
+            m_copiedFrom[twin] = original;
+        }
+}
+
+BaseArray::EarlierUpdate::EarlierUpdate(const ADocument& doc, const kvo::Set<ElementId>& ids)
+    : m_transaction(doc.getTransactions().getStamp(0)) {
+    for (const ElementId id : ids)
+        if (doc.getElement(id))
+            m_originals[id].reset(doc.copyElement(id).release());
+}
+
+void BaseArray::EarlierUpdate::replaceIn(FormerOriginals* former, const ADocument& doc) const {
+    if (m_transaction == doc.getTransactions().getStamp(0))
+        for (const auto& [id, original] : m_originals)
+            if (const auto found = former->find(id); found != former->end())
+                found->second = original.get();
+}
+
+// Copies in a ring of nested parts stand on planes of their own, and get new ones with each update.
+static kvo::Set<ElementId> findFreePlanes(const ADocument& doc, const kvo::Set<ElementId>& ids) {
+    kvo::Set<ElementId> planes;
+    for (const ElementId id : ids)
+        if (const Element* element = doc.getElement(id); element && liesInFreePlane(*element))
+            if (ElementId plane; WorkPlaneInterface::hasWorkPlaneParam(element, &plane))
+                planes.insert(plane);
+    return planes;
+}
+static void deleteUnusedPlanes(ADocument* doc, const kvo::Set<ElementId>& planes) {
+    kvo::Set<ElementId> unused;
+    for (const ElementId plane : planes)
+        if (std::ranges::all_of(ElemDepFunctions::getUsers(doc, plane),
+                                [doc](ElementId user) { return doc->getElementAs<FamilyBase>(user) != nullptr; }))
+            unused.insert(plane);
+    if (!unused.empty())
+        doc->deleteElementsAndChildren(unused);
+}
+
+// Not a filtered copy of the whole list, which would take quadratic time when many arrays change together.
+static kvo::Map<ElementId, const Element*> findFormerAmong(const ADocument& doc, const kvo::Set<ElementId>& ids) {
+    const FormerElements all = CommitRounds::getFormerElements(doc);
+    kvo::Map<ElementId, const Element*> former;
+    for (const ElementId id : ids)
+        if (const auto found = all.find(id); found != all.end())
+            former.insert(*found);
+    return former;
+}
+
+Err BaseArray::updateCopies() {
+    const std::int64_t now = describeFirstMember();
+    if (now == m_firstMember)
+        return Err_Success;
+    preTouch();
+    m_firstMember = now;
+    followCarrier();
+    const kvo::Set<ElementId> originals = withBelongings(*getDocument(), m_members[0]);
+    kvo::Set<ElementId> noted = originals;
+    noted.insert(getId());  // for its step
+    FormerOriginals former = findFormerAmong(*getDocument(), noted);
+    m_earlierUpdate.replaceIn(&former, *getDocument());
+    const EndsOfCopies ends(getDocument(), m_copies);
+    const kvo::Set<ElementId> formerPlanes =
+        isInAFamily() ? findFreePlanes(*getDocument(), listTwins()) : kvo::Set<ElementId>();
+    for (int i = 1; i < getCount(); ++i)
+        if (const Err err = updateCopy(i, originals, former))
+            return err;
+    deleteUnusedPlanes(getDocument(), formerPlanes);
+    m_copiedFrom.clear();
+    if (!isInAFamily()) {
+        ends.detachRemainingEnds(originals);
+        m_earlierUpdate = EarlierUpdate(*getDocument(), noted);
+    }
+    kvo::Set<ElementId> options;
+    for (const ElementId id : m_members[0])
+        if (const Element* element = getDocument()->getElement(id))
+            options.insert(element->getDesignOptionId());
+    if (options.size() == 1 && !options.count(getDesignOptionId()))
+        setDesignOptionId(*options.begin());  // otherwise it would be deleted with the option that they have left
+    if (const FamilyBase* family = getFamilyOf(this))
+        family->markAtomTouched(AtomType::FamilyParametricity);  // the copies may have lost their labels, too
+    return Err_Success;
+}
+
+// The position of elements that store it relative to their plane. In a ring, their copies don't follow that plane.
+static std::optional<XYZ> findPlaceInPlane(const Element& element) {
+    if (const auto* part = asKindOf<Instance>(&element))
+        return part->getTrf().getOrigin();
+    const MoveHelper* helper = element.getMoveHelper();
+    if (!dynamic_cast<const WorkPlaneUserMoveHelper*>(helper))
+        return {};
+    const auto* plane =
+        element.getDocument()->getElementAs<SketchPlane>(element.getSketchHelper()->getWorkPlaneElementId());
+    return plane ? plane->getOrigin() : std::optional<XYZ>();
+}
+
+// The checksum is stored, so it must be the same on every machine. It excludes settings that copies don't adopt, and
+// members of groups, which are updated through their group. Members that still have to find their ceiling are included;
+// otherwise copies created in the meantime would have none.
+std::int64_t BaseArray::describeFirstMember() const {
+    std::uint64_t sum = 14695981039346656037u;
+    const kvo::Set<ElementId> all = withBelongings(*getDocument(), m_members[0]);
+    for (ElementId id : all) {
+        if (const Element* element = getDocument()->getElement(id); all.count(element->getGroupId())) {
+            if (liesInFreePlane(*element))
+                sum = (sum ^ static_cast<std::uint64_t>(id.getInt())) * 1099511628211u;
+            continue;
+        }
+        const Owner<Element> copy = getDocument()->copyElement(id);
+        copy->setGroupId(ElementId());
+        copy->setSharedGRep(SharedConst<GRep>());  // computed data, shared in different ways
+        forgetJoins(copy.get());
+        PEP::clearBindings(copy.get());
+        ObjectWriter writer;
+        std::string text(writer.write(*copy));
+        if (const std::optional<XYZ> place = findPlaceInPlane(*getDocument()->getElement(id));
+            place && isInAFamily() && !m_step.isTranslation())
+            text += AString::format(" %.6f %.6f %.6f", place->x, place->y, place->z).c_str();
+        for (const char letter : text)
+            sum = (sum ^ static_cast<unsigned char>(letter)) * 1099511628211u;
+    }
+    return static_cast<std::int64_t>(sum);
+}
+
+// Nothing may be deleted that callers could still hold.
+static bool canBeUpdatedBetweenCalls(const BaseArray& array) {
+    const auto isAnyDeleted = [doc = array.getDocument()](const ArrayCopy& copy) {
+        return std::ranges::any_of(copy.m_twins, [doc](const auto& pair) { return !doc->getElement(pair.first); });
+    };
+    return !array.isInAFamily() && std::ranges::none_of(array.getCopies(), isAnyDeleted);
+}
+
+// Copies can't be changed during a regeneration.
+Err BaseArray::finishOrGetParents(Arr<Atom>* parents) {
+    if (parents)
+        for (ElementId id : withBelongings(*getDocument(), m_members[0]))
+            parents->push_back(Atom(AtomType::Finish, id));
+    else if (const std::int64_t now = describeFirstMember(); now != m_firstMember) {
+        if (getDocument()->isLoading() && !isInAFamily()) {
+            preTouch();
+            m_firstMember = now;  // the upgrade has also changed the copies, and they keep their own settings
+        } else {
+            updateCopiesLater();
+            if (canBeUpdatedBetweenCalls(*this))
+                callBeforeNextCall<&BaseArray::updateCopies>(*this);  // which may change the copies, too
+        }
+    } else if (!m_copiedFrom.empty()) {
+        preTouch();
+        m_copiedFrom.clear();
+    }
+    return Element::finishOrGetParents(parents);
+}
