@@ -177,6 +177,36 @@ static bool followsPartOnIt(const VarSketch& sketch) {
     });
 }
 
+// From the firmest to the weakest. Those that contradict others are reported, and ignored.
+static void addDimensions(const VarSketch& sketch, SketchEquations* equations) {
+    kvo::Set<ElementId> contradicting;
+    for (int firmness = SketchEquations::Held; firmness < SketchEquations::NumFirmness; ++firmness)
+        for (const LinearConstraint* dimension : equations->getDimensions())
+            if (equations->addDimension(dimension, static_cast<SketchEquations::Firmness>(firmness)))
+                contradicting.insert(dimension->getId());
+    if (!contradicting.empty())
+        postContradiction(sketch.getDocument(), contradicting);
+}
+
+static XYZ getSolvedEnd(SketchEquations* equations, const SketchEquations::Curve& curve, int end) {
+    return equations->getSolvedPoint(equations->jointOf(curve.tag, end));
+}
+
+// Whether the solution leaves a line without length. It must be rejected then, because the line's direction would be
+// lost.
+static bool reportVanishingLine(const VarSketch& sketch, SketchEquations* equations) {
+    for (const SketchEquations::Curve& curve : equations->getCurves())
+        if (asKindOf<GLine>(curve.element->getCurve()) &&
+            vecDist(getSolvedEnd(equations, curve, 0), getSolvedEnd(equations, curve, 1)) < kJoinDistance) {
+            Owner<FailureMessage> message(new FailureMessage(KernovaFailures::SketchLineVanishes));
+            message->setMessageStrings(AString::format("%d", sketch.getId().getInt()));
+            message->setRefsToShow({sketch.getId(), curve.element->getId()});
+            sketch.getDocument()->postError(std::move(message));
+            return true;
+        }
+    return false;
+}
+
 Err VarSketch::placeCurves(const kvo::Set<Atom>& regenerating) {
     const Trf formerFrame = getCurveFrame();
     followPlane();
@@ -186,56 +216,38 @@ Err VarSketch::placeCurves(const kvo::Set<Atom>& regenerating) {
     equations.setMotion(getCurveFrame() * formerFrame.invert());
     keepMovedPlaces(&equations, m_settledTags, regenerating);
     equations.keepDirections();
-    kvo::Set<ElementId> contradicting;
-    for (int firmness = SketchEquations::Held; firmness < SketchEquations::NumFirmness; ++firmness)
-        for (const LinearConstraint* dimension : equations.getDimensions())
-            if (equations.addDimension(dimension, static_cast<SketchEquations::Firmness>(firmness)))
-                contradicting.insert(dimension->getId());
+    addDimensions(*this, &equations);
     keepEdgeAtHinge(*this, &equations);
     equations.keepPositions();
+    m_lacksRoom = reportVanishingLine(*this, &equations);
+    if (!m_lacksRoom)
+        applySolution(&equations);
+    return Err_Success;
+}
 
-    if (!contradicting.empty())
-        postContradiction(getDocument(), contradicting);
-
-    // Reject a solution in which a line has no length, because its direction would be lost.
-    const auto getSolvedEnd = [&](const SketchEquations::Curve& curve, int end) {
-        return equations.getSolvedPoint(equations.jointOf(curve.tag, end));
-    };
-    for (const SketchEquations::Curve& curve : equations.getCurves())
-        if (asKindOf<GLine>(curve.element->getCurve()) &&
-            vecDist(getSolvedEnd(curve, 0), getSolvedEnd(curve, 1)) < kJoinDistance) {
-            Owner<FailureMessage> message(new FailureMessage(KernovaFailures::SketchLineVanishes));
-            message->setMessageStrings(AString::format("%d", getId().getInt()));
-            message->setRefsToShow({getId(), curve.element->getId()});
-            getDocument()->postError(std::move(message));
-            m_lacksRoom = true;
-            return Err_Success;
-        }
-    m_lacksRoom = false;
-
+void VarSketch::applySolution(SketchEquations* equations) {
     Reach ways[2];  // of all ends, along both axes
-    for (const SketchEquations::Curve& curve : equations.getCurves()) {
-        const XYZ ends[2] = {getSolvedEnd(curve, 0), getSolvedEnd(curve, 1)};
+    for (const SketchEquations::Curve& curve : equations->getCurves()) {
+        const XYZ ends[2] = {getSolvedEnd(equations, curve, 0), getSolvedEnd(equations, curve, 1)};
         const GCurve* now = curve.element->getCurve();
         for (const int end : {0, 1})
             for (const int axis : {0, 1})
-                ways[axis].add(vecDot(ends[end] - now->getEnd(end), equations.getAxis(axis)));
+                ways[axis].add(vecDot(ends[end] - now->getEnd(end), equations->getAxis(axis)));
         if (vecDist(ends[0], now->getEnd(0)) > kVecTolerance || vecDist(ends[1], now->getEnd(1)) > kVecTolerance)
             getDocument()
                 ->getElementAs<CurveElem>(curve.element->getId())
-                ->placeBySketch(equations.getSolvedCurve(curve, ends));
+                ->placeBySketch(equations->getSolvedCurve(curve, ends));
         settle(curve.tag);
     }
-    for (const SketchEquations::Point& point : equations.getPoints()) {
-        const XYZ position = equations.getSolvedPoint(equations.jointOf(point.tag, 0));
+    for (const SketchEquations::Point& point : equations->getPoints()) {
+        const XYZ position = equations->getSolvedPoint(equations->jointOf(point.tag, 0));
         if (vecDist(position, point.element->getPosition()) > kVecTolerance)
             getDocument()->getElementAs<PointElement>(point.element->getId())->placeBySketch(position);
         settle(point.tag);
     }
-    const XYZ shift = findCommonWay(ways, equations, getFamilyOf(this));
+    const XYZ shift = findCommonWay(ways, *equations, getFamilyOf(this));
     if (getSketchPlane() && !vecAlmostEqual(shift, XYZ(), kVecTolerance) && !followsPartOnIt(*this))
         noteMotion(Trf::translation(shift));
-    return Err_Success;
 }
 
 void VarSketch::settle(int tag) {

@@ -7,6 +7,7 @@
 
 class ControlledConstDocAccess;
 class Dimension;
+class SketchEquations;
 
 class VarSketch : public Sketch {
     A_CLASS(VarSketch)
@@ -35,6 +36,7 @@ public:
 
 private:
     void updateJoints();
+    void applySolution(SketchEquations* equations);
     void settle(int tag);
 
     bool m_needsAutodim = false;
