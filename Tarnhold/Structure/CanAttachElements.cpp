@@ -61,6 +61,11 @@ bool isPanelInCurtainWall(const VWall& panel, const VWall& wall) {
     return wall.hasCurtainWallType_() && panel.isHostPanel_(false);
 }
 
+bool arePanelsOfSameWall(const VWall& a, const VWall& b) {
+    ElementId ofA, ofB;
+    return a.isHostPanel_(false, &ofA) && b.isHostPanel_(false, &ofB) && ofA == ofB;
+}
+
 // ---- Whether they can be joined at all ---------------------------------------------------------------------------
 
 bool allowsAutojoinTypes(const CurveElem* a, const CurveElem* b) {
@@ -198,6 +203,25 @@ bool isHeld(const Side& side, int position, const Side& other) {
         liesOnPost |= post != nullptr;
     }
     return !liesOnPost;
+}
+
+// Framing ends at walls, but a wall never ends at framing. An end that is already held can't be joined to anything
+// else.
+bool canEndAt(const Side& side, int position, const Side& other) {
+    if (side.wall)
+        return !other.framing || !isEndPosition(position);
+    if (!side.framing)
+        return true;
+    if (other.framing)
+        return !isEndPosition(position) || !isHeld(side, position, other);
+    const bool isBeamOrColumn = side.is(StructuralType::Beam) || side.is(StructuralType::Column);
+    return !other.wall || !isBeamOrColumn || !isHeld(side, position, other);
+}
+
+// Trusses end at the sides of framing and walls.
+bool endsAtSide(const Side& truss, int position, const Side& other, int otherPosition) {
+    return truss.isOfStructure && !other.isOfStructure && (other.framing || other.wall) && isEndPosition(position) &&
+           !isEndPosition(otherPosition);
 }
 
 // A truss is joined only through its members.
@@ -339,27 +363,14 @@ bool DLLAccess_TarnholdImpl::canAttachElementsAtEnds(const Element* first, int f
                                                      int givenSecond) {
     const Side a(first), b(second);
     const int secondPosition = givenSecond == -2 ? 2 : givenSecond;
-    const bool isEndA = isEndPosition(firstPosition), isEndB = isEndPosition(secondPosition);
     if (!hasEndAt(a, firstPosition) || !hasEndAt(b, secondPosition) || (a.wall && a.wall->isStackedWall()) ||
         (b.wall && b.wall->isStackedWall()))
         return false;
-    if (a.wall && b.wall) {
-        ElementId panelA, panelB;
-        if ((a.wall->isHostPanel_(false, &panelA) && b.wall->isHostPanel_(false, &panelB) && panelA == panelB) ||
-            isPanelInCurtainWall(*a.wall, *b.wall) || isPanelInCurtainWall(*b.wall, *a.wall))
-            return false;
-    }
-    // Framing ends at walls, but a wall never ends at framing. An end that is already held can't be joined to anything
-    // else.
-    if ((a.wall && b.framing && isEndA) || (a.framing && b.wall && isEndB))
+    if (a.wall && b.wall &&
+        (arePanelsOfSameWall(*a.wall, *b.wall) || isPanelInCurtainWall(*a.wall, *b.wall) ||
+         isPanelInCurtainWall(*b.wall, *a.wall)))
         return false;
-    const auto isBeamOrColumn = [](const Side& side) {
-        return side.framing && (side.is(StructuralType::Beam) || side.is(StructuralType::Column));
-    };
-    if (a.framing && b.framing && ((isEndA && isHeld(a, firstPosition, b)) || (isEndB && isHeld(b, secondPosition, a))))
-        return false;
-    if ((a.wall && isBeamOrColumn(b) && isHeld(b, secondPosition, a)) ||
-        (b.wall && isBeamOrColumn(a) && isHeld(a, firstPosition, b)))
+    if (!canEndAt(a, firstPosition, b) || !canEndAt(b, secondPosition, a))
         return false;
     if (a.framing && b.framing) {
         if (!canTrussMembersMeet(a, firstPosition, b, secondPosition))
@@ -367,10 +378,7 @@ bool DLLAccess_TarnholdImpl::canAttachElementsAtEnds(const Element* first, int f
         if (a.is(StructuralType::Beam) && b.is(StructuralType::Beam))
             return canBeamsMeet(a, firstPosition, b, secondPosition);
     }
-    if (a.isOfStructure || b.isOfStructure) {
-        const Side& other = a.isOfStructure ? b : a;
-        return !(a.isOfStructure && b.isOfStructure) && (other.framing || other.wall) &&
-               (a.isOfStructure ? isEndA && !isEndB : isEndB && !isEndA);
-    }
+    if (a.isOfStructure || b.isOfStructure)
+        return endsAtSide(a, firstPosition, b, secondPosition) || endsAtSide(b, secondPosition, a, firstPosition);
     return canWallsAndBoundariesMeet(a, firstPosition, b, givenSecond);
 }
