@@ -77,6 +77,21 @@ XYZ findDirectionInPlan(const MEPCurve& curve) {
     return XYZ(1, 0, 0);
 }
 
+// Leaves out the directions in which the curve would also move other independent elements. False if there are none.
+bool spareOthers(const MEPCurve& curve, const Element& puller, bool sparesOutlets, XYZ* way) {
+    const XYZ up(0.0, 0.0, way->z), inPlan = findDirectionInPlan(curve), ahead = vecDot(*way, inPlan) * inPlan;
+    bool isAnySpared = false;
+    for (const XYZ& part : {up, ahead, *way - up - ahead}) {
+        XYZ direction = part;
+        if (vecLength(part) < kJoinTolerance || vecUnit(&direction) ||
+            !leadsToOthers(curve, puller, direction, sparesOutlets))
+            continue;
+        *way = *way - part;
+        isAnySpared = true;
+    }
+    return isAnySpared;
+}
+
 // The element that moves if the curve gets longer at this end. Null for a collinear pipe, which changes its length.
 const Element* findPushed(const MEPCurve& curve, int end) {
     const Connector* joined = getJoined(curve.getEndConnector(end));
@@ -321,27 +336,15 @@ void MEPCurve::pullEnd(int end, const XYZ& to, bool isJoining) {
     const bool isLeft = vecDot(ends[1] - ends[0], direction) > kJoinTolerance;
     const bool isHeld = !isLeft && getJoined(getEndConnector(other));
     XYZ follow = isLeft ? across : way;
-    // Moving a tank must not move the pump at the other end of the run, nor should connecting a pipe. Each direction is
-    // checked separately.
     const Connector *puller = getJoined(getEndConnector(end)), *next = getJoined(getEndConnector(other));
     const auto* pulling = puller ? asKindOf<MEPCurve>(puller->ownerPtr()) : nullptr;
     if (isLeft && next && isConnectedObliquely(*this, *next))
         follow.z = 0.0;  // it isn't straight anyway, and must not lift a tank
-    const bool sparesAll =
-        puller && (isJoining || endsRun(*puller->ownerPtr()) || (pulling && pulling->m_sparesOthers));
+    // Moving a tank must not move the pump at the other end of the run, nor should connecting a pipe.
     const bool sparesOutlets = puller && (endsRun(*puller->ownerPtr()) || (pulling && pulling->m_sparesOthers));
-    bool leavesOthers = false;
-    if (puller && (sparesAll || (next && isFixedRelativeTo(*next->ownerPtr(), *this)))) {
-        const XYZ up(0.0, 0.0, follow.z), inPlan = findDirectionInPlan(*this), ahead = vecDot(follow, inPlan) * inPlan;
-        for (const XYZ& part : {up, ahead, follow - up - ahead}) {
-            XYZ direction = part;
-            if (vecLength(part) < kJoinTolerance || vecUnit(&direction) ||
-                !leadsToOthers(*this, *puller->ownerPtr(), direction, sparesOutlets))
-                continue;
-            follow = follow - part;
-            leavesOthers = true;
-        }
-    }
+    const bool leavesOthers = puller &&
+                              (isJoining || sparesOutlets || (next && isFixedRelativeTo(*next->ownerPtr(), *this))) &&
+                              spareOthers(*this, *puller->ownerPtr(), sparesOutlets, &follow);
     m_sparesOthers = m_sparesOthers || leavesOthers;
     if (isTornAt(other)) {
         getJoined(getEndConnector(other))->getOrigin(&ends[other]);
