@@ -200,13 +200,10 @@ void renewSharedParts(const ADocument& source, ADocument* destination, const IdM
     }
 }
 
-// Finds types, materials and so on that the target already has, by name or through their family, and copies the missing
-// ones with everything they need.
-Err copyMissingStandards(ADocument* source, ADocument* destination, const IdSet& ids, const IdSet& leftBehind,
-                         const CopyPasteOptions& options, IdMap* counterparts) {
-    const DuplicateTypeNamesHandler* handler = options.getDuplicateTypeNamesHandler();
-    const bool mayUseExistingTypes = !handler || handler->onDuplicateTypeNames() == 1;
-    IdSet missing;
+// Finds types, materials and so on that the target already has, by name or through their family. Returns the missing
+// ones.
+IdSet matchStandards(const ADocument& source, ADocument* destination, const IdSet& ids, const IdSet& leftBehind,
+                     bool mayUseExistingTypes, IdMap* counterparts) {
     const auto find = [&](const Element& element) {
         const auto* type = asKindOf<const ElementType>(&element);
         if (!mayUseExistingTypes && type && type->getSymbolFamilyId().isValid())
@@ -218,7 +215,7 @@ Err copyMissingStandards(ADocument* source, ADocument* destination, const IdSet&
     };
     const auto isThereWithItsFamily = [&](const Element& element) {
         const Element* family =
-            element.isInUserInaccessibleFamily() ? source->getElement(element.getFamilyId()) : nullptr;
+            element.isInUserInaccessibleFamily() ? source.getElement(element.getFamilyId()) : nullptr;
         if (!family || counterparts->count(family->getId()))
             return family != nullptr;
         const ElementId found = find(*family);
@@ -226,8 +223,9 @@ Err copyMissingStandards(ADocument* source, ADocument* destination, const IdSet&
             counterparts->emplace(family->getId(), found);
         return found.isValid();
     };
+    IdSet missing;
     for (const ElementId id : ids) {
-        const Element* element = source->getElement(id);
+        const Element* element = source.getElement(id);
         if (!element || counterparts->count(id) || isThereWithItsFamily(*element))
             continue;
         if (const ElementId found = find(*element); found.isValid())
@@ -235,19 +233,46 @@ Err copyMissingStandards(ADocument* source, ADocument* destination, const IdSet&
         else
             missing.insert(id);
     }
-    matchParameters(*source, *destination, counterparts);
+    matchParameters(source, *destination, counterparts);
     if (!mayUseExistingTypes)
         std::erase_if(missing, [&](ElementId id) {
-            const auto* type = source->getElementAs<ElementType>(id);
+            const auto* type = source.getElementAs<ElementType>(id);
             const ElementId same = type ? findEqualType(*destination, *type, *counterparts) : ElementId();
             return same.isValid() && counterparts->emplace(id, same).second;
         });
     for (const ElementId id : leftBehind) {  // an existing family has its own members
-        const Element* member = source->getElement(id);
+        const Element* member = source.getElement(id);
         const ElementId familyId = member ? member->getFamilyId() : ElementId();
-        if (familyId.isValid() && familyId != source->getOwnerFamilyId() && counterparts->count(familyId))
+        if (familyId.isValid() && familyId != source.getOwnerFamilyId() && counterparts->count(familyId))
             counterparts->emplace(id, ElementId());
     }
+    return missing;
+}
+
+// Registers copied families. Gives new names to those copies whose names are taken, by a family of another category or
+// a type of the same family. `known` contains the counterparts from before the copies were added.
+void registerCopies(const ADocument& source, ADocument* destination, const IdSet& copied, const IdMap& known,
+                    const IdMap& counterparts) {
+    FamilyMgrBase* families = getFamilyMgrBaseForWrite(destination);
+    for (const ElementId id : copied) {
+        const ElementId* copy = kvo::find(counterparts, id);
+        auto* family = copy ? destination->getElementAs<FamilyBase>(*copy) : nullptr;
+        if (family && !family->isInAFamily())
+            NamingHelper::createHelper(family)->setNameUnique(destination, family->getName());
+        if (family && families)
+            families->addLoadedFamily(*copy);
+        auto* type = copy ? destination->getElementAs<ElementType>(*copy) : nullptr;
+        if (type && known.count(source.getElementAs<ElementType>(id)->getSymbolFamilyId()))
+            type->getPasteHelper()->makeNameUniqueIfNeeded(destination);
+    }
+}
+
+// Copies the types, materials and so on that the target lacks, with everything they need.
+Err copyMissingStandards(ADocument* source, ADocument* destination, const IdSet& ids, const IdSet& leftBehind,
+                         const CopyPasteOptions& options, IdMap* counterparts) {
+    const DuplicateTypeNamesHandler* handler = options.getDuplicateTypeNamesHandler();
+    const bool mayUseExistingTypes = !handler || handler->onDuplicateTypeNames() == 1;
+    const IdSet missing = matchStandards(*source, destination, ids, leftBehind, mayUseExistingTypes, counterparts);
     if (missing.empty())
         return Err_Success;
     for (const auto& [id, same] : findCounterpartsOfStandards(*destination, *source))
@@ -258,18 +283,7 @@ Err copyMissingStandards(ADocument* source, ADocument* destination, const IdSet&
     if (const Err err =
             XDocCopyFamElems::go(source, missing, ElementId(), counterparts, destination, true, &leftBehind))
         return err;
-    FamilyMgrBase* families = getFamilyMgrBaseForWrite(destination);
-    for (const ElementId id : missing) {
-        const ElementId* copy = kvo::find(*counterparts, id);
-        auto* family = copy ? destination->getElementAs<FamilyBase>(*copy) : nullptr;
-        if (family && !family->isInAFamily())  // a family of another category may have this name
-            NamingHelper::createHelper(family)->setNameUnique(destination, family->getName());
-        if (family && families)
-            families->addLoadedFamily(*copy);
-        auto* type = copy ? destination->getElementAs<ElementType>(*copy) : nullptr;
-        if (type && known.count(source->getElementAs<ElementType>(id)->getSymbolFamilyId()))
-            type->getPasteHelper()->makeNameUniqueIfNeeded(destination);
-    }
+    registerCopies(*source, destination, missing, known, *counterparts);
     if (const Err err = CopyRelatedContentDocs(destination, source, true).exec())
         return err;
     renewSharedParts(*source, destination, known, *counterparts);
