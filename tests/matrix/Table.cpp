@@ -2,6 +2,7 @@
 
 #include <fstream>
 #include <iomanip>
+#include <set>
 
 Table Table::readExpected() {
     Table table;
@@ -39,16 +40,27 @@ std::vector<std::string> Table::update(const Table& other) {
     return changes;
 }
 
-// Writes a numbered list of the ways, then a row for each kind that has results.
+// Writes a numbered list of the ways, then a row for each kind. Leaves out those without results.
 std::ostream& operator<<(std::ostream& out, const Table& table) {
-    for (size_t i = 0; i < getWays().size(); ++i)
-        out << i + 1 << " " << getWays()[i].name << "\n";
+    std::set<std::string> kinds, names;
+    for (const auto& [cell, result] : table.m_cells)
+        if (result != Result::Unknown) {
+            kinds.insert(cell.first);
+            names.insert(cell.second);
+        }
+    std::vector<std::string> ways;
+    for (const Way& way : getWays())
+        if (names.count(way.name)) {
+            ways.push_back(way.name);
+            out << ways.size() << " " << way.name << "\n";
+        }
     for (const Kind& kind : getKinds()) {
-        std::string row;
-        for (const Way& way : getWays())
-            row += static_cast<char>(table.get(kind.name, way.name));
-        if (row.find_first_not_of(static_cast<char>(Result::Unknown)) != row.npos)
-            out << std::left << std::setw(29) << kind.name << " " << row << "\n";
+        if (!kinds.count(kind.name))
+            continue;
+        out << std::left << std::setw(29) << kind.name << " ";
+        for (const std::string& way : ways)
+            out << static_cast<char>(table.get(kind.name, way));
+        out << "\n";
     }
     return out;
 }

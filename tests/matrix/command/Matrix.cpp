@@ -197,7 +197,12 @@ int main(int argc, char** argv) {
     for (const Kind& kind : getKinds())
         if (std::regex_search(kind.name, options.kind))
             kinds.push_back(&kind);
-    if (kinds.empty() || TarnholdModuleEntry(nullptr, 1) != 1)
+    if (kinds.empty() || (options.makesTable() && listSteps(options).empty())) {
+        std::cerr << "There is no " << (kinds.empty() ? "kind" : "operation")
+                  << " with this name. See tests/matrix/expected.txt\n";
+        return 2;
+    }
+    if (TarnholdModuleEntry(nullptr, 1) != 1)
         return 2;
     int status = 0;
     {

@@ -4,6 +4,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cstdio>
 #include <cstring>
 #include <fstream>
@@ -28,10 +29,13 @@ bool read(int argc, char** argv, Options* options) {
             return false;
         else if (numNames++ == 0)
             options->subject = argv[i];
-        else if (std::sscanf(argv[i], "%d-%d", &options->first, &options->last) == 1)
+        else if (const int numRead = std::sscanf(argv[i], "%d-%d", &options->first, &options->last); numRead == 1)
             options->last = options->first;
+        else if (numRead != 2)
+            return false;
     }
-    return numNames > 0;
+    return options->subject == "all" ||
+           std::ranges::any_of(getSubjects(), [&](const Subject& subject) { return options->subject == subject.name; });
 }
 
 struct Tally {
@@ -92,16 +96,15 @@ int main(int argc, char** argv) {
         std::cerr << "\n";
         return 2;
     }
-    int numFaults = 0, numSubjects = 0;
+    int numFaults = 0;
     for (const Subject& subject : getSubjects()) {
         if (options.subject != "all" && options.subject != subject.name)
             continue;
-        ++numSubjects;
         const Tally tally = trySeeds(subject, options);
         numFaults += tally.numFaults;
         std::cout << subject.name << ": " << tally.numTrials << " trials, " << tally.numFaults << " with faults, "
                   << tally.numCompared << " comparisons, " << tally.numRefused << " changes refused\n";
     }
     std::cout.flush();
-    _exit(numSubjects == 0 ? 2 : numFaults > 0);  // skip the destructors; freeing the families isn't necessary
+    _exit(numFaults > 0);  // skip the destructors; freeing the families isn't necessary
 }
