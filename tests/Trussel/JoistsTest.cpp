@@ -12,6 +12,7 @@
 #include "TovelDB/Helpers/PasteHelper.h"
 #include "TovelDB/Helpers/SplitHelper.h"
 #include "TovelDB/Helpers/UserMoves.h"
+#include "TovelDB/Project/DesignOptionMgr.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "Trussel/BeamSystem.h"
 #include "tests/Positioning/FramingWorld.h"
@@ -104,6 +105,20 @@ TEST_F(JoistsTest, JoistsFollowTheirFloorAndGirders) {
     });
     edit("3.00:3.25 5.50:3.25 9.00:3.25 ", [&] { shift(floor->getId(), {1, 0, 0}); });
     edit("3.00:3.25 6.00:3.25 9.00:3.25 ", [&] { lockElement(&project, middle, true); });
+}
+
+TEST_F(JoistsTest, FloorInADesignOptionForgetsDeletedJoists) {
+    change([&] {
+        const DesignOption* option = building.draw(new DesignOptionSet(&project, "Set"))->addOption("Option");
+        EXPECT_EQ(DesignOptionMgr::getOrCreate(&project)->setActiveOption(option->getId()), Err_Success);
+    });
+    change([&] {
+        floor = BeamSystem::create(&project, type->getId(), level->getId(), {2, 20, 0}, {8, 26, 0}, {0, 1, 0}, 3);
+    });
+    for (const int number : {0, 1, 2}) {
+        change([&] { project.deleteElementAndChildren(joist(number)); });
+        EXPECT_FALSE(joist(number).isValid()) << number;
+    }
 }
 
 TEST_F(JoistsTest, ResizingALockedJoistReportsAReason) {

@@ -338,6 +338,7 @@ Err MemberOwner::fillPlaces() {
         Instance* member = makeMember(place);
         if (!member)
             return Err_Failure;
+        preTouch();  // again, because setting an option looks up dependencies
         m_members[number] = member->getId();
         member->addCell(new MemberCell(getId(), number));
         bindMember(member, getId());
