@@ -10,6 +10,9 @@
 #include "tests/support/ColumnFamily.h"
 #include "tests/support/SeenElement.h"
 
+#include <fstream>
+#include <sstream>
+
 namespace {
 
 struct PictureTest : FurnishedProject {
@@ -217,6 +220,12 @@ TEST_F(CrossingTest, RoundPipesComeOutOfEachOther) {
         EXPECT_EQ(see(picture, {5.1, y, 5.49}), thin->getId()) << y;
     for (const double y : {4.6, 5.0, 5.4})
         EXPECT_EQ(see(picture, {5.1, y, 5 + std::sqrt(1 - (y - 5) * (y - 5))}), thick->getId()) << y;
+    const TempFile files;
+    const std::string path = files.folder + "/Pipes.svg";
+    ASSERT_EQ(picture.writeSvg(path.c_str()), Err_Success);
+    std::ostringstream written;
+    written << std::ifstream(path).rdbuf();
+    EXPECT_EQ(written.str().find("stroke:#fff"), std::string::npos) << "interrupts lines between parts of a pipe";
 }
 
 // The flat roof of a dormer comes out of the western slope at about x = 1.5.

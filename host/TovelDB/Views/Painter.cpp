@@ -572,6 +572,7 @@ std::vector<ViewPicture::Shape> Painter::takeModel(bool isHanging) {
         shape.outlines = std::move(part.part.outlines);
         shape.edges = std::move(part.part.edges);
         shape.isOutlined = shape.kind == ViewPicture::Kind::Line;
+        shape.isPart = true;
     }
     return shapes;
 }

@@ -37,6 +37,7 @@ public:
         std::vector<std::vector<UV>> outlines;
         bool isOutlined = true;  // if false, only the open lines in `edges` are drawn
         std::vector<std::vector<UV>> edges;
+        bool isPart = false;        // of a face that was divided because others are partly in front of it
         bool isSeeThrough = false;  // doesn't hide anything behind it
         bool isLayer = false;       // a layer of a cut, whose outline follows it
         Pen pen;

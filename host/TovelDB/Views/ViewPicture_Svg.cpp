@@ -77,8 +77,9 @@ public:
                                                        : "";
         const std::string fill = color.empty() ? "" : "fill:" + color + ';';
         // Areas without edges overlap slightly; otherwise, what is behind them would appear in thin lines between them.
+        // Parts of divided faces don't, because they would interrupt the lines that continue from one to the next.
         const auto getBorder = [&](const std::string& own) {
-            return "stroke:" + (shape.isOutlined ? "none" : own) + ';';
+            return "stroke:" + (shape.isOutlined || shape.isPart ? "none" : own) + ';';
         };
         // A hatched area hides what is behind it, so fill it first.
         if (isHatched && !shape.isSeeThrough)
