@@ -451,6 +451,31 @@ TEST_F(EarlierCallsTest, RollingBackACallKeepsTheEffectOfEarlierOnes) {
     EXPECT_EQ(look(), expected);
 }
 
+TEST_F(EarlierCallsTest, MovesThatAreRefusedLeaveEverythingInPlace) {
+    const kvo::Set<ElementId> deskAndWall{deskId, outerId}, withWindow{wall->getId()};
+    const XYZ x(1, 0, 0), far(40000, 0, 0);
+    const struct {
+        const char* name;
+        std::function<Err()> call;
+    } rows[] = {
+        {"moved too far", [&] { return transformElements(&doc, deskAndWall, Trf::translation(far)); }},
+        {"turned too far", [&] { return rotateElements(&doc, deskAndWall, GLine(far, far + XYZ(0, 0, 1)), 2); }},
+        {"mirrored too far", [&] { return mirrorElements(&doc, withWindow, Plane(x, far)); }},
+    };
+    const auto moveLamp = [&] { move(doc.getElement(lampId), at(700, 0)); };
+    change(doc, moveLamp);
+    const std::vector<std::string> expected = look();
+    for (const auto& [name, call] : rows) {
+        SCOPED_TRACE(name);
+        undo(1);
+        change(doc, [&] {
+            EXPECT_TRUE(call());
+            moveLamp();
+        });
+        EXPECT_EQ(look(), expected);
+    }
+}
+
 TEST_F(EarlierCallsTest, AWallIsCutOnceForAllChangesOfItsWindows) {
     RegenLog log(&doc);
     change(doc, [&] {

@@ -17,7 +17,9 @@
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MovedTogether.h"
 #include "TovelDB/Helpers/NotedElements.h"
+#include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/FailureMessage.h"
+#include "TovelDB/Transactions/Refusal.h"
 
 #include <cmath>
 #include <vector>
@@ -248,6 +250,20 @@ Err mirrorAll(ADocument* doc, const kvo::Set<ElementId>& ids, const SuppressGenT
     return Err_Success;
 }
 
+// An element may refuse to move when others have already moved, such as the windows of a mirrored wall.
+template <class Move>
+Err moveAllOrNone(ADocument* doc, const Arr<Atom>* atoms, const Move& move) {
+    if (atoms || !EarlierCalls::isOutermost() || !doc->getTransactions().isRecording())
+        return move();
+    bool isApplicable = true;
+    const Err refusal = tryOrRefuse(doc, [&] {
+        const Err err = move();
+        isApplicable = err != Err_NotApplicable;
+        return isApplicable ? err : Err_Success;
+    });
+    return isApplicable ? refusal : Err_NotApplicable;
+}
+
 Arr<ElementId> toArray(const kvo::Set<ElementId>& ids) {
     Arr<ElementId> list;
     for (ElementId id : ids)
@@ -273,8 +289,10 @@ Err transformElements(ADocument* doc, const kvo::Set<ElementId>& selected, const
             ownTrf.setOrigin(XYZ(own.moveVector[0], own.moveVector[1], own.moveVector[2]));
         return element.getMoveHelper()->transformWithIds(ownTrf, all, atoms);
     };
-    return args.isMirror ? mirrorAll(doc, ids, args, trf, atoms, transform, [&](ElementId id) { all.insert(id); })
-                         : transformAll(doc, ids, args, trf, atoms, transform);
+    return moveAllOrNone(doc, atoms, [&] {
+        return args.isMirror ? mirrorAll(doc, ids, args, trf, atoms, transform, [&](ElementId id) { all.insert(id); })
+                             : transformAll(doc, ids, args, trf, atoms, transform);
+    });
 }
 
 Err rotateElements(ADocument* doc, const kvo::Set<ElementId>& selected, const GLine& axis, double angle,
@@ -284,9 +302,10 @@ Err rotateElements(ADocument* doc, const kvo::Set<ElementId>& selected, const GL
     const auto call = EarlierCalls::Whole::forMove(atoms ? nullptr : doc, selected, turn);
     const kvo::Set<ElementId> ids = withPlacingElements(doc, selected);
     const Arr<ElementId> all = toArray(withMembersOfGroups(doc, ids));
-    return transformAll(doc, ids, {}, turn, atoms, [&](Element& element, const SuppressGenTrfArgs&) {
+    const auto rotate = [&](Element& element, const SuppressGenTrfArgs&) {
         return element.getMoveHelper()->rotateWithIds(&axis, angle, all, atoms);
-    });
+    };
+    return moveAllOrNone(doc, atoms, [&] { return transformAll(doc, ids, {}, turn, atoms, rotate); });
 }
 
 Err mirrorElements(ADocument* doc, const kvo::Set<ElementId>& selected, const Plane& plane, Arr<Atom>* atoms) {
@@ -300,7 +319,9 @@ Err mirrorElements(ADocument* doc, const kvo::Set<ElementId>& selected, const Pl
     const auto mirror = [&](Element& element, const SuppressGenTrfArgs&) {
         return element.getMoveHelper()->mirror(&plane, all, atoms);
     };
-    return mirrorAll(doc, ids, args, mirrored, atoms, mirror, [&](ElementId id) { all.append(id); });
+    return moveAllOrNone(doc, atoms, [&] {
+        return mirrorAll(doc, ids, args, mirrored, atoms, mirror, [&](ElementId id) { all.append(id); });
+    });
 }
 
 Err refuseToMoveAlone(const Element& element) {
@@ -340,7 +361,7 @@ Err MoveHelper::genericTrfPicks(ADocument* doc, const Arr<const Pick*>& picks, c
     const auto move = [&](Element& element, const SuppressGenTrfArgs& own) {
         return _transformWithIdsInternal(&element, Trf::translation(XYZ(own.moveVector)), moved, atoms);
     };
-    return transformAll(doc, ids, suppress, way, atoms, move, &moved);
+    return moveAllOrNone(doc, atoms, [&] { return transformAll(doc, ids, suppress, way, atoms, move, &moved); });
 }
 
 kvo::Set<Atom> MoveHelper::getAllMoveAtoms() const {
