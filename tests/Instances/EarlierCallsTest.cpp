@@ -451,6 +451,19 @@ TEST_F(EarlierCallsTest, RollingBackACallKeepsTheEffectOfEarlierOnes) {
     EXPECT_EQ(look(), expected);
 }
 
+// Rolling back also makes the document record the sign once more.
+TEST_F(EarlierCallsTest, ASignThatLeavesItsWallAfterARollbackIsReported) {
+    change(doc, [&] {
+        const ElementId signId = place("Sign", at(2000, 300, 1500), wall)->getId();
+        {
+            Transaction inner({}, &doc, "Rolled back");
+            EarlierCalls::settle(&doc);
+        }
+        move(doc.getElement(signId), at(0, -700));
+    });
+    EXPECT_EQ(told(), " [The element lies outside the face of its host.]");
+}
+
 TEST_F(EarlierCallsTest, MovesThatAreRefusedLeaveEverythingInPlace) {
     const kvo::Set<ElementId> deskAndWall{deskId, outerId}, withWindow{wall->getId()};
     const XYZ x(1, 0, 0), far(40000, 0, 0);

@@ -322,12 +322,22 @@ FormerElements DocTransactions::getFormerElements() {
     return list(&m_former, {});
 }
 
+// After a rollback, new elements are also recorded before their first regeneration. This state doesn't count.
 FormerElements DocTransactions::getFirstStates() {
     auto states = std::make_shared<FormerElements::Map>();
+    kvo::Set<ElementId> incomplete;
     for (const Open& transaction : m_open)
-        for (const auto& item : transaction.items)
-            if (const UndoElement* recorded = item->getUndoElement(); recorded && recorded->getElement())
-                addState(states.get(), *recorded);
+        for (const auto& item : transaction.items) {
+            const UndoElement* recorded = item->getUndoElement();
+            const Element* state = recorded ? recorded->getElement() : nullptr;
+            if (recorded && !state)
+                incomplete.insert(recorded->getElementId());
+            if (!state)
+                continue;
+            if (state->getSharedGRep() && incomplete.erase(recorded->getElementId()))
+                states->erase(recorded->getElementId());
+            addState(states.get(), *recorded);
+        }
     return FormerElements(states);
 }
 
