@@ -10,6 +10,7 @@
 #include "Kernova/Dimensions/LeaderStyle.h"
 #include "Kernova/Views/MarkTypes.h"
 #include "Pictal/GRep.h"
+#include "Pictal/Pick.h"
 #include "Placement/FreeInstCreator.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
@@ -628,6 +629,34 @@ TEST_F(DrawnInViewsTest, ADimensionShowsItsValues) {
     expect(doc, "1750|3000", 4750);
     change([&] { Drawing::move(last, at(1250, 0)); });
     expect(doc, "EQ|EQ", 6000);
+}
+
+TEST_F(DrawnInViewsTest, DimensionsReachARotatedDoor) {
+    const FamilyInstance* door = placeDoor();
+    const LinearConstraint* dimension = nullptr;
+    change([&] {
+        Arr<GeomRef> sides;
+        for (const auto side : {FamilyInstanceReferenceType::Left, FamilyInstanceReferenceType::Right}) {
+            sides.push_back({});
+            door->convertPickToGeomRef(*door->getReferences(side)[0], &sides.back());
+        }
+        LinearConstraint* drawn =
+            LinearConstraint::create(&doc, sides, {1, 0, 0}, {0, 0, 1}, ElementId(), plans[0]->getId());
+        Drawing::move(drawn, at(0, -2000));
+        dimension = drawn;
+    });
+    const auto measureLines = [&] {
+        std::vector<double> lengths;
+        for (const ViewPicture::Shape& line : Seen(plans[0], dimension).lines) {
+            const UV way = line.outlines[0].back() - line.outlines[0].front();
+            lengths.push_back(std::round(std::hypot(way.u, way.v) / kMm));
+        }
+        return lengths;
+    };
+    const std::vector<double> before = measureLines();
+    ASSERT_EQ(before.size(), 5u);
+    change([&] { rotateElements(&doc, {door->getHost()->getId()}, GLine(at(0, 0), at(0, 0, 1000)), 0.5); });
+    EXPECT_EQ(measureLines(), before);
 }
 
 TEST_F(DrawnInViewsTest, ChainDimensionFollowsAReferenceMovedPastItsNeighbour) {

@@ -6,6 +6,7 @@
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/Dimensions/ArcLengthDim.h"
 #include "Kernova/Dimensions/LinearDimString.h"
+#include "Kernova/Instances/Instance.h"
 #include "Ostrel/Millimetres.h"
 #include "Ostrel/Outline.h"
 #include "Ostrel/VecOps.h"
@@ -117,10 +118,14 @@ void DimensionDrawer::drawLeadTo(const Ref& ref, const XYZ& place) {
 // From the dimension line to the measured geometry: 0 if that extends to both sides of the line or has no end.
 double DimensionDrawer::findDistanceToReference(const GeomRef& ref, const XYZ& place, const XYZ& across) const {
     Outline box;
+    Trf frame;  // the box of a rotated component would be too large
     const Element* element = m_doc->getElement(ref.getElementId());
+    const auto* component = asKindOf<Instance>(element);
     if (const Owner<GCurve> curve = getCurveOfGeomRef(m_doc, ref)) {
         box.addPoint(curve->getEnd(0));
         box.addPoint(curve->getEnd(1));
+    } else if (component && component->getGRepFromSymbol() && component->getGRepFromSymbol()->getBBox(&box)) {
+        frame = component->getTrf();
     } else if (asKindOf<DatumPlane>(element) || !element->getBBox(&box)) {
         return 0.0;
     }
@@ -128,7 +133,7 @@ double DimensionDrawer::findDistanceToReference(const GeomRef& ref, const XYZ& p
     for (int corner = 0; corner < 8; ++corner) {
         const XYZ point((corner & 1 ? box.getMax() : box.getMin()).x, (corner & 2 ? box.getMax() : box.getMin()).y,
                         (corner & 4 ? box.getMax() : box.getMin()).z);
-        const double way = vecDot(point - place, across);
+        const double way = vecDot(frame.mapPoint(point) - place, across);
         low = std::min(low, way);
         high = std::max(high, way);
     }
