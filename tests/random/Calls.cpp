@@ -1,6 +1,7 @@
 #include "Calls.h"
 
 #include "Subjects.h"
+#include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "tests/support/Look.h"
 
@@ -17,8 +18,6 @@ struct Series {
 using Texts = std::set<std::string>;
 constexpr const char* kRoomStays = "The outline of this room can't follow its walls";
 constexpr const char* kOverlapsOther = "The element may not fit here because it overlaps another one.";
-// For a sign drawn in the same transaction, this depends on when it was first changed, which may be in a rollback.
-constexpr const char* kIsOffFace = "The element lies outside the face of its host.";
 
 class CallsTrial {
 public:
@@ -49,7 +48,7 @@ public:
         else {
             const Looks together = measureLooks(*m_site.doc);
             outcome.fault = compareMessages(*messages);
-            for (const Attempts attempts : {Attempts::OneByOne, Attempts::Together})
+            for (const Attempts attempts : {Attempts::OneByOne, Attempts::Together, Attempts::Refused})
                 if (outcome.fault.empty())
                     outcome.fault = compareWithAttempts(attempts, start, together, *messages);
         }
@@ -57,8 +56,8 @@ public:
     }
 
 private:
-    // Calls that are made between the others, in nested transactions, and rolled back.
-    enum class Attempts { None, OneByOne, Together };
+    // Calls that are made between the others: in nested transactions, and rolled back, or those that are refused.
+    enum class Attempts { None, OneByOne, Together, Refused };
     // Leaves out the calls that are refused.
     void callApart() {
         std::vector<const Call*> accepted;
@@ -99,11 +98,29 @@ private:
         transactions.rollBack(depth, nullptr);
         m_site.ids = names;
     }
+    bool isRefused(const Call& call) {
+        Err err = Err_Success;
+        giveUp([&] { err = call.make(m_site); });
+        return err && err != Err_NotApplicable;
+    }
+    // Their messages would also refuse the transaction.
+    void makeRefused(const Call& call) {
+        const auto names = m_site.ids;
+        DocFailures& failures = *m_site.doc->getFailures();
+        const int lastMessage = failures.getLastKey();
+        call.make(m_site);
+        failures.takeErrors(lastMessage);
+        m_site.ids = names;
+    }
     void giveUpOthers(size_t last, Attempts attempts) {
         std::vector<const Call*> others;
         for (size_t i = 1; i <= 3; ++i)
             others.push_back(m_toGiveUp[(last + i) % m_toGiveUp.size()]);
-        if (attempts == Attempts::OneByOne)
+        if (attempts == Attempts::Refused) {
+            for (const Call* call : others)
+                if (isRefused(*call))
+                    makeRefused(*call);
+        } else if (attempts == Attempts::OneByOne)
             for (const Call* call : others)
                 giveUp([&] { call->make(m_site); });
         else
@@ -113,18 +130,18 @@ private:
             });
         m_site.takeMessages();
     }
-    std::string compareWithAttempts(Attempts attempts, const Looks& start, const Looks& together, Texts messages) {
+    std::string compareWithAttempts(Attempts attempts, const Looks& start, const Looks& together,
+                                    const Texts& messages) {
         undoAll();
-        const std::string when = attempts == Attempts::Together ? "after calls that were rolled back together, "
-                                                                : "after calls that were rolled back, ";
+        const std::string when = attempts == Attempts::Refused    ? "after calls that were refused, "
+                                 : attempts == Attempts::Together ? "after calls that were rolled back together, "
+                                                                  : "after calls that were rolled back, ";
         std::optional<Texts> others = callTogether(m_calls.size(), attempts);
         if (!others)
             return when + "refused: " + m_refusal + "\n";
         if (const std::string difference = differenceOfRedrawn(together, measureLooks(*m_site.doc));
             !difference.empty())
             return when + difference + "\n";
-        messages.erase(kIsOffFace);
-        others->erase(kIsOffFace);
         if (*others != messages)
             return when + "other messages: " + join(*others) + "not " + join(messages) + "\n";
         undoAll();

@@ -78,6 +78,16 @@ Call moveTogether(Dice* dice, const Target& target, Targets* targets) {
                 return ids.empty() ? Err_NotApplicable : motion.apply(site.doc.get(), ids);
             }};
 }
+// Always refused, because walls can't be so far away.
+Call moveOutOfReach(Dice* dice, const Target& target, Targets*) {
+    Motion motion = Motion::roll(dice, 20);
+    motion.point = {50000, 70000, 0};
+    return {target.name + " and a wall: " + motion.getName(), [=, name = target.name](Site& site) {
+                return site.get(name) && site.get("north wall")
+                           ? motion.apply(site.doc.get(), {site.ids[name], site.ids["north wall"]})
+                           : Err_NotApplicable;
+            }};
+}
 Call copy(Dice* dice, const Target& target, Targets* targets) {
     const Motion motion = Motion::roll(dice, 40);
     const std::string copy = target.name + " copy";
@@ -248,9 +258,8 @@ Call moveGridLine(Dice* dice, const Target& target, Targets*) {
 }
 Call giveRoomHeight(Dice* dice, const Target& target, Targets*) {
     const double height = 7 + dice->roll(4);
-    return change<RoomElem>(target, format("height %g", height), [=](Site&, RoomElem* room) {
-        return room->setHeight(height) ? Err_Success : Err_InvalidInput;
-    });
+    return change<RoomElem>(target, format("height %g", height),
+                            [=](Site&, RoomElem* room) { return room->setHeight(height); });
 }
 
 // ---- Levels, phases and types
@@ -327,6 +336,7 @@ const Option kOptions[] = {
     {{}, slide},
     {{}, moveAnywhere},
     {{}, moveTogether},
+    {{}, moveOutOfReach},
     {{}, copy},
     {{}, remove},
     {{Thing::Wall, Thing::Insert, Thing::Slab, Thing::Component, Thing::Member, Thing::Pipe, Thing::Other}, repeat},
