@@ -3,6 +3,7 @@
 #include "Replico/BaseArray.h"
 #include "Stepwell/BaseRailingSym.h"
 #include "Stepwell/Railing.h"
+#include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ElemRecAccess.h"
 #include "TovelDB/Document/ElementTable.h"
@@ -287,6 +288,17 @@ TEST_F(RailingTest, LockedSupportMovesOnlyWithItsRailing) {
     const ElementId left = railing->getMembers().at(2);
     change([&] { EXPECT_EQ(deletePicks(&doc, {Pick(railing->getId())}), Err_Success); });
     EXPECT_FALSE(doc.getElement(left));
+}
+
+TEST_F(RailingTest, CopiedSupportIsIndependentOfItsRailing) {
+    const ElementId support = railing->getMembers().at(1);
+    kvo::Map<ElementId, ElementId> copies;
+    change([&] { EXPECT_EQ(copyElementsInPlace(&doc, nullptr, {support}, &copies), Err_Success); });
+    const auto* copy = doc.getElementAs<FamilyInstance>(copies.at(support));
+    change([&] { transformElements(&doc, {copy->getId(), railing->getId()}, Trf::translation({0, 5, 0})); });
+    expectAt(copy, {4, 7, 0});
+    change([&] { EXPECT_EQ(deletePicks(&doc, {Pick(railing->getId())}), Err_Success); });
+    EXPECT_TRUE(doc.getElement(copies.at(support)));
 }
 
 TEST_F(RailingTest, LockedSupportKeepsTheRailingsSupportType) {

@@ -447,9 +447,8 @@ struct MemberCopies {
                 });
                 rejoinLater(*owner);
             } else if (const MemberCell* cell = findCell(copy); cell && !copies.count(cell->getOwnerId())) {
-                DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
-                if (module && module->getHostIdOfInstance(copy) == cell->getOwnerId())
-                    module->setHostId(copy, ElementId());
+                if (const auto* owner = doc->getElementAs<MemberOwner>(cell->getOwnerId()))
+                    owner->bindMember(copy, ElementId());
                 cutOff(copy);
             }
         }
