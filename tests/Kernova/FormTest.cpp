@@ -5,6 +5,7 @@
 #include "Kernova/Forms/SweepElem.h"
 #include "Kernova/Forms/Text3dElem.h"
 #include "Ostrel/Matrix.h"
+#include "Pictal/GArc.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Document/AtomType.h"
@@ -144,6 +145,61 @@ TEST_F(World, SketchStaysClosedWhenOneLineIsDragged) {
     EXPECT_TRUE(vecAlmostEqual(sketch->getCurveElem(0)->getCurve()->getEnd(1), {4, 0, 0}));
     EXPECT_TRUE(vecAlmostEqual(sketch->getCurveElem(2)->getCurve()->getEnd(0), {4, 2, 0}));
     EXPECT_TRUE(vecAlmostEqual(sketch->getCurveElem(3)->getCurve()->getEnd(0), {0, 2, 0}));
+}
+
+// The sides beside it keep their lines, at any angle. The outline is a trapezium, with sharp or rounded corners.
+TEST_F(World, DraggingASideOnlyResizesItsNeighbors) {
+    for (const bool isRounded : {false, true}) {
+        SCOPED_TRACE(isRounded);
+        ExtrusionElem* board = nullptr;
+        CurveElem *bottom = nullptr, *right = nullptr, *top = nullptr, *rounding = nullptr;
+        change([&] {
+            VarSketch* outline = draw(new VarSketch(&doc, addSketchPlane(addLevel(0))->getId()));
+            const auto addLine = [&](const XYZ& from, const XYZ& to) {
+                return outline->addCurve(Owner<GCurve>(new GLine(from, to)));
+            };
+            // The rounding at (8, 0) has a radius of 1, and touches lines that meet at 45 degrees.
+            const double cut = isRounded ? 1 + std::sqrt(2) : 0, unit = std::sqrt(0.5);
+            const XYZ start(8 - cut, 0, 0), end(8 - unit * cut, unit * cut, 0), center(8 - cut, 1, 0);
+            bottom = addLine({0, 0, 0}, start);
+            if (isRounded)
+                rounding =
+                    outline->addCurve(Owner<GCurve>(GArc::throughPoints(start, center + XYZ(1, 0, 0), end).release()));
+            right = addLine(end, {5, 3, 0});
+            top = addLine({5, 3, 0}, {3, 3, 0});
+            addLine({3, 3, 0}, {0, 0, 0});
+            board = ExtrusionElem::create(&doc, outline, 0, 1);
+        });
+        const double cutOff = 15 - volumeOf(board);
+        const auto dragTo = [&](CurveElem* side, const XYZ& way, double area) {
+            change([&] { move(side, way); });
+            EXPECT_NEAR(volumeOf(board), area - cutOff, 1e-9) << way.x << ", " << way.y;
+        };
+        dragTo(top, {0, -1, 0}, 12);
+        dragTo(top, {2, 1, 0}, 15);  // it can't move along itself
+        dragTo(bottom, {0, -1, 0}, 24);
+        dragTo(bottom, {0, 1, 0}, 15);
+        change([&] {
+            move(right, {2, 0, 0});
+            move(top, {0, 1, 0});
+        });
+        EXPECT_NEAR(volumeOf(board), 0.5 * (10 + 2) * 4 - cutOff, 1e-9);
+        if (isRounded)
+            EXPECT_NEAR(asKindOf<GArc>(rounding->getCurve())->getRadius(), 1, 1e-9);
+        EXPECT_TRUE(doc.getFailures()->getShown().empty());
+    }
+}
+
+TEST_F(World, ASideThatIsDraggedOntoAnotherStaysWhereItWas) {
+    ExtrusionElem* board = nullptr;
+    change([&] {
+        board = ExtrusionElem::create(
+            &doc, addSketch(addSketchPlane(addLevel(0)), {{0, 0, 0}, {3, 0, 0}, {3, 2, 0}, {0, 2, 0}}), 0, 1);
+    });
+    change([&] { move(board->getSketch()->getCurveElem(0), {0, 2, 0}); });
+    EXPECT_EQ(doc.getFailures()->getShown().size(), 1u);
+    change([&] { move(board->getSketch()->getCurveElem(1), {1, 0, 0}); });
+    EXPECT_NEAR(volumeOf(board), 8, 1e-9);
 }
 
 TEST_F(World, SketchStaysConnectedAfterACornerIsCutOff) {

@@ -61,7 +61,7 @@ void addSlab(BuildingStory* story, Dice* dice, const std::string& name, const Ho
         });
 }
 
-// The lines beside it get longer or shorter. At other angles, they would be moved, too.
+// The lines beside it get longer or shorter.
 void addEdgeMove(BuildingStory* story, const std::string& wing, const std::string& name, int edge, double distance) {
     const auto getCorner = [=](const House::Wing& changed, int i) {
         const std::vector<XYZ>& corners = changed.slabs.at(name).corners;
@@ -75,16 +75,16 @@ void addEdgeMove(BuildingStory* story, const std::string& wing, const std::strin
         [=](const House&, House::Wing* changed) {
             std::vector<XYZ>& corners = changed->slabs.at(name).corners;
             const XYZ way = getWay(*changed), along = getCorner(*changed, 1) - getCorner(*changed, 0),
-                      before = corners[(edge + corners.size() - 1) % corners.size()];
-            const bool isSquare = std::fabs(vecDot(along, way)) < 1e-6 &&
-                                  std::fabs(vecDot(along, getCorner(*changed, 0) - before)) < 1e-6;
-            corners[edge] += way;
+                      across = vecCross(along, {0, 0, 1}),
+                      before = getCorner(*changed, 0) - corners[(edge + corners.size() - 1) % corners.size()];
+            corners[edge] += vecDot(way, across) / vecDot(before, across) * before;
             corners[(edge + 1) % corners.size()] += way;
+            const bool hasRoom = vecDot(getCorner(*changed, 1) - getCorner(*changed, 0), along) > 0;
             const bool losesDoors =  // with a warning
                 distance > 0 && name == "floor" && std::ranges::any_of(changed->openings, [](const auto& opening) {
                     return opening.second.kind == House::Door;
                 });
-            return isSquare && !losesDoors;
+            return hasRoom && !losesDoors;
         },
         [=](Site&, const Element& slab, const House::Wing& before) {
             return Drawing::move(static_cast<const SketchedHost&>(slab).getSketch()->getCurveElem(edge),

@@ -343,7 +343,13 @@ Err CurveElem::transformCurve(const Trf& trf, Arr<Atom>* atoms) {
     }
     Owner<GCurve> moved = getCurve()->copy();
     moved->transform(inPlane);
-    return setCurve(std::move(moved));
+    if (!getSketchSolver() || !inPlane.isTranslation())
+        return setCurve(std::move(moved));
+    // Only the curve is touched, not its ends: the sketch finds these, because its other lines stay where they are.
+    const Err err = m_oDriver->setCurve(this, std::move(moved), true, false);
+    if (err == Err_Success)
+        markAtomTouched(AtomType::Curve);
+    return err;
 }
 
 // A line that is moved out of its plane gets a free one.

@@ -89,8 +89,62 @@ void SketchEquations::fixJoint(int joint, const XYZ& point) {
     m_system.add(along(joint, m_v), vecDot(point, m_v));
 }
 
+// ---- Moved sides ----------------------------------------------------------------------------------------------------
+
+void SketchEquations::addMovedSide(const CurveElem* element) {
+    const XYZ chord = element->getCurve()->getEnd(1) - element->getCurve()->getEnd(0);
+    if (vecLength(chord) > kJoinDistance)
+        m_movedSides.emplace(element->getId(), vecCross(chord.unit(), vecCross(m_u, m_v)));
+}
+
+void SketchEquations::fixSlidingJoints() {
+    if (m_movedSides.empty())
+        return;
+    std::vector<std::vector<const Curve*>> curves(m_positions.size());
+    for (const Curve& curve : m_curves)
+        for (const int end : {0, 1})
+            curves[jointOf(curve.tag, end)].push_back(&curve);
+    const LinesAtJoints lines = findLinesAtJoints();
+    for (const Curve& curve : m_curves) {
+        const auto side = m_movedSides.find(curve.element->getId());
+        for (int end = 0; side != m_movedSides.end() && end < 2; ++end) {
+            const int joint = jointOf(curve.tag, end);
+            if (curves[joint].size() != 2)
+                continue;
+            const Curve& neighbor = *curves[joint][curves[joint][0] == &curve ? 1 : 0];
+            const XYZ at = curve.element->getCurve()->getEnd(end), normal = side->second;
+            if (vecDist(at, getEndAt(joint, neighbor.element)) < kJoinDistance)
+                continue;  // they were moved together
+            const bool isLine = asKindOf<GLine>(neighbor.element->getCurve()) != nullptr;
+            if (isLine && vecsAreParallel(getNormal(neighbor.element), normal)) {
+                m_dividedSides.push_back(normal);
+            } else if (isLine || findRounding(neighbor, lines)) {
+                m_slidingJoints.insert(joint);
+                m_system.add(along(joint, normal), vecDot(at, normal));
+            }
+        }
+    }
+}
+
+void SketchEquations::keepNeighborsOfMovedSides() {
+    if (m_slidingJoints.empty())
+        return;
+    const LinesAtJoints lines = findLinesAtJoints();
+    for (const int joint : m_slidingJoints)
+        keepLinesAt(joint, lines);
+    for (const Curve& curve : m_curves) {
+        const int joints[] = {jointOf(curve.tag, 0), jointOf(curve.tag, 1)};
+        if (asKindOf<GLine>(curve.element->getCurve()) || !(isSliding(joints[0]) || isSliding(joints[1])))
+            continue;
+        for (const int joint : joints)
+            keepLinesAt(joint, lines);
+        keepRoundedCorner(curve, lines);
+    }
+}
+
 void SketchEquations::keepDirections() {
-    std::vector<XYZ> dirs = {m_u, m_v};
+    std::vector<XYZ> dirs = m_dividedSides;
+    dirs.insert(dirs.end(), {m_u, m_v});
     for (const LinearConstraint* dimension : m_dimensions) {
         const XYZ dir = getDir(dimension);
         if (std::none_of(dirs.begin(), dirs.end(), [&](const XYZ& d) { return vecsAreParallel(d, dir) != 0; }))
@@ -221,44 +275,52 @@ SketchEquations::LinesAtJoints SketchEquations::findLinesAtJoints() const {
     return lines;
 }
 
+XYZ SketchEquations::getEndAt(int joint, const CurveElem* curve) const {
+    return curve->getCurve()->getEnd(jointOf(m_tags.find(curve->getId())->second, 0) == joint ? 0 : 1);
+}
+
 // Where a line has to move, its neighbours stay where they are and get another length.
-void SketchEquations::keepLines(const LinesAtJoints& lines) {
-    for (size_t joint = 0; joint < lines.size(); ++joint)
-        for (const CurveElem* line : lines[joint])
-            if (!m_turnedLines.count(line->getId()))
-                m_system.add(along(static_cast<int>(joint), getNormal(line)),
-                             vecDot(*m_positions[joint], getNormal(line)));
+void SketchEquations::keepLinesAt(int joint, const LinesAtJoints& lines) {
+    for (const CurveElem* line : lines[joint])
+        if (!m_turnedLines.count(line->getId()))
+            m_system.add(along(joint, getNormal(line)), vecDot(getEndAt(joint, line), getNormal(line)));
+}
+
+std::optional<std::pair<XYZ, XYZ>> SketchEquations::findRounding(const Curve& curve, const LinesAtJoints& lines) const {
+    const auto* arc = asKindOf<GArc>(curve.element->getCurve());
+    const int joints[] = {jointOf(curve.tag, 0), jointOf(curve.tag, 1)};
+    if (!arc || lines[joints[0]].size() != 1 || lines[joints[1]].size() != 1)
+        return {};
+    XYZ outwards[2];
+    for (const int end : {0, 1}) {
+        const CurveElem* line = lines[joints[end]][0];
+        const XYZ before = (arc->getEnd(end) - arc->getCenter()).unit(), normal = getNormal(line);
+        if (!vecsAreOrthogonal(before, asKindOf<GLine>(line->getCurve())->getDirection()))
+            return {};
+        outwards[end] = vecDot(normal, before) < 0.0 ? -normal : normal;
+    }
+    if (vecAlmostEqual(outwards[0], outwards[1]))
+        return {};
+    return std::pair(outwards[0], outwards[1]);
 }
 
 // An arc that rounds off a corner stays tangent to both lines and keeps its radius.
-void SketchEquations::keepRoundedCorners(const LinesAtJoints& lines) {
-    for (const Curve& curve : m_curves) {
-        const auto* arc = asKindOf<GArc>(curve.element->getCurve());
-        const int joints[] = {jointOf(curve.tag, 0), jointOf(curve.tag, 1)};
-        if (!arc || lines[joints[0]].size() != 1 || lines[joints[1]].size() != 1)
-            continue;
-        XYZ outwards[2];
-        bool isTangent = true;
-        for (const int end : {0, 1}) {
-            const CurveElem* line = lines[joints[end]][0];
-            const XYZ before = (arc->getEnd(end) - arc->getCenter()).unit(), normal = getNormal(line);
-            isTangent &= vecsAreOrthogonal(before, asKindOf<GLine>(line->getCurve())->getDirection());
-            outwards[end] = vecDot(normal, before) < 0.0 ? -normal : normal;
-        }
-        const XYZ chord = arc->getRadius() * (outwards[1] - outwards[0]);
-        if (!isTangent || vecIsNull(chord))
-            continue;
-        const XYZ dir = chord.unit();
-        for (const XYZ& axis : {vecCross(dir, vecCross(m_u, m_v)), dir}) {
-            Row row = along(joints[1], axis);
-            append(row, along(joints[0], axis, -1.0));
-            m_system.add(row, vecDot(chord, axis));
-        }
-        const bool isTurned =
-            std::ranges::any_of(joints, [&](int joint) { return m_turnedLines.count(lines[joint][0]->getId()) != 0; });
-        if (isTurned && arc->approxLength() < 3.0 * arc->getRadius())
-            m_roundings.emplace(curve.tag, std::pair(outwards[0], outwards[1]));
+void SketchEquations::keepRoundedCorner(const Curve& curve, const LinesAtJoints& lines) {
+    const auto outwards = findRounding(curve, lines);
+    if (!outwards)
+        return;
+    const auto* arc = asKindOf<GArc>(curve.element->getCurve());
+    const int joints[] = {jointOf(curve.tag, 0), jointOf(curve.tag, 1)};
+    const XYZ chord = arc->getRadius() * (outwards->second - outwards->first), dir = chord.unit();
+    for (const XYZ& axis : {vecCross(dir, vecCross(m_u, m_v)), dir}) {
+        Row row = along(joints[1], axis);
+        append(row, along(joints[0], axis, -1.0));
+        m_system.add(row, vecDot(chord, axis));
     }
+    const bool isTurned =
+        std::ranges::any_of(joints, [&](int joint) { return m_turnedLines.count(lines[joint][0]->getId()) != 0; });
+    if (isTurned && arc->approxLength() < 3.0 * arc->getRadius())
+        m_roundings.emplace(curve.tag, *outwards);
 }
 
 // A rotated line whose neighbours don't determine its length keeps it.
@@ -297,9 +359,10 @@ void SketchEquations::keepPositions() {
 
 void SketchEquations::keepPositions(Neighbors neighbors) {
     const LinesAtJoints lines = findLinesAtJoints();
-    if (neighbors == Neighbors::Stay)
-        keepLines(lines);
-    keepRoundedCorners(lines);
+    for (int joint = 0; neighbors == Neighbors::Stay && joint < static_cast<int>(lines.size()); ++joint)
+        keepLinesAt(joint, lines);
+    for (const Curve& curve : m_curves)
+        keepRoundedCorner(curve, lines);
     keepLengthsOfTurnedLines();
     for (int joint = 0; joint < static_cast<int>(m_positions.size()); ++joint)
         if (m_positions[joint] && !(m_system.isDetermined(2 * joint) && m_system.isDetermined(2 * joint + 1))) {

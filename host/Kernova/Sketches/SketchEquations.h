@@ -11,6 +11,7 @@
 #include <initializer_list>
 #include <optional>
 #include <unordered_map>
+#include <unordered_set>
 #include <utility>
 #include <vector>
 
@@ -51,6 +52,13 @@ public:
     // Fixes the position of an axis-parallel line, but not its ends.
     void fixLine(int tag, const CurveElem* element);
     void fixJoint(int joint, const XYZ& point);
+
+    // A side that was only moved, not resized or rotated, stays on its new line. Its ends slide along its neighbours,
+    // unless these were moved with it or don't cross it. The neighbours stay on their lines if no dimension moves them.
+    void addMovedSide(const CurveElem* element);
+    void fixSlidingJoints();
+    bool isSliding(int joint) const { return m_slidingJoints.count(joint) != 0; }
+    void keepNeighborsOfMovedSides();
 
     // Keeps lines perpendicular to an axis, or to the direction of a dimension, that are so now. A sloping line whose
     // ends follow different planes can be level at some sizes. It isn't kept, so that it slopes again at others.
@@ -112,11 +120,14 @@ private:
     XYZ getNormal(const CurveElem* line) const;  // after it has rotated
     using LinesAtJoints = std::vector<std::vector<const CurveElem*>>;
     LinesAtJoints findLinesAtJoints() const;
+    XYZ getEndAt(int joint, const CurveElem* curve) const;
     // What neighbours of lines that have to move do: they stay if there is room for that.
     enum class Neighbors { Stay, Tilt };
     void keepPositions(Neighbors neighbors);
-    void keepLines(const LinesAtJoints& lines);
-    void keepRoundedCorners(const LinesAtJoints& lines);
+    void keepLinesAt(int joint, const LinesAtJoints& lines);
+    // The directions from the centre of an arc to its ends if it rounds off a corner, once the lines have rotated.
+    std::optional<std::pair<XYZ, XYZ>> findRounding(const Curve& curve, const LinesAtJoints& lines) const;
+    void keepRoundedCorner(const Curve& curve, const LinesAtJoints& lines);
     void keepLengthsOfTurnedLines();
     void keepAlongMovedLines(int joint, const std::vector<const CurveElem*>& lines);
     bool lacksRoom();
@@ -137,6 +148,9 @@ private:
     std::vector<const LinearConstraint*> m_dimensions;
     std::unordered_map<ElementId, XYZ> m_turnedDims, m_turnedLines;  // new measuring directions and new normals
     std::unordered_map<int, std::pair<XYZ, XYZ>> m_roundings;        // directions from the centre to the ends, by tag
+    std::unordered_map<ElementId, XYZ> m_movedSides;                 // their normals
+    std::vector<XYZ> m_dividedSides;  // normals of moved sides that consist of several lines
+    std::unordered_set<int> m_slidingJoints;
 };
 
 // Whether a plane is inclined to the sketch. Its intersection with the sketch then moves as soon as either of them

@@ -1,5 +1,6 @@
 #include "Kernova/Sketches/VarSketch.h"
 
+#include "Formex/CurveLoop.h"
 #include "Gathra/DLLAccess_Gathra.h"
 #include "Kernova/Datums/CommonMove.h"
 #include "Kernova/Datums/ElementEvaluator.h"
@@ -12,6 +13,7 @@
 #include "Kernova/KernovaFailures.h"
 #include "Kernova/Sketches/AutomaticDimensions.h"
 #include "Kernova/Sketches/CurveElem.h"
+#include "Kernova/Sketches/MovedCurves.h"
 #include "Kernova/Sketches/OutsideRefs.h"
 #include "Kernova/Sketches/SketchEquations.h"
 #include "Kernova/Sketches/SketchHinge.h"
@@ -113,16 +115,25 @@ static void keepMovedPlaces(SketchEquations* equations, const kvo::Set<int>& set
         const ElementId id = curve.element->getId();
         return regenerating.count(Atom(AtomType::Curve, id)) || regenerating.count(Atom(AtomType::CurveElemEnds, id));
     };
-    for (const SketchEquations::Curve& curve : equations->getCurves())
-        if (settledTags.count(curve.tag) && isMoved(curve))
-            equations->fixLine(curve.tag, curve.element);
+    const auto isEndMoved = [&](const SketchEquations::Curve& curve, int end) {
+        return regenerating.count(Atom(AtomType::CurveEnd, curve.element->getId(), end)) != 0;
+    };
+    for (const SketchEquations::Curve& curve : equations->getCurves()) {
+        if (!settledTags.count(curve.tag) || !isMoved(curve))
+            continue;
+        equations->fixLine(curve.tag, curve.element);
+        if (!isEndMoved(curve, 0) && !isEndMoved(curve, 1))
+            equations->addMovedSide(curve.element);
+    }
+    equations->fixSlidingJoints();
     for (const SketchEquations::Curve& curve : equations->getCurves()) {
         if (!settledTags.count(curve.tag))
             continue;
-        const ElementId id = curve.element->getId();
-        const bool whole = isMoved(curve);
-        equations->fixCurve(curve.tag, curve.element, whole || regenerating.count(Atom(AtomType::CurveEnd, id, 0)),
-                            whole || regenerating.count(Atom(AtomType::CurveEnd, id, 1)));
+        const auto isFixed = [&](int end) {
+            return !equations->isSliding(equations->jointOf(curve.tag, end)) &&
+                   (isMoved(curve) || isEndMoved(curve, end));
+        };
+        equations->fixCurve(curve.tag, curve.element, isFixed(0), isFixed(1));
     }
     for (const SketchEquations::Point& point : equations->getPoints())
         if (settledTags.count(point.tag) && regenerating.count(point.element->getPointAtom()))
@@ -180,10 +191,13 @@ static bool followsPartOnIt(const VarSketch& sketch) {
 // From the firmest to the weakest. Those that contradict others are reported, and ignored.
 static void addDimensions(const VarSketch& sketch, SketchEquations* equations) {
     kvo::Set<ElementId> contradicting;
-    for (int firmness = SketchEquations::Held; firmness < SketchEquations::NumFirmness; ++firmness)
+    for (int firmness = SketchEquations::Held; firmness < SketchEquations::NumFirmness; ++firmness) {
         for (const LinearConstraint* dimension : equations->getDimensions())
             if (equations->addDimension(dimension, static_cast<SketchEquations::Firmness>(firmness)))
                 contradicting.insert(dimension->getId());
+        if (firmness == SketchEquations::Held)
+            equations->keepNeighborsOfMovedSides();
+    }
     if (!contradicting.empty())
         postContradiction(sketch.getDocument(), contradicting);
 }
@@ -207,6 +221,24 @@ static bool reportVanishingLine(const VarSketch& sketch, SketchEquations* equati
     return false;
 }
 
+// Undoes what was done to the curves since the loops were last created. `motion` is that of the sketch plane.
+void VarSketch::restoreCurves(const Trf& motion) {
+    if (!isResultGood())
+        return;
+    for (const CurveLoop* loop : getCurveLoops())
+        for (const GCurve* former : *loop) {
+            auto* element = getDocument()->getElementAs<CurveElem>(getCurveElementIdFromTag(former->getTag()));
+            if (!element)
+                continue;
+            const GCurve* now = element->getCurve();
+            XYZ ends[2] = {motion.mapPoint(former->getEnd(0)), motion.mapPoint(former->getEnd(1))};
+            if (vecDot(ends[1] - ends[0], now->getEnd(1) - now->getEnd(0)) < 0.0)
+                std::swap(ends[0], ends[1]);  // the loop runs in the other direction
+            if (!vecAlmostEqual(ends[0], now->getEnd(0)) || !vecAlmostEqual(ends[1], now->getEnd(1)))
+                element->placeBySketch(moveCurveToEnds(now, ends, getNorm()));
+        }
+}
+
 Err VarSketch::placeCurves(const kvo::Set<Atom>& regenerating) {
     const Trf formerFrame = getCurveFrame();
     followPlane();
@@ -220,7 +252,9 @@ Err VarSketch::placeCurves(const kvo::Set<Atom>& regenerating) {
     keepEdgeAtHinge(*this, &equations);
     equations.keepPositions();
     m_lacksRoom = reportVanishingLine(*this, &equations);
-    if (!m_lacksRoom)
+    if (m_lacksRoom)
+        restoreCurves(getCurveFrame() * formerFrame.invert());
+    else
         applySolution(&equations);
     return Err_Success;
 }

@@ -35,6 +35,7 @@ public:
     void fieldsReplaced_() override;
 
 private:
+    void restoreCurves(const Trf& motion);
     void updateJoints();
     void applySolution(SketchEquations* equations);
     void settle(int tag);
