@@ -284,6 +284,6 @@ bool FamInstUtil::isEndPointInBBox(const FamilyInstance* framing, int end, const
     XYZ lowest, highest;
     return !other->getCurveDriver()->getCenterCurve(other, low, VCurveShiftDir::Bottom, HCurveShiftDir::Side1) &&
            !other->getCurveDriver()->getCenterCurve(other, high, VCurveShiftDir::Top, HCurveShiftDir::Side2) &&
-           !low->projectPoint(ends[end], &lowest) && !high->projectPoint(ends[end], &highest) &&
+           !low->closestPoint(ends[end], &lowest) && !high->closestPoint(ends[end], &highest) &&
            isBetween(point, toOther.mapPoint(lowest), toOther.mapPoint(highest), tolerance);
 }

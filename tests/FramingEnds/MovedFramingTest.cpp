@@ -182,6 +182,16 @@ TEST_F(MovedFramingTest, AnArchIsPastedWithItsAnalyticalModel) {
         continue;
 }
 
+// Its end is on the circle of the arch, but far from the arch itself.
+TEST_F(MovedFramingTest, ABraceBeyondTheEndOfAnArchIsNotTiedToIt) {
+    const FamilyInstance *arch = draw(new GArc({0, 5, 8}, {1, 0, 0}, {0, 1, 0}, 5, 0, 2)),
+                         *brace = draw(new GLine({0, 15, 0}, {0, 0, 8}), StructuralType::Brace);
+    change([&] { transformElements(&project, {arch->getId(), brace->getId()}, Trf::translation({30, 0, 0})); });
+    EXPECT_TRUE(vecAlmostEqual(endOf(brace, 1), {30, 0, 8}));
+    while (claimReport("Bending wrong ref plane"))
+        continue;
+}
+
 TEST_F(MovedFramingTest, MembersCanBeEditedWhileTheirStoreyIsRaised) {
     FamilyInstance *stud = drawLine({0, 20, 0}, {0, 20, 8}),
                    *arch = draw(new GArc({0, 0, 8}, {1, 0, 0}, {0, 1, 0}, 10, 0, M_PI / 2));
