@@ -250,15 +250,12 @@ static bool isAnyPlaneNew(const Family& family) {
 // A new label means that the parameter moves other planes.
 static bool isAnyLabelNew(const Family& family) {
     ADocument* doc = family.getDocument();
-    const auto isNew = [&](ElementId id) {
-        return doc->getRegenStepRepository()->isAtomTouched(Atom(AtomType::DimensionLabel, id), doc);
-    };
-    if (std::ranges::none_of(doc->getElementTable().getIds(Dimension::s_GetARunTimeClass()), isNew))
-        return false;
     Arr<ElementId> labeled;
     for (ElementId paramId : family.getDefaultParams()->listFamParams(true, true))
         DLLAccess_Kernova::getInstance().getLabeledElems(doc, paramId, family.getId(), &labeled);
-    return std::ranges::any_of(labeled, isNew);
+    return std::any_of(labeled.begin(), labeled.end(), [&](ElementId id) {
+        return doc->getRegenStepRepository()->isAtomTouched(Atom(AtomType::DimensionLabel, id), doc);
+    });
 }
 
 Err Family::autodimFamSketches(bool all, kvo::Set<ElementId>* sketchIds, bool keepExisting, bool preferJoinedCurveEnds,
