@@ -71,6 +71,7 @@ TEST_F(TypeCatalogTest, CatalogTypesHaveTheSizesOfTheirRows) {
         {"UTF-16", toUtf16(u"\tWidth [Length mm]\r\nTür 🚪\t600\r\n", false), {{"Tür 🚪", 600}}},
         {"UTF-16, high byte first", toUtf16(u",Width [Length mm]\nTür,600\n", true), {{"Tür", 600}}},
         {"tabs", "\tWidth [Length mm]\nA\t600,5\n", {{"A", 600.5}}},
+        {"a comma in a heading", ";Width [Length mm];Weight, empty\nA;600,5;7\n", {{"A", 600.5}}, "\"Weight, empty\""},
         {"a thousand with tabs", "\tWidth [Length mm]\nA\t1,500\n", {{"A", 500}}, "\"1,500 mm\" is not a valid value"},
         {"blank lines and names", "\n,Width [Length mm]\n\nA,600\n\n  \n,650\n", {{"A", 600}}},
         {"too few and too many cells", ",Width [Length mm]\nA\nB,700,8,9,10\n", {{"A", 500}, {"B", 700}}},

@@ -69,9 +69,8 @@ Arr<Arr<AString>> readCsv(std::string_view text) {
     if (text.starts_with("\xEF\xBB\xBF"))
         text.remove_prefix(3);
     // In locales with decimal commas, spreadsheets separate cells with semicolons. Copied cells are separated by tabs.
-    const std::string_view header = text.substr(0, text.find('\n'));
-    const size_t mark = header.find(',') == header.npos ? header.find_first_of(";\t") : header.npos;
-    const char separator = mark == header.npos ? ',' : header[mark];
+    const size_t mark = text.find_first_of(",;\t");  // after the first heading; later ones may contain commas
+    const char separator = mark == text.npos ? ',' : text[mark];
     Arr<Arr<AString>> rows;
     Arr<AString> row;
     std::string cell;
