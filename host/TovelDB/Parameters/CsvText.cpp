@@ -101,9 +101,9 @@ Arr<Arr<AString>> readCsv(std::string_view text) {
             isQuoted = true;
         } else if (c == separator) {
             endCell();
-        } else if (c == '\n') {
+        } else if (c == '\n' || c == '\r') {  // or both; the empty line between them is skipped
             endRow();
-        } else if (c != '\r') {
+        } else {
             cell += c;
         }
     }
