@@ -74,6 +74,7 @@ TEST_F(TypeCatalogTest, CatalogTypesHaveTheSizesOfTheirRows) {
         {"a comma in a heading", ";Width [Length mm];Weight, empty\nA;600,5;7\n", {{"A", 600.5}}, "\"Weight, empty\""},
         {"a thousand with tabs", "\tWidth [Length mm]\nA\t1,500\n", {{"A", 500}}, "\"1,500 mm\" is not a valid value"},
         {"line ends of old Macs", ",Width [Length mm]\rA,600\rB,700\r", {{"A", 600}, {"B", 700}}},
+        {"empty columns and rows", ",Width [Length mm],,\nA,600,,\n,,,\n", {{"A", 600}}},
         {"blank lines and names", "\n,Width [Length mm]\n\nA,600\n\n  \n,650\n", {{"A", 600}}},
         {"too few and too many cells", ",Width [Length mm]\nA\nB,700,8,9,10\n", {{"A", 500}, {"B", 700}}},
         {"a name twice", ",Width [Length mm]\nA,600\nA,700\n", {{"A", 600}}, "\"Desk : A\" more than once"},

@@ -55,6 +55,18 @@ std::string decodeWindowsText(std::string_view text) {
     }
     return utf8;
 }
+
+bool isBlank(const AString& cell) { return cell.trimmed().isEmpty(); }
+
+// Spreadsheets also save columns to the right of a table if they were used before.
+void removeEmptyColumns(Arr<Arr<AString>>* rows) {
+    const auto isLastEmpty = [&] {
+        const int last = (*rows)[0].size() - 1;
+        return std::ranges::all_of(*rows, [&](const auto& row) { return row.size() <= last || isBlank(row[last]); });
+    };
+    while (!rows->empty() && isLastEmpty())
+        (*rows)[0].pop_back();
+}
 }  // namespace
 
 Arr<Arr<AString>> readCsv(std::string_view text) {
@@ -82,9 +94,8 @@ Arr<Arr<AString>> readCsv(std::string_view text) {
         cell.clear();
     };
     auto endRow = [&] {
-        const bool isBlank = row.empty() && cell.empty();
         endCell();
-        if (!isBlank)
+        if (!std::ranges::all_of(row, isBlank))
             rows.append(row);
         row.clear();
     };
@@ -108,5 +119,6 @@ Arr<Arr<AString>> readCsv(std::string_view text) {
         }
     }
     endRow();
+    removeEmptyColumns(&rows);
     return rows;
 }
