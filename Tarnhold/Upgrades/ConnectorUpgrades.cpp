@@ -38,3 +38,7 @@ static void updateConnectorDomains(FamilyInstance& instance) {
 }
 static const Upgrade kUpdateConnectorDomains("AddFamilyConnectorDataModDomain", ReleaseVersion::Release6,
                                              "0F84C5F1-3FB6-4CC9-B654-72C2C5E7CBAF", updateConnectorDomains);
+
+// Nothing is left to do, but files list this upgrade, and unknown ones count as newer.
+static const Upgrade kKeepLowerEdge("keepHeightsOfLowerEdges", ReleaseVersion::Release10,
+                                    "3E3EA7C1-18D1-4325-BA06-2F972AACD230", [](ADocument&) {});

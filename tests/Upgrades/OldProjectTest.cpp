@@ -283,4 +283,14 @@ TEST_F(OldRooms, CurrentFileOpensWithoutUpgrades) {
               thickness);
 }
 
+// Its work is no longer needed.
+TEST_F(OldRooms, FileWithAFormerUpgradeOpens) {
+    const TempFile file;
+    ASSERT_EQ(DocumentFile::saveAs(&doc, file.path), Err_Success);
+    SqlDatabase(file.path, SqlDatabase::OpenExisting)
+        .exec("INSERT OR IGNORE INTO upgrades VALUES ('3E3EA7C1-18D1-4325-BA06-2F972AACD230')");
+    const DocumentFile::OpenResult opened = DocumentFile::open(file.path);
+    EXPECT_TRUE(opened.document) << opened.message;
+}
+
 }  // namespace
