@@ -213,10 +213,12 @@ void Catalog::setValue(const Column& column, const AString& text, FamilyTypePair
         post(FamilyLoadFailures::UnreadableValue, row->m_name, column.m_definition->getName(), error);
 }
 
-bool Catalog::scan(const Column& column, const AString& text, ParamStorage* value, AString* error) const {
+bool Catalog::scan(const Column& column, const AString& cell, ParamStorage* value, AString* error) const {
     if (const auto* familyType = asKindOf<const ParamDefFamType>(column.m_definition))
-        return scanFamilyType(m_host, m_family, *familyType, text, value, error);
-    const bool isDouble = column.m_definition->getStorageType() == StorageTypeEnum::STU_DOUBLE;
+        return scanFamilyType(m_host, m_family, *familyType, cell, value, error);
+    const StorageTypeEnum::Enum storage = column.m_definition->getStorageType();
+    const bool isDouble = storage == StorageTypeEnum::STU_DOUBLE;
+    const AString text = isDouble || storage == StorageTypeEnum::STU_INT ? m_data.getNumber(cell) : cell;
     if (column.m_isPlainNumber && isDouble) {
         double number = 0;
         if (text.toDouble(&number))
@@ -228,8 +230,8 @@ bool Catalog::scan(const Column& column, const AString& text, ParamStorage* valu
     AString typed = text;  // catalogues use a decimal point, whatever the document displays
     if (isDouble)
         typed.replaceAll(".", std::string(1, getAUnits(m_host)->getDecimalSymbol()));
-    const auto read = [&](const AString& cell) {
-        return column.m_definition->scanString(m_host, cell, value, error, FormatOptions());
+    const auto read = [&](const AString& number) {
+        return column.m_definition->scanString(m_host, number, value, error, FormatOptions());
     };
     return (isDouble && !column.m_unit.isEmpty() && read(typed + " " + column.m_unit)) || read(typed);
 }

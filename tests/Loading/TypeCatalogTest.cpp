@@ -57,7 +57,7 @@ TEST_F(TypeCatalogTest, CatalogTypesHaveTheSizesOfTheirRows) {
         const char* what;
         std::string text;
         std::map<std::string, double> widths;
-        const char* told = "";
+        const char *told = "", *note = "none";
     } cases[] = {
         {"plain", ",Width [Length mm]\nA,600\nB,700.5\n", {{"A", 600}, {"B", 700.5}}},
         {"from another system", "\xEF\xBB\xBF,Width [Length mm]\r\nA,600\r\n", {{"A", 600}}},
@@ -65,7 +65,9 @@ TEST_F(TypeCatalogTest, CatalogTypesHaveTheSizesOfTheirRows) {
         {"metres", ",Width [Length m]\nA,0.6", {{"A", 600}}},
         {"inches", ",Width [Length in]\nA,20\n", {{"A", 508}}},
         {"a unit in the cell", ",Width [Length mm]\nA,60 cm\n", {{"A", 600}}},
-        {"quotes", ",Width [Length mm],Note [Text]\n\"A, wide\",\"600\",\"say \"\"hi\"\"\"\n", {{"A, wide", 600}}},
+        {"a decimal comma before a unit", ";Width [Length mm]\nA;60,5 cm\n", {{"A", 605}}},
+        {"a decimal comma in a text", ";Width [Length mm];Note [Text]\nA;600,5;1,5\n", {{"A", 600.5}}, "", "1,5"},
+        {"quotes", ",Width [Length mm],Note\n\"A, b\",\"600\",\"a \"\"b\"\"\"\n", {{"A, b", 600}}, "", "a \"b\""},
         {"inch marks", ",Width [Length mm]\n3/4\" pipe,600\n1\",700\n", {{"1\"", 700}, {"3/4\" pipe", 600}}},
         {"Windows text", ";Width [Length mm]\nT\xFCr \x96 2;600\n", {{"Tür – 2", 600}}},
         {"UTF-16", toUtf16(u"\tWidth [Length mm]\r\nTür 🚪\t600\r\n", false), {{"Tür 🚪", 600}}},
@@ -91,9 +93,7 @@ TEST_F(TypeCatalogTest, CatalogTypesHaveTheSizesOfTheirRows) {
         EXPECT_EQ(loadWith(row.text), row.widths) << row.what;
         const std::string told = takeMessages();
         EXPECT_TRUE(*row.told ? told.find(row.told) != std::string::npos : told.empty()) << row.what << ": " << told;
-        if (row.what == std::string("quotes")) {
-            EXPECT_EQ(m_note, "say \"hi\"");
-        }
+        EXPECT_EQ(m_note, row.note) << row.what;
     }
 }
 

@@ -12,7 +12,7 @@ Err FileOpenFamilyData::read(const AString& path, AString* message) {
     const Err result = FileUtil::fileToString(path, &text, message);
     if (result != Err_Success)
         return result;
-    Arr<Arr<AString>> rows = readCsv(text);
+    Arr<Arr<AString>> rows = readCsv(text, &m_separator);
     if (rows.empty())
         return Err_Success;
     m_header = rows[0];
@@ -24,4 +24,7 @@ Err FileOpenFamilyData::read(const AString& path, AString* message) {
 void FileOpenFamilyData::setData(const Arr<AString>& header, const Arr<Arr<AString>>& rows) {
     m_header = header;
     m_rows = rows;
+    m_separator = ',';
 }
+
+AString FileOpenFamilyData::getNumber(const AString& cell) const { return withDecimalPoint(cell, m_separator); }

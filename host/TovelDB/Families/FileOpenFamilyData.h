@@ -15,8 +15,10 @@ public:
     bool hasData() const { return !m_rows.empty(); }
     const Arr<AString>& getHeaderValues() const { return m_header; }
     const Arr<Arr<AString>>& getDataValues() const { return m_rows; }
+    AString getNumber(const AString& cell) const;  // with a decimal point
 
 private:
     Arr<AString> m_header;
     Arr<Arr<AString>> m_rows;
+    char m_separator = ',';
 };

@@ -4,17 +4,6 @@
 #include <string>
 
 namespace {
-// Converts 900,5 to 900.5. Other texts are left alone, including names, which come first.
-void putPointIntoNumber(std::string* cell, char separator) {
-    const auto isPart = [](char c) { return (c >= '0' && c <= '9') || c == ',' || c == '-'; };
-    const size_t comma = cell->find(',');
-    if (separator == '\t' && comma + 4 == cell->size())
-        return;  // 1,500 may be one and a half thousand
-    if (comma != cell->npos && comma == cell->rfind(',') && cell->size() > 2 &&
-        std::all_of(cell->begin(), cell->end(), isPart))
-        (*cell)[comma] = '.';
-}
-
 void appendUtf8(char32_t code, std::string* text) {
     int more = code < 0x80 ? 0 : code < 0x800 ? 1 : code < 0x10000 ? 2 : 3;
     *text += static_cast<char>(more ? (0xFF00 >> (more + 1) & 0xFF) | code >> 6 * more : code);
@@ -69,7 +58,7 @@ void removeEmptyColumns(Arr<Arr<AString>>* rows) {
 }
 }  // namespace
 
-Arr<Arr<AString>> readCsv(std::string_view text) {
+Arr<Arr<AString>> readCsv(std::string_view text, char* separator) {
     std::string decoded;
     if (text.starts_with("\xFF\xFE") || text.starts_with("\xFE\xFF")) {
         decoded = decodeUtf16(text);
@@ -82,14 +71,12 @@ Arr<Arr<AString>> readCsv(std::string_view text) {
         text.remove_prefix(3);
     // In locales with decimal commas, spreadsheets separate cells with semicolons. Copied cells are separated by tabs.
     const size_t mark = text.find_first_of(",;\t");  // after the first heading; later ones may contain commas
-    const char separator = mark == text.npos ? ',' : text[mark];
+    *separator = mark == text.npos ? ',' : text[mark];
     Arr<Arr<AString>> rows;
     Arr<AString> row;
     std::string cell;
     bool isQuoted = false;
     auto endCell = [&] {
-        if (separator != ',' && !row.empty())
-            putPointIntoNumber(&cell, separator);
         row.append(AString(cell));
         cell.clear();
     };
@@ -110,7 +97,7 @@ Arr<Arr<AString>> readCsv(std::string_view text) {
                 isQuoted = false;
         } else if (c == '"' && cell.find_first_not_of(' ') == cell.npos) {  // after other text, it is an inch mark
             isQuoted = true;
-        } else if (c == separator) {
+        } else if (c == *separator) {
             endCell();
         } else if (c == '\n' || c == '\r') {  // or both; the empty line between them is skipped
             endRow();
@@ -121,4 +108,17 @@ Arr<Arr<AString>> readCsv(std::string_view text) {
     endRow();
     removeEmptyColumns(&rows);
     return rows;
+}
+
+AString withDecimalPoint(const AString& number, char separator) {
+    std::string text = number.str();
+    const size_t comma = text.find_first_of(".,");
+    if (separator == ',' || comma == text.npos || text[comma] == '.' ||
+        text.find_first_of(".,", comma + 1) != text.npos)
+        return number;
+    const size_t end = std::min(text.find_first_not_of("0123456789", comma + 1), text.size());
+    if (separator == '\t' && end == comma + 4)
+        return number;  // 1,500 may be one and a half thousand
+    text[comma] = '.';
+    return AString(text);
 }

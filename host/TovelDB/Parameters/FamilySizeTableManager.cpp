@@ -110,7 +110,8 @@ bool FamilySizeTableManager::importSizeTable(ADocument* doc, const AString& path
     std::string text;
     if (FileUtil::fileToString(path, &text, &info.m_message) != Err_Success)
         return false;
-    const Arr<Arr<AString>> rows = readCsv(text);
+    char separator = ',';
+    const Arr<Arr<AString>> rows = readCsv(text, &separator);
     if (rows.empty() || rows[0].size() < 2) {
         info.m_message = path + " doesn't contain a table";
         return false;
@@ -138,8 +139,8 @@ bool FamilySizeTableManager::importSizeTable(ADocument* doc, const AString& path
         table.m_rowNames.append(rows[row][0]);
         for (int column = 1; column < rows[0].size(); ++column) {
             double value = std::numeric_limits<double>::quiet_NaN();
-            const bool isThere = column < rows[row].size();
-            if ((!isThere || !readCell(columns[column], units, rows[row][column].trimmed(), &value)) &&
+            const AString cell = column < rows[row].size() ? rows[row][column].trimmed() : AString();
+            if (!readCell(columns[column], units, withDecimalPoint(cell, separator), &value) &&
                 columns[column].m_isReadable)
                 reportBad(row, column, "no number");
             table.m_cells.append(value);
