@@ -5,6 +5,7 @@
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/ResourceId.h"
 #include "Ostrel/StdMessage.h"
+#include "Ostrel/Utf8.h"
 
 #include <locale.h>
 #include <charconv>
@@ -46,17 +47,6 @@ int decode(std::string_view text, std::uint32_t* code) {
         return 0;
     *code = value;
     return length;
-}
-
-void encode(std::uint32_t code, std::string* out) {
-    if (code < 0x80) {
-        out->push_back(static_cast<char>(code));
-        return;
-    }
-    int more = code < 0x800 ? 1 : code < 0x10000 ? 2 : 3;
-    out->push_back(static_cast<char>((0xFF00 >> (more + 1) & 0xFF) | code >> 6 * more));
-    while (more--)
-        out->push_back(static_cast<char>(0x80 | (code >> 6 * more & 0x3F)));
 }
 
 std::string repaired(std::string_view text) {
@@ -160,7 +150,7 @@ AString AString::foldCase() const {
     std::uint32_t code;
     for (std::size_t at = 0; at < m_text.size();) {
         at += decode(std::string_view(m_text).substr(at), &code);
-        encode(fold(code), &result.m_text);
+        appendUtf8(fold(code), &result.m_text);
     }
     return result;
 }

@@ -7,6 +7,7 @@
 #include "Ostrel/DD.h"
 #include "Ostrel/Exceptions.h"
 #include "Ostrel/UnknownObject.h"
+#include "Ostrel/Utf8.h"
 
 #include <algorithm>
 #include <bitset>
@@ -651,21 +652,7 @@ void ObjectReader::readEscape() {
     }
     if (point >= 0xD800 && point < 0xE000)
         fail("A text contains half of a surrogate pair.");
-    if (point < 0x80) {
-        m_text += static_cast<char>(point);
-    } else if (point < 0x800) {
-        m_text += static_cast<char>(0xC0 | point >> 6);
-        m_text += static_cast<char>(0x80 | (point & 0x3F));
-    } else if (point < 0x10000) {
-        m_text += static_cast<char>(0xE0 | point >> 12);
-        m_text += static_cast<char>(0x80 | (point >> 6 & 0x3F));
-        m_text += static_cast<char>(0x80 | (point & 0x3F));
-    } else {
-        m_text += static_cast<char>(0xF0 | point >> 18);
-        m_text += static_cast<char>(0x80 | (point >> 12 & 0x3F));
-        m_text += static_cast<char>(0x80 | (point >> 6 & 0x3F));
-        m_text += static_cast<char>(0x80 | (point & 0x3F));
-    }
+    appendUtf8(point, &m_text);
 }
 
 void ObjectReader::skipValue() {

@@ -1,16 +1,11 @@
 #include "TovelDB/Parameters/CsvText.h"
 
+#include "Ostrel/Utf8.h"
+
 #include <algorithm>
 #include <string>
 
 namespace {
-void appendUtf8(char32_t code, std::string* text) {
-    int more = code < 0x80 ? 0 : code < 0x800 ? 1 : code < 0x10000 ? 2 : 3;
-    *text += static_cast<char>(more ? (0xFF00 >> (more + 1) & 0xFF) | code >> 6 * more : code);
-    while (more--)
-        *text += static_cast<char>(0x80 | (code >> 6 * more & 0x3F));
-}
-
 // Spreadsheets save "Unicode text" in UTF-16. The first two bytes show the order of the others.
 std::string decodeUtf16(std::string_view text) {
     const size_t high = text[0] == '\xFE' ? 0 : 1;
