@@ -73,6 +73,7 @@ TEST_F(TypeCatalogTest, CatalogTypesHaveTheSizesOfTheirRows) {
         {"UTF-16", toUtf16(u"\tWidth [Length mm]\r\nTür 🚪\t600\r\n", false), {{"Tür 🚪", 600}}},
         {"UTF-16, high byte first", toUtf16(u",Width [Length mm]\nTür,600\n", true), {{"Tür", 600}}},
         {"tabs", "\tWidth [Length mm]\nA\t600,5\n", {{"A", 600.5}}},
+        {"a line for spreadsheets", "sep=;\r\n;Width [Length mm]\r\nA;600,5\r\n", {{"A", 600.5}}},
         {"a comma in a heading", ";Width [Length mm];Weight, empty\nA;600,5;7\n", {{"A", 600.5}}, "\"Weight, empty\""},
         {"a thousand with tabs", "\tWidth [Length mm]\nA\t1,500\n", {{"A", 500}}, "\"1,500 mm\" is not a valid value"},
         {"line ends of old Macs", ",Width [Length mm]\rA,600\rB,700\r", {{"A", 600}, {"B", 700}}},

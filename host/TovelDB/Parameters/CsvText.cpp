@@ -67,6 +67,8 @@ Arr<Arr<AString>> readCsv(std::string_view text, char* separator) {
     // In locales with decimal commas, spreadsheets separate cells with semicolons. Copied cells are separated by tabs.
     const size_t mark = text.find_first_of(",;\t");  // after the first heading; later ones may contain commas
     *separator = mark == text.npos ? ',' : text[mark];
+    if (text.starts_with("sep="))  // some programs tell spreadsheets the separator in a line of its own
+        text.remove_prefix(std::min(text.find_first_of("\r\n"), text.size()));
     Arr<Arr<AString>> rows;
     Arr<AString> row;
     std::string cell;
