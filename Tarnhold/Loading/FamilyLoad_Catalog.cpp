@@ -149,8 +149,8 @@ public:
 private:
     bool losesLength(const FamilyParams& params) const;
     Column readColumn(int index, bool silent) const;
-    void setValue(const Column& column, const AString& text, FamilyTypePair* row) const;
-    bool scan(const Column& column, const AString& text, ParamStorage* value, AString* error) const;
+    void setValue(const Column& column, const AString& cell, FamilyTypePair* row) const;
+    bool scan(const Column& column, const AString& cell, ParamStorage* value, AString* error) const;
 
     template <class... Texts>
     void post(const FailureDefinitionId& id, const Texts&... texts) const {
@@ -204,10 +204,12 @@ Column Catalog::readColumn(int index, bool silent) const {
     return column;
 }
 
-void Catalog::setValue(const Column& column, const AString& text, FamilyTypePair* row) const {
-    ParamStorage value(column.m_definition->getStorageType());
+void Catalog::setValue(const Column& column, const AString& cell, FamilyTypePair* row) const {
+    const StorageTypeEnum::Enum storage = column.m_definition->getStorageType();
+    ParamStorage value(storage);
     AString error;
-    if (scan(column, text, &value, &error))
+    // People write blanks after commas.
+    if (scan(column, storage == StorageTypeEnum::STU_STRING ? cell : cell.trimmed(), &value, &error))
         row->m_params.setParam(column.m_paramId, value);
     else
         post(FamilyLoadFailures::UnreadableValue, row->m_name, column.m_definition->getName(), error);

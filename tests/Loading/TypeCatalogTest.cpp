@@ -153,6 +153,6 @@ TEST_F(TypeCatalogTest, LoadingWithoutTheCatalogAddsTheFamilysOwnTypes) {
 
 TEST_F(TypeCatalogTest, CatalogAcceptsNestedTypesWithOrWithoutSpaces) {
     Cabinet cabinet(*this, false);
-    loadWith(",Part\nA,Knob:L\nB,Knob : L\n", cabinet);
+    loadWith(",Part\nA,Knob:L\nB,Knob : L\nC, Knob:L\n", cabinet);
     EXPECT_EQ(takeMessages(), "");
 }
