@@ -134,6 +134,7 @@ TEST_F(Formulas, FormulaResultsUseStoredUnits) {
         {Depth, "if(Is Open, 10, 20 + 1)", 21.0 * kMm},
         {Heat, "4 K + 1 K", 5.0},
         {Flow, "12.7 GPM", 12.7 * 231.0 / 1728.0 / 60.0},
+        {Flow, "2 L/s + 3 l/s", 0.005 * std::pow(1000 * kMm, 3)},
         {Depth, "2' 6\"", 2.5},
         {Depth, "3'-2'-6\"", 0.5},
         {Depth, "2' - 6\"", 1.5},

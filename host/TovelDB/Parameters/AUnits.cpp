@@ -114,6 +114,7 @@ constexpr Symbol kSymbols[] = {
     {"kW", UnitType::ElectricalPower, 1000.0 * kWatt},
     {"W", UnitType::ElectricalPower, kWatt},
     {"L/s", UnitType::PipeFlow, 0.001 / (kFoot * kFoot * kFoot)},
+    {"l/s", UnitType::PipeFlow, 0.001 / (kFoot * kFoot * kFoot)},
     {"L", UnitType::Volume, 0.001 / (kFoot * kFoot * kFoot)},
     {"l", UnitType::Volume, 0.001 / (kFoot * kFoot * kFoot)},
     {"GPM", UnitType::PipeFlow, 231.0 / 1728.0 / 60.0},
