@@ -9,6 +9,9 @@
 
 #include <gtest/gtest.h>
 
+#include <new>
+#include <utility>
+
 namespace {
 
 // Levels L and M. A needs L, B refers to it, and C needs L or M.
@@ -78,7 +81,32 @@ public:
 A_CLASS_DEF(RebuiltCount, ElementCount, A_CREATE)
 A_FIELDS(RebuiltCount, 1)
 
+// Memory runs out at the first change.
+class FullIndex : public ElementCount {
+    A_CLASS(FullIndex)
+public:
+    using ElementCount::ElementCount;
+    void onElementChanged(ElementId) override {
+        if (std::exchange(m_isFull, false))
+            throw std::bad_alloc();
+    }
+
+private:
+    bool m_isFull = true;
+};
+A_CLASS_DEF(FullIndex, ElementCount, A_CREATE)
+A_FIELDS(FullIndex, 1)
+
 }  // namespace
+
+TEST_F(DeletionTest, DeletedElementIsBackAfterMemoryHasRunOut) {
+    {
+        Transaction transaction({}, &doc, "Delete");
+        AppInfo::addAppInfo(&doc, new FullIndex(&doc));
+        EXPECT_THROW(doc.deleteElementAndChildren(a), std::bad_alloc);
+    }
+    EXPECT_TRUE(get(a));
+}
 
 TEST_F(DeletionTest, AppInfoFollowsDeletionAndUndo) {
     auto* count = new ElementCount(&doc);

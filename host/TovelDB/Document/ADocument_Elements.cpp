@@ -104,8 +104,8 @@ ElementId ADocument::addElement_impl(Element* element, ElementId id) {
     if (!id.isValid())
         id = m_elements->reserveIds(1);
     m_elements->insert(id, std::move(added));
-    m_dependencies->elementChanged(id);
     m_transactions->elementAdded(id);
+    m_dependencies->elementChanged(id);
     enterFamily(this, element);
     enterPhaseAndOption(this, element);
     notifyOfAddition(this, *element);
@@ -146,12 +146,13 @@ void ADocument::addGRep(ElementId id, GRep* grep) { addGRep(id, Owner<GRep>(grep
 
 // ---- Removing and replacing --------------------------------------------------------------------------------------
 
+// Recorded at once, so that a rollback brings the element back if memory runs out in between.
 void ADocument::removeElement_(ElementId id) {
     Owner<Element> element = m_elements->take(id);
     if (!element)
         return;
-    onElementChanged(id);
     m_transactions->elementRemoved(id, std::move(element));
+    onElementChanged(id);
 }
 
 // The caller gets the original object; undo restores a copy.
@@ -184,8 +185,8 @@ Err ADocument::replaceElement(ElementId id, Element* element) {
         return Err_InvalidInput;
     kvo::Set<Atom> outdated = RegenStepRepository::getStepAtoms(*getElement(id));
     Owner<Element> previous = m_elements->replace(id, Owner<Element>(element));
-    m_repository->replaceSteps(std::move(outdated), *element);
     m_transactions->elementReplaced(id, std::move(previous));
+    m_repository->replaceSteps(std::move(outdated), *element);
     onElementChanged(id);
     m_appInfos->onElementReplaced(id);
     return Err_Success;
