@@ -9,7 +9,9 @@
 
 #include <gtest/gtest.h>
 
+#include <new>
 #include <stdexcept>
+#include <utility>
 
 namespace {
 
@@ -181,6 +183,31 @@ TEST_F(CallbackTest, FailureIsShownIfTheChangeThatResolvedItIsRolledBack) {
             doc.postFailure(warningAbout(id));
     });
     EXPECT_EQ(numShown(), 1);
+}
+
+TEST_F(CallbackTest, ChangeIsRolledBackIfMemoryRunsOutInACallback) {
+    element->setValue(1);
+    const auto callback = [&](ADocument*) -> Err {
+        element->setValue(2);
+        throw std::bad_alloc();
+    };
+    EXPECT_THROW(run(callback), std::bad_alloc);
+    EXPECT_EQ(element->getValue(), 1);
+}
+
+TEST_F(CallbackTest, CallbackRunsAgainIfTheCallerContinuesAfterMemoryHasRunOut) {
+    bool isMemoryFull = true;
+    const auto callback = [&](ADocument*) -> Err {
+        if (std::exchange(isMemoryFull, false))
+            throw std::bad_alloc();
+        element->setValue(1);
+        return Err_Success;
+    };
+    Transaction transaction({}, &doc, "test");
+    doc.postAfterExecutionCallback(Owner<AfterExecutionCallback>(new Callback(callback)), nullptr);
+    EXPECT_THROW(EarlierCalls::settleWithCallbacks(&doc), std::bad_alloc);
+    EXPECT_EQ(transaction.commit(), 0);
+    EXPECT_EQ(element->getValue(), 1);
 }
 
 // ---- Questions ---------------------------------------------------------------------------------------------------

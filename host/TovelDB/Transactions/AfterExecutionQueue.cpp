@@ -2,6 +2,7 @@
 
 #include "Ostrel/ARuntimeClass.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/MemoryReserve.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/CallbackBeforeNextCall.h"
@@ -12,6 +13,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <iterator>
+#include <new>
 #include <typeinfo>
 
 #include <cxxabi.h>
@@ -128,10 +130,19 @@ bool AfterExecutionQueue::runBeforeNextCall() {
     return true;
 }
 
+// If memory runs out, the rest waits for the next call or the end of the transaction.
 void AfterExecutionQueue::runEach(std::vector<Posted> waiting) {
-    if (!runTogether(waiting))
-        for (Posted& posted : waiting)
-            run(posted);
+    auto next = waiting.begin();
+    try {
+        for (const bool areDone = runTogether(waiting); !areDone && next != waiting.end(); ++next)
+            run(*next);
+    } catch (const std::bad_alloc&) {
+        const MemoryReserve reserve;
+        std::move(next, waiting.end(), std::back_inserter(m_waiting));
+        std::ranges::sort(m_waiting, {}, &Posted::number);
+        m_isAnyForNextCall = true;
+        throw;
+    }
     const DocTransactions& transactions = m_doc->getTransactions();
     if (transactions.getDepth() > 1)
         for (Posted& posted : waiting)
@@ -177,6 +188,10 @@ Err AfterExecutionQueue::run(Posted& posted) {
         result = call(posted);
         if (isInTransaction)
             transactions.joinOuter(depth);
+    } catch (const std::bad_alloc&) {
+        if (isInTransaction)
+            transactions.rollBack(depth, nullptr);
+        throw;  // the change can't be completed
     } catch (...) {
         if (isInTransaction)
             transactions.rollBack(depth, nullptr);
