@@ -21,7 +21,12 @@ struct HeavyLoad {
     static inline bool isWritten = false;
     static inline bool isMemoryFull = false;  // for the next copy, which undo makes
     HeavyLoad() = default;
-    HeavyLoad(const HeavyLoad&) {
+    HeavyLoad(const HeavyLoad&) { allocate(); }
+    HeavyLoad& operator=(const HeavyLoad&) {
+        allocate();
+        return *this;
+    }
+    static void allocate() {
         if (!std::exchange(isMemoryFull, false))
             return;
         if (const std::new_handler handler = std::get_new_handler())
@@ -29,7 +34,6 @@ struct HeavyLoad {
         else
             throw std::bad_alloc();
     }
-    HeavyLoad& operator=(const HeavyLoad&) = default;
 };
 template <>
 struct FieldSerialiser<HeavyLoad> {
@@ -464,6 +468,19 @@ TEST_F(UndoTest, UndoAndRedoAreCompleteAlthoughMemoryRunsOut) {
     HeavyLoad::isMemoryFull = true;
     EXPECT_TRUE(undo().redo());
     EXPECT_EQ(element->m_size, 1);
+}
+
+TEST_F(UndoTest, ElementIsRecordedAgainAfterMemoryHasRunOut) {
+    auto* element = new HeavyElement(&doc);
+    commit([&] { doc.addElement(element); });
+    commit([&] {
+        HeavyLoad::isMemoryFull = true;
+        EXPECT_THROW(element->preTouch(), std::bad_alloc);
+        element->preTouch();
+        ++element->m_size;
+    });
+    EXPECT_TRUE(undo().undo());
+    EXPECT_EQ(element->m_size, 0);
 }
 
 TEST_F(UndoTest, DocumentCanBeSavedAgainAfterMemoryHasRunOut) {

@@ -490,11 +490,11 @@ bool DocTransactions::preTouchAgain(Element* element) {
         element->m_listedAt = ChangedElements::getNumTaken();
     }
     if (isOpen() && element->m_preTouchStamp < getRecordedSince()) {
-        const long lastSaved = std::exchange(element->m_preTouchStamp, m_lastStamp);
         if (isRecording() && !element->isTransient()) {
             const GeomRebuild::FormerGraphics former(*element);
-            record(makeElementChangedItem(m_doc, *element, lastSaved));
+            record(makeElementChangedItem(m_doc, *element, element->m_preTouchStamp));
         }
+        element->m_preTouchStamp = m_lastStamp;  // only now, because recording fails if memory runs out
     } else if (!element->isTransient() && (isOpen() ? isRecording() : !m_doc->isLoading())) {
         noteChange();
     }
