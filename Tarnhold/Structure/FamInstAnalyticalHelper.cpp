@@ -8,6 +8,7 @@
 #include "Loadwise/AnalyticalOutline.h"
 #include "Loadwise/DLLAccess_Loadwise.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/MemoryReserve.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GLine.h"
 #include "Structure/AnalyticalStep.h"
@@ -64,6 +65,7 @@ public:
     ~FamInstAnalyticalRegenChecker() override {
         if (!m_step)
             return;
+        const MemoryReserve reserve;
         if (m_step->getNoLongerTransient())
             publishOutline();
         else if (!detectCurveChange())

@@ -470,6 +470,23 @@ TEST_F(UndoTest, UndoAndRedoAreCompleteAlthoughMemoryRunsOut) {
     EXPECT_EQ(element->m_size, 1);
 }
 
+TEST_F(UndoTest, RepeatedTrialIsUndoneAlthoughMemoryRunsOut) {
+    auto* element = new HeavyElement(&doc);
+    commit([&] { doc.addElement(element); });
+    UndoItemList changes;
+    {
+        const ADocUndoAndFailureSwapper trial(&doc, &changes);
+        element->preTouch();
+        ++element->m_size;
+    }
+    {
+        const ADocUndoAndFailureSwapper trial(&doc, &changes);
+        EXPECT_EQ(element->m_size, 1);
+        HeavyLoad::isMemoryFull = true;
+    }
+    EXPECT_EQ(element->m_size, 0);
+}
+
 TEST_F(UndoTest, ElementIsRecordedAgainAfterMemoryHasRunOut) {
     auto* element = new HeavyElement(&doc);
     commit([&] { doc.addElement(element); });

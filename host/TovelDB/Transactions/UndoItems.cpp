@@ -2,6 +2,7 @@
 
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/ARuntimeClass.h"
+#include "Ostrel/MemoryReserve.h"
 #include "Ostrel/ObjectText.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AppInfo.h"
@@ -247,6 +248,7 @@ template <class Iterator>
 void exchangeAll(Iterator begin, Iterator end, ADocument* doc) {
     if (begin == end)
         return;
+    const MemoryReserve reserve;
     kvo::Set<ElementId> back, gone;
     for (; begin != end; ++begin)
         exchangeOne(**begin, doc, back, gone);
