@@ -19,7 +19,7 @@
 // Can't be written the first time, as when memory runs out.
 struct HeavyLoad {
     static inline bool isWritten = false;
-    static inline bool isMemoryFull = false;  // for the next copy, which undo makes
+    static inline bool isMemoryFull = false;  // for the next copy, or when steps are queried
     HeavyLoad() = default;
     HeavyLoad(const HeavyLoad&) { allocate(); }
     HeavyLoad& operator=(const HeavyLoad&) {
@@ -48,6 +48,7 @@ class HeavyElement : public Element {
     A_CLASS(HeavyElement)
 public:
     explicit HeavyElement(ADocument* doc) : Element(doc) {}
+    void getDetermRegenSteps(Arr<RegenStep*>*) const override { HeavyLoad::allocate(); }
     int m_size = 0;
 
 private:
@@ -498,6 +499,35 @@ TEST_F(UndoTest, ElementIsRecordedAgainAfterMemoryHasRunOut) {
     });
     EXPECT_TRUE(undo().undo());
     EXPECT_EQ(element->m_size, 0);
+}
+
+// The undone change of the follower hasn't been followed yet when memory runs out for the steps of another element.
+TEST_F(UndoTest, StepFollowsItsNewParentAfterMemoryHasRunOut) {
+    auto* full = new HeavyElement(&doc);
+    doc.addElement(full);
+    StandIn *former = add(), *parent = add(), *follower = add();
+    settle();
+    int followed = 0;
+    const auto follow = [&](const StandIn* element) {
+        follower->rows = {{{1001, follower->getId()}, {{4, element->getId(), 0}}, [=, &followed] {
+                               followed = element->getValue();
+                           }}};
+    };
+    commit([&] {
+        follow(former);
+        follower->setValue(1);
+    });
+    EXPECT_TRUE(undo().undo());
+    follow(parent);
+    {
+        Transaction transaction({}, &doc, "fails");
+        full->preTouch();
+        full->markAtomTouched(AtomType::Finish);
+        HeavyLoad::isMemoryFull = true;
+        EXPECT_NE(transaction.commit(), 0);
+    }
+    commit([&] { parent->setValue(2); });
+    EXPECT_EQ(followed, 2);
 }
 
 TEST_F(UndoTest, DocumentCanBeSavedAgainAfterMemoryHasRunOut) {

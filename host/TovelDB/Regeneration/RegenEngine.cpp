@@ -16,6 +16,7 @@
 #include "TovelDB/Transactions/DocTransactions.h"
 
 #include <algorithm>
+#include <exception>
 #include <limits>
 #include <utility>
 
@@ -26,6 +27,30 @@ namespace {
 constexpr int kMaxPasses = 10;
 constexpr long kNever = std::numeric_limits<long>::max();
 const Atom kCutsWait(AtomType::GeomStep, ElementId());
+
+// Takes the changed elements from the index. If memory runs out before all of them have been queried, the next
+// regeneration does it.
+class ChangesToQuery {
+public:
+    explicit ChangesToQuery(RegenDependencyIndex* index)
+        : m_index(index), m_ids(index->takeChanged()), m_numExceptions(std::uncaught_exceptions()) {}
+    ~ChangesToQuery() {
+        if (std::uncaught_exceptions() == m_numExceptions)
+            return;
+        const MemoryReserve reserve;
+        for (const ElementId id : m_ids)
+            m_index->markChanged(id);
+    }
+    ChangesToQuery(const ChangesToQuery&) = delete;
+    ChangesToQuery& operator=(const ChangesToQuery&) = delete;
+    auto begin() const { return m_ids.begin(); }
+    auto end() const { return m_ids.end(); }
+
+private:
+    RegenDependencyIndex* m_index;
+    std::vector<ElementId> m_ids;
+    int m_numExceptions;
+};
 
 }  // namespace
 
@@ -84,7 +109,7 @@ Err RegenEngine::run() {
 // Processes existing touches and steps in the order of their atoms. The first queries see only these.
 void RegenEngine::start() {
     RegenDependencyIndex& dependencies = m_doc->getRegenDependencyIndex();
-    const std::vector<ElementId> changed = dependencies.takeChanged();
+    const ChangesToQuery changed(&dependencies);
     const long transaction = m_doc->getTransactions().getInnermostStamp();
     std::vector<std::pair<Atom, RegenNode*>> waiting;
     waiting.reserve(m_nodes.size());
@@ -119,7 +144,7 @@ void RegenEngine::start() {
     for (const ElementId id : changed)
         refreshChangedElement(id);
     while (dependencies.hasPendingFollowers())
-        for (const ElementId id : dependencies.takeChanged())
+        for (const ElementId id : ChangesToQuery(&dependencies))
             refreshChangedElement(id);
 }
 
@@ -144,7 +169,7 @@ Err RegenEngine::runPass() {
 bool RegenEngine::startNextPass() {
     std::vector<RegenNode*> again;
     if (m_hasLateChange) {
-        for (ElementId id : m_doc->getRegenDependencyIndex().takeChanged())
+        for (const ElementId id : ChangesToQuery(&m_doc->getRegenDependencyIndex()))
             refreshChangedElement(id);
         std::unordered_map<Atom, long> lastRuns;
         for (size_t i = 0; i < m_changes.size(); ++i) {
