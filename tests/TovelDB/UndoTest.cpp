@@ -48,6 +48,7 @@ class HeavyElement : public Element {
     A_CLASS(HeavyElement)
 public:
     explicit HeavyElement(ADocument* doc) : Element(doc) {}
+    ~HeavyElement() override { HeavyLoad::allocate(); }
     void getDetermRegenSteps(Arr<RegenStep*>*) const override { HeavyLoad::allocate(); }
     int m_size = 0;
 
@@ -528,6 +529,15 @@ TEST_F(UndoTest, StepFollowsItsNewParentAfterMemoryHasRunOut) {
     }
     commit([&] { parent->setValue(2); });
     EXPECT_EQ(followed, 2);
+}
+
+TEST_F(UndoTest, DocumentCanBeClosedAlthoughMemoryRunsOut) {
+    {
+        ADocument other;
+        other.addElement(new HeavyElement(&other));
+        HeavyLoad::isMemoryFull = true;
+    }
+    EXPECT_FALSE(HeavyLoad::isMemoryFull);
 }
 
 TEST_F(UndoTest, DocumentCanBeSavedAgainAfterMemoryHasRunOut) {

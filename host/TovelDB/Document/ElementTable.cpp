@@ -2,6 +2,7 @@
 
 #include "Ostrel/ARuntimeClass.h"
 #include "Ostrel/FieldType.h"
+#include "Ostrel/MemoryReserve.h"
 #include "Pictal/GInstance.h"
 #include "Pictal/GNodeSearch.h"
 #include "Pictal/GRep.h"
@@ -10,6 +11,7 @@
 #include <algorithm>
 
 ElementTable::~ElementTable() {
+    const MemoryReserve reserve;
     // Remove each element before destroying it, because elements may access each other in their destructors.
     for (ElementId id : getIds())
         destroyElement(take(id));
