@@ -141,6 +141,25 @@ TEST_F(PastedFamiliesTest, TypesThatOnlyDifferInTheirCostCanBeKeptApart) {
     }
 }
 
+// Their copies get different numbers, because the names of all types in a project differ.
+TEST_F(PastedFamiliesTest, EqualTypeNamesOfTwoFamiliesCanBeKeptApart) {
+    ADocument target;
+    furnish(&target);
+    Arr<const FamilyInstance*> placed;
+    for (const char* name : {"Desk", "Table"}) {
+        Desk here, there;
+        here.addSize("A", 2);
+        there.addSize("A", 4);
+        ASSERT_EQ(load(here, name), Err_Success);
+        ASSERT_EQ(load(&target, there.doc, name), Err_Success);
+        placed.push_back(place((std::string(name) + ":A").c_str()));
+    }
+    for (int i = 0; i < 2; ++i)
+        for (const FamilyInstance* instance : placed)
+            EXPECT_NEAR(sizeOf(pasteInto(&target, instance, keepingBoth())).x, 2, 1e-9);
+    EXPECT_EQ(findTypes(target).size(), 4u);
+}
+
 TEST_F(PastedFamiliesTest, PastedTypesKeepTheirTrackers) {
     const DebugModes::ScopedDebugMode on("FamilySlaveTrackersOn");
     Desk desk;

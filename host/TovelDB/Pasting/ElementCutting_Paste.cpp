@@ -153,11 +153,14 @@ ElementId findEqualType(const ADocument& destination, const ElementType& type, c
         if (const auto* other = destination.getElementAs<ElementType>(id);
             other->getSymbolFamilyId() == *family && !other->isASlave())
             others.emplace(other->getName(&name), other);
-    const AString first = type.getName(&name);
-    for (int number = 1; const auto* other = kvo::find(others, name); ++number) {
-        if (haveEqualValues(type, **other, counterparts))
-            return (*other)->getId();
-        name = AString::format("%s %d", first.c_str(), number);
+    const AString copied = type.getName(&name) + " ";
+    for (const auto& [otherName, other] : others) {
+        // Numbers can be missing, because types of other families also use them.
+        int number = 0;
+        const bool isNumbered =
+            otherName.starts_with(copied.str()) && AString(otherName.str().substr(copied.str().size())).toInt(&number);
+        if ((otherName == name || isNumbered) && haveEqualValues(type, *other, counterparts))
+            return other->getId();
     }
     return {};
 }
