@@ -132,7 +132,6 @@ private:
     void noteOwnHosts(const ElementGroup& source, const kvo::Map<ElementId, const Element*>& former);
     kvo::Map<ElementId, ElementId> findTwins(const ElementGroup& source) const;
     kvo::Map<ElementId, ElementId> findTwinsAround(const ElementGroup& source) const;
-    double getRiseOfLevels(const kvo::Map<ElementId, ElementId>& twins) const;
     const Element* findMemberOnLevel() const;
     ElementId findLevelOutside(ElementId memberId) const;  // the level from which the member's height is measured
     ElementId getLevelId() const;

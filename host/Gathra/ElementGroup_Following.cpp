@@ -382,8 +382,12 @@ Err ElementGroup::follow(const ElementGroup& source, const kvo::Map<ElementId, c
         return err;
     others.rise();
     m_emptiedLevelId = ElementId();
-    if (levels.empty())
-        m_aboveLevels = source.m_aboveLevels + toHere.getOrigin().z - source.getRiseOfLevels(findTwins(source));
+    if (levels.empty()) {
+        // Pipes and roofs find their levels later. These only count if both are equally high above them.
+        levels = findLevelPartners(*doc, findTwins(source), {});
+        const double above = levels.empty() ? 0.0 : toHere.getOrigin().z - getRise(*doc, levels);
+        m_aboveLevels = source.m_aboveLevels + above;
+    }
     return Err_Success;
 }
 
@@ -407,11 +411,6 @@ kvo::Map<ElementId, ElementId> ElementGroup::findTwinsAround(const ElementGroup&
     twins.merge(outer->findTwinsAround(*other));
     std::erase_if(twins, [this](const auto& pair) { return getDocument()->getElementAs<SketchPlane>(pair.first); });
     return twins;
-}
-
-// The difference in height between members and their twins, determined by the first ones on levels.
-double ElementGroup::getRiseOfLevels(const kvo::Map<ElementId, ElementId>& twins) const {
-    return getRise(*getDocument(), findLevelPartners(*getDocument(), twins, {}));
 }
 
 // Nested groups manage their own members; this group only determines their position.

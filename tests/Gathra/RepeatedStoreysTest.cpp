@@ -1,4 +1,5 @@
 // Repeated storeys, arrays and groups that are changed afterwards.
+#include "Ductory/MEPCurve.h"
 #include "Gathra/ElementGroup.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kitwise/Assembly.h"
@@ -182,6 +183,16 @@ TEST_F(RepeatedStoreysTest, PastedRoofsStayOnTheirLevelWhenTheirGroupChanges) {
         modify(group, member, {0, 1, 0});
         EXPECT_NEAR(lowOf(twinOf(roofId, group, copy)), height + 22, 1e-6);
     }
+}
+
+// Only the pipes themselves find their levels.
+TEST_F(RepeatedStoreysTest, GroupsOfPipesStayOnTheirStoreyWhenTheyChange) {
+    ElementId pipe;
+    must([&] { pipe = draw(new MEPCurve(&doc, ConnectorDomainType::Piping, {0, 0, 3}, {9, 0, 3}))->getId(); });
+    ElementGroup *group = makeGroup({pipe}), *above = nullptr;
+    must([&] { above = group->place(Trf::translation({0, 0, 10})); });
+    modify(group, pipe, {0, 1, 0});
+    EXPECT_NEAR(lowOf(twinOf(pipe, group, above)), 13, 1e-6);
 }
 
 TEST_F(RepeatedStoreysTest, GroupedGablesRiseWithTheirOwnLevel) {
