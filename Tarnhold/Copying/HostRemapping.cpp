@@ -273,7 +273,11 @@ ElementId HostRemapper::keepSketchPlane(SketchPlane* dummy, const IdSet& dummies
                            almostEqual(offset, 0.0);
     const auto* level = isOnLevel ? m_doc->getElementAs<Level>(levelId) : nullptr;
     if (!level && asKindOf<Level>(dummy->getRefElem_()) && dummy->followsReference_()) {
-        dummy->markAtomTouched(AtomType::SketchPlane);  // the level of another project may have another height
+        // The level of another project may have another height. Elements in the plane follow this last step, because
+        // they have already been pasted with it.
+        const Trf rise = Trf::translation(vecDot(origin - dummy->getOrigin(), normal) * normal);
+        dummy->replacePlaneRefPreservingTrf(copyObject(dummy->getRestrictedPlaneRefAccess().getPlaneRef()));
+        dummy->transformPlane(rise, nullptr);
         return dummy->getId();
     }
     dummy->replacePlaneRefPreservingTrf(level ? newOnDatumPlaneRef(level)

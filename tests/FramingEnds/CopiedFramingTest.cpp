@@ -21,6 +21,18 @@ struct CopiedFramingTest : FramedHall {
             change([&] { posts.push_back(ColumnFamily::place(&building, post, {x, y, 0}, from, to)->getId()); });
     }
     void drawBeam(double y, double z) { beams.push_back(drawLine({0, y, z}, {10, y, z})->getId()); }
+    // In the plane of the roof's level.
+    ElementId drawBeamOnRoof() {
+        ElementId id;
+        change([&] {
+            id = building
+                     .draw(FamilyInstance::create(&project, new GLine({0, 0, 8}, {10, 0, 8}), type->getId(),
+                                                  StructuralType::Beam, building.addSketchPlane(roof)->getId(),
+                                                  roof->getId()))
+                     ->getId();
+        });
+        return id;
+    }
     void paste(const Arr<ElementId>& ids, const PasteOptions& options) {
         change([&] {
             EXPECT_EQ(copyToClipboard(&project, nullptr, ids), Err_Success);
@@ -125,6 +137,26 @@ TEST_F(CopiedFramingTest, BeamsPastedIntoAnotherProjectEndAtTheirPosts) {
             }
         clearClipboards();
     }
+}
+
+// The roof of the other project is 1 higher.
+TEST_F(CopiedFramingTest, BeamsOnALevelArePastedAtTheGivenOffsetIntoAnotherProject) {
+    const ElementId beam = drawBeamOnRoof();
+    ADocument other;
+    World::changeIn(&other, [&] {
+        initStyleSettings(&other, UnitSystem::Metric);
+        for (const double height : {0, 9})
+            Drawing(&other).addLevel(height);
+    });
+    EXPECT_EQ(copyToClipboard(&project, nullptr, {beam}), Err_Success);
+    Arr<ElementId> pasted;
+    World::changeIn(&other, [&] {
+        EXPECT_EQ(pasteFromClipboard(&other, nullptr, {Trf::translation({0, 20, 0}), ElementId(), false, {}}, &pasted),
+                  Err_Success);
+    });
+    clearClipboards();
+    ASSERT_FALSE(pasted.empty());
+    expectEnd(other.getElementAs<FamilyInstance>(pasted[0]), 0, {0, 20, 9}, "pasted");
 }
 
 TEST_F(CopiedFramingTest, PastedBeamsKeepTheirDistanceFromThePostTops) {
