@@ -491,7 +491,7 @@ Err FamilyInstanceMoveHelper::transformWithCurve(Trf trf, const kvo::Set<Element
     }
     const Err err = transform(trf, atoms);
     if (!err && !atoms && !isPlaneMoved && !replaceFaceByFreePlane(trf))
-        keepLineInPlane();
+        keepLineInPlane(trf);
     if (!err && !atoms)
         changeLevelsOfBrace(m_instance, trf, ids);
     return err;
@@ -527,14 +527,16 @@ bool FamilyInstanceMoveHelper::replaceFaceByFreePlane(const Trf& trf) {
 }
 
 // If the line was moved off its plane, stores the distance as the instance's height above the plane. Otherwise the line
-// would return to the plane when that moves or the instance is copied.
-void FamilyInstanceMoveHelper::keepLineInPlane() {
+// would return to the plane when that moves or the instance is copied. While a group is pasted to another level, its
+// planes are already there and wait for their lines.
+void FamilyInstanceMoveHelper::keepLineInPlane(const Trf& trf) {
     const GenFamInstCurveDriver* driver = m_instance->getGenFamInstCurveDriver();
     XYZ origin, normal;
     if (!driver || m_instance->hasComputedSketchPlane() || m_instance->getSketchPlaneParams(&origin, &normal))
         return;
-    const double away = vecDot(driver->getCurve()->getEnd(0) - origin, normal);
-    if (std::abs(away) <= kVecTolerance)
+    const XYZ start = driver->getCurve()->getEnd(0), way = start - trf.invert().mapPoint(start);
+    const double away = vecDot(start - origin, normal);
+    if (std::abs(away) <= kVecTolerance || std::abs(vecDot(way, normal)) <= kVecTolerance)
         return;
     if (!driver->isOffsetVariable(m_instance)) {
         liftOffLevel(normal);

@@ -104,7 +104,7 @@ private:
     void skipPlaneAdjustment();
     bool isCarrierOfLineIn(const kvo::Set<ElementId>& ids) const;
     bool replaceFaceByFreePlane(const Trf& trf);
-    void keepLineInPlane();
+    void keepLineInPlane(const Trf& trf);
     void liftOffLevel(const XYZ& normal);
     const SketchPlane* getUnsharedPlane() const;
     ElementId getLevelOfBeam() const;  // that its height is measured from, if only its line defines its position

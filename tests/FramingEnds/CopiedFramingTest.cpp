@@ -159,6 +159,21 @@ TEST_F(CopiedFramingTest, BeamsOnALevelArePastedAtTheGivenOffsetIntoAnotherProje
     expectEnd(other.getElementAs<FamilyInstance>(pasted[0]), 0, {0, 20, 9}, "pasted");
 }
 
+TEST_F(CopiedFramingTest, GroupedBeamsOnALevelArePastedToTheSelectedLevel) {
+    const ElementId beam = drawBeamOnRoof();
+    const ElementGroup* group = nullptr;
+    PasteOptions options;
+    options.trf = Trf::translation({0, 20, 0});
+    change([&] {
+        group = ElementGroup::create(&project, {beam}, "Frame");
+        options.levelId = building.addLevel(16)->getId();
+    });
+    paste({group->getId()}, options);
+    for (const ElementId id : project.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass()))
+        if (id != beam)
+            expectEnd(project.getElementAs<FamilyInstance>(id), 0, {0, 20, 16}, "pasted");
+}
+
 TEST_F(CopiedFramingTest, PastedBeamsKeepTheirDistanceFromThePostTops) {
     drawPosts(0, ground, roof);
     drawBeam(0, 5);
