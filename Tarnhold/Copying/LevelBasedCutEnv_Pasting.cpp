@@ -133,15 +133,15 @@ ElementId LevelBasedCutEnv::findLevelInstead(ADocument* doc, double elevation) c
     return isNearest ? found : ElementId();
 }
 
-// Roofs and gables are moved to the chosen level by their planes, like everything that belongs to no level. Then they
-// follow the one that replaces theirs, which may be higher or lower above the chosen one.
+// Roofs, gables, and pipes and trusses that are pasted alone are moved to the chosen level like everything that belongs
+// to no level. Then they follow the one that replaces theirs, which may be higher or lower above the chosen one.
 void LevelBasedCutEnv::followOwnLevels(ADocument* doc) {
     const double rise = getElevDelta(doc);
     if (doc == getDocument() && std::fabs(rise) <= kVecTolerance)
         return;
     for (const ElementId id : getIdArr()) {
         Element* copy = doc->getElement(id);
-        if (const LevelTie* tie = copy && copy->getSketchHelper() ? LevelTie::find(copy) : nullptr)
+        if (const LevelTie* tie = LevelTie::find(copy); tie && !tie->getLevelId().isValid())
             LevelTie::changeLevel(copy, findLevelInstead(doc, tie->getLevelHeight()), rise);
     }
 }

@@ -386,6 +386,8 @@ TEST_F(SignTest, PipesAndRoofsPastedIntoAnotherProjectStayOnTheirStorey) {
     for (const PasteOptions& options : {PasteOptions(), mirrored})
         expectRises(options, {0, 0, 1, 1, 1});
     expectRises(onChosenLevel, {40, 40, 41, 41, 41});
+    house = {house[3]};  // the upper pipe without its wall
+    expectRises({}, {1});
 }
 
 // ---- On its side -------------------------------------------------------------------------------------------------
