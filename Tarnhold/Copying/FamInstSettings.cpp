@@ -164,9 +164,10 @@ double getRiseFrom(const FamilyInstance& other, const FamilyInstance& own) {
 }
 
 // Transfers the height of an array member above its level or face, as long as it stays on its storey. This doesn't
-// apply to columns, which extend between levels, or to members of repeated groups.
+// apply to columns, which extend between levels, or to members of repeated groups. `riseFromTarget` is that of `own`
+// before the target got its type.
 bool takeOverHeight(const Comparison& comparison, const FamilyInstance& original, const FamilyInstance& own,
-                    FamilyInstance* target) {
+                    FamilyInstance* target, double riseFromTarget) {
     DoubleParameterValue height(own.getHeightAboveLevel());
     bool isOnLevel = !own.isWorkPlaneBasedInst();
     if (!isOnLevel)
@@ -176,7 +177,7 @@ bool takeOverHeight(const Comparison& comparison, const FamilyInstance& original
         almostEqual(height.asDouble(), original.getHeightAboveLevel() + rise))
         return false;
     if (target && almostEqual(height.asDouble(), original.getHeightAboveLevel() + rise + getRiseFrom(original, own)))
-        height = DoubleParameterValue(target->getHeightAboveLevel() + getRiseFrom(*target, own));
+        height = DoubleParameterValue(target->getHeightAboveLevel() + riseFromTarget);
     for (const ElementId id : {INSTANCE_SILL_HEIGHT_PARAM, INSTANCE_FREE_HOST_OFFSET_PARAM, INSTANCE_ELEVATION_PARAM})
         if (target && target->getAssocLevelId() == own.getAssocLevelId() && target->isParameterModifiable(id) &&
             !target->setParameterValue(id, &height))
@@ -227,10 +228,12 @@ bool takeOver(const Comparison& comparison, Element* target) {
         return false;  // the containing component determines its settings
     // An original that was deleted from its document can't look up its category.
     const_cast<FamilyInstance*>(original)->setCachedCategoryIdIfUnset(own->getCategoryId());
-    const bool isOther[] = {takeOverType(comparison, to),          takeOverValues(*original, *own, to),
-                            takeOverFlips(*original, *own, to),    takeOverSettings(*original, *own, to),
-                            takeOverFreeEnds(*original, *own, to), takeOverHeight(comparison, *original, *own, to),
-                            takeOverReach(*original, *own, to),    takeOverHost(comparison, *original, *own, to)};
+    const double rise = to ? getRiseFrom(*to, *own) : 0.0;
+    const bool isOther[] = {
+        takeOverType(comparison, to),          takeOverValues(*original, *own, to),
+        takeOverFlips(*original, *own, to),    takeOverSettings(*original, *own, to),
+        takeOverFreeEnds(*original, *own, to), takeOverHeight(comparison, *original, *own, to, rise),
+        takeOverReach(*original, *own, to),    takeOverHost(comparison, *original, *own, to)};
     return std::any_of(std::begin(isOther), std::end(isOther), [](bool is) { return is; });
 }
 const RegisterSettings kSettings(takeOver);

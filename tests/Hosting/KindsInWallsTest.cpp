@@ -284,6 +284,27 @@ TEST_F(KindsInWallsTest, GroupedCupboardsKeepTheHeightOfTheOneThatGotAnotherType
     expectSameHeights();
 }
 
+TEST_F(KindsInWallsTest, ARepeatedCupboardOfAnotherTypeRisesWithTheFirst) {
+    KindFamily cupboard;
+    ASSERT_EQ(cupboard.make(OST_Casework, Template::Wall), "");
+    change(cupboard.doc, [&] {
+        const ElementId height = drawBottom(&cupboard, false);
+        EXPECT_EQ(cupboard.addType("Low", {{height, ParamStorage(200 * kMm)}}), Err_Success);
+    });
+    ASSERT_EQ(load(cupboard.doc), "");
+    const Element *one = nullptr, *second = nullptr;
+    change(doc, [&] { one = d.place(type("Small"), at(2000, 500), wall); });
+    change(doc, [&] {
+        second =
+            doc.getElement(BaseArray::create(&doc, {one->getId()}, Trf::translation(at(3000, 0)), 2)->getMember(1)[0]);
+    });
+    change(doc, [&] { doc.getElement(second->getId())->changeTypeIdInternal(type("Low")->getId(), nullptr, false); });
+    change(doc, [&] { transformElements(&doc, {one->getId()}, Trf::translation(at(0, 0, 100))); });
+    Outline box;
+    ASSERT_TRUE(second->getBBox(&box));
+    EXPECT_NEAR(box.getMin().z / kMm, 300, 1e-6);
+}
+
 // Each type of the kitchen mounts its cupboard at another height.
 TEST_F(KindsInWallsTest, ACupboardInAKitchenIsMountedAtTheHeightOfItsType) {
     KindFamily cupboard, kitchen;
