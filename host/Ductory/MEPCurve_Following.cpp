@@ -233,16 +233,15 @@ void MEPCurve::pull(const Connector& own, const XYZ& to, bool isJoining) {
         pullEnd(index, to, isJoining);
         return;
     }
-    if (m_hasMovedAcross) {
-        markAtomTouched(AtomType::Curve);  // moves elements on its side back
-        return;
-    }
-    // An element connected to its side has moved off the line. The curve follows, and its closer end is extended as
-    // needed.
-    m_hasMovedAcross = true;
+    // An element connected to its side has moved off the line. The curve follows once, and its closer end is extended
+    // as needed for each element.
     const XYZ direction = getDirection();
     const double beyond = vecDot(to - place, direction);
     const XYZ across = (to - place) - beyond * direction;
+    if (vecLength(across) >= kJoinTolerance && std::exchange(m_hasMovedAcross, true)) {
+        markAtomTouched(AtomType::Curve);  // moves elements on its side back
+        return;
+    }
     stretch({std::max(-beyond, 0.0), std::max(beyond, 0.0)}, across);
 }
 

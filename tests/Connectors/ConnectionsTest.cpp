@@ -221,6 +221,18 @@ TEST_F(PipedProject, APipeGetsLongerAndShorterWithItsRowOfBranches) {
     EXPECT_TRUE(doc.getFailures()->getShown()[0].text.contains("beyond the end"));
 }
 
+// Several of them are then beyond the end of the pipe.
+TEST_F(PipedProject, APipeGetsLongerWhenItsRowOfBranchesIsMoved) {
+    MEPCurve *pipe = addPipe({0, 0, 0}, {10, 0, 0}), *branch = addPipe({2, -5, 0}, {2, 0, 0});
+    change([&] { EXPECT_EQ(branch->getEndConnector(1)->addRef(pipe->getFreeSeat()), Err_Success); });
+    const BaseArray* row = nullptr;
+    change([&] { row = BaseArray::create(&doc, {branch->getId()}, Trf::translation({3, 0, 0}), 3); });
+    change([&] { transformElements(&doc, {branch->getId()}, Trf::translation({7, 0, 0})); });
+    EXPECT_POINT(pipe->getEnd(1), {15, 0, 0});
+    for (const int i : {0, 1, 2})
+        EXPECT_POINT(doc.getElementAs<MEPCurve>(row->getMember(i)[0])->getEnd(1), {9.0 + 3 * i, 0, 0});
+}
+
 // One branch ends on the pipe itself, one at a tee in it, and one at the elbow behind it.
 TEST_F(PipedProject, BranchesCopiedInAnyWayConnectToTheirPipe) {
     const FamilySymbol* tees = addFitting(

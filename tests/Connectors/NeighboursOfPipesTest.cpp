@@ -664,6 +664,22 @@ TEST_F(PipedProject, APipeRegainsItsLengthWhenItsBranchReturns) {
     expectEnds(branch, -7, 1, 20);  // the length it was drawn with
 }
 
+TEST_F(PipedProject, APipeReachesAllBranchesMovedBeyondItsEnd) {
+    MEPCurve* pipe = addPipe({0, 0, 0}, {10, 0, 0});
+    const MEPCurve* branches[] = {addPipe({5, 0, 0}, {5, 5, 0}), addPipe({9, 0, 0}, {9, 5, 0})};
+    change([&] {
+        for (const MEPCurve* branch : branches)
+            branch->getEndConnector(0)->addRef(pipe->getFreeSeat());
+    });
+    for (const XYZ& way : {XYZ(8, 0, 1), XYZ(-8, 0, -1)}) {
+        change([&] { transformElements(&doc, {branches[0]->getId(), branches[1]->getId()}, Trf::translation(way)); });
+        const bool isBeyond = way.x > 0;
+        EXPECT_POINT(pipe->getEnd(1), (isBeyond ? XYZ(17, 0, 1) : XYZ(10, 0, 0)));
+        EXPECT_POINT(branches[0]->getEnd(0), (isBeyond ? XYZ(13, 0, 1) : XYZ(5, 0, 0)));
+        EXPECT_POINT(branches[1]->getEnd(0), (isBeyond ? XYZ(17, 0, 1) : XYZ(9, 0, 0)));
+    }
+}
+
 // A valve can't be both at the end of a pipe and on its side.
 TEST_F(PipedProject, AValveCannotConnectToTheSamePipeTwice) {
     const FamilyInstance* valve = place(addFitting("Valve", OST_PipeAccessory, ConnectorDomainType::Piping,
