@@ -2,6 +2,7 @@
 
 #include "Formex/KernelModel.h"
 #include "Formex/KernelShapes.h"
+#include "Formex/KernelSurface.h"
 #include "Pictal/GCurve.h"
 #include "Pictal/GLine.h"
 
@@ -10,12 +11,18 @@
 #include <BRepGProp_Domain.hxx>
 #include <BRepGProp_Face.hxx>
 #include <BRepGProp_Vinert.hxx>
+#include <BRepMesh_IncrementalMesh.hxx>
+#include <BRep_Tool.hxx>
 #include <GProp_GProps.hxx>
 #include <Geom_Surface.hxx>
 #include <IntCurvesFace_Intersector.hxx>
+#include <Poly_Triangulation.hxx>
 #include <TopoDS.hxx>
 #include <gp_Lin.hxx>
 
+#include <algorithm>
+#include <cmath>
+#include <numbers>
 #include <optional>
 
 namespace {
@@ -44,6 +51,7 @@ struct KernelTwin::Data {
     std::vector<TopoDS_Face> pieces;
     std::vector<std::unique_ptr<IntCurvesFace_Intersector>> intersectors;  // created on first use
     std::optional<std::pair<XYZ, FaceMeasure>> measure;                    // for the last requested origin
+    std::vector<Triangle> triangles;                                       // created on first use
 };
 
 KernelTwin::KernelTwin() = default;
@@ -56,7 +64,7 @@ KernelTwin::Data& KernelTwin::follow(const Face& face) {
         return *m_data;
     m_data.reset();
     const KernelModel model(face);
-    m_data.reset(new Data{surface, face.isReversed(), std::move(sides), {}, {}, {}});
+    m_data.reset(new Data{surface, face.isReversed(), std::move(sides), {}, {}, {}, {}});
     for (const TopoDS_Shape& piece : model.getShapesOfFace(0))
         m_data->pieces.push_back(TopoDS::Face(piece));
     return *m_data;
@@ -89,6 +97,58 @@ FaceMeasure KernelTwin::measure(const Face& face, const XYZ& origin) {
     }
     data.measure = {origin, measure};
     return measure;
+}
+
+std::vector<Triangle> KernelTwin::triangulate(const Face& face) {
+    const std::lock_guard guard(m_lock);
+    Data& data = follow(face);
+    if (!data.triangles.empty())
+        return data.triangles;
+    IMeshTools_Parameters fineness;
+    fineness.Angle = std::numbers::pi / 18;
+    fineness.Deflection = 0.005;
+    fineness.DeflectionInterior = 0.02;
+    const std::vector<double> poles = face.getSurface()->getPoles();
+    std::vector<Triangle> triangles;
+    for (const TopoDS_Face& piece : data.pieces) {
+        BRepMesh_IncrementalMesh(piece, fineness);
+        TopLoc_Location place;
+        const opencascade::handle<Poly_Triangulation> mesh = BRep_Tool::Triangulation(piece, place);
+        if (mesh.IsNull())
+            throw Standard_Failure("A face without triangles");
+        for (int i = 1; i <= mesh->NbTriangles(); ++i) {
+            int nodes[3];
+            mesh->Triangle(i).Get(nodes[0], nodes[1], nodes[2]);
+            if (piece.Orientation() == TopAbs_REVERSED)
+                std::swap(nodes[1], nodes[2]);
+            Triangle& triangle = triangles.emplace_back();
+            for (const int corner : {0, 1, 2}) {
+                const gp_Pnt point = mesh->Node(nodes[corner]);
+                triangle[corner].point = {point.X(), point.Y(), point.Z()};
+            }
+            const XYZ& start = triangle[0].point;
+            XYZ across = vecCross(triangle[1].point - start, triangle[2].point - start);
+            vecUnit(&across);
+            for (const int corner : {0, 1, 2}) {
+                const gp_Pnt2d uv = mesh->UVNode(nodes[corner]);
+                XYZ& normal = triangle[corner].normal;
+                face.evaluate({uv.X(), uv.Y()}, nullptr, &normal);
+                const auto isHere = [&](double pole) { return std::fabs(uv.Y() - pole) < 1e-6; };
+                if (vecDot(normal, across) < 0.9 && std::ranges::any_of(poles, isHere))
+                    normal = {};  // the tip of a cone, not the pole of a ball
+            }
+        }
+    }
+    return data.triangles = std::move(triangles);
+}
+
+std::vector<Triangle> getTriangles(const Face& face) {
+    try {
+        if (const auto* surface = asKindOf<KernelSurface>(face.getSurface()))
+            return surface->getTwin().triangulate(face);
+    } catch (const Standard_Failure&) {
+    }
+    return {};
 }
 
 std::vector<double> KernelTwin::cross(const Face& face, const GLine& line) {

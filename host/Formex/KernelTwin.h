@@ -3,6 +3,7 @@
 // face has changed in any way.
 #pragma once
 
+#include "Formex/FaceTriangles.h"
 #include "Formex/FaceUV.h"
 
 #include <memory>
@@ -17,10 +18,11 @@ class KernelTwin {
 public:
     KernelTwin();
     ~KernelTwin();
-    // Both throw the kernel's exception if the face can't be converted.
+    // All throw the kernel's exception if the face can't be converted.
     PointInFace::Enum classify(const Face& face, const XYZ& point, double eps);
     std::vector<double> cross(const Face& face, const GLine& line);  // raw parameters, also beyond the line's ends
     FaceMeasure measure(const Face& face, const XYZ& origin);
+    std::vector<Triangle> triangulate(const Face& face);
 
 private:
     struct Data;

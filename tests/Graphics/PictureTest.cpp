@@ -1,5 +1,7 @@
 // Cut and hidden faces in sections, elevations and plans.
 #include "Ductory/MEPCurve.h"
+#include "Kernova/Forms/GeomCombination.h"
+#include "Kernova/Forms/SweepElem.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/PaintOrder.h"
@@ -29,6 +31,28 @@ struct PictureTest : FurnishedProject {
             view->setViewFrameInfo(0.01, &origin, &right, &up, nullptr);
         });
         return view;
+    }
+    // A side from the foot to the tip, turned about the Z axis.
+    const FamilySymbol* addTurned(const char* name, GCurve* side, double drill = 0) {
+        return addFamily(name, OST_Furniture, [&, side = Owner<GCurve>(side)](Family*) mutable {
+            const SketchPlane *foot = addSketchPlane(addLevel(0)), *front = addSketchPlane(addPlane(1, 0));
+            const auto addCircle = [&](const SketchPlane* plane, const XYZ& center, const XYZ& axis, double radius) {
+                auto* circle = draw(new VarSketch(&doc, plane->getId()));
+                circle->addCurve(Owner<GCurve>(new GArc(GArc::circle(center, axis, radius))));
+                return circle;
+            };
+            auto* profile = draw(new VarSketch(&doc, front->getId()));
+            const XYZ low = side->getEnd(0), tip = side->getEnd(1);
+            profile->addCurve(std::move(side));
+            profile->addCurve(Owner<GCurve>(new GLine(tip, {0, 0, low.z})));
+            if (low.x > 0)
+                profile->addCurve(Owner<GCurve>(new GLine({0, 0, low.z}, low)));
+            SweepElem* body = SweepElem::create(&doc, addCircle(foot, {}, {0, 0, 1}, 1), profile);
+            EXPECT_TRUE(body);
+            if (drill > 0)
+                EXPECT_TRUE(GeomCombinationUtils::onTwoPrimitives(
+                    body, ExtrusionElem::create(&doc, addCircle(front, {}, {0, 1, 0}, drill), -2, 2, true)));
+        });
     }
     static int countCuts(const DBView* view, const Element* element) {
         int cuts = 0;
@@ -107,6 +131,68 @@ TEST_F(PictureTest, ANozzleInFrontOfARoundTankIsVisible) {
         EXPECT_EQ(findSeenElement(ViewPicture(view), UV(vecDot(onPaper, right), vecDot(onPaper, up))), nozzle->getId())
             << angle;
     }
+}
+
+// Their sides have no edges, and both halves of a ball look like one.
+TEST_F(PictureTest, TurnedShapesAreVisibleFromEverySide) {
+    constexpr double pi = std::numbers::pi;
+    const FamilyInstance *cone = place(addTurned("Cone", new GLine({1, 0, 0}, {0, 0, 3})), {0, 0, 0}),
+                         *ball = place(addTurned("Ball", new GArc({}, {1, 0, 0}, {0, 0, 1}, 1, -pi / 2, pi / 2)),
+                                       {5, 0, 0}),
+                         *bead = place(addTurned("Bead", new GArc({}, {1, 0, 0}, {0, 0, 1}, 1, -pi / 2, pi / 2), 0.5),
+                                       {10, 0, 0});
+    const DBView* above = nullptr;
+    change([&] {
+        auto* view = draw(new DBView3d(&doc, ElementId()));
+        const XYZ origin, right(1, 0, 0), up(0, 1, 0);
+        view->setViewFrameInfo(0.01, &origin, &right, &up, nullptr);
+        above = view;
+    });
+    const DBView* front = lookNorth(-9, DBViewSection::SectionOrElevation::Elevation);
+    const struct {
+        const char* what;
+        const DBView* view;
+        const FamilyInstance* shape;
+        double area, length;  // of its outline
+    } rows[] = {{"cone", front, cone, 3, 2 + 2 * std::sqrt(10)},
+                {"cone from above", above, cone, pi, 2 * pi},
+                {"ball", front, ball, pi, 2 * pi},
+                {"ball from above", above, ball, pi, 2 * pi},
+                {"bead", front, bead, 0.75 * pi, 3 * pi}};
+    for (const auto& row : rows) {
+        double area = 0, length = 0;
+        const ViewPicture picture(row.view);
+        for (const ViewPicture::Shape& shape : picture.getShapes()) {
+            if (shape.elementId != row.shape->getId())
+                continue;
+            area += getArea(shape.outlines);
+            for (std::vector<UV> line : shape.isOutlined ? shape.outlines : shape.edges) {
+                if (shape.isOutlined)
+                    line.push_back(line[0]);
+                for (size_t i = 1; i < line.size(); ++i)
+                    length += std::hypot(line[i].u - line[i - 1].u, line[i].v - line[i - 1].v);
+            }
+        }
+        SCOPED_TRACE(row.what);
+        EXPECT_NEAR(area, row.area, 0.03);
+        EXPECT_NEAR(length, row.length, 0.03);
+    }
+}
+
+TEST_F(PictureTest, ALampshadeHidesTheEdgeOfItsTable) {
+    const FamilySymbol* tables = addFamily("Table", OST_Furniture, [&](Family*) {
+        addBlock({-2, -1, -0.2}, {2, 1, 0});
+    });
+    place(tables, {0, 0, 0});
+    const FamilyInstance* shade = place(addTurned("Shade", new GLine({1.5, 0, 0}, {0, 0, 3})), {0, 0, 0});
+    const DBView* view = nullptr;
+    const XYZ origin, right(1, 0, 0), up(0, 0.5, std::sqrt(0.75));
+    change([&] {
+        auto* fromFront = draw(new DBView3d(&doc, ElementId()));
+        fromFront->setViewFrameInfo(0.01, &origin, &right, &up, nullptr);
+        view = fromFront;
+    });
+    EXPECT_EQ(findSeenElement(ViewPicture(view), UV(0, vecDot(XYZ(0, -1, -0.1), up))), shade->getId());
 }
 
 TEST_F(PictureTest, ARoundPipeComesOutOfItsWall) {

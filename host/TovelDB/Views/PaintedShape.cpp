@@ -26,9 +26,13 @@ static double getAcross(const PaintedShape& face, const UV& point) {
     return face.across[0] + face.across[1] * point.u + face.across[2] * point.v;
 }
 
+static bool isBent(const PaintedShape& face) { return face.bend[0] != 0.0 || face.bend[2] != 0.0; }
+
 double getDistance(const PaintedShape& face, const UV& point) {
     const double across = getAcross(face, point);
-    return face.at[0] + face.at[1] * point.u + face.at[2] * point.v +
+    const UV aside = point - face.middle;
+    return face.at[0] + face.at[1] * point.u + face.at[2] * point.v + face.bend[0] * aside.u * aside.u +
+           face.bend[1] * aside.u * aside.v + face.bend[2] * aside.v * aside.v +
            face.bulge * std::sqrt(std::max(0.0, 1.0 - across * across));
 }
 
@@ -48,6 +52,8 @@ void addBends(const PaintedShape& face, const PaintedShape& other, const UV& sta
               std::vector<double>* places) {
     addBends(face, start, way, getSlope(other, way), places);
     addBends(other, start, way, getSlope(face, way), places);
+    if (isBent(face) || isBent(other))
+        places->insert(places->end(), {0.2, 0.4, 0.6, 0.8});
     if (face.bulge == 0.0 || other.bulge == 0.0)
         return;
     // Between these, one round face can come out of the other and go back in.
@@ -199,7 +205,7 @@ double sumUp(const Row& a, const Row& b) {
 }
 
 Leads getLeadsOfFace(const PaintedShape& face, const PaintedShape& other) {
-    const bool isRound = face.bulge != 0.0 || other.bulge != 0.0;
+    const bool isRound = face.bulge != 0.0 || other.bulge != 0.0 || isBent(face) || isBent(other);
     Leads leads;
     std::vector<double> across;
     forEachCommonPart(*face.outlines, *other.outlines, [&](const CommonPart& part, std::vector<double> places) {

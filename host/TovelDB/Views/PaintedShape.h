@@ -18,6 +18,9 @@ struct PaintedShape {
     // For the side of a cylinder, that is the plane through its axis. The surface is in front of it by `bulge`, which
     // is negative for the inside, times the height of a unit circle at across[0] + across[1] * u + across[2] * v.
     double bulge = 0.0, across[3] = {};
+    // For any other round face: plus bend[0] * u * u + bend[1] * u * v + bend[2] * v * v, with u and v from `middle`.
+    double bend[3] = {};
+    UV middle;
     std::vector<double> alongLine{};
     double farthest = 0.0, nearest = 0.0;
     bool isOnTop = false;  // covers others in the same plane

@@ -5,6 +5,7 @@
 #include "Formex/Geometry.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Ostrel/IsOneOf.h"
+#include "Ostrel/Matrix.h"
 #include "Ostrel/Outline.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GLine.h"
@@ -73,6 +74,15 @@ bool isAboveCutPlane(const DBView& view, const Element& element) {
 bool isComponent(const Element& element) {
     const auto* type = element.getDocument()->getElementAs<ElementType>(element.getTypeId());
     return type && type->getSymbolFamilyBase();
+}
+
+bool isBent(const Face& face) { return !face.isPlanar() && !asKindOf<Cylinder>(face.getSurface()); }
+
+bool continues(const Face& face, const Face& other, const Edge& edge) {
+    XYZ middle;
+    edge.evalxyz(0.5, &middle);
+    return isBent(other) && face.getRenderStyleId() == other.getRenderStyleId() &&
+           vecAlmostEqual(face.getNormal(middle), other.getNormal(middle), 1e-3);
 }
 
 // Levels appear as marks in sections.
@@ -146,27 +156,66 @@ const Painter::Pens& Painter::findPens(ElementId styleId) {
 
 void Painter::paint(const Geometry& solid, const Trf& trf, bool isPiece) {
     ++m_numSolids;
+    m_bent.clear();
     if (m_isComponent)
         m_surface = -m_numSolids;  // its parts have separate edges
     for (int i = 0; i < solid.getNumFaces(); ++i) {
         const Face* face = solid.getFace(i);
         const bool isCut = CutFaceTags::contains(face->getTag());
-        if (!isCut && !asKindOf<Cylinder>(face->getSurface()) && facesAway(*face, trf))
+        if (!isCut && (face->isPlanar() ? facesAway(*face, trf) : isBent(*face) && paintBent(*face, trf, isPiece)))
             continue;
         start(isCut ? ViewPicture::Kind::Cut : ViewPicture::Kind::Face);
         trace(*face, trf);
-        if (isPiece && m_farthest > m_cut - 1e-6)
-            m_shape.kind = ViewPicture::Kind::Cut;
-        if ((!isPiece && !m_isWhole && m_farthest > m_cut + 1e-6) || getArea(m_shape.outlines) <= kVecTolerance)
-            continue;
-        fill(*face, trf);
-        m_look = m_shape.kind == ViewPicture::Kind::Cut    ? findLook(*face)
-                 : face->isPlanar() && face->getNumLoops() ? findPlane(*face, trf)
-                                                           : findRound(*face);
-        if (isCut && face->getNumRegions())
-            paintLayers(*face, trf);
-        end();
+        finish(*face, trf, isPiece);
     }
+}
+
+void Painter::finish(const Face& face, const Trf& trf, bool isPiece) {
+    const bool isCut = m_shape.kind == ViewPicture::Kind::Cut;
+    if (isPiece && m_farthest > m_cut - 1e-6)
+        m_shape.kind = ViewPicture::Kind::Cut;
+    if ((!isPiece && !m_isWhole && m_farthest > m_cut + 1e-6) || getArea(m_shape.outlines) <= kVecTolerance)
+        return;
+    fill(face, trf);
+    m_look = m_shape.kind == ViewPicture::Kind::Cut  ? findLook(face)
+             : face.isPlanar() && face.getNumLoops() ? findPlane(face, trf)
+                                                     : findRound(face);
+    if (isCut && face.getNumRegions())
+        paintLayers(face, trf);
+    end();
+}
+
+// Draws round faces that continue each other as one, such as both halves of a ball. False if the kernel can't divide
+// the face into triangles.
+bool Painter::paintBent(const Face& face, const Trf& trf, bool isPiece) {
+    if (!m_bent.insert(&face).second)
+        return true;
+    std::vector<Triangle> surface;
+    std::vector<const Face*> faces{&face};
+    for (size_t i = 0; i < faces.size(); ++i) {
+        const std::vector<Triangle> triangles = getTriangles(*faces[i]);
+        if (triangles.empty()) {
+            m_bent.erase(faces[i]);
+            continue;
+        }
+        surface.insert(surface.end(), triangles.begin(), triangles.end());
+        Arr<Edge*> edges;
+        faces[i]->getEdges(&edges);
+        for (const Edge* edge : edges)
+            if (const Face* other = edge->getOtherFace(faces[i]);
+                other && continues(*faces[i], *other, *edge) && m_bent.insert(other).second)
+                faces.push_back(other);
+    }
+    for (SeenPart& part : getSeenParts(surface, trf.invert().mapVector(m_towardsEye))) {
+        start(ViewPicture::Kind::Face);
+        setBend(part.corners, trf);
+        for (std::vector<XYZ>& outline : part.outlines) {
+            m_points = std::move(outline);
+            endOutline(trf);
+        }
+        finish(face, trf, isPiece);
+    }
+    return !surface.empty();
 }
 
 void Painter::trace(const Face& face, const Trf& trf) {
@@ -190,6 +239,8 @@ void Painter::trace(const Face& face, const Trf& trf) {
         m_points = std::move(outline);
         endOutline(trf);
     }
+    if (!m_place.isPlane && m_place.bulge == 0.0)
+        m_place.at[0] = (m_nearest + m_farthest) / 2;  // the kernel couldn't divide the face
 }
 
 // Draws the layers with fine lines first, then the common outline.
@@ -227,23 +278,9 @@ const Painter::Pens& Painter::findPensOfLayer(const Face& layer, const Pens& ofE
     return category.isValid() ? findPens(categories.getGStyleId(category, GStyleType::Projection)) : ofElement;
 }
 
-// A round face is hidden if it faces away from the viewer along all of its edges.
-bool Painter::facesAway(const Face& face, const Trf& trf) const {
-    const auto isTurnedAway = [&](const XYZ& point) {
-        return vecDot(trf.mapVector(face.getNormal(point)), m_towardsEye) < 1e-6;
-    };
-    if (!face.getNumLoops())
-        return false;
-    if (face.isPlanar())
-        return isTurnedAway(face.getLoop(0)->getUses()[0].start());
-    for (int loop = 0; loop < face.getNumLoops(); ++loop)
-        for (const EdgeUse& use : face.getLoop(loop)->getUses()) {
-            Arr<XYZ> points{use.start()};
-            tessellateCurve(*use.edge->convertToCrv(&face), TessellationTols(), &points);
-            if (!std::all_of(points.begin(), points.end(), isTurnedAway))
-                return false;
-        }
-    return true;
+bool Painter::facesAway(const Face& face, const Trf& trf) const {  // only for flat faces
+    return face.getNumLoops() &&
+           vecDot(trf.mapVector(face.getNormal(face.getLoop(0)->getUses()[0].start())), m_towardsEye) < 1e-6;
 }
 
 void Painter::fill(const Face& face, const Trf& trf) {
@@ -412,6 +449,32 @@ void Painter::setCylinder(const Face& face, const Cylinder& surface, const Trf& 
     m_place.across[2] = vecDot(m_up, sideways) / surface.getRadius();
 }
 
+// Other round faces are only approximated, which is enough to find what hides them.
+void Painter::setBend(const std::vector<XYZ>& points, const Trf& trf) {
+    std::vector<XYZ> onPaper;  // with their distance
+    XYZ middle;
+    for (const XYZ& point : points) {
+        const XYZ moved = trf.mapPoint(point) - m_origin;
+        onPaper.emplace_back(vecDot(moved, m_right), vecDot(moved, m_up), vecDot(moved, m_towardsEye));
+        middle = middle + 1.0 / double(points.size()) * onPaper.back();
+        m_nearest = std::max(m_nearest, onPaper.back().z);
+        m_farthest = std::min(m_farthest, onPaper.back().z);
+    }
+    Matrix terms(int(points.size()), 6);
+    Arr<double> distances, factors;
+    for (int i = 0; i < terms.numRows(); ++i) {
+        const double u = onPaper[i].x - middle.x, v = onPaper[i].y - middle.y;
+        std::ranges::copy(std::initializer_list<double>{1.0, u, v, u * u, u * v, v * v}, terms[i]);
+        distances.append(onPaper[i].z);
+    }
+    if (solveNormalEqs(terms, distances, &factors) != Err_Success)
+        return;
+    m_place.middle = UV(middle.x, middle.y);
+    std::copy_n(factors.begin(), 3, m_place.at);
+    m_place.at[0] -= m_place.at[1] * middle.x + m_place.at[2] * middle.y;
+    std::copy_n(factors.begin() + 3, 3, m_place.bend);
+}
+
 void Painter::addCurve(const GCurve& curve) {
     Arr<XYZ> points;
     TessellationTols fine;
@@ -446,8 +509,6 @@ void Painter::end() {
         m_inFront[m_pens->isAnnotation || m_layer == Layer::Annotations].push_back(std::move(m_shape));
         return;
     }
-    if (!m_place.isPlane && m_place.bulge == 0.0)
-        m_place.at[0] = (m_nearest + m_farthest) / 2;  // other round faces are treated as flat
     m_place.farthest = m_farthest;
     m_place.nearest = m_nearest;
     m_looksOfCuts.push_back(m_look);

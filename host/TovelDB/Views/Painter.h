@@ -63,12 +63,15 @@ private:
     const Pens& findPensOfLayer(const Face& layer, const Pens& ofElement);
     UV project(const XYZ& point) const;
     void trace(const Face& face, const Trf& trf);
+    bool paintBent(const Face& face, const Trf& trf, bool isPiece);
+    void finish(const Face& face, const Trf& trf, bool isPiece);
     void paintLayers(const Face& cut, const Trf& trf);
     bool facesAway(const Face& face, const Trf& trf) const;
     bool isUpsideDown(const XYZ& along) const;
     void start(ViewPicture::Kind kind);
     void setPlane(const XYZ& point, const XYZ& normal);
     void setCylinder(const Face& face, const Cylinder& surface, const Trf& trf);
+    void setBend(const std::vector<XYZ>& points, const Trf& trf);
     void addCurve(const GCurve& curve);
     void endOutline(const Trf& trf);
     void fill(const Face& face, const Trf& trf);
@@ -104,6 +107,7 @@ private:
     kvo::Map<std::tuple<const Pens*, ElementId, bool>, int> m_looks;
     std::multimap<std::pair<int, double>, PlaneSeen> m_planes;             // by surface and distance from the origin
     std::map<int, std::vector<std::pair<const Cylinder*, int>>> m_rounds;  // by surface
+    kvo::Set<const Face*> m_bent;                                          // of the solid, already drawn
     int m_surface = 0;  // faces in one plane are merged if they have the same value
     int m_numSolids = 0;
 
