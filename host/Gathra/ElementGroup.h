@@ -118,6 +118,7 @@ private:
     std::map<int, std::string> describeMembers() const;
     bool isHeldFromOutside() const;
     kvo::Set<int> findUnchanged(const std::map<int, std::string>& before) const;
+    kvo::Set<int> findMembersLostBefore(const Modification& modification, const ElementGroup& other) const;
     Err updateOtherGroups(const Modification* modification);  // null outside modifications
     Err follow(const ElementGroup& source, const kvo::Map<ElementId, const Element*>& former,
                const kvo::Set<int>& unchanged = {});

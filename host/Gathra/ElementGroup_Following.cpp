@@ -140,6 +140,22 @@ kvo::Set<int> ElementGroup::findUnchanged(const std::map<int, std::string>& befo
     return unchanged;
 }
 
+// Members of the other group that were already missing in this one before the modification, because their wall, level
+// or design option had been deleted. The other group keeps them.
+kvo::Set<int> ElementGroup::findMembersLostBefore(const Modification& modification, const ElementGroup& other) const {
+    const auto wasLost = [&](int index) { return !m_members.count(index) && !modification.texts.count(index); };
+    Arr<ElementId> lost;
+    for (const int index : other.m_drawn)
+        if (wasLost(index))
+            lost.push_back(other.m_members.at(index));
+    const kvo::Set<ElementId> all = withCopyChildren(*getDocument(), lost);
+    kvo::Set<int> indices;
+    for (const auto& [index, id] : other.m_members)
+        if (wasLost(index) && all.count(id))
+            indices.insert(index);
+    return indices;
+}
+
 // Planes that are only used by these elements aren't required by the outer group either.
 static kvo::Set<ElementId> withInnerMembers(const ADocument& doc, const kvo::Set<ElementId>& members) {
     kvo::Set<ElementId> all = withMembersOfGroups(&doc, members);
@@ -183,7 +199,10 @@ Err ElementGroup::updateOtherGroups(const Modification* modification) {
         other->getGroupHelper()->insertMemberIds(&theirs);
         // Elements that the other group has created itself are replaced with twins of those in this group.
         other->addWithDependents({}, withInnerMembers(*doc, theirs));
-        if (const Err err = other->follow(*this, former, unchanged))
+        kvo::Set<int> staying = unchanged;
+        if (modification)
+            staying.merge(findMembersLostBefore(*modification, *other));
+        if (const Err err = other->follow(*this, former, staying))
             return err;
         others.push_back(other->getId());
         for (const int index : belongings)
@@ -332,7 +351,7 @@ Err ElementGroup::follow(const ElementGroup& source, const kvo::Map<ElementId, c
     const ElementGroup* formerSource = findFormerGroup(former, source.getId());
     for (const auto& [index, id] : m_members) {
         const auto* plane = doc->getElementAs<SketchPlane>(id);
-        if (source.m_members.count(index) == 0 &&
+        if (source.m_members.count(index) == 0 && !unchanged.count(index) &&
             !(plane && plane->getSketchId_().isValid()))  // deleted with its sketch
             addWithRemovedMembers(*doc, id, formerSource ? kvo::find(formerSource->m_members, index) : nullptr, former,
                                   &gone, &kept);
@@ -362,7 +381,8 @@ Err ElementGroup::follow(const ElementGroup& source, const kvo::Map<ElementId, c
     if (const Err err = copyMembers(source, former, unchanged))
         return err;
     settleTwins(source, before);
-    m_drawn = source.m_drawn;
+    std::erase_if(m_drawn, [&](int index) { return source.m_members.count(index) != 0; });
+    m_drawn.insert(source.m_drawn.begin(), source.m_drawn.end());
     kvo::Set<ElementId> moved = detachFromFaces(doc, findTwins(source), staying);
     const kvo::Set<ElementId> wanted = getMoved();
     for (const auto& [index, id] : m_members)
@@ -371,7 +391,8 @@ Err ElementGroup::follow(const ElementGroup& source, const kvo::Map<ElementId, c
     const Trf way = getTransformFrom(source, levels);
     kvo::Set<ElementId> carriers;  // the twins are still hosted by those of the source
     for (const int index : unchanged)
-        carriers.insert(source.m_members.at(index));
+        if (const ElementId* id = kvo::find(source.m_members, index))
+            carriers.insert(*id);
     kvo::Set<ElementId> all = moved;
     for (const auto& [original, twin] : findTwinsAround(source))
         all.insert(twin);

@@ -658,6 +658,22 @@ TEST_F(RepeatedFlatsTest, MembersCanOnlyChangeDuringAGroupModification) {
     EXPECT_EQ(countPlaced(), before);
 }
 
+// The wall isn't in the group, so only one window is deleted with it.
+TEST_F(RepeatedFlatsTest, AWindowLostWithItsWallStaysInTheOtherFlats) {
+    const VWall *wall = drawWall({0, 0, 0}, {10, 0, 0}), *other = drawWall({0, 20, 0}, {10, 20, 0});
+    FamilyInstance *desk = place(addDesk(), {1, 2, 0}),
+                   *window = placeIn(addInsertFamily("Window", OST_Windows, {0, 0, 1}, {1, 0, 2}), {3, 0, 0}, wall);
+    must([&] {
+        first = ElementGroup::create(&doc, {desk->getId(), window->getId()}, "Flat");
+        second = first->place(Trf::translation({0, 20, 0}));
+    });
+    must([&] { doc.deleteElementAndChildren(other->getId()); });
+    std::swap(first, second);
+    modify([&] { transformElements(&doc, {first->getMembers().begin()->second}, Trf::translation({1, 0, 0})); });
+    EXPECT_TRUE(doc.getElement(window->getId()));
+    EXPECT_NEAR(lowOf(desk).x, 2, 1e-6);
+}
+
 TEST_F(RepeatedFlatsTest, RepeatedRoofsKeepTheirSkylights) {
     const ElementId bench = place(addBench(), {1, 12, 0})->getId();
     Roof* roof = nullptr;
