@@ -119,8 +119,15 @@ Err ElementGroup::finishModification() {
 }
 
 // Members whose twins needn't be updated. There are none if any changed member may also affect others, as their host or
-// by being built into them.
+// by being built into them, or if another group has lost a member, which is now created again.
 kvo::Set<int> ElementGroup::findUnchanged(const std::map<int, std::string>& before) const {
+    for (ElemIter it(*getDocument(), s_GetARunTimeClass()); !it.isDone(); it.increment()) {
+        const auto* other = static_cast<const ElementGroup*>(it.getElement());
+        if (other->getTypeId() == getTypeId() && std::ranges::any_of(before, [&](const auto& member) {
+                return m_members.count(member.first) && !other->m_members.count(member.first);
+            }))
+            return {};
+    }
     kvo::Set<int> unchanged;
     const kvo::Set<ElementId> moved = getMoved();
     for (const auto& [index, text] : describeMembers()) {

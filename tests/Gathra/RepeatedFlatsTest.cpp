@@ -674,6 +674,18 @@ TEST_F(RepeatedFlatsTest, AWindowLostWithItsWallStaysInTheOtherFlats) {
     EXPECT_NEAR(lowOf(desk).x, 2, 1e-6);
 }
 
+TEST_F(RepeatedFlatsTest, LostMembersReturnToTheirOwnFlat) {
+    const FamilySymbol* benches = addBench();
+    FamilyInstance *bench = place(benches, {1, 2, 0}), *other = place(benches, {5, 2, 0});
+    must([&] {
+        first = ElementGroup::create(&doc, {bench->getId(), other->getId()}, "Flat");
+        second = first->place(Trf::translation({0, 20, 0}));
+    });
+    must([&] { doc.deleteElementAndChildren(twinOf(other)->getId()); });
+    modify([&] { transformElements(&doc, {bench->getId()}, Trf::translation({1, 0, 0})); });
+    EXPECT_LT(vecDist(lowOf(twinOf(other)), {5, 22, 0}), 1e-6);
+}
+
 TEST_F(RepeatedFlatsTest, RepeatedRoofsKeepTheirSkylights) {
     const ElementId bench = place(addBench(), {1, 12, 0})->getId();
     Roof* roof = nullptr;
