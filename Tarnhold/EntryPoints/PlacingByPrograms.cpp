@@ -149,8 +149,10 @@ FamilyInstance* addInstance(ADocument* doc, const FamilySymbol& type, XYZ at, El
     return instance;
 }
 
-// The storey that the point is on in this host, otherwise the level below it.
+// The given level, or the storey that the point is on in this host, otherwise the level below it.
 ElementId findStorey(const ADocument* doc, const Element* host, const XYZ& point) {
+    if (asKindOf<Level>(host))
+        return host->getId();
     const auto* wall = asKindOf<VWall>(host);
     const ElementId ofHost = wall ? findStoreyInWall(*wall, point.z) : host ? host->getAssocLevelId() : ElementId();
     return ofHost.isValid() ? ofHost : findLevelBelow(doc, point.z);

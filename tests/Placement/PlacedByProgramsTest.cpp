@@ -44,6 +44,17 @@ TEST_F(PlacedByProgramsTest, FaceBasedComponentsArePlacedOnTheNearestFace) {
         EXPECT_EQ(boxOfPlaced([&] { return d.place(type("Small"), row.point, row.host); }), row.box) << row.where;
 }
 
+// Levels of neighbouring houses may be in between.
+TEST_F(PlacedByProgramsTest, AComponentPlacedOnALevelBelongsToIt) {
+    KindFamily desk;
+    ASSERT_EQ(desk.make(OST_Furniture, Template::Plain), "");
+    ASSERT_EQ(load(desk.doc), "");
+    const Instance* placed = nullptr;
+    ASSERT_EQ(boxOfPlaced([&] { return placed = d.place(type("Small"), at(4000, 4000, 3200), ground); }),
+              "4000 4000 3200 .. 5000 4300 3700");
+    EXPECT_EQ(placed->getAssocLevelId(), ground->getId());
+}
+
 // Copies have the same height in the next storey, even if the floor above them wasn't copied.
 TEST_F(PlacedByProgramsTest, ALampUnderAFloorBelongsToTheStoreyBelow) {
     KindFamily sign;
