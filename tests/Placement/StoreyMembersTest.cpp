@@ -99,6 +99,18 @@ struct StoreyMembersTest : FurnishedProject {
     }
 };
 
+TEST_F(StoreyMembersTest, APitchedRoofFollowsTheLevelThatItIsAssignedTo) {
+    Element* roof = nullptr;
+    change([&] { roof = addPitchedRoof(); });
+    change([&] { EXPECT_EQ(roof->setAssocLevelIdIfSupported(attic->getId()), Err_Success); });
+    const double height = getHeight(roof);
+    change([&] {
+        upper->setElevation_(12);
+        attic->setElevation_(31);
+    });
+    EXPECT_NEAR(getHeight(roof), height + 1, 1e-6);
+}
+
 TEST_F(StoreyMembersTest, ElementsMoveAndAreDeletedWithTheirLevel) {
     const struct {
         const char* name;

@@ -82,6 +82,8 @@ bool LevelTie::findFoot(const Element& element, double* height) const {
 
 ElementId LevelTie::findLevel(const Element& element, double foot) const {
     const ADocument* doc = element.getDocument();
+    if (doc->getElementAs<Level>(element.getAssocLevelId()))
+        return element.getAssocLevelId();
     const ElementId mainModel(-2), owner = element.getUnplacedOwnerId_();
     if (m_finds == Finds::Nearest) {
         const Level* nearest = findNearestLevel(doc, foot, mainModel, owner);
@@ -92,11 +94,17 @@ ElementId LevelTie::findLevel(const Element& element, double foot) const {
     return below;
 }
 
+void LevelTie::addFinishParents(const Element* element, Arr<Atom>* parents) const {
+    parents->push_back(Atom(AtomType::AssocLevel, element->getId()));
+}
+
 Err LevelTie::onFinishStep(Element* element) {
     const ADocument* doc = element->getDocument();
+    const ElementId assigned = element->getAssocLevelId();
     double foot = 0.0;
     if (!findFoot(*element, &foot) ||
-        (std::abs(foot - m_footHeight) <= kVecTolerance && doc->getElementAs<Level>(m_levelId)))
+        (std::abs(foot - m_footHeight) <= kVecTolerance && doc->getElementAs<Level>(m_levelId) &&
+         (assigned == m_levelId || !doc->getElementAs<Level>(assigned))))
         return Err_Success;
     const auto* level = doc->getElementAs<Level>(findLevel(*element, foot));
     if (!level)

@@ -1,5 +1,6 @@
 // An element drawn without a level is assigned one by the height of its base, and belongs to that storey from then on
-// (`Storeys.h`). When the base moves to another height independently, the level is determined again.
+// (`Storeys.h`). When the base moves to another height independently, the level is determined again. Elements that are
+// assigned to a level, such as pitched roofs, follow that one.
 #pragma once
 
 #include "TovelDB/Document/CellInterface.h"
@@ -25,6 +26,7 @@ public:
     const ARuntimeClass* getUniqueCellClassVirtual() const override { return s_GetARunTimeClass(); }
     void getAllAtoms(const Element* element, Arr<Atom>* atoms) const override;
     void getDetermRegenSteps(const Element* element, Arr<RegenStep*>* steps) const override;
+    void addFinishParents(const Element* element, Arr<Atom>* parents) const override;
     Err onFinishStep(Element* element) override;
     void listAllParams_(Arr<ElementId>* ids) const override;
     Owner<ParameterValue> getParameterValue_(ElementId paramId) const override;
