@@ -623,6 +623,25 @@ TEST_F(HeldPipe, AGroupedPipeDisconnectsWhenItsTankMoves) {
     EXPECT_TRUE(areJoined(pipe->getEndConnector(0), getConnector(tank, 0)));
 }
 
+TEST_F(HeldPipe, ATankAddedToAGroupIsConnectedInItsCopies) {
+    ElementGroup *group = nullptr, *second = nullptr;
+    change([&] {
+        group = ElementGroup::create(&doc, {pipe->getId()}, "Pipes");
+        second = group->place(Trf::translation({0, 20, 0}));
+    });
+    change([&] {
+        group->beginModification();
+        pipe->getEndConnector(0)->addRef(getConnector(tank, 0));
+        EXPECT_TRUE(group->addMember(tank->getId()));
+        EXPECT_EQ(group->finishModification(), Err_Success);
+    });
+    EXPECT_TRUE(areJoined(pipe->getEndConnector(0), getConnector(tank, 0)));
+    for (const auto& [index, id] : second->getMembers())
+        if (const auto* copy = doc.getElementAs<MEPCurve>(id)) {
+            EXPECT_EQ(copy->getEndConnector(0)->getAllRefs().size(), 1);
+        }
+}
+
 TEST_F(HeldPipe, APinnedPipeCannotConnectToADistantTank) {
     change([&] {
         pipe->setLocked_(true);

@@ -5,6 +5,7 @@
 #include "Ostrel/StdMessage.h"
 #include "Ostrel/Trf.h"
 #include "TovelDB/Connectors/Connector.h"
+#include "TovelDB/Connectors/ConnectorManager.h"
 #include "TovelDB/Copying/CopiedFamilies.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Copying/ElementIdRemap.h"
@@ -152,6 +153,24 @@ static Err replaceTwin(ADocument* doc, ElementId id, Owner<Element> next) {
     return Err_Success;
 }
 
+// A new fixture was connected to an existing pipe. When its twin was made, the other pipe didn't refer to it yet, so
+// the connection was dropped. Now it does.
+static void connectNewTwins(ADocument* doc, const Arr<ElementId>& originals,
+                            const kvo::Map<ElementId, ElementId>& twins, const kvo::Set<ElementId>& withTwins) {
+    kvo::Set<ElementId> connected;
+    for (const ElementId id : originals)
+        connected.insert(twins.at(id));
+    for (const ElementId id : originals) {
+        ConnectorManager* connectors = doc->getElement(twins.at(id))->getConnectorManagerForWrite();
+        if (!connectors)
+            continue;
+        const Owner<Element> model = doc->copyElement(id);
+        RegisterCopyRepair::prepare(model.get(), withTwins);
+        remapElementIds(model.get(), twins);
+        connectors->takeConnectionsOf(*model->getConnectorManager(), connected);
+    }
+}
+
 Err updateTwins(ADocument* doc, const kvo::Set<ElementId>& originals, kvo::Map<ElementId, ElementId>* twins,
                 const kvo::Map<ElementId, const Element*>& former) {
     addTwinsInGroups(*doc, twins);
@@ -205,6 +224,7 @@ Err updateTwins(ADocument* doc, const kvo::Set<ElementId>& originals, kvo::Map<E
         for (const ElementId phase : otherPhases)  // so that openings in its host are closed or reopened
             doc->markAtomTouched(Atom(AtomType::Param, twins->at(id), phase));
     }
+    connectNewTwins(doc, toCopy, *twins, withTwins);
     RegisterCopyRepair::callAll(doc, all);
     for (const ElementId id : toReplace) {
         const Element& original = *doc->getElement(id);
