@@ -41,6 +41,7 @@ struct Part {
     FamilyInstance* instance = nullptr;
     std::vector<Side> sides;
     bool isSizeDriven = true;  // by a parameter of the family, or because it can't be stretched
+    bool isDragged = false;
 
     int getNumReached() const {
         return static_cast<int>(std::ranges::count_if(sides, [](const Side& side) { return side.way.has_value(); }));
@@ -88,7 +89,8 @@ bool isHandleFree(const FamilyInstance& part, int handle) {
 // All locks of parts in one direction.
 class PartPlacement {
 public:
-    explicit PartPlacement(const XYZ& direction) : m_direction(direction) {}
+    PartPlacement(const XYZ& direction, const kvo::Set<ElementId>& dragged)
+        : m_direction(direction), m_dragged(dragged) {}
 
     void add(const LinearConstraint& dimension, int seg);
     void addEven(const LinearConstraint& dimension);
@@ -101,9 +103,10 @@ private:
     Side& get(const SideId& id) { return m_parts[id.part].sides[id.side]; }
     void reach(const SideId& id, double way);
     void spread();
-    bool complete(int minReached, bool withFreeSizes);
+    bool complete(int minReached, bool (*isNext)(const Part&));
 
     XYZ m_direction;
+    const kvo::Set<ElementId>& m_dragged;
     std::map<ElementId, Part> m_parts;  // those drawn first keep their size before others do
     std::vector<Lock> m_locks;
     std::map<ElementId, std::vector<int>> m_locksOfPart;
@@ -120,6 +123,7 @@ std::optional<SideId> PartPlacement::findSide(const LinearConstraint& dimension,
         return {};
     Part& part = m_parts[instance->getId()];
     part.instance = instance;
+    part.isDragged = m_dragged.count(instance->getId()) != 0;
     const auto known = std::ranges::find_if(part.sides, [&](const Side& side) { return side.ref == *gref; });
     const SideId id{instance->getId(), static_cast<int>(known - part.sides.begin())};
     if (known != part.sides.end())
@@ -177,9 +181,9 @@ void PartPlacement::spread() {
 }
 
 // Moves the other sides of a part that was reached at some. False if there is none like this.
-bool PartPlacement::complete(int minReached, bool withFreeSizes) {
+bool PartPlacement::complete(int minReached, bool (*isNext)(const Part&)) {
     for (auto& [id, part] : m_parts) {
-        if (part.isComplete() || part.getNumReached() < minReached || !(part.isSizeDriven || withFreeSizes))
+        if (part.isComplete() || part.getNumReached() < minReached || !isNext(part))
             continue;
         std::vector<double> ways;
         for (const Side& side : part.sides)
@@ -192,9 +196,13 @@ bool PartPlacement::complete(int minReached, bool withFreeSizes) {
 }
 
 void PartPlacement::solve() {
+    const auto isAny = [](const Part&) { return true; };
+    const auto isSizeDriven = [](const Part& part) { return part.isSizeDriven; };
+    const auto isDragged = [](const Part& part) { return part.isDragged; };
     do
         spread();
-    while (complete(2, true) || complete(1, false) || complete(1, true) || complete(0, true));
+    while (complete(2, isAny) || complete(1, isSizeDriven) || complete(1, isAny) || complete(0, isDragged) ||
+           complete(0, isAny));
 }
 
 void PartPlacement::addMovedParts(kvo::Set<ElementId>* moved) const {
@@ -264,8 +272,9 @@ bool isSatisfied(const LinearConstraint& dimension) {
 using Dimensions = std::vector<const LinearConstraint*>;
 
 // Along their common direction. Leaves out the parts in `waiting`.
-PartPlacement solve(const Dimensions& parallel, const kvo::Set<ElementId>& waiting) {
-    PartPlacement placement(parallel[0]->getDimDir());
+PartPlacement solve(const Dimensions& parallel, const kvo::Set<ElementId>& dragged,
+                    const kvo::Set<ElementId>& waiting) {
+    PartPlacement placement(parallel[0]->getDimDir(), dragged);
     const auto isWaiting = [&](const LinearConstraint& dimension, int index) {
         const Element* element = getElement(dimension, index);
         return element && waiting.count(element->getId());
@@ -321,11 +330,11 @@ kvo::Set<ElementId> findPartsBehind(const kvo::Set<ElementId>& parts, const Dime
 }
 
 // Parts behind outlines that are still going to move.
-kvo::Set<ElementId> findWaitingParts(const Dimensions& parallel) {
+kvo::Set<ElementId> findWaitingParts(const Dimensions& parallel, const kvo::Set<ElementId>& dragged) {
     kvo::Set<ElementId> waiting;
     while (true) {
         kvo::Set<ElementId> moved = waiting;
-        solve(parallel, waiting).addMovedParts(&moved);
+        solve(parallel, dragged, waiting).addMovedParts(&moved);
         const size_t numWaiting = waiting.size();
         waiting.merge(findPartsBehind(moved, parallel));
         if (waiting.size() == numWaiting)
@@ -347,12 +356,13 @@ std::vector<Dimensions> groupByDirection(const Dimensions& dimensions) {
 
 // A part can follow an outline in one direction and lead it in another one, so these are independent. If all parts are
 // waiting, none of them does.
-bool placeParts(const Dimensions& dimensions) {
+bool placeParts(const Dimensions& dimensions, const kvo::Set<ElementId>& dragged) {
     const std::vector<Dimensions> groups = groupByDirection(dimensions);
     const auto place = [&](bool mayWait) {
         std::vector<PartPlacement> placements;
         for (const Dimensions& parallel : groups)
-            placements.push_back(solve(parallel, mayWait ? findWaitingParts(parallel) : kvo::Set<ElementId>()));
+            placements.push_back(
+                solve(parallel, dragged, mayWait ? findWaitingParts(parallel, dragged) : kvo::Set<ElementId>()));
         bool isAny = false;
         for (PartPlacement& placement : placements)
             isAny |= placement.apply();
@@ -363,7 +373,7 @@ bool placeParts(const Dimensions& dimensions) {
 
 }  // namespace
 
-bool placeLockedParts(const FamilyBase& family) {
+bool placeLockedParts(const FamilyBase& family, const kvo::Set<ElementId>& dragged) {
     ADocument* doc = family.getDocument();
     if (!doc->getElementTable().hasAny(
             [](const Element* element) { return asKindOf<FamilyInstance>(element) != nullptr; }))
@@ -380,7 +390,7 @@ bool placeLockedParts(const FamilyBase& family) {
     }
     if (violated.empty())
         return false;
-    const bool isAny = placeParts(dimensions);
+    const bool isAny = placeParts(dimensions, dragged);
     if (!isAny)
         postContradiction(doc, violated);
     return isAny;

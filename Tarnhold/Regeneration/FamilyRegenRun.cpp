@@ -206,6 +206,7 @@ Err FamilyRegenRun::run() {
     RegenTimer timer("FSRT:applyParamsAndRegen");
     const AllowUnplacedElemAccess access(m_doc);
     const FamilyBase::LabeledDimsAreAlwaysConstraintsSetter setter(&m_family, true);
+    findDraggedParts();
     m_hasReporting = m_params && m_params->existReportingParam();
     const bool isManipulable = allowDirectManipulationOfFamilyParamsForFamily(&m_family);
     if (isManipulable) {
@@ -251,6 +252,18 @@ Err FamilyRegenRun::run() {
         m_family.updateReportingParamFromDim(nullptr);
     timer.report();
     return Err_Success;
+}
+
+void FamilyRegenRun::findDraggedParts() {
+    if (m_options.isNested)
+        return;
+    forEachMemberOfKind(
+        m_family, [](const Element* element) { return asKindOf<const FamilyInstance>(element) != nullptr; },
+        [&](const Element* element) {
+            const Atom position(AtomType::InstanceTransform, element->getId());
+            if (m_doc->getRegenStepRepository()->isAtomTouched(position, m_doc))
+                m_draggedParts.insert(element->getId());
+        });
 }
 
 // A type can't be made with values that its content refuses. The family itself keeps its shape.
@@ -369,7 +382,7 @@ Err FamilyRegenRun::passOnMoves() {
 // outlines follow them that are followed by other parts.
 Err FamilyRegenRun::runPartPass() {
     constexpr int maxDepth = 10;
-    for (int pass = 0; pass < maxDepth && placeLockedParts(m_family); ++pass)
+    for (int pass = 0; pass < maxDepth && placeLockedParts(m_family, m_draggedParts); ++pass)
         if (Err result = regenerateForParams({}, false))
             return result;
     return Err_Success;

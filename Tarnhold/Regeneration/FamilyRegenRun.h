@@ -46,6 +46,7 @@ public:
 
 private:
     // The passes, in order (FamilyRegenRun.cpp)
+    void findDraggedParts();
     Err applyValues();
     Err runFirstPass();
     Err runGroupPasses();
@@ -94,6 +95,7 @@ private:
     kvo::Set<ElementId> m_arrays;
     kvo::Set<ElementId> m_affectedMembers;
     kvo::Set<ElementId> m_drivenDimensions;  // without a label
+    kvo::Set<ElementId> m_draggedParts;
     kvo::Set<ElementId> m_activatedTypes;
     Arr<const ARuntimeClass*> m_plainClasses;
     Owner<ElementIdIndexPairSet::IdByIndex> m_memberCache;

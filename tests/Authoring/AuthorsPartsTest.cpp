@@ -96,6 +96,31 @@ struct RailToAnOutline : AuthorsPartsTest {
     }
 };
 
+// Three bars that are locked to each other.
+struct RowOfBars : AuthorsPartsTest {
+    FamilyInstance* bars[3] = {};
+
+    RowOfBars() {
+        loadBar();
+        draft.change([&] {
+            for (int i = 0; i < 3; ++i) {
+                bars[i] = asKindOf<FamilyInstance>(author.place(author.findType("Bar", "B"), {1.0 * i, 0, 0}));
+                if (i > 0)
+                    lock(refOf(bars[i - 1], FamilyInstanceReferenceType::Right),
+                         refOf(bars[i], FamilyInstanceReferenceType::Left));
+            }
+        });
+    }
+    void expectAt(double x) {
+        for (int i = 0; i < 3; ++i) {
+            Outline box;
+            ASSERT_TRUE(bars[i]->getBBox(&box));
+            EXPECT_NEAR(box.getMin().x, x + i, 1e-6);
+            EXPECT_NEAR(box.getMax().x, x + i + 1, 1e-6);
+        }
+    }
+};
+
 }  // namespace
 
 TEST_F(AuthorsPartsTest, ARowOfShelvesIsSpacedEvenly) {
@@ -646,6 +671,13 @@ TEST_F(AuthorsPartsTest, ALongRowOfBoardsStaysTogetherWhenTheirWidthsChange) {
     expectWidths(1.5, 1);
     EXPECT_EQ(set(boards[kOwn], "Width", 3.0), Err_Success);
     expectWidths(1.5, 3);
+}
+
+TEST_F(RowOfBars, FollowsTheBarThatIsDragged) {
+    for (const int dragged : {0, 1, 2}) {
+        draft.change([&] { Drawing::move(bars[dragged], {2, 0, 0}); });
+        expectAt(2 * (dragged + 1));
+    }
 }
 
 TEST_F(RailToAnOutline, ARailReachesAnOutlineThatMovesInTheSameChange) {

@@ -115,8 +115,8 @@ public:
     FollowDraggedCallback(ElementId dimension, int seg, const kvo::Set<Atom>& changed)
         : m_dimensionId(dimension), m_seg(seg) {
         for (const Atom& atom : changed)
-            if (atom.getType() == AtomType::DatumPlane)
-                m_movedPlanes.push_back(atom);
+            if (atom.getType() == AtomType::DatumPlane || atom.getType() == AtomType::InstanceTransform)
+                m_moved.push_back(atom);
     }
     Err operator()(ADocument* doc) const override {
         const auto* dimension = doc->getElementAs<Dimension>(m_dimensionId);
@@ -165,8 +165,8 @@ private:
     bool takeValues(FamilyBase* family, const kvo::Map<ElementId, ParamStorage>& values) const {
         ADocument* doc = family->getDocument();
         Transaction change({A_SOURCE, __LINE__}, doc, AString());
-        for (const Atom& plane : m_movedPlanes)
-            doc->markAtomTouched(plane);  // keeps the family's solver from moving it back
+        for (const Atom& moved : m_moved)
+            doc->markAtomTouched(moved);  // keeps the family's solver from moving it back
         return !values.empty() && family->setValues(values) == Err_Success && change.commit() == Err_Success;
     }
 
@@ -188,8 +188,8 @@ private:
     Err follow(FamilyBase* family, const Dimension& dimension, int seg) const {
         ADocument* doc = family->getDocument();
         Transaction change({A_SOURCE, __LINE__}, doc, AString());
-        for (const Atom& plane : m_movedPlanes)
-            doc->markAtomTouched(plane);  // keeps the family's solver from moving it back
+        for (const Atom& moved : m_moved)
+            doc->markAtomTouched(moved);  // keeps the family's solver from moving it back
         ElementEvaluator evaluator(&dimension);
         const ElementId label = dimension.getSegParamId(evaluator, seg);
         double measured = 0.0;
@@ -202,7 +202,7 @@ private:
 
     ElementId m_dimensionId;
     int m_seg;
-    Arr<Atom> m_movedPlanes;
+    Arr<Atom> m_moved;  // planes and parts
 };
 
 // The user has dragged planes that define the hinge of an angle. The plane that rotates about it follows.
