@@ -190,6 +190,29 @@ TEST_F(World, DraggingASideOnlyResizesItsNeighbors) {
     }
 }
 
+// Nothing holds the rounded ends along the sides.
+TEST_F(World, DraggingASideOfASlotOnlyMakesItWider) {
+    for (const int side : {0, 1}) {
+        const ExtrusionElem* slot = nullptr;
+        change([&] {
+            VarSketch* outline = draw(new VarSketch(&doc, addSketchPlane(addLevel(0))->getId()));
+            CurveElem* sides[2];
+            for (const int i : {0, 1}) {
+                const double x = 10 * i, y = 4 * i, out = i ? -2 : 12;
+                const XYZ start(x, y, 0), end(10 - x, y, 0), next(10 - x, 4 - y, 0);
+                sides[i] = outline->addCurve(Owner<GCurve>(new GLine(start, end)));
+                outline->addCurve(Owner<GCurve>(GArc::throughPoints(end, {out, 2, 0}, next).release()));
+            }
+            slot = ExtrusionElem::create(&doc, outline, 0, 1);
+            move(sides[side], {1, side ? 2.0 : -2.0, 0});
+        });
+        Outline box;
+        ASSERT_TRUE(slot->getBBox(&box));
+        EXPECT_NEAR(box.getMin().x, -3, 1e-6) << side;
+        EXPECT_NEAR(box.getMax().x, 13, 1e-6) << side;
+    }
+}
+
 TEST_F(World, ASideThatIsDraggedOntoAnotherStaysWhereItWas) {
     ExtrusionElem* board = nullptr;
     change([&] {

@@ -120,6 +120,7 @@ void SketchEquations::fixSlidingJoints() {
                 m_dividedSides.push_back(normal);
             } else if (isLine || findRounding(neighbor, lines)) {
                 m_slidingJoints.insert(joint);
+                m_positions[joint] = getEndAt(joint, neighbor.element);  // it doesn't move along the side
                 m_system.add(along(joint, normal), vecDot(at, normal));
             }
         }
