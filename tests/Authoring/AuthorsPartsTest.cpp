@@ -680,6 +680,20 @@ TEST_F(RowOfBars, FollowsTheBarThatIsDragged) {
     }
 }
 
+TEST_F(RowOfBars, FollowsThePlaneFromWhichItsDistanceIsLabelled) {
+    RefPlane* wall = nullptr;
+    draft.change([&] {
+        wall = author.addPlane(0, -1);
+        LinearConstraint::create(&doc, {Drawing::refTo(wall), refOf(bars[0], FamilyInstanceReferenceType::Left)},
+                                 {1, 0, 0}, {0, 0, 1})
+            ->setSegParamId(author.evaluator, 0, draft.addLength("Distance", 1));
+    });
+    for (const double x : {-2.0, 3.0}) {
+        draft.change([&] { Drawing::move(wall, {x - 1 - wall->getOrigin().x, 0, 0}); });
+        expectAt(x);
+    }
+}
+
 TEST_F(RailToAnOutline, ARailReachesAnOutlineThatMovesInTheSameChange) {
     const FamilyInstance* rail = nullptr;
     draft.change([&] {

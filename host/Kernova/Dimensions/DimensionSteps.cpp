@@ -108,6 +108,13 @@ bool isBetweenPlanes(const Dimension& dimension, int seg) {
     return true;
 }
 
+// The parameter that adopts the measured value. There is none if parts that are locked to others follow instead.
+ElementId findAdoptingLabel(const Dimension& dimension, int seg) {
+    ElementEvaluator evaluator(&dimension);
+    const ElementId label = dimension.getSegParamId(evaluator, seg);
+    return label.isValid() && isPlacedWithOthers(dimension, seg) ? ElementId() : label;
+}
+
 // The user has dragged something that a dimension in a family constrains. The labelled parameter adopts the new value,
 // and other planes follow. A parameter with a formula keeps its value, and the dragged element moves back.
 class FollowDraggedCallback : public CallbackBeforeNextCall {
@@ -126,7 +133,7 @@ public:
             return Err_Success;
         if (takeValues(family, measureLabels(*family)) && !isSegmentViolated(*dimension, m_seg))
             return Err_Success;
-        if (dimension->getSegParamId(evaluator, m_seg).isValid())
+        if (findAdoptingLabel(*dimension, m_seg).isValid())
             return follow(family, *dimension, m_seg);
         const Err err = followLabels(family);
         return err || !isSegmentViolated(*dimension, m_seg) ? err : follow(family, *dimension, m_seg);
@@ -143,8 +150,7 @@ private:
         const ADocument* doc = family.getDocument();
         kvo::Map<ElementId, ParamStorage> values;
         const auto add = [&](const Dimension& dimension, int seg) {
-            ElementEvaluator evaluator(&dimension);
-            const ElementId label = dimension.getSegParamId(evaluator, seg);
+            const ElementId label = findAdoptingLabel(dimension, seg);
             double measured = 0.0;
             if (label.isValid() && isSegmentViolated(dimension, seg) &&
                 dimension.measureSeg(seg, &measured) == Err_Success)
@@ -179,7 +185,7 @@ private:
                 continue;
             ElementEvaluator evaluator(dimension);
             for (int seg = 0; seg < dimension->getNumSegs(evaluator); ++seg)
-                if (dimension->getSegParamId(evaluator, seg).isValid() && isSegmentViolated(*dimension, seg))
+                if (findAdoptingLabel(*dimension, seg).isValid() && isSegmentViolated(*dimension, seg))
                     if (const Err err = follow(family, *dimension, seg))
                         return err;
         }
@@ -190,8 +196,7 @@ private:
         Transaction change({A_SOURCE, __LINE__}, doc, AString());
         for (const Atom& moved : m_moved)
             doc->markAtomTouched(moved);  // keeps the family's solver from moving it back
-        ElementEvaluator evaluator(&dimension);
-        const ElementId label = dimension.getSegParamId(evaluator, seg);
+        const ElementId label = findAdoptingLabel(dimension, seg);
         double measured = 0.0;
         dimension.measureSeg(seg, &measured);
         if ((label.isValid() ? family->setValue(label, measured) : family->applyDefaultParams()) == Err_Success)
@@ -307,19 +312,17 @@ private:
     bool settleSegment(int seg) {
         const bool isLabelled = m_dimension.getSegParamId(m_evaluator, seg).isValid();
         bool isSettled = isSegHeld(m_dimension, seg);
-        const bool isPlacedLater = isSettled && !m_isInSketch && (m_takesValues || (m_isOfOwner && !isLabelled)) &&
-                                   isPlacedWithOthers(m_dimension, seg);
+        const bool isPlacedLater =
+            isSettled && !m_isInSketch && (m_takesValues || m_isOfOwner) && isPlacedWithOthers(m_dimension, seg);
         if (isSettled && !isPlacedLater && !m_isInSketch)
             isSettled = moveToSegValue(m_dimension, seg, m_regenerating) || m_family;  // the solver moves the planes
-        const bool mayFollow = isLabelled
+        const bool mayFollow = isPlacedLater ? !m_takesValues
+                               : isLabelled
                                    ? isSettled && !m_regenerating.count(Dimension::valueAtom(m_dimension.getId()))
-                                   : mayFollowUnlabelled(seg, isPlacedLater);
+                                   : !m_isSolved && isBetweenPlanes(m_dimension, seg);
         if (m_isOfOwner && mayFollow && isSegmentViolated(m_dimension, seg))
             post(new FollowDraggedCallback(m_dimension.getId(), seg, m_regenerating));
         return isSettled;
-    }
-    bool mayFollowUnlabelled(int seg, bool isPlacedLater) const {
-        return isPlacedLater ? !m_takesValues : !m_isSolved && isBetweenPlanes(m_dimension, seg);
     }
     bool isDriven(int seg) const {
         double driven = 0.0;
