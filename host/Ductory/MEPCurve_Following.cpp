@@ -144,6 +144,16 @@ const RegisterFailureDefinition kFailures[] = {
     defineFailure(kDisconnected, FailureSeverity::Warning, {"Failure_CurveLetGo", 60753}),
     defineFailure(kAskew, FailureSeverity::Warning, {"Failure_CurveAskew", 60754})};
 
+// Whether the element connected to one of its ends faces another direction.
+bool isAskew(const MEPCurve& curve) {
+    return std::ranges::any_of(std::initializer_list<int>{0, 1}, [&](int end) {
+        const Connector* joined = getJoined(curve.getEndConnector(end));
+        Trf facing;
+        return joined && joined->connectorType() == ConnectorType::End && !joined->getCoordinateSystem(&facing) &&
+               !vecsAreParallel(curve.getDirection(), facing.getZ());
+    });
+}
+
 // ---- Following connected elements ------------------------------------------------------------------------------
 
 class CurveKeepConnectedStep : public HylRsConnectorKeepConnectedStep {
@@ -360,9 +370,6 @@ void MEPCurve::pullEnd(int end, const XYZ& to, bool isJoining) {
     if (isHeld && !m_turnedFrom)
         m_turnedFrom = direction;
     setEnds(ends[0], ends[1]);
-    if (Trf facing; leavesOthers && puller->getCoordinateSystem(&facing) == Err_Success &&
-                    !vecsAreParallel(getDirection(), facing.getZ()))
-        getDocument()->postFailure(makeJoiningMessage(kAskew, {getId()}));
 }
 
 void MEPCurve::disconnectEnd(int end) {
@@ -376,4 +383,6 @@ void MEPCurve::warnIfTurned() {
     const std::optional<XYZ> before = std::exchange(m_turnedFrom, std::nullopt);
     if (before && vecsAreParallel(*before, getDirection()) != 1)
         getDocument()->postFailure(makeJoiningMessage(kTurned, {getId()}));
+    if (m_sparesOthers && isAskew(*this))  // withdrawn if a later regeneration straightens it
+        getDocument()->postFailure(new FailureMessage(kAskew, {getId()}));
 }

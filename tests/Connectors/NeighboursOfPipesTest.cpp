@@ -399,6 +399,48 @@ TEST_F(PipedProject, MovingATankDoesNotMoveAnother) {
     EXPECT_POINT(getPlace(other), {10, 3, 0});
 }
 
+TEST_F(PipedProject, APipeIsStraightAgainOnceBothTanksAreExchanged) {
+    const auto addTank = [&](const char* name, double height) {
+        return addFitting(name, OST_MechanicalEquipment, ConnectorDomainType::Piping, {{{0, 0, height}, {1, 0, 0}}});
+    };
+    const FamilySymbol *low = addTank("Low", 1), *high = addTank("High", 2);
+    FamilyInstance* const tanks[] = {place(low, {0, 0, 0}), place(low, {10, 0, 0})};
+    const MEPCurve* pipe = addPipe({0, 0, 1}, {10, 0, 1});
+    for (const int end : {0, 1})
+        join(pipe->getEndConnector(end), getConnector(tanks[end], 0));
+    doc.getFailures()->clearShown();
+    change([&] {
+        for (FamilyInstance* tank : tanks)
+            tank->changeTypeIdInternal(high->getId(), nullptr, false);
+    });
+    EXPECT_TRUE(doc.getFailures()->getShown().empty());
+    EXPECT_POINT(pipe->getEnd(0), {0, 0, 2});
+    EXPECT_POINT(pipe->getEnd(1), {10, 0, 2});
+}
+
+// The second bathroom only moves after the first one.
+TEST_F(PipedProject, AStackIsStraightAgainOnceAllBathroomsHaveMoved) {
+    FamilyInstance* lower = place(addFitting("Bathroom", OST_MechanicalEquipment, ConnectorDomainType::Piping,
+                                             {{{0, 0, 2}, {0, 0, 1}}, {{0, 0, 0}, {0, 0, -1}}}),
+                                  {0, 0, 0});
+    ElementGroup *group = nullptr, *above = nullptr;
+    change([&] { group = ElementGroup::create(&doc, {lower->getId()}, "Bathroom"); });
+    change([&] { above = group->place(Trf::translation({0, 0, 10})); });
+    const MEPCurve* stack = addPipe({0, 0, 2}, {0, 0, 10});
+    join(stack->getEndConnector(0), getConnector(lower, 0));
+    join(stack->getEndConnector(1),
+         getConnector(doc.getElementAs<FamilyInstance>(above->getMembers().begin()->second), 1));
+    doc.getFailures()->clearShown();
+    change([&] {
+        group->beginModification();
+        transformElements(&doc, {lower->getId()}, Trf::translation({0, 1, 0}));
+        EXPECT_EQ(group->finishModification(), Err_Success);
+    });
+    EXPECT_TRUE(doc.getFailures()->getShown().empty());
+    EXPECT_POINT(stack->getEnd(0), {0, 1, 2});
+    EXPECT_POINT(stack->getEnd(1), {0, 1, 10});
+}
+
 // A duct with or without a fan, and two branches that lead down to outlets or appliances.
 TEST_F(PipedProject, MovingAnOutletOrFanMovesNoOthers) {
     constexpr auto kAir = ConnectorDomainType::Hvac;
