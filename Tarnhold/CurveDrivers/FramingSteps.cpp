@@ -27,6 +27,7 @@
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/VWall.h"
 
@@ -367,6 +368,11 @@ bool endsOverWall(const FamilyInstance& member, int end, const Element& wall) {
 
 }  // namespace
 
+// Even if this member was moved, too.
+bool StructCurveEndPointStep::hasDrivingMoved(const ADocument* doc) const {
+    return doc->getRegenStepRepository()->isAtomTouched(Atom(AtomType::Curve, m_drivingId), doc);
+}
+
 // An end on a wall is on its centre line, at its own height.
 Err StructCurveEndPointStep::followWall(FamilyInstance* member, const Element& wall) {
     XYZ ends[2];
@@ -387,7 +393,8 @@ Err StructCurveEndPointStep::followWall(FamilyInstance* member, const Element& w
     if (!nearest.isFound()) {
         // The end may be above or below the wall. A wall that is too low cuts nothing until it is raised again. But the
         // end is detached if it was moved away from the wall, or the wall from it.
-        const bool hasLeft = m_isOwnMove && !m_hasDrivingMoved && !doVerticalRangesOverlap(member, &wall);
+        const bool hasLeft =
+            m_isOwnMove && !hasDrivingMoved(member->getDocument()) && !doVerticalRangesOverlap(member, &wall);
         if ((!hasLeft && endsOverWall(*member, m_end, wall)) ||
             joinIntersectsElem(&wall, m_drivingEnd, member, m_end, kJoinReach)) {
             setStepDidNothing();
@@ -535,7 +542,7 @@ Err StructCurveEndPointStep::followMember(ADocument* doc, FamilyInstance* member
     // An end that was moved vertically doesn't return; it is detached from a horizontal member.
     const bool isOnSide = isSide(m_drivingEnd);
     const GCurve* line = driving.getCurveDriver()->getCurve();
-    if (m_isOwnMove && isOnSide && member->hasComputedSketchPlane() &&
+    if (m_isOwnMove && !hasDrivingMoved(doc) && isOnSide && member->hasComputedSketchPlane() &&
         almostEqual(line->getEnd(0).z, line->getEnd(1).z) &&
         std::abs(member->getCurveDriver()->getCurve()->getEnd(m_end).z - point.z) > kJoinReach) {
         const EndInfo own(member->getId(), m_end);

@@ -74,7 +74,6 @@ public:
     StructCurveEndPointStep(ElementId member, int end, ElementId driving, int drivingEnd, bool isOwnMove,
                             bool canBeRemoved);
     void addParent(const Atom& parent) { m_parents.append(parent); }
-    void setDrivingMoved() { m_hasDrivingMoved = true; }  // even if this member was moved, too
 
     Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override;
     void getOrderOnlyParents(const ControlledConstDocAccess& doc, Arr<Atom>* parents) const override;
@@ -83,6 +82,7 @@ public:
     bool usePretouchAsStepDidNothingCriterion(const ControlledConstDocAccess&) const override { return false; }
 
 private:
+    bool hasDrivingMoved(const ADocument* doc) const;
     bool isAmbiguousJoin() const { return !m_drivingId.isValid() && m_drivingEnd == -1 && m_isOwnMove; }
     Err offerToUnjoin(ADocument* doc, const FamilyInstance& member);
     Err followWall(FamilyInstance* member, const Element& wall);
@@ -95,6 +95,5 @@ private:
     ElementId m_drivingId;
     int m_drivingEnd;
     bool m_isOwnMove;
-    bool m_hasDrivingMoved = false;
     Arr<Atom> m_parents;
 };

@@ -169,8 +169,6 @@ private:
             step->addParent(atom(AtomType::ControlJoin, end));
         if (isOwnMove)
             step->addParent(m_line);
-        if (driving.isValid() && isTouched(Atom(AtomType::Curve, driving)))
-            step->setDrivingMoved();
         step->setUserChanged(false);
         AmbiguousRegenStepAccess::setAmbiguous(step.get());
         return step;

@@ -84,6 +84,24 @@ TEST_F(TrussTest, TrussPostsReachBetweenTheChords) {
     });
 }
 
+TEST_F(TrussTest, PurlinsRiseWithTheirTrusses) {
+    build();
+    const Truss* other = nullptr;
+    change([&] {
+        const auto* shape = project.getElementAs<FamilySymbol>(truss->getTrussTypeId());
+        other = building.addTruss(shape, type, {0, 8, 10}, {12, 8, 10});
+    });
+    const FamilyInstance* purlin = FramingWorld::draw(new GLine({6, 0, 13}, {6, 8, 13}));
+    change([&] { autoJoin(&project, false, {purlin->getId()}); });
+    for (const double height : {14.0, 13.0}) {
+        const Trf way = Trf::translation({0, 0, height > 13 ? 1.0 : -1.0});
+        change([&] { transformElements(&project, {truss->getId(), other->getId()}, way); });
+        for (const int end : {0, 1})
+            EXPECT_NEAR(purlin->getCurveDriver()->getCurve()->getEnd(end).z, height, 1e-9);
+        EXPECT_NEAR(volumeOf(purlin), 3.75, 1e-6) << "it still ends at both";
+    }
+}
+
 // Its beams are 0.5 wide and 1 high.
 TEST_F(TrussTest, TrussPostsStandInTheTrussPlane) {
     build();
