@@ -140,15 +140,18 @@ Owner<Surface> makeMitre(const WallAt& a, const WallAt& b) {
 }
 
 // Above a lower wall, the higher one continues to the outer corner and has a square end. At an acute corner, it ends at
-// the outer face of the lower wall instead, so that no part of it is unsupported.
+// the outer face of the lower wall instead, so that no part of it is unsupported. The outer corner with a much thinner
+// wall can be within the higher one, which then ends at the joint.
 Owner<Surface> makeEndAbove(const WallAt& self, const WallAt& lower) {
     XYZ corners[2];
     if (!findCorners(self, lower, corners) || areInLine(self, lower, corners))
         return nullptr;
     const XYZ along = self.getDirection(), across = lower.getDirection();
     const int outer = vecCross(along, across).z > 0.0 ? 1 : 0;
-    const bool isSharp = vecDot(along, across) > kVecTolerance;
-    return Owner<Surface>(new Plane(isSharp ? vecCross(across, kUp) : along, corners[outer]));
+    if (vecDot(along, across) > kVecTolerance)
+        return Owner<Surface>(new Plane(vecCross(across, kUp), corners[outer]));
+    const bool isWithin = vecDot(corners[outer] - self.getPoint(), along) > 0.0;
+    return Owner<Surface>(new Plane(along, isWithin ? self.getPoint() : corners[outer]));
 }
 
 // Whether they are collinear and have the same thickness.

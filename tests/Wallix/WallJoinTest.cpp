@@ -117,6 +117,18 @@ TEST_F(WallJoinTest, HigherWallIsSupportedAtItsCorner) {
     }
 }
 
+TEST_F(WallJoinTest, HigherThickWallReachesItsJointWithALowThinOne) {
+    VWall *high = nullptr, *low = nullptr;
+    change([&] {
+        high = addWall({0, 0, 0}, {10, 0, 0});
+        high->changeTypeIdInternal(draw(new BasicWallType(&doc, 2, WallFunction::Exterior))->getId(), nullptr, false);
+        low = addWall({10, 0, 0}, {19, 4, 0});
+        low->setHeight(4);
+        autoJoin(&doc, true, {});
+    });
+    EXPECT_NEAR(volumeOf(high), 200, 1e-9);
+}
+
 // Two walls are in one line, and a third one joins them. Above the low wall, the other two form the corner.
 TEST_F(WallJoinTest, HigherWallsFormTheCornerAboveALowerOne) {
     const XYZ ends[] = {{-10, 0, 0}, {10, 0, 0}, {0, 10, 0}};
