@@ -165,6 +165,19 @@ TEST_F(JoistsTest, JoistsAttachToNewGirdersWhenTheFloorMoves) {
     expectFrom(0);
 }
 
+TEST_F(JoistsTest, AddedJoistsReachGirdersThatHaveMoved) {
+    change([&] {
+        transformElements(&project, {girders[0]->getId(), girders[1]->getId()}, Trf::translation({0, 0, 1}));
+    });
+    change([&] { shift(girders[1]->getId(), {0, 1, 0}); });
+    change([&] {  // the last one is no longer held
+        lockElement(&project, joist(2), false);
+        shift(joist(2), {2, 0, 0});
+    });
+    edit("2.00:3.25 3.50:3.25 10.00:3.25 6.50:3.25 8.00:3.25 ", [&] { floor->setSpacing(1.5); });
+    EXPECT_NEAR(project.getElement(joist(4))->getCurveDriver()->getStart().z, 11, 1e-9);
+}
+
 TEST_F(JoistsTest, JoistsStayJoinedToATrussThatRisesWithThem) {
     const TrussFamily family;
     family.draw(3);

@@ -325,15 +325,32 @@ void MemberOwner::clearPlaces() {
     markAtomTouched(AtomType::Finish);
 }
 
+// Girders may have moved since the floor was drawn. A joist that is added later ends at them like the one before it.
+static void alignWith(const Element* other, const MemberPlace& place, Instance* member) {
+    if (!other || !other->getCurveDriver() || !member->getCurveDriver())
+        return;
+    XYZ ends[2];
+    findCell(other)->findEnds(*other->getCurveDriver(), place, ends);
+    member->getCurveDriverForWrite()->setLineEnds(member, ends[0], ends[1]);
+    member->getCellsForWrite().getUniqueCellFW<MemberCell>()->setPositionedAt(place);
+}
+
 Err MemberOwner::fillPlaces() {
     if (!needsFilling())
         return Err_Success;
     const Arr<int> numbers = getPlaceNumbers();
     keepOnlyPlaces(kvo::Set<int>(numbers.begin(), numbers.end()));
     Arr<ElementId> added;
+    ElementId last;  // of those that were there before and are held
     for (int number : numbers) {
         MemberPlace place;
-        if (m_members.count(number) || !getPlace(number, &place))
+        if (const ElementId* present = kvo::find(m_members, number)) {
+            const Element* element = getDocument()->getElement(*present);
+            if (element && element->isLockedByElement())
+                last = *present;
+            continue;
+        }
+        if (!getPlace(number, &place))
             continue;
         Instance* member = makeMember(place);
         if (!member)
@@ -341,6 +358,7 @@ Err MemberOwner::fillPlaces() {
         preTouch();  // again, because setting an option looks up dependencies
         m_members[number] = member->getId();
         member->addCell(new MemberCell(getId(), number));
+        alignWith(getDocument()->getElement(last), place, member);
         bindMember(member, getId());
         takePhasesOf(member, *this);
         member->setDesignOptionId(getDesignOptionId());
