@@ -570,12 +570,19 @@ void ElementGroup::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Clo
                                      ADocument* doc) {
     const kvo::Map<int, ElementId> members = m_members;
     const ElementId levelId = getLevelId();
+    Arr<ElementId> deleted;
     for (const auto& [index, id] : members)
         if (isDeleted(id)) {
             preTouch();
+            deleted.push_back(id);
             m_members.erase(index);
             m_drawn.erase(index);
         }
+    // The copies of a deleted row stay, and no longer move with it.
+    const kvo::Set<ElementId> left = withCopyChildren(*doc, deleted);
+    for (const auto& [index, id] : m_members)
+        if (left.count(id) && !doc->getElementAs<SketchPlane>(id) && !doc->getElementAs<DatumPlane>(id))
+            m_drawn.insert(index);
     const auto isGone = [&](const auto& missed) { return isDeleted(missed.first) || isDeleted(missed.second.first); };
     if (std::ranges::any_of(m_missedWays, isGone)) {
         preTouch();

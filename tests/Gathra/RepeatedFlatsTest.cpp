@@ -686,6 +686,25 @@ TEST_F(RepeatedFlatsTest, LostMembersReturnToTheirOwnFlat) {
     EXPECT_LT(vecDist(lowOf(twinOf(other)), {5, 22, 0}), 1e-6);
 }
 
+TEST_F(RepeatedFlatsTest, BenchesOfADeletedRowStayWithTheirFlat) {
+    const FamilyInstance* bench = place(addBench(), {1, 2, 0});
+    const BaseArray* row = nullptr;
+    must([&] { row = BaseArray::create(&doc, {bench->getId()}, Trf::translation({3, 0, 0}), 3); });
+    must([&] {
+        first = ElementGroup::create(&doc, {bench->getId(), row->getId()}, "Flat");
+        second = first->place(Trf::translation({0, 20, 0}));
+    });
+    modify([&] {
+        doc.deleteElementAndChildren(row->getId());
+        move(doc.getElement(bench->getId()), {0, 1, 0});
+    });
+    must([&] { EXPECT_EQ(transformElements(&doc, {second->getId()}, Trf::translation({0, 5, 0})), Err_Success); });
+    for (const auto& [index, id] : first->getMembers())
+        EXPECT_LT(
+            vecDist(lowOf(doc.getElement(second->getMembers().at(index))), lowOf(doc.getElement(id)) + XYZ(0, 25, 0)),
+            1e-6);
+}
+
 TEST_F(RepeatedFlatsTest, RepeatedRoofsKeepTheirSkylights) {
     const ElementId bench = place(addBench(), {1, 12, 0})->getId();
     Roof* roof = nullptr;
