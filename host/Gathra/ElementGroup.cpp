@@ -40,6 +40,7 @@
 #include "Wallix/VWall.h"
 
 #include <algorithm>
+#include <cmath>
 #include <optional>
 
 A_CLASS_DEF(GroupType, ElementType, A_CREATE)
@@ -220,7 +221,6 @@ bool ElementGroup::takeIn(ElementId id) {
     const int index = type->takeNextIndex();
     m_members[index] = id;
     m_drawn.insert(index);
-    m_emptiedLevelId = ElementId();
     element->setGroupId(getId());
     // The steps of rows that repeat the group also depend on its members.
     getDocument()->getRegenDependencyIndex().markFollowersChanged(getId());
@@ -393,6 +393,8 @@ Err ElementGroup::transformGroup(const Trf& trf, Arr<Atom>* atoms, const MovePic
         partners.emplace(level, findLevelOutside(id));
     if (!partners.empty())
         m_aboveLevels += trf.getOrigin().z - getRise(*getDocument(), partners);
+    if (std::abs(trf.getOrigin().z) > kVecTolerance)
+        m_emptiedLevelId = ElementId();  // it may be on another storey now
     return carriers ? carriers->find(trf) : Err_Success;
 }
 

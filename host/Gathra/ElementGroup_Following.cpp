@@ -372,8 +372,9 @@ Err ElementGroup::follow(const ElementGroup& source, const kvo::Map<ElementId, c
 
     const kvo::Map<ElementId, ElementId> twins = findTwins(source);
     LevelPartners levels = findLevelPartners(*doc, twins, former);
-    if (const ElementId level = source.getLevelId(); levels.empty() && level.isValid() && m_emptiedLevelId.isValid())
-        levels[level] = m_emptiedLevelId;
+    const ElementId level = source.getLevelId(), ownLevel = getLevelId();
+    if (levels.empty() && level.isValid() && ownLevel.isValid())
+        levels[level] = ownLevel;
     const Trf toHere = m_trf * source.m_trf.invert();
     kvo::Set<ElementId> before;
     getGroupHelper()->insertMemberIds(&before);
@@ -409,7 +410,6 @@ Err ElementGroup::follow(const ElementGroup& source, const kvo::Map<ElementId, c
     if (const Err err = returnToFaces(doc, findTwins(source), way, ownFaces))
         return err;
     others.rise();
-    m_emptiedLevelId = ElementId();
     if (levels.empty()) {
         // Pipes and roofs find their levels later. These only count if both are equally high above them.
         levels = findLevelPartners(*doc, findTwins(source), {});

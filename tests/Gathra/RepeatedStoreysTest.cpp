@@ -421,6 +421,24 @@ TEST_F(RepeatedStoreysTest, RecreatedGroupMembersReturnToTheirOwnLevel) {
     }
 }
 
+// Its only bench is replaced in two steps.
+TEST_F(RepeatedStoreysTest, ARefilledGroupStaysOnItsStorey) {
+    const ElementId seat = place(bench, {2, 3, 0})->getId();
+    ElementGroup *group = makeGroup({seat}), *above = nullptr;
+    must([&] { above = group->place(Trf::translation({0, 0, 10})); });
+    const auto modifyGroup = [&](const std::function<void()>& work) {
+        must([&] {
+            group->beginModification();
+            work();
+            EXPECT_EQ(group->finishModification(), Err_Success);
+        });
+    };
+    modifyGroup([&] { doc.deleteElementAndChildren(seat); });
+    must([&] { upper->setElevation_(11); });
+    modifyGroup([&] { EXPECT_TRUE(group->addMember(Drawing::place(bench, {2, 3, 0})->getId())); });
+    EXPECT_NEAR(lowOf(above->getMembers().begin()->second), 11, 1e-6);
+}
+
 TEST_F(RepeatedStoreysTest, GroupCopiesKeepTheirOwnPhase) {
     const ElementId seat = place(bench, {2, 3, 0})->getId();
     ElementGroup *group = makeGroup({seat}), *second = nullptr;
