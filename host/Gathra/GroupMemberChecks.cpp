@@ -63,11 +63,25 @@ bool mayChangeAlone(const Element& before, const Element& now) {
     return before.getTypeId().isValid() && !doc.getElement(before.getTypeId());
 }
 
+// A nested group was deleted in one place only, and its members weren't. The next change in another place would create
+// both again.
+bool wasDissolvedAlone(const ADocument& doc, const ElementGroup& inner) {
+    const auto* outer = doc.getElementAs<ElementGroup>(inner.getGroupId());
+    return outer && !outer->isBeingModified() && isInSeveralPlaces(doc, outer->getId()) &&
+           !inner.getMembers().empty() && std::ranges::all_of(inner.getMembers(), [&](const auto& member) {
+               const Element* left = doc.getElement(member.second);
+               return left && !left->getGroupId().isValid();
+           });
+}
+
 void checkMembers(ADocument* doc) {
     const FormerElements changed = CommitRounds::getFormerElements(*doc);
     kvo::Set<ElementId> unlike;
     for (const auto& [id, before] : changed) {
         const Element* member = doc->getElement(id);
+        if (const auto* inner = asKindOf<const ElementGroup>(before);
+            inner && !member && wasDissolvedAlone(*doc, *inner))
+            unlike.insert(inner->getGroupId());
         const bool wasMember = before && member && before->getGroupId() == member->getGroupId();
         if (!wasMember || !isHeldByGroup(*member) || member->isInAFamily() || changed.count(member->getGroupId()) ||
             mayChangeAlone(*before, *member))

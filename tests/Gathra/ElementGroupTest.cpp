@@ -103,6 +103,19 @@ TEST_F(ElementGroupTest, MembersOfADissolvedGroupJoinTheOuterOne) {
     EXPECT_LT(vecDist(startOf(doc.getElementAs<CurveElem>(twin)), XYZ(1, 50, 1)), 1e-9);
 }
 
+// Otherwise the next change of the first house would create its members again.
+TEST_F(ElementGroupTest, ANestedGroupCannotBeDissolvedInOnePlaceOnly) {
+    ElementGroup *house = nullptr, *other = nullptr;
+    change([&] {
+        house = ElementGroup::create(&doc, {first->getId()}, "House");
+        other = house->place(Trf::translation({0, 50, 0}));
+    });
+    const ElementId inner = other->getMembers().begin()->second;
+    EXPECT_NE(change([&] { doc.deleteElementAndChildren(inner); }), Err_Success);
+    change([&] { doc.deleteElementAndChildren(other->getId()); });
+    EXPECT_EQ(change([&] { doc.deleteElementAndChildren(inner); }), Err_Success);
+}
+
 TEST_F(ElementGroupTest, GroupCannotSwitchToAnotherGroupType) {
     change([&] {
         auto* curve = CurveElem::create(&doc, Owner<GCurve>(new GLine({5, 0, 0}, {6, 0, 0})), ground->getId(),
