@@ -148,17 +148,20 @@ kvo::Set<int> ElementGroup::findUnchanged(const std::map<int, std::string>& befo
 }
 
 // Members of the other group that were already missing in this one before the modification, because their wall, level
-// or design option had been deleted. The other group keeps them.
+// or design option had been deleted. The other group keeps them where they are, with their planes.
 kvo::Set<int> ElementGroup::findMembersLostBefore(const Modification& modification, const ElementGroup& other) const {
+    const ADocument* doc = getDocument();
     const auto wasLost = [&](int index) { return !m_members.count(index) && !modification.texts.count(index); };
     Arr<ElementId> lost;
     for (const int index : other.m_drawn)
         if (wasLost(index))
             lost.push_back(other.m_members.at(index));
-    const kvo::Set<ElementId> all = withCopyChildren(*getDocument(), lost);
+    const kvo::Set<ElementId> all = withCopyChildren(*doc, lost);
+    const auto isLost = [&](ElementId id) { return all.count(id) != 0; };
     kvo::Set<int> indices;
     for (const auto& [index, id] : other.m_members)
-        if (wasLost(index) && all.count(id))
+        if ((wasLost(index) && isLost(id)) || (!lost.empty() && doc->getElementAs<SketchPlane>(id) &&
+                                               std::ranges::any_of(ElemDepFunctions::getChildren(doc, id), isLost)))
             indices.insert(index);
     return indices;
 }

@@ -674,6 +674,25 @@ TEST_F(RepeatedFlatsTest, AWindowLostWithItsWallStaysInTheOtherFlats) {
     EXPECT_NEAR(lowOf(desk).x, 2, 1e-6);
 }
 
+// The second flat has lost its socket, and then deletes the wall.
+TEST_F(RepeatedFlatsTest, ASocketLostInOneFlatStaysInPlaceInTheOther) {
+    const VWall* wall = drawWall({0, 0, 0}, {10, 0, 0});
+    const FamilyInstance* socket =
+        placeOn(addSocketFamily(), wall, wall->getSideFaceId(0, true), {4, 0.15, 1}, {1, 0, 0});
+    must([&] {
+        first = ElementGroup::create(&doc, {wall->getId(), socket->getId()}, "Flat");
+        second = first->place(Trf::translation({0, 20, 0}));
+    });
+    const XYZ place = lowOf(socket);
+    must([&] { doc.deleteElementAndChildren(twinOf(socket)->getId()); });
+    must([&] {
+        second->beginModification();
+        doc.deleteElementAndChildren(twinOf(wall)->getId());
+        EXPECT_EQ(second->finishModification(), Err_Success);
+    });
+    EXPECT_LT(vecDist(lowOf(socket), place), 1e-6);
+}
+
 TEST_F(RepeatedFlatsTest, LostMembersReturnToTheirOwnFlat) {
     const FamilySymbol* benches = addBench();
     FamilyInstance *bench = place(benches, {1, 2, 0}), *other = place(benches, {5, 2, 0});
