@@ -139,7 +139,8 @@ private:
     Err transformOnMovedLevels(const Trf& trf, const MovePickPredicate& moved, const kvo::Set<ElementId>& allMoved,
                                kvo::Set<ElementId>* ids);
     bool isPlaneOfInnerGroups(ElementId id) const;
-    Err moveInnerGroups(const ElementGroup& source, const Trf& toHere);
+    Err moveInnerGroups(const ElementGroup& source, const kvo::Map<ElementId, const Element*>& former,
+                        const Trf& toHere);
     Err copyMembers(const ElementGroup& source, const kvo::Map<ElementId, const Element*>& former,
                     const kvo::Set<int>& unchanged);
     Arr<int> addWithDependents(const Arr<ElementId>& ids, const kvo::Set<ElementId>& known);

@@ -381,7 +381,7 @@ Err ElementGroup::follow(const ElementGroup& source, const kvo::Map<ElementId, c
     const Trf toHere = m_trf * source.m_trf.invert();
     kvo::Set<ElementId> before;
     getGroupHelper()->insertMemberIds(&before);
-    if (const Err err = moveInnerGroups(source, toHere))
+    if (const Err err = moveInnerGroups(source, former, toHere))
         return err;
     TwinIds ownFaces = findOwnFaces(*doc, findTwins(source), former);
     kvo::Set<ElementId> staying;
@@ -444,15 +444,20 @@ kvo::Map<ElementId, ElementId> ElementGroup::findTwinsAround(const ElementGroup&
     return twins;
 }
 
-// Nested groups manage their own members; this group only determines their position.
-Err ElementGroup::moveInnerGroups(const ElementGroup& source, const Trf& toHere) {
+// Nested groups manage their own members; this group only determines their position. They may have been added after the
+// heights of levels had changed, so they only rise as far as the originals have been raised.
+Err ElementGroup::moveInnerGroups(const ElementGroup& source, const kvo::Map<ElementId, const Element*>& former,
+                                  const Trf& toHere) {
     ADocument* doc = getDocument();
     for (const auto& [original, id] : findTwins(source)) {
         const auto* inner = doc->getElementAs<ElementGroup>(original);
         auto* twin = doc->getElementAs<ElementGroup>(id);
         if (!inner || !twin)
             continue;
-        if (const Err err = twin->transformGroup(toHere * inner->m_trf * twin->m_trf.invert(), nullptr))
+        const ElementGroup* before = getFamilyId().isValid() ? nullptr : findFormerGroup(former, original);
+        const double tooHigh = before ? (toHere * before->m_trf * twin->m_trf.invert()).getOrigin().z : 0.0;
+        const Trf way = toHere * inner->m_trf * twin->m_trf.invert();
+        if (const Err err = twin->transformGroup(Trf::translation({0.0, 0.0, -tooHigh}) * way, nullptr))
             return err;
     }
     return Err_Success;

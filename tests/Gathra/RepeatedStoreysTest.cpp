@@ -439,6 +439,21 @@ TEST_F(RepeatedStoreysTest, ARefilledGroupStaysOnItsStorey) {
     EXPECT_NEAR(lowOf(above->getMembers().begin()->second), 11, 1e-6);
 }
 
+TEST_F(RepeatedStoreysTest, NestedGroupsAddedAfterALevelWasRaisedStayOnIt) {
+    ElementGroup *group = makeGroup({place(bench, {2, 3, 0})->getId()}), *above = nullptr, *nested = nullptr;
+    must([&] { above = group->place(Trf::translation({0, 0, 10})); });
+    must([&] { upper->setElevation_(11); });
+    must([&] {
+        group->beginModification();
+        nested = ElementGroup::create(&doc, {Drawing::place(bench, {6, 3, 0})->getId()}, "Corner");
+        EXPECT_TRUE(group->addMember(nested->getId()));
+        EXPECT_EQ(group->finishModification(), Err_Success);
+    });
+    modify(group, nested->getId(), {1, 0, 0});
+    const auto* twin = doc.getElementAs<ElementGroup>(twinOf(nested->getId(), group, above));
+    EXPECT_NEAR(lowOf(twin->getMembers().begin()->second), 11, 1e-6);
+}
+
 TEST_F(RepeatedStoreysTest, GroupCopiesKeepTheirOwnPhase) {
     const ElementId seat = place(bench, {2, 3, 0})->getId();
     ElementGroup *group = makeGroup({seat}), *second = nullptr;
