@@ -693,6 +693,29 @@ TEST_F(RepeatedFlatsTest, ASocketLostInOneFlatStaysInPlaceInTheOther) {
     EXPECT_LT(vecDist(lowOf(socket), place), 1e-6);
 }
 
+// The second flat is rotated, so its socket doesn't keep the plane of the first one.
+TEST_F(RepeatedFlatsTest, SocketsWithoutAWallDontDependOnOtherFlats) {
+    const VWall *wall = drawWall({0, 0, 0}, {10, 0, 0}), *back = drawWall({0, 9, 0}, {10, 9, 0});
+    const ElementId socket =
+        placeOn(addSocketFamily(), wall, wall->getSideFaceId(0, true), {4, 0.15, 1}, {1, 0, 0})->getId();
+    must([&] {
+        first = ElementGroup::create(&doc, {wall->getId(), back->getId(), socket}, "Flat");
+        second = first->place(Trf({-1, 0, 0}, {0, -1, 0}, {0, 0, 1}, {0, -20, 0}));
+    });
+    modify([&] { doc.deleteElementAndChildren(wall->getId()); });
+    must([&] {
+        second->beginModification();
+        move(twinOf(back), {0, 1, 0});
+        EXPECT_EQ(second->finishModification(), Err_Success);
+    });
+    must([&] {
+        kvo::Set<ElementId> all{second->getId()};
+        second->getGroupHelper()->insertMemberIds(&all);
+        doc.deleteElementsAndChildren(all);
+    });
+    EXPECT_TRUE(doc.getElement(socket));
+}
+
 TEST_F(RepeatedFlatsTest, LostMembersReturnToTheirOwnFlat) {
     const FamilySymbol* benches = addBench();
     FamilyInstance *bench = place(benches, {1, 2, 0}), *other = place(benches, {5, 2, 0});

@@ -83,8 +83,13 @@ kvo::Set<ElementId> detachFromFaces(ADocument* doc, const TwinIds& twins, const 
         Element* element = doc->getElement(twin);
         if (staying.count(twin) || !asKindOf<const Instance>(element))
             continue;
-        const auto [face, host] =
-            findFaceOutside(*doc, doc->getElement(original), [&](ElementId id) { return twins.count(id) != 0; });
+        const Element* model = doc->getElement(original);
+        auto [face, host] = findFaceOutside(*doc, model, [&](ElementId id) { return twins.count(id) != 0; });
+        // What the original was placed on may have been deleted. Each twin needs its own free plane, too. Members of a
+        // group that is moved are their own twins, and keep theirs.
+        if (ElementId free; twin != original && !face.isValid() && liesInFreePlane(*model) &&
+                            WorkPlaneInterface::hasWorkPlaneParam(model, &free) && !twins.count(free))
+            face = free;
         if (!face.isValid() || asKindOf<const DatumPlane>(doc->getElement(host)))
             continue;
         ElementId& plane = planes[face];
