@@ -124,6 +124,8 @@ private:
                const kvo::Set<int>& unchanged = {});
     kvo::Set<ElementId> detachFromStationaryFaces(const MovePickPredicate& moved);
     void followLevels(const ElementGroup& source, const kvo::Map<ElementId, const Element*>& former);
+    kvo::Map<ElementId, ElementId> followInnerLevels(const ElementGroup& source,
+                                                     const kvo::Map<ElementId, const Element*>& former);
     Trf getTransformFrom(const ElementGroup& source, const kvo::Map<ElementId, ElementId>& levels) const;
     Err findCarriers(const ElementGroup& source, const kvo::Set<int>& unchanged, bool isRegenerated, bool* waits);
     static Err findCarriersOf(ADocument* doc, const Arr<ElementId>& groups, const ElementGroup& source,

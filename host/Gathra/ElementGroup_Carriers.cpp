@@ -80,6 +80,22 @@ void ElementGroup::followLevels(const ElementGroup& source, const kvo::Map<Eleme
     }
 }
 
+// If all members are in nested groups, new ones are as high above the levels as those.
+LevelPartners ElementGroup::followInnerLevels(const ElementGroup& source,
+                                              const kvo::Map<ElementId, const Element*>& former) {
+    const ADocument* doc = getDocument();
+    for (const auto& [original, id] : findTwins(source)) {
+        const auto *inner = doc->getElementAs<ElementGroup>(original), *twin = doc->getElementAs<ElementGroup>(id);
+        const LevelPartners levels =
+            inner && twin ? findLevelPartners(*doc, twin->findTwins(*inner), former) : LevelPartners();
+        if (levels.empty())
+            continue;
+        m_aboveLevels = source.m_aboveLevels + twin->m_aboveLevels - inner->m_aboveLevels;
+        return levels;
+    }
+    return {};
+}
+
 // Level heights may have changed since.
 Trf ElementGroup::getTransformFrom(const ElementGroup& source, const LevelPartners& levels) const {
     Trf way = m_trf * source.m_trf.invert();

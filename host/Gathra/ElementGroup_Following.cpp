@@ -375,6 +375,8 @@ Err ElementGroup::follow(const ElementGroup& source, const kvo::Map<ElementId, c
 
     const kvo::Map<ElementId, ElementId> twins = findTwins(source);
     LevelPartners levels = findLevelPartners(*doc, twins, former);
+    if (levels.empty())
+        levels = followInnerLevels(source, former);
     const ElementId level = source.getLevelId(), ownLevel = getLevelId();
     if (levels.empty() && level.isValid() && ownLevel.isValid())
         levels[level] = ownLevel;

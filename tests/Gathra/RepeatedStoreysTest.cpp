@@ -454,6 +454,20 @@ TEST_F(RepeatedStoreysTest, NestedGroupsAddedAfterALevelWasRaisedStayOnIt) {
     EXPECT_NEAR(lowOf(twin->getMembers().begin()->second), 11, 1e-6);
 }
 
+TEST_F(RepeatedStoreysTest, MembersAddedBesideANestedGroupStayOnItsStorey) {
+    ElementGroup *house = makeGroup({makeGroup({place(bench, {2, 3, 0})->getId()})->getId()}), *above = nullptr;
+    must([&] { above = house->place(Trf::translation({0, 0, 10})); });
+    must([&] { upper->setElevation_(11); });
+    ElementId added;
+    must([&] {
+        house->beginModification();
+        added = Drawing::place(bench, {6, 3, 0})->getId();
+        EXPECT_TRUE(house->addMember(added));
+        EXPECT_EQ(house->finishModification(), Err_Success);
+    });
+    EXPECT_NEAR(lowOf(twinOf(added, house, above)), 11, 1e-6);
+}
+
 TEST_F(RepeatedStoreysTest, GroupCopiesKeepTheirOwnPhase) {
     const ElementId seat = place(bench, {2, 3, 0})->getId();
     ElementGroup *group = makeGroup({seat}), *second = nullptr;
