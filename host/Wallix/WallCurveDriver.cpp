@@ -112,10 +112,15 @@ public:
         const auto* wall = doc->getElementAs<VWall>(m_end.getElementId());
         if (!wall || !isNeeded(*wall, m_end.getEnd()))
             return Err_Success;
-        const bool wasLeftAlone = isLeftAlone(*wall, m_end.getEnd());
-        unjoinEnd(doc, m_end);
+        kvo::Set<int> leftAlone;
+        for (const int end : {0, 1})  // both, otherwise the second one would join its new corner to the former one
+            if (isNeeded(*wall, end)) {
+                if (isLeftAlone(*wall, end))
+                    leftAlone.insert(end);
+                unjoinEnd(doc, {wall->getId(), end});
+            }
         const Err err = autoJoin(doc, false, {wall->getId()});
-        if (wasLeftAlone && !wall->getCurveDriver()->isJoinedAtEnd(m_end.getEnd()))
+        if (std::ranges::any_of(leftAlone, [&](int end) { return !wall->getCurveDriver()->isJoinedAtEnd(end); }))
             doc->postFailure(
                 Owner<FailureMessage>(new FailureMessage(KernovaFailures::JoinedEndsNoLongerMeet, {wall->getId()})));
         return err;

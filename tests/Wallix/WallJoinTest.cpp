@@ -706,6 +706,26 @@ TEST_F(WallJoinTest, MovedPartitionReachesTheSurroundingWalls) {
     }
 }
 
+// A partition between two crossings is moved along the walls on its right, to their middle or to the corners at their
+// ends.
+TEST_F(WallJoinTest, APartitionThatLeavesTwoCrossingsIsJoinedAtBothEnds) {
+    for (const auto& [way, volume] : {std::pair(5, 47.5), {10, 50}}) {
+        VWall* partition = nullptr;
+        const auto add = [&](double x, double y, double toX, double toY) {
+            return addWall({x, 100.0 * way + y, 0}, {toX, 100.0 * way + toY, 0});
+        };
+        change([&] {
+            for (const double y : {0, 10})
+                add(0, y, 10, y), add(10, y, 20, y);
+            add(10, 0, 10, -8), add(10, 10, 10, 18);
+            partition = add(10, 0, 10, 10);
+            autoJoin(&doc, true, {});
+        });
+        change([&] { move(partition, {double(way), 0, 0}); });
+        EXPECT_NEAR(volumeOf(partition), volume, 1e-9) << way;
+    }
+}
+
 // The end wall of a house and the partition next to it are moved outwards, by more than the distance between them.
 TEST_F(WallJoinTest, PartitionMovesTogetherWithTheOuterWall) {
     VWall *front = nullptr, *gable = nullptr, *partition = nullptr;
