@@ -280,6 +280,33 @@ TEST_F(RepeatedStoreysTest, WallsInNestedGroupsEndAtSurroundingWalls) {
     EXPECT_EQ(lengths, (std::map<double, int>{{6.85, 4}, {9.85, 4}, {20, 2}}));
 }
 
+// Each bay is a group, and so is the storey with its end wall. One storey gets another bay, and its end wall moves
+// there.
+TEST_F(RepeatedStoreysTest, AnotherBayMovesTheEndWallOnEachStorey) {
+    const auto add = [&](const XYZ& from, const XYZ& to) { return addWall(from, to, layers)->getId(); };
+    Arr<ElementId> walls;
+    must([&] { walls = {add({0, 0, 0}, {10, 0, 0}), add({0, 8, 0}, {10, 8, 0}), add({0, 0, 0}, {0, 8, 0})}; });
+    ElementGroup* bay = makeGroup(walls);
+    ElementId next, end;
+    must([&] {
+        next = bay->place(Trf::translation({10, 0, 0}))->getId();
+        end = add({20, 0, 0}, {20, 8, 0});
+        autoJoin(&doc, true, {});
+    });
+    ElementGroup* storey = makeGroup({bay->getId(), next, end});
+    must([&] { storey->place(Trf::translation({0, 0, 10})); });
+    must([&] {
+        storey->beginModification();
+        storey->addMember(bay->place(Trf::translation({20, 0, 0}))->getId());
+        EXPECT_EQ(transformElements(&doc, {end}, Trf::translation({10, 0, 0})), Err_Success);
+        EXPECT_EQ(storey->finishModification(), Err_Success);
+    });
+    double length = 0;
+    for (const ElementId id : doc.getElementTable().getIds(SWall::s_GetARunTimeClass()))
+        length += Drawing::volumeOf(doc.getElement(id)) / (0.3 * 3);
+    EXPECT_NEAR(length, 2 * (2 * 30.3 + 4 * 7.7), 1e-6);
+}
+
 TEST_F(RepeatedStoreysTest, NewFaceHostedElementsCanBeMovedImmediately) {
     const Floor* slab = drawSlab(floor);
     Instance* socket = nullptr;

@@ -260,6 +260,11 @@ Err detachAll(ADocument* doc, Element* element, bool, kvo::Set<ElementId>*) {
     return Err_Success;
 }
 
+static bool isPartOf(const Arr<EndInfo>& some, const Arr<EndInfo>& all) {
+    return std::ranges::all_of(some, [&](const EndInfo& member) { return all.contains(member); });
+}
+
+// Copies in inner groups aren't updated themselves. They may still list a corner that others have left or joined.
 static void removeOneWayJoins(ADocument* doc, const kvo::Set<ElementId>& copies) {
     for (ElementId id : copies) {
         const Element* element = doc->getElement(id);
@@ -271,7 +276,9 @@ static void removeOneWayJoins(ADocument* doc, const kvo::Set<ElementId>& copies)
             bool hasOthers = false;
             for (const EndInfo& member : list.members) {
                 const bool isOther = !copies.count(member.getElementId());
-                const bool stays = !isOther || CDJoins::findList(doc, member, list.members) == list.members;
+                const Arr<EndInfo> theirs = CDJoins::findList(doc, member, list.members);
+                const bool stays =
+                    isOther ? theirs == list.members : theirs.contains(list.owner) || isPartOf(theirs, list.members);
                 hasOthers = hasOthers || (isOther && stays);
                 (stays ? staying : leaving).push_back(member);
             }
@@ -279,7 +286,8 @@ static void removeOneWayJoins(ADocument* doc, const kvo::Set<ElementId>& copies)
                 if (hasOthers)  // the element may have lost the step that ends it there
                     CDJoins::setList(doc, list.owner, list.members, list.members);
                 for (const EndInfo& member : list.members)  // for copies made before this one
-                    if (CDJoins::findList(doc, member, list.members).empty())
+                    if (const Arr<EndInfo> theirs = CDJoins::findList(doc, member, list.members);
+                        theirs.size() < list.members.size() && isPartOf(theirs, list.members))
                         CDJoins::setList(doc, member, list.members, list.members);
                 continue;
             }
