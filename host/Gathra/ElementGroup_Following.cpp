@@ -458,8 +458,9 @@ Err ElementGroup::moveInnerGroups(const ElementGroup& source, const kvo::Map<Ele
             continue;
         const ElementGroup* before = getFamilyId().isValid() ? nullptr : findFormerGroup(former, original);
         const double tooHigh = before ? (toHere * before->m_trf * twin->m_trf.invert()).getOrigin().z : 0.0;
-        const Trf way = toHere * inner->m_trf * twin->m_trf.invert();
-        if (const Err err = twin->transformGroup(Trf::translation({0.0, 0.0, -tooHigh}) * way, nullptr))
+        const Trf way = Trf::translation({0.0, 0.0, -tooHigh}) * toHere * inner->m_trf * twin->m_trf.invert();
+        // If it stays, its signs must follow their wall, which may get thicker.
+        if (const Err err = way.isIdentity() ? Err_Success : twin->transformGroup(way, nullptr))
             return err;
     }
     return Err_Success;

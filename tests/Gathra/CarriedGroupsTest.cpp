@@ -373,6 +373,32 @@ TEST_F(CarriedGroupsTest, EditingAnOuterGroupKeepsNestedWindowsInPlace) {
     EXPECT_LT(vecDist(boxOf(twin).getMin(), before), 1e-6) << boxOf(twin).getMin().z - before.z;
 }
 
+TEST_F(CarriedGroupsTest, NestedSignsStayOnAWallThatGetsThickerInAllGroups) {
+    VWall* there = nullptr;
+    const Instance* sign = nullptr;
+    ElementGroup *flat = nullptr, *copy = nullptr;
+    change([&] { there = addWall({0, 30, 0}, {20, 30, 0}, wall->getTypeId()); });
+    change([&] {
+        sign =
+            Drawing::place(doc.getElementAs<FamilySymbol>(doc.getElement(ids[3])->getTypeId()), {5, 30.15, 1}, there);
+    });
+    change([&] {
+        const ElementId room = ElementGroup::create(&doc, {sign->getId()}, "Room")->getId();
+        flat = ElementGroup::create(&doc, {there->getId(), room}, "Flat");
+        copy = flat->place(Trf::translation({0, 10, 0}));
+    });
+    change([&] {
+        flat->beginModification();
+        EXPECT_EQ(there->changeTypeIdInternal(addLayers(0.5), nullptr, false), Err_Success);
+        EXPECT_EQ(flat->finishModification(), Err_Success);
+    });
+    EXPECT_NEAR(boxOf(sign->getId()).getMin().y, 30.25, 1e-6);
+    for (const auto& [index, id] : copy->getMembers())
+        if (const auto* room = doc.getElementAs<ElementGroup>(id)) {
+            EXPECT_NEAR(boxOf(room->getMembers().begin()->second).getMin().y, 40.25, 1e-6);
+        }
+}
+
 // The wall on the upper storey replaces another one, and its level is raised afterwards.
 TEST_F(CarriedGroupsTest, GroupUpstairsStaysInTheReplacementWall) {
     Level* upper = nullptr;
