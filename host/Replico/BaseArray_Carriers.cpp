@@ -24,13 +24,17 @@ Trf BaseArray::getFormerStep(const FormerOriginals& former) const {
     return self && *self ? static_cast<const BaseArray*>(*self)->m_step : m_step;
 }
 
-// Members of repeated groups are moved with their group, which finds their hosts itself.
+// Members of repeated groups are moved with their group, which finds their hosts itself. The exceptions are those whose
+// original is hosted by this copy, such as a socket on the next room's wall: they would seem to move with their host.
 TwinIds BaseArray::listTwinsWithoutMembers(int index) const {
     const TwinIds& all = m_copies[index - 1].m_twins;
+    kvo::Set<ElementId> copies;
+    for (const auto& [original, twin] : all)
+        copies.insert(twin);
     TwinIds twins = all;
     std::erase_if(twins, [&](const auto& pair) {
         const Element* original = getDocument()->getElement(pair.first);
-        return original && all.count(original->getGroupId());
+        return original && all.count(original->getGroupId()) && !copies.count(findHost(*getDocument(), original));
     });
     return twins;
 }

@@ -15,6 +15,9 @@
 #include "tests/Instances/FurnishedProject.h"
 #include "tests/support/ColumnFamily.h"
 
+#include <cmath>
+#include <set>
+
 namespace {
 
 struct RepeatedComponentsTest : FurnishedProject {
@@ -379,6 +382,36 @@ TEST_F(RepeatedComponentsTest, ARowInAGroupGrowsInBothCopies) {
     ASSERT_EQ(places.size(), 3u);
     for (int i = 0; i < 3; ++i)
         EXPECT_TRUE(vecAlmostEqual(places[i], {1.0 + 2 * i, 11, 0})) << i;
+}
+
+// A row of mirrored rooms, with a wall on the left of each pair. The second room has its socket on the next pair's
+// wall.
+TEST_F(RepeatedComponentsTest, ANewSocketIsOnTheWallOfEachRoom) {
+    const FamilySymbol* sockets = addSocketFamily();
+    const FamilyInstance* cupboard = place(addCupboard(), {2, 2, 0});
+    VWall* wall = nullptr;
+    ElementGroup* room = nullptr;
+    change([&] {
+        wall = addWall({0, 0, 0}, {0, 8, 0}, addLayers(0.5));
+        addWall({30, 0, 0}, {30, 8, 0}, addLayers(0.5));
+        room = ElementGroup::create(&doc, {cupboard->getId()}, "Room");
+    });
+    change([&] {
+        Trf mirror;
+        mirror.setMirrorTrf({5, 0, 0}, {1, 0, 0});
+        const ElementId other = room->place(mirror)->getId();
+        BaseArray::create(&doc, {wall->getId(), room->getId(), other}, Trf::translation({10, 0, 0}), 3);
+    });
+    change([&] {
+        room->beginModification();
+        room->addMember(Drawing::place(sockets, {0.25, 4, 1}, wall)->getId());
+        EXPECT_EQ(room->finishModification(), Err_Success);
+    });
+    std::set<long> hundredths;
+    for (const ElementId id : doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass()))
+        if (const auto* socket = doc.getElementAs<FamilyInstance>(id); socket->getTypeId() == sockets->getId())
+            hundredths.insert(std::lround(100 * socket->getTrf().getOrigin().x));
+    EXPECT_EQ(hundredths, (std::set<long>{25, 975, 1025, 1975, 2025, 2975}));
 }
 
 TEST_F(RepeatedComponentsTest, GroupMembersOnlyChangeWhileTheGroupIsEdited) {
