@@ -127,6 +127,8 @@ private:
     kvo::Map<ElementId, ElementId> followInnerLevels(const ElementGroup& source,
                                                      const kvo::Map<ElementId, const Element*>& former);
     Trf getTransformFrom(const ElementGroup& source, const kvo::Map<ElementId, ElementId>& levels) const;
+    kvo::Map<ElementId, ElementId> findFacesInOtherGroups(const kvo::Map<ElementId, ElementId>& twins,
+                                                          const kvo::Map<ElementId, ElementId>& originals) const;
     Err findCarriers(const ElementGroup& source, const kvo::Set<int>& unchanged, bool isRegenerated, bool* waits);
     static Err findCarriersOf(ADocument* doc, const Arr<ElementId>& groups, const ElementGroup& source,
                               const kvo::Set<int>& unchanged);

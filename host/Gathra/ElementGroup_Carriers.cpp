@@ -107,6 +107,19 @@ Trf ElementGroup::getTransformFrom(const ElementGroup& source, const LevelPartne
     return way;
 }
 
+// The faces of updated members that are hosted by another group of the type, such as a socket on the next room's wall.
+// That group may be updated later, and its wall may get thicker.
+TwinIds ElementGroup::findFacesInOtherGroups(const TwinIds& twins, const TwinIds& originals) const {
+    const ADocument* doc = getDocument();
+    TwinIds faces = findOwnFaces(*doc, twins, {});
+    std::erase_if(faces, [&](const auto& face) {
+        const Element* host = doc->getElementAs<SketchPlane>(face.second)->getRefElem_();
+        const auto* group = host ? doc->getElementAs<ElementGroup>(host->getGroupId()) : nullptr;
+        return !originals.count(face.first) || !group || group->getTypeId() != getTypeId();
+    });
+    return faces;
+}
+
 // Finds the host of each member. If the host isn't a member, as with a shelf on a wall, each group uses the one at its
 // position. Members of inner groups may be hosted by those of outer groups.
 Err ElementGroup::findCarriers(const ElementGroup& source, const kvo::Set<int>& unchanged, bool isRegenerated,
@@ -142,6 +155,11 @@ Err ElementGroup::findCarriers(const ElementGroup& source, const kvo::Set<int>& 
         else if (!isRegenerated && !ownHosts.count(twin))
             setMissedWay(*instance, Trf());
     }
+    const TwinIds faces = findFacesInOtherGroups(twins, originals);
+    if (!faces.empty() && !isRegenerated)
+        *waits = true;
+    else if (const Err err = returnToFaces(doc, twins, way, faces))
+        return err;
     for (const auto& [twin, rise] : ownRises) {
         const ElementId* original = kvo::find(originals, twin);
         double height = 0.0;

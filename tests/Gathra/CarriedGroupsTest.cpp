@@ -2,6 +2,7 @@
 #include "Formex/Plane.h"
 #include "Gathra/ElementGroup.h"
 #include "Instances/FamilyInstance.h"
+#include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "tests/Instances/FurnishedProject.h"
@@ -397,6 +398,34 @@ TEST_F(CarriedGroupsTest, NestedSignsStayOnAWallThatGetsThickerInAllGroups) {
         if (const auto* room = doc.getElementAs<ElementGroup>(id)) {
             EXPECT_NEAR(boxOf(room->getMembers().begin()->second).getMin().y, 40.25, 1e-6);
         }
+}
+
+// Each room has a wall on its left, and a sign on the wall of the next room.
+TEST_F(CarriedGroupsTest, SignsStayOnTheNextRoomsWallWhenAllWallsGetThicker) {
+    VWall* left = nullptr;
+    const Instance* sign = nullptr;
+    ElementGroup *room = nullptr, *next = nullptr;
+    change([&] {
+        left = addWall({0, 30, 0}, {0, 38, 0}, wall->getTypeId());
+        room = ElementGroup::create(&doc, {left->getId()}, "Room");
+        next = room->place(Trf::translation({10, 0, 0}));
+        room->place(Trf::translation({20, 0, 0}));
+    });
+    change([&] {
+        room->beginModification();
+        sign = Drawing::place(doc.getElementAs<FamilySymbol>(doc.getElement(ids[3])->getTypeId()), {9.85, 34, 1},
+                              doc.getElement(next->getMembers().begin()->second));
+        room->addMember(sign->getId());
+        room->finishModification();
+    });
+    change([&] {
+        room->beginModification();
+        EXPECT_EQ(left->changeTypeIdInternal(addLayers(0.5), nullptr, false), Err_Success);
+        EXPECT_EQ(room->finishModification(), Err_Success);
+    });
+    const int index = room->getGroupHelper()->getMemberIndex(sign->getId());
+    EXPECT_NEAR(boxOf(sign->getId()).getMax().x, 9.75, 1e-6);
+    EXPECT_NEAR(boxOf(next->getGroupHelper()->getMemberIdFromIndex(index)).getMax().x, 19.75, 1e-6);
 }
 
 // The wall on the upper storey replaces another one, and its level is raised afterwards.
