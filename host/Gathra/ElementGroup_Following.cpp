@@ -409,6 +409,10 @@ Err ElementGroup::follow(const ElementGroup& source, const kvo::Map<ElementId, c
     kvo::Set<ElementId> all = moved;
     for (const auto& [original, twin] : findTwinsAround(source))
         all.insert(twin);
+    // The walls of inner groups are in place already. Otherwise a rotated or mirrored wall would leave its corner.
+    for (const ElementId id : withMembersOfGroups(doc, before))
+        if (!before.count(id) && doc->getElementAs<VWall>(id))
+            all.insert(id);
     if (const Err err = transformToStorey(
             doc, moved, {way, toHere.getOrigin().z, levels, m_aboveLevels - source.m_aboveLevels, carriers}, &all))
         return err;

@@ -22,6 +22,7 @@
 #include <cmath>
 #include <functional>
 #include <map>
+#include <numbers>
 
 namespace {
 
@@ -305,6 +306,30 @@ TEST_F(RepeatedStoreysTest, AnotherBayMovesTheEndWallOnEachStorey) {
     for (const ElementId id : doc.getElementTable().getIds(SWall::s_GetARunTimeClass()))
         length += Drawing::volumeOf(doc.getElement(id)) / (0.3 * 3);
     EXPECT_NEAR(length, 2 * (2 * 30.3 + 4 * 7.7), 1e-6);
+}
+
+// The front belongs to a group within the storey, the end wall to the storey itself.
+TEST_F(RepeatedStoreysTest, TheEndWallOfAMirroredOrRotatedStoreyStaysAtItsCorner) {
+    Trf mirror, turn;
+    mirror.setMirrorTrf({30, 0, 0}, {1, 0, 0});
+    turn.setToRotationAtPoint({0, 30, 0}, {0, 0, 1}, std::numbers::pi / 2);
+    ElementId front, end;
+    must([&] {
+        front = addWall({0, 0, 0}, {10, 0, 0}, layers)->getId(), end = addWall({10, 0, 0}, {10, 8, 0}, layers)->getId();
+        autoJoin(&doc, true, {});
+    });
+    const ElementId inner = makeGroup({front})->getId();
+    ElementGroup* storey = makeGroup({inner, end});
+    must([&] { storey->place(mirror), storey->place(turn); });
+    must([&] {
+        storey->beginModification();
+        EXPECT_EQ(transformElements(&doc, {end}, Trf::translation({2, 0, 0})), Err_Success);
+        EXPECT_EQ(storey->finishModification(), Err_Success);
+    });
+    double length = 0;
+    for (const ElementId id : doc.getElementTable().getIds(SWall::s_GetARunTimeClass()))
+        length += Drawing::volumeOf(doc.getElement(id)) / (0.3 * 3);
+    EXPECT_NEAR(length, 3 * (12 + 8), 1e-6);
 }
 
 TEST_F(RepeatedStoreysTest, NewFaceHostedElementsCanBeMovedImmediately) {
