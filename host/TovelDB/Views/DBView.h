@@ -58,7 +58,8 @@ public:
 
     // Size on paper relative to the model: 0.01 at 1:100.
     double getViewScale_() const { return m_scale; }
-    // Null keeps the current value. The view cuts at the origin; the viewer is in the direction of right x up.
+    // Null keeps the current value. Sections cut at the origin, elevations don't cut. The viewer is in the direction of
+    // right x up.
     void setViewFrameInfo(double scale, const XYZ* origin, const XYZ* right, const XYZ* up, const XYZ* target);
     // Right, up, and from the model towards the viewer.
     void getViewDirections(double (&right)[3], double (&up)[3], double (&view)[3]) const;
