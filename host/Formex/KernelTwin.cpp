@@ -12,8 +12,10 @@
 #include <BRepGProp_Face.hxx>
 #include <BRepGProp_Vinert.hxx>
 #include <BRepMesh_IncrementalMesh.hxx>
+#include <BRepTools.hxx>
 #include <BRep_Tool.hxx>
 #include <GProp_GProps.hxx>
+#include <GeomAPI_ProjectPointOnSurf.hxx>
 #include <Geom_Surface.hxx>
 #include <IntCurvesFace_Intersector.hxx>
 #include <Poly_Triangulation.hxx>
@@ -26,6 +28,8 @@
 #include <optional>
 
 namespace {
+constexpr double kOffSurface = 1e-3;  // points on a face may be this far from it
+
 // A part of a loop. Shared curves are immutable, so the same curve means the same shape.
 struct Side {
     int loop, side;
@@ -73,7 +77,15 @@ KernelTwin::Data& KernelTwin::follow(const Face& face) {
 PointInFace::Enum KernelTwin::classify(const Face& face, const XYZ& point, double eps) {
     const std::lock_guard guard(m_lock);
     for (const TopoDS_Face& piece : follow(face).pieces) {
-        BRepClass_FaceClassifier classifier(piece, gp_Pnt(point.x, point.y, point.z), eps);
+        // The kernel finds the nearest point of the piece's surface, which can be on the other side of a ball.
+        double low[2], high[2], u = 0, v = 0;
+        BRepTools::UVBounds(piece, low[0], high[0], low[1], high[1]);
+        GeomAPI_ProjectPointOnSurf foot(gp_Pnt(point.x, point.y, point.z), m_data->surface, low[0], high[0], low[1],
+                                        high[1], eps);
+        if (!foot.NbPoints() || foot.LowerDistance() > kOffSurface)
+            continue;
+        foot.LowerDistanceParameters(u, v);
+        const BRepClass_FaceClassifier classifier(piece, gp_Pnt2d(u, v), eps);
         if (classifier.State() == TopAbs_IN || classifier.State() == TopAbs_ON)
             return classifier.State() == TopAbs_IN ? PointInFace::Inside : PointInFace::OnBoundary;
     }

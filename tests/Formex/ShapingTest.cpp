@@ -242,6 +242,33 @@ TEST(Shaping, ProfilesMayTouchTheAxis) {
         }
 }
 
+// Swept round a whole circle, the sides of these shapes are bounded by circles only.
+TEST(Shaping, TurnedShapesHaveTheRightVolumeAndSize) {
+    const struct {
+        const char* name;
+        CurveLoop profile;  // x: distance from the axis, y: height
+        double volume;
+        XYZ size;
+    } cases[] = {
+        {"dome",
+         path(GLine({0, 0, 0}, {2, 0, 0}), GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 2, 0, pi / 2),
+              GLine({0, 2, 0}, {0, 0, 0})),
+         16 * pi / 3,
+         {4, 4, 2}},
+    };
+    for (const auto& test : cases) {
+        SCOPED_TRACE(test.name);
+        Geometry solid;
+        ASSERT_EQ(createSweptSolid(&solid, path(GArc::circle({}, {0, 0, 1}, 1)), 0, 0,
+                                   loops(test.profile.transformLoop(Trf({1, 0, 0}, {0, 0, 1}, {0, -1, 0}, {})))),
+                  0);
+        EXPECT_NEAR(solid.computeVolume(), test.volume, 1e-5 * test.volume);
+        Outline box;
+        solid.addToBBox(&box);
+        EXPECT_LT(vecDist(box.getSize(), test.size), 1e-4);
+    }
+}
+
 // A spline in the shape of an arc has a known volume. One that winds through space only has to produce a closed solid.
 TEST(Shaping, SweepsFollowSplines) {
     const double w = std::sqrt(0.5);
