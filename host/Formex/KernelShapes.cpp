@@ -230,6 +230,18 @@ handle<Geom_Surface> makeConeOrBall(const GCurve& curve, const XYZ& point, const
     return new Geom_ConicalSurface(gp_Ax3(toPnt(point + vecDot(middle, axis) * axis), toDir(axis), toDir(out)),
                                    std::atan(spread / rise), radius);
 }
+
+// A face that runs all the way round must not be confused with the rest of its surface. This happens if the parameters
+// of the arc start again within it, or if it ends on the axis.
+bool isPartUnclear(const GCurve& curve, const XYZ& point, const XYZ& axis) {
+    double period = 0;
+    if (!curve.isParamCyclic(&period))
+        return false;
+    const double start = curve.getEndParam(0), length = curve.getEndParam(1) - start,
+                 first = start - period * std::floor(start / period);
+    const auto isOnAxis = [&](int end) { return vecLength(vecCross(curve.getEnd(end) - point, axis)) <= 1e-6; };
+    return first < 1e-6 || first + length > period - 1e-6 || isOnAxis(0) || isOnAxis(1);
+}
 }  // namespace
 
 SharedConst<Surface> makeRevolvedSurface(const GCurve& curve, const XYZ& point, const XYZ& axis, double angle) {
@@ -248,8 +260,12 @@ SharedConst<Surface> makeRevolvedSurface(const GCurve& curve, const XYZ& point, 
     if (const handle<Geom_Surface> known = makeConeOrBall(*first, point, axis.unit()); !known.IsNull())
         return SharedConst<Surface>(new KernelSurface(known));
     try {
+        handle<Geom_Curve> side = toKernel(*first);
+        if (angle > 2 * std::numbers::pi - 1e-6 && isPartUnclear(*first, point, axis.unit()))
+            side = GeomConvert::CurveToBSplineCurve(
+                new Geom_TrimmedCurve(side, first->getEndParam(0), first->getEndParam(1)), Convert_QuasiAngular);
         return SharedConst<Surface>(
-            new KernelSurface(new Geom_SurfaceOfRevolution(toKernel(*first), gp_Ax1(toPnt(point), toDir(axis)))));
+            new KernelSurface(new Geom_SurfaceOfRevolution(side, gp_Ax1(toPnt(point), toDir(axis)))));
     } catch (const Standard_Failure&) {
         return nullptr;
     }

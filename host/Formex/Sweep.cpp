@@ -370,7 +370,9 @@ void halveRoundSides(Profile* profile, const GCurve& path) {
     for (Profile::Loop& loop : profile->loops) {
         for (std::size_t i = 0; i < loop.sides.size(); ++i) {
             const Profile::Side whole = loop.sides[i];
-            if (!whole.curve || loop.sides.size() == 1 || !isOnAxis(whole.start) || !isOnAxis(whole.end))
+            const bool isHalved = loop.sides.size() > 1 ? isOnAxis(whole.start) && isOnAxis(whole.end)
+                                                        : !asKindOf<GArc>(whole.curve.get());
+            if (!whole.curve || !isHalved)
                 continue;
             Owner<GCurve> halves[2] = {whole.curve->copy(), whole.curve->copy()};
             for (int half = 0; half < 2; ++half)

@@ -255,6 +255,22 @@ TEST(Shaping, TurnedShapesHaveTheRightVolumeAndSize) {
               GLine({0, 2, 0}, {0, 0, 0})),
          16 * pi / 3,
          {4, 4, 2}},
+        {"rounded edge",
+         path(GLine({0, 0, 0}, {2, 0, 0}), GArc({2, 1, 0}, {1, 0, 0}, {0, 1, 0}, 1, -pi / 2, pi / 2),
+              GLine({2, 2, 0}, {0, 2, 0}), GLine({0, 2, 0}, {0, 0, 0})),
+         8 * pi + 2 * pi * pi + 4 * pi / 3,
+         {6, 6, 2}},
+        {"pointed dome",
+         path(GLine({0, 0, 0}, {1, 0, 0}), GArc({-1, 0, 0}, {1, 0, 0}, {0, 1, 0}, 2, 0, pi / 3),
+              GLine({0, std::sqrt(3), 0}, {0, 0, 0})),
+         pi * (3 * std::sqrt(3) - 4 * pi / 3),
+         {2, 2, std::sqrt(3)}},
+        {"oval dome",
+         path(GLine({0, 0, 0}, {2, 0, 0}), GEllipse({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 2, 1, 0, pi / 2),
+              GLine({0, 1, 0}, {0, 0, 0})),
+         8 * pi / 3,
+         {4, 4, 1}},
+        {"oval ring", path(GEllipse({3, 0, 0}, {1, 0, 0}, {0, 1, 0}, 1, 0.5, 0, 2 * pi)), 3 * pi * pi, {8, 8, 1}},
     };
     for (const auto& test : cases) {
         SCOPED_TRACE(test.name);
