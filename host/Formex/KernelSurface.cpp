@@ -83,7 +83,16 @@ void KernelSurface::evaluate(UV uv, XYZOut point, XYZOut normal, XYZOut du, XYZO
     if (!normal)
         return;
     XYZ n = vecCross(fromXYZ(u.XYZ()), fromXYZ(v.XYZ()));
-    if (vecUnit(&n) && !getKernelSurface().IsNull()) {  // at a pole, the normal results from the second derivatives
+    if (const double period = vecUnit(&n) ? getPeriodU() : 0; period > 0 && !getEnvelope().isEmpty()) {
+        // At a pole, such as the tip of a cone, it is the mean of the normals around it.
+        const double beside = uv.v + 1e-6 * (0.5 * (getEnvelope().getMin().v + getEnvelope().getMax().v) - uv.v);
+        n = XYZ();
+        for (const double turn : {0.0, 0.5 * period}) {
+            getKernelSurface()->D1(uv.u + turn, beside, p, u, v);
+            n += vecCross(fromXYZ(u.XYZ()), fromXYZ(v.XYZ()));
+        }
+        vecUnit(&n);
+    } else if (vecLength(n) < 0.5 && !getKernelSurface().IsNull()) {  // it results from the second derivatives
         GeomLProp_SLProps properties(getKernelSurface(), uv.u, uv.v, 2, 1e-9);
         if (properties.IsNormalDefined())
             n = fromXYZ(properties.Normal().XYZ());

@@ -285,6 +285,20 @@ TEST(Shaping, TurnedShapesHaveTheRightVolumeAndSize) {
     }
 }
 
+// There, the parameters of the surface don't define a normal.
+TEST(Shaping, TheTopsOfDomesAndConesFaceUp) {
+    const GNurbSpline round(2, {{2, 0, 0}, {2, 0, 1}, {0, 0, 1}}, {}, {0, 0, 0, 1, 1, 1});
+    const GLine base({0, 0, 0}, {2, 0, 0}), slope({2, 0, 0}, {0, 0, 1}), axis({0, 0, 1}, {0, 0, 0});
+    for (const CurveLoop& profile : {path(base, round, axis), path(base, slope, axis)}) {
+        Geometry solid;
+        ASSERT_EQ(createSweptSolid(&solid, path(GArc::circle({}, {0, 0, 1}, 1)), 0, 0, loops(profile.copy())), 0);
+        for (int i = 0; i < solid.getNumFaces(); ++i)
+            if (const Face* face = solid.getFace(i); !face->isPlanar()) {
+                EXPECT_LT(vecDist(face->getNormal({0, 0, 1}), {0, 0, 1}), 1e-6);
+            }
+    }
+}
+
 // A spline in the shape of an arc has a known volume. One that winds through space only has to produce a closed solid.
 TEST(Shaping, SweepsFollowSplines) {
     const double w = std::sqrt(0.5);
