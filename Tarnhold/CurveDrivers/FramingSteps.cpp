@@ -522,8 +522,11 @@ bool StructCurveEndPointStep::findPoint(const FamilyInstance& member, const Fami
         return !theirs->closestPoint(*endOfStrut, point);
     if (!crossing)
         return false;
-    double beyond = 0.0;  // a line is not followed beyond its ends
-    if (!isAtEnd && line && !line->closestPoint(*crossing, nullptr, nullptr, false, &beyond) && beyond > kJoinReach)
+    // A line is not followed beyond its ends, unless these follow the member, as at a corner.
+    const auto isFollowed = [&](int end) { return driving.getCurveDriver()->isAttachedAtEndTo(end, member.getId()); };
+    double beyond = 0.0;
+    if (!isAtEnd && line && !line->closestPoint(*crossing, nullptr, nullptr, false, &beyond) && beyond > kJoinReach &&
+        !isFollowed(0) && !isFollowed(1))
         return false;
     *point = *crossing;
     if (!m_isOwnMove && isAtEnd)

@@ -178,6 +178,15 @@ TEST_F(JoistsTest, AddedJoistsReachGirdersThatHaveMoved) {
     EXPECT_NEAR(project.getElement(joist(4))->getCurveDriver()->getStart().z, 11, 1e-9);
 }
 
+// Both end 0.15 before the corner.
+TEST_F(JoistsTest, TheLastJoistMeetsItsGirderAtTheCorner) {
+    const FamilyInstance* girder = draw(new GLine({11, 20, 10}, {11, 25.85, 10}));
+    change([&] { floor = building.addJoists(type, level, {0, 21, 0}, {10.85, 26, 0}, {1, 0, 0}, 1); });
+    for (const ElementId id : {girder->getId(), joist(5)})
+        EXPECT_TRUE(
+            vecAlmostEqual(project.getElement(id)->getCurveDriver()->getCurve()->getEnd(1), {11, 26, 10}, 1e-6));
+}
+
 TEST_F(JoistsTest, JoistsStayJoinedToATrussThatRisesWithThem) {
     const TrussFamily family;
     family.draw(3);
