@@ -99,7 +99,7 @@ void MEPCurve::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure
         });
     Element::updateForDeletion(args, isDeleted, doc);
     if (losesBranch)
-        callBeforeNextCall<&MEPCurve::shrinkBack>(*this);
+        callLater<&MEPCurve::shrinkBack>(*this);  // the next call may draw another branch there
     if (m_systemId.isValid() && isDeleted(m_systemId))
         setFlow(0, ElementId(), {});
 }

@@ -725,6 +725,19 @@ TEST_F(PipedProject, APipeRegainsItsLengthWhenItsBranchReturns) {
     expectEnds(branch, -7, 1, 20);  // the length it was drawn with
 }
 
+TEST_F(PipedProject, ABranchCanBeReplacedAtTheEndOfAPipeThatWasExtended) {
+    MEPCurve *pipe = addPipe({0, 0, 0}, {10, 0, 0}), *branch = addPipe({9, 0, 0}, {9, 5, 0});
+    change([&] { branch->getEndConnector(0)->addRef(pipe->getFreeSeat()); });
+    moveBy(branch, {3, 0, 0});
+    change([&] {
+        doc.deleteElementAndChildren(branch->getId());
+        branch = draw(new MEPCurve(&doc, ConnectorDomainType::Piping, {12, 0, 0}, {12, 5, 0}));
+        branch->getEndConnector(0)->addRef(pipe->getFreeSeat());
+    });
+    EXPECT_POINT(pipe->getEnd(1), {12, 0, 0});
+    EXPECT_POINT(branch->getEnd(0), {12, 0, 0});
+}
+
 TEST_F(PipedProject, APipeReachesAllBranchesMovedBeyondItsEnd) {
     MEPCurve* pipe = addPipe({0, 0, 0}, {10, 0, 0});
     const MEPCurve* branches[] = {addPipe({5, 0, 0}, {5, 5, 0}), addPipe({9, 0, 0}, {9, 5, 0})};
