@@ -229,7 +229,7 @@ bool PartPlacement::apply() {
             whole = 0;
         }
         if (isMoved(whole))
-            part.instance->move((whole * m_direction).data(), nullptr);
+            part.instance->move(slideAlongOthers(*part.instance, whole * m_direction).data(), nullptr);
         isAny |= isMoved(whole);
         for (const Side& side : part.sides) {
             Pick pick;

@@ -673,6 +673,48 @@ TEST_F(AuthorsPartsTest, ALongRowOfBoardsStaysTogetherWhenTheirWidthsChange) {
     expectWidths(1.5, 3);
 }
 
+// Its left side is against one plane, its sloping front against another. Later, a box is locked to it, too.
+TEST_F(AuthorsPartsTest, ATriangularShelfFollowsBothOfItsPlanes) {
+    const XYZ normal(0.8, 0.6, 0), along(0.6, -0.8, 0);
+    const auto addFront = [&](Drawing& drawing) {
+        return drawing.draw(
+            new RefPlane(drawing.paper, ElementId(), ElementId(), {0, 0, 1}, {0, 4, 0}, XYZ(0, 4, 0) + along));
+    };
+    FamilyDraft shelf;
+    shelf.change([&] {
+        shelf.author.addPlane(0, 0)->setReferenceName(FamilyPredefRef::Left);
+        addFront(shelf.author)->setReferenceName(FamilyPredefRef::Front);
+        ExtrusionElem::create(&shelf.doc, shelf.author.addSketch(shelf.floor, {{0, 0, 0}, {3, 0, 0}, {0, 4, 0}}), 0, 1);
+    });
+    shelf.addType("S");
+    ASSERT_EQ(load(&doc, shelf.doc, "Shelf"), Err_Success);
+    loadBlock("Box", 1);
+    ElementId start;
+    const FamilyInstance* part = nullptr;
+    draft.change([&] {
+        start = draft.addLength("Start", 1);
+        const RefPlane *origin = author.addPlane(0, -1), *side = author.addPlane(0, 0), *front = addFront(author);
+        author.addDimension(origin, side, {1, 0, 0})->setSegParamId(author.evaluator, 0, start);
+        part = asKindOf<FamilyInstance>(author.place(author.findType("Shelf", "S"), {0, 0, 0}));
+        lock(Drawing::refTo(side), refOf(part, FamilyInstanceReferenceType::Left));
+        LinearConstraint::create(&doc, {Drawing::refTo(front), refOf(part, FamilyInstanceReferenceType::Front)}, normal,
+                                 {0, 0, 1})
+            ->setSegLocked(author.evaluator, 0, true);
+    });
+    const auto expectAt = [&](double x) {
+        give(start, x + 1);
+        Outline box;
+        ASSERT_TRUE(part->getBBox(&box));
+        EXPECT_TRUE(vecAlmostEqual(box.getMin(), {x, -x * normal.x / normal.y, 0}, 1e-6)) << box.getMin().y;
+    };
+    expectAt(1.5);
+    draft.change([&] {
+        const auto* box = asKindOf<FamilyInstance>(author.place(author.findType("Box", "Box"), {0.5, 0, 0}));
+        lock(refOf(part, FamilyInstanceReferenceType::Left), refOf(box, FamilyInstanceReferenceType::Right));
+    });
+    expectAt(3);
+}
+
 TEST_F(RowOfBars, FollowsTheBarThatIsDragged) {
     for (const int dragged : {0, 1, 2}) {
         draft.change([&] { Drawing::move(bars[dragged], {2, 0, 0}); });

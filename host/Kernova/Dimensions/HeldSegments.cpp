@@ -118,7 +118,7 @@ public:
     // else holds in this direction; in a building, it would be stretched.
     bool move(const XYZ& way) const {
         if (m_isResized || (asKindOf<Instance>(m_element) && getFamilyOf(&m_dimension) && !isHeldElsewhere()))
-            return m_element->move(way.data(), nullptr) == Err_Success;
+            return m_element->move(slideAlongOthers(*m_element, way).data(), nullptr) == Err_Success;
         Pick pick;
         return m_element->convertGeomRefToPick(*m_ref, &pick) &&
                m_element->movePick(way.data(), pick, nullptr) == Err_Success;
@@ -383,6 +383,37 @@ double getMissingDistance(const Dimension& dimension, int seg) {
     double measured = 0.0;
     const double wanted = dimension.getSegValue(evaluator, seg);
     return dimension.measureSeg(seg, &measured) || almostEqual(measured, wanted) ? 0.0 : wanted - measured;
+}
+
+XYZ slideAlongOthers(const Element& part, const XYZ& way) {
+    constexpr double kLeastSlope = 0.1;
+    // Other components follow this one. A dimension whose planes have just rotated can't be measured, because it still
+    // has its former direction.
+    const auto holdsPart = [&](const Dimension& dimension) {
+        ElementEvaluator evaluator(&dimension);
+        double measured = 0.0;
+        for (int seg = 0; seg < dimension.getNumSegs(evaluator); ++seg)
+            for (const int end : {0, 1})
+                if (SegEnd(dimension, seg + end, {}).getElement() == &part && isRefHeld(dimension, seg + end) &&
+                    !SegEnd(dimension, seg + 1 - end, {}).isComponent() &&
+                    dimension.measureSeg(seg, &measured) == Err_Success)
+                    return true;
+        return false;
+    };
+    XYZ free = way;
+    std::vector<XYZ> others;  // perpendicular to each other
+    for (const Dimension* dimension : findReferringTo(part.getDocument(), part.getId())) {
+        XYZ direction = dimension->getDimDir();
+        if (vecsAreParallel(direction, way) || !holdsPart(*dimension))
+            continue;
+        for (const XYZ& other : others)
+            direction = direction - vecDot(direction, other) * other;
+        if (vecUnit(&direction))
+            continue;
+        others.push_back(direction);
+        free = free - vecDot(free, direction) * direction;
+    }
+    return vecLength(free) < kLeastSlope * vecLength(way) ? way : vecDot(way, way) / vecDot(free, way) * free;
 }
 
 bool canBeMovedBy(const Dimension& dimension, int index) { return SegEnd(dimension, index, {}).canFollow(); }

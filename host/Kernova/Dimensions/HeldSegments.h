@@ -2,11 +2,13 @@
 // flip arrows and independent lines, in projects everything that can be moved.
 #pragma once
 #include "Ostrel/Kvo.h"
+#include "Ostrel/XYZ.h"
 
 #include <vector>
 
 class Atom;
 class Dimension;
+class Element;
 
 // Whether the segment is locked, or labelled where labels act as locks.
 bool isSegHeld(const Dimension& dimension, int seg);
@@ -21,6 +23,10 @@ bool moveToSegValue(const Dimension& dimension, int seg, const kvo::Set<Atom>& m
 
 // How much further the second reference has to be from the first one.
 double getMissingDistance(const Dimension& dimension, int seg);
+
+// A move that takes a component just as far in the direction of `way`, without changing its distance from planes that
+// hold it in other directions. It differs from `way` if these aren't perpendicular, as with a triangular shelf.
+XYZ slideAlongOthers(const Element& part, const XYZ& way);
 
 // Whether the dimension can move what it refers to there.
 bool canBeMovedBy(const Dimension& dimension, int index);
