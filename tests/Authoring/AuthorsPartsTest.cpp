@@ -673,6 +673,46 @@ TEST_F(AuthorsPartsTest, ALongRowOfBoardsStaysTogetherWhenTheirWidthsChange) {
     expectWidths(1.5, 3);
 }
 
+// The uprights are spaced evenly, and the shelf is 0.5 away from both.
+TEST_F(AuthorsPartsTest, AShelfFitsBetweenEvenlySpacedUprights) {
+    loadBar();
+    ElementId width;
+    RefPlane* sides[2] = {};
+    FamilyInstance* parts[3] = {};
+    draft.change([&] {
+        width = draft.addLength("Width", 9);
+        for (const int i : {0, 1})
+            sides[i] = author.addPlane(0, 9 * i);
+        author.addDimension(sides[0], sides[1], {1, 0, 0})->setSegParamId(author.evaluator, 0, width);
+        for (const int i : {0, 1, 2})
+            parts[i] = asKindOf<FamilyInstance>(author.place(author.findType("Bar", "B"), {3 + 1.5 * i, 0, 0}));
+    });
+    const auto left = [](const FamilyInstance* part) { return refOf(part, FamilyInstanceReferenceType::Left); };
+    const auto right = [](const FamilyInstance* part) { return refOf(part, FamilyInstanceReferenceType::Right); };
+    draft.change([&] {
+        LinearConstraint::create(&doc,
+                                 {Drawing::refTo(sides[0]), left(parts[0]), left(parts[2]), Drawing::refTo(sides[1])},
+                                 {1, 0, 0}, {0, 0, 1})
+            ->setSegsEqual(true);
+        lock(right(parts[0]), left(parts[1]));
+        lock(right(parts[1]), left(parts[2]));
+    });
+    const auto expectParts = [&](double wide) {
+        const double ends[][2] = {
+            {wide / 3, wide / 3 + 1}, {wide / 3 + 1.5, wide * 2 / 3 - 0.5}, {wide * 2 / 3, wide * 2 / 3 + 1}};
+        for (const int i : {0, 1, 2}) {
+            Outline box;
+            ASSERT_TRUE(parts[i]->getBBox(&box));
+            EXPECT_NEAR(box.getMin().x, ends[i][0], 1e-6) << wide;
+            EXPECT_NEAR(box.getMax().x, ends[i][1], 1e-6) << wide;
+        }
+    };
+    give(width, 12.0);
+    expectParts(12);
+    draft.change([&] { Drawing::move(sides[1], {3, 0, 0}); });
+    expectParts(15);
+}
+
 // Its left side is against one plane, its sloping front against another. Later, a box is locked to it, too.
 TEST_F(AuthorsPartsTest, ATriangularShelfFollowsBothOfItsPlanes) {
     const XYZ normal(0.8, 0.6, 0), along(0.6, -0.8, 0);

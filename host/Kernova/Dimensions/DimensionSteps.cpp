@@ -289,7 +289,7 @@ public:
         for (int seg = 0; m_family && seg < m_dimension.getNumSegs(m_evaluator); ++seg)
             turnHeldLine(m_dimension, seg);
         if (m_family)
-            shareEvenly(m_dimension, m_regenerating);
+            shareEvenly(m_dimension, m_regenerating, m_takesValues || m_isOfOwner);
         m_isSolved = m_isOfOwner && m_doc->getRegenStepRepository()->isAtomTouched(
                                         Atom(AtomType::FamilyOrder, m_family->getId()), m_doc);
         if (m_isOfOwner && !m_isSolved && isHingeDragged(m_dimension, m_regenerating)) {
@@ -313,7 +313,7 @@ private:
         const bool isLabelled = m_dimension.getSegParamId(m_evaluator, seg).isValid();
         bool isSettled = isSegHeld(m_dimension, seg);
         const bool isPlacedLater =
-            isSettled && !m_isInSketch && (m_takesValues || m_isOfOwner) && isPlacedWithOthers(m_dimension, seg);
+            !m_isInSketch && (m_takesValues || m_isOfOwner) && isPlacedWithOthers(m_dimension, seg);
         if (isSettled && !isPlacedLater && !m_isInSketch)
             isSettled = moveToSegValue(m_dimension, seg, m_regenerating) || m_family;  // the solver moves the planes
         const bool mayFollow = isPlacedLater ? !m_takesValues

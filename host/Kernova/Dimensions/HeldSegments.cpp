@@ -419,7 +419,10 @@ XYZ slideAlongOthers(const Element& part, const XYZ& way) {
 bool canBeMovedBy(const Dimension& dimension, int index) { return SegEnd(dimension, index, {}).canFollow(); }
 
 bool isPlacedWithOthers(const Dimension& dimension, int seg) {
-    return getFamilyOf(&dimension) && getMissingDistance(dimension, seg) != 0.0 &&
+    ElementEvaluator evaluator(&dimension);
+    return getFamilyOf(&dimension) &&
+           (isSegHeld(dimension, seg) ? getMissingDistance(dimension, seg) != 0.0
+                                      : dimension.isSegAmongEquals(evaluator, seg)) &&
            std::ranges::any_of(std::array{seg, seg + 1}, [&](int index) {
                const Element* part = SegEnd(dimension, index, {}).getElement();
                return asKindOf<Instance>(part) && isLockedToOthers(*part);
@@ -513,11 +516,12 @@ std::vector<double> findWaysToShare(const Dimension& dimension, const kvo::Set<A
     return ways;
 }
 
-void shareEvenly(const Dimension& dimension, const kvo::Set<Atom>& moved) {
+void shareEvenly(const Dimension& dimension, const kvo::Set<Atom>& moved, bool sparesLocked) {
     const std::vector<double> ways = findWaysToShare(dimension, moved);
     for (int i = 1; i + 1 < int(ways.size()); ++i) {
         const SegEnd part(dimension, i, moved);
-        if (!part.isComponent() || !part.canFollow() || almostEqual(ways[i], 0.0))
+        if (!part.isComponent() || !part.canFollow() || almostEqual(ways[i], 0.0) ||
+            (sparesLocked && isLockedToOthers(*part.getElement())))
             continue;
         if (const ElementId rival = findRival(dimension, i, part, {dimension, 0, moved}, moved); rival.isValid()) {
             postContradiction(dimension.getDocument(), {dimension.getId(), rival});

@@ -35,7 +35,8 @@ bool canBeMovedBy(const Dimension& dimension, int index);
 // together once everything else is in place (Constraints/LockedParts.h).
 bool isPlacedWithOthers(const Dimension& dimension, int seg);
 
-// In families, spaces the components between the planes of equal segments evenly.
-void shareEvenly(const Dimension& dimension, const kvo::Set<Atom>& moved);
+// In families, spaces the components between the planes of equal segments evenly. Can spare those that are placed with
+// others later.
+void shareEvenly(const Dimension& dimension, const kvo::Set<Atom>& moved, bool sparesLocked);
 // How far each reference has to move for that. Empty if the segments aren't equal, or if a component is at either end.
 std::vector<double> findWaysToShare(const Dimension& dimension, const kvo::Set<Atom>& moved);
