@@ -265,6 +265,14 @@ ElementId HostRemapper::keepSketchPlane(SketchPlane* dummy, const IdSet& dummies
         dummy->replacePlaneRefPreservingTrf(copyObject(dummy->getRestrictedPlaneRefAccess().getPlaneRef()));
         return dummy->getId();
     }
+    if (asKindOf<Level>(dummy->getRefElem_()) && dummy->followsReference_()) {
+        // The level of another project may have another height, even if a different one is at the old height. Elements
+        // in the plane follow this last step, because they have already been pasted with it.
+        const Trf rise = Trf::translation(vecDot(origin - dummy->getOrigin(), normal) * normal);
+        dummy->replacePlaneRefPreservingTrf(copyObject(dummy->getRestrictedPlaneRefAccess().getPlaneRef()));
+        dummy->transformPlane(rise, nullptr);
+        return dummy->getId();
+    }
     ElementId levelId;
     double offset = 0.0;
     const bool isOnLevel = vecsAreParallel(normal, {0, 0, 1}) &&
@@ -272,14 +280,6 @@ ElementId HostRemapper::keepSketchPlane(SketchPlane* dummy, const IdSet& dummies
                                                         &levelId, &offset, dummy->getUnplacedOwnerId_()) &&
                            almostEqual(offset, 0.0);
     const auto* level = isOnLevel ? m_doc->getElementAs<Level>(levelId) : nullptr;
-    if (!level && asKindOf<Level>(dummy->getRefElem_()) && dummy->followsReference_()) {
-        // The level of another project may have another height. Elements in the plane follow this last step, because
-        // they have already been pasted with it.
-        const Trf rise = Trf::translation(vecDot(origin - dummy->getOrigin(), normal) * normal);
-        dummy->replacePlaneRefPreservingTrf(copyObject(dummy->getRestrictedPlaneRefAccess().getPlaneRef()));
-        dummy->transformPlane(rise, nullptr);
-        return dummy->getId();
-    }
     dummy->replacePlaneRefPreservingTrf(level ? newOnDatumPlaneRef(level)
                                               : Owner<PlaneRef>(new DummyPlaneRef(dummy->getFrame())));
     return dummy->getId();

@@ -75,6 +75,7 @@ private:
     // Pasting (LevelBasedCutEnv_Pasting.cpp)
     bool isAnyLevelElsewhere(const ADocument* doc) const;
     ElementId findLevelInstead(ADocument* doc, double elevation) const;
+    void mapOtherLevels(ADocument* doc, ParentMappingForPaste* mapping);
     void followOwnLevels(ADocument* doc);
     Err putIntoView(ADocument* doc, const DBView* view, const Trf& trf);
     kvo::Set<ElementId> findElementsOfView(const ADocument* doc) const;
@@ -85,6 +86,7 @@ private:
     kvo::Set<ElementId> m_translatedIds;  // already positioned in the view
     bool m_hasRisen = false;              // the copies are already on their storey
     LevelCutLevelInfoSet m_levelInfos;
+    kvo::Set<ElementId> m_otherLevelIds;  // replace levels that the copies could do without
     kvo::Set<LevelCutDBViewInfo> m_dbViewInfos;
     kvo::Set<ElementId> m_newViewIds;  // created by this paste
 };

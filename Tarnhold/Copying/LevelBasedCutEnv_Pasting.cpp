@@ -15,6 +15,7 @@
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/PasteHelper.h"
+#include "TovelDB/Pasting/ParentMappingForPaste.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "Wallix/HostObj.h"
 
@@ -101,6 +102,9 @@ Err LevelBasedCutEnv::mapParents(ADocument* doc, const DBView* view, bool mayCre
     if (const Err err = mapLevelsOfCut(source, doc, mode, getElevDelta(doc), level ? level->getElevation() : 0.0,
                                        &m_levelInfos, &areKept))
         return err;
+    m_otherLevelIds.clear();
+    if (!isSameDocument)
+        mapOtherLevels(doc, mapping);
     m_newViewIds.clear();
     if (const Err err = mapDBViewParents(doc, parents, isSameDocument, areKept, m_dbViewInfos, m_levelInfos, mapping,
                                          &m_newViewIds))
@@ -131,6 +135,18 @@ ElementId LevelBasedCutEnv::findLevelInstead(ADocument* doc, double elevation) c
                            !findBestMatchingLevel(getDocument(), elevation - above, &back, &aboveBack) &&
                            almostEqual(aboveBack, -above);
     return isNearest ? found : ElementId();
+}
+
+// For levels that the copies could do without, such as that of a ledge, which only its plane refers to.
+void LevelBasedCutEnv::mapOtherLevels(ADocument* doc, ParentMappingForPaste* mapping) {
+    LevelCutLevelInfoSet levels;
+    findExistingLevels(getDocument(), &levels);
+    for (const LevelCutLevelInfo& level : levels)
+        if (const ElementId instead = findLevelInstead(doc, level.m_elevation);
+            instead.isValid() && !getCutting()->cutElements().count(level.m_levelId)) {
+            mapping->addMapping(level.m_levelId, instead);
+            m_otherLevelIds.insert(instead);
+        }
 }
 
 // Roofs, gables, and pipes and trusses that are pasted alone are moved to the chosen level like everything that belongs
@@ -191,12 +207,19 @@ Err LevelBasedCutEnv::doTranslationIfAny(ADocument* doc, const DBView* view, boo
     for (const ElementId id : moving)
         if (liesOnOther(*doc, id, moving))
             alone.insert(id);
-    std::erase_if(ids, [&](ElementId id) { return alone.count(id) != 0; });
     if (const Err err = translateElements(doc, view, {0, 0, getElevDelta(doc)}, alone, moving))
         return err;
+    moving.insert(m_otherLevelIds.begin(), m_otherLevelIds.end());
     for (const LevelCutLevelInfo& level : m_levelInfos)
         if (level.m_mappedLevelId.isValid())
             moving.insert(level.m_mappedLevelId);
+    // In another project, planes on levels only rise once they have a host, unless the user has given them a height.
+    std::erase_if(ids, [&](ElementId id) {
+        const auto* plane = doc == getDocument() ? nullptr : doc->getElementAs<SketchPlane>(id);
+        const Level* level =
+            plane && plane->followsReference_() ? asKindOf<const Level>(plane->getRefElem_()) : nullptr;
+        return alone.count(id) || (level && moving.count(level->getId()));
+    });
     const Err err = translateElements(doc, view, {0, 0, getElevDelta(doc)}, ids, moving);
     if (!err)
         followOwnLevels(doc);

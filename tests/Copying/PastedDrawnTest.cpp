@@ -323,6 +323,14 @@ TEST_F(PastedSlabsTest, LampsWithoutAHostArePastedAtTheGivenOffset) {
         expectIn(pasteCopied(lamp->getId(), mirror, nullptr, &other.doc), due);
         expectFrom(pasteCopied(lamp->getId(), Trf::translation({20, 0, 0}), nullptr, &other.doc), before, {20, 0, 1});
     }
+    ElementId chosen;
+    other.change([&] {
+        other.addLevel(10);  // at the old height
+        chosen = other.addLevel(30)->getId();
+    });
+    expectFrom(pasteCopied(lamp->getId(), Trf(), nullptr, &other.doc, chosen), before, {0, 0, 20});
+    const XYZ raised(0, 0, 3);
+    expectFrom(pasteCopied(lamp->getId(), Trf::translation(raised), nullptr, &other.doc, chosen), before, raised);
 }
 
 TEST_F(PastedSlabsTest, LevelsPastedWithSlabsKeepTheirExtents) {

@@ -18,6 +18,7 @@
 #include "app/house/PasteTool.h"
 #include "tests/Instances/DoorWorld.h"
 #include "tests/Instances/FurnishedProject.h"
+#include "tests/Instances/Kinds.h"
 
 namespace {
 
@@ -346,6 +347,11 @@ TEST_F(SignTest, ASignPastedIntoAnotherProjectKeepsItsStorey) {
 
 // In the other project, the upper storey is 1 higher above the lower one.
 TEST_F(SignTest, PipesAndRoofsPastedIntoAnotherProjectStayOnTheirStorey) {
+    KindFamily ledge;
+    const TempFile file;
+    ASSERT_EQ(ledge.make(OST_GenericModel, Template::Line), "");
+    ASSERT_EQ(DocumentFile::saveAs(&ledge.doc, file.path.c_str()), Err_Success);
+    ASSERT_EQ(load(file.path.c_str()), Err_Success);
     Arr<ElementId> house;
     change([&] {
         const ElementId layers = addLayers(0.3);
@@ -361,6 +367,7 @@ TEST_F(SignTest, PipesAndRoofsPastedIntoAnotherProjectStayOnTheirStorey) {
         auto* profile = draw(new Sketch(&doc, addSketchPlane(addPlane(0, 0))->getId()));
         profile->addCurve(Owner<GCurve>(new GLine({0, 0, 13}, {0, 4, 14})));
         house.push_back(ProfileRoof::create(&doc, layers, profile, 0, 9)->getId());
+        house.push_back(placeAlong(findType("document", "Small"), {0, 2, 10}, {9, 2, 10})->getId());
     });
     OtherProject other;
     PasteOptions onChosenLevel;
@@ -384,10 +391,12 @@ TEST_F(SignTest, PipesAndRoofsPastedIntoAnotherProjectStayOnTheirStorey) {
     PasteOptions mirrored;
     mirrored.trf.setMirrorTrf({0, 20, 0}, {0, 1, 0});
     for (const PasteOptions& options : {PasteOptions(), mirrored})
-        expectRises(options, {0, 0, 1, 1, 1});
-    expectRises(onChosenLevel, {40, 40, 41, 41, 41});
-    house = {house[3]};  // the upper pipe without its wall
-    expectRises({}, {1});
+        expectRises(options, {0, 0, 1, 1, 1, 1});
+    expectRises(onChosenLevel, {40, 40, 41, 41, 41, 41});
+    for (const ElementId id : {house[3], house[5]}) {  // the upper pipe and the ledge alone
+        house = {id};
+        expectRises({}, {1});
+    }
 }
 
 // ---- On its side -------------------------------------------------------------------------------------------------
