@@ -102,6 +102,21 @@ Carrier makeCarrier(const FamilyInstance& beam) {
     return {getTop(line, over), getTop(line, over), beam.getCurveDriver()->getWidth(&beam), over - under, false};
 }
 
+// Whether the end of a member is on a column or at its side.
+bool isOnColumn(const Element& member, const XYZ& end, double under, double over) {
+    ADocument* doc = member.getDocument();
+    kvo::Set<ElementId> near;
+    DocumentJoinHandler::get(doc)->findNear(Outline(end + XYZ(0.0, 0.0, under), end + XYZ(0.0, 0.0, over)), &near);
+    return std::ranges::any_of(near, [&](ElementId id) {
+        const Element* column = doc->getElement(id);
+        const ElementId category = column->getCategoryId();
+        Outline box;
+        return (category == OST_StructuralColumns || category == OST_Columns) && mayRelyOn(&member, column) &&
+               column->getBBox(&box) && box.getMax().z >= end.z + under - kTouch && box.getMin().z <= end.z + over &&
+               box.contains({end.x, end.y, box.getMin().z}, kTouch);
+    });
+}
+
 // The area around a line, large enough to contain the lines of everything that may rest on it or support it.
 Outline getPlaceAround(const XYZ& start, const XYZ& end) {
     const XYZ widest(2.0, 2.0, 6.0);
@@ -311,19 +326,6 @@ private:
         return !former || former->hasCarrier(end) || beam.getFamInstCurveDriver()->hasCurveJoinedColumns(&beam, end) ||
                (former->isEndAtSideJoin(end, &other) && !m_doc->getElementAs<VWall>(other));
     }
-    bool isOnColumn(const Element& element, const Member& member, int end) const {
-        const XYZ point = member.before.getEnd(end);
-        kvo::Set<ElementId> near;
-        DocumentJoinHandler::get(m_doc)->findNear(Outline(point, point), &near);
-        return std::ranges::any_of(near, [&](ElementId id) {
-            const Element* column = m_doc->getElement(id);
-            const ElementId category = column->getCategoryId();
-            Outline box;
-            return (category == OST_StructuralColumns || category == OST_Columns) && mayRelyOn(&element, column) &&
-                   column->getBBox(&box) && box.getMax().z >= point.z + member.under - kTouch &&
-                   box.getMin().z <= point.z + member.over && box.contains({point.x, point.y, box.getMin().z}, kTouch);
-        });
-    }
 
     // Bent beams, and members on a post or on glass, stay where they are when only their support changes its height.
     void alignMember(Element* element, Member* member) {
@@ -334,7 +336,7 @@ private:
         for (const int end : {0, 1})
             line.isHeld[end] = (truss ? truss->getColumnId(end).isValid() : isHung(*asBeam(element), end)) ||
                                hasMoved(member->before.getEnd(end), member->now.getEnd(end)) ||
-                               isOnColumn(*element, *member, end);
+                               isOnColumn(*element, member->before.getEnd(end), member->under, member->over);
         if (line.isHeld[0] && line.isHeld[1])
             return;
         const std::optional<SupportedLine::Place> place = findPlace(*element, line);
@@ -476,6 +478,9 @@ ElementId findCarrier(const FamilyInstance& member, const kvo::Set<ElementId>& i
                               over,
                               member.isTrussMember() ? over - under : 0.0,
                               {driver.hasCarrier(0), driver.hasCarrier(1)}};
+    for (const int end : {0, 1})
+        if (isOnColumn(member, line->getEnd(end), under, over))
+            return ElementId();  // it rises with the column
     for (const ElementId id : ids) {
         std::vector<Carrier> carriers;
         const Element* element = member.getDocument()->getElement(id);

@@ -1,6 +1,7 @@
 // Moves bars with the beam, column, wall or floor that contains them, including into another phase or design option.
 // There is no stored relation: a bar that was inside a member before a change gets the same relative position
 // afterwards, at the same distance from the closer faces.
+#include "Ferrox/DLLAccess_Ferrox.h"
 #include "Ferrox/Rebar.h"
 #include "Ferrox/RebarShape.h"
 #include "Formex/Geometry.h"
@@ -118,6 +119,13 @@ std::vector<XYZ> getPoints(const Rebar& bar) {
     return points;
 }
 
+// A bar belongs to each member that holds more than half of it.
+bool isIn(const Rebar& bar, const Body& body) {
+    const std::vector<XYZ> points = getPoints(bar);
+    return 2 * std::ranges::count_if(points, [&](const XYZ& point) { return body.contains(point); }) >
+           std::ssize(points);
+}
+
 class BarPlaces : public IndexAppInfo<BarPlaces, 1016, ElementPlaces> {
     A_CLASS(BarPlaces)
 public:
@@ -190,16 +198,14 @@ private:
                DLLAccess_Replico::getInstance().mayFollow(&bar, &member);
     }
 
-    // A bar belongs to each member that holds more than half of it. Where two of them overlap, it follows either one.
+    // Where two members overlap, a bar in both of them follows either one.
     std::vector<Rebar*> findBarsIn(const Body& body, const Element& member) const {
         kvo::Set<ElementId> near;
         BarPlaces::get(m_doc).findNear(m_doc, body.getBox(), &near);
         std::vector<Rebar*> bars;
         for (const ElementId id : near) {
             auto* bar = m_doc->getElementAs<Rebar>(id);
-            const std::vector<XYZ> points = mayFollow(*bar, member) ? getPoints(*bar) : std::vector<XYZ>();
-            const auto isWithin = [&](const XYZ& point) { return body.contains(point); };
-            if (2 * std::ranges::count_if(points, isWithin) > std::ssize(points))
+            if (mayFollow(*bar, member) && isIn(*bar, body))
                 bars.push_back(bar);
         }
         return bars;
@@ -277,3 +283,16 @@ const RegisterSettledCheck kFollow(followMembers, RegisterSettledCheck::Changes:
                                    RegisterSettledCheck::Turn::Last);
 
 }  // namespace
+
+ElementId DLLAccess_Ferrox::findMemberAround(const Element& bar, const kvo::Set<ElementId>& ids) const {
+    const ADocument* doc = bar.getDocument();
+    for (const ElementId id : ids) {
+        const Element* element = doc->getElement(id);
+        Body body;
+        if (mayHoldBars(*element) &&
+            findBody(*element, nullptr, doc->getElementAs<Sketch>(getSketchId(*element)), &body) &&
+            isIn(static_cast<const Rebar&>(bar), body))
+            return id;
+    }
+    return ElementId();
+}

@@ -33,6 +33,8 @@ public:
     // Adds the elements that must be copied with a rebar shape family, which is its shape.
     virtual void getElementsToCopy(const FamilyBase*, kvo::Set<ElementId>*) const;
     virtual bool hasValidCouplerParams(const ADocument*, ElementId /*type*/, bool) const { return true; }
+    // The element among the given ones that contains the bar; -1 if there is none.
+    virtual ElementId findMemberAround(const Element& bar, const kvo::Set<ElementId>& ids) const;
 
 private:
     static DLLAccess_Ferrox* s_pInstance;

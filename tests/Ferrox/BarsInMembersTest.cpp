@@ -4,6 +4,8 @@
 #include "Gathra/ElementGroup.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Helpers/GroupHelper.h"
+#include "TovelDB/Pasting/ElementCutting.h"
+#include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "Wallix/BasicWallType.h"
@@ -20,6 +22,7 @@ struct BarsInMembersTest : FramedHall {
     BarFamily family;
     FamilyInstance* beam = drawLine({0, 0, 8}, {10, 0, 8});
     Rebar *lower = nullptr, *upper = nullptr;
+    VWall* walls[2] = {};
 
     BarsInMembersTest() {
         family.draw(7, false);
@@ -31,6 +34,15 @@ struct BarsInMembersTest : FramedHall {
         Rebar* bar = nullptr;
         change([&] { bar = building.addBar("Hook", 0.05, place); });
         return bar;
+    }
+    // The beam rests on them.
+    void drawWalls() {
+        change([&] {
+            const ElementId layers = building.draw(new BasicWallType(&project, 0.5, WallFunction::Exterior))->getId();
+            for (const int i : {0, 1})
+                walls[i] = makeNewWall(WallClass::Basic, &project, GLine({10.0 * i, -3, 0}, {10.0 * i, 5, 0}), layers,
+                                       ground->getId(), 7);
+        });
     }
     static void expectStart(const Rebar* bar, const XYZ& at, const char* what) {
         const XYZ found = bar->getTrf().getOrigin();
@@ -119,18 +131,38 @@ TEST_F(BarsInMembersTest, DeletingABeamWarnsAboutItsBars) {
 
 // A beam on a wall only moves up once the wall has been updated.
 TEST_F(BarsInMembersTest, BarsFollowABeamOnItsWall) {
-    VWall* walls[2] = {};
-    change([&] {
-        const ElementId layers = building.draw(new BasicWallType(&project, 0.5, WallFunction::Exterior))->getId();
-        for (const int i : {0, 1})
-            walls[i] = makeNewWall(WallClass::Basic, &project, GLine({10.0 * i, -3, 0}, {10.0 * i, 5, 0}), layers,
-                                   ground->getId(), 7);
-    });
+    drawWalls();
     change([&] {
         for (VWall* wall : walls)
             EXPECT_EQ(wall->setHeight(9), Err_Success);
     });
     expectStart(lower, {1, 0.1, 9.1}, "higher");
+}
+
+// The roof of the other project is 1 higher. A beam stays on its walls, as it does when the level is raised.
+TEST_F(BarsInMembersTest, BarsArePastedInTheirBeamIntoAProjectWithAHigherRoof) {
+    Arr<ElementId> ids{lower->getId(), beam->getId()};
+    for (const bool isOnWalls : {false, true}) {
+        if (isOnWalls) {
+            drawWalls();
+            ids.append({walls[0]->getId(), walls[1]->getId()});
+        }
+        ADocument other;
+        World::changeIn(&other, [&] {
+            initStyleSettings(&other, UnitSystem::Metric);
+            for (const double height : {0, 9})
+                Drawing(&other).addLevel(height);
+        });
+        EXPECT_EQ(copyToClipboard(&project, nullptr, ids), Err_Success);
+        World::changeIn(&other, [&] { EXPECT_EQ(pasteFromClipboard(&other, nullptr), Err_Success); });
+        const double rise = isOnWalls ? 0 : 1;
+        for (const auto& [copy, original] : getClipboardCutting(ClipboardType::Elements)->getPastedToOriginalMap())
+            if (original == ids[0])
+                expectStart(other.getElementAs<Rebar>(copy), {1, 0.1, 7.1 + rise}, "bar");
+            else if (original == ids[1])
+                expectEnd(other.getElementAs<FamilyInstance>(copy), 0, {0, 0, 8 + rise}, "beam");
+        clearClipboards();
+    }
 }
 
 // The floor's underside is initially at 7.5.

@@ -1,5 +1,6 @@
 #include "Kernova/Datums/Storeys.h"
 
+#include "Ferrox/DLLAccess_Ferrox.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Curves/PlanIndex.h"
 #include "Kernova/Datums/Level.h"
@@ -15,6 +16,7 @@
 #include "TovelDB/Copying/ElementIdRemap.h"
 #include "TovelDB/Copying/ElementTwins.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/HeightHelper.h"
 #include "TovelDB/Helpers/MovedTogether.h"
@@ -28,6 +30,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <utility>
 
 ElementId getStoreyId(const Element& element) {
@@ -285,35 +288,34 @@ ElementId getLevelOf(const ADocument& doc, const Element& element, const LevelPa
     return ofPlane.isValid() ? ofPlane : partners.count(found) ? found : element.getAssocLevelId();
 }
 
-// Elements on walls and beams rise with them, even if the level of their own line rises by a different amount. This
-// must be evaluated before any of them has moved.
-class LevelsBelow {
+// Elements on walls and beams rise with them, even if the level of their own line rises by a different amount, and so
+// do bars in beams. This must be evaluated before any of them has moved.
+class Carriers {
 public:
-    LevelsBelow(const ADocument& doc, const kvo::Set<ElementId>& carriers) : m_doc(doc) {
-        for (const ElementId id : carriers) {
-            const Element* element = doc.getElement(id);
-            const CurveDriver* driver = element ? element->getCurveDriver() : nullptr;
-            if (driver && driver->getCurve())
-                m_carriers.enter(id, getPlan(*driver->getCurve()));
-        }
+    Carriers(const ADocument& doc, const kvo::Set<ElementId>& ids) : m_doc(doc) {
+        for (const ElementId id : ids)
+            if (const Element* element = doc.getElement(id))
+                m_places.enter(id, getPlan(*element));
     }
-    // The level of whatever carries the element; -1 if it is carried by none of them.
+    // The lowest of those that carry the element, one on top of the other; -1 if none does.
     ElementId find(ElementId id) {
-        const auto [known, isNew] = m_levels.emplace(id, ElementId());  // first, because there may be rings
+        const auto [known, isNew] = m_lowest.emplace(id, ElementId());  // first, because there may be rings
         const Element* element = isNew ? m_doc.getElement(id) : nullptr;
         if (!element)
             return known->second;
         bool isHeld = false;
         const MemberOwner* owner = MemberOwner::getOwnerOf(element, &isHeld);
-        const ElementId level = isHeld ? find(owner->getId()) : findBelow(*element);
-        m_levels[id] = level;
-        return level;
+        const ElementId carrier = isHeld ? owner->getId() : findBelow(*element), lowest = find(carrier);
+        return m_lowest[id] = lowest.isValid() || isHeld ? lowest : carrier;
     }
 
 private:
-    static Outline getPlan(const GCurve& curve) {
+    static Outline getPlan(const Element& element) {
         Outline box;
-        curve.addToBBox(&box);
+        const CurveDriver* driver = element.getCurveDriver();
+        if (!driver || !driver->getCurve())
+            return element.getBBox(&box) ? box : Outline();
+        driver->getCurve()->addToBBox(&box);
         const XYZ widest(2.0, 2.0, 0.0);
         return {box.getMin() - widest, box.getMax() + widest};
     }
@@ -327,26 +329,31 @@ private:
             members.insert(id);
         for (const ElementId id : members)
             if (const Element* member = m_doc.getElement(id))
-                if (const ElementId level = findBelow(*member, members); level.isValid())
-                    return level;
+                if (const ElementId carrier = findBelow(*member, members); carrier.isValid())
+                    return carrier;
         return ElementId();
     }
-    ElementId findBelow(const Element& line, const kvo::Set<ElementId>& others) {
-        if (getLineHeights(line).empty())
+    ElementId findBelow(const Element& element, const kvo::Set<ElementId>& others) {
+        const bool isBar = element.getCategoryId() == OST_Rebar;
+        if (!isBar && getLineHeights(element).empty())
             return ElementId();
         kvo::Set<ElementId> near;
-        m_carriers.findNear(getPlan(*line.getCurveDriver()->getCurve()), &near);
+        m_places.findNear(getPlan(element), &near);
         for (const ElementId id : others)
             near.erase(id);
-        const ElementId carrier = HeightHelper::createHelper(const_cast<Element*>(&line))->findCarrier(near),
-                        below = carrier.isValid() ? find(carrier) : ElementId();
-        return below.isValid() || !carrier.isValid() ? below : getLevelOf(m_doc, *m_doc.getElement(carrier));
+        return isBar ? DLLAccess_Ferrox::getInstance().findMemberAround(element, near)
+                     : HeightHelper::createHelper(const_cast<Element*>(&element))->findCarrier(near);
     }
 
     const ADocument& m_doc;
-    PlanIndex<ElementId> m_carriers;
-    kvo::Map<ElementId, ElementId> m_levels;
+    PlanIndex<ElementId> m_places;
+    kvo::Map<ElementId, ElementId> m_lowest;
 };
+
+bool areAlike(const kvo::Map<ElementId, double>& rises) {
+    return std::ranges::all_of(
+        rises, [&](const auto& rise) { return std::abs(rise.second - rises.begin()->second) <= kVecTolerance; });
+}
 
 // How far each element rises, either with its level or with whatever carries it.
 kvo::Map<ElementId, double> findRises(const ADocument& doc, const kvo::Set<ElementId>& ids, const StoreyTransform& way,
@@ -357,14 +364,13 @@ kvo::Map<ElementId, double> findRises(const ADocument& doc, const kvo::Set<Eleme
     for (const ElementId id : carriers)
         if (const Element* element = doc.getElement(id))
             rises[id] = there.getRise(getLevelOf(doc, *element, way.partners));
-    const bool areAlike = std::ranges::all_of(
-        rises, [&](const auto& rise) { return std::abs(rise.second - rises.begin()->second) <= kVecTolerance; });
-    if (areAlike)
+    if (areAlike(rises))
         return rises;
-    LevelsBelow below(doc, carriers);
+    Carriers below(doc, carriers);
     for (const ElementId id : ids)
-        if (const ElementId level = below.find(id); level.isValid())
-            rises[id] = there.getRise(level);
+        if (const Element* carrier = doc.getElement(below.find(id)))
+            if (const ElementId level = getLevelOf(doc, *carrier); level.isValid())
+                rises[id] = there.getRise(level);
     return rises;
 }
 
@@ -392,6 +398,17 @@ public:
 private:
     kvo::Map<ElementId, LineHeights> m_heights;
 };
+
+// The height of its line or underside; none for elements without either.
+std::optional<double> findHeight(const Element* element) {
+    if (const auto* owner = asKindOf<const MemberOwner>(element); owner && !owner->getMembers().empty())
+        element = owner->getDocument()->getElement(owner->getMembers().begin()->second);
+    const CurveDriver* driver = asKindOf<const Instance>(element) ? element->getCurveDriver() : nullptr;
+    Outline box;
+    if (driver && driver->getCurve())
+        return driver->getCurve()->getEnd(0).z;
+    return element && element->getBBox(&box) ? std::optional(box.getMin().z) : std::nullopt;
+}
 
 constexpr FailureDefinitionId kNoLevelThere{"B4D0A1C6-5B0E-4C37-9A53-1E7C0B8E2F41"};
 const RegisterFailureDefinition kDefinition =
@@ -493,5 +510,30 @@ Err transformToStorey(ADocument* doc, const kvo::Set<ElementId>& ids, const Stor
                                            allMoved ? allMoved : &ids))
             return err;
     counted.countFrom(doc, there);
+    return Err_Success;
+}
+
+Err riseWithCarriers(ADocument* doc, const ADocument& source, const kvo::Map<ElementId, ElementId>& originals) {
+    kvo::Map<ElementId, double> rises;
+    kvo::Set<ElementId> ids;
+    for (const auto& [copy, id] : originals) {
+        const std::optional<double> before = findHeight(source.getElement(id)), now = findHeight(doc->getElement(copy));
+        if (before && now) {
+            rises[id] = *now - *before;
+            ids.insert(id);
+        }
+    }
+    if (areAlike(rises))
+        return Err_Success;
+    Carriers carriers(source, ids);
+    kvo::Map<double, kvo::Set<ElementId>> ways;
+    for (const auto& [copy, id] : originals) {
+        const double *own = kvo::find(rises, id), *below = own ? kvo::find(rises, carriers.find(id)) : nullptr;
+        if (below && std::abs(*below - *own) > kVecTolerance)
+            ways[*below - *own].insert(copy);
+    }
+    for (const auto& [rise, copies] : ways)
+        if (const Err err = transformTwins(doc, copies, Trf::translation({0.0, 0.0, rise})))
+            return err;
     return Err_Success;
 }

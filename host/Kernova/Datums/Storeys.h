@@ -72,3 +72,7 @@ struct StoreyTransform {
 // ends. Fails with a message if new walls have no level there, because they can't be placed above theirs.
 Err transformToStorey(ADocument* doc, const kvo::Set<ElementId>& ids, const StoreyTransform& way,
                       const kvo::Set<ElementId>* allMoved = nullptr);
+
+// Elements that rest on others, such as beams on walls, may have been copied to levels that are further apart. Moves
+// them to the same height above the copies of whatever carries their originals.
+Err riseWithCarriers(ADocument* doc, const ADocument& source, const kvo::Map<ElementId, ElementId>& originals);

@@ -1,6 +1,8 @@
 #include "TovelDB/Pasting/PasteClipboard.h"
 
+#include "Kernova/Datums/Storeys.h"
 #include "Ostrel/ARuntimeClass.h"
+#include "Ostrel/VecOps.h"
 #include "TovelDB/Copying/CopiesInOptions.h"
 #include "TovelDB/Copying/PartsWithoutWhole.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
@@ -176,6 +178,10 @@ Err pasteFromClipboard(ADocument* doc, DBView* view, const PasteOptions& options
             if (const Err err = module->remapHostObjsAfterPaste(doc, cutting, &remapping, view))
                 return err;
         removePlaceholders(doc, *cutting);
+        const bool isRaisedByUser = !options.levelId.isValid() && !almostEqual(options.trf.getOrigin().z, 0.0);
+        if (!isRaisedByUser && vecAlmostEqual(options.trf.getZ(), {0.0, 0.0, 1.0}))
+            if (const Err err = riseWithCarriers(doc, *cutting->getDocument(), cutting->getPastedToOriginalMap()))
+                return err;
         enterPhase(doc, view, ids);
         moveCopiesToActiveOption(doc, ids);
         return Err_Success;
