@@ -6,6 +6,8 @@
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Views/MaterialElem.h"
 #include "Types/FamilySlaveTrackerElem.h"
+#include "Wallix/BasicWallType.h"
+#include "Wallix/VWall.h"
 #include "tests/Loading/Cabinet.h"
 
 namespace {
@@ -158,6 +160,43 @@ TEST_F(PastedFamiliesTest, EqualTypeNamesOfTwoFamiliesCanBeKeptApart) {
         for (const FamilyInstance* instance : placed)
             EXPECT_NEAR(sizeOf(pasteInto(&target, instance, keepingBoth())).x, 2, 1e-9);
     EXPECT_EQ(findTypes(target).size(), 4u);
+}
+
+TEST_F(PastedFamiliesTest, WallTypesWithTheSameNameCanBeKeptApart) {
+    const auto addType = [](ADocument* doc, double thickness, const AString& name) {
+        auto* type = Drawing(doc).draw(new BasicWallType(doc, thickness, WallFunction::Exterior));
+        type->setName(name);
+        CompoundStructure layers = type->getCompoundStructure();
+        layers.getLayersForWrite()[0].m_materialId = doc->addElement(new MaterialElem(doc, "Clay"));
+        type->setCompoundStructure(layers);
+        return type->getId();
+    };
+    const struct {
+        AString name;
+        double thickness;  // of the target's own type
+        std::vector<AString> names;
+    } cases[] = {{"Brick", 0.5, {"Brick", "Brick 1"}}, {"Brick", 0.3, {"Brick"}}, {"", 0.5, {"", ""}}};
+    for (const auto& [name, thickness, names] : cases) {
+        ElementId wall;
+        change([&] {
+            const ElementId level = Drawing(&project).addLevel(0)->getId(), type = addType(&project, 0.3, name);
+            wall = makeNewWall(WallClass::Basic, &project, GLine({0, 0, 0}, {9, 0, 0}), type, level, 8)->getId();
+        });
+        ADocument target;
+        furnish(&target);
+        World::changeIn(&target, [&] { addType(&target, thickness, name); });
+        for (int i = 0; i < 2; ++i) {
+            EXPECT_EQ(copyToClipboard(&project, nullptr, {wall}), Err_Success);
+            World::changeIn(&target,
+                            [&] { EXPECT_EQ(pasteFromClipboard(&target, nullptr, keepingBoth()), Err_Success); });
+        }
+        for (const ElementId id : target.getElementTable().getIds(VWall::s_GetARunTimeClass()))
+            EXPECT_NEAR(target.getElementAs<VWall>(id)->getWidth(), 0.3, 1e-9);
+        std::vector<AString> found;
+        for (const ElementId id : target.getElementTable().getIds(BasicWallType::s_GetARunTimeClass()))
+            target.getElement(id)->getName(&found.emplace_back());
+        EXPECT_EQ(found, names);
+    }
 }
 
 TEST_F(PastedFamiliesTest, PastedTypesKeepTheirTrackers) {

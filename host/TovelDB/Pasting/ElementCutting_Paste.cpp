@@ -42,6 +42,7 @@
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/Refusal.h"
 #include "TovelDB/Views/CategoryTableInterface.h"
+#include "Wallix/HostObjAttr.h"
 
 #include <algorithm>
 #include <iterator>
@@ -116,15 +117,36 @@ void matchTypes(const ADocument& source, const ADocument& destination, const IdS
     }
 }
 
+// Walls, floors, ceilings and roofs have types without a family.
+bool isOfHost(const ElementType* type) { return asKindOf<const HostObjAttr>(type) != nullptr; }
+
 bool haveEqualValues(const ElementType& type, const ElementType& other, const IdMap& counterparts) {
     const auto findSame = [&](ElementId id) {
         const ElementId* same = kvo::find(counterparts, id);
         const Element* element = same ? nullptr : type.getDocument()->getElement(id);  // such as a material
         return same ? *same : element ? findCounterpart(*other.getDocument(), *element, &counterparts) : id;
     };
+    const auto areEqual = [&](ElementId param, ElementId otherParam) {
+        const Owner<ParameterValue> value = type.getParameterValue(param),
+                                    otherValue = other.getParameterValue(otherParam);
+        if (!value || !otherValue)
+            return !value && !otherValue;
+        const ParamStorage stored = value->asStorage();
+        return otherValue->asStorage() == (value->isElementId() ? ParamStorage(findSame(stored.getElemId())) : stored);
+    };
+    Arr<ElementId> params;
+    if (isOfHost(&type)) {
+        CompoundStructure layers = static_cast<const HostObjAttr&>(type).getCompoundStructure();
+        for (CompoundLayer& layer : layers.getLayersForWrite())
+            layer.m_materialId = findSame(layer.m_materialId);
+        layers.setCoarseScaleFill(findSame(layers.getCoarseScaleFillPatternId_()), layers.getCoarseScaleFillColor_());
+        type.publicListParams(&params);
+        return layers == static_cast<const HostObjAttr&>(other).getCompoundStructure() &&
+               std::ranges::all_of(params, [&](ElementId param) { return areEqual(param, param); });
+    }
     const FamilyParams &own = *type.getSymbolFamilyBase()->getDefaultParams(),
                        &others = *other.getSymbolFamilyBase()->getDefaultParams();
-    Arr<ElementId> params = own.listFamParams(true, true);
+    params = own.listFamParams(true, true);
     params.append(getCategoryParams(type.getCategoryId(), ElemOrSymbol::Symbol));  // such as the cost
     return std::ranges::all_of(params, [&](ElementId param) {
         const ElementId* same = kvo::find(counterparts, param);
@@ -132,22 +154,20 @@ bool haveEqualValues(const ElementType& type, const ElementType& other, const Id
             return false;  // the other family lacks this parameter
         if (!same && own.lookup(param) != others.lookup(param))
             return true;  // only one of the families defines it, so a copy of the type would differ as well
-        const Owner<ParameterValue> value = type.getParameterValue(param),
-                                    otherValue = other.getParameterValue(same ? *same : param);
-        if (!value || !otherValue)
-            return !value && !otherValue;
-        const ParamStorage stored = value->asStorage();
-        return otherValue->asStorage() == (value->isElementId() ? ParamStorage(findSame(stored.getElemId())) : stored);
+        return areEqual(param, same ? *same : param);
     });
 }
 
 // Finds a type with equal values among those with the same name, including copies that were numbered to keep them
 // apart.
 ElementId findEqualType(const ADocument& destination, const ElementType& type, const IdMap& counterparts) {
-    const ElementId* family = kvo::find(counterparts, type.getSymbolFamilyId());
-    if (!family || !type.getSymbolFamilyBase() || type.isASlave())
+    const ElementId none;
+    const ElementId* family = isOfHost(&type)              ? &none
+                              : type.getSymbolFamilyBase() ? kvo::find(counterparts, type.getSymbolFamilyId())
+                                                           : nullptr;
+    if (!family || type.isASlave())
         return {};
-    kvo::Map<AString, const ElementType*> others;
+    kvo::Multimap<AString, const ElementType*> others;  // several can lack a name
     AString name;
     for (const ElementId id : destination.getElementTable().getIds(type.getRuntimeClass()))
         if (const auto* other = destination.getElementAs<ElementType>(id);
@@ -209,7 +229,7 @@ IdSet matchStandards(const ADocument& source, ADocument* destination, const IdSe
                      bool mayUseExistingTypes, IdMap* counterparts) {
     const auto find = [&](const Element& element) {
         const auto* type = asKindOf<const ElementType>(&element);
-        if (!mayUseExistingTypes && type && type->getSymbolFamilyId().isValid())
+        if (!mayUseExistingTypes && type && (type->getSymbolFamilyId().isValid() || isOfHost(type)))
             return ElementId();
         PasteHelper::MatchType::Enum match{};
         const ElementId found =
@@ -267,6 +287,9 @@ void registerCopies(const ADocument& source, ADocument* destination, const IdSet
         auto* type = copy ? destination->getElementAs<ElementType>(*copy) : nullptr;
         if (type && known.count(source.getElementAs<ElementType>(id)->getSymbolFamilyId()))
             type->getPasteHelper()->makeNameUniqueIfNeeded(destination);
+        AString name;
+        if (isOfHost(type) && !type->getName(&name).isEmpty())
+            NamingHelper::createHelper(type)->setNameUnique(destination, name);
     }
 }
 
