@@ -124,12 +124,11 @@ bool isOutOfReach(const MEPCurve& curve, const Element& sitting, const XYZ& way)
     return isFreestanding(sitting) && vecLength(across) >= kJoinTolerance && leadsToOthers(curve, sitting, across);
 }
 
-// Whether the end of the main pipe was moved past the branch, which would then push away the elements behind it.
-bool isPassed(const MEPCurve& branch, const Connector& seat, const XYZ& place, const XYZ& foot) {
+// Whether the end of the main pipe was moved past the branch.
+bool isPassed(const Connector& seat, const XYZ& place, const XYZ& foot) {
     const auto* pipe = seat.connectorType() == ConnectorType::Curve ? asKindOf<MEPCurve>(seat.ownerPtr()) : nullptr;
     bool isBeyond = false;
-    return pipe && vecDist(pipe->getNearestPoint(place, &isBeyond), foot) < kJoinTolerance && isBeyond &&
-           leadsToOthers(branch, *pipe, foot - place);
+    return pipe && vecDist(pipe->getNearestPoint(place, &isBeyond), foot) < kJoinTolerance && isBeyond;
 }
 
 // ---- Messages
@@ -188,9 +187,13 @@ public:
         const XYZ way = target - place;
         // To reach an element connected to its side, the whole curve would have to move.
         const bool isAlongCurve = own.connectorType() == ConnectorType::Curve;
+        const bool isPast = !isAlongCurve && !isJoining() && isPassed(from, place, target);
+        if (isPast && DLLAccess_Replico::getInstance().isCopyInArray(curve))
+            return;  // its row may still follow; otherwise it is disconnected at the end
+        // The branch would push away the elements behind it.
         const bool isApart = isAlongCurve && isJoining() ? leadsToOthers(*curve, other, way)
                              : isAlongCurve              ? isOutOfReach(*curve, other, way)
-                                                         : !isJoining() && isPassed(*curve, from, place, target);
+                                                         : isPast && leadsToOthers(*curve, other, way);
         if (isAlongCurve && isCopyApart(*curve, other, way)) {
             curve->getDocument()->postFailure(makeJoiningMessage(kCopyBeyondEnd, {other.getId()}));
             const_cast<Connector&>(own).removeRef(from.connectorId());

@@ -10,8 +10,10 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Project/ElemsCoexist.h"
 #include "TovelDB/Transactions/CallbackBeforeNextCall.h"
+#include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureMessage.h"
+#include "TovelDB/Transactions/RegisterSettledCheck.h"
 
 #include <algorithm>
 #include <cmath>
@@ -192,5 +194,23 @@ void connectLikeOriginal(const Element* before, const Element& original, Element
 }
 
 const RegisterCopyRepair kConnectLikeOriginal(nullptr, nullptr, nullptr, nullptr, connectLikeOriginal);
+
+// A copy stays in its row when the end of its pipe is moved past it.
+void disconnectPassedCopies(ADocument* doc) {
+    for (const auto& [id, before] : CommitRounds::getFormerElements(*doc)) {
+        const auto* pipe = before ? doc->getElementAs<MEPCurve>(id) : nullptr;
+        for (const Connector* seat :
+             pipe ? pipe->getConnectorManager()->getConnectors(ConnectorType::Curve) : Arr<Connector*>()) {
+            const Connector* joined = getJoined(seat);
+            XYZ place;
+            if (!joined || joined->getOrigin(&place) || passesThrough(*pipe, place) ||
+                !DLLAccess_Replico::getInstance().isCopyInArray(joined->ownerPtr()))
+                continue;
+            doc->postFailure(Owner<FailureMessage>(new FailureMessage(kCopyBeyondEnd, {joined->ownerId()})));
+            findConnector(doc, joined->connectorId())->removeRef(seat->connectorId());
+        }
+    }
+}
+const RegisterSettledCheck kDisconnect(disconnectPassedCopies, RegisterSettledCheck::Changes::AlsoMembers);
 
 }  // namespace

@@ -233,6 +233,22 @@ TEST_F(PipedProject, APipeGetsLongerWhenItsRowOfBranchesIsMoved) {
         EXPECT_POINT(doc.getElementAs<MEPCurve>(row->getMember(i)[0])->getEnd(1), {9.0 + 3 * i, 0, 0});
 }
 
+TEST_F(PipedProject, BranchesStayInTheirRowWhenTheirPipeGetsTooShort) {
+    MEPCurve *pipe = addPipe({0, 0, 0}, {10, 0, 0}), *branch = addPipe({2, -5, 0}, {2, 0, 0});
+    change([&] { EXPECT_EQ(branch->getEndConnector(1)->addRef(pipe->getFreeSeat()), Err_Success); });
+    const BaseArray* row = nullptr;
+    change([&] { row = BaseArray::create(&doc, {branch->getId()}, Trf::translation({3, 0, 0}), 3); });
+    const auto expectRow = [&](double start, int numMessages) {
+        for (const int i : {0, 1, 2})
+            EXPECT_POINT(doc.getElementAs<MEPCurve>(row->getMember(i)[0])->getEnd(1), {start + 3 * i, 0, 0});
+        EXPECT_EQ(doc.getFailures()->getShown().size(), numMessages);
+    };
+    change([&] { transformElements(&doc, {pipe->getId()}, Trf::translation({6, 0, 0})); });
+    expectRow(6, 0);  // they follow the first one
+    change([&] { pipe->setEnds({0, 0, 0}, {7, 0, 0}); });
+    expectRow(6, 2);
+}
+
 // One branch ends on the pipe itself, one at a tee in it, and one at the elbow behind it.
 TEST_F(PipedProject, BranchesCopiedInAnyWayConnectToTheirPipe) {
     const FamilySymbol* tees = addFitting(
