@@ -11,6 +11,7 @@
 #include "Ostrel/Outline.h"
 #include "Pictal/Pick.h"
 #include "Placement/FamInstMoveHelper.h"
+#include "Replico/DLLAccess_Replico.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Files/Upgrade.h"
@@ -61,6 +62,7 @@ public:
     Err raise(Element* element, double way) const override {
         auto* instance = static_cast<FamilyInstance*>(element);
         if (!isUnattached(*instance) ||
+            DLLAccess_Replico::getInstance().isCopyInArray(instance) ||  // follows the first
             FamilyInstanceMoveHelper(instance).moveWithContent(Trf::translation({0, 0, way})))
             return Err_Success;
         return LevelTie::raise(element, way);

@@ -10,6 +10,7 @@
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "Wallix/SketchedHost.h"
 #include "Wallix/WallOpening.h"
 #include "Zonara/RoomElem.h"
 #include "tests/Instances/FurnishedProject.h"
@@ -150,6 +151,22 @@ TEST_F(RepeatedComponentsTest, ASignRepeatedOnAnotherWallFollowsItInTheSameTrans
         EXPECT_EQ(transformElements(&doc, {other->getId()}, Trf::translation({0, 5, 0})), Err_Success);
     });
     expectAt(doc.getElementAs<FamilyInstance>(row->getMember(1)[0]), {3, 14.75, 2});
+}
+
+// The last lamps are in the air, so they also belong to the level.
+TEST_F(RepeatedComponentsTest, LampsBeyondTheEdgeOfTheirCeilingRiseWithTheRow) {
+    const FamilySymbol* lamps = addSocketFamily();
+    const Element* lamp = nullptr;
+    const BaseArray* row = nullptr;
+    change([&] {
+        Ceiling* ceiling =
+            Ceiling::create(&doc, addLayers(0.3), addSketch(addSketchPlane(floor), {{0, 0, 0}, {9, 0, 0}, {9, 9, 0}}));
+        ceiling->setHeightAboveLevel(8);
+        lamp = Drawing::place(lamps, {4, 1, 8}, ceiling);
+    });
+    change([&] { row = BaseArray::create(&doc, {lamp->getId()}, Trf::translation({4, 0, 0}), 4); });
+    change([&] { floor->setElevation_(1); });
+    expectAlike(*row);
 }
 
 TEST_F(RepeatedComponentsTest, SignsRepeatedOnOtherWallsStayThereWhenTheFirstWallIsRotated) {
