@@ -6,14 +6,20 @@
 #include "Hosting/InstanceCuts.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/FamilyContent/ArrMembHistTable.h"
+#include "Ostrel/ObjectVisitor.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GRep.h"
 #include "Replico/DLLAccess_Replico.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ElementDependencies.h"
 #include "TovelDB/Regeneration/ElemGeometry.h"
+#include "TovelDB/Regeneration/GeomStep.h"
+#include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/CallbackBeforeNextCall.h"
+#include "Types/FamilySymbol.h"
+#include "Types/TypeShape.h"
 
 #include <cmath>
 #include <vector>
@@ -129,4 +135,80 @@ void moveInstancesToNewFaces(const FamilyInstance& host, bool isOnlyNewVersion) 
     }
     if (!standing.empty())
         doc->postAfterExecutionCallback(new ReturnToFaces(host, standing, isOnlyNewVersion), nullptr);
+}
+
+// ---- Types of the same family --------------------------------------------------------------------------------------
+
+namespace {
+
+// Changes references to parts of an instance, by their tags in its type.
+struct TagChanger : SpecificFieldTypeVisitor<GeomRef> {
+    explicit TagChanger(ElementId id) : instanceId(id) {}
+    bool visitValue(GeomRef& ref) override {
+        if (ref.getElementId() != instanceId || !ref.isInSymbol() || ref.isWholeElement())
+            return false;
+        isAnyFound = true;
+        const int former = ref.getGeomTag();
+        ref.setGeomTag(newTags.try_emplace(former, former).first->second);
+        return ref.getGeomTag() != former;
+    }
+    const ElementId instanceId;
+    kvo::Map<int, int> newTags;  // a tag that isn't known yet is added and stays as it is
+    bool isAnyFound = false;
+};
+
+// The tag of the same part in the other type, which may never have shown it. Members of arrays have their own indices
+// in each type.
+int findTag(const FamilySymbol& from, FamilySymbol* to, int tag) {
+    const GeomStep& step = *from.getFamSymBaseGStep();
+    GeomStep& other = *to->getFamSymBaseGStep();
+    const ArrMembHistTable *members = from.getArrMembHistTable(), *others = to->getArrMembHistTable();
+    const auto inOther = [&](auto history, int memberKey) {
+        if (members && others && !others->isEmpty())
+            history[memberKey] = to->getOrCreateArrMembHistTableFW()->takeIdx(*members, history[memberKey]);
+        return history;
+    };
+    if (FaceHist face; step.getFaceHistForId(tag, &face))
+        return other.updateForFace(nullptr, inOther(face, 2));
+    if (EdgeHist edge; step.getEdgeHistForId(tag, &edge))
+        return other.updateForEdge(nullptr, inOther(edge, 2));
+    if (CurveHist curve; step.getCurveHistForId(tag, &curve))
+        return other.updateForCurve(nullptr, inOther(curve, 1));
+    return tag;
+}
+
+}  // namespace
+
+void keepReferencesToFaces(const FamilyInstance& instance, const FamilySymbol& oldType, FamilySymbol* newType) {
+    ADocument* doc = instance.getDocument();
+    if (doc->getElement(instance.getId()) != &instance)  // a preview
+        return;
+    TagChanger changer(instance.getId());
+    Arr<ElementId> users;
+    for (const ElementId id : ElemDepFunctions::getUsers(doc, instance.getId())) {
+        changer.isAnyFound = false;
+        if (const Element* user = doc->getElement(id))
+            visitModelInMemory(*user, changer);
+        if (changer.isAnyFound)
+            users.append(id);
+    }
+    if (users.empty())
+        return;
+    if (!newType->isActive() && !doc->getRegenStepRepository()->isRegenerating())
+        makeShape(doc, newType);
+    if (!oldType.getFamSymBaseGStep() || !newType->getFamSymBaseGStep() || newType->getGeomTable().getMaxId() < 0)
+        return;
+    newType->preTouch();
+    bool isAnyOther = false;
+    for (auto& [tag, newTag] : changer.newTags) {
+        newTag = findTag(oldType, newType, tag);
+        isAnyOther |= newTag != tag;
+    }
+    if (!isAnyOther)
+        return;
+    for (const ElementId id : users) {
+        Element* user = doc->getElement(id);
+        user->preTouch();
+        visitModelInMemory(*user, changer);
+    }
 }

@@ -341,6 +341,8 @@ Err FamilyInstance::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool r
         connections.add(this, oldType->getConnectorData(), *newType, newType->getConnectorData());
     if (difference.isOtherFamily)
         moveInstancesToNewFaces(*this);
+    else if (oldType)
+        keepReferencesToFaces(*this, *oldType, newType);
     if (oldType)
         prepareForType(this, *oldType, *newType);
 

@@ -115,6 +115,61 @@ TEST_F(CarriedThingsTest, ASignFollowsTheEdgeOfItsShelf) {
     }
 }
 
+// The lamp and the fans were drawn before the shelves. The sign is on the second shelf.
+TEST_F(CarriedThingsTest, ASignStaysOnItsShelfWhenAnotherPartAppearsOrDisappears) {
+    const auto loadRack = [&](const char* name, bool isChosenForEach, bool isDrawnAnew) {
+        KindFamily rack;
+        ASSERT_EQ(rack.make(OST_Furniture, Template::Plain), "");
+        const auto drawPart = [&](double z) {
+            const SketchPlane* plane = rack.addSketchPlane(rack.addPlane(2, 0));
+            VarSketch* outline = rack.addSketch(plane, {at(0, -400), at(1000, -400), at(1000, 0), at(0, 0)});
+            return ExtrusionElem::create(&rack.doc, outline, z * kMm, (z + 30) * kMm);
+        };
+        const auto drawRow = [&](double z) {
+            return BaseArray::create(&rack.doc, {drawPart(z)->getId()}, Trf::translation(at(0, 0, 100)), 2);
+        };
+        const auto drawParts = [&] {
+            if (isDrawnAnew)
+                rack.length("Reach", 100, false);
+            const ElementId hasLamp = rack.addParameter("Lamp", Owner<ParamDef>(new ParamDefYesNo), 0),
+                            numFans = rack.addParameter("Fans", Owner<ParamDef>(new ParamDefInt), 2);
+            EXPECT_EQ(rack.family->setInstanceParam(hasLamp, isChosenForEach), Err_Success);
+            EXPECT_EQ(PEP::bindProp(drawPart(2000), IS_VISIBLE_PARAM, hasLamp), Err_Success);
+            drawRow(1500)->setCountParam(numFans);
+            drawRow(300);
+            EXPECT_EQ(rack.addType("Ventilated", {{hasLamp, 1}, {numFans, 3}}), Err_Success);
+        };
+        ASSERT_EQ(change(rack.doc, drawParts), 0) << told();
+        ASSERT_EQ(load(rack.doc, name), "");
+    };
+    loadKind(OST_GenericModel, Template::Face, "Sign");
+    for (const bool isChosenForEach : {false, true}) {
+        const char* name = isChosenForEach ? "Rack with a choice" : "Rack";
+        loadRack(name, isChosenForEach, false);
+        const ElementId id = placeOn(nullptr, name, at(4000, 4000))->getId();
+        const auto setLamp = [&](int has) {
+            const IntegerParameterValue value(has);
+            change(doc, [&] {
+                doc.getElement(id)->setParameterValue(d.findParameter(type("Small", name), "Lamp"), &value);
+            });
+        };
+        if (isChosenForEach)
+            setLamp(1);
+        const ElementId signId = placeOn(doc.getElement(id), "Sign", at(4200, 3600, 410))->getId();
+        const std::string before = boxOf(doc.getElement(signId));
+        if (isChosenForEach) {
+            loadRack(name, true, true);
+            setLamp(0);
+        } else {
+            change(doc, [&] {
+                doc.getElement(id)->changeTypeIdInternal(type("Ventilated", name)->getId(), nullptr, false);
+            });
+        }
+        EXPECT_EQ(told(), "") << name;
+        EXPECT_EQ(boxOf(doc.getElement(signId)), before) << name;
+    }
+}
+
 // Each component is pasted separately, so that nothing else determines its storey: on, in and below existing elements.
 TEST_F(CarriedThingsTest, PastedComponentsKeepTheirHeightAboveTheLevel) {
     const struct {

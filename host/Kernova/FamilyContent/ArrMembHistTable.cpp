@@ -15,6 +15,13 @@ int ArrMembHistTable::getEffectiveIdx(int arrayIdx, int member, int part) {
     return entry->second;
 }
 
+int ArrMembHistTable::takeIdx(const ArrMembHistTable& other, int idx) {
+    for (const auto& [key, known] : other.m_indices)
+        if (known == idx)
+            return getEffectiveIdx(key.first, key.second.first, key.second.second);
+    return idx;
+}
+
 void ArrMembHistTable::dump(ADumpContext& out) const {
     out.printf("ArrMembHistTable: %d indices, the last one %d\n", int(m_indices.size()), m_leadingIdx);
     for (const auto& [key, index] : m_indices)

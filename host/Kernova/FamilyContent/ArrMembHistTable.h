@@ -18,6 +18,8 @@ public:
 
     // The permanent index for one part of an array member. It is assigned on the first call.
     int getEffectiveIdx(int arrayIdx, int member, int part);
+    // The index for the part that has the given one in another type. Those of other members are the same in all types.
+    int takeIdx(const ArrMembHistTable& other, int idx);
 
     void assign(const ArrMembHistTable& other) { *this = other; }
     void swap(ArrMembHistTable& other) { std::swap(*this, other); }
