@@ -208,9 +208,9 @@ struct FoundFace {
     XYZ outward;  // normal of the face
 };
 
-// The solids of the host with their transforms. Components use those of their type.
+// The solids of the host with their transforms. Components can have several, of their own or of their type.
 void findSolids(const Element& host, Arr<const Geometry*>* solids, Arr<Trf>* trfs) {
-    if (const Geometry* own = host.getGeometry()) {
+    if (const Geometry* own = asKindOf<Instance>(&host) ? nullptr : host.getGeometry()) {
         solids->append(own);
         trfs->append(Trf());
     } else {

@@ -83,6 +83,21 @@ TEST_F(CarriedThingsTest, ASignIsPlacedOnTheFrontOfAColumnInAWall) {
     EXPECT_EQ(boxOf(sign), "3500 800 400 .. 4500 1300 700");
 }
 
+TEST_F(CarriedThingsTest, ASignIsPlacedOnTheCapOfAColumnInAWall) {
+    KindFamily family;
+    ASSERT_EQ(family.make(OST_Columns, Template::Plain), "");
+    const auto drawCap = [&] {
+        const SketchPlane* plane = family.addSketchPlane(family.addPlane(2, 0));
+        VarSketch* outline = family.addSketch(plane, {at(0, 0), at(1000, 0), at(1000, 350), at(0, 350)});
+        EXPECT_TRUE(ExtrusionElem::create(&family.doc, outline, 500 * kMm, 600 * kMm));
+    };
+    ASSERT_EQ(change(family.doc, drawCap), 0) << told();
+    ASSERT_EQ(load(family.doc, "Column"), "");
+    loadKind(OST_GenericModel, Template::Face, "Sign");
+    const Instance* column = placeOn(nullptr, "Column", at(4000, 500));
+    EXPECT_EQ(boxOf(placeOn(column, "Sign", at(4500, 850, 550))), "3500 850 550 .. 4500 1350 850");
+}
+
 // The shelf keeps its thickness, at a height that depends on that of the rack.
 TEST_F(CarriedThingsTest, ASignFollowsTheEdgeOfItsShelf) {
     KindFamily rack;
