@@ -12,6 +12,7 @@
 #include "TovelDB/Helpers/PatternHelper.h"
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/LightParams.h"
+#include "TovelDB/Regeneration/RegenDependencyIndex.h"
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "Types/FamilySymbol.h"
@@ -69,6 +70,7 @@ Err AdjustFamilyParamsStep::executeOrGetParents(const ControlledDocAccess& doc, 
 
     FamilyParams* params = type->getParamsForWrite();
     params->makeParamsSimilar(doc, *defaults);
+    doc->getRegenDependencyIndex().markFollowersChanged(type->getId());  // components depend on each parameter
     for (int i = params->getNumNamedParams() - 1; i >= 0; --i)
         moveParamToFamilyParams(type, params, params->getNamedParam(i));
     FamilyHelper::onPossibleListParamChange(type, true);
