@@ -163,6 +163,26 @@ RandomStory<State>::Change chooseType(const std::string& name) {
             }};
 }
 
+RandomStory<State>::Change rollDrag(RandomFamily* family) {
+    constexpr double kWays[] = {0.5, 1, -0.5, 2, -0.25};
+    Dice& dice = family->dice;
+    const Draggable& dragged = dice.pick(family->draggables);
+    XYZ way;
+    for (const int axis : dragged.axes)
+        way[axis] = dragged.axes.size() == 1 || dice.roll(3) ? dice.pick(kWays) : 0;
+    return {AString::format("drag %s by %g %g %g", dragged.name.c_str(), way.x, way.y, way.z).c_str(),
+            [=, &dragged](State* state) {
+                if (!state->pieces.contains(dragged.piece))
+                    return false;
+                return std::ranges::all_of(state->types, [&](auto& type) {
+                    const bool hasRoom = dragged.follow(way, state->pieces, type.first == state->current, &type.second);
+                    family->calculate(&type.second);
+                    return hasRoom;
+                });
+            },
+            [=, &dragged](Site& site, const State&) { return Drawing::move(site.get(dragged.name), way); }};
+}
+
 // Gives all nested parts the type of another family, which looks the same.
 void exchangeParts(Site& site, Drawing* author, const std::string& name) {
     const ElementType* other = findNestedPart(site, author, name);
@@ -338,7 +358,11 @@ Version rollVersion(RandomFamily* family, int number) {
     if (dice.roll(3) == 0) {
         version.originAxis = dice.roll(3);
         const auto& planes = family->getPlanes(version.originAxis);
-        version.originPlane = dice.roll(static_cast<int>(std::ranges::count(planes, false, &PlaneAt::isFree)));
+        std::vector<int> tiedToFirst;
+        for (size_t i = 0; i < planes.size(); ++i)
+            if (planes[i].isTiedToFirst(family->drawn))
+                tiedToFirst.push_back(static_cast<int>(i));
+        version.originPlane = dice.pick(tiedToFirst);
     }
     if (dice.roll(3) == 0)
         version.wayOfFree = XYZ(0.5 * dice.roll(5), 0.5 * dice.roll(5), 0.5 * dice.roll(5)) - XYZ(1, 1, 1);
@@ -450,7 +474,9 @@ TrialOutcome tryInOwnDocument(RandomFamily* drawn, int seed) {
     std::vector<std::string> types{kFirstType};
     for (int i = 0; i < 8; ++i) {
         const int what = dice.roll(8);
-        if (what == 2 && family.canExchangeParts) {
+        if (!family.draggables.empty() && dice.roll(3) == 0) {
+            story.changes.push_back(rollDrag(&family));
+        } else if (what == 2 && family.canExchangeParts) {
             story.changes.push_back(exchangeParts(dice.pick(kPartNames)));
         } else if (what == 0) {
             types.push_back("Type " + std::to_string(i));

@@ -5,6 +5,7 @@
 
 #include <array>
 #include <functional>
+#include <map>
 #include <set>
 #include <string>
 #include <vector>
@@ -13,12 +14,13 @@
 // also depend on the version of the family and on the component.
 struct Values {
     std::vector<double> all;
-    std::array<int, 3> originPlanes{};  // the one on each axis that stays in place
-    XYZ origin;                         // where they are
-    XYZ first;                          // where the first planes are as a result
-    XYZ wayOfFree;                      // how far free planes were moved
-    bool isLoaded = false;              // into a building; in the family itself, hidden forms remain visible
-    bool isMirrored = false;            // the component, but not its lettering
+    std::array<int, 3> originPlanes{};   // the one on each axis that stays in place
+    XYZ origin;                          // where they are
+    XYZ first;                           // where the first planes are as a result
+    XYZ wayOfFree;                       // how far free planes were moved
+    std::map<std::string, XYZ> dragged;  // how far things were dragged that nothing else holds
+    bool isLoaded = false;               // into a building; in the family itself, hidden forms remain visible
+    bool isMirrored = false;             // the component, but not its lettering
 
     double operator[](int parameter) const { return all[parameter]; }
 };

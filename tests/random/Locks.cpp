@@ -1,141 +1,158 @@
-// Nested parts and outlines that are locked to planes and to each other, like furniture that is drawn piece by piece.
-// Each side is a sum of parameters, and the order in which they are drawn doesn't matter.
+// Rolls parts and outlines, their places, and what holds them.
+#include "Locks.h"
+
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Forms/ExtrusionElem.h"
-#include "NestedParts.h"
 #include "Subjects.h"
-#include "TovelDB/Helpers/EarlierCalls.h"
-#include "TovelDB/Parameters/PEP.h"
-#include "TovelDB/Parameters/ParameterValue.h"
 
 #include <algorithm>
 
 namespace {
 
-enum Side { Low, Middle, High };
 double getShare(Side side) { return static_cast<int>(side) / 2.0; }
 constexpr const char* kSideNames[] = {"low side", "middle", "high side"};
-constexpr int kLines[2][3] = {{3, -1, 1}, {0, -1, 2}};  // of an outline, by axis and side
 
-// A plane, or a side of another item.
-struct Leader {
-    Formula at;
-    std::string name;
-    int plane = -1, item = -1;
-    Side side = Low;
-    bool isFace = false;  // of the form instead of the line of its outline
-    bool isFirm = true;   // nothing between it and the planes could be stretched instead of something else
-};
-struct Lock {
-    Side side;
-    Leader leader;
-    double distance;  // from the leader to the side
-};
+}  // namespace
 
-// Determines the place and the size of an item along one axis.
-struct Extent {
-    Formula low, size;
-    std::string name;
-    std::vector<Lock> locks;  // none if it stays where it was placed; two if they determine its size
-    int parameter = -1;       // for its size
-    bool isSizeFirm = true;   // false if locks could stretch it
-};
-
-struct Item {
-    enum Kind { Part, Cube, Outline } kind = Part;
-    std::string family;  // of a part
-    std::array<Extent, 2> extents = {};
-    int piece = -1;
-
-    std::array<XYZ, 2> getCorners(const Values& values) const {
-        const XYZ low(extents[0].low(values), extents[1].low(values), 0);
-        return {low, low + XYZ(extents[0].size(values), extents[1].size(values), 1)};
-    }
-};
-
-class LockedFamily : public RandomFamily {
-public:
-    explicit LockedFamily(int seed);
-
-private:
-    Leader rollLeader(int axis);
-    Extent rollExtent(Item::Kind kind, int axis);
-    Extent rollStretch(int axis);
-    Formula rollSize(Item::Kind kind, Extent* extent);
-    std::vector<int> rollOrder(int number);
-
-    void addItem(const Item& item);
-    void draw(Sheet& sheet, const Item& item) const;
-    void drawPart(Sheet& sheet, const Item& item) const;
-    void drawOutline(Sheet& sheet, const Item& item) const;
-    void drawLocks(Sheet& sheet, const Item& last) const;
-    static GeomRef refTo(const Sheet& sheet, const Item& item, int axis, Side side, bool isFace);
-
-    std::vector<Item> m_items;
-};
+std::array<XYZ, 2> Item::getCorners(const Values& values) const {
+    const XYZ low(extents[0].low(values), extents[1].low(values), 0);
+    return {low, low + XYZ(extents[0].size(values), extents[1].size(values), 1)};
+}
 
 LockedFamily::LockedFamily(int seed) : RandomFamily(seed, OnlyPlanes()) {
     canExchangeParts = true;
-    const int number = 2 + dice.roll(7), firstPiece = getNextPiece();
-    constexpr Item::Kind kKinds[] = {Item::Part, Item::Part, Item::Cube, Item::Outline, Item::Outline};
-    for (int i = 0; i < number; ++i) {
-        const Item::Kind kind = dice.pick(kKinds);
-        m_items.push_back({kind, kind == Item::Cube ? "Cube" : dice.pick(kPartNames)});
-    }
-    // An item can follow another one along one axis, and lead it along the other.
-    for (const int axis : {0, 1}) {
-        std::vector<int> leadersFirst = rollOrder(number);
-        if (axis == 1 && dice.flip())
-            std::ranges::reverse(leadersFirst);
-        for (const int item : leadersFirst)
-            m_items[item].extents[axis] = rollExtent(m_items[item].kind, axis);
-    }
-    const std::vector<int> order = rollOrder(number);
-    for (int i = 0; i < number; ++i)
-        m_items[order[i]].piece = firstPiece + i;
-    for (const int item : order)
-        addItem(m_items[item]);
+    for (const int axis : {0, 1})
+        if (const PlaneAt last = getPlanes(axis).back(); last.isFree)
+            addLabelledPlane(axis, last);
+    m_frames.push_back({0, {getPlanes(0), getPlanes(1)}});
+    if (dice.roll(3) == 0)
+        addSlantedPlanes();
+    rollItems();
+    rollPieces();
+    rollExtents();
+    std::map<int, std::vector<int>> pieces;
+    for (size_t i = 0; i < m_items.size(); ++i)
+        pieces[m_items[i].piece].push_back(static_cast<int>(i));
+    for (const auto& [piece, items] : pieces)
+        addPiece(items);
+    addDraggables();
 }
 
 // ---- Rolling --------------------------------------------------------------------------------------------------------
-Leader LockedFamily::rollLeader(int axis) {
-    std::vector<int> held;
+void LockedFamily::rollItems() {
+    constexpr Item::Kind kKinds[] = {Item::Part, Item::Part, Item::Cube, Item::Outline, Item::Outline};
+    const size_t number = 2 + dice.roll(7);
+    while (m_items.size() < number) {
+        const Item::Kind kind = dice.pick(kKinds);
+        const int axis = dice.roll(2), frame = dice.roll(static_cast<int>(m_frames.size()));
+        const Item item{kind, kind == Item::Cube ? "Cube" : dice.pick(kPartNames), frame};
+        const std::array ends{dice.pick(m_frames[frame].planes[axis]), dice.pick(m_frames[frame].planes[axis])};
+        if (kind == Item::Outline || ends[1].at(drawn) - ends[0].at(drawn) < 0.4 || dice.roll(3)) {
+            m_items.push_back(item);
+            continue;
+        }
+        const Side side = static_cast<Side>(kind == Item::Part ? dice.roll(3) : 2 * dice.roll(2));
+        EvenRow& row = m_rows.emplace_back(EvenRow{frame, axis, ends[0], ends[1], side});
+        for (int i = 1 + dice.roll(3); i > 0; --i) {
+            row.items.push_back(static_cast<int>(m_items.size()));
+            m_items.push_back(item);
+            m_items.back().row = static_cast<int>(m_rows.size()) - 1;
+        }
+    }
+}
+
+// Often in order. All parts of a row are drawn together.
+void LockedFamily::rollPieces() {
+    int next = getNextPiece();
+    for (const int index : rollOrder(static_cast<int>(m_items.size()))) {
+        if (m_items[index].piece >= 0)
+            continue;
+        m_items[index].piece = next;
+        if (const int row = m_items[index].row; row >= 0)
+            for (const int other : m_rows[row].items)
+                m_items[other].piece = next;
+        ++next;
+    }
+}
+
+// An item can follow another one along one axis, and lead it along the other.
+void LockedFamily::rollExtents() {
+    for (const int axis : {0, 1}) {
+        std::vector<int> leadersFirst = rollOrder(static_cast<int>(m_items.size()));
+        if (axis == 1 && dice.flip())
+            std::ranges::reverse(leadersFirst);
+        for (const int item : leadersFirst) {
+            m_items[item].extents[axis] = rollExtent(item, axis);
+            m_items[item].extents[axis].isRolled = true;
+            m_latest[axis] = item;
+        }
+    }
+}
+
+std::vector<int> LockedFamily::rollOrder(int number) {
+    std::vector<int> order;
+    for (int i = 0; i < number; ++i)
+        order.insert(order.begin() + (dice.roll(3) ? i : dice.roll(i + 1)), i);
+    return order;
+}
+
+Leader LockedFamily::rollLeader(int axis, int follower) {
+    // If no plane holds several items, the one that was drawn first stays in place.
+    const auto canLead = [&](int index) {
+        const Extent& extent = m_items[index].extents[axis];
+        return m_items[index].frame == m_items[follower].frame && extent.isRolled &&
+               (extent.loose < 0 || m_items[extent.loose].piece < m_items[follower].piece);
+    };
+    std::vector<int> items;
     for (size_t i = 0; i < m_items.size(); ++i)
-        if (!m_items[i].extents[axis].locks.empty())
-            held.push_back(static_cast<int>(i));
-    if (held.empty() || dice.roll(3) == 0) {
-        const int index = dice.roll(static_cast<int>(getPlanes(axis).size()));
-        const PlaneAt& plane = getPlanes(axis)[index];
+        if (canLead(static_cast<int>(i)))
+            items.push_back(static_cast<int>(i));
+    if (items.empty() || dice.roll(3) == 0) {
+        const auto& planes = m_frames[m_items[follower].frame].planes[axis];
+        const int index = dice.roll(static_cast<int>(planes.size()));
+        const PlaneAt& plane = planes[index];
         return {plane.at, plane.name, index};
     }
-    const int index = dice.pick(held);
+    const int latest = m_latest[axis],
+              index = latest >= 0 && dice.flip() && canLead(latest) ? latest : dice.pick(items);
     const Item& item = m_items[index];
     const Extent& extent = item.extents[axis];
     const Side side = static_cast<Side>(item.kind == Item::Part ? dice.roll(3) : 2 * dice.roll(2));
-    const bool isFace = item.kind == Item::Outline && dice.flip();
-    const bool isFirm = std::ranges::all_of(extent.locks, [](const Lock& lock) { return lock.leader.isFirm; }) &&
-                        (extent.isSizeFirm || side == extent.locks[0].side);
-    return {extent.low + extent.size * getShare(side),
-            std::string(kSideNames[side]) + (isFace ? " (face)" : "") + " of item " + std::to_string(index),
-            -1,
-            index,
-            side,
-            isFace,
-            isFirm};
+    Leader leader{extent.low + extent.size * getShare(side)};
+    leader.item = index;
+    leader.side = side;
+    leader.isFace = item.kind == Item::Outline && dice.flip();
+    leader.name = std::string(kSideNames[side]) + (leader.isFace ? " (face)" : "") + " of " + nameOf(index);
+    leader.isFirm = std::ranges::all_of(extent.locks, [](const Lock& lock) { return lock.leader.isFirm; }) &&
+                    (extent.isSizeFirm || (!extent.locks.empty() && side == extent.locks[0].side));
+    leader.loose = extent.loose;
+    return leader;
+}
+
+Leader LockedFamily::findPlaceInRow(int item) const {
+    const EvenRow& row = m_rows[m_items[item].row];
+    const auto place = std::ranges::find(row.items, item) - row.items.begin() + 1.0;
+    const double share = place / (static_cast<double>(row.items.size()) + 1);
+    Leader leader{row.low.at + (row.high.at - row.low.at) * share};
+    leader.name = AString::format("%g of the way from ", share).c_str() + row.low.name + " to " + row.high.name;
+    leader.row = m_items[item].row;
+    return leader;
 }
 
 // Between two leaders.
-Extent LockedFamily::rollStretch(int axis) {
+Extent LockedFamily::rollStretch(int item, int axis) {
     constexpr double kGaps[] = {0, 0, 0.25};
     for (int i = 0; i < 30; ++i) {
-        const std::array leaders{rollLeader(axis), rollLeader(axis)};
+        const std::array leaders{rollLeader(axis, item), rollLeader(axis, item)};
         const std::array gaps{dice.pick(kGaps), dice.pick(kGaps)};
-        const Formula low = leaders[0].at + gaps[0], size = leaders[1].at - gaps[1] - low;
-        if (leaders[0].isFirm && leaders[1].isFirm && size(drawn) > 0.4)
-            return {low,
-                    size,
-                    "from " + leaders[0].name + " to " + leaders[1].name,
-                    {{Low, leaders[0], gaps[0]}, {High, leaders[1], -gaps[1]}}};
+        Extent extent{leaders[0].at + gaps[0], leaders[1].at - gaps[1] - leaders[0].at - gaps[0]};
+        if (!leaders[0].isFirm || !leaders[1].isFirm || leaders[0].loose != leaders[1].loose ||
+            extent.size(drawn) < 0.4)
+            continue;
+        extent.name = "from " + leaders[0].name + " to " + leaders[1].name;
+        extent.locks = {{Low, leaders[0], gaps[0]}, {High, leaders[1], -gaps[1]}};
+        extent.loose = leaders[0].loose;
+        return extent;
     }
     return {};
 }
@@ -152,155 +169,99 @@ Formula LockedFamily::rollSize(Item::Kind kind, Extent* extent) {
     return 0.75 + 0.25 * dice.roll(5);
 }
 
-Extent LockedFamily::rollExtent(Item::Kind kind, int axis) {
-    if (kind != Item::Cube && dice.roll(3) == 0)
-        if (const Extent stretched = rollStretch(axis); !stretched.locks.empty())
+Extent LockedFamily::rollExtent(int item, int axis) {
+    const Item::Kind kind = m_items[item].kind;
+    const bool isInRow = m_items[item].row >= 0 && m_rows[m_items[item].row].axis == axis;
+    if (kind != Item::Cube && !isInRow && dice.roll(3) == 0)
+        if (const Extent stretched = rollStretch(item, axis); !stretched.locks.empty())
             return stretched;
     Extent extent;
     extent.size = rollSize(kind, &extent);
     extent.name = extent.size.getText() + " wide, ";
-    if (kind != Item::Outline && dice.roll(6) == 0) {
+    if (kind != Item::Outline && !isInRow && dice.roll(6) == 0) {
         const double point = dice.roll(6);
-        extent.low = kind == Item::Part ? point - extent.size / 2 : point;
-        extent.name += AString::format("at %g", point).c_str();
+        const Formula place(AString::format("%g", point).c_str(), [=, name = nameOf(item)](const Values& values) {
+            const auto way = values.dragged.find(name);
+            return point + (way == values.dragged.end() ? 0 : way->second[axis]);
+        });
+        extent.low = kind == Item::Part ? place - extent.size / 2 : place;
+        extent.name += "at " + place.getText();
+        extent.loose = item;
         return extent;
     }
     constexpr double kDistances[] = {0, 0, 0.25, -0.5, 1};
-    const Side side = static_cast<Side>(kind == Item::Part ? dice.roll(3) : 2 * dice.roll(2));
-    const Lock lock{side, rollLeader(axis), dice.pick(kDistances)};
-    extent.low = lock.leader.at + lock.distance - extent.size * getShare(side);
-    extent.name +=
-        std::string(kSideNames[side]) + AString::format(" %g from ", lock.distance).c_str() + lock.leader.name;
+    Lock lock{static_cast<Side>(kind == Item::Part ? dice.roll(3) : 2 * dice.roll(2)),
+              isInRow ? findPlaceInRow(item) : rollLeader(axis, item), dice.pick(kDistances)};
+    Formula distance = lock.distance;
+    if (isInRow) {
+        lock.side = m_rows[m_items[item].row].side;
+        distance = lock.distance = 0;
+    } else if (lock.distance != 0 && dice.flip()) {
+        lock.label = pickParameter(Parameter::Length);
+        distance = lock.distance > 0 ? valueOf(lock.label) : 0 - valueOf(lock.label);
+    }
+    extent.low = lock.leader.at + distance - extent.size * getShare(lock.side);
+    extent.name += std::string(kSideNames[lock.side]) + " " + distance.getText() + " from " + lock.leader.name;
+    extent.loose = lock.leader.loose;
     extent.locks.push_back(lock);
     return extent;
 }
 
-// Often as it is.
-std::vector<int> LockedFamily::rollOrder(int number) {
-    std::vector<int> order;
-    for (int i = 0; i < number; ++i)
-        order.insert(order.begin() + (dice.roll(3) ? i : dice.roll(i + 1)), i);
-    return order;
-}
-
-// ---- Drawing --------------------------------------------------------------------------------------------------------
-GeomRef LockedFamily::refTo(const Sheet& sheet, const Item& item, int axis, Side side, bool isFace) {
-    const auto* drawn = sheet.site.get(nameOf(item.piece));
-    if (const auto* part = asKindOf<FamilyInstance>(drawn))
-        return getSide(*part, axis, side);
-    const auto* form = asKindOf<ExtrusionElem>(drawn);
-    if (!form)
-        return {};
-    const int line = kLines[axis][side];
-    return isFace ? GeomRef(form->getId(), form->getSideFaceId(line))
-                  : Drawing::refTo(form->getSketch()->getCurveElem(line));
-}
-
-void LockedFamily::drawPart(Sheet& sheet, const Item& item) const {
-    ElementType* type = sheet.findPart(item.family);
-    const auto [low, high] = item.getCorners(drawn);
-    const XYZ point = item.kind == Item::Cube ? low : XYZ((low.x + high.x) / 2, (low.y + high.y) / 2, 0);
-    Instance* part = sheet.place(type, point);
-    if (!part)
-        return sheet.site.fail("no part");
-    sheet.site.note(nameOf(item.piece), part);
-    if (item.kind == Item::Cube)
-        return sheet.site.expect(PEP::bindSymbol(part, sheet.getParameter(Choice)), "bindSymbol");
-    for (const int axis : {0, 1}) {
-        const Extent& extent = item.extents[axis];
-        const ElementId size = sheet.findParameter(type, kSizeNames[axis]);
-        if (extent.parameter >= 0)
-            sheet.bind(part, size, extent.parameter);
-        else
-            sheet.site.expect(
-                part->setParameterValue(size, ParameterValue::create(ParamStorage(extent.size(drawn))).get()),
-                "setParameterValue");
-    }
-}
-
-void LockedFamily::drawOutline(Sheet& sheet, const Item& item) const {
-    const auto [low, high] = item.getCorners(drawn);
-    VarSketch* sketch = sheet.addSketch(sheet.addSketchPlane(sheet.get(getPlanes(2)[0])),
-                                        {low, {high.x, low.y, 0}, {high.x, high.y, 0}, {low.x, high.y, 0}});
-    const auto* form = sketch ? ExtrusionElem::create(sheet.paper, sketch, 0, 1) : nullptr;
-    if (!form)
-        return sheet.site.fail("no form");
-    sheet.site.note(nameOf(item.piece), form);
-    for (const int axis : {0, 1}) {
-        const Extent& extent = item.extents[axis];
-        if (extent.locks.size() == 2)
-            continue;
-        const auto getLine = [&](Side side) { return sketch->getCurveElem(kLines[axis][side]); };
-        LinearConstraint* size =
-            sheet.addDimension(getLine(Low), getLine(High), vecGetBasis(axis), sketch, extent.parameter < 0);
-        if (extent.parameter >= 0)
-            sheet.label(size, extent.parameter);
-    }
-}
-
-// Draws all locks between the last item and earlier ones.
-void LockedFamily::drawLocks(Sheet& sheet, const Item& last) const {
-    for (const Item& item : m_items)
-        for (const int axis : {0, 1})
-            for (const Lock& lock : item.extents[axis].locks) {
-                const Leader& leader = lock.leader;
-                const Item* other = leader.item < 0 ? nullptr : &m_items[leader.item];
-                if (std::max(item.piece, other ? other->piece : -1) != last.piece)
-                    continue;
-                if (leader.isFace)
-                    EarlierCalls::settle(sheet.paper);  // its faces only exist now
-                const GeomRef to = other ? refTo(sheet, *other, axis, leader.side, leader.isFace)
-                                         : Drawing::refTo(sheet.get(getPlanes(axis)[leader.plane]));
-                const GeomRef side = refTo(sheet, item, axis, lock.side, false);
-                if (!to.getElementId().isValid() || !side.getElementId().isValid())
-                    continue;  // one of them wasn't drawn
-                const auto* form = sheet.site.get<ExtrusionElem>(nameOf(item.piece));
-                auto* dimension = LinearConstraint::create(sheet.paper, {to, side}, vecGetBasis(axis), {0, 0, 1},
-                                                           form ? form->getSketchId() : ElementId());
-                if (dimension)
-                    dimension->setSegLocked(sheet.evaluator, 0, true);
-                else
-                    sheet.site.fail("no lock");
-            }
-}
-
-void LockedFamily::draw(Sheet& sheet, const Item& item) const {
-    item.kind == Item::Outline ? drawOutline(sheet, item) : drawPart(sheet, item);
-    drawLocks(sheet, item);
-}
-
-void LockedFamily::addItem(const Item& item) {
+// ---- Constructions --------------------------------------------------------------------------------------------------
+// Draws these items together.
+void LockedFamily::addPiece(const std::vector<int>& items) {
     Construction construction;
-    construction.name = "item " + std::to_string(&item - m_items.data()) + ": " +
-                        (item.kind == Item::Outline ? "outline" : item.family);
-    for (const int axis : {0, 1}) {
-        construction.name += std::string(", ") + "xy"[axis] + " " + item.extents[axis].name;
-        for (const Lock& lock : item.extents[axis].locks)
-            construction.needs.insert(lock.leader.item < 0 ? getPlanes(axis)[lock.leader.plane].piece
-                                                           : m_items[lock.leader.item].piece);
+    const int piece = m_items[items[0]].piece;
+    for (const int index : items) {
+        const Item& item = m_items[index];
+        construction.name += (construction.name.empty() ? "" : "; ") + nameOf(index) + ": " +
+                             (item.kind == Item::Outline ? "outline" : item.family) + (item.frame ? " (aslant)" : "");
+        for (const int axis : {0, 1}) {
+            construction.name += std::string(", ") + "xy"[axis] + " " + item.extents[axis].name;
+            for (const Lock& lock : item.extents[axis].locks)
+                if (lock.leader.plane >= 0)
+                    construction.needs.insert(m_frames[item.frame].planes[axis][lock.leader.plane].piece);
+                else if (lock.leader.item >= 0)
+                    construction.needs.insert(m_items[lock.leader.item].piece);
+                else
+                    for (const PlaneAt& plane : {m_rows[item.row].low, m_rows[item.row].high})
+                        construction.needs.insert(plane.piece);
+        }
+        if (item.kind == Item::Outline)
+            construction.needs.insert(getPlanes(2)[0].piece);
     }
-    if (item.kind == Item::Outline)
-        construction.needs.insert(getPlanes(2)[0].piece);
-    construction.draw = [&](Sheet& sheet) { draw(sheet, item); };
-    construction.expect = [&](const Values& values) {
-        const auto [low, high] = item.getCorners(values);
-        const XYZ size = high - low, base(0, 0, getPlanes(2)[0].at(values));
+    construction.needs.erase(piece);
+    construction.draw = [=, this](Sheet& sheet) {
+        for (const int index : items)
+            m_items[index].kind == Item::Outline ? drawOutline(sheet, index) : drawPart(sheet, index);
+        drawLocks(sheet, piece);
+    };
+    construction.expect = [=, this](const Values& values) {
         ExpectedShape shape;
-        if (item.kind == Item::Part)
-            shape.add(getPartShape({size.x, size.y, kPartSize[2]}), Trf::translation(low + XYZ(size.x, size.y, 0) / 2));
-        else if (item.kind == Item::Cube)
-            shape.solids.push_back(makeBox(low, low + XYZ(size.x, size.y, size.x)));
-        else
-            shape.solids.push_back(makeBox(low + base, high + base));
+        for (const int index : items) {
+            const Item& item = m_items[index];
+            const auto [low, high] = item.getCorners(values);
+            const XYZ size = high - low, base(0, 0, getPlanes(2)[0].at(values));
+            const Trf turn = m_frames[item.frame].getTrf();
+            if (item.kind == Item::Part)
+                shape.add(getPartShape({size.x, size.y, kPartSize[2]}),
+                          turn * Trf::translation(low + XYZ(size.x, size.y, 0) / 2));
+            else if (item.kind == Item::Cube)
+                shape.solids.push_back(moved(makeBox(low, low + XYZ(size.x, size.y, size.x)), turn));
+            else
+                shape.solids.push_back(moved(makeBox(low + base, high + base), turn));
+        }
         return shape;
     };
-    construction.fits = [&](const Values& values) {
-        return std::ranges::all_of(item.extents, [&](const Extent& extent) { return extent.size(values) > 0.2; });
+    construction.fits = [=, this](const Values& values) {
+        return std::ranges::all_of(items, [&](int index) {
+            const Item& item = m_items[index];
+            return std::ranges::all_of(item.extents, [&](const Extent& extent) { return extent.size(values) > 0.2; }) &&
+                   (item.row < 0 || m_rows[item.row].high.at(values) - m_rows[item.row].low.at(values) > 0.2);
+        });
     };
     add(std::move(construction));
 }
-
-}  // namespace
 
 TrialOutcome tryLocks(int seed) {
     LockedFamily family(seed);

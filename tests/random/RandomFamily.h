@@ -41,6 +41,7 @@ struct PlaneAt {
     int piece = -1;       // the construction that draws it
     bool isFree = false;  // not connected with the first plane
 
+    bool isTiedToFirst(const Values& values) const;  // and to no free one
     RefPlane* find(const ADocument& doc) const;
     void makeOrigin(const ADocument& doc) const;
 };
@@ -79,6 +80,16 @@ struct Construction {
     std::function<bool(const Values&)> fits = [](const Values&) { return true; };  // whether it can exist
 };
 
+// An element that can be dragged in the family's own document.
+struct Draggable {
+    std::string name;
+    int piece;
+    std::set<int> axes;
+    // What changes in each type of the family: nothing if it returns to its place. False if there is no room. The
+    // pieces are those that were drawn.
+    std::function<bool(const XYZ& way, const std::set<int>& pieces, bool isCurrentType, Values*)> follow;
+};
+
 class RandomFamily {
 public:
     explicit RandomFamily(int seed);
@@ -86,6 +97,7 @@ public:
     Dice dice;
     std::vector<Parameter> parameters;
     std::vector<Construction> constructions;
+    std::vector<Draggable> draggables;
     Values drawn;
     bool canExchangeParts = false;  // all at once, for others that look the same
 
@@ -108,6 +120,12 @@ protected:
 
     Formula valueOf(int parameter) const;
     int pickParameter(Parameter::Kind kind, bool mayBeComputed = true);
+
+    const PlaneAt& pickPlane(int axis) { return dice.pick(m_planes[axis]); }
+    std::optional<std::array<PlaneAt, 2>> pickPlanes(int axis, double minDistance = 0.4);
+    bool isAlone(const PlaneAt& plane) const;  // no other plane is near
+    void addDraggablePlanes(int axis);
+    void addLabelledPlane(int axis, PlaneAt from);
 
     int add(Construction construction);
     int getNextPiece() const { return static_cast<int>(constructions.size()); }
@@ -156,18 +174,13 @@ private:
 
     void rollParameters();
 
-    // ---- Rolling
-    const PlaneAt& pickPlane(int axis) { return dice.pick(m_planes[axis]); }
-    std::optional<std::array<PlaneAt, 2>> pickPlanes(int axis, double minDistance = 0.4);
-    bool isAlone(const PlaneAt& plane) const;  // no other plane is near
-
     void addRepeatable(Construction construction) { m_repeatable.push_back({add(std::move(construction))}); }
 
     // ---- RandomFamily_Planes.cpp
     PlaneAt notePlane(int axis, const Formula& at);
     void addFirstPlane(int axis);
     void addPlane(int axis);
-    void addLabelledPlane(int axis);
+    void addLabelledPlane(int axis) { addLabelledPlane(axis, pickPlane(axis)); }
     void addLockedPlane(int axis);
     void addPairOfPlanes(int axis);
     void addEvenPlanes(int axis);
@@ -204,6 +217,19 @@ private:
                 const std::function<Trf(const Values&)>& step);
     void addRow();
     void addRing();
+
+    // What holds planes, by index: a parameter or a fixed distance between two, or an even distribution between two.
+    struct Span {
+        int from, to, parameter = -1;
+        double sign = 1;
+    };
+    struct Even {
+        int low, high;
+        std::vector<int> between;
+    };
+    static int indexOf(const PlaneAt& plane) { return std::stoi(plane.name.substr(1)); }
+    std::vector<Span> m_spans[3];
+    std::vector<Even> m_evens[3];
 
     std::vector<PlaneAt> m_planes[3];
     std::set<int> m_originPieces;

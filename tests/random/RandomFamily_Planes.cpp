@@ -22,6 +22,12 @@ RefPlane* PlaneAt::find(const ADocument& doc) const {
     return findPlane(doc, [&](const RefPlane& plane) { return plane.getName() == name.c_str(); });
 }
 
+bool PlaneAt::isTiedToFirst(const Values& values) const {
+    Values moved = values;
+    moved.first[axis] += 1;
+    return at(moved) - at(values) > 0.999;
+}
+
 void PlaneAt::makeOrigin(const ADocument& doc) const {
     const auto definesOrigin = [&](const RefPlane& plane) { return isAcross(plane, axis) && plane.definesOrigin(); };
     if (RefPlane* former = findPlane(doc, definesOrigin))
@@ -64,12 +70,13 @@ void RandomFamily::addPlane(int axis) {
     }
 }
 
-void RandomFamily::addLabelledPlane(int axis) {
-    const PlaneAt from = pickPlane(axis);
+void RandomFamily::addLabelledPlane(int axis, PlaneAt from) {
     const int size = pickParameter(Parameter::Length);
     const bool isReversed = dice.roll(4) == 0;
-    const PlaneAt plane = notePlane(axis, dice.roll(4) ? from.at + valueOf(size) : from.at - valueOf(size));
+    const bool isAhead = dice.roll(4);
+    const PlaneAt plane = notePlane(axis, isAhead ? from.at + valueOf(size) : from.at - valueOf(size));
     const double position = plane.at(drawn);
+    m_spans[axis].push_back({indexOf(from), indexOf(plane), size, isAhead ? 1.0 : -1.0});
     add({plane.name + " = " + plane.at.getText() + (isReversed ? " (reversed)" : ""), {from.piece}, [=](Sheet& sheet) {
              sheet.addPlane(plane, position);
              const GeomRef refs[] = {Drawing::refTo(sheet.get(from)), Drawing::refTo(sheet.get(plane))};
@@ -82,6 +89,7 @@ void RandomFamily::addLockedPlane(int axis) {
     const double distance = (dice.roll(4) ? 0.25 : -0.25) * (1 + dice.roll(3));
     const PlaneAt plane = notePlane(axis, from.at + distance);
     const double position = plane.at(drawn);
+    m_spans[axis].push_back({indexOf(from), indexOf(plane)});
     add({plane.name + " = " + plane.at.getText() + " locked", {from.piece}, [=](Sheet& sheet) {
              sheet.addPlane(plane, position);
              sheet.lock(axis, Drawing::refTo(sheet.get(from)), Drawing::refTo(sheet.get(plane)));
@@ -94,6 +102,7 @@ void RandomFamily::addPairOfPlanes(int axis) {
     const std::array planes{notePlane(axis, middle.at - valueOf(size) / 2),
                             notePlane(axis, middle.at + valueOf(size) / 2)};
     const std::array positions{planes[0].at(drawn), planes[1].at(drawn)};
+    m_evens[axis].push_back({indexOf(middle), indexOf(middle), {indexOf(planes[0]), indexOf(planes[1])}});
     add({planes[0].name + " and " + planes[1].name + " about " + middle.name + ", " + parameters[size].name + " apart",
          {middle.piece},
          [=](Sheet& sheet) {
@@ -113,10 +122,13 @@ void RandomFamily::addEvenPlanes(int axis) {
     const int number = 1 + dice.roll(3);
     std::vector<PlaneAt> planes;
     std::vector<double> positions;
+    Even even{indexOf(low), indexOf(high), {}};
     for (int i = 1; i <= number; ++i) {
         planes.push_back(notePlane(axis, low.at + (high.at - low.at) * i / (number + 1)));
         positions.push_back(planes.back().at(drawn));
+        even.between.push_back(indexOf(planes.back()));
     }
+    m_evens[axis].push_back(even);
     add({planes[0].name + " and so on: " + std::to_string(number) + " evenly between " + low.name + " and " + high.name,
          {low.piece, high.piece},
          [=](Sheet& sheet) {
@@ -155,4 +167,50 @@ void RandomFamily::moveOrigin(int axis) {
 void RandomFamily::setOrigin(int axis, int plane, Values* values) const {
     values->origin[axis] = m_planes[axis][plane].at(*values);
     values->originPlanes[axis] = plane;
+}
+
+// A dragged plane moves together with those at a fixed distance from it. All others stay, and the parameters between
+// them change. Leaves out planes for which several parameters could change.
+void RandomFamily::addDraggablePlanes(int axis) {
+    for (const PlaneAt& plane : m_planes[axis]) {
+        std::set<int> body{indexOf(plane)};
+        for (size_t size = 0; size != body.size();) {
+            size = body.size();
+            for (const Span& span : m_spans[axis])
+                if (span.parameter < 0 && (body.contains(span.from) || body.contains(span.to)))
+                    body.insert({span.from, span.to});
+        }
+        std::vector<Span> changed;
+        for (const Span& span : m_spans[axis])
+            if (body.contains(span.from) != body.contains(span.to))
+                changed.push_back(span);
+        const auto isClear = [&](const Span& span) {
+            return !parameters[span.parameter].formula && std::ranges::none_of(m_spans[axis], [&](const Span& other) {
+                return other.parameter >= 0 && (other.from != span.from || other.to != span.to) &&
+                       (other.parameter == span.parameter ||
+                        (parameters[other.parameter].formula &&
+                         parameters[other.parameter].formula->getParameters().contains(span.parameter)));
+            });
+        };
+        const auto isApart = [&](const Even& even) {
+            return !body.contains(even.low) && !body.contains(even.high) &&
+                   std::ranges::none_of(even.between, [&](int between) { return body.contains(between); });
+        };
+        if (!std::ranges::all_of(changed, isClear) || !std::ranges::all_of(m_evens[axis], isApart))
+            continue;
+        const bool isFree = std::ranges::any_of(body, [&](int index) { return m_planes[axis][index].isFree; });
+        const auto follow = [=, this](const XYZ& way, const std::set<int>& pieces, bool isCurrent, Values* values) {
+            if (body.contains(values->originPlanes[axis]))
+                values->origin[axis] += way[axis];
+            if (isFree)
+                values->wayOfFree[axis] += way[axis];
+            return std::ranges::all_of(changed, [&](const Span& span) {
+                double& value = values->all[span.parameter];
+                if (isCurrent && pieces.contains(m_planes[axis][span.to].piece))
+                    value += (body.contains(span.to) ? 1 : -1) * span.sign * way[axis];
+                return value > 0.2;
+            });
+        };
+        draggables.push_back({plane.name, plane.piece, {axis}, follow});
+    }
 }
