@@ -327,7 +327,7 @@ void checkNewConstraints(ADocument* doc) {
         return;
     const RefPlaneSolveInput input = classifyFamRefPlanes(family, nullptr).solveInput;
     const PlaneTrial now = tryPlanesWithValues(family, input, *family->getDefaultParams(), added);
-    if (!now.isAnyRepeated || !now.contradicting.empty())
+    if (!now.contradicting.empty())
         return;  // current contradictions are reported by the solver
     kvo::Set<ElementId> tooMany, concerned;
     FamilyParamsUtil::getRelatedParameters(family, now.labelsBehind, &concerned);

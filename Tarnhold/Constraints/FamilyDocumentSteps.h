@@ -102,8 +102,7 @@ int updateDatumPlanePositions(Family* family, const RefPlaneSolveInput& input, k
 
 // The state of the constraints between the planes if the parameters had these values. No plane is moved.
 struct PlaneTrial {
-    bool isAnyRepeated = false;        // some constraint follows from others
-    kvo::Set<ElementId> labelsBehind;  // parameters that decide whether it contradicts them
+    kvo::Set<ElementId> labelsBehind;  // if a constraint follows from others: parameters that could make it contradict
     kvo::Set<ElementId> contradicting;
 };
 // If constraints contradict each other, those in `later` are reported.

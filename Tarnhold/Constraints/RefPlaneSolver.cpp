@@ -1,10 +1,9 @@
 // Finds positions of the reference planes that satisfy the dimensions between them. The unknowns are the planes'
-// offsets along their normals. Rows are added one by one. Each is solved for one plane, and dropped if it follows from
-// earlier ones. The order is: fixed planes, constraints, dimensions that only measure, and finally a row for each plane
-// to stay in place. So earlier rows take precedence, and in the end there are as many rows as planes. A dropped
-// constraint is redundant if it is satisfied anyway; otherwise it contradicts the others. Most rows contain two planes,
-// so the cost grows with the number of rows. Angles are not part of the system: PlaneRotations.h solves them
-// afterwards.
+// offsets along their normals. Rows are added one by one, and dropped if they follow from earlier ones. The order is:
+// fixed planes, constraints, dimensions that only measure, and finally a row for each plane to stay in place. So
+// earlier rows take precedence, and in the end there are as many rows as planes. A dropped constraint is redundant if
+// it is satisfied anyway; otherwise it contradicts the others. Angles are not part of the system: PlaneRotations.h
+// solves them afterwards.
 #include "Constraints/FamilyDocumentSteps.h"
 
 #include "Constraints/PlaneRotations.h"
@@ -21,6 +20,7 @@
 #include "Ostrel/ADumpContext.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/DebugMode.h"
+#include "Ostrel/LinearSystem.h"
 #include "Ostrel/Matrix.h"
 #include "Ostrel/Trf.h"
 #include "Ostrel/VecOps.h"
@@ -33,8 +33,6 @@
 #include "TovelDB/Transactions/CommitRounds.h"
 
 #include <cmath>
-#include <map>
-#include <set>
 #include <vector>
 
 #define A_SOURCE "Elem\\FamRegen"
@@ -51,29 +49,13 @@ double getDatumPlaneOffset(const DatumPlane& plane) {
     return isOrientedAgainst(geometry.getNorm()) ? -offset : offset;
 }
 
+using Outcome = LinearSystem::Outcome;
+
 // An equation between planes.
 struct PlaneRow {
-    Arr<std::pair<int, double>> terms;  // column and coefficient
-    double rhs;
+    std::vector<LinearSystem::Term> terms;
+    double rhs = 0.0;
     ElementId label{};  // the parameter that determines the right-hand side
-};
-
-// Planes connected by linear dimensions.
-struct PlaneGroup {
-    // Index of a row in `solved`, and the factor with which it was subtracted.
-    using Shares = std::vector<std::pair<int, double>>;
-    // A row, solved for one plane that doesn't occur in later rows.
-    struct Solved {
-        int pivot;
-        std::vector<std::pair<int, double>> terms;  // without the pivot, whose coefficient is 1
-        double rhs;
-        double scale;  // divisor of the row, applied after subtracting the others
-        Shares takenOff;
-        ElementId label;
-    };
-    std::vector<Solved> solved;
-    kvo::Map<int, int> byPivot;  // index in `solved`
-    size_t numPlanes = 0;
 };
 
 class RefPlaneSolver {
@@ -92,18 +74,11 @@ private:
     void addFixedPlaneRows(const kvo::Set<ElementId>& ids);
     void classifyDimensions();
     void classifyLinear(const LinearConstraint& dimension);
-    void formGroups();
-    struct Rest {
-        std::map<int, double> terms;
-        double rhs;
-        PlaneGroup::Shares takenOff;
-    };
-    static Rest takeOffKnown(const PlaneRow& row, const PlaneGroup& group);
-    Err extendBasis(const PlaneRow& row);
-    void addLabelsBehind(const PlaneRow& row, kvo::Set<ElementId>* labels);
-    void solveGroups();
+    Outcome addRow(const PlaneRow& row);
+    kvo::Set<ElementId> findLabelsBehind() const;
     struct Dropped {
         PlaneRow row;
+        bool isContradicting;
         ElementId dimension, planes[2];
     };
     enum class Segments { All, Held, Measuring };
@@ -122,11 +97,11 @@ private:
     void addDimensionRows(const LinearConstraint& dimension, Segments which);
     bool findEqualValue(const LinearConstraint& dimension, ElementEvaluator& evaluator, double* value) const;
     void addDimRefTerm(const LinearConstraint& dimension, ElementEvaluator& evaluator, int reference, int column,
-                       double coefficient);
-    void takeRow(const LinearConstraint& dimension, bool isConstraining, const Arr<ElementId>& planes);
+                       double coefficient, PlaneRow* row) const;
+    void takeRow(const PlaneRow& row, const LinearConstraint& dimension, bool isConstraining,
+                 const Arr<ElementId>& planes);
     double getValue(const Dimension& dimension, ElementEvaluator& evaluator, int segment) const;
     bool isHeld(const Dimension& dimension, ElementEvaluator& evaluator, int segment) const;
-    bool isContradicted(const Dropped& dropped) const;
     void reportContradictions();
     void addStayRows();
     void recordMoves();
@@ -134,7 +109,7 @@ private:
     kvo::Map<ElementId, SolvedPlane> listPlanes();
     kvo::Set<ElementId> findPlanesAtJoints() const;
     std::vector<PlaneAngle> listAngles() const;
-    void printMatrix() const;
+    void printMatrix();
 
     int columnOf(ElementId id) const {
         auto found = m_columns.find(id);
@@ -148,7 +123,6 @@ private:
     bool isKnownRef(const Dimension& dimension, int reference) const {
         return m_input.parentRefs.count({dimension.getId(), reference}) != 0;
     }
-    PlaneGroup& groupOf(int column) { return m_groups[m_classes.findRoot(column)]; }
 
     Family& m_family;
     const RefPlaneSolveInput& m_input;
@@ -163,10 +137,9 @@ private:
     EquivalenceRelationTracker m_classes;  // planes connected by linear dimensions
     Arr<bool> m_anchored;                  // by class: connected to something fixed
     kvo::Set<ElementId> m_driven;
-    std::vector<PlaneGroup> m_groups;  // by class
-    Arr<Dropped> m_dropped;            // constraints that follow from others
-    Arr<PlaneRow> m_rows, m_testRows;
-    Arr<double> m_positions;
+    LinearSystem m_system;
+    std::vector<PlaneRow> m_rows, m_testRows;
+    std::vector<Dropped> m_dropped;  // constraints that follow from others
     ElementId m_testDim;
     bool m_isOwnDocument = false;
     bool m_lenient = false;
@@ -209,11 +182,7 @@ int RefPlaneSolver::test(ElementId dimensionId) {
         if (dimension->getId() == dimensionId)
             addDimensionRows(*dimension, Segments::All);
     }
-    for (const PlaneRow& row : m_testRows) {
-        if (extendBasis(row))
-            return 1;
-    }
-    return 0;
+    return std::ranges::any_of(m_testRows, [&](const PlaneRow& row) { return addRow(row) != Outcome::Added; });
 }
 
 PlaneTrial RefPlaneSolver::tryValues(const FamilyParams& values, const kvo::Set<ElementId>& later) {
@@ -224,15 +193,10 @@ PlaneTrial RefPlaneSolver::tryValues(const FamilyParams& values, const kvo::Set<
         for (const LinearConstraint* dimension : m_constraining)
             if ((later.count(dimension->getId()) != 0) == isLater)
                 addDimensionRows(*dimension, Segments::Held);
-    addStayRows();
-    solveGroups();
-    PlaneTrial trial;
-    trial.isAnyRepeated = !m_dropped.empty();
-    for (const Dropped& dropped : m_dropped) {
-        addLabelsBehind(dropped.row, &trial.labelsBehind);
-        if (isContradicted(dropped))
+    PlaneTrial trial{findLabelsBehind(), {}};
+    for (const Dropped& dropped : m_dropped)
+        if (dropped.isContradicting)
             trial.contradicting.insert(dropped.dimension);
-    }
     return trial;
 }
 
@@ -267,15 +231,14 @@ void RefPlaneSolver::collectPlanesAndDimensions() {
         const ElementId id = element->getId();
         const bool isLevel = asKindOf<Level>(element) != nullptr;
         if (asKindOf<RefPlane>(element) || (isLevel && takesLevels)) {
-            const int column = static_cast<int>(m_columns.size());
-            m_columns[id] = column;
+            m_columns[id] = m_system.addVar();
             if (isLevel)
                 m_levels.insert(id);
         } else if (const auto* dimension = asKindOf<DimWithSegRefs>(element); dimension && !dimension->isRefDim()) {
             m_dimensions.append(dimension);
         }
     }
-    const int numPlanes = static_cast<int>(m_columns.size());
+    const int numPlanes = m_system.size();
     m_classes = EquivalenceRelationTracker(numPlanes);
     m_anchored.resize(numPlanes, false);
     addFixedPlaneRows(m_input.fixedRefPlanes);
@@ -288,7 +251,7 @@ void RefPlaneSolver::addFixedPlaneRows(const kvo::Set<ElementId>& ids) {
         const int column = columnOf(id);
         if (column < 0)
             continue;  // not solved here
-        m_rows.append({{{column, 1.0}}, getDatumPlaneOffset(*getPlane(id))});
+        addRow({{{column, 1.0}}, getDatumPlaneOffset(*getPlane(id))});
     }
 }
 
@@ -307,90 +270,39 @@ void RefPlaneSolver::classifyDimensions() {
         if (m_anchored[column])
             m_anchored[m_classes.findRoot(column)] = true;
     }
-    formGroups();
 }
 
-void RefPlaneSolver::formGroups() {
-    m_groups.resize(m_columns.size());
-    for (const auto& [id, column] : m_columns)
-        ++groupOf(column).numPlanes;
+Outcome RefPlaneSolver::addRow(const PlaneRow& row) {
+    const Outcome outcome = m_system.add(row.terms, row.rhs, 1e-6);
+    if (outcome == Outcome::Added)
+        m_rows.push_back(row);
+    return outcome;
+}
+
+// The labels of all dropped rows and of the rows that they are combinations of. These are the rows that occur in a sum
+// in which all planes cancel out, so the equations below leave their shares undetermined.
+kvo::Set<ElementId> RefPlaneSolver::findLabelsBehind() const {
+    if (m_dropped.empty())
+        return {};
+    std::vector<const PlaneRow*> rows;
     for (const PlaneRow& row : m_rows)
-        extendBasis(row);
-}
-
-// Rows don't contain planes for which earlier rows were solved, so each substitution only adds later ones.
-RefPlaneSolver::Rest RefPlaneSolver::takeOffKnown(const PlaneRow& row, const PlaneGroup& group) {
-    Rest rest{{}, row.rhs, {}};
-    for (const auto& [column, coefficient] : row.terms)
-        rest.terms[column] += coefficient;
-    std::set<int> places;
-    const auto note = [&](int column) {
-        if (auto found = group.byPivot.find(column); found != group.byPivot.end())
-            places.insert(found->second);
-    };
-    for (const auto& [column, coefficient] : rest.terms)
-        note(column);
-    while (!places.empty()) {
-        const int place = *places.begin();
-        const PlaneGroup::Solved& known = group.solved[place];
-        places.erase(places.begin());
-        const double factor = rest.terms[known.pivot];
-        rest.terms.erase(known.pivot);
-        if (factor == 0.0)
-            continue;
-        rest.rhs -= factor * known.rhs;
-        rest.takenOff.push_back({place, factor});
-        for (const auto& [column, coefficient] : known.terms) {
-            rest.terms[column] -= factor * coefficient;
-            note(column);
-        }
+        rows.push_back(&row);
+    for (const Dropped& dropped : m_dropped)
+        rows.push_back(&dropped.row);
+    LinearSystem shares;
+    std::vector<std::vector<LinearSystem::Term>> sums(m_columns.size());  // by plane
+    for (const PlaneRow* row : rows) {
+        const int share = shares.addVar();
+        for (const auto& [column, coefficient] : row->terms)
+            sums[column].push_back({share, coefficient});
     }
-    return rest;
-}
-
-// Err_Dependent if the row follows from earlier ones.
-Err RefPlaneSolver::extendBasis(const PlaneRow& row) {
-    if (row.terms.empty())
-        return Err_Dependent;
-    PlaneGroup& group = groupOf(row.terms[0].first);
-    if (group.solved.size() == group.numPlanes)
-        return Err_Dependent;  // all planes are determined
-    Rest rest = takeOffKnown(row, group);
-    int pivot = -1;
-    double largest = kVecTolerance;
-    for (const auto& [column, coefficient] : rest.terms)
-        if (std::fabs(coefficient) > largest) {
-            largest = std::fabs(coefficient);
-            pivot = column;
-        }
-    if (pivot < 0)
-        return Err_Dependent;
-    const double scale = rest.terms[pivot];
-    PlaneGroup::Solved solved{pivot, {}, rest.rhs / scale, scale, std::move(rest.takenOff), row.label};
-    for (const auto& [column, coefficient] : rest.terms)
-        if (column != pivot && std::fabs(coefficient) > 1e-14)
-            solved.terms.push_back({column, coefficient / scale});
-    group.byPivot[pivot] = static_cast<int>(group.solved.size());
-    group.solved.push_back(std::move(solved));
-    return Err_Success;
-}
-
-// Collects the labels of a dependent row and of all rows that it is a combination of.
-void RefPlaneSolver::addLabelsBehind(const PlaneRow& row, kvo::Set<ElementId>* labels) {
-    const PlaneGroup& group = groupOf(row.terms[0].first);
-    std::vector<double> shares(group.solved.size());
-    for (const auto& [place, factor] : takeOffKnown(row, group).takenOff)
-        shares[place] = factor;
-    labels->insert(row.label);
-    for (size_t place = shares.size(); place-- > 0;) {
-        const PlaneGroup::Solved& solved = group.solved[place];
-        const double share = shares[place] / solved.scale;
-        if (std::fabs(share) < 1e-9)
-            continue;
-        labels->insert(solved.label);
-        for (const auto& [earlier, factor] : solved.takenOff)
-            shares[earlier] -= share * factor;
-    }
+    for (const auto& sum : sums)
+        shares.add(sum, 0.0);
+    kvo::Set<ElementId> labels;
+    for (int share = 0; share < shares.size(); ++share)
+        if (rows[share]->label.isValid() && !shares.isDetermined(share))
+            labels.insert(rows[share]->label);
+    return labels;
 }
 
 void RefPlaneSolver::classifyLinear(const LinearConstraint& dimension) {
@@ -465,9 +377,9 @@ bool RefPlaneSolver::findEqualValue(const LinearConstraint& dimension, ElementEv
 }
 
 void RefPlaneSolver::addDimRefTerm(const LinearConstraint& dimension, ElementEvaluator& evaluator, int reference,
-                                   int column, double coefficient) {
+                                   int column, double coefficient, PlaneRow* row) const {
     if (column >= 0) {
-        m_rows.back().terms.append({column, coefficient});
+        row->terms.push_back({column, coefficient});
         return;
     }
     Plane plane;
@@ -475,7 +387,7 @@ void RefPlaneSolver::addDimRefTerm(const LinearConstraint& dimension, ElementEva
     GLine line;
     WitnessRefOp::getWitnessRef<LinearConstraint>(evaluator, dimension, reference)
         ->getSegGivenDimDir(plane, dimension.getDimDir(), m_doc, &line, ElementId());
-    m_rows.back().rhs -= coefficient * vecDot(dimension.getDimDir(), line.getOrigin());
+    row->rhs -= coefficient * vecDot(dimension.getDimDir(), line.getOrigin());
 }
 
 RefPlaneSolver::SegmentEnds RefPlaneSolver::findEnds(const LinearConstraint& dimension, ElementEvaluator& evaluator,
@@ -509,10 +421,11 @@ void RefPlaneSolver::addDimensionRows(const LinearConstraint& dimension, Segment
         const SegmentEnds ends = findEnds(dimension, evaluator, s);
         if (!ends.canHaveRow())
             continue;
-        auto addDistanceRow = [&](double value, ElementId label = ElementId()) {
-            m_rows.append({{}, value, label});
-            addDimRefTerm(dimension, evaluator, s, ends.columns[0], -1.0);
-            addDimRefTerm(dimension, evaluator, s + 1, ends.columns[1], 1.0);
+        PlaneRow row;
+        auto setDistance = [&](double value, ElementId label = ElementId()) {
+            row = {{}, value, label};
+            addDimRefTerm(dimension, evaluator, s, ends.columns[0], -1.0, &row);
+            addDimRefTerm(dimension, evaluator, s + 1, ends.columns[1], 1.0, &row);
         };
         bool hasRow = true;
         const bool isEqual = dimension.isSegAmongEquals(evaluator, s);
@@ -522,66 +435,57 @@ void RefPlaneSolver::addDimensionRows(const LinearConstraint& dimension, Segment
             const double value = getValue(dimension, evaluator, s);
             hasRow = value >= -kVecTolerance;
             if (hasRow)
-                addDistanceRow(value, dimension.getSegParamId(evaluator, s));
+                setDistance(value, dimension.getSegParamId(evaluator, s));
         } else if (isEqualValueKnown) {
             const bool touchesKnown = ends.areKnown[0] || ends.areKnown[1];
             hasRow = !(touchesKnown && hasRowToKnownRef);
             if (hasRow)
-                addDistanceRow(equalValue);
+                setDistance(equalValue);
             hasRowToKnownRef = hasRowToKnownRef || touchesKnown;
         } else {
             hasRow = s > 0;
             if (hasRow) {  // as long as the previous segment
-                addDistanceRow(0.0);
-                addDimRefTerm(dimension, evaluator, s - 1, previous.columns[0], 1.0);
-                addDimRefTerm(dimension, evaluator, s, previous.columns[1], -1.0);
+                setDistance(0.0);
+                addDimRefTerm(dimension, evaluator, s - 1, previous.columns[0], 1.0, &row);
+                addDimRefTerm(dimension, evaluator, s, previous.columns[1], -1.0, &row);
             }
         }
         if (hasRow) {
             if (isReversed)
-                m_rows.back().rhs = -m_rows.back().rhs;
+                row.rhs = -row.rhs;
             Arr<ElementId> planes{ends.ids[0], ends.ids[1]};
             for (ElementId id : previous.ids) {
                 if (id.isValid())
                     planes.append(id);
             }
-            takeRow(dimension, which == Segments::Held, planes);
+            takeRow(row, dimension, which == Segments::Held, planes);
         }
         if (isEqual)
             previous = ends;
     }
 }
 
-// Adds the row unless it follows from earlier ones. Whether such a constraint is redundant or contradictory is decided
-// at the end. Positions from outside the family are not a contradiction: the content gives way. Neither are pinned
-// planes during a trial, because the user may unpin them.
-void RefPlaneSolver::takeRow(const LinearConstraint& dimension, bool isConstraining, const Arr<ElementId>& planes) {
+// Adds the row unless it follows from earlier ones. Positions from outside the family are not a contradiction: the
+// content gives way. Neither are pinned planes during a trial, because the user may unpin them.
+void RefPlaneSolver::takeRow(const PlaneRow& row, const LinearConstraint& dimension, bool isConstraining,
+                             const Arr<ElementId>& planes) {
     if (m_driven.count(dimension.getId()))
         dbgWarn(__LINE__, A_SOURCE, "Driven dimension constrains ref planes", "", "10/15/2004", 5);
     const bool touchesFixed =
         std::any_of(planes.begin(), planes.end(), [&](ElementId id) { return m_input.fixedRefPlanes.count(id) != 0; });
     if (dimension.getId() == m_testDim) {
         if (!touchesFixed)
-            m_testRows.append(m_rows.back());
+            m_testRows.push_back(row);
         return;
     }
-    if (!extendBasis(m_rows.back()))
-        return;
-    if (isConstraining && ((m_isOwnDocument && !m_triedValues) || !touchesFixed))
-        m_dropped.append({m_rows.back(), dimension.getId(), {planes[0], planes[1]}});
-    m_rows.pop_back();
-}
-
-bool RefPlaneSolver::isContradicted(const Dropped& dropped) const {
-    double value = -dropped.row.rhs;
-    for (const auto& [column, coefficient] : dropped.row.terms)
-        value += coefficient * m_positions[column];
-    return std::fabs(value) > 1e-6;
+    const Outcome outcome = addRow(row);
+    if (outcome != Outcome::Added && isConstraining && ((m_isOwnDocument && !m_triedValues) || !touchesFixed))
+        m_dropped.push_back({row, outcome == Outcome::Contradicting, dimension.getId(), {planes[0], planes[1]}});
 }
 
 void RefPlaneSolver::reportContradictions() {
     for (const Dropped& dropped : m_dropped) {
-        if (!isContradicted(dropped))
+        if (!dropped.isContradicting)
             continue;
         if (m_dimsToUnlock)
             m_dimsToUnlock->insert(dropped.dimension);
@@ -614,34 +518,21 @@ void RefPlaneSolver::addStayRows() {
         for (const auto& [id, column] : m_columns) {
             if (m_input.fixedRefPlanes.count(id) || definesOrigin(id) != atOrigin)
                 continue;
-            const PlaneRow row{{{column, 1.0}}, getDatumPlaneOffset(*getPlane(id))};
-            if (!extendBasis(row))
-                m_rows.append(row);
+            addRow({{{column, 1.0}}, getDatumPlaneOffset(*getPlane(id))});
         }
 }
 
-void RefPlaneSolver::solveGroups() {
-    m_positions.resize(static_cast<int>(m_columns.size()));
-    for (const PlaneGroup& group : m_groups)
-        for (auto row = group.solved.rbegin(); row != group.solved.rend(); ++row) {
-            double position = row->rhs;
-            for (const auto& [column, coefficient] : row->terms)
-                position -= coefficient * m_positions[column];
-            m_positions[row->pivot] = position;
-        }
-}
-
-void RefPlaneSolver::printMatrix() const {
+void RefPlaneSolver::printMatrix() {
     ADumpContext& out = dbgOut(false, true);
     auto printNumbers = [&](const double* numbers, int count) {
         for (int i = 0; i < count; ++i)
             out.printf(" %.6g,", numbers[i]);
         out.printf("\n");
     };
-    Arr<double> rhs;
-    out.printf("matrix[%d][%d]\n", m_rows.size(), m_positions.size());
+    Arr<double> rhs, positions;
+    out.printf("matrix[%d][%d]\n", static_cast<int>(m_rows.size()), m_system.size());
     for (const PlaneRow& row : m_rows) {
-        Arr<double> coefficients(m_positions.size());
+        Arr<double> coefficients(m_system.size());
         for (const auto& [column, coefficient] : row.terms)
             coefficients[column] += coefficient;
         printNumbers(coefficients.data(), coefficients.size());
@@ -649,20 +540,21 @@ void RefPlaneSolver::printMatrix() const {
     }
     out.printf("rhs[%d]\n", rhs.size());
     printNumbers(rhs.data(), rhs.size());
-    out.printf("positions[%d]\n", m_positions.size());
-    printNumbers(m_positions.data(), m_positions.size());
+    for (int column = 0; column < m_system.size(); ++column)
+        positions.append(m_system.getValue(column));
+    out.printf("positions[%d]\n", positions.size());
+    printNumbers(positions.data(), positions.size());
 }
 
 void RefPlaneSolver::recordMoves() {
     if (m_columns.empty())
         return;
-    solveGroups();
     if (s_dump)
         printMatrix();
     reportContradictions();
     kvo::Map<ElementId, SolvedPlane> planes = listPlanes();
     for (auto& [id, plane] : planes)
-        plane.offset = m_positions[columnOf(id)] - getDatumPlaneOffset(*plane.datum);
+        plane.offset = m_system.getValue(columnOf(id)) - getDatumPlaneOffset(*plane.datum);
     rotatePlanes(m_doc, listAngles(), &planes);
     rotateDimensions(planes);
     for (const auto& [id, plane] : planes) {
@@ -698,11 +590,14 @@ void RefPlaneSolver::rotateDimensions(const kvo::Map<ElementId, SolvedPlane>& pl
 
 kvo::Map<ElementId, SolvedPlane> RefPlaneSolver::listPlanes() {
     const kvo::Set<ElementId> atJoints = findPlanesAtJoints();
+    std::vector<int> sizes(m_columns.size());  // by group
+    for (const auto& [id, column] : m_columns)
+        ++sizes[m_classes.findRoot(column)];
     kvo::Map<ElementId, SolvedPlane> planes;
     for (const auto& [id, column] : m_columns) {
         const int group = m_classes.findRoot(column);
         const bool isAnchored = m_anchored[group];
-        planes.emplace(id, SolvedPlane{getPlane(id), group, m_groups[group].numPlanes > 1 || isAnchored,
+        planes.emplace(id, SolvedPlane{getPlane(id), group, sizes[group] > 1 || isAnchored,
                                        isAnchored || m_input.fixedRefPlanes.count(id) != 0, atJoints.count(id) != 0});
     }
     return planes;

@@ -218,7 +218,7 @@ Err measureFreeEnds(const VarSketch& sketch, SketchEquations* equations, int axi
         for (int end = 0; end < 2; ++end) {
             const SketchEquations::Row row = equations->along(equations->jointOf(curve.tag, end), dir);
             const double position = vecDot(curve.element->getCurve()->getEnd(end), dir);
-            if (equations->system().add(row, position) != SketchSystem::Outcome::Added ||
+            if (equations->system().add(row, position) != LinearSystem::Outcome::Added ||
                 (isAtHinge(position) && !isOnHingePlane(position)))
                 continue;
             GeomRef ref = curve.element->getWholeElementGeomRef();

@@ -235,7 +235,7 @@ bool SketchEquations::addDimension(const LinearConstraint* dimension, Firmness f
             Row row;
             double constant = 0.0;
             if (makeRow(dimension, {{seg - 1, 1.0}, {seg, -2.0}, {seg + 1, 1.0}}, &row, &constant))
-                contradicts |= m_system.add(row, -constant) == SketchSystem::Outcome::Contradicting;
+                contradicts |= m_system.add(row, -constant) == LinearSystem::Outcome::Contradicting;
         }
         if (getFirmness(dimension, seg) != firmness)
             continue;
@@ -245,7 +245,7 @@ bool SketchEquations::addDimension(const LinearConstraint* dimension, Firmness f
             continue;
         const double value = dimension->isSegLocked(evaluator, seg) ? dimension->getSegLockedValue(evaluator, seg)
                                                                     : dimension->getSegValue(evaluator, seg);
-        const bool fails = m_system.add(row, value - constant) == SketchSystem::Outcome::Contradicting;
+        const bool fails = m_system.add(row, value - constant) == LinearSystem::Outcome::Contradicting;
         contradicts |= fails && firmness == Held;
     }
     return contradicts;
@@ -255,7 +255,7 @@ bool SketchEquations::addIfIndependent(const LinearConstraint* dimension) {
     Row row;
     double constant = 0.0;
     return makeRow(dimension, {{0, -1.0}, {1, 1.0}}, &row, &constant) &&
-           m_system.add(row, 0.0) == SketchSystem::Outcome::Added;
+           m_system.add(row, 0.0) == LinearSystem::Outcome::Added;
 }
 
 // ---- What no dimension determines -----------------------------------------------------------------------------------
@@ -350,7 +350,7 @@ bool SketchEquations::lacksRoom() {
 }
 
 void SketchEquations::keepPositions() {
-    const SketchSystem measured = m_system;
+    const LinearSystem measured = m_system;
     keepPositions(Neighbors::Stay);
     if (!lacksRoom())
         return;
@@ -377,7 +377,7 @@ void SketchEquations::keepAlongMovedLines(int joint, const std::vector<const Cur
     const XYZ& before = *m_positions[joint];
     for (const CurveElem* line : lines) {
         const XYZ normal = getNormal(line), dir = vecCross(normal, vecCross(m_u, m_v));
-        if (m_system.test(along(joint, normal), vecDot(before, normal)) == SketchSystem::Outcome::Contradicting)
+        if (m_system.test(along(joint, normal), vecDot(before, normal)) == LinearSystem::Outcome::Contradicting)
             m_system.add(along(joint, dir), vecDot(before, dir));
     }
 }

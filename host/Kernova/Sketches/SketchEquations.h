@@ -1,9 +1,9 @@
 // Expresses the positions of a sketch's joints as unknowns, and its dimensions as equations between them.
 #pragma once
 
-#include "Kernova/Sketches/SketchSystem.h"
 #include "Ostrel/ElementId.h"
 #include "Ostrel/Kvo.h"
+#include "Ostrel/LinearSystem.h"
 #include "Ostrel/Owner.h"
 #include "Ostrel/Trf.h"
 #include "Ostrel/XYZ.h"
@@ -30,13 +30,13 @@ inline constexpr double kJoinDistance = 1e-5;  // closer ends meet: the vertex t
 
 class SketchEquations {
 public:
-    using Row = std::vector<SketchSystem::Term>;
+    using Row = std::vector<LinearSystem::Term>;
     // The strength of a dimension, which determines the order in which equations are added.
     enum Firmness { Held, Free, Weak, NumFirmness };
 
     SketchEquations(const VarSketch& sketch, const kvo::Map<int, int>& joints, int numJoints);
 
-    SketchSystem& system() { return m_system; }
+    LinearSystem& system() { return m_system; }
     const std::vector<const LinearConstraint*>& getDimensions() const { return m_dimensions; }
 
     // How the sketch has just moved with its plane.
@@ -141,7 +141,7 @@ private:
     std::vector<std::optional<XYZ>> m_positions;  // current positions of the joints
     XYZ m_u, m_v;                                 // the axes of the sketch plane
     Trf m_motion;
-    SketchSystem m_system;
+    LinearSystem m_system;
     std::vector<Curve> m_curves;
     std::vector<Point> m_points;
     std::unordered_map<ElementId, int> m_tags;

@@ -1,11 +1,11 @@
-#include "Kernova/Sketches/SketchSystem.h"
+#include "Ostrel/LinearSystem.h"
 
 #include <gtest/gtest.h>
 
-using Outcome = SketchSystem::Outcome;
+using Outcome = LinearSystem::Outcome;
 
-TEST(SketchSystem, EarlierEquationsTakePrecedence) {
-    SketchSystem system;
+TEST(LinearSystem, EarlierEquationsTakePrecedence) {
+    LinearSystem system;
     const int a = system.addVar(), b = system.addVar(), c = system.addVar();
     EXPECT_EQ(system.add({{a, 1.0}}, 2.0), Outcome::Added);
     EXPECT_EQ(system.add({{b, 1.0}, {a, -1.0}}, 3.0), Outcome::Added);
@@ -18,8 +18,8 @@ TEST(SketchSystem, EarlierEquationsTakePrecedence) {
     EXPECT_DOUBLE_EQ(system.getValue(c), 8.0);
 }
 
-TEST(SketchSystem, ChainCanBeFixedAtItsFarEnd) {
-    SketchSystem system;
+TEST(LinearSystem, ChainCanBeFixedAtItsFarEnd) {
+    LinearSystem system;
     constexpr int Count = 2000;
     for (int i = 0; i < Count; ++i)
         system.addVar();

@@ -1,6 +1,4 @@
-#include "Kernova/Sketches/SketchSystem.h"
-
-#include "Ostrel/VecOps.h"
+#include "Ostrel/LinearSystem.h"
 
 #include <algorithm>
 #include <cmath>
@@ -8,10 +6,10 @@
 namespace {
 
 // Adds factor * terms to the sum. Both are sorted by variable.
-void addScaled(std::vector<SketchSystem::Term>& sum, const std::vector<SketchSystem::Term>& terms, double factor) {
-    for (const SketchSystem::Term& term : terms) {
+void addScaled(std::vector<LinearSystem::Term>& sum, const std::vector<LinearSystem::Term>& terms, double factor) {
+    for (const LinearSystem::Term& term : terms) {
         auto at = std::lower_bound(sum.begin(), sum.end(), term.var,
-                                   [](const SketchSystem::Term& t, int var) { return t.var < var; });
+                                   [](const LinearSystem::Term& t, int var) { return t.var < var; });
         if (at == sum.end() || at->var != term.var)
             sum.insert(at, {term.var, factor * term.coef});
         else if (std::abs(at->coef += factor * term.coef) < kVecTolerance)
@@ -20,13 +18,13 @@ void addScaled(std::vector<SketchSystem::Term>& sum, const std::vector<SketchSys
 }
 }  // namespace
 
-int SketchSystem::addVar() {
+int LinearSystem::addVar() {
     m_vars.emplace_back();
     return size() - 1;
 }
 
 // Expresses the variable by free ones. The result is stored, so that long chains are only followed once.
-const SketchSystem::Form& SketchSystem::settle(int var) {
+const LinearSystem::Form& LinearSystem::settle(int var) {
     Form& form = m_vars[var].form;
     const bool settled =
         std::all_of(form.terms.begin(), form.terms.end(), [this](const Term& term) { return m_vars[term.var].free; });
@@ -47,7 +45,7 @@ const SketchSystem::Form& SketchSystem::settle(int var) {
     return form;
 }
 
-SketchSystem::Form SketchSystem::reduce(const std::vector<Term>& terms, double value) {
+LinearSystem::Form LinearSystem::reduce(const std::vector<Term>& terms, double value) {
     Form left;
     left.constant = value;
     for (const Term& term : terms) {
@@ -62,17 +60,17 @@ SketchSystem::Form SketchSystem::reduce(const std::vector<Term>& terms, double v
     return left;
 }
 
-SketchSystem::Outcome SketchSystem::test(const std::vector<Term>& terms, double value) {
+LinearSystem::Outcome LinearSystem::test(const std::vector<Term>& terms, double value) {
     const Form left = reduce(terms, value);
     if (!left.terms.empty())
         return Outcome::Added;
     return std::abs(left.constant) < kVecTolerance ? Outcome::Redundant : Outcome::Contradicting;
 }
 
-SketchSystem::Outcome SketchSystem::add(const std::vector<Term>& terms, double value) {
+LinearSystem::Outcome LinearSystem::add(const std::vector<Term>& terms, double value, double tolerance) {
     Form left = reduce(terms, value);
     if (left.terms.empty())
-        return std::abs(left.constant) < kVecTolerance ? Outcome::Redundant : Outcome::Contradicting;
+        return std::abs(left.constant) < tolerance ? Outcome::Redundant : Outcome::Contradicting;
 
     double largest = 0.0;
     for (const Term& term : left.terms)
@@ -99,6 +97,6 @@ SketchSystem::Outcome SketchSystem::add(const std::vector<Term>& terms, double v
     return Outcome::Added;
 }
 
-bool SketchSystem::isDetermined(int var) { return !m_vars[var].free && settle(var).terms.empty(); }
+bool LinearSystem::isDetermined(int var) { return !m_vars[var].free && settle(var).terms.empty(); }
 
-double SketchSystem::getValue(int var) { return m_vars[var].free ? 0.0 : settle(var).constant; }
+double LinearSystem::getValue(int var) { return m_vars[var].free ? 0.0 : settle(var).constant; }

@@ -1,10 +1,13 @@
 // Solves linear equations between positions, added one at a time in order of importance. Each new equation is reduced
-// by the earlier ones immediately. Dependent equations are recognised and ignored, so earlier equations win. Sketches
-// mostly produce chains of differences, which stay fast at any length.
+// by the earlier ones immediately. Dependent equations are recognised and ignored, so earlier equations win. Most
+// equations are differences between two positions: their chains stay fast at any length.
 #pragma once
+
+#include "Ostrel/VecOps.h"
+
 #include <vector>
 
-class SketchSystem {
+class LinearSystem {
 public:
     struct Term {
         int var;
@@ -15,8 +18,9 @@ public:
     int addVar();
     int size() const { return static_cast<int>(m_vars.size()); }
 
-    // The sum of coefficient times variable equals `value`.
-    Outcome add(const std::vector<Term>& terms, double value);
+    // The sum of coefficient times variable equals `value`. A dependent equation is redundant if the earlier ones
+    // satisfy it within the tolerance.
+    Outcome add(const std::vector<Term>& terms, double value, double tolerance = kVecTolerance);
 
     // The outcome that `add` would have.
     Outcome test(const std::vector<Term>& terms, double value);
