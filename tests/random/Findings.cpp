@@ -106,6 +106,11 @@ void Findings::add(const Findings& other, const Trf& place) {
     figures.insert(other.figures.begin(), other.figures.end());
 }
 
+void Findings::leaveOut(const std::string& owner) {
+    solids.erase(owner);
+    outlets.erase(owner);
+}
+
 std::vector<Corners> findSolids(const Element* element) {
     const GRep* graphics = nullptr;
     Trf placement;

@@ -24,6 +24,7 @@ struct Findings {
 
     // Adds everything in `other`, moved by `place`.
     void add(const Findings& other, const Trf& place = Trf());
+    void leaveOut(const std::string& owner);
 };
 
 // A block, given by one corner and the edges that start there.

@@ -2,7 +2,8 @@
 // according to formulas. `State` holds whatever these formulas depend on.
 //
 // Several changes may share a transaction, and they are undone, redone, and continued in the reopened file. A refused
-// change must change nothing. Messages to the user are faults, too: everything that is tried should just work.
+// change must change nothing. Messages to the user are faults, too, unless the story expects some: everything that is
+// tried should just work.
 #pragma once
 
 #include "Findings.h"
@@ -42,6 +43,9 @@ struct RandomStory {
     std::function<void(State*)> settle = [](State*) {};
     // Run before and after the pieces are drawn, in transactions of their own. May be empty.
     std::function<void(Site&)> begin, finish;
+    // If this is set, users may be warned. An element that a warning names may differ from its formula: the change is
+    // then undone. Returns the names of the elements in Findings.
+    std::function<std::map<ElementId, std::string>(const Site&)> listNames;
 };
 
 // A change that is always possible. `set` changes the state, `apply` the document.
@@ -200,23 +204,45 @@ private:
         } else {
             m_past[m_now] = state;  // nothing to undo, such as a value that was set again
         }
-        compare(changes.back().first->name);
+        if (compare(changes.back().first->name); m_hasWarned) {
+            travel(-1);
+            m_past.resize(m_now + 1);
+        }
     }
     bool fits(const State& state) const {
         return std::ranges::all_of(m_plan.pieces, [&](int piece) { return m_story.pieces[piece].fits(state); });
     }
     void compare(const std::string& when) {
+        m_hasWarned = false;
         m_outcome.fault = m_site.takeFault();
-        if (const std::string messages = m_site.takeMessages(); !messages.empty())
+        const std::set<ElementId> warned = m_site.takeWarned();
+        const std::string messages = m_site.takeMessages();
+        if (!messages.empty() && !m_story.listNames)
             m_outcome.fault += m_step + " " + when + " with a message: " + messages + "\n";
         if (isOver())
             return;
-        Findings expected = m_story.expect(m_past[m_now]);
+        Findings expected = m_story.expect(m_past[m_now]), found = m_story.look(m_site);
         for (const int piece : m_plan.pieces)
             m_story.pieces[piece].expect(m_past[m_now], &expected);
-        if (const std::string text = differenceOf(expected, m_story.look(m_site)); !text.empty())
-            m_outcome.fault = m_step + " " + when + ":\n" + text;
+        std::string text = differenceOf(expected, found);
+        if (!text.empty() && !warned.empty()) {
+            leaveOut(warned, &expected);
+            leaveOut(warned, &found);
+            text = differenceOf(expected, found);
+            m_hasWarned = text.empty();
+        }
+        if (!text.empty())
+            m_outcome.fault = m_step + " " + when + ":\n" + text + messages + (messages.empty() ? "" : "\n");
+        if (m_story.listNames)
+            for (const auto& [id, name] : m_story.listNames(m_site))
+                m_names[id] = name;
         ++m_outcome.numCompared;
+    }
+
+    void leaveOut(const std::set<ElementId>& warned, Findings* findings) const {
+        for (const ElementId id : warned)
+            if (const auto name = m_names.find(id); name != m_names.end())
+                findings->leaveOut(name->second);
     }
 
     const RandomStory<State>& m_story;
@@ -225,6 +251,8 @@ private:
     std::vector<State> m_past{m_story.start};
     int m_now = 0;  // in m_past
     std::string m_step = "0";
+    std::map<ElementId, std::string> m_names;  // also of elements that no longer exist
+    bool m_hasWarned = false;                  // of the last differences
     TrialOutcome m_outcome;
 };
 

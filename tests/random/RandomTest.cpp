@@ -11,7 +11,8 @@ namespace {
 struct RandomTest : testing::TestWithParam<Subject> {};
 
 TEST_P(RandomTest, MatchesItsFormulas) {
-    for (int seed = 1; seed <= GetParam().numSeedsInTests; ++seed)
+    const int first = GetParam().firstSeedInTests;
+    for (int seed = first; seed < first + GetParam().numSeedsInTests; ++seed)
         EXPECT_EQ(GetParam().tryOut(seed).fault, "") << "tools/random " << GetParam().name << " " << seed;
 }
 

@@ -45,8 +45,10 @@ void Site::noteMessages(ADocument& changed, const std::string& refusal) {
     const auto add = [&](const std::string& text) { m_messages += (m_messages.empty() ? "" : " | ") + text; };
     if (!refusal.empty())
         add(refusal);
-    for (const ShownFailure& failure : changed.getFailures()->getShown())
+    for (const ShownFailure& failure : changed.getFailures()->getShown()) {
         add(failure.text.c_str());
+        m_warned.insert(failure.elements.begin(), failure.elements.end());
+    }
     changed.getFailures()->clearShown();
 }
 

@@ -10,6 +10,7 @@
 #include <functional>
 #include <map>
 #include <random>
+#include <set>
 #include <string>
 #include <type_traits>
 #include <vector>
@@ -34,6 +35,7 @@ struct Site {
     TempFile files;
     Owner<ADocument> doc{new ADocument};
     std::map<std::string, ElementId> ids;  // of what the trial has drawn, by names of its own choice
+    std::map<std::string, int> indices;    // of group members, by names that are the same in all groups
 
     AString pathOf(const std::string& name) const { return (files.folder + "/" + name).c_str(); }
     template <class T = Element>
@@ -79,6 +81,7 @@ struct Site {
     }
     // All messages that users have seen since the last call.
     std::string takeMessages() { return std::exchange(m_messages, {}); }
+    std::set<ElementId> takeWarned() { return std::exchange(m_warned, {}); }  // the elements that they name
     // Reports that a call failed which should have worked. This ends the trial as a fault.
     void fail(const std::string& what) { m_fault += what + "\n"; }
     void expect(Err err, const char* what);
@@ -90,6 +93,7 @@ private:
     Err closeGroup(ElementId group) const;
     void noteMessages(ADocument& changed, const std::string& refusal);
     std::string m_messages, m_fault;
+    std::set<ElementId> m_warned;
 };
 
 // Pastes elements into another project or the same one. `copies` receives their copies and those of their members.

@@ -10,6 +10,7 @@ TrialOutcome tryColumns(int seed);
 TrialOutcome tryFaces(int seed);
 TrialOutcome tryFrames(int seed);
 TrialOutcome tryFurniture(int seed);
+TrialOutcome tryGroups(int seed);
 TrialOutcome tryHosted(int seed);
 TrialOutcome tryFamilies(int seed);
 TrialOutcome tryLoadedFamilies(int seed);
@@ -25,5 +26,6 @@ struct Subject {
     const char* name;
     TrialOutcome (*tryOut)(int seed);
     int numSeedsInTests;  // how many ./test tries, in a few seconds; 0 if only tools/random does
+    int firstSeedInTests = 1;
 };
 const std::vector<Subject>& getSubjects();

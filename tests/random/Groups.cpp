@@ -1,0 +1,359 @@
+#include "Groups.h"
+
+#include "Components.h"
+#include "Ductory/MEPCurve.h"
+#include "Gathra/ElementGroup.h"
+#include "Instances/FamilyInstance.h"
+#include "Motion.h"
+#include "Repetition.h"
+#include "Subjects.h"
+#include "TovelDB/Helpers/GroupHelper.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "Wallix/HostObj.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+namespace {
+
+const std::vector<double> kLevels{0, 10, 20, 30, 40};
+constexpr const char* kRoom = "room ";  // the beginning of the names of all groups
+constexpr double kSpacing = 14;         // of the items
+constexpr double kRooms = 150;          // the distance between rooms
+
+bool isShown(const Element& element) {
+    return !element.isInAFamily() &&
+           (asKindOf<FamilyInstance>(&element) || asKindOf<HostObj>(&element) || asKindOf<MEPCurve>(&element));
+}
+
+}  // namespace
+
+std::string nameOfItem(const std::string& room, const std::string& item) { return room + "/" + item; }
+
+Element* getItem(const Site& site, const std::string& room, const std::string& item) {
+    const auto* group = site.get<ElementGroup>(room);
+    const auto index = site.indices.find(item);
+    return group && index != site.indices.end()
+               ? site.doc->getElement(group->getGroupHelper()->getMemberIdFromIndex(index->second))
+               : nullptr;
+}
+
+static void noteItem(Site& site, const ElementGroup& group, const std::string& name, ElementId id) {
+    const int index = group.getGroupHelper()->getMemberIndex(id);
+    std::erase_if(site.indices, [&](const auto& known) { return known.second == index; });  // undone, and reused
+    site.indices[name] = index;
+}
+
+Err addToGroup(Site& site, const std::string& room, const std::string& name, ElementId id) {
+    auto* group = site.get<ElementGroup>(room);
+    if (group->getGroupHelper()->getMemberIndex(id) < 0 && !group->addMember(id))
+        return Err_Failure;
+    noteItem(site, *group, name, id);
+    return Err_Success;
+}
+
+// ---- The formula ----------------------------------------------------------------------------------------------------
+
+// Members that a room has lost stay lost.
+bool GroupState::modify(const std::string& name, const std::function<bool(Room*)>& work) {
+    const auto changed = rooms.find(name);
+    if (changed == rooms.end() || !work(&changed->second))
+        return false;
+    for (auto& [other, room] : rooms)
+        if (Room next = room; other != name && work(&next))
+            room = next;
+    return true;
+}
+
+bool GroupState::isPossible() const {
+    struct Spot {
+        const Room* room;
+        XYZ middle;
+    };
+    std::vector<Spot> taken;
+    for (const auto& [name, room] : rooms)
+        for (const auto& [itemName, item] : room.items) {
+            if (!item.wall.empty()) {
+                if (!room.isInWall(itemName))
+                    return false;
+                continue;
+            }
+            const XYZ middle = room.way.mapPoint(item.getMiddle());
+            // Rooms may be exactly above each other.
+            if (std::ranges::any_of(taken, [&](const Spot& other) {
+                    return vecDist2d(other.middle, middle) < kSpacing - 2 &&
+                           (other.room->storey == room.storey || !other.room->way.isEqual(room.way));
+                }))
+                return false;
+            taken.push_back({&room, middle});
+        }
+    return true;
+}
+
+Findings GroupState::expect() const {
+    Findings expected;
+    for (const auto& [name, room] : rooms)
+        for (const auto& [item, solids] : room.expect(levels).solids)
+            expected.solids[nameOfItem(name, item)] = solids;
+    return expected;
+}
+
+std::map<ElementId, std::string> GroupState::listNames(const Site& site) {
+    std::map<ElementId, std::string> names;
+    for (const auto& [room, groupId] : site.ids)
+        if (room.starts_with(kRoom))
+            for (const auto& [item, index] : site.indices)
+                if (const Element* element = getItem(site, room, item))
+                    names[element->getId()] = nameOfItem(room, item);
+    return names;
+}
+
+Findings GroupState::look(const Site& site) {
+    const std::map<ElementId, std::string> names = listNames(site);
+    Findings found;
+    for (const ElementId id : site.doc->getAllElementIds())
+        if (const Element* element = site.doc->getElement(id); isShown(*element)) {
+            const auto name = names.find(id);
+            std::vector<Corners>& solids = found.solids[name == names.end() ? "something else" : name->second];
+            const auto* pipe = asKindOf<MEPCurve>(element);
+            solids = pipe ? std::vector<Corners>{{pipe->getEnd(0), pipe->getEnd(1)}} : findSolids(element);
+        }
+    return found;
+}
+
+// ---- Whole groups ---------------------------------------------------------------------------------------------------
+
+namespace {
+
+using Levels = std::vector<double>;
+
+Trf findWay(const Room& from, const Room& to, const Levels& levels) {
+    return to.getPlace(levels) * from.getPlace(levels).invert();
+}
+
+GroupChange placeGroup(const std::string& room, const std::string& copy, const Trf& way, int storey) {
+    return {room +
+                AString::format(": placed in storey %d at (%g %g)%s as ", storey, way.getOrigin().x, way.getOrigin().y,
+                                way.det() < 0        ? " mirrored"
+                                : way.getX().x < 0.9 ? " turned"
+                                                     : "")
+                    .c_str() +
+                copy,
+            [=](GroupState* state) {
+                const auto original = state->rooms.find(room);
+                if (original == state->rooms.end())
+                    return false;
+                const Room copied{way, storey, original->second.items};
+                state->rooms[copy] = copied;
+                // Placed posts keep their height.
+                return std::fabs(copied.getHeight(state->levels) - original->second.getHeight(state->levels)) < 1e-6 ||
+                       std::ranges::none_of(copied.items,
+                                            [](const auto& item) { return item.second.kind == RoomItem::Post; });
+            },
+            [=](Site& site, const GroupState& before) {
+                const Room& original = before.rooms.at(room);
+                auto* group = site.get<ElementGroup>(room);
+                const ElementGroup* placed =
+                    group ? group->place(findWay(original, {way, storey, {}}, before.levels)) : nullptr;
+                if (placed)
+                    site.noteId(copy, placed->getId());
+                return placed ? Err_Success : Err_Failure;
+            }};
+}
+
+GroupChange moveGroup(const std::string& room, const Motion& motion) {
+    return {room + ": " + motion.getName(),
+            [=](GroupState* state) {
+                const auto moved = state->rooms.find(room);
+                if (moved == state->rooms.end())
+                    return false;
+                moved->second.way = motion.getTransform() * moved->second.way;
+                return true;
+            },
+            [=](Site& site, const GroupState&) {
+                const Element* group = site.get(room);
+                return group ? motion.apply(site.doc.get(), {group->getId()}) : Err_NotFound;
+            }};
+}
+
+GroupChange deleteGroup(const std::string& room) {
+    return {room + ": deleted", [=](GroupState* state) { return state->rooms.erase(room) && !state->rooms.empty(); },
+            [=](Site& site, const GroupState&) {
+                const auto* group = site.get<ElementGroup>(room);
+                if (!group)
+                    return Err_NotFound;
+                kvo::Set<ElementId> ids{group->getId()};
+                group->getGroupHelper()->insertMemberIds(&ids);
+                site.doc->deleteElementsAndChildren(ids);
+                return Err_Success;
+            }};
+}
+
+GroupChange raiseLevelTo(int level, double height) {
+    return {AString::format("level %d at %g", level, height).c_str(),
+            [=](GroupState* state) { return std::exchange(state->levels[level], height) != height; },
+            [=](Site& site, const GroupState&) { return raiseLevel(site, level, height); }};
+}
+
+// The first group consists of everything that was drawn.
+void group(Site& site, const GroupState& state) {
+    const std::string first = kRoom + std::to_string(0), second = kRoom + std::to_string(1);
+    std::map<std::string, ElementId> drawn;
+    for (const auto& [name, id] : site.ids)
+        if (name.starts_with(first + "/"))
+            drawn[name.substr(first.size() + 1)] = id;
+    site.change([&] {
+        Arr<ElementId> ids;
+        for (const auto& [name, id] : drawn)
+            ids.push_back(id);
+        const ElementGroup* made = ElementGroup::create(site.doc.get(), ids, "Room");
+        if (!made)
+            return site.fail("not grouped");
+        site.note(first, made);
+        for (const auto& [name, id] : drawn)
+            noteItem(site, *made, name, id);
+    });
+    site.change([&] {
+        const Room &from = state.rooms.at(first), &to = state.rooms.at(second);
+        site.note(second, site.get<ElementGroup>(first)->place(findWay(from, to, state.levels)));
+    });
+}
+
+// ---- The story ------------------------------------------------------------------------------------------------------
+
+struct GroupStory : RandomStory<GroupState> {
+    Dice dice;
+    GroupState now;  // after all changes so far
+    int numItems = 0;
+
+    explicit GroupStory(int seed) : dice(seed) {
+        start.levels = kLevels;
+        now = start;
+        start.rooms[kRoom + std::to_string(0)] = {};
+        start.rooms[kRoom + std::to_string(1)] = {rollWay(1), 1 + dice.roll(3), {}};
+        now = start;
+        for (const size_t count = 1 + dice.roll(4); pieces.size() < count;)
+            addPiece();
+        begin = openRooms;
+        finish = [state = start](Site& site) { group(site, state); };
+        expect = [](const GroupState& state) { return state.expect(); };
+        look = GroupState::look;
+        listNames = GroupState::listNames;
+        while (changes.size() < 10)
+            addChange();
+    }
+
+    // The rooms are side by side, or above the first one.
+    Trf rollWay(int number) {
+        if (dice.roll(4) == 0)
+            return now.rooms["room 0"].way;
+        Trf way;
+        if (const int kind = dice.roll(4); kind == 1)
+            way.setMirrorTrf({}, vecGetBasis(dice.roll(2)));
+        else if (kind > 1)
+            way.setToRotation({0, 0, 1}, dice.pick(std::array{90, 180, 270, 30}) * std::numbers::pi / 180);
+        return Trf::translation({kRooms * number, 0, 0}) * way;
+    }
+    std::string rollItemFor(const Room& room, RoomItem* item) {
+        constexpr const char* kNames[] = {"desk", "wall", "window", "sign", "slab", "beam", "pipe", "post"};
+        const auto kind = static_cast<RoomItem::Kind>(dice.roll(8));
+        const int spot = numItems++;
+        *item = rollItem(&dice, kind, {kSpacing * (spot % 5), kSpacing * (spot / 5), 0});
+        if (kind == RoomItem::Window || kind == RoomItem::Sign) {
+            const std::string wall = pickItem(room, [](const RoomItem& other) { return other.kind == RoomItem::Wall; });
+            if (wall.empty())
+                return "";
+            putInWall(room, wall, 1.5 + 0.5 * dice.roll(15), item);
+        }
+        return kNames[kind] + (" " + std::to_string(spot));
+    }
+    template <class Test>
+    std::string pickItem(const Room& room, const Test& test) {
+        std::vector<std::string> names;
+        for (const auto& [name, item] : room.items)
+            if (test(item))
+                names.push_back(name);
+        return names.empty() ? "" : dice.pick(names);
+    }
+
+    void addPiece() {
+        RoomItem item;
+        const std::string name = rollItemFor(now.rooms["room 0"], &item);
+        if (name.empty())
+            return;
+        std::set<int> needed;
+        for (size_t i = 0; i < pieces.size(); ++i)
+            if (pieces[i].name == item.wall)
+                needed.insert(static_cast<int>(i));
+        const auto draw = [=, levels = start.levels](Site& site) {
+            const Element* wall = site.get(nameOfItem("room 0", item.wall));
+            site.note(nameOfItem("room 0", name), drawItem(site, {}, levels, item, wall));
+        };
+        pieces.push_back({.name = name, .draw = draw, .needs = needed, .enter = [=](GroupState* state) {
+                              for (auto& [room, copy] : state->rooms)
+                                  copy.items[name] = item;
+                          }});
+        if (GroupState next = now; pieces.back().enter(&next), next.isPossible())
+            now = next;
+        else
+            pieces.pop_back();
+    }
+    void addChange() {
+        GroupChange change = rollChange(static_cast<int>(changes.size()) + 2);
+        change.advance = [advance = change.advance](GroupState* state) {
+            return advance(state) && state->isPossible();
+        };
+        if (GroupState next = now; change.advance(&next)) {
+            now = next;
+            changes.push_back(std::move(change));
+        }
+    }
+    GroupChange rollChange(int number) {
+        const std::string room = std::next(now.rooms.begin(), dice.roll(static_cast<int>(now.rooms.size())))->first;
+        const Room& chosen = now.rooms[room];
+        const std::string name = pickItem(chosen, [](const RoomItem&) { return true; });
+        const int level = dice.roll(4);
+        RoomItem item;
+        switch (name.empty() ? 0 : dice.roll(16)) {
+            case 0:
+            case 1:
+            case 2: {
+                std::string added;
+                while (added.empty())  // a window without a wall
+                    added = rollItemFor(chosen, &item);
+                return addItem(room, added, item);
+            }
+            case 3:
+                return deleteItem(room, name);
+            case 4:
+                return loseItem(room, name);
+            case 5:
+            case 6:
+                return moveItem(room, name, Motion::roll(&dice, 2));
+            case 7:
+                return slideItem(room, name, 0.5 * (dice.roll(7) - 3));
+            case 8:
+            case 9:
+                return setItemValue(room, name, rollValue(&dice, chosen.items.at(name).kind));
+            case 10:
+            case 11:
+                return changeItemType(room, name);
+            case 12:
+                return placeGroup(room, kRoom + std::to_string(number), rollWay(number), dice.roll(4));
+            case 13:
+                return moveGroup(room, Motion::roll(&dice, 5));
+            case 14:
+                return deleteGroup(room);
+            default:
+                return raiseLevelTo(level, 10 * level + 0.25 * (dice.roll(5) - 2));
+        }
+    }
+};
+
+}  // namespace
+
+TrialOutcome tryGroups(int seed) {
+    prepareRooms(kLevels);
+    return tryOut(GroupStory(seed), seed);
+}

@@ -1,0 +1,312 @@
+#include "RoomItems.h"
+
+#include "Components.h"
+#include "Ductory/MEPCurve.h"
+#include "HouseFamilies.h"
+#include "Instances/FamilyInstance.h"
+#include "Kernova/Forms/ExtrusionElem.h"
+#include "Pictal/GLine.h"
+#include "Profiles.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Files/DocumentFile.h"
+#include "TovelDB/Parameters/PEP.h"
+#include "Wallix/BasicWallType.h"
+#include "Wallix/SketchedHost.h"
+#include "Wallix/VWall.h"
+#include "app/house/FrameFamilies.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr double kLength = 10;  // of walls, beams and pipes
+constexpr double kBeamHeight = 4, kPipeHeight = 2, kSignHeight = 5;
+constexpr double kThicknesses[] = {0.5, 0.8};  // of the types of walls and slabs
+// None of the shapes is symmetrical, so that mirroring is noticed. The two types of each kind are families.
+const std::vector<XYZ> kDesks[] = {{{0, 0, 0}, {3, 0, 0}, {3, 1, 0}, {0, 2, 0}},
+                                   {{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 1, 0}}},
+                       kSigns[] = {{{0, 0, 0}, {1, 0, 0}, {1, 0.5, 0}, {0, 0.8, 0}},
+                                   {{0, 0, 0}, {0.5, 0, 0}, {0.5, 1, 0}, {0, 0.4, 0}}},
+                       kBeams[] = {{{-0.2, -1, 0}, {0.3, -1, 0}, {0.3, 0, 0}, {-0.2, -0.3, 0}},
+                                   {{-0.4, -0.5, 0}, {0.1, -0.5, 0}, {0.1, 0, 0}, {-0.4, -0.1, 0}}},
+                       kSlab{{0, 0, 0}, {5, 0, 0}, {5, 2, 0}, {0, 4, 0}};
+
+const struct {
+    const char* name;
+    double lowest, step;  // of the value
+} kKinds[] = {{"Desk", 1, 0.5}, {"Wall", 7.5, 0.25}, {"Window", 3, 0.25}, {"Sign", 0.1, 0.1},
+              {"Slab", 0, 0.5}, {"Beam", 0, 0.25},   {"Pipe", 0.3, 0.1},  {"Post", 0, 0}};
+
+std::string nameOfType(RoomItem::Kind kind, int type) { return kKinds[kind].name + (" " + std::to_string(type)); }
+double getThickness(const RoomItem& item) { return kThicknesses[item.type]; }
+
+ElementId findType(const Site& site, RoomItem::Kind kind, int type) {
+    if (kind == RoomItem::Wall || kind == RoomItem::Slab)
+        return site.ids.at("layers " + std::to_string(type));
+    const std::string name = nameOfType(kind, type);
+    const Drawing drawing(site.doc.get());
+    const ElementType* found = kind == RoomItem::Window ? drawing.findType("Window", nameOfInsertType(type).c_str())
+                               : kind == RoomItem::Post ? drawing.findType("Column", "Column")
+                                                        : drawing.findType(name.c_str(), name.c_str());
+    return found ? found->getId() : ElementId();
+}
+
+// A block whose height can differ from component to component.
+void saveBlock(Site& site, RoomItem::Kind kind, int type, ElementId category, const std::vector<XYZ>& outline) {
+    saveFamily(site, nameOfType(kind, type), category, [&](Drawing* author) {
+        FamilyBase* family = author->paper->getOwnerFamilyBase();
+        if (kind == RoomItem::Sign)
+            family->setWorkPlaneBased(true);
+        const ElementId height = author->addParameter("Height", 1);
+        family->setInstanceParam(height, true);
+        VarSketch* sketch = author->addSketch(author->addSketchPlane(author->addPlane(2, 0)), outline);
+        PEP::bindProp(ExtrusionElem::create(author->paper, sketch, 0, 1), FORM_END_OFFSET, height);
+    });
+}
+
+struct RoomProject : Site {
+    explicit RoomProject(const std::vector<double>& levels) {
+        drawLevels(*this, levels);
+        for (const int type : {0, 1}) {
+            saveBlock(*this, RoomItem::Desk, type, OST_Furniture, kDesks[type]);
+            saveBlock(*this, RoomItem::Sign, type, OST_SpecialityEquipment, kSigns[type]);
+            saveFamily(*this, nameOfType(RoomItem::Beam, type), OST_StructuralFraming,
+                       [&](Drawing* author) { drawBeam(author->paper, kBeams[type]); });
+            for (const RoomItem::Kind kind : {RoomItem::Desk, RoomItem::Sign, RoomItem::Beam})
+                Drawing(doc.get()).load(pathOf(nameOfType(kind, type)));
+            change([&] {
+                note("layers " + std::to_string(type),
+                     Drawing(doc.get()).draw(new BasicWallType(doc.get(), kThicknesses[type], WallFunction::Exterior)));
+            });
+        }
+        loadHouseFamilies(*this);
+        expect(DocumentFile::saveAs(doc.get(), path()), "saving the project");
+    }
+    AString path() const { return pathOf("Rooms"); }
+};
+std::unique_ptr<RoomProject>& getProject() {
+    static std::unique_ptr<RoomProject> project;
+    return project;
+}
+
+// ---- The formula ----------------------------------------------------------------------------------------------------
+
+Corners makeSection(const std::vector<XYZ>& section, double from, double to) {
+    Corners corners;
+    for (const double x : {from, to})
+        for (const XYZ& point : section)
+            corners.push_back({x, point.x, point.y});
+    return corners;
+}
+
+std::vector<Corners> makeSolids(const RoomItem& item, double storeyHeight) {
+    const double half = getThickness(item) / 2;
+    switch (item.kind) {
+        case RoomItem::Desk:
+            return {makePrism(kDesks[item.type], 0, item.value)};
+        case RoomItem::Wall:
+            return {makeBox({0, -half, 0}, {kLength, half, item.value})};
+        case RoomItem::Window:
+            return makeInsertSolids(House::Window, House::kInsertWidths[item.type], item.value, kWindowSill);
+        case RoomItem::Sign:
+            return {makePrism(kSigns[item.type], 0, item.value)};
+        case RoomItem::Slab:
+            return {makePrism(kSlab, item.value - 2 * half, item.value)};
+        case RoomItem::Beam:
+            return {makeSection(kBeams[item.type], 0, kLength + item.value)};
+        case RoomItem::Pipe:
+            return {{{0, 0, 0}, {kLength, 0, 0}}};
+        case RoomItem::Post:
+            return {makeBox({-0.5, -0.5, 0}, {0.5, 0.5, storeyHeight})};
+    }
+    return {};
+}
+
+Corners makeOpening(const RoomItem& window, const RoomItem& wall) {
+    const double width = House::kInsertWidths[window.type], thickness = getThickness(wall);
+    return makeBox({-width / 2, -thickness / 2, kWindowSill}, {width / 2, thickness / 2, kWindowSill + window.value});
+}
+
+// ---- Places ---------------------------------------------------------------------------------------------------------
+
+// New components aren't mirrored, even in a mirrored room. They are parallel to the axes of the building, to their wall
+// or to their line.
+Trf findDrawnPlace(const Trf& room, const RoomItem& item) {
+    const Trf meant = room * item.place;
+    const XYZ up(0, 0, 1), at = meant.getOrigin();
+    switch (item.kind) {
+        case RoomItem::Desk:
+        case RoomItem::Post:
+            return Trf::translation(at);
+        case RoomItem::Window:
+            return Trf(vecCross(meant.getY(), up), meant.getY(), up, at);
+        case RoomItem::Sign:
+            return Trf(vecCross(up, meant.getZ()), up, meant.getZ(), at);
+        case RoomItem::Slab:
+            return meant;
+        default:
+            return Trf(meant.getX(), vecCross(up, meant.getX()), up, at);
+    }
+}
+
+}  // namespace
+
+XYZ RoomItem::getMiddle() const {
+    const bool isLine = kind == Wall || kind == Beam || kind == Pipe;
+    return place.mapPoint(isLine ? XYZ(kLength / 2, 0, 0) : kind == Slab ? XYZ(2.5, 2, 0) : XYZ());
+}
+
+Trf Room::getPlace(const std::vector<double>& levels) const { return Trf::translation({0, 0, levels[storey]}) * way; }
+
+std::vector<std::string> Room::listInserts(const std::string& wall) const {
+    std::vector<std::string> names;
+    for (const auto& [name, item] : items)
+        if (item.wall == wall)
+            names.push_back(name);
+    return names;
+}
+
+void Room::moveItem(const std::string& name, const Trf& trf) {
+    items.at(name).place = trf * items.at(name).place;
+    for (const std::string& insert : listInserts(name))
+        moveItem(insert, trf);
+}
+
+// Signs stay on the face of their wall.
+void Room::setType(const std::string& name, int type) {
+    RoomItem& item = items.at(name);
+    const double growth = kThicknesses[type] - kThicknesses[std::exchange(item.type, type)];
+    for (const std::string& insert : listInserts(name))
+        if (RoomItem& sign = items.at(insert); sign.kind == RoomItem::Sign)
+            sign.place = sign.place * Trf::translation({0, 0, growth / 2});
+}
+
+bool Room::isInWall(const std::string& name) const {
+    const std::string wall = items.at(name).wall;
+    const auto getSpan = [&](const RoomItem& item) {
+        const double at = items.at(wall).place.invert().mapPoint(item.place.getOrigin()).x,
+                     half = item.kind == RoomItem::Window ? 2.2 : 1.2;
+        return std::pair(at - half, at + half);
+    };
+    const auto [from, to] = getSpan(items.at(name));
+    return from > 0 && to < kLength &&
+           std::ranges::all_of(listInserts(wall), [&, from = from, to = to](const auto& other) {
+               const auto [first, last] = getSpan(items.at(other));
+               return other == name || last < from || first > to;
+           });
+}
+
+Findings Room::expect(const std::vector<double>& levels) const {
+    Findings expected;
+    for (const auto& [name, item] : items) {
+        std::vector<Corners>& solids = expected.solids[name];
+        for (const Corners& solid : makeSolids(item, getHeight(levels)))
+            solids.push_back(moved(solid, item.place));
+        if (item.kind == RoomItem::Wall)
+            for (const std::string& insert : listInserts(name))
+                if (const RoomItem& window = items.at(insert); window.kind == RoomItem::Window)
+                    for (const XYZ& corner : moved(makeOpening(window, item), window.place))
+                        solids[0].push_back(corner);
+    }
+    Findings inBuilding;
+    inBuilding.add(expected, getPlace(levels));
+    return inBuilding;
+}
+
+void prepareRooms(const std::vector<double>& levels) {
+    drawHouseFamilies();
+    if (!getProject())
+        getProject() = std::make_unique<RoomProject>(levels);
+}
+
+void openRooms(Site& site) {
+    site.ids = getProject()->ids;
+    site.doc = DocumentFile::open(getProject()->path()).document;
+}
+
+double rollValue(Dice* dice, RoomItem::Kind kind) { return kKinds[kind].lowest + kKinds[kind].step * dice->roll(5); }
+
+RoomItem rollItem(Dice* dice, RoomItem::Kind kind, const XYZ& at) {
+    const double height = kind == RoomItem::Beam ? kBeamHeight : kind == RoomItem::Pipe ? kPipeHeight : 0;
+    RoomItem item{kind, dice->roll(2), rollValue(dice, kind), Trf::translation(at + XYZ(0, 0, height)), ""};
+    if (kind == RoomItem::Post)
+        item.type = 0;
+    return item;
+}
+
+void putInWall(const Room& room, const std::string& wall, double along, RoomItem* item) {
+    const RoomItem& carrier = room.items.at(wall);
+    item->wall = wall;
+    item->place = carrier.place * Trf::translation({along, 0, 0});
+    if (item->kind == RoomItem::Sign)
+        item->place = item->place * Trf({-1, 0, 0}, {0, 0, 1}, {0, 1, 0}, {0, getThickness(carrier) / 2, kSignHeight});
+}
+
+RoomItem Room::withDrawnPlace(RoomItem item) const {
+    item.place = way.invert() * findDrawnPlace(way, item);
+    return item;
+}
+
+static Element* drawWithoutValue(Site& site, const Trf& place, const Level* level, const Level* next,
+                                 const RoomItem& item, const Element* wall) {
+    ADocument* doc = site.doc.get();
+    Drawing drawing(doc);
+    const ElementId typeId = findType(site, item.kind, item.type);
+    const auto* type = doc->getElementAs<ElementType>(typeId);
+    const XYZ from = place.getOrigin(), to = place.mapPoint({kLength, 0, 0});
+    switch (item.kind) {
+        case RoomItem::Wall:
+            return makeNewWall(WallClass::Basic, doc, GLine(from, to), typeId, level->getId(), item.value);
+        case RoomItem::Beam:
+            return drawing.placeAlong(type, from, to);
+        case RoomItem::Pipe:
+            return drawing.draw(new MEPCurve(doc, ConnectorDomainType::Piping, from, to));
+        case RoomItem::Slab: {
+            std::vector<XYZ> corners;
+            for (const XYZ& corner : kSlab)
+                corners.push_back(place.mapPoint(corner));
+            return Floor::create(doc, typeId, drawing.addSketch(drawing.addSketchPlane(level), corners));
+        }
+        default: {
+            auto* placed = asKindOf<FamilyInstance>(drawing.place(type, from, wall));
+            if (placed && item.kind == RoomItem::Post)
+                placed->setRefIds({level->getId(), next->getId()});
+            return placed;
+        }
+    }
+}
+
+Element* drawItem(Site& site, const Room& room, const std::vector<double>& levels, const RoomItem& item,
+                  const Element* wall) {
+    const auto getLevel = [&](int storey) { return site.get<Level>("level " + std::to_string(storey)); };
+    Element* drawn = drawWithoutValue(site, room.getPlace(levels) * item.place, getLevel(room.storey),
+                                      getLevel(room.storey + 1), item, wall);
+    if (drawn)
+        site.expect(setValueOf(drawn, item.kind, item.value), "setting the value");
+    return drawn;
+}
+
+Err setValueOf(Element* element, RoomItem::Kind kind, double value) {
+    switch (kind) {
+        case RoomItem::Wall:
+            return static_cast<VWall*>(element)->setHeight(value);
+        case RoomItem::Slab:
+            return static_cast<SketchedHost*>(element)->setHeightAboveLevel(value);
+        case RoomItem::Beam:
+            return setNumber(element, END_EXTENSION, value);
+        case RoomItem::Pipe:
+            static_cast<MEPCurve*>(element)->setProfile(ConnectorProfileType::Round, value, value);
+            return Err_Success;
+        case RoomItem::Post:
+            return Err_Success;
+        default: {
+            const auto* type = element->getDocument()->getElementAs<ElementType>(element->getTypeId());
+            return setNumber(element, Drawing(element->getDocument()).findParameter(type, "Height"), value);
+        }
+    }
+}
+
+Err setTypeOf(const Site& site, Element* element, RoomItem::Kind kind, int type) {
+    return element->changeTypeIdInternal(findType(site, kind, type), nullptr, false);
+}

@@ -1,0 +1,54 @@
+// What random trials repeat in groups and rows: furniture, walls with windows and signs, beams, pipes and others. A
+// formula gives the corners of each item from its place in the room and a few values.
+#pragma once
+
+#include "Findings.h"
+#include "Ostrel/ElementId.h"
+#include "Ostrel/Err.h"
+
+class Dice;
+class Element;
+struct Site;
+
+struct RoomItem {
+    enum Kind { Desk, Wall, Window, Sign, Slab, Beam, Pipe, Post } kind = Desk;
+    int type = 0;      // of two
+    double value = 0;  // a size or height that can differ from item to item
+    Trf place;         // in its room; x runs along walls, beams and pipes, y points out of walls, and z out of signs
+    std::string wall;  // the one that contains or carries it; may be empty
+
+    XYZ getMiddle() const;
+};
+
+// A room and its copies contain the same items, but each is in its own place.
+struct Room {
+    Trf way;  // within its storey
+    int storey = 0;
+    std::map<std::string, RoomItem> items;
+
+    Trf getPlace(const std::vector<double>& levels) const;  // in the building
+    double getHeight(const std::vector<double>& levels) const { return levels[storey + 1] - levels[storey]; }
+    std::vector<std::string> listInserts(const std::string& wall) const;
+    bool isInWall(const std::string& name) const;            // far enough from its ends and from other inserts
+    void moveItem(const std::string& name, const Trf& trf);  // with its inserts
+    void setType(const std::string& name, int type);
+    // New components aren't mirrored, even in a mirrored room.
+    RoomItem withDrawnPlace(RoomItem item) const;
+    // The solids of each item.
+    Findings expect(const std::vector<double>& levels) const;
+};
+
+// The families and types of all items, and levels at these heights. They are drawn once for all trials.
+void prepareRooms(const std::vector<double>& levels);
+void openRooms(Site& site);
+
+// An item of the room, near this point of the room or in the wall.
+RoomItem rollItem(Dice* dice, RoomItem::Kind kind, const XYZ& at);
+void putInWall(const Room& room, const std::string& wall, double along, RoomItem* item);
+double rollValue(Dice* dice, RoomItem::Kind kind);
+
+// Draws an item where `withDrawnPlace` says. `wall` is null for items that aren't in one.
+Element* drawItem(Site& site, const Room& room, const std::vector<double>& levels, const RoomItem& item,
+                  const Element* wall);
+Err setValueOf(Element* element, RoomItem::Kind kind, double value);
+Err setTypeOf(const Site& site, Element* element, RoomItem::Kind kind, int type);
