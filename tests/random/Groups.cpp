@@ -22,11 +22,6 @@ constexpr const char* kRoom = "room ";  // the beginning of the names of all gro
 constexpr double kSpacing = 14;         // of the items
 constexpr double kRooms = 150;          // the distance between rooms
 
-bool isShown(const Element& element) {
-    return !element.isInAFamily() &&
-           (asKindOf<FamilyInstance>(&element) || asKindOf<HostObj>(&element) || asKindOf<MEPCurve>(&element));
-}
-
 }  // namespace
 
 std::string nameOfItem(const std::string& room, const std::string& item) { return room + "/" + item; }
@@ -113,11 +108,9 @@ Findings GroupState::look(const Site& site) {
     const std::map<ElementId, std::string> names = listNames(site);
     Findings found;
     for (const ElementId id : site.doc->getAllElementIds())
-        if (const Element* element = site.doc->getElement(id); isShown(*element)) {
+        if (const Element* element = site.doc->getElement(id); isRoomItem(*element)) {
             const auto name = names.find(id);
-            std::vector<Corners>& solids = found.solids[name == names.end() ? "something else" : name->second];
-            const auto* pipe = asKindOf<MEPCurve>(element);
-            solids = pipe ? std::vector<Corners>{{pipe->getEnd(0), pipe->getEnd(1)}} : findSolids(element);
+            found.solids[name == names.end() ? "something else" : name->second] = findItemSolids(*element);
         }
     return found;
 }

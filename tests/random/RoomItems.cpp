@@ -15,21 +15,24 @@
 #include "Wallix/SketchedHost.h"
 #include "Wallix/VWall.h"
 #include "app/house/FrameFamilies.h"
+#include "tests/support/Phases.h"
 
 #include <algorithm>
 
 namespace {
 
-constexpr double kLength = 10;  // of walls, beams and pipes
 constexpr double kBeamHeight = 4, kPipeHeight = 2, kSignHeight = 5;
-constexpr double kThicknesses[] = {0.5, 0.8};  // of the types of walls and slabs
-// None of the shapes is symmetrical, so that mirroring is noticed. The two types of each kind are families.
+constexpr double kThicknesses[] = {0.5, 0.8, 0.3};  // of the types of walls and slabs
+// None of the shapes is symmetrical, so that mirroring is noticed. The types of most kinds are families.
 const std::vector<XYZ> kDesks[] = {{{0, 0, 0}, {3, 0, 0}, {3, 1, 0}, {0, 2, 0}},
-                                   {{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 1, 0}}},
+                                   {{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 1, 0}},
+                                   {{0, 0, 0}, {1, 0, 0}, {1, 2, 0}, {0, 1, 0}}},
                        kSigns[] = {{{0, 0, 0}, {1, 0, 0}, {1, 0.5, 0}, {0, 0.8, 0}},
-                                   {{0, 0, 0}, {0.5, 0, 0}, {0.5, 1, 0}, {0, 0.4, 0}}},
+                                   {{0, 0, 0}, {0.5, 0, 0}, {0.5, 1, 0}, {0, 0.4, 0}},
+                                   {{0, 0, 0}, {0.7, 0, 0}, {0.7, 0.7, 0}, {0, 0.3, 0}}},
                        kBeams[] = {{{-0.2, -1, 0}, {0.3, -1, 0}, {0.3, 0, 0}, {-0.2, -0.3, 0}},
-                                   {{-0.4, -0.5, 0}, {0.1, -0.5, 0}, {0.1, 0, 0}, {-0.4, -0.1, 0}}},
+                                   {{-0.4, -0.5, 0}, {0.1, -0.5, 0}, {0.1, 0, 0}, {-0.4, -0.1, 0}},
+                                   {{-0.1, -0.8, 0}, {0.1, -0.8, 0}, {0.1, 0, 0}, {-0.1, -0.2, 0}}},
                        kSlab{{0, 0, 0}, {5, 0, 0}, {5, 2, 0}, {0, 4, 0}};
 
 const struct {
@@ -68,7 +71,7 @@ void saveBlock(Site& site, RoomItem::Kind kind, int type, ElementId category, co
 struct RoomProject : Site {
     explicit RoomProject(const std::vector<double>& levels) {
         drawLevels(*this, levels);
-        for (const int type : {0, 1}) {
+        for (const int type : {0, 1, 2}) {
             saveBlock(*this, RoomItem::Desk, type, OST_Furniture, kDesks[type]);
             saveBlock(*this, RoomItem::Sign, type, OST_SpecialityEquipment, kSigns[type]);
             saveFamily(*this, nameOfType(RoomItem::Beam, type), OST_StructuralFraming,
@@ -81,6 +84,10 @@ struct RoomProject : Site {
             });
         }
         loadHouseFamilies(*this);
+        change([&] {
+            for (const char* phase : {"phase 1", "phase 2", "phase 0"})  // new elements belong to the last one
+                note(phase, doc->getElement(addPhase(doc.get(), phase)));
+        });
         expect(DocumentFile::saveAs(doc.get(), path()), "saving the project");
     }
     AString path() const { return pathOf("Rooms"); }
@@ -106,7 +113,7 @@ std::vector<Corners> makeSolids(const RoomItem& item, double storeyHeight) {
         case RoomItem::Desk:
             return {makePrism(kDesks[item.type], 0, item.value)};
         case RoomItem::Wall:
-            return {makeBox({0, -half, 0}, {kLength, half, item.value})};
+            return {makeBox({0, -half, 0}, {item.length, half, item.value})};
         case RoomItem::Window:
             return makeInsertSolids(House::Window, House::kInsertWidths[item.type], item.value, kWindowSill);
         case RoomItem::Sign:
@@ -114,9 +121,9 @@ std::vector<Corners> makeSolids(const RoomItem& item, double storeyHeight) {
         case RoomItem::Slab:
             return {makePrism(kSlab, item.value - 2 * half, item.value)};
         case RoomItem::Beam:
-            return {makeSection(kBeams[item.type], 0, kLength + item.value)};
+            return {makeSection(kBeams[item.type], 0, item.length + item.value)};
         case RoomItem::Pipe:
-            return {{{0, 0, 0}, {kLength, 0, 0}}};
+            return {{{0, 0, 0}, {item.length, 0, 0}}};
         case RoomItem::Post:
             return {makeBox({-0.5, -0.5, 0}, {0.5, 0.5, storeyHeight})};
     }
@@ -154,7 +161,7 @@ Trf findDrawnPlace(const Trf& room, const RoomItem& item) {
 
 XYZ RoomItem::getMiddle() const {
     const bool isLine = kind == Wall || kind == Beam || kind == Pipe;
-    return place.mapPoint(isLine ? XYZ(kLength / 2, 0, 0) : kind == Slab ? XYZ(2.5, 2, 0) : XYZ());
+    return place.mapPoint(isLine ? XYZ(length / 2, 0, 0) : kind == Slab ? XYZ(2.5, 2, 0) : XYZ());
 }
 
 Trf Room::getPlace(const std::vector<double>& levels) const { return Trf::translation({0, 0, levels[storey]}) * way; }
@@ -190,7 +197,7 @@ bool Room::isInWall(const std::string& name) const {
         return std::pair(at - half, at + half);
     };
     const auto [from, to] = getSpan(items.at(name));
-    return from > 0 && to < kLength &&
+    return from > 0 && to < items.at(wall).length &&
            std::ranges::all_of(listInserts(wall), [&, from = from, to = to](const auto& other) {
                const auto [first, last] = getSpan(items.at(other));
                return other == name || last < from || first > to;
@@ -254,7 +261,7 @@ static Element* drawWithoutValue(Site& site, const Trf& place, const Level* leve
     Drawing drawing(doc);
     const ElementId typeId = findType(site, item.kind, item.type);
     const auto* type = doc->getElementAs<ElementType>(typeId);
-    const XYZ from = place.getOrigin(), to = place.mapPoint({kLength, 0, 0});
+    const XYZ from = place.getOrigin(), to = place.mapPoint({item.length, 0, 0});
     switch (item.kind) {
         case RoomItem::Wall:
             return makeNewWall(WallClass::Basic, doc, GLine(from, to), typeId, level->getId(), item.value);
@@ -309,4 +316,14 @@ Err setValueOf(Element* element, RoomItem::Kind kind, double value) {
 
 Err setTypeOf(const Site& site, Element* element, RoomItem::Kind kind, int type) {
     return element->changeTypeIdInternal(findType(site, kind, type), nullptr, false);
+}
+
+bool isRoomItem(const Element& element) {
+    return !element.isInAFamily() &&
+           (asKindOf<FamilyInstance>(&element) || asKindOf<HostObj>(&element) || asKindOf<MEPCurve>(&element));
+}
+
+std::vector<Corners> findItemSolids(const Element& element) {
+    const auto* pipe = asKindOf<MEPCurve>(&element);
+    return pipe ? std::vector<Corners>{{pipe->getEnd(0), pipe->getEnd(1)}} : findSolids(&element);
 }

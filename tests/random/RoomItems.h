@@ -12,10 +12,11 @@ struct Site;
 
 struct RoomItem {
     enum Kind { Desk, Wall, Window, Sign, Slab, Beam, Pipe, Post } kind = Desk;
-    int type = 0;      // of two
-    double value = 0;  // a size or height that can differ from item to item
-    Trf place;         // in its room; x runs along walls, beams and pipes, y points out of walls, and z out of signs
-    std::string wall;  // the one that contains or carries it; may be empty
+    int type = 0;        // of three, or of two for windows
+    double value = 0;    // a size or height that can differ from item to item
+    Trf place;           // in its room; x runs along walls, beams and pipes, y points out of walls, and z out of signs
+    std::string wall;    // the one that contains or carries it; may be empty
+    double length = 10;  // of walls, beams and pipes
 
     XYZ getMiddle() const;
 };
@@ -38,7 +39,7 @@ struct Room {
     Findings expect(const std::vector<double>& levels) const;
 };
 
-// The families and types of all items, and levels at these heights. They are drawn once for all trials.
+// The families and types of all items, levels at these heights, and three phases. They are drawn once for all trials.
 void prepareRooms(const std::vector<double>& levels);
 void openRooms(Site& site);
 
@@ -52,3 +53,7 @@ Element* drawItem(Site& site, const Room& room, const std::vector<double>& level
                   const Element* wall);
 Err setValueOf(Element* element, RoomItem::Kind kind, double value);
 Err setTypeOf(const Site& site, Element* element, RoomItem::Kind kind, int type);
+
+// Whether the element is one of these, and its solids. Pipes are shown as lines, so their ends stand for them.
+bool isRoomItem(const Element& element);
+std::vector<Corners> findItemSolids(const Element& element);

@@ -21,6 +21,7 @@ TrialOutcome tryTiledPanels(int seed);
 TrialOutcome tryBuildings(int seed);
 TrialOutcome tryPasted(int seed);
 TrialOutcome tryPictures(int seed);
+TrialOutcome tryRows(int seed);
 
 struct Subject {
     const char* name;
