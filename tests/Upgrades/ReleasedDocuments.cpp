@@ -1,0 +1,224 @@
+#include "ReleasedDocuments.h"
+
+#include "Gathra/ElementGroup.h"
+#include "Instances/FamilyInstance.h"
+#include "Kernova/Curves/AutoJoin.h"
+#include "Kernova/Datums/FamilyPredefRef.h"
+#include "Kernova/Forms/ExtrusionElem.h"
+#include "Pictal/GLine.h"
+#include "Pictal/Pick.h"
+#include "Replico/BaseArray.h"
+#include "TovelDB/DLLAccess_Tarnhold.h"
+#include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Files/DocumentFile.h"
+#include "TovelDB/Helpers/GroupHelper.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Parameters/PEP.h"
+#include "TovelDB/Parameters/ParamDef.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Transactions/Transaction.h"
+#include "TovelDB/Views/StyleSettings.h"
+#include "Wallix/BasicWallType.h"
+#include "Wallix/VWall.h"
+#include "app/house/InsertFamily.h"
+
+#include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+#include <functional>
+
+namespace {
+
+void require(bool isDone, const char* what) {
+    if (isDone)
+        return;
+    std::fprintf(stderr, "%s failed\n", what);
+    std::abort();
+}
+void change(ADocument* doc, const std::function<void()>& work) {
+    Transaction transaction({"Released", 0}, doc, "Draw");
+    work();
+    AString reason;
+    require(!transaction.commit(&reason), reason.c_str());
+}
+void save(ADocument* doc, const std::string& path) { require(!DocumentFile::saveAs(doc, path.c_str()), path.c_str()); }
+
+void begin(ADocument* doc, ElementId category) {
+    initStyleSettings(doc, UnitSystem::Metric);
+    DLLAccess_Tarnhold::getInstance()->initNewFamilyDocument(doc, AString(), category);
+}
+
+// A block of 1 x 1 x 1. Each part can have its own width, and types differ in height.
+void drawBlock(const std::string& path) {
+    ADocument doc;
+    Drawing drawing(&doc);
+    ElementId height;
+    change(&doc, [&] {
+        begin(&doc, OST_Furniture);
+        const ElementId width = drawing.addParameter("Width", 1);
+        height = drawing.addParameter("Height", 1);
+        doc.getOwnerFamilyBase()->setInstanceParam(width, true);
+        RefPlane *left = drawing.addPlane(0, 0), *right = drawing.addPlane(0, 1);
+        left->setReferenceName(FamilyPredefRef::Left);
+        right->setReferenceName(FamilyPredefRef::Right);
+        drawing.addDimension(left, right, {1, 0, 0})->setSegParamId(drawing.evaluator, 0, width);
+        VarSketch* outline = drawing.addSketch(drawing.addSketchPlane(drawing.addPlane(2, 0)),
+                                               {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}});
+        drawing.addDimension(left, outline->getCurveElem(3), {1, 0, 0}, outline, true);
+        drawing.addDimension(right, outline->getCurveElem(1), {1, 0, 0}, outline, true);
+        ExtrusionElem* form = ExtrusionElem::create(&doc, outline, 0, 1);
+        require(!PEP::bindProp(form, FORM_END_OFFSET, height), "bindProp");
+        drawing.addType("Low");
+        drawing.addType("High", {{height, ParamStorage(2.0)}});
+    });
+    save(&doc, path);
+}
+
+GeomRef sideOf(const FamilyInstance* part, FamilyInstanceReferenceType::Enum side) {
+    GeomRef ref;
+    require(part->convertPickToGeomRef(*part->getReferences(side)[0], &ref), "getReferences");
+    return ref;
+}
+
+// A plate from plane to plane, 9 apart. Two posts on it are spaced evenly, with a shelf that fits between them, a sign
+// that keeps its distance from the second post, and a row of cups behind them.
+void drawRack(const std::string& folder) {
+    ADocument doc;
+    Drawing drawing(&doc);
+    ElementId cups;
+    RefPlane *left = nullptr, *right = nullptr;
+    change(&doc, [&] {
+        begin(&doc, OST_Furniture);
+        const ElementId width = drawing.addParameter("Width", 9);
+        cups = drawing.addParameter("Cups", Owner<ParamDef>(new ParamDefInt), ParamStorage(3));
+        left = drawing.addPlane(0, 0), right = drawing.addPlane(0, 9);
+        drawing.addDimension(left, right, {1, 0, 0})->setSegParamId(drawing.evaluator, 0, width);
+    });
+    require(!drawing.load((folder + "/Block").c_str()), "load");
+    const auto lock = [&](const GeomRef& from, const GeomRef& to, const Sketch* sketch = nullptr) {
+        LinearConstraint::create(&doc, {from, to}, {1, 0, 0}, {0, 0, 1}, sketch ? sketch->getId() : ElementId())
+            ->setSegLocked(drawing.evaluator, 0, true);
+    };
+    constexpr auto kLeft = FamilyInstanceReferenceType::Left, kRight = FamilyInstanceReferenceType::Right;
+    change(&doc, [&] {
+        const SketchPlane* floor = drawing.addSketchPlane(drawing.addPlane(2, 0));
+        const auto addOutline = [&](double from, double to, double front) {
+            return drawing.addSketch(floor,
+                                     {{from, front, 0}, {to, front, 0}, {to, front + 1, 0}, {from, front + 1, 0}});
+        };
+        VarSketch* plate = addOutline(0, 9, 0);
+        lock(Drawing::refTo(left), Drawing::refTo(plate->getCurveElem(3)), plate);
+        lock(Drawing::refTo(right), Drawing::refTo(plate->getCurveElem(1)), plate);
+        ExtrusionElem::create(&doc, plate, -0.5, 0);
+        const auto place = [&](const XYZ& point) {
+            return asKindOf<FamilyInstance>(drawing.place(drawing.findType("Block", "Low"), point));
+        };
+        const FamilyInstance *post = place({3, 0, 0}), *secondPost = place({6, 0, 0}), *shelf = place({4, 0, 0});
+        LinearConstraint::create(
+            &doc, {Drawing::refTo(left), sideOf(post, kLeft), sideOf(secondPost, kLeft), Drawing::refTo(right)},
+            {1, 0, 0}, {0, 0, 1})
+            ->setSegsEqual(true);
+        lock(sideOf(post, kRight), sideOf(shelf, kLeft));
+        lock(sideOf(secondPost, kLeft), sideOf(shelf, kRight));
+        VarSketch* sign = addOutline(7.5, 8.5, -1);
+        for (const int line : {3, 1})
+            lock(sideOf(secondPost, kRight), Drawing::refTo(sign->getCurveElem(line)), sign);
+        ExtrusionElem::create(&doc, sign, 0, 1);
+        const FamilyInstance* cup = place({8, 1, 0});
+        lock(Drawing::refTo(right), sideOf(cup, kRight));
+        BaseArray::create(&doc, {cup->getId()}, Trf::translation({0, 2, 0}), 3)->setCountParam(cups);
+        drawing.addType("Rack");
+    });
+    save(&doc, folder + "/Rack");
+}
+
+void drawWindow(const std::string& path) {
+    ADocument doc;
+    change(&doc, [&] { InsertFamily(&doc, OST_Windows, 2, 3, 3, 0.25).addType("Window"); });
+    save(&doc, path);
+}
+
+// A flat is a wall with a window, and a desk. It is repeated upstairs, mirrored, and without its window. A window and a
+// desk at the long wall are a group, too, whose copy was moved off the wall. In the row of desks and in that of
+// windows, some have values, a type or a wall of their own.
+void drawFlats(const std::string& folder) {
+    ADocument doc;
+    Drawing drawing(&doc);
+    Level* level = nullptr;
+    change(&doc, [&] {
+        initStyleSettings(&doc, UnitSystem::Metric);
+        level = drawing.addLevel(0);
+        drawing.addLevel(10);
+    });
+    for (const char* family : {"/Block", "/Rack", "/Window"})
+        require(!drawing.load((folder + family).c_str()), family);
+    const auto place = [&](const char* family, const char* type, const XYZ& point, const Element* host = nullptr) {
+        Instance* placed = drawing.place(drawing.findType(family, type), point, host);
+        require(placed, family);
+        return asKindOf<FamilyInstance>(placed);
+    };
+    ElementId layers;
+    const auto addWall = [&](const XYZ& from, const XYZ& to) {
+        return makeNewWall(WallClass::Basic, &doc, GLine(from, to), layers, level->getId(), 8);
+    };
+    ElementGroup* withoutWindow = nullptr;
+    const FamilyInstance* window = nullptr;
+    change(&doc, [&] {
+        layers = drawing.draw(new BasicWallType(&doc, 0.5, WallFunction::Exterior))->getId();
+        const VWall* wall = addWall({0, 0, 0}, {8, 0, 0});
+        window = place("Window", "Window", {4, 0, 0}, wall);
+        ElementGroup* flat = ElementGroup::create(
+            &doc, {wall->getId(), window->getId(), place("Block", "Low", {1, -3, 0})->getId()}, "Flat");
+        flat->place(Trf::translation({0, 0, 10}));
+        Trf mirror;
+        mirror.setMirrorTrf({0, -10, 0}, {0, 1, 0});
+        flat->place(mirror);
+        withoutWindow = flat->place(Trf::translation({20, 0, 0}));
+    });
+    change(&doc, [&] {
+        const auto* group = doc.getElementAs<ElementGroup>(window->getGroupId());
+        doc.deleteElementAndChildren(withoutWindow->getGroupHelper()->getMemberIdFromIndex(
+            group->getGroupHelper()->getMemberIndex(window->getId())));
+    });
+    ElementGroup* moved = nullptr;
+    change(&doc, [&] {
+        const VWall* wall = addWall({0, 40, 0}, {30, 40, 0});
+        const FamilyInstance* bay = place("Window", "Window", {4, 40, 0}, wall);
+        moved = ElementGroup::create(&doc, {bay->getId(), place("Block", "Low", {3, 37, 0})->getId()}, "Bay")
+                    ->place(Trf::translation({10, 0, 0}));
+    });
+    change(&doc, [&] {
+        require(!transformElements(&doc, {moved->getId()}, Trf::translation({0, -5, 0})), "transformElements");
+    });
+    BaseArray *desks = nullptr, *windows = nullptr;
+    VWall* other = nullptr;
+    change(&doc, [&] {
+        desks = BaseArray::create(&doc, {place("Block", "Low", {50, 0, 0})->getId()}, Trf::translation({0, 3, 0}), 4);
+        const VWall* wall = addWall({50, 40, 0}, {70, 40, 0});
+        other = addWall({50, 50, 0}, {70, 50, 0});
+        windows = BaseArray::create(&doc, {place("Window", "Window", {52, 40, 0}, wall)->getId()},
+                                    Trf::translation({4, 0, 0}), 4);
+        place("Rack", "Rack", {80, 0, 0});
+    });
+    change(&doc, [&] {
+        const auto get = [&](const BaseArray* row, int index) {
+            return doc.getElementAs<FamilyInstance>(row->getMember(index)[0]);
+        };
+        FamilyInstance* wide = get(desks, 1);
+        const ElementId width = drawing.findParameter(drawing.findType("Block", "Low"), "Width");
+        require(!wide->setParameterValue(width, ParameterValue::create(ParamStorage(2.5)).get()), "setParameterValue");
+        get(desks, 2)->changeTypeIdInternal(drawing.findType("Block", "High")->getId(), nullptr, false);
+        get(windows, 3)->changeHost(other->getId(), 12);
+    });
+    save(&doc, folder + "/Flats");
+}
+
+}  // namespace
+
+void drawReleasedDocuments(const std::string& folder) {
+    drawBlock(folder + "/Block");
+    drawWindow(folder + "/Window");
+    drawRack(folder);
+    drawFlats(folder);
+}

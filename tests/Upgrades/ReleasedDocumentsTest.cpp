@@ -1,0 +1,149 @@
+// Documents that earlier releases have saved: everything is in its place, and follows later changes. See
+// ReleasedDocuments.cpp for what they contain.
+#include "Gathra/ElementGroup.h"
+#include "ReleasedDocuments.h"
+#include "Replico/BaseArray.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "tests/Loading/Shop.h"
+
+#include <gmock/gmock.h>
+
+#include <cstdlib>
+
+namespace {
+
+using Lines = std::vector<std::string>;
+
+// The centre, width and height of all components and forms, except for the window that a flat has lost: it returns when
+// the first flat changes.
+Lines listPlaces(const ADocument& doc) {
+    Lines lines;
+    for (const ElementId id : doc.getAllElementIds()) {
+        const Element* element = doc.getElement(id);
+        const auto* component = asKindOf<FamilyInstance>(element);
+        Outline box;
+        if ((!component && !asKindOf<ExtrusionElem>(element)) || element->getFamilyId() != doc.getOwnerFamilyId() ||
+            (component && component->getSuperInstanceId().isValid()) || !element->getBBox(&box))
+            continue;
+        const XYZ at = box.getCenter(), size = box.getMax() - box.getMin();
+        const auto round = [](double value) { return std::round(value * 1e4) / 1e4 + 0.0; };
+        lines.push_back(
+            AString::format("%s %g %g %g, %g x %g",
+                            component ? component->getMasterFamilySymbol()->getFamilyName().c_str() : "Form",
+                            round(at.x), round(at.y), round(at.z), round(size.x), round(size.z))
+                .c_str());
+    }
+    std::erase(lines, "Window 24 0 4.5, 2 x 3");
+    return lines;
+}
+void expectPlaces(const ADocument& doc, const Lines& expected) {
+    EXPECT_THAT(listPlaces(doc), testing::UnorderedElementsAreArray(expected));
+}
+
+// The folder of a release. The last one is drawn by this program.
+struct ReleasedDocumentsTest : testing::TestWithParam<const char*> {
+    TempFile files;
+    Owner<ADocument> doc;
+
+    void open(const char* name) {
+        const std::string path = files.folder + "/" + name;
+        if (GetParam() == std::string("today"))
+            drawReleasedDocuments(files.folder);
+        else
+            ASSERT_EQ(std::system(("gzip -dc '" RELEASED_DOCUMENTS "/" + std::string(GetParam()) + "/" + name +
+                                   ".gz' > '" + path + "'")
+                                      .c_str()),
+                      0);
+        DocumentFile::OpenResult opened = DocumentFile::open(path.c_str());
+        ASSERT_TRUE(opened.document) << opened.message;
+        EXPECT_TRUE(opened.leftOut.empty());
+        doc = std::move(opened.document);
+    }
+    template <class T>
+    T* get(int index) const {  // in the order in which they were drawn
+        return doc->getElementAs<T>(doc->getElementTable().getIds(T::s_GetARunTimeClass())[index]);
+    }
+    FamilyInstance* getFirstOfRow(int row) const {
+        return doc->getElementAs<FamilyInstance>(get<BaseArray>(row)->getMember(0)[0]);
+    }
+    template <class Work>
+    void change(Work work) {
+        EXPECT_EQ(World::changeIn(doc.get(), work), Err_Success);
+        EXPECT_EQ(Shop::takeMessages(*doc), "");
+    }
+};
+
+// The posts are at a third and two thirds of the width. The shelf ends 1 before the second one.
+TEST_P(ReleasedDocumentsTest, RacksFollowTheirWidth) {
+    ASSERT_NO_FATAL_FAILURE(open("Rack"));
+    expectPlaces(*doc, {"Form 4.5 0.5 -0.25, 9 x 0.5", "Form 8 -0.5 0.5, 1 x 1", "Block 3.5 0.5 0.5, 1 x 1",
+                        "Block 6.5 0.5 0.5, 1 x 1", "Block 4.5 0.5 0.5, 1 x 1", "Block 8.5 1.5 0.5, 1 x 1",
+                        "Block 8.5 3.5 0.5, 1 x 1", "Block 8.5 5.5 0.5, 1 x 1"});
+    FamilyBase* rack = doc->getOwnerFamilyBase();
+    const auto find = [&](const char* parameter) { return rack->getDefaultParams()->lookup_(doc.get(), parameter); };
+    change([&] { EXPECT_EQ(rack->setValues({{find("Width"), 12.0}, {find("Cups"), 2}}), Err_Success); });
+    expectPlaces(*doc, {"Form 6 0.5 -0.25, 12 x 0.5", "Form 10 -0.5 0.5, 1 x 1", "Block 4.5 0.5 0.5, 1 x 1",
+                        "Block 8.5 0.5 0.5, 1 x 1", "Block 6 0.5 0.5, 2 x 1", "Block 11.5 1.5 0.5, 1 x 1",
+                        "Block 11.5 3.5 0.5, 1 x 1"});
+}
+
+// The first flat, and those upstairs, mirrored and without a window. The second bay was moved off its wall.
+TEST_P(ReleasedDocumentsTest, FlatsAndRowsFollowTheirFirstMember) {
+    ASSERT_NO_FATAL_FAILURE(open("Flats"));
+    Lines flats{"Window 4 0 4.5, 2 x 3",      "Block 1.5 -2.5 0.5, 1 x 1", "Window 4 0 14.5, 2 x 3",
+                "Block 1.5 -2.5 10.5, 1 x 1", "Window 4 -20 4.5, 2 x 3",   "Block 1.5 -17.5 0.5, 1 x 1",
+                "Block 21.5 -2.5 0.5, 1 x 1"},
+        bays{"Window 4 40 4.5, 2 x 3", "Block 3.5 37.5 0.5, 1 x 1", "Window 14 40 4.5, 2 x 3",
+             "Block 13.5 32.5 0.5, 1 x 1"},
+        desks{"Block 50.5 0.5 0.5, 1 x 1", "Block 51.25 3.5 0.5, 2.5 x 1", "Block 50.5 6.5 1, 1 x 2",
+              "Block 50.5 9.5 0.5, 1 x 1"},
+        windows{"Window 52 40 4.5, 2 x 3", "Window 56 40 4.5, 2 x 3", "Window 60 40 4.5, 2 x 3",
+                "Window 62 50 4.5, 2 x 3"},
+        rack{"Rack 84.5 2.5 0.25, 9 x 1.5"};
+    const auto expectAll = [&] {
+        Lines all;
+        for (const Lines& lines : {flats, bays, desks, windows, rack})
+            all.insert(all.end(), lines.begin(), lines.end());
+        expectPlaces(*doc, all);
+    };
+    expectAll();
+
+    change([&] {
+        auto* flat = get<ElementGroup>(0);
+        flat->beginModification();
+        EXPECT_EQ(Drawing::move(get<FamilyInstance>(1), {1, 0.5, 0}), Err_Success);
+        EXPECT_EQ(flat->finishModification(), Err_Success);
+    });
+    flats = {"Window 4 0 4.5, 2 x 3",    "Block 2.5 -2 0.5, 1 x 1", "Window 4 0 14.5, 2 x 3",
+             "Block 2.5 -2 10.5, 1 x 1", "Window 4 -20 4.5, 2 x 3", "Block 2.5 -18 0.5, 1 x 1",
+             "Block 22.5 -2 0.5, 1 x 1"};
+    expectAll();
+
+    change([&] {  // back to the wall, but 2 further on
+        EXPECT_EQ(transformElements(doc.get(), {get<ElementGroup>(5)->getId()}, Trf::translation({2, 5, 0})),
+                  Err_Success);
+    });
+    bays = {"Window 4 40 4.5, 2 x 3", "Block 3.5 37.5 0.5, 1 x 1", "Window 16 40 4.5, 2 x 3",
+            "Block 15.5 37.5 0.5, 1 x 1"};
+    expectAll();
+
+    EXPECT_EQ(Shop::set(getFirstOfRow(0), "Width", 3.0), Err_Success);
+    change([&] { EXPECT_EQ(Drawing::move(getFirstOfRow(0), {0, -1, 0}), Err_Success); });
+    EXPECT_EQ(Shop::set(getFirstOfRow(1), "Height", 4.0), Err_Success);
+    desks = {"Block 51.5 -0.5 0.5, 3 x 1", "Block 51.25 2.5 0.5, 2.5 x 1", "Block 51.5 5.5 1, 3 x 2",
+             "Block 51.5 8.5 0.5, 3 x 1"};
+    windows = {"Window 52 40 5, 2 x 4", "Window 56 40 5, 2 x 4", "Window 60 40 5, 2 x 4", "Window 62 50 5, 2 x 4"};
+    expectAll();
+
+    EXPECT_EQ(Shop::set(Shop::findType(*doc, "Rack:Rack"), "Width", 12.0), Err_Success);
+    rack = {"Rack 86 2.5 0.25, 12 x 1.5"};
+    expectAll();
+}
+
+INSTANTIATE_TEST_SUITE_P(Releases, ReleasedDocumentsTest, testing::Values("2027-01-01", "today"), [](const auto& info) {
+    std::string name = info.param;
+    std::erase(name, '-');
+    return name;
+});
+
+}  // namespace
