@@ -124,12 +124,18 @@ private:
 A_CLASS_DEF(NotFacingWarning, PairWarning, A_CREATE)
 A_FIELDS(NotFacingWarning, 1, A_F(m_isSilent))
 
+bool isLeftAskew(const Element& element) {
+    const auto* curve = asKindOf<const MEPCurve>(&element);
+    return curve && curve->isLeftAskew();  // has its own message
+}
+
 void warnAboutMisalignment(ADocument* doc) {
     for (const auto& [id, before] : CommitRounds::getFormerElements(*doc))
         if (const Element* element = doc->getElement(id))
             forEachJoint(*element, [&, id = id](const Connector&, const Connector& other) {
-                const kvo::Set<ElementId> both{id, other.ownerId()};
-                NotFacingWarning(id, other.ownerId(), doc->getFailures()->hasLatestFailuresFor(both)).update(doc);
+                const bool isExplained = isLeftAskew(*element) || isLeftAskew(*other.ownerPtr()) ||
+                                         doc->getFailures()->hasLatestFailuresFor({id, other.ownerId()});
+                NotFacingWarning(id, other.ownerId(), isExplained).update(doc);
             });
 }
 const RegisterSettledCheck kWarnWhenSettled(warnAboutMisalignment, RegisterSettledCheck::Changes::AlsoMembers);

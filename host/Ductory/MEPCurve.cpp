@@ -73,6 +73,7 @@ A_CLASS_DEF(MEPCurve, Element, A_CREATE)
 A_FIELDS(MEPCurve, 1, A_F(m_domain), A_F(m_ends), A_F(m_profile), A_F(m_size), A_F_OPT(m_oConnectors, 1, 0, 0),
          A_F(m_systemId), A_F(m_flows), A_F(m_stretch))
 const RegisterPendingState MEPCurve::s_lastMeeting(&MEPCurve::m_lastMeeting);
+const RegisterPendingState MEPCurve::s_hasSparedOthers(&MEPCurve::m_hasSparedOthers);
 
 MEPCurve::MEPCurve(ADocument* doc, ConnectorDomainType::Enum domain, const XYZ& start, const XYZ& end)
     : Element(doc), m_domain(domain), m_ends{start, end}, m_oConnectors(new ConnectorManager(this)) {

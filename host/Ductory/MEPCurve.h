@@ -72,6 +72,9 @@ public:
     }  // asks it to move, once until they meet
     void onRegenerationBegins() { m_hasMovedAcross = false; }
     void onRegenerationEnds();
+    // Whether it runs at an angle to an element at its end since this transaction, because it couldn't move others.
+    bool isLeftAskew() const;
+    void warnIfAskew();
     void transform(const Trf& trf);
     void riseWithLevel(double way);  // connected elements of other storeys hold their end
 
@@ -118,9 +121,10 @@ private:
     kvo::Map<int, ConnectorFlow> m_flows;  // by connector
     bool m_hasMovedAcross = false;         // in the current regeneration
     bool m_sparesOthers = false;           // in this regeneration it changes direction instead of moving others
+    bool m_hasSparedOthers = false;        // in the current transaction
     std::optional<XYZ> m_turnedFrom;
     // For each end, until the regeneration has finished.
     std::array<std::optional<XYZ>, 2> m_lastMeeting;  // none: it hasn't moved
     bool m_hasRequestedMeeting[2] = {false, false};
-    static const RegisterPendingState s_lastMeeting;
+    static const RegisterPendingState s_lastMeeting, s_hasSparedOthers;
 };

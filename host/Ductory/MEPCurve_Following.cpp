@@ -8,8 +8,10 @@
 #include "TovelDB/Connectors/ConnectorManager.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureMessage.h"
+#include "TovelDB/Transactions/RegisterSettledCheck.h"
 
 #include <algorithm>
 #include <cmath>
@@ -358,6 +360,7 @@ void MEPCurve::pullEnd(int end, const XYZ& to, bool isJoining) {
                               (isJoining || sparesOutlets || (next && isFixedRelativeTo(*next->ownerPtr(), *this))) &&
                               spareOthers(*this, *puller->ownerPtr(), sparesOutlets, &follow);
     m_sparesOthers = m_sparesOthers || leavesOthers;
+    m_hasSparedOthers = m_hasSparedOthers || leavesOthers;
     if (isTornAt(other)) {
         getJoined(getEndConnector(other))->getOrigin(&ends[other]);
     } else if (!isHeld && !m_hasMovedAcross && !vecAlmostEqual(follow, XYZ(), kJoinTolerance)) {
@@ -386,6 +389,21 @@ void MEPCurve::warnIfTurned() {
     const std::optional<XYZ> before = std::exchange(m_turnedFrom, std::nullopt);
     if (before && vecsAreParallel(*before, getDirection()) != 1)
         getDocument()->postFailure(makeJoiningMessage(kTurned, {getId()}));
-    if (m_sparesOthers && isAskew(*this))  // withdrawn if a later regeneration straightens it
-        getDocument()->postFailure(new FailureMessage(kAskew, {getId()}));
 }
+
+bool MEPCurve::isLeftAskew() const { return m_hasSparedOthers && isAskew(*this); }
+
+void MEPCurve::warnIfAskew() {
+    if (isLeftAskew())
+        getDocument()->postFailure(makeJoiningMessage(kAskew, {getId()}));
+    m_hasSparedOthers = false;
+}
+
+// At the end of the transaction, because a later call may straighten them.
+static void warnAboutAskewCurves(ADocument* doc) {
+    for (const auto& [id, before] : CommitRounds::getFormerElements(*doc))
+        if (auto* curve = doc->getElementAs<MEPCurve>(id))
+            curve->warnIfAskew();
+}
+static const RegisterSettledCheck kWarnIfAskew(warnAboutAskewCurves, RegisterSettledCheck::Changes::Nothing,
+                                               RegisterSettledCheck::Turn::Last);

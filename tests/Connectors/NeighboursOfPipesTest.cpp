@@ -399,6 +399,22 @@ TEST_F(PipedProject, MovingATankDoesNotMoveAnother) {
     EXPECT_POINT(getPlace(other), {10, 3, 0});
 }
 
+TEST_F(PipedProject, APipeAtAnAngleIsReportedIfALaterCallChangesItsSize) {
+    const FamilySymbol* type =
+        addFitting("Tank", OST_MechanicalEquipment, ConnectorDomainType::Piping, {{{0, 0, 1}, {1, 0, 0}}});
+    FamilyInstance* const tanks[] = {place(type, {0, 0, 0}), place(type, {10, 0, 0})};
+    MEPCurve* pipe = addPipe({0, 0, 1}, {10, 0, 1});
+    for (const int end : {0, 1})
+        join(pipe->getEndConnector(end), getConnector(tanks[end], 0));
+    doc.getFailures()->clearShown();
+    change([&] {
+        move(tanks[0], {0, 0, 1});
+        pipe->setSize(0.2, 0.2);
+    });
+    ASSERT_EQ(doc.getFailures()->getShown().size(), 1);
+    EXPECT_TRUE(doc.getFailures()->getShown()[0].text.contains("runs at an angle"));
+}
+
 TEST_F(PipedProject, APipeIsStraightAgainOnceBothTanksAreExchanged) {
     const auto addTank = [&](const char* name, double height) {
         return addFitting(name, OST_MechanicalEquipment, ConnectorDomainType::Piping, {{{0, 0, height}, {1, 0, 0}}});
