@@ -119,11 +119,13 @@ std::vector<XYZ> getPoints(const Rebar& bar) {
     return points;
 }
 
-// A bar belongs to each member that holds more than half of it.
-bool isIn(const Rebar& bar, const Body& body) {
-    const std::vector<XYZ> points = getPoints(bar);
-    return 2 * std::ranges::count_if(points, [&](const XYZ& point) { return body.contains(point); }) >
-           std::ssize(points);
+// A bar belongs to each member that contains more than half of it.
+template <class IsInside>
+bool areMost(const std::vector<XYZ>& points, const IsInside& isInside) {
+    return 2 * std::ranges::count_if(points, isInside) > std::ssize(points);
+}
+bool isIn(const std::vector<XYZ>& bar, const Body& body) {
+    return areMost(bar, [&](const XYZ& point) { return body.contains(point); });
 }
 
 class BarPlaces : public IndexAppInfo<BarPlaces, 1016, ElementPlaces> {
@@ -205,7 +207,7 @@ private:
         std::vector<Rebar*> bars;
         for (const ElementId id : near) {
             auto* bar = m_doc->getElementAs<Rebar>(id);
-            if (mayFollow(*bar, member) && isIn(*bar, body))
+            if (mayFollow(*bar, member) && isIn(getPoints(*bar), body))
                 bars.push_back(bar);
         }
         return bars;
@@ -286,12 +288,15 @@ const RegisterSettledCheck kFollow(followMembers, RegisterSettledCheck::Changes:
 
 ElementId DLLAccess_Ferrox::findMemberAround(const Element& bar, const kvo::Set<ElementId>& ids) const {
     const ADocument* doc = bar.getDocument();
+    const auto* rebar = asKindOf<const Rebar>(&bar);  // null for shapes, which are types
+    const std::vector<XYZ> points = rebar ? getPoints(*rebar) : std::vector<XYZ>();
     for (const ElementId id : ids) {
         const Element* element = doc->getElement(id);
+        Outline box;
         Body body;
-        if (mayHoldBars(*element) &&
-            findBody(*element, nullptr, doc->getElementAs<Sketch>(getSketchId(*element)), &body) &&
-            isIn(static_cast<const Rebar&>(bar), body))
+        if (mayHoldBars(*element) && element->getBBox(&box) &&
+            areMost(points, [&](const XYZ& point) { return box.contains(point, kNear); }) &&
+            findBody(*element, nullptr, doc->getElementAs<Sketch>(getSketchId(*element)), &body) && isIn(points, body))
             return id;
     }
     return ElementId();

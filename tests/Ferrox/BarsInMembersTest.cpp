@@ -139,30 +139,38 @@ TEST_F(BarsInMembersTest, BarsFollowABeamOnItsWall) {
     expectStart(lower, {1, 0.1, 9.1}, "higher");
 }
 
-// The roof of the other project is 1 higher. A beam stays on its walls, as it does when the level is raised.
+// The roof of the other project is 1 higher. A beam stays on its walls, as it does when the level is raised. The
+// originals may have changed since they were copied.
 TEST_F(BarsInMembersTest, BarsArePastedInTheirBeamIntoAProjectWithAHigherRoof) {
-    Arr<ElementId> ids{lower->getId(), beam->getId()};
-    for (const bool isOnWalls : {false, true}) {
-        if (isOnWalls) {
-            drawWalls();
-            ids.append({walls[0]->getId(), walls[1]->getId()});
-        }
+    const auto expectPasted = [&](const Arr<ElementId>& ids, double rise) {
         ADocument other;
         World::changeIn(&other, [&] {
             initStyleSettings(&other, UnitSystem::Metric);
             for (const double height : {0, 9})
                 Drawing(&other).addLevel(height);
         });
-        EXPECT_EQ(copyToClipboard(&project, nullptr, ids), Err_Success);
         World::changeIn(&other, [&] { EXPECT_EQ(pasteFromClipboard(&other, nullptr), Err_Success); });
-        const double rise = isOnWalls ? 0 : 1;
         for (const auto& [copy, original] : getClipboardCutting(ClipboardType::Elements)->getPastedToOriginalMap())
             if (original == ids[0])
                 expectStart(other.getElementAs<Rebar>(copy), {1, 0.1, 7.1 + rise}, "bar");
             else if (original == ids[1])
                 expectEnd(other.getElementAs<FamilyInstance>(copy), 0, {0, 0, 8 + rise}, "beam");
-        clearClipboards();
-    }
+    };
+    Arr<ElementId> ids{lower->getId(), beam->getId()};
+    EXPECT_EQ(copyToClipboard(&project, nullptr, ids), Err_Success);
+    expectPasted(ids, 1);
+    drawWalls();
+    ids.append({walls[0]->getId(), walls[1]->getId()});
+    EXPECT_EQ(copyToClipboard(&project, nullptr, ids), Err_Success);
+    expectPasted(ids, 0);
+    change([&] {
+        for (VWall* wall : walls)
+            EXPECT_EQ(wall->setHeight(9), Err_Success);
+    });
+    expectPasted(ids, 0);
+    change([&] { project.deleteElementsAndChildren(ids); });
+    expectPasted(ids, 0);
+    clearClipboards();
 }
 
 // The floor's underside is initially at 7.5.

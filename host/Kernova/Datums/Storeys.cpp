@@ -513,27 +513,35 @@ Err transformToStorey(ADocument* doc, const kvo::Set<ElementId>& ids, const Stor
     return Err_Success;
 }
 
-Err riseWithCarriers(ADocument* doc, const ADocument& source, const kvo::Map<ElementId, ElementId>& originals) {
-    kvo::Map<ElementId, double> rises;
-    kvo::Set<ElementId> ids;
-    for (const auto& [copy, id] : originals) {
-        const std::optional<double> before = findHeight(source.getElement(id)), now = findHeight(doc->getElement(copy));
-        if (before && now) {
-            rises[id] = *now - *before;
-            ids.insert(id);
+CarriedElements findCarriedElements(const ADocument& doc, const kvo::Set<ElementId>& ids) {
+    Carriers carriers(doc, ids);
+    CarriedElements carried;
+    for (const ElementId id : ids)
+        if (const ElementId carrier = carriers.find(id); carrier.isValid()) {
+            const std::optional<double> own = findHeight(doc.getElement(id)),
+                                        below = findHeight(doc.getElement(carrier));
+            if (own && below)
+                carried[id] = {carrier, *own - *below};
         }
-    }
-    if (areAlike(rises))
-        return Err_Success;
-    Carriers carriers(source, ids);
+    return carried;
+}
+
+Err riseWithCarriers(ADocument* doc, const CarriedElements& carried, const kvo::Map<ElementId, ElementId>& originals) {
+    kvo::Map<ElementId, ElementId> copies;
+    for (const auto& [copy, original] : originals)
+        copies[original] = copy;
     kvo::Map<double, kvo::Set<ElementId>> ways;
-    for (const auto& [copy, id] : originals) {
-        const double *own = kvo::find(rises, id), *below = own ? kvo::find(rises, carriers.find(id)) : nullptr;
-        if (below && std::abs(*below - *own) > kVecTolerance)
-            ways[*below - *own].insert(copy);
+    for (const auto& [id, place] : carried) {
+        const ElementId *copy = kvo::find(copies, id), *carrier = kvo::find(copies, place.carrierId);
+        const std::optional<double> own = copy ? findHeight(doc->getElement(*copy)) : std::nullopt,
+                                    below = carrier ? findHeight(doc->getElement(*carrier)) : std::nullopt;
+        // Rounded, because all that rise alike must move together.
+        const double rise = own && below ? std::round((*below + place.above - *own) * 1e9) / 1e9 : 0.0;
+        if (std::abs(rise) > kVecTolerance)
+            ways[rise].insert(*copy);
     }
-    for (const auto& [rise, copies] : ways)
-        if (const Err err = transformTwins(doc, copies, Trf::translation({0.0, 0.0, rise})))
+    for (const auto& [rise, moved] : ways)
+        if (const Err err = transformTwins(doc, moved, Trf::translation({0.0, 0.0, rise})))
             return err;
     return Err_Success;
 }

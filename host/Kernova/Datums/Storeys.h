@@ -73,6 +73,15 @@ struct StoreyTransform {
 Err transformToStorey(ADocument* doc, const kvo::Set<ElementId>& ids, const StoreyTransform& way,
                       const kvo::Set<ElementId>* allMoved = nullptr);
 
-// Elements that rest on others, such as beams on walls, may have been copied to levels that are further apart. Moves
-// them to the same height above the copies of whatever carries their originals.
-Err riseWithCarriers(ADocument* doc, const ADocument& source, const kvo::Map<ElementId, ElementId>& originals);
+// An element that rests on another one, such as a beam on a wall. If carriers are on top of each other, the lowest one
+// counts.
+struct CarriedElement {
+    ElementId carrierId;
+    double above = 0.0;  // distance between the heights of both
+};
+using CarriedElements = kvo::Map<ElementId, CarriedElement>;
+CarriedElements findCarriedElements(const ADocument& doc, const kvo::Set<ElementId>& ids);
+
+// Elements may have been copied to levels that are further apart. Moves those that are carried to the same height above
+// the copies of their carriers. `originals` is by copy.
+Err riseWithCarriers(ADocument* doc, const CarriedElements& carried, const kvo::Map<ElementId, ElementId>& originals);

@@ -32,6 +32,7 @@ namespace {
 struct Clipboard {
     Owner<ElementCutting> cutting;
     Owner<CuttingEnvironment> environment;  // refers to the cutting, so it is destroyed first
+    CarriedElements carried;                // at the time of copying; the originals may change
 };
 
 // Each thread has its own clipboards, deleted when it ends. Those of the main thread are never deleted, because the
@@ -180,7 +181,8 @@ Err pasteFromClipboard(ADocument* doc, DBView* view, const PasteOptions& options
         removePlaceholders(doc, *cutting);
         const bool isRaisedByUser = !options.levelId.isValid() && !almostEqual(options.trf.getOrigin().z, 0.0);
         if (!isRaisedByUser && vecAlmostEqual(options.trf.getZ(), {0.0, 0.0, 1.0}))
-            if (const Err err = riseWithCarriers(doc, *cutting->getDocument(), cutting->getPastedToOriginalMap()))
+            if (const Err err =
+                    riseWithCarriers(doc, clipboards()[clipboard].carried, cutting->getPastedToOriginalMap()))
                 return err;
         enterPhase(doc, view, ids);
         moveCopiesToActiveOption(doc, ids);
@@ -212,6 +214,7 @@ ADocument* getClipboard(const ADocument*, ClipboardType::Enum clipboard) {
 
 void setClipboard(ClipboardType::Enum clipboard, Owner<ElementCutting> cutting, Owner<CuttingEnvironment> environment) {
     Clipboard& target = clipboards()[clipboard];
+    target.carried = findCarriedElements(*cutting->getDocument(), cutting->cutElements());
     target.environment = std::move(environment);
     target.cutting = std::move(cutting);
 }
