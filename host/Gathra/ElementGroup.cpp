@@ -2,6 +2,7 @@
 
 #include "Gathra/CarriersAfterMove.h"
 #include "Gathra/GroupMembers.h"
+#include "Gathra/GroupUpdate.h"
 #include "Kernova/Datums/DatumPlane.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/SketchPlane.h"
@@ -187,26 +188,6 @@ kvo::Set<ElementId> ElementGroup::getMoved() const {
     return moved;
 }
 
-// Sets the options and phases of new twins. They are in this group's design option, are not built before it, and are
-// demolished with it if the originals are demolished with theirs. In the main model, a single window may be in an
-// option.
-void ElementGroup::settleTwins(const ElementGroup& source, const kvo::Set<ElementId>& former) {
-    for (Element* member : getMembersInBuilding(*this)) {
-        if (former.count(member->getId()))
-            continue;
-        if (getDesignOptionId().isValid() || member->getDesignOptionId() == source.getDesignOptionId())
-            member->setDesignOptionId(getDesignOptionId());
-        // Nested groups set the phases of all their members, which may differ.
-        if (getCreatedPhaseId().isValid() && member->getCreatedPhaseId() != getCreatedPhaseId() &&
-            (member->getCreatedPhaseId() == source.getCreatedPhaseId() ||
-             getPresence(*this, member->getCreatedPhaseId()) == Presence::NotYetBuilt))
-            member->setPhaseCreated_(getCreatedPhaseId());
-        if (member->getDemolishedPhaseId() == source.getDemolishedPhaseId() &&
-            member->getDemolishedPhaseId() != getDemolishedPhaseId())
-            member->setPhaseDemolished_(getDemolishedPhaseId());
-    }
-}
-
 bool ElementGroup::addMember(ElementId id) { return canBeGrouped(getDocument()->getElement(id)) && takeIn(id); }
 
 bool ElementGroup::takeIn(ElementId id) {
@@ -292,25 +273,19 @@ bool ElementGroup::forgetMember(ElementId id) {
 }
 
 ElementGroup* ElementGroup::place(const Trf& trf) {
-    const EarlierCalls::Whole call(getDocument());
-    ElementGroup* group = placeMembers(trf);
-    if (!group || findCarriersOf(getDocument(), {group->getId()}, *this, {}) == Err_Success)
-        return group;
-    group->deleteWithMembers();
-    return nullptr;
-}
-
-// The copies are initially still hosted by the hosts of the originals.
-ElementGroup* ElementGroup::placeMembers(const Trf& trf) {
+    ADocument* doc = getDocument();
+    const EarlierCalls::Whole call(doc);
     if (!isUsablePlacement(trf * m_trf))
         return nullptr;
-    ADocument* doc = getDocument();
     auto* group = new ElementGroup(doc, getTypeId(), trf * m_trf);
     doc->addElement(group);
     takePhasesOf(group, *this);
     if (const DesignOptionMgr* options = DesignOptionMgr::get(doc))
         options->takeIn(group);
-    if (group->follow(*this, {}) == Err_Success)
+    const kvo::Map<ElementId, const Element*> unchanged;
+    std::vector<std::unique_ptr<GroupUpdate>> updates;
+    updates.push_back(std::make_unique<GroupUpdate>(*group, *this, unchanged));
+    if (updates[0]->run() == Err_Success && GroupUpdate::findAllCarriers(updates) == Err_Success)
         return group;
     group->deleteWithMembers();
     return nullptr;
@@ -344,6 +319,13 @@ static bool forgetMissingMembers(ADocument* doc) {
 static const RegisterLoadRepair kForgetMissingMembers(forgetMissingMembers);
 
 // ---- Moving groups ------------------------------------------------------------------------------------------------
+
+Trf findPlace(const Element& component) {
+    Trf place;
+    if (DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance())
+        module->findPlace(&component, &place);
+    return place;
+}
 
 // A window that was placed in a wall of the group later isn't a member, but follows the wall.
 static Err mirrorOtherInserts(const ElementGroup& group, const kvo::Set<ElementId>& members, const Trf& trf,
@@ -396,6 +378,20 @@ Err ElementGroup::transformGroup(const Trf& trf, Arr<Atom>* atoms, const MovePic
     if (std::abs(trf.getOrigin().z) > kVecTolerance)
         m_emptiedLevelId = ElementId();  // it may be on another storey now
     return carriers ? carriers->find(trf) : Err_Success;
+}
+
+// Members that are moved off the face of another element lose that host, and so do their copies in other groups. Pasted
+// members follow their plane, which was pasted with them.
+kvo::Set<ElementId> ElementGroup::detachFromStationaryFaces(const MovePickPredicate& moved) {
+    const ADocument* doc = getDocument();
+    const TwinIds all = findTwins(*this);
+    kvo::Set<ElementId> staying;
+    for (const auto& [id, face] : findOwnFaces(*doc, all, {})) {
+        const ElementId hostId = doc->getElementAs<SketchPlane>(face)->getRefElemId_();
+        if (moved.isMoved(face) || moved.isMoved(hostId) || moved.isMoved(doc->getElement(hostId)->getAssocLevelId()))
+            staying.insert(id);
+    }
+    return detachFromFaces(getDocument(), all, staying);
 }
 
 Trf ElementGroup::getMissedWay(const Element& member) const {

@@ -106,35 +106,23 @@ protected:
     void fieldsReplaced_() override;
 
 private:
+    friend class GroupUpdate;
     // The state before a modification, which may consist of several transactions.
     struct Modification {
         std::map<int, std::string> texts;                             // of the members, by index
         kvo::Map<ElementId, std::shared_ptr<const Element>> members;  // also inner groups
-        kvo::Map<ElementId, double> heights;                          // of members and their twins
+        // How much higher members of other groups are above their level, because their hosts are.
+        kvo::Map<ElementId, double> rises;
     };
 
     kvo::Set<ElementId> getMoved() const;
-    void settleTwins(const ElementGroup& source, const kvo::Set<ElementId>& former);
     std::map<int, std::string> describeMembers() const;
     bool isHeldFromOutside() const;
     kvo::Set<int> findUnchanged(const std::map<int, std::string>& before) const;
     kvo::Set<int> findMembersLostBefore(const Modification& modification, const ElementGroup& other) const;
     Err updateOtherGroups(const Modification* modification);  // null outside modifications
-    Err follow(const ElementGroup& source, const kvo::Map<ElementId, const Element*>& former,
-               const kvo::Set<int>& unchanged = {});
     kvo::Set<ElementId> detachFromStationaryFaces(const MovePickPredicate& moved);
-    void followLevels(const ElementGroup& source, const kvo::Map<ElementId, const Element*>& former);
-    kvo::Map<ElementId, ElementId> followInnerLevels(const ElementGroup& source,
-                                                     const kvo::Map<ElementId, const Element*>& former);
-    Trf getTransformFrom(const ElementGroup& source, const kvo::Map<ElementId, ElementId>& levels) const;
-    kvo::Map<ElementId, ElementId> findFacesInOtherGroups(const kvo::Map<ElementId, ElementId>& twins,
-                                                          const kvo::Map<ElementId, ElementId>& originals) const;
-    Err findCarriers(const ElementGroup& source, const kvo::Set<int>& unchanged, bool isRegenerated, bool* waits);
-    static Err findCarriersOf(ADocument* doc, const Arr<ElementId>& groups, const ElementGroup& source,
-                              const kvo::Set<int>& unchanged);
-    ElementGroup* placeMembers(const Trf& trf);
     void deleteWithMembers();
-    void noteOwnHosts(const ElementGroup& source, const kvo::Map<ElementId, const Element*>& former);
     kvo::Map<ElementId, ElementId> findTwins(const ElementGroup& source) const;
     kvo::Map<ElementId, ElementId> findTwinsAround(const ElementGroup& source) const;
     const Element* findMemberOnLevel() const;
@@ -142,11 +130,6 @@ private:
     ElementId getLevelId() const;
     Err transformOnMovedLevels(const Trf& trf, const MovePickPredicate& moved, const kvo::Set<ElementId>& allMoved,
                                kvo::Set<ElementId>* ids);
-    bool isPlaneOfInnerGroups(ElementId id) const;
-    Err moveInnerGroups(const ElementGroup& source, const kvo::Map<ElementId, const Element*>& former,
-                        const Trf& toHere);
-    Err copyMembers(const ElementGroup& source, const kvo::Map<ElementId, const Element*>& former,
-                    const kvo::Set<int>& unchanged);
     Arr<int> addWithDependents(const Arr<ElementId>& ids, const kvo::Set<ElementId>& known);
 
     kvo::Map<int, ElementId> m_members;  // by index
@@ -161,9 +144,5 @@ private:
     // Not stored
     std::shared_ptr<const Modification> m_modification;  // null if none has begun
     static const RegisterPendingState s_modification;
-    bool m_isUpdating = false;                    // it is changing its members itself
-    kvo::Map<ElementId, double> m_heightsBefore;  // before the last modification, of members and their twins
-    // For members that are being updated from another group. They may be higher, because their hosts are.
-    kvo::Map<ElementId, ElementId> m_ownHosts;
-    kvo::Map<ElementId, double> m_ownRises;
+    bool m_isUpdating = false;  // it is changing its members itself
 };

@@ -2,6 +2,7 @@
 #include "Gathra/ElementGroup.h"
 
 #include "Gathra/GroupMembers.h"
+#include "Gathra/GroupUpdate.h"
 #include "Kernova/Datums/ElementEvaluator.h"
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/Datums/SketchPlane.h"
@@ -55,6 +56,15 @@ ElementId findHeightParam(const Element& element, double* height) {
     return ElementId();
 }
 
+static double findRise(const ADocument& doc, ElementId from, ElementId to) {
+    const auto *lower = doc.getElementAs<InsertableInst>(from), *upper = doc.getElementAs<InsertableInst>(to);
+    double height = 0.0, heightAbove = 0.0;
+    return lower && upper && findHeightParam(*lower, &height).isValid() &&
+                   findHeightParam(*upper, &heightAbove).isValid()
+               ? heightAbove - height
+               : 0.0;
+}
+
 Err ElementGroup::beginModification() {
     if (isBeingModified())
         return Err_Failure;
@@ -66,14 +76,11 @@ Err ElementGroup::beginModification() {
     for (const ElementId id : withMembersOfGroups(getDocument(), {getId()}))  // members, including nested ones
         if (getDocument()->getElementAs<ElementGroup>(id))
             modification->members[id].reset(getDocument()->copyElement(id).release());
-    for (ElemIter it(*getDocument(), s_GetARunTimeClass()); !it.isDone(); it.increment()) {
-        const auto* group = static_cast<const ElementGroup*>(it.getElement());
-        if (group->getTypeId() == getTypeId())
-            for (const auto& [index, id] : group->m_members)
-                if (double height = 0.0; asKindOf<const InsertableInst>(getDocument()->getElement(id)) &&
-                                         findHeightParam(*getDocument()->getElement(id), &height).isValid())
-                    modification->heights[id] = height;
-    }
+    for (ElemIter it(*getDocument(), s_GetARunTimeClass()); !it.isDone(); it.increment())
+        if (const auto* group = static_cast<const ElementGroup*>(it.getElement()); group->getTypeId() == getTypeId())
+            for (const auto& [member, twin] : group->findTwins(*this))
+                if (const double rise = findRise(*getDocument(), member, twin); !almostEqual(rise, 0.0))
+                    modification->rises[twin] = rise;
     preTouch();
     m_modification = modification;
     return Err_Success;
@@ -177,12 +184,9 @@ static kvo::Set<ElementId> withInnerMembers(const ADocument& doc, const kvo::Set
 Err ElementGroup::updateOtherGroups(const Modification* modification) {
     ADocument* doc = getDocument();
     kvo::Map<ElementId, const Element*> former = CommitRounds::getFormerElements(*doc);
-    m_heightsBefore.clear();
-    if (modification) {
-        m_heightsBefore = modification->heights;
+    if (modification)
         for (const auto& [id, member] : modification->members)
             former[id] = member.get();
-    }
     if (!getFamilyId().isValid()) {  // elements that depend on a changed member are members, too
         const RegenerateOptions options("ElementGroup::updateOtherGroups");
         doc->regenerate(options);
@@ -200,7 +204,7 @@ Err ElementGroup::updateOtherGroups(const Modification* modification) {
     const Arr<int> belongings = addWithDependents(openings, withInnerMembers(*doc, known));
     const kvo::Set<int> unchanged =
         modification && belongings.empty() ? findUnchanged(modification->texts) : kvo::Set<int>();
-    Arr<ElementId> others;
+    std::vector<std::unique_ptr<GroupUpdate>> updates;
     for (ElemIter it(*getDocument(), s_GetARunTimeClass()); !it.isDone(); it.increment()) {
         auto* other = static_cast<ElementGroup*>(it.getElement());
         if (other == this || other->getTypeId() != getTypeId() || (!modification && other->isHeldFromOutside()))
@@ -212,15 +216,17 @@ Err ElementGroup::updateOtherGroups(const Modification* modification) {
         kvo::Set<int> staying = unchanged;
         if (modification)
             staying.merge(findMembersLostBefore(*modification, *other));
-        if (const Err err = other->follow(*this, former, staying))
+        updates.push_back(std::make_unique<GroupUpdate>(*other, *this, former, staying));
+        if (modification)
+            updates.back()->keepRises(modification->rises);
+        if (const Err err = updates.back()->run())
             return err;
-        others.push_back(other->getId());
         for (const int index : belongings)
             if (Element* twin = doc->getElement(other->m_members[index]))
                 if (MemberOwner* owner = MemberOwner::getOwnerOf(twin))
                     owner->takeBack(twin);
     }
-    return findCarriersOf(doc, others, *this, unchanged);
+    return GroupUpdate::findAllCarriers(updates);
 }
 
 // Whether a member is constrained by a dimension outside the group.
@@ -283,151 +289,6 @@ Err ElementGroup::finishOrGetParents(Arr<Atom>* parents) {
     return Element::finishOrGetParents(parents);
 }
 
-static const ElementGroup* findFormerGroup(const kvo::Map<ElementId, const Element*>& former, ElementId id) {
-    const Element* const* group = kvo::find(former, id);
-    return group ? asKindOf<const ElementGroup>(*group) : nullptr;
-}
-
-// Deleting a group normally keeps its members. Those of a twin are deleted with it, unless the members of the original
-// group still exist without it. `kept` gets these members and their twins.
-static void addWithRemovedMembers(const ADocument& doc, ElementId id, const ElementId* original,
-                                  const kvo::Map<ElementId, const Element*>& former, Arr<ElementId>* gone,
-                                  kvo::Map<ElementId, ElementId>* kept) {
-    gone->push_back(id);
-    const auto* group = doc.getElementAs<ElementGroup>(id);
-    const ElementGroup* formerGroup = group && original ? findFormerGroup(former, *original) : nullptr;
-    if (!formerGroup)
-        return;
-    for (const auto& [index, member] : group->getMembers())
-        if (const ElementId* its = kvo::find(formerGroup->getMembers(), index); !its)
-            continue;
-        else if (doc.getElement(*original) || !doc.getElement(*its))
-            addWithRemovedMembers(doc, member, its, former, gone, kept);
-        else
-            (*kept)[*its] = member;
-}
-
-namespace {
-
-// Inserts that were added to a twin of a wall aren't copied, but must rise with it.
-class OtherInserts {
-public:
-    OtherInserts(ADocument* doc, ElementId groupId)
-        : m_doc(doc), m_groupId(groupId), m_walls(findWalls(withMembersOfGroups(doc, {groupId}))) {}
-    void rise() const {
-        const kvo::Set<ElementId> members = withMembersOfGroups(m_doc, {m_groupId});
-        for (const auto& [id, before] : m_walls)
-            if (auto* wall = m_doc->getElementAs<VWall>(id); wall && wall->getBaseLevelId() == before.levelId)
-                if (const double rise = getHeight(*wall) - before.height; std::fabs(rise) > kVecTolerance)
-                    wall->raiseInserts(rise, members);
-    }
-
-private:
-    struct Place {
-        ElementId levelId;
-        double height;  // above the level
-    };
-    static double getHeight(const VWall& wall) {
-        double height = 0.0;
-        wall.getHeightAboveLevel(&height);
-        return height;
-    }
-    kvo::Map<ElementId, Place> findWalls(const kvo::Set<ElementId>& members) const {
-        kvo::Map<ElementId, Place> walls;
-        for (const ElementId id : members)
-            if (const auto* wall = m_doc->getElementAs<VWall>(id))
-                walls[id] = {wall->getBaseLevelId(), getHeight(*wall)};
-        return walls;
-    }
-
-    ADocument* m_doc;
-    ElementId m_groupId;
-    kvo::Map<ElementId, Place> m_walls;
-};
-
-}  // namespace
-
-// Copies the other group's members; existing twins keep their ids.
-Err ElementGroup::follow(const ElementGroup& source, const kvo::Map<ElementId, const Element*>& former,
-                         const kvo::Set<int>& unchanged) {
-    ADocument* doc = getDocument();
-    const Opened opened(&m_isUpdating);
-    preTouch();
-    const OtherInserts others(doc, getId());
-    followLevels(source, former);
-    noteOwnHosts(source, former);
-    Arr<ElementId> gone;
-    kvo::Map<ElementId, ElementId> kept;
-    const ElementGroup* formerSource = findFormerGroup(former, source.getId());
-    for (const auto& [index, id] : m_members) {
-        const auto* plane = doc->getElementAs<SketchPlane>(id);
-        if (source.m_members.count(index) == 0 && !unchanged.count(index) &&
-            !(plane && plane->getSketchId_().isValid()))  // deleted with its sketch
-            addWithRemovedMembers(*doc, id, formerSource ? kvo::find(formerSource->m_members, index) : nullptr, former,
-                                  &gone, &kept);
-    }
-    doc->deleteElementsAndChildren(gone);
-    for (const auto& [original, id] : kept)
-        if (const int index = source.getGroupHelper()->getMemberIndex(original); index >= 0) {
-            m_members[index] = id;
-            doc->getElement(id)->setGroupId(getId());
-        }
-
-    const kvo::Map<ElementId, ElementId> twins = findTwins(source);
-    LevelPartners levels = findLevelPartners(*doc, twins, former);
-    if (levels.empty())
-        levels = followInnerLevels(source, former);
-    const ElementId level = source.getLevelId(), ownLevel = getLevelId();
-    if (levels.empty() && level.isValid() && ownLevel.isValid())
-        levels[level] = ownLevel;
-    const Trf toHere = m_trf * source.m_trf.invert();
-    kvo::Set<ElementId> before;
-    getGroupHelper()->insertMemberIds(&before);
-    if (const Err err = moveInnerGroups(source, former, toHere))
-        return err;
-    TwinIds ownFaces = findOwnFaces(*doc, findTwins(source), former);
-    kvo::Set<ElementId> staying;
-    for (const int index : unchanged)
-        if (const ElementId* id = kvo::find(m_members, index))
-            staying.insert(*id);
-    std::erase_if(ownFaces, [&](const auto& face) { return !staying.insert(face.first).second; });
-    if (const Err err = copyMembers(source, former, unchanged))
-        return err;
-    settleTwins(source, before);
-    std::erase_if(m_drawn, [&](int index) { return source.m_members.count(index) != 0; });
-    m_drawn.insert(source.m_drawn.begin(), source.m_drawn.end());
-    kvo::Set<ElementId> moved = detachFromFaces(doc, findTwins(source), staying);
-    const kvo::Set<ElementId> wanted = getMoved();
-    for (const auto& [index, id] : m_members)
-        if (wanted.count(id) && !unchanged.count(index) && !(doc->getElementAs<ElementGroup>(id) && before.count(id)))
-            moved.insert(id);
-    const Trf way = getTransformFrom(source, levels);
-    kvo::Set<ElementId> carriers;  // the twins are still hosted by those of the source
-    for (const int index : unchanged)
-        if (const ElementId* id = kvo::find(source.m_members, index))
-            carriers.insert(*id);
-    kvo::Set<ElementId> all = moved;
-    for (const auto& [original, twin] : findTwinsAround(source))
-        all.insert(twin);
-    // The walls of inner groups are in place already. Otherwise a rotated or mirrored wall would leave its corner.
-    for (const ElementId id : withMembersOfGroups(doc, before))
-        if (!before.count(id) && doc->getElementAs<VWall>(id))
-            all.insert(id);
-    if (const Err err = transformToStorey(
-            doc, moved, {way, toHere.getOrigin().z, levels, m_aboveLevels - source.m_aboveLevels, carriers}, &all))
-        return err;
-    if (const Err err = returnToFaces(doc, findTwins(source), way, ownFaces))
-        return err;
-    others.rise();
-    if (levels.empty()) {
-        // Pipes and roofs find their levels later. These only count if both are equally high above them.
-        levels = findLevelPartners(*doc, findTwins(source), {});
-        const double above = levels.empty() ? 0.0 : toHere.getOrigin().z - getRise(*doc, levels);
-        m_aboveLevels = source.m_aboveLevels + above;
-    }
-    return Err_Success;
-}
-
 kvo::Map<ElementId, ElementId> ElementGroup::findTwins(const ElementGroup& source) const {
     kvo::Map<ElementId, ElementId> twins;
     for (const auto& [index, id] : source.m_members)
@@ -448,71 +309,4 @@ kvo::Map<ElementId, ElementId> ElementGroup::findTwinsAround(const ElementGroup&
     twins.merge(outer->findTwinsAround(*other));
     std::erase_if(twins, [this](const auto& pair) { return getDocument()->getElementAs<SketchPlane>(pair.first); });
     return twins;
-}
-
-// Nested groups manage their own members; this group only determines their position. They may have been added after the
-// heights of levels had changed, so they only rise as far as the originals have been raised.
-Err ElementGroup::moveInnerGroups(const ElementGroup& source, const kvo::Map<ElementId, const Element*>& former,
-                                  const Trf& toHere) {
-    ADocument* doc = getDocument();
-    for (const auto& [original, id] : findTwins(source)) {
-        const auto* inner = doc->getElementAs<ElementGroup>(original);
-        auto* twin = doc->getElementAs<ElementGroup>(id);
-        if (!inner || !twin)
-            continue;
-        const ElementGroup* before = getFamilyId().isValid() ? nullptr : findFormerGroup(former, original);
-        const double tooHigh = before ? (toHere * before->m_trf * twin->m_trf.invert()).getOrigin().z : 0.0;
-        const Trf way = Trf::translation({0.0, 0.0, -tooHigh}) * toHere * inner->m_trf * twin->m_trf.invert();
-        // If it stays, its signs must follow their wall, which may get thicker.
-        if (const Err err = way.isIdentity() ? Err_Success : twin->transformGroup(way, nullptr))
-            return err;
-    }
-    return Err_Success;
-}
-
-static void addWithMembers(const ADocument& doc, ElementId id, kvo::Set<ElementId>* all) {
-    all->insert(id);
-    if (const auto* group = doc.getElementAs<ElementGroup>(id))
-        for (const auto& [index, member] : group->getMembers())
-            addWithMembers(doc, member, all);
-}
-
-// Elements on such a plane are not recreated, and would be moved twice if the plane were replaced.
-bool ElementGroup::isPlaneOfInnerGroups(ElementId id) const {
-    const Arr<ElementId> users = getDocument()->getElementAs<SketchPlane>(id)
-                                     ? ElemDepFunctions::getChildren(getDocument(), id)
-                                     : Arr<ElementId>();
-    return !users.empty() && std::none_of(users.begin(), users.end(), [this](ElementId user) {
-        return getGroupHelper()->getMemberIndex(user) >= 0;
-    });
-}
-
-// New nested groups are copied with their members, which may be hosted by members of this group.
-Err ElementGroup::copyMembers(const ElementGroup& source, const kvo::Map<ElementId, const Element*>& former,
-                              const kvo::Set<int>& unchanged) {
-    ADocument* doc = getDocument();
-    kvo::Map<ElementId, ElementId> twins = findTwinsAround(source);
-    twins[source.getId()] = getId();
-    kvo::Set<ElementId> originals;
-    for (const auto& [index, id] : source.m_members) {
-        if (const auto found = m_members.find(index); found != m_members.end())
-            twins[id] = found->second;
-        if (!m_members.count(index))
-            addWithMembers(*doc, id, &originals);
-        else if (!doc->getElementAs<ElementGroup>(id) && !unchanged.count(index) && !source.isPlaneOfInnerGroups(id))
-            originals.insert(id);
-    }
-    // An in-place component moves with its entire content, including copies of walls that belong to an outer group.
-    for (const ElementId id : kvo::Set<ElementId>(originals))
-        if (const auto* family = doc->getElementAs<FamilyBase>(id); family && family->isInPlace())
-            for (const ElementId part : family->getContents().getIds())
-                if (twins.count(part))
-                    originals.insert(part);
-    if (const Err err = updateTwins(doc, originals, &twins, former))
-        return err;
-    preTouch();
-    for (const auto& [index, id] : source.m_members)
-        m_members[index] = twins[id];
-    doc->getRegenDependencyIndex().markFollowersChanged(getId());
-    return Err_Success;
 }

@@ -39,6 +39,21 @@ static std::pair<ElementId, ElementId> findFaceOutside(const ADocument& doc, con
     return isOutside ? std::pair(id, host->getId()) : std::pair(ElementId(), ElementId());
 }
 
+TwinIds findOwnHosts(const ADocument& doc, const TwinIds& twins, const kvo::Map<ElementId, const Element*>& former) {
+    kvo::Set<ElementId> copies;
+    for (const auto& [original, twin] : twins)
+        copies.insert(twin);
+    TwinIds hosts;
+    for (const auto& [original, twin] : twins) {
+        const Element* const* before = kvo::find(former, original);
+        const ElementId own = findHost(doc, doc.getElement(twin)), host = findHost(doc, doc.getElement(original));
+        if (own.isValid() && own != host && !copies.count(own) &&
+            (!before || !*before || findHost(doc, *before) == host))
+            hosts[twin] = own;
+    }
+    return hosts;
+}
+
 TwinIds findOwnFaces(const ADocument& doc, const TwinIds& twins, const kvo::Map<ElementId, const Element*>& former) {
     kvo::Set<ElementId> copies;
     for (const auto& [original, twin] : twins)

@@ -18,8 +18,10 @@ using TwinIds = kvo::Map<ElementId, ElementId>;  // by original
 // The host of the element, which may be a former state of it; -1 for elements without a host.
 ElementId findHost(const ADocument& doc, const Element* element);
 
-// The faces of carriers that twins have of their own, by twin, provided that the original has kept its carrier.
-// `former` contains the originals as they were when their twins matched.
+// The hosts that twins have of their own, by twin, unless their originals have got other ones. `former` contains the
+// originals as they were when their twins matched.
+TwinIds findOwnHosts(const ADocument& doc, const TwinIds& twins, const kvo::Map<ElementId, const Element*>& former);
+// The same for faces.
 TwinIds findOwnFaces(const ADocument& doc, const TwinIds& twins, const kvo::Map<ElementId, const Element*>& former);
 
 // Keeps only faces that still carry their twins after these have moved, and adds the originals' faces where those do.
