@@ -5,6 +5,7 @@
 #include "Gathra/GroupUpdate.h"
 #include "Kernova/Datums/DatumPlane.h"
 #include "Kernova/Datums/Level.h"
+#include "Kernova/Datums/LevelTie.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Datums/Storeys.h"
 #include "Kernova/FamilyContent/SilentFamilyHelper.h"
@@ -19,6 +20,7 @@
 #include "TovelDB/Files/LinkRings.h"
 #include "TovelDB/Files/MissingElements.h"
 #include "TovelDB/Files/RegisterLoadRepair.h"
+#include "TovelDB/Files/Upgrade.h"
 #include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
@@ -29,14 +31,12 @@
 #include "TovelDB/Helpers/WholeMoveHelper.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
 #include "TovelDB/Project/ElemsCoexist.h"
-#include "TovelDB/Project/Wholes.h"
 #include "TovelDB/Regeneration/OwnRegeneration.h"
 #include "TovelDB/Regeneration/RegenDependencyIndex.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureMessage.h"
-#include "TovelDB/Views/Presence.h"
 #include "Wallix/InsertHosts.h"
 #include "Wallix/VWall.h"
 
@@ -47,8 +47,8 @@
 A_CLASS_DEF(GroupType, ElementType, A_CREATE)
 A_FIELDS(GroupType, 1, A_F(m_nextIndex))
 A_CLASS_DEF(ElementGroup, Element, A_CREATE)
-A_FIELDS(ElementGroup, 1, A_F(m_members), A_F(m_drawn), A_F(m_trf), A_F(m_aboveLevels), A_F(m_emptiedLevelId),
-         A_F(m_lastMembers), A_F(m_missedWays))
+A_FIELDS(ElementGroup, 1, A_F(m_members), A_F(m_drawn), A_F(m_lost), A_F(m_trf), A_F(m_aboveLevels),
+         A_F(m_emptiedLevelId), A_F(m_lastMembers), A_F(m_missedWays))
 
 int GroupType::takeNextIndex() {
     preTouch();
@@ -279,6 +279,7 @@ ElementGroup* ElementGroup::place(const Trf& trf) {
         return nullptr;
     auto* group = new ElementGroup(doc, getTypeId(), trf * m_trf);
     doc->addElement(group);
+    group->m_lost = m_lost;
     takePhasesOf(group, *this);
     if (const DesignOptionMgr* options = DesignOptionMgr::get(doc))
         options->takeIn(group);
@@ -317,6 +318,27 @@ static bool forgetMissingMembers(ADocument* doc) {
     return forgetMissingElements(doc, ElementGroup::s_GetARunTimeClass(), "groups");
 }
 static const RegisterLoadRepair kForgetMissingMembers(forgetMissingMembers);
+
+void ElementGroup::noteLostMembers(ADocument* doc) {
+    kvo::Map<ElementId, kvo::Set<int>> ofTypes;
+    for (ElemIter it(*doc, s_GetARunTimeClass()); !it.isDone(); it.increment()) {
+        const auto* group = static_cast<const ElementGroup*>(it.getElement());
+        ofTypes[group->getTypeId()].insert(group->m_drawn.begin(), group->m_drawn.end());
+    }
+    for (ElemIter it(*doc, s_GetARunTimeClass()); !it.isDone(); it.increment()) {
+        auto* group = static_cast<ElementGroup*>(it.getElement());
+        if (group->isInAFamily() || group->m_members.empty())
+            continue;
+        for (const int index : ofTypes[group->getTypeId()])  // the last ones may have been added to an open group
+            if (!group->m_members.count(index) && index < group->m_members.rbegin()->first) {
+                group->preTouch();
+                group->m_lost.insert(index);
+            }
+    }
+}
+static const Upgrade kLostMembers("noteLostMembersOfGroups", ReleaseVersion::Release11,
+                                  "666c05ca-ab5c-4508-8fe8-58cbf32a2b5b",
+                                  [](ADocument& doc) { ElementGroup::noteLostMembers(&doc); });
 
 // ---- Moving groups ------------------------------------------------------------------------------------------------
 
@@ -508,18 +530,28 @@ ElementId ElementGroup::findLevelOutside(ElementId memberId) const {
                                                                                                     : ElementId();
 }
 
-const Element* ElementGroup::findMemberOnLevel() const {
+// That of the first member on a level outside the group.
+ElementId ElementGroup::findLevelOfMembers() const {
     for (const auto& [index, id] : m_members)
-        if (const Element* member = getDocument()->getElement(id);
-            member && getDocument()->getElementAs<Level>(getOwnLevelId(*member)) &&
-            getGroupHelper()->getMemberIndex(member->getAssocLevelId()) < 0)
-            return member;
-    return nullptr;
+        if (const Element* member = getDocument()->getElement(id))
+            if (const ElementId level = getOwnLevelId(*member);
+                getDocument()->getElementAs<Level>(level) && getGroupHelper()->getMemberIndex(level) < 0)
+                return level;
+    return ElementId();
 }
 
+// Members may be in inner groups, or have found their level automatically.
 ElementId ElementGroup::getLevelId() const {
-    const Element* first = findMemberOnLevel();
-    return first ? first->getAssocLevelId() : m_emptiedLevelId;
+    ElementId level = findLevelOfMembers();
+    for (auto it = m_members.begin(); it != m_members.end() && !level.isValid(); ++it) {
+        const Element* member = getDocument()->getElement(it->second);
+        if (const auto* inner = asKindOf<ElementGroup>(member))
+            level = inner->getLevelId();
+        else if (member)
+            level =
+                findLevelOutside(it->second).isValid() ? findLevelOutside(it->second) : LevelTie::getLevelId(member);
+    }
+    return level.isValid() ? level : m_emptiedLevelId;
 }
 
 PartitionHelper* ElementGroup::getPartitionHelper() {
@@ -553,8 +585,9 @@ const FamilyHelper* ElementGroup::getFamilyHelper() const { return SilentFamilyH
 void ElementGroup::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
                                       DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
     parents->insert(getTypeId());
-    if (const ElementId levelId = getLevelId(); levelId.isValid())
-        parents->insert(levelId);
+    const ElementId levelId = findLevelOfMembers();
+    parents->insert(levelId.isValid() ? levelId : m_emptiedLevelId);
+    parents->erase(ElementId());
     for (const auto& [index, id] : m_members)
         if (referenced)
             referenced->insert(id);
@@ -567,12 +600,14 @@ void ElementGroup::addDeletionParents(DeletionParentsArgs* args, kvo::Set<Elemen
 void ElementGroup::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
                                      ADocument* doc) {
     const kvo::Map<int, ElementId> members = m_members;
-    const ElementId levelId = getLevelId();
+    const ElementId levelId = getLevelId(), ofMembers = findLevelOfMembers();
     Arr<ElementId> deleted;
     for (const auto& [index, id] : members)
         if (isDeleted(id)) {
             preTouch();
             deleted.push_back(id);
+            if (!isBeingModified() && m_drawn.count(index))
+                m_lost.insert(index);
             m_members.erase(index);
             m_drawn.erase(index);
         }
@@ -586,7 +621,8 @@ void ElementGroup::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Clo
         preTouch();
         std::erase_if(m_missedWays, isGone);
     }
-    if (m_members.size() < members.size() && !findMemberOnLevel())
+    if (m_members.size() < members.size() && !findLevelOfMembers().isValid() &&
+        (ofMembers.isValid() || m_drawn.empty()))  // the remaining members may have found other levels
         m_emptiedLevelId = levelId;
     Element::updateForDeletion(args, isDeleted, doc);
 }

@@ -55,7 +55,8 @@ public:
     bool forgetMember(ElementId id);  // at any time; doesn't change the other groups
 
     // Between these calls, members may be changed, added and deleted; then the other groups of the type are updated.
-    // Both calls must be balanced, otherwise they are refused.
+    // Both calls must be balanced, otherwise they are refused. If another group of the type is open, the first one
+    // posts an error.
     Err beginModification();
     Err finishModification();
     bool isBeingModified() const { return m_isUpdating || m_modification; }
@@ -79,6 +80,8 @@ public:
     void setMissedWay(const Element& member, const Trf& way);
     bool dependsOn(const kvo::Set<ElementId>& moved) const;                 // see GroupHelper
     bool followCarriers(const kvo::Set<ElementId>& moved, const Trf& trf);  // see GroupHelper
+
+    static void noteLostMembers(ADocument* doc);  // older versions gave them back with the next modification
 
     // Element
     FamilyHelper* getFamilyHelper() override;
@@ -119,13 +122,14 @@ private:
     std::map<int, std::string> describeMembers() const;
     bool isHeldFromOutside() const;
     kvo::Set<int> findUnchanged(const std::map<int, std::string>& before) const;
-    kvo::Set<int> findMembersLostBefore(const Modification& modification, const ElementGroup& other) const;
+    kvo::Set<int> withDependents(const kvo::Set<int>& indices) const;
+    kvo::Set<int> findSignsOn(const kvo::Set<int>& indices) const;
     Err updateOtherGroups(const Modification* modification);  // null outside modifications
     kvo::Set<ElementId> detachFromStationaryFaces(const MovePickPredicate& moved);
     void deleteWithMembers();
     kvo::Map<ElementId, ElementId> findTwins(const ElementGroup& source) const;
     kvo::Map<ElementId, ElementId> findTwinsAround(const ElementGroup& source) const;
-    const Element* findMemberOnLevel() const;
+    ElementId findLevelOfMembers() const;
     ElementId findLevelOutside(ElementId memberId) const;  // the level from which the member's height is measured
     ElementId getLevelId() const;
     Err transformOnMovedLevels(const Trf& trf, const MovePickPredicate& moved, const kvo::Set<ElementId>& allMoved,
@@ -134,6 +138,7 @@ private:
 
     kvo::Map<int, ElementId> m_members;  // by index
     kvo::Set<int> m_drawn;               // members whose movement also moves the others
+    kvo::Set<int> m_lost;  // deleted in this group only, for instance with their wall; they stay missing here
     Trf m_trf;
     double m_aboveLevels = 0.0;      // the part of the vertical offset that isn't caused by levels
     ElementId m_emptiedLevelId;      // level of the members when the last one was deleted

@@ -6,12 +6,10 @@
 #include "Kernova/Datums/ElementEvaluator.h"
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/Datums/SketchPlane.h"
-#include "Kernova/Datums/Storeys.h"
 #include "Kernova/Datums/WorkPlaneInterface.h"
 #include "Kernova/Dimensions/Dimension.h"
 #include "Kernova/Instances/InsertableInst.h"
 #include "Kernova/Instances/MemberOwner.h"
-#include "Kernova/Instances/TwinCarriers.h"
 #include "Ostrel/ObjectText.h"
 #include "TovelDB/Copying/ElementTwins.h"
 #include "TovelDB/Document/ADocument.h"
@@ -22,16 +20,15 @@
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MovedTogether.h"
 #include "TovelDB/Parameters/ParameterValue.h"
-#include "TovelDB/Regeneration/RegenDependencyIndex.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
-#include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Transactions/AfterExecutionQueue.h"
 #include "TovelDB/Transactions/CallLater.h"
 #include "TovelDB/Transactions/CommitRounds.h"
+#include "TovelDB/Transactions/FailureDefinition.h"
+#include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/PendingState.h"
 #include "Wallix/InsertHosts.h"
-#include "Wallix/VWall.h"
 
 #include <algorithm>
 #include <cmath>
@@ -65,8 +62,23 @@ static double findRise(const ADocument& doc, ElementId from, ElementId to) {
                : 0.0;
 }
 
+constexpr FailureDefinitionId kOtherIsOpen{"10728CD0-8BFF-4340-976F-67734894D9B9"};
+static const RegisterFailureDefinition kDefinition =
+    defineFailure(kOtherIsOpen, FailureSeverity::Error, ResourceId("String_Gathra_OtherIsOpen"));
+
+// Two groups of a type can't be open at the same time, because each would undo what was changed in the other.
+static bool isOtherOpen(const ElementGroup& group) {
+    for (ElemIter it(*group.getDocument(), ElementGroup::s_GetARunTimeClass()); !it.isDone(); it.increment())
+        if (const auto* other = static_cast<const ElementGroup*>(it.getElement());
+            other->getTypeId() == group.getTypeId() && other->isBeingModified()) {
+            group.getDocument()->postError(Owner<FailureMessage>(new FailureMessage(kOtherIsOpen, {other->getId()})));
+            return true;
+        }
+    return false;
+}
+
 Err ElementGroup::beginModification() {
-    if (isBeingModified())
+    if (isBeingModified() || isOtherOpen(*this))
         return Err_Failure;
     const EarlierCalls::Whole call(getDocument());
     const auto modification = std::make_shared<Modification>();
@@ -74,8 +86,11 @@ Err ElementGroup::beginModification() {
     for (const auto& [index, id] : m_members)
         modification->members[id].reset(getDocument()->copyElement(id).release());
     for (const ElementId id : withMembersOfGroups(getDocument(), {getId()}))  // members, including nested ones
-        if (getDocument()->getElementAs<ElementGroup>(id))
-            modification->members[id].reset(getDocument()->copyElement(id).release());
+        if (const auto* group = getDocument()->getElementAs<ElementGroup>(id)) {
+            auto* former = static_cast<ElementGroup*>(getDocument()->copyElement(id).release());
+            former->m_emptiedLevelId = group->getLevelId();  // the members that it has now may be deleted
+            modification->members[id].reset(former);
+        }
     for (ElemIter it(*getDocument(), s_GetARunTimeClass()); !it.isDone(); it.increment())
         if (const auto* group = static_cast<const ElementGroup*>(it.getElement()); group->getTypeId() == getTypeId())
             for (const auto& [member, twin] : group->findTwins(*this))
@@ -126,15 +141,8 @@ Err ElementGroup::finishModification() {
 }
 
 // Members whose twins needn't be updated. There are none if any changed member may also affect others, as their host or
-// by being built into them, or if another group has lost a member, which is now created again.
+// by being built into them.
 kvo::Set<int> ElementGroup::findUnchanged(const std::map<int, std::string>& before) const {
-    for (ElemIter it(*getDocument(), s_GetARunTimeClass()); !it.isDone(); it.increment()) {
-        const auto* other = static_cast<const ElementGroup*>(it.getElement());
-        if (other->getTypeId() == getTypeId() && std::ranges::any_of(before, [&](const auto& member) {
-                return m_members.count(member.first) && !other->m_members.count(member.first);
-            }))
-            return {};
-    }
     kvo::Set<int> unchanged;
     const kvo::Set<ElementId> moved = getMoved();
     for (const auto& [index, text] : describeMembers()) {
@@ -154,23 +162,38 @@ kvo::Set<int> ElementGroup::findUnchanged(const std::map<int, std::string>& befo
     return unchanged;
 }
 
-// Members of the other group that were already missing in this one before the modification, because their wall, level
-// or design option had been deleted. The other group keeps them where they are, with their planes.
-kvo::Set<int> ElementGroup::findMembersLostBefore(const Modification& modification, const ElementGroup& other) const {
-    const ADocument* doc = getDocument();
-    const auto wasLost = [&](int index) { return !m_members.count(index) && !modification.texts.count(index); };
-    Arr<ElementId> lost;
-    for (const int index : other.m_drawn)
-        if (wasLost(index))
-            lost.push_back(other.m_members.at(index));
-    const kvo::Set<ElementId> all = withCopyChildren(*doc, lost);
-    const auto isLost = [&](ElementId id) { return all.count(id) != 0; };
-    kvo::Set<int> indices;
-    for (const auto& [index, id] : other.m_members)
-        if ((wasLost(index) && isLost(id)) || (!lost.empty() && doc->getElementAs<SketchPlane>(id) &&
-                                               std::ranges::any_of(ElemDepFunctions::getChildren(doc, id), isLost)))
-            indices.insert(index);
-    return indices;
+// Adds what would be deleted with these members, and what only they need, such as outlines.
+kvo::Set<int> ElementGroup::withDependents(const kvo::Set<int>& indices) const {
+    Arr<ElementId> ids, left;
+    for (const int index : indices)
+        if (const ElementId* id = kvo::find(m_members, index))
+            ids.push_back(*id);
+    if (ids.empty())
+        return {};
+    kvo::Set<ElementId> all;
+    getDocument()->computeDeletionClosure(ids, &all, nullptr, false);
+    for (const auto& [index, id] : m_members)
+        if (m_drawn.count(index) && !all.count(id))
+            left.push_back(id);
+    const kvo::Set<ElementId> belongings = withCopyChildren(*getDocument(), {all.begin(), all.end()}),
+                              needed = withCopyChildren(*getDocument(), left);
+    kvo::Set<int> found;
+    for (const auto& [index, id] : m_members)
+        if (all.count(id) || (belongings.count(id) && !needed.count(id)))
+            found.insert(index);
+    return found;
+}
+
+kvo::Set<int> ElementGroup::findSignsOn(const kvo::Set<int>& indices) const {
+    kvo::Set<int> signs;
+    for (const auto& [index, id] : indices.empty() ? kvo::Map<int, ElementId>() : m_members) {
+        ElementId plane;
+        WorkPlaneInterface::hasWorkPlaneParam(getDocument()->getElement(id), &plane);
+        const auto* face = getDocument()->getElementAs<SketchPlane>(plane);
+        if (face && indices.count(getGroupHelper()->getMemberIndex(face->getRefElemId_())))
+            signs.insert(index);
+    }
+    return signs;
 }
 
 // Planes that are only used by these elements aren't required by the outer group either.
@@ -213,16 +236,13 @@ Err ElementGroup::updateOtherGroups(const Modification* modification) {
         other->getGroupHelper()->insertMemberIds(&theirs);
         // Elements that the other group has created itself are replaced with twins of those in this group.
         other->addWithDependents({}, withInnerMembers(*doc, theirs));
-        kvo::Set<int> staying = unchanged;
-        if (modification)
-            staying.merge(findMembersLostBefore(*modification, *other));
-        updates.push_back(std::make_unique<GroupUpdate>(*other, *this, former, staying));
+        updates.push_back(std::make_unique<GroupUpdate>(*other, *this, former, unchanged));
         if (modification)
             updates.back()->keepRises(modification->rises);
         if (const Err err = updates.back()->run())
             return err;
         for (const int index : belongings)
-            if (Element* twin = doc->getElement(other->m_members[index]))
+            if (Element* twin = doc->getElement(other->getGroupHelper()->getMemberIdFromIndex(index)))
                 if (MemberOwner* owner = MemberOwner::getOwnerOf(twin))
                     owner->takeBack(twin);
     }

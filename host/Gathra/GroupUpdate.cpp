@@ -3,16 +3,14 @@
 #include "Gathra/ElementGroup.h"
 #include "Gathra/GroupMembers.h"
 #include "Kernova/Datums/SketchPlane.h"
-#include "Kernova/Instances/InsertableInst.h"
+#include "Kernova/Instances/Instance.h"
 #include "Ostrel/VecOps.h"
-#include "TovelDB/Copying/ElementTwins.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/MovedTogether.h"
 #include "TovelDB/Parameters/ParameterValue.h"
-#include "TovelDB/Project/ElemsCoexist.h"
 #include "TovelDB/Project/Wholes.h"
 #include "TovelDB/Regeneration/RegenDependencyIndex.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
@@ -103,16 +101,12 @@ Err GroupUpdate::run() {
     group->preTouch();
     const OtherInserts others(m_doc, m_groupId);
     followLevels();
-    deleteMembersWithoutOriginal();
-    LevelPartners levels = findLevelPartners(*m_doc, listPlaced(), m_former);
-    if (levels.empty())
-        levels = followInnerLevels();
-    const ElementId level = source.getLevelId(), ownLevel = group->getLevelId();
-    if (levels.empty() && level.isValid() && ownLevel.isValid())
-        levels[level] = ownLevel;
+    LevelPartners levels = findLevels();  // first, because the members that tell may be deleted
+    findLostMembers();
+    findMembersWithoutOriginal();
     const Trf toHere = group->m_trf * source.m_trf.invert();
     group->getGroupHelper()->insertMemberIds(&m_before);
-    if (const Err err = moveInnerGroups(toHere))
+    if (const Err err = moveInnerGroups())
         return err;
     listOriginals();
     for (const int index : m_unchanged) {
@@ -128,9 +122,9 @@ Err GroupUpdate::run() {
     if (const Err err = TwinUpdate::run())
         return err;
     others.rise();
-    if (levels.empty()) {
+    if (levels.empty() && m_before.empty()) {  // a new group
         // Pipes and roofs find their levels later. These only count if both are equally high above them.
-        levels = findLevelPartners(*m_doc, listPlaced(), {});
+        levels = findLevels();
         const double above = levels.empty() ? 0.0 : toHere.getOrigin().z - getRise(*m_doc, levels);
         group->m_aboveLevels = source.m_aboveLevels + above;
     }
@@ -139,11 +133,31 @@ Err GroupUpdate::run() {
 
 // ---- Members ------------------------------------------------------------------------------------------------------
 
+// What one of the groups has lost neither returns nor disappears from the other. What is in or on it no longer follows:
+// it stays as it is or, if it is new, is left out.
+void GroupUpdate::findLostMembers() {
+    const ElementGroup *group = getGroup(), &source = getSource();
+    std::erase_if(m_unchanged, [group](int index) { return !group->m_members.count(index); });
+    kvo::Set<int> staying = group->withDependents(source.m_lost);
+    for (const int sign : group->findSignsOn(staying))
+        if (source.m_members.count(sign))
+            staying.insert(sign);
+    kvo::Set<int> lostHere = source.withDependents(group->m_lost);
+    lostHere.merge(source.findSignsOn(lostHere));
+    for (const int index : lostHere)
+        (group->m_members.count(index) ? staying : m_leftOut).insert(index);
+    const auto isStaying = [&](ElementId id) { return staying.count(group->getGroupHelper()->getMemberIndex(id)); };
+    m_unchanged.insert(staying.begin(), staying.end());
+    for (const auto& [index, id] : group->m_members)
+        if (!staying.empty() && m_doc->getElementAs<SketchPlane>(id) &&
+            std::ranges::any_of(ElemDepFunctions::getChildren(m_doc, id), isStaying))
+            m_unchanged.insert(index);
+}
+
 // Deleting a group normally keeps its members. Those of a twin are deleted with it, unless the members of the original
 // group still exist without it. `kept` gets these members and their twins.
-void GroupUpdate::addWithRemovedMembers(ElementId id, const ElementId* original, Arr<ElementId>* gone,
-                                        TwinIds* kept) const {
-    gone->push_back(id);
+void GroupUpdate::addWithRemovedMembers(ElementId id, const ElementId* original, TwinIds* kept) {
+    m_gone.push_back(id);
     const auto* group = m_doc->getElementAs<ElementGroup>(id);
     const ElementGroup* former = group && original ? findFormerGroup(*original) : nullptr;
     if (!former)
@@ -152,24 +166,22 @@ void GroupUpdate::addWithRemovedMembers(ElementId id, const ElementId* original,
         if (const ElementId* its = kvo::find(former->getMembers(), index); !its)
             continue;
         else if (m_doc->getElement(*original) || !m_doc->getElement(*its))
-            addWithRemovedMembers(member, its, gone, kept);
+            addWithRemovedMembers(member, its, kept);
         else
             (*kept)[*its] = member;
 }
 
-void GroupUpdate::deleteMembersWithoutOriginal() {
+void GroupUpdate::findMembersWithoutOriginal() {
     ElementGroup* group = getGroup();
     const ElementGroup& source = getSource();
     const ElementGroup* former = findFormerGroup(m_sourceId);
-    Arr<ElementId> gone;
     TwinIds kept;
     for (const auto& [index, id] : group->m_members) {
         const auto* plane = m_doc->getElementAs<SketchPlane>(id);
         if (!source.m_members.count(index) && !m_unchanged.count(index) &&
             !(plane && plane->getSketchId_().isValid()))  // deleted with its sketch
-            addWithRemovedMembers(id, former ? kvo::find(former->m_members, index) : nullptr, &gone, &kept);
+            addWithRemovedMembers(id, former ? kvo::find(former->m_members, index) : nullptr, &kept);
     }
-    m_doc->deleteElementsAndChildren(gone);
     for (const auto& [original, id] : kept)
         if (const int index = source.getGroupHelper()->getMemberIndex(original); index >= 0) {
             group->m_members[index] = id;
@@ -177,17 +189,19 @@ void GroupUpdate::deleteMembersWithoutOriginal() {
         }
 }
 
-// Nested groups manage their own members; this group only determines their position. They may have been added after the
-// heights of levels had changed, so they only rise as far as the originals have been raised.
-Err GroupUpdate::moveInnerGroups(const Trf& toHere) {
+// Nested groups manage their own members; this group only repeats how the originals were moved. In families, they may
+// already match a later state than the former one.
+Err GroupUpdate::moveInnerGroups() {
+    const ElementGroup *group = getGroup(), &source = getSource();
+    const ElementGroup* formerSource = group->getFamilyId().isValid() ? nullptr : findFormerGroup(m_sourceId);
     for (const auto& [original, id] : listPlaced()) {
         const auto* inner = m_doc->getElementAs<ElementGroup>(original);
         auto* twin = m_doc->getElementAs<ElementGroup>(id);
         if (!inner || !twin)
             continue;
-        const ElementGroup* before = inner->getFamilyId().isValid() ? nullptr : findFormerGroup(original);
-        const double tooHigh = before ? (toHere * before->m_trf * twin->m_trf.invert()).getOrigin().z : 0.0;
-        const Trf way = Trf::translation({0.0, 0.0, -tooHigh}) * toHere * inner->m_trf * twin->m_trf.invert();
+        const ElementGroup* before = formerSource ? findFormerGroup(original) : nullptr;
+        const Trf place = before ? group->m_trf * formerSource->m_trf.invert() * before->m_trf : twin->m_trf;
+        const Trf way = group->m_trf * source.m_trf.invert() * inner->m_trf * place.invert();
         // If it stays, its signs must follow their wall, which may get thicker.
         if (const Err err = way.isIdentity() ? Err_Success : twin->transformGroup(way, nullptr))
             return err;
@@ -201,6 +215,8 @@ void GroupUpdate::listOriginals() {
     m_twins = group->findTwinsAround(source);
     m_twins[m_sourceId] = m_groupId;
     for (const auto& [index, id] : source.m_members) {
+        if (m_leftOut.count(index))
+            continue;
         if (const ElementId* twin = kvo::find(group->m_members, index))
             m_twins[id] = *twin;
         if (!group->m_members.count(index))
@@ -222,11 +238,16 @@ Err GroupUpdate::takeOver() {
     const ElementGroup& source = getSource();
     group->preTouch();
     for (const auto& [index, id] : source.m_members)
-        group->m_members[index] = m_twins[id];
+        if (!m_leftOut.count(index))
+            group->m_members[index] = m_twins[id];
+    for (const auto& [index, id] : source.m_members)
+        if (source.m_drawn.count(index) && !m_leftOut.count(index))
+            group->m_drawn.insert(index);
+        else
+            group->m_drawn.erase(index);
+    m_doc->deleteElementsAndChildren(m_gone);
     m_doc->getRegenDependencyIndex().markFollowersChanged(m_groupId);
     settleNewMembers();
-    std::erase_if(group->m_drawn, [&](int index) { return source.m_members.count(index) != 0; });
-    group->m_drawn.insert(source.m_drawn.begin(), source.m_drawn.end());
     const kvo::Set<ElementId> wanted = group->getMoved();
     for (const auto& [index, id] : group->m_members)
         if (wanted.count(id) && !m_unchanged.count(index) &&
@@ -285,18 +306,17 @@ void GroupUpdate::followLevels() {
     }
 }
 
-// If all members are in nested groups, new ones are as high above the levels as those.
-LevelPartners GroupUpdate::followInnerLevels() {
-    for (const auto& [original, id] : listPlaced()) {
-        const auto *inner = m_doc->getElementAs<ElementGroup>(original), *twin = m_doc->getElementAs<ElementGroup>(id);
-        const LevelPartners levels =
-            inner && twin ? findLevelPartners(*m_doc, twin->findTwins(*inner), m_former) : LevelPartners();
-        if (levels.empty())
-            continue;
-        getGroup()->m_aboveLevels = getSource().m_aboveLevels + twin->m_aboveLevels - inner->m_aboveLevels;
-        return levels;
-    }
-    return {};
+// The matching levels of both groups. All members may have been replaced since they matched.
+LevelPartners GroupUpdate::findLevels() const {
+    const ElementGroup *group = getGroup(), *former = findFormerGroup(m_sourceId);
+    const ElementGroup& source = former ? *former : getSource();
+    TwinIds twins = group->findTwins(source);
+    twins.merge(listPlaced());
+    LevelPartners levels = findLevelPartners(*m_doc, twins, m_former);
+    const ElementId level = source.getLevelId(), ownLevel = group->getLevelId();
+    if (levels.empty() && level.isValid() && ownLevel.isValid())
+        levels[level] = ownLevel;
+    return levels;
 }
 
 // Level heights may have changed since.

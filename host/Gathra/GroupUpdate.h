@@ -33,19 +33,22 @@ private:
     const ElementGroup* findFormerGroup(ElementId id) const;
     // Levels
     void followLevels();
-    LevelPartners followInnerLevels();
+    LevelPartners findLevels() const;
     Trf getTransform(const LevelPartners& levels) const;
     // Members
-    void deleteMembersWithoutOriginal();
-    void addWithRemovedMembers(ElementId id, const ElementId* original, Arr<ElementId>* gone, TwinIds* kept) const;
+    void findLostMembers();
+    void findMembersWithoutOriginal();
+    void addWithRemovedMembers(ElementId id, const ElementId* original, TwinIds* kept);
     void listOriginals();
-    Err moveInnerGroups(const Trf& toHere);
+    Err moveInnerGroups();
     void settleNewMembers();
     // Hosts
     TwinIds findFacesInOtherGroups(const TwinIds& twins, const TwinIds& originals) const;
 
     ElementId m_groupId, m_sourceId;
     kvo::Set<int> m_unchanged;
+    kvo::Set<int> m_leftOut;       // members of the source that this group has lost
+    Arr<ElementId> m_gone;         // members without original
     kvo::Set<ElementId> m_before;  // members before the update
     kvo::Map<ElementId, double> m_rises;
 };

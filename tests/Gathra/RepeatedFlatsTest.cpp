@@ -71,6 +71,11 @@ struct RepeatedFlatsTest : FurnishedProject {
                   }),
                   Err_Success);
     }
+    ElementId addCopy(ElementGroup* group, const XYZ& way) {
+        ElementId id;
+        must([&] { id = group->place(Trf::translation(way))->getId(); });
+        return id;
+    }
     static Outline boxOf(const Element* element) {
         Outline box;
         EXPECT_TRUE(element && element->getBBox(&box));
@@ -716,16 +721,81 @@ TEST_F(RepeatedFlatsTest, SocketsWithoutAWallDontDependOnOtherFlats) {
     EXPECT_TRUE(doc.getElement(socket));
 }
 
-TEST_F(RepeatedFlatsTest, LostMembersReturnToTheirOwnFlat) {
-    const FamilySymbol* benches = addBench();
-    FamilyInstance *bench = place(benches, {1, 2, 0}), *other = place(benches, {5, 2, 0});
+// This includes everything that would need them.
+TEST_F(RepeatedFlatsTest, MembersLostInOneFlatStayMissingThere) {
+    const FamilySymbol* windows = addInsertFamily("Window", OST_Windows, {0, 0, 1}, {1, 0, 2});
+    FamilyInstance* bench = place(addBench(), {1, 2, 0});
+    VWall *lost = drawWall({0, 0, 0}, {10, 0, 0}), *wall = drawWall({0, 9, 0}, {10, 9, 0});
+    FamilyInstance *window = placeIn(windows, {3, 9, 0}, wall), *added = nullptr;
     must([&] {
-        first = ElementGroup::create(&doc, {bench->getId(), other->getId()}, "Flat");
+        first = ElementGroup::create(&doc, {bench->getId(), lost->getId(), wall->getId(), window->getId()}, "Flat");
         second = first->place(Trf::translation({0, 20, 0}));
     });
-    must([&] { doc.deleteElementAndChildren(twinOf(other)->getId()); });
-    modify([&] { transformElements(&doc, {bench->getId()}, Trf::translation({1, 0, 0})); });
-    EXPECT_LT(vecDist(lowOf(twinOf(other)), {5, 22, 0}), 1e-6);
+    must([&] { doc.deleteElementAndChildren(twinOf(lost)->getId()); });
+    const ElementId third = addCopy(second, {0, 40, 0});
+    const auto expectMembers = [&](const Element* member, bool isThere) {
+        for (const ElementId id : {second->getId(), third}) {
+            const GroupHelper* copy = doc.getElement(id)->getGroupHelper();
+            const int index = first->getGroupHelper()->getMemberIndex(member->getId());
+            EXPECT_EQ(copy->getMemberIdFromIndex(index).isValid(), isThere) << index;
+        }
+    };
+    modify([&] {
+        move(bench, {1, 0, 0});
+        added = asKindOf<FamilyInstance>(Drawing::place(windows, {7, 0, 0}, lost));
+        EXPECT_TRUE(first->addMember(added->getId()));
+    });
+    expectMembers(bench, true);
+    expectMembers(lost, false);
+    expectMembers(added, false);
+    const XYZ before = lowOf(twinOf(window));
+    modify([&] { window->changeHost(lost->getId(), 5); });
+    EXPECT_LT(vecDist(lowOf(twinOf(window)), before), 1e-6) << "it stays where it is";
+    modify([&] { window->changeHost(wall->getId(), 5); });
+    EXPECT_NEAR(lowOf(twinOf(window)).x, lowOf(window).x, 1e-6);
+    must([&] {  // they stay here, too
+        second->beginModification();
+        move(twinOf(bench), {1, 0, 0});
+        EXPECT_EQ(second->finishModification(), Err_Success);
+    });
+    EXPECT_NEAR(lowOf(bench).x, 3, 1e-6);
+    EXPECT_EQ(added->getHostId(), lost->getId());
+}
+
+TEST_F(RepeatedFlatsTest, OldFlatsKeepWhatTheyHaveLost) {
+    const FamilySymbol* benches = addBench();
+    const ElementId bench = place(benches, {1, 2, 0})->getId(), other = place(benches, {5, 2, 0})->getId();
+    must([&] {
+        first = ElementGroup::create(&doc, {bench, other}, "Flat");
+        second = first->place(Trf::translation({0, 20, 0}));
+    });
+    must([&] { doc.deleteElementAndChildren(twinOf(doc.getElement(bench))->getId()); });
+    OldDocument old(doc, OldDocument::kLastNumber);
+    old.rewrite(second->getId(), "\"m_lost\":[1]", "\"m_lost\":[]");
+    ADocument* opened = old.open();
+    ASSERT_TRUE(opened);
+    EXPECT_EQ(World::changeIn(opened,
+                              [&] {
+                                  auto* group = opened->getElementAs<ElementGroup>(first->getId());
+                                  group->beginModification();
+                                  transformElements(opened, {other}, Trf::translation({1, 0, 0}));
+                                  EXPECT_EQ(group->finishModification(), Err_Success);
+                              }),
+              Err_Success);
+    EXPECT_EQ(opened->getElementAs<ElementGroup>(second->getId())->getMembers().size(), 1u);
+}
+
+TEST_F(RepeatedFlatsTest, OnlyOneFlatOfATypeCanBeOpen) {
+    const FamilyInstance* bench = place(addBench(), {1, 2, 0});
+    must([&] {
+        first = ElementGroup::create(&doc, {bench->getId()}, "Flat");
+        second = first->place(Trf::translation({0, 20, 0}));
+    });
+    must([&] { EXPECT_EQ(first->beginModification(), Err_Success); });
+    EXPECT_NE(change([&] { EXPECT_NE(second->beginModification(), Err_Success); }), Err_Success);
+    EXPECT_TRUE(doc.getFailures()->getRefusal().contains("Finish editing"));
+    must([&] { EXPECT_EQ(first->finishModification(), Err_Success); });
+    must([&] { EXPECT_EQ(second->beginModification(), Err_Success); });
 }
 
 TEST_F(RepeatedFlatsTest, BenchesOfADeletedRowStayWithTheirFlat) {

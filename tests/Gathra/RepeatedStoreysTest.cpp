@@ -16,6 +16,7 @@
 #include "Wallix/ProfileRoof.h"
 #include "tests/Copying/LinkedProject.h"
 #include "tests/Instances/FurnishedProject.h"
+#include "tests/support/BeamFamily.h"
 #include "tests/support/DrawnFamily.h"
 #include "tests/support/Phases.h"
 
@@ -457,19 +458,65 @@ TEST_F(RepeatedStoreysTest, DeletingALevelDeletesOnlyItsOwnGroup) {
     EXPECT_TRUE(doc.getElement(aboveId));
 }
 
-// It was the only member of its group there.
-TEST_F(RepeatedStoreysTest, RecreatedGroupMembersReturnToTheirOwnLevel) {
-    const ElementId seat = place(bench, {2, 3, 0})->getId();
-    ElementGroup *group = makeGroup({seat}), *above = nullptr;
-    must([&] { above = group->place(Trf::translation({0, 0, 10})); });
-    must([&] { upper->setElevation_(11); });
-    for (const auto& [emptied, level] : {std::pair(group, floor), {above, upper}}) {
+// They had lost their only member there.
+TEST_F(RepeatedStoreysTest, NewMembersOfEmptiedGroupsAreOnTheirOwnLevel) {
+    for (const bool isUpperEmptied : {false, true}) {
+        ElementGroup *group = makeGroup({place(bench, {2, 3, 0})->getId()}), *above = nullptr;
+        must([&] { above = group->place(Trf::translation({0, 0, 10})); });
+        must([&] { upper->setElevation_(11); });
+        ElementGroup *emptied = isUpperEmptied ? above : group, *other = isUpperEmptied ? group : above;
+        const Level *own = isUpperEmptied ? upper : floor, *theirs = isUpperEmptied ? floor : upper;
         must([&] { doc.deleteElementAndChildren(emptied->getMembers().begin()->second); });
-        ElementGroup* other = emptied == group ? above : group;
-        modify(other, other->getMembers().begin()->second, {1, 0, 0});
-        const ElementId back = emptied->getMembers().begin()->second;
-        EXPECT_EQ(doc.getElement(back)->getAssocLevelId(), level->getId());
-        EXPECT_NEAR(lowOf(back), level->getElevation(), 1e-6);
+        must([&] {
+            other->beginModification();
+            EXPECT_TRUE(other->addMember(Drawing::place(bench, {6, 3, theirs->getElevation()})->getId()));
+            EXPECT_EQ(other->finishModification(), Err_Success);
+        });
+        ASSERT_EQ(emptied->getMembers().size(), 1u);
+        const ElementId added = emptied->getMembers().begin()->second;
+        EXPECT_EQ(doc.getElement(added)->getAssocLevelId(), own->getId());
+        EXPECT_NEAR(lowOf(added), own->getElevation(), 1e-6);
+        must([&] { upper->setElevation_(10); });
+    }
+}
+
+// Nothing that was there before tells on which levels they are.
+TEST_F(RepeatedStoreysTest, GroupsThatAreReplacedAsAWholeStayOnTheirStorey) {
+    const ElementId beams = BeamFamily().load(&doc)->getId();
+    const std::function<Element*(double)> kinds[] = {
+        [&](double y) {
+            return draw(new MEPCurve(&doc, ConnectorDomainType::Piping, {0, y, 3}, {9, y, 3}));
+        },
+        [&](double y) {
+            return Drawing::placeAlong(doc.getElementAs<FamilySymbol>(beams), {0, y, 2}, {9, y, 2});
+        },
+        [&](double y) {
+            return ElementGroup::create(&doc, {Drawing::place(bench, {2, y, 0})->getId()}, "Seat");
+        },
+    };
+    for (const auto& drawOne : kinds) {
+        SCOPED_TRACE(&drawOne - kinds);
+        ElementId id;
+        must([&] { id = drawOne(0)->getId(); });
+        ElementGroup *group = makeGroup({id}), *above = nullptr;
+        must([&] { above = group->place(Trf::translation({0, 0, 10})); });
+        must([&] { upper->setElevation_(11); });
+        must([&] {
+            group->beginModification();
+            kvo::Set<ElementId> all{id};
+            if (const GroupHelper* inner = doc.getElement(id)->getGroupHelper())
+                inner->insertMemberIds(&all);
+            doc.deleteElementsAndChildren(all);
+            id = drawOne(5)->getId();
+            EXPECT_TRUE(group->addMember(id));
+            EXPECT_EQ(group->finishModification(), Err_Success);
+        });
+        const auto lowest = [&](ElementId member) {
+            const auto* inner = doc.getElementAs<ElementGroup>(member);
+            return lowOf(inner ? inner->getMembers().begin()->second : member);
+        };
+        EXPECT_NEAR(lowest(twinOf(id, group, above)) - lowest(id), 11, 1e-6);
+        must([&] { upper->setElevation_(10); });
     }
 }
 

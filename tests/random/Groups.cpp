@@ -50,14 +50,28 @@ Err addToGroup(Site& site, const std::string& room, const std::string& name, Ele
 
 // ---- The formula ----------------------------------------------------------------------------------------------------
 
+// Signs that have lost their wall in one of two rooms no longer follow each other.
+static void keepLooseSigns(const Room& changed, const Room& before, Room* room) {
+    for (auto& [name, item] : room->items) {
+        const auto sign = changed.items.find(name), own = before.items.find(name);
+        if (sign != changed.items.end() && own != before.items.end() && sign->second.wall != own->second.wall)
+            item = own->second;
+    }
+}
+
 // Members that a room has lost stay lost.
 bool GroupState::modify(const std::string& name, const std::function<bool(Room*)>& work) {
     const auto changed = rooms.find(name);
-    if (changed == rooms.end() || !work(&changed->second))
+    if (changed == rooms.end())
+        return false;
+    const Room before = changed->second;
+    if (!work(&changed->second))
         return false;
     for (auto& [other, room] : rooms)
-        if (Room next = room; other != name && work(&next))
+        if (Room next = room; other != name && work(&next)) {
+            keepLooseSigns(before, room, &next);
             room = next;
+        }
     return true;
 }
 

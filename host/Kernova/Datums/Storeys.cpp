@@ -444,11 +444,11 @@ LevelPartners findLevelPartners(const ADocument& doc, const kvo::Map<ElementId, 
             partners.emplace(from, to);
     };
     for (const auto& [id, twinId] : twins) {
-        Element *original = doc.getElement(id), *twin = doc.getElement(twinId);
+        const Element* const* before = kvo::find(former, id);
+        Element *original = before && *before ? const_cast<Element*>(*before) : doc.getElement(id),
+                *twin = doc.getElement(twinId);
         if (!original || !twin)
             continue;
-        if (const Element* const* before = kvo::find(former, id); before && *before)
-            original = const_cast<Element*>(*before);
         add(getOwnLevelId(*original), getOwnLevelId(*twin));
         add(getLevelOfPlane(doc, *original), getLevelOfPlane(doc, *twin));
         const LineHeights lines = getLineHeights(*original), ofTwin = getLineHeights(*twin);
