@@ -2,6 +2,7 @@
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstPasteHelper"
 #include "Copying/FamInstPasteHelper.h"
 #include "Family/Family.h"
+#include "Hosting/FacesOfNewFamily.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "JoinCleanup/AdjustEndGStep.h"
@@ -64,6 +65,15 @@ void clearPanelLoads(FamilyInstance* instance) {
         instance->addParamDouble(load, 0.0);
 }
 
+// Projects number the faces of a type differently, even if they have loaded the same family.
+void adaptFaces(const FamilyInstance* original, FamilyInstance* copy) {
+    const FamilySymbol* before = original ? original->getComputedSymbol() : nullptr;
+    FamilySymbol* now = copy->getComputedSymbol();
+    if (before && now && before != now && before->getSymbolFamily() && now->getSymbolFamily() &&
+        before->getSymbolFamily()->getFamDocGUID() == now->getSymbolFamily()->getFamDocGUID())
+        keepReferencesToFaces(*copy, *before, now);
+}
+
 }  // namespace
 
 Err FamilyInstancePasteHelper::updateAfterPasteInto(ADocument* doc, const kvo::Set<ElementId>& copied,
@@ -72,6 +82,8 @@ Err FamilyInstancePasteHelper::updateAfterPasteInto(ADocument* doc, const kvo::S
         FamilySlaveTrackerGlobal::createFamilySlaveTrackerGlobal(doc);
     if (const Element* host = m_instance->getHostElem())
         m_instance->setHostId(host->getId());
+    if (args)
+        adaptFaces(asKindOf<FamilyInstance>(args->m_cutting->getCopy(args->m_originalId)), m_instance);
     // A type that hasn't been used in this project has no shape yet. Beams measure it before they choose their own
     // type.
     if (const FamilySymbol* master = m_instance->getMasterFamilySymbol(); master && !master->isActive())

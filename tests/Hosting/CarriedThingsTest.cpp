@@ -185,6 +185,49 @@ TEST_F(CarriedThingsTest, ASignStaysOnItsShelfWhenAnotherPartAppearsOrDisappears
     }
 }
 
+// The type had a lamp in the other project at first, so its parts are numbered differently there.
+TEST_F(CarriedThingsTest, ASignStaysOnItsShelfWhenBothArePastedIntoAnotherProject) {
+    KindFamily rack, sign;
+    ASSERT_EQ(rack.make(OST_Furniture, Template::Plain), "");
+    ASSERT_EQ(sign.make(OST_GenericModel, Template::Face), "");
+    const auto drawPart = [&](double z) {
+        const SketchPlane* plane = rack.addSketchPlane(rack.addPlane(2, 0));
+        VarSketch* outline = rack.addSketch(plane, {at(0, -400), at(1000, -400), at(1000, 0), at(0, 0)});
+        return ExtrusionElem::create(&rack.doc, outline, z * kMm, (z + 30) * kMm);
+    };
+    const auto drawParts = [&] {
+        const ElementId hasLamp = rack.addParameter("Lamp", Owner<ParamDef>(new ParamDefYesNo), 0);
+        EXPECT_EQ(PEP::bindProp(drawPart(2000), IS_VISIBLE_PARAM, hasLamp), Err_Success);
+        BaseArray::create(&rack.doc, {drawPart(300)->getId()}, Trf::translation(at(0, 0, 100)), 2);
+    };
+    ASSERT_EQ(change(rack.doc, drawParts), 0) << told();
+    KindProject other;
+    for (KindProject* house : {static_cast<KindProject*>(this), &other}) {
+        ASSERT_EQ(house->load(rack.doc, "Rack"), "");
+        ASSERT_EQ(house->load(sign.doc, "Sign"), "");
+    }
+    for (const int hasLamp : {1, 0})
+        change(other.doc, [&] {
+            FamilySymbol* type = other.type("Small", "Rack");
+            const IntegerParameterValue value(hasLamp);
+            type->setParameterValue(other.d.findParameter(type, "Lamp"), &value);
+            other.d.place(type, at(8000, 4000));
+        });
+    const Instance *placed = placeOn(nullptr, "Rack", at(4000, 4000)),
+                   *onShelf = placeOn(placed, "Sign", at(4200, 3600, 410));
+    Arr<ElementId> pasted;
+    change(other.doc, [&] {
+        EXPECT_EQ(copyToClipboard(&doc, nullptr, {placed->getId(), onShelf->getId()}), Err_Success);
+        EXPECT_EQ(pasteFromClipboard(&other.doc, nullptr, {}, &pasted), Err_Success);
+    });
+    EXPECT_EQ(told(), "");
+    for (const ElementId id : pasted)
+        if (const auto* copy = other.doc.getElementAs<Instance>(id);
+            copy && copy->getCategoryId() == OST_GenericModel) {
+            EXPECT_EQ(boxOf(copy), boxOf(onShelf));
+        }
+}
+
 // Each component is pasted separately, so that nothing else determines its storey: on, in and below existing elements.
 TEST_F(CarriedThingsTest, PastedComponentsKeepTheirHeightAboveTheLevel) {
     const struct {

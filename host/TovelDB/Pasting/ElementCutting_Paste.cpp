@@ -565,10 +565,11 @@ void Paste::settle(Element* copy, const Element& held) const {
 Err Paste::notifyCopies() const {
     UpdateAfterPasteArgs args;
     args.m_cutting = &m_cutting;
-    for (const ElementId id : m_copies) {
+    for (const auto& [original, id] : m_copyOf) {
         Element* copy = m_destination->getElement(id);
         if (!copy)
             continue;
+        args.m_originalId = original;
         args.m_isComputed = m_computed.count(id);
         if (const Err err = copy->getPasteHelper()->updateAfterPasteInto(m_destination, m_copies, m_copies, &args))
             return err;

@@ -22,6 +22,7 @@ public:
 class UpdateAfterPasteArgs {
 public:
     const ElementCutting* m_cutting = nullptr;
+    ElementId m_originalId;
     bool m_isComputed = false;  // the copy is at the position of its unchanged original, so its computed data is valid
 };
 
