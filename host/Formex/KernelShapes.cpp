@@ -231,16 +231,17 @@ handle<Geom_Surface> makeConeOrBall(const GCurve& curve, const XYZ& point, const
                                    std::atan(spread / rise), radius);
 }
 
-// A face that runs all the way round must not be confused with the rest of its surface. This happens if the parameters
-// of the arc start again within it, or if it ends on the axis.
-bool isPartUnclear(const GCurve& curve, const XYZ& point, const XYZ& axis) {
+// A face must not be confused with the rest of its surface. This happens if the arc ends on the axis, or if the face
+// runs all the way round and the parameters of the arc start again within it.
+bool isPartUnclear(const GCurve& curve, const XYZ& point, const XYZ& axis, double angle) {
     double period = 0;
     if (!curve.isParamCyclic(&period))
         return false;
     const double start = curve.getEndParam(0), length = curve.getEndParam(1) - start,
                  first = start - period * std::floor(start / period);
     const auto isOnAxis = [&](int end) { return vecLength(vecCross(curve.getEnd(end) - point, axis)) <= 1e-6; };
-    return first < 1e-6 || first + length > period - 1e-6 || isOnAxis(0) || isOnAxis(1);
+    const bool isWhole = angle > 2 * std::numbers::pi - 1e-6;
+    return isOnAxis(0) || isOnAxis(1) || (isWhole && (first < 1e-6 || first + length > period - 1e-6));
 }
 }  // namespace
 
@@ -261,7 +262,7 @@ SharedConst<Surface> makeRevolvedSurface(const GCurve& curve, const XYZ& point, 
         return SharedConst<Surface>(new KernelSurface(known));
     try {
         handle<Geom_Curve> side = toKernel(*first);
-        if (angle > 2 * std::numbers::pi - 1e-6 && isPartUnclear(*first, point, axis.unit()))
+        if (isPartUnclear(*first, point, axis.unit(), angle))
             side = GeomConvert::CurveToBSplineCurve(
                 new Geom_TrimmedCurve(side, first->getEndParam(0), first->getEndParam(1)), Convert_QuasiAngular);
         return SharedConst<Surface>(

@@ -211,6 +211,10 @@ TEST(Shaping, ProfilesMayTouchTheAxis) {
          path(GNurbSpline(2, {{0, 0, 0}, {2, 0, 0}, {2, 2, 0}}, {1, w, 1}, {0, 0, 0, 1, 1, 1}),
               GLine({2, 2, 0}, {0, 2, 0}), GLine({0, 2, 0}, {0, 0, 0})),
          16 * pi / 3, 2},
+        {"lemon",
+         path(GArc({-1, 0, 0}, {0.5, -std::sqrt(0.75), 0}, {std::sqrt(0.75), 0.5, 0}, 2, 0, 2 * pi / 3),
+              GLine({0, std::sqrt(3), 0}, {0, -std::sqrt(3), 0})),
+         pi * (6 * std::sqrt(3) - 8 * pi / 3), 2},
     };
     for (Case& test : cases)
         for (const double angle : {2 * pi, 0.5 * pi, 1.5 * pi}) {
@@ -227,7 +231,8 @@ TEST(Shaping, ProfilesMayTouchTheAxis) {
             AString reason;
             EXPECT_TRUE(solid.validate({}, &reason)) << reason.c_str();
             EXPECT_NEAR(solid.computeVolume(), volume, 1e-6 * volume);
-            EXPECT_EQ(solid.getNumFaces(), isWhole ? test.faces : test.faces + 2 - (test.name == std::string("ball")));
+            const bool hasOneSide = test.profile.getNumCurves() == 2;  // in two halves if it runs all the way round
+            EXPECT_EQ(solid.getNumFaces(), isWhole ? test.faces : test.faces + 2 - hasOneSide);
             const std::string text = textOf(solid);
             EXPECT_EQ(textOf(*ObjectReader::readSingle<Geometry>(text)), text);
             // Cut through the axis and at an angle: two halves add up to the whole.
