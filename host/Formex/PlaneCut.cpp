@@ -4,6 +4,7 @@
 // the same way and stay open.
 #include "Formex/BadInput.h"
 #include "Formex/CurveLoop.h"
+#include "Formex/CutKeeper.h"
 #include "Formex/EdgeNames.h"
 #include "Formex/GeomEdit.h"
 #include "Formex/OpenShells.h"
@@ -440,7 +441,10 @@ Err trimPart(Geometry* target, const Plane& plane, const FaceHist* history, Face
                 *cutFace = made;
             return Err_Success;
         default:
-            return trimByBlock(target, plane, history, cutFace, options, isShell);
+            const auto cut = [&](Face** made) { return trimByBlock(target, plane, history, made, options, isShell); };
+            const bool mayHaveTwins =
+                target->hasFaces() && !target->getGenerator() && !isShell && !options.keepFormerLoops;
+            return mayHaveTwins ? CutKeeper::cutOnce(target, plane, cutFace, cut) : cut(cutFace);
     }
 }
 }  // namespace

@@ -33,8 +33,9 @@ struct PictureTest : FurnishedProject {
         return view;
     }
     // A side from the foot to the tip, turned about the Z axis.
-    const FamilySymbol* addTurned(const char* name, GCurve* side, double drill = 0) {
-        return addFamily(name, OST_Furniture, [&, side = Owner<GCurve>(side)](Family*) mutable {
+    const FamilySymbol* addTurned(const char* name, GCurve* side, double drill = 0,
+                                  ElementId category = OST_Furniture) {
+        return addFamily(name, category, [&, side = Owner<GCurve>(side)](Family*) mutable {
             const SketchPlane *foot = addSketchPlane(addLevel(0)), *front = addSketchPlane(addPlane(1, 0));
             const auto addCircle = [&](const SketchPlane* plane, const XYZ& center, const XYZ& axis, double radius) {
                 auto* circle = draw(new VarSketch(&doc, plane->getId()));
@@ -176,6 +177,24 @@ TEST_F(PictureTest, TurnedShapesAreVisibleFromEverySide) {
         SCOPED_TRACE(row.what);
         EXPECT_NEAR(area, row.area, 0.03);
         EXPECT_NEAR(length, row.length, 0.03);
+    }
+}
+
+// Cones of one type are only cut once if the section is at the same place in all of them.
+TEST_F(PictureTest, EachConeIsCutWhereTheSectionPassesThroughIt) {
+    const FamilySymbol* type = addTurned("Cone", new GLine({1, 0, 0}, {0, 0, 3}), 0, OST_Columns);
+    const double aside = 3 * (std::sqrt(0.75) - 0.25 * std::acosh(2));  // 0.5 from the axis
+    const std::pair<double, double> rows[] = {{0, 3}, {0.5, aside}, {0, 3}, {-0.5, aside}};
+    std::vector<ElementId> cones;
+    for (const auto& [y, area] : rows)
+        cones.push_back(place(type, {5.0 * cones.size(), y, 0})->getId());
+    const ViewPicture picture(lookNorth(0, DBViewSection::SectionOrElevation::Section));
+    for (size_t i = 0; i < cones.size(); ++i) {
+        double found = 0;
+        for (const ViewPicture::Shape& shape : picture.getShapes())
+            if (shape.elementId == cones[i] && shape.kind == ViewPicture::Kind::Cut)
+                found += getArea(shape.outlines);
+        EXPECT_NEAR(found, rows[i].second, 0.01) << i;
     }
 }
 

@@ -1,4 +1,5 @@
 // Which elements a view shows, and how.
+#include "Formex/CutKeeper.h"
 #include "Formex/GenericFaceFinisherBase.h"
 #include "Formex/Plane.h"
 #include "Ostrel/IsOneOf.h"
@@ -130,6 +131,7 @@ std::vector<ViewGraphics> collectViewGraphics(const DBView* view) {
     std::vector<ViewGraphics> all;
     const BuildingOutline::Keeper outlineKeeper;
     const SectionSeams::Keeper seamsKeeper;
+    const CutKeeper cutKeeper;
     const ADocument* doc = view->getDocument();
     const std::vector<ElementId> ids = doc->getAllElementIds();
     for (std::size_t i = 0; i < ids.size(); ++i) {
