@@ -273,8 +273,11 @@ private:
         const bool isTurned = face.isReversed() != isTurnedInKernel(*face.getSurface());
         std::vector<TopoDS_Face> made;
         std::vector<int> outerLoops;  // by face created; -1 if it runs round the surface
+        // Pieces that touch share an edge, which is at other parameters in each of them: it has one position per
+        // surface.
         auto addFace = [&](int outerLoop) -> TopoDS_Face& {
-            m_build.MakeFace(made.emplace_back(), surface, kEps);
+            const handle<Geom_Surface> own = made.empty() ? surface : handle<Geom_Surface>::DownCast(surface->Copy());
+            m_build.MakeFace(made.emplace_back(), own, kEps);
             outerLoops.push_back(outerLoop);
             return made.back();
         };
@@ -535,10 +538,9 @@ struct FacePiece {
     }
 };
 
-// Groups connected pieces of faces. A face can belong to several bodies, and bodies can touch along an edge. As a
-// single body, they are not compared with each other, which can fail where a round face touches a flat one.
+// Groups connected pieces of faces. A face can belong to several bodies, and bodies can touch along an edge.
 std::vector<TopoDS_Shell> makeShells(const Geometry& geometry, const std::vector<std::vector<TopoDS_Shape>>& faces,
-                                     const std::vector<std::vector<TopoDS_Shape>>& edges, bool unitesTouching) {
+                                     const std::vector<std::vector<TopoDS_Shape>>& edges) {
     std::vector<TopoDS_Shape> pieces;
     std::vector<FacePiece> places;
     for (std::size_t i = 0; i < faces.size(); ++i) {
@@ -558,8 +560,7 @@ std::vector<TopoDS_Shell> makeShells(const Geometry& geometry, const std::vector
         for (const TopoDS_Shape& shape : edges[i]) {
             int first = -1;
             for (int piece : byEdge.IsBound(shape) ? byEdge.Find(shape) : std::vector<int>()) {
-                const Edge& edge = *geometry.getEdge(int(i));
-                if (unitesTouching ? edge.getSide(places[piece].face) < 0 : !places[piece].isBoundedBy(edge))
+                if (!places[piece].isBoundedBy(*geometry.getEdge(int(i))))
                     continue;
                 if (first >= 0)
                     bodies.unionNodes(first, piece);
@@ -582,9 +583,9 @@ std::vector<TopoDS_Shell> makeShells(const Geometry& geometry, const std::vector
 
 // Closed shells become solids; a shell that is inside out is a cavity of the smallest solid that contains it.
 TopoDS_Shape assemble(const Geometry& geometry, const std::vector<std::vector<TopoDS_Shape>>& faces,
-                      const std::vector<std::vector<TopoDS_Shape>>& edges, bool unitesTouching) {
+                      const std::vector<std::vector<TopoDS_Shape>>& edges) {
     BRep_Builder build;
-    std::vector<TopoDS_Shell> shells = makeShells(geometry, faces, edges, unitesTouching);
+    std::vector<TopoDS_Shell> shells = makeShells(geometry, faces, edges);
     TopoDS_Compound compound;
     build.MakeCompound(compound);
     if (geometry.isGeometryOpen()) {
@@ -638,7 +639,7 @@ KernelModel::KernelModel(const Geometry& geometry, bool isRetry) : m_data(new Da
     for (int i = 0; i < geometry.getNumEdges(); ++i)
         m_data->edges.push_back(geometry.getEdge(i));
     Builder(m_data->faces, m_data->edges, !isRetry).build(&m_data->faceShapes, &m_data->edgeShapes);
-    m_data->shape = assemble(geometry, m_data->faceShapes, m_data->edgeShapes, isRetry);
+    m_data->shape = assemble(geometry, m_data->faceShapes, m_data->edgeShapes);
 }
 
 KernelModel::KernelModel(const Face& face) : m_data(new Data) {

@@ -10,7 +10,7 @@ class TopoDS_Shape;
 class KernelModel {
 public:
     // Both constructors throw the kernel's exception if a part can't be built. If a kernel operation fails, it may
-    // succeed on a retry, with the seams of curved faces at other positions, and touching bodies as a single one.
+    // succeed on a retry, with the seams of curved faces at other positions.
     explicit KernelModel(const Geometry& geometry, bool isRetry = false);
     explicit KernelModel(const Face& face);
     ~KernelModel();

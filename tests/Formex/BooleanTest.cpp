@@ -272,12 +272,18 @@ TEST(Boolean, ASolidCanRemoveOneOfTwoBodiesOnBothSidesOfAnEdge) {
     EXPECT_EQ(column->getNumFaces(), 6);
 }
 
+// The second notch is where the hole touches the edge of the board.
 TEST(Boolean, ABoardCanBeCutAgainAfterAHoleAsWideAsTheBoard) {
-    Owner<Geometry> board(new Geometry), hole(new Geometry), notch(new Geometry);
+    Owner<Geometry> board(new Geometry), hole(new Geometry);
     ASSERT_EQ(extrudeLoops(board.get(), loops(rectangle(0, 0, 10, 2)), {0, 0, 1}, 0, 1), 0);
     ASSERT_EQ(extrudeLoops(hole.get(), loops(circle({5, 1, 0}, 1, 11)), {0, 0, 1}, -1, 2), 0);
-    ASSERT_EQ(extrudeLoops(notch.get(), loops(rectangle(1, 0.5, 2, 1.5)), {0, 0, 1}, -1, 0.5), 0);
-    for (Owner<Geometry>* cutter : {&hole, &notch})
-        ASSERT_EQ(booleanSolidsAbsorbSecondOperand(board.get(), std::move(*cutter), BooleanOperation::Difference), 0);
-    EXPECT_NEAR(board->computeVolume(), 20 - pi - 0.5, 1e-6);
+    ASSERT_EQ(booleanSolidsAbsorbSecondOperand(board.get(), std::move(hole), BooleanOperation::Difference), 0);
+    double volume = 20 - pi;
+    for (const auto& [notch, removed] :
+         {std::pair(box({1, 0.5, -1}, {2, 1.5, 0.5}), 0.5),
+          {box({4.5, 1.5, -1}, {5.5, 3, 0.5}), 0.5 * (1 - 0.5 * std::sqrt(0.75) - pi / 6)}}) {
+        ASSERT_EQ(booleanSolidsCopySecondOperand(board.get(), *notch, BooleanOperation::Difference), 0);
+        volume -= removed;
+        EXPECT_NEAR(board->computeVolume(), volume, 1e-6);
+    }
 }
