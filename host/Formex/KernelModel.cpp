@@ -17,7 +17,9 @@
 #include <Bnd_Box.hxx>
 #include <GProp_GProps.hxx>
 #include <Geom2d_Line.hxx>
+#include <Geom_Circle.hxx>
 #include <Geom_Plane.hxx>
+#include <Geom_SurfaceOfRevolution.hxx>
 #include <NCollection_DataMap.hxx>
 #include <Standard_Failure.hxx>
 #include <TopExp.hxx>
@@ -49,6 +51,23 @@ constexpr double kEps = 1e-7;
 
 gp_Pnt toPnt(const XYZ& p) { return gp_Pnt(p.x, p.y, p.z); }
 
+// The kernel can't divide a face in which the parameters of its surface start again. This can happen where an arc was
+// rotated about an axis: such a face gets a copy of the surface here, whose parameters start on the opposite side. The
+// result keeps the original.
+handle<Geom_Surface> makeDivisibleSurface(const Face& face) {
+    const handle<Geom_Surface> surface = toKernel(*face.getSurface());
+    const auto turned = handle<Geom_SurfaceOfRevolution>::DownCast(surface);
+    const auto circle = turned.IsNull() ? nullptr : handle<Geom_Circle>::DownCast(turned->BasisCurve()->Copy());
+    const Envelope& extent = face.getSurface()->getEnvelope();
+    if (circle.IsNull() || extent.isEmpty())
+        return surface;
+    const double first = extent.getMin().v, last = extent.getMax().v, period = circle->Period();
+    if (last <= period * (1 + std::floor((first + kEps) / period)) + kEps || !SurfacePoles(surface).isEmpty())
+        return surface;
+    circle->Rotate(circle->Position().Axis(), (first + last - period) / 2);
+    return new Geom_SurfaceOfRevolution(circle, turned->Axis());
+}
+
 // A kernel edge and the direction in which a wire uses it.
 struct Use {
     TopoDS_Edge edge;
@@ -57,8 +76,10 @@ struct Use {
 
 class Builder {
 public:
-    Builder(const std::vector<const Face*>& faces, const std::vector<const Edge*>& edges, bool seamsAtCorners)
-        : m_seamsAtCorners(seamsAtCorners),
+    Builder(const std::vector<const Face*>& faces, const std::vector<const Edge*>& edges, bool isForCutting,
+            bool seamsAtCorners)
+        : m_isForCutting(isForCutting),
+          m_seamsAtCorners(seamsAtCorners),
           m_faces(faces),
           m_edges(edges),
           m_isTouched(edges.size()),
@@ -74,7 +95,7 @@ public:
         for (const Face* face : m_faces) {
             if (!face->getSurface())
                 throw Standard_Failure("A face without a surface");
-            surfaces.push_back(toKernel(*face->getSurface()));
+            surfaces.push_back(m_isForCutting ? makeDivisibleSurface(*face) : toKernel(*face->getSurface()));
             seams.push_back(findSeams(*face, surfaces.back(), m_seamsAtCorners));
             for (const Seam& seam : seams.back())
                 for (int i = 0; i < 2; ++i)
@@ -506,7 +527,7 @@ private:
     };
     static constexpr double kTouch = 1e-6;
     BRep_Builder m_build;
-    bool m_seamsAtCorners;
+    bool m_isForCutting, m_seamsAtCorners;
     const std::vector<const Face*>& m_faces;
     const std::vector<const Edge*>& m_edges;
     std::vector<Stop> m_stops;
@@ -638,7 +659,7 @@ KernelModel::KernelModel(const Geometry& geometry, bool isRetry) : m_data(new Da
         m_data->faces.push_back(geometry.getFace(i));
     for (int i = 0; i < geometry.getNumEdges(); ++i)
         m_data->edges.push_back(geometry.getEdge(i));
-    Builder(m_data->faces, m_data->edges, !isRetry).build(&m_data->faceShapes, &m_data->edgeShapes);
+    Builder(m_data->faces, m_data->edges, true, !isRetry).build(&m_data->faceShapes, &m_data->edgeShapes);
     m_data->shape = assemble(geometry, m_data->faceShapes, m_data->edgeShapes);
 }
 
@@ -653,7 +674,7 @@ KernelModel::KernelModel(const Face& face) : m_data(new Data) {
         m_data->edges[copy->getIndex()] = edge;
     }
     std::vector<const Face*> faces{own.get()};
-    Builder(faces, numbered, true).build(&m_data->faceShapes, &m_data->edgeShapes);
+    Builder(faces, numbered, false, true).build(&m_data->faceShapes, &m_data->edgeShapes);
     m_data->faces.push_back(&face);
     m_data->shape = m_data->faceShapes[0][0];
     if (m_data->faceShapes[0].size() == 1)
