@@ -42,15 +42,37 @@ std::string decodeWindowsText(std::string_view text) {
 
 bool isBlank(const AString& cell) { return cell.trimmed().isEmpty(); }
 
-// Spreadsheets also save columns to the right of a table if they were used before.
+// Spreadsheets also save columns that were left empty, or that were used before. The first one is for names, even if
+// all rows lack one.
 void removeEmptyColumns(Arr<Arr<AString>>* rows) {
-    const auto isLastEmpty = [&] {
-        const int last = (*rows)[0].size() - 1;
-        return std::ranges::all_of(*rows, [&](const auto& row) { return row.size() <= last || isBlank(row[last]); });
-    };
-    while (!rows->empty() && isLastEmpty())
-        (*rows)[0].pop_back();
+    for (int column = rows->empty() ? 0 : (*rows)[0].size() - 1; column > 0; --column) {
+        const auto isEmpty = [&](const auto& row) { return row.size() <= column || isBlank(row[column]); };
+        if (std::ranges::all_of(*rows, isEmpty))
+            for (Arr<AString>& row : *rows)
+                if (row.size() > column)
+                    row.erase(row.begin() + column);
+    }
 }
+
+// In locales with decimal commas, spreadsheets separate cells with semicolons. Copied cells are separated by tabs. The
+// first heading may contain a comma itself: then, the line below it starts with another mark of the heading.
+char findSeparator(std::string_view text) {
+    constexpr const char *kMarks = ",;\t", *kLineEnds = "\r\n";
+    const auto takeLine = [&] {
+        text.remove_prefix(std::min(text.find_first_not_of(kLineEnds), text.size()));
+        const std::string_view line = text.substr(0, text.find_first_of(kLineEnds));
+        text.remove_prefix(line.size());
+        return line;
+    };
+    const std::string_view headings = takeLine(), below = takeLine();
+    const size_t mark = headings.find_first_of(kMarks), other = below.find_first_of(kMarks);
+    if (mark == headings.npos)
+        return ',';
+    const bool isText =
+        headings[mark] == ',' && mark > 0 && other != below.npos && headings.find(below[other]) != headings.npos;
+    return isText ? below[other] : headings[mark];
+}
+
 }  // namespace
 
 Arr<Arr<AString>> readCsv(std::string_view text, char* separator) {
@@ -64,10 +86,8 @@ Arr<Arr<AString>> readCsv(std::string_view text, char* separator) {
     }
     if (text.starts_with("\xEF\xBB\xBF"))
         text.remove_prefix(3);
-    // In locales with decimal commas, spreadsheets separate cells with semicolons. Copied cells are separated by tabs.
-    const size_t mark = text.find_first_of(",;\t");  // after the first heading; later ones may contain commas
-    *separator = mark == text.npos ? ',' : text[mark];
-    if (text.starts_with("sep="))  // some programs tell spreadsheets the separator in a line of its own
+    *separator = findSeparator(text);
+    if (text.starts_with("sep=") || text.starts_with("\"sep="))  // a line that tells spreadsheets the separator
         text.remove_prefix(std::min(text.find_first_of("\r\n"), text.size()));
     Arr<Arr<AString>> rows;
     Arr<AString> row;
