@@ -1,6 +1,6 @@
 #include "Regeneration/FamilyRegenRun.h"
 #include "Adaptive/CutBorderTileGStep.h"
-#include "Constraints/LockedParts.h"
+#include "Constraints/LooseElements.h"
 #include "Family/Family.h"
 #include "Family/FamilyMembers.h"
 #include "Family/GridFamRef.h"
@@ -11,6 +11,7 @@
 #include "Kernova/Datums/PointElement.h"
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/Dimensions/Dimension.h"
+#include "Kernova/Dimensions/DimensionSteps.h"
 #include "Kernova/FamilyContent/FamMoveRestrictions.h"
 #include "Kernova/Sketches/CurveElem.h"
 #include "Module/DLLAccess_TarnholdImpl.h"
@@ -206,7 +207,7 @@ Err FamilyRegenRun::run() {
     RegenTimer timer("FSRT:applyParamsAndRegen");
     const AllowUnplacedElemAccess access(m_doc);
     const FamilyBase::LabeledDimsAreAlwaysConstraintsSetter setter(&m_family, true);
-    findDraggedParts();
+    findDraggedElements();
     m_hasReporting = m_params && m_params->existReportingParam();
     const bool isManipulable = allowDirectManipulationOfFamilyParamsForFamily(&m_family);
     if (isManipulable) {
@@ -238,8 +239,6 @@ Err FamilyRegenRun::run() {
             m_doc->markAtomTouched(atom);
     if (Err result = runFinalPass())
         return result;
-    if (Err result = runPartPass())
-        return result;
     if (runArrayPass() || runTilePass() || runHandlePass())
         return Err_Failure;
     if (isManipulable) {
@@ -254,16 +253,15 @@ Err FamilyRegenRun::run() {
     return Err_Success;
 }
 
-void FamilyRegenRun::findDraggedParts() {
+void FamilyRegenRun::findDraggedElements() {
     if (m_options.isNested)
         return;
-    forEachMemberOfKind(
-        m_family, [](const Element* element) { return asKindOf<const FamilyInstance>(element) != nullptr; },
-        [&](const Element* element) {
-            const Atom position(AtomType::InstanceTransform, element->getId());
-            if (m_doc->getRegenStepRepository()->isAtomTouched(position, m_doc))
-                m_draggedParts.insert(element->getId());
-        });
+    kvo::Set<Atom> touched;
+    m_doc->getRegenStepRepository()->getAllAtoms(&touched);
+    for (const Atom& atom : touched)
+        if (isOneOf(atom.getType(), {AtomType::InstanceTransform, AtomType::Curve}) &&
+            isLooseElement(m_doc->getElement(atom.getElementId())))
+            m_draggedElements.insert(atom.getElementId());
 }
 
 // A type can't be made with values that its content refuses. The family itself keeps its shape.
@@ -363,9 +361,20 @@ Err FamilyRegenRun::regenerateGroup(const AString& label, Element* group) {
 }
 
 Err FamilyRegenRun::runFinalPass() {
-    const Err result = m_params ? regenerateForParams(m_affectedMembers, false)
-                                : regenerate(AString::format("applyParamsAndRegen-%d-3", m_family.getId().getInt()));
+    Err result = m_params ? regenerateForParams(m_affectedMembers, false)
+                          : regenerate(AString::format("applyParamsAndRegen-%d-3", m_family.getId().getInt()));
+    if (result == Err_Success)
+        result = placeLooseElements();
     return result == Err_Success && !m_groups.empty() ? passOnMoves() : result;
+}
+
+// This is repeated if something else has moved with them than was expected, such as an outline with unlocked sides.
+Err FamilyRegenRun::placeLooseElements() {
+    constexpr int maxPasses = 10;
+    for (int pass = 0; pass < maxPasses && ::placeLooseElements(m_family, m_draggedElements); ++pass)
+        if (Err result = regenerateForParams({}, false))
+            return result;
+    return Err_Success;
 }
 
 // If reference planes have moved group members, the matching members of other groups are moved, too.
@@ -376,16 +385,6 @@ Err FamilyRegenRun::passOnMoves() {
     if (Err result = DLLAccess_Gathra::getInstance().passOnMoves(m_doc, m_groups, &hasMoved))
         return result;
     return hasMoved ? regenerateForParams({}, false) : Err_Success;
-}
-
-// Parts that are locked to each other are placed together, once everything else is in place. This is repeated if
-// outlines follow them that are followed by other parts.
-Err FamilyRegenRun::runPartPass() {
-    constexpr int maxDepth = 10;
-    for (int pass = 0; pass < maxDepth && placeLockedParts(m_family, m_draggedParts); ++pass)
-        if (Err result = regenerateForParams({}, false))
-            return result;
-    return Err_Success;
 }
 
 Err FamilyRegenRun::runArrayPass() {

@@ -46,7 +46,7 @@ public:
 
 private:
     // The passes, in order (FamilyRegenRun.cpp)
-    void findDraggedParts();
+    void findDraggedElements();
     Err applyValues();
     Err runFirstPass();
     Err runGroupPasses();
@@ -54,7 +54,7 @@ private:
     Err regenerateGroup(const AString& label, Element* group);
     Err runFinalPass();
     Err passOnMoves();
-    Err runPartPass();
+    Err placeLooseElements();
     Err runArrayPass();
     Err runTilePass();
     Err runHandlePass();
@@ -95,7 +95,7 @@ private:
     kvo::Set<ElementId> m_arrays;
     kvo::Set<ElementId> m_affectedMembers;
     kvo::Set<ElementId> m_drivenDimensions;  // without a label
-    kvo::Set<ElementId> m_draggedParts;
+    kvo::Set<ElementId> m_draggedElements;
     kvo::Set<ElementId> m_activatedTypes;
     Arr<const ARuntimeClass*> m_plainClasses;
     Owner<ElementIdIndexPairSet::IdByIndex> m_memberCache;

@@ -234,8 +234,8 @@ Err Dimension::editSegValue(int seg, double value) {
     setSegLockedValue(evaluator, seg, value);
     if (isManipulated)
         return family->updateFamilyForDirectManipulation(getDocument(), {getId()});
-    // Planes and sketches follow in the next regeneration.
-    if (m_sketchId.isValid() || moveToSegValue(*this, seg, {}) || family)
+    // In families and sketches, everything follows in the next regeneration.
+    if (m_sketchId.isValid() || family || moveToSegValue(*this, seg, {}))
         return Err_Success;
     setSegValue(evaluator, seg, before);
     setSegLockedValue(evaluator, seg, before);

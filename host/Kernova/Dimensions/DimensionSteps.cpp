@@ -10,7 +10,9 @@
 #include "Kernova/Dimensions/LinearConstraint.h"
 #include "Kernova/Dimensions/UnlockConstraints.h"
 #include "Kernova/Forms/GenSweep.h"
+#include "Kernova/Instances/Instance.h"
 #include "Kernova/KernovaFailures.h"
+#include "Kernova/Sketches/CurveElem.h"
 #include "Kernova/Sketches/VarSketch.h"
 #include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ADocument.h"
@@ -27,9 +29,19 @@
 #include "TovelDB/Transactions/Transaction.h"
 #include "Wallix/HostObj.h"
 
+#include <algorithm>
+#include <array>
+
 FamilyBase* getFamilyOf(const Element* element) {
     ADocument* doc = element->getDocument();
     return doc ? doc->getElementAs<FamilyBase>(element->getFamilyId()) : nullptr;
+}
+
+bool isLooseElement(const Element* element) {
+    if (const auto* line = asKindOf<CurveElem>(element))
+        return !line->getSketchAnyId().isValid();
+    return asKindOf<Instance>(element) ||
+           (element && element->overloadedGetCreateSimilarCommand() == CoreId::CreateControlIcon);
 }
 
 Err makeFamilyParametric(const Element* element) {
@@ -97,22 +109,27 @@ bool isSegmentViolated(const Dimension& dimension, int seg) {
            !almostEqual(measured, before);
 }
 
-bool isBetweenPlanes(const Dimension& dimension, int seg) {
+const Element* getElement(const Dimension& dimension, int index) {
     ElementEvaluator evaluator(&dimension);
-    for (const int end : {seg, seg + 1}) {
-        const GeomRef* ref = dimension.getWitnessRef(evaluator, end)->getDefiningGeomRef();
-        const Element* element = ref ? dimension.getDocument()->getElement(ref->getElementId()) : nullptr;
-        if (!asKindOf<DatumPlane>(element) && !asKindOf<HostObj>(element))  // the sample host
-            return false;
-    }
-    return true;
+    const GeomRef* ref = dimension.getWitnessRef(evaluator, index)->getDefiningGeomRef();
+    return ref ? dimension.getDocument()->getElement(ref->getElementId()) : nullptr;
 }
 
-// The parameter that adopts the measured value. There is none if parts that are locked to others follow instead.
+bool isBetweenPlanes(const Dimension& dimension, int seg) {
+    return std::ranges::all_of(std::array{seg, seg + 1}, [&](int index) {
+        const Element* element = getElement(dimension, index);
+        return asKindOf<DatumPlane>(element) || asKindOf<HostObj>(element);  // the sample host
+    });
+}
+
+bool isAtLooseElement(const Dimension& dimension, int seg) {
+    return isLooseElement(getElement(dimension, seg)) || isLooseElement(getElement(dimension, seg + 1));
+}
+
+// The parameter that adopts the measured value. There is none if a loose element follows instead.
 ElementId findAdoptingLabel(const Dimension& dimension, int seg) {
     ElementEvaluator evaluator(&dimension);
-    const ElementId label = dimension.getSegParamId(evaluator, seg);
-    return label.isValid() && isPlacedWithOthers(dimension, seg) ? ElementId() : label;
+    return isAtLooseElement(dimension, seg) ? ElementId() : dimension.getSegParamId(evaluator, seg);
 }
 
 // The user has dragged something that a dimension in a family constrains. The labelled parameter adopts the new value,
@@ -288,8 +305,6 @@ public:
     void run() {
         for (int seg = 0; m_family && seg < m_dimension.getNumSegs(m_evaluator); ++seg)
             turnHeldLine(m_dimension, seg);
-        if (m_family)
-            shareEvenly(m_dimension, m_regenerating, m_takesValues || m_isOfOwner);
         m_isSolved = m_isOfOwner && m_doc->getRegenStepRepository()->isAtomTouched(
                                         Atom(AtomType::FamilyOrder, m_family->getId()), m_doc);
         if (m_isOfOwner && !m_isSolved && isHingeDragged(m_dimension, m_regenerating)) {
@@ -308,21 +323,24 @@ public:
     }
 
 private:
-    // Moves what a constrained segment holds to its value. Returns false if the segment only measures.
+    // Returns false if the segment only measures. In buildings, moves what a constrained segment holds.
     bool settleSegment(int seg) {
-        const bool isLabelled = m_dimension.getSegParamId(m_evaluator, seg).isValid();
-        bool isSettled = isSegHeld(m_dimension, seg);
-        const bool isPlacedLater =
-            !m_isInSketch && (m_takesValues || m_isOfOwner) && isPlacedWithOthers(m_dimension, seg);
-        if (isSettled && !isPlacedLater && !m_isInSketch)
-            isSettled = moveToSegValue(m_dimension, seg, m_regenerating) || m_family;  // the solver moves the planes
-        const bool mayFollow = isPlacedLater ? !m_takesValues
-                               : isLabelled
-                                   ? isSettled && !m_regenerating.count(Dimension::valueAtom(m_dimension.getId()))
-                                   : !m_isSolved && isBetweenPlanes(m_dimension, seg);
-        if (m_isOfOwner && mayFollow && isSegmentViolated(m_dimension, seg))
+        const bool isHeld = isSegHeld(m_dimension, seg);
+        if (m_isInSketch)
+            return isHeld;
+        if (!m_family)
+            return isHeld && moveToSegValue(m_dimension, seg, m_regenerating);
+        if (mayFollowDragged(seg) && isSegmentViolated(m_dimension, seg))
             post(new FollowDraggedCallback(m_dimension.getId(), seg, m_regenerating));
-        return isSettled;
+        return isHeld;
+    }
+    bool mayFollowDragged(int seg) {
+        if (isAtLooseElement(m_dimension, seg))
+            return !m_takesValues && (m_isOfOwner || m_family->isInPlace());
+        return m_isOfOwner &&
+               (m_dimension.getSegParamId(m_evaluator, seg).isValid()
+                    ? isSegHeld(m_dimension, seg) && !m_regenerating.count(Dimension::valueAtom(m_dimension.getId()))
+                    : !m_isSolved && isBetweenPlanes(m_dimension, seg));
     }
     bool isDriven(int seg) const {
         double driven = 0.0;

@@ -25,6 +25,10 @@ public:
 // null outside families.
 FamilyBase* getFamilyOf(const Element* element);
 
+// Whether an element of a family follows dimensions without being a plane or part of an outline: nested parts,
+// independent lines and flip arrows. They are placed after everything else (Constraints/LooseElements.cpp).
+bool isLooseElement(const Element* element);
+
 // Reports constraints that contradict each other and offers to unlock them.
 void postContradiction(ADocument* doc, const kvo::Set<ElementId>& dimensions);
 
