@@ -2,9 +2,11 @@
 // is reopened, and move only once when moved together with their wall.
 #include "Formex/Plane.h"
 #include "Gathra/ElementGroup.h"
+#include "Kernova/Datums/FamilyPredefRef.h"
 #include "Kernova/Dimensions/LinearConstraint.h"
 #include "Kernova/Forms/ComplexOpening.h"
 #include "Kernova/Forms/Opening.h"
+#include "Pictal/Pick.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Document/ElementTable.h"
@@ -17,6 +19,7 @@
 #include "TovelDB/Transactions/DocFailures.h"
 #include "Wallix/SketchedHost.h"
 #include "tests/Authoring/Building.h"
+#include "tests/Loading/Shop.h"
 #include "tests/support/DrawnFamily.h"
 #include "tests/support/FileDamage.h"
 
@@ -518,6 +521,38 @@ TEST_F(CounterBetweenWallsTest, ACounterBetweenWallsFollowsBoth) {
 TEST_F(CounterBetweenWallsTest, ACounterFollowsLocksOutsideItsSketch) {
     drawCounter(false);
     expectToFollowBothWalls();
+}
+
+// Whether the family is open or not.
+TEST_F(CounterBetweenWallsTest, ANestedPartFollowsTheWallThatItIsLockedTo) {
+    FamilyDraft knob;
+    knob.change([&] {
+        knob.author.addPlane(0, 0)->setReferenceName(FamilyPredefRef::Left);
+        ExtrusionElem::create(&knob.doc,
+                              knob.author.addSketch(knob.floor, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}), 0, 1);
+    });
+    knob.addType("K");
+    const TempFile files;
+    const AString path = (files.folder + "/Knob.family").c_str();
+    ASSERT_EQ(DocumentFile::saveAs(&knob.doc, path), Err_Success);
+    ASSERT_EQ(load(path), Err_Success) << reason;
+    ElementId part;
+    change([&] {
+        EXPECT_EQ(module()->beginNewInPlaceFamily(&doc, OST_Casework, "Counter"), Err_Success);
+        auto* placed = asKindOf<FamilyInstance>(place(findType("Knob", "K"), {2, 0, 0}));
+        ASSERT_TRUE(placed) << reason;
+        part = placed->getId();
+        GeomRef side;
+        placed->convertPickToGeomRef(*placed->getReferences(FamilyInstanceReferenceType::Left)[0], &side);
+        LinearConstraint::create(&doc, {getSide(left), side}, {1, 0, 0}, {0, 0, 1})->setSegLocked(evaluator, 0, true);
+    });
+    change([&] { move(left, {-1, 0, 0}); });
+    expectBox(part, {1, 0, 0}, {2, 1, 1}, "the wall");
+    change([&] { move(doc.getElement(part), {3, 0, 0}); });
+    expectBox(part, {1, 0, 0}, {2, 1, 1}, "dragged");
+    const ElementId counter = finish(doc)->getId();
+    change([&] { move(left, {-1, 0, 0}); });
+    expectBox(counter, {0, 0, 0}, {1, 1, 1}, "finished");
 }
 
 TEST_F(CounterBetweenWallsTest, ACounterMovesOnceWithItsWallsAndGroup) {
