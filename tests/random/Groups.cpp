@@ -8,7 +8,7 @@
 #include "Repetition.h"
 #include "Subjects.h"
 #include "TovelDB/Helpers/GroupHelper.h"
-#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Helpers/MovedTogether.h"
 #include "Wallix/HostObj.h"
 
 #include <algorithm>
@@ -42,8 +42,9 @@ static void noteItem(Site& site, const ElementGroup& group, const std::string& n
 
 Err addToGroup(Site& site, const std::string& room, const std::string& name, ElementId id) {
     auto* group = site.get<ElementGroup>(room);
-    if (group->getGroupHelper()->getMemberIndex(id) < 0 && !group->addMember(id))
-        return Err_Failure;
+    for (const ElementId part : listParts(*site.doc->getElement(id)))
+        if (!site.doc->getElement(part)->getGroupId().isValid() && !group->addMember(part))
+            return Err_Failure;
     noteItem(site, *group, name, id);
     return Err_Success;
 }
@@ -111,10 +112,11 @@ Findings GroupState::expect() const {
 std::map<ElementId, std::string> GroupState::listNames(const Site& site) {
     std::map<ElementId, std::string> names;
     for (const auto& [room, groupId] : site.ids)
-        if (room.starts_with(kRoom))
+        if (room.starts_with(kRoom) && room.find('/') == std::string::npos)
             for (const auto& [item, index] : site.indices)
                 if (const Element* element = getItem(site, room, item))
-                    names[element->getId()] = nameOfItem(room, item);
+                    for (const ElementId part : listParts(*element))
+                        names[part] = nameOfItem(room, item);
     return names;
 }
 
@@ -124,7 +126,9 @@ Findings GroupState::look(const Site& site) {
     for (const ElementId id : site.doc->getAllElementIds())
         if (const Element* element = site.doc->getElement(id); isRoomItem(*element)) {
             const auto name = names.find(id);
-            found.solids[name == names.end() ? "something else" : name->second] = findItemSolids(*element);
+            std::vector<Corners>& solids = found.solids[name == names.end() ? "something else" : name->second];
+            for (const Corners& solid : findItemSolids(*element))
+                solids.push_back(solid);
         }
     return found;
 }
@@ -190,9 +194,7 @@ GroupChange deleteGroup(const std::string& room) {
                 const auto* group = site.get<ElementGroup>(room);
                 if (!group)
                     return Err_NotFound;
-                kvo::Set<ElementId> ids{group->getId()};
-                group->getGroupHelper()->insertMemberIds(&ids);
-                site.doc->deleteElementsAndChildren(ids);
+                site.doc->deleteElementsAndChildren(withMembersOfGroups(site.doc.get(), {group->getId()}));
                 return Err_Success;
             }};
 }
@@ -213,7 +215,9 @@ void group(Site& site, const GroupState& state) {
     site.change([&] {
         Arr<ElementId> ids;
         for (const auto& [name, id] : drawn)
-            ids.push_back(id);
+            for (const ElementId part : listParts(*site.doc->getElement(id)))
+                if (part == id || !site.doc->getElement(part)->getGroupId().isValid())
+                    ids.push_back(part);
         const ElementGroup* made = ElementGroup::create(site.doc.get(), ids, "Room");
         if (!made)
             return site.fail("not grouped");
@@ -263,8 +267,9 @@ struct GroupStory : RandomStory<GroupState> {
         return Trf::translation({kRooms * number, 0, 0}) * way;
     }
     std::string rollItemFor(const Room& room, RoomItem* item) {
-        constexpr const char* kNames[] = {"desk", "wall", "window", "sign", "slab", "beam", "pipe", "post"};
-        const auto kind = static_cast<RoomItem::Kind>(dice.roll(8));
+        constexpr const char* kNames[] = {"desk", "wall", "window", "sign", "slab",
+                                          "beam", "pipe", "post",   "row",  "pair"};
+        const auto kind = static_cast<RoomItem::Kind>(dice.roll(10));
         const int spot = numItems++;
         *item = rollItem(&dice, kind, {kSpacing * (spot % 5), kSpacing * (spot / 5), 0});
         if (kind == RoomItem::Window || kind == RoomItem::Sign) {

@@ -44,6 +44,11 @@ void eraseItem(Room* room, const std::string& name) {
     room->items.erase(name);
 }
 
+void deleteWithParts(Site& site, const Element& element) {
+    const std::vector<ElementId> parts = listParts(element);
+    site.doc->deleteElementsAndChildren(kvo::Set<ElementId>(parts.begin(), parts.end()));
+}
+
 Err moveElement(Site& site, const Element* element, const Motion& motion) {
     return motion.apply(site.doc.get(), {element->getId()});
 }
@@ -83,7 +88,7 @@ GroupChange deleteItem(const std::string& room, const std::string& name) {
             return true;
         },
         [](Site& site, const Room&, const Trf&, const Element* element) {
-            site.doc->deleteElementAndChildren(element->getId());
+            deleteWithParts(site, *element);
             return Err_Success;
         });
 }
@@ -101,7 +106,7 @@ GroupChange loseItem(const std::string& room, const std::string& name) {
                 const Element* element = getItem(site, room, name);
                 if (!element)
                     return Err_NotFound;
-                site.doc->deleteElementAndChildren(element->getId());
+                deleteWithParts(site, *element);
                 return Err_Success;
             }};
 }

@@ -2,14 +2,17 @@
 
 #include "Components.h"
 #include "Ductory/MEPCurve.h"
+#include "Gathra/ElementGroup.h"
 #include "HouseFamilies.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Forms/ExtrusionElem.h"
 #include "Pictal/GLine.h"
 #include "Profiles.h"
+#include "Replico/BaseArray.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Files/DocumentFile.h"
+#include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Parameters/PEP.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/SketchedHost.h"
@@ -23,6 +26,7 @@ namespace {
 
 constexpr double kBeamHeight = 4, kPipeHeight = 2, kSignHeight = 5;
 constexpr double kThicknesses[] = {0.5, 0.8, 0.3};  // of the types of walls and slabs
+const XYZ kDeskStep(3.5, 1, 0);
 // None of the shapes is symmetrical, so that mirroring is noticed. The types of most kinds are families.
 const std::vector<XYZ> kDesks[] = {{{0, 0, 0}, {3, 0, 0}, {3, 1, 0}, {0, 2, 0}},
                                    {{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 1, 0}},
@@ -38,8 +42,8 @@ const std::vector<XYZ> kDesks[] = {{{0, 0, 0}, {3, 0, 0}, {3, 1, 0}, {0, 2, 0}},
 const struct {
     const char* name;
     double lowest, step;  // of the value
-} kKinds[] = {{"Desk", 1, 0.5}, {"Wall", 7.5, 0.25}, {"Window", 3, 0.25}, {"Sign", 0.1, 0.1},
-              {"Slab", 0, 0.5}, {"Beam", 0, 0.25},   {"Pipe", 0.3, 0.1},  {"Post", 0, 0}};
+} kKinds[] = {{"Desk", 1, 0.5},  {"Wall", 7.5, 0.25}, {"Window", 3, 0.25}, {"Sign", 0.1, 0.1}, {"Slab", 0, 0.5},
+              {"Beam", 0, 0.25}, {"Pipe", 0.3, 0.1},  {"Post", 0, 0},      {"Row", 1, 0.5},    {"Group", 1, 0.5}};
 
 std::string nameOfType(RoomItem::Kind kind, int type) { return kKinds[kind].name + (" " + std::to_string(type)); }
 double getThickness(const RoomItem& item) { return kThicknesses[item.type]; }
@@ -47,7 +51,8 @@ double getThickness(const RoomItem& item) { return kThicknesses[item.type]; }
 ElementId findType(const Site& site, RoomItem::Kind kind, int type) {
     if (kind == RoomItem::Wall || kind == RoomItem::Slab)
         return site.ids.at("layers " + std::to_string(type));
-    const std::string name = nameOfType(kind, type);
+    const bool isDesk = kind == RoomItem::Series || kind == RoomItem::Pair;
+    const std::string name = nameOfType(isDesk ? RoomItem::Desk : kind, type);
     const Drawing drawing(site.doc.get());
     const ElementType* found = kind == RoomItem::Window ? drawing.findType("Window", nameOfInsertType(type).c_str())
                                : kind == RoomItem::Post ? drawing.findType("Column", "Column")
@@ -107,6 +112,13 @@ Corners makeSection(const std::vector<XYZ>& section, double from, double to) {
     return corners;
 }
 
+std::vector<Corners> makeDesks(const RoomItem& item, const std::vector<XYZ>& places) {
+    std::vector<Corners> desks;
+    for (const XYZ& place : places)
+        desks.push_back(moved(makePrism(kDesks[item.type], 0, item.value), Trf::translation(place)));
+    return desks;
+}
+
 std::vector<Corners> makeSolids(const RoomItem& item, double storeyHeight) {
     const double half = getThickness(item) / 2;
     switch (item.kind) {
@@ -126,6 +138,10 @@ std::vector<Corners> makeSolids(const RoomItem& item, double storeyHeight) {
             return {{{0, 0, 0}, {item.length, 0, 0}}};
         case RoomItem::Post:
             return {makeBox({-0.5, -0.5, 0}, {0.5, 0.5, storeyHeight})};
+        case RoomItem::Series:
+            return makeDesks(item, {{}, kDeskStep, 2 * kDeskStep});
+        case RoomItem::Pair:
+            return makeDesks(item, {{}, kDeskStep});
     }
     return {};
 }
@@ -145,6 +161,8 @@ Trf findDrawnPlace(const Trf& room, const RoomItem& item) {
     switch (item.kind) {
         case RoomItem::Desk:
         case RoomItem::Post:
+        case RoomItem::Series:
+        case RoomItem::Pair:
             return Trf::translation(at);
         case RoomItem::Window:
             return Trf(vecCross(meant.getY(), up), meant.getY(), up, at);
@@ -275,6 +293,12 @@ static Element* drawWithoutValue(Site& site, const Trf& place, const Level* leve
                 corners.push_back(place.mapPoint(corner));
             return Floor::create(doc, typeId, drawing.addSketch(drawing.addSketchPlane(level), corners));
         }
+        case RoomItem::Series:
+            return BaseArray::create(doc, {drawing.place(type, from)->getId()}, Trf::translation(kDeskStep), 3);
+        case RoomItem::Pair: {
+            const ElementId first = drawing.place(type, from)->getId();
+            return ElementGroup::create(doc, {first, drawing.place(type, from + kDeskStep)->getId()}, "Pair");
+        }
         default: {
             auto* placed = asKindOf<FamilyInstance>(drawing.place(type, from, wall));
             if (placed && item.kind == RoomItem::Post)
@@ -294,6 +318,21 @@ Element* drawItem(Site& site, const Room& room, const std::vector<double>& level
     return drawn;
 }
 
+// Changes the desks of a group in a modification of it, and only the first desk of a row.
+static Err changeDesks(Element* element, const std::function<Err(Element*)>& change) {
+    ADocument* doc = element->getDocument();
+    if (const auto* row = asKindOf<BaseArray>(element))
+        return change(doc->getElement(row->getMember(0)[0]));
+    auto* group = asKindOf<ElementGroup>(element);
+    if (!group)
+        return change(element);
+    Err err = group->beginModification();
+    for (const auto& [index, id] : group->getMembers())
+        if (Element* desk = doc->getElementAs<FamilyInstance>(id); desk && !err)
+            err = change(desk);
+    return err ? err : group->finishModification();
+}
+
 Err setValueOf(Element* element, RoomItem::Kind kind, double value) {
     switch (kind) {
         case RoomItem::Wall:
@@ -307,15 +346,26 @@ Err setValueOf(Element* element, RoomItem::Kind kind, double value) {
             return Err_Success;
         case RoomItem::Post:
             return Err_Success;
-        default: {
-            const auto* type = element->getDocument()->getElementAs<ElementType>(element->getTypeId());
-            return setNumber(element, Drawing(element->getDocument()).findParameter(type, "Height"), value);
-        }
+        default:
+            return changeDesks(element, [=](Element* each) {
+                const auto* type = each->getDocument()->getElementAs<ElementType>(each->getTypeId());
+                return setNumber(each, Drawing(each->getDocument()).findParameter(type, "Height"), value);
+            });
     }
 }
 
 Err setTypeOf(const Site& site, Element* element, RoomItem::Kind kind, int type) {
-    return element->changeTypeIdInternal(findType(site, kind, type), nullptr, false);
+    const ElementId typeId = findType(site, kind, type);
+    return changeDesks(element, [=](Element* each) { return each->changeTypeIdInternal(typeId, nullptr, false); });
+}
+
+std::vector<ElementId> listParts(const Element& element) {
+    kvo::Set<ElementId> parts{element.getId()};
+    if (const auto* row = asKindOf<BaseArray>(&element))
+        parts.merge(row->listMembers());
+    else if (const auto* group = asKindOf<ElementGroup>(&element))
+        group->getGroupHelper()->insertMemberIds(&parts);
+    return {parts.begin(), parts.end()};
 }
 
 bool isRoomItem(const Element& element) {

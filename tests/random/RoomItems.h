@@ -11,7 +11,8 @@ class Element;
 struct Site;
 
 struct RoomItem {
-    enum Kind { Desk, Wall, Window, Sign, Slab, Beam, Pipe, Post } kind = Desk;
+    // The last two are a row of desks, and a group of them within that of the room.
+    enum Kind { Desk, Wall, Window, Sign, Slab, Beam, Pipe, Post, Series, Pair } kind = Desk;
     int type = 0;        // of three, or of two for windows
     double value = 0;    // a size or height that can differ from item to item
     Trf place;           // in its room; x runs along walls, beams and pipes, y points out of walls, and z out of signs
@@ -54,6 +55,8 @@ Element* drawItem(Site& site, const Room& room, const std::vector<double>& level
 Err setValueOf(Element* element, RoomItem::Kind kind, double value);
 Err setTypeOf(const Site& site, Element* element, RoomItem::Kind kind, int type);
 
+// The element and everything that it consists of, such as the desks of a row.
+std::vector<ElementId> listParts(const Element& element);
 // Whether the element is one of these, and its solids. Pipes are shown as lines, so their ends stand for them.
 bool isRoomItem(const Element& element);
 std::vector<Corners> findItemSolids(const Element& element);
