@@ -20,13 +20,16 @@ namespace {
 const std::vector<double> kLevels{0, 10, 20, 30, 40};
 constexpr const char* kRoom = "room ";  // the beginning of the names of all groups
 constexpr double kSpacing = 14;         // of the items
-constexpr double kRooms = 150;          // the distance between rooms
+constexpr double kOuterLength = 60;
+constexpr double kRooms = 150;  // the distance between rooms
 
 }  // namespace
 
 std::string nameOfItem(const std::string& room, const std::string& item) { return room + "/" + item; }
 
 Element* getItem(const Site& site, const std::string& room, const std::string& item) {
+    if (item == kOuterWall)
+        return site.get(nameOfItem(room, item));
     const auto* group = site.get<ElementGroup>(room);
     const auto index = site.indices.find(item);
     return group && index != site.indices.end()
@@ -112,7 +115,9 @@ Findings GroupState::expect() const {
 std::map<ElementId, std::string> GroupState::listNames(const Site& site) {
     std::map<ElementId, std::string> names;
     for (const auto& [room, groupId] : site.ids)
-        if (room.starts_with(kRoom) && room.find('/') == std::string::npos)
+        if (room.ends_with(kOuterWall))
+            names[groupId] = room;
+        else if (room.starts_with(kRoom) && room.find('/') == std::string::npos)
             for (const auto& [item, index] : site.indices)
                 if (const Element* element = getItem(site, room, item))
                     for (const ElementId part : listParts(*element))
@@ -143,6 +148,11 @@ Trf findWay(const Room& from, const Room& to, const Levels& levels) {
     return to.getPlace(levels) * from.getPlace(levels).invert();
 }
 
+void drawOuterWall(Site& site, const std::string& name, const Room& room, const Levels& levels) {
+    if (const auto wall = room.items.find(kOuterWall); wall != room.items.end())
+        site.noteId(nameOfItem(name, kOuterWall), drawItem(site, room, levels, wall->second, nullptr)->getId());
+}
+
 GroupChange placeGroup(const std::string& room, const std::string& copy, const Trf& way, int storey) {
     return {room +
                 AString::format(": placed in storey %d at (%g %g)%s as ", storey, way.getOrigin().x, way.getOrigin().y,
@@ -155,7 +165,9 @@ GroupChange placeGroup(const std::string& room, const std::string& copy, const T
                 const auto original = state->rooms.find(room);
                 if (original == state->rooms.end())
                     return false;
-                const Room copied{way, storey, original->second.items};
+                Room copied{way, storey, original->second.items};
+                if (const auto wall = copied.items.find(kOuterWall); wall != copied.items.end())
+                    wall->second = copied.withDrawnPlace(wall->second);
                 state->rooms[copy] = copied;
                 // Placed posts keep their height.
                 return std::fabs(copied.getHeight(state->levels) - original->second.getHeight(state->levels)) < 1e-6 ||
@@ -164,9 +176,12 @@ GroupChange placeGroup(const std::string& room, const std::string& copy, const T
             },
             [=](Site& site, const GroupState& before) {
                 const Room& original = before.rooms.at(room);
+                Room copied{way, storey, original.items};
+                if (const auto wall = copied.items.find(kOuterWall); wall != copied.items.end())
+                    wall->second = copied.withDrawnPlace(wall->second);
+                drawOuterWall(site, copy, copied, before.levels);
                 auto* group = site.get<ElementGroup>(room);
-                const ElementGroup* placed =
-                    group ? group->place(findWay(original, {way, storey, {}}, before.levels)) : nullptr;
+                const ElementGroup* placed = group ? group->place(findWay(original, copied, before.levels)) : nullptr;
                 if (placed)
                     site.noteId(copy, placed->getId());
                 return placed ? Err_Success : Err_Failure;
@@ -184,7 +199,10 @@ GroupChange moveGroup(const std::string& room, const Motion& motion) {
             },
             [=](Site& site, const GroupState&) {
                 const Element* group = site.get(room);
-                return group ? motion.apply(site.doc.get(), {group->getId()}) : Err_NotFound;
+                std::vector<ElementId> moved{group ? group->getId() : ElementId()};
+                if (const Element* wall = getItem(site, room, kOuterWall))
+                    moved.push_back(wall->getId());
+                return group ? motion.apply(site.doc.get(), moved) : Err_NotFound;
             }};
 }
 
@@ -194,7 +212,10 @@ GroupChange deleteGroup(const std::string& room) {
                 const auto* group = site.get<ElementGroup>(room);
                 if (!group)
                     return Err_NotFound;
-                site.doc->deleteElementsAndChildren(withMembersOfGroups(site.doc.get(), {group->getId()}));
+                kvo::Set<ElementId> deleted = withMembersOfGroups(site.doc.get(), {group->getId()});
+                if (const Element* wall = getItem(site, room, kOuterWall))
+                    deleted.insert(wall->getId());
+                site.doc->deleteElementsAndChildren(deleted);
                 return Err_Success;
             }};
 }
@@ -207,10 +228,10 @@ GroupChange raiseLevelTo(int level, double height) {
 
 // The first group consists of everything that was drawn.
 void group(Site& site, const GroupState& state) {
-    const std::string first = kRoom + std::to_string(0), second = kRoom + std::to_string(1);
+    const std::string first = "room 0", second = "room 1";
     std::map<std::string, ElementId> drawn;
     for (const auto& [name, id] : site.ids)
-        if (name.starts_with(first + "/"))
+        if (name.starts_with(first + "/") && !name.ends_with(kOuterWall))
             drawn[name.substr(first.size() + 1)] = id;
     site.change([&] {
         Arr<ElementId> ids;
@@ -227,6 +248,7 @@ void group(Site& site, const GroupState& state) {
     });
     site.change([&] {
         const Room &from = state.rooms.at(first), &to = state.rooms.at(second);
+        drawOuterWall(site, second, to, state.levels);
         site.note(second, site.get<ElementGroup>(first)->place(findWay(from, to, state.levels)));
     });
 }
@@ -241,12 +263,19 @@ struct GroupStory : RandomStory<GroupState> {
     explicit GroupStory(int seed) : dice(seed) {
         start.levels = kLevels;
         now = start;
-        start.rooms[kRoom + std::to_string(0)] = {};
-        start.rooms[kRoom + std::to_string(1)] = {rollWay(1), 1 + dice.roll(3), {}};
+        start.rooms["room 0"] = {};
+        start.rooms["room 1"] = {rollWay(1), 1 + dice.roll(3), {}};
+        RoomItem wall = rollItem(&dice, RoomItem::Wall, {0, -20, 0});
+        wall.length = kOuterLength;
+        for (auto& [name, room] : start.rooms)
+            room.items[kOuterWall] = room.withDrawnPlace(wall);
         now = start;
         for (const size_t count = 1 + dice.roll(4); pieces.size() < count;)
             addPiece();
-        begin = openRooms;
+        begin = [state = start](Site& site) {
+            openRooms(site);
+            site.change([&] { drawOuterWall(site, "room 0", state.rooms.at("room 0"), state.levels); });
+        };
         finish = [state = start](Site& site) { group(site, state); };
         expect = [](const GroupState& state) { return state.expect(); };
         look = GroupState::look;
@@ -276,7 +305,7 @@ struct GroupStory : RandomStory<GroupState> {
             const std::string wall = pickItem(room, [](const RoomItem& other) { return other.kind == RoomItem::Wall; });
             if (wall.empty())
                 return "";
-            putInWall(room, wall, 1.5 + 0.5 * dice.roll(15), item);
+            putInWall(room, wall, 1.5 + 0.5 * dice.roll(wall == kOuterWall ? 115 : 15), item);
         }
         return kNames[kind] + (" " + std::to_string(spot));
     }
@@ -324,7 +353,7 @@ struct GroupStory : RandomStory<GroupState> {
     GroupChange rollChange(int number) {
         const std::string room = std::next(now.rooms.begin(), dice.roll(static_cast<int>(now.rooms.size())))->first;
         const Room& chosen = now.rooms[room];
-        const std::string name = pickItem(chosen, [](const RoomItem&) { return true; });
+        const std::string name = pickItem(chosen, [](const RoomItem& each) { return each.length < kOuterLength; });
         const int level = dice.roll(4);
         RoomItem item;
         switch (name.empty() ? 0 : dice.roll(16)) {
@@ -339,7 +368,7 @@ struct GroupStory : RandomStory<GroupState> {
             case 3:
                 return deleteItem(room, name);
             case 4:
-                return loseItem(room, name);
+                return loseItem(room, dice.flip() ? name : kOuterWall);
             case 5:
             case 6:
                 return moveItem(room, name, Motion::roll(&dice, 2));

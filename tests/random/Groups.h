@@ -20,6 +20,9 @@ struct GroupState {
 };
 using GroupChange = RandomStory<GroupState>::Change;
 
+// Beside each room, outside its group. It may carry members.
+constexpr const char* kOuterWall = "outer wall";
+
 std::string nameOfItem(const std::string& room, const std::string& item);
 Element* getItem(const Site& site, const std::string& room, const std::string& item);  // null if it doesn't exist
 // During a modification of the group.

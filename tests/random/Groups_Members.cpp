@@ -5,6 +5,8 @@
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 
+#include <algorithm>
+
 namespace {
 
 // `apply` gets the room as it was before.
@@ -66,6 +68,10 @@ GroupChange addItem(const std::string& room, const std::string& name, const Room
         const auto changed = state->rooms.find(room);
         if (changed == state->rooms.end() || (!item.wall.empty() && !changed->second.items.contains(item.wall)))
             return false;
+        // Without an outer wall, a window has no host there, with a warning.
+        if (item.kind == RoomItem::Window && item.wall == kOuterWall &&
+            std::ranges::any_of(state->rooms, [](const auto& each) { return !each.second.items.contains(kOuterWall); }))
+            return false;
         const RoomItem drawn = changed->second.withDrawnPlace(item);
         return state->modify(room, [&](Room* each) {
             if (const bool hasWall = item.wall.empty() || each->items.contains(item.wall);
@@ -100,7 +106,7 @@ GroupChange loseItem(const std::string& room, const std::string& name) {
                 if (changed == state->rooms.end() || !changed->second.items.contains(name))
                     return false;
                 eraseItem(&changed->second, name);
-                return !changed->second.items.empty();
+                return changed->second.items.size() > changed->second.items.count(kOuterWall);
             },
             [=](Site& site, const GroupState&) {
                 const Element* element = getItem(site, room, name);
@@ -131,7 +137,10 @@ GroupChange moveItem(const std::string& room, const std::string& name, const Mot
 }
 
 GroupChange slideItem(const std::string& room, const std::string& name, double along) {
-    const auto getWay = [=](const Room& in) { return along * in.items.at(in.items.at(name).wall).place.getX(); };
+    const auto getWay = [=](const Room& in) {  // the same in all rooms, even if their outer walls run the other way
+        const std::string wall = in.items.at(name).wall;
+        return along * (wall == kOuterWall ? XYZ(1, 0, 0) : in.items.at(wall).place.getX());
+    };
     return changeItem(
         room, name, AString::format("slides by %g", along).c_str(),
         [=](Room* changed, const RoomItem* item) {

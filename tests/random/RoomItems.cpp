@@ -170,6 +170,9 @@ Trf findDrawnPlace(const Trf& room, const RoomItem& item) {
             return Trf(vecCross(up, meant.getZ()), up, meant.getZ(), at);
         case RoomItem::Slab:
             return meant;
+        case RoomItem::Wall:  // with its outside on the same side of the room
+            return meant.det() > 0 ? meant
+                                   : Trf(-1 * meant.getX(), meant.getY(), up, meant.mapPoint({item.length, 0, 0}));
         default:
             return Trf(meant.getX(), vecCross(up, meant.getX()), up, at);
     }
