@@ -9,6 +9,8 @@
 
 #include <gtest/gtest.h>
 
+#include <stdexcept>
+
 namespace {
 
 struct LoadFrameTest : testing::Test {
@@ -22,6 +24,8 @@ struct LoadFrameTest : testing::Test {
                     before->cancel();
             } else if (auto* after = dynamic_cast<FamilyLoadedIntoDocumentEventArgs*>(&args)) {
                 m_heard.push_back(AString::format("after %d", after->getStatus()));
+                if (m_fails)
+                    throw std::runtime_error("No printer");
             }
         });
     }
@@ -37,7 +41,7 @@ struct LoadFrameTest : testing::Test {
 
     ADocument doc;
     std::vector<AString> m_heard;
-    bool m_cancels = false;
+    bool m_cancels = false, m_fails = false;
     int m_key;
 };
 
@@ -53,6 +57,13 @@ TEST_F(LoadFrameTest, ObserversAreNotifiedOnceOfStartAndEnd) {
     makeEvents().raisePreEvent();  // unaffected by what happened in between
     EXPECT_EQ(m_heard.back(), "after -1");
     EXPECT_EQ(m_heard.size(), 4u);
+}
+
+TEST_F(LoadFrameTest, AnObserverMayFailAfterAnAbortedOperation) {
+    m_fails = true;
+    makeEvents().raisePreEvent();
+    EXPECT_EQ(m_heard.back(), "after -1");
+    EXPECT_TRUE(claimReport("observer has failed"));
 }
 
 TEST_F(LoadFrameTest, CancellingNotifiesObserversImmediately) {

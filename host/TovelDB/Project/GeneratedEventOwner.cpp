@@ -3,6 +3,8 @@
 
 #include "Ostrel/DbgWarn.h"
 
+#include <new>
+
 GeneratedEvents::GeneratedEvents(Owner<TovelAPIPreEventArgs> before, Owner<TovelAPIPostEventArgs> after,
                                  AObject* raisingObject)
     : m_before(std::move(before)),
@@ -13,12 +15,17 @@ GeneratedEvents::GeneratedEvents(Owner<TovelAPIPreEventArgs> before, Owner<Tovel
 GeneratedEvents::~GeneratedEvents() {
     if (!m_after || !m_preEventRaised)
         return;
-    if (m_raisingObject)
-        raisePostEvent();
-    else
-        A_WARN_SEVERITY(5,
-                        "Raising object is not invalid any more for the post event raised implicitly by destructor of "
-                        "GeneratedEventOwner.");
+    try {
+        if (m_raisingObject)
+            raisePostEvent();
+        else
+            A_WARN_SEVERITY(5,
+                            "Raising object is not invalid any more for the post event raised implicitly by destructor "
+                            "of GeneratedEventOwner.");
+    } catch (const std::bad_alloc&) {  // a report would need memory, too
+    } catch (...) {
+        A_WARN("An event observer has failed");
+    }
 }
 
 void GeneratedEvents::setStatus(bool succeeded) {
