@@ -39,6 +39,15 @@ namespace {
 struct DrawnInViewsTest : DrawingOffice {
     ~DrawnInViewsTest() override { clearClipboards(); }
 
+    // In millimetres.
+    std::vector<double> measureLines(const Element* element) const {
+        std::vector<double> lengths;
+        for (const ViewPicture::Shape& line : Seen(plans[0], element).lines) {
+            const UV way = line.outlines[0].back() - line.outlines[0].front();
+            lengths.push_back(std::round(std::hypot(way.u, way.v) / kMm));
+        }
+        return lengths;
+    }
     FamilySymbol* loadNorth() {
         return load("North", OST_GenericAnnotation, [](FamilyAuthor& author) {
             author.addLine({0, 0, 0}, {0, 10, 0});
@@ -645,18 +654,26 @@ TEST_F(DrawnInViewsTest, DimensionsReachARotatedDoor) {
         Drawing::move(drawn, at(0, -2000));
         dimension = drawn;
     });
-    const auto measureLines = [&] {
-        std::vector<double> lengths;
-        for (const ViewPicture::Shape& line : Seen(plans[0], dimension).lines) {
-            const UV way = line.outlines[0].back() - line.outlines[0].front();
-            lengths.push_back(std::round(std::hypot(way.u, way.v) / kMm));
-        }
-        return lengths;
-    };
-    const std::vector<double> before = measureLines();
+    const std::vector<double> before = measureLines(dimension);
     ASSERT_EQ(before.size(), 5u);
     change([&] { rotateElements(&doc, {door->getHost()->getId()}, GLine(at(0, 0), at(0, 0, 1000)), 0.5); });
-    EXPECT_EQ(measureLines(), before);
+    EXPECT_EQ(measureLines(dimension), before);
+}
+
+TEST_F(DrawnInViewsTest, DimensionsReachRotatedWalls) {
+    const VWall* const walls[] = {addWall(at(0, 0), at(6000, 0)), addWall(at(0, 4000), at(6000, 4000))};
+    LinearConstraint* dimension = nullptr;
+    change([&] {
+        Arr<GeomRef> sides;
+        for (const VWall* wall : walls)
+            sides.push_back(GeomRef(wall->getId(), wall->getSideFaceId(0, true)));
+        dimension = LinearConstraint::create(&doc, sides, {0, 1, 0}, {0, 0, 1}, ElementId(), plans[0]->getId());
+        Drawing::move(dimension, at(-2000, 0));
+    });
+    const std::vector<double> before = measureLines(dimension);
+    ASSERT_EQ(before.size(), 5u);
+    change([&] { rotateElements(&doc, {walls[0]->getId(), walls[1]->getId()}, GLine(at(0, 0), at(0, 0, 1000)), 0.5); });
+    EXPECT_EQ(measureLines(dimension), before);
 }
 
 TEST_F(DrawnInViewsTest, ChainDimensionFollowsAReferenceMovedPastItsNeighbour) {

@@ -1,4 +1,5 @@
 // Draws a dimension in its view: the dimension line with a tick at each reference, extension lines and values.
+#include "Formex/Geometry.h"
 #include "Formex/Plane.h"
 #include "Kernova/Datums/DatumPlane.h"
 #include "Kernova/Datums/ElementEvaluator.h"
@@ -117,27 +118,28 @@ void DimensionDrawer::drawLeadTo(const Ref& ref, const XYZ& place) {
 
 // From the dimension line to the measured geometry: 0 if that extends to both sides of the line or has no end.
 double DimensionDrawer::findDistanceToReference(const GeomRef& ref, const XYZ& place, const XYZ& across) const {
-    Outline box;
-    Trf frame;  // the box of a rotated component would be too large
     const Element* element = m_doc->getElement(ref.getElementId());
     const auto* component = asKindOf<Instance>(element);
+    Outline box;
+    Reach reach;
+    const auto addBox = [&](const Trf& frame) {
+        for (int i = 0; i < 8; ++i)
+            reach.add(vecDot(frame.mapPoint(box.getCorner(i)), across));
+    };
     if (const Owner<GCurve> curve = getCurveOfGeomRef(m_doc, ref)) {
-        box.addPoint(curve->getEnd(0));
-        box.addPoint(curve->getEnd(1));
+        for (const int end : {0, 1})
+            reach.add(vecDot(curve->getEnd(end), across));
     } else if (component && component->getGRepFromSymbol() && component->getGRepFromSymbol()->getBBox(&box)) {
-        frame = component->getTrf();
+        addBox(component->getTrf());  // its own box would be too large if it is rotated
     } else if (asKindOf<DatumPlane>(element) || !element->getBBox(&box)) {
         return 0.0;
+    } else if (const Geometry* solid = element->getGeometry(); solid && solid->hasFaces()) {
+        reach = solid->getReach(across);
+    } else {
+        addBox(Trf());
     }
-    double low = 1e30, high = -1e30;
-    for (int corner = 0; corner < 8; ++corner) {
-        const XYZ point((corner & 1 ? box.getMax() : box.getMin()).x, (corner & 2 ? box.getMax() : box.getMin()).y,
-                        (corner & 4 ? box.getMax() : box.getMin()).z);
-        const double way = vecDot(frame.mapPoint(point) - place, across);
-        low = std::min(low, way);
-        high = std::max(high, way);
-    }
-    return low > 0.0 ? low : std::min(high, 0.0);
+    const double at = vecDot(place, across);
+    return reach.low > at ? reach.low - at : std::min(reach.high - at, 0.0);
 }
 
 bool DimensionDrawer::drawAngles(const AngularDim& dimension) {
