@@ -22,7 +22,7 @@ std::array<XYZ, 2> Item::getCorners(const Values& values) const {
 LockedFamily::LockedFamily(int seed) : RandomFamily(seed, OnlyPlanes()) {
     canExchangeParts = true;
     for (const int axis : {0, 1})
-        if (const PlaneAt last = getPlanes(axis).back(); last.isFree)
+        if (const PlaneAt last = getPlanes(axis).back(); last.isFree && seed % 2)
             addLabelledPlane(axis, last);
     m_frames.push_back({0, {getPlanes(0), getPlanes(1)}});
     if (dice.roll(3) == 0)

@@ -76,19 +76,20 @@ void LockedFamily::addPlaneBeside(Frame* frame, int axis) {
          }});
 }
 
-// Parts and outlines return to what holds them.
+// Parts and outlines return to what holds them. Parts that no plane holds take along everything that is locked to them.
 void LockedFamily::addDraggables() {
     for (const int axis : {0, 1})
         addDraggablePlanes(axis);
-    for (size_t i = 0; i < m_items.size(); ++i)
-        draggables.push_back({nameOf(static_cast<int>(i)),
-                              m_items[i].piece,
-                              {0, 1},
-                              [=, this](const XYZ& way, const std::set<int>&, bool, Values* values) {
-                                  for (const int axis : {0, 1})
-                                      if (const int loose = m_items[i].extents[axis].loose; loose >= 0)
-                                          values->dragged[nameOf(loose)][axis] +=
-                                              vecDot(way, m_frames[m_items[i].frame].getDirection(axis));
-                                  return true;
-                              }});
+    for (size_t i = 0; i < m_items.size(); ++i) {
+        const auto isLoose = [](const Extent& extent) { return extent.loose >= 0; };
+        if (m_items[i].kind == Item::Outline && std::ranges::any_of(m_items[i].extents, isLoose))
+            continue;
+        const auto follow = [=, this](const XYZ& way, const std::set<int>&, bool, Values* values) {
+            for (const int axis : {0, 1})
+                if (const int loose = m_items[i].extents[axis].loose; loose >= 0)
+                    values->dragged[nameOf(loose)][axis] += vecDot(way, m_frames[m_items[i].frame].getDirection(axis));
+            return true;
+        };
+        draggables.push_back({nameOf(static_cast<int>(i)), m_items[i].piece, {0, 1}, follow});
+    }
 }

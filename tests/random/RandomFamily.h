@@ -218,14 +218,14 @@ private:
     void addRow();
     void addRing();
 
-    // What holds planes, by index: a parameter or a fixed distance between two, or an even distribution between two.
+    // What holds planes, by index: a parameter or a fixed distance between two, or an even distribution.
     struct Span {
         int from, to, parameter = -1;
         double sign = 1;
     };
     struct Even {
-        int low, high;
-        std::vector<int> between;
+        std::set<int> planes;
+        int parameter = -1;  // for the distance between the outer ones
     };
     static int indexOf(const PlaneAt& plane) { return std::stoi(plane.name.substr(1)); }
     std::vector<Span> m_spans[3];

@@ -102,7 +102,7 @@ void RandomFamily::addPairOfPlanes(int axis) {
     const std::array planes{notePlane(axis, middle.at - valueOf(size) / 2),
                             notePlane(axis, middle.at + valueOf(size) / 2)};
     const std::array positions{planes[0].at(drawn), planes[1].at(drawn)};
-    m_evens[axis].push_back({indexOf(middle), indexOf(middle), {indexOf(planes[0]), indexOf(planes[1])}});
+    m_evens[axis].push_back({{indexOf(middle), indexOf(planes[0]), indexOf(planes[1])}, size});
     add({planes[0].name + " and " + planes[1].name + " about " + middle.name + ", " + parameters[size].name + " apart",
          {middle.piece},
          [=](Sheet& sheet) {
@@ -122,11 +122,11 @@ void RandomFamily::addEvenPlanes(int axis) {
     const int number = 1 + dice.roll(3);
     std::vector<PlaneAt> planes;
     std::vector<double> positions;
-    Even even{indexOf(low), indexOf(high), {}};
+    Even even{{indexOf(low), indexOf(high)}};
     for (int i = 1; i <= number; ++i) {
         planes.push_back(notePlane(axis, low.at + (high.at - low.at) * i / (number + 1)));
         positions.push_back(planes.back().at(drawn));
-        even.between.push_back(indexOf(planes.back()));
+        even.planes.insert(indexOf(planes.back()));
     }
     m_evens[axis].push_back(even);
     add({planes[0].name + " and so on: " + std::to_string(number) + " evenly between " + low.name + " and " + high.name,
@@ -169,34 +169,40 @@ void RandomFamily::setOrigin(int axis, int plane, Values* values) const {
     values->originPlanes[axis] = plane;
 }
 
-// A dragged plane moves together with those at a fixed distance from it. All others stay, and the parameters between
-// them change. Leaves out planes for which several parameters could change.
+// The parameters that label a plane change when it is dragged. Everything that it is connected with in other ways moves
+// with it. Leaves out planes for which this would have several solutions.
 void RandomFamily::addDraggablePlanes(int axis) {
     for (const PlaneAt& plane : m_planes[axis]) {
-        std::set<int> body{indexOf(plane)};
+        const int dragged = indexOf(plane);
+        std::vector<Span> changed;
+        std::vector<std::set<int>> rigid;
+        for (const Span& span : m_spans[axis])
+            if (span.parameter >= 0 && (span.from == dragged || span.to == dragged))
+                changed.push_back(span);
+            else
+                rigid.push_back({span.from, span.to});
+        for (const Even& even : m_evens[axis])
+            rigid.push_back(even.planes);
+        std::set<int> body{dragged};
         for (size_t size = 0; size != body.size();) {
             size = body.size();
-            for (const Span& span : m_spans[axis])
-                if (span.parameter < 0 && (body.contains(span.from) || body.contains(span.to)))
-                    body.insert({span.from, span.to});
+            for (const std::set<int>& planes : rigid)
+                if (std::ranges::any_of(planes, [&](int index) { return body.contains(index); }))
+                    body.insert(planes.begin(), planes.end());
         }
-        std::vector<Span> changed;
-        for (const Span& span : m_spans[axis])
-            if (body.contains(span.from) != body.contains(span.to))
-                changed.push_back(span);
         const auto isClear = [&](const Span& span) {
-            return !parameters[span.parameter].formula && std::ranges::none_of(m_spans[axis], [&](const Span& other) {
-                return other.parameter >= 0 && (other.from != span.from || other.to != span.to) &&
-                       (other.parameter == span.parameter ||
-                        (parameters[other.parameter].formula &&
-                         parameters[other.parameter].formula->getParameters().contains(span.parameter)));
-            });
+            const auto isAffected = [&](int parameter) {
+                return parameter == span.parameter ||
+                       (parameter >= 0 && parameters[parameter].formula &&
+                        parameters[parameter].formula->getParameters().contains(span.parameter));
+            };
+            return !parameters[span.parameter].formula && body.contains(span.from) != body.contains(span.to) &&
+                   std::ranges::count_if(m_spans[axis],
+                                         [&](const Span& other) { return isAffected(other.parameter); }) == 1 &&
+                   std::ranges::none_of(m_evens[axis], [&](const Even& even) { return isAffected(even.parameter); });
         };
-        const auto isApart = [&](const Even& even) {
-            return !body.contains(even.low) && !body.contains(even.high) &&
-                   std::ranges::none_of(even.between, [&](int between) { return body.contains(between); });
-        };
-        if (!std::ranges::all_of(changed, isClear) || !std::ranges::all_of(m_evens[axis], isApart))
+        const auto isOfDragged = [&](const Even& even) { return even.planes.contains(dragged); };
+        if (!std::ranges::all_of(changed, isClear) || std::ranges::any_of(m_evens[axis], isOfDragged))
             continue;
         const bool isFree = std::ranges::any_of(body, [&](int index) { return m_planes[axis][index].isFree; });
         const auto follow = [=, this](const XYZ& way, const std::set<int>& pieces, bool isCurrent, Values* values) {
@@ -207,7 +213,7 @@ void RandomFamily::addDraggablePlanes(int axis) {
             return std::ranges::all_of(changed, [&](const Span& span) {
                 double& value = values->all[span.parameter];
                 if (isCurrent && pieces.contains(m_planes[axis][span.to].piece))
-                    value += (body.contains(span.to) ? 1 : -1) * span.sign * way[axis];
+                    value += (dragged == span.to ? 1 : -1) * span.sign * way[axis];
                 return value > 0.2;
             });
         };
