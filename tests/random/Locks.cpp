@@ -35,6 +35,8 @@ LockedFamily::LockedFamily(int seed) : RandomFamily(seed, OnlyPlanes()) {
         pieces[m_items[i].piece].push_back(static_cast<int>(i));
     for (const auto& [piece, items] : pieces)
         addPiece(items);
+    if (m_frames.size() > 1)
+        addWedge();
     addDraggables();
 }
 

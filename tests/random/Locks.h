@@ -36,7 +36,7 @@ struct Extent {
 
 // Planes across two directions in plan, which may be aslant, and everything that is locked to them.
 struct Frame {
-    double degrees = 0;
+    int degrees = 0;
     std::array<std::vector<PlaneAt>, 2> planes = {};  // `at` is measured along the direction
 
     XYZ getDirection(int axis) const;
@@ -74,6 +74,7 @@ private:
     void addPlaneThrough(Frame* frame, int axis, const PlaneAt& x, const PlaneAt& y);
     void addPlaneBeside(Frame* frame, int axis);
     static RefPlane* drawSlanted(Sheet& sheet, const Frame& frame, int axis, const PlaneAt& plane, const XYZ& point);
+    void addWedge();
     void addDraggables();
 
     // ---- Rolling

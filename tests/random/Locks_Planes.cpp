@@ -1,5 +1,6 @@
 // Planes aslant, which pass through the line where two others cross, and everything that can be dragged.
 #include "Formex/Plane.h"
+#include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/Dimensions/AngularDim.h"
 #include "Locks.h"
@@ -15,7 +16,7 @@ Trf Frame::getTrf() const {
 }
 
 void LockedFamily::addSlantedPlanes() {
-    constexpr double kDegrees[] = {30, 15, -40, 60};
+    constexpr int kDegrees[] = {30, 15, -40, 60};
     const PlaneAt x = pickPlane(0), y = pickPlane(1);
     if (!isAlone(x) || !isAlone(y))
         return;  // the hinge would follow planes that are only there as drawn
@@ -43,7 +44,7 @@ void LockedFamily::addPlaneThrough(Frame* frame, int axis, const PlaneAt& x, con
                         getNextPiece()};
     frame->planes[axis].push_back(plane);
     const XYZ hinge(x.at(drawn), y.at(drawn), 0);
-    add({plane.name + " through " + x.name + " and " + y.name + AString::format(", at %g°", frame->degrees).c_str(),
+    add({plane.name + " through " + x.name + " and " + y.name + AString::format(", at %d°", frame->degrees).c_str(),
          {x.piece, y.piece},
          [=, frame = *frame](Sheet& sheet) {
              OwnerArr<SegInPlaneRef> refs;
@@ -74,6 +75,43 @@ void LockedFamily::addPlaneBeside(Frame* frame, int axis) {
                  sheet.site.fail("no dimension");
              sheet.label(dimension, size);
          }});
+}
+
+// A part whose left side is locked to a plane across X, and its front to one aslant.
+void LockedFamily::addWedge() {
+    const Frame frame = m_frames.back();
+    const PlaneAt left = pickPlane(0), front = dice.pick(frame.planes[0]);
+    const double gap = 0.25 * dice.roll(3);
+    const XYZ direction = frame.getDirection(0);
+    const std::vector<XYZ> corners = getWedgeCorners(frame.degrees);
+    const Formula x = left.at + gap, y = (front.at - 1 - x * direction.x) / direction.y;
+    const std::string name = "wedge", family = "Wedge " + std::to_string(frame.degrees);
+    Construction wedge{
+        family + ", left side " + Formula(gap).getText() + " from " + left.name + ", front at " + front.name,
+        {left.piece, front.piece}};
+    wedge.draw = [=, drawn = drawn](Sheet& sheet) {
+        const auto* part = asKindOf<FamilyInstance>(sheet.place(sheet.findPart(family), {x(drawn), y(drawn), 0}));
+        if (!part)
+            return sheet.site.fail("no wedge");
+        sheet.site.note(name, part);
+        sheet.lock(0, Drawing::refTo(sheet.get(left)), getSide(*part, 0, Low));
+        auto* dimension = LinearConstraint::create(
+            sheet.paper, {Drawing::refTo(sheet.get(front)), getSide(*part, 1, Low)}, direction, {0, 0, 1});
+        if (dimension)
+            dimension->setSegLocked(sheet.evaluator, 0, true);
+        else
+            sheet.site.fail("no lock");
+    };
+    wedge.expect = [=](const Values& values) {
+        Corners all;
+        for (const XYZ& corner : corners)
+            for (const int height : {0, 1})
+                all.push_back(corner + XYZ(x(values), y(values), height));
+        return ExpectedShape{{all}, {}};
+    };
+    draggables.push_back(
+        {name, getNextPiece(), {0, 1}, [](const XYZ&, const std::set<int>&, bool, Values*) { return true; }});
+    add(wedge);
 }
 
 // Parts and outlines return to what holds them. Parts that no plane holds take along everything that is locked to them.

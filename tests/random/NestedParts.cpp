@@ -113,6 +113,15 @@ void drawSlat(Drawing* author) {
     ExtrusionElem::create(doc, outline, 0, 0.1);
 }
 
+void drawWedge(Drawing* author, int degrees) {
+    const std::vector<XYZ> corners = getWedgeCorners(degrees);
+    author->addPlane(0, 0)->setReferenceName(FamilyPredefRef::Left);
+    author->draw(new RefPlane(author->paper, ElementId(), ElementId(), {0, 0, 1}, corners[1], corners[2]))
+        ->setReferenceName(FamilyPredefRef::Front);
+    ExtrusionElem::create(author->paper, author->addSketch(author->addSketchPlane(author->addPlane(2, 0)), corners), 0,
+                          1);
+}
+
 }  // namespace
 
 void drawNestedPart(Site& site, const std::string& name) {
@@ -130,6 +139,8 @@ void drawNestedPart(Site& site, const std::string& name) {
                                                                      isCube ? kCubeCategory : OST_GenericModel);
             doc.getOwnerFamilyBase()->setWorkPlaneBased(name == "Plate");
             doc.getOwnerFamilyBase()->setShared(isShared);
+            if (name.starts_with("Wedge"))
+                return drawWedge(&author, std::stoi(name.substr(6)));
             isCube ? drawCube(&author) : name == "Slat" ? drawSlat(&author) : drawBlock(site, &author, content);
         },
         &doc);
@@ -164,6 +175,11 @@ ExpectedShape getPartShape(const std::array<double, 3>& size) {
 ExpectedShape getSlatShape(double turn, double length) {
     const XYZ along(std::cos(turn), 0, std::sin(turn)), hinge(0, 1, 0);
     return {{makeBlock({}, hinge, length * along, 0.1 * vecCross(along, hinge))}, {}};
+}
+
+std::vector<XYZ> getWedgeCorners(int degrees) {
+    const double angle = degrees * std::numbers::pi / 180;
+    return {{}, {1 / std::cos(angle), 0, 0}, {0, 1 / std::sin(angle), 0}};
 }
 
 GeomRef getSide(const FamilyInstance& part, int axis, int side) {

@@ -17,6 +17,7 @@ inline constexpr std::array kPartNames{"Part", "Shared part", "Crate", "Shared c
 // - "Plate": a part for any face
 // - "Slat": a board that turns about Y
 // - "Cube": has the types of `kCubeSizes`
+// - "Wedge 30": a triangle whose front is at this angle, see `getWedgeCorners`
 void drawNestedPart(Site& site, const std::string& name);
 // Its type in any document. Draws and loads the family unless it has been loaded before.
 ElementType* findNestedPart(Site& site, Drawing* drawing, const std::string& name);
@@ -28,6 +29,7 @@ ElementId findCubeType(const ADocument& doc, const FamilyBase* family, int size)
 
 ExpectedShape getPartShape(const std::array<double, 3>& size);
 ExpectedShape getSlatShape(double turn, double length);
+std::vector<XYZ> getWedgeCorners(int degrees);  // the first is at its origin, the others at its front
 
 // A reference of a placed part: its low side (0), its middle (1) or its high side (2) along one of its own axes.
 GeomRef getSide(const FamilyInstance& part, int axis, int side);
