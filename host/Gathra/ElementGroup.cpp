@@ -14,6 +14,7 @@
 #include "Ostrel/MakeOnce.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Copying/ElementTwins.h"
+#include "TovelDB/Copying/RegisterCopyRepair.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Families/FamilyBase.h"
@@ -47,7 +48,7 @@
 A_CLASS_DEF(GroupType, ElementType, A_CREATE)
 A_FIELDS(GroupType, 1, A_F(m_nextIndex))
 A_CLASS_DEF(ElementGroup, Element, A_CREATE)
-A_FIELDS(ElementGroup, 1, A_F(m_members), A_F(m_drawn), A_F(m_lost), A_F(m_trf), A_F(m_aboveLevels),
+A_FIELDS(ElementGroup, 1, A_F(m_members), A_F(m_drawn), A_F(m_lost), A_F(m_trf), A_F(m_levels), A_F(m_aboveLevels),
          A_F(m_emptiedLevelId), A_F(m_lastMembers), A_F(m_missedWays))
 
 int GroupType::takeNextIndex() {
@@ -277,9 +278,13 @@ ElementGroup* ElementGroup::place(const Trf& trf) {
     const EarlierCalls::Whole call(doc);
     if (!isUsablePlacement(trf * m_trf))
         return nullptr;
+    if (!isInAFamily())
+        noteLevelsOfFirst();
     auto* group = new ElementGroup(doc, getTypeId(), trf * m_trf);
     doc->addElement(group);
     group->m_lost = m_lost;
+    group->m_levels = m_levels;
+    group->raiseLevels(trf.getOrigin().z, nullptr);
     takePhasesOf(group, *this);
     if (const DesignOptionMgr* options = DesignOptionMgr::get(doc))
         options->takeIn(group);
@@ -397,8 +402,10 @@ Err ElementGroup::transformGroup(const Trf& trf, Arr<Atom>* atoms, const MovePic
         partners.emplace(level, findLevelOutside(id));
     if (!partners.empty())
         m_aboveLevels += trf.getOrigin().z - getRise(*getDocument(), partners);
-    if (std::abs(trf.getOrigin().z) > kVecTolerance)
+    if (std::abs(trf.getOrigin().z) > kVecTolerance) {
         m_emptiedLevelId = ElementId();  // it may be on another storey now
+        raiseLevels(trf.getOrigin().z, moved);
+    }
     return carriers ? carriers->find(trf) : Err_Success;
 }
 
@@ -553,6 +560,39 @@ ElementId ElementGroup::getLevelId() const {
     }
     return level.isValid() ? level : m_emptiedLevelId;
 }
+
+bool ElementGroup::isInSeveralPlaces() const {
+    for (ElemIter it(*getDocument(), s_GetARunTimeClass()); !it.isDone(); it.increment())
+        if (it.getElement() != this && it.getElement()->getTypeId() == getTypeId())
+            return true;
+    return false;
+}
+
+// Before the first group is placed somewhere else, and whenever levels have been drawn since.
+void ElementGroup::noteLevelsOfFirst() {
+    if (m_levels.empty() ? isInSeveralPlaces()
+                         : std::ranges::any_of(m_levels, [](const auto& pair) { return pair.first != pair.second; }))
+        return;
+    preTouch();
+    for (ElemIter it(*getDocument(), Level::s_GetARunTimeClass()); !it.isDone(); it.increment())
+        if (!it.getElement()->isInAFamily())
+            m_levels[it.elementId().getInt()] = it.elementId().getInt();
+}
+
+void ElementGroup::raiseLevels(double rise, const MovePickPredicate* moved) {
+    if (std::ranges::any_of(m_levels,
+                            [&](const auto& pair) { return moved && moved->isMoved(ElementId(pair.second)); }))
+        m_levels.clear();
+    for (auto& [original, level] : m_levels)
+        level = findLevelAbove(*getDocument(), ElementId(level), rise).getInt();
+}
+
+void ElementGroup::forgetLevels(ADocument* doc, const kvo::Set<ElementId>& newCopies, const kvo::Set<ElementId>&) {
+    for (const ElementId id : newCopies)
+        if (auto* group = doc->getElementAs<ElementGroup>(id))
+            group->m_levels.clear();
+}
+static const RegisterCopyRepair kForgetLevels(nullptr, nullptr, nullptr, ElementGroup::forgetLevels);
 
 PartitionHelper* ElementGroup::getPartitionHelper() {
     return makeOnce<ElementGroupPartitionHelper>(m_oPartitionHelper, this);

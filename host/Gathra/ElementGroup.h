@@ -59,6 +59,7 @@ public:
     // posts an error.
     Err beginModification();
     Err finishModification();
+    bool isInSeveralPlaces() const;
     bool isBeingModified() const { return m_isUpdating || m_modification; }
     // In families, dimensions can move members without a modification. If this group's members have changed since the
     // last call, updates the other groups of the type that aren't constrained themselves.
@@ -81,6 +82,7 @@ public:
     bool dependsOn(const kvo::Set<ElementId>& moved) const;                 // see GroupHelper
     bool followCarriers(const kvo::Set<ElementId>& moved, const Trf& trf);  // see GroupHelper
 
+    static void forgetLevels(ADocument* doc, const kvo::Set<ElementId>& newCopies, const kvo::Set<ElementId>& copies);
     static void noteLostMembers(ADocument* doc);  // older versions gave them back with the next modification
 
     // Element
@@ -132,6 +134,8 @@ private:
     ElementId findLevelOfMembers() const;
     ElementId findLevelOutside(ElementId memberId) const;  // the level from which the member's height is measured
     ElementId getLevelId() const;
+    void noteLevelsOfFirst();
+    void raiseLevels(double rise, const MovePickPredicate* moved);
     Err transformOnMovedLevels(const Trf& trf, const MovePickPredicate& moved, const kvo::Set<ElementId>& allMoved,
                                kvo::Set<ElementId>* ids);
     Arr<int> addWithDependents(const Arr<ElementId>& ids, const kvo::Set<ElementId>& known);
@@ -140,6 +144,9 @@ private:
     kvo::Set<int> m_drawn;               // members whose movement also moves the others
     kvo::Set<int> m_lost;  // deleted in this group only, for instance with their wall; they stay missing here
     Trf m_trf;
+    // For each level of the first group, the one that corresponded to it when this group was placed, whatever its
+    // height is now. These are plain numbers, because pasted groups begin without.
+    kvo::Map<int, int> m_levels;
     double m_aboveLevels = 0.0;      // the part of the vertical offset that isn't caused by levels
     ElementId m_emptiedLevelId;      // level of the members when the last one was deleted
     std::int64_t m_lastMembers = 0;  // checksum of the members when the others were last updated

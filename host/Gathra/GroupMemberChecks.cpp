@@ -25,14 +25,6 @@ constexpr FailureDefinitionId kMembersAreAlike{"5C7D3F0E-2A6B-4E0B-8C1D-60B3A95E
 const RegisterFailureDefinition kDefinition =
     defineFailure(kMembersAreAlike, FailureSeverity::Error, {"String_Gathra_MembersAreAlike", 60611});
 
-bool isInSeveralPlaces(const ADocument& doc, ElementId groupId) {
-    const auto* group = doc.getElementAs<ElementGroup>(groupId);
-    for (ElemIter it(doc, ElementGroup::s_GetARunTimeClass()); group && !it.isDone(); it.increment())
-        if (it.getElement() != group && it.getElement()->getTypeId() == group->getTypeId())
-            return true;
-    return false;
-}
-
 // Whether an element that hosts or touches the member has changed.
 bool hasChangedSurroundings(const Element& member, const FormerElements& changed) {
     kvo::Set<ElementId> around;
@@ -58,8 +50,9 @@ bool hasOtherLine(const Element& before, const Element& now) {
 // all its instances get another one.
 bool mayChangeAlone(const Element& before, const Element& now) {
     const ADocument& doc = *now.getDocument();
+    const auto* group = doc.getElementAs<ElementGroup>(now.getGroupId());
     if (asKindOf<ElementType>(&now))
-        return !isInSeveralPlaces(doc, now.getGroupId());
+        return !group || !group->isInSeveralPlaces();
     return before.getTypeId().isValid() && !doc.getElement(before.getTypeId());
 }
 
@@ -67,8 +60,8 @@ bool mayChangeAlone(const Element& before, const Element& now) {
 // both again.
 bool wasDissolvedAlone(const ADocument& doc, const ElementGroup& inner) {
     const auto* outer = doc.getElementAs<ElementGroup>(inner.getGroupId());
-    return outer && !outer->isBeingModified() && isInSeveralPlaces(doc, outer->getId()) &&
-           !inner.getMembers().empty() && std::ranges::all_of(inner.getMembers(), [&](const auto& member) {
+    return outer && !outer->isBeingModified() && outer->isInSeveralPlaces() && !inner.getMembers().empty() &&
+           std::ranges::all_of(inner.getMembers(), [&](const auto& member) {
                const Element* left = doc.getElement(member.second);
                return left && !left->getGroupId().isValid();
            });
@@ -99,7 +92,7 @@ const RegisterCommitCheck kCheckMembers(checkMembers);
 // An in-place member has been opened for editing. Changes to its content would be missing in the other groups.
 void checkOpenedMember(ADocument* doc) {
     const auto* group = doc->getElementAs<ElementGroup>(doc->getEditedGroupId());
-    if (group && !group->isBeingModified() && isInSeveralPlaces(*doc, group->getId()))
+    if (group && !group->isBeingModified() && group->isInSeveralPlaces())
         doc->postError(Owner<FailureMessage>(new FailureMessage(kMembersAreAlike, {group->getId()})));
 }
 const RegisterCommitCheck kCheckOpenedMember(checkOpenedMember);

@@ -2,6 +2,7 @@
 
 #include "Gathra/ElementGroup.h"
 #include "Gathra/GroupMembers.h"
+#include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Instances/Instance.h"
 #include "Ostrel/VecOps.h"
@@ -118,6 +119,10 @@ Err GroupUpdate::run() {
     m_way.trf = getTransform(levels);
     m_way.rise = toHere.getOrigin().z;
     m_way.partners = levels;
+    for (const auto& [original, level] : source.m_levels)  // those of new members, such as the upper level of a post
+        if (const int* own = kvo::find(group->m_levels, original);
+            own && m_doc->getElementAs<Level>(ElementId(*own)) && m_doc->getElementAs<Level>(ElementId(level)))
+            m_way.partners.emplace(ElementId(level), ElementId(*own));
     m_way.aboveLevels = group->m_aboveLevels - source.m_aboveLevels;
     if (const Err err = TwinUpdate::run())
         return err;

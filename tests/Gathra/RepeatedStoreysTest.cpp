@@ -17,6 +17,7 @@
 #include "tests/Copying/LinkedProject.h"
 #include "tests/Instances/FurnishedProject.h"
 #include "tests/support/BeamFamily.h"
+#include "tests/support/ColumnFamily.h"
 #include "tests/support/DrawnFamily.h"
 #include "tests/support/Phases.h"
 
@@ -536,6 +537,25 @@ TEST_F(RepeatedStoreysTest, ARefilledGroupStaysOnItsStorey) {
     must([&] { upper->setElevation_(11); });
     modifyGroup([&] { EXPECT_TRUE(group->addMember(Drawing::place(bench, {2, 3, 0})->getId())); });
     EXPECT_NEAR(lowOf(above->getMembers().begin()->second), 11, 1e-6);
+}
+
+// The upper storey is higher than the lower one by now.
+TEST_F(RepeatedStoreysTest, PostsAddedToAGroupReachTheNextLevelOnEachStorey) {
+    const ElementId posts = ColumnFamily{.width = 0.5}.load(&doc)->getId();
+    ElementGroup *group = makeGroup({place(bench, {2, 3, 0})->getId()}), *above = nullptr;
+    must([&] { above = group->place(Trf::translation({0, 0, 10})); });
+    must([&] { third->setElevation_(22); });
+    ElementId post;
+    must([&] {
+        above->beginModification();
+        post = ColumnFamily::place(this, doc.getElementAs<FamilySymbol>(posts), {6, 3, 10}, upper, third)->getId();
+        EXPECT_TRUE(above->addMember(post));
+        EXPECT_EQ(above->finishModification(), Err_Success);
+    });
+    Outline box;
+    ASSERT_TRUE(doc.getElement(twinOf(post, above, group))->getBBox(&box));
+    EXPECT_NEAR(box.getMin().z, 0, 1e-6);
+    EXPECT_NEAR(box.getMax().z, 10, 1e-6);
 }
 
 TEST_F(RepeatedStoreysTest, NestedGroupsAddedAfterALevelWasRaisedStayOnIt) {

@@ -95,6 +95,16 @@ bool putSketchOnLevel(Sketch* sketch, const Level& level, const Trf& frame) {
 
 // ---- Repeating elements on another storey ---------------------------------------------------------------------------
 
+ElementId findLevelAbove(const ADocument& doc, ElementId id, double rise, bool isExact) {
+    const auto* level = doc.getElementAs<Level>(id);
+    ElementId found;
+    bool isThere = false;
+    if (level)
+        findLevelNear(&doc, level->getElevation() + rise, 0.0, 1e-6, isExact, &found, &isThere, ElementId(),
+                      ElementId());
+    return isThere || !isExact ? found : ElementId();
+}
+
 double getRise(const ADocument& doc, ElementId from, ElementId to) {
     const Level *lower = doc.getElementAs<Level>(from), *upper = doc.getElementAs<Level>(to);
     return lower && upper ? upper->getElevation() - lower->getElevation() : 0.0;
@@ -108,17 +118,6 @@ double getRise(const ADocument& doc, const LevelPartners& partners) {
 }
 
 namespace {
-
-// The level that is higher by exactly `rise`; if not `isExact`, the next one below that height. -1 if there is none.
-ElementId findLevelAbove(const ADocument& doc, ElementId id, double rise, bool isExact = true) {
-    const auto* level = doc.getElementAs<Level>(id);
-    ElementId found;
-    bool isThere = false;
-    if (level)
-        findLevelNear(&doc, level->getElevation() + rise, 0.0, 1e-6, isExact, &found, &isThere, ElementId(),
-                      ElementId());
-    return isThere || !isExact ? found : ElementId();
-}
 
 // Maps levels to their counterparts on the other storey and adjusts offsets from them.
 class OtherStorey {

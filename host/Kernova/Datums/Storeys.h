@@ -54,6 +54,9 @@ using LevelPartners = kvo::Map<ElementId, ElementId>;
 LevelPartners findLevelPartners(const ADocument& doc, const kvo::Map<ElementId, ElementId>& twins,
                                 const kvo::Map<ElementId, const Element*>& former);
 
+// The level that is higher by exactly `rise`; if not `isExact`, the next one below that height. -1 if there is none.
+ElementId findLevelAbove(const ADocument& doc, ElementId id, double rise, bool isExact = true);
+
 // The height difference between two levels; 0 if either id isn't a level.
 double getRise(const ADocument& doc, ElementId from, ElementId to);
 // The height difference between levels and their partners on another storey; 0 if there are none.
