@@ -30,6 +30,7 @@
 #include "Kernova/Sketches/Sketch.h"
 #include "Ostrel/LinearSystem.h"
 #include "Ostrel/VecOps.h"
+#include "Pictal/GCurve.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
@@ -340,14 +341,15 @@ bool moveElements(const FamilyBase& family, const std::vector<Placement>& placem
     std::vector<HeldLineEnd> lineEnds;
     for (const Placement& placement : placements)
         for (const auto& [id, item] : placement.getItems()) {
-            if (!asKindOf<CurveElem>(item.element)) {
+            const auto* line = asKindOf<CurveElem>(item.element);
+            if (!line) {
                 others[id].push_back(&item);
                 continue;
             }
             for (const Side& side : item.sides)
                 for (const int end : {0, 1})
                     if (side.ref.getSubTag() < 0 || side.ref.getSubTag() == end)
-                        lineEnds.push_back({id, end, item.direction, side.way});
+                        lineEnds.push_back({id, end, line->getCurve()->getEnd(end), item.direction, side.way});
         }
     bool isAny = moveLines(family, lineEnds);
     for (const auto& [id, items] : others)

@@ -12,10 +12,6 @@
 
 namespace {
 
-XYZ getPoint(const ADocument& doc, const HeldLineEnd& held) {
-    return doc.getElementAs<CurveElem>(held.line)->getCurve()->getEnd(held.end);
-}
-
 // A corner of several lines moves to the intersection of those that are held.
 XYZ getMoveOfCorner(const std::vector<HeldLineEnd>& held) {
     for (const HeldLineEnd& other : held)
@@ -35,7 +31,7 @@ XYZ getMoveOfEnd(const CurveElem& line, int end, const std::vector<HeldLineEnd>&
         if (held.line == line.getId() && held.end == end)
             atEnd.insert(atEnd.begin(), held);
         else if (straight && !vecsAreOrthogonal(held.direction, straight->getDirection()) &&
-                 vecAlmostEqual(getPoint(*line.getDocument(), held), straight->getEnd(end)))
+                 vecAlmostEqual(held.point, straight->getEnd(end)))
             atEnd.push_back(held);
     return getMoveOfCorner(atEnd);
 }

@@ -12,6 +12,7 @@ class FamilyBase;
 struct HeldLineEnd {
     ElementId line;
     int end;
+    XYZ point;
     XYZ direction;
     double way;
 };
