@@ -11,8 +11,7 @@ namespace {
 struct RandomTest : testing::TestWithParam<Subject> {};
 
 TEST_P(RandomTest, MatchesItsFormulas) {
-    const int first = GetParam().firstSeedInTests;
-    for (int seed = first; seed < first + GetParam().numSeedsInTests; ++seed)
+    for (int seed = 1; seed <= GetParam().numSeedsInTests; ++seed)
         EXPECT_EQ(GetParam().tryOut(seed).fault, "") << "tools/random " << GetParam().name << " " << seed;
 }
 

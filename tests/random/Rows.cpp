@@ -40,7 +40,7 @@ struct Row {
 
     bool has(Setting setting) const;
     void set(size_t member, Setting setting, double value);
-    void move(const XYZ& way);
+    void transform(const Trf& trf);
     void addMember();
     void setCount(size_t count);
     void remove(size_t member);
@@ -85,9 +85,10 @@ void Row::set(size_t changed, Setting setting, double value) {
         member.isOwn[setting] = member.settings[setting] != members[0].settings[setting];
 }
 
-void Row::move(const XYZ& way) {
+void Row::transform(const Trf& trf) {
     for (Member& member : members)
-        member.place = Trf::translation(way) * member.place;
+        member.place = trf * member.place;
+    step = trf.mapVector(step);
 }
 
 // In the first gap left by a deletion, otherwise at the end.
@@ -268,13 +269,23 @@ Change moveRow(const std::string& name, const XYZ& way, bool isWhole) {
     return changeRow(
         name, AString::format("%s moved by (%g %g)", isWhole ? "row" : "first member", way.x, way.y).c_str(),
         [=](Row* row) {
-            row->move(way);
+            row->transform(Trf::translation(way));
             return row->walls == Row::None || way.y == 0;
         },
         [=](Site& site, const Row&, const BaseArray* array) {
             const Element* moved = isWhole ? array : getMember(site, name, 0);
             return moved ? transformElements(site.doc.get(), {moved->getId()}, Trf::translation(way)) : Err_NotFound;
         });
+}
+
+Change transformRow(const std::string& name, const Motion& motion) {
+    return changeRow(
+        name, motion.getName(),
+        [=](Row* row) {
+            row->transform(motion.getTransform());
+            return row->walls == Row::None;
+        },
+        [=](Site& site, const Row&, const BaseArray* array) { return motion.apply(site.doc.get(), {array->getId()}); });
 }
 
 Change remove(const std::string& name, size_t member) {
@@ -315,7 +326,7 @@ Change setDistance(const std::string& name, double distance) {
         [=](Site&, const Row&, BaseArray* array) { return setNumber(array, ARRAY_DISTANCE, distance); });
 }
 
-// With everything in it or on it.
+// With everything in it or on it. The others follow the first member along their walls.
 Change moveWall(const std::string& wall, const XYZ& way) {
     return {AString::format("%s moved by (%g %g)", wall.c_str(), way.x, way.y).c_str(),
             [=](State* state) {
@@ -323,10 +334,16 @@ Change moveWall(const std::string& wall, const XYZ& way) {
                 if (moved == state->walls.end())
                     return false;
                 moved->second.place = Trf::translation(way) * moved->second.place;
-                for (auto& [name, row] : state->rows)
+                for (auto& [name, row] : state->rows) {
+                    const bool isOfFirst = row.getItem(name, row.members[0]).wall == wall;
                     for (Member& member : row.members)
-                        if (row.getItem(name, member).wall == wall)
+                        if (row.getItem(name, member).wall == wall) {
                             member.place = Trf::translation(way) * member.place;
+                            if (!isOfFirst && way.x != 0)
+                                return false;  // it would only stay there until the first member changes
+                        } else if (isOfFirst)
+                            member.place = Trf::translation({way.x, 0, 0}) * member.place;
+                }
                 return true;
             },
             [=](Site& site, const State&) {
@@ -426,7 +443,7 @@ struct RowStory : RandomStory<State> {
         const size_t member = dice.flip() ? 0 : dice.roll(static_cast<int>(row->second.members.size()));
         const int level = dice.roll(2);
         const XYZ way(0.25 * (dice.roll(5) - 2), row->second.walls == Row::None ? 0.25 * (dice.roll(5) - 2) : 0, 0);
-        switch (dice.roll(16)) {
+        switch (dice.roll(17)) {
             case 0:
                 return moveRow(name, way, true);
             case 1:
@@ -443,6 +460,8 @@ struct RowStory : RandomStory<State> {
                 return moveWall(nameOfWall(name, dice.roll(kMaxCount)), 0.25 * XYZ(dice.roll(3), dice.roll(5) - 2, 0));
             case 8:
                 return raise(level, 10 * level + 0.25 * (dice.roll(5) - 2));
+            case 9:
+                return transformRow(name, Motion::roll(&dice, 5));
             default: {
                 const auto setting = static_cast<Setting>(dice.roll(NumSettings));
                 return set(name, member, setting, rollSetting(row->second, member, setting));

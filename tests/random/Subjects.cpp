@@ -16,7 +16,7 @@ const std::vector<Subject>& getSubjects() {
         {"buildings", tryBuildings, 5}, {"hosted", tryHosted, 2},
         {"calls", tryCalls, 5},         {"pasted", tryPasted, 5},
         {"pictures", tryPictures, 8},   {"locks", tryLocks, 6},
-        {"groups", tryGroups, 4, 2},    {"rows", tryRows, 4},
+        {"groups", tryGroups, 5},       {"rows", tryRows, 4},
     };
     return all;
 }

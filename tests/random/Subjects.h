@@ -27,6 +27,5 @@ struct Subject {
     const char* name;
     TrialOutcome (*tryOut)(int seed);
     int numSeedsInTests;  // how many ./test tries, in a few seconds; 0 if only tools/random does
-    int firstSeedInTests = 1;
 };
 const std::vector<Subject>& getSubjects();
