@@ -1,9 +1,10 @@
-// Transfers the settings of individual components.
+// The settings of individual components.
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Instances/FamInstUserData.h"
+#include "Ostrel/VecOps.h"
 #include "Parameters/FamilyParamUtil.h"
 #include "Parameters/InstanceParam.h"
 #include "Placement/InsertableInstTrfRegenStep.h"
@@ -16,20 +17,11 @@
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "Types/FamilySymbol.h"
 
-#include <algorithm>
+#include <cmath>
 
 namespace {
 
 using Comparison = RegisterSettings::Comparison;
-
-bool takeOverType(const Comparison& comparison, FamilyInstance* target) {
-    const ElementId own = comparison.own.getTypeId();
-    if (own == comparison.twinOf(comparison.original.getTypeId()))
-        return false;
-    if (target)
-        target->changeTypeIdInternal(own, nullptr, false);
-    return true;
-}
 
 // Includes requested values that haven't been applied yet.
 FamilyParams getValues(const FamilyInstance& instance) {
@@ -66,45 +58,50 @@ bool isAutomaticValue(const FamilyInstance& own, const FamilyParam& param, bool 
                     (isNew && !type->getParams().getParam_(param.m_id, &ofType) && ofType == param.m_value));
 }
 
-bool takeOverValues(const FamilyInstance& original, const FamilyInstance& own, FamilyInstance* target) {
-    bool isOther = false;
-    const FamilyParams params = getValues(own), due = getValues(original);
+void compareValues(const FamilyInstance& other, const FamilyInstance& own, SettingNames* differing) {
+    const FamilyParams params = getValues(own), due = getValues(other);
+    for (int i = 0; i < params.getNumNamedParams(); ++i) {
+        const ElementId id = params[i].m_id, theirs = findParamOf(other, id);
+        const bool isRenamed = own.getId() == other.getId() && theirs != id;  // it has changed to another family
+        ParamStorage value;
+        const bool isNew = due.getParam_(theirs, &value) != Err_Success;
+        if ((isNew || isRenamed || value != params[i].m_value) && !isAutomaticValue(own, params[i], isNew))
+            differing->insert(id);
+    }
+}
+
+void copyValues(const FamilyInstance& from, FamilyInstance* to, SettingNames* names) {
+    const FamilyParams params = getValues(from);
     for (int i = 0; i < params.getNumNamedParams(); ++i) {
         const ElementId id = params[i].m_id;
-        ParamStorage value;
-        const bool isNew = due.getParam_(findParamOf(original, id), &value) != Err_Success;
-        if ((!isNew && value == params[i].m_value) || isAutomaticValue(own, params[i], isNew))
+        if (!names->erase(id))
             continue;
-        isOther = true;
-        const ElementId paramId = target ? findParamOf(*target, id) : ElementId();
-        if (target && target->isParameterModifiable(paramId) &&
-            (keepsLengths(own, *target) || !isLength(target->getDocument(), id)))
-            target->setParameterValue(paramId, ParameterValue::create(params[i].m_value).get());
+        const ElementId theirs = findParamOf(*to, id);
+        names->insert(theirs);
+        if (to->isParameterModifiable(theirs) && (keepsLengths(from, *to) || !isLength(to->getDocument(), id)))
+            to->setParameterValue(theirs, ParameterValue::create(params[i].m_value).get());
     }
-    return isOther;
 }
 
-void setFlips(const FamilyInstance& own, bool alsoX, bool alsoY, FamilyInstance* target) {
-    if (alsoX && target->flippedX() != own.flippedX())
-        target->flipX();
-    if (alsoY && target->getRawFlippedY() != own.getRawFlippedY())
-        target->flipY();
+// Flipping an in-place component moves it. In an array, only the first member decides.
+void compareFlips(const FamilyInstance& other, const FamilyInstance& own, SettingNames* differing) {
+    if (const Family* family = own.getFamInstFamily(); own.getId() != other.getId() && family && family->isInPlace())
+        return;
+    if (own.flippedX() != other.flippedX())
+        differing->insert(Setting::FlippedX);
+    if (own.getRawFlippedY() != other.getRawFlippedY())
+        differing->insert(Setting::FlippedY);
 }
 
-bool takeOverFlips(const FamilyInstance& original, const FamilyInstance& own, FamilyInstance* target) {
-    // Flipping an in-place component moves it. In an array, only the first member decides.
-    if (const Family* family = own.getId() == original.getId() ? nullptr : own.getFamInstFamily();
-        family && family->isInPlace())
-        return false;
-    const bool isOtherX = own.flippedX() != original.flippedX(),
-               isOtherY = own.getRawFlippedY() != original.getRawFlippedY();
-    if (target)
-        setFlips(own, isOtherX, isOtherY, target);
-    return isOtherX || isOtherY;
+void copyFlips(const FamilyInstance& from, bool alsoX, bool alsoY, FamilyInstance* to) {
+    if (alsoX && to->flippedX() != from.flippedX())
+        to->flipX();
+    if (alsoY && to->getRawFlippedY() != from.getRawFlippedY())
+        to->flipY();
 }
 
-// Settings apart from family parameters: built-in parameters, and those of nested parts.
-Arr<ElementId> listSettings(const FamilyInstance& own) {
+// Parameters that the family doesn't define: built-in ones, and those of nested parts.
+Arr<ElementId> listOtherParams(const FamilyInstance& own) {
     Arr<ElementId> ids;
     for (const InstanceParam* param : InstanceParam::getAll())
         if (param->repeated != InstanceParam::Repeated::DescribesPosition &&
@@ -130,31 +127,36 @@ Owner<ParameterValue> readSetting(const FamilyInstance& instance, ElementId id) 
     return instance.getParameterStorage(id, &choice) ? ParameterValue::create(choice) : Owner<ParameterValue>();
 }
 
-bool takeOverSettings(const FamilyInstance& original, const FamilyInstance& own, FamilyInstance* target) {
-    bool isOther = false;
-    for (const ElementId id : listSettings(own)) {
-        const Owner<ParameterValue> value = readSetting(own, id), due = readSetting(original, id);
-        if (getErrFromParameterValue(value) || (due && value->isEqual(*due)))
-            continue;
-        isOther = isOther || !getErrFromParameterValue(due);  // values missing there depend on another setting
-        if (target)
-            target->setParameterValue(id, own.getParameterValue(id).get());
+// A value that `other` can't have depends on another setting, such as the slant of a column.
+void compareOtherParams(const FamilyInstance& other, const FamilyInstance& own, SettingNames* differing) {
+    for (const ElementId id : listOtherParams(own)) {
+        const Owner<ParameterValue> value = readSetting(own, id), due = readSetting(other, id);
+        const bool isOther = getErrFromParameterValue(due) ? own.getId() != other.getId() : !due->isEqual(*value);
+        if (!getErrFromParameterValue(value) && isOther)
+            differing->insert(id);
     }
-    return isOther;
 }
 
-// Transfers the ends for which joining is disabled.
-bool takeOverFreeEnds(const FamilyInstance& original, const FamilyInstance& own, FamilyInstance* target) {
-    const FamInstCurveDriver *due = original.getFamInstCurveDriver(), *driver = own.getFamInstCurveDriver();
-    bool isOther = false;
-    for (const int end : {0, 1}) {
-        if (!due || !driver || driver->noJoinAtEnd(end) == due->noJoinAtEnd(end))
-            continue;
-        isOther = true;
-        if (FamInstCurveDriver* theirs = target ? target->getFamInstCurveDriverForWrite() : nullptr)
-            theirs->setNoJoinAtEnd(target, end, driver->noJoinAtEnd(end));
-    }
-    return isOther;
+void copyOtherParams(const FamilyInstance& from, FamilyInstance* to, const SettingNames& names) {
+    for (const ElementId id : listOtherParams(from))
+        if (names.count(id))
+            to->setParameterValue(id, from.getParameterValue(id).get());
+}
+
+// Whether the ends may join others.
+constexpr ElementId kJoins[] = {Setting::StartJoin, Setting::EndJoin};
+
+void compareJoins(const FamilyInstance& other, const FamilyInstance& own, SettingNames* differing) {
+    const FamInstCurveDriver *due = other.getFamInstCurveDriver(), *driver = own.getFamInstCurveDriver();
+    for (const int end : {0, 1})
+        if (due && driver && driver->noJoinAtEnd(end) != due->noJoinAtEnd(end))
+            differing->insert(kJoins[end]);
+}
+
+void copyJoins(const FamilyInstance& from, FamilyInstance* to, const SettingNames& names) {
+    for (const int end : {0, 1})
+        if (FamInstCurveDriver* driver = names.count(kJoins[end]) ? to->getFamInstCurveDriverForWrite() : nullptr)
+            driver->setNoJoinAtEnd(to, end, from.getFamInstCurveDriver()->noJoinAtEnd(end));
 }
 
 // How much higher it is mounted than another one, because it has another type or size.
@@ -163,100 +165,134 @@ double getRiseFrom(const FamilyInstance& other, const FamilyInstance& own) {
     return type ? getRiseInWall(own, *type) : 0.0;
 }
 
-// Transfers the height of an array member above its level or face, as long as it stays on its storey. This doesn't
-// apply to columns, which extend between levels, or to members of repeated groups. `riseFromTarget` is that of `own`
-// before the target got its type.
-bool takeOverHeight(const Comparison& comparison, const FamilyInstance& original, const FamilyInstance& own,
-                    FamilyInstance* target, double riseFromTarget) {
-    DoubleParameterValue height(own.getHeightAboveLevel());
+// The height above its level or face. Columns extend between levels, and members of groups are moved by their group.
+void compareHeights(const Comparison& comparison, const FamilyInstance& other, const FamilyInstance& own,
+                    SettingNames* differing) {
     bool isOnLevel = !own.isWorkPlaneBasedInst();
     if (!isOnLevel)
         own.getWorkPlaneRefId(&isOnLevel);
     const double rise = isOnLevel && !own.getCurveDriver() ? comparison.rise : 0.0;
-    if (own.getId() == original.getId() || hasLevelRefs(&own, true) || own.isElementGroupMember() ||
-        almostEqual(height.asDouble(), original.getHeightAboveLevel() + rise))
-        return false;
-    if (target && almostEqual(height.asDouble(), original.getHeightAboveLevel() + rise + getRiseFrom(original, own)))
-        height = DoubleParameterValue(target->getHeightAboveLevel() + riseFromTarget);
+    if (!hasLevelRefs(&own, true) && !own.isElementGroupMember() &&
+        !almostEqual(own.getHeightAboveLevel(), other.getHeightAboveLevel() + rise + getRiseFrom(other, own)))
+        differing->insert(INSTANCE_ELEVATION_PARAM);
+}
+
+// `rise` is the result of getRiseFrom before the component got its type and sizes.
+void copyHeight(const FamilyInstance& from, double rise, FamilyInstance* to, const SettingNames& names) {
+    const bool isOwn = names.count(INSTANCE_ELEVATION_PARAM);
+    if (to->getAssocLevelId() != from.getAssocLevelId() || (!isOwn && std::abs(rise) <= kVecTolerance))
+        return;
+    const DoubleParameterValue height(isOwn ? from.getHeightAboveLevel() : to->getHeightAboveLevel() + rise);
     for (const ElementId id : {INSTANCE_SILL_HEIGHT_PARAM, INSTANCE_FREE_HOST_OFFSET_PARAM, INSTANCE_ELEVATION_PARAM})
-        if (target && target->getAssocLevelId() == own.getAssocLevelId() && target->isParameterModifiable(id) &&
-            !target->setParameterValue(id, &height))
-            break;
-    return true;
+        if (to->isParameterModifiable(id) && !to->setParameterValue(id, &height))
+            return;
 }
 
-// Transfers the vertical extent of a column. A copy on another storey has the levels of that storey. A slanted column
-// ends where its line does.
-bool takeOverReach(const FamilyInstance& original, const FamilyInstance& own, FamilyInstance* target) {
-    if (own.getId() == original.getId() || !hasLevelRefs(&own, true) || own.getRefId(0) != original.getRefId(0))
-        return false;
-    bool isOther = false;
+// The vertical extent of a column. A copy on another storey has the levels of that storey. A slanted column ends where
+// its line does.
+constexpr ElementId kOffsets[] = {FAMILY_BASE_LEVEL_OFFSET_PARAM, FAMILY_TOP_LEVEL_OFFSET_PARAM};
+
+void compareReach(const FamilyInstance& other, const FamilyInstance& own, SettingNames* differing) {
+    const bool isComparable = hasLevelRefs(&own, true) && own.getRefId(0) == other.getRefId(0);
+    for (const int end : {0, 1})
+        if (isComparable &&
+            (own.getRefId(end) != other.getRefId(end) ||
+             (!own.isSlantedColumn() && !almostEqual(own.getRefLevelOffset(end), other.getRefLevelOffset(end)))))
+            differing->insert(kOffsets[end]);
+}
+
+void copyReach(const FamilyInstance& from, FamilyInstance* to, const SettingNames& names) {
     for (const int end : {0, 1}) {
-        const DoubleParameterValue offset(own.getRefLevelOffset(end));
-        if (own.getRefId(end) == original.getRefId(end) &&
-            (own.isSlantedColumn() || almostEqual(offset.asDouble(), original.getRefLevelOffset(end))))
+        if (!hasLevelRefs(&from, true) || !names.count(kOffsets[end]))
             continue;
-        isOther = true;
-        if (!target)
-            continue;
-        target->setRefId(end, own.getRefId(end));
-        if (!own.isSlantedColumn())
-            target->setParameterValue(end == 0 ? FAMILY_BASE_LEVEL_OFFSET_PARAM : FAMILY_TOP_LEVEL_OFFSET_PARAM,
-                                      &offset);
+        to->setRefId(end, from.getRefId(end));
+        if (const DoubleParameterValue offset(from.getRefLevelOffset(end)); !from.isSlantedColumn())
+            to->setParameterValue(kOffsets[end], &offset);
     }
-    return isOther;
 }
 
-bool takeOverHost(const Comparison& comparison, const FamilyInstance& original, const FamilyInstance& own,
-                  FamilyInstance* target) {
-    if (comparison.hasDefaultHost ||
-        isFreeFamilySymbolElement(own.getComputedSymbol()) ||  // its host depends on the surroundings
-        own.getRawHostId() == comparison.twinOf(original.getRawHostId()))
-        return false;
-    if (target && target->getDocument()->getElement(own.getRawHostId())) {
-        target->changeHost(own.getRawHostId(), own.getHostParam());
-        setFlips(own, true, true, target);  // it may have been rotated in the new wall
-    }
-    return true;
+void compareHosts(const Comparison& comparison, const FamilyInstance& other, const FamilyInstance& own,
+                  SettingNames* differing) {
+    if (!isFreeFamilySymbolElement(own.getComputedSymbol()) &&  // its host depends on the surroundings
+        own.getRawHostId() != comparison.twinOf(other.getRawHostId()))
+        differing->insert(Setting::Host);
 }
 
-bool takeOver(const Comparison& comparison, Element* target) {
-    const auto *original = asKindOf<const FamilyInstance>(&comparison.original),
+void copyHost(const FamilyInstance& from, FamilyInstance* to, const SettingNames& names) {
+    if (!names.count(Setting::Host) || !to->getDocument()->getElement(from.getRawHostId()))
+        return;
+    to->changeHost(from.getRawHostId(), from.getHostParam());
+    copyFlips(from, true, true, to);  // it may have been rotated in the new wall
+}
+
+void comparePositions(const FamilyInstance& other, const FamilyInstance& own, SettingNames* differing) {
+    XYZ place, due;
+    own.getInstanceOrigin(&place, true);
+    other.getInstanceOrigin(&due, true);
+    if (!vecAlmostEqual(place, due) || !almostEqual(own.getHostParam(), other.getHostParam()))
+        differing->insert(Setting::Position);
+}
+
+// Nested parts get their settings from the component that contains them.
+void compare(const Comparison& comparison, SettingNames* differing) {
+    const auto *other = asKindOf<const FamilyInstance>(&comparison.other),
                *own = asKindOf<const FamilyInstance>(&comparison.own);
-    auto* to = asKindOf<FamilyInstance>(target);
-    if (!original || !own || own->getSuperInstanceId().isValid())
-        return false;  // the containing component determines its settings
-    // An original that was deleted from its document can't look up its category.
-    const_cast<FamilyInstance*>(original)->setCachedCategoryIdIfUnset(own->getCategoryId());
-    const double rise = to ? getRiseFrom(*to, *own) : 0.0;
-    const bool isOther[] = {
-        takeOverType(comparison, to),          takeOverValues(*original, *own, to),
-        takeOverFlips(*original, *own, to),    takeOverSettings(*original, *own, to),
-        takeOverFreeEnds(*original, *own, to), takeOverHeight(comparison, *original, *own, to, rise),
-        takeOverReach(*original, *own, to),    takeOverHost(comparison, *original, *own, to)};
-    return std::any_of(std::begin(isOther), std::end(isOther), [](bool is) { return is; });
+    if (!other || !own || own->getSuperInstanceId().isValid())
+        return;
+    // A former state that was deleted from its document can't look up its category.
+    const_cast<FamilyInstance*>(other)->setCachedCategoryIdIfUnset(own->getCategoryId());
+    if (own->getTypeId() != comparison.twinOf(other->getTypeId()))
+        differing->insert(Setting::Type);
+    compareValues(*other, *own, differing);
+    compareFlips(*other, *own, differing);
+    compareOtherParams(*other, *own, differing);
+    compareJoins(*other, *own, differing);
+    compareHeights(comparison, *other, *own, differing);
+    compareReach(*other, *own, differing);
+    compareHosts(comparison, *other, *own, differing);
+    comparePositions(*other, *own, differing);
 }
-const RegisterSettings kSettings(takeOver);
 
-// Transfers the type of an in-place component, which it doesn't share with others.
-bool takeOverOwnType(const Comparison& comparison, Element* target) {
-    const auto *original = asKindOf<const FamilySymbol>(&comparison.original),
+void copy(const Element& from, Element* to, SettingNames* names) {
+    const auto* own = asKindOf<const FamilyInstance>(&from);
+    auto* instance = asKindOf<FamilyInstance>(to);
+    if (!own || !instance || own->getSuperInstanceId().isValid())
+        return;
+    const double rise = getRiseFrom(*instance, *own);
+    if (names->count(Setting::Type))
+        instance->changeTypeIdInternal(own->getTypeId(), nullptr, false);
+    copyValues(*own, instance, names);
+    copyFlips(*own, names->count(Setting::FlippedX), names->count(Setting::FlippedY), instance);
+    copyOtherParams(*own, instance, *names);
+    copyJoins(*own, instance, *names);
+    copyHeight(*own, rise, instance, *names);
+    copyReach(*own, instance, *names);
+    copyHost(*own, instance, *names);
+}
+const RegisterSettings kSettings(compare, copy);
+
+// The type of an in-place component, which it doesn't share with others.
+bool isOwnType(const FamilySymbol* type) { return type && !type->isASlave() && type->isInplaceFamSym(); }
+
+void compareOwnTypes(const Comparison& comparison, SettingNames* differing) {
+    const auto *other = asKindOf<const FamilySymbol>(&comparison.other),
                *own = asKindOf<const FamilySymbol>(&comparison.own);
-    if (!original || !own || own->isASlave() || !own->isInplaceFamSym())
-        return false;
-    bool isOther = false;
-    const FamilyParams& due = original->getParams();
+    if (!other || !isOwnType(own))
+        return;
+    const FamilyParams& due = other->getParams();
     for (int i = 0; i < due.getNumNamedParams(); ++i) {
         const ElementId id = comparison.twinOf(due[i].m_id);
-        ParamStorage value;
-        if (own->getParams().getParam_(id, &value) || value == due[i].m_value)
-            continue;
-        isOther = true;
-        if (target && target->isParameterModifiable(id))
-            target->setParameterValue(id, ParameterValue::create(value).get());
+        if (ParamStorage value; own->getParams().getParam_(id, &value) == Err_Success && value != due[i].m_value)
+            differing->insert(id);
     }
-    return isOther;
 }
-const RegisterSettings kSettingsOfOwnType(takeOverOwnType);
+
+void copyOwnType(const Element& from, Element* to, SettingNames* names) {
+    const auto* own = asKindOf<const FamilySymbol>(&from);
+    for (const ElementId id : isOwnType(own) ? *names : SettingNames())
+        if (ParamStorage value; own->getParams().getParam_(id, &value) == Err_Success && to->isParameterModifiable(id))
+            to->setParameterValue(id, ParameterValue::create(value).get());
+}
+const RegisterSettings kSettingsOfOwnType(compareOwnTypes, copyOwnType);
 
 }  // namespace

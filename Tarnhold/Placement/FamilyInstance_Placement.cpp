@@ -10,7 +10,6 @@
 #include "Kernova/Instances/PointOnFaceDriver.h"
 #include "Ostrel/DbgWarn.h"
 #include "Pictal/GCurve.h"
-#include "TovelDB/Copying/RegisterSettings.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -360,17 +359,3 @@ Err FamilyInstance::getEnds(XYZOut start, XYZOut end) const {
     end = ends[1];
     return Err_Success;
 }
-
-// ---- Instances that were moved individually ------------------------------------------------------------------------
-
-static bool wasRepositioned(const RegisterSettings::Comparison& comparison, Element*) {
-    const auto *before = asKindOf<const FamilyInstance>(&comparison.original),
-               *now = asKindOf<const FamilyInstance>(&comparison.own);
-    if (!comparison.wasLeftAlone || !before || !now)
-        return false;
-    XYZ from, to;
-    before->getInstanceOrigin(&from, true);
-    now->getInstanceOrigin(&to, true);
-    return !vecAlmostEqual(from, to) || !almostEqual(before->getHostParam(), now->getHostParam());
-}
-static const RegisterSettings kPlace(wasRepositioned);

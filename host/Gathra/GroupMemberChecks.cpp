@@ -11,6 +11,7 @@
 #include "Pictal/GCurve.h"
 #include "TovelDB/Copying/RegisterSettings.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Transactions/CommitRounds.h"
@@ -30,6 +31,17 @@ bool hasChangedSurroundings(const Element& member, const FormerElements& changed
     kvo::Set<ElementId> around;
     member.addDeletionParentsToSets(nullptr, &around, nullptr, &around);
     return std::ranges::any_of(around, [&](ElementId id) { return changed.count(id) != 0; });
+}
+
+// Groups may differ in their phases, and hosts outside a group may raise or move its members.
+bool hasOtherSettings(const Element& before, const Element& now, bool wasLeftAlone) {
+    SettingNames names = RegisterSettings::findDifferences({before, now, {}});
+    for (const ElementId id :
+         {Setting::Phases, INSTANCE_ELEVATION_PARAM, FAMILY_BASE_LEVEL_OFFSET_PARAM, FAMILY_TOP_LEVEL_OFFSET_PARAM})
+        names.erase(id);
+    if (!wasLeftAlone)
+        names.erase(Setting::Position);
+    return !names.empty();
 }
 
 // For walls, beams, ledges and points.
@@ -80,8 +92,7 @@ void checkMembers(ADocument* doc) {
             mayChangeAlone(*before, *member))
             continue;
         const bool wasLeftAlone = !hasChangedSurroundings(*member, changed);
-        if (RegisterSettings::areOthers({*before, *member, {}, false, wasLeftAlone}) ||
-            (wasLeftAlone && hasOtherLine(*before, *member)))
+        if (hasOtherSettings(*before, *member, wasLeftAlone) || (wasLeftAlone && hasOtherLine(*before, *member)))
             unlike.insert(id);
     }
     if (!unlike.empty())

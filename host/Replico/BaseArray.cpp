@@ -38,11 +38,10 @@
 #include <cmath>
 
 A_RECORD_DEF(ArrayCopy)
-A_FIELDS(ArrayCopy, 1, A_F(m_place), A_F(m_twins), A_F(m_leftOut))
+A_FIELDS(ArrayCopy, 1, A_F(m_place), A_F(m_twins), A_F(m_leftOut), A_F(m_own))
 A_CLASS_DEF(BaseArray, Element, A_CREATE)
 A_FIELDS(BaseArray, 1, A_F(m_members), A_F(m_copies), A_F(m_firstMember), A_F(m_step), A_F(m_axis), A_F(m_countParamId))
 
-const RegisterPendingState BaseArray::s_copiedFrom(&BaseArray::m_copiedFrom);
 const RegisterPendingState BaseArray::s_earlierUpdate(&BaseArray::m_earlierUpdate);
 
 BaseArray::BaseArray(ADocument* doc, const Arr<ElementId>& ids, const Trf& step)
@@ -201,11 +200,9 @@ Err BaseArray::applyCount(int count) {
     if (count > before && areCopiesOutdated())
         m_firstMember = 0;  // the new copies differ from the others, even if the first member changes back
     Err err = Err_Success;
-    const kvo::Set<ElementId> known = listMembers(), earlierTwins = listTwins();
+    const kvo::Set<ElementId> known = listMembers();
     while (getCount() < count && err == Err_Success)
         err = addMember();
-    if (!isInAFamily())
-        noteOriginals(earlierTwins);
     const int wanted = err == Err_Success ? count : before;
     // If a second array repeats the whole first one (a grid), its copies get the same number of members.
     for (ElemIter it(*getDocument(), s_GetARunTimeClass()); wanted > before && !it.isDone(); it.increment()) {

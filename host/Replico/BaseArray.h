@@ -6,6 +6,7 @@
 #pragma once
 #include "Ostrel/Arr.h"
 #include "Ostrel/Trf.h"
+#include "TovelDB/Copying/RegisterSettings.h"
 #include "TovelDB/Document/Element.h"
 
 #include <cstdint>
@@ -19,6 +20,8 @@ public:
     int m_place = 1;                         // number of steps from member 0; there are gaps after deletions
     kvo::Map<ElementId, ElementId> m_twins;  // for everything that member 0 consists of
     kvo::Set<ElementId> m_leftOut;           // elements of member 0 that were deleted in this copy only
+    // The settings that users gave to a single twin. All others follow member 0.
+    kvo::Map<ElementId, SettingNames> m_own;
 };
 
 class BaseArray : public Element {
@@ -52,7 +55,10 @@ public:
     // Updates the copies if member 0 has changed since the last update.
     Err updateCopies();
     bool areCopiesOutdated() const { return describeFirstMember() != m_firstMember; }
-    void leaveOutHolesWithoutTwins();  // older versions didn't repeat them
+    // Call this before the copies are changed by the row: notes which settings users have changed on them since.
+    void noteOwnSettings();
+    void noteAllDifferences();         // older versions didn't note them
+    void leaveOutHolesWithoutTwins();  // nor repeat these
 
     // Element
     MoveHelper* getMoveHelper() override;
@@ -91,11 +97,18 @@ private:
     Err addMember();
     Err updateCopy(int index, const kvo::Set<ElementId>& originals, const FormerOriginals& former);
     kvo::Set<ElementId> withoutLeftOut(const ArrayCopy& copy, const kvo::Set<ElementId>& originals) const;
-    void noteOriginals(const kvo::Set<ElementId>& earlierTwins);
     std::int64_t describeFirstMember() const;
     void updateCopiesLater() const;  // after the regeneration
     void updateCopiesBeforeNextCall() const;
+    // BaseArray_Settings.cpp
+    using States = kvo::Map<ElementId, Owner<Element>>;
+    bool hasDefaultHost(int index, ElementId original, ElementId twin) const;
+    SettingNames findDifferences(int index, ElementId original, ElementId twin) const;
+    void setOwnSettings(int index, ElementId twin, SettingNames names);
+    States copyTwinsWithSettings(int index) const;
+    void restoreOwnSettings(int index, const States& twins);
     // BaseArray_Carriers.cpp
+    Trf getWayTo(int index) const;  // from member 0
     using IdMap = kvo::Map<ElementId, ElementId>;
     Trf getFormerStep(const FormerOriginals& former) const;
     bool hasNewRise(const FormerOriginals& former) const;
@@ -112,8 +125,6 @@ private:
     Trf m_step;
     XYZ m_axis;  // rotation axis when the angle was last set
     ElementId m_countParamId;
-    // The originals of copies created in this transaction, in their state at that time, by twin.
-    kvo::Map<ElementId, std::shared_ptr<const Element>> m_copiedFrom;
     // A transaction may update copies more than once, for example if another array repeats this one. Then the originals
     // must be compared with their state at the last update, not with the initial one.
     class EarlierUpdate {
@@ -127,5 +138,5 @@ private:
         kvo::Map<ElementId, std::shared_ptr<const Element>> m_originals;
     };
     EarlierUpdate m_earlierUpdate;
-    static const RegisterPendingState s_copiedFrom, s_earlierUpdate;
+    static const RegisterPendingState s_earlierUpdate;
 };

@@ -19,6 +19,8 @@ static Trf repeatStep(const Trf& step, int count) {
     return way;
 }
 
+Trf BaseArray::getWayTo(int index) const { return repeatStep(m_step, m_copies[index - 1].m_place); }
+
 Trf BaseArray::getFormerStep(const FormerOriginals& former) const {
     const Element* const* self = kvo::find(former, getId());
     return self && *self ? static_cast<const BaseArray*>(*self)->m_step : m_step;
@@ -39,7 +41,7 @@ TwinIds BaseArray::listTwinsWithoutMembers(int index) const {
     return twins;
 }
 
-// The hosts determined by the array, by copy. Other hosts were chosen for a single copy.
+// The hosts determined by the array, by copy.
 TwinIds BaseArray::findOwnHosts(int index, const FormerOriginals& former) const {
     const ADocument* doc = getDocument();
     TwinIds hosts;
@@ -50,13 +52,9 @@ TwinIds BaseArray::findOwnHosts(int index, const FormerOriginals& former) const 
         const ElementId now = findHost(*doc, original), own = findHost(*doc, copy);
         const Element* const* found = kvo::find(former, id);
         const auto* formerOriginal = found && *found ? asKindOf<const Instance>(*found) : original;
-        if (!original || !own.isValid() || own == now || findHost(*doc, formerOriginal) != now)
-            continue;
-        const auto isBroughtBy = [&](const Trf& step, const Instance& from) {
-            const XYZ due = repeatStep(step, m_copies[index - 1].m_place).mapPoint(from.getTrf().getOrigin());
-            return vecDist2d(due, copy->getTrf().getOrigin()) < kVecTolerance;
-        };
-        if (isBroughtBy(getFormerStep(former), *formerOriginal) || isBroughtBy(m_step, *original))
+        const SettingNames* settings = kvo::find(m_copies[index - 1].m_own, twin);
+        if (original && own.isValid() && own != now && findHost(*doc, formerOriginal) == now &&
+            !(settings && settings->count(Setting::Host)))
             hosts[twin] = own;
     }
     return hosts;
@@ -85,7 +83,7 @@ static LevelPartners findStoreys(const ADocument& doc, const TwinIds& twins,
 Trf BaseArray::getTransformToCopy(int index, const FormerOriginals& former) const {
     const ADocument& doc = *getDocument();
     const ArrayCopy& copy = m_copies[index - 1];
-    Trf way = repeatStep(m_step, copy.m_place);
+    Trf way = getWayTo(index);
     if (hasNewRise(former) || !vecAlmostEqual(way.getZ(), {0.0, 0.0, 1.0}))
         return way;
     const LevelPartners before = findStoreys(doc, copy.m_twins, former);
@@ -111,7 +109,7 @@ Err BaseArray::moveCopyToPlace(int index, const Trf& way, const LevelPartners& l
     for (const auto& [original, twin] : twins)
         if (wanted.count(twin))
             moving.insert(twin);
-    const double rise = repeatStep(m_step, m_copies[index - 1].m_place).getOrigin().z;
+    const double rise = getWayTo(index).getOrigin().z;
     const Err err = transformToStorey(doc, moving, {way, rise, levels});
     return err ? err : returnToFaces(doc, twins, way, ownFaces);
 }

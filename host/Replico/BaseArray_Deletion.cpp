@@ -10,6 +10,7 @@
 #include "TovelDB/Transactions/RegisterCommitCheck.h"
 
 #include <algorithm>
+#include <iterator>
 
 // An array is deleted with its last member.
 void BaseArray::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
@@ -23,12 +24,16 @@ void BaseArray::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId
         dependencies->addSet(std::move(needed));
     if (referenced)
         referenced->insert(m_members[0].begin(), m_members[0].end());
-    for (int i = 0; referenced && i < m_copies.size(); ++i)
+    for (int i = 0; referenced && i < m_copies.size(); ++i) {
         for (const auto& [original, twin] : m_copies[i].m_twins) {
             referenced->insert(twin);
             if (getDocument()->getElementAs<Opening>(original))
                 referenced->insert(original);  // an opening is no member, but is deleted from the copies, too
         }
+        for (const auto& [twin, names] : m_copies[i].m_own)
+            std::ranges::copy_if(names, std::inserter(*referenced, referenced->end()),
+                                 [](ElementId name) { return !name.isBuiltIn(); });
+    }
     if (referenced && m_countParamId.isValid())
         referenced->insert(m_countParamId);
     Element::addDeletionParents(args, parents, dependencies, referenced);
@@ -85,6 +90,11 @@ void BaseArray::beginWithNext() {
             if (copy.m_leftOut.count(original))
                 now.m_leftOut.insert(next);
         }
+        // What only the new first member had is still its own.
+        now.m_own = std::move(copy.m_own);
+        for (const auto& [next, names] : first.m_own)
+            if (const ElementId* twin = kvo::find(now.m_twins, next))
+                now.m_own[*twin].insert(names.begin(), names.end());
         copy = now;
     }
 }
@@ -131,8 +141,12 @@ void BaseArray::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closur
         updateCopiesBeforeNextCall();  // runs at the end of this deletion
     if (m_members[0].empty() && !m_copies.empty())
         beginWithNext();
-    for (ArrayCopy& copy : m_copies)
+    for (ArrayCopy& copy : m_copies) {
         std::erase_if(copy.m_leftOut, [&](ElementId id) { return isDeleted(id); });
+        for (auto& [twin, names] : copy.m_own)
+            std::erase_if(names, [&](ElementId name) { return isDeleted(name); });
+        std::erase_if(copy.m_own, [&](const auto& own) { return isDeleted(own.first) || own.second.empty(); });
+    }
     if (m_countParamId.isValid() && isDeleted(m_countParamId))
         setCountParam(ElementId());
     Element::updateForDeletion(args, isDeleted, doc);

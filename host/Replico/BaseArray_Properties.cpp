@@ -71,5 +71,7 @@ Err BaseArray::setParameterValueImpl(ElementId paramId, const ParameterValue* va
         isAngle ? getStepWithAngle(m_step, axis, before, now) : Trf::translation(now / before * m_step.getOrigin());
     m_firstMember = 0;  // causes the copies to be updated
     markAtomTouched(AtomType::Finish);
+    if (!isInAFamily())
+        updateCopiesBeforeNextCall();
     return Err_Success;
 }

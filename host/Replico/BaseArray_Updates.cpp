@@ -13,7 +13,6 @@
 #include "Pictal/GRep.h"
 #include "Replico/BaseArray.h"
 #include "Replico/EndsOfCopies.h"
-#include "Replico/OwnSettings.h"
 #include "TovelDB/Copying/ElementTwins.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
@@ -93,7 +92,7 @@ Err BaseArray::addMember() {
     int index = 0;
     while (index < m_copies.size() && m_copies[index].m_place == index + 1)
         ++index;
-    m_copies.insertAt(index, {index + 1, {}, {}});
+    m_copies.insertAt(index, {index + 1, {}, {}, {}});
     m_members.insertAt(index + 1, {});
     return updateCopy(index + 1, withBelongings(*getDocument(), m_members[0]), {});
 }
@@ -111,25 +110,15 @@ kvo::Set<ElementId> BaseArray::withoutLeftOut(const ArrayCopy& copy, const kvo::
 Err BaseArray::updateCopy(int index, const kvo::Set<ElementId>& all, const FormerOriginals& former) {
     ADocument* doc = getDocument();
     const kvo::Set<ElementId> originals = withoutLeftOut(m_copies[index - 1], all);
-    const kvo::Map<ElementId, ElementId> before = m_copies[index - 1].m_twins;
     // The copy keeps the levels, ceilings and walls that it has found until it moves to another storey.
     const bool isNewRise = hasNewRise(former);
-    const LevelPartners formerLevels = findLevelPartners(*doc, before, former);
-    const LevelPartners levels = isNewRise ? LevelPartners() : formerLevels;
+    const LevelPartners levels =
+        isNewRise ? LevelPartners() : findLevelPartners(*doc, m_copies[index - 1].m_twins, former);
     const Trf way = getTransformToCopy(index, former);
     const TwinIds ownFaces =
         isInAFamily() || isNewRise ? TwinIds() : findOwnFaces(*doc, listTwinsWithoutMembers(index), former);
-    const auto findOriginal = [&](ElementId id, ElementId twin) {
-        const std::shared_ptr<const Element>* copied = kvo::find(m_copiedFrom, twin);
-        const Element* const* found = kvo::find(former, id);
-        return copied ? copied->get() : found && *found ? *found : doc->getElement(id);
-    };
     const TwinIds ownHosts = findOwnHosts(index, former);
-    // On another storey, its height above the level is that of the original above its level.
-    const bool isOnStorey =
-        std::ranges::all_of(formerLevels, [](const auto& pair) { return pair.first == pair.second; });
-    const double rise = isOnStorey ? m_copies[index - 1].m_place * getFormerStep(former).getOrigin().z : 0.0;
-    const OwnSettings own(doc, before, ownHosts, rise, findOriginal);
+    const States own = copyTwinsWithSettings(index);
     if (const Err err = updateTwins(doc, originals, &m_copies[index - 1].m_twins, former))
         return err;
     // Elements that the copy no longer needs are deleted last, when nothing depends on them any more.
@@ -156,22 +145,8 @@ Err BaseArray::updateCopy(int index, const kvo::Set<ElementId>& all, const Forme
             m_members[index].push_back(*twin);
     if (const Err err = moveCopyToPlace(index, way, levels, ownFaces))
         return err;
-    own.restoreSettings();
+    restoreOwnSettings(index, own);
     return isInAFamily() ? Err_Success : findCarriers(index, false, isNewRise ? TwinIds() : ownHosts);
-}
-
-// The first member may still get another type or size in the same transaction.
-void BaseArray::noteOriginals(const kvo::Set<ElementId>& earlierTwins) {
-    kvo::Map<ElementId, std::shared_ptr<const Element>> originals;
-    for (const ArrayCopy& copy : m_copies)
-        for (const auto& [id, twin] : copy.m_twins) {
-            if (earlierTwins.count(twin) || !getDocument()->getElement(id))
-                continue;
-            std::shared_ptr<const Element>& original = originals[id];
-            if (!original)
-                original.reset(getDocument()->copyElement(id).release());
-            m_copiedFrom[twin] = original;
-        }
 }
 
 BaseArray::EarlierUpdate::EarlierUpdate(const ADocument& doc, const kvo::Set<ElementId>& ids)
@@ -221,6 +196,7 @@ Err BaseArray::updateCopies() {
     const std::int64_t now = describeFirstMember();
     if (now == m_firstMember)
         return Err_Success;
+    noteOwnSettings();
     preTouch();
     m_firstMember = now;
     followCarrier();
@@ -236,7 +212,6 @@ Err BaseArray::updateCopies() {
         if (const Err err = updateCopy(i, originals, former))
             return err;
     deleteUnusedPlanes(getDocument(), formerPlanes);
-    m_copiedFrom.clear();
     if (!isInAFamily()) {
         ends.detachRemainingEnds(originals);
         m_earlierUpdate = EarlierUpdate(*getDocument(), noted);
@@ -314,9 +289,6 @@ Err BaseArray::finishOrGetParents(Arr<Atom>* parents) {
             if (canBeUpdatedBetweenCalls(*this))
                 callBeforeNextCall<&BaseArray::updateCopies>(*this);  // which may change the copies, too
         }
-    } else if (!m_copiedFrom.empty()) {
-        preTouch();
-        m_copiedFrom.clear();
     }
     return Element::finishOrGetParents(parents);
 }

@@ -1,93 +1,67 @@
-// Settings of individual walls, floors, ceilings and roofs that copies take over from their originals.
-#include "Kernova/Datums/SketchPlane.h"
+// Settings of individual walls, floors, ceilings and roofs.
 #include "Kernova/Sketches/Sketch.h"
 #include "Ostrel/VecOps.h"
 #include "TovelDB/Copying/RegisterSettings.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Transactions/CommitRounds.h"
+#include "TovelDB/Transactions/DocTransactions.h"
 #include "Wallix/SketchedHost.h"
 #include "Wallix/VWall.h"
 
 namespace {
 
-bool takeOverType(const RegisterSettings::Comparison& comparison, Element* target) {
-    const ElementId own = comparison.own.getTypeId();
-    if (!asKindOf<const HostObj>(&comparison.own) || own == comparison.twinOf(comparison.original.getTypeId()))
-        return false;
-    if (target)
-        target->changeTypeIdInternal(own, nullptr, false);
-    return true;
+void compareTypes(const RegisterSettings::Comparison& comparison, SettingNames* differing) {
+    if (asKindOf<const HostObj>(&comparison.own) &&
+        comparison.own.getTypeId() != comparison.twinOf(comparison.other.getTypeId()))
+        differing->insert(Setting::Type);
 }
-const RegisterSettings kType(takeOverType);
+void copyType(const Element& from, Element* to, SettingNames* names) {
+    if (asKindOf<HostObj>(to) && names->count(Setting::Type))
+        to->changeTypeIdInternal(from.getTypeId(), nullptr, false);
+}
+const RegisterSettings kType(compareTypes, copyType);
 
-bool takeOverWall(const RegisterSettings::Comparison& comparison, Element* target) {
-    const auto *original = asKindOf<const VWall>(&comparison.original), *own = asKindOf<const VWall>(&comparison.own);
-    if (!original || !own)
-        return false;
-    const bool isAsHigh = own->getHeight() == original->getHeight(),
-               isTurnedAlike = own->isFlipped_() == original->isFlipped_();
-    if (auto* wall = asKindOf<VWall>(target)) {
-        if (!isAsHigh)
-            wall->setHeight(own->getHeight());
-        if (!isTurnedAlike && wall->isFlipped_() != own->isFlipped_())
-            wall->flip_(wall->getDocument());
-    }
-    return !isAsHigh || !isTurnedAlike;
+void compareWalls(const RegisterSettings::Comparison& comparison, SettingNames* differing) {
+    const auto *other = asKindOf<const VWall>(&comparison.other), *own = asKindOf<const VWall>(&comparison.own);
+    if (own && other && own->getHeight() != other->getHeight())
+        differing->insert(Setting::Height);
+    if (own && other && own->isFlipped_() != other->isFlipped_())
+        differing->insert(Setting::FlippedY);
 }
-const RegisterSettings kWall(takeOverWall);
+void copyWall(const Element& from, Element* to, SettingNames* names) {
+    const auto* own = asKindOf<const VWall>(&from);
+    auto* wall = asKindOf<VWall>(to);
+    if (own && wall && names->count(Setting::Height))
+        wall->setHeight(own->getHeight());
+    if (own && wall && names->count(Setting::FlippedY) && wall->isFlipped_() != own->isFlipped_())
+        wall->flip_(wall->getDocument());
+}
+const RegisterSettings kWall(compareWalls, copyWall);
 
-const SketchPlane* getPlane(const SketchedHost& host) {
-    return host.getSketch() ? host.getSketch()->getSketchPlane() : nullptr;
-}
-bool isSloping(const SketchedHost& host) {
-    const SketchPlane* plane = getPlane(host);
-    return plane && !vecsAreParallel(plane->getZVector(), {0.0, 0.0, 1.0});
-}
-bool slopeAlike(const SketchedHost& one, const SketchedHost& other) {
-    const SketchPlane *plane = getPlane(one), *otherPlane = getPlane(other);
-    return plane && otherPlane && vecsAreParallel(plane->getZVector(), otherPlane->getZVector());
-}
+// Moving a sloping host sideways changes its height above the level by this, and its sketch by the opposite.
+double getRiseOnSlope(const Sketch* sketch) { return sketch ? sketch->getMotionInPlane().getOrigin().z : 0.0; }
 
-// The height before the current change.
-double getFormerHeight(const FormerElements& former, const SketchedHost& host) {
-    const Element* const* before = kvo::find(former, host.getId());
-    double height = 0.0;
-    (before && *before ? static_cast<const SketchedHost&>(**before) : host).getHeightAboveLevel(&height);
-    return height;
-}
-
-// Moving a sloping host sideways changes its height.
-double getRiseOnSlope(const SketchedHost& host) {
-    return isSloping(host) ? host.getSketch()->getMotionInPlane().getOrigin().z : 0.0;
-}
-
-bool takeOverHeight(const RegisterSettings::Comparison& comparison, Element* target) {
-    const auto *original = asKindOf<const SketchedHost>(&comparison.original),
+void compareHeights(const RegisterSettings::Comparison& comparison, SettingNames* differing) {
+    const auto *other = asKindOf<const SketchedHost>(&comparison.other),
                *own = asKindOf<const SketchedHost>(&comparison.own);
-    double due = 0.0, height = 0.0;
-    if (!original || !own || !original->getHeightAboveLevel(&due) || !own->getHeightAboveLevel(&height) ||
-        almostEqual(height, isSloping(*own) ? due : due + comparison.rise))
-        return false;
-    auto* host = asKindOf<SketchedHost>(target);
-    if (isSloping(*own)) {
-        const FormerElements former = CommitRounds::getFormerElements(*own->getDocument());
-        const Element* const* before = kvo::find(former, own->getId());
-        const bool isNew = before && !*before;  // it may have been moved differently along its slope
-        if (!target && isNew && almostEqual(due + getRiseOnSlope(*original), height + getRiseOnSlope(*own)))
-            return false;
-        // Copies also move sideways, and keep their height difference from the original. In a ring, they slope in
-        // different directions: a copy that is recreated with its group gets the height of the first one, even if its
-        // own was changed.
-        const auto* first = host ? host->getDocument()->getElementAs<SketchedHost>(original->getId()) : nullptr;
-        const double difference =
-            isNew ? height - due : getFormerHeight(former, *own) - getFormerHeight(former, *original);
-        if (double now = 0.0; first && first->getHeightAboveLevel(&now))
-            height = isNew && !slopeAlike(*first, *host) ? now : now + difference;
-    }
-    if (host && host->getAssocLevelId() == own->getAssocLevelId())
-        host->setHeightAboveLevel(height);
-    return true;
+    double height = 0.0, due = 0.0;
+    if (own && other && own->getHeightAboveLevel(&height) && other->getHeightAboveLevel(&due) &&
+        !almostEqual(height + getRiseOnSlope(own->getSketch()),
+                     due + getRiseOnSlope(other->getSketch()) + comparison.rise))
+        differing->insert(Setting::Height);
 }
-const RegisterSettings kHeight(takeOverHeight);
+void copyHeight(const Element& from, Element* to, SettingNames* names) {
+    const auto* own = asKindOf<const SketchedHost>(&from);
+    auto* host = asKindOf<SketchedHost>(to);
+    double height = 0.0;
+    if (!own || !host || !names->count(Setting::Height) || host->getAssocLevelId() != own->getAssocLevelId() ||
+        !own->getHeightAboveLevel(&height))
+        return;
+    ADocument* doc = host->getDocument();
+    const DocTransactions::LatestChanges latest(&doc->getTransactions());
+    const auto* before = findFormer<Sketch>(CommitRounds::getFormerElements(*doc), *doc, own->getSketchId());
+    host->setHeightAboveLevel(height + getRiseOnSlope(before) - getRiseOnSlope(host->getSketch()));
+}
+const RegisterSettings kHeight(compareHeights, copyHeight);
 
 }  // namespace

@@ -1,5 +1,5 @@
-// Settings that users change on a single element, apart from its position: type, sizes, values, orientation. A copy in
-// an array keeps its own settings. Members of a group are always alike and reject them.
+// Settings that users change on a single element, such as its type, sizes and orientation. Copies in a row keep those
+// that were set on them. Members of a group are always alike and reject them.
 #pragma once
 
 #include "Ostrel/ElementId.h"
@@ -8,28 +8,36 @@
 
 class Element;
 
+// Parameters, and settings without a parameter. Files contain both.
+using SettingNames = kvo::Set<ElementId>;
+
+namespace Setting {
+inline constexpr ElementId Type{-2}, Host{-3}, Phases{-4}, Position{-5}, FlippedX{-6}, FlippedY{-7}, StartJoin{-8},
+    EndJoin{-9}, Height{-10};  // of a wall, or of a slab above its level
+}
+
 class RegisterSettings : public Registered<RegisterSettings> {
 public:
-    // Finds settings that `own` has and `original` doesn't, and applies them to a third element if there is one. `own`
-    // and `original` refer to their own counterparts; `twins` maps between them.
+    // `other` is the original of `own`, or a former state of it.
     struct Comparison {
-        const Element& original;
+        const Element& other;
         const Element& own;
-        const kvo::Map<ElementId, ElementId>& twins;
-        bool hasDefaultHost = false;  // its host was not chosen by the user
-        bool wasLeftAlone = false;    // didn't move with anything, so its position was set, too
-        double rise = 0.0;            // how much it was raised above its level automatically
+        const kvo::Map<ElementId, ElementId>& twins;  // maps counterparts of `other` to those of `own`
+        double rise = 0.0;                            // how much the row raises `own` above its level
         ElementId twinOf(ElementId id) const {
             const ElementId* twin = kvo::find(twins, id);
             return twin ? *twin : id;
         }
     };
-    using TakeOver = bool (*)(const Comparison& comparison, Element* target);
-    explicit RegisterSettings(TakeOver takeOver) : m_takeOver(takeOver) {}
+    using Compare = void (*)(const Comparison& comparison, SettingNames* differing);
+    // Copies the named settings. If the family of `to` has the parameter under another id, that becomes its name.
+    using Copy = void (*)(const Element& from, Element* to, SettingNames* names);
+    explicit RegisterSettings(Compare compare, Copy copy = nullptr) : m_compare(compare), m_copy(copy) {}
 
-    static bool areOthers(const Comparison& comparison);
-    static void takeOver(const Comparison& comparison, Element* target);
+    static SettingNames findDifferences(const Comparison& comparison);
+    static void copy(const Element& from, Element* to, SettingNames* names);
 
 private:
-    TakeOver m_takeOver;
+    Compare m_compare;
+    Copy m_copy;  // null if the setting can't be copied
 };

@@ -1,0 +1,105 @@
+// Keeps the settings that users gave to a single copy when the first member changes.
+#include "Kernova/Instances/Instance.h"
+#include "Ostrel/VecOps.h"
+#include "Replico/BaseArray.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Files/Upgrade.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
+#include "TovelDB/Transactions/CommitRounds.h"
+#include "TovelDB/Transactions/DocTransactions.h"
+#include "TovelDB/Transactions/RegisterSettledCheck.h"
+
+// A copy that is where the row has put it has the host there. Users move it to another one.
+bool BaseArray::hasDefaultHost(int index, ElementId original, ElementId twin) const {
+    const auto *first = getDocument()->getElementAs<Instance>(original),
+               *copy = getDocument()->getElementAs<Instance>(twin);
+    return first && copy &&
+           vecDist2d(getWayTo(index).mapPoint(first->getTrf().getOrigin()), copy->getTrf().getOrigin()) < kVecTolerance;
+}
+
+SettingNames BaseArray::findDifferences(int index, ElementId original, ElementId twin) const {
+    const Element *first = getDocument()->getElement(original), *copy = getDocument()->getElement(twin);
+    if (!first || !copy || copy->isInAFamily())
+        return {};
+    const bool isOnSameLevel = first->getAssocLevelId() == copy->getAssocLevelId();
+    SettingNames names = RegisterSettings::findDifferences(
+        {*first, *copy, m_copies[index - 1].m_twins, isOnSameLevel ? getWayTo(index).getOrigin().z : 0.0});
+    names.erase(Setting::Position);
+    if (names.count(Setting::Host) && hasDefaultHost(index, original, twin))
+        names.erase(Setting::Host);
+    return names;
+}
+
+void BaseArray::setOwnSettings(int index, ElementId twin, SettingNames names) {
+    const SettingNames* before = kvo::find(m_copies[index - 1].m_own, twin);
+    if (before ? *before == names : names.empty())
+        return;
+    preTouch();
+    if (names.empty())
+        m_copies[index - 1].m_own.erase(twin);
+    else
+        m_copies[index - 1].m_own[twin] = std::move(names);
+}
+
+// A setting that agrees with that of the first member follows it again.
+void BaseArray::noteOwnSettings() {
+    const DocTransactions::LatestChanges latest(&getDocument()->getTransactions());
+    const FormerElements former = CommitRounds::getFormerElements(*getDocument());
+    if (isInAFamily() || former.count(getId()))
+        return;  // the copies were changed by the row, or have moved with it
+    for (int i = 1; i < getCount(); ++i)
+        for (const auto& [original, twin] : m_copies[i - 1].m_twins) {
+            const Element *copy = getDocument()->getElement(twin), *const *before = kvo::find(former, twin);
+            const SettingNames* known = kvo::find(m_copies[i - 1].m_own, twin);
+            SettingNames names = known ? *known : SettingNames();
+            if (copy && before && *before)
+                names.merge(RegisterSettings::findDifferences({**before, *copy, {}}));
+            if (names.empty())
+                continue;
+            const SettingNames differing = findDifferences(i, original, twin);
+            std::erase_if(names, [&](ElementId name) { return !differing.count(name); });
+            setOwnSettings(i, twin, std::move(names));
+        }
+}
+
+static void noteSettingsOfCopies(ADocument* doc) {
+    if (doc->getElementTable().getIds(BaseArray::s_GetARunTimeClass()).empty())
+        return;
+    kvo::Set<ElementId> rows;
+    for (const auto& [id, before] : CommitRounds::getFormerElements(*doc))
+        if (before && doc->getElement(id))
+            rows.merge(ElemDepFunctions::getUsers(doc, id, BaseArray::s_GetARunTimeClass()));
+    for (const ElementId row : rows)
+        doc->getElementAs<BaseArray>(row)->noteOwnSettings();
+}
+static const RegisterSettledCheck kNoteSettings(noteSettingsOfCopies, RegisterSettledCheck::Changes::AlsoMembers);
+
+void BaseArray::noteAllDifferences() {
+    for (int i = 1; i < getCount(); ++i)
+        for (const auto& [original, twin] : m_copies[i - 1].m_twins)
+            setOwnSettings(i, twin, findDifferences(i, original, twin));
+}
+static const Upgrade kNoteDifferences("noteOwnSettingsInRows", ReleaseVersion::Release11,
+                                      "c0a6e5b7-2f14-4d93-8e6a-71b9d3f0482c",
+                                      [](BaseArray& array) { array.noteAllDifferences(); });
+
+BaseArray::States BaseArray::copyTwinsWithSettings(int index) const {
+    States states;
+    for (const auto& [twin, names] : m_copies[index - 1].m_own)
+        if (getDocument()->getElement(twin))
+            states.emplace(twin, getDocument()->copyElement(twin));
+    return states;
+}
+
+void BaseArray::restoreOwnSettings(int index, const States& twins) {
+    for (const auto& [twin, state] : twins) {
+        Element* copy = getDocument()->getElement(twin);
+        const SettingNames* known = kvo::find(m_copies[index - 1].m_own, twin);
+        if (!copy || !known)
+            continue;
+        SettingNames names = *known;
+        RegisterSettings::copy(*state, copy, &names);
+        setOwnSettings(index, twin, std::move(names));
+    }
+}

@@ -1,0 +1,97 @@
+// Copies in a row follow the first member, except for what was set on them alone.
+#include "Replico/BaseArray.h"
+#include "TovelDB/Document/FormParamIds.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "tests/Instances/FurnishedProject.h"
+#include "tests/support/OldDocument.h"
+#include "tests/support/Phases.h"
+
+namespace {
+
+// Four desks, 2 wide.
+struct OwnSettingsTest : FurnishedProject {
+    ElementId row;
+
+    OwnSettingsTest() {
+        const FamilyInstance* desk = place(addStretchedFamily("Desk", OST_Furniture), {0, 0, 0});
+        change([&] { row = BaseArray::create(&doc, {desk->getId()}, Trf::translation({0, 5, 0}), 4)->getId(); });
+    }
+    FamilyInstance* getDesk(const ADocument& in, int i) const {
+        return const_cast<FamilyInstance*>(
+            in.getElementAs<FamilyInstance>(in.getElementAs<BaseArray>(row)->getMember(i)[0]));
+    }
+    void setWidth(ADocument* in, int i, double width) const {
+        const DoubleParameterValue value(width);
+        EXPECT_EQ(World::changeIn(in, [&] { getDesk(*in, i)->setParameterValue(FURNITURE_WIDTH, &value); }),
+                  Err_Success);
+    }
+    std::string getWidths(const ADocument& in) const {
+        std::string widths;
+        for (int i = 0; i < in.getElementAs<BaseArray>(row)->getCount(); ++i) {
+            Outline box;
+            EXPECT_TRUE(getDesk(in, i)->getBBox(&box));
+            widths += (i ? " " : "") + std::to_string(std::lround(box.getMax().x - box.getMin().x));
+        }
+        return widths;
+    }
+};
+
+TEST_F(OwnSettingsTest, ACopyKeepsItsWidthUntilItAgreesWithTheFirst) {
+    const struct {
+        int desk;
+        double width;
+        const char* widths;
+    } steps[] = {{1, 3, "2 3 2 2"}, {0, 4, "4 3 4 4"}, {2, 5, "4 3 5 4"}, {0, 3, "3 3 5 3"}, {0, 6, "6 6 5 6"}};
+    for (const auto& [desk, width, widths] : steps) {
+        setWidth(&doc, desk, width);
+        EXPECT_EQ(getWidths(doc), widths);
+    }
+    EXPECT_TRUE(doc.getTransactions().undo() && doc.getTransactions().undo() && doc.getTransactions().undo());
+    setWidth(&doc, 0, 6);
+    EXPECT_EQ(getWidths(doc), "6 3 6 6");
+}
+
+TEST_F(OwnSettingsTest, TheNextDeskKeepsTheWidthsOfTheOthers) {
+    setWidth(&doc, 1, 3);
+    change([&] { doc.deleteElementAndChildren(getDesk(doc, 0)->getId()); });
+    setWidth(&doc, 0, 4);
+    EXPECT_EQ(getWidths(doc), "4 2 2");
+}
+
+// Older files don't contain which settings a copy has of its own.
+TEST_F(OwnSettingsTest, CopiesKeepTheirWidthInFilesFromAnyRelease) {
+    setWidth(&doc, 1, 3);
+    for (const bool isOld : {false, true}) {
+        OldDocument file(doc, isOld ? OldDocument::kLastNumber : DocumentFile::kDocumentNumber);
+        FileDamage::rewrite(file.file.path, row, [&](std::string text) {
+            for (size_t at = 0; isOld && (at = text.find("\"m_own\":", at)) != text.npos; ++at)
+                text.replace(at + 8, FileDamage::findEnd(text, at + 8) - at - 8, "[]");
+            return text;
+        });
+        ADocument* opened = file.open();
+        ASSERT_TRUE(opened);
+        setWidth(opened, 0, 4);
+        EXPECT_EQ(getWidths(*opened), "4 3 4 4") << isOld;
+    }
+}
+
+// The change of the phase doesn't wait for the row.
+TEST_F(OwnSettingsTest, ACopyIsDemolishedInTheTransactionThatSpacesTheRow) {
+    ElementId later;
+    change([&] {
+        const ElementId first = addPhase(&doc);
+        later = addPhase(&doc);
+        for (int i = 0; i < 4; ++i)
+            getDesk(doc, i)->setPhaseCreated_(first);
+    });
+    change([&] {
+        const DoubleParameterValue distance(6);
+        EXPECT_EQ(doc.getElement(row)->setParameterValue(ARRAY_DISTANCE, &distance), Err_Success);
+        getDesk(doc, 2)->setPhaseDemolished_(later);
+    });
+    setWidth(&doc, 0, 4);
+    for (int i = 0; i < 4; ++i)
+        EXPECT_EQ(getDesk(doc, i)->getDemolishedPhaseId(), i == 2 ? later : ElementId()) << i;
+}
+
+}  // namespace
