@@ -225,6 +225,8 @@ Err BaseArray::applyCount(int count) {
     }
     if (FamilyBase* family = getFamilyOf(this))
         family->markAtomTouched(AtomType::Family131);
+    else
+        updateCopiesBeforeNextCall();  // which may change them
     return err;
 }
 

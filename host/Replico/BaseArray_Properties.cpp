@@ -72,6 +72,6 @@ Err BaseArray::setParameterValueImpl(ElementId paramId, const ParameterValue* va
     m_firstMember = 0;  // causes the copies to be updated
     markAtomTouched(AtomType::Finish);
     if (!isInAFamily())
-        updateCopiesBeforeNextCall();
+        updateCopiesBeforeNextCall();  // which may change them
     return Err_Success;
 }

@@ -76,7 +76,7 @@ TEST_F(OwnSettingsTest, CopiesKeepTheirWidthInFilesFromAnyRelease) {
 }
 
 // The change of the phase doesn't wait for the row.
-TEST_F(OwnSettingsTest, ACopyIsDemolishedInTheTransactionThatSpacesTheRow) {
+TEST_F(OwnSettingsTest, ACopyIsDemolishedInTheTransactionThatChangesTheRow) {
     ElementId later;
     change([&] {
         const ElementId first = addPhase(&doc);
@@ -89,9 +89,13 @@ TEST_F(OwnSettingsTest, ACopyIsDemolishedInTheTransactionThatSpacesTheRow) {
         EXPECT_EQ(doc.getElement(row)->setParameterValue(ARRAY_DISTANCE, &distance), Err_Success);
         getDesk(doc, 2)->setPhaseDemolished_(later);
     });
+    change([&] {
+        EXPECT_EQ(doc.getElementAs<BaseArray>(row)->setCount(6), Err_Success);
+        getDesk(doc, 4)->setPhaseDemolished_(later);
+    });
     setWidth(&doc, 0, 4);
-    for (int i = 0; i < 4; ++i)
-        EXPECT_EQ(getDesk(doc, i)->getDemolishedPhaseId(), i == 2 ? later : ElementId()) << i;
+    for (int i = 0; i < 6; ++i)
+        EXPECT_EQ(getDesk(doc, i)->getDemolishedPhaseId(), i == 2 || i == 4 ? later : ElementId()) << i;
 }
 
 }  // namespace
