@@ -85,6 +85,7 @@ protected:
 
 private:
     friend class BaseArrayMoveHelper;
+    friend class CopyUpdate;
     BaseArray() = default;
     BaseArray(ADocument* doc, const Arr<ElementId>& ids, const Trf& step);
     double getAngle(XYZ* axis) const;
@@ -101,22 +102,11 @@ private:
     void updateCopiesLater() const;  // after the regeneration
     void updateCopiesBeforeNextCall() const;
     // BaseArray_Settings.cpp
-    using States = kvo::Map<ElementId, Owner<Element>>;
     bool hasDefaultHost(int index, ElementId original, ElementId twin) const;
     SettingNames findDifferences(int index, ElementId original, ElementId twin) const;
     void setOwnSettings(int index, ElementId twin, SettingNames names);
-    States copyTwinsWithSettings(int index) const;
-    void restoreOwnSettings(int index, const States& twins);
-    // BaseArray_Carriers.cpp
     Trf getWayTo(int index) const;  // from member 0
-    using IdMap = kvo::Map<ElementId, ElementId>;
     Trf getFormerStep(const FormerOriginals& former) const;
-    bool hasNewRise(const FormerOriginals& former) const;
-    Trf getTransformToCopy(int index, const FormerOriginals& former) const;
-    IdMap listTwinsWithoutMembers(int index) const;
-    IdMap findOwnHosts(int index, const FormerOriginals& former) const;
-    Err moveCopyToPlace(int index, const Trf& way, const IdMap& levels, IdMap ownFaces);
-    Err findCarriers(int index, bool isRegenerated, const IdMap& ownHosts);
     Err findCarriersOfAll();
 
     Arr<Arr<ElementId>> m_members;

@@ -83,23 +83,3 @@ void BaseArray::noteAllDifferences() {
 static const Upgrade kNoteDifferences("noteOwnSettingsInRows", ReleaseVersion::Release11,
                                       "c0a6e5b7-2f14-4d93-8e6a-71b9d3f0482c",
                                       [](BaseArray& array) { array.noteAllDifferences(); });
-
-BaseArray::States BaseArray::copyTwinsWithSettings(int index) const {
-    States states;
-    for (const auto& [twin, names] : m_copies[index - 1].m_own)
-        if (getDocument()->getElement(twin))
-            states.emplace(twin, getDocument()->copyElement(twin));
-    return states;
-}
-
-void BaseArray::restoreOwnSettings(int index, const States& twins) {
-    for (const auto& [twin, state] : twins) {
-        Element* copy = getDocument()->getElement(twin);
-        const SettingNames* known = kvo::find(m_copies[index - 1].m_own, twin);
-        if (!copy || !known)
-            continue;
-        SettingNames names = *known;
-        RegisterSettings::copy(*state, copy, &names);
-        setOwnSettings(index, twin, std::move(names));
-    }
-}

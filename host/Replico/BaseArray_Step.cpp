@@ -18,6 +18,19 @@
 #include <algorithm>
 #include <numbers>
 
+// All steps are the same, so a row on a wall that becomes curved stays straight.
+Trf BaseArray::getWayTo(int index) const {
+    Trf way;
+    for (int i = 0; i < m_copies[index - 1].m_place; ++i)
+        way = m_step * way;
+    return way;
+}
+
+Trf BaseArray::getFormerStep(const FormerOriginals& former) const {
+    const Element* const* self = kvo::find(former, getId());
+    return self && *self ? static_cast<const BaseArray*>(*self)->m_step : m_step;
+}
+
 // The component itself, or its first part, such as the first support of a handrail.
 static const Instance* findComponent(const ADocument& doc, ElementId id) {
     if (const auto* owner = doc.getElementAs<MemberOwner>(id))

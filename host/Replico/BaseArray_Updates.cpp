@@ -12,6 +12,7 @@
 #include "Ostrel/ObjectText.h"
 #include "Pictal/GRep.h"
 #include "Replico/BaseArray.h"
+#include "Replico/CopyUpdate.h"
 #include "Replico/EndsOfCopies.h"
 #include "TovelDB/Copying/ElementTwins.h"
 #include "TovelDB/Document/ADocument.h"
@@ -107,46 +108,24 @@ kvo::Set<ElementId> BaseArray::withoutLeftOut(const ArrayCopy& copy, const kvo::
     return withBelongings(*getDocument(), kept, copy.m_leftOut);
 }
 
-Err BaseArray::updateCopy(int index, const kvo::Set<ElementId>& all, const FormerOriginals& former) {
-    ADocument* doc = getDocument();
-    const kvo::Set<ElementId> originals = withoutLeftOut(m_copies[index - 1], all);
-    // The copy keeps the levels, ceilings and walls that it has found until it moves to another storey.
-    const bool isNewRise = hasNewRise(former);
-    const LevelPartners levels =
-        isNewRise ? LevelPartners() : findLevelPartners(*doc, m_copies[index - 1].m_twins, former);
-    const Trf way = getTransformToCopy(index, former);
-    const TwinIds ownFaces =
-        isInAFamily() || isNewRise ? TwinIds() : findOwnFaces(*doc, listTwinsWithoutMembers(index), former);
-    const TwinIds ownHosts = findOwnHosts(index, former);
-    const States own = copyTwinsWithSettings(index);
-    if (const Err err = updateTwins(doc, originals, &m_copies[index - 1].m_twins, former))
-        return err;
-    // Elements that the copy no longer needs are deleted last, when nothing depends on them any more.
-    Arr<ElementId> gone;
-    for (const auto& [original, twin] : m_copies[index - 1].m_twins)
-        if (originals.count(original) == 0)
-            gone.push_back(twin);
-    if (!gone.empty())
-        doc->deleteElementsAndChildren(gone);  // notifies the array, which removes them
-    const kvo::Map<ElementId, ElementId>& twins = m_copies[index - 1].m_twins;
-    for (const auto& [original, twin] : twins) {
-        PEP::clearBindings(doc->getElement(twin));  // they follow the original, even if they are higher
-        if (auto* form = doc->getElementAs<GenSweep>(twin))
-            joinLikeOriginal(*doc->getElementAs<GenSweep>(original), form);
-    }
-    Element* group = doc->getElement(getGroupId());
-    for (const auto& [original, twin] : twins)
-        if (group && !doc->getElement(twin)->getGroupId().isValid())
-            group->getGroupHelperForWrite()->addMember(twin);  // the array's own group
-    preTouch();  // repeated, because creating and deleting elements queries the array's references
-    m_members[index].clear();
-    for (ElementId id : m_members[0])
-        if (const ElementId* twin = kvo::find(twins, id))
-            m_members[index].push_back(*twin);
-    if (const Err err = moveCopyToPlace(index, way, levels, ownFaces))
-        return err;
-    restoreOwnSettings(index, own);
-    return isInAFamily() ? Err_Success : findCarriers(index, false, isNewRise ? TwinIds() : ownHosts);
+// If a wall, floor or ceiling isn't repeated with the elements that it hosts, the copies are moved to the local one.
+Err BaseArray::updateCopy(int index, const kvo::Set<ElementId>& originals, const FormerOriginals& former) {
+    CopyUpdate update(this, index, originals, former);
+    bool waits = false;
+    Err err = update.run();
+    if (!err && !isInAFamily())
+        err = update.findCarriers(false, &waits);
+    if (waits && !err)
+        callBeforeNextCall<&BaseArray::findCarriersOfAll>(*this);
+    return err;
+}
+
+Err BaseArray::findCarriersOfAll() {
+    bool waits = false;
+    for (int i = 1; i < getCount(); ++i)
+        if (const Err err = CopyUpdate(this, i, {}, {}).findCarriers(true, &waits))
+            return err;
+    return Err_Success;
 }
 
 BaseArray::EarlierUpdate::EarlierUpdate(const ADocument& doc, const kvo::Set<ElementId>& ids)

@@ -1,0 +1,118 @@
+#include "Replico/CopyUpdate.h"
+
+#include "Kernova/Curves/Joins.h"
+#include "Kernova/Forms/GenSweep.h"
+#include "Kernova/Forms/GeomCombination.h"
+#include "Ostrel/VecOps.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Helpers/GroupHelper.h"
+#include "TovelDB/Helpers/MovedTogether.h"
+#include "TovelDB/Parameters/PEP.h"
+
+CopyUpdate::CopyUpdate(BaseArray* row, int index, const kvo::Set<ElementId>& originals, const FormerElements& former)
+    : TwinUpdate(row->getDocument(), former), m_row(row), m_index(index) {
+    m_isNewRise = !almostEqual(row->getFormerStep(former).getOrigin().z, row->getStep().getOrigin().z);
+    m_originals = row->withoutLeftOut(getCopy(), originals);
+    m_twins = getCopy().m_twins;
+    m_areOnFaces = !row->isInAFamily();
+    m_way = {getWay(), row->getWayTo(index).getOrigin().z,
+             m_isNewRise ? LevelPartners() : findLevelPartners(*m_doc, m_twins, former)};
+    for (const auto& [twin, names] : getCopy().m_own)
+        if (m_doc->getElement(twin))
+            m_own.emplace(twin, m_doc->copyElement(twin));
+}
+
+// Maps the storeys of the originals to those of the copy, including elements without their own level, such as ducts and
+// pipes.
+static LevelPartners findStoreys(const ADocument& doc, const TwinIds& twins,
+                                 const kvo::Map<ElementId, const Element*>& former) {
+    LevelPartners storeys = findLevelPartners(doc, twins, former);
+    for (const auto& [id, twinId] : twins) {
+        const Element* const* before = kvo::find(former, id);
+        const Element *original = before && *before ? *before : doc.getElement(id), *twin = doc.getElement(twinId);
+        const ElementId from = original && twin ? getStoreyId(*original) : ElementId();
+        if (const ElementId to = from.isValid() ? getStoreyId(*twin) : ElementId(); to.isValid())
+            storeys.emplace(from, to);
+    }
+    return storeys;
+}
+
+// The heights of levels may have changed since. This can be determined as long as the originals stay on their levels.
+Trf CopyUpdate::getWay() const {
+    Trf way = m_row->getWayTo(m_index);
+    if (m_isNewRise || !vecAlmostEqual(way.getZ(), {0.0, 0.0, 1.0}))
+        return way;
+    const LevelPartners before = findStoreys(*m_doc, m_twins, m_former);
+    for (const auto& [level, partner] : findStoreys(*m_doc, m_twins, {}))
+        if (const ElementId* same = kvo::find(before, level); level != partner && same && *same == partner) {
+            way.setOrigin({way.getOrigin().x, way.getOrigin().y, getRise(*m_doc, level, partner)});
+            break;
+        }
+    return way;
+}
+
+Err CopyUpdate::takeOver() {
+    m_row->preTouch();
+    getCopy().m_twins = m_twins;
+    // Elements that the copy no longer needs are deleted now that nothing depends on them any more.
+    Arr<ElementId> gone;
+    for (const auto& [original, twin] : m_twins)
+        if (!m_originals.count(original))
+            gone.push_back(twin);
+    if (!gone.empty())
+        m_doc->deleteElementsAndChildren(gone);  // notifies the row, which removes them
+    m_twins = getCopy().m_twins;
+    Element* group = m_doc->getElement(m_row->getGroupId());
+    for (const auto& [original, id] : m_twins) {
+        Element* twin = m_doc->getElement(id);
+        PEP::clearBindings(twin);  // they follow the original, even if they are higher
+        if (auto* form = asKindOf<GenSweep>(twin))
+            joinLikeOriginal(*m_doc->getElementAs<GenSweep>(original), form);
+        if (group && !twin->getGroupId().isValid())
+            group->getGroupHelperForWrite()->addMember(id);  // the row's own group
+    }
+    m_row->preTouch();  // repeated, because creating and deleting elements queries the row's references
+    Arr<ElementId>& members = m_row->m_members[m_index];
+    members.clear();
+    for (const ElementId id : m_row->m_members[0])
+        if (const ElementId* twin = kvo::find(m_twins, id))
+            members.push_back(*twin);
+    const TwinIds placed = listPlaced();
+    const kvo::Set<ElementId> wanted = withPlacingElements(m_doc, {members.begin(), members.end()});
+    for (const auto& [original, twin] : placed)
+        if (wanted.count(twin))
+            m_moving.insert(twin);
+    if (m_isNewRise) {  // hosts and faces are kept until the copy moves to another storey
+        m_hosts.clear();
+        m_faces.clear();
+    }
+    if (m_areOnFaces)
+        filterFacesAfterMove(*m_doc, placed, m_way.trf, &m_faces);
+    return Err_Success;
+}
+
+// Members of repeated groups are moved with their group, which finds their hosts itself. The exceptions are those whose
+// original is hosted by this copy, such as a socket on the next room's wall: they would seem to move with their host.
+TwinIds CopyUpdate::listPlaced() const {
+    kvo::Set<ElementId> copies;
+    for (const auto& [original, twin] : m_twins)
+        copies.insert(twin);
+    TwinIds placed = m_twins;
+    std::erase_if(placed, [&](const auto& pair) {
+        const Element* original = m_doc->getElement(pair.first);
+        return original && m_twins.count(original->getGroupId()) && !copies.count(findHost(*m_doc, original));
+    });
+    return placed;
+}
+
+void CopyUpdate::restoreSettings() {
+    for (const auto& [twin, state] : m_own) {
+        Element* copy = m_doc->getElement(twin);
+        const SettingNames* known = kvo::find(getCopy().m_own, twin);
+        if (!copy || !known)
+            continue;
+        SettingNames names = *known;
+        RegisterSettings::copy(*state, copy, &names);
+        m_row->setOwnSettings(m_index, twin, std::move(names));
+    }
+}
