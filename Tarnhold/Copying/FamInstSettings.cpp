@@ -7,7 +7,7 @@
 #include "Ostrel/VecOps.h"
 #include "Parameters/FamilyParamUtil.h"
 #include "Parameters/InstanceParam.h"
-#include "Placement/InsertableInstTrfRegenStep.h"
+#include "Placement/DrawnHeight.h"
 #include "TovelDB/Copying/RegisterSettings.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"

@@ -11,6 +11,7 @@
 #include "JoinCleanup/AdjustEndGStep.h"
 #include "JoinCleanup/ConcreteJoinGStep.h"
 #include "JoinCleanup/JoinControlFaces.h"
+#include "Kernova/Datums/FamilyPredefRef.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/PlaneRef.h"
 #include "Kernova/Datums/Ref.h"
@@ -232,7 +233,7 @@ Err FamilyInstance::toggleRef(const CurveSegInPlaneRef* ref, Owner<CurveSegInPla
 namespace {
 
 constexpr double kHostedDistance = 143.0 / 15, kHeightDistance = 4.2, kFreeDistance = 79.0 / 15;
-constexpr int kLeft = 0, kMiddle = 1, kRight = 2, kMiddleOfDepth = 4;
+enum DimensionType { Straight = 0, AlongArc = 1, Angle = 2 };
 
 class OfferedRefs {
 public:
@@ -242,16 +243,16 @@ public:
     void addHosted(bool bothSides) {
         addTopAndBottom();
         const XYZ x = m_instance.getTrf().getX();
-        addFace(bothSides ? kLeft : kMiddle, -x, kHostedDistance);
-        addFace(bothSides ? kRight : kMiddle, x, kHostedDistance);
+        addFace(bothSides ? FamilyPredefRef::Left : FamilyPredefRef::CenterLeftRight, -x, kHostedDistance);
+        addFace(bothSides ? FamilyPredefRef::Right : FamilyPredefRef::CenterLeftRight, x, kHostedDistance);
     }
 
     void addColumn() {
         const XYZ x = m_instance.getTrf().getX(), y = m_instance.getTrf().getY();
         for (const XYZ& direction : {x, -x})
-            addFace(kMiddle, direction, kFreeDistance);
+            addFace(FamilyPredefRef::CenterLeftRight, direction, kFreeDistance);
         for (const XYZ& direction : {y, -y})
-            addFace(kMiddleOfDepth, direction, kFreeDistance);
+            addFace(FamilyPredefRef::CenterFrontBack, direction, kFreeDistance);
     }
 
     // Adds the outermost strong reference on each side, and both references of skew pairs.
@@ -291,30 +292,31 @@ public:
                 add(ref, direction, false, kFreeDistance);
     }
 
-    // The faces and ends of framing have fixed tags.
+    // A beam or brace runs from left to right.
     void addFraming() {
         const XYZ x = m_instance.getTrf().getX(), y = m_instance.getTrf().getY();
         const FamInstCurveDriver* driver = m_instance.getFamInstCurveDriver();
         const auto isJoined = [&](int end) { return driver && driver->isStructJoinedAtEnd(&m_instance, end, false); };
-        if (asKindOf<Face>(m_type.getGeometryFromId(4)))
-            add(GeomRef(m_instance.getId(), 4, true), x, false, kFreeDistance, 2);
-        addTag(4, y, kFreeDistance);
-        addTag(4, -y, kFreeDistance);
+        if (asKindOf<Face>(m_type.getGeometryFromId(FamilyPredefRef::CenterFrontBack)))
+            add(GeomRef(m_instance.getId(), FamilyPredefRef::CenterFrontBack, true), x, false, kFreeDistance, Angle);
+        addTag(FamilyPredefRef::CenterFrontBack, y, kFreeDistance);
+        addTag(FamilyPredefRef::CenterFrontBack, -y, kFreeDistance);
         if (!isJoined(0))
-            addTag(0, -x, kFreeDistance);
+            addTag(FamilyPredefRef::Left, -x, kFreeDistance);
         if (!isJoined(1))
-            addTag(2, x, kFreeDistance);
+            addTag(FamilyPredefRef::Right, x, kFreeDistance);
     }
 
 private:
-    void add(const GeomRef& ref, const XYZ& direction, bool flag, double distance, int dimensionType = 0) {
+    void add(const GeomRef& ref, const XYZ& direction, bool flag, double distance,
+             DimensionType dimensionType = Straight) {
         m_refs->push_back(TempDimData(Owner<SegInPlaneRef>(new GeomSegInPlaneRef(ref)), direction, flag, distance,
                                       dimensionType, dimensionType));
     }
     void addTag(int tag, const XYZ& direction, double distance) {
         const bool isAlongArc = asKindOf<const ArcWall>(m_instance.getHostElem());
         if (asKindOf<Face>(m_type.getGeometryFromId(tag)))
-            add(GeomRef(m_instance.getId(), tag, true), direction, false, distance, isAlongArc);
+            add(GeomRef(m_instance.getId(), tag, true), direction, false, distance, isAlongArc ? AlongArc : Straight);
     }
     void addFace(int position, const XYZ& direction, double distance) {
         if (m_type.getRefFaceId(position) != -1)

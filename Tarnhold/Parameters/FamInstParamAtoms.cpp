@@ -75,9 +75,10 @@ void FamilyInstance::getAtomsMappedToParameters_(kvo::Map<ElementId, Arr<Atom>>*
     if (mayHaveFreeHost(this) && (!m_workPlaneBased || (family && family->hasGenericHost())))
         add(INSTANCE_FREE_HOST_PARAM, AtomType::TypeInUse);
     add(HOST_VOLUME_COMPUTED, AtomType::TypeInUse);
-    if ((!hasLevelRefs(this, true) || (family && family->isInPlace())) && !m_pCurveDriver && !isCurtainPanel(this) &&
-        !isMullion(this) && getCategoryId() != OST_TitleBlocks && getAssocLevelId().isValid() && !m_workPlaneBased &&
-        !AdaptiveComponentInstanceUtils::isAdaptiveComponentInstance(this))
+    const bool isPlacedOtherwise = m_pCurveDriver || m_workPlaneBased || isCurtainPanel(this) || isMullion(this) ||
+                                   AdaptiveComponentInstanceUtils::isAdaptiveComponentInstance(this);
+    const bool hasOtherLevelParams = hasLevelRefs(this, true) && !(family && family->isInPlace());
+    if (getAssocLevelId().isValid() && !isPlacedOtherwise && !hasOtherLevelParams && getCategoryId() != OST_TitleBlocks)
         add(FAMILY_LEVEL_PARAM, AtomType::AssocLevel);
 }
 
