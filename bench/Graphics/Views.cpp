@@ -3,6 +3,7 @@
 
 #include "Family/Family.h"
 #include "Family/FamilyMgr.h"
+#include "Inkwell/PaintOrder.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Drawing.h"
@@ -15,7 +16,6 @@
 #include "TovelDB/Transactions/Transaction.h"
 #include "TovelDB/Transactions/UndoItemList.h"
 #include "TovelDB/Views/DBView.h"
-#include "TovelDB/Views/PaintOrder.h"
 #include "TovelDB/Views/StyleSettings.h"
 #include "TovelDB/Views/ViewGraphics.h"
 #include "Types/FamilySymbol.h"

@@ -1,6 +1,7 @@
 // Panels placed by their own points change shape with them.
 #include "Formex/Plane.h"
 #include "Gathra/ElementGroup.h"
+#include "Inkwell/ViewPicture.h"
 #include "Kernova/FamilyContent/AdaptiveComponents.h"
 #include "Pictal/Pick.h"
 #include "Replico/BaseArray.h"
@@ -13,7 +14,6 @@
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Views/DBView.h"
-#include "TovelDB/Views/ViewPicture.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/SketchedHost.h"
 #include "tests/Adaptive/PanelProject.h"

@@ -1,5 +1,6 @@
 // A face is divided into tiles with a panel on each; panels at the border are trimmed with the face.
 #include "Formex/Plane.h"
+#include "Inkwell/ViewPicture.h"
 #include "Kernova/FamilyContent/AdaptiveComponents.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
@@ -20,7 +21,6 @@
 #include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/Presence.h"
-#include "TovelDB/Views/ViewPicture.h"
 #include "tests/Adaptive/TerraceProject.h"
 #include "tests/support/StretchedBlock.h"
 

@@ -1,6 +1,7 @@
 // Elements of a family are turned into a nested family.
 #include "Authoring/ElementsToFamily.h"
 #include "Family/Family.h"
+#include "Inkwell/ViewPicture.h"
 #include "Instances/FamilyInstance.h"
 #include "Ostrel/Millimetres.h"
 #include "Ostrel/ReportSinks.h"
@@ -10,7 +11,6 @@
 #include "TovelDB/Files/ManageDocTemplates.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Views/DBView.h"
-#include "TovelDB/Views/ViewPicture.h"
 #include "Types/FamilySymbol.h"
 #include "tests/Authoring/Building.h"
 

@@ -1,5 +1,5 @@
 // Type and file choosers show a preview of each type, without placing anything in the document.
-#include "Kernova/Views/PreviewPicture.h"
+#include "Inkwell/PreviewPicture.h"
 
 #include "Annora/ScheduleSchema.h"
 #include "Pictal/GNodeSearch.h"

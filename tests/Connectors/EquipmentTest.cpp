@@ -3,12 +3,12 @@
 #include "Connectors/FamilyConnectorControl.h"
 #include "Ductory/CurveIds.h"
 #include "Gathra/ElementGroup.h"
+#include "Inkwell/ViewPicture.h"
 #include "Pictal/GLine.h"
 #include "TovelDB/Document/ElemRecAccess.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Project/PerformanceAdviser.h"
 #include "TovelDB/Transactions/DocFailures.h"
-#include "TovelDB/Views/ViewPicture.h"
 #include "tests/Connectors/PipedProject.h"
 #include "tests/Loading/FamilyFile.h"
 

@@ -1,3 +1,4 @@
+#include "Inkwell/ViewPicture.h"
 #include "Kernova/Datums/RefPlane.h"
 #include "Kernova/Dimensions/LinearConstraint.h"
 #include "Kernova/Sketches/CurveElem.h"
@@ -6,7 +7,6 @@
 #include "Pictal/Pick.h"
 #include "TovelDB/Helpers/FamilyHelper.h"
 #include "TovelDB/Views/DBView.h"
-#include "TovelDB/Views/ViewPicture.h"
 #include "tests/support/ColumnFamily.h"
 
 struct ColumnInPlanTest : ColumnProject {

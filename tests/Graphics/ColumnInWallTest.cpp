@@ -1,6 +1,7 @@
 // Faces of columns display either the wall that they are in, or the column's own materials.
 #include "Formex/Geometry.h"
 #include "Graphics/FamilyPattern.h"
+#include "Inkwell/ViewPicture.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Datums/Grid.h"
 #include "Kernova/Forms/Opening.h"
@@ -14,7 +15,6 @@
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/MaterialElem.h"
 #include "TovelDB/Views/PatternElem.h"
-#include "TovelDB/Views/ViewPicture.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/CleanPairGStep.h"
 #include "Wallix/HostSolids.h"

@@ -1,4 +1,5 @@
 // Materials in views, on visible faces and on cut faces.
+#include "Inkwell/PaintOrder.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Sketches/Sketch.h"
@@ -6,7 +7,6 @@
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Views/MaterialElem.h"
-#include "TovelDB/Views/PaintOrder.h"
 #include "TovelDB/Views/PatternElem.h"
 #include "Wallix/CompoundStructure.h"
 #include "Wallix/ProfileRoof.h"

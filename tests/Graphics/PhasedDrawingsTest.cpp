@@ -1,5 +1,6 @@
 // Views of a converted building display the elements of their phase and their design option.
 #include "Ductory/MEPCurve.h"
+#include "Inkwell/PaintOrder.h"
 #include "Mullara/CurtaSystem.h"
 #include "Mullara/CurtainGridLine.h"
 #include "Mullara/CurtainHostAttr.h"
@@ -7,7 +8,6 @@
 #include "Pictal/GArc.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
 #include "TovelDB/Views/MaterialElem.h"
-#include "TovelDB/Views/PaintOrder.h"
 #include "Wallix/CompoundStructure.h"
 #include "Wallix/HostInfill.h"
 #include "Wallix/SketchedHost.h"

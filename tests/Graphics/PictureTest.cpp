@@ -1,11 +1,11 @@
 // Cut and hidden faces in sections, elevations and plans.
 #include "Ductory/MEPCurve.h"
+#include "Inkwell/PaintOrder.h"
+#include "Inkwell/ViewPicture.h"
 #include "Kernova/Forms/GeomCombination.h"
 #include "Kernova/Forms/SweepElem.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Views/DBView.h"
-#include "TovelDB/Views/PaintOrder.h"
-#include "TovelDB/Views/ViewPicture.h"
 #include "Wallix/ProfileRoof.h"
 #include "tests/Instances/FurnishedProject.h"
 #include "tests/support/BeamFamily.h"

@@ -1,5 +1,6 @@
 // Two alternative kitchens are drawn for a house, and a view shows one of them.
 #include "Formex/CurveTools.h"
+#include "Inkwell/ViewPicture.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Drawing.h"
 #include "Replico/BaseArray.h"
@@ -12,7 +13,6 @@
 #include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/Presence.h"
-#include "TovelDB/Views/ViewPicture.h"
 #include "Zonara/RoomElem.h"
 #include "tests/Instances/FurnishedProject.h"
 #include "tests/support/DrawnFamily.h"

@@ -1,5 +1,5 @@
 // Mullions are on the border of a grid and on its lines, and panels start beside the border mullions.
-#include "Kernova/Views/PreviewPicture.h"
+#include "Inkwell/PreviewPicture.h"
 #include "Kitwise/Assembly.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"

@@ -1,4 +1,5 @@
 // Types and components accept the values they are given, or a message explains why not.
+#include "Inkwell/ViewPicture.h"
 #include "Kernova/Forms/GeomCombination.h"
 #include "Kernova/Forms/Opening.h"
 #include "Kernova/Sketches/CurveElem.h"
@@ -14,7 +15,6 @@
 #include "TovelDB/Regeneration/RegenLog.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/MaterialElem.h"
-#include "TovelDB/Views/ViewPicture.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
 #include "tests/Loading/Cabinet.h"

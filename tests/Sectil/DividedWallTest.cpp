@@ -1,5 +1,6 @@
 // The parts of a wall fit together along the profile between them.
 #include "Annora/DBViewSchedule.h"
+#include "Inkwell/ViewPicture.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Dimensions/LinearConstraint.h"
 #include "Pictal/GArc.h"
@@ -14,7 +15,6 @@
 #include "TovelDB/Project/DesignOptionMgr.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Views/DBView.h"
-#include "TovelDB/Views/ViewPicture.h"
 #include "tests/Instances/FurnishedProject.h"
 #include "tests/support/DrawnFamily.h"
 #include "tests/support/Phases.h"

@@ -1,5 +1,6 @@
 // The analytical lines of structural members. Posts are 1 x 1, between levels at 0 and 8. Beams are timber, 0.5 x 1,
 // with their tops at 8.
+#include "Inkwell/ViewPicture.h"
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
@@ -22,7 +23,6 @@
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Views/DBView.h"
-#include "TovelDB/Views/ViewPicture.h"
 #include "tests/support/BeamFamily.h"
 #include "tests/support/ColumnFamily.h"
 #include "tests/support/OldDocument.h"

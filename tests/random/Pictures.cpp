@@ -3,10 +3,10 @@
 #include "Pictures.h"
 
 #include "Components.h"
+#include "Inkwell/ViewPicture.h"
 #include "Ostrel/Reach.h"
 #include "Subjects.h"
 #include "TovelDB/Views/DBView.h"
-#include "TovelDB/Views/ViewPicture.h"
 #include "Wallix/BasicWallType.h"
 #include "tests/support/SeenElement.h"
 

@@ -1,7 +1,7 @@
 // What is visible at a point of a picture.
 #pragma once
 
-#include "TovelDB/Views/ViewPicture.h"
+#include "Inkwell/ViewPicture.h"
 
 #include <algorithm>
 #include <cmath>

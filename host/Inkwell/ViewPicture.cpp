@@ -1,6 +1,7 @@
-#include "TovelDB/Views/ViewPicture.h"
+#include "Inkwell/ViewPicture.h"
 
 #include "Formex/Geometry.h"
+#include "Inkwell/Painter.h"
 #include "Pictal/GCurve.h"
 #include "Pictal/GFilter.h"
 #include "Pictal/GFilterTestData.h"
@@ -10,7 +11,6 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/ElementDrawer.h"
-#include "TovelDB/Views/Painter.h"
 #include "TovelDB/Views/ViewGraphics.h"
 #include "TovelDB/Views/Viewport.h"
 

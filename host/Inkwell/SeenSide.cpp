@@ -1,4 +1,4 @@
-#include "TovelDB/Views/SeenSide.h"
+#include "Inkwell/SeenSide.h"
 
 #include "Formex/Cylinder.h"
 #include "Formex/Face.h"

@@ -1,4 +1,4 @@
-#include "TovelDB/Views/CommonEdges.h"
+#include "Inkwell/CommonEdges.h"
 
 #include <algorithm>
 #include <cmath>

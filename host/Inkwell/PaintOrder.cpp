@@ -1,4 +1,4 @@
-#include "TovelDB/Views/PaintOrder.h"
+#include "Inkwell/PaintOrder.h"
 
 #include <algorithm>
 #include <cmath>

@@ -2,9 +2,9 @@
 // its undo history don't change.
 #pragma once
 
+#include "Inkwell/ViewPicture.h"
 #include "Ostrel/ElementId.h"
 #include "Ostrel/Owner.h"
-#include "TovelDB/Views/ViewPicture.h"
 
 class ADocument;
 

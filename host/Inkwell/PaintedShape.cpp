@@ -1,4 +1,4 @@
-#include "TovelDB/Views/PaintedShape.h"
+#include "Inkwell/PaintedShape.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,6 +1,6 @@
 // Everything needed for a picture is added to the document and removed by rolling back the transaction.
 #define A_SOURCE "Kernova\\PreviewPicture"
-#include "Kernova/Views/PreviewPicture.h"
+#include "Inkwell/PreviewPicture.h"
 
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Dimensions/SelfDims.h"

@@ -1,4 +1,4 @@
-#include "TovelDB/Views/DividedShapes.h"
+#include "Inkwell/DividedShapes.h"
 
 #include <algorithm>
 #include <cmath>

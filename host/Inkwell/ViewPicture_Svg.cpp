@@ -1,6 +1,6 @@
 // Writes pictures as SVG files for browsers and printers, in millimetres on paper.
+#include "Inkwell/ViewPicture.h"
 #include "Ostrel/Millimetres.h"
-#include "TovelDB/Views/ViewPicture.h"
 
 #include <algorithm>
 #include <cmath>

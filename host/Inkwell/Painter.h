@@ -2,10 +2,10 @@
 // what is hidden.
 #pragma once
 
+#include "Inkwell/PaintOrder.h"
+#include "Inkwell/ViewPicture.h"
 #include "Ostrel/Kvo.h"
 #include "Ostrel/VecOps.h"
-#include "TovelDB/Views/PaintOrder.h"
-#include "TovelDB/Views/ViewPicture.h"
 
 #include <map>
 #include <tuple>

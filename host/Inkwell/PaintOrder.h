@@ -2,7 +2,7 @@
 // single distance, so shapes are compared where they overlap.
 #pragma once
 
-#include "TovelDB/Views/DividedShapes.h"
+#include "Inkwell/DividedShapes.h"
 
 #include <functional>
 

@@ -1,7 +1,7 @@
 // Divides shapes that pierce others, so that each part is entirely in front of them or behind.
 #pragma once
 
-#include "TovelDB/Views/PaintedShape.h"
+#include "Inkwell/PaintedShape.h"
 
 struct PartOfShape {
     OutlinesOnPaper outlines, edges;  // the edges are open lines

@@ -1,8 +1,10 @@
-#include "TovelDB/Views/Painter.h"
+#include "Inkwell/Painter.h"
 
 #include "Formex/CurveTools.h"
 #include "Formex/Cylinder.h"
 #include "Formex/Geometry.h"
+#include "Inkwell/CommonEdges.h"
+#include "Inkwell/SeenSide.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Ostrel/IsOneOf.h"
 #include "Ostrel/Matrix.h"
@@ -17,12 +19,10 @@
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/PatternHelper.h"
-#include "TovelDB/Views/CommonEdges.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/FillPatterns.h"
 #include "TovelDB/Views/GStyleElem.h"
 #include "TovelDB/Views/PatternElem.h"
-#include "TovelDB/Views/SeenSide.h"
 #include "TovelDB/Views/StyleSettings.h"
 
 #include <algorithm>
