@@ -371,6 +371,10 @@ DBViewSchedule* Drawing::addSchedule(const ScheduleSchema& schema) {
 
 // ---- Elements -----------------------------------------------------------------------------------------------------
 
+Err Drawing::changeType(Element* element, ElementId typeId) {
+    return element ? element->changeTypeIdInternal(typeId, nullptr, false) : Err_InvalidInput;
+}
+
 Err Drawing::move(Element* element, const XYZ& way) {
     if (!element || !DoubleValidation::isPoint_(way))
         return Err_InvalidInput;

@@ -103,11 +103,12 @@ struct Drawing {
 
     double valueOf(const Dimension* dimension);  // 0 if there is none
 
-    // These work for elements of any document. For null, they return an empty reference and a volume of 0.
+    // These work for elements of any document. For null, they return an empty reference, a volume of 0 or an error.
     static GeomRef refTo(const Element* element) { return element ? element->getWholeElementGeomRef() : GeomRef(); }
     static double volumeOf(const Element* form);
     static double volumeOfAll(const Element* element);  // the volume of all solids visible in 3D
     static Err move(Element* element, const XYZ& way);  // moves only this element, such as the line of a dimension
+    static Err changeType(Element* element, ElementId typeId);
 
 private:
     bool drawElement(Element* element);

@@ -74,7 +74,7 @@ struct RandomPanelsTest : TerraceProject, testing::WithParamInterface<int>, Rand
         auto* instance = any<FamilyInstance>();
         const FamilySymbol* type = types[roll(3)];
         if (instance && instance->isValidType(ElemRecAccess(&doc, type->getId())))
-            instance->changeTypeIdInternal(type->getId(), nullptr, false);
+            Drawing::changeType(instance, type->getId());
     }
     void changeTerrace() {
         auto* surface = any<DividedSurface>();

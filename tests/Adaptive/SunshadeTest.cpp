@@ -271,7 +271,7 @@ TEST_F(SunshadeTest, ACopyInAnArrayKeepsItsOwnType) {
               }),
               Err_Success);
     const auto copy = [&] { return doc.getElementAs<FamilyInstance>(array->getMember(1)[0]); };
-    EXPECT_EQ(change([&] { copy()->changeTypeIdInternal(larger->getId(), nullptr, false); }), Err_Success);
+    EXPECT_EQ(change([&] { Drawing::changeType(copy(), larger->getId()); }), Err_Success);
     EXPECT_EQ(doc.getElementTable().getIds(PointElement::s_GetARunTimeClass()).size(), 11u);
     EXPECT_EQ(moveCorner(shade, 3, {6, 7, 0}), Err_Success);
     EXPECT_EQ(doc.getElementTable().getIds(PointElement::s_GetARunTimeClass()).size(), 11u) << "none is there twice";
@@ -290,14 +290,14 @@ TEST_F(SunshadeTest, ShadesCanChangeToAnOrdinaryTypeAndBack) {
     const Trf stood = shade->getTrf();
     const auto& points = [&] { return doc.getElementTable().getIds(PointElement::s_GetARunTimeClass()); };
     const auto before = points();
-    EXPECT_EQ(change([&] { shade->changeTypeIdInternal(block->getId(), nullptr, false); }), Err_Success);
+    EXPECT_EQ(change([&] { Drawing::changeType(shade, block->getId()); }), Err_Success);
     EXPECT_TRUE(points().empty());
     EXPECT_NEAR(volumeOfAll(shade), 1, 1e-6);
     EXPECT_TRUE(shade->getTrf().isEqual(stood, 1e-9));
     EXPECT_TRUE(doc.getTransactions().undo());
     EXPECT_EQ(points(), before);
     EXPECT_TRUE(doc.getTransactions().redo());
-    EXPECT_EQ(change([&] { shade->changeTypeIdInternal(type->getId(), nullptr, false); }), Err_Success);
+    EXPECT_EQ(change([&] { Drawing::changeType(shade, type->getId()); }), Err_Success);
     EXPECT_EQ(points().size(), 5u);
     EXPECT_NEAR(volumeOfAll(shade), 1.6, 1e-6);
     EXPECT_TRUE(shade->getTrf().isEqual(stood, 1e-9));
@@ -305,10 +305,10 @@ TEST_F(SunshadeTest, ShadesCanChangeToAnOrdinaryTypeAndBack) {
     Outline ofShade, ofBlock, again;
     EXPECT_EQ(change([&] { mirrorElements(&doc, {shade->getId()}, Plane(XYZ(1, 0, 0), XYZ(0, 0, 0))); }), Err_Success);
     EXPECT_TRUE(shade->getBBox(&ofShade));
-    EXPECT_EQ(change([&] { shade->changeTypeIdInternal(block->getId(), nullptr, false); }), Err_Success);
+    EXPECT_EQ(change([&] { Drawing::changeType(shade, block->getId()); }), Err_Success);
     EXPECT_TRUE(shade->getBBox(&ofBlock));
     EXPECT_TRUE(ofShade.contains(ofBlock.getCenter() - XYZ(0, 0, 0.45), 1e-6)) << "it stays where it was";
-    EXPECT_EQ(change([&] { shade->changeTypeIdInternal(type->getId(), nullptr, false); }), Err_Success);
+    EXPECT_EQ(change([&] { Drawing::changeType(shade, type->getId()); }), Err_Success);
     EXPECT_TRUE(shade->getBBox(&again));
     for (int number : {1, 2, 3, 4})
         EXPECT_TRUE(again.contains(corner(shade, number)->getPosition(), 1e-6)) << number;

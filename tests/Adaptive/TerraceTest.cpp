@@ -41,11 +41,11 @@ TEST_F(TerraceTest, PanelsAreTrimmedToTheirFloorOrFitted) {
     FamilyInstance* cut = getCornerPanel();
     ASSERT_TRUE(cut);
     EXPECT_TRUE(cut->hasGeomSteps());
-    EXPECT_EQ(change([&] { cut->changeTypeIdInternal(triangle->getId(), nullptr, false); }), Err_Success);
+    EXPECT_EQ(change([&] { Drawing::changeType(cut, triangle->getId()); }), Err_Success);
     expectVolumes(0.9);
     EXPECT_TRUE(cut->getGeomSteps().isEmpty());
 
-    EXPECT_EQ(change([&] { cut->changeTypeIdInternal(square->getId(), nullptr, false); }), Err_Success);
+    EXPECT_EQ(change([&] { Drawing::changeType(cut, square->getId()); }), Err_Success);
     expectVolumes(1.0359);
     EXPECT_EQ(change([&] { deletePicks(&doc, {Pick(corner->getId())}); }), Err_Success);
     EXPECT_TRUE(cut->getGeomSteps().isEmpty());
@@ -132,7 +132,7 @@ TEST_F(TerraceTest, AFamilyParameterCanSetThePanelType) {
     expectAll(types[0]);
     World::changeIn(&mass, [&] { EXPECT_EQ(family->setValue(choice, types[1]), Err_Success); });
     expectAll(types[1]);
-    World::changeIn(&mass, [&] { front->changeTypeIdInternal(types[0], nullptr, false); });
+    World::changeIn(&mass, [&] { Drawing::changeType(front, types[0]); });
     expectAll(types[0]);
 }
 
@@ -160,7 +160,7 @@ TEST_F(TerraceTest, ReloadingAFamilyLeavesOtherPanelsAlone) {
     const FamilySymbol* plate = loadPanel("Plate", {{0, 0, 0}, {3, 0, 0}, {3, 3, 0}, {0, 3, 0}}, 0.2);
     change([&] {
         for (const auto& [tile, id] : terrace->getPanels())
-            doc.getElement(id)->changeTypeIdInternal(plate->getId(), nullptr, false);
+            Drawing::changeType(doc.getElement(id), plate->getId());
     });
     setFamilyReloadAnswer({true, true, true});
     loadPanel("Square", {{0, 0, 0}, {3, 0, 0}, {0, 3, 0}}, 0.2);
@@ -530,7 +530,7 @@ TEST_F(TerraceTest, RetypedPanelsAreUpdatedWhenTheirNewFamilyReloads) {
         paving->setPanelTypeId(square->getId());
     });
     change([&] { paving->setPanelTypeId(other->getId()); });
-    change([&] { getCornerPanel()->changeTypeIdInternal(getCornerPanel()->getTypeId(), nullptr, false); });
+    change([&] { Drawing::changeType(getCornerPanel(), getCornerPanel()->getTypeId()); });
 
     const TempFile file;
     const AString path = (file.folder + "/Other").c_str();

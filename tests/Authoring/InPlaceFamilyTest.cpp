@@ -114,7 +114,7 @@ TEST_F(Building, AnInPlaceFamilyHasOnlyOneInstance) {
     change([&] { desk = asKindOf<FamilyInstance>(place(desks, {9, 9, 0})); });
     const ElementId ids[] = {counter->getId(), desk->getId()}, types[] = {counter->getTypeId(), desk->getTypeId()};
     for (const int i : {0, 1}) {
-        change([&] { doc.getElement(ids[i])->changeTypeIdInternal(types[1 - i], nullptr, false); });
+        change([&] { Drawing::changeType(doc.getElement(ids[i]), types[1 - i]); });
         EXPECT_TRUE(doc.getFailures()->getRefusal().contains("drawn in place")) << i;
         EXPECT_EQ(doc.getElement(ids[i])->getTypeId(), types[i]);
     }

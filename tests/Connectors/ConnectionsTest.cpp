@@ -68,7 +68,7 @@ TEST_F(ElbowBetweenPipes, AnElbowAndItsPipesFollowEachOther) {
     undo();
     EXPECT_POINT(getPlace(elbow), {10, 0, 0});
 
-    change([&] { elbow->changeTypeIdInternal(large->getId(), nullptr, false); });
+    change([&] { Drawing::changeType(elbow, large->getId()); });
     EXPECT_NEAR(p->getLength(), 8, 1e-9);
     EXPECT_NEAR(q->getLength(), 5, 1e-9);
     EXPECT_TRUE(areJoined(getConnector(elbow, 0), p->getEndConnector(1)));
@@ -432,7 +432,7 @@ TEST_F(PipedProject, LosingTheLampOfADeskShowsItsWire) {
     join(wire->getEndConnector(0),
          getConnector(doc.getElementAs<FamilyInstance>(desk->getSubInstTable().begin()->first), 0));
     doc.getFailures()->clearShown();
-    change([&] { desk->changeTypeIdInternal(plain->getId(), nullptr, false); });
+    change([&] { Drawing::changeType(desk, plain->getId()); });
     ASSERT_EQ(doc.getFailures()->getShown().size(), 1u);
     EXPECT_TRUE(doc.getFailures()->getShown()[0].elements.contains(wire->getId()));
 }

@@ -72,7 +72,7 @@ TEST_F(EquipmentTest, ReplacingAValveKeepsPipesOnTheirSide) {
         join(before->getEndConnector(1), getConnector(valve, 0));
         join(after->getEndConnector(0), getConnector(valve, 1));
         change([&] { second->setActive(!isNew, &doc); });
-        change([&] { valve->changeTypeIdInternal(second->getId(), nullptr, false); });
+        change([&] { Drawing::changeType(valve, second->getId()); });
         EXPECT_POINT(before->getEnd(1), (at + XYZ(-1, 0, 0)));
         EXPECT_POINT(after->getEnd(0), (at + XYZ(1, 0, 0)));
         EXPECT_TRUE(areJoined(before->getEndConnector(1), getConnector(valve, 1)));
@@ -95,7 +95,7 @@ TEST_F(EquipmentTest, ReplacingAFanCoilKeepsItsPipesAndDucts) {
                    *duct = addCurve(ConnectorDomainType::Hvac, {0, 1, 0}, {0, 5, 0});
     join(pipe->getEndConnector(1), getConnector(coil, 0));
     join(duct->getEndConnector(0), getConnector(coil, 1));
-    change([&] { coil->changeTypeIdInternal(second->getId(), nullptr, false); });
+    change([&] { Drawing::changeType(coil, second->getId()); });
     EXPECT_TRUE(areJoined(pipe->getEndConnector(1), getConnector(coil, 1)));
     EXPECT_TRUE(areJoined(duct->getEndConnector(0), getConnector(coil, 0)));
 }
@@ -106,7 +106,7 @@ TEST_F(EquipmentTest, APipeDisconnectedByATypeChangeIsReported) {
     FamilyInstance* heater = place(water, {0, 0, 0});
     const MEPCurve* pipe = addPipe({-5, 0, 0}, {-1, 0, 0});
     join(pipe->getEndConnector(1), getConnector(heater, 0));
-    change([&] { heater->changeTypeIdInternal(air->getId(), nullptr, false); });
+    change([&] { Drawing::changeType(heater, air->getId()); });
     EXPECT_TRUE(pipe->getEndConnector(1)->getAllRefs().empty());
     EXPECT_TRUE(isToldOf(pipe));
 }
@@ -120,9 +120,9 @@ TEST_F(EquipmentTest, ASocketKeepsItsWireWhenItsFamilyChanges) {
     FamilyInstance* socket = place(first, {0, 0, 0});
     const MEPCurve* wire = addCurve(power, {-1, 0, 0}, {-9, 0, 0});
     join(wire->getEndConnector(0), getConnector(socket, 0));
-    change([&] { socket->changeTypeIdInternal(second->getId(), nullptr, false); });
+    change([&] { Drawing::changeType(socket, second->getId()); });
     EXPECT_TRUE(areJoined(wire->getEndConnector(0), getConnector(socket, 0)));
-    change([&] { socket->changeTypeIdInternal(none->getId(), nullptr, false); });
+    change([&] { Drawing::changeType(socket, none->getId()); });
     EXPECT_TRUE(isToldOf(wire)) << "there is nothing left to connect it to";
 }
 

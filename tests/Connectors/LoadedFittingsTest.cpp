@@ -181,7 +181,7 @@ TEST_F(LoadedFittingsTest, PipesKeepTheirSideOnANewlyLoadedValve) {
     World::changeIn(&project, [&] {
         Drawing drawing(&project);
         ASSERT_EQ(drawing.load(path), Err_Success);
-        valve->changeTypeIdInternal(drawing.findType("Other", "Other")->getId(), nullptr, false);
+        Drawing::changeType(valve, drawing.findType("Other", "Other")->getId());
     });
     claimReport("Uugh - could not find a preview-worthy view");
     EXPECT_TRUE(vecAlmostEqual(pipe->getEnd(1), {9, 0, 0}, 1e-6)) << pipe->getEnd(1).x;

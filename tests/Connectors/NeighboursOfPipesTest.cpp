@@ -390,7 +390,7 @@ TEST_F(PipedProject, MovingATankDoesNotMoveAnother) {
     const FamilySymbol* longer =
         addFitting("Long", OST_MechanicalEquipment, ConnectorDomainType::Piping, {{{0.5, 0, 1}, {1, 0, 0}}});
     change([&] {
-        tank->changeTypeIdInternal(longer->getId(), nullptr, false);
+        Drawing::changeType(tank, longer->getId());
         transformElements(&doc, {tank->getId(), first->getId(), valve->getId(), second->getId(), other->getId()},
                           Trf::translation({0, 3, 0}));
     });
@@ -427,7 +427,7 @@ TEST_F(PipedProject, APipeIsStraightAgainOnceBothTanksAreExchanged) {
     doc.getFailures()->clearShown();
     change([&] {
         for (FamilyInstance* tank : tanks)
-            tank->changeTypeIdInternal(high->getId(), nullptr, false);
+            Drawing::changeType(tank, high->getId());
     });
     EXPECT_TRUE(doc.getFailures()->getShown().empty());
     EXPECT_POINT(pipe->getEnd(0), {0, 0, 2});
@@ -501,7 +501,7 @@ TEST_F(PipedProject, RaisingABoilersOutletDoesNotLiftABasin) {
     join(main->getEndConnector(1), getConnector(last, 0));
     join(branch->getEndConnector(1), getConnector(basin, 0));
     change([&] { branch->getEndConnector(0)->addRef(main->getFreeSeat()); });
-    change([&] { boiler->changeTypeIdInternal(high->getId(), nullptr, false); });
+    change([&] { Drawing::changeType(boiler, high->getId()); });
     EXPECT_POINT(main->getEnd(0), {1, 0, 2});
     EXPECT_GT(branch->getEnd(0).z, 1.7);
     EXPECT_POINT(branch->getEnd(1), {6, 5, 1});
@@ -862,7 +862,7 @@ TEST_F(ElbowInARun, ElbowsCanBecomeTeesDuringInPlaceEditing) {
         EXPECT_FALSE(module->beginNewInPlaceFamily(&doc, OST_Furniture, "Counter"));
         addBlock({50, 50, 0}, {52, 51, 1});
     });
-    change([&] { elbow->changeTypeIdInternal(tee->getId(), nullptr, false); });
+    change([&] { Drawing::changeType(elbow, tee->getId()); });
     ElementId counter;
     EXPECT_FALSE(module->finishInPlaceFamily(&doc, &counter));
     EXPECT_EQ(elbow->getConnectorManager()->numConnectors(), 3);

@@ -160,7 +160,7 @@ struct RandomPipesTest : PipedProject, testing::WithParamInterface<int>, RandomE
     void retypeOne() {
         auto* piece = any<FamilyInstance>();
         if (piece && piece->getTypeId() != sprinkler->getId() && piece->getTypeId() != valve->getId())
-            piece->changeTypeIdInternal((roll(3) == 0 ? tee : roll(2) ? small : large)->getId(), nullptr, false);
+            Drawing::changeType(piece, (roll(3) == 0 ? tee : roll(2) ? small : large)->getId());
     }
     // Clicks a control beside a piece, which rotates it or adds or removes a branch.
     void clickOne() {

@@ -127,7 +127,7 @@ TEST_F(RepeatedOutletsTest, TypesCanHaveMoreOutletsThanTheSavedFamily) {
     change([&] { two->activateForAPI(), four->activateForAPI(); });
     FamilyInstance* manifold = place(two, {0, 0, 0});
     EXPECT_EQ(getOutlets(manifold), (std::vector<double>{0, 1}));
-    change([&] { EXPECT_EQ(manifold->changeTypeIdInternal(four->getId(), nullptr, false), Err_Success); });
+    change([&] { EXPECT_EQ(Drawing::changeType(manifold, four->getId()), Err_Success); });
     EXPECT_EQ(getOutlets(manifold), (std::vector<double>{0, 1, 2, 3}));
     const auto pipes = connectPipes(manifold);
     file.change([&] { ConnectorElem::create(&file.doc, {0, 2.5, 0.5}, {-1, 0, 0}, ConnectorDomainType::Piping); });

@@ -286,7 +286,7 @@ TEST_F(OwnSocketsTest, SocketsUpdatedToAnotherWallAreNotReportedAgain) {
 TEST_F(OwnSocketsTest, SocketsFollowTheFaceOfAThinnerWall) {
     addLink(Trf());
     const FamilyInstance* copied = copy(original);
-    other.change([&] { wall->changeTypeIdInternal(other.addLayers(0.1), nullptr, false); });
+    other.change([&] { Drawing::changeType(wall, other.addLayers(0.1)); });
     letItFollow();
     expectBox(copied, {3.8, 0.05, 1}, {4.2, 0.25, 1.4});
 }
@@ -352,14 +352,12 @@ TEST_F(LinkedFixturesTest, RetypedOrDeletedOriginalsAreReported) {
     FamilyInstance* original = other.placeIn(type, {4, 0, 1}, wall);
     addLink(Trf());
     FamilyInstance* copied = copy(original);
-    other.change([&] { original->changeTypeIdInternal(larger->getId(), nullptr, false); });
+    other.change([&] { Drawing::changeType(original, larger->getId()); });
     reload();
     auto differences = getDifferences();
     ASSERT_EQ(differences.size(), 1u);
     EXPECT_EQ(differences[0].message, AString("The type has changed."));
-    change([&] {
-        copied->changeTypeIdInternal(properties->getCopyType(ForeignElemRef(larger->getId())), nullptr, false);
-    });
+    change([&] { Drawing::changeType(copied, properties->getCopyType(ForeignElemRef(larger->getId()))); });
     EXPECT_TRUE(getDifferences().empty());
 
     // The original is demolished in a phase that has the same name here.

@@ -57,7 +57,7 @@ TEST_F(BarsInMembersTest, BarsFollowTheirBeam) {
     expectStart(upper, {1, 2.9, 7.9}, "moved");
     expectStart(outside, {1, 0, 8.2}, "not in the beam");
     const FamilySymbol* deep = BeamFamily{.height = 2.0, .name = "Deep"}.load(&project);
-    change([&] { EXPECT_EQ(beam->changeTypeIdInternal(deep->getId(), nullptr, false), Err_Success); });
+    change([&] { EXPECT_EQ(Drawing::changeType(beam, deep->getId()), Err_Success); });
     expectStart(lower, {1, 3.1, 6.1}, "as near to the underside as before");
     expectStart(upper, {1, 2.9, 7.9}, "as near to the top as before");
     change([&] {
@@ -218,7 +218,7 @@ TEST_F(BarsInMembersTest, BarsThatNoLongerFitTheirColumnAreReported) {
     move(column, {1, 0, 0});
     expectStart(bar, {21.4, 0.4, 0.5}, "moved");
     const FamilySymbol* thick = ColumnFamily{2.0}.load(&project);
-    change([&] { EXPECT_EQ(column->changeTypeIdInternal(thick->getId(), nullptr, false), Err_Success); });
+    change([&] { EXPECT_EQ(Drawing::changeType(column, thick->getId()), Err_Success); });
     expectStart(bar, {21.9, 0.9, 0.5}, "thicker");
     project.getFailures()->clearShown();
     change([&] { EXPECT_EQ(roof->setElevation_(9), Err_Success); });

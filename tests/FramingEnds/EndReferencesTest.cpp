@@ -74,14 +74,11 @@ TEST_F(EndReferencesTest, BeamsCanEndAtTheWebOfTheirGirder) {
         failures.resolveFailures(messages);
         return FailureProcessingResult::Resolved;
     });
-    EXPECT_EQ(World::changeIn(
-                  opened.get(),
-                  [&] {
-                      EXPECT_EQ(
-                          opened->getElement(girder->getId())->changeTypeIdInternal(wide->getId(), nullptr, false),
-                          Err_Success);
-                  }),
-              Err_Success);
+    EXPECT_EQ(
+        World::changeIn(
+            opened.get(),
+            [&] { EXPECT_EQ(Drawing::changeType(opened->getElement(girder->getId()), wide->getId()), Err_Success); }),
+        Err_Success);
     EXPECT_EQ(asked, 1);
     EXPECT_NEAR(getLength(), 5.5, 1e-6) << "on another girder";
     ASSERT_TRUE(opened->getTransactions().undo());
@@ -138,7 +135,7 @@ struct ChangedTypesTest : FramingWorld {
         EXPECT_NEAR(volumeOf(beam) * 2, 6.25, 1e-6) << "through to the far side";
     }
     void changeType(Element* element, ElementId to) {
-        change([&] { EXPECT_EQ(element->changeTypeIdInternal(to, nullptr, false), Err_Success); });
+        change([&] { EXPECT_EQ(Drawing::changeType(element, to), Err_Success); });
     }
     void removeType(ElementId id) {
         change([&] { EXPECT_EQ(project.deleteElementAndChildren(id), Err_Success); });

@@ -37,7 +37,7 @@ TEST_F(FollowingEndsTest, ABeamEndsAtTheFacesOfItsPosts) {
     const ElementId beamId = beam->getId();
     join();
     EXPECT_NEAR(volumeOf(beam) * 2, 9.5, 1e-6);
-    change([&] { EXPECT_EQ(post->changeTypeIdInternal(thick->getId(), nullptr, false), Err_Success); });
+    change([&] { EXPECT_EQ(Drawing::changeType(post, thick->getId()), Err_Success); });
     EXPECT_NEAR(volumeOf(beam) * 2, 9.25, 1e-6);
     move(post, {2, 0, 0});
     expectEnd(beam, 1, {12, 0, 8}, "post moved");
@@ -47,13 +47,11 @@ TEST_F(FollowingEndsTest, ABeamEndsAtTheFacesOfItsPosts) {
 
     const Owner<ADocument> opened = reopen();
     ASSERT_TRUE(opened);
-    EXPECT_EQ(World::changeIn(
-                  opened.get(),
-                  [&] {
-                      EXPECT_EQ(opened->getElement(post->getId())->changeTypeIdInternal(thin->getId(), nullptr, false),
-                                Err_Success);
-                  }),
-              Err_Success);
+    EXPECT_EQ(
+        World::changeIn(
+            opened.get(),
+            [&] { EXPECT_EQ(Drawing::changeType(opened->getElement(post->getId()), thin->getId()), Err_Success); }),
+        Err_Success);
     EXPECT_NEAR(volumeOf(opened->getElementAs<FamilyInstance>(beamId)) * 2, 9.5, 1e-6) << "opened";
 
     change([&] { project.deleteElementAndChildren(post->getId()); });
@@ -72,7 +70,7 @@ TEST_F(FollowingEndsTest, ChangingToAnUnusedTypeKeepsABeamsEnds) {
     join();
     EXPECT_NEAR(volumeOf(joist) * 2, 5.75, 1e-6);
     const FamilySymbol* thick = BeamFamily{.width = 1.0}.load(&project);
-    change([&] { EXPECT_EQ(beam->changeTypeIdInternal(thick->getId(), nullptr, false), Err_Success); });
+    change([&] { EXPECT_EQ(Drawing::changeType(beam, thick->getId()), Err_Success); });
     EXPECT_NEAR(volumeOf(beam), 9.5, 1e-6) << "between its posts";
     EXPECT_NEAR(volumeOf(joist) * 2, 5.5, 1e-6) << "at its face";
     ASSERT_TRUE(project.getTransactions().undo());

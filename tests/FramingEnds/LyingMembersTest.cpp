@@ -260,8 +260,7 @@ TEST_F(LyingMembersTest, ABeamRisesWithThePlatesBelowIt) {
     const FamilySymbol* deep = BeamFamily{.height = 1.5, .name = "Deep"}.load(&project);
     change([&] {
         for (const FamilyInstance* plate : plates)
-            EXPECT_EQ(project.getElement(plate->getId())->changeTypeIdInternal(deep->getId(), nullptr, false),
-                      Err_Success);
+            EXPECT_EQ(Drawing::changeType(project.getElement(plate->getId()), deep->getId()), Err_Success);
     });
     expectLine(beam, {0, 30, 10.5}, {20, 30, 10.5}, "on deeper plates");
 }

@@ -251,13 +251,12 @@ struct RandomFramingTest : FramingWorld, testing::WithParamInterface<int>, Rando
         {"type",
          [&] {
              if (FamilyInstance* member = anyMember(); member && member->getCategoryId() == OST_StructuralFraming)
-                 member->changeTypeIdInternal((member->getTypeId() == deep->getId() ? type : deep)->getId(), nullptr,
-                                              false);
+                 Drawing::changeType(member, (member->getTypeId() == deep->getId() ? type : deep)->getId());
          }},
         {"retype",
          [&] {
              if (FamilyInstance* member = anyMember(); member && member->getCategoryId() == OST_StructuralFraming)
-                 member->changeTypeIdInternal(anyType(), nullptr, false);
+                 Drawing::changeType(member, anyType());
          }},
         {"level", [&] { roof->setElevation_(7 + roll(3)); }},
         {"delete", [&] { remove(); }},

@@ -390,7 +390,7 @@ TEST_F(CarriedGroupsTest, NestedSignsStayOnAWallThatGetsThickerInAllGroups) {
     });
     change([&] {
         flat->beginModification();
-        EXPECT_EQ(there->changeTypeIdInternal(addLayers(0.5), nullptr, false), Err_Success);
+        EXPECT_EQ(Drawing::changeType(there, addLayers(0.5)), Err_Success);
         EXPECT_EQ(flat->finishModification(), Err_Success);
     });
     EXPECT_NEAR(boxOf(sign->getId()).getMin().y, 30.25, 1e-6);
@@ -420,7 +420,7 @@ TEST_F(CarriedGroupsTest, SignsStayOnTheNextRoomsWallWhenAllWallsGetThicker) {
     });
     change([&] {
         room->beginModification();
-        EXPECT_EQ(left->changeTypeIdInternal(addLayers(0.5), nullptr, false), Err_Success);
+        EXPECT_EQ(Drawing::changeType(left, addLayers(0.5)), Err_Success);
         EXPECT_EQ(room->finishModification(), Err_Success);
     });
     const int index = room->getGroupHelper()->getMemberIndex(sign->getId());

@@ -121,8 +121,8 @@ TEST_F(ElementGroupTest, GroupCannotSwitchToAnotherGroupType) {
         auto* curve = CurveElem::create(&doc, Owner<GCurve>(new GLine({5, 0, 0}, {6, 0, 0})), ground->getId(),
                                         CurveElem::Type::Model);
         const ElementId other = ElementGroup::create(&doc, {curve->getId()}, "Bench")->getTypeId();
-        EXPECT_EQ(second->changeTypeIdInternal(other, nullptr, false), Err_InvalidInput);
-        EXPECT_EQ(second->changeTypeIdInternal(first->getTypeId(), nullptr, false), Err_Success);
+        EXPECT_EQ(Drawing::changeType(second, other), Err_InvalidInput);
+        EXPECT_EQ(Drawing::changeType(second, first->getTypeId()), Err_Success);
     });
     EXPECT_EQ(second->getTypeId(), first->getTypeId());
 }

@@ -164,7 +164,7 @@ TEST_F(RepeatedFlatsTest, ChangingAMembersTypeUpdatesAllCopies) {
         first = ElementGroup::create(&doc, {seat->getId()}, "Flat");
         second = first->place(Trf::translation({5, 0, 0}));
     });
-    modify([&] { EXPECT_EQ(seat->changeTypeIdInternal(stool->getId(), nullptr, false), Err_Success); });
+    modify([&] { EXPECT_EQ(Drawing::changeType(seat, stool->getId()), Err_Success); });
     EXPECT_NEAR(widthOf(twinOf(seat)), 0.5, 1e-6);
 }
 
@@ -425,7 +425,7 @@ TEST_F(RepeatedFlatsTest, SignsStayInFrontWhenTheirHostChangesFamily) {
     ASSERT_TRUE(sign) << reason;
     must([&] { first = ElementGroup::create(&doc, {bench->getId(), sign->getId()}, "Waiting"); });
     must([&] { second = first->place(Trf::translation({0, 20, 0})); });
-    modify([&] { EXPECT_EQ(bench->changeTypeIdInternal(chests, nullptr, false), Err_Success); });
+    modify([&] { EXPECT_EQ(Drawing::changeType(bench, chests), Err_Success); });
     expectAt(sign, {6, 2.5, 0.5});
     expectAt(twinOf(sign), {6, 22.5, 0.5});
     EXPECT_EQ(twinOf(sign)->getWorkPlaneRefId(), twinOf(bench)->getId());
@@ -437,7 +437,7 @@ TEST_F(RepeatedFlatsTest, RepeatedElementsGetUniqueNumbers) {
     FamilyInstance *door = placeIn(doorType, {2, 0, 0}, wall), *bench = place(addBench(), {1, 3, 0});
     FamilyInstance* window =
         placeIn(addInsertFamily("Window", OST_Windows, {-0.5, 0, 0}, {0.5, 0, 1}), {7, 0, 0}, wall);
-    must([&] { EXPECT_EQ(window->changeTypeIdInternal(doorType->getId(), nullptr, false), Err_Success); });
+    must([&] { EXPECT_EQ(Drawing::changeType(window, doorType->getId()), Err_Success); });
     const FamilyInstance* single = placeIn(doorType, {2, -30, 0}, drawWall({0, -30, 0}, {20, -30, 0}));
     RoomElem* room = nullptr;
     BaseArray* row = nullptr;
@@ -637,7 +637,7 @@ TEST_F(RepeatedFlatsTest, MembersCanOnlyChangeDuringAGroupModification) {
              other->getCurveDriverForWrite()->setLineEnd(other, 1, {12, 5, 0});
          }},
         {"height of a ceiling", [&] { ceiling->setHeightAboveLevel(3); }},
-        {"type", [&] { desk->changeTypeIdInternal(benches->getId(), nullptr, false); }},
+        {"type", [&] { Drawing::changeType(desk, benches->getId()); }},
         {"host", [&] { door->changeHost(other->getId(), 5); }},
         {"way", [&] { desk->move(XYZ(1, 0, 0).data(), nullptr); }},
         {"place",
@@ -964,7 +964,7 @@ TEST_F(RepeatedFlatsTest, ArrayMembersKeepIndividualChanges) {
     EXPECT_EQ(change([&] {
                   set(copy(1), 4);
                   copy(2)->flipX();
-                  copy(3)->changeTypeIdInternal(benches->getId(), nullptr, false);
+                  Drawing::changeType(copy(3), benches->getId());
                   doc.getElementAs<VWall>(walls->getMember(1)[0])->setHeight(7);
               }),
               Err_Success);

@@ -112,7 +112,7 @@ TEST_F(RepeatedStoreysTest, NewArrayFollowsItsFirstMemberWithinTheTransaction) {
     ElementId thin, thick;
     const BaseArray* row = nullptr;
     const auto setType = [&](int index, ElementId type) {
-        EXPECT_EQ(doc.getElement(row->getMember(index)[0])->changeTypeIdInternal(type, nullptr, false), Err_Success);
+        EXPECT_EQ(Drawing::changeType(doc.getElement(row->getMember(index)[0]), type), Err_Success);
     };
     const auto expectTypes = [&](const std::vector<ElementId>& types) {
         ASSERT_EQ(row->getCount(), int(types.size()));

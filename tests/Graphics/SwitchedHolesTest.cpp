@@ -108,7 +108,7 @@ TEST_F(SwitchedHolesTest, HidingTheShelfBehindASignAndARailShowsWarnings) {
         EXPECT_TRUE(placeAlong(rails, at(100, 0, 510), at(400, 0, 510), rack)) << reason.c_str();
     });
     EXPECT_TRUE(doc.getFailures()->getShown().empty());
-    change([&] { rack->changeTypeIdInternal(findType("Rack", "One")->getId(), nullptr, false); });
+    change([&] { Drawing::changeType(rack, findType("Rack", "One")->getId()); });
     ASSERT_EQ(doc.getFailures()->getShown().size(), 2u);
     for (const ShownFailure& warning : doc.getFailures()->getShown())
         EXPECT_TRUE(warning.text.contains("outside the face"));

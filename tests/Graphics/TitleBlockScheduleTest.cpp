@@ -88,7 +88,7 @@ TEST_F(TitleBlockScheduleTest, SchedulesAreAddedAndRemovedWithTheTitleBlock) {
     EXPECT_EQ(read(doc, second), none);
     EXPECT_EQ(read(doc, first), one);
 
-    change([&] { doc.getElement(block)->changeTypeIdInternal(otherType->getId(), nullptr, false); });
+    change([&] { Drawing::changeType(doc.getElement(block), otherType->getId()); });
     EXPECT_EQ(read(doc, first), (Texts{"Revision Schedule at 70: Changes No. 1 2 May June",
                                        "Revision Schedule at 10: Changes No. 1 2 May June"}));
     change([&] { EXPECT_EQ(doc.getElement(block)->move(XYZ(3, 0, 0).data(), nullptr), Err_Success); });

@@ -176,9 +176,7 @@ TEST_F(CarriedThingsTest, ASignStaysOnItsShelfWhenAnotherPartAppearsOrDisappears
             loadRack(name, true, true);
             setLamp(0);
         } else {
-            change(doc, [&] {
-                doc.getElement(id)->changeTypeIdInternal(type("Ventilated", name)->getId(), nullptr, false);
-            });
+            change(doc, [&] { Drawing::changeType(doc.getElement(id), type("Ventilated", name)->getId()); });
         }
         EXPECT_EQ(told(), "") << name;
         EXPECT_EQ(boxOf(doc.getElement(signId)), before) << name;
@@ -800,7 +798,7 @@ TEST_F(CarriedThingsTest, ACeilingGridDoesNotShiftPastedLamps) {
             grid.m_patternId = d.draw(new FillPatternElement(&doc, "Grid", false, true))->getId();
             EXPECT_EQ(type->setSurfacePattern(grid), Err_Success);
             type->setCompoundStructure(doc.getElementAs<HostObjAttr>(layers)->getCompoundStructure());
-            EXPECT_EQ(ceiling->changeTypeIdInternal(type->getId(), nullptr, false), Err_Success);
+            EXPECT_EQ(Drawing::changeType(ceiling, type->getId()), Err_Success);
         });
     }
     EXPECT_EQ(places[0], places[1]);

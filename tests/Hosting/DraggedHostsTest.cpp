@@ -785,7 +785,7 @@ TEST_F(DraggedHostsTest, ChangingABeamsTypeKeepsLampsOnItsSide) {
                        *wideBeams = BeamFamily{.width = 2.0}.load(&doc);
     FamilyInstance* beam = addBeam({0, 0, 8}, {20, 0, 8}, beams);
     const FamilyInstance* lamp = addToSide(beam, lamps, {5, -0.25, 7.8});
-    change([&] { EXPECT_EQ(beam->changeTypeIdInternal(wideBeams->getId(), nullptr, false), Err_Success); });
+    change([&] { EXPECT_EQ(Drawing::changeType(beam, wideBeams->getId()), Err_Success); });
     expectAt(lamp, {5, -1, 7.8});
     change([&] { transformElements(&doc, {beam->getId()}, Trf::translation({2, 3, 0})); });
     expectAt(lamp, {7, 2, 7.8});

@@ -366,7 +366,7 @@ TEST_F(FurnishedRoomsTest, SignsStayInFrontWhenTheirDeskChangesFamily) {
         changeAndBack(
             [&] {
                 EXPECT_EQ(transformElements(&doc, {deskId}, Trf::translation({way, 0, 0})), Err_Success);
-                EXPECT_EQ(doc.getElement(deskId)->changeTypeIdInternal(chests->getId(), nullptr, false), Err_Success);
+                EXPECT_EQ(Drawing::changeType(doc.getElement(deskId), chests->getId()), Err_Success);
             },
             [&](const ADocument& document, bool isChanged) {
                 const auto* there = document.getElementAs<FamilyInstance>(signId);

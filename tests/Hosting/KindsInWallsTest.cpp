@@ -180,7 +180,7 @@ TEST_F(KindsInWallsTest, ACupboardsMountingHeightComesFromItsType) {
     const DoubleParameterValue raised(1500 * kMm);
     change(doc, [&] { type("High")->setParameterValue(d.findParameter(type("High"), "Bottom"), &raised); });
     expectBottoms(1500, 1550);
-    change(doc, [&] { plain->changeTypeIdInternal(type("Low")->getId(), nullptr, false); });
+    change(doc, [&] { Drawing::changeType(plain, type("Low")->getId()); });
     expectBottoms(200, 1550);
     const DoubleParameterValue higher(1600 * kMm);
     change(doc, [&] {
@@ -263,7 +263,7 @@ TEST_F(KindsInWallsTest, GroupedCupboardsKeepTheHeightOfTheOneThatGotAnotherType
     });
     change(doc, [&] {
         group->beginModification();
-        one->changeTypeIdInternal(type("Low")->getId(), nullptr, false);
+        Drawing::changeType(one, type("Low")->getId());
         EXPECT_EQ(transformElements(&doc, {one->getId()}, Trf::translation(at(0, 0, 1200))), Err_Success);
         EXPECT_EQ(group->finishModification(), Err_Success);
     });
@@ -298,7 +298,7 @@ TEST_F(KindsInWallsTest, ARepeatedCupboardOfAnotherTypeRisesWithTheFirst) {
         second =
             doc.getElement(BaseArray::create(&doc, {one->getId()}, Trf::translation(at(3000, 0)), 2)->getMember(1)[0]);
     });
-    change(doc, [&] { doc.getElement(second->getId())->changeTypeIdInternal(type("Low")->getId(), nullptr, false); });
+    change(doc, [&] { Drawing::changeType(doc.getElement(second->getId()), type("Low")->getId()); });
     change(doc, [&] { transformElements(&doc, {one->getId()}, Trf::translation(at(0, 0, 100))); });
     Outline box;
     ASSERT_TRUE(second->getBBox(&box));
@@ -434,7 +434,7 @@ TEST_F(KindsInWallsTest, AGrilleStaysInPlaceWhenItGetsAConnector) {
     change(doc, [&] { placed = asKindOf<FamilyInstance>(d.place(type("Small"), at(4000, 500, 1000), wall)); });
     const std::string place = boxOf(placed);
     const auto become = [&](const char* family) {
-        change(doc, [&] { placed->changeTypeIdInternal(type("Small", family)->getId(), nullptr, false); });
+        change(doc, [&] { Drawing::changeType(placed, type("Small", family)->getId()); });
     };
     become("Other");
     EXPECT_EQ(boxOf(placed), place);
@@ -575,7 +575,7 @@ TEST_F(KindsInWallsTest, EnlargingAWindowIntoAnotherShowsAWarning) {
         const DoubleParameterValue value(mm * kMm);
         EXPECT_FALSE(element->setParameterValue(d.findParameter(type("Small"), name), &value)) << name;
     };
-    const std::function<void()> ways[] = {[&] { first->changeTypeIdInternal(type("Large")->getId(), nullptr, false); },
+    const std::function<void()> ways[] = {[&] { Drawing::changeType(first, type("Large")->getId()); },
                                           [&] { set(first, "Height", 1100); },
                                           [&] { set(type("Small"), "Width", 1400); }};
     for (const auto& widen : ways) {
@@ -609,7 +609,7 @@ TEST_F(KindsInWallsTest, WindowsChangedToDoorsStandOnTheFloor) {
         const XYZ point = at(3000 + 3000 * from, 500);
         change(doc, [&] { insert = d.place(type(before.name, before.name), point, wall); });
         EXPECT_EQ(boxOf(insert, point), before.box);
-        change(doc, [&] { insert->changeTypeIdInternal(type(now.name, now.name)->getId(), nullptr, false); });
+        change(doc, [&] { Drawing::changeType(insert, type(now.name, now.name)->getId()); });
         EXPECT_EQ(boxOf(insert, point), now.box);
     }
 }

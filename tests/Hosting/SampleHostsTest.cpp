@@ -74,7 +74,7 @@ struct SampleHostsTest : KindProject, testing::Test {
         return placed;
     }
     void makeLarge(FamilyInstance* placed) {
-        change(doc, [&] { placed->changeTypeIdInternal(type("Large")->getId(), nullptr, false); });
+        change(doc, [&] { Drawing::changeType(placed, type("Large")->getId()); });
     }
 };
 

@@ -156,8 +156,7 @@ TEST_F(WallInsertTest, ADoorBeyondANewCornerIsReported) {
     change([&] {
         wall = addWall({0, 0, 0}, {10, 0, 0});
         VWall* partition = addWall({5, 0, 0}, {5, -8, 0});
-        partition->changeTypeIdInternal(draw(new BasicWallType(&doc, 0.1, WallFunction::Interior))->getId(), nullptr,
-                                        false);
+        Drawing::changeType(partition, draw(new BasicWallType(&doc, 0.1, WallFunction::Interior))->getId());
         partition->setHeight(2.5);
         autoJoin(&doc, true, {});
     });

@@ -132,7 +132,7 @@ TEST_F(FurnishedProject, ColumnsKeepTheirStoreyWithATypeWithoutLevels) {
     FamilyInstance* column = nullptr;
     change([&] { column = ColumnFamily::place(this, onLevels, {0, 0, 4}, lower, upper); });
     for (const FamilySymbol* type : {byItself, onLevels}) {
-        change([&] { EXPECT_EQ(column->changeTypeIdInternal(type->getId(), nullptr, false), Err_Success); });
+        change([&] { EXPECT_EQ(Drawing::changeType(column, type->getId()), Err_Success); });
         ColumnProject::expectHeights(column, 4, 7);
     }
 }

@@ -265,7 +265,7 @@ TEST_F(EarlierCallsTest, OneTransactionGivesTheSameResultAsTwo) {
         {"a sign slides along its wall, and the wall is moved", slideSign, [&] { move(wall, at(0, -900)); }},
         {"a sign slides along its wall, and the wall gets thicker", slideSign, [&] { thickenWalls(); }},
         {"a sign slides along its wall, and the wall gets a thicker type", slideSign,
-         [&] { EXPECT_FALSE(wall->changeTypeIdInternal(thickLayers, nullptr, false)); }},
+         [&] { EXPECT_FALSE(Drawing::changeType(wall, thickLayers)); }},
         {"a sign slides along its wall, and is set off from it", slideSign, liftSign},
         {"a sign is set off from its wall, and slides along it", liftSign, slideSign},
         {"a level is raised, and its beam gets another one", raiseUpper,
@@ -275,7 +275,7 @@ TEST_F(EarlierCallsTest, OneTransactionGivesTheSameResultAsTwo) {
         {"a window gets another type, and is put under its lintel",
          [&] {
              const ElementId large = type("Large", "Window")->getId();
-             EXPECT_FALSE(doc.getElement(windowId)->changeTypeIdInternal(large, nullptr, false));
+             EXPECT_FALSE(Drawing::changeType(doc.getElement(windowId), large));
          },
          [&] { set(doc.getElement(windowId), INSTANCE_HEAD_HEIGHT_PARAM, DoubleParameterValue(7.5)); }},
         {"windows are moved and placed, and a sign is where one was",
@@ -311,7 +311,7 @@ TEST_F(EarlierCallsTest, OneTransactionGivesTheSameResultAsTwo) {
         {"a desk gets a type of another family, and its sign slides",
          [&] {
              const ElementId chest = type("Small", "Chest")->getId();
-             EXPECT_FALSE(doc.getElement(deskId)->changeTypeIdInternal(chest, nullptr, false));
+             EXPECT_FALSE(Drawing::changeType(doc.getElement(deskId), chest));
          },
          slideOnDesk},
         {"a grid line is drawn through a post, and moved",
@@ -434,7 +434,7 @@ TEST_F(EarlierCallsTest, OneTransactionGivesTheSameResultAsTwo) {
 // The call that is rolled back was the first to bring the document up to date.
 TEST_F(EarlierCallsTest, RollingBackACallKeepsTheEffectOfEarlierOnes) {
     const auto changeDesk = [&] {
-        EXPECT_FALSE(doc.getElement(deskId)->changeTypeIdInternal(type("Small", "Chest")->getId(), nullptr, false));
+        EXPECT_FALSE(Drawing::changeType(doc.getElement(deskId), type("Small", "Chest")->getId()));
         placePost(at(50000, 1000));
     };
     const auto moveGrid = [&] { move(doc.getElement(gridId), at(500, 0)); };
@@ -521,7 +521,7 @@ TEST_F(EarlierCallsTest, ChangesOfAWindowDoNotUpdateTheOthersInItsWall) {
         const RegenLog log(&doc);
         change(doc, [&] {
             placeWindows(1);
-            EXPECT_FALSE(doc.getElement(windows.back())->changeTypeIdInternal(large, nullptr, false));
+            EXPECT_FALSE(Drawing::changeType(doc.getElement(windows.back()), large));
             for (int i = 0; i < 3; ++i, windows.pop_back())
                 EXPECT_FALSE(doc.deleteElementAndChildren(windows.back()));
         });

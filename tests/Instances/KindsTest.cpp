@@ -145,8 +145,7 @@ TEST_F(KindsTest, OtherComponentsCannotBecomeColumnsOrTitleBlocks) {
         Instance* placed = nullptr;
         change(project.doc, [&] { placed = project.d.place(project.type("Small", "One"), at(4000, 4000), host); });
         ASSERT_TRUE(placed) << told();
-        change(project.doc,
-               [&] { placed->changeTypeIdInternal(project.type("Small", "Other")->getId(), nullptr, false); });
+        change(project.doc, [&] { Drawing::changeType(placed, project.type("Small", "Other")->getId()); });
         EXPECT_TRUE(AString(told()).contains("can't be made")) << told();
         EXPECT_EQ(placed->getCategoryId(), from);
     }

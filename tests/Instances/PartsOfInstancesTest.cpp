@@ -74,7 +74,7 @@ TEST_F(PartsOfInstancesTest, PartsFollowTheirInstance) {
     FamilyInstance* placed = place(bench, {5, 0, 0});
     ASSERT_TRUE(helperOf(placed)->canCreateParts_());
     change([&] { helperOf(placed)->createPartMaker_(&doc, HostOrLinkElementId(placed->getId())); });
-    changeAndBack([&] { EXPECT_EQ(placed->changeTypeIdInternal(board->getId(), nullptr, false), Err_Success); },
+    changeAndBack([&] { EXPECT_EQ(Drawing::changeType(placed, board->getId()), Err_Success); },
                   [&](const ADocument& document, bool isBoard) {
                       const auto ofSeat = DoubleNear(0.1, 1e-9), ofLeg = DoubleNear(0.02, 1e-9);
                       if (isBoard)

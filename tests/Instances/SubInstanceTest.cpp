@@ -164,7 +164,7 @@ TEST_F(SubInstanceTest, PartsTakeTheirTypeFromTheirUnit) {
         other->setName("Other tap");
     });
     EXPECT_FALSE(part->isValidType(ElemRecAccess(other)));
-    change([&] { EXPECT_EQ(part->changeTypeIdInternal(other->getId(), nullptr, false), Err_Forbidden); });
+    change([&] { EXPECT_EQ(Drawing::changeType(part, other->getId()), Err_Forbidden); });
     EXPECT_EQ(part->getTypeId(), tap->getId());
 }
 
@@ -407,7 +407,7 @@ TEST_F(FurnishedProject, ANestedChairCannotBeFlippedRaisedOrDeleted) {
         [&] {
             EXPECT_EQ(Drawing::move(chair, {1, 0, 0}), Err_NotApplicable);
         },
-        [&] { EXPECT_EQ(chair->changeTypeIdInternal(other->getId(), nullptr, false), Err_Forbidden); },
+        [&] { EXPECT_EQ(Drawing::changeType(chair, other->getId()), Err_Forbidden); },
         [&] { EXPECT_EQ(doc.deleteElementAndChildren(id), Err_Forbidden); },
     };
     for (size_t i = 0; i < std::size(calls); ++i) {

@@ -124,7 +124,7 @@ TEST_F(DeskChoiceTest, ADeskChangedToAFootingReportsItsLength) {
     footing.change([&] { footing.family->setFamilyCategoryId(OST_StructuralFoundation); });
     footing.addType("A");
     ASSERT_EQ(load(footing, "Footing"), Err_Success);
-    change([&] { placed->changeTypeIdInternal(findType("Footing:A")->getId(), nullptr, false); });
+    change([&] { Drawing::changeType(placed, findType("Footing:A")->getId()); });
     const Owner<ParameterValue> length = placed->getParameterValue(CONTINUOUS_FOOTING_LENGTH);
     ASSERT_TRUE(length->isDouble());
     EXPECT_NEAR(length->asDouble(), 4, 1e-9);
@@ -143,7 +143,7 @@ TEST_F(DeskChoiceTest, ACrateChangedToADeskGetsTheHeightOfItsNewType) {
         placed->flipX();
         changed->flipX();
     });
-    change([&] { changed->changeTypeIdInternal(findType("Desk:A")->getId(), nullptr, false); });
+    change([&] { Drawing::changeType(changed, findType("Desk:A")->getId()); });
     EXPECT_NEAR(sizeOf(changed).z, 3, 1e-6);
 }
 

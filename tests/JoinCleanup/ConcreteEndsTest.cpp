@@ -124,7 +124,7 @@ TEST_F(ConcreteEndsTest, AJoistFillsTheLedgeOfItsGirder) {
     type = joist;
     drawBeam(XYZ(20, 0, 0) - polar(12, 30), {20, 0, 0});
     expectJoined({11.4226});
-    change([&] { EXPECT_EQ(girder->changeTypeIdInternal(block->getId(), nullptr, false), Err_Success); });
+    change([&] { EXPECT_EQ(Drawing::changeType(girder, block->getId()), Err_Success); });
     expectVolumes(&project, beams, {10.8453}, "girder as wide as its foot");
     ASSERT_TRUE(project.getTransactions().undo());
     expectVolumes(&project, beams, {11.4226}, "undone");
@@ -403,7 +403,7 @@ TEST_F(ConcreteEndsTest, DimensionFollowsTheBeamEnd) {
     expectDistance(reopen().get(), 5.25, "opened");
     change([&] {
         const ElementId thick = building.draw(new BasicWallType(&project, 1.0, WallFunction::Exterior))->getId();
-        EXPECT_EQ(project.getElement(wall)->changeTypeIdInternal(thick, nullptr, false), Err_Success);
+        EXPECT_EQ(Drawing::changeType(project.getElement(wall), thick), Err_Success);
     });
     expectDistance(&project, 5.5, "at a thicker wall");
     change([&] { project.deleteElementAndChildren(wall); });
@@ -631,8 +631,8 @@ TEST_F(ConcreteEndsTest, BeamsChangedFromTimberJoinAsConcrete) {
     change([&] { EXPECT_EQ(autoJoin(&project, true, {}), Err_Success); });
     change([&] {
         for (const int i : {0, 1})
-            EXPECT_EQ(project.getElement(beams[i])->changeTypeIdInternal(concrete, nullptr, false), Err_Success);
-        EXPECT_EQ(column->changeTypeIdInternal(post, nullptr, false), Err_Success);
+            EXPECT_EQ(Drawing::changeType(project.getElement(beams[i]), concrete), Err_Success);
+        EXPECT_EQ(Drawing::changeType(column, post), Err_Success);
     });
     expectVolumes(&project, beams, {41, 39, 39}, "of concrete");
 }
@@ -683,7 +683,7 @@ TEST_F(ConcreteEndsTest, BeamIsCutWhenAGlassWallBecomesSolid) {
     ElementId glass;
     change([&] { glass = building.draw(new CurtainHostAttr(&project, OST_Walls))->getId(); });
     for (const ElementId wallType : {glass, solid})
-        change([&] { EXPECT_EQ(wall->changeTypeIdInternal(wallType, nullptr, false), Err_Success); });
+        change([&] { EXPECT_EQ(Drawing::changeType(wall, wallType), Err_Success); });
     expectVolumes(&project, beams, {39}, "solid again");
 }
 

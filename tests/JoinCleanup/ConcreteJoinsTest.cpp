@@ -41,13 +41,10 @@ TEST_F(ConcreteJoinsTest, DeepestBeamRunsThroughUnlessOverridden) {
     const Owner<ADocument> opened = reopen();
     for (ADocument* doc : {&project, opened.get()}) {
         SCOPED_TRACE(doc == &project ? "drawn" : "opened");
-        EXPECT_EQ(World::changeIn(doc,
-                                  [&] {
-                                      EXPECT_EQ(doc->getElement(first)->changeTypeIdInternal(deepest->getId(), nullptr,
-                                                                                             false),
-                                                Err_Success);
-                                  }),
-                  Err_Success);
+        EXPECT_EQ(
+            World::changeIn(
+                doc, [&] { EXPECT_EQ(Drawing::changeType(doc->getElement(first), deepest->getId()), Err_Success); }),
+            Err_Success);
         joinIn(doc);
         EXPECT_TRUE(leads(doc, first)) << "3 deep";
         ASSERT_TRUE(doc->getTransactions().undo());

@@ -130,7 +130,7 @@ TEST_F(AssembliesTest, AssembliesReportWhyTheyDiffer) {
     change([&] { Drawing::move(doc.getElement(chairId), {0, 0.5, 0}); });
     EXPECT_FALSE(dining->isSameAs(*other, &difference));
     EXPECT_TRUE(dynamic_cast<AssemblyMemberDifferentGeometry*>(difference.get()));
-    change([&] { doc.getElement(chairId)->changeTypeIdInternal(table->getId(), nullptr, false); });
+    change([&] { Drawing::changeType(doc.getElement(chairId), table->getId()); });
     EXPECT_FALSE(dining->isSameAs(*other, &difference));
     EXPECT_TRUE(dynamic_cast<AssemblyMemberDifferentType*>(difference.get()));
 }

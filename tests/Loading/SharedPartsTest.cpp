@@ -216,7 +216,7 @@ TEST_F(SharedPartsTest, PartsOfPartsFollowTheNewWidthOfADeskWithItsOwnHeight) {
     // Another version has a label instead of the drawer.
     desk.change([&] {
         EXPECT_EQ(desk.family->setValue(desk.width, ParamStorage(3.0)), Err_Success);
-        EXPECT_EQ(nested->changeTypeIdInternal(findType(desk.doc, "Label:K")->getId(), nullptr, false), Err_Success);
+        EXPECT_EQ(Drawing::changeType(nested, findType(desk.doc, "Label:K")->getId()), Err_Success);
         EXPECT_EQ(PEP::bindProp(nested, paramOf(nested, "Width"), desk.width), Err_Success);
         EXPECT_EQ(Drawing::move(nested, {1, 0, 0}), Err_Success);
     });

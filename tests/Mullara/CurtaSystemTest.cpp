@@ -31,7 +31,7 @@ struct CurtaSystemTest : CurtainProject {
 TEST_F(CurtaSystemTest, PanelsLieInTheSlopingFace) {
     ASSERT_TRUE(slope);
     change([&] { addLine(slope, GridDirection::Upright, 3); });
-    change([&] { EXPECT_EQ(slope->changeTypeIdInternal(curtain->getId(), nullptr, false), Err_InvalidInput); });
+    change([&] { EXPECT_EQ(Drawing::changeType(slope, curtain->getId()), Err_InvalidInput); });
     EXPECT_EQ(getVolumes(slope), std::vector<double>(2, 1.2));
     for (const auto& [tag, x] : {std::pair<int, double>(GridLineTag::Left, 1.5), {GridLineTag::FirstDrawn, 4.5}}) {
         const FamilyInstance* panel = getMember(slope, GridPlace::Cell, {tag, GridLineTag::Bottom});

@@ -595,13 +595,11 @@ TEST_F(CurtainWallTest, GridExistsOnlyForCurtainWallTypes) {
         addLine(front, GridDirection::Upright, 4);
     });
     const size_t numBefore = doc.getAllElementIds().size();
-    EXPECT_EQ(change([&] { EXPECT_EQ(front->changeTypeIdInternal(brick->getId(), nullptr, false), Err_Success); }),
-              Err_Success);
+    EXPECT_EQ(change([&] { EXPECT_EQ(Drawing::changeType(front, brick->getId()), Err_Success); }), Err_Success);
     EXPECT_NEAR(volumeOfAll(front), 21.6, 1e-9);
     EXPECT_TRUE(getVolumes(front).empty());
     EXPECT_LE(doc.getAllElementIds().size(), numBefore - 3);
-    EXPECT_EQ(change([&] { EXPECT_EQ(front->changeTypeIdInternal(curtain->getId(), nullptr, false), Err_Success); }),
-              Err_Success);
+    EXPECT_EQ(change([&] { EXPECT_EQ(Drawing::changeType(front, curtain->getId()), Err_Success); }), Err_Success);
     EXPECT_EQ(getVolumes(front), std::vector<double>{7.2});
 
     change([&] {
@@ -609,7 +607,7 @@ TEST_F(CurtainWallTest, GridExistsOnlyForCurtainWallTypes) {
                                  curtain->getId(), floor->getId(), 6));
         VWall* round = makeNewWall(WallClass::Basic, &doc, GArc({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, 5, 0, 1),
                                    brick->getId(), floor->getId(), 6);
-        EXPECT_EQ(round->changeTypeIdInternal(curtain->getId(), nullptr, false), Err_InvalidInput);
+        EXPECT_EQ(Drawing::changeType(round, curtain->getId()), Err_InvalidInput);
     });
 }
 
@@ -632,9 +630,9 @@ TEST_F(CurtainWallTest, WallHostingComponentsCannotBecomeACurtainWall) {
         });
         change([&] { placed = Drawing::place(type, {5, -0.1, isForFaces ? 2.0 : 0.0}, brick); });
         ASSERT_TRUE(placed) << reason;
-        change([&] { EXPECT_EQ(brick->changeTypeIdInternal(curtain->getId(), nullptr, false), Err_InvalidInput); });
+        change([&] { EXPECT_EQ(Drawing::changeType(brick, curtain->getId()), Err_InvalidInput); });
         change([&] { doc.deleteElementAndChildren(placed->getId()); });
-        change([&] { EXPECT_EQ(brick->changeTypeIdInternal(curtain->getId(), nullptr, false), Err_Success); });
+        change([&] { EXPECT_EQ(Drawing::changeType(brick, curtain->getId()), Err_Success); });
     }
 }
 
@@ -679,7 +677,7 @@ TEST_F(CurtainWallTest, CurtainWallEndsBesideSolidWalls) {
     changeTo("a blunt corner", {6.687868}, [&] {
         corner->getCurveDriverForWrite()->setLineEnd(corner, 1, {29, 12, 0});
     });
-    changeTo("a corner of glass", {6.9}, [&] { corner->changeTypeIdInternal(curtain->getId(), nullptr, false); });
+    changeTo("a corner of glass", {6.9}, [&] { Drawing::changeType(corner, curtain->getId()); });
     ASSERT_TRUE(doc.getTransactions().undo());
     changeTo("glass above a wall that is nearly as high", {6.687868}, [&] { corner->setHeight(5); });
     changeTo("glass above a low wall", {6.9}, [&] { corner->setHeight(3); });

@@ -129,7 +129,7 @@ struct RandomCurtainsTest : CurtainProject, testing::WithParamInterface<int>, Ra
         {"wall type",
          [&] {
              onWall([&](VWall* wall, XYZ, XYZ) {
-                 wall->changeTypeIdInternal(roll(4) ? curtain->getId() : brick->getId(), nullptr, false);
+                 Drawing::changeType(wall, roll(4) ? curtain->getId() : brick->getId());
              });
          }},
         {"move",

@@ -236,7 +236,7 @@ TEST_F(TypeValuesTest, ArrayMembersKeepNumbersWhenTheFamilyChanges) {
     const auto get = [&](int i) { return project.getElementAs<FamilyInstance>(row->getMember(i)[0]); };
     for (const int i : {1, 2})
         EXPECT_EQ(set(get(i), "Number", i + 1.0), Err_Success);
-    change([&] { get(0)->changeTypeIdInternal(findType("New:A")->getId(), nullptr, false); });
+    change([&] { Drawing::changeType(get(0), findType("New:A")->getId()); });
     EXPECT_EQ(set(get(0), "Height", 4.0), Err_Success);
     for (const int i : {0, 1, 2}) {
         EXPECT_EQ(get(i)->getComputedSymbol()->getFamilyName(), "New");

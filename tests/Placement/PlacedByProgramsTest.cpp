@@ -449,7 +449,7 @@ TEST_F(PlacedByProgramsTest, AChairCannotBecomeADetailComponent) {
     ASSERT_EQ(load(mark.doc, "Mark"), "");
     Instance* placed = nullptr;
     change(doc, [&] { placed = d.place(type("Small", "Chair"), at(4000, 4000)); });
-    change(doc, [&] { placed->changeTypeIdInternal(type("Small", "Mark")->getId(), nullptr, false); });
+    change(doc, [&] { Drawing::changeType(placed, type("Small", "Mark")->getId()); });
     EXPECT_EQ(placed->getTypeId(), type("Small", "Chair")->getId());
     EXPECT_NE(told().find("Mark : Small"), std::string::npos) << told();
 }

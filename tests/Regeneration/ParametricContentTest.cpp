@@ -141,7 +141,7 @@ TEST_F(ParametricContentTest, ParameterSelectsTheNestedInstanceType) {
         EXPECT_EQ(instance->getComputedSymbol(), types[i]);
         EXPECT_EQ(instance->getMasterFamilySymbol(), types[i]);
     }
-    change([&] { EXPECT_EQ(instance->changeTypeIdInternal(types[0]->getId(), nullptr, false), Err_Forbidden); });
+    change([&] { EXPECT_EQ(Drawing::changeType(instance, types[0]->getId()), Err_Forbidden); });
     EXPECT_EQ(instance->getMasterFamilySymbol(), types[1]);
     EXPECT_EQ(change([&] { types[1]->getSymbolFamily()->setFamilyCategoryId(OST_GenericModel); }), Err_Success);
     EXPECT_EQ(instance->getCategoryId(), OST_GenericModel);

@@ -289,7 +289,7 @@ TEST_F(RepeatedComponentsTest, RowsFollowEveryChangeOfATransaction) {
                 first->flipY();
             },
             [&] {
-                first->changeTypeIdInternal(wide->getId(), nullptr, false);
+                Drawing::changeType(first, wide->getId());
                 kvo::Map<ElementId, ElementId> copies;
                 EXPECT_EQ(copyElementsInPlace(&doc, nullptr, Arr<ElementId>(all.begin(), all.end()), &copies),
                           Err_Success);

@@ -327,7 +327,7 @@ TEST_F(DividedWallTest, DivisionProfileMatchesTheWallThickness) {
     });
     change([&] { method->setProfileTypeId(rebate->getId()); });
     expectParts(15.15, 14.85);
-    change([&] { wall->changeTypeIdInternal(addLayers(0.4), nullptr, false); });
+    change([&] { Drawing::changeType(wall, addLayers(0.4)); });
     expectParts(6.06, 5.94);
 }
 

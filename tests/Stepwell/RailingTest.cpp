@@ -308,7 +308,7 @@ TEST_F(RailingTest, LockedSupportKeepsTheRailingsSupportType) {
     });
     const auto changeType = [&] {
         Err err = Err_Success;
-        change([&] { err = doc.getElement(support)->changeTypeIdInternal(thick->getId(), nullptr, false); });
+        change([&] { err = Drawing::changeType(doc.getElement(support), thick->getId()); });
         return err;
     };
     EXPECT_FALSE(doc.getElement(support)->isValidType(ElemRecAccess(thick)));

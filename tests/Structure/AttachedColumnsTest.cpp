@@ -196,7 +196,7 @@ TEST_F(AttachedColumnsTest, ColumnFollowsTheUndersideOfItsBeam) {
     expectAfter("the beam gets longer and goes up", {0, 13, 13}, [&] {
         beam->getCurveDriverForWrite()->setLineEnds(beam, {-5, 0, 14}, {5, 0, 14});
     });
-    expectAfter("a deeper beam", {0, 12, 12}, [&] { beam->changeTypeIdInternal(deepType->getId(), nullptr, false); });
+    expectAfter("a deeper beam", {0, 12, 12}, [&] { Drawing::changeType(beam, deepType->getId()); });
 }
 
 TEST_F(AttachedColumnsTest, ColumnCannotAttachToABeamItSupports) {

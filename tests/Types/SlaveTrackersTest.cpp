@@ -235,8 +235,7 @@ TEST_F(LongLifeTest, TrackersStayConsistentThroughRandomChanges) {
                     doc.deleteElementAndChildren(instance->getId());
                     break;
                 case ChangeType:
-                    instance->changeTypeIdInternal(pickMaster(instance->getSymbol()->getSymbolFamilyId())->getId(),
-                                                   nullptr, false);
+                    Drawing::changeType(instance, pickMaster(instance->getSymbol()->getSymbolFamilyId())->getId());
                     break;
                 case Rename:
                     master->setName(AString::format("Type %d", step));

@@ -115,7 +115,7 @@ TEST_F(TypeDeletionTest, ArrayTypeCanBeReplacedAndDeletedTogether) {
     for (const auto& [name, between, deleted] : rows) {
         SCOPED_TRACE(name);
         change([&] {
-            EXPECT_EQ(doc.getElement(firstId)->changeTypeIdInternal(large->getId(), nullptr, false), Err_Success);
+            EXPECT_EQ(Drawing::changeType(doc.getElement(firstId), large->getId()), Err_Success);
             between();
             EXPECT_EQ(doc.deleteElementsAndChildren(deleted), Err_Success);
         });

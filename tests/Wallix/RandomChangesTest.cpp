@@ -110,8 +110,7 @@ struct RandomChangesTest : World, testing::WithParamInterface<unsigned> {
                 }
                 break;
             case 3:
-                door->changeTypeIdInternal(World::draw(new InsertType(&doc, InsertType::Block))->getId(), nullptr,
-                                           false);
+                Drawing::changeType(door, World::draw(new InsertType(&doc, InsertType::Block))->getId());
                 break;
             case 4:
                 doc.deleteElementAndChildren(door->getId());

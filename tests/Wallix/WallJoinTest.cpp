@@ -92,7 +92,7 @@ TEST_F(WallJoinTest, HigherWallEndsSquareAboveALowerCorner) {
     change([&] {
         garden->setHeightAboveLevel(0);
         garden->setHeight(4);
-        garden->changeTypeIdInternal(draw(new BasicWallType(&doc, 1, WallFunction::Exterior))->getId(), nullptr, false);
+        Drawing::changeType(garden, draw(new BasicWallType(&doc, 1, WallFunction::Exterior))->getId());
     });
     expect(10.5, 6 * 0.25, 32);
 }
@@ -121,7 +121,7 @@ TEST_F(WallJoinTest, HigherThickWallReachesItsJointWithALowThinOne) {
     VWall *high = nullptr, *low = nullptr;
     change([&] {
         high = addWall({0, 0, 0}, {10, 0, 0});
-        high->changeTypeIdInternal(draw(new BasicWallType(&doc, 2, WallFunction::Exterior))->getId(), nullptr, false);
+        Drawing::changeType(high, draw(new BasicWallType(&doc, 2, WallFunction::Exterior))->getId());
         low = addWall({10, 0, 0}, {19, 4, 0});
         low->setHeight(4);
         autoJoin(&doc, true, {});

@@ -60,7 +60,7 @@ TEST_F(RoomsAtWallsTest, RoomsFollowTheirMovedWall) {
     ASSERT_TRUE(doc.getTransactions().undo());
     change([&] { move(between, {2, 0, 0}); });
     expectWidths(6.5, 4.5);
-    change([&] { between->changeTypeIdInternal(addLayers(1), nullptr, false); });
+    change([&] { Drawing::changeType(between, addLayers(1)); });
     expectWidths(6.25, 4.25);
     change([&] {
         auto* type = doc.getElementAs<BasicWallType>(walls[0]->getTypeId());
@@ -159,7 +159,7 @@ TEST_F(RoomsAtWallsTest, RoomsFollowAGlassPartition) {
     const ElementId solid = between->getTypeId();
     ElementId glass;
     const auto exchange = [&](ElementId type) {
-        change([&] { EXPECT_EQ(between->changeTypeIdInternal(type, nullptr, false), Err_Success); });
+        change([&] { EXPECT_EQ(Drawing::changeType(between, type), Err_Success); });
     };
     change([&] { glass = draw(new CurtainHostAttr(&doc, OST_Walls))->getId(); });
     exchange(glass);
@@ -225,7 +225,7 @@ TEST_F(RoomsAtWallsTest, GroupedRoomsShrinkWhenTheirWallsThicken) {
         auto* flat = ElementGroup::create(
             &doc, {between->getId(), walls[0]->getId(), walls[2]->getId(), left->getId(), right->getId()}, "Flat");
         other = flat->place(Trf::translation({0, 20, 0}));
-        walls[1]->changeTypeIdInternal(addLayers(0.5), nullptr, false);
+        Drawing::changeType(walls[1], addLayers(0.5));
     });
     doc.getFailures()->clearShown();
     change([&] {
@@ -481,7 +481,7 @@ TEST_F(RoomsAtWallsTest, RoomMovedWithItsPartitionsOverlapsNoOther) {
 TEST_F(RoomsAtWallsTest, RepeatingARoomIntoAThickerWallWarns) {
     for (const double thickness : {0.5, 0.8}) {
         change([&] {
-            walls[1]->changeTypeIdInternal(addLayers(thickness), nullptr, false);
+            Drawing::changeType(walls[1], addLayers(thickness));
             doc.deleteElementAndChildren(right->getId());
             right = drawRoom(5.25, 8.25);
         });
@@ -495,7 +495,7 @@ TEST_F(RoomsAtWallsTest, RepeatingARoomIntoAThickerWallWarns) {
 TEST_F(RoomsAtWallsTest, ACopiedRoomEndsAtTheFaceOfAThickerWall) {
     kvo::Map<ElementId, ElementId> copies;
     change([&] {
-        walls[1]->changeTypeIdInternal(addLayers(0.8), nullptr, false);
+        Drawing::changeType(walls[1], addLayers(0.8));
         doc.deleteElementAndChildren(right->getId());
         right = drawRoom(5.25, 8.25);
     });
@@ -584,7 +584,7 @@ TEST_F(RoomsAtWallsTest, RoomsStayWhenTheirWallsSwapPlaces) {
     };
     mirrorEnds();
     expectWidths(4.5, 6.5);
-    change([&] { walls[1]->changeTypeIdInternal(addLayers(1), nullptr, false); });
+    change([&] { Drawing::changeType(walls[1], addLayers(1)); });
     expectWidths(4.25, 6.5);
     mirrorEnds();
     expectWidths(4.5, 6.25);
@@ -757,9 +757,9 @@ TEST_F(RoomsAtWallsTest, RoomsWithAnOpenSideFollowTheirWalls) {
         EXPECT_NEAR(areaOf(right), ofRight, 1e-6) << what;
         EXPECT_TRUE(doc.getFailures()->getShown().empty()) << what;
     };
-    change([&] { side->changeTypeIdInternal(addLayers(1), nullptr, false); });
+    change([&] { Drawing::changeType(side, addLayers(1)); });
     expectAreas(6.5 * 4.75 + 5 * 4.25, 6.5 * 3.75, "thicker");
-    change([&] { side->changeTypeIdInternal(walls[0]->getTypeId(), nullptr, false); });
+    change([&] { Drawing::changeType(side, walls[0]->getTypeId()); });
     change([&] { move(walls[2], {0, 1, 0}); });
     expectAreas(6.5 * 4.75 + 5 * 4.5, 6.5 * 4.75, "the outer one moved");
     change([&] { move(walls[3], {-1, 0, 0}); });

@@ -109,7 +109,7 @@ void drawLampInGrid(Scene& s) {
         grid.m_origin = {0.7, 0.2, 0};
         grid.m_angle = 0.3;
         type->setSurfacePattern(grid);
-        s.doc.getElement(*s.base.begin())->changeTypeIdInternal(type->getId(), nullptr, false);
+        Drawing::changeType(s.doc.getElement(*s.base.begin()), type->getId());
     });
 }
 

@@ -130,7 +130,7 @@ void drawDoorInFront(Scene& s) {
         Element* panel = s.doc.getElement(front->getCGDriverByTag_(0)->getMemberId(
             {front->getId(), GridPlace::Cell, {GridLineTag::Left, GridLineTag::Bottom}}));
         lockElement(&s.doc, panel->getId(), false);
-        panel->changeTypeIdInternal(door->getId(), nullptr, false);
+        Drawing::changeType(panel, door->getId());
     });
     s.turns = true;
 }

@@ -68,13 +68,12 @@ bool giveLargeType(Scene& s) {
                                    : nullptr;
         if (!large)
             return std::nullopt;
-        return component->changeTypeIdInternal(large->getId(), nullptr, false);
+        return Drawing::changeType(component, large->getId());
     });
 }
 bool thicken(Scene& s) {
-    return forEach<HostObj>(s, s.base, [&](HostObj* host) -> std::optional<Err> {
-        return host->changeTypeIdInternal(s.thickLayers, nullptr, false);
-    });
+    return forEach<HostObj>(
+        s, s.base, [&](HostObj* host) -> std::optional<Err> { return Drawing::changeType(host, s.thickLayers); });
 }
 bool flipWalls(Scene& s) {
     return forEach<VWall>(s, s.base, [&](VWall* wall) -> std::optional<Err> {

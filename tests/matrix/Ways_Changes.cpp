@@ -45,7 +45,7 @@ bool giveLayers(Trial& t, ElementId type) {
     return t.change([&] {
         for (const ElementId id : t.scene.base)
             if (auto* host = t.scene.doc.getElementAs<HostObj>(id))
-                if (const Err err = host->changeTypeIdInternal(type, nullptr, false))
+                if (const Err err = Drawing::changeType(host, type))
                     return err;
         return Err_Success;
     });
@@ -185,7 +185,7 @@ void changeType(Trial& t) {
             if (!other)
                 return;
             for (const ElementId type : {other->getId(), former})
-                if (!t.change([&] { return t.scene.doc.getElement(id)->changeTypeIdInternal(type, nullptr, false); }))
+                if (!t.change([&] { return Drawing::changeType(t.scene.doc.getElement(id), type); }))
                     return;
         }
     t.expectAsBefore();

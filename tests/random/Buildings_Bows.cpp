@@ -276,7 +276,7 @@ static void addGardenChange(BuildingStory* story, Dice* dice, const std::string&
                     return true;
                 },
                 [=](Site& site, Element& garden, const House::Wing&) {
-                    return garden.changeTypeIdInternal(site.ids["type " + std::to_string(type)], nullptr, false);
+                    return Drawing::changeType(&garden, site.ids["type " + std::to_string(type)]);
                 });
         case 1:
             return addElementChange(
@@ -323,7 +323,7 @@ void addBowChange(BuildingStory* story, Dice* dice, const std::string& wing) {
                     return true;
                 },
                 [=](Site& site, Element& bow, const House::Wing&) {
-                    return bow.changeTypeIdInternal(site.ids["type " + std::to_string(type)], nullptr, false);
+                    return Drawing::changeType(&bow, site.ids["type " + std::to_string(type)]);
                 });
         case 1:
             return addElementChange(

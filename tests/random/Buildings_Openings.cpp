@@ -100,8 +100,7 @@ void addInsertType(BuildingStory* story, const std::string& wing, const std::str
             return true;
         },
         [=](Site& site, Element& insert, const House::Wing& before) {
-            return insert.changeTypeIdInternal(findInsertType(site, before.openings.at(name).kind, type)->getId(),
-                                               nullptr, false);
+            return Drawing::changeType(&insert, findInsertType(site, before.openings.at(name).kind, type)->getId());
         });
 }
 

@@ -181,7 +181,7 @@ void addTypeChange(BuildingStory* story, const std::string& wing, int wall, int 
             return true;
         },
         [=](Site& site, Element& changed, const House::Wing&) {
-            return changed.changeTypeIdInternal(site.ids["type " + std::to_string(type)], nullptr, false);
+            return Drawing::changeType(&changed, site.ids["type " + std::to_string(type)]);
         });
 }
 

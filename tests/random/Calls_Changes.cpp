@@ -206,9 +206,8 @@ Call raiseTop(Dice* dice, const Target& target, Targets*) {
 }
 Call thicken(Dice* dice, const Target& target, Targets*) {
     const char* type = dice->roll(3) ? "thick" : "thin";
-    return change<HostObj>(target, type, [=](Site& site, HostObj* host) {
-        return host->changeTypeIdInternal(site.ids[type], nullptr, false);
-    });
+    return change<HostObj>(target, type,
+                           [=](Site& site, HostObj* host) { return Drawing::changeType(host, site.ids[type]); });
 }
 Call giveWallHeight(Dice* dice, const Target& target, Targets*) {
     const double height = 8 + dice->roll(5);

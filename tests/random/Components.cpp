@@ -59,9 +59,7 @@ Err setNamedValue(const Site& site, Element* typeOrComponent, const char* param,
     return setNumber(typeOrComponent, Drawing(site.doc.get()).findParameter(type, param), value);
 }
 
-Err changeType(Element* component, const ElementType* type) {
-    return component->changeTypeIdInternal(type->getId(), nullptr, false);
-}
+Err changeType(Element* component, const ElementType* type) { return Drawing::changeType(component, type->getId()); }
 
 static double findDistance(const XYZ& point, const XYZ& from, const XYZ& to) {
     const XYZ way = to - from;

@@ -47,8 +47,7 @@ HostedChange exchangeType(const std::string& component) {
         },
         [=](Site& site, const HostedState& state, FamilyInstance* instance) {
             const Component& before = state.components.at(component);
-            return instance->changeTypeIdInternal(findType(site, state, before.family, 1 - before.type)->getId(),
-                                                  nullptr, false);
+            return Drawing::changeType(instance, findType(site, state, before.family, 1 - before.type)->getId());
         });
 }
 
@@ -68,8 +67,7 @@ HostedChange exchangeFamily(const std::string& component) {
         },
         [=](Site& site, const HostedState& state, FamilyInstance* instance) {
             const Component& before = state.components.at(component);
-            return instance->changeTypeIdInternal(findType(site, state, 1 - before.family, before.type)->getId(),
-                                                  nullptr, false);
+            return Drawing::changeType(instance, findType(site, state, 1 - before.family, before.type)->getId());
         });
 }
 
@@ -101,7 +99,6 @@ HostedChange thicken(const std::string& host, double thickness) {
             return true;
         },
         [=](Site& site, const HostedState& state, Element* element) {
-            return element->changeTypeIdInternal(findHostType(site, state.hosts.at(host).kind, thickness), nullptr,
-                                                 false);
+            return Drawing::changeType(element, findHostType(site, state.hosts.at(host).kind, thickness));
         });
 }

@@ -21,6 +21,7 @@ constexpr const char* kForwarders[] = {
     "ADocument::deleteElement",
     "CurveDriver::setLineEnds",
     "Drawing::addDimension",
+    "Drawing::changeType",
     "Drawing::load",
     "Drawing::make",
     "Drawing::place",
