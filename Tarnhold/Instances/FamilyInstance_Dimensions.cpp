@@ -292,7 +292,7 @@ public:
                 add(ref, direction, false, kFreeDistance);
     }
 
-    // A beam or brace runs from left to right.
+    // A beam or brace runs from left to right. The references of a type have their names as ids.
     void addFraming() {
         const XYZ x = m_instance.getTrf().getX(), y = m_instance.getTrf().getY();
         const FamInstCurveDriver* driver = m_instance.getFamInstCurveDriver();

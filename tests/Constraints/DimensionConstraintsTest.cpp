@@ -12,9 +12,7 @@
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/ADocWarnings.h"
 #include "tests/Family/BoardFamily.h"
-
-#include <cstdlib>
-#include <filesystem>
+#include "tests/support/TempFile.h"
 
 namespace {
 
@@ -259,12 +257,10 @@ TEST_F(PlaneChainTest, APlaneChainFollowsItsFormulaAfterReopening) {
     doc.getTransactions().redo();
     expect(doc, 4);
 
-    std::string folder = (std::filesystem::temp_directory_path() / "familyXXXXXX").string();
-    ASSERT_TRUE(mkdtemp(folder.data()));
-    const AString path((folder + "/chain.fam").c_str());
+    const TempFile file;
+    const AString path(file.path.c_str());
     ASSERT_EQ(DocumentFile::saveAs(&doc, path), Err_Success);
     const DocumentFile::OpenResult opened = DocumentFile::open(path);
-    std::filesystem::remove_all(folder);
     ASSERT_TRUE(opened.document);
     ADocument& copy = *opened.document;
     expect(copy, 4);

@@ -6,10 +6,9 @@
 #include "TovelDB/Regeneration/ElementPropagationFilter.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "tests/Family/FurnitureFamily.h"
+#include "tests/support/TempFile.h"
 
 #include <cmath>
-#include <cstdlib>
-#include <filesystem>
 #include <numbers>
 
 namespace {
@@ -78,12 +77,10 @@ TEST_F(PlaneSolverTest, EqualSpacingFollowsTheTotalWidth) {
     ASSERT_TRUE(doc.getTransactions().redo());
     expectAt(0, 5, 10);
 
-    std::string folder = (std::filesystem::temp_directory_path() / "planesXXXXXX").string();
-    ASSERT_TRUE(mkdtemp(folder.data()));
-    const AString path((folder + "/planes.fam").c_str());
+    const TempFile file;
+    const AString path(file.path.c_str());
     ASSERT_EQ(DocumentFile::saveAs(&doc, path), Err_Success);
     const DocumentFile::OpenResult opened = DocumentFile::open(path);
-    std::filesystem::remove_all(folder);
     ASSERT_TRUE(opened.document);
     EXPECT_EQ(setWidth(opened.document.get(), table->getId(), 6), Err_Success);
     const RefPlane* const drawn[3] = {planes[0], planes[1], planes[2]};

@@ -3,25 +3,18 @@
 #include "Kernova/Forms/GeomCombination.h"
 #include "TovelDB/Files/DocumentFile.h"
 #include "TovelDB/Files/SqlDatabase.h"
-
-#include <cstdlib>
-#include <filesystem>
+#include "tests/support/TempFile.h"
 
 namespace {
 
 struct SavedContentTest : BoardFamily {
-    SavedContentTest() {
-        std::string name = (std::filesystem::temp_directory_path() / "familyXXXXXX").string();
-        folder = mkdtemp(name.data());
-    }
-    ~SavedContentTest() override { std::filesystem::remove_all(folder); }
     static std::set<int> facesOf(const Element* form) {
         std::set<int> tags;
         for (int i = 0; i < form->getGeometry()->getNumFaces(); ++i)
             tags.insert(form->getGeometry()->getFace(i)->getTag());
         return tags;
     }
-    std::string folder;
+    const TempFile file;
 };
 
 TEST_F(SavedContentTest, SolidsFollowParametersAfterReload) {
@@ -33,7 +26,7 @@ TEST_F(SavedContentTest, SolidsFollowParametersAfterReload) {
     });
     ASSERT_TRUE(whole);
     EXPECT_NEAR(volumeOf(whole), 5, 1e-9);
-    const AString path((folder + "/board.fam").c_str());
+    const AString path(file.path.c_str());
     ASSERT_EQ(DocumentFile::saveAs(&doc, path), Err_Success);
 
     const DocumentFile::OpenResult opened = DocumentFile::open(path);
@@ -55,7 +48,7 @@ TEST_F(SavedContentTest, SolidsFollowParametersAfterReload) {
 
 // Undo may turn a saved family back into a project, and damaged files may have lost their dependency data.
 TEST_F(SavedContentTest, SolidsFollowPlanesWithoutStoredDependencies) {
-    const AString path((folder + "/board.fam").c_str());
+    const AString path(file.path.c_str());
     ASSERT_EQ(DocumentFile::saveAs(&doc, path), Err_Success);
     change([&] { doc.setOwnerFamilyId(ElementId()); });
     {

@@ -17,9 +17,7 @@
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
 #include "tests/Family/BoardFamily.h"
-
-#include <cstdlib>
-#include <filesystem>
+#include "tests/support/TempFile.h"
 
 namespace {
 
@@ -96,9 +94,8 @@ TEST_F(FamilyRegenTest, ValidValuesApplyAndInvalidOnesChangeNothing) {
 
 TEST_F(FamilyRegenTest, ArrayStillFollowsParametersAfterReopening) {
     ASSERT_EQ(apply(5, 3), Err_Success);
-    std::string folder = (std::filesystem::temp_directory_path() / "familyXXXXXX").string();
-    ASSERT_TRUE(mkdtemp(folder.data()));
-    const AString path((folder + "/shelf.fam").c_str());
+    const TempFile file;
+    const AString path(file.path.c_str());
     ASSERT_EQ(DocumentFile::saveAs(&doc, path), Err_Success);
     {
         const DocumentFile::OpenResult opened = DocumentFile::open(path);
@@ -113,7 +110,6 @@ TEST_F(FamilyRegenTest, ArrayStillFollowsParametersAfterReopening) {
         EXPECT_NEAR(volumeOf(copy.getElement(array->getMember(3)[0])), 0.5, 1e-9);
         EXPECT_NEAR(volumeOf(copy.getElement(board->getId())), 4, 1e-9);
     }
-    std::filesystem::remove_all(folder);
 }
 
 TEST_F(FamilyRegenTest, DeletedContentAndItsDependantsReturnOnUndo) {

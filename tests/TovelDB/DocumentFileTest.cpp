@@ -15,6 +15,7 @@
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/PostedWarning.h"
 #include "TovelDB/Transactions/Transaction.h"
+#include "tests/support/TempFile.h"
 
 #include <gtest/gtest.h>
 #include <sys/resource.h>
@@ -29,13 +30,6 @@ namespace {
 
 class DocumentFileTest : public testing::Test, protected DependentElements {
 protected:
-    DocumentFileTest() {
-        std::string folder = (std::filesystem::temp_directory_path() / "documentXXXXXX").string();
-        m_folder = mkdtemp(folder.data());
-        path = m_folder + "/house.doc";
-    }
-    ~DocumentFileTest() override { std::filesystem::remove_all(m_folder); }
-
     static void setElevation(ADocument& doc, ElementId id, double elevation) {
         change(doc, [&] {
             doc.getElement(id)->preTouch();
@@ -53,10 +47,8 @@ protected:
     }
     void exec(const char* sql) const { SqlDatabase(path, SqlDatabase::OpenExisting).exec(sql); }
 
-    std::string path;
-
-private:
-    std::string m_folder;
+    const TempFile file;
+    const std::string& path = file.path;
 };
 
 }  // namespace

@@ -2,7 +2,7 @@
 
 #include "Kernova/Forms/Opening.h"
 #include "Replico/BaseArray.h"
-#include "tests/support/TimeLimit.h"
+#include "tests/support/ChildProcesses.h"
 
 #include <fstream>
 #include <iostream>
@@ -167,20 +167,6 @@ void show(const Start& start) {
 
 }  // namespace
 
-bool runInChildProcess(int seconds, const std::function<void()>& work) {
-    std::cout.flush();
-    std::fflush(nullptr);
-    const pid_t child = fork();
-    if (child == 0) {
-        limitTime(seconds);
-        work();
-        std::fflush(nullptr);
-        _exit(0);
-    }
-    int status = 0;
-    return waitpid(child, &status, 0) == child && status == 0;
-}
-
 std::vector<Outcome> play(const Kind& kind, const std::function<std::vector<Step>(const Scene&)>& choose,
                           bool isShown) {
     constexpr int kSeconds = 120;
@@ -203,10 +189,11 @@ std::vector<Outcome> play(const Kind& kind, const std::function<std::vector<Step
             for (size_t i = from; i < to; ++i)
                 if (steps[i].way->fits && !steps[i].way->fits(s))
                     log.write(i, Result::NotApplicable, {});
-                else if (!runInChildProcess(kSeconds, [&] { tryOut(s, start, *steps[i].way, i, log); }))
+                else if (runInChildProcess(kSeconds, [&] { tryOut(s, start, *steps[i].way, i, log); }) !=
+                         ProcessEnd::Finished)
                     log.write(i, Result::Wrong, {"died"});
         };
-        if (!runInChildProcess(kSeconds * (to - from + 1), playThese))
+        if (runInChildProcess(kSeconds * (to - from + 1), playThese) != ProcessEnd::Finished)
             log.write(from, Result::Wrong, {"died while it began"});
     }
     return log.read(steps);

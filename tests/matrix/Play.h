@@ -28,6 +28,3 @@ struct Outcome {
 // `choose` is called after the scene has been drawn.
 std::vector<Outcome> play(const Kind& kind, const std::function<std::vector<Step>(const Scene&)>& choose,
                           bool isShown = false);
-
-// Does the work in a copy of this process. Returns false if that died or needed more processor time.
-bool runInChildProcess(int seconds, const std::function<void()>& work);

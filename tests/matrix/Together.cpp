@@ -4,7 +4,7 @@
 #include "Kernova/Curves/CurveDriver.h"
 #include "TovelDB/Helpers/EarlierCalls.h"
 #include "Ways.h"
-#include "tests/support/TimeLimit.h"
+#include "tests/support/ChildProcesses.h"
 
 #include <algorithm>
 #include <fstream>

@@ -1,10 +1,11 @@
 #include "RandomStory.h"
 
 #include "Ostrel/ReportSinks.h"
-#include "tests/support/TimeLimit.h"
+#include "tests/support/ChildProcesses.h"
+#include "tests/support/TempFile.h"
 
-#include <array>
-#include <cstdio>
+#include <fstream>
+#include <iterator>
 
 namespace {
 
@@ -17,7 +18,6 @@ std::string findReport() {
                                              reports[0].file.c_str(), reports[0].line)
                                  .c_str();
 }
-void write(FILE* out, const std::string& text) { std::fwrite(text.c_str(), 1, text.size() + 1, out); }
 
 }  // namespace
 
@@ -39,47 +39,20 @@ Plan::Plan(int seed, int numPieces, int numChanges) {
 }
 
 TrialOutcome runApart(const std::function<TrialOutcome()>& work) {
-    int ends[2];
-    TrialOutcome outcome;
-    if (pipe(ends))
-        return {"no pipe"};
-    std::fflush(nullptr);
-    const pid_t child = fork();
-    if (child == 0) {
-        close(ends[0]);
-        limitTime(kSeconds);
+    const TempFile result;
+    const ProcessEnd end = runInChildProcess(kSeconds, [&] {
         ReportSinks::clear();
-        outcome = work();
-        if (outcome.fault.empty())
-            outcome.fault = findReport();
-        FILE* out = fdopen(ends[1], "w");
-        write(out, std::to_string(outcome.numCompared));
-        write(out, std::to_string(outcome.numRefused));
-        write(out, outcome.fault);
-        std::fclose(out);
-        _exit(0);
-    }
-    close(ends[1]);
-    std::string text;
-    std::array<char, 4096> part;
-    for (ssize_t size; (size = read(ends[0], part.data(), part.size())) > 0;)
-        text.append(part.data(), size);
-    close(ends[0]);
-    int status = 0;
-    waitpid(child, &status, 0);
-    if (status || text.empty()) {
-        outcome.fault = hasExceededTime(status) ? kTakesTooLong : "crashes\n";
-        return outcome;
-    }
-    const char* next = text.c_str();
-    const auto take = [&] {
-        const std::string one = next;
-        next += one.size() + 1;
-        return one;
-    };
-    outcome.numCompared = std::stoi(take());
-    outcome.numRefused = std::stoi(take());
-    outcome.fault = take();
+        const TrialOutcome outcome = work();
+        std::ofstream(result.path) << outcome.numCompared << " " << outcome.numRefused << "\n"
+                                   << (outcome.fault.empty() ? findReport() : outcome.fault);
+    });
+    TrialOutcome outcome;
+    std::ifstream in(result.path);
+    in >> outcome.numCompared >> outcome.numRefused;
+    in.ignore();
+    outcome.fault.assign(std::istreambuf_iterator<char>(in), {});
+    if (end != ProcessEnd::Finished)
+        outcome.fault = end == ProcessEnd::TookTooLong ? kTakesTooLong : "crashes\n";
     return outcome;
 }
 

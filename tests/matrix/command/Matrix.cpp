@@ -2,8 +2,8 @@
 // geometry. Prints what is wrong, the table of results, and how it differs from expected.txt.
 #include "PlayTogether.h"
 #include "tests/matrix/Table.h"
+#include "tests/support/ChildProcesses.h"
 
-#include <sys/wait.h>
 #include <unistd.h>
 
 #include <cstring>
@@ -115,22 +115,8 @@ void playKind(const Options& options, const Kind& kind, int pairs, const std::st
 
 void playAll(const Options& options, const std::vector<const Kind*>& kinds, const std::string& path) {
     const int pairs = (options.pairs + kinds.size() - 1) / kinds.size();
-    size_t running = 0;
-    for (size_t i = 0; i < kinds.size(); ++i) {
-        if (running == options.jobs) {
-            wait(nullptr);
-            --running;
-        }
-        ++running;
-        std::fflush(nullptr);
-        if (fork() == 0) {
-            playKind(options, *kinds[i], pairs, path + std::to_string(i));
-            std::fflush(nullptr);
-            _exit(0);
-        }
-    }
-    while (wait(nullptr) > 0)
-        continue;
+    runInParallel(options.jobs, kinds.size(),
+                  [&](size_t i) { playKind(options, *kinds[i], pairs, path + std::to_string(i)); });
 }
 
 // Returns the number of changes, or 0 after the expected table has been renewed.

@@ -1,9 +1,7 @@
 #include "PlayTogether.h"
 
 #include "tests/matrix/Together.h"
-
-#include <sys/wait.h>
-#include <unistd.h>
+#include "tests/support/ChildProcesses.h"
 
 #include <cstring>
 #include <fstream>
@@ -71,26 +69,19 @@ int playAllTogether(int argc, char** argv) {
     }
     const std::vector<ChangePair> pairs = listPairs(options);
     const TempFile results;
-    size_t running = 0;
-    for (const Kind& kind : getKinds()) {
-        if (!std::regex_search(kind.name, options.kind))
-            continue;
-        if (running++ >= options.jobs)
-            wait(nullptr);
-        std::cout.flush();
-        if (fork() != 0)
-            continue;
-        const Comparison comparison = playTogether(kind, pairs);
+    std::vector<const Kind*> kinds;
+    for (const Kind& kind : getKinds())
+        if (std::regex_search(kind.name, options.kind))
+            kinds.push_back(&kind);
+    runInParallel(options.jobs, kinds.size(), [&](size_t i) {
+        const Comparison comparison = playTogether(*kinds[i], pairs);
         std::ostringstream text;
         for (const std::string& line : comparison.lines)
-            text << kind.name << " | " << line << "\n";
+            text << kinds[i]->name << " | " << line << "\n";
         std::cout << text.str() << std::flush;
         std::ofstream(results.path, std::ios::app)
             << std::to_string(comparison.numCompared) + " " + std::to_string(comparison.lines.size()) + "\n";
-        _exit(0);
-    }
-    while (wait(nullptr) > 0)
-        continue;
+    });
     int numCompared = 0, numDifferent = 0, compared = 0, different = 0;
     for (std::ifstream in(results.path); in >> compared >> different;)
         numCompared += compared, numDifferent += different;

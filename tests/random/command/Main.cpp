@@ -1,7 +1,8 @@
 // Tries many seeds of the subjects in parallel. Prints each fault with the fewest changes that cause it.
 #include "tests/random/Subjects.h"
+#include "tests/support/ChildProcesses.h"
+#include "tests/support/TempFile.h"
 
-#include <sys/wait.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -55,15 +56,8 @@ void tryShare(const Subject& subject, const Options& options, int share, const s
 
 Tally trySeeds(const Subject& subject, const Options& options) {
     const TempFile results;
-    for (int share = 0; share < options.jobs; ++share) {
-        std::cout.flush();
-        if (fork() == 0) {
-            tryShare(subject, options, share, results.path + std::to_string(share));
-            _exit(0);
-        }
-    }
-    while (wait(nullptr) > 0)
-        continue;
+    runInParallel(options.jobs, options.jobs,
+                  [&](size_t share) { tryShare(subject, options, share, results.path + std::to_string(share)); });
     Tally tally;
     for (int share = 0; share < options.jobs; ++share) {
         std::ifstream in(results.path + std::to_string(share));
