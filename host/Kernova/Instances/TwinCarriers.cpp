@@ -205,12 +205,3 @@ Err findCarrierOfTwin(Element* twin, const TwinIds& originals, const TwinIds& ow
         *isLost = args.failedToFindNewHost();
     return err;
 }
-
-Err findCarriersOfTwins(ADocument* doc, const TwinIds& originals, const TwinIds& ownHosts, const Trf& way,
-                        bool isRegenerated, bool* waits) {
-    for (const auto& [twin, original] : originals)
-        if (auto* instance = doc->getElementAs<Instance>(twin))
-            if (const Err err = findCarrierOfTwin(instance, originals, ownHosts, way, isRegenerated, waits))
-                return err;
-    return Err_Success;
-}

@@ -43,6 +43,3 @@ Err findCarrierAlongPath(Element* element, FindNewHostArgs* args, const Trf& way
 // there was no host at its position.
 Err findCarrierOfTwin(Element* twin, const TwinIds& originals, const TwinIds& ownHosts, const Trf& way,
                       bool isRegenerated, bool* waits, bool* isLost = nullptr);
-// The same for all components among the twins.
-Err findCarriersOfTwins(ADocument* doc, const TwinIds& originals, const TwinIds& ownHosts, const Trf& way,
-                        bool isRegenerated, bool* waits);
