@@ -46,15 +46,18 @@ void BaseArray::setOwnSettings(int index, ElementId twin, SettingNames names) {
 void BaseArray::noteOwnSettings() {
     const DocTransactions::LatestChanges latest(&getDocument()->getTransactions());
     const FormerElements former = CommitRounds::getFormerElements(*getDocument());
-    if (isInAFamily() || former.count(getId()))
+    const auto* before = findFormer<BaseArray>(former, *getDocument(), getId());
+    const bool hasOnlyLostCopies = before && before->getCount() > getCount() &&
+                                   before->m_firstMember == m_firstMember && before->m_step.isEqual(m_step);
+    if (isInAFamily() || (former.count(getId()) && !hasOnlyLostCopies))
         return;  // the copies were changed by the row, or have moved with it
     for (int i = 1; i < getCount(); ++i)
         for (const auto& [original, twin] : m_copies[i - 1].m_twins) {
-            const Element *copy = getDocument()->getElement(twin), *const *before = kvo::find(former, twin);
+            const Element *copy = getDocument()->getElement(twin), *const *copyBefore = kvo::find(former, twin);
             const SettingNames* known = kvo::find(m_copies[i - 1].m_own, twin);
             SettingNames names = known ? *known : SettingNames();
-            if (copy && before && *before)
-                names.merge(RegisterSettings::findDifferences({**before, *copy, {}}));
+            if (copy && copyBefore && *copyBefore)
+                names.merge(RegisterSettings::findDifferences({**copyBefore, *copy, {}}));
             if (names.empty())
                 continue;
             const SettingNames differing = findDifferences(i, original, twin);

@@ -58,6 +58,16 @@ TEST_F(OwnSettingsTest, TheNextDeskKeepsTheWidthsOfTheOthers) {
     EXPECT_EQ(getWidths(doc), "4 2 2");
 }
 
+TEST_F(OwnSettingsTest, ADeskKeepsAWidthThatItGetsWhenAnotherIsDeleted) {
+    const DoubleParameterValue width(3);
+    change([&] {
+        doc.deleteElementAndChildren(getDesk(doc, 1)->getId());
+        getDesk(doc, 1)->setParameterValue(FURNITURE_WIDTH, &width);
+    });
+    setWidth(&doc, 0, 4);
+    EXPECT_EQ(getWidths(doc), "4 3 4");
+}
+
 // Older files don't contain which settings a copy has of its own.
 TEST_F(OwnSettingsTest, CopiesKeepTheirWidthInFilesFromAnyRelease) {
     setWidth(&doc, 1, 3);
