@@ -60,6 +60,15 @@ struct KindsInWallsTest : KindProject, testing::Test {
             }
         return height;
     }
+    void loadCupboardWithLowType() {
+        KindFamily cupboard;
+        ASSERT_EQ(cupboard.make(OST_Casework, Template::Wall), "");
+        change(cupboard.doc, [&] {
+            const ElementId height = drawBottom(&cupboard, false);
+            EXPECT_EQ(cupboard.addType("Low", {{height, ParamStorage(200 * kMm)}}), Err_Success);
+        });
+        ASSERT_EQ(load(cupboard.doc), "");
+    }
 };
 
 }  // namespace
@@ -240,13 +249,7 @@ TEST_F(KindsInWallsTest, ANicheKeepsItsHeightWhenItsShelfIsMoved) {
 }
 
 TEST_F(KindsInWallsTest, GroupedCupboardsKeepTheHeightOfTheOneThatGotAnotherType) {
-    KindFamily cupboard;
-    ASSERT_EQ(cupboard.make(OST_Casework, Template::Wall), "");
-    change(cupboard.doc, [&] {
-        const ElementId height = drawBottom(&cupboard, false);
-        EXPECT_EQ(cupboard.addType("Low", {{height, ParamStorage(200 * kMm)}}), Err_Success);
-    });
-    ASSERT_EQ(load(cupboard.doc), "");
+    loadCupboardWithLowType();
     Instance* one = nullptr;
     change(doc, [&] {
         const ElementId thick = d.draw(new BasicWallType(&doc, 300 * kMm, WallFunction::Exterior))->getId();
@@ -285,13 +288,7 @@ TEST_F(KindsInWallsTest, GroupedCupboardsKeepTheHeightOfTheOneThatGotAnotherType
 }
 
 TEST_F(KindsInWallsTest, ARepeatedCupboardOfAnotherTypeRisesWithTheFirst) {
-    KindFamily cupboard;
-    ASSERT_EQ(cupboard.make(OST_Casework, Template::Wall), "");
-    change(cupboard.doc, [&] {
-        const ElementId height = drawBottom(&cupboard, false);
-        EXPECT_EQ(cupboard.addType("Low", {{height, ParamStorage(200 * kMm)}}), Err_Success);
-    });
-    ASSERT_EQ(load(cupboard.doc), "");
+    loadCupboardWithLowType();
     const Element *one = nullptr, *second = nullptr;
     change(doc, [&] { one = d.place(type("Small"), at(2000, 500), wall); });
     change(doc, [&] {
