@@ -62,6 +62,7 @@ private:
         const auto* plane = m_doc->getElementAs<RefPlane>(id);
         return plane && plane->definesOrigin();
     }
+    bool isRotating(ElementId id) const { return get(id) && m_rotating.count(get(id)->group); }
     bool isAlongAxis(ElementId id) const { return vecGetBaseIndex(get(id)->datum->getNrmVec()) >= 0; }
     // Distances hold it in place, not an angle.
     bool belongsToFrame(ElementId id) const { return isAlongAxis(id) && (get(id)->isTied || definesOrigin(id)); }
@@ -78,8 +79,8 @@ private:
     FormerElements m_former;
     kvo::Map<ElementId, SolvedPlane>& m_planes;
     std::vector<Rotation> m_rotations;
-    kvo::Set<ElementId> m_rotating;
-    kvo::Set<int> m_settled;  // groups whose rotation is decided
+    kvo::Set<int> m_rotating;  // groups
+    kvo::Set<int> m_settled;   // groups whose rotation is decided
 };
 
 // ---- What rotates ---------------------------------------------------------------------------------------------------
@@ -97,7 +98,7 @@ void PlaneRotator::sortOutwards(std::vector<PlaneAngle> angles) {
         if (const int side = chooseRotating(*next); side >= 0) {
             m_rotations.push_back({*next, next->planes[side], next->planes[1 - side], {}});
             if (next->isHeld || !belongsToFrame(next->planes[side]))
-                m_rotating.insert(next->planes[side]);
+                m_rotating.insert(get(next->planes[side])->group);
         }
         for (const ElementId id : next->planes)
             if (const SolvedPlane* plane = get(id))
@@ -161,9 +162,9 @@ Arr<ElementId> PlaneRotator::findHinge(const Rotation& rotation) const {
             hinge.append(id);
     const bool mayUseAll = !getKnownPlane(rotation).isValid() || isNew(dimension.getId());
     const SolvedPlane* base = get(rotation.base);
-    const bool isJoint = base && (base->isAtJoint || m_rotating.count(rotation.base));
+    const bool isJoint = base && (base->isAtJoint || isRotating(rotation.base));
     const auto getRank = [&](ElementId id) {
-        return m_rotating.count(id) ? 0 : id == rotation.base ? 3 : get(id)->isAtJoint == isJoint ? 2 : 1;
+        return isRotating(id) ? 0 : id == rotation.base ? 3 : get(id)->isAtJoint == isJoint ? 2 : 1;
     };
     while (hinge.size() < 2) {
         ElementId best;
@@ -175,7 +176,7 @@ Arr<ElementId> PlaneRotator::findHinge(const Rotation& rotation) const {
             break;
         hinge.append(best);
     }
-    return hinge.size() < 2 && m_rotating.count(rotation.base) ? Arr<ElementId>() : hinge;
+    return hinge.size() < 2 && isRotating(rotation.base) ? Arr<ElementId>() : hinge;
 }
 
 // Planes that were moved by the user have already left the hinge.

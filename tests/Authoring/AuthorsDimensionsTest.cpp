@@ -287,6 +287,41 @@ TEST_F(AuthorsDimensionsTest, ASlatFollowsItsHingeWhenItsAngleStartsFromIt) {
     EXPECT_LT(vecDist(box.getMin(), {5, 0, 4}), 0.002);
 }
 
+// The hinge is on a plane that coincides with the first slat because it is as far behind it as another one is in front.
+TEST_F(AuthorsDimensionsTest, ASlatStaysAtItsHingeBesideAnotherOne) {
+    ElementId reach;
+    const ExtrusionElem* slat = nullptr;
+    const XYZ hinge(3, 0, 4), across(0, 1, 0);
+    const auto getDirection = [](double degrees) {
+        return XYZ(std::cos(degrees * kDegree), 0, std::sin(degrees * kDegree));
+    };
+    change([&] {
+        reach = author.addParameter("Reach", 3);
+        const ElementId gap = author.addParameter("Gap", 1);
+        const auto addPlane = [&](const XYZ& point, double degrees) {
+            return author.draw(
+                new RefPlane(&doc, ElementId(), ElementId(), across, point, point + getDirection(degrees)));
+        };
+        const RefPlane *wall = author.addPlane(0, 0), *edge = author.addPlane(0, 3), *level = author.addPlane(2, 4);
+        label(wall, edge, 0, reach);
+        const RefPlane *first = addPlane(hinge, 30), *front = addPlane(hinge + getDirection(120), 30),
+                       *back = addPlane(hinge, 30), *second = addPlane(hinge, 120);
+        for (const RefPlane* plane : {first, back})
+            author.addDimension(front, plane, getDirection(120))->setSegParamId(author.evaluator, 0, gap);
+        addAngularDim(level, first, hinge, -across, {1, 0, 0})->setSegLocked(author.evaluator, 0, true);
+        addAngularDim(edge, second, hinge, -across, {0, 0, 1})->setSegLocked(author.evaluator, 0, true);
+        const XYZ end = hinge + getDirection(120);
+        slat = ExtrusionElem::create(
+            &doc, author.addSketch(author.addSketchPlane(second), {hinge, end, end + across, hinge + across}), 0,
+            0.001);
+    });
+    give(reach, 5);
+    Outline box;
+    ASSERT_TRUE(slat->getBBox(&box));
+    EXPECT_NEAR(box.getMax().x, 5, 0.002);
+    EXPECT_NEAR(box.getMin().z, 4, 0.002);
+}
+
 // No dimension holds the two planes at its hinge.
 TEST_F(AuthorsDimensionsTest, ASlatFollowsTheDraggedPlanesAtItsHinge) {
     RefPlane *edge = nullptr, *level = nullptr;
