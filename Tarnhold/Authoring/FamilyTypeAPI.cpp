@@ -87,6 +87,7 @@ Err FamilyTypeAPI::createNewFamilyType(ADocument* doc, const AString& name, Fami
     Family* family = findEditedFamily(doc);
     if (!family || !type || name.isEmpty())
         return Err_InvalidInput;
+    const EarlierCalls::Whole call(doc);  // earlier calls may change the values that it copies
     const FamilyTypePair* current = nullptr;
     int index = -1;
     getCurrentFamilyType(doc, &current, index);

@@ -1,4 +1,5 @@
 // Dimensions in families match the solids: angles and lengths, labelled, locked or neither.
+#include "Authoring/FamilyTypeAPI.h"
 #include "Formex/Plane.h"
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/Dimensions/AngularDim.h"
@@ -74,6 +75,17 @@ TEST_F(AuthorsDimensionsTest, AMovedPlaneChangesItsSizeBeforeTheNextCall) {
     });
     EXPECT_NEAR(widthOf(0), 4, 1e-9);
     EXPECT_NEAR(right->getOrigin().x, 4, 1e-9);
+    change([&] {
+        Drawing::move(right, {1, 0, 0});
+        EXPECT_EQ(family->addType("New"), Err_Success);
+    });
+    EXPECT_NEAR(widthOf(0), 5, 1e-9);
+    change([&] {
+        Drawing::move(right, {1, 0, 0});
+        FamilyTypePair* type = nullptr;
+        EXPECT_EQ(FamilyTypeAPI::createNewFamilyType(&doc, "Newer", &type), Err_Success);
+    });
+    EXPECT_NEAR(widthOf(2), 6, 1e-9);
 }
 
 TEST_F(AuthorsDimensionsTest, AMovedPlaneChangesItsSizeBeforeTheFamilyGetsNewRules) {

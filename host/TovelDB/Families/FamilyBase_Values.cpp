@@ -45,6 +45,7 @@ Err FamilyBase::addType(const AString& name, StdMessage* message) {
                                 : StdMessage(ResourceId("IDS_NAME_EMPTY", 60214));
         return isUsable ? Err_AlreadyPresent : Err_InvalidInput;
     }
+    const EarlierCalls::Whole call(getDocument());  // earlier calls may change the values that it copies
     getFamilyTypeTableForWrite()->appendOne({name, *getDefaultParamsForWrite()}, FamilyTypeTable::MakeCurrent);
     return Err_Success;
 }
