@@ -1,5 +1,6 @@
 #include "Calls.h"
 
+#include "Instances/FamilyInstance.h"
 #include "Subjects.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Transactions/DocTransactions.h"
@@ -7,6 +8,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <ranges>
 
 namespace {
 
@@ -15,9 +17,34 @@ struct Series {
     std::vector<Call> calls;
 };
 
-using Texts = std::set<std::string>;
-constexpr const char* kRoomStays = "The outline of this room can't follow its walls";
-constexpr const char* kOverlapsOther = "The element may not fit here because it overlaps another one.";
+using Texts = std::map<std::string, std::string>;  // of messages, by name
+constexpr const char* kRoomStays = "String_Zonara_KeepsOutline";
+constexpr const char* kOverlapsOther = "String_Family_MightntPlaceInserts";
+
+// What calls have made of the building, and which elements may depend on how they were made.
+struct Result {
+    Looks looks;
+    std::set<ElementId> excused;
+};
+
+// The same calls draw elements in the same order, but may give them other ids.
+std::map<std::pair<std::string, int>, ElementId> listInOrder(const Looks& looks) {
+    std::map<std::pair<std::string, int>, ElementId> ids;
+    std::map<std::string, int> counts;
+    for (const auto& [id, look] : looks)
+        ids[{look.kind, counts[look.kind]++}] = id;
+    return ids;
+}
+std::string differenceOf(Result expected, Result found) {
+    const auto others = listInOrder(found.looks);
+    for (const auto& [place, id] : listInOrder(expected.looks))
+        if (const auto twin = others.find(place);
+            twin != others.end() && (expected.excused.contains(id) || found.excused.contains(twin->second))) {
+            expected.looks.erase(id);
+            found.looks.erase(twin->second);
+        }
+    return differenceOfRedrawn(expected.looks, found.looks);
+}
 
 class CallsTrial {
 public:
@@ -35,15 +62,15 @@ public:
     TrialOutcome run() {
         const Looks start = measureLooks(*m_site.doc);
         callApart();
-        const Looks apart = measureLooks(*m_site.doc);
+        const Result apart{measureLooks(*m_site.doc), std::exchange(m_excused, {})};
         TrialOutcome outcome{"", 1, m_numRefused};
         undoAll();
         if (const std::string difference = differenceOfRedrawn(start, measureLooks(*m_site.doc)); !difference.empty())
             outcome.fault = "undone, " + difference + "\n";
         else if (const std::optional<Texts> messages = callTogether(m_calls.size()); !messages)
             outcome.fault = "refused in one transaction: " + m_refusal + "\n";
-        else if (const std::string difference = differenceOfRedrawn(apart, measureLooks(*m_site.doc));
-                 !difference.empty() && !isExplained(difference, *messages))
+        else if (const std::string difference = differenceOf(apart, {measureLooks(*m_site.doc), m_excused});
+                 !difference.empty())
             outcome.fault = "in one transaction, " + difference + "\n";
         else {
             const Looks together = measureLooks(*m_site.doc);
@@ -142,7 +169,7 @@ private:
         if (const std::string difference = differenceOfRedrawn(together, measureLooks(*m_site.doc));
             !difference.empty())
             return when + difference + "\n";
-        if (*others != messages)
+        if (!std::ranges::equal(std::views::keys(*others), std::views::keys(messages)))
             return when + "other messages: " + join(*others) + "not " + join(messages) + "\n";
         undoAll();
         const std::string difference = differenceOfRedrawn(start, measureLooks(*m_site.doc));
@@ -157,61 +184,56 @@ private:
     // If a wall is deleted and another one drawn or moved next, the room between them stays as it is, with a warning,
     // in one of the two cases. The edges of overlapping openings depend on the order in which they were cut: a door
     // that was moved to a second wall only cuts it at the end of the transaction.
-    bool isExplained(const std::string& difference, const Texts& together) const {
-        const auto sayThatRoomStays = [](const Texts& messages) {
-            return std::ranges::any_of(messages,
-                                       [](const std::string& message) { return message.starts_with(kRoomStays); });
-        };
-        return (difference.starts_with("SWall") && together.contains(kOverlapsOther)) ||
-               (difference.starts_with("RoomElem") &&
-                (sayThatRoomStays(together) || std::ranges::any_of(m_messages, sayThatRoomStays)));
+    void excuse(const Message& message) {
+        if (message.name == kRoomStays)
+            m_excused.insert(message.elements.begin(), message.elements.end());
+        else if (message.name == kOverlapsOther)
+            for (const ElementId id : message.elements)
+                if (const auto* insert = m_site.doc->getElementAs<FamilyInstance>(id))
+                    m_excused.insert(insert->getHostId());
     }
     // These compare the building before and after a transaction, so they may depend on what else was moved or drawn.
-    static bool isAboutDifferences(const std::string& message) {
-        constexpr const char* kBeginnings[] = {"These components are now inside a wall.",
-                                               "These components are no longer on their floor", kRoomStays,
-                                               "Walls enclose a part of this room"};
-        return std::ranges::any_of(kBeginnings, [&](const char* text) { return message.starts_with(text); });
+    static bool isAboutDifferences(const std::string& name) {
+        return name == kRoomStays || name == "String_Zonara_NewPlace" || name == "String_Family_StandsInWall" ||
+               name == "String_Family_LeftByFloor";
     }
     // A message may only be missing if a later call has settled the matter.
     std::string compareMessages(const Texts& together) {
         std::set<std::string> apart;
         for (size_t i = 0; i < m_calls.size(); ++i)
-            for (const std::string& message : m_messages[i]) {
-                apart.insert(message);
-                if (together.contains(message) || isAboutDifferences(message))
+            for (const auto& [name, text] : m_messages[i]) {
+                apart.insert(name);
+                if (together.contains(name) || isAboutDifferences(name))
                     continue;
                 undoAll();
-                if (const std::optional<Texts> first = callTogether(i + 1); !first || !first->contains(message))
-                    return "doesn't say in one transaction: " + message + "\n";
+                if (const std::optional<Texts> first = callTogether(i + 1); !first || !first->contains(name))
+                    return "doesn't say in one transaction: " + text + "\n";
             }
-        for (const std::string& message : together)
-            if (!apart.contains(message) && !isAboutDifferences(message))
-                return "only says in one transaction: " + message + "\n";
+        for (const auto& [name, text] : together)
+            if (!apart.contains(name) && !isAboutDifferences(name))
+                return "only says in one transaction: " + text + "\n";
         return "";
     }
     Texts takeMessages() {
-        Texts messages;
-        std::string text = m_site.takeMessages();
-        for (size_t end = 0; end != std::string::npos && !text.empty(); text.erase(0, end + 3)) {
-            end = text.find(" | ");
-            messages.insert(text.substr(0, end));
-            if (end == std::string::npos)
-                break;
+        Texts texts;
+        for (const Message& message : m_site.takeMessages()) {
+            texts[message.name] = message.text;
+            excuse(message);
         }
-        return messages;
+        return texts;
     }
     static std::string join(const Texts& messages) {
-        std::string text;
-        for (const std::string& message : messages)
-            text += message + " ";
-        return text;
+        std::string all;
+        for (const auto& [name, text] : messages)
+            all += text + " ";
+        return all;
     }
 
     Site& m_site;
     std::map<std::string, ElementId> m_names;  // before the calls
     std::vector<const Call*> m_calls, m_toGiveUp;
     std::vector<Texts> m_messages;  // of each call in a transaction of its own
+    std::set<ElementId> m_excused;
     std::string m_refusal;
     int m_numRefused = 0;
 };

@@ -215,8 +215,9 @@ private:
     void compare(const std::string& when) {
         m_hasWarned = false;
         m_outcome.fault = m_site.takeFault();
-        const std::set<ElementId> warned = m_site.takeWarned();
-        const std::string messages = m_site.takeMessages();
+        const Messages all = m_site.takeMessages();
+        const std::set<ElementId> warned = getElements(all);
+        const std::string messages = join(all);
         if (!messages.empty() && !m_story.listNames)
             m_outcome.fault += m_step + " " + when + " with a message: " + messages + "\n";
         if (isOver())

@@ -6,6 +6,19 @@
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Transactions/DocFailures.h"
 
+std::string join(const Messages& messages) {
+    std::string text;
+    for (const Message& message : messages)
+        text += (text.empty() ? "" : " | ") + message.text;
+    return text;
+}
+std::set<ElementId> getElements(const Messages& messages) {
+    std::set<ElementId> elements;
+    for (const Message& message : messages)
+        elements.insert(message.elements.begin(), message.elements.end());
+    return elements;
+}
+
 void Site::expect(Err err, const char* what) {
     if (err)
         fail(AString::format("%s fails with error %d", what, static_cast<int>(err)).c_str());
@@ -42,12 +55,13 @@ Err Site::closeGroup(ElementId group) const {
 }
 
 void Site::noteMessages(ADocument& changed, const std::string& refusal) {
-    const auto add = [&](const std::string& text) { m_messages += (m_messages.empty() ? "" : " | ") + text; };
     if (!refusal.empty())
-        add(refusal);
+        m_messages.push_back({"refused", refusal, {}});
     for (const ShownFailure& failure : changed.getFailures()->getShown()) {
-        add(failure.text.c_str());
-        m_warned.insert(failure.elements.begin(), failure.elements.end());
+        const FailureDefinition* definition = FailureDefinition::find(failure.id);
+        m_messages.push_back({definition ? definition->getMessage().getName() : "",
+                              failure.text.c_str(),
+                              {failure.elements.begin(), failure.elements.end()}});
     }
     changed.getFailures()->clearShown();
 }

@@ -31,6 +31,16 @@ private:
     std::mt19937 m_engine;
 };
 
+// Something that users were told.
+struct Message {
+    std::string name;  // of its text in resources/, or "refused"
+    std::string text;
+    std::set<ElementId> elements;  // that it names
+};
+using Messages = std::vector<Message>;
+std::string join(const Messages& messages);
+std::set<ElementId> getElements(const Messages& messages);
+
 struct Site {
     TempFile files;
     Owner<ADocument> doc{new ADocument};
@@ -79,9 +89,7 @@ struct Site {
         const Err err = work(), ofGroup = closeGroup(group);
         return err ? err : ofGroup;
     }
-    // All messages that users have seen since the last call.
-    std::string takeMessages() { return std::exchange(m_messages, {}); }
-    std::set<ElementId> takeWarned() { return std::exchange(m_warned, {}); }  // the elements that they name
+    Messages takeMessages() { return std::exchange(m_messages, {}); }  // since the last call
     // Reports that a call failed which should have worked. This ends the trial as a fault.
     void fail(const std::string& what) { m_fault += what + "\n"; }
     void expect(Err err, const char* what);
@@ -92,8 +100,8 @@ private:
     void openGroup(ElementId group) const;
     Err closeGroup(ElementId group) const;
     void noteMessages(ADocument& changed, const std::string& refusal);
-    std::string m_messages, m_fault;
-    std::set<ElementId> m_warned;
+    Messages m_messages;
+    std::string m_fault;
 };
 
 // Pastes elements into another project or the same one. `copies` receives their copies and those of their members.
