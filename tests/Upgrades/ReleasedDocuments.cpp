@@ -1,5 +1,9 @@
 #include "ReleasedDocuments.h"
 
+#include "Annora/IndependentTag.h"
+#include "Connectors/FamilyInstanceConnectorManager.h"
+#include "Ductory/ConnectorElem.h"
+#include "Ductory/MEPCurve.h"
 #include "Gathra/ElementGroup.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Curves/AutoJoin.h"
@@ -18,9 +22,11 @@
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Transactions/Transaction.h"
+#include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/StyleSettings.h"
 #include "Wallix/BasicWallType.h"
 #include "Wallix/VWall.h"
+#include "app/house/FrameFamilies.h"
 #include "app/house/InsertFamily.h"
 
 #include <cstdio>
@@ -214,6 +220,82 @@ void drawFlats(const std::string& folder) {
     save(&doc, folder + "/Flats");
 }
 
+void drawFrameFamily(const std::string& path, ElementId category, const std::function<void(ADocument*)>& draw) {
+    ADocument doc;
+    change(&doc, [&] {
+        begin(&doc, category);
+        draw(&doc);
+        Drawing(&doc).addType("Type");
+    });
+    save(&doc, path);
+}
+void drawElbow(const std::string& path) {
+    ADocument doc;
+    Drawing drawing(&doc);
+    change(&doc, [&] {
+        begin(&doc, OST_PipeFitting);
+        ExtrusionElem::create(&doc,
+                              drawing.addSketch(drawing.addSketchPlane(drawing.addPlane(2, 0)),
+                                                {{-0.5, -0.5, 0}, {0.5, -0.5, 0}, {0.5, 0.5, 0}, {-0.5, 0.5, 0}}),
+                              -0.5, 0.5);
+        for (const XYZ& side : {XYZ(-1, 0, 0), XYZ(0, 1, 0)})
+            ConnectorElem::create(&doc, 0.5 * side, side, ConnectorDomainType::Piping);
+        FamilyBase* family = doc.getOwnerFamilyBase();
+        ConnectorElem::computeAndSetFamilyData(family, family);
+        drawing.addType("Type");
+    });
+    save(&doc, path);
+}
+
+// Two posts from level to level with a beam between them, and a joist from the middle of that to a third post. Pipes
+// meet at an elbow. A plan has a dimension between the outer posts, and a tag at the first one.
+void drawHall(const std::string& folder) {
+    ADocument doc;
+    Drawing drawing(&doc);
+    Level *ground = nullptr, *upper = nullptr;
+    change(&doc, [&] {
+        initStyleSettings(&doc, UnitSystem::Metric);
+        ground = drawing.addLevel(0);
+        upper = drawing.addLevel(10);
+    });
+    for (const char* family : {"/Post", "/Beam", "/Elbow"})
+        require(!drawing.load((folder + family).c_str()), family);
+    const auto placePost = [&](const XYZ& point) {
+        auto* post = asKindOf<FamilyInstance>(drawing.place(drawing.findType("Post", "Type"), point));
+        post->setRefIds({ground->getId(), upper->getId()});
+        return post;
+    };
+    const auto placeBeam = [&](const XYZ& from, const XYZ& to) {
+        return drawing.placeAlong(drawing.findType("Beam", "Type"), from, to)->getId();
+    };
+    const FamilyInstance *post = nullptr, *other = nullptr;
+    change(&doc, [&] {
+        post = placePost({0, 0, 0}), other = placePost({20, 0, 0});
+        const ElementId third = placePost({10, 15, 0})->getId();
+        require(!autoJoin(&doc, false,
+                          {post->getId(), other->getId(), third, placeBeam({0, 0, 10}, {20, 0, 10}),
+                           placeBeam({10, 0, 10}, {10, 15, 10})}),
+                "autoJoin");
+    });
+    change(&doc, [&] {
+        const auto* elbow = asKindOf<FamilyInstance>(drawing.place(drawing.findType("Elbow", "Type"), {5, 5, 3}));
+        const auto connect = [&](const XYZ& from, const XYZ& to, int end, int connector) {
+            auto* pipe = drawing.draw(new MEPCurve(&doc, ConnectorDomainType::Piping, from, to));
+            pipe->getEndConnector(end)->addRef(elbow->getConnectorManager()->getAt(connector));
+        };
+        connect({-4, 5, 3}, {4.5, 5, 3}, 1, 0);
+        connect({5, 5.5, 3}, {5, 12, 3}, 0, 1);
+    });
+    change(&doc, [&] {
+        const auto* plan = drawing.draw(new DBViewPlan(&doc, ElementId(), ground->getId()));
+        constexpr auto kCentre = FamilyInstanceReferenceType::CenterLeftRight;
+        LinearConstraint::create(&doc, {sideOf(post, kCentre), sideOf(other, kCentre)}, {1, 0, 0}, {0, 0, 1},
+                                 ElementId(), plan->getId());
+        drawing.draw(new IndependentTag(&doc, plan->getId(), HostOrLinkElementId(post->getId()), {-2, 3, 0}));
+    });
+    save(&doc, folder + "/Hall");
+}
+
 }  // namespace
 
 void drawReleasedDocuments(const std::string& folder) {
@@ -221,4 +303,8 @@ void drawReleasedDocuments(const std::string& folder) {
     drawWindow(folder + "/Window");
     drawRack(folder);
     drawFlats(folder);
+    drawFrameFamily(folder + "/Post", OST_StructuralColumns, [](ADocument* doc) { drawPost(doc, 1); });
+    drawFrameFamily(folder + "/Beam", OST_StructuralFraming, [](ADocument* doc) { drawBeam(doc, 0.5, 1, 1); });
+    drawElbow(folder + "/Elbow");
+    drawHall(folder);
 }

@@ -1,8 +1,8 @@
 // The documents in tests/Upgrades/released: programs of earlier releases drew and saved them with this code, and gzip
-// packed them.
+// packed them. Their folders are named after the day and hour of the release.
 #pragma once
 
 #include <string>
 
-// Saves "Rack", a family, and "Flats", a building. Lengths are in feet.
+// Saves "Rack", a family, and "Flats" and "Hall", two buildings. Lengths are in feet.
 void drawReleasedDocuments(const std::string& folder);

@@ -1,5 +1,7 @@
 // Documents that earlier releases have saved: everything is in its place, and follows later changes. See
 // ReleasedDocuments.cpp for what they contain.
+#include "Annora/IndependentTag.h"
+#include "Ductory/MEPCurve.h"
 #include "Gathra/ElementGroup.h"
 #include "ReleasedDocuments.h"
 #include "Replico/BaseArray.h"
@@ -14,24 +16,29 @@ namespace {
 
 using Lines = std::vector<std::string>;
 
-// The centre, width and height of all components and forms, except for the window that a flat has lost: it returns when
-// the first flat changes.
+// Empty for elements that aren't compared.
+std::string getKind(const Element* element) {
+    if (const auto* component = asKindOf<FamilyInstance>(element))
+        return component->getSuperInstanceId().isValid() ? ""
+                                                         : component->getMasterFamilySymbol()->getFamilyName().c_str();
+    return asKindOf<ExtrusionElem>(element) ? "Form" : asKindOf<MEPCurve>(element) ? "Pipe" : "";
+}
+
+// The centre, width and height of all components, forms and pipes, except for the window that a flat has lost: it
+// returns when the first flat changes.
 Lines listPlaces(const ADocument& doc) {
     Lines lines;
     for (const ElementId id : doc.getAllElementIds()) {
         const Element* element = doc.getElement(id);
-        const auto* component = asKindOf<FamilyInstance>(element);
+        const std::string kind = getKind(element);
         Outline box;
-        if ((!component && !asKindOf<ExtrusionElem>(element)) || element->getFamilyId() != doc.getOwnerFamilyId() ||
-            (component && component->getSuperInstanceId().isValid()) || !element->getBBox(&box))
+        if (kind.empty() || element->getFamilyId() != doc.getOwnerFamilyId() || !element->getBBox(&box))
             continue;
         const XYZ at = box.getCenter(), size = box.getMax() - box.getMin();
         const auto round = [](double value) { return std::round(value * 1e4) / 1e4 + 0.0; };
-        lines.push_back(
-            AString::format("%s %g %g %g, %g x %g",
-                            component ? component->getMasterFamilySymbol()->getFamilyName().c_str() : "Form",
-                            round(at.x), round(at.y), round(at.z), round(size.x), round(size.z))
-                .c_str());
+        lines.push_back(AString::format("%s %g %g %g, %g x %g", kind.c_str(), round(at.x), round(at.y), round(at.z),
+                                        round(size.x), round(size.z))
+                            .c_str());
     }
     std::erase(lines, "Window 24 0 4.5, 2 x 3");
     return lines;
@@ -40,16 +47,24 @@ void expectPlaces(const ADocument& doc, const Lines& expected) {
     EXPECT_THAT(listPlaces(doc), testing::UnorderedElementsAreArray(expected));
 }
 
-// The folder of a release. The last one is drawn by this program.
+// Where this program has drawn them, once for all tests.
+const std::string& getFolderOfToday() {
+    struct Drawn : TempFile {
+        Drawn() { drawReleasedDocuments(folder); }
+    };
+    static const Drawn drawn;
+    return drawn.folder;
+}
+
+// The folder of a release, or "today".
 struct ReleasedDocumentsTest : testing::TestWithParam<const char*> {
     TempFile files;
     Owner<ADocument> doc;
 
     void open(const char* name) {
-        const std::string path = files.folder + "/" + name;
-        if (GetParam() == std::string("today"))
-            drawReleasedDocuments(files.folder);
-        else
+        const bool isOld = GetParam() != std::string("today");
+        const std::string path = (isOld ? files.folder : getFolderOfToday()) + "/" + name;
+        if (isOld)
             ASSERT_EQ(std::system(("gzip -dc '" RELEASED_DOCUMENTS "/" + std::string(GetParam()) + "/" + name +
                                    ".gz' > '" + path + "'")
                                       .c_str()),
@@ -72,6 +87,9 @@ struct ReleasedDocumentsTest : testing::TestWithParam<const char*> {
         EXPECT_EQ(Shop::takeMessages(*doc), "");
     }
 };
+
+// Not all releases have one.
+struct ReleasedHallsTest : ReleasedDocumentsTest {};
 
 // The posts are at a third and two thirds of the width. The shelf ends 1 before the second one.
 TEST_P(ReleasedDocumentsTest, RacksFollowTheirWidth) {
@@ -140,10 +158,40 @@ TEST_P(ReleasedDocumentsTest, FlatsAndRowsFollowTheirFirstMember) {
     expectAll();
 }
 
-INSTANTIATE_TEST_SUITE_P(Releases, ReleasedDocumentsTest, testing::Values("2027-01-01", "today"), [](const auto& info) {
+// Beams end half an inch before posts and girders.
+TEST_P(ReleasedHallsTest, BeamsPipesAndNotesFollowWhatTheyBelongTo) {
+    ASSERT_NO_FATAL_FAILURE(open("Hall"));
+    const auto expectNotes = [&](double distance, const XYZ& tag) {
+        EXPECT_NEAR(Drawing(doc.get()).valueOf(get<LinearConstraint>(0)), distance, 1e-6);
+        EXPECT_TRUE(vecAlmostEqual(get<IndependentTag>(0)->getHead(), tag, 1e-6));
+    };
+    expectPlaces(
+        *doc, {"Post 0 0 5, 1 x 10", "Post 20 0 5, 1 x 10", "Post 10 15 5, 1 x 10", "Beam 10 0 9.5, 18.9167 x 1",
+               "Beam 10 7.375 9.5, 0.5 x 1", "Elbow 5 5 3, 1 x 1", "Pipe 0.25 5 3, 8.5 x 0", "Pipe 5 8.75 3, 0 x 0"});
+    expectNotes(20, {-2, 3, 0});
+
+    const auto moveBy = [&](int component, const XYZ& way) {
+        change([&] {
+            EXPECT_EQ(transformElements(doc.get(), {get<FamilyInstance>(component)->getId()}, Trf::translation(way)),
+                      Err_Success);
+        });
+    };
+    moveBy(0, {-2, 0, 0});
+    moveBy(5, {1, 0, 0});
+    change([&] { get<Level>(1)->setElevation_(12); });
+    expectPlaces(
+        *doc, {"Post -2 0 6, 1 x 12", "Post 20 0 6, 1 x 12", "Post 10 15 6, 1 x 12", "Beam 9 0 11.5, 20.9167 x 1",
+               "Beam 10 7.375 11.5, 0.5 x 1", "Elbow 6 5 3, 1 x 1", "Pipe 0.75 5 3, 9.5 x 0", "Pipe 6 8.75 3, 0 x 0"});
+    expectNotes(22, {-4, 3, 0});
+}
+
+std::string getName(const testing::TestParamInfo<const char*>& info) {
     std::string name = info.param;
     std::erase(name, '-');
     return name;
-});
+}
+INSTANTIATE_TEST_SUITE_P(Releases, ReleasedDocumentsTest, testing::Values("2027-01-01-08", "2027-01-01-14", "today"),
+                         getName);
+INSTANTIATE_TEST_SUITE_P(Releases, ReleasedHallsTest, testing::Values("2027-01-01-08", "today"), getName);
 
 }  // namespace
