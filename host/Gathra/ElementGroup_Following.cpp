@@ -9,7 +9,6 @@
 #include "Kernova/Datums/WorkPlaneInterface.h"
 #include "Kernova/Dimensions/Dimension.h"
 #include "Kernova/Instances/InsertableInst.h"
-#include "Kernova/Instances/MemberOwner.h"
 #include "Ostrel/ObjectText.h"
 #include "TovelDB/Copying/ElementTwins.h"
 #include "TovelDB/Document/ADocument.h"
@@ -241,10 +240,6 @@ Err ElementGroup::updateOtherGroups(const Modification* modification) {
             updates.back()->keepRises(modification->rises);
         if (const Err err = updates.back()->run())
             return err;
-        for (const int index : belongings)
-            if (Element* twin = doc->getElement(other->getGroupHelper()->getMemberIdFromIndex(index)))
-                if (MemberOwner* owner = MemberOwner::getOwnerOf(twin))
-                    owner->takeBack(twin);
     }
     return GroupUpdate::findAllCarriers(updates);
 }

@@ -383,6 +383,25 @@ TEST_F(JoistsTest, PlacedGroupCopiesItsJoistFloor) {
     EXPECT_EQ(describe(&project, project.getElementAs<BeamSystem>(twinId)), "23.00:3.00 26.00:3.00 29.00:3.00 ");
 }
 
+// They end at the girder that has moved, like those that were there before.
+TEST_F(JoistsTest, JoistsAddedToAGroupReachTheGirdersInAllCopies) {
+    change([&] { transformElements(&project, {girders[1]->getId()}, Trf::translation({0, 1, 0})); });
+    ElementGroup *group = nullptr, *copy = nullptr;
+    change([&] {
+        group = ElementGroup::create(&project, {girders[0]->getId(), girders[1]->getId(), floor->getId()}, "Bay");
+        copy = group->place(Trf::translation({0, 20, 0}));
+    });
+    change([&] {
+        group->beginModification();
+        floor->setSpacing(1.5);
+        EXPECT_EQ(group->finishModification(), Err_Success);
+    });
+    const auto* twin = project.getElementAs<BeamSystem>(
+        copy->getGroupHelper()->getMemberIdFromIndex(group->getGroupHelper()->getMemberIndex(floor->getId())));
+    EXPECT_EQ(twin->getMembers().size(), 5);
+    EXPECT_EQ(describe(&project, twin), describe(&project, floor));
+}
+
 TEST_F(JoistsTest, JoistsSlopeInRotatedAndMirroredGroups) {
     Trf turned, mirrored;
     turned.setToRotationAtPoint({30, 0, 0}, {0, 0, 1}, M_PI / 2);
