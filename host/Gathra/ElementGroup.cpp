@@ -284,7 +284,8 @@ ElementGroup* ElementGroup::place(const Trf& trf) {
     doc->addElement(group);
     group->m_lost = m_lost;
     group->m_levels = m_levels;
-    group->raiseLevels(trf.getOrigin().z, nullptr);
+    group->m_aboveLevels = m_aboveLevels;
+    group->changeLevels(findStoreyAbove(*doc, getLevelId(), trf.getOrigin().z), trf.getOrigin().z);
     takePhasesOf(group, *this);
     if (const DesignOptionMgr* options = DesignOptionMgr::get(doc))
         options->takeIn(group);
@@ -375,6 +376,10 @@ Err ElementGroup::transformGroup(const Trf& trf, Arr<Atom>* atoms, const MovePic
         return transformTwins(getDocument(), ids, trf, atoms);
     preTouch();
     const Opened opened(&m_isUpdating);
+    const ElementId level = getLevelId();  // which may rise with the group
+    const double rise = moved && moved->isMoved(level) ? 0.0 : trf.getOrigin().z;
+    const LevelPartners there =
+        std::abs(rise) > kVecTolerance ? findStoreyAbove(*getDocument(), level, rise) : LevelPartners();
     const std::optional<CarriersAfterMove> carriers =
         moved ? std::optional<CarriersAfterMove>(std::in_place, *this, *moved) : std::nullopt;
     m_trf = trf * m_trf;
@@ -391,21 +396,10 @@ Err ElementGroup::transformGroup(const Trf& trf, Arr<Atom>* atoms, const MovePic
         if (const Err err = transformOnMovedLevels(trf, *moved, all, &ids))
             return err;
     }
-    kvo::Map<ElementId, ElementId> levels;
-    for (const ElementId id : ids)
-        if (const ElementId level = findLevelOutside(id); level.isValid() && !(moved && moved->isMoved(level)))
-            levels[id] = level;
-    if (const Err err = transformToStorey(getDocument(), ids, {trf, trf.getOrigin().z}, &all))
+    if (const Err err = transformToStorey(getDocument(), ids, {trf, trf.getOrigin().z, there}, &all))
         return err;
-    LevelPartners partners;
-    for (const auto& [id, level] : levels)
-        partners.emplace(level, findLevelOutside(id));
-    if (!partners.empty())
-        m_aboveLevels += trf.getOrigin().z - getRise(*getDocument(), partners);
-    if (std::abs(trf.getOrigin().z) > kVecTolerance) {
-        m_emptiedLevelId = ElementId();  // it may be on another storey now
-        raiseLevels(trf.getOrigin().z, moved);
-    }
+    if (std::abs(rise) > kVecTolerance)
+        changeLevels(there, rise);
     return carriers ? carriers->find(trf) : Err_Success;
 }
 
@@ -547,7 +541,7 @@ ElementId ElementGroup::findLevelOfMembers() const {
     return ElementId();
 }
 
-// Members may be in inner groups, or have found their level automatically.
+// Members may be in inner groups, have found their level automatically, or be hosted on it.
 ElementId ElementGroup::getLevelId() const {
     ElementId level = findLevelOfMembers();
     for (auto it = m_members.begin(); it != m_members.end() && !level.isValid(); ++it) {
@@ -557,6 +551,10 @@ ElementId ElementGroup::getLevelId() const {
         else if (member)
             level =
                 findLevelOutside(it->second).isValid() ? findLevelOutside(it->second) : LevelTie::getLevelId(member);
+        const Element* host =
+            level.isValid() || !member ? nullptr : getDocument()->getElement(findHost(*getDocument(), member));
+        if (host)
+            level = getStoreyId(*host);
     }
     return level.isValid() ? level : m_emptiedLevelId;
 }
@@ -579,12 +577,19 @@ void ElementGroup::noteLevelsOfFirst() {
             m_levels[it.elementId().getInt()] = it.elementId().getInt();
 }
 
-void ElementGroup::raiseLevels(double rise, const MovePickPredicate* moved) {
-    if (std::ranges::any_of(m_levels,
-                            [&](const auto& pair) { return moved && moved->isMoved(ElementId(pair.second)); }))
-        m_levels.clear();
+// Without a storey that is higher by `rise`, the group stays on its levels.
+void ElementGroup::changeLevels(const LevelPartners& there, double rise) {
+    if (there.empty()) {
+        m_aboveLevels += rise;
+        return;
+    }
+    const auto getLevelThere = [&](ElementId level) {
+        const ElementId* other = kvo::find(there, level);
+        return other ? *other : ElementId();
+    };
     for (auto& [original, level] : m_levels)
-        level = findLevelAbove(*getDocument(), ElementId(level), rise).getInt();
+        level = getLevelThere(ElementId(level)).getInt();
+    m_emptiedLevelId = getLevelThere(m_emptiedLevelId);
 }
 
 void ElementGroup::forgetLevels(ADocument* doc, const kvo::Set<ElementId>& newCopies, const kvo::Set<ElementId>&) {

@@ -135,7 +135,7 @@ private:
     ElementId findLevelOutside(ElementId memberId) const;  // the level from which the member's height is measured
     ElementId getLevelId() const;
     void noteLevelsOfFirst();
-    void raiseLevels(double rise, const MovePickPredicate* moved);
+    void changeLevels(const kvo::Map<ElementId, ElementId>& there, double rise);
     Err transformOnMovedLevels(const Trf& trf, const MovePickPredicate& moved, const kvo::Set<ElementId>& allMoved,
                                kvo::Set<ElementId>* ids);
     Arr<int> addWithDependents(const Arr<ElementId>& ids, const kvo::Set<ElementId>& known);

@@ -3,6 +3,7 @@
 #include "Gathra/ElementGroup.h"
 #include "Gathra/GroupMembers.h"
 #include "Kernova/Datums/Level.h"
+#include "Kernova/Datums/LevelTie.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Instances/Instance.h"
 #include "Ostrel/VecOps.h"
@@ -119,20 +120,10 @@ Err GroupUpdate::run() {
     m_way.trf = getTransform(levels);
     m_way.rise = toHere.getOrigin().z;
     m_way.partners = levels;
-    for (const auto& [original, level] : source.m_levels)  // those of new members, such as the upper level of a post
-        if (const int* own = kvo::find(group->m_levels, original);
-            own && m_doc->getElementAs<Level>(ElementId(*own)) && m_doc->getElementAs<Level>(ElementId(level)))
-            m_way.partners.emplace(ElementId(level), ElementId(*own));
     m_way.aboveLevels = group->m_aboveLevels - source.m_aboveLevels;
     if (const Err err = TwinUpdate::run())
         return err;
     others.rise();
-    if (levels.empty() && m_before.empty()) {  // a new group
-        // Pipes and roofs find their levels later. These only count if both are equally high above them.
-        levels = findLevels();
-        const double above = levels.empty() ? 0.0 : toHere.getOrigin().z - getRise(*m_doc, levels);
-        group->m_aboveLevels = source.m_aboveLevels + above;
-    }
     return Err_Success;
 }
 
@@ -253,6 +244,10 @@ Err GroupUpdate::takeOver() {
     m_doc->deleteElementsAndChildren(m_gone);
     m_doc->getRegenDependencyIndex().markFollowersChanged(m_groupId);
     settleNewMembers();
+    for (const auto& [original, twin] : m_twins)  // new pipes would find their levels only later
+        if (const ElementId level = LevelTie::getLevelId(m_doc->getElement(original));
+            m_way.partners.count(level) && !LevelTie::getLevelId(m_doc->getElement(twin)).isValid())
+            LevelTie::changeLevel(m_doc->getElement(twin), level);
     const kvo::Set<ElementId> wanted = group->getMoved();
     for (const auto& [index, id] : group->m_members)
         if (wanted.count(id) && !m_unchanged.count(index) &&
@@ -311,14 +306,21 @@ void GroupUpdate::followLevels() {
     }
 }
 
-// The matching levels of both groups. All members may have been replaced since they matched.
+// The matching levels of both groups. Old and pasted groups only know those of their members, which may all have been
+// replaced since they matched.
 LevelPartners GroupUpdate::findLevels() const {
-    const ElementGroup *group = getGroup(), *former = findFormerGroup(m_sourceId);
-    const ElementGroup& source = former ? *former : getSource();
-    TwinIds twins = group->findTwins(source);
+    const ElementGroup *group = getGroup(), &source = getSource(), *former = findFormerGroup(m_sourceId);
+    LevelPartners levels;
+    for (const auto& [original, level] : source.m_levels)
+        if (const int* own = kvo::find(group->m_levels, original);
+            own && m_doc->getElementAs<Level>(ElementId(*own)) && m_doc->getElementAs<Level>(ElementId(level)))
+            levels[ElementId(level)] = ElementId(*own);
+    if (!levels.empty())
+        return levels;
+    TwinIds twins = group->findTwins(former ? *former : source);
     twins.merge(listPlaced());
-    LevelPartners levels = findLevelPartners(*m_doc, twins, m_former);
-    const ElementId level = source.getLevelId(), ownLevel = group->getLevelId();
+    levels = findLevelPartners(*m_doc, twins, m_former);
+    const ElementId level = (former ? *former : source).getLevelId(), ownLevel = group->getLevelId();
     if (levels.empty() && level.isValid() && ownLevel.isValid())
         levels[level] = ownLevel;
     return levels;
@@ -326,12 +328,15 @@ LevelPartners GroupUpdate::findLevels() const {
 
 // Level heights may have changed since.
 Trf GroupUpdate::getTransform(const LevelPartners& levels) const {
-    const ElementGroup *group = getGroup(), &source = getSource();
+    const ElementGroup *group = getGroup(), &source = getSource(), *former = findFormerGroup(m_sourceId);
     Trf way = group->m_trf * source.m_trf.invert();
     if (levels.empty() || !vecAlmostEqual(way.getZ(), {0.0, 0.0, 1.0}))
         return way;
+    const ElementId level = (former ? *former : source).getLevelId();
+    const ElementId* own = kvo::find(levels, level);
     XYZ origin = way.getOrigin();
-    origin.z = getRise(*m_doc, levels) + group->m_aboveLevels - source.m_aboveLevels;
+    origin.z =
+        (own ? getRise(*m_doc, level, *own) : getRise(*m_doc, levels)) + group->m_aboveLevels - source.m_aboveLevels;
     way.setOrigin(origin);
     return way;
 }
@@ -357,7 +362,7 @@ Err GroupUpdate::findCarriers(bool isRegenerated, bool* waits) {
     ElementGroup* group = getGroup();
     const Opened opened(&group->m_isUpdating);
     const TwinIds twins = listPlaced();
-    m_way.trf = getTransform(findLevelPartners(*m_doc, twins, {}));
+    m_way.trf = getTransform(findLevels());
     if (isRegenerated)
         m_hosts.clear();  // they may have changed
     TwinIds originals;

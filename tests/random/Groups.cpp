@@ -37,10 +37,11 @@ Element* getItem(const Site& site, const std::string& room, const std::string& i
                : nullptr;
 }
 
-static void noteItem(Site& site, const ElementGroup& group, const std::string& name, ElementId id) {
-    const int index = group.getGroupHelper()->getMemberIndex(id);
-    std::erase_if(site.indices, [&](const auto& known) { return known.second == index; });  // undone, and reused
-    site.indices[name] = index;
+static void noteItem(Site& site, const ElementGroup& group, const std::string& name, const Element& item) {
+    const auto getIndex = [&](ElementId id) { return group.getGroupHelper()->getMemberIndex(id); };
+    for (const ElementId part : listParts(item))  // their indices were used by others, whose addition was undone
+        std::erase_if(site.indices, [&](const auto& known) { return known.second == getIndex(part); });
+    site.indices[name] = getIndex(item.getId());
 }
 
 Err addToGroup(Site& site, const std::string& room, const std::string& name, ElementId id) {
@@ -48,22 +49,40 @@ Err addToGroup(Site& site, const std::string& room, const std::string& name, Ele
     for (const ElementId part : listParts(*site.doc->getElement(id)))
         if (!site.doc->getElement(part)->getGroupId().isValid() && !group->addMember(part))
             return Err_Failure;
-    noteItem(site, *group, name, id);
+    noteItem(site, *group, name, *site.doc->getElement(id));
     return Err_Success;
 }
 
 // ---- The formula ----------------------------------------------------------------------------------------------------
 
-// Signs that have lost their wall in one of two rooms no longer follow each other.
-static void keepLooseSigns(const Room& changed, const Room& before, Room* room) {
-    for (auto& [name, item] : room->items) {
-        const auto sign = changed.items.find(name), own = before.items.find(name);
-        if (sign != changed.items.end() && own != before.items.end() && sign->second.wall != own->second.wall)
-            item = own->second;
-    }
+// Whether only one of two rooms has the wall of a sign. This doesn't matter for walls outside the group.
+static bool isLostInOne(const std::string& wall, const std::string& other) {
+    return wall != other && wall != kOuterWall && other != kOuterWall;
 }
 
-// Members that a room has lost stay lost.
+// What has changed in one room changes in another one. Members that this one has lost stay lost, and so does what would
+// be in or on them. Signs that are already there no longer follow.
+static void follow(const Room& before, const Room& now, Room* room) {
+    for (const auto& [name, item] : now.items) {
+        const auto former = before.items.find(name);
+        const auto own = room->items.find(name);
+        if (former == before.items.end()) {
+            const bool hasWall = item.wall.empty() || room->items.contains(item.wall);
+            if (hasWall || (item.kind == RoomItem::Sign && item.wall == kOuterWall))
+                (room->items[name] = item).wall = hasWall ? item.wall : "";
+        } else if (own != room->items.end() && !item.isLike(former->second) &&
+                   !isLostInOne(item.wall, own->second.wall)) {
+            own->second = {item.kind, item.type, item.value, item.place, own->second.wall, item.length};
+        }
+    }
+    for (const auto& [name, item] : before.items)
+        if (!now.items.contains(name))
+            room->eraseItem(name);
+    for (auto& [name, item] : room->items)
+        if (item.kind == RoomItem::Sign && !item.wall.empty() && !room->isOnWall(name))
+            item.wall = "";
+}
+
 bool GroupState::modify(const std::string& name, const std::function<bool(Room*)>& work) {
     const auto changed = rooms.find(name);
     if (changed == rooms.end())
@@ -72,10 +91,8 @@ bool GroupState::modify(const std::string& name, const std::function<bool(Room*)
     if (!work(&changed->second))
         return false;
     for (auto& [other, room] : rooms)
-        if (Room next = room; other != name && work(&next)) {
-            keepLooseSigns(before, room, &next);
-            room = next;
-        }
+        if (other != name)
+            follow(before, changed->second, &room);
     return true;
 }
 
@@ -169,10 +186,7 @@ GroupChange placeGroup(const std::string& room, const std::string& copy, const T
                 if (const auto wall = copied.items.find(kOuterWall); wall != copied.items.end())
                     wall->second = copied.withDrawnPlace(wall->second);
                 state->rooms[copy] = copied;
-                // Placed posts keep their height.
-                return std::fabs(copied.getHeight(state->levels) - original->second.getHeight(state->levels)) < 1e-6 ||
-                       std::ranges::none_of(copied.items,
-                                            [](const auto& item) { return item.second.kind == RoomItem::Post; });
+                return true;
             },
             [=](Site& site, const GroupState& before) {
                 const Room& original = before.rooms.at(room);
@@ -244,7 +258,7 @@ void group(Site& site, const GroupState& state) {
             return site.fail("not grouped");
         site.note(first, made);
         for (const auto& [name, id] : drawn)
-            noteItem(site, *made, name, id);
+            noteItem(site, *made, name, *site.doc->getElement(id));
     });
     site.change([&] {
         const Room &from = state.rooms.at(first), &to = state.rooms.at(second);

@@ -36,16 +36,6 @@ GroupChange changeItem(const std::string& room, const std::string& name, const s
         });
 }
 
-// Windows are deleted with their wall. Signs stay.
-void eraseItem(Room* room, const std::string& name) {
-    for (const std::string& insert : room->listInserts(name))
-        if (room->items[insert].kind == RoomItem::Window)
-            room->items.erase(insert);
-        else
-            room->items[insert].wall = "";
-    room->items.erase(name);
-}
-
 void deleteWithParts(Site& site, const Element& element) {
     const std::vector<ElementId> parts = listParts(element);
     site.doc->deleteElementsAndChildren(kvo::Set<ElementId>(parts.begin(), parts.end()));
@@ -72,14 +62,8 @@ GroupChange addItem(const std::string& room, const std::string& name, const Room
         if (item.kind == RoomItem::Window && item.wall == kOuterWall &&
             std::ranges::any_of(state->rooms, [](const auto& each) { return !each.second.items.contains(kOuterWall); }))
             return false;
-        const RoomItem drawn = changed->second.withDrawnPlace(item);
         return state->modify(room, [&](Room* each) {
-            if (const bool hasWall = item.wall.empty() || each->items.contains(item.wall);
-                hasWall || item.kind == RoomItem::Sign) {
-                each->items[name] = drawn;
-                if (!hasWall)
-                    each->items[name].wall = "";
-            }
+            each->items[name] = each->withDrawnPlace(item);
             return true;
         });
     };
@@ -90,7 +74,7 @@ GroupChange deleteItem(const std::string& room, const std::string& name) {
     return changeItem(
         room, name, "deleted",
         [=](Room* changed, RoomItem*) {
-            eraseItem(changed, name);
+            changed->eraseItem(name);
             return true;
         },
         [](Site& site, const Room&, const Trf&, const Element* element) {
@@ -105,7 +89,7 @@ GroupChange loseItem(const std::string& room, const std::string& name) {
                 const auto changed = state->rooms.find(room);
                 if (changed == state->rooms.end() || !changed->second.items.contains(name))
                     return false;
-                eraseItem(&changed->second, name);
+                changed->second.eraseItem(name);
                 return changed->second.items.size() > changed->second.items.count(kOuterWall);
             },
             [=](Site& site, const GroupState&) {

@@ -21,6 +21,7 @@
 #include "tests/support/Phases.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -185,6 +186,10 @@ XYZ RoomItem::getMiddle() const {
     return place.mapPoint(isLine ? XYZ(length / 2, 0, 0) : kind == Slab ? XYZ(2.5, 2, 0) : XYZ());
 }
 
+bool RoomItem::isLike(const RoomItem& other) const {
+    return type == other.type && value == other.value && place.isEqual(other.place);
+}
+
 Trf Room::getPlace(const std::vector<double>& levels) const { return Trf::translation({0, 0, levels[storey]}) * way; }
 
 std::vector<std::string> Room::listInserts(const std::string& wall) const {
@@ -208,6 +213,21 @@ void Room::setType(const std::string& name, int type) {
     for (const std::string& insert : listInserts(name))
         if (RoomItem& sign = items.at(insert); sign.kind == RoomItem::Sign)
             sign.place = sign.place * Trf::translation({0, 0, growth / 2});
+}
+
+void Room::eraseItem(const std::string& name) {
+    for (const std::string& insert : listInserts(name))
+        if (items[insert].kind == RoomItem::Window)
+            items.erase(insert);
+        else
+            items[insert].wall = "";
+    items.erase(name);
+}
+
+bool Room::isOnWall(const std::string& sign) const {
+    const RoomItem &item = items.at(sign), &wall = items.at(item.wall);
+    const Trf onWall = wall.place.invert() * item.place;
+    return std::fabs(onWall.getOrigin().y - getThickness(wall) / 2) < 1e-6 && onWall.getZ().y > 1 - 1e-6;
 }
 
 bool Room::isInWall(const std::string& name) const {

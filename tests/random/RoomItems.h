@@ -20,6 +20,7 @@ struct RoomItem {
     double length = 10;  // of walls, beams and pipes
 
     XYZ getMiddle() const;
+    bool isLike(const RoomItem& other) const;  // except for its wall
 };
 
 // A room and its copies contain the same items, but each is in its own place.
@@ -32,7 +33,9 @@ struct Room {
     double getHeight(const std::vector<double>& levels) const { return levels[storey + 1] - levels[storey]; }
     std::vector<std::string> listInserts(const std::string& wall) const;
     bool isInWall(const std::string& name) const;            // far enough from its ends and from other inserts
+    bool isOnWall(const std::string& sign) const;            // on its face
     void moveItem(const std::string& name, const Trf& trf);  // with its inserts
+    void eraseItem(const std::string& name);                 // with its windows; signs stay
     void setType(const std::string& name, int type);
     // New components aren't mirrored, even in a mirrored room.
     RoomItem withDrawnPlace(RoomItem item) const;

@@ -105,6 +105,26 @@ ElementId findLevelAbove(const ADocument& doc, ElementId id, double rise, bool i
     return isThere || !isExact ? found : ElementId();
 }
 
+LevelPartners findStoreyAbove(const ADocument& doc, ElementId level, double rise) {
+    Arr<ElementId> levels;
+    findAllLevels(&doc, &levels, ElementId(), ElementId());
+    LevelPartners partners;
+    kvo::Set<ElementId> taken;
+    for (const ElementId id : levels)
+        if (const ElementId other = findLevelAbove(doc, id, rise); other.isValid()) {
+            partners[id] = other;
+            taken.insert(other);
+        }
+    const ElementId* there = kvo::find(partners, level);
+    if (!there)
+        return level.isValid() ? LevelPartners() : partners;
+    const int steps = levels.find(*there) - levels.find(level);
+    for (int i = std::max(0, -steps); i < levels.size() && i + steps < levels.size(); ++i)
+        if (!taken.count(levels[i + steps]))
+            partners.emplace(levels[i], levels[i + steps]);
+    return partners;
+}
+
 double getRise(const ADocument& doc, ElementId from, ElementId to) {
     const Level *lower = doc.getElementAs<Level>(from), *upper = doc.getElementAs<Level>(to);
     return lower && upper ? upper->getElevation() - lower->getElevation() : 0.0;
@@ -497,8 +517,7 @@ Err transformToStorey(ADocument* doc, const kvo::Set<ElementId>& ids, const Stor
         const double done = changeStorey(doc, element, there);
         if (level == LevelTie::getLevelId(element))
             LevelTie::changeLevel(element, there.find(level), getRise(*doc, level, there.find(level)));
-        if (!way.partners.count(level) && element->getAssocLevelId() == level &&
-            DLLAccess_Wallix::getInstance().isBoundToLevel(element)) {
+        if (element->getAssocLevelId() == level && DLLAccess_Wallix::getInstance().isBoundToLevel(element)) {
             doc->postError(Owner<FailureMessage>(new FailureMessage(kNoLevelThere)));
             return Err_Forbidden;
         }

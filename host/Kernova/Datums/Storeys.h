@@ -57,6 +57,11 @@ LevelPartners findLevelPartners(const ADocument& doc, const kvo::Map<ElementId, 
 // The level that is higher by exactly `rise`; if not `isExact`, the next one below that height. -1 if there is none.
 ElementId findLevelAbove(const ADocument& doc, ElementId id, double rise, bool isExact = true);
 
+// The levels that correspond to those around `level` if its storey is repeated higher up by `rise`: levels at exactly
+// the right height or, if storeys differ in height, those with the same place in the order. Empty if no level
+// corresponds to `level` itself, which may be -1.
+LevelPartners findStoreyAbove(const ADocument& doc, ElementId level, double rise);
+
 // The height difference between two levels; 0 if either id isn't a level.
 double getRise(const ADocument& doc, ElementId from, ElementId to);
 // The height difference between levels and their partners on another storey; 0 if there are none.
