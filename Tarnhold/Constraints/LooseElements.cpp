@@ -28,6 +28,7 @@
 #include "Kernova/Sketches/CurveElem.h"
 #include "Kernova/Sketches/OutsideRefs.h"
 #include "Kernova/Sketches/Sketch.h"
+#include "Ostrel/IsOneOf.h"
 #include "Ostrel/LinearSystem.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GCurve.h"
@@ -73,22 +74,25 @@ struct Item {
     }
 };
 
-int findHandle(FamilyInstance* part, const GeomRef& ref, const XYZ& direction) {
+// What moves a reference of the part without the opposite one: a handle, or the end of its line.
+std::optional<Atom> findEdge(FamilyInstance* part, const GeomRef& ref, const XYZ& direction) {
     Pick pick;
     Arr<Atom> moved;
     if (part->convertGeomRefToPick(ref, &pick) && part->movePick(direction.data(), pick, &moved) == Err_Success)
         for (const Atom& atom : moved)
-            if (atom.getType() == AtomType::ShapeHandle)
-                return atom.getOtherData();
-    return -1;
+            if (isOneOf(atom.getType(), {AtomType::ShapeHandle, AtomType::CurveEnd}))
+                return atom;
+    return {};
 }
 
-bool isHandleFree(const FamilyInstance& part, int handle) {
+bool isSizeFree(const FamilyInstance& part, const std::optional<Atom>& edge) {
+    if (edge && edge->getType() == AtomType::CurveEnd)
+        return true;
     const FamilySymbol* type = part.getComputedSymbol();
     const Arr<int>* dimensions = nullptr;
-    if (type && handle >= 0)
-        type->getHandleDims(handle, &dimensions);
-    return part.allowShapeHandle(handle, dimensions);
+    if (type && edge)
+        type->getHandleDims(edge->getOtherData(), &dimensions);
+    return edge && part.allowShapeHandle(edge->getOtherData(), dimensions);
 }
 
 const GeomRef* getGeomRef(const LinearConstraint& dimension, int index) {
@@ -199,9 +203,9 @@ Placement::Unknown Placement::findUnknown(const LinearConstraint& dimension, int
         const auto* inPlane = asKindOf<SegInPlaneRef>(dimension.getWitnessRef(evaluator, index));
         getPositionAlongDir(dimension.getDocument(), *inPlane, m_direction, dimension.getDimPlaneNormal(),
                             &side.position);
-        const int handle = findHandle(part, *ref, m_direction);
-        side.isEdge = handle >= 0;
-        item.isSizeDriven &= !isHandleFree(*part, handle);
+        const std::optional<Atom> edge = findEdge(part, *ref, m_direction);
+        side.isEdge = edge.has_value();
+        item.isSizeDriven &= !isSizeFree(*part, edge);
     } else if (asKindOf<CurveElem>(element) && ref->getSubTag() >= 0) {
         side.position = ref->getSubTag();  // both ends can move separately, wherever they are
         side.isEdge = true;

@@ -41,17 +41,21 @@ struct AuthorsPartsTest : AuthoredFamily {
         block.addType(name);
         ASSERT_EQ(load(&doc, block.doc, name), Err_Success);
     }
+    // Names the planes of a box, so that components can be locked by them.
+    static void nameSides(FamilyDraft* draft) {
+        for (const ElementId id : draft->doc.getElementTable().getIds(RefPlane::s_GetARunTimeClass()))
+            if (auto* plane = draft->doc.getElementAs<RefPlane>(id))
+                for (const int axis : {0, 1})
+                    if (std::fabs(plane->getNrmVec()[axis]) > 0.9)
+                        plane->setReferenceName(
+                            static_cast<FamilyPredefRef::RefName>(3 * axis + (plane->getOrigin()[axis] < 0.5 ? 0 : 2)));
+    }
     // The family "Bar", 1 wide. Each part can have its own width, and its sides can be locked.
     void loadBar() {
         FamilyDraft bar;
         bar.change([&] {
             bar.addBox(bar.addLength("Width", 1, true), bar.addLength("Depth", 1), bar.addLength("Height", 1));
-            for (const ElementId id : bar.doc.getElementTable().getIds(RefPlane::s_GetARunTimeClass()))
-                if (auto* plane = bar.doc.getElementAs<RefPlane>(id))
-                    for (const int axis : {0, 1})
-                        if (std::fabs(plane->getNrmVec()[axis]) > 0.9)
-                            plane->setReferenceName(static_cast<FamilyPredefRef::RefName>(
-                                3 * axis + (plane->getOrigin()[axis] < 0.5 ? 0 : 2)));
+            nameSides(&bar);
         });
         bar.addType("B");
         EXPECT_EQ(load(&doc, bar.doc, "Bar"), Err_Success);
@@ -513,6 +517,38 @@ TEST_F(AuthorsPartsTest, APartLockedAtBothEdgesStretchesBetweenPlanes) {
         ASSERT_TRUE(other->getBBox(&box));
         EXPECT_NEAR(box.getMin().x, wide - 4, 1e-6) << wide;
         EXPECT_NEAR(box.getMax().x, wide, 1e-6) << wide;
+    }
+}
+
+TEST_F(AuthorsPartsTest, APartAlongALineStretchesBetweenPlanes) {
+    FamilyDraft busbar;
+    busbar.change([&] {
+        busbar.family->setCurveBased(true);
+        busbar.family->addUserParam(FAMILY_LINE_LENGTH_PARAM, 3.0);
+        busbar.addBox(FAMILY_LINE_LENGTH_PARAM, busbar.addLength("Depth", 1), busbar.addLength("Height", 1));
+        nameSides(&busbar);
+    });
+    busbar.addType("B");
+    ASSERT_EQ(load(&doc, busbar.doc, "Busbar"), Err_Success);
+    FamilyInstance* part = nullptr;
+    draft.change([&] {
+        part = asKindOf<FamilyInstance>(author.placeAlong(author.findType("Busbar", "B"), {0.5, 0, 0}, {3.5, 0, 0}));
+    });
+    ASSERT_TRUE(part);
+    ElementId width;
+    draft.change([&] {
+        width = draft.addLength("Width", 4);
+        const RefPlane *left = author.addPlane(0, 0), *right = author.addPlane(0, 4);
+        author.addDimension(left, right, {1, 0, 0})->setSegParamId(author.evaluator, 0, width);
+        lock(Drawing::refTo(left), refOf(part, FamilyInstanceReferenceType::Left));
+        lock(Drawing::refTo(right), refOf(part, FamilyInstanceReferenceType::Right));
+    });
+    for (const double wide : {6.0, 3.0}) {
+        give(width, wide);
+        Outline box;
+        ASSERT_TRUE(part->getBBox(&box));
+        EXPECT_NEAR(box.getMin().x, 0.5, 1e-6) << wide;
+        EXPECT_NEAR(box.getMax().x, wide - 0.5, 1e-6) << wide;
     }
 }
 
