@@ -55,6 +55,7 @@
 #include <cmath>
 #include <cstdio>
 #include <functional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -62,6 +63,11 @@
 inline std::string& told() {
     static std::string text;
     return text;
+}
+// The elements that they name.
+inline std::set<ElementId>& toldAbout() {
+    static std::set<ElementId> ids;
+    return ids;
 }
 // While it lives, all changes of the document belong to the transaction that is open.
 class OneTransaction {
@@ -90,10 +96,13 @@ int change(ADocument& doc, const Work& work) {
         err = transaction.commit(&reason);
     }
     told().clear();
+    toldAbout().clear();
     if (err)
         told() = "REFUSED: " + std::string(reason.c_str());
-    for (const ShownFailure& shown : doc.getFailures()->getShown())
+    for (const ShownFailure& shown : doc.getFailures()->getShown()) {
         told() += " [" + std::string(shown.text.c_str()) + "]";
+        toldAbout().insert(shown.elements.begin(), shown.elements.end());
+    }
     doc.getFailures()->clearShown();
     return err;
 }

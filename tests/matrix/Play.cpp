@@ -57,14 +57,13 @@ void tryOut(Scene& s, const Start& start, const Way& way, size_t step, const Log
         continue;
     for (const Report& report : ReportSinks::getUnclaimed())
         trial.complain(std::string("reports ") + report.text.c_str() + " " + report.extraText.c_str());
-    const bool isTold = !trial.getPostedMessages().empty();
     std::vector<std::string> lines = trial.getFaults();
-    if (isTold)
+    if (!trial.getPostedMessages().empty())
         lines.insert(lines.begin(), "told:" + trial.getPostedMessages());
     log.write(step,
               trial.isRefused()           ? Result::Refused
               : trial.getFaults().empty() ? Result::Fine
-              : isTold                    ? Result::Told
+              : trial.isUserWarned()      ? Result::Told
                                           : Result::Wrong,
               lines);
 }

@@ -5,7 +5,7 @@
 
 enum class Result : char {
     Fine = '.',
-    Told = 't',     // a different result, but with a warning
+    Told = 't',     // a different result, with a warning about each element
     Refused = 'r',  // with a reason
     Wrong = 'X',    // a different result without a warning
     NotApplicable = '-',

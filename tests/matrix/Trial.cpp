@@ -98,21 +98,23 @@ void Trial::compare(const Look& is, const Look& should, const std::string& what)
     const double off = is.shape.distanceTo(should.shape), volume = is.shape.volume, wanted = should.shape.volume;
     if (off > kNear)
         complain(what + " is " + say(off) + " off, in the middle at " + say(is.shape.middle()) + " not " +
-                 say(should.shape.middle()));
+                     say(should.shape.middle()),
+                 is.id);
     if (std::abs(volume - wanted) > kNear * std::max(1.0, wanted))
-        complain(what + " has a volume of " + say(volume) + " not " + say(wanted));
+        complain(what + " has a volume of " + say(volume) + " not " + say(wanted), is.id);
     if (is.shape.text != should.shape.text)
-        complain(what + " says " + is.shape.text + " not " + should.shape.text);
+        complain(what + " says " + is.shape.text + " not " + should.shape.text, is.id);
     if (is.shape.materials != should.shape.materials)
-        complain(what + " is of another material");
+        complain(what + " is of another material", is.id);
     for (const auto& [name, value] : should.values) {
         const auto found = is.values.find(name);
         if (!isLeftOut(name) && (found == is.values.end() || found->second != value))
             complain(what + " has \"" + name + "\" " + (found == is.values.end() ? "no more" : found->second) +
-                     " not " + value);
+                         " not " + value,
+                     is.id);
     }
     if (!is.host.starts_with(should.host))  // copies of in-place components have numbers
-        complain(what + " stands on " + is.host + " not " + should.host);
+        complain(what + " stands on " + is.host + " not " + should.host, is.id);
 }
 
 Look Trial::move(const Look& look, const Trf& way) {
@@ -128,13 +130,13 @@ void Trial::compareOriginals(const Looks& now, const std::set<ElementId>& ids, c
         const auto found = now.find(id);
         const auto share = m_start.volumes.find(id);
         if (found == now.end()) {
-            complain(look.kind + " is gone");
+            complain(look.kind + " is gone", id);
         } else if (ids.count(id) || share == m_start.volumes.end()) {
             compare(found->second, move(look, ids.count(id) ? way : Trf()), look.kind);
         } else {
             const double volume = found->second.shape.volume, wanted = look.shape.volume + copies * share->second;
             if (std::abs(volume - wanted) > kNear)
-                complain("the host, " + look.kind + ", has a volume of " + say(volume) + " not " + say(wanted));
+                complain("the host, " + look.kind + ", has a volume of " + say(volume) + " not " + say(wanted), id);
         }
     }
 }

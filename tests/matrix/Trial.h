@@ -30,8 +30,8 @@ public:
     bool change(const Work& work, ADocument* in = nullptr) {
         Err err = Err_Success;
         const int refused = ::change(in ? *in : scene.doc, [&] { err = work(); });
-        if (!told().empty())
-            m_postedMessages += told();
+        m_postedMessages += told();
+        m_named.insert(toldAbout().begin(), toldAbout().end());
         if (!refused && err)
             m_postedMessages += " [answers " + std::to_string(err) + "]";
         m_isRefused = refused || err;
@@ -53,10 +53,14 @@ public:
     void goUpstairs() { m_isUpstairs = true; }   // copies belong to the next level
     void stayOnBase() { m_staysOnBase = true; }  // copies have the same base as their originals
     void ignore(const std::set<std::string>& params) { m_ignored = params; }  // the values of these parameters
-    void complain(const std::string& text) { m_faults.push_back(text); }
+    void complain(const std::string& text, ElementId about = ElementId()) {
+        m_faults.push_back(text);
+        m_isUserWarned &= m_named.contains(about) || m_named.contains(scene.findHolder(about));
+    }
 
     const std::vector<std::string>& getFaults() const { return m_faults; }
     const std::string& getPostedMessages() const { return m_postedMessages; }  // the messages shown to the user
+    bool isUserWarned() const { return m_isUserWarned; }  // the messages name every element that is wrong
     bool isRefused() const { return m_isRefused; }
     bool isUpstairs() const { return m_isUpstairs; }
     bool staysOnBase() const { return m_staysOnBase; }
@@ -77,6 +81,8 @@ private:
     const Start& m_start;
     std::vector<std::string> m_faults;
     std::string m_postedMessages;
+    std::set<ElementId> m_named;  // by these messages
+    bool m_isUserWarned = true;
     std::set<std::string> m_ignored;
     Trf m_transformOfOriginals, m_transformOfCopies;
     std::map<ElementId, ElementId> m_copies;

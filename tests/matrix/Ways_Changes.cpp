@@ -58,16 +58,17 @@ void thickenHost(Trial& t) {
     for (const auto& [id, look] : t.before()) {
         const auto found = now.find(id);
         if (found == now.end()) {
-            t.complain(look.kind + " is gone");
+            t.complain(look.kind + " is gone", id);
         } else if (t.scene.doc.getElementAs<HostObj>(id) && t.scene.base.count(id)) {
             if (const double volume = found->second.shape.volume, wanted = 2 * look.shape.volume;
                 std::abs(volume - wanted) > 1e-3)
-                t.complain("the host, " + look.kind + ", has a volume of " + say(volume) + " not " + say(wanted));
+                t.complain("the host, " + look.kind + ", has a volume of " + say(volume) + " not " + say(wanted), id);
         } else if (t.scene.bystanders.count(id) || (t.subject().count(id) && t.scene.whenThicker)) {
             const XYZ way = t.subject().count(id) ? *t.scene.whenThicker : XYZ();
             if (const double off = found->second.shape.distanceTo(look.shape.moved(Trf::translation(way))); off > 1e-3)
                 t.complain(look.kind + " is " + say(off) + " off, in the middle at " +
-                           say(found->second.shape.middle()) + " not " + say(look.shape.middle() + way));
+                               say(found->second.shape.middle()) + " not " + say(look.shape.middle() + way),
+                           id);
         }
     }
 }

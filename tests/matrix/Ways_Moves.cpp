@@ -66,7 +66,7 @@ void leaveHost(Trial& t) {
         const auto found = now.find(id);
         if (found == now.end() ||
             vecDist2d(found->second.shape.middle(), look.shape.middle() + t.scene.stepOffHost) > 1)
-            t.complain(look.kind + " has not left its host");
+            t.complain(look.kind + " has not left its host", id);
     }
 }
 void moveAlone(Trial& t, const Motion& motion) {
@@ -302,10 +302,10 @@ void expectToRise(Trial& t) {
         if (t.before().count(id))
             continue;
         if (risen == now.end())
-            t.complain(look.kind + " is gone");
+            t.complain(look.kind + " is gone", id);
         else if (const double off = risen->second.shape.distanceTo(look.shape.moved(Trf::translation({0, 0, 1})));
                  off > 1e-3)
-            t.complain(look.kind + " is " + say(off) + " off when its storey is raised by 1");
+            t.complain(look.kind + " is " + say(off) + " off when its storey is raised by 1", id);
     }
 }
 
