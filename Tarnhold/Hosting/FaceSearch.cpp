@@ -204,7 +204,7 @@ Err moveToFacePlane(ADocument* doc, FamilyInstance* instance, const GeomRef* fac
     Owner<PlaneRef> plane =
         face ? newGeomOnPlaneRef(*face) : Owner<PlaneRef>(new DummyPlaneRef(getWorkPlane(*instance)->getFrame()));
     Owner<SketchPlane> candidate(new SketchPlane(doc, std::move(plane), ElementId()));
-    const ElementId planeId = chooseSketchPlane(doc, 1, ElementId(), candidate);
+    const ElementId planeId = chooseSketchPlane(doc, 1, ElementId(), candidate, true, instance);
     if (!planeId.isValid())
         return A_WARNED(Err_Failure, "No SketchPlane");
     const ElementId formerHost = instance->getHostId2Cut();

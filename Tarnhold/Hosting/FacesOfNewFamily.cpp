@@ -99,7 +99,7 @@ private:
         const Trf shift = Trf::translation(way * plane.getZ()), frame = shift * plane;
         Owner<PlaneRef> ref = isFound ? newGeomOnPlaneRef(face) : Owner<PlaneRef>(new DummyPlaneRef(frame));
         Owner<SketchPlane> candidate(new SketchPlane(doc, std::move(ref), ElementId(), &frame));
-        const ElementId planeId = chooseSketchPlane(doc, 1, ElementId(), candidate);
+        const ElementId planeId = chooseSketchPlane(doc, 1, ElementId(), candidate, true, instance);
         const ElementId formerHost = instance->getHostId2Cut();
         instance->setWorkPlaneId(doc, planeId);
         instance->setInstanceOrigin(shift.mapPoint(origin));

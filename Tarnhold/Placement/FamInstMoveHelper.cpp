@@ -61,10 +61,11 @@ const RegisterFailureDefinition kDefinitions[] = {
 bool contains(const kvo::Set<ElementId>& ids, ElementId id) { return id.isValid() && ids.contains(id); }
 
 // Also works if `frame` is mirrored.
-ElementId makeFreePlane(ADocument* doc, const Trf& frame) {
+ElementId makeFreePlane(const FamilyInstance& instance, const Trf& frame) {
+    ADocument* doc = instance.getDocument();
     const Trf turned(frame.getX(), vecCross(frame.getZ(), frame.getX()), frame.getZ(), frame.getOrigin());
     Owner<SketchPlane> plane(new SketchPlane(doc, Owner<PlaneRef>(new DummyPlaneRef(turned)), ElementId()));
-    return chooseSketchPlane(doc, 1, ElementId(), plane);
+    return chooseSketchPlane(doc, 1, ElementId(), plane, true, &instance);
 }
 
 bool isReflection(const Trf& trf) {
@@ -292,7 +293,7 @@ void FamilyInstanceMoveHelper::transformFreePlane(const Trf& trf) {
         plane = own;
     if (!plane || vecsAreParallel(plane->getZVector(), trf.mapVector(plane->getZVector())) == 1)
         return;
-    m_instance->setFreeFamilyHostId(makeFreePlane(m_instance->getDocument(), trf * plane->getFrame()));
+    m_instance->setFreeFamilyHostId(makeFreePlane(*m_instance, trf * plane->getFrame()));
 }
 
 // Whether the turn is impossible because the instance can't tilt away from its plane, face or host. Posts a failure if
@@ -522,7 +523,7 @@ bool FamilyInstanceMoveHelper::replaceFaceByFreePlane(const Trf& trf) {
     };
     const Trf former = plane->getFrame(), moved = trf * former;
     const bool isThere = !holdsLine(moved) && holdsLine(former);  // a copied plane may be moved before its line
-    m_instance->setAssocSketchPlaneId(makeFreePlane(doc, isThere ? former : moved), true);
+    m_instance->setAssocSketchPlaneId(makeFreePlane(*m_instance, isThere ? former : moved), true);
     return true;
 }
 

@@ -8,6 +8,7 @@
 #include "Kernova/Datums/LevelTie.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Datums/Storeys.h"
+#include "Kernova/Datums/WorkPlaneInterface.h"
 #include "Kernova/FamilyContent/SilentFamilyHelper.h"
 #include "Kernova/Instances/TwinCarriers.h"
 #include "Ostrel/ADDTable.h"
@@ -209,6 +210,20 @@ bool ElementGroup::takeIn(ElementId id) {
     return true;
 }
 
+// Such a plane is now moved and deleted with the group. Other elements on it, for instance a sign that was added to a
+// wall of the group, continue on a plane of their own.
+static void leaveToMembers(const SketchPlane& plane, const kvo::Set<ElementId>& members) {
+    ADocument* doc = plane.getDocument();
+    Owner<SketchPlane> others = cloneSketchPlane(&plane);
+    for (const ElementId id : ElemDepFunctions::getChildren(doc, plane.getId())) {
+        Element* user = doc->getElement(id);
+        if (ElementId own;
+            !members.count(id) && WorkPlaneInterface::hasWorkPlaneParam(user, &own) && own == plane.getId())
+            WorkPlaneInterface::setWorkPlaneParam(user, doc,
+                                                  chooseSketchPlane(doc, 1, ElementId(), others, true, user));
+    }
+}
+
 // Adds the elements, and everything that belongs to them or to existing members, such as the sketch of a floor, new
 // supports of a lengthened handrail, or panels next to a new grid line. These move with their owners, and are returned.
 // For known members that were moved to a new face, its plane isn't added, because their twins find their own.
@@ -238,6 +253,9 @@ Arr<int> ElementGroup::addWithDependents(const Arr<ElementId>& ids, const kvo::S
         if (!isPlaneOfKnown(id) && takeIn(id) && !drawn.count(id)) {
             belongings.push_back(m_members.rbegin()->first);
             m_drawn.erase(belongings.back());
+            if (const auto* plane = getDocument()->getElementAs<SketchPlane>(id);
+                plane && !plane->getSketchId_().isValid())
+                leaveToMembers(*plane, owners);
         }
     return belongings;
 }

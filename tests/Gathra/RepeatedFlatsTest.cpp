@@ -37,6 +37,7 @@
 #include "tests/support/OldDocument.h"
 
 #include <functional>
+#include <map>
 #include <numbers>
 
 namespace {
@@ -719,6 +720,29 @@ TEST_F(RepeatedFlatsTest, SocketsWithoutAWallDontDependOnOtherFlats) {
         doc.deleteElementsAndChildren(all);
     });
     EXPECT_TRUE(doc.getElement(socket));
+}
+
+TEST_F(RepeatedFlatsTest, SocketsOutsideTheGroupDontDependOnIt) {
+    FamilySymbol* type = addSocketFamily();
+    const VWall* wall = drawWall({0, 0, 0}, {10, 0, 0});
+    const auto add = [&](const VWall* on, double x) {
+        return placeOn(type, on, on->getSideFaceId(0, true), {x, 0.15, 1}, {1, 0, 0})->getId();
+    };
+    const ElementId member = add(wall, 4), earlier = add(wall, 6);
+    must([&] {
+        first = ElementGroup::create(&doc, {wall->getId(), member}, "Flat");
+        second = first->place(Trf::translation({20, 0, 0}));
+    });
+    const ElementId later = add(wall, 8), onTwin = add(twinOf(wall), 26);
+    const double offset = lowOf(doc.getElement(earlier)).x - 6;
+    modify([&] { doc.deleteElementAndChildren(wall->getId()); });
+    must([&] {
+        kvo::Set<ElementId> all{first->getId()};
+        first->getGroupHelper()->insertMemberIds(&all);
+        doc.deleteElementsAndChildren(all);
+    });
+    for (const auto& [id, x] : std::map<ElementId, double>{{earlier, 6}, {later, 8}, {onTwin, 26}})
+        EXPECT_NEAR(lowOf(doc.getElement(id)).x, x + offset, 1e-6);
 }
 
 // This includes everything that would need them.

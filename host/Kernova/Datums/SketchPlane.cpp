@@ -608,10 +608,10 @@ Err SketchPlane::finishOrGetParents(Arr<Atom>* parents) {
 // ---- Finding a plane to share ---------------------------------------------------------------------------------------
 
 ElementId chooseSketchPlane(ADocument* doc, int, ElementId, Owner<SketchPlane>& candidate, bool mayAdopt,
-                            const Element*, Arr<ElementId>* candidates) {
+                            const Element* user, Arr<ElementId>* candidates) {
     if (!doc || !candidate)
         return ElementId();
-    const ElementId same = SketchPlaneIndex::get(doc)->findSame(*candidate);
+    const ElementId same = SketchPlaneIndex::get(doc)->findSame(*candidate, user ? user->getGroupId() : ElementId());
     if (same.isValid()) {
         if (candidates)
             candidates->push_back(same);

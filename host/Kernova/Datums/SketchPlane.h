@@ -121,7 +121,8 @@ private:
 };
 
 // Returns a permanent sketch plane with the candidate's reference and frame. If there is none, the candidate is moved
-// into the document; otherwise the caller keeps it. Planes with a reversed or rotated frame count as different.
+// into the document; otherwise the caller keeps it. Planes with a reversed or rotated frame count as different. Planes
+// in a group are only for its members, because they are moved and deleted with it.
 ElementId chooseSketchPlane(ADocument* doc, int constructionKey, ElementId view, Owner<SketchPlane>& candidate,
                             bool mayAdopt = true, const Element* user = nullptr, Arr<ElementId>* candidates = nullptr);
 

@@ -21,7 +21,7 @@ SketchPlaneIndex* SketchPlaneIndex::find(const ADocument* doc) {
     return const_cast<SketchPlaneIndex*>(static_cast<const SketchPlaneIndex*>(AppInfo::getAppInfo(doc, kInfoType)));
 }
 
-ElementId SketchPlaneIndex::findSame(const SketchPlane& plane) const {
+ElementId SketchPlaneIndex::findSame(const SketchPlane& plane, ElementId groupId) const {
     const Key key = keyOf(plane);
     const auto group = m_planes.find(key.refElement);
     if (group == m_planes.end())
@@ -29,7 +29,8 @@ ElementId SketchPlaneIndex::findSame(const SketchPlane& plane) const {
     for (auto at = group->second.lower_bound(key.number - kSlack);
          at != group->second.end() && at->first <= key.number + kSlack; ++at) {
         const auto* other = getADocument()->getElementAs<SketchPlane>(at->second);
-        if (other && other->getFrame().isEqual(plane.getFrame(), kVecTolerance) && refOf(*other) == refOf(plane))
+        const bool isForUser = other && (!other->getGroupId().isValid() || other->getGroupId() == groupId);
+        if (isForUser && other->getFrame().isEqual(plane.getFrame(), kVecTolerance) && refOf(*other) == refOf(plane))
             return at->second;
     }
     return ElementId();

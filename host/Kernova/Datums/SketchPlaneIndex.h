@@ -22,7 +22,7 @@ public:
     static SketchPlaneIndex* get(ADocument* doc);
     static SketchPlaneIndex* find(const ADocument* doc);
 
-    ElementId findSame(const SketchPlane& plane) const;
+    ElementId findSame(const SketchPlane& plane, ElementId groupId) const;
 
     void insert(const SketchPlane* plane);
     void erase(ElementId id);

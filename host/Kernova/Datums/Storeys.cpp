@@ -291,7 +291,7 @@ void enterOtherPlane(ADocument* doc, Element* element, const OtherStorey& there)
     const double rise = getRise(*doc, plane->getRefElemId_(), level->getId());
     const Trf frame = Trf::translation({0.0, 0.0, rise}) * plane->getFrame();
     Owner<SketchPlane> candidate(new SketchPlane(doc, newOnDatumPlaneRef(level), ElementId(), &frame));
-    const ElementId other = chooseSketchPlane(doc, 1, ElementId(), candidate);
+    const ElementId other = chooseSketchPlane(doc, 1, ElementId(), candidate, true, element);
     if (element->getCurveDriver())
         element->getPasteHelper()->setSketchPlaneParentId(other);
     else
