@@ -18,6 +18,7 @@
 #include "TovelDB/Copying/RegisterCopyRepair.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Files/LinkRings.h"
 #include "TovelDB/Files/MissingElements.h"
@@ -210,19 +211,30 @@ bool ElementGroup::takeIn(ElementId id) {
     return true;
 }
 
-// Such a plane is now moved and deleted with the group. Other elements on it, for instance a sign that was added to a
+// Planes move with their group and are deleted with it. Other elements on them, for instance signs that were added to a
 // wall of the group, continue on a plane of their own.
-static void leaveToMembers(const SketchPlane& plane, const kvo::Set<ElementId>& members) {
-    ADocument* doc = plane.getDocument();
-    Owner<SketchPlane> others = cloneSketchPlane(&plane);
-    for (const ElementId id : ElemDepFunctions::getChildren(doc, plane.getId())) {
-        Element* user = doc->getElement(id);
-        if (ElementId own;
-            !members.count(id) && WorkPlaneInterface::hasWorkPlaneParam(user, &own) && own == plane.getId())
-            WorkPlaneInterface::setWorkPlaneParam(user, doc,
-                                                  chooseSketchPlane(doc, 1, ElementId(), others, true, user));
+static void leavePlaneToMembers(ADocument* doc, ElementId planeId, const kvo::Set<ElementId>& members) {
+    const auto* plane = doc->getElementAs<SketchPlane>(planeId);
+    if (!plane || plane->getSketchId_().isValid())
+        return;
+    for (const ElementId id : ElemDepFunctions::getChildren(doc, planeId)) {
+        Element* user = members.count(id) ? nullptr : doc->getElement(id);
+        if (ElementId used; !WorkPlaneInterface::hasWorkPlaneParam(user, &used) || used != planeId)
+            continue;
+        Owner<SketchPlane> own = cloneSketchPlane(plane);
+        WorkPlaneInterface::setWorkPlaneParam(user, doc, chooseSketchPlane(doc, 1, ElementId(), own, true, user));
     }
 }
+
+static void leavePlanesToMembers(ADocument& doc) {
+    for (const ElementId id : doc.getElementTable().getIds(ElementGroup::s_GetARunTimeClass())) {
+        kvo::Set<ElementId> members = withMembersOfGroups(&doc, {id});
+        for (const auto& [index, member] : doc.getElementAs<ElementGroup>(id)->getMembers())
+            leavePlaneToMembers(&doc, member, members);
+    }
+}
+static const Upgrade kOwnPlanes("leavePlanesOfGroupsToMembers", ReleaseVersion::Release11,
+                                "489ed4e9-4dbb-49bc-a533-de63ea4f5f20", leavePlanesToMembers);
 
 // Adds the elements, and everything that belongs to them or to existing members, such as the sketch of a floor, new
 // supports of a lengthened handrail, or panels next to a new grid line. These move with their owners, and are returned.
@@ -253,9 +265,7 @@ Arr<int> ElementGroup::addWithDependents(const Arr<ElementId>& ids, const kvo::S
         if (!isPlaneOfKnown(id) && takeIn(id) && !drawn.count(id)) {
             belongings.push_back(m_members.rbegin()->first);
             m_drawn.erase(belongings.back());
-            if (const auto* plane = getDocument()->getElementAs<SketchPlane>(id);
-                plane && !plane->getSketchId_().isValid())
-                leaveToMembers(*plane, owners);
+            leavePlaneToMembers(getDocument(), id, owners);
         }
     return belongings;
 }

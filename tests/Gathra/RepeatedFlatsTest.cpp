@@ -6,6 +6,7 @@
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Curves/Joins.h"
+#include "Kernova/Datums/WorkPlaneInterface.h"
 #include "Kernova/Forms/Opening.h"
 #include "Kernova/Instances/InstanceParams.h"
 #include "Kitwise/Assembly.h"
@@ -728,21 +729,36 @@ TEST_F(RepeatedFlatsTest, SocketsOutsideTheGroupDontDependOnIt) {
     const auto add = [&](const VWall* on, double x) {
         return placeOn(type, on, on->getSideFaceId(0, true), {x, 0.15, 1}, {1, 0, 0})->getId();
     };
-    const ElementId member = add(wall, 4), earlier = add(wall, 6);
+    const ElementId member = add(wall, 4);
+    std::map<ElementId, double> others{{add(wall, 5), 5}, {add(wall, 6), 6}};
     must([&] {
         first = ElementGroup::create(&doc, {wall->getId(), member}, "Flat");
         second = first->place(Trf::translation({20, 0, 0}));
     });
-    const ElementId later = add(wall, 8), onTwin = add(twinOf(wall), 26);
-    const double offset = lowOf(doc.getElement(earlier)).x - 6;
+    others[add(wall, 8)] = 8;
+    others[add(twinOf(wall), 26)] = 26;
+    const double offset = lowOf(doc.getElement(member)).x - 4;
+    const auto expectOthers = [&](const ADocument& shown) {
+        for (const auto& [id, x] : others)
+            EXPECT_NEAR(lowOf(shown.getElement(id)).x, x + offset, 1e-6);
+    };
     modify([&] { doc.deleteElementAndChildren(wall->getId()); });
-    must([&] {
+    expectOthers(doc);
+
+    // In older releases, they shared the planes of members.
+    ElementId plane;
+    WorkPlaneInterface::hasWorkPlaneParam(doc.getElement(member), &plane);
+    must([&] { WorkPlaneInterface::setWorkPlaneParam(doc.getElement(others.begin()->first), &doc, plane); });
+    OldDocument old(doc, OldDocument::kLastNumber);
+    ADocument* opened = old.open();
+    ASSERT_TRUE(opened);
+    World::changeIn(opened, [&] {
         kvo::Set<ElementId> all{first->getId()};
-        first->getGroupHelper()->insertMemberIds(&all);
-        doc.deleteElementsAndChildren(all);
+        opened->getElement(first->getId())->getGroupHelper()->insertMemberIds(&all);
+        opened->deleteElementsAndChildren(all);
     });
-    for (const auto& [id, x] : std::map<ElementId, double>{{earlier, 6}, {later, 8}, {onTwin, 26}})
-        EXPECT_NEAR(lowOf(doc.getElement(id)).x, x + offset, 1e-6);
+    EXPECT_FALSE(opened->getElement(member));
+    expectOthers(*opened);
 }
 
 // This includes everything that would need them.
