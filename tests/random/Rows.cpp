@@ -9,6 +9,7 @@
 #include "Subjects.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/FormParamIds.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "Wallix/HostObj.h"
 
@@ -210,6 +211,7 @@ Err apply(const Site& site, Element* element, RoomItem::Kind kind, const Member&
         default: {
             const ElementId param =
                 kind == RoomItem::Window ? INSTANCE_SILL_HEIGHT_PARAM : INSTANCE_FREE_HOST_OFFSET_PARAM;
+            EarlierCalls::settle(site.doc.get());  // the first member may have got another height
             const Owner<ParameterValue> now = element->getParameterValue(param);
             return now && now->isDouble() ? setNumber(element, param, now->asDouble() + value - before.settings[Height])
                                           : Err_NotApplicable;
