@@ -90,13 +90,9 @@ void BaseArray::beginWithNext() {
             if (copy.m_leftOut.count(original))
                 now.m_leftOut.insert(next);
         }
-        // What only the new first member had is still its own.
-        now.m_own = std::move(copy.m_own);
-        for (const auto& [next, names] : first.m_own)
-            if (const ElementId* twin = kvo::find(now.m_twins, next))
-                now.m_own[*twin].insert(names.begin(), names.end());
         copy = now;
     }
+    noteAllDifferences();  // a deletion doesn't change the members that are left
 }
 
 void BaseArray::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,

@@ -138,8 +138,20 @@ Room State::makeRoom() const {
     return room;
 }
 
+// A new member whose wall has been moved may be in front of it, or inside.
+bool isOnFace(const Room& room, const RoomItem& item, const RoomItem& first) {
+    const auto getDistance = [&](const RoomItem& sign) {
+        return room.items.at(sign.wall).place.invert().mapPoint(sign.place.getOrigin()).y;
+    };
+    return item.wall.empty() || (room.items.contains(item.wall) && almostEqual(getDistance(item), getDistance(first)));
+}
+
 bool State::isPossible() const {
     const Room room = makeRoom();
+    for (const auto& [name, row] : rows)
+        for (const Member& member : row.members)
+            if (!isOnFace(room, row.getItem(name, member), row.getItem(name, row.members[0])))
+                return false;
     std::vector<XYZ> taken;
     return std::ranges::all_of(room.items, [&](const auto& item) {
         if (!item.second.wall.empty())
