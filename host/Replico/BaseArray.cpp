@@ -28,9 +28,9 @@
 #include "TovelDB/Helpers/PartitionHelper.h"
 #include "TovelDB/Helpers/Placement.h"
 #include "TovelDB/Search/ElemIter.h"
+#include "TovelDB/Transactions/CallLater.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureMessage.h"
-#include "TovelDB/Transactions/PendingState.h"
 #include "Wallix/InsertHosts.h"
 #include "Wallix/VWall.h"
 
@@ -41,8 +41,6 @@ A_RECORD_DEF(ArrayCopy)
 A_FIELDS(ArrayCopy, 1, A_F(m_place), A_F(m_twins), A_F(m_leftOut), A_F(m_own))
 A_CLASS_DEF(BaseArray, Element, A_CREATE)
 A_FIELDS(BaseArray, 1, A_F(m_members), A_F(m_copies), A_F(m_firstMember), A_F(m_step), A_F(m_axis), A_F(m_countParamId))
-
-const RegisterPendingState BaseArray::s_earlierUpdate(&BaseArray::m_earlierUpdate);
 
 BaseArray::BaseArray(ADocument* doc, const Arr<ElementId>& ids, const Trf& step)
     : Element(doc), m_members{ids}, m_step(step) {}
@@ -226,7 +224,7 @@ Err BaseArray::applyCount(int count) {
     if (FamilyBase* family = getFamilyOf(this))
         family->markAtomTouched(AtomType::Family131);
     else
-        updateCopiesBeforeNextCall();  // which may change them
+        callBeforeNextCall<followFirstMember>(*this);  // which may change them
     return err;
 }
 

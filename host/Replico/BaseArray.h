@@ -10,9 +10,6 @@
 #include "TovelDB/Document/Element.h"
 
 #include <cstdint>
-#include <memory>
-
-class RegisterPendingState;
 
 struct ArrayCopy {
     A_RECORD(ArrayCopy)
@@ -99,8 +96,7 @@ private:
     Err updateCopy(int index, const kvo::Set<ElementId>& originals, const FormerOriginals& former);
     kvo::Set<ElementId> withoutLeftOut(const ArrayCopy& copy, const kvo::Set<ElementId>& originals) const;
     std::int64_t describeFirstMember() const;
-    void updateCopiesLater() const;  // after the regeneration
-    void updateCopiesBeforeNextCall() const;
+    static Err followFirstMember(BaseArray* row);  // which may be deleted
     // BaseArray_Settings.cpp
     bool hasDefaultHost(int index, ElementId original, ElementId twin) const;
     SettingNames findDifferences(int index, ElementId original, ElementId twin) const;
@@ -115,18 +111,4 @@ private:
     Trf m_step;
     XYZ m_axis;  // rotation axis when the angle was last set
     ElementId m_countParamId;
-    // A transaction may update copies more than once, for example if another array repeats this one. Then the originals
-    // must be compared with their state at the last update, not with the initial one.
-    class EarlierUpdate {
-    public:
-        EarlierUpdate() = default;
-        EarlierUpdate(const ADocument& doc, const kvo::Set<ElementId>& ids);
-        void replaceIn(FormerOriginals* former, const ADocument& doc) const;
-
-    private:
-        long m_transaction = -1;
-        kvo::Map<ElementId, std::shared_ptr<const Element>> m_originals;
-    };
-    EarlierUpdate m_earlierUpdate;
-    static const RegisterPendingState s_earlierUpdate;
 };

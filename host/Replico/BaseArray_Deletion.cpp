@@ -6,6 +6,7 @@
 #include "TovelDB/Document/DependencySets.h"
 #include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Parameters/PEP.h"
+#include "TovelDB/Transactions/CallLater.h"
 #include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Transactions/RegisterCommitCheck.h"
 
@@ -132,9 +133,9 @@ void BaseArray::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closur
         }
     }
     if (isAnyLeft)
-        updateCopiesLater();
+        callLater<followFirstMember>(*this);
     if ((isAnyLeft || areOriginalsLost) && !isInAFamily() && EarlierCalls::isOutermost())
-        updateCopiesBeforeNextCall();  // runs at the end of this deletion
+        callBeforeNextCall<followFirstMember>(*this);  // runs at the end of this deletion
     if (m_members[0].empty() && !m_copies.empty())
         beginWithNext();
     for (ArrayCopy& copy : m_copies) {

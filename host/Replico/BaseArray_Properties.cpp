@@ -6,6 +6,7 @@
 #include "TovelDB/Document/FormParamIds.h"
 #include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Transactions/CallLater.h"
 
 #include <cmath>
 #include <numbers>
@@ -72,6 +73,6 @@ Err BaseArray::setParameterValueImpl(ElementId paramId, const ParameterValue* va
     m_firstMember = 0;  // causes the copies to be updated
     markAtomTouched(AtomType::Finish);
     if (!isInAFamily())
-        updateCopiesBeforeNextCall();  // which may change them
+        callBeforeNextCall<followFirstMember>(*this);  // which may change them
     return Err_Success;
 }

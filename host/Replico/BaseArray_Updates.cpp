@@ -1,4 +1,6 @@
 // Keeps the copies in line with the first member.
+#include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Curves/DetachedEnds.h"
 #include "Kernova/Curves/Joins.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Datums/Storeys.h"
@@ -13,7 +15,6 @@
 #include "Pictal/GRep.h"
 #include "Replico/BaseArray.h"
 #include "Replico/CopyUpdate.h"
-#include "Replico/EndsOfCopies.h"
 #include "TovelDB/Copying/ElementTwins.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
@@ -23,13 +24,13 @@
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
-#include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "TovelDB/Transactions/CallLater.h"
 #include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "Wallix/InsertHosts.h"
 
 #include <algorithm>
+#include <array>
 #include <optional>
 
 // Includes sketches and similar elements, and openings cut into walls and floors at any time.
@@ -40,11 +41,9 @@ static kvo::Set<ElementId> withBelongings(const ADocument& doc, const Arr<Elemen
     return withCopyChildren(doc, all);
 }
 
-namespace {
-
 // Elements hosted on another member that was deleted, such as a screen on its desk. The original would have no host,
 // while the copies could not be created without the desk.
-kvo::Set<ElementId> findElementsWithLostHost(const BaseArray& array) {
+static kvo::Set<ElementId> findElementsWithLostHost(const BaseArray& array) {
     const FormerElements former = CommitRounds::getFormerElements(*array.getDocument());
     const Element* const* before = kvo::find(former, array.getId());
     kvo::Set<ElementId> lost;
@@ -60,30 +59,13 @@ kvo::Set<ElementId> findElementsWithLostHost(const BaseArray& array) {
     return lost;
 }
 
-template <class Kind>
-class UpdateCopiesCallback : public Kind {
-public:
-    explicit UpdateCopiesCallback(ElementId array) : m_arrayId(array) {}
-    Err operator()(ADocument* doc) const override {
-        const auto* before = doc->getElementAs<BaseArray>(m_arrayId);
-        if (const kvo::Set<ElementId> lost = before ? findElementsWithLostHost(*before) : kvo::Set<ElementId>();
-            !lost.empty())
-            doc->deleteElementsAndChildren(lost);
-        auto* array = doc->getElementAs<BaseArray>(m_arrayId);
-        return array ? array->updateCopies() : Err_Success;
-    }
-
-private:
-    ElementId m_arrayId;
-};
-
-}  // namespace
-
-void BaseArray::updateCopiesLater() const {
-    getDocument()->postAfterExecutionCallback(new UpdateCopiesCallback<AfterExecutionCallback>(getId()), nullptr);
-}
-void BaseArray::updateCopiesBeforeNextCall() const {
-    getDocument()->postAfterExecutionCallback(new UpdateCopiesCallback<CallbackBeforeNextCall>(getId()), nullptr);
+Err BaseArray::followFirstMember(BaseArray* row) {
+    ADocument* doc = row->getDocument();
+    const ElementId id = row->getId();
+    if (const kvo::Set<ElementId> lost = findElementsWithLostHost(*row); !lost.empty())
+        doc->deleteElementsAndChildren(lost);
+    auto* left = doc->getElementAs<BaseArray>(id);
+    return left ? left->updateCopies() : Err_Success;
 }
 
 // ---- Copies -------------------------------------------------------------------------------------------------------
@@ -128,20 +110,6 @@ Err BaseArray::findCarriersOfAll() {
     return Err_Success;
 }
 
-BaseArray::EarlierUpdate::EarlierUpdate(const ADocument& doc, const kvo::Set<ElementId>& ids)
-    : m_transaction(doc.getTransactions().getStamp(0)) {
-    for (const ElementId id : ids)
-        if (doc.getElement(id))
-            m_originals[id].reset(doc.copyElement(id).release());
-}
-
-void BaseArray::EarlierUpdate::replaceIn(FormerOriginals* former, const ADocument& doc) const {
-    if (m_transaction == doc.getTransactions().getStamp(0))
-        for (const auto& [id, original] : m_originals)
-            if (const auto found = former->find(id); found != former->end())
-                found->second = original.get();
-}
-
 // Copies in a ring of nested parts stand on planes of their own, and get new ones with each update.
 static kvo::Set<ElementId> findFreePlanes(const ADocument& doc, const kvo::Set<ElementId>& ids) {
     kvo::Set<ElementId> planes;
@@ -161,8 +129,28 @@ static void deleteUnusedPlanes(ADocument* doc, const kvo::Set<ElementId>& planes
         doc->deleteElementsAndChildren(unused);
 }
 
-// Not a filtered copy of the whole list, which would take quadratic time when many arrays change together.
+// Only for beams: walls handle their own corners.
+static const CurveDriver* findBeamLine(const ADocument& doc, ElementId id) {
+    const auto* member = doc.getElementAs<Instance>(id);
+    return member ? member->getCurveDriver() : nullptr;
+}
+
+// When a copy has moved, beams that met it at a corner stay where they are.
+static void detachRemainingEnds(ADocument* doc, const kvo::Set<ElementId>& members,
+                                const kvo::Map<ElementId, std::array<XYZ, 2>>& formerEnds) {
+    for (const auto& [id, before] : formerEnds) {
+        const CurveDriver* line = findBeamLine(*doc, id);
+        XYZ now[2];
+        if (line && !line->getEnds(&now[0], &now[1]))
+            detachRemainingEnds(doc, id, {before[0], before[1]}, now,
+                                [&](ElementId other) { return members.count(other) || formerEnds.count(other); });
+    }
+}
+
+// The latest changes of these elements. Not a filtered copy of the whole list, which would take quadratic time when
+// many arrays change together.
 static kvo::Map<ElementId, const Element*> findFormerAmong(const ADocument& doc, const kvo::Set<ElementId>& ids) {
+    const DocTransactions::LatestChanges latest(&doc.getTransactions());
     const FormerElements all = CommitRounds::getFormerElements(doc);
     kvo::Map<ElementId, const Element*> former;
     for (const ElementId id : ids)
@@ -182,19 +170,19 @@ Err BaseArray::updateCopies() {
     const kvo::Set<ElementId> originals = withBelongings(*getDocument(), m_members[0]);
     kvo::Set<ElementId> noted = originals;
     noted.insert(getId());  // for its step
-    FormerOriginals former = findFormerAmong(*getDocument(), noted);
-    m_earlierUpdate.replaceIn(&former, *getDocument());
-    const EndsOfCopies ends(getDocument(), m_copies);
-    const kvo::Set<ElementId> formerPlanes =
-        isInAFamily() ? findFreePlanes(*getDocument(), listTwins()) : kvo::Set<ElementId>();
+    const FormerOriginals former = findFormerAmong(*getDocument(), noted);
+    const kvo::Set<ElementId> twins = listTwins(), formerPlanes = isInAFamily() ? findFreePlanes(*getDocument(), twins)
+                                                                                : kvo::Set<ElementId>();
+    kvo::Map<ElementId, std::array<XYZ, 2>> ends;
+    for (const ElementId id : twins)
+        if (const CurveDriver* line = findBeamLine(*getDocument(), id))
+            line->getEnds(&ends[id][0], &ends[id][1]);
     for (int i = 1; i < getCount(); ++i)
         if (const Err err = updateCopy(i, originals, former))
             return err;
     deleteUnusedPlanes(getDocument(), formerPlanes);
-    if (!isInAFamily()) {
-        ends.detachRemainingEnds(originals);
-        m_earlierUpdate = EarlierUpdate(*getDocument(), noted);
-    }
+    if (!isInAFamily())
+        detachRemainingEnds(getDocument(), originals, ends);
     kvo::Set<ElementId> options;
     for (const ElementId id : m_members[0])
         if (const Element* element = getDocument()->getElement(id))
@@ -263,10 +251,10 @@ Err BaseArray::finishOrGetParents(Arr<Atom>* parents) {
         if (getDocument()->isLoading() && !isInAFamily()) {
             preTouch();
             m_firstMember = now;  // the upgrade has also changed the copies, and they keep their own settings
+        } else if (canBeUpdatedBetweenCalls(*this)) {
+            callBeforeNextCall<followFirstMember>(*this);  // which may change the copies, too
         } else {
-            updateCopiesLater();
-            if (canBeUpdatedBetweenCalls(*this))
-                callBeforeNextCall<&BaseArray::updateCopies>(*this);  // which may change the copies, too
+            callLater<followFirstMember>(*this);
         }
     }
     return Element::finishOrGetParents(parents);

@@ -9,46 +9,32 @@
 #include "TovelDB/Helpers/MovedTogether.h"
 #include "TovelDB/Parameters/PEP.h"
 
+// Levels correspond as long as the originals stay on them, even if their heights have changed since.
+static LevelPartners findLastingPartners(const ADocument& doc, const TwinIds& twins,
+                                         const kvo::Map<ElementId, const Element*>& former) {
+    LevelPartners partners = findLevelPartners(doc, twins, former);
+    const LevelPartners now = findLevelPartners(doc, twins, {});
+    std::erase_if(partners, [&](const auto& pair) {
+        const ElementId* same = kvo::find(now, pair.first);
+        return !same || *same != pair.second;
+    });
+    return partners;
+}
+
 CopyUpdate::CopyUpdate(BaseArray* row, int index, const kvo::Set<ElementId>& originals, const FormerElements& former)
     : TwinUpdate(row->getDocument(), former), m_row(row), m_index(index) {
     m_isNewRise = !almostEqual(row->getFormerStep(former).getOrigin().z, row->getStep().getOrigin().z);
     m_originals = row->withoutLeftOut(getCopy(), originals);
     m_twins = getCopy().m_twins;
     m_areOnFaces = !row->isInAFamily();
-    m_way = {getWay(), row->getWayTo(index).getOrigin().z,
-             m_isNewRise ? LevelPartners() : findLevelPartners(*m_doc, m_twins, former)};
+    m_way = {row->getWayTo(index), row->getWayTo(index).getOrigin().z};
+    if (!m_isNewRise && vecAlmostEqual(m_way.trf.getZ(), {0.0, 0.0, 1.0}))
+        m_way.partners = findLastingPartners(*m_doc, m_twins, former);
+    if (const double rise = getRise(*m_doc, m_way.partners); rise != 0.0)
+        m_way.trf.setOrigin({m_way.trf.getOrigin().x, m_way.trf.getOrigin().y, rise});
     for (const auto& [twin, names] : getCopy().m_own)
         if (m_doc->getElement(twin))
             m_own.emplace(twin, m_doc->copyElement(twin));
-}
-
-// Maps the storeys of the originals to those of the copy, including elements without their own level, such as ducts and
-// pipes.
-static LevelPartners findStoreys(const ADocument& doc, const TwinIds& twins,
-                                 const kvo::Map<ElementId, const Element*>& former) {
-    LevelPartners storeys = findLevelPartners(doc, twins, former);
-    for (const auto& [id, twinId] : twins) {
-        const Element* const* before = kvo::find(former, id);
-        const Element *original = before && *before ? *before : doc.getElement(id), *twin = doc.getElement(twinId);
-        const ElementId from = original && twin ? getStoreyId(*original) : ElementId();
-        if (const ElementId to = from.isValid() ? getStoreyId(*twin) : ElementId(); to.isValid())
-            storeys.emplace(from, to);
-    }
-    return storeys;
-}
-
-// The heights of levels may have changed since. This can be determined as long as the originals stay on their levels.
-Trf CopyUpdate::getWay() const {
-    Trf way = m_row->getWayTo(m_index);
-    if (m_isNewRise || !vecAlmostEqual(way.getZ(), {0.0, 0.0, 1.0}))
-        return way;
-    const LevelPartners before = findStoreys(*m_doc, m_twins, m_former);
-    for (const auto& [level, partner] : findStoreys(*m_doc, m_twins, {}))
-        if (const ElementId* same = kvo::find(before, level); level != partner && same && *same == partner) {
-            way.setOrigin({way.getOrigin().x, way.getOrigin().y, getRise(*m_doc, level, partner)});
-            break;
-        }
-    return way;
 }
 
 Err CopyUpdate::takeOver() {

@@ -17,7 +17,6 @@ protected:
 
 private:
     ArrayCopy& getCopy() const { return m_row->m_copies[m_index - 1]; }
-    Trf getWay() const;
 
     BaseArray* const m_row;
     const int m_index;
