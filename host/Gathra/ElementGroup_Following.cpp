@@ -9,6 +9,7 @@
 #include "Kernova/Datums/WorkPlaneInterface.h"
 #include "Kernova/Dimensions/Dimension.h"
 #include "Kernova/Instances/InsertableInst.h"
+#include "Ostrel/Checksum.h"
 #include "Ostrel/ObjectText.h"
 #include "TovelDB/Copying/ElementTwins.h"
 #include "TovelDB/Document/ADocument.h"
@@ -278,11 +279,10 @@ bool ElementGroup::isLeading() const {
 Err ElementGroup::passOnMoves(bool* hasMoved) {
     if (isBeingModified() || !isLeading())
         return Err_Success;
-    std::uint64_t sum = 14695981039346656037u;  // stored, so it must be the same on every machine
+    std::string all;
     for (const auto& [index, text] : describeMembers())
-        for (const char letter : text)
-            sum = (sum ^ static_cast<unsigned char>(letter)) * 1099511628211u;
-    const auto now = static_cast<std::int64_t>(sum);
+        all += text;
+    const std::int64_t now = getChecksum(all);
     if (now == m_lastMembers)
         return Err_Success;
     preTouch();

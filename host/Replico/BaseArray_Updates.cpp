@@ -11,6 +11,7 @@
 #include "Kernova/Instances/Instance.h"
 #include "Kernova/Instances/TwinCarriers.h"
 #include "Kernova/Sketches/WorkPlaneUser.h"
+#include "Ostrel/Checksum.h"
 #include "Ostrel/ObjectText.h"
 #include "Pictal/GRep.h"
 #include "Replico/BaseArray.h"
@@ -206,16 +207,15 @@ static std::optional<XYZ> findPlaceInPlane(const Element& element) {
     return plane ? plane->getOrigin() : std::optional<XYZ>();
 }
 
-// The checksum is stored, so it must be the same on every machine. It excludes settings that copies don't adopt, and
-// members of groups, which are updated through their group. Members that still have to find their ceiling are included;
-// otherwise copies created in the meantime would have none.
+// Excludes settings that copies don't adopt, and members of groups, which are updated through their group. Members that
+// still have to find their ceiling are included; otherwise copies created in the meantime would have none.
 std::int64_t BaseArray::describeFirstMember() const {
-    std::uint64_t sum = 14695981039346656037u;
+    std::string text;
     const kvo::Set<ElementId> all = withBelongings(*getDocument(), m_members[0]);
     for (ElementId id : all) {
         if (const Element* element = getDocument()->getElement(id); all.count(element->getGroupId())) {
             if (liesInFreePlane(*element))
-                sum = (sum ^ static_cast<std::uint64_t>(id.getInt())) * 1099511628211u;
+                text += std::to_string(id.getInt());
             continue;
         }
         const Owner<Element> copy = getDocument()->copyElement(id);
@@ -223,15 +223,12 @@ std::int64_t BaseArray::describeFirstMember() const {
         copy->setSharedGRep(SharedConst<GRep>());  // computed data, shared in different ways
         forgetJoins(copy.get());
         PEP::clearBindings(copy.get());
-        ObjectWriter writer;
-        std::string text(writer.write(*copy));
+        text += ObjectWriter().write(*copy);
         if (const std::optional<XYZ> place = findPlaceInPlane(*getDocument()->getElement(id));
             place && isInAFamily() && !m_step.isTranslation())
             text += AString::format(" %.6f %.6f %.6f", place->x, place->y, place->z).c_str();
-        for (const char letter : text)
-            sum = (sum ^ static_cast<unsigned char>(letter)) * 1099511628211u;
     }
-    return static_cast<std::int64_t>(sum);
+    return getChecksum(text);
 }
 
 // Nothing may be deleted that callers could still hold.
