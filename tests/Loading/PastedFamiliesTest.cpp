@@ -114,6 +114,13 @@ TEST_F(PastedFamiliesTest, TypesWithTheSameNameCanBeKeptApart) {
         ADocument target;
         furnish(&target);
         ASSERT_EQ(load(&target, other.doc, "Desk"), Err_Success);
+        Instance* otherInstance = nullptr;
+        World::changeIn(&target, [&] {
+            otherInstance = Drawing(&target).place(findType(target, "Desk:A"), {0, 9, 0});
+        });
+        if (hasOwnHeight) {
+            ASSERT_EQ(set(otherInstance, "Height", 8.0), Err_Success);
+        }
         for (int i = 0; i < 3; ++i) {
             const FamilyInstance* pasted = pasteInto(&target, instance, keepingBoth());
             ASSERT_TRUE(pasted);

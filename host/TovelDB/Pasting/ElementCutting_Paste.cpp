@@ -110,7 +110,8 @@ void matchParameters(const ADocument& source, const ADocument& destination, IdMa
 void matchTypes(const ADocument& source, const ADocument& destination, const IdSet& missing, IdMap* counterparts) {
     for (const ElementId id : source.getElementTable().getIds(ElementType::s_GetARunTimeClass())) {
         const auto* type = source.getElementAs<ElementType>(id);
-        if (missing.count(id) || counterparts->count(id) || !counterparts->count(type->getSymbolFamilyId()))
+        if (type->isASlave() || missing.count(id) || counterparts->count(id) ||
+            !counterparts->count(type->getSymbolFamilyId()))
             continue;
         if (const ElementId same = findCounterpart(destination, *type); same.isValid())
             counterparts->emplace(id, same);
