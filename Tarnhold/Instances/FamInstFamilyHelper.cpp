@@ -23,6 +23,7 @@
 #include "Pictal/GOutliner.h"
 #include "Placement/Placing.h"
 #include "Regeneration/FamSymRegenServices.h"
+#include "Regeneration/PartFaceKeys.h"
 #include "Regeneration/RefToFamSymFSDO.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
@@ -220,8 +221,9 @@ private:
         }
         if (!instanceHasOwnGeometry(&m_instance) || isLoadedAfter(FamilyVersionKey::OutlineOfNested))
             extend(*graphics);
+        const kvo::Map<int, int> faceKeys = getPartFaceKeys(m_instance, m_type, *graphics);
         m_args.appendNested(std::move(graphics), visibility, m_type.hasNothingVisible(),
-                            m_type.getGeomTag2MaterialIdMap());
+                            m_type.getGeomTag2MaterialIdMap(), faceKeys);
         return Err_Success;
     }
 

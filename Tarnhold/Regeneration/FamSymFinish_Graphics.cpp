@@ -13,6 +13,7 @@
 #include "Regeneration/FamSymParExecResultImpl.h"
 #include "Regeneration/FamSymRegenArgsHiData.h"
 #include "Regeneration/FamSymRegenServices.h"
+#include "Regeneration/PartFaceKeys.h"
 #include "TovelDB/Copying/ElementIdRemap.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -155,6 +156,10 @@ FamSymPlacing FamSymFinish::getPlacing() const {
 void FamSymFinish::addNestedInstances() {
     constexpr int temporaryTags = 0x20000000;
     kvo::Map<int, ElementId> materials;
+    kvo::Map<int, const kvo::Map<int, int>*> faceKeys;
+    for (int i = 0; i < m_args.m_modelNodes.size(); ++i)
+        faceKeys[m_args.m_modelIdx[i].getMemberIdx()] = &m_args.m_faceKeys[i];
+    replacePartFaceTags(&m_generator, faceKeys);
     for (int i = 0; i < m_args.m_modelNodes.size(); ++i) {
         Owner<GNode> node = m_args.m_modelNodes.release(i);
         if (!node)
@@ -162,7 +167,8 @@ void FamSymFinish::addNestedInstances() {
         const FamElemVisibility& visibility = m_args.m_modelVis[i];
         const int memberIdx = m_args.m_modelIdx[i].getMemberIdx();
         if (memberIdx != -1 && m_args.m_modelIdx[i].shouldAssignTags() && node->getTag() < 0)
-            GTagomizer(&m_generator, memberIdx, temporaryTags, &m_args.m_materialMaps[i], &materials)
+            GTagomizer(&m_generator, memberIdx, temporaryTags, &m_args.m_materialMaps[i], &materials,
+                       &m_args.m_faceKeys[i])
                 .tagomize(node.get());
 
         const bool isOldForm = !visibility.isUndefined() && visibility.has(FamElemVisibility::Bit::Extrusion);

@@ -401,7 +401,7 @@ Err FamilySymbol::convertFaceGrefToFam(const GeomRef& ref, GeomRef* famRef) cons
     GeomRef inFamily = ref;
     inFamily.setInSymbol(false);
     inFamily.setElementId(ElementId(~face.getKey(2)));
-    inFamily.setGeomTag(face.getKey(1));
+    inFamily.setGeomTag(face.getKey(1));               // for a face of a part, a key instead (PartFaceKeys.h)
     if (inFamily.getIntermediateTags().size() == 1) {  // the type's solid created from the family's
         CurveHist solid;
         if (step->getCurveHistForId(inFamily.getIntermediateTags()[0], &solid) &&

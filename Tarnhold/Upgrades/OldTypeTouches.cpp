@@ -7,6 +7,7 @@
 #include "Formex/GeomTableIters.h"
 #include "Formex/Geometry.h"
 #include "Formex/Plane.h"
+#include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Forms/GenSweep.h"
 #include "Kernova/Forms/GeomCombination.h"
@@ -188,6 +189,14 @@ static void remakeBentVoids(FamilySymbol& type) {
 }
 static const Upgrade kBentVoids("RegenerateBentVoidsUpgrader", ReleaseVersion::Release9,
                                 "C1B38B3F-C51C-4D74-9D26-803132150DFD", remakeBentVoids);
+
+// Each type of a part used to number its faces itself, so signs moved when the part got another type. Types of families
+// with changed content are regenerated, after that content.
+static const Upgrade kPartFaces("UsePartFaceKeys", ReleaseVersion::Release11, "e21334ef-0e2f-47c3-9c06-8dd5400da6c9",
+                                [](FamilyInstance& part) {
+                                    if (part.getDocument()->isContentDocument())
+                                        part.getDocument()->getFileState()->elementChanged(part.getId());
+                                });
 
 // ---- Filled regions, imported images and texts ---------------------------------------------------------------------
 

@@ -33,6 +33,8 @@ void GTagomizer::copyInto(Geometry& solid) {
         for (const int tag : *tags)
             if (const int* copy = tag >= 0 ? kvo::find(m_copies, tag) : nullptr)
                 known[tag] = {-2 - *copy, m_memberIdx};
+            else if (const int* key = m_keys ? kvo::find(*m_keys, tag) : nullptr)
+                known[tag] = {*key, m_memberIdx};
     GeomCopyData data(m_generator, m_memberIdx);
     data.m_tagPairs = &known;
     solid = *solid.copy(data);

@@ -4,6 +4,7 @@
 #include "Connectors/FamilyInstanceConnectorManager.h"
 #include "Ductory/ConnectorElem.h"
 #include "Ductory/MEPCurve.h"
+#include "Family/Family.h"
 #include "Gathra/ElementGroup.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Curves/AutoJoin.h"
@@ -296,6 +297,83 @@ void drawHall(const std::string& folder) {
     save(&doc, folder + "/Hall");
 }
 
+// Two shelves and, drawn before them, a lamp that only one type has.
+void drawShelves(const std::string& path) {
+    ADocument doc;
+    Drawing drawing(&doc);
+    change(&doc, [&] {
+        begin(&doc, OST_Furniture);
+        const ElementId hasLamp = drawing.addParameter("Lamp", Owner<ParamDef>(new ParamDefYesNo), ParamStorage(0));
+        const SketchPlane* floor = drawing.addSketchPlane(drawing.addPlane(2, 0));
+        const auto addPlate = [&](double z) {
+            return ExtrusionElem::create(&doc, drawing.addSketch(floor, {{0, 0, 0}, {4, 0, 0}, {4, 2, 0}, {0, 2, 0}}),
+                                         z, z + 0.25);
+        };
+        require(!PEP::bindProp(addPlate(6), IS_VISIBLE_PARAM, hasLamp), "bindProp");
+        addPlate(1);
+        addPlate(3);
+        drawing.addType("Dark");
+        drawing.addType("Lit", {{hasLamp, ParamStorage(1)}});
+    });
+    save(&doc, path);
+}
+
+// Its types differ in the type of their only part.
+void enclose(const std::string& folder, const char* name, const char* part) {
+    ADocument doc;
+    Drawing drawing(&doc);
+    change(&doc, [&] { begin(&doc, OST_Furniture); });
+    require(!drawing.load((folder + "/" + part).c_str()), part);
+    change(&doc, [&] {
+        const ParamStorage dark(drawing.findType(part, "Dark")->getId()), lit(drawing.findType(part, "Lit")->getId());
+        const ElementId content =
+            drawing.addParameter("Content", Owner<ParamDef>(new ParamDefFamType(ElementId(), OST_Furniture)), dark);
+        require(!PEP::bindSymbol(drawing.place(drawing.findType(part, "Dark"), {0, 0, 0}), content), "bindSymbol");
+        drawing.addType("Dark", {{content, dark}});
+        drawing.addType("Lit", {{content, lit}});
+    });
+    save(&doc, folder + "/" + name);
+}
+
+void drawSign(const std::string& path) {
+    ADocument doc;
+    Drawing drawing(&doc);
+    change(&doc, [&] {
+        begin(&doc, OST_GenericModel);
+        asKindOf<Family>(doc.getOwnerFamilyBase())->setWorkPlaneBased(true);
+        ExtrusionElem::create(&doc,
+                              drawing.addSketch(drawing.addSketchPlane(drawing.addPlane(2, 0)),
+                                                {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}),
+                              0, 1);
+        drawing.addType("Sign");
+    });
+    save(&doc, path);
+}
+
+// A sign on the upper shelf of a cabinet, and on that of a cabinet within a suite.
+void drawSigns(const std::string& folder) {
+    drawShelves(folder + "/Shelves");
+    enclose(folder, "Cabinet", "Shelves");
+    enclose(folder, "Suite", "Cabinet");
+    drawSign(folder + "/Sign");
+    ADocument doc;
+    Drawing drawing(&doc);
+    change(&doc, [&] {
+        initStyleSettings(&doc, UnitSystem::Metric);
+        drawing.addLevel(0);
+    });
+    for (const char* family : {"/Cabinet", "/Suite", "/Sign"})
+        require(!drawing.load((folder + family).c_str()), family);
+    for (const auto& [family, x] : {std::pair("Cabinet", 0), {"Suite", 10}}) {
+        const Element* cabinet = nullptr;
+        change(&doc, [&] { cabinet = drawing.place(drawing.findType(family, "Dark"), XYZ(x, 0, 0)); });
+        change(&doc, [&] {
+            require(drawing.place(drawing.findType("Sign", "Sign"), XYZ(x + 1, 0.5, 3.25), cabinet), "place");
+        });
+    }
+    save(&doc, folder + "/Signs");
+}
+
 }  // namespace
 
 void drawReleasedDocuments(const std::string& folder) {
@@ -307,4 +385,5 @@ void drawReleasedDocuments(const std::string& folder) {
     drawFrameFamily(folder + "/Beam", OST_StructuralFraming, [](ADocument* doc) { drawBeam(doc, 0.5, 1, 1); });
     drawElbow(folder + "/Elbow");
     drawHall(folder);
+    drawSigns(folder);
 }

@@ -90,6 +90,7 @@ struct ReleasedDocumentsTest : testing::TestWithParam<const char*> {
 
 // Not all releases have one.
 struct ReleasedHallsTest : ReleasedDocumentsTest {};
+struct ReleasedSignsTest : ReleasedDocumentsTest {};
 
 // The posts are at a third and two thirds of the width. The shelf ends 1 before the second one.
 TEST_P(ReleasedDocumentsTest, RacksFollowTheirWidth) {
@@ -185,6 +186,31 @@ TEST_P(ReleasedHallsTest, BeamsPipesAndNotesFollowWhatTheyBelongTo) {
     expectNotes(22, {-4, 3, 0});
 }
 
+// Each type of the shelves numbers its own faces.
+TEST_P(ReleasedSignsTest, SignsStayOnTheirShelfWhenALampIsAdded) {
+    ASSERT_NO_FATAL_FAILURE(open("Signs"));
+    for (const int first : {0, 2}) {
+        auto* cabinet = get<FamilyInstance>(first);
+        const std::string family = cabinet->getMasterFamilySymbol()->getFamilyName().c_str();
+        const auto expectSign = [&] {
+            Outline sign;
+            ASSERT_TRUE(get<FamilyInstance>(first + 1)->getBBox(&sign));
+            EXPECT_TRUE(vecAlmostEqual(sign.getMin(), {5.0 * first + 1, 0.5, 3.25}, 1e-6)) << family;
+        };
+        expectSign();
+        FamilySymbol *dark = Shop::findType(*doc, (family + ":Dark").c_str()),
+                     *lit = Shop::findType(*doc, (family + ":Lit").c_str());
+        for (const FamilySymbol* type : {lit, dark}) {
+            change([&] { EXPECT_EQ(cabinet->changeTypeIdInternal(type->getId(), nullptr, false), Err_Success); });
+            expectSign();
+        }
+        const ElementId content = Drawing(doc.get()).findParameter(dark, "Content");
+        change(
+            [&] { EXPECT_EQ(dark->setParameterValue(content, lit->getParameterValue(content).get()), Err_Success); });
+        expectSign();
+    }
+}
+
 std::string getName(const testing::TestParamInfo<const char*>& info) {
     std::string name = info.param;
     std::erase(name, '-');
@@ -193,5 +219,6 @@ std::string getName(const testing::TestParamInfo<const char*>& info) {
 INSTANTIATE_TEST_SUITE_P(Releases, ReleasedDocumentsTest, testing::Values("2027-01-01-08", "2027-01-01-14", "today"),
                          getName);
 INSTANTIATE_TEST_SUITE_P(Releases, ReleasedHallsTest, testing::Values("2027-01-01-08", "today"), getName);
+INSTANTIATE_TEST_SUITE_P(Releases, ReleasedSignsTest, testing::Values("2027-01-01-17", "today"), getName);
 
 }  // namespace

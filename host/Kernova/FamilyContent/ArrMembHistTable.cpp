@@ -22,6 +22,13 @@ int ArrMembHistTable::takeIdx(const ArrMembHistTable& other, int idx) {
     return idx;
 }
 
+kvo::Map<int, std::array<int, 3>> ArrMembHistTable::getPlaces() const {
+    kvo::Map<int, std::array<int, 3>> places;
+    for (const auto& [key, index] : m_indices)
+        places[index] = {key.first, key.second.first, key.second.second};
+    return places;
+}
+
 void ArrMembHistTable::dump(ADumpContext& out) const {
     out.printf("ArrMembHistTable: %d indices, the last one %d\n", int(m_indices.size()), m_leadingIdx);
     for (const auto& [key, index] : m_indices)

@@ -6,6 +6,7 @@
 #include "Ostrel/Kvo.h"
 
 #include <algorithm>
+#include <array>
 
 class ADumpContext;
 
@@ -20,6 +21,7 @@ public:
     int getEffectiveIdx(int arrayIdx, int member, int part);
     // The index for the part that has the given one in another type. Those of other members are the same in all types.
     int takeIdx(const ArrMembHistTable& other, int idx);
+    kvo::Map<int, std::array<int, 3>> getPlaces() const;  // array, member and part by index
 
     void assign(const ArrMembHistTable& other) { *this = other; }
     void swap(ArrMembHistTable& other) { std::swap(*this, other); }

@@ -14,13 +14,13 @@ A_CLASS_DEF(FamSymRegenArgs, AObject, A_CREATE)
 A_FIELDS(FamSymRegenArgs, 1, A_F(m_outline), A_F(m_modelBox), A_F(m_planarBox), A_F(m_extents), A_F(m_origin),
          A_F(m_originFlags), A_F(m_cutPlaneHeights), A_F(m_geoms), A_F(m_posCuts), A_F(m_negCuts), A_F(m_geomIdx),
          A_F(m_geomVis), A_F(m_geomMaterial), A_F(m_modelNodes), A_F(m_modelIdx), A_F(m_modelVis),
-         A_F(m_nothingVisible), A_F(m_materialMaps), A_F(m_planarNodes), A_F(m_planarVis), A_F(m_planarAxis),
-         A_F(m_planarIdx), A_F(m_planarExtra), A_F(m_curves), A_F(m_markerNodes), A_F(m_stretchCurves),
-         A_F(m_filledRegions), A_F(m_profileCurves), A_F(m_profileLoops), A_F(m_voids), A_F(m_voidCuts),
-         A_F(m_voidMember), A_F(m_cutLoops), A_F(m_cutDirs), A_F(m_cutIdx), A_F(m_cutSide0), A_F(m_cutSide1),
-         A_F(m_complexCuts), A_F(m_complexCutIdx), A_F(m_complexCutMember), A_F(m_dummyHosts), A_F(m_dummyHostIdx),
-         A_F(m_dummyCutTags), A_F(m_dummyInsertTags), A_F(m_refPlanes), A_F(m_refGrefs), A_F(m_refFaceIdx),
-         A_F(m_refIsRef), A_F(m_refCode), A_F(m_handleMgr), A_F(m_strongRefTags), A_F(m_strongRefs),
+         A_F(m_nothingVisible), A_F(m_materialMaps), A_F(m_faceKeys), A_F(m_planarNodes), A_F(m_planarVis),
+         A_F(m_planarAxis), A_F(m_planarIdx), A_F(m_planarExtra), A_F(m_curves), A_F(m_markerNodes),
+         A_F(m_stretchCurves), A_F(m_filledRegions), A_F(m_profileCurves), A_F(m_profileLoops), A_F(m_voids),
+         A_F(m_voidCuts), A_F(m_voidMember), A_F(m_cutLoops), A_F(m_cutDirs), A_F(m_cutIdx), A_F(m_cutSide0),
+         A_F(m_cutSide1), A_F(m_complexCuts), A_F(m_complexCutIdx), A_F(m_complexCutMember), A_F(m_dummyHosts),
+         A_F(m_dummyHostIdx), A_F(m_dummyCutTags), A_F(m_dummyInsertTags), A_F(m_refPlanes), A_F(m_refGrefs),
+         A_F(m_refFaceIdx), A_F(m_refIsRef), A_F(m_refCode), A_F(m_handleMgr), A_F(m_strongRefTags), A_F(m_strongRefs),
          A_F(m_flippedHandles), A_F(m_moveRestrictions), A_F(m_dirFlags), A_F(m_labelTags), A_F(m_previewDims),
          A_F(m_lightIds), A_F(m_lightGReps), A_F(m_lightValues), A_F(m_lightTrfs), A_F(m_pretagNodes),
          A_F(m_pretagTrans), A_F(m_pretagVis), A_F(m_pretagIdx), A_F(m_closurePlanes), A_F(m_connectors),
@@ -46,12 +46,13 @@ void FamSymRegenArgs::appendSolid(Owner<Geometry> solid, Owner<Geometry> below, 
 }
 
 void FamSymRegenArgs::appendNested(Owner<GNode> node, const FamElemVisibility& visibility, bool nothingVisible,
-                                   const kvo::Map<int, ElementId>& materials) {
+                                   const kvo::Map<int, ElementId>& materials, const kvo::Map<int, int>& faceKeys) {
     m_modelNodes.append(std::move(node));
     m_modelIdx.push_back(FamSymMemberIdx(m_memberIdx, true));
     m_modelVis.push_back(visibility);
     m_nothingVisible.push_back(nothingVisible);
     m_materialMaps.push_back(materials);
+    m_faceKeys.push_back(faceKeys);
 }
 
 void FamSymRegenArgs::appendPlanar(Owner<GNode> node, const FamElemVisibility& visibility, int axis, int extra) {

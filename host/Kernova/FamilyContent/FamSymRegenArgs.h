@@ -54,7 +54,7 @@ public:
     void appendSolid(Owner<Geometry> solid, Owner<Geometry> below, Owner<Geometry> above,
                      const FamElemVisibility& visibility, ElementId materialId);
     void appendNested(Owner<GNode> node, const FamElemVisibility& visibility, bool nothingVisible,
-                      const kvo::Map<int, ElementId>& materials);
+                      const kvo::Map<int, ElementId>& materials, const kvo::Map<int, int>& faceKeys);
     // `axis` is the axis perpendicular to the node's plane, or -1 if there is none.
     void appendPlanar(Owner<GNode> node, const FamElemVisibility& visibility, int axis, int extra = 0);
     void appendVoid(Owner<Geometry> solid, bool cuts);
@@ -92,6 +92,7 @@ public:
     Arr<FamElemVisibility> m_modelVis;
     Arr<bool> m_nothingVisible;
     Arr<kvo::Map<int, ElementId>> m_materialMaps;
+    Arr<kvo::Map<int, int>> m_faceKeys;  // for the histories of faces and edges, by tag
 
     // ---- Planar content
     OwnerArr<GNode> m_planarNodes;
