@@ -35,6 +35,13 @@ bool isConnectedObliquely(const MEPCurve& curve, const Connector& tank) {
            std::abs(vecDot(facing.getZ(), curve.getDirection())) < kAlmostStraight;
 }
 
+// Whether the element at the other side was moved in this direction, too. Then it needs the curve to follow.
+bool hasMovedAhead(const Connector& own, const Connector* joined, const XYZ& way) {
+    XYZ place, target;
+    return joined && own.getOrigin(&place) == Err_Success && joined->getOrigin(&target) == Err_Success &&
+           !vecAlmostEqual(place, target, kJoinTolerance) && vecsAreParallel(target - place, way) == 1;
+}
+
 // Whether moving in this direction would also move another independent element. Curves parallel to the movement are
 // lengthened instead, as with a riser. Moving a pipe is allowed to move the outlets at its ends.
 bool leadsToOthers(const Element& first, const Element& puller, const XYZ& way, bool sparesOutlets) {
@@ -48,7 +55,8 @@ bool leadsToOthers(const Element& first, const Element& puller, const XYZ& way, 
                 const Element* next = ref.m_type & ConnectorType::MaskPhysical
                                           ? first.getDocument()->getElement(ref.m_elementId)
                                           : nullptr;
-                if (!next || !next->getConnectorManager() || !known.insert(next->getId()).second)
+                if (!next || !next->getConnectorManager() || !known.insert(next->getId()).second ||
+                    hasMovedAhead(*connector, getJoined(connector), way))
                     continue;
                 if (isFreestanding(*next) || (sparesOutlets && endsRun(*next)) || isFixedRelativeTo(*next, first))
                     return true;

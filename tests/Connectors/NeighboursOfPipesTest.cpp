@@ -399,6 +399,24 @@ TEST_F(PipedProject, MovingATankDoesNotMoveAnother) {
     EXPECT_POINT(getPlace(other), {10, 3, 0});
 }
 
+TEST_F(PipedProject, ATrayFollowsCabinetsThatAreMovedTogether) {
+    constexpr auto kDomain = ConnectorDomainType::CableTrayConduit;
+    const FamilySymbol* type = addFitting("Cabinet", OST_ElectricalEquipment, kDomain, {{{0, 0, 1}, {0, 0, 1}}});
+    FamilyInstance* const cabinets[] = {place(type, {0, 0, 0}), place(type, {10, 0, 0})};
+    MEPCurve* tray = addCurve(kDomain, {-3, 0, 1}, {13, 0, 1});
+    for (const FamilyInstance* cabinet : cabinets)
+        change([&] { getConnector(cabinet, 0)->addRef(tray->getFreeSeat()); });
+    for (const XYZ& way : {XYZ(0, 2, 0), XYZ(0, 0, 1)}) {
+        doc.getFailures()->clearShown();
+        change([&] { transformElements(&doc, {cabinets[0]->getId(), cabinets[1]->getId()}, Trf::translation(way)); });
+        EXPECT_TRUE(doc.getFailures()->getShown().empty());
+        EXPECT_POINT(tray->getEnd(0), {way + XYZ(-3, 0, 1)});
+        for (const FamilyInstance* cabinet : cabinets)
+            EXPECT_EQ(getConnector(cabinet, 0)->getAllRefs().size(), 1);
+        undo();
+    }
+}
+
 TEST_F(PipedProject, APipeAtAnAngleIsReportedIfALaterCallChangesItsSize) {
     const FamilySymbol* type =
         addFitting("Tank", OST_MechanicalEquipment, ConnectorDomainType::Piping, {{{0, 0, 1}, {1, 0, 0}}});
