@@ -178,6 +178,20 @@ TEST_F(JoistsTest, AddedJoistsReachGirdersThatHaveMoved) {
     EXPECT_NEAR(project.getElement(joist(4))->getCurveDriver()->getStart().z, 11, 1e-9);
 }
 
+TEST_F(JoistsTest, AddedJoistsReachAGirderThatWasRotated) {
+    const double slope = 0.2;
+    change([&] {
+        EXPECT_EQ(rotateElements(&project, {girders[1]->getId()}, GLine({2, 6, 0}, {2, 6, 1}), std::atan(slope)),
+                  Err_Success);
+    });
+    change([&] { floor->setSpacing(1); });
+    for (const auto& [number, id] : floor->getMembers()) {
+        const XYZ end = project.getElement(id)->getCurveDriver()->getCurve()->getEnd(1);
+        EXPECT_NEAR(end.y, 6 + slope * (end.x - 2), 1e-6) << end.x;
+    }
+    EXPECT_EQ(floor->getMembers().size(), 7);
+}
+
 // Both end 0.15 before the corner.
 TEST_F(JoistsTest, TheLastJoistMeetsItsGirderAtTheCorner) {
     const FamilyInstance* girder = draw(new GLine({11, 20, 10}, {11, 25.85, 10}));

@@ -1,5 +1,6 @@
 #include "Kernova/Instances/MemberOwner.h"
 
+#include "Formex/CurveTools.h"
 #include "Formex/Plane.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
@@ -325,12 +326,36 @@ void MemberOwner::clearPlaces() {
     markAtomTouched(AtomType::Finish);
 }
 
-// Girders may have moved since the floor was drawn. A joist that is added later ends at them like the one before it.
+// The girder may have been rotated. Then its distance differs from place to place.
+static void extendToGirder(const CurveDriver& other, int end, const MemberPlace& place, const ADocument& doc,
+                           XYZ* point) {
+    Arr<EndInfo> joined;
+    other.getElemsAtControlJoin(end, &joined);
+    for (const EndInfo& one : joined) {
+        const Element* girder = one.isSide() ? doc.getElement(one.getElementId()) : nullptr;
+        const GCurve* line = girder && girder->getCurveDriver() ? girder->getCurveDriver()->getCurve() : nullptr;
+        XYZ across;
+        Arr<XYZ> crossings;
+        if (line && !vecCrossUnit(place.end - place.start, {0.0, 0.0, 1.0}, &across) &&
+            intersectSurfWithCurve(Plane(across, place.start), *line, true, true, nullptr, &crossings) ==
+                IntersectionResult::Points &&
+            crossings.size() == 1) {
+            *point = {crossings[0].x, crossings[0].y, point->z};
+            return;
+        }
+    }
+}
+
+// Girders may have moved since the floor was drawn. A joist that is added later ends at the same ones as the one before
+// it.
 static void alignWith(const Element* other, const MemberPlace& place, Instance* member) {
     if (!other || !other->getCurveDriver() || !member->getCurveDriver())
         return;
+    const CurveDriver& driver = *other->getCurveDriver();
     XYZ ends[2];
-    findCell(other)->findEnds(*other->getCurveDriver(), place, ends);
+    findCell(other)->findEnds(driver, place, ends);
+    for (const int end : {0, 1})
+        extendToGirder(driver, end, place, *other->getDocument(), &ends[end]);
     member->getCurveDriverForWrite()->setLineEnds(member, ends[0], ends[1]);
     member->getCellsForWrite().getUniqueCellFW<MemberCell>()->setPositionedAt(place);
 }
