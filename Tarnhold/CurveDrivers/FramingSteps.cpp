@@ -540,18 +540,19 @@ Err StructCurveEndPointStep::followMember(ADocument* doc, FamilyInstance* member
     XYZ normal, point;
     if (FamInstUtil::getSketchOrComputedPlaneParams(member, nullptr, &normal, true))
         return Err_Success;
-    if (!findPoint(*member, driving, normal, &point))
-        return report(doc);
-    // An end that was moved vertically doesn't return; it is detached from a horizontal member.
-    const bool isOnSide = isSide(m_drivingEnd);
+    // An end that was moved vertically doesn't return; it is detached from a horizontal member. Until then, it doesn't
+    // follow members that are moved by later calls.
+    const EndInfo own(member->getId(), m_end);
     const GCurve* line = driving.getCurveDriver()->getCurve();
-    if (m_isOwnMove && !hasDrivingMoved(doc) && isOnSide && member->hasComputedSketchPlane() &&
-        almostEqual(line->getEnd(0).z, line->getEnd(1).z) &&
-        std::abs(member->getCurveDriver()->getCurve()->getEnd(m_end).z - point.z) > kJoinReach) {
-        const EndInfo own(member->getId(), m_end);
+    const bool isLeaving = isUnjoinAsked(doc, own), isFound = findPoint(*member, driving, normal, &point);
+    const bool hasLeft = isLeaving || (m_isOwnMove && !hasDrivingMoved(doc) && isSide(m_drivingEnd) &&
+                                       almostEqual(line->getEnd(0).z, line->getEnd(1).z));
+    if (!isFound && !isLeaving)
+        return report(doc);
+    if (!isFound || (hasLeft && member->hasComputedSketchPlane() &&
+                     std::abs(member->getCurveDriver()->getCurve()->getEnd(m_end).z - point.z) > kJoinReach))
         return postUnjoinCallback(doc, own, {own.getElementId(), m_drivingId}, {"IDS_UNJOIN", 10540},
                                   new SilentUnjoin(own), new UnjoinWalls(own, EndInfo(m_drivingId, m_drivingEnd)));
-    }
     return moveEnd(doc, member, point);
 }
 

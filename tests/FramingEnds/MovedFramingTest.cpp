@@ -350,6 +350,23 @@ TEST_F(MovedFramingTest, MovedJoistsJoinTheGirdersAtTheirNewPlace) {
     EXPECT_NEAR(volumeOf(joist), 3, 1e-6);
 }
 
+TEST_F(MovedFramingTest, AJoistLiftedOffItsGirdersIgnoresTheirNextMoves) {
+    const FamilyInstance* const girders[] = {drawLine({0, 0, 8}, {12, 0, 8}), drawLine({0, 6, 8}, {12, 6, 8})};
+    const FamilyInstance *joist = drawLine({5, 0, 8}, {5, 6, 8}), *edge = drawLine({0, 0, 8}, {0, 6, 8});
+    join();
+    for (const FamilyInstance* next :
+         {girders[0], girders[1], edge})  // the edge beam takes an end of both girders along
+        for (const XYZ& way : {XYZ(0, 0, 1), XYZ(0, 0, -1), XYZ(0, 0.5, 0)}) {
+            change([&] {
+                transformElements(&project, {joist->getId()}, Trf::translation({0, 0, 2}));
+                transformElements(&project, {next->getId()}, Trf::translation(way));
+            });
+            expectEnd(joist, 0, {5, 0, 10}, "lifted");
+            expectEnd(joist, 1, {5, 6, 10}, "lifted");
+            ASSERT_TRUE(project.getTransactions().undo());
+        }
+}
+
 // The joist would end up at an angle, or reversed.
 TEST_F(MovedFramingTest, JoistsAreUnjoinedFromAGirderRotatedAway) {
     const FamilyInstance *girder = drawLine({0, 0, 8}, {10, 0, 8}), *joist = drawLine({5, 0, 8}, {5, 6, 8});

@@ -6,7 +6,7 @@
 #include "Ostrel/ARuntimeClass.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/Element.h"
-#include "TovelDB/Transactions/AfterExecutionCallback.h"
+#include "TovelDB/Transactions/AfterExecutionQueue.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 
 A_CLASS_DEF(UnjoinWalls, FailureResolution, A_KIND_ONLY)
@@ -71,4 +71,11 @@ Err postUnjoinCallback(ADocument* doc, const EndInfo& end, const kvo::Set<Elemen
         message->addResolution(FailureResolutionType::Detach, offered);
     doc->postAfterExecutionCallback(new FailureResolutionAEWrapper(silent), message.release());
     return Err_Success;
+}
+
+bool isUnjoinAsked(const ADocument* doc, const EndInfo& end) {
+    return doc->getAfterExecutionQueue().isAsked([&](const FailureResolution& answer) {
+        const auto* unjoin = asKindOf<const SilentUnjoin>(&answer);
+        return unjoin && unjoin->getLeaving() == end;
+    });
 }

@@ -27,6 +27,7 @@ public:
     explicit SilentUnjoin(const EndInfo& leaving);
     Err execute(const ControlledDocAccess& doc) override;
     bool isCallbackStillNecessary(const ADocument* doc) const override;
+    const EndInfo& getLeaving() const { return m_leaving; }
 
 private:
     EndInfo m_leaving;
@@ -38,3 +39,5 @@ Err reportJoinError(ADocument* doc, const EndInfo& end, const kvo::Set<ElementId
 // both.
 Err postUnjoinCallback(ADocument* doc, const EndInfo& end, const kvo::Set<ElementId>& involved,
                        const ResourceId& caption, FailureResolution* silent, FailureResolution* offered);
+// Whether an earlier call of the transaction has posted this question about the end. Then it may not stay joined.
+bool isUnjoinAsked(const ADocument* doc, const EndInfo& end);

@@ -53,6 +53,7 @@ public:
     ~FailureResolutionAEWrapper() override;
     Err operator()(ADocument* doc) const override;
     bool isStillNecessary(const ADocument* doc) const;
+    const FailureResolution& getResolution() const { return *m_resolution; }
     void appendDebugString(AString* text) const override;
 
 private:

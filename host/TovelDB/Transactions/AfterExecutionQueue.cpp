@@ -103,6 +103,13 @@ bool AfterExecutionQueue::isAnyReplacedBy(const AfterExecutionCallback& callback
     });
 }
 
+bool AfterExecutionQueue::isAsked(const kvo::Closure1<const FailureResolution&, bool>& isAnswer) const {
+    return std::ranges::any_of(m_questions, [&](const Question& question) {
+        return question.answer &&
+               isAnswer(static_cast<const FailureResolutionAEWrapper&>(*question.answer).getResolution());
+    });
+}
+
 // Null if it has already run. The callback itself is null if it was replaced.
 Owner<AfterExecutionCallback>* AfterExecutionQueue::findPosted(long number) {
     auto isBefore = [](const auto& posted, long wanted) { return posted.number < wanted; };

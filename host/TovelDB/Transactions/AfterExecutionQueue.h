@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Ostrel/AString.h"
+#include "Ostrel/Kvo.h"
 #include "Ostrel/Owner.h"
 #include "TovelDB/Transactions/AfterExecutionCallback.h"
 #include "TovelDB/Transactions/FailureMessage.h"
@@ -20,6 +21,8 @@ public:
     bool isEmpty() const { return m_waiting.empty(); }
     // Whether this callback replaces a waiting one, whichever step posted that one.
     bool isAnyReplacedBy(const AfterExecutionCallback& callback) const;
+    // Whether a question with such a default answer is waiting for the end of the transaction.
+    bool isAsked(const kvo::Closure1<const FailureResolution&, bool>& isAnswer) const;
 
     // Runs the waiting callbacks. Those posted meanwhile wait for the next call.
     void run();
