@@ -1,6 +1,7 @@
 // Positions the copies: first their parents are found, then each copy is moved exactly once.
 #include "Copying/LevelBasedCutEnv.h"
 #include "Copying/LevelMapping.h"
+#include "FramingEnds/LogicalEndJoins.h"
 #include "Gathra/DLLAccess_Gathra.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/Level.h"
@@ -157,6 +158,10 @@ void LevelBasedCutEnv::followOwnLevels(ADocument* doc) {
         return;
     for (const ElementId id : getIdArr()) {
         Element* copy = doc->getElement(id);
+        auto* component = doc == getDocument() ? nullptr : asKindOf<FamilyInstance>(copy);
+        const ElementId* originalId = component ? kvo::find(getCutting()->getPastedToOriginalMap(), id) : nullptr;
+        if (const auto* original = originalId ? getDocument()->getElementAs<FamilyInstance>(*originalId) : nullptr)
+            followLevelsOfPastedBrace(*original, component);
         if (const LevelTie* tie = LevelTie::find(copy); tie && !tie->getLevelId().isValid())
             LevelTie::changeLevel(copy, findLevelInstead(doc, tie->getLevelHeight()), rise);
     }

@@ -31,6 +31,8 @@ void unjoinAfterCategoryChange(const FamilyInstance& former);
 // Called when a column is moved. If it was copied in place first, joins it to whatever it meets once it is off its
 // original.
 void joinMovedCopy(const FamilyInstance& column);
+// For a brace that was pasted into another project, where its levels can be further apart: its free ends follow them.
+void followLevelsOfPastedBrace(const FamilyInstance& original, FamilyInstance* copy);
 // For a brace that was moved or copied: each free end is assigned the level at the corresponding height. A brace copied
 // to an upper storey then belongs there, and no longer depends on the storey of its original.
 void changeLevelsOfBrace(FamilyInstance* brace, const Trf& trf, const kvo::Set<ElementId>& moved);

@@ -159,6 +159,24 @@ TEST_F(CopiedFramingTest, BeamsOnALevelArePastedAtTheGivenOffsetIntoAnotherProje
     expectEnd(other.getElementAs<FamilyInstance>(pasted[0]), 0, {0, 20, 9}, "pasted");
 }
 
+// The roof of the other project is 1 higher.
+TEST_F(CopiedFramingTest, ABracePastedAloneReachesTheRoofOfAnotherProject) {
+    const FamilyInstance* brace = drawLine({0, 0, 0}, {4, 0, 8}, StructuralType::Brace);
+    ADocument other;
+    World::changeIn(&other, [&] {
+        initStyleSettings(&other, UnitSystem::Metric);
+        for (const double height : {0, 9})
+            Drawing(&other).addLevel(height);
+    });
+    EXPECT_EQ(copyToClipboard(&project, nullptr, {brace->getId()}), Err_Success);
+    Arr<ElementId> pasted;
+    World::changeIn(&other, [&] { EXPECT_EQ(pasteFromClipboard(&other, nullptr, {}, &pasted), Err_Success); });
+    clearClipboards();
+    ASSERT_FALSE(pasted.empty());
+    for (const int end : {0, 1})
+        expectEnd(other.getElementAs<FamilyInstance>(pasted[0]), end, {4.0 * end, 0, 9.0 * end}, "pasted");
+}
+
 TEST_F(CopiedFramingTest, GroupedBeamsOnALevelArePastedToTheSelectedLevel) {
     const ElementId beam = drawBeamOnRoof();
     const ElementGroup* group = nullptr;
