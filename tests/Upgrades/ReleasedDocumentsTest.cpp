@@ -216,9 +216,10 @@ std::string getName(const testing::TestParamInfo<const char*>& info) {
     std::erase(name, '-');
     return name;
 }
-INSTANTIATE_TEST_SUITE_P(Releases, ReleasedDocumentsTest, testing::Values("2027-01-01-08", "2027-01-01-14", "today"),
+INSTANTIATE_TEST_SUITE_P(Releases, ReleasedDocumentsTest,
+                         testing::Values("2026-12-31-14", "2027-01-01-08", "2027-01-01-14", "today"), getName);
+INSTANTIATE_TEST_SUITE_P(Releases, ReleasedHallsTest, testing::Values("2026-12-31-14", "2027-01-01-08", "today"),
                          getName);
-INSTANTIATE_TEST_SUITE_P(Releases, ReleasedHallsTest, testing::Values("2027-01-01-08", "today"), getName);
 INSTANTIATE_TEST_SUITE_P(Releases, ReleasedSignsTest, testing::Values("2027-01-01-17", "today"), getName);
 
 }  // namespace
