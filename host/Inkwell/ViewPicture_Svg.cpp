@@ -45,6 +45,8 @@ void writeEscaped(std::ostream& out, const std::string& text) {
             out << "&lt;";
         else if (c == '&')
             out << "&amp;";
+        else if (c == '>')
+            out << "&gt;";
         else if (static_cast<unsigned char>(c) >= ' ')
             out << c;
 }

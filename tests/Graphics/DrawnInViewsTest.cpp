@@ -282,7 +282,7 @@ TEST_F(DrawnInViewsTest, ViewShowsItsTextsLinesAndFilledRegions) {
     ASSERT_EQ(ViewPicture(plans[0]).writeSvg(path.c_str()), Err_Success);
     std::ostringstream written;
     written << std::ifstream(path).rdbuf();
-    for (const char* part : {">Kitchen &lt;1 &amp; 2><", "url(#hatch0)", "<pattern id=\"hatch0\""})
+    for (const char* part : {">Kitchen &lt;1 &amp; 2&gt;<", "url(#hatch0)", "<pattern id=\"hatch0\""})
         EXPECT_NE(written.str().find(part), std::string::npos) << part;
 }
 
