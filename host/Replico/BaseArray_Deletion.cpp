@@ -98,50 +98,35 @@ void BaseArray::beginWithNext() {
 
 void BaseArray::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
                                   ADocument* doc) {
-    const auto losesAny = [&](const Arr<ElementId>& ids) {
-        return std::any_of(ids.begin(), ids.end(), [&](ElementId id) { return isDeleted(id); });
-    };
-    const auto twinsAreLost = [&](const kvo::Map<ElementId, ElementId>& twins) {
-        return std::any_of(twins.begin(), twins.end(), [&](const auto& pair) { return isDeleted(pair.second); });
-    };
-    const bool areOriginalsLost = std::ranges::any_of(m_copies, [&](const ArrayCopy& copy) {
-        return std::ranges::any_of(copy.m_twins, [&](const auto& pair) { return isDeleted(pair.first); });
-    });
-    bool isAnyLeft = false;
-    for (int i = getCount() - 1; i >= 0; --i) {
-        if (!losesAny(m_members[i]) && (i == 0 || !twinsAreLost(m_copies[i - 1].m_twins)))
-            continue;
-        preTouch();
-        Arr<ElementId> left;
-        for (ElementId id : m_members[i])
-            if (!isDeleted(id))
-                left.push_back(id);
-        m_members[i] = left;
-        isAnyLeft |= !left.empty();
-        if (i == 0) {
-            markAtomTouched(AtomType::Finish);  // removes the same elements from the copies
-            continue;
-        }
-        ArrayCopy& copy = m_copies[i - 1];
+    const auto isGone = [&](ElementId id) { return isDeleted(id); };
+    preTouch();
+    if (std::ranges::any_of(m_members[0], isGone))
+        markAtomTouched(AtomType::Finish);  // removes the same elements from the copies
+    for (ArrayCopy& copy : m_copies) {
         for (const auto& [id, twin] : copy.m_twins)
             if (isDeleted(twin) && !isDeleted(id) && (m_members[0].contains(id) || doc->getElementAs<Opening>(id)))
                 copy.m_leftOut.insert(id);
         std::erase_if(copy.m_twins, [&](const auto& pair) { return isDeleted(pair.second); });
-        if (left.empty()) {
+    }
+    for (int i = getCount() - 1; i >= 0; --i) {
+        Arr<ElementId>& member = m_members[i];
+        const int before = member.size();
+        member.erase(std::remove_if(member.begin(), member.end(), isGone), member.end());
+        if (i > 0 && before > 0 && member.empty()) {
             m_members.removeAt(i);
             m_copies.removeAt(i - 1);
         }
     }
-    if (isAnyLeft)
-        callLater<followFirstMember>(*this);
-    if ((isAnyLeft || areOriginalsLost) && !isInAFamily() && EarlierCalls::isOutermost())
+    if (!isInAFamily() && EarlierCalls::isOutermost())
         callBeforeNextCall<followFirstMember>(*this);  // runs at the end of this deletion
+    else
+        callLater<followFirstMember>(*this);
     if (m_members[0].empty() && !m_copies.empty())
         beginWithNext();
     for (ArrayCopy& copy : m_copies) {
-        std::erase_if(copy.m_leftOut, [&](ElementId id) { return isDeleted(id); });
+        std::erase_if(copy.m_leftOut, isGone);
         for (auto& [twin, names] : copy.m_own)
-            std::erase_if(names, [&](ElementId name) { return isDeleted(name); });
+            std::erase_if(names, isGone);
         std::erase_if(copy.m_own, [&](const auto& own) { return isDeleted(own.first) || own.second.empty(); });
     }
     if (m_countParamId.isValid() && isDeleted(m_countParamId))
