@@ -90,20 +90,21 @@ private:
     void beginWithNext();
     // The state of changed originals when the copies were last updated.
     using FormerOriginals = kvo::Map<ElementId, const Element*>;
-    ElementId findRehostedComponent(const FormerOriginals& former) const;
     // BaseArray_Updates.cpp
     Err addMember();
-    Err updateCopy(int index, const kvo::Set<ElementId>& originals, const FormerOriginals& former);
     kvo::Set<ElementId> withoutLeftOut(const ArrayCopy& copy, const kvo::Set<ElementId>& originals) const;
     std::int64_t describeFirstMember() const;
     static Err followFirstMember(BaseArray* row);  // which may be deleted
+    // BaseArray_Copies.cpp
+    Err updateCopy(int index, const kvo::Set<ElementId>& originals, const FormerOriginals& former);
+    Err findCarriersOfAll();
     // BaseArray_Settings.cpp
     bool hasDefaultHost(int index, ElementId original, ElementId twin) const;
     SettingNames findDifferences(int index, ElementId original, ElementId twin) const;
     void setOwnSettings(int index, ElementId twin, SettingNames names);
+    // BaseArray_Step.cpp
     Trf getWayTo(int index) const;  // from member 0
     Trf getFormerStep(const FormerOriginals& former) const;
-    Err findCarriersOfAll();
 
     Arr<Arr<ElementId>> m_members;
     Arr<ArrayCopy> m_copies;         // copies of member 0; one fewer than members

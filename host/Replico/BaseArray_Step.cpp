@@ -40,48 +40,43 @@ static const Instance* findComponent(const ADocument& doc, ElementId id) {
     return doc.getElementAs<Instance>(id);
 }
 
-// A component that was moved to another wall, while its copy is still on the old one; -1 if there is none. Walls
-// repeated together with their components don't count.
-ElementId BaseArray::findRehostedComponent(const FormerOriginals& former) const {
-    const ADocument& doc = *getDocument();
-    for (const ElementId id : m_copies.empty() ? Arr<ElementId>() : m_members[0]) {
-        const ElementId* copy = kvo::find(m_copies[0].m_twins, id);
-        const auto* now = doc.getElementAs<VWall>(findHost(doc, doc.getElement(id)));
-        const auto* before = copy ? doc.getElementAs<VWall>(findHost(doc, doc.getElement(*copy))) : nullptr;
-        const Element* const* original = kvo::find(former, id);
-        const auto* component = original ? asKindOf<const InsertableInst>(*original) : nullptr;
-        if (now && before && now != before && !hasCopy(before->getId()) && component &&
-            component->getHostId2Cut() == before->getId())
-            return id;
-    }
-    return ElementId();
-}
-
 // How the component has moved. Fails if it hasn't, or if it isn't a component.
 static bool findTransform(const ADocument& doc, const FormerElements& former, ElementId id, const Trf& hand, Trf* way) {
     const Instance* now = findComponent(doc, id);
-    const auto before = now ? former.find(now->getId()) : former.end();
-    if (before == former.end() || !before->second)
-        return false;
-    *way = now->getTrf() * hand * static_cast<const Instance*>(before->second)->getTrf().invert();
-    return true;
+    const auto* before = now && former.count(now->getId()) ? findFormer<Instance>(former, doc, now->getId()) : nullptr;
+    if (before)
+        *way = now->getTrf() * hand * before->getTrf().invert();
+    return before;
+}
+
+// A component was moved to another wall, while its copy is still on the old one.
+static bool findTransformToOtherWall(const ADocument& doc, const FormerElements& former, const ArrayCopy& copy,
+                                     Trf* way) {
+    for (const auto& [original, twin] : copy.m_twins) {
+        const ElementId now = findHost(doc, doc.getElement(original)), before = findHost(doc, doc.getElement(twin));
+        if (now != before && doc.getElementAs<VWall>(now) && doc.getElementAs<VWall>(before) &&
+            findHost(doc, findFormer(former, doc, original)) == before)
+            return findTransform(doc, former, original, Trf(), way);
+    }
+    return false;
 }
 
 // Copies that were added in the same change have no former position.
 static bool haveAllMovedAlike(const ADocument& doc, const FormerElements& former, const Arr<Arr<ElementId>>& members,
                               const Trf& hand, Trf* way) {
-    const auto isNew = [&](const Arr<ElementId>& member) {
+    int numMoved = 0;
+    for (const Arr<ElementId>& member : members) {
         const Instance* component = member.empty() ? nullptr : findComponent(doc, member[0]);
         const Element* const* before = component ? kvo::find(former, component->getId()) : nullptr;
-        return before && !*before;
-    };
-    return !members[0].empty() && findTransform(doc, former, members[0][0], hand, way) &&
-           std::ranges::count_if(members, isNew) < members.size() - 1 &&
-           std::ranges::all_of(members, [&](const Arr<ElementId>& member) {
-               Trf own;
-               return isNew(member) ||
-                      (!member.empty() && findTransform(doc, former, member[0], hand, &own) && own.isEqual(*way, 1e-6));
-           });
+        if (before && !*before)
+            continue;
+        Trf own;
+        if (!before || !findTransform(doc, former, member[0], hand, &own) ||
+            (numMoved++ > 0 && !own.isEqual(*way, 1e-6)))
+            return false;
+        *way = own;
+    }
+    return numMoved > 1;
 }
 
 // How the face of a host has moved on which the content of an in-place component is drawn. Only the content has moved
@@ -126,12 +121,11 @@ void BaseArray::followCarrier() {
     const ADocument& doc = *getDocument();
     const DocTransactions::LatestChanges latest(&getDocument()->getTransactions());
     const FormerElements former = CommitRounds::getFormerElements(doc);
-    if (isTurned(getFormerStep(former), m_step))
+    if (m_copies.empty() || isTurned(getFormerStep(former), m_step))
         return;
-    const ElementId rehung = m_step.isTranslation() ? findRehostedComponent(former) : ElementId();
     Trf way;
-    if ((!isInAFamily() && !m_copies.empty() && findTransformOfContent(doc, former, m_copies[0], &way)) ||
-        (rehung.isValid() && findTransform(doc, former, rehung, Trf(), &way)) ||
+    if ((!isInAFamily() && findTransformOfContent(doc, former, m_copies[0], &way)) ||
+        (m_step.isTranslation() && findTransformToOtherWall(doc, former, m_copies[0], &way)) ||
         haveAllMovedAlike(doc, former, m_members, Trf(), &way) ||
         haveAllMovedAlike(doc, former, m_members, getMirrorOfTypes(), &way))
         turnStep(way);

@@ -3,11 +3,8 @@
 #include "Kernova/Curves/DetachedEnds.h"
 #include "Kernova/Curves/Joins.h"
 #include "Kernova/Datums/SketchPlane.h"
-#include "Kernova/Datums/Storeys.h"
 #include "Kernova/Datums/WorkPlaneInterface.h"
 #include "Kernova/Dimensions/DimensionSteps.h"
-#include "Kernova/Forms/GenSweep.h"
-#include "Kernova/Forms/GeomCombination.h"
 #include "Kernova/Instances/Instance.h"
 #include "Kernova/Instances/TwinCarriers.h"
 #include "Kernova/Sketches/WorkPlaneUser.h"
@@ -15,13 +12,11 @@
 #include "Ostrel/ObjectText.h"
 #include "Pictal/GRep.h"
 #include "Replico/BaseArray.h"
-#include "Replico/CopyUpdate.h"
 #include "TovelDB/Copying/ElementTwins.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/CarriedElements.h"
-#include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
@@ -89,26 +84,6 @@ kvo::Set<ElementId> BaseArray::withoutLeftOut(const ArrayCopy& copy, const kvo::
         if (!copy.m_leftOut.count(id))
             kept.push_back(id);
     return withBelongings(*getDocument(), kept, copy.m_leftOut);
-}
-
-// If a wall, floor or ceiling isn't repeated with the elements that it hosts, the copies are moved to the local one.
-Err BaseArray::updateCopy(int index, const kvo::Set<ElementId>& originals, const FormerOriginals& former) {
-    CopyUpdate update(this, index, originals, former);
-    bool waits = false;
-    Err err = update.run();
-    if (!err && !isInAFamily())
-        err = update.findCarriers(false, &waits);
-    if (waits && !err)
-        callBeforeNextCall<&BaseArray::findCarriersOfAll>(*this);
-    return err;
-}
-
-Err BaseArray::findCarriersOfAll() {
-    bool waits = false;
-    for (int i = 1; i < getCount(); ++i)
-        if (const Err err = CopyUpdate(this, i, {}, {}).findCarriers(true, &waits))
-            return err;
-    return Err_Success;
 }
 
 // Copies in a ring of nested parts stand on planes of their own, and get new ones with each update.

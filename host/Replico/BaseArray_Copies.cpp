@@ -1,13 +1,34 @@
-#include "Replico/CopyUpdate.h"
-
-#include "Kernova/Curves/Joins.h"
+// Brings one copy of a row in line with the first member.
 #include "Kernova/Forms/GenSweep.h"
 #include "Kernova/Forms/GeomCombination.h"
+#include "Kernova/Instances/TwinUpdate.h"
 #include "Ostrel/VecOps.h"
+#include "Replico/BaseArray.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MovedTogether.h"
 #include "TovelDB/Parameters/PEP.h"
+#include "TovelDB/Transactions/CallLater.h"
+
+class CopyUpdate : public TwinUpdate {
+public:
+    // `originals` are the elements of the first member. `former` contains those that have changed, and the row itself,
+    // as they were at the last update.
+    CopyUpdate(BaseArray* row, int index, const kvo::Set<ElementId>& originals, const FormerElements& former);
+
+protected:
+    Err takeOver() override;
+    TwinIds listPlaced() const override;
+    void restoreSettings() override;
+
+private:
+    ArrayCopy& getCopy() const { return m_row->m_copies[m_index - 1]; }
+
+    BaseArray* const m_row;
+    const int m_index;
+    bool m_isNewRise = false;                   // the copy moves to another storey
+    kvo::Map<ElementId, Owner<Element>> m_own;  // former states of twins with settings of their own
+};
 
 // Levels correspond as long as the originals stay on them, even if their heights have changed since.
 static LevelPartners findLastingPartners(const ADocument& doc, const TwinIds& twins,
@@ -101,4 +122,24 @@ void CopyUpdate::restoreSettings() {
         RegisterSettings::copy(*state, copy, &names);
         m_row->setOwnSettings(m_index, twin, std::move(names));
     }
+}
+
+// If a wall, floor or ceiling isn't repeated with the elements that it hosts, the copies are moved to the local one.
+Err BaseArray::updateCopy(int index, const kvo::Set<ElementId>& originals, const FormerOriginals& former) {
+    CopyUpdate update(this, index, originals, former);
+    bool waits = false;
+    Err err = update.run();
+    if (!err && !isInAFamily())
+        err = update.findCarriers(false, &waits);
+    if (waits && !err)
+        callBeforeNextCall<&BaseArray::findCarriersOfAll>(*this);
+    return err;
+}
+
+Err BaseArray::findCarriersOfAll() {
+    bool waits = false;
+    for (int i = 1; i < getCount(); ++i)
+        if (const Err err = CopyUpdate(this, i, {}, {}).findCarriers(true, &waits))
+            return err;
+    return Err_Success;
 }
