@@ -1,6 +1,8 @@
+#define A_SOURCE "TovelDB\\ElementTwins"
 #include "TovelDB/Copying/ElementTwins.h"
 
 #include "Kernova/Curves/CurveDriver.h"
+#include "Ostrel/DbgWarn.h"
 #include "Ostrel/ObjectVisitor.h"
 #include "Ostrel/StdMessage.h"
 #include "Ostrel/Trf.h"
@@ -129,6 +131,7 @@ void swapAddresses(Owner<T>* a, Owner<T>* b) {
 // addresses.
 void replaceContent(Element* twin, Element* next) {
     auto *line = findField<Owner<CurveDriver>>(twin), *nextLine = findField<Owner<CurveDriver>>(next);
+    A_ASSERT(line || !twin->getCurveDriver());
     if (line && nextLine)
         swapAddresses(line, nextLine);
     auto *connectors = findField<OwnerArr<Connector>>(twin), *others = findField<OwnerArr<Connector>>(next);
