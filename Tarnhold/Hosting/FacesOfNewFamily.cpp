@@ -184,10 +184,13 @@ void keepReferencesToFaces(const FamilyInstance& instance, const FamilySymbol& o
     if (doc->getElement(instance.getId()) != &instance)  // a preview
         return;
     TagChanger changer(instance.getId());
+    kvo::Set<ElementId>
+        parents;  // can't be on its faces, and a divided face has too many panels to be searched for each
+    instance.addDeletionParentsToSets(nullptr, &parents, nullptr, nullptr);
     Arr<ElementId> users;
     for (const ElementId id : ElemDepFunctions::getUsers(doc, instance.getId())) {
         changer.isAnyFound = false;
-        if (const Element* user = doc->getElement(id))
+        if (const Element* user = parents.count(id) ? nullptr : doc->getElement(id))
             visitModelInMemory(*user, changer);
         if (changer.isAnyFound)
             users.append(id);
