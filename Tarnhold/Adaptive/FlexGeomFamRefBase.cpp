@@ -57,19 +57,15 @@ const RegisterFailureDefinition kCouldNotGenerateRefs =
 // Turns a frame upright by the smallest possible rotation about its origin.
 Err makeTrfVertical(const Trf& trf, Trf* vertical) {
     bool isMirrored = false, isStillMirrored = false;
-    if (!vertical)
-        return A_WARNED(Err_Failure, "Invalid inputs to makeTrfVertical()");
     if (!trf.isConformal(nullptr, &isMirrored))
-        return A_WARNED(Err_Failure, "Input trf is not conformal");
+        return A_WARNED(Err_Failure, "The frame of a point must not be distorted");
     Trf turn;
     if (const Err err = turn.setToMinimalTransform(trf.getZ(), XYZ(0, 0, 1), XYZ(), XYZ()))
         return err;
     Trf result = turn * trf;
     result.setOrigin(trf.getOrigin());
-    if (!result.isConformal(nullptr, &isStillMirrored))
-        return A_WARNED(Err_Failure, "Could not calculate conformal vertical Trf");
-    if (isStillMirrored != isMirrored)
-        return A_WARNED(Err_Failure, "Could not retain handedness");
+    if (!result.isConformal(nullptr, &isStillMirrored) || isStillMirrored != isMirrored)
+        return A_WARNED(Err_Failure, "Turning a frame upright must neither distort nor mirror it");
     *vertical = result;
     return Err_Success;
 }
@@ -80,7 +76,7 @@ Arr<Trf> getLocations(const AdaptiveGeomDataMap& map) {
         if (data)
             locations.push_back(data->getLocation());
         else
-            A_WARN("Where is the Geom Data?");
+            A_WARN("A point has no location");
     return locations;
 }
 
@@ -92,7 +88,7 @@ bool enableMirrorTrfForFamInst() { return s_enableMirrorTrf; }
 
 Err FlexGeomInstFamRefBase::getAdaptiveGeomDataMapFromGeomRefs(const Family* family, AdaptiveGeomDataMap* map) const {
     if (!family)
-        return A_WARNED(Err_Failure, "NULL inputs to FlexGeomInstFamRefBase::getAdaptiveGeomDataMapFromGeomRefs()");
+        return A_WARNED(Err_Failure, "The family must be given");
     GeomRefMap refs;
     if (getDrivingGeomRefMap(family, &refs) != Err_Success)
         return Err_Failure;
@@ -101,7 +97,7 @@ Err FlexGeomInstFamRefBase::getAdaptiveGeomDataMapFromGeomRefs(const Family* fam
     for (const auto& [id, ref] : refs) {
         Owner<AdaptiveGeomData> data = getAdaptiveGeomDataFromGeomRef(doc, ref);
         if (!data)
-            return A_WARNED(Err_Failure, "Where is adaptive geom data?");
+            return A_WARNED(Err_Failure, "A point has no location");
         found.emplace(id, std::move(data));
     }
     if (map)
@@ -112,14 +108,14 @@ Err FlexGeomInstFamRefBase::getAdaptiveGeomDataMapFromGeomRefs(const Family* fam
 Err FlexGeomInstFamRefBase::getMasterAdaptiveGeomDataArr(const Family* family, AdaptiveGeomDataMap* map) const {
     const AdaptiveLoadedFamBaseCell* cell = getAdaptiveLoadedFamBaseCell(family);
     if (!cell)
-        return A_WARNED(Err_Failure, "FlexGeom Cell not found");
+        return A_WARNED(Err_Failure, "The family isn't adaptive");
     return cell->getAUIDToAdaptiveGeomDataMap(map);
 }
 
 bool FlexGeomInstFamRefBase::hasCompatiblePointsWithFam(const Family* family, AdaptiveGeomDataMap* master,
                                                         AdaptiveGeomDataMap* driving) const {
     if (!family || !master || !driving)
-        return A_WARNED(false, "NULL inputs to FlexGeomInstFamRefBase::hasCompatiblePointsWithFam()");
+        return A_WARNED(false, "The family and two maps to fill must be given");
     return getMasterAdaptiveGeomDataArr(family, master) == Err_Success &&
            getAdaptiveGeomDataMapFromGeomRefs(family, driving) == Err_Success &&
            std::equal(master->begin(), master->end(), driving->begin(), driving->end(),
@@ -128,12 +124,8 @@ bool FlexGeomInstFamRefBase::hasCompatiblePointsWithFam(const Family* family, Ad
 
 void FlexGeomInstFamRefBase::getDrivingGeomRefs(const Family* family, Arr<GeomRef>* refs) const {
     GeomRefMap map;
-    if (!refs) {
-        A_WARN("NULL inputs to function FlexGeomInstFamRefBase::getDrivingGeomRefs()");
-        return;
-    }
-    if (getDrivingGeomRefMap(family, &map) != Err_Success) {
-        A_WARN("Error in getting the GeomRefs map");
+    if (!refs || getDrivingGeomRefMap(family, &map) != Err_Success) {
+        A_WARN("The points of the component can't be found");
         return;
     }
     refs->clear();
@@ -144,7 +136,7 @@ void FlexGeomInstFamRefBase::getDrivingGeomRefs(const Family* family, Arr<GeomRe
 int FlexGeomInstFamRefBase::numPointsInFamily(const Family* family) const {
     const AdaptiveLoadedFamBaseCell* cell = getAdaptiveLoadedFamBaseCell(family);
     if (!cell)
-        A_WARN("Where is the Cell?");
+        A_WARN("The family isn't adaptive");
     return cell ? cell->numElementsInCell() : -1;
 }
 
@@ -158,7 +150,7 @@ Err keepPlacementPoints(const Family* family, AdaptiveGeomDataMap* master, Adapt
     for (const auto& [id, data] : *master) {
         const AdaptiveElementData* element = id.getAdaptiveElementData(family);
         if (!driving->count(id) || !element)
-            return A_WARNED(Err_Failure, element ? "Invalid map structures" : "Could not find element data.");
+            return A_WARNED(Err_Failure, "A point of the family has no counterpart in the component");
         if (element->getPlacementNumber() < 0)
             others.push_back(id);
     }
@@ -173,7 +165,7 @@ Err keepPlacementPoints(const Family* family, AdaptiveGeomDataMap* master, Adapt
 
 Err FlexGeomInstFamRefBase::getInstRefTrf(const Family* family, Trf* trf) const {
     if (!family || !trf)
-        return A_WARNED(Err_Failure, "Invalid input to FlexGeomInstFamRefBase::getInstRefTrf()");
+        return A_WARNED(Err_Failure, "The family and a transform to fill must be given");
     AdaptiveGeomDataMap master, driving;
     if (!hasCompatiblePointsWithFam(family, &master, &driving) ||
         keepPlacementPoints(family, &master, &driving) != Err_Success)
@@ -190,10 +182,8 @@ Err FlexGeomInstFamRefBase::getInstRefTrf(const Family* family, Trf* trf) const 
             result.setVec(1, -result.getY());
     }
     bool isMirrored = false;
-    if (!result.isConformal(nullptr, &isMirrored))
-        return A_WARNED(Err_Failure, "Could not calculate conformal Trf");
-    if (isMirrored != isMirrorExpected)
-        return A_WARNED(Err_Failure, "Could not calculate the correct handedness");
+    if (!result.isConformal(nullptr, &isMirrored) || isMirrored != isMirrorExpected)
+        return A_WARNED(Err_Failure, "The points must not distort the component, and only flipping may mirror it");
     if (family->isVertical() && makeTrfVertical(result, &result) != Err_Success)
         return Err_Failure;
     *trf = result;
@@ -202,7 +192,7 @@ Err FlexGeomInstFamRefBase::getInstRefTrf(const Family* family, Trf* trf) const 
 
 Err FlexGeomInstFamRefBase::computeTrfOrGetParents(const Family* family, Trf* trf, Arr<Atom>* parents) const {
     if (!trf == !parents)
-        return A_WARNED(Err_Failure, "Invalid inputs to FlexGeomInstFamRefBase::computeTrfOrGetParents()");
+        return A_WARNED(Err_Failure, "Either a transform or a list of atoms must be given");
     if (!parents)
         return getAdaptiveGeomDataMapAndComputeTrf(family, nullptr, trf) ? Err_Failure : Err_Success;
     addFamInstParentAtoms(family, parents);
@@ -250,7 +240,7 @@ public:
         }
         if (!m_isPlacementPoint)
             return Err_Success;
-        A_WARN("Placement point has undefined orientation type");
+        A_WARN("A placement point must have one of the known orientations");
         return Err_Failure;
     }
 
@@ -273,9 +263,9 @@ Err getPointInInstance(const Family* family, const AUID& id, const GeomRef& ref,
     const auto* point = asKindOf<const AdaptivePointGeomData>(&data);
     const auto* element = asKindOf<const AdaptivePointElementData>(id.getAdaptiveElementData(family));
     if (!point || !element)
-        return A_WARNED(Err_Success, point ? "Where is the Point Data?" : "Where is the Point Geom Data?");
+        return A_WARNED(Err_Success, "A point of the family has no location or no orientation");
     if (!point->getLocation().isConformal())
-        return A_WARNED(Err_Failure, "Not a conformal Trf?");
+        return A_WARNED(Err_Failure, "The frame of a point must not be distorted");
     Trf location;
     if (PointOrienter(intoInstance, *element)
             .orient(getHostingLocation(family->getDocument(), ref, *element, *point), &location) != Err_Success)
@@ -317,22 +307,18 @@ bool FlexGeomInstFamRefBase::forceKeepCurrentSymbol(const Family* family) const 
 }
 
 bool FlexGeomInstFamRefBase::isAppropriate(const FamilyRef*, const Family*, bool) const {
-    A_WARN("Does not apply to instance family refs");
+    A_WARN("Only the references of types can be compared");
     return false;
 }
 
 bool FlexGeomInstFamRefBase::isLessForSorting(const FamilyRef*, const Family*) const {
-    A_WARN("Does not apply to instance family refs");
+    A_WARN("Only the references of types can be compared");
     return false;
 }
 
 void FlexGeomInstFamRefBase::cookupSubInstRefsImpl(const SubInstFamRefData& data, OwnerArr<FamilyRef>* out) const {
-    if (!data.m_refs || data.m_refs->size() != 1 || !out) {
-        A_WARN("Invalid inputs to FlexGeomInstFamRefBase::cookupSubInstRefsImpl()");
-        return;
-    }
-    if (!data.m_family) {
-        A_WARN("Family pointer is NULL");
+    if (!data.m_refs || data.m_refs->size() != 1 || !data.m_family || !out) {
+        A_WARN("A nested adaptive component must have a family and one reference");
         return;
     }
     if (forceKeepCurrentSymbol(data.m_family))
@@ -341,7 +327,7 @@ void FlexGeomInstFamRefBase::cookupSubInstRefsImpl(const SubInstFamRefData& data
     if (cooked && cooked->supportsFamSubInstOps())
         out->append(std::move(cooked));
     else
-        A_WARN(cooked ? "Need to override supportsFamSubInstOps()" : "SubInst Ref not created");
+        A_WARN("This reference can't be used for nested components");
 }
 
 // ---- Flips ---------------------------------------------------------------------------------------------------------
@@ -353,10 +339,8 @@ bool FlexGeomInstFamRefBase::isFlipped() const {
 }
 
 Err FlexGeomInstFamRefBase::setFlipped(FamilyInstance* instance, bool flipped) {
-    if (!allowFlip())
-        return A_WARNED(Err_Failure, "Can't flip this Family Instance");
-    if (!instance)
-        return A_WARNED(Err_Failure, "NULL input to setFlipped()");
+    if (!allowFlip() || !instance)
+        return A_WARNED(Err_Failure, "This component can't be flipped");
     if (flipped == isFlipped())
         return Err_Success;
     instance->preTouch();
@@ -374,7 +358,7 @@ Err FlexGeomInstFamRefBase::mirror(FamilyInstance* instance, Arr<Atom>* atoms) {
     if (!allowFlip())
         return Err_Success;
     if (!instance)
-        return A_WARNED(Err_Failure, "NULL input to mirror()");
+        return A_WARNED(Err_Failure, "The component to be mirrored must be given");
     if (!atoms) {
         setFlipped(instance, !isFlipped());
         return Err_Success;
@@ -413,7 +397,7 @@ void FlexGeomInstFamRefBase::dump(ADumpContext& out) const {
 
 void FlexGeomInstFamRefBase::postCouldNotGenerateRefsError(const Family* family, ElementId elementId) const {
     if (!family) {
-        A_WARN("Where is the family pointer?");
+        A_WARN("The family of the component must be given");
         return;
     }
     ADocument* doc = family->getDocument();
@@ -446,7 +430,7 @@ Arr<FamilyPointPlacementReference> FlexGeomInstFamRefBase::getFamilyPointPlaceme
     Arr<FamilyPointPlacementReference> result;
     GeomRefMap refs;
     if (getDrivingGeomRefMap(family, &refs) != Err_Success) {
-        A_WARN("Error in getting the GeomRefs map");
+        A_WARN("The points of the component can't be found");
         return result;
     }
     if (!hasAdaptiveLoadedFamBaseCell(family))

@@ -20,17 +20,15 @@
 
 namespace {
 
-const Family* findFamily(const FamilySymbol* type, const char* missingType, const char* missingFamily) {
+const Family* findFamily(const FamilySymbol* type) {
     const Family* family = type ? type->getSymbolFamily() : nullptr;
-    if (!family)
-        A_WARN(type ? missingFamily : missingType);
-    return family;
+    return family ? family : A_WARNED(family, "An adaptive component must have a type with a family");
 }
 
 const AdaptivePointElementData* findPointData(const AUID& id, const Family* family) {
     const auto* data = asKindOf<const AdaptivePointElementData>(id.getAdaptiveElementData(family));
     if (!data)
-        A_WARN("Where is the Data?");
+        A_WARN("A point of the family has no placement number");
     return data;
 }
 
@@ -43,7 +41,7 @@ const AUID* findPointToDrive(const Arr<AUID>& ids, const Family* family, int pla
             continue;
         if (!driven.count(id))
             return &id;
-        A_WARN("Already added to the Map?");
+        A_WARN("Two points of the family have the same placement number");
     }
     return nullptr;
 }
@@ -61,7 +59,7 @@ Arr<ElementId> matchPointsByNumber(const Family* oldFamily, const Family* newFam
     for (const AUID& id : AUID::getFamAUIDs(oldFamily)) {
         const GeomRef* ref = kvo::find(*map, id);
         if (!ref) {
-            A_WARN("Could not find corresponding AUID in the Family");
+            A_WARN("A point of the family has no counterpart in the component");
             continue;
         }
         if (keptIds.count(id)) {
@@ -87,19 +85,17 @@ Arr<ElementId> matchPointsByNumber(const Family* oldFamily, const Family* newFam
 void FlexGeomInstFamRef::changeSymbolId(FamilyInstance* instance, ElementId newSymbolId,
                                         Arr<ElementId>* unmatchedPointIds) {
     if (!instance || !unmatchedPointIds) {
-        A_WARN("NULL inputs to FlexGeomInstFamRef::changeSymbolId()");
+        A_WARN("A component and a list to fill must be given");
         return;
     }
-    const Family* oldFamily =
-        findFamily(instance->getMasterFamilySymbol(), "Where is the old Symbol?", "Where is the old Family?");
-    const Family* newFamily = oldFamily ? findFamily(instance->getDocument()->getElementAs<FamilySymbol>(newSymbolId),
-                                                     "Where is the new Symbol?", "Where is the new Family?")
-                                        : nullptr;
+    const Family* oldFamily = findFamily(instance->getMasterFamilySymbol());
+    const Family* newFamily =
+        oldFamily ? findFamily(instance->getDocument()->getElementAs<FamilySymbol>(newSymbolId)) : nullptr;
     if (!newFamily || newFamily->getId() == oldFamily->getId())
         return;
     GeomRefMap map;
     if (getDrivingGeomRefMap(oldFamily, &map) != Err_Success) {
-        A_WARN("Where is the driving Ref?");
+        A_WARN("The points of the component can't be found");
         return;
     }
     *unmatchedPointIds = matchPointsByNumber(oldFamily, newFamily, {}, &map);
@@ -129,15 +125,11 @@ void updateFlexGeomForNewVersion(const Family* oldFamily, const Family* newFamil
 }
 
 void updateFlexGeomForChangeSymbolId(FamilyInstance* instance, ElementId newSymbolId) {
-    if (!instance) {
-        A_WARN("Where is the FamilyInstance?");
-        return;
-    }
-    ADocument* doc = instance->getDocument();
-    const FamilySymbol* oldType = instance->getMasterFamilySymbol();
-    const auto* newType = doc->getElementAs<FamilySymbol>(newSymbolId);
+    ADocument* doc = instance ? instance->getDocument() : nullptr;
+    const FamilySymbol* oldType = doc ? instance->getMasterFamilySymbol() : nullptr;
+    const auto* newType = doc ? doc->getElementAs<FamilySymbol>(newSymbolId) : nullptr;
     if (!oldType || !newType) {
-        A_WARN(oldType ? "Where is the new symbol?" : "Where is the old symbol?");
+        A_WARN("A component, its present type and the new one must exist");
         return;
     }
     if (instance->getSuperInstanceId().isValid())
@@ -148,15 +140,14 @@ void updateFlexGeomForChangeSymbolId(FamilyInstance* instance, ElementId newSymb
         if (auto* ref = asKindOf<FlexGeomInstFamRef>(instance->getFamilyRef(0)))
             ref->changeSymbolId(instance, newSymbolId, &toDelete);
     } else if (!wasAdaptive && !isAdaptive) {
-        A_WARN("At least one of them has to be adaptive");
+        A_WARN("Neither the present nor the new type is adaptive");
         return;
     } else {
         // An ordinary component can't be placed by a reference to points, even if some points are missing.
         ElementId csysId;
-        if (wasAdaptive && !hasFlexGeomPointElems(instance, &toDelete, &csysId))
-            A_WARN("Could not find point ids");
-        else if (wasAdaptive && (toDelete.empty() || !csysId.isValid()))
-            A_WARN("Where are the points?");
+        if (wasAdaptive &&
+            (!hasFlexGeomPointElems(instance, &toDelete, &csysId) || toDelete.empty() || !csysId.isValid()))
+            A_WARN("An adaptive component must have points and axes");
         if (csysId.isValid())
             toDelete.push_back(csysId);
         instance->preTouch();
@@ -181,17 +172,15 @@ public:
     Err find(const Arr<ElementId>& pointIds, const Arr<AUID>& auids) {
         for (int i = 0; i < auids.size(); ++i) {
             if (std::count(auids.begin(), auids.end(), auids[i]) > 1)
-                return A_WARNED(Err_Failure, "Duplicate idx input");
+                return A_WARNED(Err_Failure, "A point can only be replaced once");
             const Owner<AdaptiveGeomData>* data = kvo::find(m_data, auids[i]);
             const auto* given = m_doc->getElementAs<PointElement>(pointIds[i]);
             PointElement* driving = findDriving(auids[i]);
-            if (!given || !driving)
-                return A_WARNED(Err_Failure, "Where is the PointElement?");
-            if (!data || !*data)
-                return A_WARNED(Err_Failure, "Where is the Geom Data?");
+            if (!given || !driving || !data || !*data)
+                return A_WARNED(Err_Failure, "The new point and the one that it replaces must exist");
             Plane plane;
             if (getPrimaryPlaneFromPointElement_RestrictedUse(given, &plane) != Err_Success)
-                return A_WARNED(Err_Failure, "Could not get plane from PointElement");
+                return A_WARNED(Err_Failure, "The new point has no plane");
             m_adopted.push_back({given, driving});
             m_from.push_back((*data)->getLocation());
             m_to.push_back(Trf(plane.getX(), plane.getY(), plane.getNorm(), given->getPosition()));
@@ -200,14 +189,12 @@ public:
             if (std::find(auids.begin(), auids.end(), id) != auids.end())
                 continue;
             if (!data) {
-                A_WARN("Where is the GeomData?");
+                A_WARN("A point of the family has no location");
                 continue;
             }
-            if (!m_driving.count(id))
-                return A_WARNED(Err_Failure, "AUID not found in GeomRefMap");
             PointElement* driving = findDriving(id);
             if (!driving)
-                return A_WARNED(Err_Failure, "Where is the PointElement?");
+                return A_WARNED(Err_Failure, "A point of the family has no counterpart in the component");
             m_others.push_back({driving, data->getLocation()});
         }
         return Err_Success;
@@ -261,24 +248,14 @@ private:
 
 Err updateAdaptiveComponentInstance(ADocument* doc, ElementId instanceId, const AdaptiveGeomDataMap& familyData,
                                     const Arr<ElementId>& pointIds, const Arr<AUID>& auids) {
-    if (!doc)
-        return A_WARNED(Err_Failure, "Where is the Document?");
-    const auto* instance = doc->getElementAs<FamilyInstance>(instanceId);
-    if (!instance)
-        return A_WARNED(Err_Failure, "Where is my FamilyInstance?");
-    if (pointIds.empty())
-        return A_WARNED(Err_Failure, "Where are the Points?");
-    if (pointIds.size() != auids.size())
-        return A_WARNED(Err_Failure, "Inputs should be same size");
-    const auto* ref = asKindOf<FlexGeomInstFamRef>(instance->getFamilyRef(0));
-    if (!ref)
-        return A_WARNED(Err_Failure, "FlexGeomInstFamRef not found");
-    const FamilySymbol* type = instance->getMasterFamilySymbol();
-    const Family* family = type ? type->getSymbolFamily() : nullptr;
+    const auto* instance = doc ? doc->getElementAs<FamilyInstance>(instanceId) : nullptr;
+    const auto* ref = instance ? asKindOf<FlexGeomInstFamRef>(instance->getFamilyRef(0)) : nullptr;
+    const Family* family = ref ? findFamily(instance->getMasterFamilySymbol()) : nullptr;
     if (!family)
-        return A_WARNED(Err_Failure, type ? "Family not found" : "FamilySymbol not found");
-    if (static_cast<int>(familyData.size()) != ref->numPointReferences(family))
-        return A_WARNED(Err_Failure, "Invalid data arr input");
+        return A_WARNED(Err_Failure, "Only the points of adaptive components can be replaced");
+    if (pointIds.empty() || pointIds.size() != auids.size() ||
+        static_cast<int>(familyData.size()) != ref->numPointReferences(family))
+        return A_WARNED(Err_Failure, "Each new point needs one to replace, and each point of the family a location");
     Replacement replacement(doc, *family, *ref, familyData);
     const Err err = replacement.find(pointIds, auids);
     return err ? err : replacement.place();

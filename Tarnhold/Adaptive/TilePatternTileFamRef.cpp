@@ -41,9 +41,14 @@ A_FIELDS(TilePatternTileSubInstFamRef, 1)
 
 namespace {
 
-const DividedSurface* findSurface(const ControlledConstDocAccess& doc, ElementId id, const char* warning) {
+const DividedSurface* findSurface(const ControlledConstDocAccess& doc, ElementId id) {
     const auto* surface = doc->getElementAs<DividedSurface>(id);
-    return surface ? surface : A_WARNED(surface, warning);
+    return surface ? surface : A_WARNED(surface, "The divided face of a panel is missing");
+}
+
+const DividedSurfaceCellGStep* findCells(const DividedSurface& surface) {
+    const auto* cells = DividedSurfaceCellGStep::getCellGStep(&surface, nullptr);
+    return cells ? cells : A_WARNED(cells, "A divided face has no tiles");
 }
 
 const Family* findFamily(const FamilySymbol* type) { return type ? type->getSymbolFamily() : nullptr; }
@@ -71,20 +76,19 @@ TilePatternTileInstFamRef::TilePatternTileInstFamRef(const DividedSurface* surfa
     ADocument* doc = surface->getDocument();
     m_overhangAndCut = isPartialBorderTile(doc, nullptr);
     if (!findFamily(doc->getElementAs<FamilySymbol>(surface->getPanelTypeId())))
-        A_WARN("Not expected");
+        A_WARN("The panels of a divided face must have a type with a family");
 }
 
 bool TilePatternTileInstFamRef::isPartialBorderTile(const ControlledDocAccess& doc, Arr<Arr<int>>* loops) const {
-    const DividedSurface* surface = findSurface(doc, m_dividedSurfaceId, "Not expected");
+    const DividedSurface* surface = findSurface(doc, m_dividedSurfaceId);
     if (!surface || surface->getBorderTileMode() != BorderTileMode::Partial)
         return false;
-    const DividedSurfaceCellGStep* cells = DividedSurfaceCellGStep::getCellGStep(surface, nullptr);
-    return cells ? cells->isPartialBorderTile(m_tileTag, loops) : A_WARNED(false, "Not expected");
+    const DividedSurfaceCellGStep* cells = findCells(*surface);
+    return cells && cells->isPartialBorderTile(m_tileTag, loops);
 }
 
 int TilePatternTileInstFamRef::numPointsInTile(const Family* family) const {
-    const DividedSurface* surface =
-        findSurface(family->getDocument(), m_dividedSurfaceId, "Where is the DividedSurface?");
+    const DividedSurface* surface = findSurface(family->getDocument(), m_dividedSurfaceId);
     Arr<GeomRef> refs;
     if (!surface)
         return -1;
@@ -106,10 +110,8 @@ bool TilePatternTileInstFamRef::isPartialBorderTileOverhangAndCropped(const Fami
 }
 
 double TilePatternTileInstFamRef::getTileArea(const ControlledDocAccess& doc) const {
-    const DividedSurface* surface = findSurface(doc, m_dividedSurfaceId, "Could not find DividedSurface");
-    const DividedSurfaceCellGStep* cells = surface ? DividedSurfaceCellGStep::getCellGStep(surface, nullptr) : nullptr;
-    if (surface && !cells)
-        A_WARN("Could not find DividedSurfaceCellGStep");
+    const DividedSurface* surface = findSurface(doc, m_dividedSurfaceId);
+    const DividedSurfaceCellGStep* cells = surface ? findCells(*surface) : nullptr;
     return cells ? cells->getTileArea(m_tileTag) : 0.0;
 }
 
@@ -118,9 +120,8 @@ double TilePatternTileInstFamRef::getTileArea(const ControlledDocAccess& doc) co
 // The panel's n-th point is placed on the n-th node of the tile. Further points have no node.
 Err TilePatternTileInstFamRef::getDrivingGeomRefMap(const Family* family, GeomRefMap* map) const {
     if (!family || !map)
-        return A_WARNED(Err_Failure, family ? "Where is the GeomRefMap?" : "Where is the Family?");
-    const DividedSurface* surface =
-        findSurface(family->getDocument(), m_dividedSurfaceId, "Where is the DividedSurface?");
+        return A_WARNED(Err_Failure, "The family and a map to fill must be given");
+    const DividedSurface* surface = findSurface(family->getDocument(), m_dividedSurfaceId);
     if (!surface)
         return Err_Failure;
     Arr<GeomRef> nodes;
@@ -132,16 +133,16 @@ Err TilePatternTileInstFamRef::getDrivingGeomRefMap(const Family* family, GeomRe
     for (const AUID& id : ids) {
         const auto* point = asKindOf<const AdaptivePointElementData>(id.getAdaptiveElementData(family));
         if (!point)
-            return A_WARNED(Err_Failure, "Could not find element data");
+            return A_WARNED(Err_Failure, "A point of the family has no placement number");
         const int number = point->getPlacementNumber();
         if (number < 1)
             return Err_Failure;
         if (number > nodes.size())
-            return A_WARNED(Err_Failure, "Invalid index");
+            return A_WARNED(Err_Failure, "The tile has too few nodes for the placement number of a point");
         found[id] = nodes[number - 1];
     }
     if (static_cast<int>(found.size()) != ids.size())
-        return A_WARNED(Err_Failure, "Incompatible size");
+        return A_WARNED(Err_Failure, "Two points of the family are the same");
     *map = std::move(found);
     return Err_Success;
 }
@@ -149,14 +150,14 @@ Err TilePatternTileInstFamRef::getDrivingGeomRefMap(const Family* family, GeomRe
 OwnerArr<AdaptiveGeomData> getWholeTileAdaptiveGeomData(const ControlledDocAccess& doc,
                                                         const TilePatternTileInstFamRef* ref) {
     OwnerArr<AdaptiveGeomData> data;
-    const DividedSurface* surface = findSurface(doc, ref->getDividedSurfaceId(), "Where is the DividedSurface?");
+    const DividedSurface* surface = findSurface(doc, ref->getDividedSurfaceId());
     Arr<GeomRef> nodes;
     if (surface)
         DividedSurfaceCellUtils::getPointGeomRefsFromTile(surface, ref->getTileTag(), &nodes);
     for (const GeomRef& node : nodes) {
         Owner<AdaptiveGeomData> ofNode = getAdaptiveGeomDataFromGeomRef(ControlledConstDocAccess(doc), node);
         if (!ofNode)
-            return A_WARNED(OwnerArr<AdaptiveGeomData>(), "Where is the Geom Data?");
+            return A_WARNED(OwnerArr<AdaptiveGeomData>(), "A node of the tile has no location");
         data.append(std::move(ofNode));
     }
     return data;
@@ -169,7 +170,7 @@ Owner<AdaptiveGeomData> getDataAtCorner(const DividedSurface& surface, const Own
                                         const XYZ& corner) {
     for (const AdaptiveGeomData* data : wholeTile)
         if (!asKindOf<const AdaptivePointGeomData>(data))
-            A_WARN("Where is the whole tile data?");
+            A_WARN("A node of the tile has no location");
         else if (vecAlmostEqual(data->getLocation().getOrigin(), corner))
             return Owner<AdaptiveGeomData>(new AdaptivePointGeomData(data->getLocation()));
     Trf location = Trf::translation(corner);
@@ -177,7 +178,7 @@ Owner<AdaptiveGeomData> getDataAtCorner(const DividedSurface& surface, const Own
     if (surface.getPlaneForPoint(corner, &plane) == Err_Success)
         location = Trf(plane.getX(), plane.getY(), plane.getNorm(), corner);
     else
-        A_WARN("Could not find plane for point");
+        A_WARN("The divided face has no plane at a corner of the tile");
     return Owner<AdaptiveGeomData>(new AdaptivePointGeomData(location));
 }
 
@@ -196,13 +197,13 @@ bool TilePatternTileInstFamRef::hasCompatiblePointsWithFam(const Family* family,
     const Arr<int>& loop = loops[0];
     if (getMasterAdaptiveGeomDataArr(family, master) != Err_Success || loop.size() != static_cast<int>(master->size()))
         return false;
-    const DividedSurface* surface = findSurface(doc, m_dividedSurfaceId, "Not expected");
+    const DividedSurface* surface = findSurface(doc, m_dividedSurfaceId);
     if (!surface)
         return false;
     const OwnerArr<AdaptiveGeomData> wholeTile = getWholeTileAdaptiveGeomData(doc, this);
     const Arr<AUID> ids = AUID::getFamAUIDs(family);
     if (wholeTile.empty() || ids.size() != loop.size())
-        return A_WARNED(false, wholeTile.empty() ? "Where is the Data?" : "Not expected");
+        return A_WARNED(false, "The tile and the family must have the same number of points");
     AdaptiveGeomDataMap found;
     for (int i = 0; i < ids.size(); ++i) {
         const auto* curve = asKindOf<const GCurve>(surface->getGeometryFromId(loop[i]));
@@ -217,15 +218,14 @@ bool TilePatternTileInstFamRef::hasCompatiblePointsWithFam(const Family* family,
 
 Err TilePatternTileInstFamRef::getAdaptiveGeomDataMapAndComputeTrf(const Family* family, AdaptiveGeomDataMap* map,
                                                                    Trf* trf) const {
-    const DividedSurface* surface =
-        family ? findSurface(family->getDocument(), m_dividedSurfaceId, "Not expected") : nullptr;
+    const DividedSurface* surface = family ? findSurface(family->getDocument(), m_dividedSurfaceId) : nullptr;
     if (!surface || !surface->getGeometryFromId(m_tileTag))
         return Err_Failure;
     return FlexGeomInstFamRefBase::getAdaptiveGeomDataMapAndComputeTrf(family, map, trf);
 }
 
 bool TilePatternTileInstFamRef::usesMirroredSymbol(const ControlledDocAccess& doc) const {
-    const DividedSurface* surface = findSurface(doc, m_dividedSurfaceId, "Could not find DividedSurface");
+    const DividedSurface* surface = findSurface(doc, m_dividedSurfaceId);
     return surface && isFlipped() != (surface->isFlipped(0) != surface->isFlipped(1));
 }
 
@@ -235,19 +235,17 @@ bool familyPointCountMatches(const FamilyBase* family, int numPoints, int otherN
     if (!isLoadedFamilyAdaptiveComponent(family, nullptr, nullptr))
         return false;
     int numHandles = 0, numPlacementPoints = 0;
-    if (getNumberOfShapeHandlePoints(family, &numHandles) != Err_Success)
-        return A_WARNED(false, "Error in calculating shape handle points");
-    if (numHandles != 0)
-        return false;
-    if (getNumberOfPlacementPoints(family, &numPlacementPoints) != Err_Success)
-        return A_WARNED(false, "Error in calculating placement points");
-    return numPlacementPoints > 0 && (numPlacementPoints == numPoints || numPlacementPoints == otherNumPoints);
+    if (getNumberOfShapeHandlePoints(family, &numHandles) != Err_Success ||
+        getNumberOfPlacementPoints(family, &numPlacementPoints) != Err_Success)
+        return A_WARNED(false, "The points of an adaptive family can't be counted");
+    return numHandles == 0 && numPlacementPoints > 0 &&
+           (numPlacementPoints == numPoints || numPlacementPoints == otherNumPoints);
 }
 
 FamilyRef* TilePatternTileInstFamRef::getCookedRef(const Family* family, ElementId ownerId) const {
     FamilyRef* none = nullptr;
     if (!family)
-        return A_WARNED(none, "Where is the family pointer?");
+        return A_WARNED(none, "The family of the panel must be given");
     AdaptiveGeomDataMap data;
     if (getAdaptiveGeomDataMapAndComputeTrf(family, &data, nullptr) == Err_Success &&
         familyPointCountMatches(family, static_cast<int>(data.size()), -1))
@@ -305,9 +303,7 @@ Owner<SymbolPredicate> TilePatternTileInstFamRef::getSymbolPredicate(const Famil
     const FamilySymbol* type = instance ? instance->getMasterFamilySymbol() : nullptr;
     const Family* family = findFamily(type);
     if (!family)
-        return A_WARNED(Owner<SymbolPredicate>(), !instance ? "NULL pointer input to function"
-                                                  : !type   ? "Where is the Familysymbol pointer"
-                                                            : "Where is the Family pointer");
+        return A_WARNED(Owner<SymbolPredicate>(), "A panel must have a type with a family");
     Arr<Arr<int>> loops;
     const bool isCut = isPartialBorderTile(family->getDocument(), &loops) && loops.size() == 1;
     return Owner<SymbolPredicate>(new TilePatternTileSymbolPredicate(instance->getCategoryId(), numPointsInTile(family),
@@ -327,7 +323,8 @@ Owner<ParameterValue> TilePatternTileInstFamRef::getParameterValue(const Element
     const auto* panel = asKindOf<const FamilyInstance>(owner);
     const Family* family = panel ? findFamily(asKindOf<const FamilySymbol>(panel->getSymbol())) : nullptr;
     if (!family)
-        return A_WARNED(Owner<ParameterValue>(new SpecialParameterValue(Err_Success)), "Not expected");
+        return A_WARNED(Owner<ParameterValue>(new SpecialParameterValue(Err_Success)),
+                        "A panel must have a type with a family");
     const bool isCropped = isPartialBorderTileOverhangAndCropped(family, nullptr);
     return Owner<ParameterValue>(new IntegerParameterValue(isCropped ? TilePatternExtents::OverhangCropped
                                                                      : TilePatternExtents::FitToBorderTile));
@@ -338,7 +335,7 @@ TrueFalseMaybe TilePatternTileInstFamRef::isParameterModifiable(const Element* o
     const auto* panel = asKindOf<const FamilyInstance>(owner);
     const Family* family = panel ? findFamily(panel->getMasterFamilySymbol()) : nullptr;
     if (!family)
-        return A_WARNED(TrueFalseMaybe(-1), "Not a Family Instance");
+        return A_WARNED(TrueFalseMaybe(-1), "A panel must have a type with a family");
     if (paramId != TILE_PATTERN_FAMREF_COMPONENT_EXTENTS)
         return FlexGeomInstFamRefBase::isParameterModifiable(owner, paramId);
     Arr<Arr<int>> loops;
@@ -368,20 +365,17 @@ public:
     Err executeOrGetParents(const ControlledDocAccess& doc, Arr<Atom>* parents) override {
         const auto* panel = doc->getElementAs<FamilyInstance>(getElementId());
         if (!panel)
-            return A_WARNED(Err_Failure, "Where is the FamilyInstance?");
+            return A_WARNED(Err_Failure, "The panel to be checked is missing");
         if (parents) {
             parents->append(Atom(AtomType::FamilyParamsChanged, panel->getFamInstFamilyId()));
             parents->append(Atom(AtomType::TypeChoice, getElementId()));
             return Err_Success;
         }
-        if (panel->getNumRefs() != 1)
-            return A_WARNED(Err_Failure, "Invalid number of refs");
-        const auto* ref = asKindOf<const TilePatternTileInstFamRef>(panel->getFamilyRef(0));
-        if (!ref)
-            return A_WARNED(Err_Failure, "Where is the TilePatternTileInstFamRef?");
-        const Owner<SymbolPredicate> accepts = ref->getSymbolPredicate(panel);
+        const auto* ref =
+            panel->getNumRefs() == 1 ? asKindOf<const TilePatternTileInstFamRef>(panel->getFamilyRef(0)) : nullptr;
+        const Owner<SymbolPredicate> accepts = ref ? ref->getSymbolPredicate(panel) : Owner<SymbolPredicate>();
         if (!accepts)
-            return A_WARNED(Err_Failure, "Where is the SymbolPredicate?");
+            return A_WARNED(Err_Failure, "A panel must be placed on exactly one tile");
         ADocument* document = panel->getDocument();
         if ((*accepts)(ElemRecAccess(document, panel->getTypeId()), document))
             return Err_Success;
@@ -399,14 +393,14 @@ void TilePatternTileInstFamRef::getAllAtoms(const Element* owner, Arr<Atom>* ato
     if (owner)
         atoms->append(Atom(AtomType::TilePatternReload, owner->getId()));
     else
-        A_WARN("Where is the Element?");
+        A_WARN("The panel must be given");
 }
 
 void TilePatternTileInstFamRef::getDetermRegenSteps(const Element* owner, Arr<RegenStep*>* steps) const {
     if (owner)
         steps->append(new TilePatternValidateReloadedFamilyStep(owner->getId()));
     else
-        A_WARN("Where is the Element?");
+        A_WARN("The panel must be given");
 }
 
 // ---- Further operations --------------------------------------------------------------------------------------------
@@ -439,8 +433,7 @@ bool isTilePatternFamRef(const FamilyRef* ref, ElementId* dividedSurfaceId) {
 
 bool thisRefPanelIsInvisible(const ControlledDocAccess& doc, const FamilyRef* ref) {
     const auto* tile = asKindOf<const TilePatternTileInstFamRef>(ref);
-    const DividedSurface* surface =
-        tile ? findSurface(doc, tile->getDividedSurfaceId(), "DividedSurface not found") : nullptr;
+    const DividedSurface* surface = tile ? findSurface(doc, tile->getDividedSurfaceId()) : nullptr;
     return surface && (!surface->shouldDisplayComponents() || XRayContext::isXRayingElement(surface->getHostId()));
 }
 
@@ -473,13 +466,13 @@ void DLLAccess_TarnholdImpl::createTilePatternInstance(ADocument* doc, ElementId
         *instanceId = ElementId();
     auto* surface = doc->getElementAs<DividedSurface>(surfaceId);
     if (!surface) {
-        A_WARN("Could not find DividedSurface");
+        A_WARN("The divided face of a panel is missing");
         return;
     }
     double origin[3] = {0.0, 0.0, 0.0};
     FamilyInstance* panel = FamilyInstance::create(doc, origin, typeId, nullptr, surfaceId);
     if (!panel) {
-        A_WARN("Could not create FamilyInstance");
+        A_WARN("A panel of this type can't be created");
         return;
     }
     auto* ref = new TilePatternTileInstFamRef(surface, tileTag);
@@ -498,5 +491,5 @@ void DLLAccess_TarnholdImpl::syncTilePatternInstanceFlip(ADocument* doc, Element
     if (ref)
         matchFlipToSurface(panel, *ref);
     else
-        A_WARN(panel ? "Could not find TilePatternTileInstFamRef" : "Could not find FamilyInstance");
+        A_WARN("The component isn't a panel on a tile");
 }

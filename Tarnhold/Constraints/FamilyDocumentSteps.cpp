@@ -381,7 +381,7 @@ const PropagationRule kRules[] = {
 class FamilyPropagationFilter : public ElementPropagationFilter {
 public:
     using ElementPropagationFilter::ElementPropagationFilter;
-    int getFilterMode() const override { return s_filterOff ? 0 : 2; }
+    bool isUsed() const override { return !s_filterOff; }
 
     bool allowsPropagation(const Atom& changed, const ARuntimeClass* dependantClass) const override {
         static const Classes always = findClasses({"RebarShape"});

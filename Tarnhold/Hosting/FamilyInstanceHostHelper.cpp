@@ -21,7 +21,7 @@
 namespace {
 
 DebugModes::DebugMode s_allCategories("AllowCuttingAllCategoriesWithVoids", 5,
-                                      "Allow instace voids to cut family instances of all categories.");
+                                      "Allow instance voids to cut family instances of all categories.");
 
 bool isCuttableInstanceCategory(const FamilyInstance& instance) {
     const ElementId categories[] = {OST_StructuralColumns,

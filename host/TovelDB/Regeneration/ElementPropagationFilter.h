@@ -12,8 +12,7 @@ class PropagationFilter : public DetachedVirtualSlot {
 public:
     using DetachedVirtualSlot::DetachedVirtualSlot;
     virtual bool allowsPropagation(const Atom& changed, const ARuntimeClass* dependantClass) const = 0;
-    // 2: the filter is used; 0: everything is propagated.
-    virtual int getFilterMode() const = 0;
+    virtual bool isUsed() const = 0;  // if not, everything is propagated
 };
 
 class ElementPropagationFilter : public PropagationFilter {

@@ -344,7 +344,7 @@ RegenEngine::Followers RegenEngine::getFollowers(const RegenNode& node, ElementI
         for (const Atom& snapshot : getSnapshotsAfter(*m_doc, atom))
             collect(snapshot);
     const ElementPropagationFilter* filter = element.itsClass ? element.itsClass->filter : nullptr;
-    if (filter && filter->getFilterMode() == 2 && m_doc->getElement(atom.getElementId())) {
+    if (filter && filter->isUsed() && m_doc->getElement(atom.getElementId())) {
         for (const Atom& named : std::exchange(followers.classes, {}))
             index.collectNaming(named, &followers.steps);
         const ARuntimeClass* lastClass = nullptr;  // thousands, but of only a few classes
