@@ -184,8 +184,8 @@ void keepReferencesToFaces(const FamilyInstance& instance, const FamilySymbol& o
     if (doc->getElement(instance.getId()) != &instance)  // a preview
         return;
     TagChanger changer(instance.getId());
-    kvo::Set<ElementId>
-        parents;  // can't be on its faces, and a divided face has too many panels to be searched for each
+    // What the component depends on can't be on its faces. A divided face has too many panels to be searched for each.
+    kvo::Set<ElementId> parents;
     instance.addDeletionParentsToSets(nullptr, &parents, nullptr, nullptr);
     Arr<ElementId> users;
     for (const ElementId id : ElemDepFunctions::getUsers(doc, instance.getId())) {

@@ -35,9 +35,9 @@ public:
     void addAll(const GNode& node) {
         if (const auto* solid = asKindOf<Geometry>(&node)) {
             for (int i = 0; i < solid->getNumFaces(); ++i)
-                add(solid->getFace(i)->getTag(), &PartFaceKeys::getFaceKey);
+                add<FaceHist>(solid->getFace(i)->getTag(), FaceHistoryKind::CopiedFace);
             for (int i = 0; i < solid->getNumEdges(); ++i)
-                add(solid->getEdge(i)->getTag(), &PartFaceKeys::getEdgeKey);
+                add<EdgeHist>(solid->getEdge(i)->getTag(), EdgeHistoryKind::CopiedEdge);
         }
         for (int i = 0; i < node.numSubNodes(); ++i)
             addAll(*node.getSubNode(i));
@@ -45,49 +45,35 @@ public:
     kvo::Map<int, int> take() { return std::move(m_keys); }
 
 private:
-    void add(int tag, int (PartFaceKeys::*getKey)(int) const) {
+    template <class Hist>
+    void add(int tag, int copied) {
         if (tag < 0 || m_keys.contains(tag))
             return;
-        int key = (this->*getKey)(tag);
+        int key = getKey<Hist>(tag, copied);
         while (!m_used.insert(key).second)  // a cut can divide a face
             key = kFirstKey | (key + 1);
         m_keys[tag] = key;
     }
 
     // The part has its own solids if it is cut or joined in the family. Faces that were created by this belong to the
-    // part, not to its type.
-    int getFaceKey(int tag) const {
-        FaceHist history;
-        if (!m_copy)
-            return getKeyInType(tag);
-        return m_copy->getFaceHistForIdAndType(tag, FaceHistoryKind::CopiedFace, &history) ? getKeyInType(history[1])
-                                                                                           : makeKey({tag});
-    }
-    int getEdgeKey(int tag) const {
-        EdgeHist history;
-        if (!m_copy)
-            return getEdgeKeyInType(tag);
-        const bool isCopy = m_copy->getEdgeHistForId(tag, &history) && history.getType() == EdgeHistoryKind::CopiedEdge;
-        return isCopy ? getEdgeKeyInType(history[1]) : makeKey({tag});
-    }
-    int getKeyInType(int tag) const {
-        FaceHist history;
-        if (!m_type || !m_type->getFaceHistForId(tag, &history))
-            return makeKey({tag});
-        return makeKeyOf(history, FaceHistoryKind::CopiedFace);
-    }
-    int getEdgeKeyInType(int tag) const {
-        EdgeHist history;
-        if (!m_type || !m_type->getEdgeHistForId(tag, &history))
-            return makeKey({tag});
-        return makeKeyOf(history, EdgeHistoryKind::CopiedEdge);
-    }
-    // Members of arrays have their own indices in each type, too.
+    // part, not to its type. Members of arrays have their own indices in each type, too.
     template <class Hist>
-    int makeKeyOf(const Hist& history, int copied) const {
+    int getKey(int tag, int copied) const {
+        Hist history;
+        if (m_copy && (!findHistory(*m_copy, tag, &history) || history.getType() != copied))
+            return makeKey({tag});
+        const int ofType = m_copy ? history[1] : tag;
+        if (!m_type || !findHistory(*m_type, ofType, &history))
+            return makeKey({ofType});
         const auto* place = history.getType() == copied ? kvo::find(m_arrayMembers, history[2]) : nullptr;
         return place ? makeKey({copied, history[1], (*place)[0], (*place)[1], (*place)[2]})
                      : makeKey({history[0], history[1], history[2]});
+    }
+    static bool findHistory(const GeomStep& step, int tag, FaceHist* history) {
+        return step.getFaceHistForId(tag, history);
+    }
+    static bool findHistory(const GeomStep& step, int tag, EdgeHist* history) {
+        return step.getEdgeHistForId(tag, history);
     }
 
     const CopyGeomToInstGStep* m_copy;

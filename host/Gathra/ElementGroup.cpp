@@ -228,7 +228,7 @@ static void leavePlaneToMembers(ADocument* doc, ElementId planeId, const kvo::Se
 
 static void leavePlanesToMembers(ADocument& doc) {
     for (const ElementId id : doc.getElementTable().getIds(ElementGroup::s_GetARunTimeClass())) {
-        kvo::Set<ElementId> members = withMembersOfGroups(&doc, {id});
+        const kvo::Set<ElementId> members = withMembersOfGroups(&doc, {id});
         for (const auto& [index, member] : doc.getElementAs<ElementGroup>(id)->getMembers())
             leavePlaneToMembers(&doc, member, members);
     }
