@@ -126,13 +126,14 @@ public:
     }
     void makeTypes(FamilyTypeTable* types) const {
         for (const Arr<AString>& cells : m_data.getDataValues()) {
-            if (cells.empty() || cells[0].find_first_not_of(" \t") == AString::npos)
+            const AString name = cells.empty() ? AString() : cells[0].trimmed();
+            if (name.isEmpty())
                 continue;  // a type needs a name
-            if (types->exists(cells[0])) {
-                post(FamilyLoadFailures::DuplicateTypeName, m_family->getName() + " : " + cells[0]);
+            if (types->exists(name)) {
+                post(FamilyLoadFailures::DuplicateTypeName, m_family->getName() + " : " + name);
                 continue;
             }
-            FamilyTypePair row(cells[0], m_defaults);
+            FamilyTypePair row(name, m_defaults);
             for (int i = 1; i < std::min(cells.size(), m_columns.size()); ++i)
                 if (m_columns[i].m_definition)
                     setValue(m_columns[i], cells[i], &row);

@@ -73,6 +73,19 @@ char findSeparator(std::string_view text) {
     return isText ? below[other] : headings[mark];
 }
 
+// Whether the quote at the start of a cell is closed. If it isn't, the next quote is on another line, and all lines up
+// to there would be lost.
+bool isQuoteClosed(std::string_view text, char separator) {
+    for (size_t end = text.find('"'); end != text.npos; end = text.find('"', end + 2)) {
+        if (end + 1 < text.size() && text[end + 1] == '"')
+            continue;  // a quote in the cell's text
+        const size_t next = text.find_first_not_of(' ', end + 1);
+        return next == text.npos || text[next] == separator || text[next] == '\n' || text[next] == '\r' ||
+               text.find_first_of("\r\n") > end;
+    }
+    return false;
+}
+
 }  // namespace
 
 Arr<Arr<AString>> readCsv(std::string_view text, char* separator) {
@@ -112,7 +125,8 @@ Arr<Arr<AString>> readCsv(std::string_view text, char* separator) {
                 cell += text[++i];
             else
                 isQuoted = false;
-        } else if (c == '"' && cell.find_first_not_of(' ') == cell.npos) {  // after other text, it is an inch mark
+        } else if (c == '"' && cell.find_first_not_of(' ') == cell.npos &&  // after other text, it is an inch mark
+                   isQuoteClosed(text.substr(i + 1), *separator)) {
             isQuoted = true;
         } else if (c == *separator) {
             endCell();
