@@ -39,14 +39,17 @@ std::string getText(Color color) {
     return text.str();
 }
 
+// XML files can't contain control characters, U+FFFE or U+FFFF.
 void writeEscaped(std::ostream& out, const std::string& text) {
-    for (const char c : text)
-        if (c == '<')
+    for (size_t i = 0; i < text.size(); ++i)
+        if (const char c = text[i]; c == '<')
             out << "&lt;";
         else if (c == '&')
             out << "&amp;";
         else if (c == '>')
             out << "&gt;";
+        else if (const std::string code = text.substr(i, 3); code == "\uFFFE" || code == "\uFFFF")
+            i += 2;
         else if (static_cast<unsigned char>(c) >= ' ')
             out << c;
 }

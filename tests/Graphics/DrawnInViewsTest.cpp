@@ -259,7 +259,7 @@ TEST_F(DrawnInViewsTest, ViewShowsItsTextsLinesAndFilledRegions) {
         const auto newLine = [&](double y, CurveElem::Type::Enum type) {
             return CurveElem::create(&doc, Owner<GCurve>(new GLine(at(0, y), at(1000, y))), plane->getId(), type);
         };
-        text = draw(new TextNote(&doc, ElementId(), "Kitchen <1 & 2>", at(1000, 1000)));
+        text = draw(new TextNote(&doc, ElementId(), "Kitchen <1 & 2>\uFFFF", at(1000, 1000)));
         line = newLine(0, CurveElem::Type::Detail);
         model = newLine(500, CurveElem::Type::Model);
         pattern = draw(new FillPatternElement(&doc, "Earth", false))->getId();
@@ -269,7 +269,7 @@ TEST_F(DrawnInViewsTest, ViewShowsItsTextsLinesAndFilledRegions) {
             drawn->setOwnerDBViewId(plans[0]->getId());
     });
     everywhere([&](const ADocument& in) {
-        EXPECT_EQ(look(in, plans[0], text).getTexts(), "Kitchen <1 & 2>");
+        EXPECT_EQ(look(in, plans[0], text).getTexts(), "Kitchen <1 & 2>\uFFFF");
         EXPECT_TRUE(look(in, plans[0], line).hasLine(0, 0, 1000, 0));
         EXPECT_TRUE(look(in, plans[0], model).hasLine(0, 500, 1000, 500));
         const Seen area = look(in, plans[0], region);
