@@ -223,9 +223,15 @@ bool DLLAccess_Mullara::isControlledByCurtainGrid(const Element* instance) const
     return driver && !driver->isUnlocked(instance->getId()) && getDrivingTypeId(instance).isValid();
 }
 
+// If the type of the host has changed in the same transaction, the member gets its new type before it is unlocked.
 bool DLLAccess_Mullara::setLocked(const Element* instance, bool lock) const {
-    if (!getDrivingTypeId(instance).isValid())
+    const ElementId typeId = getDrivingTypeId(instance);
+    if (!typeId.isValid())
         return false;
+    ADocument* doc = instance->getDocument();
+    if (!lock && isControlledByCurtainGrid(instance) &&
+        CGDriver::getMasterTypeId(doc->getElement(instance->getTypeId())) != typeId)
+        doc->getElement(instance->getId())->changeTypeIdInternal(typeId, nullptr, true);
     findDriver(instance)->setUnlocked(instance->getId(), !lock);
     return true;
 }

@@ -223,6 +223,15 @@ TEST_F(CurtainWallTest, AnUnlockedPanelCanBecomeADoor) {
     changeTo("locked", std::vector<double>(6, 1.2), [&] { lock(true); });
 }
 
+TEST_F(CurtainWallTest, AnUnlockedPanelKeepsTheTypeThatItsWallHasJustGot) {
+    const FamilySymbol* thick = loadPanelFamily("Thick", OST_CurtainWallPanels, 0.2);
+    const FamilyInstance* panel = getMember(front, GridPlace::Cell, {GridLineTag::Left, GridLineTag::Bottom});
+    changeTo("another type, and unlocked", {14.4}, [&] {
+        curtain->setMemberTypeId(AUTO_PANEL_WALL, thick->getId());
+        lockElement(&doc, panel->getId(), false);
+    });
+}
+
 TEST_F(CurtainWallTest, CurtainPanelsCanBecomeDoorsButNotTiles) {
     const FamilySymbol *door = loadPanelFamily("Door", OST_Doors, 0.1),
                        *tile = loadDrawnFamily(&doc, "Tile", OST_CurtainWallPanels, [](ADocument*) {}),
