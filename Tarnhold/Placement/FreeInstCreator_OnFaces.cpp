@@ -9,12 +9,10 @@
 #include "Kernova/Instances/PointOnFaceDriver.h"
 #include "Ostrel/DbgWarn.h"
 #include "Pictal/GLine.h"
-#include "Pictal/GRep.h"
 #include "Pictal/Pick.h"
 #include "Placement/FamilyInstanceCreationValidation.h"
 #include "Placement/FreeInstCreator.h"
 #include "TovelDB/Document/BuiltInIds.h"
-#include "TovelDB/Document/FindPickInGRep.h"
 #include "TovelDB/Document/GeomRef.h"
 #include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
@@ -33,15 +31,10 @@ namespace {
 // `trf` maps the face's coordinates to the model's.
 const Face* getPickedFace(const ADocument* doc, const Pick& pick, Trf* trf) {
     const Element* element = doc ? doc->getElement(pick.getElemId()) : nullptr;
-    GeomRef linked;
-    if (element && pick.isForeign())
-        return element->convertPickToGeomRef(pick, &linked) ? asKindOf<Face>(getGNodeFromGeomRef(element, linked, trf))
-                                                            : nullptr;
-    const GRep* graphics = element ? element->getGRep() : nullptr;
-    Arr<const GNode*> path;
-    if (!graphics || !findPickInGRep(graphics, pick, true, nullptr, nullptr, &path, trf) || path.empty())
+    GeomRef ref;
+    if (!element || !element->convertPickToGeomRef(pick, &ref))
         return nullptr;
-    return asKindOf<Face>(path.back());
+    return asKindOf<Face>(getGNodeFromGeomRef(element, ref, trf));
 }
 
 bool getPickedFaceNormal(const ADocument* doc, const Pick& pick, const XYZ& point, XYZ* normal) {

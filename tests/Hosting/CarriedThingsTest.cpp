@@ -72,15 +72,21 @@ TEST_F(CarriedThingsTest, SignsFollowTheBaseOffsetOfTheirColumn) {
 }
 
 // The column is joined to its wall, so it has solids of its own.
-TEST_F(CarriedThingsTest, ASignIsPlacedOnTheFrontOfAColumnInAWall) {
+TEST_F(CarriedThingsTest, SignsAndLedgesArePlacedOnTheFrontOfAColumnInAWall) {
     loadKind(OST_Columns, Template::Plain, "Column");
     loadKind(OST_GenericModel, Template::Face, "Sign");
+    loadKind(OST_GenericModel, Template::Line, "Ledge");
     const ElementId column = placeOn(nullptr, "Column", at(4000, 500))->getId();
-    const Instance* sign = placeOn(doc.getElement(column), "Sign", at(4500, 800, 100));
+    const Instance *sign = placeOn(doc.getElement(column), "Sign", at(4500, 800, 100)), *ledge = nullptr;
+    change(doc, [&] {
+        ledge = d.placeAlong(type("Small", "Ledge"), at(4900, 800, 250), at(4100, 800, 250), doc.getElement(column));
+    });
     EXPECT_EQ(boxOf(sign), "3500 800 100 .. 4500 1300 400");
+    EXPECT_EQ(boxOf(ledge), "4100 800 250 .. 4900 1300 1250");
     const DoubleParameterValue offset(300 * kMm);
     change(doc, [&] { doc.getElement(column)->setParameterValue(FAMILY_BASE_LEVEL_OFFSET_PARAM, &offset); });
     EXPECT_EQ(boxOf(sign), "3500 800 400 .. 4500 1300 700");
+    EXPECT_EQ(boxOf(ledge), "4100 800 550 .. 4900 1300 1550");
 }
 
 TEST_F(CarriedThingsTest, ASignIsPlacedOnTheCapOfAColumnInAWall) {
