@@ -125,15 +125,15 @@ void FamilyInstancePasteHelper::replaceLevelsOfFraming(const FindNewHostArgs& ar
     const ADocument* doc = m_instance->getDocument();
     const Owner<HeightHelper> heights =
         m_instance->getFamInstCurveDriver() ? HeightHelper::createHelper(m_instance) : nullptr;
-    Arr<HeightHelper::LineHeight> lines = heights ? heights->getLineHeights() : Arr<HeightHelper::LineHeight>();
+    Arr<HeightHelper::Height> lines = heights ? heights->getHeights() : Arr<HeightHelper::Height>();
     const FamilyInstance* source = m_instance->isTrussMember() ? getSource(doc, args) : nullptr;
-    for (HeightHelper::LineHeight& line : lines)
+    for (HeightHelper::Height& line : lines)
         if (const ElementId level = args.getMappedId(line.levelId); level.isValid())
             line.levelId = level;
         else if (source && line.levelId.isValid())
             line.levelId = findLevelInTruss(doc, *m_instance, *source);
     if (!lines.empty())
-        heights->setLineHeights(lines);
+        heights->setHeights(lines);
 }
 
 // Lets building systems connect the copy in the same way as its original.

@@ -86,22 +86,24 @@ public:
     ElementId getScheduledLevelId() const override { return instance().getScheduleOnlyLevelId(); }
     void setScheduledLevelId(ElementId levelId) override { instance().setScheduleOnlyLevelId(levelId, false); }
 
-    Arr<LineHeight> getLineHeights() const override {
+    Arr<Height> getHeights() const override {
         const FamilyInstance& own = instance();
         if (const StructColumnCurveDriver* column = own.getStructColumnCurveDriver())
             return {{own.getRefId(0), column->getStoredRefLevelOffset(0)},
                     {own.getRefId(1), column->getStoredRefLevelOffset(1)}};
+        if (standsBetweenLevels())
+            return {{own.getRefId(0), getLevelOffset(true)}, {own.getRefId(1), getLevelOffset(false)}};
         const FamInstCurveDriver* driver = own.getFamInstCurveDriver();
         if (!driver || own.getAssocSketchPlaneId().isValid())
             return {};
         const FamInstStructuralAttachment& ends = driver->attachmentData();
-        Arr<LineHeight> heights{{driver->getRefLevelId()}};
+        Arr<Height> heights{{driver->getRefLevelId()}};
         for (const int end : {0, 1})
             heights.push_back({ends.getStoredLevelReference(end), ends.getAttachmentDistance(end)});
         return heights;
     }
 
-    void setLineHeights(const Arr<LineHeight>& heights) override {
+    void setHeights(const Arr<Height>& heights) override {
         FamilyInstance& own = instance();
         if (StructColumnCurveDriver* column = own.getStructColumnCurveDriverForWrite()) {
             for (const int end : {0, 1}) {
@@ -111,6 +113,8 @@ public:
             }
             return;
         }
+        if (standsBetweenLevels())
+            return setHeightsOfColumn(heights);
         own.getFamInstCurveDriverForWrite()->setRefLevelId(&own, heights[0].levelId, false);
         for (const int end : {0, 1})
             setEndOfFraming(end, heights[end + 1]);
@@ -119,8 +123,18 @@ public:
     ElementId findCarrier(const kvo::Set<ElementId>& ids) const override { return ::findCarrier(instance(), ids); }
 
 private:
+    // The top goes up first and the base goes down first, so that neither passes the other.
+    void setHeightsOfColumn(const Arr<Height>& heights) {
+        ADocument* doc = instance().getDocument();
+        for (const int end : {0, 1})
+            setLevelId(doc, end, heights[end].levelId);
+        const int first = heights[1].offset > getLevelOffset(false) ? 1 : 0;
+        for (const int end : {first, 1 - first})
+            if (std::abs(heights[end].offset - getLevelOffset(end == 0)) > kVecTolerance)
+                changeOffset(doc, end == 0, heights[end].offset);
+    }
     // Only free ends of braces keep their heights above levels. Other ends follow what they are joined to.
-    void setEndOfFraming(int end, const LineHeight& height) {
+    void setEndOfFraming(int end, const Height& height) {
         FamilyInstance& own = instance();
         FamInstCurveDriver* driver = own.getFamInstCurveDriverForWrite();
         const auto* level = own.getDocument()->getElementAs<Level>(height.levelId);

@@ -424,7 +424,7 @@ Err ElementGroup::transformGroup(const Trf& trf, Arr<Atom>* atoms, const MovePic
         if (const Err err = transformOnMovedLevels(trf, *moved, all, &ids))
             return err;
     }
-    if (const Err err = transformToStorey(getDocument(), ids, {trf, trf.getOrigin().z, there}, &all))
+    if (const Err err = transformToStorey(getDocument(), ids, {trf, trf.getOrigin().z, there}, all))
         return err;
     if (std::abs(rise) > kVecTolerance)
         changeLevels(there, rise);
@@ -491,8 +491,7 @@ Err ElementGroup::transformOnMovedLevels(const Trf& trf, const MovePickPredicate
         } else if (member && (isMovedLevel(member->getAssocLevelId()) ||
                               std::ranges::any_of(findLevelsOfContent(*member), isMovedLevel))) {
             onLevels.insert(id);
-        } else if (member && (isMovedLevel(getBaseLevelId(*member)) ||
-                              std::ranges::any_of(findLevelsOfLines(*member), isMovedLevel))) {
+        } else if (member && std::ranges::any_of(listLevels(*member), isMovedLevel)) {
             inPlanes.insert(id);
         }
     }

@@ -19,14 +19,13 @@ ElementId getStoreyId(const Element& element);
 // Also -1 for planes on faces of walls and the like, which only store the level at which they were created.
 ElementId getOwnLevelId(const Element& element);
 
-// The level from which the element's height is measured: its own, that of the plane in which its line was drawn, or the
-// one to which the line's ends refer.
-ElementId getBaseLevelId(const Element& element);
+// The levels from which the element's height is measured: that of the plane in which it was drawn, its own, and those
+// of its ends and of the members that it places. Some may be -1.
+Arr<ElementId> listLevels(const Element& element);
+ElementId getBaseLevelId(const Element& element);  // the first of them
 
 // The levels on which the content of an in-place component is drawn.
 kvo::Set<ElementId> findLevelsOfContent(const Element& component);
-// The levels from which the ends of its line, or of its members' lines, are measured.
-kvo::Set<ElementId> findLevelsOfLines(const Element& element);
 
 // If the level is being moved as well, it already lifts the element, so only the horizontal part remains.
 Trf withoutRiseOfLevel(const Element& element, const MovePickPredicate& moved, const Trf& trf);
@@ -54,9 +53,6 @@ using LevelPartners = kvo::Map<ElementId, ElementId>;
 LevelPartners findLevelPartners(const ADocument& doc, const kvo::Map<ElementId, ElementId>& twins,
                                 const kvo::Map<ElementId, const Element*>& former);
 
-// The level that is higher by exactly `rise`; if not `isExact`, the next one below that height. -1 if there is none.
-ElementId findLevelAbove(const ADocument& doc, ElementId id, double rise, bool isExact = true);
-
 // The levels that correspond to those around `level` if its storey is repeated higher up by `rise`: levels at exactly
 // the right height or, if storeys differ in height, those with the same place in the order. Empty if no level
 // corresponds to `level` itself, which may be -1.
@@ -79,7 +75,7 @@ struct StoreyTransform {
 // by `rise`, if there is one, and keep their offset from it; for elements between two levels, this applies to both
 // ends. Fails with a message if new walls have no level there, because they can't be placed above theirs.
 Err transformToStorey(ADocument* doc, const kvo::Set<ElementId>& ids, const StoreyTransform& way,
-                      const kvo::Set<ElementId>* allMoved = nullptr);
+                      const kvo::Set<ElementId>& allMoved);
 
 // An element that rests on another one, such as a beam on a wall. If carriers are on top of each other, the lowest one
 // counts.

@@ -22,7 +22,7 @@ Err TwinUpdate::run() {
     }
     kvo::Set<ElementId> all = m_moving;
     all.insert(m_inPlace.begin(), m_inPlace.end());
-    if (const Err err = transformToStorey(m_doc, m_moving, m_way, &all))
+    if (const Err err = transformToStorey(m_doc, m_moving, m_way, all))
         return err;
     if (const Err err = returnToFaces(m_doc, listPlaced(), m_way.trf, m_faces))
         return err;

@@ -28,14 +28,14 @@ public:
     virtual ElementId getScheduledLevelId() const { return ElementId(); }
     virtual void setScheduledLevelId(ElementId /*levelId*/) {}
 
-    // Elements along a line are positioned by that line, but still move with their levels: both ends of a beam with the
-    // same one, each end of a brace or slanted column with its own.
-    struct LineHeight {
+    // Elements between two levels, such as columns, and those along a line, which still moves with its levels: both
+    // ends of a beam with the same one, each end of a brace or slanted column with its own.
+    struct Height {
         ElementId levelId;
         double offset = 0.0;  // of the end; unused if the whole line has one level
     };
-    virtual Arr<LineHeight> getLineHeights() const { return {}; }
-    virtual void setLineHeights(const Arr<LineHeight>& /*heights*/) {}  // must have the same number of entries
+    virtual Arr<Height> getHeights() const { return {}; }
+    virtual void setHeights(const Arr<Height>& /*heights*/) {}  // must have the same number of entries
     // The wall or beam among the given elements that supports the line, whatever its level; -1 if there is none.
     virtual ElementId findCarrier(const kvo::Set<ElementId>& /*ids*/) const { return ElementId(); }
 
