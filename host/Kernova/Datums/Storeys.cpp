@@ -131,7 +131,8 @@ namespace {
 class OtherStorey {
 public:
     OtherStorey(const ADocument& doc, const StoreyTransform& way) : m_doc(doc), m_way(way), m_partners(way.partners) {
-        m_partners.merge(findStoreyAbove(doc, ElementId(), way.rise));
+        if (std::abs(way.rise) > kVecTolerance)
+            m_partners.merge(findStoreyAbove(doc, ElementId(), way.rise));
     }
     // -1 if there is none, for instance above the top storey.
     ElementId find(ElementId level) const {
@@ -383,11 +384,7 @@ ElementId getBaseLevelId(const Element& element) {
 
 LevelPartners findLevelPartners(const ADocument& doc, const kvo::Map<ElementId, ElementId>& twins,
                                 const kvo::Map<ElementId, const Element*>& former) {
-    LevelPartners partners;
-    const auto add = [&](ElementId from, ElementId to) {
-        if (doc.getElementAs<Level>(from) && doc.getElementAs<Level>(to))
-            partners.emplace(from, to);
-    };
+    LevelPartners partners, found;
     for (const auto& [id, twinId] : twins) {
         const Element* const* before = kvo::find(former, id);
         const Element *original = before && *before ? *before : doc.getElement(id), *twin = doc.getElement(twinId);
@@ -395,12 +392,15 @@ LevelPartners findLevelPartners(const ADocument& doc, const kvo::Map<ElementId, 
             continue;
         const Arr<ElementId> levels = listLevels(*original), ofTwin = listLevels(*twin);
         for (int i = 0; i < std::min(levels.size(), ofTwin.size()); ++i)
-            add(levels[i], ofTwin[i]);
+            if (doc.getElementAs<Level>(levels[i]) && doc.getElementAs<Level>(ofTwin[i]))
+                partners.emplace(levels[i], ofTwin[i]);
         // Levels that were found automatically only correspond if both elements are equally high above theirs.
         const LevelTie *tie = LevelTie::find(original), *other = LevelTie::find(twin);
-        if (tie && other && almostEqual(tie->getHeightAboveLevel(), other->getHeightAboveLevel()))
-            add(tie->getLevelId(), other->getLevelId());
+        if (tie && other && almostEqual(tie->getHeightAboveLevel(), other->getHeightAboveLevel()) &&
+            doc.getElementAs<Level>(tie->getLevelId()) && doc.getElementAs<Level>(other->getLevelId()))
+            found.emplace(tie->getLevelId(), other->getLevelId());
     }
+    partners.merge(found);  // last, because others are more certain
     return partners;
 }
 
