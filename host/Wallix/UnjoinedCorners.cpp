@@ -18,6 +18,7 @@
 #include "TovelDB/Project/ElemsCoexist.h"
 #include "TovelDB/Transactions/CallbackBeforeNextCall.h"
 #include "TovelDB/Transactions/FailureMessage.h"
+#include "TovelDB/Views/Presence.h"
 #include "Wallix/VWall.h"
 
 #include <algorithm>
@@ -27,23 +28,16 @@
 
 namespace {
 
-// Joins ends that have left their corner to whatever they meet at the end of the change. Posts a warning if there is
-// nothing.
 class JoinLater : public CallbackBeforeNextCall {
 public:
     explicit JoinLater(const Arr<EndInfo>& ends) : m_ends(ends) {}
     Err operator()(ADocument* doc) const override {
-        kvo::Set<ElementId> walls, free;
+        kvo::Set<ElementId> walls;
         for (const EndInfo& end : m_ends)
             if (doc->getElement(end.getElementId()))
                 walls.insert(end.getElementId());
-        const Err err = autoJoin(doc, false, Arr<ElementId>(walls.begin(), walls.end()));
-        for (const EndInfo& end : m_ends)
-            if (walls.count(end.getElementId()) &&
-                !doc->getElement(end.getElementId())->getCurveDriver()->isJoinedAtEnd(end.getEnd()))
-                free.insert(end.getElementId());
-        if (!free.empty())
-            doc->postFailure(Owner<FailureMessage>(new FailureMessage(KernovaFailures::JoinedEndsNoLongerMeet, free)));
+        const Err err = rejoinWalls(doc, walls);
+        reportFreeEnds(doc, m_ends);
         return err;
     }
     bool replaces(const AfterExecutionCallback&) const override { return false; }
@@ -85,6 +79,87 @@ Arr<EndInfo> findEndsBeyond(const VWall& wall) {
                 found.push_back(member);
         }
     return found;
+}
+
+// ---- Corners that have come apart ----------------------------------------------------------------------------------
+
+namespace {
+
+bool isBuiltLater(const Element& element, const Element& other) {
+    return getPresence(element, other.getCreatedPhaseId()) == Presence::NotYetBuilt;
+}
+
+// Of two walls from different phases, one stays when the other is moved, although they remain joined.
+bool areOfOnePhase(const VWall& a, const VWall& b) { return !isBuiltLater(a, b) && !isBuiltLater(b, a); }
+
+// Whether the wall has followed a member of its corner and now extends past another one.
+bool isPassed(const VWall& wall, int end) {
+    const XYZ point = wall.getCurve()->getEnd(end);
+    Arr<EndInfo> corner;
+    wall.getCurveDriver()->getElemsAtControlJoin(end, &corner);
+    return std::any_of(corner.begin(), corner.end(), [&](const EndInfo& member) {
+        const auto* other = wall.getDocument()->getElementAs<VWall>(member.getElementId());
+        if (!other || !other->getCurve() || other == &wall || member.isSide() || !areOfOnePhase(wall, *other))
+            return false;
+        const Owner<GCurve> curve = copyCurveAtHeightOf(wall, *other);
+        double param = 0.0;
+        XYZ foot;
+        if (curve->projectPoint(point, &foot, &param) || !vecAlmostEqual(point, foot))
+            return false;
+        const double reach = 0.5 * (wall.getWidth() + other->getWidth());
+        return param > curve->getEndParam(0) && param < curve->getEndParam(1) &&
+               vecDist(foot, curve->getEnd(0)) > reach && vecDist(foot, curve->getEnd(1)) > reach;
+    });
+}
+
+// Whether no other member of its corner has moved with the wall.
+bool isLeftAlone(const VWall& wall, int end) {
+    Arr<EndInfo> corner;
+    wall.getCurveDriver()->getElemsAtControlJoin(end, &corner);
+    bool hasOthers = false;
+    for (const EndInfo& member : corner) {
+        const auto* other = wall.getDocument()->getElementAs<VWall>(member.getElementId());
+        if (!other || !other->getCurve() || other == &wall)
+            continue;
+        hasOthers = true;
+        if (member.isSide() || !areOfOnePhase(wall, *other) ||
+            vecDist2d(other->getCurve()->getEnd(member.getEnd()), wall.getCurve()->getEnd(end)) <=
+                wall.getWidth() + other->getWidth())
+            return false;
+    }
+    return hasOthers;
+}
+
+}  // namespace
+
+bool hasLeftCorner(const VWall& wall, int end) {
+    if (!wall.getCurveDriver()->isEndAtSideJoin(end))
+        return isPassed(wall, end) || isLeftAlone(wall, end);
+    Arr<EndInfo> members;
+    wall.getCurveDriver()->getElemsAtControlJoin(end, &members);
+    return std::any_of(members.begin(), members.end(), [&](const EndInfo& member) {
+        const auto* carrier =
+            member.isSide() ? wall.getDocument()->getElementAs<VWall>(member.getElementId()) : nullptr;
+        return carrier && carrier->getCurve() && isBeyondSide(*carrier, wall, end);
+    });
+}
+
+Err rejoinWalls(ADocument* doc, const kvo::Set<ElementId>& ids) {
+    for (const ElementId id : ids)
+        for (const int end : {0, 1})  // both, otherwise the new corner of one would be joined to the other's former one
+            if (const auto* wall = doc->getElementAs<VWall>(id); wall && wall->getCurve() && hasLeftCorner(*wall, end))
+                unjoinEnd(doc, {id, end});
+    return autoJoin(doc, false, Arr<ElementId>(ids.begin(), ids.end()));
+}
+
+void reportFreeEnds(ADocument* doc, const Arr<EndInfo>& ends) {
+    kvo::Set<ElementId> free;
+    for (const EndInfo& end : ends)
+        if (const Element* wall = doc->getElement(end.getElementId());
+            wall && !wall->getCurveDriver()->isJoinedAtEnd(end.getEnd()))
+            free.insert(end.getElementId());
+    if (!free.empty())
+        doc->postFailure(Owner<FailureMessage>(new FailureMessage(KernovaFailures::JoinedEndsNoLongerMeet, free)));
 }
 
 // ---- Rotated and mirrored walls -----------------------------------------------------------------------------------

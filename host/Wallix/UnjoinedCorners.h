@@ -2,9 +2,12 @@
 #pragma once
 
 #include "Kernova/Curves/CDJoinInfo.h"
+#include "Ostrel/Err.h"
+#include "Ostrel/Kvo.h"
 
 #include <functional>
 
+class ADocument;
 class Element;
 class MovePickPredicate;
 class Trf;
@@ -14,6 +17,13 @@ class VWall;
 bool isBeyondSide(const VWall& carrier, const Element& other, int end);
 // Ends that were joined to the side of the wall, at positions that it no longer reaches.
 Arr<EndInfo> findEndsBeyond(const VWall& wall);
+
+// Whether an end no longer meets the walls that it is joined to.
+bool hasLeftCorner(const VWall& wall, int end);
+// Joins the ends of these walls to whatever they meet now.
+Err rejoinWalls(ADocument* doc, const kvo::Set<ElementId>& ids);
+// Posts a warning if any of these ends don't meet anything.
+void reportFreeEnds(ADocument* doc, const Arr<EndInfo>& ends);
 
 // Call this before a wall is rotated or mirrored without its neighbours. Afterwards, almost collinear walls could
 // intersect at a distant point, and a mirrored wall is away from its corners. Walls that would have to follow there are

@@ -5,7 +5,6 @@
 #include "Kernova/Curves/CurveEndParamByIntStep.h"
 #include "Kernova/Curves/Joins.h"
 #include "Kernova/Instances/InsertableInst.h"
-#include "Kernova/KernovaFailures.h"
 #include "Mullara/CGDriver.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/Trf.h"
@@ -21,7 +20,6 @@
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/CallbackBeforeNextCall.h"
-#include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Views/Presence.h"
 #include "Wallix/UnjoinedCorners.h"
 #include "Wallix/VWall.h"
@@ -47,87 +45,27 @@ bool isOnCurve(const GCurve& curve, const XYZ& point) {
     return !curve.projectPoint(point, &onCurve, nullptr) && vecAlmostEqual(point, onCurve);
 }
 
-bool isBuiltLater(const Element& element, const Element& other) {
-    return getPresence(element, other.getCreatedPhaseId()) == Presence::NotYetBuilt;
-}
-
-// Of two walls from different phases, one stays when the other is moved, although they remain joined.
-bool areOfOnePhase(const VWall& a, const VWall& b) { return !isBuiltLater(a, b) && !isBuiltLater(b, a); }
-
-// Whether the wall has followed a member of its corner and now extends past another one.
-bool isPassed(const VWall& wall, int end) {
-    const XYZ point = wall.getCurve()->getEnd(end);
-    Arr<EndInfo> corner;
-    wall.getCurveDriver()->getElemsAtControlJoin(end, &corner);
-    return std::any_of(corner.begin(), corner.end(), [&](const EndInfo& member) {
-        const auto* other = wall.getDocument()->getElementAs<VWall>(member.getElementId());
-        if (!other || !other->getCurve() || other == &wall || member.isSide() || !areOfOnePhase(wall, *other))
-            return false;
-        const Owner<GCurve> curve = copyCurveAtHeightOf(wall, *other);
-        double param = 0.0;
-        XYZ foot;
-        if (curve->projectPoint(point, &foot, &param) || !vecAlmostEqual(point, foot))
-            return false;
-        const double reach = 0.5 * (wall.getWidth() + other->getWidth());
-        return param > curve->getEndParam(0) && param < curve->getEndParam(1) &&
-               vecDist(foot, curve->getEnd(0)) > reach && vecDist(foot, curve->getEnd(1)) > reach;
-    });
-}
-
-// Whether no other member of its corner has moved with the wall.
-bool isLeftAlone(const VWall& wall, int end) {
-    Arr<EndInfo> corner;
-    wall.getCurveDriver()->getElemsAtControlJoin(end, &corner);
-    bool hasOthers = false;
-    for (const EndInfo& member : corner) {
-        const auto* other = wall.getDocument()->getElementAs<VWall>(member.getElementId());
-        if (!other || !other->getCurve() || other == &wall)
-            continue;
-        hasOthers = true;
-        if (member.isSide() || !areOfOnePhase(wall, *other) ||
-            vecDist2d(other->getCurve()->getEnd(member.getEnd()), wall.getCurve()->getEnd(end)) <=
-                wall.getWidth() + other->getWidth())
-            return false;
-    }
-    return hasOthers;
-}
-
 // A wall that was moved to the end of its neighbour forms a corner with it; one that was moved further is unjoined. If
 // another wall continues at that point, the moved one ends on its side.
 class RejoinWalls : public CallbackBeforeNextCall {
 public:
-    explicit RejoinWalls(const EndInfo& end) : m_end(end) {}
-    static bool isNeeded(const VWall& wall, int end) {
-        if (!wall.getCurveDriver()->isEndAtSideJoin(end))
-            return isPassed(wall, end) || isLeftAlone(wall, end);
-        Arr<EndInfo> members;
-        wall.getCurveDriver()->getElemsAtControlJoin(end, &members);
-        return std::any_of(members.begin(), members.end(), [&](const EndInfo& member) {
-            const auto* carrier =
-                member.isSide() ? wall.getDocument()->getElementAs<VWall>(member.getElementId()) : nullptr;
-            return carrier && carrier->getCurve() && isBeyondSide(*carrier, wall, end);
-        });
-    }
+    RejoinWalls(const VWall& wall, int end)
+        : m_end(wall.getId(), end), m_wasAtCorner(!wall.getCurveDriver()->isEndAtSideJoin(end)) {}
     Err operator()(ADocument* doc) const override {
         const auto* wall = doc->getElementAs<VWall>(m_end.getElementId());
-        if (!wall || !isNeeded(*wall, m_end.getEnd()))
+        // Another moved wall may have taken its place in the corner already.
+        const bool isFree = wall && !wall->getCurveDriver()->isJoinedAtEnd(m_end.getEnd());
+        if (!wall || (!isFree && !hasLeftCorner(*wall, m_end.getEnd())))
             return Err_Success;
-        kvo::Set<int> leftAlone;
-        for (const int end : {0, 1})  // both, otherwise the second one would join its new corner to the former one
-            if (isNeeded(*wall, end)) {
-                if (isLeftAlone(*wall, end))
-                    leftAlone.insert(end);
-                unjoinEnd(doc, {wall->getId(), end});
-            }
-        const Err err = autoJoin(doc, false, {wall->getId()});
-        if (std::ranges::any_of(leftAlone, [&](int end) { return !wall->getCurveDriver()->isJoinedAtEnd(end); }))
-            doc->postFailure(
-                Owner<FailureMessage>(new FailureMessage(KernovaFailures::JoinedEndsNoLongerMeet, {wall->getId()})));
+        const Err err = rejoinWalls(doc, {wall->getId()});
+        if (m_wasAtCorner)
+            reportFreeEnds(doc, {m_end});
         return err;
     }
 
 private:
     EndInfo m_end;
+    bool m_wasAtCorner;  // rather than on the side of another wall
 };
 
 class WallEndParamStep : public CurveEndParamByIntStep {
@@ -146,8 +84,8 @@ public:
         wall->getCurveDriver()->getElemsAtControlJoin(getEnd(), &toJoin);  // the other walls may have been passed
         for (const EndInfo& end : toJoin)
             if (const auto* other = doc->getElementAs<VWall>(end.getElementId());
-                other && !end.isSide() && RejoinWalls::isNeeded(*other, end.getEnd()))
-                wall->getDocument()->postAfterExecutionCallback(new RejoinWalls(end), nullptr);
+                other && !end.isSide() && hasLeftCorner(*other, end.getEnd()))
+                wall->getDocument()->postAfterExecutionCallback(new RejoinWalls(*other, end.getEnd()), nullptr);
         return err;
     }
 
@@ -188,7 +126,7 @@ Err joinPulledEnds(Element* element, const GCurve& before) {
     Arr<EndInfo> leaving;
     for (const int end : {0, 1}) {
         const XYZ point = driver.getCurve()->getEnd(end);
-        const bool isAtCorner = driver.isEndAtSideJoin(end) && RejoinWalls::isNeeded(wall, end);
+        const bool isAtCorner = driver.isEndAtSideJoin(end) && hasLeftCorner(wall, end);
         if (!vecAlmostEqual(point, before.getEnd(end)) &&
             (!driver.isJoinedAtEnd(end) || isOnCurve(before, point) || isAtCorner))
             leaving.push_back({element->getId(), end});

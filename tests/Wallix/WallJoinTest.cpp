@@ -706,24 +706,47 @@ TEST_F(WallJoinTest, MovedPartitionReachesTheSurroundingWalls) {
     }
 }
 
-// A partition between two crossings is moved along the walls on its right, to their middle or to the corners at their
-// ends.
+// A partition between two crossings, or a crossing and a continuous wall, is moved along the walls on its right, to
+// their middle or to the corners at their ends.
 TEST_F(WallJoinTest, APartitionThatLeavesTwoCrossingsIsJoinedAtBothEnds) {
-    for (const auto& [way, volume] : {std::pair(5, 47.5), {10, 50}}) {
-        VWall* partition = nullptr;
-        const auto add = [&](double x, double y, double toX, double toY) {
-            return addWall({x, 100.0 * way + y, 0}, {toX, 100.0 * way + toY, 0});
-        };
-        change([&] {
-            for (const double y : {0, 10})
-                add(0, y, 10, y), add(10, y, 20, y);
-            add(10, 0, 10, -8), add(10, 10, 10, 18);
-            partition = add(10, 0, 10, 10);
-            autoJoin(&doc, true, {});
-        });
-        change([&] { move(partition, {double(way), 0, 0}); });
-        EXPECT_NEAR(volumeOf(partition), volume, 1e-9) << way;
-    }
+    int number = 0;
+    for (const bool isContinuous : {false, true})
+        for (const auto& [way, volume] : {std::pair(5, 47.5), {10, 50}}) {
+            VWall* partition = nullptr;
+            const double base = 100.0 * ++number;
+            const auto add = [&](double x, double y, double toX, double toY) {
+                return addWall({x, base + y, 0}, {toX, base + toY, 0});
+            };
+            change([&] {
+                add(0, 0, 10, 0), add(10, 0, 20, 0), add(10, 0, 10, -8);
+                if (isContinuous)
+                    add(0, 10, 20, 10);
+                else
+                    add(0, 10, 10, 10), add(10, 10, 20, 10), add(10, 10, 10, 18);
+                partition = add(10, 0, 10, 10);
+                autoJoin(&doc, true, {});
+            });
+            change([&] { move(partition, {double(way), 0, 0}); });
+            EXPECT_NEAR(volumeOf(partition), volume, 1e-9) << way << ' ' << isContinuous;
+        }
+}
+
+// The second partition takes the place of the first one at the crossings.
+TEST_F(WallJoinTest, PartitionsThatAreMovedTogetherAreAllJoined) {
+    VWall* partitions[2] = {};
+    change([&] {
+        for (const double y : {0, 10})
+            addWall({0, y, 0}, {10, y, 0}), addWall({10, y, 0}, {20, y, 0});
+        addWall({10, 0, 0}, {10, -8, 0}), addWall({10, 10, 0}, {10, 18, 0});
+        for (const int i : {0, 1})
+            partitions[i] = addWall({10 - 5.0 * i, 0, 0}, {10 - 5.0 * i, 10, 0});
+        autoJoin(&doc, true, {});
+    });
+    change([&] {
+        transformElements(&doc, {partitions[0]->getId(), partitions[1]->getId()}, Trf::translation({5, 0, 0}));
+    });
+    for (const VWall* partition : partitions)
+        EXPECT_NEAR(volumeOf(partition), 47.5, 1e-9);
 }
 
 // The end wall of a house and the partition next to it are moved outwards, by more than the distance between them.
