@@ -466,21 +466,19 @@ const RegisterSettledCheck kFollow(followCarriers, RegisterSettledCheck::Changes
 
 }  // namespace
 
-ElementId findCarrier(const FamilyInstance& member, const kvo::Set<ElementId>& ids) {
+std::array<ElementId, 2> findCarriers(const FamilyInstance& member, const kvo::Set<ElementId>& ids) {
+    std::array<ElementId, 2> found;
     const GLine* line = asBeam(&member) ? getLine(&member) : nullptr;
     if (!line)
-        return ElementId();
+        return found;
     const FamInstCurveDriver& driver = *member.getFamInstCurveDriver();
     const double under = getHeightOf(VCurveShiftDir::Bottom, member), over = getHeightOf(VCurveShiftDir::Top, member);
-    const SupportedLine lying{*line,
-                              *line,
-                              under,
-                              over,
-                              member.isTrussMember() ? over - under : 0.0,
-                              {driver.hasCarrier(0), driver.hasCarrier(1)}};
-    for (const int end : {0, 1})
-        if (isOnColumn(member, line->getEnd(end), under, over))
-            return ElementId();  // it rises with the column
+    SupportedLine lying{*line, *line, under, over, member.isTrussMember() ? over - under : 0.0};
+    bool isOnPost[2];
+    for (const int end : {0, 1}) {
+        isOnPost[end] = isOnColumn(member, line->getEnd(end), under, over);
+        lying.isHeld[end] = isOnPost[end] || driver.hasCarrier(end);
+    }
     for (const ElementId id : ids) {
         std::vector<Carrier> carriers;
         const Element* element = member.getDocument()->getElement(id);
@@ -488,8 +486,13 @@ ElementId findCarrier(const FamilyInstance& member, const kvo::Set<ElementId>& i
             carriers.push_back(makeCarrier(*wall, getTop(*wall)));
         else if (const FamilyInstance* beam = asBeam(element); beam && beam != &member && getLine(beam))
             carriers.push_back(makeCarrier(*beam));
-        if (lying.follow(carriers))
-            return id;
+        const std::optional<SupportedLine::Place> place = lying.follow(carriers);
+        for (const int end : {0, 1})
+            if (place && place->isCarried[end] && !found[end].isValid())
+                found[end] = id;
     }
-    return ElementId();
+    for (const int end : {0, 1})
+        if (!found[end].isValid() && !isOnPost[end])
+            found[end] = found[1 - end];
+    return found;
 }

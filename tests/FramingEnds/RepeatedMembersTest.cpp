@@ -4,9 +4,12 @@
 #include "Gathra/ElementGroup.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Helpers/GroupHelper.h"
+#include "TovelDB/Pasting/ElementCutting.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "Trussel/Truss.h"
+#include "Wallix/BasicWallType.h"
+#include "Wallix/VWall.h"
 #include "tests/FramingEnds/FramedHall.h"
 #include "tests/support/TrussFamily.h"
 
@@ -181,6 +184,42 @@ TEST_F(RepeatedMembersTest, GroupsKeepTheirHeightWhenTheOriginalChanges) {
     XYZ ends[2];
     EXPECT_EQ(twinOf(truss)->getCurveDriver()->getEnds(&ends[0], &ends[1]), Err_Success);
     EXPECT_TRUE(vecAlmostEqual(ends[0], {1, 60, 19}, 1e-6)) << ends[0].z;
+}
+
+// The storey there is 1.5 higher, and so is the post. The wall isn't.
+TEST_F(RepeatedMembersTest, EachEndOfACopiedBeamStaysOnItsOwnSupport) {
+    const FamilyInstance* column = drawColumn(post, {0, 0, 0});
+    const FamilyInstance* beam = drawLine({0, 0, 8}, {10, 0, 8});
+    const VWall* wall = nullptr;
+    const ElementGroup* upstairs = nullptr;
+    change([&] {
+        const ElementId layers = building.draw(new BasicWallType(&project, 0.5, WallFunction::Exterior))->getId();
+        wall = makeNewWall(WallClass::Basic, &project, GLine({10, -3, 0}, {10, 5, 0}), layers, ground->getId(), 7);
+    });
+    const Arr<ElementId> ids{column->getId(), beam->getId(), wall->getId()};
+    ADocument other;
+    World::changeIn(&other, [&] {
+        initStyleSettings(&other, UnitSystem::Metric);
+        for (const double height : {0.0, 9.5})
+            Drawing(&other).addLevel(height);
+    });
+    EXPECT_EQ(copyToClipboard(&project, nullptr, ids), Err_Success);
+    World::changeIn(&other, [&] { EXPECT_EQ(pasteFromClipboard(&other, nullptr), Err_Success); });
+    for (const auto& [copy, original] : getClipboardCutting(ClipboardType::Elements)->getPastedToOriginalMap())
+        if (original == beam->getId()) {
+            expectEnd(other.getElementAs<FamilyInstance>(copy), 0, {0, 0, 9.5}, "pasted, on the post");
+            expectEnd(other.getElementAs<FamilyInstance>(copy), 1, {10, 0, 8}, "pasted, on the wall");
+        }
+    clearClipboards();
+    change([&] {
+        building.addLevel(17.5);
+        upstairs = ElementGroup::create(&project, ids, "Frame")->place(Trf::translation({0, 0, 8}));
+    });
+    for (const auto& [index, id] : upstairs->getMembers())
+        if (const auto* twin = project.getElementAs<FamilyInstance>(id); twin && twin->getSymbol() == beam->getSymbol()) {
+            expectEnd(twin, 0, {0, 0, 17.5}, "upstairs, on the post");
+            expectEnd(twin, 1, {10, 0, 16}, "upstairs, on the wall");
+        }
 }
 
 TEST_F(RepeatedMembersTest, GroupedColumnsCannotChangeTheirLevelsAlone) {

@@ -1,6 +1,7 @@
 #include "Kernova/Datums/Storeys.h"
 
 #include "Ferrox/DLLAccess_Ferrox.h"
+#include "Kernova/Curves/CDUtil.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Curves/PlanIndex.h"
 #include "Kernova/Datums/Level.h"
@@ -30,7 +31,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <utility>
 
 ElementId getStoreyId(const Element& element) {
     const ElementId tied = LevelTie::getLevelId(&element);
@@ -139,6 +139,7 @@ public:
         const ElementId* partner = kvo::find(m_partners, level);
         return partner ? *partner : ElementId();
     }
+    const LevelPartners& getPartners() const { return m_partners; }
     double getRise(ElementId level) const {
         const ElementId* partner = kvo::find(m_way.partners, level);
         return !m_doc.getElementAs<Level>(level) ? m_way.trf.getOrigin().z
@@ -161,16 +162,14 @@ private:
 };
 
 double raiseContent(ADocument* doc, const Element& component, const OtherStorey& there) {
-    LevelPartners levels;
-    for (const ElementId id : findLevelsOfContent(component))
-        if (const ElementId level = there.find(id); level.isValid())
-            levels.emplace(id, level);
-    const double rise = getRise(*doc, levels);
+    double rise = 0.0;
+    for (const ElementId level : findLevelsOfContent(component))
+        rise = rise == 0.0 ? getRise(*doc, level, there.find(level)) : rise;
     const auto* family = doc->getElementAs<FamilyBase>(getInPlaceFamilyId(component));
     for (const ElementId id : family ? family->getContents().getIds() : Arr<ElementId>())
         if (Element* element = rise != 0.0 ? doc->getElement(id) : nullptr) {
             doc->preTouchElement(id);
-            remapElementIds(element, levels);
+            remapElementIds(element, there.getPartners());
             addDetermStepsToRegen(element, doc, nullptr);
         }
     return rise;
@@ -203,17 +202,13 @@ Arr<const Element*> withMembers(const Element& element) {
     return all;
 }
 
-Sketch* getSketchOfSlab(const Element& element) {
-    const SketchHelper* helper = element.supportAssocLevelId() ? element.getSketchHelper() : nullptr;
-    return helper ? helper->getSketch() : nullptr;
-}
-
 // The plane on a level in which the slab or line was drawn, or on which the component was placed; null otherwise.
 // Doesn't use the type, because former states of an element can't look it up.
 const SketchPlane* getPlaneOnLevel(const Element& element) {
+    const SketchHelper* slab = element.supportAssocLevelId() ? element.getSketchHelper() : nullptr;
     ElementId id;
     if (!asKindOf<const Instance>(&element))
-        id = getSketchOfSlab(element) ? getSketchOfSlab(element)->getSketchPlaneId() : ElementId();
+        id = slab && slab->getSketch() ? slab->getSketch()->getSketchPlaneId() : ElementId();
     else if (element.getCurveDriver())
         id = element.getPasteHelper()->getSketchPlaneParentId();
     else
@@ -230,10 +225,8 @@ double enterOtherPlane(ADocument* doc, Element* element, const SketchPlane& plan
         return 0.0;
     const double rise = getRise(*doc, former, level->getId());
     const Trf frame = Trf::translation({0.0, 0.0, rise}) * plane.getFrame();
-    if (const ElementId own = there.find(element->getAssocLevelId()); own.isValid())
-        element->setAssocLevelIdIfSupported(own);
     if (!asKindOf<Instance>(element))
-        return putSketchOnLevel(getSketchOfSlab(*element), *level, frame) ? rise : 0.0;
+        return putSketchOnLevel(element->getSketchHelper()->getSketch(), *level, frame) ? rise : 0.0;
     Owner<SketchPlane> candidate(new SketchPlane(doc, newOnDatumPlaneRef(level), ElementId(), &frame));
     const ElementId other = chooseSketchPlane(doc, 1, ElementId(), candidate, true, element);
     if (element->getCurveDriver())
@@ -248,25 +241,22 @@ double enterOtherPlane(ADocument* doc, Element* element, const SketchPlane& plan
 double changeStorey(ADocument* doc, Element* element, const OtherStorey& there) {
     const ElementId former = element->getAssocLevelId();
     ElementId level = there.find(former);
-    if (const double rise = raiseContent(doc, *element, there); rise != 0.0) {
-        element->setAssocLevelIdIfSupported(level);
-        return rise;
-    }
-    if (const SketchPlane* plane = getPlaneOnLevel(*element))
-        return enterOtherPlane(doc, element, *plane, there);
     // The wall moves as well but doesn't lift its inserts. Above the top level, they are measured from another one.
-    auto* insert = asKindOf<InsertableInst>(element);
-    if (const auto* own = level.isValid() || !insert ? nullptr : doc->getElementAs<Level>(former);
-        own && doc->getElementAs<VWall>(insert->getHostId2Cut())) {
+    auto* insert = level.isValid() ? nullptr : asKindOf<InsertableInst>(element);
+    const auto* own = doc->getElementAs<Level>(former);
+    if (own && insert && doc->getElementAs<VWall>(insert->getHostId2Cut())) {
         const double rise = there.getRise(former);
-        bool isThere = false;
-        findLevelNear(doc, own->getElevation() + rise, 0.0, 1e-6, false, &level, &isThere, ElementId(), ElementId());
+        level = findNearestLevel(doc, own->getElevation() + rise, ElementId(), ElementId())->getId();
         insert->move(XYZ(0.0, 0.0, rise - getRise(*doc, former, level)).data(), nullptr);
     }
-    if (!level.isValid() || element->setAssocLevelIdIfSupported(level) != Err_Success)
-        return 0.0;
+    const bool hasLevel = level.isValid() && element->setAssocLevelIdIfSupported(level) == Err_Success;
+    if (const double rise = raiseContent(doc, *element, there); rise != 0.0)
+        return rise;
+    if (const SketchPlane* plane = getPlaneOnLevel(*element))
+        return enterOtherPlane(doc, element, *plane, there);
     // The height of walls and other lines is their own.
-    return !element->getCurveDriver() && HeightHelper::createHelper(element) ? getRise(*doc, former, level) : 0.0;
+    const bool isLifted = hasLevel && !element->getCurveDriver() && HeightHelper::createHelper(element);
+    return isLifted ? getRise(*doc, former, level) : 0.0;
 }
 
 // A level that was found automatically only counts if its partner is known.
@@ -275,89 +265,86 @@ ElementId getLevelOf(const Element& element, const LevelPartners& partners = {})
     return partners.count(found) ? found : getBaseLevelId(element);
 }
 
-// The area around the element in plan, at the height of its line or underside. Empty if it has neither.
-Outline getPlace(const Element& element) {
+// The area around the element in plan.
+Outline getPlan(const Element& element) {
     Outline box;
-    for (const Element* each : withMembers(element)) {
-        const CurveDriver* driver = each->getCurveDriver();
-        if (driver && driver->getCurve()) {
-            driver->getCurve()->addToBBox(&box);
-            const XYZ widest(2.0, 2.0, 0.0);
-            return {box.getMin() - widest, box.getMax() + widest};
-        }
-        if (each->getBBox(&box))
-            return box;
-    }
-    return Outline();
+    const CurveDriver* driver = element.getCurveDriver();
+    if (!driver || !driver->getCurve())
+        return element.getBBox(&box) ? box : Outline();
+    driver->getCurve()->addToBBox(&box);
+    const XYZ widest(2.0, 2.0, 0.0);
+    return {box.getMin() - widest, box.getMax() + widest};
 }
 
-// NaN if it has none, so that nothing is moved for it.
-double getHeight(const Element& element) {
-    const Outline place = getPlace(element);
-    return place.isEmpty() ? std::nan("") : place.getMin().z;
+// Of the end of its line or, without one, of its underside. NaN if it has neither.
+double getHeight(const Element& element, int end = 0) {
+    Outline box;
+    for (const Element* each : withMembers(element))
+        if (const CurveDriver* driver = each->getCurveDriver(); driver && driver->getCurve())
+            return driver->getCurve()->getEnd(end).z;
+        else if (each->getBBox(&box))
+            return box.getMin().z;
+    return std::nan("");
 }
 
-// What the element rests on, among those in the index. A truss or a floor rests on whatever its members rest on.
-ElementId findCarrier(const Element& element, const PlanIndex<ElementId>& places) {
+// What the ends of the element rest on. A truss or a floor rests on whatever its members rest on.
+HeightHelper::EndCarriers findCarriers(const Element& element, const PlanIndex<ElementId>& places) {
     const Arr<const Element*> members = withMembers(element);
     for (const Element* member : members) {
         const bool isBar = member->getCategoryId() == OST_Rebar;
         if (!isBar && getHeights(*member).empty())
             continue;
         kvo::Set<ElementId> near;
-        places.findNear(getPlace(*member), &near);
+        places.findNear(getPlan(*member), &near);
         for (const Element* other : members)
             near.erase(other->getId());
-        const ElementId carrier = isBar ? DLLAccess_Ferrox::getInstance().findMemberAround(*member, near)
-                                        : HeightHelper::createHelper(const_cast<Element*>(member))->findCarrier(near);
-        if (carrier.isValid())
-            return carrier;
+        HeightHelper::EndCarriers found;
+        if (isBar)
+            found.fill(DLLAccess_Ferrox::getInstance().findMemberAround(*member, near));
+        else
+            found = HeightHelper::createHelper(const_cast<Element*>(member))->findCarriers(near);
+        if (members.size() == 1 || (found[0].isValid() && found[1].isValid()))
+            return found;
     }
-    return ElementId();
+    return {};
 }
 
-// Elements on walls and beams rise with them, even if the level of their own line rises by a different amount, and so
-// do bars in beams. Returns the lowest of those that carry each element, one on top of the other.
-kvo::Map<ElementId, ElementId> findLowestCarriers(const ADocument& doc, const kvo::Set<ElementId>& ids) {
-    PlanIndex<ElementId> places;
-    for (const ElementId id : ids)
-        if (const Element* element = doc.getElement(id))
-            places.enter(id, getPlace(*element));
-    kvo::Map<ElementId, ElementId> carriers, lowest;
-    for (const ElementId id : ids)
-        if (const Element* element = doc.getElement(id)) {
-            bool isHeld = false;
-            const MemberOwner* owner = MemberOwner::getOwnerOf(element, &isHeld);
-            const Element& whole = isHeld ? *owner : *element;
-            if (!carriers.count(whole.getId()))
-                carriers[whole.getId()] = findCarrier(whole, places);
-            carriers[id] = carriers[whole.getId()];
-        }
-    for (const auto& [id, carrier] : carriers) {
-        kvo::Set<ElementId> passed;  // there may be rings
-        for (ElementId next = carrier; next.isValid() && passed.insert(next).second; next = carriers.at(next))
-            lowest[id] = next;
-    }
-    return lowest;
-}
+using EndRises = std::array<double, 2>;  // equal for elements without a line
 
 // How far each element rises, either with its level or with whatever carries it. Empty if they are tilted.
-kvo::Map<ElementId, double> findRises(const ADocument& doc, const kvo::Set<ElementId>& ids, const StoreyTransform& way,
-                                      const OtherStorey& there) {
+kvo::Map<ElementId, EndRises> findRises(const ADocument& doc, const kvo::Set<ElementId>& ids,
+                                        const StoreyTransform& way, const OtherStorey& there) {
     if (!vecAlmostEqual(way.trf.getZ(), {0.0, 0.0, 1.0}))
         return {};
     kvo::Set<ElementId> carriers = ids;
     carriers.insert(way.unchanged.begin(), way.unchanged.end());
-    kvo::Map<ElementId, double> rises;
+    kvo::Map<ElementId, EndRises> rises;
     for (const ElementId id : carriers)
         if (const Element* element = doc.getElement(id))
-            rises[id] = there.getRise(getLevelOf(*element, way.partners));
-    if (std::ranges::all_of(rises, [&](const auto& rise) { return almostEqual(rise.second, rises.begin()->second); }))
+            rises[id].fill(there.getRise(getLevelOf(*element, way.partners)));
+    if (std::ranges::all_of(rises, [&](const auto& r) { return almostEqual(r.second[0], rises.begin()->second[0]); }))
         return rises;
-    for (const auto& [id, carrier] : findLowestCarriers(doc, carriers))
-        if (const ElementId level = getLevelOf(*doc.getElement(carrier)); level.isValid())
-            rises[id] = there.getRise(level);
+    for (const auto& [id, ends] : findCarriedElements(doc, carriers))
+        for (const int end : {0, 1})
+            if (const Element* carrier = doc.getElement(ends[end].carrierId); carrier && getLevelOf(*carrier).isValid())
+                rises[id][end] = there.getRise(getLevelOf(*carrier));
     return rises;
+}
+
+// Most of the rise may come from the new levels; `rises` is what is left of it.
+Err moveUp(ADocument* doc, const kvo::Map<ElementId, EndRises>& rises, const Trf& trf = Trf(),
+           const kvo::Set<ElementId>* allMoved = nullptr) {
+    kvo::Map<double, kvo::Set<ElementId>> ways;
+    for (const auto& [id, ends] : rises)
+        ways[std::round(ends[0] * 1e9) / 1e9].insert(id);  // all that rise alike must move together
+    for (const auto& [rise, some] : ways)
+        if (const Err err = transformTwins(doc, some, Trf::translation({0.0, 0.0, rise}) * trf, nullptr, allMoved))
+            return err;
+    for (const auto& [id, ends] : rises)
+        if (const XYZ further(0.0, 0.0, ends[1] - ends[0]); !vecIsNull(further))
+            CDUtil::setLineEnd(doc->getElement(id), 1,
+                               doc->getElement(id)->getCurveDriver()->getCurve()->getEnd(1) + further);
+    return Err_Success;
 }
 
 constexpr FailureDefinitionId kNoLevelThere{"B4D0A1C6-5B0E-4C37-9A53-1E7C0B8E2F41"};
@@ -406,24 +393,22 @@ LevelPartners findLevelPartners(const ADocument& doc, const kvo::Map<ElementId, 
 
 Err transformToStorey(ADocument* doc, const kvo::Set<ElementId>& ids, const StoreyTransform& way,
                       const kvo::Set<ElementId>& allMoved) {
-    const double rise = way.trf.getOrigin().z;
     const OtherStorey there(*doc, way);
-    const kvo::Map<ElementId, double> rises = findRises(*doc, ids, way, there);
-    // Most of the rise comes from the new levels; elements only move by the remaining distance.
-    kvo::Map<double, kvo::Set<ElementId>> ways;
+    kvo::Map<ElementId, EndRises> left;
     kvo::Map<ElementId, Heights> heights;
+    const kvo::Map<ElementId, EndRises> rises = findRises(*doc, ids, way, there);
     for (const ElementId id : ids) {
-        const double* own = kvo::find(rises, id);
+        left[id] = {};
+        const EndRises* own = kvo::find(rises, id);
         Element* element = doc->getElement(id);
         const ElementId level = own ? getLevelOf(*element, way.partners) : ElementId();
-        if (!own || std::abs(*own) <= kVecTolerance || ids.count(level)) {
-            ways[rise].insert(id);
+        if (!own || std::abs((*own)[0]) <= kVecTolerance || ids.count(level))
             continue;
-        }
         for (const Element* each : withMembers(*element))
             heights[each->getId()] = getHeights(*each);
         changeScheduledLevel(element, there, allMoved);
-        ways[*own - changeStorey(doc, element, there)].insert(id);
+        const double done = changeStorey(doc, element, there) + way.trf.getOrigin().z;
+        left[id] = {(*own)[0] - done, (*own)[1] - done};
         if (level == LevelTie::getLevelId(element))
             LevelTie::changeLevel(element, there.find(level), getRise(*doc, level, there.find(level)));
         if (element->getAssocLevelId() == level && DLLAccess_Wallix::getInstance().isBoundToLevel(element)) {
@@ -431,10 +416,8 @@ Err transformToStorey(ADocument* doc, const kvo::Set<ElementId>& ids, const Stor
             return Err_Forbidden;
         }
     }
-    for (const auto& [left, some] : ways)
-        if (const Err err =
-                transformTwins(doc, some, Trf::translation({0.0, 0.0, left - rise}) * way.trf, nullptr, &allMoved))
-            return err;
+    if (const Err err = moveUp(doc, left, way.trf, &allMoved))
+        return err;
     for (auto& [id, ends] : heights) {
         for (HeightHelper::Height& end : ends)
             there.replace(&end.levelId, &end.offset);
@@ -445,9 +428,27 @@ Err transformToStorey(ADocument* doc, const kvo::Set<ElementId>& ids, const Stor
 }
 
 CarriedElements findCarriedElements(const ADocument& doc, const kvo::Set<ElementId>& ids) {
+    PlanIndex<ElementId> places;
+    for (const ElementId id : ids)
+        if (const Element* element = doc.getElement(id))
+            places.enter(id, getPlan(*element));
+    kvo::Map<ElementId, HeightHelper::EndCarriers> carriers;
+    for (const ElementId id : ids)
+        if (const Element* element = doc.getElement(id)) {
+            bool isHeld = false;
+            const MemberOwner* owner = MemberOwner::getOwnerOf(element, &isHeld);
+            const Element& whole = isHeld ? *owner : *element;
+            if (!carriers.count(whole.getId()))
+                carriers[whole.getId()] = findCarriers(whole, places);
+            carriers[id] = carriers[whole.getId()];
+        }
     CarriedElements carried;
-    for (const auto& [id, carrier] : findLowestCarriers(doc, ids))
-        carried[id] = {carrier, getHeight(*doc.getElement(id)) - getHeight(*doc.getElement(carrier))};
+    for (const auto& [id, below] : carriers)
+        for (const int end : {0, 1}) {
+            kvo::Set<ElementId> passed;  // there may be rings
+            for (ElementId next = below[end]; next.isValid() && passed.insert(next).second; next = carriers.at(next)[0])
+                carried[id][end] = {next, getHeight(*doc.getElement(id), end) - getHeight(*doc.getElement(next))};
+        }
     return carried;
 }
 
@@ -455,15 +456,12 @@ Err riseWithCarriers(ADocument* doc, const CarriedElements& carried, const kvo::
     kvo::Map<ElementId, const Element*> copies;
     for (const auto& [copy, original] : originals)
         copies[original] = doc->getElement(copy);
-    kvo::Map<double, kvo::Set<ElementId>> ways;
-    for (const auto& [id, place] : carried) {
-        const Element *copy = copies[id], *carrier = copies[place.carrierId];
-        const double rise = copy && carrier ? getHeight(*carrier) + place.above - getHeight(*copy) : 0.0;
-        if (std::abs(rise) > kVecTolerance)
-            ways[std::round(rise * 1e9) / 1e9].insert(copy->getId());  // all that rise alike must move together
-    }
-    for (const auto& [rise, moved] : ways)
-        if (const Err err = transformTwins(doc, moved, Trf::translation({0.0, 0.0, rise})))
-            return err;
-    return Err_Success;
+    kvo::Map<ElementId, EndRises> rises;
+    for (const auto& [id, ends] : carried)
+        for (const int end : {0, 1})
+            if (const Element* copy = copies[id], *carrier = copies[ends[end].carrierId]; copy && carrier)
+                if (const double rise = getHeight(*carrier) + ends[end].above - getHeight(*copy, end);
+                    std::abs(rise) > kVecTolerance)
+                    rises[copy->getId()][end] = rise;
+    return moveUp(doc, rises);
 }

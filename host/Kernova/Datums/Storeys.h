@@ -9,6 +9,8 @@
 #include "Ostrel/Trf.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 
+#include <array>
+
 class Level;
 class Sketch;
 class SketchPlane;
@@ -77,13 +79,12 @@ struct StoreyTransform {
 Err transformToStorey(ADocument* doc, const kvo::Set<ElementId>& ids, const StoreyTransform& way,
                       const kvo::Set<ElementId>& allMoved);
 
-// An element that rests on another one, such as a beam on a wall. If carriers are on top of each other, the lowest one
-// counts.
-struct CarriedElement {
+// One end of an element that rests on others, such as a beam on walls. The lowest of them counts.
+struct CarriedEnd {
     ElementId carrierId;
     double above = 0.0;  // distance between the heights of both
 };
-using CarriedElements = kvo::Map<ElementId, CarriedElement>;
+using CarriedElements = kvo::Map<ElementId, std::array<CarriedEnd, 2>>;
 CarriedElements findCarriedElements(const ADocument& doc, const kvo::Set<ElementId>& ids);
 
 // Elements may have been copied to levels that are further apart. Moves those that are carried to the same height above
