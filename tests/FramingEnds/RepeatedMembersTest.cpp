@@ -216,7 +216,8 @@ TEST_F(RepeatedMembersTest, EachEndOfACopiedBeamStaysOnItsOwnSupport) {
         upstairs = ElementGroup::create(&project, ids, "Frame")->place(Trf::translation({0, 0, 8}));
     });
     for (const auto& [index, id] : upstairs->getMembers())
-        if (const auto* twin = project.getElementAs<FamilyInstance>(id); twin && twin->getSymbol() == beam->getSymbol()) {
+        if (const auto* twin = project.getElementAs<FamilyInstance>(id);
+            twin && twin->getSymbol() == beam->getSymbol()) {
             expectEnd(twin, 0, {0, 0, 17.5}, "upstairs, on the post");
             expectEnd(twin, 1, {10, 0, 16}, "upstairs, on the wall");
         }

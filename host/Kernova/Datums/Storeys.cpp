@@ -402,7 +402,7 @@ Err transformToStorey(ADocument* doc, const kvo::Set<ElementId>& ids, const Stor
         const EndRises* own = kvo::find(rises, id);
         Element* element = doc->getElement(id);
         const ElementId level = own ? getLevelOf(*element, way.partners) : ElementId();
-        if (!own || std::abs((*own)[0]) <= kVecTolerance || ids.count(level))
+        if (!own || std::hypot((*own)[0], (*own)[1]) <= kVecTolerance || ids.count(level))
             continue;
         for (const Element* each : withMembers(*element))
             heights[each->getId()] = getHeights(*each);
