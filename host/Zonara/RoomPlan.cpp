@@ -458,13 +458,27 @@ const std::vector<RoomPlan::Place>& RoomPlan::getPlacesNow() const {
     return m_placesNow;
 }
 
+// Where a wall continues another one in a straight line doesn't count: a partition may have been moved past it.
+bool RoomPlan::keepsCorner(const WallFace& face) const {
+    const auto getDirection = [&](const WallStretch& stretch) {
+        const auto* line = asKindOf<GLine>(m_walls[stretch.wall].now.curve.get());
+        return line ? (stretch.isReversed ? -1.0 : 1.0) * line->getDirection() : XYZ();
+    };
+    for (size_t i = 0; i < face.size(); ++i) {
+        const WallStretch &before = face[i], &after = face[(i + 1) % face.size()];
+        if (m_corners.count(getCorner(before, after)) &&
+            vecsAreParallel(getDirection(before), getDirection(after)) <= 0)
+            return true;
+    }
+    return false;
+}
+
 const CurveLoop* RoomPlan::findOutline() const {
     if (m_mirrored)
         return isBetweenWalls(*m_mirrored) ? m_mirrored.get() : nullptr;
     const Place* own = nullptr;
     for (const Place& place : getPlacesNow()) {
-        const Corners corners = findCorners(place.face);
-        if (std::ranges::none_of(corners, [&](const auto& corner) { return m_corners.count(corner.first) > 0; }))
+        if (!keepsCorner(place.face))
             continue;
         if (own)
             return nullptr;

@@ -69,6 +69,7 @@ private:
     std::vector<Place> findPlaces(WallLine PlanWall::*time) const;
     const std::vector<Place>& getPlacesNow() const;
     Corners findCorners(const WallFace& face) const;
+    bool keepsCorner(const WallFace& face) const;  // one of the room's corners before the change
 
     Owner<CurveLoop> m_outline;   // counter-clockwise
     Owner<CurveLoop> m_mirrored;  // counter-clockwise; null unless the walls were mirrored

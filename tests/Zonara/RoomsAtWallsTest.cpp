@@ -546,6 +546,20 @@ TEST_F(RoomsAtWallsTest, RoomBesideCollinearWallsFollowsOtherWalls) {
     EXPECT_TRUE(doc.getFailures()->getShown().empty());
 }
 
+TEST_F(RoomsAtWallsTest, RoomsFollowAWallThatIsMovedPastTheEndOfAnother) {
+    change([&] {
+        const ElementId layers = walls[2]->getTypeId();
+        doc.deleteElementAndChildren(walls[2]->getId());
+        addWall({12, 9, 0}, {7, 9, 0}, layers);
+        addWall({7, 9, 0}, {0, 9, 0}, layers);
+        autoJoin(&doc, true, {});
+    });
+    for (const double way : {4, -3}) {
+        change([&] { move(between, {way, 0, 0}); });
+        expectWidths(way > 0 ? 8.5 : 5.5, way > 0 ? 2.5 : 5.5);
+    }
+}
+
 TEST_F(RoomsAtWallsTest, MovingAWallOutOfARoomWarns) {
     doc.getFailures()->clearShown();
     change([&] { move(between, {9, 0, 0}); });
