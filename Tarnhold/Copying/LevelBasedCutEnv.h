@@ -8,6 +8,7 @@
 #include "Kernova/Pasting/KrnCuttingEnvironment.h"
 
 class Level;
+class SketchPlane;
 
 struct CutKind {
     enum Enum : int {
@@ -77,6 +78,10 @@ private:
     ElementId findLevelInstead(ADocument* doc, double elevation) const;
     void mapOtherLevels(ADocument* doc, ParentMappingForPaste* mapping);
     void followOwnLevels(ADocument* doc);
+    double findRise(ADocument* doc, const SketchPlane& plane) const;
+    Err raisePlanes(ADocument* doc, const DBView* view, const kvo::Set<ElementId>& moving, kvo::Set<ElementId>* ids);
+    Err raiseSlantedColumns(ADocument* doc, const DBView* view, const kvo::Set<ElementId>& moving,
+                            kvo::Set<ElementId>* ids);
     Err putIntoView(ADocument* doc, const DBView* view, const Trf& trf);
     kvo::Set<ElementId> findElementsOfView(const ADocument* doc) const;
     // Elements hosted on others in `moving` are moved by those.

@@ -1,12 +1,14 @@
 // Positions the copies: first their parents are found, then each copy is moved exactly once.
 #include "Copying/LevelBasedCutEnv.h"
 #include "Copying/LevelMapping.h"
+#include "CurveDrivers/StructColumnCurveDriver.h"
 #include "FramingEnds/LogicalEndJoins.h"
 #include "Gathra/DLLAccess_Gathra.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/LevelTie.h"
 #include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Datums/Storeys.h"
 #include "Kernova/Sketches/Sketch.h"
 #include "Ostrel/DebugMode.h"
 #include "Ostrel/Trf.h"
@@ -18,6 +20,7 @@
 #include "TovelDB/Helpers/PasteHelper.h"
 #include "TovelDB/Pasting/ParentMappingForPaste.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
 #include "Wallix/HostObj.h"
 
 #include <algorithm>
@@ -162,8 +165,13 @@ void LevelBasedCutEnv::followOwnLevels(ADocument* doc) {
         const ElementId* originalId = component ? kvo::find(getCutting()->getPastedToOriginalMap(), id) : nullptr;
         if (const auto* original = originalId ? getDocument()->getElementAs<FamilyInstance>(*originalId) : nullptr)
             followLevelsOfPastedBrace(*original, component);
-        if (const LevelTie* tie = LevelTie::find(copy); tie && !tie->getLevelId().isValid())
-            LevelTie::changeLevel(copy, findLevelInstead(doc, tie->getLevelHeight()), rise);
+        const LevelTie* tie = LevelTie::find(copy);
+        const auto* plane = tie && doc != getDocument() && !getLevel(doc)
+                                ? doc->getElementAs<SketchPlane>(copy->getPasteHelper()->getSketchPlaneParentId())
+                                : nullptr;
+        if (plane || (tie && !tie->getLevelId().isValid()))
+            LevelTie::changeLevel(copy, findLevelInstead(doc, tie->getLevelHeight()),
+                                  plane ? findRise(doc, *plane) : rise);
     }
 }
 
@@ -203,28 +211,86 @@ Err LevelBasedCutEnv::moveToNewPlane(ADocument* doc, const DBView* view, const T
     return err == Err_NotApplicable ? Err_Success : err;
 }
 
+// How far the storey that replaces the one of the plane is above it. A plane on a wall that isn't copied belongs to the
+// storey of the wall, and a free one to that of the element in it.
+double LevelBasedCutEnv::findRise(ADocument* doc, const SketchPlane& plane) const {
+    const ADocument* source = getDocument();
+    const ElementId* id = kvo::find(getCutting()->getPastedToOriginalMap(), plane.getId());
+    const auto* original = id ? source->getElementAs<SketchPlane>(*id) : nullptr;
+    const Element* carrier = original ? original->getRefElem_() : nullptr;
+    ElementId storey = asKindOf<const Level>(carrier) ? carrier->getId()
+                       : carrier                      ? getStoreyId(*carrier)
+                                                      : ElementId();
+    if (original && !carrier)
+        for (const ElementId user : ElemDepFunctions::getChildren(source, *id))
+            storey = storey.isValid() ? storey : LevelTie::getLevelId(source->getElement(user));
+    const auto* level = source->getElementAs<Level>(storey);
+    const auto* other = level ? doc->getElementAs<Level>(findLevelInstead(doc, level->getElevation())) : nullptr;
+    return other ? other->getElevation() - level->getElevation() : getElevDelta(doc);
+}
+
+// In another project, each plane rises with its own storey, and everything in it follows. Planes at the height of their
+// level only rise once they have a host. All of these are removed from `ids`. If a level was chosen, the others rise
+// like everything else.
+Err LevelBasedCutEnv::raisePlanes(ADocument* doc, const DBView* view, const IdSet& moving, IdSet* ids) {
+    for (const ElementId id : IdSet(*ids)) {
+        const auto* plane = doc->getElementAs<SketchPlane>(id);
+        const bool isOnLevel = plane && asKindOf<const Level>(plane->getRefElem_()),
+                   isOnMoving = plane && moving.count(plane->getRefElemId_());
+        if (!plane || (isOnMoving && !isOnLevel))
+            continue;
+        const bool risesLater =
+            isOnMoving && plane->followsReference_() && vecsAreParallel(plane->getZVector(), {0, 0, 1});
+        if (getLevel(doc) && !risesLater)
+            continue;
+        ids->erase(id);
+        const double rise = risesLater ? 0.0 : findRise(doc, *plane);
+        if (const Err err = translateElements(doc, view, {0, 0, rise}, {id}, {id}))
+            return err;
+    }
+    return Err_Success;
+}
+
+// A slanted column that keeps its angle rises with its foot. Otherwise it would be lengthened there, and end elsewhere.
+Err LevelBasedCutEnv::raiseSlantedColumns(ADocument* doc, const DBView* view, const IdSet& moving, IdSet* ids) {
+    for (const ElementId id : IdSet(*ids)) {
+        const auto* column = doc->getElementAs<FamilyInstance>(id);
+        const auto* level = column && column->isCurveDrivenColumnAngleDriven()
+                                ? doc->getElementAs<Level>(column->getRefId(FamInstBaseOrTop::Base))
+                                : nullptr;
+        XYZ foot, top;
+        if (!level || column->getEnds(&foot, &top))
+            continue;
+        ids->erase(id);
+        const double height = level->getElevation() +
+                              column->getStructColumnCurveDriver()->getStoredRefLevelOffset(FamInstBaseOrTop::Base);
+        if (const Err err = translateElements(doc, view, {0, 0, height - foot.z}, {id}, moving))
+            return err;
+    }
+    return Err_Success;
+}
+
 // Then the copies move with the levels that replace theirs, as if those had moved from the old levels. Elements keep
 // their height above the level. Elements separated from their host face are moved individually.
 Err LevelBasedCutEnv::doTranslationIfAny(ADocument* doc, const DBView* view, bool) {
     if (m_hasRisen)
         return Err_Success;
     IdSet ids(getIdArr().begin(), getIdArr().end()), moving = ids, alone;
-    for (const ElementId id : moving)
-        if (liesOnOther(*doc, id, moving))
-            alone.insert(id);
-    if (const Err err = translateElements(doc, view, {0, 0, getElevDelta(doc)}, alone, moving))
-        return err;
     moving.insert(m_otherLevelIds.begin(), m_otherLevelIds.end());
     for (const LevelCutLevelInfo& level : m_levelInfos)
         if (level.m_mappedLevelId.isValid())
             moving.insert(level.m_mappedLevelId);
-    // In another project, planes on levels only rise once they have a host, unless the user has given them a height.
-    std::erase_if(ids, [&](ElementId id) {
-        const auto* plane = doc == getDocument() ? nullptr : doc->getElementAs<SketchPlane>(id);
-        const Level* level =
-            plane && plane->followsReference_() ? asKindOf<const Level>(plane->getRefElem_()) : nullptr;
-        return alone.count(id) || (level && moving.count(level->getId()));
-    });
+    if (const Err err = doc == getDocument() ? Err_Success : raisePlanes(doc, view, moving, &ids))
+        return err;
+    for (const ElementId id : ids)
+        if (liesOnOther(*doc, id, moving))
+            alone.insert(id);
+    if (const Err err =
+            translateElements(doc, view, {0, 0, getElevDelta(doc)}, alone, IdSet(getIdArr().begin(), getIdArr().end())))
+        return err;
+    std::erase_if(ids, [&](ElementId id) { return alone.count(id) != 0; });
+    if (const Err err = raiseSlantedColumns(doc, view, moving, &ids))
+        return err;
     const Err err = translateElements(doc, view, {0, 0, getElevDelta(doc)}, ids, moving);
     if (!err)
         followOwnLevels(doc);

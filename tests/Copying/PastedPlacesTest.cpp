@@ -20,6 +20,8 @@
 #include "tests/Instances/FurnishedProject.h"
 #include "tests/Instances/Kinds.h"
 
+#include <numbers>
+
 namespace {
 
 template <class Test>
@@ -346,12 +348,13 @@ TEST_F(SignTest, ASignPastedIntoAnotherProjectKeepsItsStorey) {
 }
 
 // In the other project, the upper storey is 1 higher above the lower one.
-TEST_F(SignTest, PipesAndRoofsPastedIntoAnotherProjectStayOnTheirStorey) {
+TEST_F(SignTest, ElementsPastedIntoAnotherProjectStayOnTheirStorey) {
     KindFamily ledge;
     const TempFile file;
     ASSERT_EQ(ledge.make(OST_GenericModel, Template::Line), "");
     ASSERT_EQ(DocumentFile::saveAs(&ledge.doc, file.path.c_str()), Err_Success);
     ASSERT_EQ(load(file.path.c_str()), Err_Success);
+    const FamilySymbol* signs = addSocketFamily();
     Arr<ElementId> house;
     change([&] {
         const ElementId layers = addLayers(0.3);
@@ -363,11 +366,19 @@ TEST_F(SignTest, PipesAndRoofsPastedIntoAnotherProjectStayOnTheirStorey) {
                 draw(new MEPCurve(&doc, ConnectorDomainType::Piping, {0, 1, z + 1}, {9, 1, z + 1}))->getId());
         };
         addStorey(floor);
-        addStorey(addLevel(10));
+        const Level* upper = addLevel(10);
+        addStorey(upper);
         auto* profile = draw(new Sketch(&doc, addSketchPlane(addPlane(0, 0))->getId()));
         profile->addCurve(Owner<GCurve>(new GLine({0, 0, 13}, {0, 4, 14})));
         house.push_back(ProfileRoof::create(&doc, layers, profile, 0, 9)->getId());
-        house.push_back(placeAlong(findType("document", "Small"), {0, 2, 10}, {9, 2, 10})->getId());
+        for (const double height : {10, 12})
+            house.push_back(placeAlong(findType("document", "Small"), {0, 2, height}, {9, 2, height})->getId());
+        Trf upright;
+        upright.setToRotationAtPoint({0, 0, 10}, {1, 0, 0}, std::numbers::pi / 2);
+        upright = upright * Trf::translation({0, 0, 10});
+        house.push_back(Drawing::place(signs, {3, 0, 11},
+                                       draw(new SketchPlane(&doc, newOnDatumPlaneRef(upper), ElementId(), &upright)))
+                            ->getId());
     });
     OtherProject other;
     PasteOptions onChosenLevel;
@@ -391,9 +402,11 @@ TEST_F(SignTest, PipesAndRoofsPastedIntoAnotherProjectStayOnTheirStorey) {
     PasteOptions mirrored;
     mirrored.trf.setMirrorTrf({0, 20, 0}, {0, 1, 0});
     for (const PasteOptions& options : {PasteOptions(), mirrored})
-        expectRises(options, {0, 0, 1, 1, 1, 1});
+        expectRises(options, {0, 0, 1, 1, 1, 1, 1, 1});
+    const Arr<ElementId> upstairs{house[3], house[5], house[6], house[7]};
+    house.resize(6);
     expectRises(onChosenLevel, {40, 40, 41, 41, 41, 41});
-    for (const ElementId id : {house[3], house[5]}) {  // the upper pipe and the ledge alone
+    for (const ElementId id : upstairs) {  // alone
         house = {id};
         expectRises({}, {1});
     }

@@ -186,6 +186,27 @@ TEST_F(RepeatedMembersTest, GroupsKeepTheirHeightWhenTheOriginalChanges) {
     EXPECT_TRUE(vecAlmostEqual(ends[0], {1, 60, 19}, 1e-6)) << ends[0].z;
 }
 
+// The storey there is 1 higher.
+TEST_F(RepeatedMembersTest, ASlantedColumnIsPastedAboveItsFoot) {
+    FamilyInstance* column = drawColumn(post, {0, 0, 0});
+    set(column, SLANTED_COLUMN_TYPE_PARAM, SlantedOrVericalColumnType::CT_EndPointDriven);
+    change([&] { column->getCurveDriverForWrite()->setLineEnd(column, 1, {2, 0, 8}); });
+    set(column, SLANTED_COLUMN_TYPE_PARAM, SlantedOrVericalColumnType::CT_AngleDriven);
+    Arr<ElementId> pasted;
+    change([&] {
+        EXPECT_EQ(copyToClipboard(&project, nullptr, {column->getId()}), Err_Success);
+        EXPECT_EQ(pasteFromClipboard(&project, nullptr, {Trf(), building.addLevel(17)->getId(), false, {}}, &pasted),
+                  Err_Success);
+    });
+    const FamilyInstance* copy = nullptr;
+    for (const ElementId id : pasted)
+        copy = copy ? copy : project.getElementAs<FamilyInstance>(id);
+    ASSERT_TRUE(copy);
+    expectEnd(copy, 0, {0, 0, 8}, "foot");
+    expectEnd(copy, 1, {2.25, 0, 17}, "top");
+    clearClipboards();
+}
+
 // The storey there is 1.5 higher, and so is the post. The wall isn't.
 TEST_F(RepeatedMembersTest, EachEndOfACopiedBeamStaysOnItsOwnSupport) {
     const FamilyInstance* column = drawColumn(post, {0, 0, 0});
