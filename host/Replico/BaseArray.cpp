@@ -40,7 +40,8 @@
 A_RECORD_DEF(ArrayCopy)
 A_FIELDS(ArrayCopy, 1, A_F(m_place), A_F(m_twins), A_F(m_leftOut), A_F(m_own))
 A_CLASS_DEF(BaseArray, Element, A_CREATE)
-A_FIELDS(BaseArray, 1, A_F(m_members), A_F(m_copies), A_F(m_firstMember), A_F(m_step), A_F(m_axis), A_F(m_countParamId))
+A_FIELDS(BaseArray, 1, A_F(m_members), A_F(m_copies), A_F(m_firstMember), A_F(m_step), A_F(m_axis), A_F(m_countParamId),
+         A_F(m_carrierId), A_F(m_carrierFrame))
 
 BaseArray::BaseArray(ADocument* doc, const Arr<ElementId>& ids, const Trf& step)
     : Element(doc), m_members{ids}, m_step(step) {}

@@ -37,7 +37,6 @@ public:
     const Arr<ArrayCopy>& getCopies() const { return m_copies; }
     const Trf& getStep() const { return m_step; }
     void turnStep(const Trf& way);     // has no effect on translations
-    void followCarrier();              // turns the step if the latest changes have turned the host of all members
     bool hasCopy(ElementId id) const;  // whether it is a copy of an element of member 0
 
     // Err_InvalidInput if the count is out of range. Other failures leave the array unchanged if the copies can't be
@@ -55,6 +54,7 @@ public:
     // Call this before the copies are changed by the row: notes which settings users have changed on them since.
     void noteOwnSettings();
     void noteAllDifferences();         // older versions didn't note them
+    void noteCarrier();                // nor this
     void leaveOutHolesWithoutTwins();  // nor repeat these
 
     // Element
@@ -103,13 +103,16 @@ private:
     SettingNames findDifferences(int index, ElementId original, ElementId twin) const;
     void setOwnSettings(int index, ElementId twin, SettingNames names);
     // BaseArray_Step.cpp
+    void followCarrier();
     Trf getWayTo(int index) const;  // from member 0
-    Trf getFormerStep(const FormerOriginals& former) const;
 
     Arr<Arr<ElementId>> m_members;
     Arr<ArrayCopy> m_copies;         // copies of member 0; one fewer than members
     std::int64_t m_firstMember = 0;  // checksum of member 0 when the copies were last updated
     Trf m_step;
     XYZ m_axis;  // rotation axis when the angle was last set
+    // The element that carries the first member, and its frame when the step was last right.
+    ElementId m_carrierId;
+    Trf m_carrierFrame;
     ElementId m_countParamId;
 };

@@ -44,7 +44,10 @@ static LevelPartners findLastingPartners(const ADocument& doc, const TwinIds& tw
 
 CopyUpdate::CopyUpdate(BaseArray* row, int index, const kvo::Set<ElementId>& originals, const FormerElements& former)
     : TwinUpdate(row->getDocument(), former), m_row(row), m_index(index) {
-    m_isNewRise = !almostEqual(row->getFormerStep(former).getOrigin().z, row->getStep().getOrigin().z);
+    const Element* const* before = kvo::find(former, row->getId());
+    m_isNewRise =
+        before && *before &&
+        !almostEqual(static_cast<const BaseArray*>(*before)->getStep().getOrigin().z, row->getStep().getOrigin().z);
     m_originals = row->withoutLeftOut(getCopy(), originals);
     m_twins = getCopy().m_twins;
     m_areOnFaces = !row->isInAFamily();

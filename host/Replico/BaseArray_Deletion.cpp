@@ -82,6 +82,7 @@ void BaseArray::beginWithNext() {
     takeOverBindings(*getDocument(), first.m_twins);
     m_copies.removeAt(0);
     m_members.removeAt(0);
+    m_carrierId = ElementId();  // the next one may be on another wall
     for (ArrayCopy& copy : m_copies) {
         ArrayCopy now;
         now.m_place = copy.m_place - first.m_place;

@@ -84,5 +84,7 @@ void BaseArray::noteAllDifferences() {
             setOwnSettings(i, twin, findDifferences(i, original, twin));
 }
 static const Upgrade kNoteDifferences("noteOwnSettingsInRows", ReleaseVersion::Release11,
-                                      "c0a6e5b7-2f14-4d93-8e6a-71b9d3f0482c",
-                                      [](BaseArray& array) { array.noteAllDifferences(); });
+                                      "c0a6e5b7-2f14-4d93-8e6a-71b9d3f0482c", [](BaseArray& array) {
+                                          array.noteAllDifferences();
+                                          array.noteCarrier();
+                                      });

@@ -1,22 +1,19 @@
-// Rotates the step of an array when the host of its members was rotated.
+// Rotates the step of an array with whatever carries its members, such as their wall. The array notes the position of
+// that carrier whenever the step is right, and later turns the step by the difference.
+#include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Datums/SketchPlane.h"
-#include "Kernova/Instances/InsertableInst.h"
+#include "Kernova/Datums/WorkPlaneInterface.h"
 #include "Kernova/Instances/Instance.h"
-#include "Kernova/Instances/MemberOwner.h"
+#include "Kernova/Instances/LevelMemberOwner.h"
 #include "Kernova/Instances/TwinCarriers.h"
 #include "Ostrel/VecOps.h"
+#include "Pictal/GArc.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
-#include "TovelDB/Search/ElemIter.h"
-#include "TovelDB/Transactions/CommitRounds.h"
-#include "TovelDB/Transactions/DocTransactions.h"
-#include "TovelDB/Transactions/RegisterSettledCheck.h"
+#include "TovelDB/Document/ElementType.h"
+#include "TovelDB/Families/FamilyBase.h"
 #include "Wallix/HostObj.h"
-#include "Wallix/VWall.h"
-
-#include <algorithm>
-#include <numbers>
 
 // All steps are the same, so a row on a wall that becomes curved stays straight.
 Trf BaseArray::getWayTo(int index) const {
@@ -26,117 +23,75 @@ Trf BaseArray::getWayTo(int index) const {
     return way;
 }
 
-Trf BaseArray::getFormerStep(const FormerOriginals& former) const {
-    const Element* const* self = kvo::find(former, getId());
-    return self && *self ? static_cast<const BaseArray*>(*self)->m_step : m_step;
+// In-place components don't have a host, but may be drawn on one.
+static const Element* findHostOfContent(const ADocument& doc, const Element& element) {
+    const auto* type = doc.getElementAs<ElementType>(element.getTypeId());
+    const FamilyBase* family = type ? type->getSymbolFamilyBase() : nullptr;
+    if (family && family->isInPlace())
+        for (const auto& [id, index] : family->getContents())
+            if (const auto* plane = doc.getElementAs<SketchPlane>(id); plane && asKindOf<HostObj>(plane->getRefElem_()))
+                return plane->getRefElem_();
+    return nullptr;
 }
 
-// The component itself, or its first part, such as the first support of a handrail.
-static const Instance* findComponent(const ADocument& doc, ElementId id) {
-    if (const auto* owner = doc.getElementAs<MemberOwner>(id))
-        for (const auto& [number, memberId] : owner->getMembers())
-            if (const auto* member = doc.getElementAs<Instance>(memberId))
-                return member;
-    return doc.getElementAs<Instance>(id);
-}
-
-// How the component has moved. Fails if it hasn't, or if it isn't a component.
-static bool findTransform(const ADocument& doc, const FormerElements& former, ElementId id, const Trf& hand, Trf* way) {
-    const Instance* now = findComponent(doc, id);
-    const auto* before = now && former.count(now->getId()) ? findFormer<Instance>(former, doc, now->getId()) : nullptr;
-    if (before)
-        *way = now->getTrf() * hand * before->getTrf().invert();
-    return before;
-}
-
-// A component was moved to another wall, while its copy is still on the old one.
-static bool findTransformToOtherWall(const ADocument& doc, const FormerElements& former, const ArrayCopy& copy,
-                                     Trf* way) {
-    for (const auto& [original, twin] : copy.m_twins) {
-        const ElementId now = findHost(doc, doc.getElement(original)), before = findHost(doc, doc.getElement(twin));
-        if (now != before && doc.getElementAs<VWall>(now) && doc.getElementAs<VWall>(before) &&
-            findHost(doc, findFormer(former, doc, original)) == before)
-            return findTransform(doc, former, original, Trf(), way);
+// The wall, floor, component or plane that moves the element with it; -1 if there is none.
+static ElementId findCarrier(const ADocument& doc, ElementId id, Trf* frame) {
+    const Element* element = doc.getElement(id);
+    const auto* owner = asKindOf<const LevelMemberOwner>(element);
+    const Element* host = doc.getElement(owner ? owner->getCarrierId() : findHost(doc, element));
+    if (!host && element)
+        host = findHostOfContent(doc, *element);
+    if (const auto* body = asKindOf<const HostObj>(host); body && body->getBodyFrame(frame)) {
+        const CurveDriver* driver = body->getCurveDriver();
+        if (const auto* arc = driver ? asKindOf<GArc>(driver->getCurve()) : nullptr)
+            frame->scaleRight(arc->getRadius());  // shows when the wall has become curved or straight
+        return host->getId();
     }
-    return false;
-}
-
-// Copies that were added in the same change have no former position.
-static bool haveAllMovedAlike(const ADocument& doc, const FormerElements& former, const Arr<Arr<ElementId>>& members,
-                              const Trf& hand, Trf* way) {
-    int numMoved = 0;
-    for (const Arr<ElementId>& member : members) {
-        const Instance* component = member.empty() ? nullptr : findComponent(doc, member[0]);
-        const Element* const* before = component ? kvo::find(former, component->getId()) : nullptr;
-        if (before && !*before)
-            continue;
-        Trf own;
-        if (!before || !findTransform(doc, former, member[0], hand, &own) ||
-            (numMoved++ > 0 && !own.isEqual(*way, 1e-6)))
-            return false;
-        *way = own;
+    if (DLLAccess_Tarnhold* module = asKindOf<const Instance>(host) ? DLLAccess_Tarnhold::getInstance() : nullptr) {
+        module->getFrameOfFamily(host, frame);
+        return host->getId();
     }
-    return numMoved > 1;
+    ElementId planeId;
+    WorkPlaneInterface::hasWorkPlaneParam(asKindOf<const Instance>(element), &planeId);
+    const auto* plane = doc.getElementAs<SketchPlane>(planeId);
+    if (plane)
+        *frame = plane->getFrame();
+    return plane ? planeId : ElementId();
 }
 
-// How the face of a host has moved on which the content of an in-place component is drawn. Only the content has moved
-// then, not the component.
-static bool findTransformOfContent(const ADocument& doc, const FormerElements& former, const ArrayCopy& copy,
-                                   Trf* way) {
-    for (const auto& [original, twin] : copy.m_twins) {
-        const auto* plane = doc.getElementAs<SketchPlane>(original);
-        const auto before = plane && plane->isInAFamily() ? former.find(original) : former.end();
-        if (before == former.end() || !before->second || !asKindOf<HostObj>(plane->getRefElem_()))
-            continue;
-        *way = plane->getFrame() * static_cast<const SketchPlane*>(before->second)->getFrame().invert();
-        return true;
-    }
-    return false;
+static ElementId getFirstOf(const BaseArray& array, int member) {
+    return member < array.getCount() && !array.getMember(member).empty() ? array.getMember(member)[0] : ElementId();
 }
 
-// Mirrored components have another type, and stay right-handed.
-static Trf getMirrorOfTypes() {
-    Trf mirror;
-    if (DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance())
-        module->getSymbolMirrorTrf(&mirror);
-    return mirror;
+void BaseArray::noteCarrier() {
+    Trf frame;
+    const ElementId carrier = findCarrier(*getDocument(), getFirstOf(*this, 0), &frame);
+    if (carrier == m_carrierId && frame.isEqual(m_carrierFrame, 0.0))
+        return;
+    preTouch();
+    m_carrierId = carrier;
+    m_carrierFrame = frame;
 }
 
-// The distance or angle between members may have changed, too.
-static bool isTurned(const Trf& before, const Trf& now) {
-    if (before.isTranslation() && now.isTranslation())
-        return !vecAlmostEqual(before.getOrigin().unit(), now.getOrigin().unit());
-    XYZ axis, axisNow;
-    double angle = 0.0, angleNow = 0.0;
-    if (before.extractRotationAxisAndAngle(&axis, &angle) || now.extractRotationAxisAndAngle(&axisNow, &angleNow))
-        return true;
-    const bool isHalfTurn = almostEqual(std::max(angle, angleNow), std::numbers::pi);  // its axis has no direction
-    return !(isHalfTurn ? vecsAreParallel(axis, axisNow) != 0 : vecAlmostEqual(axis, axisNow)) ||
-           !(before * now).isEqual(now * before);  // parallel axes
-}
-
-// If the host of all members was rotated, such as a wall, the members have rotated with it, and the step must, too. The
-// same applies if a component was moved to another wall. If the whole array was moved, the step is already updated.
+// The row stays if the next member is on another wall. If only the first one was moved to another wall, the next one is
+// still where it was. Copies of in-place components have no carrier.
 void BaseArray::followCarrier() {
     const ADocument& doc = *getDocument();
-    const DocTransactions::LatestChanges latest(&getDocument()->getTransactions());
-    const FormerElements former = CommitRounds::getFormerElements(doc);
-    if (m_copies.empty() || isTurned(getFormerStep(former), m_step))
-        return;
-    Trf way;
-    if ((!isInAFamily() && findTransformOfContent(doc, former, m_copies[0], &way)) ||
-        (m_step.isTranslation() && findTransformToOtherWall(doc, former, m_copies[0], &way)) ||
-        haveAllMovedAlike(doc, former, m_members, Trf(), &way) ||
-        haveAllMovedAlike(doc, former, m_members, getMirrorOfTypes(), &way))
+    Trf now, ofNext;
+    const ElementId carrier = findCarrier(doc, getFirstOf(*this, 0), &now),
+                    next = findCarrier(doc, getFirstOf(*this, 1), &ofNext);
+    if (!m_carrierId.isValid() || !carrier.isValid() || (next.isValid() && next != m_carrierId))
+        return noteCarrier();
+    const auto *first = doc.getElementAs<Instance>(getFirstOf(*this, 0)),
+               *copy = doc.getElementAs<Instance>(getFirstOf(*this, 1));
+    const Trf way = now * m_carrierFrame.invert();
+    double scale = 1.0;
+    if (carrier == m_carrierId && way.isConformal(&scale) && almostEqual(scale, 1.0))
         turnStep(way);
+    else if (carrier != m_carrierId && m_step.isTranslation() && first && copy && doc.getElementAs<HostObj>(carrier))
+        turnStep(first->getTrf() * copy->getTrf().invert());
+    noteCarrier();
 }
-
-// Each call of a transaction may rotate the host, or move the first member on it.
-static void followCarriers(ADocument* doc) {
-    for (ElemIter it(*doc, BaseArray::s_GetARunTimeClass()); !it.isDone(); it.increment())
-        static_cast<BaseArray*>(it.getElement())->followCarrier();
-}
-static const RegisterSettledCheck kFollowCarriers(followCarriers, RegisterSettledCheck::Changes::AlsoMembers);
 
 void BaseArray::turnStep(const Trf& way) {
     preTouch();
@@ -144,4 +99,5 @@ void BaseArray::turnStep(const Trf& way) {
     way.isConformal(nullptr, &isMirrored);
     m_step = way * m_step * way.invert();
     m_axis = (isMirrored ? -1.0 : 1.0) * way.mapVector(m_axis);
+    m_carrierId = ElementId();  // it may have been moved, too
 }
