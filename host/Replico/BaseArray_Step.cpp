@@ -13,6 +13,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ElementType.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Files/Upgrade.h"
 #include "Wallix/HostObj.h"
 
 // All steps are the same, so a row on a wall that becomes curved stays straight.
@@ -72,6 +73,10 @@ void BaseArray::noteCarrier() {
     m_carrierId = carrier;
     m_carrierFrame = frame;
 }
+
+static const Upgrade kNoteCarriers("noteCarriersOfRows", ReleaseVersion::Release11,
+                                   "1aa3fe77-7b97-47a3-8cae-4f02ff9ce4ef",
+                                   [](BaseArray& array) { array.noteCarrier(); });
 
 // The row stays if the next member is on another wall. If only the first one was moved to another wall, the next one is
 // still where it was. Copies of in-place components have no carrier.
