@@ -103,6 +103,7 @@ private:
     SettingNames findDifferences(int index, ElementId original, ElementId twin) const;
     void setOwnSettings(int index, ElementId twin, SettingNames names);
     // BaseArray_Step.cpp
+    ElementId findCarrier(ElementId* carried, Trf* frame) const;
     void followCarrier();
     Trf getWayTo(int index) const;  // from member 0
 

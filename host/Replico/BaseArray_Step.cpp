@@ -1,6 +1,7 @@
 // Rotates the step of an array with whatever carries its members, such as their wall. The array notes the position of
 // that carrier whenever the step is right, and later turns the step by the difference.
 #include "Kernova/Curves/CurveDriver.h"
+#include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Datums/WorkPlaneInterface.h"
 #include "Kernova/Instances/Instance.h"
@@ -24,14 +25,15 @@ Trf BaseArray::getWayTo(int index) const {
     return way;
 }
 
-// In-place components don't have a host, but may be drawn on one.
+// In-place components don't have a host, but may be drawn on one. Their family contains a sample of it.
 static const Element* findHostOfContent(const ADocument& doc, const Element& element) {
     const auto* type = doc.getElementAs<ElementType>(element.getTypeId());
     const FamilyBase* family = type ? type->getSymbolFamilyBase() : nullptr;
     if (family && family->isInPlace())
         for (const auto& [id, index] : family->getContents())
-            if (const auto* plane = doc.getElementAs<SketchPlane>(id); plane && asKindOf<HostObj>(plane->getRefElem_()))
-                return plane->getRefElem_();
+            if (const auto* plane = doc.getElementAs<SketchPlane>(id))
+                if (const auto* host = doc.getElementAs<HostObj>(family->getDummysCounterpart(plane->getRefElemId_())))
+                    return host;
     return nullptr;
 }
 
@@ -55,18 +57,27 @@ static ElementId findCarrier(const ADocument& doc, ElementId id, Trf* frame) {
     ElementId planeId;
     WorkPlaneInterface::hasWorkPlaneParam(asKindOf<const Instance>(element), &planeId);
     const auto* plane = doc.getElementAs<SketchPlane>(planeId);
-    if (plane)
-        *frame = plane->getFrame();
-    return plane ? planeId : ElementId();
+    if (!plane || asKindOf<Level>(plane->getRefElem_()))
+        return ElementId();
+    *frame = plane->getFrame();
+    return planeId;
 }
 
-static ElementId getFirstOf(const BaseArray& array, int member) {
-    return member < array.getCount() && !array.getMember(member).empty() ? array.getMember(member)[0] : ElementId();
+// Of the first element that isn't carried by another member.
+ElementId BaseArray::findCarrier(ElementId* carried, Trf* frame) const {
+    for (const ElementId id : m_members[0])
+        if (const ElementId carrier = ::findCarrier(*getDocument(), id, frame);
+            carrier.isValid() && !m_members[0].contains(carrier)) {
+            *carried = id;
+            return carrier;
+        }
+    return ElementId();
 }
 
 void BaseArray::noteCarrier() {
+    ElementId carried;
     Trf frame;
-    const ElementId carrier = findCarrier(*getDocument(), getFirstOf(*this, 0), &frame);
+    const ElementId carrier = findCarrier(&carried, &frame);
     if (carrier == m_carrierId && frame.isEqual(m_carrierFrame, 0.0))
         return;
     preTouch();
@@ -82,13 +93,14 @@ static const Upgrade kNoteCarriers("noteCarriersOfRows", ReleaseVersion::Release
 // still where it was. Copies of in-place components have no carrier.
 void BaseArray::followCarrier() {
     const ADocument& doc = *getDocument();
+    ElementId carried;
     Trf now, ofNext;
-    const ElementId carrier = findCarrier(doc, getFirstOf(*this, 0), &now),
-                    next = findCarrier(doc, getFirstOf(*this, 1), &ofNext);
-    if (!m_carrierId.isValid() || !carrier.isValid() || (next.isValid() && next != m_carrierId))
+    const ElementId carrier = findCarrier(&carried, &now);
+    const ElementId* twin = m_copies.empty() ? nullptr : kvo::find(m_copies[0].m_twins, carried);
+    const ElementId next = twin ? ::findCarrier(doc, *twin, &ofNext) : ElementId();
+    if (!twin || !m_carrierId.isValid() || (next.isValid() && next != m_carrierId))
         return noteCarrier();
-    const auto *first = doc.getElementAs<Instance>(getFirstOf(*this, 0)),
-               *copy = doc.getElementAs<Instance>(getFirstOf(*this, 1));
+    const auto *first = doc.getElementAs<Instance>(carried), *copy = doc.getElementAs<Instance>(*twin);
     const Trf way = now * m_carrierFrame.invert();
     double scale = 1.0;
     if (carrier == m_carrierId && way.isConformal(&scale) && almostEqual(scale, 1.0))
