@@ -138,10 +138,8 @@ class BaseArrayMoveHelper : public MoveHelper {
 public:
     using MoveHelper::MoveHelper;
     Err transform(const Trf& trf, Arr<Atom>* atoms) override {
-        auto* array = static_cast<BaseArray*>(getElement());
-        if (atoms)
-            return Err_Success;
-        array->turnStep(trf);
+        if (!atoms)
+            static_cast<BaseArray*>(getElement())->turnStep(trf);
         return Err_Success;
     }
     void expandMovePick(const Pick& pick, OwnerArr<Pick>* picks) const override {
@@ -225,7 +223,7 @@ Err BaseArray::applyCount(int count) {
     if (FamilyBase* family = getFamilyOf(this))
         family->markAtomTouched(AtomType::Family131);
     else
-        callBeforeNextCall<followFirstMember>(*this);  // which may change them
+        callBeforeNextCall<&BaseArray::updateCopies>(*this);  // which may change them
     return err;
 }
 

@@ -1,13 +1,20 @@
 // Repeats elements with a constant step, either a translation or a rotation. Member 0 was drawn; the others are copies
-// of it. Copies are added when the count is increased and deleted from the end when it is reduced, so the remaining
-// members keep their ids. Later changes to member 0 are applied to the copies before the next call does its work,
-// except for values that were set on a single copy. If member 0 is deleted, the next one replaces it. Members are
-// hosted on the walls and floors at their position.
+// of it. When member 0 has changed, the copies are updated before the next call of the transaction does its work:
+//
+// - Each is replaced with a copy of member 0 and moved by its number of steps. It keeps its ids.
+// - Settings that users gave to a single copy are restored (ArrayCopy::m_own). Everything else follows member 0.
+// - Elements that users deleted from a single copy stay deleted (ArrayCopy::m_leftOut).
+// - Each copy is placed on the wall, floor, ceiling and level at its position.
+// - If a wall or another carrier of member 0 has been rotated, the step rotates with it.
+//
+// Copies can't be moved individually. Members added later fill gaps left by deletions first; a smaller count deletes
+// members from the end. If member 0 is deleted, the next one replaces it, and the others stay as they are.
 #pragma once
 #include "Ostrel/Arr.h"
 #include "Ostrel/Trf.h"
 #include "TovelDB/Copying/RegisterSettings.h"
 #include "TovelDB/Document/Element.h"
+#include "TovelDB/Transactions/FormerElements.h"
 
 #include <cstdint>
 
@@ -88,18 +95,17 @@ private:
     double getAngle(XYZ* axis) const;
     kvo::Set<ElementId> listTwins() const;
     void beginWithNext();
-    // The state of changed originals when the copies were last updated.
-    using FormerOriginals = kvo::Map<ElementId, const Element*>;
+    static Err followDeletion(BaseArray* row);  // which may be deleted, too
     // BaseArray_Updates.cpp
     Err addMember();
-    kvo::Set<ElementId> withoutLeftOut(const ArrayCopy& copy, const kvo::Set<ElementId>& originals) const;
+    kvo::Set<ElementId> listOriginals(const kvo::Set<ElementId>& leftOut = {}) const;
     std::int64_t describeFirstMember() const;
-    static Err followFirstMember(BaseArray* row);  // which may be deleted
+    FormerElements getLatestChanges() const;
+    void detachRemainingEnds();
     // BaseArray_Copies.cpp
-    Err updateCopy(int index, const kvo::Set<ElementId>& originals, const FormerOriginals& former);
+    Err updateCopy(int index, const kvo::Set<ElementId>& originals, const FormerElements::Map& former);
     Err findCarriersOfAll();
     // BaseArray_Settings.cpp
-    bool hasDefaultHost(int index, ElementId original, ElementId twin) const;
     SettingNames findDifferences(int index, ElementId original, ElementId twin) const;
     void setOwnSettings(int index, ElementId twin, SettingNames names);
     // BaseArray_Step.cpp

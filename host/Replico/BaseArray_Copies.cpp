@@ -1,4 +1,5 @@
 // Brings one copy of a row in line with the first member.
+#include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Forms/GenSweep.h"
 #include "Kernova/Forms/GeomCombination.h"
 #include "Kernova/Instances/TwinUpdate.h"
@@ -30,30 +31,18 @@ private:
     kvo::Map<ElementId, Owner<Element>> m_own;  // former states of twins with settings of their own
 };
 
-// Levels correspond as long as the originals stay on them, even if their heights have changed since.
-static LevelPartners findLastingPartners(const ADocument& doc, const TwinIds& twins,
-                                         const kvo::Map<ElementId, const Element*>& former) {
-    LevelPartners partners = findLevelPartners(doc, twins, former);
-    const LevelPartners now = findLevelPartners(doc, twins, {});
-    std::erase_if(partners, [&](const auto& pair) {
-        const ElementId* same = kvo::find(now, pair.first);
-        return !same || *same != pair.second;
-    });
-    return partners;
-}
-
 CopyUpdate::CopyUpdate(BaseArray* row, int index, const kvo::Set<ElementId>& originals, const FormerElements& former)
     : TwinUpdate(row->getDocument(), former), m_row(row), m_index(index) {
     const Element* const* before = kvo::find(former, row->getId());
     m_isNewRise =
         before && *before &&
         !almostEqual(static_cast<const BaseArray*>(*before)->getStep().getOrigin().z, row->getStep().getOrigin().z);
-    m_originals = row->withoutLeftOut(getCopy(), originals);
+    m_originals = getCopy().m_leftOut.empty() ? originals : row->listOriginals(getCopy().m_leftOut);
     m_twins = getCopy().m_twins;
     m_areOnFaces = !row->isInAFamily();
     m_way = {row->getWayTo(index), row->getWayTo(index).getOrigin().z};
-    if (!m_isNewRise && vecAlmostEqual(m_way.trf.getZ(), {0.0, 0.0, 1.0}))
-        m_way.partners = findLastingPartners(*m_doc, m_twins, former);
+    if (!m_isNewRise && m_way.rise != 0.0 && vecAlmostEqual(m_way.trf.getZ(), {0.0, 0.0, 1.0}))
+        m_way.partners = findLevelPartners(*m_doc, m_twins, former);
     if (const double rise = getRise(*m_doc, m_way.partners); rise != 0.0)
         m_way.trf.setOrigin({m_way.trf.getOrigin().x, m_way.trf.getOrigin().y, rise});
     for (const auto& [twin, names] : getCopy().m_own)
@@ -75,6 +64,11 @@ Err CopyUpdate::takeOver() {
     Element* group = m_doc->getElement(m_row->getGroupId());
     for (const auto& [original, id] : m_twins) {
         Element* twin = m_doc->getElement(id);
+        if (auto* plane = m_row->isInAFamily() ? asKindOf<SketchPlane>(twin) : nullptr;
+            plane && !plane->getSketchId_().isValid()) {
+            plane->replacePlaneRefPreservingTrf(Owner<PlaneRef>(new DummyPlaneRef(plane->getFrame())));
+            m_moving.insert(id);
+        }
         PEP::clearBindings(twin);  // they follow the original, even if they are higher
         if (auto* form = asKindOf<GenSweep>(twin))
             joinLikeOriginal(*m_doc->getElementAs<GenSweep>(original), form);
@@ -128,7 +122,7 @@ void CopyUpdate::restoreSettings() {
 }
 
 // If a wall, floor or ceiling isn't repeated with the elements that it hosts, the copies are moved to the local one.
-Err BaseArray::updateCopy(int index, const kvo::Set<ElementId>& originals, const FormerOriginals& former) {
+Err BaseArray::updateCopy(int index, const kvo::Set<ElementId>& originals, const FormerElements::Map& former) {
     CopyUpdate update(this, index, originals, former);
     bool waits = false;
     Err err = update.run();

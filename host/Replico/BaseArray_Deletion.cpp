@@ -4,6 +4,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/DependencySets.h"
+#include "TovelDB/Helpers/CarriedElements.h"
 #include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Transactions/CallLater.h"
@@ -42,12 +43,8 @@ void BaseArray::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId
 
 void BaseArray::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
                                 const kvo::Set<ElementId>& copied) const {
-    for (const Arr<ElementId>& member : m_members)
-        for (const ElementId id : member)
-            children->insert(id);
-    for (const ArrayCopy& copy : m_copies)  // including planes that their members no longer use
-        for (const auto& [original, twin] : copy.m_twins)
-            children->insert(twin);
+    children->merge(listMembers());
+    children->merge(listTwins());  // including planes that their members no longer use
     Element::addCopyChildren(args, children, copied);
 }
 
@@ -97,6 +94,24 @@ void BaseArray::beginWithNext() {
     noteAllDifferences();  // a deletion doesn't change the members that are left
 }
 
+// Also deletes elements that were hosted on another member, such as a screen on its desk. The original would have no
+// host, while the copies could not be created without the desk.
+Err BaseArray::followDeletion(BaseArray* row) {
+    ADocument* doc = row->getDocument();
+    const ElementId id = row->getId();
+    const auto* before = findFormer<BaseArray>(CommitRounds::getFormerElements(*doc), *doc, id);
+    const kvo::Set<ElementId> members = row->listMembers(),
+                              formerMembers = before ? before->listMembers() : kvo::Set<ElementId>();
+    kvo::Set<ElementId> lost;
+    for (const auto& [element, host] : findElementsOfDeletedHosts(*doc))
+        if (!row->isInAFamily() && members.count(element) && formerMembers.count(host))
+            lost.insert(element);
+    if (!lost.empty())
+        doc->deleteElementsAndChildren(lost);
+    auto* left = doc->getElementAs<BaseArray>(id);
+    return left ? left->updateCopies() : Err_Success;
+}
+
 void BaseArray::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
                                   ADocument* doc) {
     const auto isGone = [&](ElementId id) { return isDeleted(id); };
@@ -105,7 +120,9 @@ void BaseArray::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closur
         markAtomTouched(AtomType::Finish);  // removes the same elements from the copies
     for (ArrayCopy& copy : m_copies) {
         for (const auto& [id, twin] : copy.m_twins)
-            if (isDeleted(twin) && !isDeleted(id) && (m_members[0].contains(id) || doc->getElementAs<Opening>(id)))
+            if (isDeleted(id))
+                m_firstMember = 0;
+            else if (isDeleted(twin) && (m_members[0].contains(id) || doc->getElementAs<Opening>(id)))
                 copy.m_leftOut.insert(id);
         std::erase_if(copy.m_twins, [&](const auto& pair) { return isDeleted(pair.second); });
     }
@@ -119,9 +136,9 @@ void BaseArray::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closur
         }
     }
     if (!isInAFamily() && EarlierCalls::isOutermost())
-        callBeforeNextCall<followFirstMember>(*this);  // runs at the end of this deletion
+        callBeforeNextCall<followDeletion>(*this);  // runs at the end of this deletion
     else
-        callLater<followFirstMember>(*this);
+        callLater<followDeletion>(*this);
     if (m_members[0].empty() && !m_copies.empty())
         beginWithNext();
     for (ArrayCopy& copy : m_copies) {

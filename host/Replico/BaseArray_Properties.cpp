@@ -73,6 +73,6 @@ Err BaseArray::setParameterValueImpl(ElementId paramId, const ParameterValue* va
     m_firstMember = 0;  // causes the copies to be updated
     markAtomTouched(AtomType::Finish);
     if (!isInAFamily())
-        callBeforeNextCall<followFirstMember>(*this);  // which may change them
+        callBeforeNextCall<&BaseArray::updateCopies>(*this);  // which may change them
     return Err_Success;
 }

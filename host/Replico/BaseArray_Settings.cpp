@@ -1,22 +1,11 @@
 // Keeps the settings that users gave to a single copy when the first member changes.
-#include "Kernova/Instances/Instance.h"
-#include "Ostrel/VecOps.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Files/Upgrade.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/CommitRounds.h"
-#include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/RegisterSettledCheck.h"
-
-// A copy that is where the row has put it has the host there. Users move it to another one.
-bool BaseArray::hasDefaultHost(int index, ElementId original, ElementId twin) const {
-    const auto *first = getDocument()->getElementAs<Instance>(original),
-               *copy = getDocument()->getElementAs<Instance>(twin);
-    return first && copy &&
-           vecDist2d(getWayTo(index).mapPoint(first->getTrf().getOrigin()), copy->getTrf().getOrigin()) < kVecTolerance;
-}
 
 SettingNames BaseArray::findDifferences(int index, ElementId original, ElementId twin) const {
     const Element *first = getDocument()->getElement(original), *copy = getDocument()->getElement(twin);
@@ -26,8 +15,7 @@ SettingNames BaseArray::findDifferences(int index, ElementId original, ElementId
     SettingNames names = RegisterSettings::findDifferences(
         {*first, *copy, m_copies[index - 1].m_twins, isOnSameLevel ? getWayTo(index).getOrigin().z : 0.0});
     names.erase(Setting::Position);
-    if (names.count(Setting::Host) && hasDefaultHost(index, original, twin))
-        names.erase(Setting::Host);
+    names.erase(Setting::Host);
     return names;
 }
 
@@ -44,12 +32,9 @@ void BaseArray::setOwnSettings(int index, ElementId twin, SettingNames names) {
 
 // A setting that agrees with that of the first member follows it again.
 void BaseArray::noteOwnSettings() {
-    const DocTransactions::LatestChanges latest(&getDocument()->getTransactions());
-    const FormerElements former = CommitRounds::getFormerElements(*getDocument());
+    const FormerElements former = getLatestChanges();
     const auto* before = findFormer<BaseArray>(former, *getDocument(), getId());
-    const bool hasOnlyLostCopies = before && before->getCount() > getCount() &&
-                                   before->m_firstMember == m_firstMember && before->m_step.isEqual(m_step);
-    if (isInAFamily() || (former.count(getId()) && !hasOnlyLostCopies))
+    if (isInAFamily() || !before || before->m_firstMember != m_firstMember || !before->m_step.isEqual(m_step))
         return;  // the copies were changed by the row, or have moved with it
     for (int i = 1; i < getCount(); ++i)
         for (const auto& [original, twin] : m_copies[i - 1].m_twins) {

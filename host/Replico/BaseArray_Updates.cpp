@@ -7,7 +7,6 @@
 #include "Kernova/Dimensions/DimensionSteps.h"
 #include "Kernova/Instances/Instance.h"
 #include "Kernova/Instances/TwinCarriers.h"
-#include "Kernova/Sketches/WorkPlaneUser.h"
 #include "Ostrel/Checksum.h"
 #include "Ostrel/ObjectText.h"
 #include "Pictal/GRep.h"
@@ -16,123 +15,63 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Families/FamilyBase.h"
-#include "TovelDB/Helpers/CarriedElements.h"
-#include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/PEP.h"
-#include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/CallLater.h"
 #include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "Wallix/InsertHosts.h"
 
 #include <algorithm>
-#include <array>
-#include <optional>
 
-// Includes sketches and similar elements, and openings cut into walls and floors at any time.
-static kvo::Set<ElementId> withBelongings(const ADocument& doc, const Arr<ElementId>& ids,
-                                          const kvo::Set<ElementId>& leftOut = {}) {
-    Arr<ElementId> all = withOpenings(doc, ids);
-    all.erase(std::remove_if(all.begin(), all.end(), [&](ElementId id) { return leftOut.count(id) != 0; }), all.end());
-    return withCopyChildren(doc, all);
-}
-
-// Elements hosted on another member that was deleted, such as a screen on its desk. The original would have no host,
-// while the copies could not be created without the desk.
-static kvo::Set<ElementId> findElementsWithLostHost(const BaseArray& array) {
-    const FormerElements former = CommitRounds::getFormerElements(*array.getDocument());
-    const Element* const* before = kvo::find(former, array.getId());
-    kvo::Set<ElementId> lost;
-    if (array.isInAFamily() || !before || !*before)
-        return lost;
-    const kvo::Set<ElementId> members = array.listMembers(),
-                              formerMembers = static_cast<const BaseArray&>(**before).listMembers();
-    if (std::ranges::all_of(formerMembers, [&](ElementId id) { return array.getDocument()->getElement(id); }))
-        return lost;  // thousands of arrays may change together, and the search below covers all changes
-    for (const auto& [id, carrier] : findElementsOfDeletedHosts(*array.getDocument()))
-        if (members.count(id) && formerMembers.count(carrier))
-            lost.insert(id);
-    return lost;
-}
-
-Err BaseArray::followFirstMember(BaseArray* row) {
-    ADocument* doc = row->getDocument();
-    const ElementId id = row->getId();
-    if (const kvo::Set<ElementId> lost = findElementsWithLostHost(*row); !lost.empty())
-        doc->deleteElementsAndChildren(lost);
-    auto* left = doc->getElementAs<BaseArray>(id);
-    return left ? left->updateCopies() : Err_Success;
+// Includes sketches and similar elements, and openings cut into walls and floors at any time. In families, the copies
+// in a ring leave the planes of the first member, and have planes of their own.
+kvo::Set<ElementId> BaseArray::listOriginals(const kvo::Set<ElementId>& leftOut) const {
+    const ADocument& doc = *getDocument();
+    const auto getKept = [&](Arr<ElementId> ids) {
+        ids.erase(std::remove_if(ids.begin(), ids.end(), [&](ElementId id) { return leftOut.count(id); }), ids.end());
+        return ids;
+    };
+    kvo::Set<ElementId> planes, all = withCopyChildren(doc, getKept(withOpenings(doc, getKept(m_members[0]))));
+    for (const ElementId id : isInAFamily() && !m_step.isTranslation() ? all : kvo::Set<ElementId>())
+        if (ElementId planeId; WorkPlaneInterface::hasWorkPlaneParam(doc.getElement(id), &planeId))
+            if (const auto* plane = doc.getElementAs<SketchPlane>(planeId); plane && !plane->isKeptInPlaceBy(m_step))
+                planes.insert(planeId);
+    all.merge(planes);
+    return all;
 }
 
 // ---- Copies -------------------------------------------------------------------------------------------------------
 
 // Adds the member in the first gap left by a deleted copy, otherwise at the end.
 Err BaseArray::addMember() {
+    followCarrier();
     int index = 0;
     while (index < m_copies.size() && m_copies[index].m_place == index + 1)
         ++index;
     m_copies.insertAt(index, {index + 1, {}, {}, {}});
     m_members.insertAt(index + 1, {});
-    return updateCopy(index + 1, withBelongings(*getDocument(), m_members[0]), {});
+    return updateCopy(index + 1, listOriginals(), {});
 }
 
-kvo::Set<ElementId> BaseArray::withoutLeftOut(const ArrayCopy& copy, const kvo::Set<ElementId>& originals) const {
-    if (copy.m_leftOut.empty())
-        return originals;
-    Arr<ElementId> kept;
-    for (const ElementId id : m_members[0])
-        if (!copy.m_leftOut.count(id))
-            kept.push_back(id);
-    return withBelongings(*getDocument(), kept, copy.m_leftOut);
+// The states before the last call of the transaction.
+FormerElements BaseArray::getLatestChanges() const {
+    const DocTransactions::LatestChanges latest(&getDocument()->getTransactions());
+    return CommitRounds::getFormerElements(*getDocument());
 }
 
-// Copies in a ring of nested parts stand on planes of their own, and get new ones with each update.
-static kvo::Set<ElementId> findFreePlanes(const ADocument& doc, const kvo::Set<ElementId>& ids) {
-    kvo::Set<ElementId> planes;
-    for (const ElementId id : ids)
-        if (const Element* element = doc.getElement(id); element && liesInFreePlane(*element))
-            if (ElementId plane; WorkPlaneInterface::hasWorkPlaneParam(element, &plane))
-                planes.insert(plane);
-    return planes;
-}
-static void deleteUnusedPlanes(ADocument* doc, const kvo::Set<ElementId>& planes) {
-    kvo::Set<ElementId> unused;
-    for (const ElementId plane : planes)
-        if (std::ranges::all_of(ElemDepFunctions::getUsers(doc, plane),
-                                [doc](ElementId user) { return doc->getElementAs<FamilyBase>(user) != nullptr; }))
-            unused.insert(plane);
-    if (!unused.empty())
-        doc->deleteElementsAndChildren(unused);
-}
-
-// Only for beams: walls handle their own corners.
-static const CurveDriver* findBeamLine(const ADocument& doc, ElementId id) {
-    const auto* member = doc.getElementAs<Instance>(id);
-    return member ? member->getCurveDriver() : nullptr;
-}
-
-// When a copy has moved, beams that met it at a corner stay where they are.
-static void detachRemainingEnds(ADocument* doc, const kvo::Set<ElementId>& members,
-                                const kvo::Map<ElementId, std::array<XYZ, 2>>& formerEnds) {
-    for (const auto& [id, before] : formerEnds) {
-        const CurveDriver* line = findBeamLine(*doc, id);
-        XYZ now[2];
-        if (line && !line->getEnds(&now[0], &now[1]))
-            detachRemainingEnds(doc, id, {before[0], before[1]}, now,
-                                [&](ElementId other) { return members.count(other) || formerEnds.count(other); });
-    }
-}
-
-// The latest changes of these elements. Not a filtered copy of the whole list, which would take quadratic time when
-// many arrays change together.
-static kvo::Map<ElementId, const Element*> findFormerAmong(const ADocument& doc, const kvo::Set<ElementId>& ids) {
-    const DocTransactions::LatestChanges latest(&doc.getTransactions());
-    const FormerElements all = CommitRounds::getFormerElements(doc);
-    kvo::Map<ElementId, const Element*> former;
-    for (const ElementId id : ids)
-        if (const auto found = all.find(id); found != all.end())
-            former.insert(*found);
-    return former;
+// When a copy has moved, beams that met it at a corner stay where they are. Walls handle their own corners.
+void BaseArray::detachRemainingEnds() {
+    const ADocument& doc = *getDocument();
+    const kvo::Set<ElementId> twins = listTwins();
+    const FormerElements former = getLatestChanges();
+    const auto getEnds = [](const Element* member, XYZ(&ends)[2]) {
+        const CurveDriver* line = asKindOf<const Instance>(member) ? member->getCurveDriver() : nullptr;
+        return line && !line->getEnds(&ends[0], &ends[1]);
+    };
+    for (const ElementId id : twins)
+        if (XYZ before[2], now[2]; getEnds(findFormer(former, doc, id), before) && getEnds(doc.getElement(id), now))
+            ::detachRemainingEnds(getDocument(), id, before, now,
+                                  [&](ElementId other) { return twins.count(other) || m_members[0].contains(other); });
 }
 
 Err BaseArray::updateCopies() {
@@ -143,50 +82,26 @@ Err BaseArray::updateCopies() {
     preTouch();
     m_firstMember = now;
     followCarrier();
-    const kvo::Set<ElementId> originals = withBelongings(*getDocument(), m_members[0]);
-    kvo::Set<ElementId> noted = originals;
-    noted.insert(getId());  // for its step
-    const FormerOriginals former = findFormerAmong(*getDocument(), noted);
-    const kvo::Set<ElementId> twins = listTwins(), formerPlanes = isInAFamily() ? findFreePlanes(*getDocument(), twins)
-                                                                                : kvo::Set<ElementId>();
-    kvo::Map<ElementId, std::array<XYZ, 2>> ends;
-    for (const ElementId id : twins)
-        if (const CurveDriver* line = findBeamLine(*getDocument(), id))
-            line->getEnds(&ends[id][0], &ends[id][1]);
+    const kvo::Set<ElementId> originals = listOriginals();
+    const FormerElements former = getLatestChanges();
     for (int i = 1; i < getCount(); ++i)
         if (const Err err = updateCopy(i, originals, former))
             return err;
-    deleteUnusedPlanes(getDocument(), formerPlanes);
     if (!isInAFamily())
-        detachRemainingEnds(getDocument(), originals, ends);
-    kvo::Set<ElementId> options;
-    for (const ElementId id : m_members[0])
-        if (const Element* element = getDocument()->getElement(id))
-            options.insert(element->getDesignOptionId());
-    if (options.size() == 1 && !options.count(getDesignOptionId()))
-        setDesignOptionId(*options.begin());  // otherwise it would be deleted with the option that they have left
+        detachRemainingEnds();
+    if (const Element* first = m_members[0].empty() ? nullptr : getDocument()->getElement(m_members[0][0]);
+        first && first->getDesignOptionId() != getDesignOptionId())
+        setDesignOptionId(first->getDesignOptionId());  // otherwise it would be deleted with the option that they left
     if (const FamilyBase* family = getFamilyOf(this))
         family->markAtomTouched(AtomType::FamilyParametricity);  // the copies may have lost their labels, too
     return Err_Success;
-}
-
-// The position of elements that store it relative to their plane. In a ring, their copies don't follow that plane.
-static std::optional<XYZ> findPlaceInPlane(const Element& element) {
-    if (const auto* part = asKindOf<Instance>(&element))
-        return part->getTrf().getOrigin();
-    const MoveHelper* helper = element.getMoveHelper();
-    if (!dynamic_cast<const WorkPlaneUserMoveHelper*>(helper))
-        return {};
-    const auto* plane =
-        element.getDocument()->getElementAs<SketchPlane>(element.getSketchHelper()->getWorkPlaneElementId());
-    return plane ? plane->getOrigin() : std::optional<XYZ>();
 }
 
 // Excludes settings that copies don't adopt, and members of groups, which are updated through their group. Members that
 // still have to find their ceiling are included; otherwise copies created in the meantime would have none.
 std::int64_t BaseArray::describeFirstMember() const {
     std::string text;
-    const kvo::Set<ElementId> all = withBelongings(*getDocument(), m_members[0]);
+    const kvo::Set<ElementId> all = listOriginals();
     for (ElementId id : all) {
         if (const Element* element = getDocument()->getElement(id); all.count(element->getGroupId())) {
             if (liesInFreePlane(*element))
@@ -199,34 +114,21 @@ std::int64_t BaseArray::describeFirstMember() const {
         forgetJoins(copy.get());
         PEP::clearBindings(copy.get());
         text += ObjectWriter().write(*copy);
-        if (const std::optional<XYZ> place = findPlaceInPlane(*getDocument()->getElement(id));
-            place && isInAFamily() && !m_step.isTranslation())
-            text += AString::format(" %.6f %.6f %.6f", place->x, place->y, place->z).c_str();
     }
     return getChecksum(text);
-}
-
-// Nothing may be deleted that callers could still hold.
-static bool canBeUpdatedBetweenCalls(const BaseArray& array) {
-    const auto isAnyDeleted = [doc = array.getDocument()](const ArrayCopy& copy) {
-        return std::ranges::any_of(copy.m_twins, [doc](const auto& pair) { return !doc->getElement(pair.first); });
-    };
-    return !array.isInAFamily() && std::ranges::none_of(array.getCopies(), isAnyDeleted);
 }
 
 // Copies can't be changed during a regeneration.
 Err BaseArray::finishOrGetParents(Arr<Atom>* parents) {
     if (parents)
-        for (ElementId id : withBelongings(*getDocument(), m_members[0]))
+        for (ElementId id : listOriginals())
             parents->push_back(Atom(AtomType::Finish, id));
     else if (const std::int64_t now = describeFirstMember(); now != m_firstMember) {
         if (getDocument()->isLoading() && !isInAFamily()) {
             preTouch();
             m_firstMember = now;  // the upgrade has also changed the copies, and they keep their own settings
-        } else if (canBeUpdatedBetweenCalls(*this)) {
-            callBeforeNextCall<followFirstMember>(*this);  // which may change the copies, too
-        } else {
-            callLater<followFirstMember>(*this);
+        } else if (m_firstMember != 0 || isInAFamily()) {         // otherwise this has already been requested
+            callBeforeNextCall<&BaseArray::updateCopies>(*this);  // which may change the copies, too
         }
     }
     return Element::finishOrGetParents(parents);

@@ -5,6 +5,8 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ElementTable.h"
 
+#include <algorithm>
+
 DLLAccess_Replico* DLLAccess_Replico::s_pInstance = nullptr;
 
 namespace {
@@ -21,11 +23,8 @@ public:
     void addArraysOf(const ADocument* doc, kvo::Set<ElementId>* elements) const override {
         for (const ElementId id : doc->getElementTable().getIds(BaseArray::s_GetARunTimeClass())) {
             const auto* array = doc->getElementAs<BaseArray>(id);
-            bool areAllThere = true;
-            for (int i = 0; i < array->getCount() && areAllThere; ++i)
-                for (const ElementId member : array->getMember(i))
-                    areAllThere = areAllThere && elements->count(member);
-            if (areAllThere)
+            const Arr<ElementId>& first = array->getMember(0);
+            if (!first.empty() && elements->count(first[0]) && std::ranges::includes(*elements, array->listMembers()))
                 elements->insert(id);
         }
     }
