@@ -172,7 +172,7 @@ void compareHeights(const Comparison& comparison, const FamilyInstance& other, c
     if (!isOnLevel)
         own.getWorkPlaneRefId(&isOnLevel);
     const double rise = isOnLevel && !own.getCurveDriver() ? comparison.rise : 0.0;
-    if (!hasLevelRefs(&own, true) && !own.isElementGroupMember() &&
+    if (!hasLevelRefs(&own, true) && own.getGroupId() == other.getGroupId() &&
         !almostEqual(own.getHeightAboveLevel(), other.getHeightAboveLevel() + rise + getRiseFrom(other, own)))
         differing->insert(INSTANCE_ELEVATION_PARAM);
 }

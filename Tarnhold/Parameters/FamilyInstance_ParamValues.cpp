@@ -17,6 +17,7 @@
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Helpers/ComponentParts.h"
 #include "TovelDB/Helpers/EarlierCalls.h"
+#include "TovelDB/Helpers/FreePlacementScope.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/HolesMayWait.h"
 #include "TovelDB/Parameters/AUnits.h"
@@ -56,7 +57,8 @@ bool isKeptByGroup(const FamilyInstance& instance, ElementId id) {
         return true;
     const InstanceParam* param = InstanceParam::find(id);
     return param && param->repeated == InstanceParam::Repeated::DescribesPosition && !instance.isInAFamily() &&
-           !instance.getDocument()->getRegenStepRepository()->isRegenerating() && isHeldByGroup(instance);
+           !instance.getDocument()->getRegenStepRepository()->isRegenerating() && !FreePlacementScope::isOpen() &&
+           isHeldByGroup(instance);
 }
 
 // Posts a failure if so.

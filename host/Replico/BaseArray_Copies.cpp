@@ -6,6 +6,7 @@
 #include "Ostrel/VecOps.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Helpers/FreePlacementScope.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MovedTogether.h"
 #include "TovelDB/Parameters/PEP.h"
@@ -110,6 +111,7 @@ TwinIds CopyUpdate::listPlaced() const {
 }
 
 void CopyUpdate::restoreSettings() {
+    const FreePlacementScope placing;  // the copy may have to take another height although its group isn't modified
     for (const auto& [twin, state] : m_own) {
         Element* copy = m_doc->getElement(twin);
         const SettingNames* known = kvo::find(getCopy().m_own, twin);

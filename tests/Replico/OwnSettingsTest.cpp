@@ -1,6 +1,8 @@
 // Copies in a row follow the first member, except for what was set on them alone.
+#include "Gathra/ElementGroup.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Document/FormParamIds.h"
+#include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "tests/Instances/FurnishedProject.h"
 #include "tests/support/OldDocument.h"
@@ -66,6 +68,38 @@ TEST_F(OwnSettingsTest, ADeskKeepsAWidthThatItGetsWhenAnotherIsDeleted) {
     });
     setWidth(&doc, 0, 4);
     EXPECT_EQ(getWidths(doc), "4 3 4");
+}
+
+TEST_F(OwnSettingsTest, ACopyKeepsItsHeightInEachGroup) {
+    ElementGroup *group = nullptr, *other = nullptr;
+    change([&] {
+        Arr<ElementId> all{row};
+        for (const int i : {0, 1, 2, 3})
+            all.push_back(getDesk(doc, i)->getId());
+        group = ElementGroup::create(&doc, all, "Desks");
+        other = group->place(Trf::translation({50, 0, 0}));
+    });
+    const auto setHeight = [&](int desk, double height) {
+        change([&] {
+            const DoubleParameterValue value(height);
+            group->beginModification();
+            EXPECT_EQ(getDesk(doc, desk)->setParameterValue(INSTANCE_FREE_HOST_OFFSET_PARAM, &value), Err_Success);
+            EXPECT_EQ(group->finishModification(), Err_Success);
+        });
+    };
+    setHeight(2, 3);
+    setHeight(0, 1);
+    for (const int i : {0, 1, 2, 3}) {
+        const ElementId desk = getDesk(doc, i)->getId();
+        for (const ElementGroup* each : {group, other})
+            EXPECT_DOUBLE_EQ(doc.getElementAs<FamilyInstance>(each->getGroupHelper()->getMemberIdFromIndex(
+                                                                  group->getGroupHelper()->getMemberIndex(desk)))
+                                 ->getTrf()
+                                 .getOrigin()
+                                 .z,
+                             i == 2 ? 3 : 1)
+                << i;
+    }
 }
 
 // Older files don't contain which settings a copy has of its own.
