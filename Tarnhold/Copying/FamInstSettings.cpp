@@ -218,6 +218,13 @@ void compareHosts(const Comparison& comparison, const FamilyInstance& other, con
         differing->insert(Setting::Host);
 }
 
+void copyHost(const FamilyInstance& from, FamilyInstance* to, const SettingNames& names) {
+    if (!names.count(Setting::Host) || !to->getDocument()->getElement(from.getRawHostId()))
+        return;
+    to->changeHost(from.getRawHostId(), from.getHostParam());
+    copyFlips(from, true, true, to);  // it may have been rotated in the new wall
+}
+
 void comparePositions(const FamilyInstance& other, const FamilyInstance& own, SettingNames* differing) {
     XYZ place, due;
     own.getInstanceOrigin(&place, true);
@@ -260,6 +267,7 @@ void copy(const Element& from, Element* to, SettingNames* names) {
     copyJoins(*own, instance, *names);
     copyHeight(*own, rise, instance, *names);
     copyReach(*own, instance, *names);
+    copyHost(*own, instance, *names);
 }
 const RegisterSettings kSettings(compare, copy);
 

@@ -1,4 +1,6 @@
 // Keeps the settings that users gave to a single copy when the first member changes.
+#include "Kernova/Instances/Instance.h"
+#include "Ostrel/VecOps.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ElementTable.h"
@@ -6,6 +8,13 @@
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Transactions/RegisterSettledCheck.h"
+
+// A copy that is where the row has put it has the host there. Users move it to another one.
+static bool hasDefaultHost(const Element& first, const Element& copy, const Trf& way) {
+    const auto *original = asKindOf<const Instance>(&first), *twin = asKindOf<const Instance>(&copy);
+    return original && twin &&
+           vecDist2d(way.mapPoint(original->getTrf().getOrigin()), twin->getTrf().getOrigin()) < kVecTolerance;
+}
 
 SettingNames BaseArray::findDifferences(int index, ElementId original, ElementId twin) const {
     const Element *first = getDocument()->getElement(original), *copy = getDocument()->getElement(twin);
@@ -15,7 +24,8 @@ SettingNames BaseArray::findDifferences(int index, ElementId original, ElementId
     SettingNames names = RegisterSettings::findDifferences(
         {*first, *copy, m_copies[index - 1].m_twins, isOnSameLevel ? getWayTo(index).getOrigin().z : 0.0});
     names.erase(Setting::Position);
-    names.erase(Setting::Host);
+    if (names.count(Setting::Host) && hasDefaultHost(*first, *copy, getWayTo(index)))
+        names.erase(Setting::Host);
     return names;
 }
 
@@ -69,7 +79,5 @@ void BaseArray::noteAllDifferences() {
             setOwnSettings(i, twin, findDifferences(i, original, twin));
 }
 static const Upgrade kNoteDifferences("noteOwnSettingsInRows", ReleaseVersion::Release11,
-                                      "c0a6e5b7-2f14-4d93-8e6a-71b9d3f0482c", [](BaseArray& array) {
-                                          array.noteAllDifferences();
-                                          array.noteCarrier();
-                                      });
+                                      "c0a6e5b7-2f14-4d93-8e6a-71b9d3f0482c",
+                                      [](BaseArray& array) { array.noteAllDifferences(); });

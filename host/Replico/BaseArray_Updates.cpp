@@ -83,7 +83,12 @@ Err BaseArray::updateCopies() {
     m_firstMember = now;
     followCarrier();
     const kvo::Set<ElementId> originals = listOriginals();
-    const FormerElements former = getLatestChanges();
+    kvo::Set<ElementId> noted = originals;
+    noted.insert(getId());       // for its step
+    FormerElements::Map former;  // the whole list would be copied at each change, which takes long in thousands of rows
+    for (const FormerElements latest = getLatestChanges(); const ElementId id : noted)
+        if (const auto found = latest.find(id); found != latest.end())
+            former.insert(*found);
     for (int i = 1; i < getCount(); ++i)
         if (const Err err = updateCopy(i, originals, former))
             return err;
