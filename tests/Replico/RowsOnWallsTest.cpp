@@ -84,6 +84,16 @@ TEST_F(RowsOnWallsTest, ARowStaysStraightWhenItsWallBecomesCurved) {
     EXPECT_TRUE(vecAlmostEqual(doc.getElementAs<BaseArray>(row)->getStep().getOrigin(), {4, 0, 0}));
 }
 
+TEST_F(RowsOnWallsTest, AWindowStaysInAWallThatWasChosenForIt) {
+    const auto getWindow = [&](int i) {
+        return doc.getElementAs<FamilyInstance>(doc.getElementAs<BaseArray>(row)->getMember(i)[0]);
+    };
+    change([&] { getWindow(2)->changeHost(across->getId(), 10); });
+    change([&] { transformElements(&doc, {getWindow(0)->getId()}, Trf::translation({1, 0, 0})); });
+    expectAt(getWindow(1), {8, 0, 0});
+    expectAt(getWindow(2), {40, 10, 0});
+}
+
 // Older files don't contain the wall's position.
 TEST_F(RowsOnWallsTest, ARowFromAnOldFileTurnsWithItsWall) {
     OldDocument file(doc, OldDocument::kLastNumber);
