@@ -1,4 +1,5 @@
 // Brings one copy of a row in line with the first member.
+#include "Kernova/Datums/DatumPlane.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Forms/GenSweep.h"
 #include "Kernova/Forms/GeomCombination.h"
@@ -65,8 +66,9 @@ Err CopyUpdate::takeOver() {
     Element* group = m_doc->getElement(m_row->getGroupId());
     for (const auto& [original, id] : m_twins) {
         Element* twin = m_doc->getElement(id);
-        if (auto* plane = m_row->isInAFamily() ? asKindOf<SketchPlane>(twin) : nullptr;
-            plane && !plane->getSketchId_().isValid()) {
+        auto* plane = m_row->isInAFamily() ? asKindOf<SketchPlane>(twin) : nullptr;
+        if (plane && !m_row->getStep().isTranslation() && !plane->getSketchId_().isValid() &&
+            asKindOf<DatumPlane>(plane->getRefElem_())) {  // a copy in a ring leaves it
             plane->replacePlaneRefPreservingTrf(Owner<PlaneRef>(new DummyPlaneRef(plane->getFrame())));
             m_moving.insert(id);
         }

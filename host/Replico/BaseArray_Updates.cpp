@@ -132,7 +132,9 @@ Err BaseArray::finishOrGetParents(Arr<Atom>* parents) {
         if (getDocument()->isLoading() && !isInAFamily()) {
             preTouch();
             m_firstMember = now;  // the upgrade has also changed the copies, and they keep their own settings
-        } else if (m_firstMember != 0 || isInAFamily()) {         // otherwise this has already been requested
+        } else if (isInAFamily()) {
+            callLater<&BaseArray::updateCopies>(*this);
+        } else if (m_firstMember != 0) {                          // otherwise this has already been requested
             callBeforeNextCall<&BaseArray::updateCopies>(*this);  // which may change the copies, too
         }
     }
