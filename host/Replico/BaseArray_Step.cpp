@@ -60,7 +60,7 @@ static ElementId findCarrier(const ADocument& doc, ElementId id, Trf* frame) {
     if (!plane || asKindOf<Level>(plane->getRefElem_()))
         return ElementId();
     *frame = plane->getFrame();
-    return planeId;
+    return plane->getRefElemId_().isValid() ? plane->getRefElemId_() : planeId;
 }
 
 // Of the first element that isn't carried by another member.
