@@ -1,11 +1,7 @@
 #include "Gathra/ElementGroup.h"
 
-#include "Gathra/CarriersAfterMove.h"
-#include "Gathra/GroupMembers.h"
 #include "Gathra/GroupUpdate.h"
 #include "Kernova/Datums/DatumPlane.h"
-#include "Kernova/Datums/Level.h"
-#include "Kernova/Datums/LevelTie.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Datums/Storeys.h"
 #include "Kernova/Datums/WorkPlaneInterface.h"
@@ -13,7 +9,8 @@
 #include "Kernova/Instances/TwinCarriers.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/MakeOnce.h"
-#include "Pictal/Pick.h"
+#include "Ostrel/ObjectText.h"
+#include "Ostrel/TemporaryValueSetter.h"
 #include "TovelDB/Copying/ElementTwins.h"
 #include "TovelDB/Copying/RegisterCopyRepair.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
@@ -26,7 +23,6 @@
 #include "TovelDB/Files/Upgrade.h"
 #include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/GroupHelper.h"
-#include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/MovedTogether.h"
 #include "TovelDB/Helpers/PartitionHelper.h"
 #include "TovelDB/Helpers/PasteHelper.h"
@@ -40,18 +36,30 @@
 #include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureMessage.h"
+#include "TovelDB/Transactions/Refusal.h"
 #include "Wallix/InsertHosts.h"
-#include "Wallix/VWall.h"
 
 #include <algorithm>
 #include <cmath>
-#include <optional>
+
+namespace {
+
+// Earlier versions left windows in their wall when their group was moved off it, and kept them as members.
+struct OldFields {
+    kvo::Map<ElementId, std::pair<ElementId, Trf>> m_missedWays;  // by window, with its wall
+    static void noteWindows(ElementGroup&, const decltype(m_missedWays)& missed, const ClassUpgradeContext& context) {
+        if (context.getDocument())
+            getUpgradeNotes<OldFields>(context.getDocument()).m_missedWays.insert(missed.begin(), missed.end());
+    }
+};
+
+}  // namespace
 
 A_CLASS_DEF(GroupType, ElementType, A_CREATE)
 A_FIELDS(GroupType, 1, A_F(m_nextIndex))
 A_CLASS_DEF(ElementGroup, Element, A_CREATE)
 A_FIELDS(ElementGroup, 1, A_F(m_members), A_F(m_drawn), A_F(m_lost), A_F(m_trf), A_F(m_levels), A_F(m_aboveLevels),
-         A_F(m_emptiedLevelId), A_F(m_lastMembers), A_F(m_missedWays))
+         A_F(m_emptiedLevelId), A_F(m_lastMembers), A_RETIRED(OldFields, m_missedWays, OldFields::noteWindows))
 
 int GroupType::takeNextIndex() {
     preTouch();
@@ -237,9 +245,11 @@ static const Upgrade kOwnPlanes("leavePlanesOfGroupsToMembers", ReleaseVersion::
                                 "489ed4e9-4dbb-49bc-a533-de63ea4f5f20", leavePlanesToMembers);
 
 // Adds the elements, and everything that belongs to them or to existing members, such as the sketch of a floor, new
-// supports of a lengthened handrail, or panels next to a new grid line. These move with their owners, and are returned.
-// For known members that were moved to a new face, its plane isn't added, because their twins find their own.
-Arr<int> ElementGroup::addWithDependents(const Arr<ElementId>& ids, const kvo::Set<ElementId>& known) {
+// supports of a lengthened handrail, or panels next to a new grid line. These move with their owners. True if there are
+// any. For known members that were moved to a new face, also in inner groups, its plane isn't added, because their
+// twins find their own.
+bool ElementGroup::addWithDependents(const Arr<ElementId>& ids, kvo::Set<ElementId> known) {
+    known.merge(withMembersOfGroups(getDocument(), known));
     const kvo::Set<ElementId> drawn(ids.begin(), ids.end());
     kvo::Set<ElementId> all = drawn;
     for (const auto& [index, id] : m_members)
@@ -260,18 +270,16 @@ Arr<int> ElementGroup::addWithDependents(const Arr<ElementId>& ids, const kvo::S
         return !users.empty() &&
                std::all_of(users.begin(), users.end(), [&](ElementId user) { return known.count(user) != 0; });
     };
-    Arr<int> belongings;
+    bool hasAdded = false;
     for (const ElementId id : all)
         if (!isPlaneOfKnown(id) && takeIn(id) && !drawn.count(id)) {
-            belongings.push_back(m_members.rbegin()->first);
-            m_drawn.erase(belongings.back());
+            m_drawn.erase(m_members.rbegin()->first);
+            hasAdded = true;
             leavePlaneToMembers(getDocument(), id, owners);
         }
-    return belongings;
+    return hasAdded;
 }
 
-// Only during a modification: if it were removed from a single group, it would be missing there, and come back with the
-// next change of another group.
 bool ElementGroup::removeMember(ElementId id) {
     if (!isBeingModified() || !forgetMember(id))
         return false;
@@ -306,31 +314,21 @@ ElementGroup* ElementGroup::place(const Trf& trf) {
     const EarlierCalls::Whole call(doc);
     if (!isUsablePlacement(trf * m_trf))
         return nullptr;
-    if (!isInAFamily())
-        noteLevelsOfFirst();
-    auto* group = new ElementGroup(doc, getTypeId(), trf * m_trf);
-    doc->addElement(group);
-    group->m_lost = m_lost;
-    group->m_levels = m_levels;
-    group->m_aboveLevels = m_aboveLevels;
-    group->changeLevels(findStoreyAbove(*doc, getLevelId(), trf.getOrigin().z), trf.getOrigin().z);
-    takePhasesOf(group, *this);
-    if (const DesignOptionMgr* options = DesignOptionMgr::get(doc))
-        options->takeIn(group);
-    const kvo::Map<ElementId, const Element*> unchanged;
-    std::vector<std::unique_ptr<GroupUpdate>> updates;
-    updates.push_back(std::make_unique<GroupUpdate>(*group, *this, unchanged));
-    if (updates[0]->run() == Err_Success && GroupUpdate::findAllCarriers(updates) == Err_Success)
-        return group;
-    group->deleteWithMembers();
-    return nullptr;
-}
-
-void ElementGroup::deleteWithMembers() {
-    const EarlierCalls::Whole call(getDocument());
-    kvo::Set<ElementId> all{getId()};
-    getGroupHelper()->insertMemberIds(&all);
-    getDocument()->deleteElementsAndChildren(all);
+    noteLevels();
+    ElementGroup* group = nullptr;
+    const Err err = tryOrRefuse(doc, [&] {
+        group = new ElementGroup(doc, getTypeId(), trf * m_trf);
+        doc->addElement(group);
+        group->m_lost = m_lost;
+        group->m_levels = m_levels;
+        group->m_aboveLevels = m_aboveLevels;
+        group->changeLevels(findStoreyAbove(*doc, getLevelId(), trf.getOrigin().z), trf.getOrigin().z);
+        takePhasesOf(group, *this);
+        if (const DesignOptionMgr* options = DesignOptionMgr::get(doc))
+            options->takeIn(group);
+        return updateGroups({group}, *this, {.areGroupsNew = true});
+    });
+    return err ? nullptr : group;
 }
 
 // In a damaged file, groups may contain each other. Removes one of them from the cycle.
@@ -374,257 +372,21 @@ static const Upgrade kLostMembers("noteLostMembersOfGroups", ReleaseVersion::Rel
                                   "666c05ca-ab5c-4508-8fe8-58cbf32a2b5b",
                                   [](ADocument& doc) { ElementGroup::noteLostMembers(&doc); });
 
-// ---- Moving groups ------------------------------------------------------------------------------------------------
-
-Trf findPlace(const Element& component) {
-    Trf place;
-    if (DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance())
-        module->findPlace(&component, &place);
-    return place;
-}
-
-// A window that was placed in a wall of the group later isn't a member, but follows the wall.
-static Err mirrorOtherInserts(const ElementGroup& group, const kvo::Set<ElementId>& members, const Trf& trf,
-                              kvo::Set<ElementId> moved) {
-    moved.insert(group.getId());
-    for (const ElementId id : members)
-        if (const auto* wall = group.getDocument()->getElementAs<VWall>(id))
-            if (const Err err = mirrorInsertsWithWall(*wall, trf, moved))
-                return err;
-    return Err_Success;
-}
-
-Err ElementGroup::transformGroup(const Trf& trf, Arr<Atom>* atoms) { return transformGroup(trf, atoms, nullptr); }
-
-Err ElementGroup::transformGroup(const Trf& trf, Arr<Atom>* atoms, const MovePickPredicate* moved) {
-    if (!isUsablePlacement(trf * m_trf))
-        return Err_InvalidInput;
-    kvo::Set<ElementId> ids = getMoved();
-    if (atoms)
-        return transformTwins(getDocument(), ids, trf, atoms);
-    preTouch();
-    const Opened opened(&m_isUpdating);
-    const ElementId level = getLevelId();  // which may rise with the group
-    const double rise = moved && moved->isMoved(level) ? 0.0 : trf.getOrigin().z;
-    const LevelPartners there =
-        std::abs(rise) > kVecTolerance ? findStoreyAbove(*getDocument(), level, rise) : LevelPartners();
-    const std::optional<CarriersAfterMove> carriers =
-        moved ? std::optional<CarriersAfterMove>(std::in_place, *this, *moved) : std::nullopt;
-    m_trf = trf * m_trf;
-    if (moved)
-        ids.merge(detachFromStationaryFaces(*moved));
-    kvo::Set<ElementId> all = ids;
-    if (moved) {
-        moved->addKnownIds(&all);
-        std::erase_if(all, [this](ElementId id) { return isLeftBehind(id); });
+// They stay in their wall, and the group can be moved back without them.
+void ElementGroup::leaveOutWindows(ADocument* doc) {
+    for (const auto& [id, missed] : getUpgradeNotes<OldFields>(doc).m_missedWays) {
+        const Element* window = doc->getElement(id);
+        auto* group = window ? doc->getElementAs<ElementGroup>(window->getGroupId()) : nullptr;
+        if (!group || findHost(*doc, window) != missed.first)
+            continue;
+        const TemporaryValueSetter2 opened(group, &ElementGroup::m_isUpdating, true);
+        group->m_lost.insert(group->getGroupHelper()->getMemberIndex(id));
+        group->removeMember(id);
     }
-    if (const Err err = mirrorOtherInserts(*this, ids, trf, all))
-        return err;
-    if (moved) {
-        if (const Err err = transformOnMovedLevels(trf, *moved, all, &ids))
-            return err;
-    }
-    if (const Err err = transformToStorey(getDocument(), ids, {trf, trf.getOrigin().z, there}, all))
-        return err;
-    if (std::abs(rise) > kVecTolerance)
-        changeLevels(there, rise);
-    return carriers ? carriers->find(trf) : Err_Success;
 }
-
-// Members that are moved off the face of another element lose that host, and so do their copies in other groups. Pasted
-// members follow their plane, which was pasted with them.
-kvo::Set<ElementId> ElementGroup::detachFromStationaryFaces(const MovePickPredicate& moved) {
-    const ADocument* doc = getDocument();
-    const TwinIds all = findTwins(*this);
-    kvo::Set<ElementId> staying;
-    for (const auto& [id, face] : findOwnFaces(*doc, all, {})) {
-        const ElementId hostId = doc->getElementAs<SketchPlane>(face)->getRefElemId_();
-        if (moved.isMoved(face) || moved.isMoved(hostId) || moved.isMoved(doc->getElement(hostId)->getAssocLevelId()))
-            staying.insert(id);
-    }
-    return detachFromFaces(getDocument(), all, staying);
-}
-
-Trf ElementGroup::getMissedWay(const Element& member) const {
-    const auto* missed = kvo::find(m_missedWays, member.getId());
-    return missed && missed->first == findHost(*getDocument(), &member) ? m_trf * missed->second * m_trf.invert()
-                                                                        : Trf();
-}
-
-void ElementGroup::setMissedWay(const Element& member, const Trf& way) {
-    if (way.isIdentity() && !m_missedWays.count(member.getId()))
-        return;
-    preTouch();
-    m_missedWays.erase(member.getId());
-    if (!way.isIdentity())
-        m_missedWays[member.getId()] = {findHost(*getDocument(), &member), m_trf.invert() * way * m_trf};
-}
-
-bool ElementGroup::isLeftBehind(ElementId memberId) const {
-    const Element* member = getDocument()->getElement(memberId);
-    if (asKindOf<const FamilyBase>(member))
-        return true;  // an in-place component is moved as an instance, not by its content
-    const auto* plane = asKindOf<const SketchPlane>(member);
-    if (plane && getGroupHelper()->getMemberIndex(plane->getRefElemId_()) >= 0)
-        return isLeftBehind(plane->getRefElemId_());
-    const int index = plane || asKindOf<const DatumPlane>(member) ? getGroupHelper()->getMemberIndex(memberId) : -1;
-    return index >= 0 && !m_drawn.count(index);
-}
-
-// Members on levels that were moved, too, are already at the right height. Those in planes and along lines find the
-// levels they move with themselves. All others remain in `ids`.
-Err ElementGroup::transformOnMovedLevels(const Trf& trf, const MovePickPredicate& moved,
-                                         const kvo::Set<ElementId>& allMoved, kvo::Set<ElementId>* ids) {
-    ADocument* doc = getDocument();
-    const kvo::Set<ElementId> all = *ids;
-    const PickIsMemberOfElementIdSet together(allMoved);
-    const auto isMovedLevel = [&](ElementId id) {
-        return doc->getElementAs<Level>(id) && !all.count(id) && moved.isMoved(id);
-    };
-    kvo::Set<ElementId> onLevels, inPlanes;
-    for (const ElementId id : all) {
-        const Element* member = doc->getElement(id);
-        if (auto* inner = doc->getElementAs<ElementGroup>(id)) {
-            ids->erase(id);
-            if (const Err err = inner->transformGroup(trf, nullptr, &together))
-                return err;
-        } else if (member && (isMovedLevel(member->getAssocLevelId()) ||
-                              std::ranges::any_of(findLevelsOfContent(*member), isMovedLevel))) {
-            onLevels.insert(id);
-        } else if (member && std::ranges::any_of(listLevels(*member), isMovedLevel)) {
-            inPlanes.insert(id);
-        }
-    }
-    for (const auto& [some, way] :
-         {std::pair(&onLevels, Trf::translation({0.0, 0.0, -trf.getOrigin().z}) * trf), {&inPlanes, trf}}) {
-        for (const ElementId id : *some)
-            ids->erase(id);
-        if (const Err err = way.isIdentity() ? Err_Success : transformTwins(doc, *some, way, nullptr, &allMoved))
-            return err;
-    }
-    return Err_Success;
-}
-
-bool ElementGroup::dependsOn(const kvo::Set<ElementId>& moved) const {
-    kvo::Set<ElementId> all = moved, left = getMoved();
-    if (left.empty())
-        return false;
-    std::erase_if(left, [&](ElementId id) {
-        const auto* inner = getDocument()->getElementAs<ElementGroup>(id);
-        return moved.count(id) || (inner && inner->dependsOn(moved));
-    });
-    const auto follows = [&](ElementId id) {
-        const Element* element = getDocument()->getElement(id);
-        SuppressGenTrfArgs args;
-        OwnerArr<Pick> members;  // members of an array that moves with these
-        if (asKindOf<ElementGroup>(element))
-            return false;
-        if (element)
-            element->getMoveHelper()->expandMovePick(Pick(id), &members);
-        const bool isCarried =
-            !element ||
-            element->getMoveHelper()->shouldSuppressGenTrf(nullptr, PickIsMemberOfElementIdSet(all), &args) ||
-            (!members.empty() && std::all_of(members.begin(), members.end(),
-                                             [&](const Pick* pick) { return all.count(pick->getElemId()); }));
-        if (isCarried)
-            all.insert(id);
-        return isCarried;
-    };
-    while (std::erase_if(left, follows) > 0)
-        ;  // inserts of a window move with it
-    return left.empty();
-}
-
-// Otherwise members would return to their old position when another group of the type is changed.
-bool ElementGroup::followCarriers(const kvo::Set<ElementId>& moved, const Trf& trf) {
-    bool isAnyByItself = false;
-    for (const ElementId id : getMoved()) {
-        if (auto* inner = getDocument()->getElementAs<ElementGroup>(id))
-            inner->followCarriers(moved, trf);
-        isAnyByItself |= moved.count(id) != 0;
-    }
-    if (isAnyByItself || !dependsOn(moved))
-        return false;
-    preTouch();
-    const bool isUpright = vecAlmostEqual(trf.getZ(), {0.0, 0.0, 1.0});  // heights are determined by faces and levels
-    m_trf = (isUpright ? Trf::translation({0.0, 0.0, -trf.getOrigin().z}) * trf : trf) * m_trf;
-    return true;
-}
-
-ElementId ElementGroup::findLevelOutside(ElementId memberId) const {
-    const Element* member = getDocument()->getElement(memberId);
-    const ElementId level = member ? getBaseLevelId(*member) : ElementId();
-    return getDocument()->getElementAs<Level>(level) && getGroupHelper()->getMemberIndex(level) < 0 ? level
-                                                                                                    : ElementId();
-}
-
-// That of the first member on a level outside the group.
-ElementId ElementGroup::findLevelOfMembers() const {
-    for (const auto& [index, id] : m_members)
-        if (const Element* member = getDocument()->getElement(id))
-            if (const ElementId level = getOwnLevelId(*member);
-                getDocument()->getElementAs<Level>(level) && getGroupHelper()->getMemberIndex(level) < 0)
-                return level;
-    return ElementId();
-}
-
-// Members may be in inner groups, have found their level automatically, or be hosted on it.
-ElementId ElementGroup::getLevelId() const {
-    ElementId level = findLevelOfMembers();
-    for (auto it = m_members.begin(); it != m_members.end() && !level.isValid(); ++it) {
-        const Element* member = getDocument()->getElement(it->second);
-        if (const auto* inner = asKindOf<ElementGroup>(member))
-            level = inner->getLevelId();
-        else if (member)
-            level =
-                findLevelOutside(it->second).isValid() ? findLevelOutside(it->second) : LevelTie::getLevelId(member);
-        const Element* host =
-            level.isValid() || !member ? nullptr : getDocument()->getElement(findHost(*getDocument(), member));
-        if (host)
-            level = getStoreyId(*host);
-    }
-    return level.isValid() ? level : m_emptiedLevelId;
-}
-
-bool ElementGroup::isInSeveralPlaces() const {
-    for (ElemIter it(*getDocument(), s_GetARunTimeClass()); !it.isDone(); it.increment())
-        if (it.getElement() != this && it.getElement()->getTypeId() == getTypeId())
-            return true;
-    return false;
-}
-
-// Before the first group is placed somewhere else, and whenever levels have been drawn since.
-void ElementGroup::noteLevelsOfFirst() {
-    if (m_levels.empty() ? isInSeveralPlaces()
-                         : std::ranges::any_of(m_levels, [](const auto& pair) { return pair.first != pair.second; }))
-        return;
-    preTouch();
-    for (ElemIter it(*getDocument(), Level::s_GetARunTimeClass()); !it.isDone(); it.increment())
-        if (!it.getElement()->isInAFamily())
-            m_levels[it.elementId().getInt()] = it.elementId().getInt();
-}
-
-// Without a storey that is higher by `rise`, the group stays on its levels.
-void ElementGroup::changeLevels(const LevelPartners& there, double rise) {
-    if (there.empty()) {
-        m_aboveLevels += rise;
-        return;
-    }
-    const auto getLevelThere = [&](ElementId level) {
-        const ElementId* other = kvo::find(there, level);
-        return other ? *other : ElementId();
-    };
-    for (auto& [original, level] : m_levels)
-        level = getLevelThere(ElementId(level)).getInt();
-    m_emptiedLevelId = getLevelThere(m_emptiedLevelId);
-}
-
-void ElementGroup::forgetLevels(ADocument* doc, const kvo::Set<ElementId>& newCopies, const kvo::Set<ElementId>&) {
-    for (const ElementId id : newCopies)
-        if (auto* group = doc->getElementAs<ElementGroup>(id))
-            group->m_levels.clear();
-}
-static const RegisterCopyRepair kForgetLevels(nullptr, nullptr, nullptr, ElementGroup::forgetLevels);
+static const Upgrade kLeftBehind("leaveWindowsOutOfGroupsMovedOffTheirWall", ReleaseVersion::Release11,
+                                 "b4d092c3-e9de-4339-ab0a-4db8a64f61bd",
+                                 [](ADocument& doc) { ElementGroup::leaveOutWindows(&doc); });
 
 PartitionHelper* ElementGroup::getPartitionHelper() {
     return makeOnce<ElementGroupPartitionHelper>(m_oPartitionHelper, this);
@@ -663,9 +425,6 @@ void ElementGroup::addDeletionParents(DeletionParentsArgs* args, kvo::Set<Elemen
     for (const auto& [index, id] : m_members)
         if (referenced)
             referenced->insert(id);
-    for (const auto& [id, missed] : m_missedWays)
-        if (referenced)
-            referenced->insert({id, missed.first});
     Element::addDeletionParents(args, parents, dependencies, referenced);
 }
 
@@ -688,11 +447,6 @@ void ElementGroup::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Clo
     for (const auto& [index, id] : m_members)
         if (left.count(id) && !doc->getElementAs<SketchPlane>(id) && !doc->getElementAs<DatumPlane>(id))
             m_drawn.insert(index);
-    const auto isGone = [&](const auto& missed) { return isDeleted(missed.first) || isDeleted(missed.second.first); };
-    if (std::ranges::any_of(m_missedWays, isGone)) {
-        preTouch();
-        std::erase_if(m_missedWays, isGone);
-    }
     if (m_members.size() < members.size() && !findLevelOfMembers().isValid() &&
         (ofMembers.isValid() || m_drawn.empty()))  // the remaining members may have found other levels
         m_emptiedLevelId = levelId;

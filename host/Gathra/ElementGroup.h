@@ -1,11 +1,21 @@
-// Groups: elements that belong together and can be placed several times. All groups of a type have the same members
-// with the same indices; if the members of one group are modified, those of all others are updated.
+// Groups: elements that belong together and can be placed several times.
 //
 //     ElementGroup* first = ElementGroup::create(doc, ids, "Table with chairs");
 //     ElementGroup* second = first->place(Trf::translation(way));
 //     first->beginModification();
 //     ... change, add or delete members of the first group ...
 //     first->finishModification();        // updates the second group
+//
+// All groups of a type have the same members with the same indices. A modification of one group is repeated in all
+// others (GroupUpdate.h): changed members are replaced with copies of their originals, new ones are added, and deleted
+// ones are deleted. Each group keeps
+// - its place: `m_trf`, and the levels that correspond to those of the other groups, at whatever height they are now
+//   (`m_levels`);
+// - the members that it has lost by itself, for instance with their wall (`m_lost`). They stay missing here, and stay
+//   in the others;
+// - hosts outside the group, such as the wall of a window that was grouped without it. New members get the host at
+//   their position. Without one, they are left out;
+// - its phases and design option, and the numbers of doors and rooms.
 #pragma once
 
 #include "Ostrel/Arr.h"
@@ -49,6 +59,8 @@ public:
     // The transform from the first group of the type to this one, ignoring later changes of level heights.
     const Trf& getTrf() const { return m_trf; }
     const kvo::Map<int, ElementId>& getMembers() const { return m_members; }
+    Arr<ElementGroup*> findGroupsOfType() const;  // all groups of the same type, including this one
+    bool isInSeveralPlaces() const { return findGroupsOfType().size() > 1; }
     bool addMember(ElementId id);
     bool takeIn(ElementId id);        // also accepts elements that belong to a member and would otherwise be refused
     bool removeMember(ElementId id);  // only during a modification
@@ -59,8 +71,7 @@ public:
     // posts an error.
     Err beginModification();
     Err finishModification();
-    bool isInSeveralPlaces() const;
-    bool isBeingModified() const { return m_isUpdating || m_modification; }
+    bool isBeingModified() const { return m_isUpdating || m_former; }
     // In families, dimensions can move members without a modification. If this group's members have changed since the
     // last call, updates the other groups of the type that aren't constrained themselves.
     Err passOnMoves(bool* hasMoved = nullptr);
@@ -72,18 +83,16 @@ public:
     // because others may use them, too.
     bool isLeftBehind(ElementId memberId) const;
 
-    Err transformGroup(const Trf& trf, Arr<Atom>* atoms);
-    // `moved` may contain levels, whose elements have already moved with them.
-    Err transformGroup(const Trf& trf, Arr<Atom>* atoms, const MovePickPredicate* moved);
-    // For a window that stayed in its wall because it found none where the group was moved: the transform from there to
-    // its position in the group. Otherwise the identity.
-    Trf getMissedWay(const Element& member) const;
-    void setMissedWay(const Element& member, const Trf& way);
+    // `moved` may contain levels, whose elements have already moved with them. Without it, members keep their hosts.
+    Err transformGroup(const Trf& trf, Arr<Atom>* atoms, const MovePickPredicate* moved = nullptr);
     bool dependsOn(const kvo::Set<ElementId>& moved) const;                 // see GroupHelper
     bool followCarriers(const kvo::Set<ElementId>& moved, const Trf& trf);  // see GroupHelper
 
-    static void forgetLevels(ADocument* doc, const kvo::Set<ElementId>& newCopies, const kvo::Set<ElementId>& copies);
+    void forgetLevels() { m_levels.clear(); }  // they are noted again before the next modification
+    static void forgetLevelsOfCopies(ADocument* doc, const kvo::Set<ElementId>& newCopies, const kvo::Set<ElementId>&);
+    // Upgrades
     static void noteLostMembers(ADocument* doc);  // older versions gave them back with the next modification
+    static void leaveOutWindows(ADocument* doc);
 
     // Element
     FamilyHelper* getFamilyHelper() override;
@@ -112,33 +121,27 @@ protected:
 
 private:
     friend class GroupUpdate;
-    // The state before a modification, which may consist of several transactions.
-    struct Modification {
-        std::map<int, std::string> texts;                             // of the members, by index
-        kvo::Map<ElementId, std::shared_ptr<const Element>> members;  // also inner groups
-        // How much higher members of other groups are above their level, because their hosts are.
-        kvo::Map<ElementId, double> rises;
+    // The state before a modification, which may consist of several transactions: of the group and all its members,
+    // including those of inner groups.
+    struct FormerMembers : kvo::Map<ElementId, Owner<Element>> {
+        kvo::Map<ElementId, double> rises;  // see GroupChanges
     };
 
     kvo::Set<ElementId> getMoved() const;
-    std::map<int, std::string> describeMembers() const;
+    const ElementGroup& getBefore(const FormerMembers& former) const;
     bool isHeldFromOutside() const;
-    kvo::Set<int> findUnchanged(const std::map<int, std::string>& before) const;
+    kvo::Set<int> findUnchanged(const FormerMembers& former) const;
     kvo::Set<int> withDependents(const kvo::Set<int>& indices) const;
-    kvo::Set<int> findSignsOn(const kvo::Set<int>& indices) const;
-    Err updateOtherGroups(const Modification* modification);  // null outside modifications
-    kvo::Set<ElementId> detachFromStationaryFaces(const MovePickPredicate& moved);
-    void deleteWithMembers();
+    Err updateOtherGroups(const FormerMembers* modification);  // null outside modifications
     kvo::Map<ElementId, ElementId> findTwins(const ElementGroup& source) const;
     kvo::Map<ElementId, ElementId> findTwinsAround(const ElementGroup& source) const;
     ElementId findLevelOfMembers() const;
-    ElementId findLevelOutside(ElementId memberId) const;  // the level from which the member's height is measured
     ElementId getLevelId() const;
-    void noteLevelsOfFirst();
+    void noteLevels();
     void changeLevels(const kvo::Map<ElementId, ElementId>& there, double rise);
     Err transformOnMovedLevels(const Trf& trf, const MovePickPredicate& moved, const kvo::Set<ElementId>& allMoved,
                                kvo::Set<ElementId>* ids);
-    Arr<int> addWithDependents(const Arr<ElementId>& ids, const kvo::Set<ElementId>& known);
+    bool addWithDependents(const Arr<ElementId>& ids, kvo::Set<ElementId> known);
 
     kvo::Map<int, ElementId> m_members;  // by index
     kvo::Set<int> m_drawn;               // members whose movement also moves the others
@@ -150,11 +153,10 @@ private:
     double m_aboveLevels = 0.0;      // the part of the vertical offset that isn't caused by levels
     ElementId m_emptiedLevelId;      // level of the members when the last one was deleted
     std::int64_t m_lastMembers = 0;  // checksum of the members when the others were last updated
-    kvo::Map<ElementId, std::pair<ElementId, Trf>> m_missedWays;  // relative to m_trf, with the host, by member
     mutable Owner<GroupHelper> m_oGroupHelper;
 
     // Not stored
-    std::shared_ptr<const Modification> m_modification;  // null if none has begun
+    std::shared_ptr<const FormerMembers> m_former;  // null unless the group is being modified
     static const RegisterPendingState s_modification;
     bool m_isUpdating = false;  // it is changing its members itself
 };

@@ -1,7 +1,6 @@
 // Updates the other groups of a type when one of them was modified.
 #include "Gathra/ElementGroup.h"
 
-#include "Gathra/GroupMembers.h"
 #include "Gathra/GroupUpdate.h"
 #include "Kernova/Datums/ElementEvaluator.h"
 #include "Kernova/Datums/Ref.h"
@@ -34,23 +33,27 @@
 #include <cmath>
 #include <utility>
 
-std::map<int, std::string> ElementGroup::describeMembers() const {
-    std::map<int, std::string> texts;
-    for (const auto& [index, id] : m_members)
-        if (const Element* element = getDocument()->getElement(id))
-            texts[index] = ObjectWriter().write(*element);
-    return texts;
+constexpr FailureDefinitionId kOtherIsOpen{"10728CD0-8BFF-4340-976F-67734894D9B9"};
+static const RegisterFailureDefinition kDefinition =
+    defineFailure(kOtherIsOpen, FailureSeverity::Error, ResourceId("String_Gathra_OtherIsOpen"));
+
+// All groups of the same type, including this one.
+Arr<ElementGroup*> ElementGroup::findGroupsOfType() const {
+    Arr<ElementGroup*> groups;
+    for (ElemIter it(*getDocument(), s_GetARunTimeClass()); !it.isDone(); it.increment())
+        if (it.getElement()->getTypeId() == getTypeId())
+            groups.push_back(static_cast<ElementGroup*>(it.getElement()));
+    return groups;
 }
 
-ElementId findHeightParam(const Element& element, double* height) {
-    if (ElementId plane; WorkPlaneInterface::hasWorkPlaneParam(&element, &plane))
-        return ElementId();  // the height of a sign is measured from its wall
-    for (const ElementId id : {INSTANCE_ELEVATION_PARAM, INSTANCE_SILL_HEIGHT_PARAM})
-        if (const Owner<ParameterValue> value = element.getParameterValue(id); value && value->isDouble()) {
-            *height = value->asDouble();
-            return id;
+// Two groups of a type can't be open at the same time, because each would undo what was changed in the other.
+static bool isOtherOpen(const ElementGroup& group) {
+    for (const ElementGroup* other : group.findGroupsOfType())
+        if (other->isBeingModified()) {
+            group.getDocument()->postError(Owner<FailureMessage>(new FailureMessage(kOtherIsOpen, {other->getId()})));
+            return true;
         }
-    return ElementId();
+    return false;
 }
 
 static double findRise(const ADocument& doc, ElementId from, ElementId to) {
@@ -62,154 +65,110 @@ static double findRise(const ADocument& doc, ElementId from, ElementId to) {
                : 0.0;
 }
 
-constexpr FailureDefinitionId kOtherIsOpen{"10728CD0-8BFF-4340-976F-67734894D9B9"};
-static const RegisterFailureDefinition kDefinition =
-    defineFailure(kOtherIsOpen, FailureSeverity::Error, ResourceId("String_Gathra_OtherIsOpen"));
-
-// Two groups of a type can't be open at the same time, because each would undo what was changed in the other.
-static bool isOtherOpen(const ElementGroup& group) {
-    for (ElemIter it(*group.getDocument(), ElementGroup::s_GetARunTimeClass()); !it.isDone(); it.increment())
-        if (const auto* other = static_cast<const ElementGroup*>(it.getElement());
-            other->getTypeId() == group.getTypeId() && other->isBeingModified()) {
-            group.getDocument()->postError(Owner<FailureMessage>(new FailureMessage(kOtherIsOpen, {other->getId()})));
-            return true;
-        }
-    return false;
-}
-
 Err ElementGroup::beginModification() {
     if (isBeingModified() || isOtherOpen(*this))
         return Err_Failure;
     const EarlierCalls::Whole call(getDocument());
-    const auto modification = std::make_shared<Modification>();
-    modification->texts = describeMembers();
-    for (const auto& [index, id] : m_members)
-        modification->members[id].reset(getDocument()->copyElement(id).release());
-    for (const ElementId id : withMembersOfGroups(getDocument(), {getId()}))  // members, including nested ones
-        if (const auto* group = getDocument()->getElementAs<ElementGroup>(id)) {
-            auto* former = static_cast<ElementGroup*>(getDocument()->copyElement(id).release());
-            former->m_emptiedLevelId = group->getLevelId();  // the members that it has now may be deleted
-            modification->members[id].reset(former);
-        }
-    for (ElemIter it(*getDocument(), s_GetARunTimeClass()); !it.isDone(); it.increment())
-        if (const auto* group = static_cast<const ElementGroup*>(it.getElement()); group->getTypeId() == getTypeId())
-            for (const auto& [member, twin] : group->findTwins(*this))
-                if (const double rise = findRise(*getDocument(), member, twin); !almostEqual(rise, 0.0))
-                    modification->rises[twin] = rise;
+    noteLevels();
+    const auto former = std::make_shared<FormerMembers>();
+    kvo::Set<ElementId> all = withMembersOfGroups(getDocument(), {getId()});  // also those of inner groups
+    getGroupHelper()->insertMemberIds(&all);
+    for (const ElementId id : all)
+        (*former)[id] = getDocument()->copyElement(id);
+    for (const ElementGroup* group : findGroupsOfType())
+        for (const auto& [member, twin] : group->findTwins(*this))
+            if (const double rise = findRise(*getDocument(), member, twin); !almostEqual(rise, 0.0))
+                former->rises[twin] = rise;
     preTouch();
-    m_modification = modification;
+    m_former = former;
     return Err_Success;
 }
 
-const RegisterPendingState ElementGroup::s_modification(&ElementGroup::m_modification);
+const RegisterPendingState ElementGroup::s_modification(&ElementGroup::m_former);
 
 void ElementGroup::fieldsReplaced_() {
-    m_modification.reset();
+    m_former.reset();
     m_isUpdating = false;
     std::erase_if(m_drawn, [this](int index) { return m_members.count(index) == 0; });  // happens in a damaged file
     Element::fieldsReplaced_();
 }
 
-// The inner groups that no longer exist, but whose members do. These belong to the outer group now.
-static Arr<const ElementGroup*> findDissolved(const ElementGroup& outer,
-                                              const kvo::Map<ElementId, std::shared_ptr<const Element>>& former) {
-    const ADocument* doc = outer.getDocument();
-    Arr<const ElementGroup*> dissolved;
-    for (const auto& [id, member] : former) {
-        const auto* inner = asKindOf<const ElementGroup>(member.get());
-        ElementId around = inner && !doc->getElement(id) ? inner->getGroupId() : ElementId();
-        while (around.isValid() && !doc->getElement(around) && former.count(around))
-            around = former.at(around)->getGroupId();
-        if (around == outer.getId())
-            dissolved.push_back(inner);
-    }
-    return dissolved;
-}
-
 Err ElementGroup::finishModification() {
-    if (!m_modification)
+    if (!m_former)
         return Err_Failure;
     const EarlierCalls::Whole call(getDocument());  // members follow each other before the other groups do
     preTouch();
-    const std::shared_ptr<const Modification> modification = m_modification;
-    for (const ElementGroup* inner : findDissolved(*this, modification->members))
-        for (const auto& [index, id] : inner->m_members)
-            if (takeIn(id) && !inner->m_drawn.count(index))
-                m_drawn.erase(m_members.rbegin()->first);
-    m_modification.reset();
-    return modification->texts == describeMembers() ? Err_Success : updateOtherGroups(modification.get());
+    const std::shared_ptr<const FormerMembers> former = std::exchange(m_former, nullptr);
+    const bool isSame = getBefore(*former).m_members == m_members && findUnchanged(*former).size() == m_members.size();
+    return isSame ? Err_Success : updateOtherGroups(former.get());
+}
+
+const ElementGroup& ElementGroup::getBefore(const FormerMembers& former) const {
+    return static_cast<const ElementGroup&>(*former.at(getId()));
 }
 
 // Members whose twins needn't be updated. There are none if any changed member may also affect others, as their host or
 // by being built into them.
-kvo::Set<int> ElementGroup::findUnchanged(const std::map<int, std::string>& before) const {
+kvo::Set<int> ElementGroup::findUnchanged(const FormerMembers& former) const {
     kvo::Set<int> unchanged;
     const kvo::Set<ElementId> moved = getMoved();
-    for (const auto& [index, text] : describeMembers()) {
-        const auto found = before.find(index);
-        if (found != before.end() && found->second == text) {
+    for (const auto& [index, id] : m_members) {
+        const Element* element = getDocument()->getElement(id);
+        if (getBefore(former).m_members.count(index) &&
+            ObjectWriter().write(*former.at(id)) == ObjectWriter().write(*element)) {
             unchanged.insert(index);
             continue;
         }
-        const Element* element = getDocument()->getElement(m_members.at(index));
         kvo::Set<ElementId> parents;
         element->addDeletionParentsToSets(nullptr, &parents, nullptr, nullptr);
-        if (!moved.count(element->getId()) || !asKindOf<const Instance>(element) ||
-            std::any_of(parents.begin(), parents.end(),
-                        [&](ElementId id) { return getGroupHelper()->getMemberIndex(id) >= 0; }))
+        if (!moved.count(id) || !asKindOf<const Instance>(element) ||
+            std::ranges::any_of(parents, [&](ElementId id) { return getGroupHelper()->getMemberIndex(id) >= 0; }))
             return {};
     }
     return unchanged;
 }
 
-// Adds what would be deleted with these members, and what only they need, such as outlines.
+// Adds what is on these members, what would be deleted with them, and what only they need, such as outlines.
 kvo::Set<int> ElementGroup::withDependents(const kvo::Set<int>& indices) const {
-    Arr<ElementId> ids, left;
-    for (const int index : indices)
-        if (const ElementId* id = kvo::find(m_members, index))
-            ids.push_back(*id);
-    if (ids.empty())
+    if (indices.empty())
         return {};
+    const ADocument* doc = getDocument();
+    const auto getPlaneId = [doc](ElementId id) {
+        ElementId plane;
+        WorkPlaneInterface::hasWorkPlaneParam(doc->getElement(id), &plane);
+        return plane;
+    };
+    Arr<ElementId> ids, left;
+    for (const auto& [index, id] : m_members) {
+        const auto* face = doc->getElementAs<SketchPlane>(getPlaneId(id));
+        if (indices.count(index) || (face && indices.count(getGroupHelper()->getMemberIndex(face->getRefElemId_()))))
+            ids.push_back(id);
+    }
     kvo::Set<ElementId> all;
-    getDocument()->computeDeletionClosure(ids, &all, nullptr, false);
+    doc->computeDeletionClosure(ids, &all, nullptr, false);
     for (const auto& [index, id] : m_members)
         if (m_drawn.count(index) && !all.count(id))
             left.push_back(id);
-    const kvo::Set<ElementId> belongings = withCopyChildren(*getDocument(), {all.begin(), all.end()}),
-                              needed = withCopyChildren(*getDocument(), left);
+    const kvo::Set<ElementId> belongings = withCopyChildren(*doc, {all.begin(), all.end()}),
+                              needed = withCopyChildren(*doc, left);
     kvo::Set<int> found;
     for (const auto& [index, id] : m_members)
         if (all.count(id) || (belongings.count(id) && !needed.count(id)))
-            found.insert(index);
+            found.insert({index, getGroupHelper()->getMemberIndex(getPlaneId(id))});
+    found.erase(-1);
     return found;
 }
 
-kvo::Set<int> ElementGroup::findSignsOn(const kvo::Set<int>& indices) const {
-    kvo::Set<int> signs;
-    for (const auto& [index, id] : indices.empty() ? kvo::Map<int, ElementId>() : m_members) {
-        ElementId plane;
-        WorkPlaneInterface::hasWorkPlaneParam(getDocument()->getElement(id), &plane);
-        const auto* face = getDocument()->getElementAs<SketchPlane>(plane);
-        if (face && indices.count(getGroupHelper()->getMemberIndex(face->getRefElemId_())))
-            signs.insert(index);
-    }
-    return signs;
-}
-
-// Planes that are only used by these elements aren't required by the outer group either.
-static kvo::Set<ElementId> withInnerMembers(const ADocument& doc, const kvo::Set<ElementId>& members) {
-    kvo::Set<ElementId> all = withMembersOfGroups(&doc, members);
-    all.insert(members.begin(), members.end());
-    return all;
-}
-
 // Groups that are held from outside only follow modifications.
-Err ElementGroup::updateOtherGroups(const Modification* modification) {
+Err ElementGroup::updateOtherGroups(const FormerMembers* modification) {
     ADocument* doc = getDocument();
-    kvo::Map<ElementId, const Element*> former = CommitRounds::getFormerElements(*doc);
-    if (modification)
-        for (const auto& [id, member] : modification->members)
-            former[id] = member.get();
+    GroupChanges changes;
+    changes.former = CommitRounds::getFormerElements(*doc);
+    if (modification) {
+        for (const auto& [id, member] : *modification)
+            changes.former[id] = member.get();
+        changes.rises = modification->rises;
+    }
     if (!getFamilyId().isValid()) {  // elements that depend on a changed member are members, too
         const RegenerateOptions options("ElementGroup::updateOtherGroups");
         doc->regenerate(options);
@@ -219,30 +178,24 @@ Err ElementGroup::updateOtherGroups(const Modification* modification) {
     kvo::Set<ElementId> known;
     Arr<ElementId> openings;
     for (const auto& [index, id] : m_members) {
-        if (!modification || modification->texts.count(index))
+        if (!modification || getBefore(*modification).m_members.count(index))
             known.insert(id);
         else
             openings.append(withInserts(*doc, {id}));
     }
-    const Arr<int> belongings = addWithDependents(openings, withInnerMembers(*doc, known));
-    const kvo::Set<int> unchanged =
-        modification && belongings.empty() ? findUnchanged(modification->texts) : kvo::Set<int>();
-    std::vector<std::unique_ptr<GroupUpdate>> updates;
-    for (ElemIter it(*getDocument(), s_GetARunTimeClass()); !it.isDone(); it.increment()) {
-        auto* other = static_cast<ElementGroup*>(it.getElement());
-        if (other == this || other->getTypeId() != getTypeId() || (!modification && other->isHeldFromOutside()))
+    if (!addWithDependents(openings, known) && modification)
+        changes.unchanged = findUnchanged(*modification);
+    Arr<ElementGroup*> others;
+    for (ElementGroup* other : findGroupsOfType()) {
+        if (other == this || (!modification && other->isHeldFromOutside()))
             continue;
+        others.push_back(other);
         kvo::Set<ElementId> theirs;
         other->getGroupHelper()->insertMemberIds(&theirs);
         // Elements that the other group has created itself are replaced with twins of those in this group.
-        other->addWithDependents({}, withInnerMembers(*doc, theirs));
-        updates.push_back(std::make_unique<GroupUpdate>(*other, *this, former, unchanged));
-        if (modification)
-            updates.back()->keepRises(modification->rises);
-        if (const Err err = updates.back()->run())
-            return err;
+        other->addWithDependents({}, theirs);
     }
-    return GroupUpdate::findAllCarriers(updates);
+    return updateGroups(others, *this, changes);
 }
 
 // Whether a member is constrained by a dimension outside the group.
@@ -266,22 +219,17 @@ bool ElementGroup::isHeldFromOutside() const {
 }
 
 bool ElementGroup::isLeading() const {
-    if (isHeldFromOutside())
-        return true;
-    for (ElemIter it(*getDocument(), s_GetARunTimeClass()); !it.isDone(); it.increment()) {
-        const auto* other = static_cast<const ElementGroup*>(it.getElement());
-        if (other->getTypeId() == getTypeId() && (it.elementId() < getId() || other->isHeldFromOutside()))
-            return false;
-    }
-    return true;
+    return isHeldFromOutside() || std::ranges::none_of(findGroupsOfType(), [this](const ElementGroup* other) {
+               return other->getId() < getId() || other->isHeldFromOutside();
+           });
 }
 
 Err ElementGroup::passOnMoves(bool* hasMoved) {
     if (isBeingModified() || !isLeading())
         return Err_Success;
     std::string all;
-    for (const auto& [index, text] : describeMembers())
-        all += text;
+    for (const auto& [index, id] : m_members)
+        all += ObjectWriter().write(*getDocument()->getElement(id));
     const std::int64_t now = getChecksum(all);
     if (now == m_lastMembers)
         return Err_Success;

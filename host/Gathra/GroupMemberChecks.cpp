@@ -25,6 +25,9 @@ namespace {
 constexpr FailureDefinitionId kMembersAreAlike{"5C7D3F0E-2A6B-4E0B-8C1D-60B3A95E7F14"};
 const RegisterFailureDefinition kDefinition =
     defineFailure(kMembersAreAlike, FailureSeverity::Error, {"String_Gathra_MembersAreAlike", 60611});
+constexpr FailureDefinitionId kIsInOther{"81420FB9-D4C3-467E-A1ED-91F2D510354A"};
+const RegisterFailureDefinition kIsInOtherDefinition =
+    defineFailure(kIsInOther, FailureSeverity::Error, ResourceId("String_Gathra_IsInOther"));
 
 // Whether an element that hosts or touches the member has changed.
 bool hasChangedSurroundings(const Element& member, const FormerElements& changed) {
@@ -68,25 +71,20 @@ bool mayChangeAlone(const Element& before, const Element& now) {
     return before.getTypeId().isValid() && !doc.getElement(before.getTypeId());
 }
 
-// A nested group was deleted in one place only, and its members weren't. The next change in another place would create
-// both again.
-bool wasDissolvedAlone(const ADocument& doc, const ElementGroup& inner) {
-    const auto* outer = doc.getElementAs<ElementGroup>(inner.getGroupId());
-    return outer && !outer->isBeingModified() && outer->isInSeveralPlaces() && !inner.getMembers().empty() &&
-           std::ranges::all_of(inner.getMembers(), [&](const auto& member) {
-               const Element* left = doc.getElement(member.second);
-               return left && !left->getGroupId().isValid();
-           });
+// The members of the inner group would belong to neither.
+bool wasDissolvedInside(const ADocument& doc, const ElementGroup& inner) {
+    return doc.getElement(inner.getGroupId()) && !inner.getMembers().empty() &&
+           std::ranges::all_of(inner.getMembers(), [&](const auto& member) { return doc.getElement(member.second); });
 }
 
 void checkMembers(ADocument* doc) {
     const FormerElements changed = CommitRounds::getFormerElements(*doc);
-    kvo::Set<ElementId> unlike;
+    kvo::Set<ElementId> unlike, around;
     for (const auto& [id, before] : changed) {
         const Element* member = doc->getElement(id);
         if (const auto* inner = asKindOf<const ElementGroup>(before);
-            inner && !member && wasDissolvedAlone(*doc, *inner))
-            unlike.insert(inner->getGroupId());
+            inner && !member && wasDissolvedInside(*doc, *inner))
+            around.insert(inner->getGroupId());
         const bool wasMember = before && member && before->getGroupId() == member->getGroupId();
         if (!wasMember || !isHeldByGroup(*member) || member->isInAFamily() || changed.count(member->getGroupId()) ||
             mayChangeAlone(*before, *member))
@@ -97,6 +95,8 @@ void checkMembers(ADocument* doc) {
     }
     if (!unlike.empty())
         doc->postError(Owner<FailureMessage>(new FailureMessage(kMembersAreAlike, unlike)));
+    if (!around.empty())
+        doc->postError(Owner<FailureMessage>(new FailureMessage(kIsInOther, around)));
 }
 const RegisterCommitCheck kCheckMembers(checkMembers);
 

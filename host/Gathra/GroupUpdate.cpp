@@ -1,13 +1,17 @@
 #include "Gathra/GroupUpdate.h"
 
 #include "Gathra/ElementGroup.h"
-#include "Gathra/GroupMembers.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/LevelTie.h"
 #include "Kernova/Datums/SketchPlane.h"
-#include "Kernova/Instances/Instance.h"
+#include "Kernova/Datums/WorkPlaneInterface.h"
+#include "Kernova/Instances/InsertableInst.h"
+#include "Kernova/Instances/TwinUpdate.h"
+#include "Ostrel/TemporaryValueSetter.h"
 #include "Ostrel/VecOps.h"
+#include "TovelDB/Copying/ElementTwins.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
@@ -17,22 +21,54 @@
 #include "TovelDB/Regeneration/RegenDependencyIndex.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
+#include "TovelDB/Transactions/FailureDefinition.h"
+#include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Views/Presence.h"
 #include "Wallix/VWall.h"
 
 #include <algorithm>
 #include <cmath>
+#include <deque>
 
-GroupUpdate::GroupUpdate(const ElementGroup& group, const ElementGroup& source, const FormerElements& former,
-                         const kvo::Set<int>& unchanged)
-    : TwinUpdate(group.getDocument(), former),
-      m_groupId(group.getId()),
-      m_sourceId(source.getId()),
-      m_unchanged(unchanged) {}
+constexpr FailureDefinitionId kLeftOut{"920E3B23-390E-4C78-9BCE-2B132190DC87"};
+static const RegisterFailureDefinition kDefinition =
+    defineFailure(kLeftOut, FailureSeverity::Warning, ResourceId("String_Gathra_LeftOut"));
 
-ElementGroup* GroupUpdate::getGroup() const { return m_doc->getElementAs<ElementGroup>(m_groupId); }
-const ElementGroup& GroupUpdate::getSource() const { return *m_doc->getElementAs<ElementGroup>(m_sourceId); }
-TwinIds GroupUpdate::listPlaced() const { return getGroup()->findTwins(getSource()); }
+// Updates a single group.
+class GroupUpdate : public TwinUpdate {
+public:
+    GroupUpdate(ElementGroup* group, const ElementGroup& source, const GroupChanges& changes)
+        : TwinUpdate(group->getDocument(), changes.former),
+          m_group(group),
+          m_source(source),
+          m_rises(changes.rises),
+          m_unchanged(changes.unchanged) {}
+    Err run() override;
+    Err findCarriers(bool isRegenerated, bool* waits, TwinIds* hostless) override;
+
+protected:
+    TwinIds listPlaced() const override { return m_group->findTwins(m_source); }
+    TwinIds listCarried() const override;
+    Err takeOver() override;
+
+private:
+    const ElementGroup* findFormerGroup(ElementId id) const;
+    void followLevels();
+    void findWay();
+    void findLostMembers();
+    void findMembersWithoutOriginal();
+    void listOriginals();
+    Err moveInnerGroups();
+    void settleNewMembers();
+
+    ElementGroup* const m_group;
+    const ElementGroup& m_source;
+    const kvo::Map<ElementId, double>& m_rises;
+    kvo::Set<int> m_unchanged;
+    kvo::Set<int> m_leftOut;       // members of the source that this group has lost
+    kvo::Set<ElementId> m_gone;    // members without original
+    kvo::Set<ElementId> m_before;  // members before the update
+};
 
 const ElementGroup* GroupUpdate::findFormerGroup(ElementId id) const {
     const Element* const* group = kvo::find(m_former, id);
@@ -40,42 +76,6 @@ const ElementGroup* GroupUpdate::findFormerGroup(ElementId id) const {
 }
 
 namespace {
-
-// Inserts that were added to a twin of a wall aren't copied, but must rise with it.
-class OtherInserts {
-public:
-    OtherInserts(ADocument* doc, ElementId groupId)
-        : m_doc(doc), m_groupId(groupId), m_walls(findWalls(withMembersOfGroups(doc, {groupId}))) {}
-    void rise() const {
-        const kvo::Set<ElementId> members = withMembersOfGroups(m_doc, {m_groupId});
-        for (const auto& [id, before] : m_walls)
-            if (auto* wall = m_doc->getElementAs<VWall>(id); wall && wall->getBaseLevelId() == before.levelId)
-                if (const double rise = getHeight(*wall) - before.height; std::fabs(rise) > kVecTolerance)
-                    wall->raiseInserts(rise, members);
-    }
-
-private:
-    struct Place {
-        ElementId levelId;
-        double height;  // above the level
-    };
-    static double getHeight(const VWall& wall) {
-        double height = 0.0;
-        wall.getHeightAboveLevel(&height);
-        return height;
-    }
-    kvo::Map<ElementId, Place> findWalls(const kvo::Set<ElementId>& members) const {
-        kvo::Map<ElementId, Place> walls;
-        for (const ElementId id : members)
-            if (const auto* wall = m_doc->getElementAs<VWall>(id))
-                walls[id] = {wall->getBaseLevelId(), getHeight(*wall)};
-        return walls;
-    }
-
-    ADocument* m_doc;
-    ElementId m_groupId;
-    kvo::Map<ElementId, Place> m_walls;
-};
 
 void addWithMembers(const ADocument& doc, ElementId id, kvo::Set<ElementId>* all) {
     all->insert(id);
@@ -96,35 +96,35 @@ bool isPlaneOfInnerGroups(const ElementGroup& group, ElementId id) {
 
 }  // namespace
 
+ElementId findHeightParam(const Element& element, double* height) {
+    if (ElementId plane; WorkPlaneInterface::hasWorkPlaneParam(&element, &plane))
+        return ElementId();  // the height of a sign is measured from its wall
+    for (const ElementId id : {INSTANCE_ELEVATION_PARAM, INSTANCE_SILL_HEIGHT_PARAM})
+        if (const Owner<ParameterValue> value = element.getParameterValue(id); value && value->isDouble()) {
+            *height = value->asDouble();
+            return id;
+        }
+    return ElementId();
+}
+
 Err GroupUpdate::run() {
-    ElementGroup* group = getGroup();
-    const ElementGroup& source = getSource();
-    const Opened opened(&group->m_isUpdating);
-    group->preTouch();
-    const OtherInserts others(m_doc, m_groupId);
+    const TemporaryValueSetter2 opened(m_group, &ElementGroup::m_isUpdating, true);
+    m_group->preTouch();
     followLevels();
-    LevelPartners levels = findLevels();  // first, because the members that tell may be deleted
+    findWay();
     findLostMembers();
     findMembersWithoutOriginal();
-    const Trf toHere = group->m_trf * source.m_trf.invert();
-    group->getGroupHelper()->insertMemberIds(&m_before);
+    m_group->getGroupHelper()->insertMemberIds(&m_before);
     if (const Err err = moveInnerGroups())
         return err;
     listOriginals();
     for (const int index : m_unchanged) {
-        if (const ElementId* id = kvo::find(group->m_members, index))
+        if (const ElementId* id = kvo::find(m_group->m_members, index))
             m_staying.insert(*id);
-        if (const ElementId* id = kvo::find(source.m_members, index))
+        if (const ElementId* id = kvo::find(m_source.m_members, index))
             m_way.unchanged.insert(*id);  // twins are still hosted by those of the source
     }
-    m_way.trf = getTransform(levels);
-    m_way.rise = toHere.getOrigin().z;
-    m_way.partners = levels;
-    m_way.aboveLevels = group->m_aboveLevels - source.m_aboveLevels;
-    if (const Err err = TwinUpdate::run())
-        return err;
-    others.rise();
-    return Err_Success;
+    return TwinUpdate::run();
 }
 
 // ---- Members ------------------------------------------------------------------------------------------------------
@@ -132,72 +132,37 @@ Err GroupUpdate::run() {
 // What one of the groups has lost neither returns nor disappears from the other. What is in or on it no longer follows:
 // it stays as it is or, if it is new, is left out.
 void GroupUpdate::findLostMembers() {
-    const ElementGroup *group = getGroup(), &source = getSource();
-    std::erase_if(m_unchanged, [group](int index) { return !group->m_members.count(index); });
-    kvo::Set<int> staying = group->withDependents(source.m_lost);
-    for (const int sign : group->findSignsOn(staying))
-        if (source.m_members.count(sign))
-            staying.insert(sign);
-    kvo::Set<int> lostHere = source.withDependents(group->m_lost);
-    lostHere.merge(source.findSignsOn(lostHere));
-    for (const int index : lostHere)
-        (group->m_members.count(index) ? staying : m_leftOut).insert(index);
-    const auto isStaying = [&](ElementId id) { return staying.count(group->getGroupHelper()->getMemberIndex(id)); };
-    m_unchanged.insert(staying.begin(), staying.end());
-    for (const auto& [index, id] : group->m_members)
-        if (!staying.empty() && m_doc->getElementAs<SketchPlane>(id) &&
-            std::ranges::any_of(ElemDepFunctions::getChildren(m_doc, id), isStaying))
-            m_unchanged.insert(index);
-}
-
-// Deleting a group normally keeps its members. Those of a twin are deleted with it, unless the members of the original
-// group still exist without it. `kept` gets these members and their twins.
-void GroupUpdate::addWithRemovedMembers(ElementId id, const ElementId* original, TwinIds* kept) {
-    m_gone.push_back(id);
-    const auto* group = m_doc->getElementAs<ElementGroup>(id);
-    const ElementGroup* former = group && original ? findFormerGroup(*original) : nullptr;
-    if (!former)
-        return;
-    for (const auto& [index, member] : group->getMembers())
-        if (const ElementId* its = kvo::find(former->getMembers(), index); !its)
-            continue;
-        else if (m_doc->getElement(*original) || !m_doc->getElement(*its))
-            addWithRemovedMembers(member, its, kept);
-        else
-            (*kept)[*its] = member;
+    std::erase_if(m_unchanged, [this](int index) { return !m_group->m_members.count(index); });
+    kvo::Set<int> staying = m_group->withDependents(m_source.m_lost);
+    std::erase_if(staying, [this](int index) {  // these have now been deleted everywhere
+        return m_group->m_drawn.count(index) && !m_source.m_members.count(index) && !m_source.m_lost.count(index);
+    });
+    for (const int index : m_source.withDependents(m_group->m_lost))
+        (m_group->m_members.count(index) ? staying : m_leftOut).insert(index);
+    m_unchanged.merge(staying);
 }
 
 void GroupUpdate::findMembersWithoutOriginal() {
-    ElementGroup* group = getGroup();
-    const ElementGroup& source = getSource();
-    const ElementGroup* former = findFormerGroup(m_sourceId);
-    TwinIds kept;
-    for (const auto& [index, id] : group->m_members) {
+    for (const auto& [index, id] : m_group->m_members) {
         const auto* plane = m_doc->getElementAs<SketchPlane>(id);
-        if (!source.m_members.count(index) && !m_unchanged.count(index) &&
+        if (!m_source.m_members.count(index) && !m_unchanged.count(index) &&
             !(plane && plane->getSketchId_().isValid()))  // deleted with its sketch
-            addWithRemovedMembers(id, former ? kvo::find(former->m_members, index) : nullptr, &kept);
+            addWithMembers(*m_doc, id, &m_gone);
     }
-    for (const auto& [original, id] : kept)
-        if (const int index = source.getGroupHelper()->getMemberIndex(original); index >= 0) {
-            group->m_members[index] = id;
-            m_doc->getElement(id)->setGroupId(m_groupId);
-        }
 }
 
 // Nested groups manage their own members; this group only repeats how the originals were moved. In families, they may
 // already match a later state than the former one.
 Err GroupUpdate::moveInnerGroups() {
-    const ElementGroup *group = getGroup(), &source = getSource();
-    const ElementGroup* formerSource = group->getFamilyId().isValid() ? nullptr : findFormerGroup(m_sourceId);
+    const ElementGroup* formerSource = m_group->getFamilyId().isValid() ? nullptr : findFormerGroup(m_source.getId());
     for (const auto& [original, id] : listPlaced()) {
         const auto* inner = m_doc->getElementAs<ElementGroup>(original);
         auto* twin = m_doc->getElementAs<ElementGroup>(id);
         if (!inner || !twin)
             continue;
         const ElementGroup* before = formerSource ? findFormerGroup(original) : nullptr;
-        const Trf place = before ? group->m_trf * formerSource->m_trf.invert() * before->m_trf : twin->m_trf;
-        const Trf way = group->m_trf * source.m_trf.invert() * inner->m_trf * place.invert();
+        const Trf place = before ? m_group->m_trf * formerSource->m_trf.invert() * before->m_trf : twin->m_trf;
+        const Trf way = m_group->m_trf * m_source.m_trf.invert() * inner->m_trf * place.invert();
         // If it stays, its signs must follow their wall, which may get thicker.
         if (const Err err = way.isIdentity() ? Err_Success : twin->transformGroup(way, nullptr))
             return err;
@@ -207,18 +172,17 @@ Err GroupUpdate::moveInnerGroups() {
 
 // New nested groups are copied with their members, which may be hosted by members of this group.
 void GroupUpdate::listOriginals() {
-    const ElementGroup *group = getGroup(), &source = getSource();
-    m_twins = group->findTwinsAround(source);
-    m_twins[m_sourceId] = m_groupId;
-    for (const auto& [index, id] : source.m_members) {
+    m_twins = m_group->findTwinsAround(m_source);
+    m_twins[m_source.getId()] = m_group->getId();
+    for (const auto& [index, id] : m_source.m_members) {
         if (m_leftOut.count(index))
             continue;
-        if (const ElementId* twin = kvo::find(group->m_members, index))
+        if (const ElementId* twin = kvo::find(m_group->m_members, index))
             m_twins[id] = *twin;
-        if (!group->m_members.count(index))
+        if (!m_group->m_members.count(index))
             addWithMembers(*m_doc, id, &m_originals);
         else if (!m_doc->getElementAs<ElementGroup>(id) && !m_unchanged.count(index) &&
-                 !isPlaneOfInnerGroups(source, id))
+                 !isPlaneOfInnerGroups(m_source, id))
             m_originals.insert(id);
     }
     // An in-place component moves with its entire content, including copies of walls that belong to an outer group.
@@ -230,30 +194,29 @@ void GroupUpdate::listOriginals() {
 }
 
 Err GroupUpdate::takeOver() {
-    ElementGroup* group = getGroup();
-    const ElementGroup& source = getSource();
-    group->preTouch();
-    for (const auto& [index, id] : source.m_members)
+    m_group->preTouch();
+    m_group->m_lost.insert(m_leftOut.begin(), m_leftOut.end());
+    for (const auto& [index, id] : m_source.m_members)
         if (!m_leftOut.count(index))
-            group->m_members[index] = m_twins[id];
-    for (const auto& [index, id] : source.m_members)
-        if (source.m_drawn.count(index) && !m_leftOut.count(index))
-            group->m_drawn.insert(index);
+            m_group->m_members[index] = m_twins[id];
+    for (const auto& [index, id] : m_source.m_members)
+        if (m_source.m_drawn.count(index) && !m_leftOut.count(index))
+            m_group->m_drawn.insert(index);
         else
-            group->m_drawn.erase(index);
+            m_group->m_drawn.erase(index);
     m_doc->deleteElementsAndChildren(m_gone);
-    m_doc->getRegenDependencyIndex().markFollowersChanged(m_groupId);
+    m_doc->getRegenDependencyIndex().markFollowersChanged(m_group->getId());
     settleNewMembers();
     for (const auto& [original, twin] : m_twins)  // new pipes would find their levels only later
         if (const ElementId level = LevelTie::getLevelId(m_doc->getElement(original));
             m_way.partners.count(level) && !LevelTie::getLevelId(m_doc->getElement(twin)).isValid())
             LevelTie::changeLevel(m_doc->getElement(twin), level);
-    const kvo::Set<ElementId> wanted = group->getMoved();
-    for (const auto& [index, id] : group->m_members)
+    const kvo::Set<ElementId> wanted = m_group->getMoved();
+    for (const auto& [index, id] : m_group->m_members)
         if (wanted.count(id) && !m_unchanged.count(index) &&
             !(m_doc->getElementAs<ElementGroup>(id) && m_before.count(id)))
             m_moving.insert(id);
-    for (const auto& [original, twin] : group->findTwinsAround(source))
+    for (const auto& [original, twin] : m_group->findTwinsAround(m_source))
         m_inPlace.insert(twin);
     // The walls of inner groups are in place already. Otherwise a rotated or mirrored wall would leave its corner.
     for (const ElementId id : withMembersOfGroups(m_doc, m_before))
@@ -266,19 +229,18 @@ Err GroupUpdate::takeOver() {
 // demolished with it if the originals are demolished with theirs. In the main model, a single window may be in an
 // option.
 void GroupUpdate::settleNewMembers() {
-    const ElementGroup *group = getGroup(), &source = getSource();
-    for (Element* member : getMembersInBuilding(*group)) {
+    for (Element* member : getMembersInBuilding(*m_group)) {
         if (m_before.count(member->getId()))
             continue;
-        if (group->getDesignOptionId().isValid() || member->getDesignOptionId() == source.getDesignOptionId())
-            member->setDesignOptionId(group->getDesignOptionId());
+        if (m_group->getDesignOptionId().isValid() || member->getDesignOptionId() == m_source.getDesignOptionId())
+            member->setDesignOptionId(m_group->getDesignOptionId());
         // Nested groups set the phases of all their members, which may differ.
-        const ElementId created = group->getCreatedPhaseId(), demolished = group->getDemolishedPhaseId();
+        const ElementId created = m_group->getCreatedPhaseId(), demolished = m_group->getDemolishedPhaseId();
         if (created.isValid() && member->getCreatedPhaseId() != created &&
-            (member->getCreatedPhaseId() == source.getCreatedPhaseId() ||
-             getPresence(*group, member->getCreatedPhaseId()) == Presence::NotYetBuilt))
+            (member->getCreatedPhaseId() == m_source.getCreatedPhaseId() ||
+             getPresence(*m_group, member->getCreatedPhaseId()) == Presence::NotYetBuilt))
             member->setPhaseCreated_(created);
-        if (member->getDemolishedPhaseId() == source.getDemolishedPhaseId() &&
+        if (member->getDemolishedPhaseId() == m_source.getDemolishedPhaseId() &&
             member->getDemolishedPhaseId() != demolished)
             member->setPhaseDemolished_(demolished);
     }
@@ -290,9 +252,8 @@ void GroupUpdate::settleNewMembers() {
 // since its members matched the originals, the transform between the groups has also changed. In families, members may
 // already match a later state than the former one, and levels stay in place.
 void GroupUpdate::followLevels() {
-    ElementGroup* group = getGroup();
-    const Trf way = group->m_trf * getSource().m_trf.invert();
-    if (group->getFamilyId().isValid() || vecAlmostEqual(way.getZ(), {0.0, 0.0, 1.0}))
+    const Trf way = m_group->m_trf * m_source.m_trf.invert();
+    if (m_group->getFamilyId().isValid() || vecAlmostEqual(way.getZ(), {0.0, 0.0, 1.0}))
         return;
     for (const auto& [id, twinId] : listPlaced()) {
         const Element* const* before = kvo::find(m_former, id);
@@ -300,125 +261,101 @@ void GroupUpdate::followLevels() {
         const auto* twin = m_doc->getElementAs<Instance>(twinId);
         if (!original || !twin)
             continue;
-        group->m_trf =
-            Trf::translation(twin->getTrf().getOrigin() - way.mapPoint(original->getTrf().getOrigin())) * group->m_trf;
+        m_group->m_trf = Trf::translation(twin->getTrf().getOrigin() - way.mapPoint(original->getTrf().getOrigin())) *
+                         m_group->m_trf;
         return;
     }
 }
 
-// The matching levels of both groups. Old and pasted groups only know those of their members, which may all have been
-// replaced since they matched.
-LevelPartners GroupUpdate::findLevels() const {
-    const ElementGroup *group = getGroup(), &source = getSource(), *former = findFormerGroup(m_sourceId);
-    LevelPartners levels;
-    for (const auto& [original, level] : source.m_levels)
-        if (const int* own = kvo::find(group->m_levels, original);
+// The transform between the groups. It may have changed since they were placed, because their levels have other
+// heights.
+void GroupUpdate::findWay() {
+    for (const auto& [original, level] : m_source.m_levels)
+        if (const int* own = kvo::find(m_group->m_levels, original);
             own && m_doc->getElementAs<Level>(ElementId(*own)) && m_doc->getElementAs<Level>(ElementId(level)))
-            levels[ElementId(level)] = ElementId(*own);
-    if (!levels.empty())
-        return levels;
-    TwinIds twins = group->findTwins(former ? *former : source);
-    twins.merge(listPlaced());
-    levels = findLevelPartners(*m_doc, twins, m_former);
-    const ElementId level = (former ? *former : source).getLevelId(), ownLevel = group->getLevelId();
-    if (levels.empty() && level.isValid() && ownLevel.isValid())
-        levels[level] = ownLevel;
-    return levels;
-}
-
-// Level heights may have changed since.
-Trf GroupUpdate::getTransform(const LevelPartners& levels) const {
-    const ElementGroup *group = getGroup(), &source = getSource(), *former = findFormerGroup(m_sourceId);
-    Trf way = group->m_trf * source.m_trf.invert();
-    if (levels.empty() || !vecAlmostEqual(way.getZ(), {0.0, 0.0, 1.0}))
-        return way;
-    const ElementId level = (former ? *former : source).getLevelId();
-    const ElementId* own = kvo::find(levels, level);
-    XYZ origin = way.getOrigin();
-    origin.z =
-        (own ? getRise(*m_doc, level, *own) : getRise(*m_doc, levels)) + group->m_aboveLevels - source.m_aboveLevels;
-    way.setOrigin(origin);
-    return way;
+            m_way.partners[ElementId(level)] = ElementId(*own);
+    m_way.trf = m_group->m_trf * m_source.m_trf.invert();
+    m_way.rise = m_way.trf.getOrigin().z;
+    m_way.aboveLevels = m_group->m_aboveLevels - m_source.m_aboveLevels;
+    if (m_way.partners.empty() || !vecAlmostEqual(m_way.trf.getZ(), {0.0, 0.0, 1.0}))
+        return;
+    const ElementId level = m_source.getLevelId(), *own = kvo::find(m_way.partners, level);
+    XYZ origin = m_way.trf.getOrigin();
+    origin.z = (own ? getRise(*m_doc, level, *own) : getRise(*m_doc, m_way.partners)) + m_way.aboveLevels;
+    m_way.trf.setOrigin(origin);
 }
 
 // ---- Hosts --------------------------------------------------------------------------------------------------------
 
-// The faces of updated members that are hosted by another group of the type, such as a socket on the next room's wall.
-// That group may be updated later, and its wall may get thicker.
-TwinIds GroupUpdate::findFacesInOtherGroups(const TwinIds& twins, const TwinIds& originals) const {
-    const ElementId typeId = getGroup()->getTypeId();
-    TwinIds faces = findOwnFaces(*m_doc, twins, {});
-    std::erase_if(faces, [&](const auto& face) {
-        const Element* host = m_doc->getElementAs<SketchPlane>(face.second)->getRefElem_();
-        const auto* group = host ? m_doc->getElementAs<ElementGroup>(host->getGroupId()) : nullptr;
-        return !originals.count(face.first) || !group || group->getTypeId() != typeId;
-    });
-    return faces;
+// Updated members, also those of inner groups, which may be hosted by members of this one.
+TwinIds GroupUpdate::listCarried() const {
+    TwinIds twins = TwinUpdate::listCarried();
+    addTwinsInGroups(*m_doc, &twins);
+    return twins;
 }
 
-// Finds the host of each member. If the host isn't a member, as with a shelf on a wall, each group uses the one at its
-// position. Members of inner groups may be hosted by those of outer groups.
-Err GroupUpdate::findCarriers(bool isRegenerated, bool* waits) {
-    ElementGroup* group = getGroup();
-    const Opened opened(&group->m_isUpdating);
-    const TwinIds twins = listPlaced();
-    m_way.trf = getTransform(findLevels());
+// If the host isn't a member, as with a shelf on a wall, each group uses the one at its position.
+Err GroupUpdate::findCarriers(bool isRegenerated, bool* waits, TwinIds* hostless) {
+    const TemporaryValueSetter2 opened(m_group, &ElementGroup::m_isUpdating, true);
     if (isRegenerated)
         m_hosts.clear();  // they may have changed
-    TwinIds originals;
-    for (const auto& [original, twin] : twins) {
-        if (m_staying.count(twin))
-            continue;
-        originals[twin] = original;
-        const auto *inner = m_doc->getElementAs<ElementGroup>(twin),
-                   *source = m_doc->getElementAs<ElementGroup>(original);
-        if (!inner || !source)
-            continue;
-        if (const Err err = GroupUpdate(*inner, *source, m_former).findCarriers(isRegenerated, waits))
-            return err;
-    }
-    if (const Err err = TwinUpdate::findCarriers(isRegenerated, waits))
+    if (const Err err = TwinUpdate::findCarriers(isRegenerated, waits, hostless))
         return err;
-    const TwinIds faces = findFacesInOtherGroups(twins, originals);
+    // Another group may be updated later, and its wall may get thicker.
+    const TwinIds twins = listCarried();
+    TwinIds faces = findOwnFaces(*m_doc, twins, {});
+    std::erase_if(faces, [this](const auto& face) {
+        const ElementId around = m_doc->getElementAs<SketchPlane>(face.second)->getRefElem_()->getGroupId();
+        return !around.isValid() || around == m_doc->getElement(face.first)->getGroupId();
+    });
     if (!faces.empty() && !isRegenerated)
         *waits = true;
     else if (const Err err = returnToFaces(m_doc, twins, m_way.trf, faces))
         return err;
-    for (const auto& [twin, original] : originals) {
-        const double* rise = m_hosts.count(twin) ? kvo::find(m_rises, twin) : nullptr;
-        double height = 0.0;
-        const ElementId param = rise ? findHeightParam(*m_doc->getElement(original), &height) : ElementId();
-        if (!param.isValid())
-            continue;
-        const DoubleParameterValue own(height + *rise);
-        m_doc->getElement(twin)->setParameterValue(param, &own);
-    }
+    for (const auto& [original, twin] : twins)
+        if (const double* rise = m_hosts.count(twin) ? kvo::find(m_rises, twin) : nullptr) {
+            double height = 0.0;
+            const ElementId param = findHeightParam(*m_doc->getElement(original), &height);
+            const DoubleParameterValue own(height + *rise);
+            if (param.isValid())
+                m_doc->getElement(twin)->setParameterValue(param, &own);
+        }
     return Err_Success;
 }
 
-Err GroupUpdate::findAllCarriers(const std::vector<std::unique_ptr<GroupUpdate>>& updates) {
-    for (const bool isRegenerated : {false, true}) {
-        bool waits = false;
-        for (const auto& update : updates)
-            if (const Err err = update->findCarriers(isRegenerated, &waits))
+// Their groups note that they have lost them.
+static void leaveOut(ADocument* doc, const TwinIds& hostless) {
+    kvo::Set<ElementId> originals, twins;
+    for (const auto& [twin, original] : hostless) {
+        originals.insert(original);
+        twins.insert(twin);
+    }
+    doc->deleteElementsAndChildren(twins);
+    doc->postFailure(Owner<FailureMessage>(new FailureMessage(kLeftOut, originals)));
+}
+
+Err updateGroups(const Arr<ElementGroup*>& groups, const ElementGroup& source, const GroupChanges& changes) {
+    std::deque<GroupUpdate> updates;
+    for (ElementGroup* group : groups)
+        if (const Err err = updates.emplace_back(group, source, changes).run())
+            return err;
+    // Only now, because members may be hosted by another one of these groups.
+    TwinIds hostless;
+    bool waits = false;
+    const auto findCarriers = [&](bool isRegenerated) {
+        for (GroupUpdate& update : updates)
+            if (const Err err = update.findCarriers(isRegenerated, &waits, changes.areGroupsNew ? nullptr : &hostless))
                 return err;
-        if (!waits || updates[0]->getGroup()->getFamilyId().isValid())
-            break;
-        updates[0]->m_doc->regenerate(RegenerateOptions("GroupUpdate::findAllCarriers"));
-    }
-    return Err_Success;
-}
-
-Err GroupUpdate::findCarrier(Instance* twin, const TwinIds& originals, bool isRegenerated, bool* waits) {
-    const ElementGroup& source = getSource();
-    const Element& original = *m_doc->getElement(originals.at(twin->getId()));
-    const Trf way = m_way.trf * source.getMissedWay(original);
-    bool isLost = false;
-    if (const Err err = findCarrierOfTwin(twin, originals, m_hosts, way, isRegenerated, waits, &isLost))
+        return Err_Success;
+    };
+    if (const Err err = findCarriers(false); err != Err_Success || source.isInAFamily())
         return err;
-    if (isLost)
-        getGroup()->setMissedWay(*twin, way * findPlace(original) * findPlace(*twin).invert());
-    else if (!isRegenerated && !m_hosts.count(twin->getId()))
-        getGroup()->setMissedWay(*twin, Trf());
+    if (waits) {
+        source.getDocument()->regenerate(RegenerateOptions("updateGroups"));
+        if (const Err err = findCarriers(true))
+            return err;
+    }
+    if (!hostless.empty())
+        leaveOut(source.getDocument(), hostless);
     return Err_Success;
 }

@@ -1,54 +1,24 @@
-// Brings a group in line with another one of its type: one that was modified, or the one from which it is placed.
+// Brings groups in line with another one of their type: one that was modified, or the one from which they are placed.
 // Existing members keep their ids.
 #pragma once
 
-#include "Kernova/Instances/TwinUpdate.h"
+#include "Ostrel/Arr.h"
+#include "Ostrel/ElementId.h"
+#include "Ostrel/Err.h"
+#include "Ostrel/Kvo.h"
 
-#include <memory>
-#include <vector>
-
+class Element;
 class ElementGroup;
 
-class GroupUpdate : public TwinUpdate {
-public:
-    // `unchanged` lists the indices of members that the modification hasn't affected.
-    GroupUpdate(const ElementGroup& group, const ElementGroup& source, const FormerElements& former,
-                const kvo::Set<int>& unchanged = {});
-
-    // Members that are higher than their originals, because their hosts are, stay higher by the same amount.
-    void keepRises(const kvo::Map<ElementId, double>& rises) { m_rises = rises; }
-    Err run() override;
-    Err findCarriers(bool isRegenerated, bool* waits) override;
-    // When all groups have been updated, because some members may be hosted by another one.
-    static Err findAllCarriers(const std::vector<std::unique_ptr<GroupUpdate>>& updates);
-
-protected:
-    TwinIds listPlaced() const override;
-    Err takeOver() override;
-    Err findCarrier(Instance* twin, const TwinIds& originals, bool isRegenerated, bool* waits) override;
-
-private:
-    ElementGroup* getGroup() const;
-    const ElementGroup& getSource() const;
-    const ElementGroup* findFormerGroup(ElementId id) const;
-    // Levels
-    void followLevels();
-    LevelPartners findLevels() const;
-    Trf getTransform(const LevelPartners& levels) const;
-    // Members
-    void findLostMembers();
-    void findMembersWithoutOriginal();
-    void addWithRemovedMembers(ElementId id, const ElementId* original, TwinIds* kept);
-    void listOriginals();
-    Err moveInnerGroups();
-    void settleNewMembers();
-    // Hosts
-    TwinIds findFacesInOtherGroups(const TwinIds& twins, const TwinIds& originals) const;
-
-    ElementId m_groupId, m_sourceId;
-    kvo::Set<int> m_unchanged;
-    kvo::Set<int> m_leftOut;       // members of the source that this group has lost
-    Arr<ElementId> m_gone;         // members without original
-    kvo::Set<ElementId> m_before;  // members before the update
-    kvo::Map<ElementId, double> m_rises;
+struct GroupChanges {
+    kvo::Map<ElementId, const Element*> former;  // changed elements as they were when the groups matched
+    kvo::Map<ElementId, double> rises;           // of twins that were higher above their level, because their hosts are
+    kvo::Set<int> unchanged;                     // indices of members whose twins needn't be updated
+    // Members that need a host and find none are refused in new groups, and left out of others.
+    bool areGroupsNew = false;
 };
+
+// The parameter for the height of a component above its level. Invalid if it has none.
+ElementId findHeightParam(const Element& element, double* height);
+
+Err updateGroups(const Arr<ElementGroup*>& groups, const ElementGroup& source, const GroupChanges& changes);

@@ -1,4 +1,5 @@
 // Keeps the copies in line with the first member.
+#include "Gathra/ElementGroup.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Curves/DetachedEnds.h"
 #include "Kernova/Curves/Joins.h"
@@ -118,6 +119,8 @@ std::int64_t BaseArray::describeFirstMember() const {
         copy->setSharedGRep(SharedConst<GRep>());  // computed data, shared in different ways
         forgetJoins(copy.get());
         PEP::clearBindings(copy.get());
+        if (auto* group = asKindOf<ElementGroup>(copy.get()))
+            group->forgetLevels();
         text += ObjectWriter().write(*copy);
     }
     return getChecksum(text);

@@ -264,52 +264,42 @@ TEST_F(CarriedGroupsTest, GroupMovedToAnotherWallIsHostedByIt) {
 }
 
 // In between, everything is turned.
-TEST_F(CarriedGroupsTest, GroupMovedOffItsWallFindsWallsAgainLater) {
-    Trf turn, mirror;
-    turn.setToRotationAtPoint({-5, 0, 0}, {0, 0, 1}, std::numbers::pi / 2);
-    mirror.setMirrorTrf({0, -10, 0}, {0, 1, 0});
-    const VWall* other = nullptr;
-    change([&] { other = addWall({0, 10, 0}, {20, 10, 0}, wall->getTypeId()); });
-    const ElementId wallIds[] = {wall->getId(), other->getId()};
-    for (const Trf& off : {Trf::translation({0, -5, 0}), Trf::translation({3, -5, 0}), turn, mirror})
-        for (const Trf& target : {Trf(), Trf::translation({0, 10, 0})}) {
-            SCOPED_TRACE(testing::Message()
-                         << off.getOrigin().x << ' ' << off.getOrigin().y << ' ' << target.getOrigin().y);
-            Outline due = boxOf(ids[0]);
-            due.transform(turn * target);
-            change([&] { EXPECT_EQ(transformElements(&doc, {group}, off), Err_Success); });
-            EXPECT_FALSE(doc.getFailures()->getShown().empty());
-            doc.getFailures()->clearShown();
-            change([&] { EXPECT_EQ(transformElements(&doc, {wallIds[0], wallIds[1], group}, turn), Err_Success); });
-            change([&] {
-                EXPECT_EQ(transformElements(&doc, {group}, turn * target * off.invert() * turn.invert()), Err_Success);
-            });
-            EXPECT_TRUE(doc.getFailures()->getShown().empty());
-            EXPECT_LT(vecDist(boxOf(ids[0]).getMin(), due.getMin()), 1e-6)
-                << boxOf(ids[0]).getMin().x << ' ' << boxOf(ids[0]).getMin().y;
-            for (int i = 0; i < 3; ++i)
-                ASSERT_TRUE(doc.getTransactions().undo());
-        }
+TEST_F(CarriedGroupsTest, AGroupWithAWindowNeedsAWallWhereverItIs) {
+    const Trf off = Trf::translation({1, -5, 0});
+    const std::function<void()> ways[] = {[&] { EXPECT_EQ(transformElements(&doc, {group}, off), Err_Success); },
+                                          [&] { EXPECT_TRUE(doc.getElementAs<ElementGroup>(group)->place(off)); }};
+    const Outline before = boxOf(ids[0]);
+    for (const auto& work : ways) {
+        EXPECT_NE(change(work), Err_Success);
+        EXPECT_TRUE(doc.getFailures()->getRefusal().contains("No host was found"))
+            << doc.getFailures()->getRefusal().c_str();
+        EXPECT_LT(vecDist(boxOf(ids[0]).getMin(), before.getMin()), 1e-6);
+    }
 }
 
-TEST_F(CarriedGroupsTest, CopiesOfAGroupMovedOffItsWallFindTheirWalls) {
-    change([&] { addWall({0, 10, 0}, {20, 10, 0}, wall->getTypeId()); });
-    const Outline before = boxOf(ids[0]);
-    const Trf off = Trf::translation({1, -5, 0});
-    change([&] { EXPECT_EQ(transformElements(&doc, {group}, off), Err_Success); });
-    // The last copy has no wall until it is moved.
-    for (const XYZ& place : {XYZ(14, 0, 0), XYZ(14, 10, 0), XYZ(16, 5, 0)}) {
-        SCOPED_TRACE(testing::Message() << place.x << ' ' << place.y);
-        doc.getFailures()->clearShown();
-        const ElementGroup* copy = nullptr;
-        change([&] { copy = doc.getElementAs<ElementGroup>(group)->place(Trf::translation(place) * off.invert()); });
-        const bool hasWall = place.y != 5;
-        EXPECT_EQ(doc.getFailures()->getShown().empty(), hasWall);
-        if (!hasWall)
-            change([&] { transformElements(&doc, {copy->getId()}, Trf::translation({0, 5, 0})); });
-        const XYZ due = before.getMin() + place + (hasWall ? XYZ() : XYZ(0, 5, 0));
-        EXPECT_LT(vecDist(boxOf(copy->getMembers().begin()->second).getMin(), due), 1e-6);
-    }
+// Otherwise a copy whose window was deleted with its wall would prevent the change.
+TEST_F(CarriedGroupsTest, WindowsAddedToAGroupAreLeftOutOfCopiesWithoutAWall) {
+    const VWall* there = nullptr;
+    const ElementGroup* copy = nullptr;
+    change([&] {
+        there = addWall({0, 10, 0}, {20, 10, 0}, wall->getTypeId());
+        auto* first = doc.getElementAs<ElementGroup>(group);
+        first->beginModification();
+        EXPECT_TRUE(first->addMember(addWall({0, 5, 0}, {4, 5, 0}, wall->getTypeId())->getId()));
+        EXPECT_EQ(first->finishModification(), Err_Success);
+    });
+    change([&] { copy = doc.getElementAs<ElementGroup>(group)->place(Trf::translation({0, 10, 0})); });
+    change([&] { doc.deleteElementAndChildren(there->getId()); });
+    const auto* type = doc.getElementAs<ElementType>(doc.getElement(ids[0])->getTypeId());
+    EXPECT_EQ(change([&] {
+                  auto* first = doc.getElementAs<ElementGroup>(group);
+                  first->beginModification();
+                  EXPECT_TRUE(first->addMember(Drawing::place(type, {8, 0, 0}, wall)->getId()));
+                  EXPECT_EQ(first->finishModification(), Err_Success);
+              }),
+              Err_Success);
+    EXPECT_EQ(doc.getElementAs<ElementGroup>(second)->getMembers().size(), 3);
+    EXPECT_EQ(copy->getMembers().size(), 1);
 }
 
 TEST_F(CarriedGroupsTest, GroupedWindowCannotBeMovedOutOfItsWall) {

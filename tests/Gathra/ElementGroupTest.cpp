@@ -7,6 +7,7 @@
 #include "TovelDB/Files/SqlDatabase.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Transactions/DocFailures.h"
 #include "tests/Kernova/World.h"
 #include "tests/support/TempFile.h"
 
@@ -79,40 +80,25 @@ TEST_F(ElementGroupTest, GroupMembersCannotBeGroupedSeparately) {
         << "a message says why";
 }
 
-TEST_F(ElementGroupTest, MembersOfADissolvedGroupJoinTheOuterOne) {
-    ElementGroup *house = nullptr, *other = nullptr;
-    change([&] { house = ElementGroup::create(&doc, {first->getId()}, "House"); });
-    change([&] { other = house->place(Trf::translation({0, 50, 0})); });
-    const auto* inner = doc.getElementAs<ElementGroup>(other->getMembers().begin()->second);
-    const ElementId twin = inner->getMembers().at(first->getGroupHelper()->getMemberIndex(line->getId()));
-    change([&] {
-        house->beginModification();
-        doc.deleteElementAndChildren(first->getId());
-        EXPECT_EQ(house->finishModification(), Err_Success);
-    });
-    EXPECT_EQ(line->getGroupId(), house->getId());
-    EXPECT_EQ(box->getGroupId(), house->getId());
-    ASSERT_TRUE(doc.getElement(twin)) << "it stays the same element";
-    EXPECT_EQ(doc.getElement(twin)->getGroupId(), other->getId());
-    EXPECT_EQ(house->getMembers().size(), other->getMembers().size());
-    change([&] {
-        house->beginModification();
-        move(line, {0, 0, 1});
-        EXPECT_EQ(house->finishModification(), Err_Success);
-    });
-    EXPECT_LT(vecDist(startOf(doc.getElementAs<CurveElem>(twin)), XYZ(1, 50, 1)), 1e-9);
-}
-
-// Otherwise the next change of the first house would create its members again.
-TEST_F(ElementGroupTest, ANestedGroupCannotBeDissolvedInOnePlaceOnly) {
+TEST_F(ElementGroupTest, AGroupInsideAnotherOneCannotBeDissolved) {
     ElementGroup *house = nullptr, *other = nullptr;
     change([&] {
         house = ElementGroup::create(&doc, {first->getId()}, "House");
         other = house->place(Trf::translation({0, 50, 0}));
     });
     const ElementId inner = other->getMembers().begin()->second;
-    EXPECT_NE(change([&] { doc.deleteElementAndChildren(inner); }), Err_Success);
-    change([&] { doc.deleteElementAndChildren(other->getId()); });
+    for (const bool isOpen : {false, true}) {
+        EXPECT_NE(change([&] {
+                      if (isOpen)
+                          other->beginModification();
+                      doc.deleteElementAndChildren(inner);
+                      if (isOpen)
+                          other->finishModification();
+                  }),
+                  Err_Success);
+        EXPECT_TRUE(doc.getFailures()->getRefusal().contains("part of another one"));
+    }
+    EXPECT_EQ(change([&] { doc.deleteElementAndChildren(other->getId()); }), Err_Success);
     EXPECT_EQ(change([&] { doc.deleteElementAndChildren(inner); }), Err_Success);
 }
 

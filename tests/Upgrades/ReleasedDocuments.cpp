@@ -189,13 +189,16 @@ void drawFlats(const std::string& folder) {
             group->getGroupHelper()->getMemberIndex(window->getId())));
     });
     ElementGroup* moved = nullptr;
+    const VWall* longWall = nullptr;
     change(&doc, [&] {
-        const VWall* wall = addWall({0, 40, 0}, {30, 40, 0});
-        const FamilyInstance* bay = place("Window", "Window", {4, 40, 0}, wall);
+        longWall = addWall({0, 40, 0}, {30, 40, 0});
+        const FamilyInstance* bay = place("Window", "Window", {4, 40, 0}, longWall);
         moved = ElementGroup::create(&doc, {bay->getId(), place("Block", "Low", {3, 37, 0})->getId()}, "Bay")
                     ->place(Trf::translation({10, 0, 0}));
     });
-    change(&doc, [&] {
+    change(&doc, [&] {  // earlier releases have left the window in its wall
+        doc.deleteElementAndChildren(moved->getMembers().begin()->second);
+        place("Window", "Window", {14, 40, 0}, longWall);
         require(!transformElements(&doc, {moved->getId()}, Trf::translation({0, -5, 0})), "transformElements");
     });
     BaseArray *desks = nullptr, *windows = nullptr;

@@ -106,7 +106,8 @@ TEST_P(ReleasedDocumentsTest, RacksFollowTheirWidth) {
                         "Block 11.5 3.5 0.5, 1 x 1"});
 }
 
-// The first flat, and those upstairs, mirrored and without a window. The second bay was moved off its wall.
+// The first flat, and those upstairs, mirrored and without a window. The second bay was moved off its wall, where its
+// window has stayed.
 TEST_P(ReleasedDocumentsTest, FlatsAndRowsFollowTheirFirstMember) {
     ASSERT_NO_FATAL_FAILURE(open("Flats"));
     Lines flats{"Window 4 0 4.5, 2 x 3",      "Block 1.5 -2.5 0.5, 1 x 1", "Window 4 0 14.5, 2 x 3",
@@ -142,7 +143,7 @@ TEST_P(ReleasedDocumentsTest, FlatsAndRowsFollowTheirFirstMember) {
         EXPECT_EQ(transformElements(doc.get(), {get<ElementGroup>(5)->getId()}, Trf::translation({2, 5, 0})),
                   Err_Success);
     });
-    bays = {"Window 4 40 4.5, 2 x 3", "Block 3.5 37.5 0.5, 1 x 1", "Window 16 40 4.5, 2 x 3",
+    bays = {"Window 4 40 4.5, 2 x 3", "Block 3.5 37.5 0.5, 1 x 1", "Window 14 40 4.5, 2 x 3",
             "Block 15.5 37.5 0.5, 1 x 1"};
     expectAll();
 

@@ -5,8 +5,6 @@
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 
-#include <algorithm>
-
 namespace {
 
 // `apply` gets the room as it was before.
@@ -57,10 +55,6 @@ GroupChange addItem(const std::string& room, const std::string& name, const Room
     change.advance = [=](GroupState* state) {
         const auto changed = state->rooms.find(room);
         if (changed == state->rooms.end() || (!item.wall.empty() && !changed->second.items.contains(item.wall)))
-            return false;
-        // Without an outer wall, a window has no host there, with a warning.
-        if (item.kind == RoomItem::Window && item.wall == kOuterWall &&
-            std::ranges::any_of(state->rooms, [](const auto& each) { return !each.second.items.contains(kOuterWall); }))
             return false;
         return state->modify(room, [&](Room* each) {
             each->items[name] = each->withDrawnPlace(item);

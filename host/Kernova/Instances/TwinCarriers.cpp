@@ -186,22 +186,24 @@ Err returnToFaces(ADocument* doc, const TwinIds& twins, const Trf& way, const Tw
 
 Err findCarrierAlongPath(Element* element, FindNewHostArgs* args, const Trf& way, bool isRegenerated, bool* waits) {
     args->setCopyTransform(&way, isRegenerated);
-    args->setModifyElementsIfNoHostFound(false);
+    if (isRegenerated)
+        args->setModifyElementsIfNoHostFound(false);  // only posts a warning
     const Err err = element->getPasteHelper()->replaceDummyParentsPublic(element->getDocument(), {}, args);
     *waits |= args->waitsForRegeneration();
     return err;
 }
 
 Err findCarrierOfTwin(Element* twin, const TwinIds& originals, const TwinIds& ownHosts, const Trf& way,
-                      bool isRegenerated, bool* waits, bool* isLost) {
+                      bool isRegenerated, bool* waits, TwinIds* hostless) {
     ADocument* doc = twin->getDocument();
     FindNewHostArgs::IdMap hosts;
     if (const ElementId* own = kvo::find(ownHosts, twin->getId()))
         hosts[findHost(*doc, doc->getElement(originals.at(twin->getId())))] = *own;
     FindNewHostArgs args(doc, twin, &hosts, nullptr, nullptr);
     args.setOriginals(&originals);
+    args.setModifyElementsIfNoHostFound(!hostless);
     const Err err = findCarrierAlongPath(twin, &args, way, isRegenerated, waits);
-    if (isLost)
-        *isLost = args.failedToFindNewHost();
+    if (hostless && !isRegenerated && args.failedToFindNewHost())
+        (*hostless)[twin->getId()] = originals.at(twin->getId());
     return err;
 }

@@ -3,6 +3,22 @@
 #include "Kernova/Instances/Instance.h"
 #include "TovelDB/Copying/ElementTwins.h"
 #include "TovelDB/Document/ADocument.h"
+#include "Wallix/VWall.h"
+
+// Inserts that only a twin has, or that aren't replaced with it, rise with their wall.
+static void raiseInserts(ADocument* doc, const kvo::Set<ElementId>& originals, const TwinIds& twins) {
+    for (const ElementId id : originals) {
+        const auto* wall = doc->getElementAs<VWall>(id);
+        const ElementId* twinId = kvo::find(twins, id);
+        if (auto* twin = wall && twinId ? doc->getElementAs<VWall>(*twinId) : nullptr) {
+            double height = 0.0, before = 0.0;
+            wall->getHeightAboveLevel(&height);
+            twin->getHeightAboveLevel(&before);
+            if (!almostEqual(height, before))
+                twin->raiseInserts(height - before, {});
+        }
+    }
+}
 
 Err TwinUpdate::run() {
     if (m_areOnFaces) {
@@ -10,6 +26,7 @@ Err TwinUpdate::run() {
         m_faces = findOwnFaces(*m_doc, listPlaced(), m_former);
         std::erase_if(m_faces, [this](const auto& face) { return m_staying.count(face.first) != 0; });
     }
+    raiseInserts(m_doc, m_originals, m_twins);
     if (const Err err = updateTwins(m_doc, m_originals, &m_twins, m_former))
         return err;
     if (const Err err = takeOver())
@@ -30,18 +47,20 @@ Err TwinUpdate::run() {
     return Err_Success;
 }
 
-Err TwinUpdate::findCarriers(bool isRegenerated, bool* waits) {
-    TwinIds originals;
-    for (const auto& [original, twin] : listPlaced())
-        if (!m_staying.count(twin))
-            originals[twin] = original;
-    for (const auto& [twin, original] : originals)
-        if (auto* instance = m_doc->getElementAs<Instance>(twin))
-            if (const Err err = findCarrier(instance, originals, isRegenerated, waits))
-                return err;
-    return Err_Success;
+TwinIds TwinUpdate::listCarried() const {
+    TwinIds twins = listPlaced();
+    std::erase_if(twins, [this](const auto& pair) { return m_staying.count(pair.second) != 0; });
+    return twins;
 }
 
-Err TwinUpdate::findCarrier(Instance* twin, const TwinIds& originals, bool isRegenerated, bool* waits) {
-    return findCarrierOfTwin(twin, originals, m_hosts, m_way.trf, isRegenerated, waits);
+Err TwinUpdate::findCarriers(bool isRegenerated, bool* waits, TwinIds* hostless) {
+    TwinIds originals;
+    for (const auto& [original, twin] : listCarried())
+        originals[twin] = original;
+    for (const auto& [twin, original] : originals)
+        if (auto* instance = m_doc->getElementAs<Instance>(twin))
+            if (const Err err =
+                    findCarrierOfTwin(instance, originals, m_hosts, m_way.trf, isRegenerated, waits, hostless))
+                return err;
+    return Err_Success;
 }

@@ -25,8 +25,9 @@ public:
     TwinUpdate& operator=(const TwinUpdate&) = delete;
 
     virtual Err run();  // steps 1 to 7
-    // Step 8. It must be called again after a regeneration if `waits` is set.
-    virtual Err findCarriers(bool isRegenerated, bool* waits);
+    // Step 8. It must be called again after a regeneration if `waits` is set. Members of groups that find no host are
+    // refused, unless they are collected in `hostless`.
+    virtual Err findCarriers(bool isRegenerated, bool* waits, TwinIds* hostless = nullptr);
 
 protected:
     using FormerElements = kvo::Map<ElementId, const Element*>;
@@ -36,8 +37,8 @@ protected:
     virtual Err takeOver() = 0;  // step 3; adds the twins to be moved to `m_moving`
     // The twins that this update places. Members of repeated groups are placed by their group.
     virtual TwinIds listPlaced() const { return m_twins; }
-    virtual void restoreSettings() {}  // step 7
-    virtual Err findCarrier(Instance* twin, const TwinIds& originals, bool isRegenerated, bool* waits);
+    virtual TwinIds listCarried() const;  // those that may need another host
+    virtual void restoreSettings() {}     // step 7
 
     ADocument* const m_doc;
     const FormerElements& m_former;

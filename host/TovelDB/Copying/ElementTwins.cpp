@@ -80,8 +80,7 @@ static void forgetMembersWithoutTwin(FamilyBase* copy, const kvo::Set<ElementId>
             copy->getContentsForWrite()->erase(id);
 }
 
-// If groups are among the twins, adds the pairs of corresponding members.
-static void addTwinsInGroups(const ADocument& doc, kvo::Map<ElementId, ElementId>* twins) {
+void addTwinsInGroups(const ADocument& doc, kvo::Map<ElementId, ElementId>* twins) {
     Arr<ElementId> toAsk;
     for (const auto& [id, twin] : *twins)
         toAsk.push_back(id);

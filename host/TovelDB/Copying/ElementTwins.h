@@ -17,6 +17,9 @@ kvo::Set<ElementId> withCopyChildren(const ADocument& doc, const Arr<ElementId>&
 // True if one of the elements can't be copied; posts an error with the reason.
 bool refuseTwins(ADocument* doc, const Arr<ElementId>& ids);
 
+// If groups are among the twins, adds the pairs of corresponding members.
+void addTwinsInGroups(const ADocument& doc, kvo::Map<ElementId, ElementId>* twins);
+
 // Updates each original's twin, and creates missing twins. Twins keep their ids and are at the position of their
 // originals; their references lead to the twins of the elements that the originals refer to. Twins stay joined to other
 // elements, unless their original has left the corresponding ones. `former` holds the originals as they were before.

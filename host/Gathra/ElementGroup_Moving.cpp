@@ -1,0 +1,306 @@
+// Moves groups with everything in them. Members stay above the levels of their storey: if the group is moved to another
+// one, they get the levels there. A member that is hosted by an element outside the group, as a shelf is by a wall,
+// gets the host at its new position.
+#include "Gathra/ElementGroup.h"
+
+#include "Kernova/Datums/DatumPlane.h"
+#include "Kernova/Datums/Level.h"
+#include "Kernova/Datums/LevelTie.h"
+#include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Datums/Storeys.h"
+#include "Kernova/Instances/InsertableInst.h"
+#include "Kernova/Instances/TwinCarriers.h"
+#include "Ostrel/TemporaryValueSetter.h"
+#include "Ostrel/VecOps.h"
+#include "Pictal/Pick.h"
+#include "TovelDB/Copying/ElementTwins.h"
+#include "TovelDB/Copying/RegisterCopyRepair.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Helpers/GroupHelper.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Helpers/MovedTogether.h"
+#include "TovelDB/Helpers/Placement.h"
+#include "TovelDB/Pasting/FindNewHostArgs.h"
+#include "TovelDB/Search/ElemIter.h"
+#include "TovelDB/Transactions/CallbackBeforeNextCall.h"
+#include "Wallix/InsertHosts.h"
+#include "Wallix/SketchedHost.h"
+#include "Wallix/VWall.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+using FormerMembers = std::vector<std::shared_ptr<const Element>>;
+
+// Furniture refers to its floor, and a ledge to its sketch plane, without cutting them.
+bool hasStationaryHost(const ElementGroup& group, const Element& member, const MovePickPredicate& moved) {
+    const ADocument* doc = group.getDocument();
+    const auto isMoved = [&](const Element* element) {
+        for (; element; element = doc->getElement(element->getGroupId()))
+            if (element == &group || moved.isMoved(element->getId()))
+                return true;
+        return false;
+    };
+    kvo::Set<ElementId> parents, named;
+    member.addDeletionParentsToSets(nullptr, &parents, nullptr, &named);
+    named.merge(parents);
+    return std::ranges::any_of(named, [&](ElementId id) {
+        const auto* plane = doc->getElementAs<SketchPlane>(id);
+        const Element* host = plane ? plane->getRefElem_() : doc->getElementAs<HostObj>(id);
+        return host && !asKindOf<DatumPlane>(host) && !host->isPlaceholder() && !isMoved(host) && !moved.isMoved(id) &&
+               !moved.isMoved(host->getAssocLevelId());
+    });
+}
+
+// Finds the hosts of members that were moved away from theirs. Faces and floors can only be found when everything has
+// been regenerated at its new position.
+class FindHosts : public CallbackBeforeNextCall {
+public:
+    FindHosts(const FormerMembers& members, const Trf& way, bool isRegenerated)
+        : m_members(members), m_way(way), m_isRegenerated(isRegenerated) {}
+    Err operator()(ADocument* doc) const override {
+        bool waits = false;
+        for (const auto& former : m_members)
+            if (Element* member = doc->getElement(former->getId())) {
+                FindNewHostArgs args(doc, member, nullptr, nullptr, nullptr);
+                args.setFormer(former.get());
+                if (const Err err = findCarrierAlongPath(member, &args, m_way, m_isRegenerated, &waits))
+                    return err;
+            }
+        if (waits)
+            doc->postAfterExecutionCallback(new FindHosts(m_members, m_way, true), nullptr);
+        return Err_Success;
+    }
+    bool replaces(const AfterExecutionCallback&) const override { return false; }
+
+private:
+    const FormerMembers m_members;
+    const Trf m_way;
+    const bool m_isRegenerated;
+};
+
+}  // namespace
+
+// A window that was placed in a wall of the group later isn't a member, but follows the wall.
+static Err mirrorOtherInserts(const ElementGroup& group, const kvo::Set<ElementId>& members, const Trf& trf,
+                              kvo::Set<ElementId> moved) {
+    moved.insert(group.getId());
+    for (const ElementId id : members)
+        if (const auto* wall = group.getDocument()->getElementAs<VWall>(id))
+            if (const Err err = mirrorInsertsWithWall(*wall, trf, moved))
+                return err;
+    return Err_Success;
+}
+
+Err ElementGroup::transformGroup(const Trf& trf, Arr<Atom>* atoms, const MovePickPredicate* moved) {
+    if (!isUsablePlacement(trf * m_trf))
+        return Err_InvalidInput;
+    kvo::Set<ElementId> ids = getMoved();
+    if (atoms)
+        return transformTwins(getDocument(), ids, trf, atoms);
+    preTouch();
+    const TemporaryValueSetter2 opened(this, &ElementGroup::m_isUpdating, true);
+    const ElementId level = getLevelId();  // which may rise with the group
+    const double rise = moved && moved->isMoved(level) ? 0.0 : trf.getOrigin().z;
+    const LevelPartners there =
+        std::abs(rise) > kVecTolerance ? findStoreyAbove(*getDocument(), level, rise) : LevelPartners();
+    m_trf = trf * m_trf;
+    std::vector<std::shared_ptr<const Element>> carried;
+    kvo::Set<ElementId> all = ids, staying;
+    if (moved) {
+        for (const auto& [index, id] : m_members)
+            if (const auto* member = getDocument()->getElementAs<Instance>(id);
+                member && hasStationaryHost(*this, *member, *moved))
+                carried.emplace_back(getDocument()->copyElement(id).release());
+            else
+                staying.insert(id);
+        ids.merge(detachFromFaces(getDocument(), findTwins(*this), staying));
+        all = ids;
+        moved->addKnownIds(&all);
+        std::erase_if(all, [this](ElementId id) { return isLeftBehind(id); });
+    }
+    if (const Err err = mirrorOtherInserts(*this, ids, trf, all))
+        return err;
+    if (moved) {
+        if (const Err err = transformOnMovedLevels(trf, *moved, all, &ids))
+            return err;
+    }
+    if (const Err err = transformToStorey(getDocument(), ids, {trf, trf.getOrigin().z, there}, all))
+        return err;
+    if (std::abs(rise) > kVecTolerance)
+        changeLevels(there, rise);
+    return FindHosts(carried, trf, false)(getDocument());
+}
+
+bool ElementGroup::isLeftBehind(ElementId memberId) const {
+    const Element* member = getDocument()->getElement(memberId);
+    if (asKindOf<const FamilyBase>(member))
+        return true;  // an in-place component is moved as an instance, not by its content
+    const auto* plane = asKindOf<const SketchPlane>(member);
+    if (plane && getGroupHelper()->getMemberIndex(plane->getRefElemId_()) >= 0)
+        return isLeftBehind(plane->getRefElemId_());
+    const int index = plane || asKindOf<const DatumPlane>(member) ? getGroupHelper()->getMemberIndex(memberId) : -1;
+    return index >= 0 && !m_drawn.count(index);
+}
+
+// Members on levels that were moved, too, are already at the right height. Those in planes and along lines find the
+// levels they move with themselves. All others remain in `ids`.
+Err ElementGroup::transformOnMovedLevels(const Trf& trf, const MovePickPredicate& moved,
+                                         const kvo::Set<ElementId>& allMoved, kvo::Set<ElementId>* ids) {
+    ADocument* doc = getDocument();
+    const kvo::Set<ElementId> all = *ids;
+    const PickIsMemberOfElementIdSet together(allMoved);
+    const auto isMovedLevel = [&](ElementId id) {
+        return doc->getElementAs<Level>(id) && !all.count(id) && moved.isMoved(id);
+    };
+    kvo::Set<ElementId> onLevels, inPlanes;
+    for (const ElementId id : all) {
+        const Element* member = doc->getElement(id);
+        if (auto* inner = doc->getElementAs<ElementGroup>(id)) {
+            ids->erase(id);
+            if (const Err err = inner->transformGroup(trf, nullptr, &together))
+                return err;
+        } else if (member && (isMovedLevel(member->getAssocLevelId()) ||
+                              std::ranges::any_of(findLevelsOfContent(*member), isMovedLevel))) {
+            onLevels.insert(id);
+        } else if (member && std::ranges::any_of(listLevels(*member), isMovedLevel)) {
+            inPlanes.insert(id);
+        }
+    }
+    for (const auto& [some, way] :
+         {std::pair(&onLevels, Trf::translation({0.0, 0.0, -trf.getOrigin().z}) * trf), {&inPlanes, trf}}) {
+        for (const ElementId id : *some)
+            ids->erase(id);
+        if (const Err err = way.isIdentity() ? Err_Success : transformTwins(doc, *some, way, nullptr, &allMoved))
+            return err;
+    }
+    return Err_Success;
+}
+
+bool ElementGroup::dependsOn(const kvo::Set<ElementId>& moved) const {
+    kvo::Set<ElementId> all = moved, left = getMoved();
+    if (left.empty())
+        return false;
+    std::erase_if(left, [&](ElementId id) {
+        const auto* inner = getDocument()->getElementAs<ElementGroup>(id);
+        return moved.count(id) || (inner && inner->dependsOn(moved));
+    });
+    const auto follows = [&](ElementId id) {
+        const Element* element = getDocument()->getElement(id);
+        SuppressGenTrfArgs args;
+        OwnerArr<Pick> members;  // members of an array that moves with these
+        if (asKindOf<ElementGroup>(element))
+            return false;
+        if (element)
+            element->getMoveHelper()->expandMovePick(Pick(id), &members);
+        const bool isCarried =
+            !element ||
+            element->getMoveHelper()->shouldSuppressGenTrf(nullptr, PickIsMemberOfElementIdSet(all), &args) ||
+            (!members.empty() && std::all_of(members.begin(), members.end(),
+                                             [&](const Pick* pick) { return all.count(pick->getElemId()); }));
+        if (isCarried)
+            all.insert(id);
+        return isCarried;
+    };
+    while (std::erase_if(left, follows) > 0)
+        ;  // inserts of a window move with it
+    return left.empty();
+}
+
+// Otherwise members would return to their old position when another group of the type is changed.
+bool ElementGroup::followCarriers(const kvo::Set<ElementId>& moved, const Trf& trf) {
+    bool isAnyByItself = false;
+    for (const ElementId id : getMoved()) {
+        if (auto* inner = getDocument()->getElementAs<ElementGroup>(id))
+            inner->followCarriers(moved, trf);
+        isAnyByItself |= moved.count(id) != 0;
+    }
+    if (isAnyByItself || !dependsOn(moved))
+        return false;
+    preTouch();
+    const bool isUpright = vecAlmostEqual(trf.getZ(), {0.0, 0.0, 1.0});  // heights are determined by faces and levels
+    m_trf = (isUpright ? Trf::translation({0.0, 0.0, -trf.getOrigin().z}) * trf : trf) * m_trf;
+    return true;
+}
+
+// ---- Levels -------------------------------------------------------------------------------------------------------
+
+// That of the first member that was drawn on a level outside the group.
+ElementId ElementGroup::findLevelOfMembers() const {
+    for (const auto& [index, id] : m_members)
+        if (const Element* member = getDocument()->getElement(id))
+            if (const ElementId level = getOwnLevelId(*member);
+                getDocument()->getElementAs<Level>(level) && getGroupHelper()->getMemberIndex(level) < 0)
+                return level;
+    return ElementId();
+}
+
+// Members may also be in inner groups, have found their level automatically, or be hosted on it.
+ElementId ElementGroup::getLevelId() const {
+    const ADocument* doc = getDocument();
+    if (const ElementId level = findLevelOfMembers(); level.isValid())
+        return level;
+    for (const auto& [index, id] : m_members)
+        if (const Element* member = doc->getElement(id)) {
+            const auto* inner = asKindOf<ElementGroup>(member);
+            const Element* host = doc->getElement(findHost(*doc, member));
+            for (const ElementId level : {inner ? inner->getLevelId() : getBaseLevelId(*member),
+                                          LevelTie::getLevelId(member), host ? getStoreyId(*host) : ElementId()})
+                if (doc->getElementAs<Level>(level) && getGroupHelper()->getMemberIndex(level) < 0)
+                    return level;
+        }
+    return m_emptiedLevelId;
+}
+
+// Stores which levels of this type's groups correspond, before one of them is changed or placed again. Afterwards they
+// correspond wherever they are. Groups that were pasted or are from older versions have the levels of their members.
+void ElementGroup::noteLevels() {
+    if (isInAFamily())
+        return;
+    const Arr<ElementGroup*> groups = findGroupsOfType();
+    const auto known = std::ranges::find_if(groups, [](const auto* group) { return !group->m_levels.empty(); });
+    ElementGroup* first = known == groups.end() ? this : *known;
+    if (std::ranges::all_of(first->m_levels, [](const auto& pair) { return pair.first == pair.second; })) {
+        first->preTouch();
+        for (const ElementId id : getDocument()->getElementTable().getIds(Level::s_GetARunTimeClass()))
+            if (!getDocument()->getElement(id)->isInAFamily())
+                first->m_levels[id.getInt()] = id.getInt();
+    }
+    for (ElementGroup* group : groups) {
+        if (!group->m_levels.empty())
+            continue;
+        group->preTouch();
+        LevelPartners partners = findLevelPartners(*getDocument(), group->findTwins(*first), {});
+        partners.emplace(first->getLevelId(), group->getLevelId());
+        for (const auto& [original, level] : first->m_levels)
+            if (const ElementId* own = kvo::find(partners, ElementId(level)))
+                group->m_levels[original] = own->getInt();
+    }
+}
+
+// Without a storey that is higher by `rise`, the group stays on its levels.
+void ElementGroup::changeLevels(const LevelPartners& there, double rise) {
+    if (there.empty()) {
+        m_aboveLevels += rise;
+        return;
+    }
+    const auto getLevelThere = [&](ElementId level) {
+        const ElementId* other = kvo::find(there, level);
+        return other ? *other : ElementId();
+    };
+    for (auto& [original, level] : m_levels)
+        level = getLevelThere(ElementId(level)).getInt();
+    m_emptiedLevelId = getLevelThere(m_emptiedLevelId);
+}
+
+void ElementGroup::forgetLevelsOfCopies(ADocument* doc, const kvo::Set<ElementId>& newCopies,
+                                        const kvo::Set<ElementId>&) {
+    for (const ElementId id : newCopies)
+        if (auto* group = doc->getElementAs<ElementGroup>(id))
+            group->forgetLevels();
+}
+static const RegisterCopyRepair kForgetLevels(nullptr, nullptr, nullptr, ElementGroup::forgetLevelsOfCopies);
