@@ -4,7 +4,7 @@
 // 2. Dimensions move the reference planes (RefPlaneSolver.cpp).
 // 3. Outlines follow planes, hosts and the parts that they are locked to (Kernova/Sketches/VarSketch.h).
 // 4. Loose elements follow all of these, and each other: nested parts, independent lines and flip arrows. They are
-//    placed here, after everything else. If an outline is dragged, they follow it, even if it follows them otherwise.
+//    placed here, after everything else.
 //
 // Each direction is solved separately. The unknowns are the ways that edges and other references of loose elements have
 // to move. Equations are added in order of importance, and dependent ones are dropped:
@@ -27,7 +27,7 @@
 #include "Kernova/Forms/GenSweep.h"
 #include "Kernova/Sketches/CurveElem.h"
 #include "Kernova/Sketches/OutsideRefs.h"
-#include "Kernova/Sketches/VarSketch.h"
+#include "Kernova/Sketches/Sketch.h"
 #include "Ostrel/IsOneOf.h"
 #include "Ostrel/LinearSystem.h"
 #include "Ostrel/VecOps.h"
@@ -105,22 +105,24 @@ Element* getElement(const LinearConstraint& dimension, int index) {
     return ref ? dimension.getDocument()->getElement(ref->getElementId()) : nullptr;
 }
 
-// A sketch without room keeps its curves until there is some.
-bool isInForce(const LinearConstraint& dimension) {
-    const VarSketch* sketch = dimension.getSketchSolver();
-    return hasLooseElement(dimension) && !(sketch && sketch->lacksRoom());
+bool hasLooseElement(const LinearConstraint& dimension) {
+    ElementEvaluator evaluator(&dimension);
+    for (int i = 0; i < dimension.getNumWitnessRefs(evaluator); ++i)
+        if (isLooseElement(getElement(dimension, i)))
+            return true;
+    return false;
 }
 
 // All loose elements in one direction.
 class Placement {
 public:
-    Placement(const XYZ& direction, const kvo::Set<ElementId>& dragged) : m_direction(direction), m_dragged(&dragged) {}
+    explicit Placement(const XYZ& direction) : m_direction(direction) {}
 
     const XYZ& getDirection() const { return m_direction; }
     void add(const LinearConstraint& dimension);
     bool isSatisfied() const;
     void addViolated(kvo::Set<ElementId>* dimensions) const;
-    void solve();
+    void solve(const kvo::Set<ElementId>& dragged);
     const std::map<ElementId, Item>& getItems() const { return m_items; }
 
 private:
@@ -142,7 +144,6 @@ private:
     void keepShape(const Item& item);
 
     XYZ m_direction;
-    const kvo::Set<ElementId>* m_dragged;
     std::vector<Row> m_rows;
     std::map<ElementId, Item> m_items;
     LinearSystem m_system;
@@ -214,11 +215,11 @@ Placement::Unknown Placement::findUnknown(const LinearConstraint& dimension, int
 }
 
 // Outlines are moved by their sketch. A line of an outline will move as far as the loose element to which it is locked,
-// directly or through other lines. If the outline was dragged, loose elements follow it instead.
+// directly or through other lines.
 Placement::Unknown Placement::findLeader(const Element& element, const GeomRef& ref, kvo::Set<ElementId>* visited) {
     const ADocument* doc = element.getDocument();
     const auto* sketch = doc->getElementAs<Sketch>(findSketchOf(&element));
-    if (!sketch || m_dragged->count(sketch->getId()))
+    if (!sketch)
         return {};
     const auto* form = asKindOf<GenSweep>(&element);
     const ElementId line =
@@ -256,7 +257,7 @@ void Placement::keepShape(const Item& item) {
     }
 }
 
-void Placement::solve() {
+void Placement::solve(const kvo::Set<ElementId>& dragged) {
     std::vector<std::vector<LinearSystem::Term>> rows;
     for (const Row& row : m_rows) {
         std::vector<LinearSystem::Term>& terms = rows.emplace_back();
@@ -278,7 +279,7 @@ void Placement::solve() {
                 m_system.add({{item.sides[0].unknown, 1}, {opposite->unknown, -1}}, 0);
     for (const bool isDragged : {true, false})
         for (const auto& [id, item] : m_items)
-            if ((m_dragged->count(id) != 0) == isDragged)
+            if ((dragged.count(id) != 0) == isDragged)
                 m_system.add({{item.sides[0].unknown, 1}}, 0);
     for (auto& [id, item] : m_items)
         for (Side& side : item.sides)
@@ -367,19 +368,20 @@ bool placeLooseElements(const FamilyBase& family, const kvo::Set<ElementId>& dra
     std::vector<Placement> placements;
     for (const ElementId id : doc->getElementTable().getIds(LinearConstraint::s_GetARunTimeClass())) {
         const auto* dimension = doc->getElementAs<LinearConstraint>(id);
-        if (dimension->getFamilyId() != family.getId() || !isInForce(*dimension))
+        if (dimension->getFamilyId() != family.getId() || dimension->getSketchAnyId().isValid() ||
+            !hasLooseElement(*dimension))
             continue;
         auto parallel = std::ranges::find_if(placements, [&](const Placement& placement) {
             return vecsAreParallel(placement.getDirection(), dimension->getDimDir()) != 0;
         });
         if (parallel == placements.end())
-            parallel = placements.emplace(parallel, dimension->getDimDir(), dragged);
+            parallel = placements.emplace(parallel, dimension->getDimDir());
         parallel->add(*dimension);
     }
     if (std::ranges::all_of(placements, &Placement::isSatisfied))
         return false;
     for (Placement& placement : placements)
-        placement.solve();
+        placement.solve(dragged);
     if (moveElements(family, placements))
         return true;
     kvo::Set<ElementId> violated;

@@ -188,18 +188,12 @@ static bool followsPartOnIt(const VarSketch& sketch) {
     });
 }
 
-// From the firmest to the weakest. Those that contradict others are reported, and ignored. In families, loose elements
-// can follow the outline instead, unless it was rotated.
+// From the firmest to the weakest. Those that contradict others are reported, and ignored.
 static void addDimensions(const VarSketch& sketch, SketchEquations* equations) {
-    const auto mayFollow = [&](const LinearConstraint& dimension) {
-        double measured = 0;
-        return getFamilyOf(&sketch) && hasLooseElement(dimension) && !dimension.measureSeg(0, &measured);
-    };
     kvo::Set<ElementId> contradicting;
     for (int firmness = SketchEquations::Held; firmness < SketchEquations::NumFirmness; ++firmness) {
         for (const LinearConstraint* dimension : equations->getDimensions())
-            if (equations->addDimension(dimension, static_cast<SketchEquations::Firmness>(firmness)) &&
-                !mayFollow(*dimension))
+            if (equations->addDimension(dimension, static_cast<SketchEquations::Firmness>(firmness)))
                 contradicting.insert(dimension->getId());
         if (firmness == SketchEquations::Held)
             equations->keepNeighborsOfMovedSides();
