@@ -33,6 +33,19 @@ private:
     kvo::Map<ElementId, Owner<Element>> m_own;  // former states of twins with settings of their own
 };
 
+// Levels correspond as long as the originals stay on them, even if their heights have changed since. In a horizontal
+// row, they tell which level a single copy was given.
+static LevelPartners findLastingPartners(const ADocument& doc, const TwinIds& twins,
+                                         const kvo::Map<ElementId, const Element*>& former) {
+    LevelPartners partners = findLevelPartners(doc, twins, former);
+    const LevelPartners now = findLevelPartners(doc, twins, {});
+    std::erase_if(partners, [&](const auto& pair) {
+        const ElementId* same = kvo::find(now, pair.first);
+        return !same || *same != pair.second;
+    });
+    return partners;
+}
+
 CopyUpdate::CopyUpdate(BaseArray* row, int index, const kvo::Set<ElementId>& originals, const FormerElements& former)
     : TwinUpdate(row->getDocument(), former), m_row(row), m_index(index) {
     const Element* const* before = kvo::find(former, row->getId());
@@ -43,8 +56,8 @@ CopyUpdate::CopyUpdate(BaseArray* row, int index, const kvo::Set<ElementId>& ori
     m_twins = getCopy().m_twins;
     m_areOnFaces = !row->isInAFamily();
     m_way = {row->getWayTo(index), row->getWayTo(index).getOrigin().z};
-    if (!m_isNewRise && m_way.rise != 0.0 && vecAlmostEqual(m_way.trf.getZ(), {0.0, 0.0, 1.0}))
-        m_way.partners = findLevelPartners(*m_doc, m_twins, former);
+    if (!m_isNewRise && vecAlmostEqual(m_way.trf.getZ(), {0.0, 0.0, 1.0}))
+        m_way.partners = findLastingPartners(*m_doc, m_twins, former);
     if (const double rise = getRise(*m_doc, m_way.partners); rise != 0.0)
         m_way.trf.setOrigin({m_way.trf.getOrigin().x, m_way.trf.getOrigin().y, rise});
     for (const auto& [twin, names] : getCopy().m_own)

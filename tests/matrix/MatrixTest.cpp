@@ -99,6 +99,7 @@ TEST(PairsOfWaysTest, PairsOfOperationsDoNotInterfere) {
         {"ledge on a wall", "group alone", "group turned 37, a member moved"},
         {"shelf in place", "row alone", "group moved, a member of a group in it moved"},
         {"shelf in place", "group alone", "off its host"},
+        {"column keeping its angle", "moved alone", "values in a row"},
     };
     for (const auto& [name, first, then] : pairs) {
         SCOPED_TRACE(name);
