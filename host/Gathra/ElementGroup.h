@@ -123,16 +123,17 @@ private:
     friend class GroupUpdate;
     // The state before a modification, which may consist of several transactions: of the group and all its members,
     // including those of inner groups.
-    struct FormerMembers : kvo::Map<ElementId, Owner<Element>> {
+    struct FormerState {
+        kvo::Map<ElementId, Owner<Element>> elements;
         kvo::Map<ElementId, double> rises;  // see GroupChanges
     };
 
     kvo::Set<ElementId> getMoved() const;
-    const ElementGroup& getBefore(const FormerMembers& former) const;
+    const ElementGroup& getBefore(const FormerState& former) const;
     bool isHeldFromOutside() const;
-    kvo::Set<int> findUnchanged(const FormerMembers& former) const;
+    kvo::Set<int> findUnchanged(const FormerState& former) const;
     kvo::Set<int> withDependents(const kvo::Set<int>& indices) const;
-    Err updateOtherGroups(const FormerMembers* modification);  // null outside modifications
+    Err updateOtherGroups(const FormerState* modification);  // null outside modifications
     kvo::Map<ElementId, ElementId> findTwins(const ElementGroup& source) const;
     kvo::Map<ElementId, ElementId> findTwinsAround(const ElementGroup& source) const;
     ElementId findLevelOfMembers() const;
@@ -156,7 +157,7 @@ private:
     mutable Owner<GroupHelper> m_oGroupHelper;
 
     // Not stored
-    std::shared_ptr<const FormerMembers> m_former;  // null unless the group is being modified
+    std::shared_ptr<const FormerState> m_former;  // null unless the group is being modified
     static const RegisterPendingState s_modification;
     bool m_isUpdating = false;  // it is changing its members itself
 };

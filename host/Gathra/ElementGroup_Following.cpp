@@ -70,11 +70,11 @@ Err ElementGroup::beginModification() {
         return Err_Failure;
     const EarlierCalls::Whole call(getDocument());
     noteLevels();
-    const auto former = std::make_shared<FormerMembers>();
+    const auto former = std::make_shared<FormerState>();
     kvo::Set<ElementId> all = withMembersOfGroups(getDocument(), {getId()});  // also those of inner groups
     getGroupHelper()->insertMemberIds(&all);
     for (const ElementId id : all)
-        (*former)[id] = getDocument()->copyElement(id);
+        former->elements[id] = getDocument()->copyElement(id);
     for (const ElementGroup* group : findGroupsOfType())
         for (const auto& [member, twin] : group->findTwins(*this))
             if (const double rise = findRise(*getDocument(), member, twin); !almostEqual(rise, 0.0))
@@ -98,24 +98,24 @@ Err ElementGroup::finishModification() {
         return Err_Failure;
     const EarlierCalls::Whole call(getDocument());  // members follow each other before the other groups do
     preTouch();
-    const std::shared_ptr<const FormerMembers> former = std::exchange(m_former, nullptr);
+    const std::shared_ptr<const FormerState> former = std::exchange(m_former, nullptr);
     const bool isSame = getBefore(*former).m_members == m_members && findUnchanged(*former).size() == m_members.size();
     return isSame ? Err_Success : updateOtherGroups(former.get());
 }
 
-const ElementGroup& ElementGroup::getBefore(const FormerMembers& former) const {
-    return static_cast<const ElementGroup&>(*former.at(getId()));
+const ElementGroup& ElementGroup::getBefore(const FormerState& former) const {
+    return static_cast<const ElementGroup&>(*former.elements.at(getId()));
 }
 
 // Members whose twins needn't be updated. There are none if any changed member may also affect others, as their host or
 // by being built into them.
-kvo::Set<int> ElementGroup::findUnchanged(const FormerMembers& former) const {
+kvo::Set<int> ElementGroup::findUnchanged(const FormerState& former) const {
     kvo::Set<int> unchanged;
     const kvo::Set<ElementId> moved = getMoved();
     for (const auto& [index, id] : m_members) {
         const Element* element = getDocument()->getElement(id);
         if (getBefore(former).m_members.count(index) &&
-            ObjectWriter().write(*former.at(id)) == ObjectWriter().write(*element)) {
+            ObjectWriter().write(*former.elements.at(id)) == ObjectWriter().write(*element)) {
             unchanged.insert(index);
             continue;
         }
@@ -160,12 +160,12 @@ kvo::Set<int> ElementGroup::withDependents(const kvo::Set<int>& indices) const {
 }
 
 // Groups that are held from outside only follow modifications.
-Err ElementGroup::updateOtherGroups(const FormerMembers* modification) {
+Err ElementGroup::updateOtherGroups(const FormerState* modification) {
     ADocument* doc = getDocument();
     GroupChanges changes;
     changes.former = CommitRounds::getFormerElements(*doc);
     if (modification) {
-        for (const auto& [id, member] : *modification)
+        for (const auto& [id, member] : modification->elements)
             changes.former[id] = member.get();
         changes.rises = modification->rises;
     }

@@ -34,7 +34,7 @@
 
 namespace {
 
-using FormerMembers = std::vector<std::shared_ptr<const Element>>;
+using CarriedMembers = std::vector<std::shared_ptr<const Element>>;
 
 // Furniture refers to its floor, and a ledge to its sketch plane, without cutting them.
 bool hasStationaryHost(const ElementGroup& group, const Element& member, const MovePickPredicate& moved) {
@@ -60,7 +60,7 @@ bool hasStationaryHost(const ElementGroup& group, const Element& member, const M
 // been regenerated at its new position.
 class FindHosts : public CallbackBeforeNextCall {
 public:
-    FindHosts(const FormerMembers& members, const Trf& way, bool isRegenerated)
+    FindHosts(const CarriedMembers& members, const Trf& way, bool isRegenerated)
         : m_members(members), m_way(way), m_isRegenerated(isRegenerated) {}
     Err operator()(ADocument* doc) const override {
         bool waits = false;
@@ -78,7 +78,7 @@ public:
     bool replaces(const AfterExecutionCallback&) const override { return false; }
 
 private:
-    const FormerMembers m_members;
+    const CarriedMembers m_members;
     const Trf m_way;
     const bool m_isRegenerated;
 };
@@ -109,7 +109,7 @@ Err ElementGroup::transformGroup(const Trf& trf, Arr<Atom>* atoms, const MovePic
     const LevelPartners there =
         std::abs(rise) > kVecTolerance ? findStoreyAbove(*getDocument(), level, rise) : LevelPartners();
     m_trf = trf * m_trf;
-    std::vector<std::shared_ptr<const Element>> carried;
+    CarriedMembers carried;
     kvo::Set<ElementId> all = ids, staying;
     if (moved) {
         for (const auto& [index, id] : m_members)

@@ -12,7 +12,7 @@ class ElementGroup;
 
 struct GroupChanges {
     kvo::Map<ElementId, const Element*> former;  // changed elements as they were when the groups matched
-    kvo::Map<ElementId, double> rises;           // of twins that were higher above their level, because their hosts are
+    kvo::Map<ElementId, double> rises;           // of twins above their originals then, because their hosts are higher
     kvo::Set<int> unchanged;                     // indices of members whose twins needn't be updated
     // Members that need a host and find none are refused in new groups, and left out of others.
     bool areGroupsNew = false;
