@@ -192,6 +192,19 @@ TEST_F(JoistsTest, AddedJoistsReachAGirderThatWasRotated) {
     EXPECT_EQ(floor->getMembers().size(), 7);
 }
 
+TEST_F(JoistsTest, AddedJoistsReachAGirderWithOneEndRaised) {
+    change([&] {
+        Element* girder = project.getElement(girders[1]->getId());
+        EXPECT_EQ(girder->getCurveDriverForWrite()->setLineEnd(girder, 1, {12, 6, 12}), Err_Success);
+    });
+    change([&] { floor->setSpacing(1); });
+    for (const auto& [number, id] : floor->getMembers()) {
+        const XYZ end = project.getElement(id)->getCurveDriver()->getCurve()->getEnd(1);
+        EXPECT_NEAR(end.z, 10 + end.x / 6, 1e-6) << end.x;
+    }
+    EXPECT_EQ(floor->getMembers().size(), 7);
+}
+
 // Both end 0.15 before the corner.
 TEST_F(JoistsTest, TheLastJoistMeetsItsGirderAtTheCorner) {
     const FamilyInstance* girder = draw(new GLine({11, 20, 10}, {11, 25.85, 10}));

@@ -326,7 +326,20 @@ void MemberOwner::clearPlaces() {
     markAtomTouched(AtomType::Finish);
 }
 
-// The girder may have been rotated. Then its distance differs from place to place.
+// Where the girder crosses the vertical plane through the joist.
+static bool findCrossing(const GCurve& girder, const XYZ& start, const XYZ& end, XYZ* point) {
+    XYZ across;
+    Arr<XYZ> crossings;
+    if (vecCrossUnit(end - start, {0.0, 0.0, 1.0}, &across) ||
+        intersectSurfWithCurve(Plane(across, start), girder, true, true, nullptr, &crossings) !=
+            IntersectionResult::Points ||
+        crossings.size() != 1)
+        return false;
+    *point = crossings[0];
+    return true;
+}
+
+// The girder may have been rotated or tilted. Then its distance and height differ from place to place.
 static void extendToGirder(const CurveDriver& other, int end, const MemberPlace& place, const ADocument& doc,
                            XYZ* point) {
     Arr<EndInfo> joined;
@@ -334,13 +347,10 @@ static void extendToGirder(const CurveDriver& other, int end, const MemberPlace&
     for (const EndInfo& one : joined) {
         const Element* girder = one.isSide() ? doc.getElement(one.getElementId()) : nullptr;
         const GCurve* line = girder && girder->getCurveDriver() ? girder->getCurveDriver()->getCurve() : nullptr;
-        XYZ across;
-        Arr<XYZ> crossings;
-        if (line && !vecCrossUnit(place.end - place.start, {0.0, 0.0, 1.0}, &across) &&
-            intersectSurfWithCurve(Plane(across, place.start), *line, true, true, nullptr, &crossings) ==
-                IntersectionResult::Points &&
-            crossings.size() == 1) {
-            *point = {crossings[0].x, crossings[0].y, point->z};
+        XYZ crossing, otherCrossing;
+        if (line && findCrossing(*line, place.start, place.end, &crossing) &&
+            findCrossing(*line, other.getStart(), other.getCurve()->getEnd(1), &otherCrossing)) {
+            *point = {crossing.x, crossing.y, point->z + crossing.z - otherCrossing.z};
             return;
         }
     }
