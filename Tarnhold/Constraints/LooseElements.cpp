@@ -10,7 +10,7 @@
 // to move. Equations are added in order of importance, and dependent ones are dropped:
 //
 // - the middle of a part stays between its edges
-// - distances that are locked, labelled or equal
+// - distances that are locked, labelled or equal: those to outlines without room come last
 // - parts keep their size: first those whose size follows a parameter, then the others
 // - elements stay where they are: first those that were dragged, then the others
 //
@@ -27,7 +27,7 @@
 #include "Kernova/Forms/GenSweep.h"
 #include "Kernova/Sketches/CurveElem.h"
 #include "Kernova/Sketches/OutsideRefs.h"
-#include "Kernova/Sketches/Sketch.h"
+#include "Kernova/Sketches/VarSketch.h"
 #include "Ostrel/IsOneOf.h"
 #include "Ostrel/LinearSystem.h"
 #include "Ostrel/VecOps.h"
@@ -113,6 +113,12 @@ bool hasLooseElement(const LinearConstraint& dimension) {
     return false;
 }
 
+// Whether the reference is part of an outline that keeps its shape until there is room for the new one.
+bool isAtWaitingOutline(const LinearConstraint& dimension, int index) {
+    const auto* sketch = dimension.getDocument()->getElementAs<VarSketch>(findSketchOf(getElement(dimension, index)));
+    return sketch && sketch->lacksRoom();
+}
+
 // All loose elements in one direction.
 class Placement {
 public:
@@ -121,6 +127,10 @@ public:
     const XYZ& getDirection() const { return m_direction; }
     void add(const LinearConstraint& dimension);
     bool isSatisfied() const;
+    bool isSatisfiedBesideWaitingOutlines() const;
+    void ignoreWaitingOutlines() {
+        std::erase_if(m_rows, [](const Row& row) { return row.isAtWaitingOutline; });
+    }
     void addViolated(kvo::Set<ElementId>* dimensions) const;
     void solve(const kvo::Set<ElementId>& dragged);
     const std::map<ElementId, Item>& getItems() const { return m_items; }
@@ -135,10 +145,11 @@ private:
         const LinearConstraint* dimension;
         std::vector<Term> terms;
         double value;
+        bool isAtWaitingOutline;
     };
     using Unknown = std::optional<int>;  // nothing if it doesn't move any more
 
-    void addRow(const LinearConstraint& dimension, std::vector<Term> terms, double value);
+    void addRow(const LinearConstraint& dimension, const std::vector<Term>& terms, double value);
     Unknown findUnknown(const LinearConstraint& dimension, int index);
     Unknown findLeader(const Element& element, const GeomRef& ref, kvo::Set<ElementId>* visited);
     void keepShape(const Item& item);
@@ -149,10 +160,12 @@ private:
     LinearSystem m_system;
 };
 
-void Placement::addRow(const LinearConstraint& dimension, std::vector<Term> terms, double value) {
+void Placement::addRow(const LinearConstraint& dimension, const std::vector<Term>& terms, double value) {
     const auto isOfLoose = [&](const Term& term) { return isLooseElement(getElement(dimension, term.index)); };
+    const auto isWaiting = [&](const Term& term) { return isAtWaitingOutline(dimension, term.index); };
     if (std::ranges::any_of(terms, isOfLoose))
-        m_rows.push_back({&dimension, std::move(terms), vecDot(dimension.getDimDir(), m_direction) * value});
+        m_rows.push_back({&dimension, terms, vecDot(dimension.getDimDir(), m_direction) * value,
+                          std::ranges::any_of(terms, isWaiting)});
 }
 
 void Placement::add(const LinearConstraint& dimension) {
@@ -174,6 +187,10 @@ void Placement::add(const LinearConstraint& dimension) {
 
 bool Placement::isSatisfied() const {
     return std::ranges::none_of(m_rows, [](const Row& row) { return isMoved(row.value); });
+}
+
+bool Placement::isSatisfiedBesideWaitingOutlines() const {
+    return std::ranges::none_of(m_rows, [](const Row& row) { return isMoved(row.value) && !row.isAtWaitingOutline; });
 }
 
 void Placement::addViolated(kvo::Set<ElementId>* dimensions) const {
@@ -258,6 +275,7 @@ void Placement::keepShape(const Item& item) {
 }
 
 void Placement::solve(const kvo::Set<ElementId>& dragged) {
+    std::ranges::stable_partition(m_rows, [](const Row& row) { return !row.isAtWaitingOutline; });
     std::vector<std::vector<LinearSystem::Term>> rows;
     for (const Row& row : m_rows) {
         std::vector<LinearSystem::Term>& terms = rows.emplace_back();
@@ -380,6 +398,9 @@ bool placeLooseElements(const FamilyBase& family, const kvo::Set<ElementId>& dra
     }
     if (std::ranges::all_of(placements, &Placement::isSatisfied))
         return false;
+    // These outlines are still where they were. Moving other elements may make room for them.
+    if (!std::ranges::all_of(placements, &Placement::isSatisfiedBesideWaitingOutlines))
+        std::ranges::for_each(placements, &Placement::ignoreWaitingOutlines);
     for (Placement& placement : placements)
         placement.solve(dragged);
     if (moveElements(family, placements))

@@ -842,6 +842,37 @@ TEST_F(RailToAnOutline, APartFollowsAnOutlineThatItLeadsInAnotherDirection) {
     expectRailAfterMove(rail);
 }
 
+// The rail leads the outline in y. Until it has moved down, the outline would have no depth.
+TEST_F(RailToAnOutline, ARailCanMakeRoomForTheOutlineThatItFollows) {
+    ElementId front, back;
+    const FamilyInstance* rail = nullptr;
+    draft.change([&] {
+        addPlanes();
+        front = draft.addLength("Front", 1), back = draft.addLength("Back", 3);
+        const RefPlane *origin = author.addPlane(1, 0), *low = author.addPlane(1, 1), *high = author.addPlane(1, 3);
+        author.addDimension(origin, low, {0, 1, 0})->setSegParamId(author.evaluator, 0, front);
+        author.addDimension(origin, high, {0, 1, 0})->setSegParamId(author.evaluator, 0, back);
+        rail = placeBar(1);
+        ASSERT_TRUE(rail) << author.reason;
+        const GeomRef side = refOf(rail, FamilyInstanceReferenceType::Front);
+        lock(Drawing::refTo(low), side, nullptr, 1);
+        VarSketch* post = author.addSketch(draft.floor, {{3, 1, 0}, {4, 1, 0}, {4, 3, 0}, {3, 3, 0}});
+        author.addDimension(planes[1], post->getCurveElem(3), {1, 0, 0}, post, true);
+        author.addDimension(post->getCurveElem(3), post->getCurveElem(1), {1, 0, 0}, post, true);
+        author.addDimension(high, post->getCurveElem(2), {0, 1, 0}, post, true);
+        lock(side, Drawing::refTo(post->getCurveElem(0)), post, 1);
+        ExtrusionElem::create(&doc, post, 0, 1);
+        lockRail(rail, post);
+    });
+    draft.change([&] {
+        EXPECT_EQ(draft.family->setValues({{start, 6.0}, {end, 10.0}, {front, 0.5}, {back, 1.0}}), Err_Success);
+    });
+    Outline box;
+    ASSERT_TRUE(rail->getBBox(&box));
+    EXPECT_NEAR(box.getMin().x, 6, 1e-6);
+    EXPECT_NEAR(box.getMax().x, 9, 1e-6);
+}
+
 // It is as wide as twice the distance between the planes that hold its middle and one side.
 TEST_F(AuthorsPartsTest, APaneLockedAtItsMiddleAndOneSideIsStretchedAndMoved) {
     FamilyDraft pane;

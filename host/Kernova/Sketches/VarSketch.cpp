@@ -53,6 +53,7 @@ void VarSketch::fieldsReplaced_() {
         m_joints.clear();
         m_numJoints = 0;
     }
+    m_lacksRoom = false;
     Sketch::fieldsReplaced_();
 }
 
