@@ -7,14 +7,17 @@
 //     first->finishModification();        // updates the second group
 //
 // All groups of a type have the same members with the same indices. A modification of one group is repeated in all
-// others (GroupUpdate.h): changed members are replaced with copies of their originals, new ones are added, and deleted
-// ones are deleted. Each group keeps
-// - its place: `m_trf`, and the levels that correspond to those of the other groups, at whatever height they are now
-//   (`m_levels`);
+// others (GroupUpdate.h): changed members are replaced with copies of their originals but keep their ids, new ones are
+// added, and deleted ones are deleted. Outside modifications, changes to a member are refused (GroupMemberChecks.cpp).
+// Members of an inner group are changed by modifying that one; the outer group only repeats where it is.
+//
+// Each group keeps
+// - its place: `m_trf`, and the levels that correspond to those of the other groups (`m_levels`). Groups rise with
+//   their levels;
 // - the members that it has lost by itself, for instance with their wall (`m_lost`). They stay missing here, and stay
 //   in the others;
-// - hosts outside the group, such as the wall of a window that was grouped without it. New members get the host at
-//   their position. Without one, they are left out;
+// - hosts outside the group, such as the wall of a window that was grouped without it. If the original is moved to
+//   another host, or is new, each group uses the host at its own position. Without one, the member is lost;
 // - its phases and design option, and the numbers of doors and rooms.
 #pragma once
 

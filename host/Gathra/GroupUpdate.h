@@ -12,8 +12,9 @@ class ElementGroup;
 
 struct GroupChanges {
     kvo::Map<ElementId, const Element*> former;  // changed elements as they were when the groups matched
-    kvo::Map<ElementId, double> rises;           // of twins above their originals then, because their hosts are higher
-    kvo::Set<int> unchanged;                     // indices of members whose twins needn't be updated
+    // How much higher above their levels twins were than their originals, such as windows in walls outside the groups.
+    kvo::Map<ElementId, double> rises;
+    kvo::Set<int> unchanged;  // indices of members whose twins needn't be updated
     // Members that need a host and find none are refused in new groups, and left out of others.
     bool areGroupsNew = false;
 };

@@ -1,10 +1,12 @@
 // Repeats elements with a constant step, either a translation or a rotation. Member 0 was drawn; the others are copies
-// of it. When member 0 has changed, the copies are updated before the next call of the transaction does its work:
+// of it. When member 0 has changed, the copies are updated before the next call of the transaction does its work, or at
+// its end:
 //
 // - Each is replaced with a copy of member 0 and moved by its number of steps. It keeps its ids.
 // - Settings that users gave to a single copy are restored (ArrayCopy::m_own). Everything else follows member 0.
 // - Elements that users deleted from a single copy stay deleted (ArrayCopy::m_leftOut).
-// - Each copy is placed on the wall, floor, ceiling and level at its position.
+// - Each copy keeps its wall, floor or ceiling until it is moved off it, and then gets the one at its new position. On
+//   other storeys, it belongs to the levels there.
 // - If a wall or another carrier of member 0 has been rotated, the step rotates with it.
 //
 // Copies can't be moved individually. Members added later fill gaps left by deletions first; a smaller count deletes
