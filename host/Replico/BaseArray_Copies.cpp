@@ -58,7 +58,8 @@ CopyUpdate::CopyUpdate(BaseArray* row, int index, const kvo::Set<ElementId>& ori
     m_way = {row->getWayTo(index), row->getWayTo(index).getOrigin().z};
     if (!m_isNewRise && vecAlmostEqual(m_way.trf.getZ(), {0.0, 0.0, 1.0}))
         m_way.partners = findLastingPartners(*m_doc, m_twins, former);
-    if (const double rise = getRise(*m_doc, m_way.partners); rise != 0.0)
+    // In a horizontal row, only elements that were given another level are on other storeys.
+    if (const double rise = getRise(*m_doc, m_way.partners); m_way.rise != 0.0 && rise != 0.0)
         m_way.trf.setOrigin({m_way.trf.getOrigin().x, m_way.trf.getOrigin().y, rise});
     for (const auto& [twin, names] : getCopy().m_own)
         if (m_doc->getElement(twin))

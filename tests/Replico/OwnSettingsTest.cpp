@@ -3,8 +3,10 @@
 #include "Replico/BaseArray.h"
 #include "TovelDB/Document/FormParamIds.h"
 #include "TovelDB/Helpers/GroupHelper.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "tests/Instances/FurnishedProject.h"
+#include "tests/support/ColumnFamily.h"
 #include "tests/support/OldDocument.h"
 #include "tests/support/Phases.h"
 
@@ -99,6 +101,28 @@ TEST_F(OwnSettingsTest, ACopyKeepsItsHeightInEachGroup) {
                                  .z,
                              i == 2 ? 3 : 1)
                 << i;
+    }
+}
+
+TEST_F(OwnSettingsTest, ADeskStaysBesideACopyOfAColumnThatReachesAHigherLevel) {
+    const FamilySymbol* post = ColumnFamily().load(&doc);
+    const FamilyInstance* desk = place(getDesk(doc, 0)->getMasterFamilySymbol(), {20, 2, 0});
+    const FamilyInstance* column = nullptr;
+    BaseArray* both = nullptr;
+    const Level* higher = nullptr;
+    change([&] {
+        const Level* upper = addLevel(10);
+        higher = addLevel(20);
+        column = ColumnFamily::place(this, post, {20, 0, 0}, static_cast<const Level*>(floor), upper);
+        both = BaseArray::create(&doc, {column->getId(), desk->getId()}, Trf::translation({5, 0, 0}), 3);
+    });
+    change([&] { doc.getElementAs<FamilyInstance>(both->getMember(1)[0])->setRefId(1, higher->getId()); });
+    change([&] { transformElements(&doc, {column->getId()}, Trf::translation({1, 0, 0})); });
+    for (const int i : {1, 2}) {
+        Outline box;
+        EXPECT_TRUE(doc.getElement(both->getMember(i)[0])->getBBox(&box));
+        EXPECT_DOUBLE_EQ(box.getMax().z, i == 1 ? 20 : 10);
+        expectAt(doc.getElementAs<FamilyInstance>(both->getMember(i)[1]), {20.0 + 5 * i, 2, 0});
     }
 }
 
