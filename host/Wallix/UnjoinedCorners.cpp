@@ -1,6 +1,7 @@
 #include "Wallix/UnjoinedCorners.h"
 
 #include "Formex/CurveTools.h"
+#include "Formex/TessEpsCntrl.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Curves/CurveEndParamByIntStep.h"
@@ -20,11 +21,13 @@
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Views/Presence.h"
 #include "Wallix/VWall.h"
+#include "Wallix/WallNeighbors.h"
 
 #include <algorithm>
 #include <cmath>
 #include <numbers>
 #include <optional>
+#include <vector>
 
 namespace {
 
@@ -92,49 +95,31 @@ bool isBuiltLater(const Element& element, const Element& other) {
 // Of two walls from different phases, one stays when the other is moved, although they remain joined.
 bool areOfOnePhase(const VWall& a, const VWall& b) { return !isBuiltLater(a, b) && !isBuiltLater(b, a); }
 
-// Whether the wall has followed a member of its corner and now extends past another one.
-bool isPassed(const VWall& wall, int end) {
-    const XYZ point = wall.getCurve()->getEnd(end);
+// Whether most members of the corner end elsewhere: a wall drawn here would not be joined to them. Of several places
+// with as many ends, the one listed first counts. Walls in one line stay joined when one of them is moved aside.
+bool isBesideCorner(const VWall& wall, int end) {
+    std::vector<XYZ> places;
+    bool isCrossed = false;
     Arr<EndInfo> corner;
     wall.getCurveDriver()->getElemsAtControlJoin(end, &corner);
-    return std::any_of(corner.begin(), corner.end(), [&](const EndInfo& member) {
-        const auto* other = wall.getDocument()->getElementAs<VWall>(member.getElementId());
-        if (!other || !other->getCurve() || other == &wall || member.isSide() || !areOfOnePhase(wall, *other))
-            return false;
-        const Owner<GCurve> curve = copyCurveAtHeightOf(wall, *other);
-        double param = 0.0;
-        XYZ foot;
-        if (curve->projectPoint(point, &foot, &param) || !vecAlmostEqual(point, foot))
-            return false;
-        const double reach = 0.5 * (wall.getWidth() + other->getWidth());
-        return param > curve->getEndParam(0) && param < curve->getEndParam(1) &&
-               vecDist(foot, curve->getEnd(0)) > reach && vecDist(foot, curve->getEnd(1)) > reach;
-    });
-}
-
-// Whether no other member of its corner has moved with the wall.
-bool isLeftAlone(const VWall& wall, int end) {
-    Arr<EndInfo> corner;
-    wall.getCurveDriver()->getElemsAtControlJoin(end, &corner);
-    bool hasOthers = false;
-    for (const EndInfo& member : corner) {
-        const auto* other = wall.getDocument()->getElementAs<VWall>(member.getElementId());
-        if (!other || !other->getCurve() || other == &wall)
-            continue;
-        hasOthers = true;
-        if (member.isSide() || !areOfOnePhase(wall, *other) ||
-            vecDist2d(other->getCurve()->getEnd(member.getEnd()), wall.getCurve()->getEnd(end)) <=
-                wall.getWidth() + other->getWidth())
-            return false;
-    }
-    return hasOthers;
+    for (const EndInfo& member : corner)
+        if (const auto* other = wall.getDocument()->getElementAs<VWall>(member.getElementId());
+            other && other->getCurve() && !member.isSide() && areOfOnePhase(wall, *other)) {
+            places.push_back(other->getCurve()->getEnd(member.getEnd()));
+            isCrossed = isCrossed || !areParallel(*wall.getCurve(), *other->getCurve());
+        }
+    const auto isAt = [](const XYZ& place) {
+        return [&](const XYZ& point) { return vecDist2d(place, point) <= TessEpsCntrl().getVertexEps(); };
+    };
+    const auto countAt = [&](const XYZ& place) { return std::ranges::count_if(places, isAt(place)); };
+    return isCrossed && !isAt(*std::ranges::max_element(places, {}, countAt))(wall.getCurve()->getEnd(end));
 }
 
 }  // namespace
 
 bool hasLeftCorner(const VWall& wall, int end) {
     if (!wall.getCurveDriver()->isEndAtSideJoin(end))
-        return isPassed(wall, end) || isLeftAlone(wall, end);
+        return isBesideCorner(wall, end);
     Arr<EndInfo> members;
     wall.getCurveDriver()->getElemsAtControlJoin(end, &members);
     return std::any_of(members.begin(), members.end(), [&](const EndInfo& member) {
@@ -145,11 +130,23 @@ bool hasLeftCorner(const VWall& wall, int end) {
 }
 
 Err rejoinWalls(ADocument* doc, const kvo::Set<ElementId>& ids) {
+    kvo::Set<EndInfo> leaving;  // all at once, otherwise the new corner of one would be joined to another's former one
     for (const ElementId id : ids)
-        for (const int end : {0, 1})  // both, otherwise the new corner of one would be joined to the other's former one
-            if (const auto* wall = doc->getElementAs<VWall>(id); wall && wall->getCurve() && hasLeftCorner(*wall, end))
-                unjoinEnd(doc, {id, end});
-    return autoJoin(doc, false, Arr<ElementId>(ids.begin(), ids.end()));
+        if (const auto* wall = doc->getElementAs<VWall>(id); wall && wall->getCurve())
+            for (const int end : {0, 1}) {
+                Arr<EndInfo> corner{{id, end}};
+                wall->getCurveDriver()->getElemsAtControlJoin(end, &corner);
+                for (const EndInfo& member : corner)
+                    if (const auto* other = doc->getElementAs<VWall>(member.getElementId());
+                        other && other->getCurve() && !member.isSide() && hasLeftCorner(*other, member.getEnd()))
+                        leaving.insert(member);
+            }
+    kvo::Set<ElementId> toJoin = ids;
+    for (const EndInfo& end : leaving) {
+        unjoinEnd(doc, end);
+        toJoin.insert(end.getElementId());
+    }
+    return autoJoin(doc, false, Arr<ElementId>(toJoin.begin(), toJoin.end()));
 }
 
 void reportFreeEnds(ADocument* doc, const Arr<EndInfo>& ends) {

@@ -634,6 +634,35 @@ TEST_F(WallJoinTest, WallStaysConnectedToBothCollinearNeighbours) {
         }
 }
 
+// The moved wall ends at the side of a wall that continues there. The others still form their corner.
+TEST_F(WallJoinTest, WallMovedByLessThanItsThicknessLeavesItsCorner) {
+    for (const int numSteps : {1, 2}) {
+        VWall *front = nullptr, *beside = nullptr, *moved = nullptr, *slanting = nullptr, *beyond = nullptr;
+        change([&] {
+            front = addWall({0, 0, 0}, {30, 0, 0});
+            beside = addWall({0, 0, 0}, {0, -10, 0}), moved = addWall({0, 0, 0}, {0, 10, 0});
+            addWall({40, 0, 0}, {60, 0, 0});
+            addWall({40, 10, 0}, {52, 10, 0}), addWall({52, 10, 0}, {60, 10, 0});
+            beyond = addWall({52, 10, 0}, {54, 18, 0}), slanting = addWall({50, 0, 0}, {52, 10, 0});
+            autoJoin(&doc, true, {});
+        });
+        change([&] {
+            for (int i = 0; i < numSteps; ++i)
+                EXPECT_EQ(transformElements(&doc, {moved->getId(), slanting->getId()},
+                                            Trf::translation({0.3 / numSteps, 0, 0})),
+                          Err_Success);
+        });
+        EXPECT_NEAR(volumeOf(moved), 9.75 * 5, 1e-6) << numSteps;
+        EXPECT_NEAR(volumeOf(front), 150, 1e-6) << numSteps;
+        EXPECT_NEAR(volumeOf(beside), 50, 1e-6) << numSteps;
+        EXPECT_NEAR(volumeOf(slanting), 9.5 * std::hypot(1, 0.2) * 5, 1e-6) << numSteps;
+        EXPECT_TRUE(vecAlmostEqual(beyond->getCurve()->getEnd(0), {52, 10, 0})) << numSteps;
+        EXPECT_EQ(membersAt(beyond, 0).size(), 3) << numSteps;
+        ASSERT_TRUE(doc.getTransactions().undo());
+        ASSERT_TRUE(doc.getTransactions().undo());
+    }
+}
+
 TEST_F(WallJoinTest, WallMovedOutOfACrossingIsUnjoined) {
     VWall* arms[4] = {};
     change([&] {

@@ -153,6 +153,7 @@ private:
         for (const EndInfo& info : meeting)
             if (join.find(info) < 0)
                 join.push_back(info);
+        std::erase_if(carriers, [&](const Member* carrier) { return endsBesideCorner(*carrier, member, end, join); });
         std::sort(carriers.begin(), carriers.end(),
                   [&](const Member* a, const Member* b) { return isPreferred(member, *a, *b); });
         bool hasLostSide = false;
@@ -289,6 +290,23 @@ private:
                !theirs.closestPoint(own.getEnd(end), nullptr, nullptr, false, &distances[0]) &&
                !theirs.closestPoint(own.getEnd(1 - end), nullptr, nullptr, false, &distances[1]) &&
                (distances[0] > distances[1] || (distances[0] == distances[1] && end == 1));
+    }
+    // Whether the carrier itself ends on the side of an element that forms a corner with the member. Then it can't hold
+    // that corner.
+    bool endsBesideCorner(const Member& carrier, const Member& member, int end, const Arr<EndInfo>& corner) const {
+        XYZ along, theirs;
+        bool isCrossed = false, isReached = false;
+        member.driver->getTangAtControl(end, &along, true, true);
+        for (const EndInfo& info : corner) {
+            const Element* element = info.isSide() ? nullptr : m_doc->getElement(info.getElementId());
+            if (!element || element == carrier.element ||
+                element->getCurveDriver()->getTangAtControl(info.getEnd(), &theirs, true, true))
+                continue;
+            const Member other{element, element->getCurveDriver(), {}, false};
+            isCrossed = isCrossed || !vecsAreParallelApprox(along, theirs);
+            isReached = isReached || endsOnSide(carrier, 0, other) || endsOnSide(carrier, 1, other);
+        }
+        return isCrossed && isReached;
     }
     static bool isPreferred(const Member& member, const Member& a, const Member& b) {
         const int priorityA = getPriority(member, a), priorityB = getPriority(member, b);
