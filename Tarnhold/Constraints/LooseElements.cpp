@@ -4,7 +4,7 @@
 // 2. Dimensions move the reference planes (RefPlaneSolver.cpp).
 // 3. Outlines follow planes, hosts and the parts that they are locked to (Kernova/Sketches/VarSketch.h).
 // 4. Loose elements follow all of these, and each other: nested parts, independent lines and flip arrows. They are
-//    placed here, after everything else.
+//    placed here, after everything else. If an outline is dragged, they follow it, even if it follows them otherwise.
 //
 // Each direction is solved separately. The unknowns are the ways that edges and other references of loose elements have
 // to move. Equations are added in order of importance, and dependent ones are dropped:
@@ -12,6 +12,7 @@
 // - the middle of a part stays between its edges
 // - distances that are locked, labelled or equal: those to outlines without room come last
 // - parts keep their size: first those whose size follows a parameter, then the others
+// - distances to dragged outlines that follow loose elements otherwise
 // - elements stay where they are: first those that were dragged, then the others
 //
 // Of several elements, those drawn first come first. So the one drawn last is stretched, or gives way.
@@ -105,14 +106,6 @@ Element* getElement(const LinearConstraint& dimension, int index) {
     return ref ? dimension.getDocument()->getElement(ref->getElementId()) : nullptr;
 }
 
-bool hasLooseElement(const LinearConstraint& dimension) {
-    ElementEvaluator evaluator(&dimension);
-    for (int i = 0; i < dimension.getNumWitnessRefs(evaluator); ++i)
-        if (isLooseElement(getElement(dimension, i)))
-            return true;
-    return false;
-}
-
 // Whether the reference is part of an outline that keeps its shape until there is room for the new one.
 bool isAtWaitingOutline(const LinearConstraint& dimension, int index) {
     const auto* sketch = dimension.getDocument()->getElementAs<VarSketch>(findSketchOf(getElement(dimension, index)));
@@ -122,7 +115,7 @@ bool isAtWaitingOutline(const LinearConstraint& dimension, int index) {
 // All loose elements in one direction.
 class Placement {
 public:
-    explicit Placement(const XYZ& direction) : m_direction(direction) {}
+    Placement(const XYZ& direction, const kvo::Set<ElementId>& dragged) : m_direction(direction), m_dragged(&dragged) {}
 
     const XYZ& getDirection() const { return m_direction; }
     void add(const LinearConstraint& dimension);
@@ -132,7 +125,7 @@ public:
         std::erase_if(m_rows, [](const Row& row) { return row.isAtWaitingOutline; });
     }
     void addViolated(kvo::Set<ElementId>* dimensions) const;
-    void solve(const kvo::Set<ElementId>& dragged);
+    void solve();
     const std::map<ElementId, Item>& getItems() const { return m_items; }
 
 private:
@@ -155,6 +148,7 @@ private:
     void keepShape(const Item& item);
 
     XYZ m_direction;
+    const kvo::Set<ElementId>* m_dragged;
     std::vector<Row> m_rows;
     std::map<ElementId, Item> m_items;
     LinearSystem m_system;
@@ -232,11 +226,11 @@ Placement::Unknown Placement::findUnknown(const LinearConstraint& dimension, int
 }
 
 // Outlines are moved by their sketch. A line of an outline will move as far as the loose element to which it is locked,
-// directly or through other lines.
+// directly or through other lines. If the outline was dragged, loose elements follow it instead.
 Placement::Unknown Placement::findLeader(const Element& element, const GeomRef& ref, kvo::Set<ElementId>* visited) {
     const ADocument* doc = element.getDocument();
     const auto* sketch = doc->getElementAs<Sketch>(findSketchOf(&element));
-    if (!sketch)
+    if (!sketch || m_dragged->count(sketch->getId()))
         return {};
     const auto* form = asKindOf<GenSweep>(&element);
     const ElementId line =
@@ -274,7 +268,7 @@ void Placement::keepShape(const Item& item) {
     }
 }
 
-void Placement::solve(const kvo::Set<ElementId>& dragged) {
+void Placement::solve() {
     std::ranges::stable_partition(m_rows, [](const Row& row) { return !row.isAtWaitingOutline; });
     std::vector<std::vector<LinearSystem::Term>> rows;
     for (const Row& row : m_rows) {
@@ -289,15 +283,20 @@ void Placement::solve(const kvo::Set<ElementId>& dragged) {
     }
     for (const auto& [id, item] : m_items)
         keepShape(item);
-    for (size_t i = 0; i < rows.size(); ++i)
-        m_system.add(rows[i], m_rows[i].value);
+    const auto addRows = [&](bool areInSketches) {
+        for (size_t i = 0; i < rows.size(); ++i)
+            if (m_rows[i].dimension->getSketchAnyId().isValid() == areInSketches)
+                m_system.add(rows[i], m_rows[i].value);
+    };
+    addRows(false);
     for (const bool isDriven : {true, false})
         for (const auto& [id, item] : m_items)
             if (const Side* opposite = item.findOpposite(); opposite && item.isSizeDriven == isDriven)
                 m_system.add({{item.sides[0].unknown, 1}, {opposite->unknown, -1}}, 0);
+    addRows(true);
     for (const bool isDragged : {true, false})
         for (const auto& [id, item] : m_items)
-            if ((dragged.count(id) != 0) == isDragged)
+            if ((m_dragged->count(id) != 0) == isDragged)
                 m_system.add({{item.sides[0].unknown, 1}}, 0);
     for (auto& [id, item] : m_items)
         for (Side& side : item.sides)
@@ -386,14 +385,15 @@ bool placeLooseElements(const FamilyBase& family, const kvo::Set<ElementId>& dra
     std::vector<Placement> placements;
     for (const ElementId id : doc->getElementTable().getIds(LinearConstraint::s_GetARunTimeClass())) {
         const auto* dimension = doc->getElementAs<LinearConstraint>(id);
-        if (dimension->getFamilyId() != family.getId() || dimension->getSketchAnyId().isValid() ||
-            !hasLooseElement(*dimension))
+        const ElementId sketch = dimension->getSketchAnyId();
+        const bool isLeftToSketch = sketch.isValid() && !dragged.count(sketch);
+        if (dimension->getFamilyId() != family.getId() || isLeftToSketch || !hasLooseElement(*dimension))
             continue;
         auto parallel = std::ranges::find_if(placements, [&](const Placement& placement) {
             return vecsAreParallel(placement.getDirection(), dimension->getDimDir()) != 0;
         });
         if (parallel == placements.end())
-            parallel = placements.emplace(parallel, dimension->getDimDir());
+            parallel = placements.emplace(parallel, dimension->getDimDir(), dragged);
         parallel->add(*dimension);
     }
     if (std::ranges::all_of(placements, &Placement::isSatisfied))
@@ -402,12 +402,20 @@ bool placeLooseElements(const FamilyBase& family, const kvo::Set<ElementId>& dra
     if (!std::ranges::all_of(placements, &Placement::isSatisfiedBesideWaitingOutlines))
         std::ranges::for_each(placements, &Placement::ignoreWaitingOutlines);
     for (Placement& placement : placements)
-        placement.solve(dragged);
+        placement.solve();
     if (moveElements(family, placements))
         return true;
     kvo::Set<ElementId> violated;
     for (const Placement& placement : placements)
         placement.addViolated(&violated);
-    postContradiction(doc, violated);
-    return false;
+    const auto isInSketch = [&](ElementId id) {
+        return doc->getElementAs<LinearConstraint>(id)->getSketchAnyId().isValid();
+    };
+    if (!std::ranges::all_of(violated, isInSketch)) {
+        postContradiction(doc, violated);
+        return false;
+    }
+    for (const ElementId id : violated)
+        doc->markAtomTouched(Dimension::valueAtom(id));  // the dragged outline returns
+    return true;
 }

@@ -14,6 +14,7 @@
 #include "Kernova/Dimensions/DimensionSteps.h"
 #include "Kernova/FamilyContent/FamMoveRestrictions.h"
 #include "Kernova/Sketches/CurveElem.h"
+#include "Kernova/Sketches/OutsideRefs.h"
 #include "Module/DLLAccess_TarnholdImpl.h"
 #include "Module/FamilySwitches.h"
 #include "Ostrel/DbgWarn.h"
@@ -259,9 +260,10 @@ void FamilyRegenRun::findDraggedElements() {
     kvo::Set<Atom> touched;
     m_doc->getRegenStepRepository()->getAllAtoms(&touched);
     for (const Atom& atom : touched)
-        if (isOneOf(atom.getType(), {AtomType::InstanceTransform, AtomType::Curve}) &&
-            isLooseElement(m_doc->getElement(atom.getElementId())))
-            m_draggedElements.insert(atom.getElementId());
+        if (isOneOf(atom.getType(), {AtomType::InstanceTransform, AtomType::Curve})) {
+            const Element* element = m_doc->getElement(atom.getElementId());
+            m_draggedElements.insert(isLooseElement(element) ? atom.getElementId() : findSketchOf(element));
+        }
 }
 
 // A type can't be made with values that its content refuses. The family itself keeps its shape.

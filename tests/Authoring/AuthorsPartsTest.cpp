@@ -4,9 +4,11 @@
 #include "Kernova/Datums/FamilyPredefRef.h"
 #include "Kernova/Forms/Text3dElem.h"
 #include "Ostrel/StdMessage.h"
+#include "Pictal/GLine.h"
 #include "Pictal/Pick.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Document/FormParamIds.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Parameters/ParamDef.h"
 #include "tests/Authoring/AuthoredFamily.h"
@@ -279,6 +281,43 @@ TEST_F(AuthorsPartsTest, AnOutlineFollowsThePartThatItIsLockedTo) {
     ASSERT_TRUE(worktop->getBBox(&box));
     EXPECT_NEAR(box.getMin().x, 5, 1e-6);
     EXPECT_NEAR(box.getMax().x, 7, 1e-6);
+}
+
+// No plane holds the worktop and the cabinets along the wall at first.
+TEST_F(AuthorsPartsTest, PartsFollowADraggedOutlineUnlessAPlaneHoldsThem) {
+    loadBlock("Cabinet", 1);
+    const FamilyInstance* parts[2] = {};
+    VarSketch* outline = nullptr;
+    ExtrusionElem* worktop = nullptr;
+    const RefPlane* wall = nullptr;
+    draft.change([&] {
+        wall = author.addPlane(0, 0);
+        for (const int i : {0, 1})
+            parts[i] = asKindOf<FamilyInstance>(author.place(findType(doc, "Cabinet:Cabinet"), {2.0 + i, 0, 0}));
+        outline = author.addSketch(draft.floor, {{2, 0, 0}, {5, 0, 0}, {5, 1, 0}, {2, 1, 0}});
+        worktop = ExtrusionElem::create(&doc, outline, 0, 1);
+        constexpr auto kLeft = FamilyInstanceReferenceType::Left;
+        author.addDimension(outline->getCurveElem(3), outline->getCurveElem(1), {1, 0, 0}, outline, true);
+        lock(refOf(parts[0], kLeft), Drawing::refTo(outline->getCurveElem(3)), outline);
+        lock(refOf(parts[0], FamilyInstanceReferenceType::Right), refOf(parts[1], kLeft));
+    });
+    const auto expectAt = [&](double x) {
+        const std::pair<const Element*, double> starts[] = {{worktop, x}, {parts[0], x}, {parts[1], x + 1}};
+        for (const auto& [element, start] : starts) {
+            Outline box;
+            ASSERT_TRUE(element->getBBox(&box));
+            EXPECT_NEAR(box.getMin().x, start, 1e-6) << element->debugGetClassName();
+        }
+    };
+    draft.change([&] { Drawing::move(worktop, {1, 0, 0}); });
+    expectAt(3);
+    const GLine axis({3, 0, 0}, {3, 0, 1});
+    const auto rotate = [&] { rotateElements(&doc, {worktop->getId()}, axis, std::numbers::pi / 2); };
+    EXPECT_NE(World::changeIn(&doc, rotate), Err_Success);
+    expectAt(3);
+    draft.change([&] { lock(Drawing::refTo(wall), refOf(parts[1], FamilyInstanceReferenceType::Left)); });
+    draft.change([&] { Drawing::move(worktop, {1, 0, 0}); });
+    expectAt(3);
 }
 
 // The machine is held by a plane, and the plinth ends at a fixed distance from both of its sides.

@@ -114,14 +114,11 @@ void LockedFamily::addWedge() {
     add(wedge);
 }
 
-// Parts and outlines return to what holds them. Parts that no plane holds take along everything that is locked to them.
+// Parts and outlines return to what holds them. If no plane does, everything that is locked to them follows.
 void LockedFamily::addDraggables() {
     for (const int axis : {0, 1})
         addDraggablePlanes(axis);
     for (size_t i = 0; i < m_items.size(); ++i) {
-        const auto isLoose = [](const Extent& extent) { return extent.loose >= 0; };
-        if (m_items[i].kind == Item::Outline && std::ranges::any_of(m_items[i].extents, isLoose))
-            continue;
         const auto follow = [=, this](const XYZ& way, const std::set<int>&, bool, Values* values) {
             for (const int axis : {0, 1})
                 if (const int loose = m_items[i].extents[axis].loose; loose >= 0)

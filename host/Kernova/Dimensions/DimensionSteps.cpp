@@ -13,7 +13,9 @@
 #include "Kernova/Instances/Instance.h"
 #include "Kernova/KernovaFailures.h"
 #include "Kernova/Sketches/CurveElem.h"
+#include "Kernova/Sketches/OutsideRefs.h"
 #include "Kernova/Sketches/VarSketch.h"
+#include "Ostrel/IsOneOf.h"
 #include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
@@ -42,6 +44,20 @@ bool isLooseElement(const Element* element) {
         return !line->getSketchAnyId().isValid();
     return asKindOf<Instance>(element) ||
            (element && element->overloadedGetCreateSimilarCommand() == CoreId::CreateControlIcon);
+}
+
+static const Element* getElement(const Dimension& dimension, int index) {
+    ElementEvaluator evaluator(&dimension);
+    const GeomRef* ref = dimension.getWitnessRef(evaluator, index)->getDefiningGeomRef();
+    return ref ? dimension.getDocument()->getElement(ref->getElementId()) : nullptr;
+}
+
+bool hasLooseElement(const Dimension& dimension) {
+    ElementEvaluator evaluator(&dimension);
+    for (int i = 0; i < dimension.getNumWitnessRefs(evaluator); ++i)
+        if (isLooseElement(getElement(dimension, i)))
+            return true;
+    return false;
 }
 
 Err makeFamilyParametric(const Element* element) {
@@ -109,12 +125,6 @@ bool isSegmentViolated(const Dimension& dimension, int seg) {
            !almostEqual(measured, before);
 }
 
-const Element* getElement(const Dimension& dimension, int index) {
-    ElementEvaluator evaluator(&dimension);
-    const GeomRef* ref = dimension.getWitnessRef(evaluator, index)->getDefiningGeomRef();
-    return ref ? dimension.getDocument()->getElement(ref->getElementId()) : nullptr;
-}
-
 bool isBetweenPlanes(const Dimension& dimension, int seg) {
     return std::ranges::all_of(std::array{seg, seg + 1}, [&](int index) {
         const Element* element = getElement(dimension, index);
@@ -136,10 +146,14 @@ ElementId findAdoptingLabel(const Dimension& dimension, int seg) {
 // and other planes follow. A parameter with a formula keeps its value, and the dragged element moves back.
 class FollowDraggedCallback : public CallbackBeforeNextCall {
 public:
-    FollowDraggedCallback(ElementId dimension, int seg, const kvo::Set<Atom>& changed)
-        : m_dimensionId(dimension), m_seg(seg) {
+    FollowDraggedCallback(const Dimension& dimension, int seg, const kvo::Set<Atom>& changed)
+        : m_dimensionId(dimension.getId()), m_seg(seg) {
+        const auto isOfSketch = [&](const Atom& atom) {
+            return findSketchOf(dimension.getDocument()->getElement(atom.getElementId())).isValid();
+        };
         for (const Atom& atom : changed)
-            if (atom.getType() == AtomType::DatumPlane || atom.getType() == AtomType::InstanceTransform)
+            if (isOneOf(atom.getType(), {AtomType::DatumPlane, AtomType::InstanceTransform}) ||
+                (atom.getType() == AtomType::Curve && isOfSketch(atom)))
                 m_moved.push_back(atom);
     }
     Err operator()(ADocument* doc) const override {
@@ -224,7 +238,7 @@ private:
 
     ElementId m_dimensionId;
     int m_seg;
-    Arr<Atom> m_moved;  // planes and parts
+    Arr<Atom> m_moved;  // planes, parts and outlines
 };
 
 // The user has dragged planes that define the hinge of an angle. The plane that rotates about it follows.
@@ -275,8 +289,10 @@ void refuseContradictions(ADocument* doc) {
     const FormerElements former = CommitRounds::getFormerElements(*doc);
     for (ElementId id : doc->getElementTable().getIds(LinearConstraint::s_GetARunTimeClass())) {
         const auto* dimension = doc->getElementAs<LinearConstraint>(id);
-        if (dimension->getFamilyId() != family->getId() || dimension->getSketchAnyId().isValid() ||
-            !dimension->isConstraint() || !isConcerned(*dimension, former))
+        const ElementId sketch = dimension->getSketchAnyId();  // reports everything but its loose elements
+        const bool isLeftToSketch = sketch.isValid() && !(former.count(sketch) && hasLooseElement(*dimension));
+        if (dimension->getFamilyId() != family->getId() || isLeftToSketch || !dimension->isConstraint() ||
+            !isConcerned(*dimension, former))
             continue;
         ElementEvaluator evaluator(dimension);
         for (int seg = 0; seg < dimension->getNumSegs(evaluator); ++seg)
@@ -326,17 +342,17 @@ private:
     // Returns false if the segment only measures. In buildings, moves what a constrained segment holds.
     bool settleSegment(int seg) {
         const bool isHeld = isSegHeld(m_dimension, seg);
-        if (m_isInSketch)
+        if (m_isInSketch && (m_takesValues || !m_family || !isHeld))
             return isHeld;
         if (!m_family)
             return isHeld && moveToSegValue(m_dimension, seg, m_regenerating);
         if (mayFollowDragged(seg) && isSegmentViolated(m_dimension, seg))
-            post(new FollowDraggedCallback(m_dimension.getId(), seg, m_regenerating));
+            post(new FollowDraggedCallback(m_dimension, seg, m_regenerating));
         return isHeld;
     }
     bool mayFollowDragged(int seg) {
         if (isAtLooseElement(m_dimension, seg))
-            return !m_takesValues && (m_isOfOwner || m_family->isInPlace());
+            return !m_takesValues && (m_family->getId() == m_doc->getOwnerFamilyId() || m_family->isInPlace());
         return m_isOfOwner &&
                (m_dimension.getSegParamId(m_evaluator, seg).isValid()
                     ? isSegHeld(m_dimension, seg) && !m_regenerating.count(Dimension::valueAtom(m_dimension.getId()))

@@ -4,6 +4,7 @@
 #include "Ostrel/Kvo.h"
 #include "TovelDB/Regeneration/RegenStep.h"
 
+class Dimension;
 class Element;
 class FamilyBase;
 
@@ -28,6 +29,7 @@ FamilyBase* getFamilyOf(const Element* element);
 // Whether an element of a family follows dimensions without being a plane or part of an outline: nested parts,
 // independent lines and flip arrows. They are placed after everything else (Constraints/LooseElements.cpp).
 bool isLooseElement(const Element* element);
+bool hasLooseElement(const Dimension& dimension);  // among its references
 
 // Reports constraints that contradict each other and offers to unlock them.
 void postContradiction(ADocument* doc, const kvo::Set<ElementId>& dimensions);

@@ -189,12 +189,18 @@ static bool followsPartOnIt(const VarSketch& sketch) {
     });
 }
 
-// From the firmest to the weakest. Those that contradict others are reported, and ignored.
+// From the firmest to the weakest. Those that contradict others are reported, and ignored. In families, loose elements
+// can follow the outline instead, unless it was rotated.
 static void addDimensions(const VarSketch& sketch, SketchEquations* equations) {
+    const auto mayFollow = [&](const LinearConstraint& dimension) {
+        double measured = 0;
+        return getFamilyOf(&sketch) && hasLooseElement(dimension) && !dimension.measureSeg(0, &measured);
+    };
     kvo::Set<ElementId> contradicting;
     for (int firmness = SketchEquations::Held; firmness < SketchEquations::NumFirmness; ++firmness) {
         for (const LinearConstraint* dimension : equations->getDimensions())
-            if (equations->addDimension(dimension, static_cast<SketchEquations::Firmness>(firmness)))
+            if (equations->addDimension(dimension, static_cast<SketchEquations::Firmness>(firmness)) &&
+                !mayFollow(*dimension))
                 contradicting.insert(dimension->getId());
         if (firmness == SketchEquations::Held)
             equations->keepNeighborsOfMovedSides();
