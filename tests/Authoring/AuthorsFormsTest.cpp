@@ -11,6 +11,7 @@
 #include "Pictal/Pick.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Document/FormParamIds.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/UserMoves.h"
 #include "TovelDB/Parameters/LightParams.h"
 #include "TovelDB/Parameters/PEP.h"
@@ -223,6 +224,46 @@ TEST_F(AuthorsFormsTest, ABlendJoinsTwoOutlines) {
         const FamilyInstance* placed = place(isRound ? "Round:Hood" : "Square:Hood");
         EXPECT_NEAR(Drawing::volumeOfAll(placed), Drawing::volumeOf(form), 1e-6);
         expectSound(hood.doc, "the hood");
+    }
+}
+
+// Its outlines are drawn in one plane, in two planes in the same place, or in two planes that are apart.
+TEST_F(AuthorsFormsTest, ABlendMovesWithThePlanesOfItsOutlines) {
+    const Trf ways[] = {Trf::translation({1, 0, 1}), Trf::translation({0, 3, 0})};
+    for (const double apart : {-1.0, 0.0, 2.0}) {
+        const SketchPlane* planes[2] = {};
+        BlendElem* fin = nullptr;
+        BaseArray* ring = nullptr;
+        const auto draw = [&] {
+            planes[0] = author.addSketchPlane(author.addPlane(1, 0));
+            planes[1] = apart < 0 ? planes[0] : author.addSketchPlane(author.addPlane(1, apart));
+            const double y = std::max(apart, 0.0);
+            VarSketch* outlines[] = {author.addSketch(planes[0], {{1, 0, 0}, {2, 0, 0}, {2, 0, 1}, {1, 0, 1}}),
+                                     author.addSketch(planes[1], {{2, y, 0}, {4, y, 0}, {4, y, 3}, {2, y, 3}})};
+            fin = BlendElem::create(&doc, outlines[0], outlines[1], 0, -2);  // towards +Y
+        };
+        const auto expectBox = [&](const Element* form, const XYZ& min, const XYZ& max) {
+            Outline box;
+            ASSERT_TRUE(form->getBBox(&box));
+            EXPECT_LT(vecDist(box.getMin(), min), 1e-6) << apart;
+            EXPECT_LT(vecDist(box.getMax(), max), 1e-6) << apart;
+        };
+        for (const SketchPlane* const& moved : planes)
+            for (const Trf& way : ways) {
+                draft.change(draw);
+                draft.change([&] { transformElements(&doc, {fin->getId(), moved->getId()}, way); });
+                expectBox(fin, way.getOrigin() + XYZ(1, 0, 0), way.getOrigin() + XYZ(4, 2, 3));
+                draft.change([&] { doc.deleteElementAndChildren(fin->getId()); });
+            }
+        draft.change([&] {
+            draw();
+            Trf turn;
+            turn.setToRotationAtPoint({0, 0, 0}, {0, 0, 1}, std::numbers::pi / 2);
+            ring = BaseArray::create(&doc, {fin->getId()}, turn, 4);
+        });
+        expectBox(doc.getElement(ring->getMember(1)[0]), {-2, 1, 0}, {0, 4, 3});
+        expectBox(doc.getElement(ring->getMember(2)[0]), {-4, -2, 0}, {-1, 0, 3});
+        draft.change([&] { doc.deleteElementsAndChildren(ring->listMembers()); });
     }
 }
 

@@ -8,7 +8,9 @@
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Sketches/CurveElem.h"
 #include "Kernova/Sketches/Sketch.h"
+#include "Kernova/Sketches/SketchUser.h"
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/MakeOnce.h"
 #include "Ostrel/VecOps.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
@@ -25,6 +27,40 @@ Owner<CurveLoop> getOutlineAt(const Sketch& sketch, const Plane& plane, double h
     const double own = vecDot(loop.getCurve(0)->getEnd(0) - plane.getOrigin(), plane.getNorm());
     return loop.transformLoop(Trf::translation((height - own) * plane.getNorm()));
 }
+
+// If the plane of an outline is moved as well, the outline moves with its plane; the other outline is moved separately.
+class BlendMoveHelper : public SketchUserMoveHelper {
+public:
+    using SketchUserMoveHelper::SketchUserMoveHelper;
+
+protected:
+    Err genericTrfImpl(const Trf& trf, const MovePickPredicate& moved, Arr<Atom>* atoms) override {
+        auto* form = static_cast<BlendElem*>(getElement());
+        Sketch *start = form->getSketch(), *end = form->getEndSketch();
+        XYZ way = trf.getOrigin();
+        SuppressGenTrfArgs args;
+        args.trf = &trf;
+        args.moveVector = trf.isTranslation() ? way.data() : nullptr;
+        const bool isStartWithPlane = isWithPlane(start, moved, args);
+        if (!start || !end || (!isStartWithPlane && !isWithPlane(end, moved, args)))
+            return transform(trf, atoms);
+        Sketch* other = isStartWithPlane ? end : start;
+        if (!trf.isTranslation())
+            return other->transformSketch(trf, atoms);
+        const XYZ normal = start->getNorm(), up = vecDot(way, normal) * normal;
+        const Err err =
+            isStartWithPlane ? Err_Success : form->move(up.data(), atoms);  // its ends are measured from there
+        return err ? err : other->transformSketch(Trf::translation(way - up), atoms);
+    }
+    Err transformSketches(const Trf& trf, Arr<Atom>* atoms) override {
+        return static_cast<BlendElem*>(getElement())->transformForm(trf, atoms);
+    }
+    bool shouldSuppressGenTrfImpl(const Pick*, const MovePickPredicate& moved,
+                                  SuppressGenTrfArgs* args) const override {
+        const auto* form = static_cast<const BlendElem*>(getElement());
+        return isWithPlane(form->getSketch(), moved, *args) && isWithPlane(form->getEndSketch(), moved, *args);
+    }
+};
 }  // namespace
 
 BlendElem* BlendElem::create(ADocument* doc, Sketch* startOutline, Sketch* endOutline, double start, double end,
@@ -113,6 +149,9 @@ Err BlendElem::getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<Atom>* 
 }
 
 // ---- Element --------------------------------------------------------------------------------------------------------
+
+MoveHelper* BlendElem::getMoveHelper() { return makeOnce<BlendMoveHelper>(m_oMoveHelper, this); }
+const MoveHelper* BlendElem::getMoveHelper() const { return const_cast<BlendElem*>(this)->getMoveHelper(); }
 
 void BlendElem::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
                                    DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {

@@ -22,6 +22,8 @@ public:
     Err transformForm(const Trf& trf, Arr<Atom>* atoms) override;
 
     // Element
+    MoveHelper* getMoveHelper() override;
+    const MoveHelper* getMoveHelper() const override;
     Err getPlaneFromGeomRef(const GeomRef& ref, Plane* plane, Arr<Atom>* parents) const override;
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
                             kvo::Set<ElementId>* referenced) const override;

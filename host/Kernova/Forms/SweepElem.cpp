@@ -177,12 +177,6 @@ protected:
         const auto* form = static_cast<const SweepElem*>(getElement());
         return isWithPlane(form->getPathSketch(), moved, *args) && isWithPlane(form->getSketch(), moved, *args);
     }
-
-private:
-    static bool isWithPlane(const Sketch* sketch, const MovePickPredicate& moved, const SuppressGenTrfArgs& args) {
-        const SketchPlane* plane = sketch ? sketch->getSketchPlane() : nullptr;
-        return plane && plane->getMotion(moved, args) != SketchPlane::Motion::Stays;
-    }
 };
 
 }  // namespace

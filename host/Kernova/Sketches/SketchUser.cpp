@@ -64,7 +64,11 @@ Err SketchUserMoveHelper::transformSketches(const Trf& trf, Arr<Atom>* atoms) {
 
 bool SketchUserMoveHelper::shouldSuppressGenTrfImpl(const Pick*, const MovePickPredicate& moved,
                                                     SuppressGenTrfArgs* args) const {
-    const Sketch* sketch = getSketch();
+    return isWithPlane(getSketch(), moved, *args);
+}
+
+bool SketchUserMoveHelper::isWithPlane(const Sketch* sketch, const MovePickPredicate& moved,
+                                       const SuppressGenTrfArgs& args) {
     const SketchPlane* plane = sketch ? sketch->getSketchPlane() : nullptr;
-    return plane && plane->getMotion(moved, *args) != SketchPlane::Motion::Stays;
+    return plane && plane->getMotion(moved, args) != SketchPlane::Motion::Stays;
 }

@@ -27,6 +27,8 @@ protected:
     virtual Err transformSketches(const Trf& trf, Arr<Atom>* atoms);
     bool shouldSuppressGenTrfImpl(const Pick*, const MovePickPredicate& moved, SuppressGenTrfArgs* args) const override;
     Sketch* getSketch() const;
+    // Whether the selection moves the plane of the sketch, and the sketch with it.
+    static bool isWithPlane(const Sketch* sketch, const MovePickPredicate& moved, const SuppressGenTrfArgs& args);
 };
 
 // Adds the inserts that move with a host, such as ceiling lamps and roof windows.
