@@ -24,10 +24,13 @@
 #include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MovedTogether.h"
+#include "TovelDB/Helpers/NamingHelper.h"
 #include "TovelDB/Helpers/PartitionHelper.h"
 #include "TovelDB/Helpers/PasteHelper.h"
 #include "TovelDB/Helpers/Placement.h"
 #include "TovelDB/Helpers/WholeMoveHelper.h"
+#include "TovelDB/Pasting/ElementCutting.h"
+#include "TovelDB/Pasting/PasteArguments.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
 #include "TovelDB/Project/ElemsCoexist.h"
 #include "TovelDB/Regeneration/OwnRegeneration.h"
@@ -56,7 +59,8 @@ struct OldFields {
 }  // namespace
 
 A_CLASS_DEF(GroupType, ElementType, A_CREATE)
-A_FIELDS(GroupType, 1, A_F(m_nextIndex))
+A_FIELDS(GroupType, 2, A_F(m_nextIndex), A_F(m_state),
+         A_UPGRADER(2, [](GroupType& type, const ClassUpgradeContext&) { type.m_state = GUIDvalue::createNew(); }))
 A_CLASS_DEF(ElementGroup, Element, A_CREATE)
 A_FIELDS(ElementGroup, 1, A_F(m_members), A_F(m_drawn), A_F(m_lost), A_F(m_trf), A_F(m_levels), A_F(m_aboveLevels),
          A_F(m_emptiedLevelId), A_F(m_lastMembers), A_RETIRED(OldFields, m_missedWays, OldFields::noteWindows))
@@ -64,6 +68,11 @@ A_FIELDS(ElementGroup, 1, A_F(m_members), A_F(m_drawn), A_F(m_lost), A_F(m_trf),
 int GroupType::takeNextIndex() {
     preTouch();
     return m_nextIndex++;
+}
+
+void GroupType::noteModification() {
+    preTouch();
+    m_state = GUIDvalue::createNew();
 }
 
 namespace {
@@ -112,6 +121,18 @@ public:
 protected:
     Err genericTrfImpl(const Trf& trf, const MovePickPredicate& moved, Arr<Atom>* atoms) override {
         return static_cast<ElementGroup*>(getElement())->transformGroup(trf, atoms, &moved);
+    }
+};
+
+class ElementGroupPasteHelper : public PasteHelper {
+public:
+    using PasteHelper::PasteHelper;
+    Err updateAfterPasteInto(ADocument*, const kvo::Set<ElementId>&, const kvo::Set<ElementId>&,
+                             UpdateAfterPasteArgs* args) override {
+        const Element* original = args->m_cutting->getCopy(args->m_originalId);
+        if (const auto* type = asKindOf<const GroupType>(args->m_cutting->getCopy(original->getTypeId())))
+            static_cast<ElementGroup*>(getElement())->keepTypeAsCopied(*type);
+        return Err_Success;
     }
 };
 
@@ -331,6 +352,36 @@ ElementGroup* ElementGroup::place(const Trf& trf) {
     return err ? nullptr : group;
 }
 
+constexpr FailureDefinitionId kOwnType{"5F0C7D52-93C7-4B0E-8B1B-6A4E3D0F7C18"};
+static const RegisterFailureDefinition kOwnTypeDefinition =
+    defineFailure(kOwnType, FailureSeverity::Warning, {"String_Gathra_OwnType"});
+
+void ElementGroup::keepTypeAsCopied(const GroupType& copied) {
+    ADocument* doc = getDocument();
+    const auto hasSameMembers = [&](ElementId id) {
+        const auto* type = doc->getElementAs<GroupType>(id);
+        return type && type->m_state == copied.m_state && type->getFamilyId() == getFamilyId();
+    };
+    if (hasSameMembers(getTypeId()))
+        return;
+    const auto types = doc->getElementTable().getIds(GroupType::s_GetARunTimeClass());
+    const auto same = std::ranges::find_if(types, hasSameMembers);
+    ElementId typeId = same == types.end() ? ElementId() : *same;
+    if (!typeId.isValid()) {
+        AString name, newName;
+        auto* type = new GroupType(doc, copied.getName(&name));
+        type->m_nextIndex = copied.m_nextIndex;
+        type->m_state = copied.m_state;
+        doc->addSymbol(type, ElementId());
+        NamingHelper::createHelper(type)->setNameUnique(doc, name);
+        typeId = type->getId();
+        Owner<FailureMessage> message(new FailureMessage(kOwnType, {getId()}));
+        message->setMessageStrings(name, type->getName(&newName));
+        doc->postFailure(std::move(message));
+    }
+    Element::changeTypeIdImpl(typeId, nullptr, false);
+}
+
 // In a damaged file, groups may contain each other. Removes one of them from the cycle.
 static bool repairNesting(ADocument* doc) {
     kvo::Map<ElementId, ElementId> outer;
@@ -394,6 +445,8 @@ PartitionHelper* ElementGroup::getPartitionHelper() {
 const PartitionHelper* ElementGroup::getPartitionHelper() const {
     return const_cast<ElementGroup*>(this)->getPartitionHelper();
 }
+PasteHelper* ElementGroup::getPasteHelper() { return makeOnce<ElementGroupPasteHelper>(m_oPasteHelper, this); }
+const PasteHelper* ElementGroup::getPasteHelper() const { return const_cast<ElementGroup*>(this)->getPasteHelper(); }
 MoveHelper* ElementGroup::getMoveHelper() { return makeOnce<ElementGroupMoveHelper>(m_oMoveHelper, this); }
 const MoveHelper* ElementGroup::getMoveHelper() const { return const_cast<ElementGroup*>(this)->getMoveHelper(); }
 

@@ -22,6 +22,7 @@
 #pragma once
 
 #include "Ostrel/Arr.h"
+#include "Ostrel/GUIDvalue.h"
 #include "Ostrel/Owner.h"
 #include "Ostrel/Trf.h"
 #include "TovelDB/Document/ElementType.h"
@@ -37,15 +38,20 @@ class RegisterPendingState;
 class GroupType : public ElementType {
     A_CLASS(GroupType)
 public:
-    GroupType(ADocument* doc, const AString& name) : ElementType(doc) { setName(name); }
+    GroupType(ADocument* doc, const AString& name) : ElementType(doc), m_state(GUIDvalue::createNew()) {
+        setName(name);
+    }
     int takeNextIndex();  // indices are never reused
+    void noteModification();
     Purging::Enum getPurging() const override { return Purging::WhenUnused; }
 
 protected:
     GroupType() = default;
 
 private:
+    friend class ElementGroup;
     int m_nextIndex = 1;
+    GUIDvalue m_state;  // changes with each modification; types with equal members share it, also across documents
 };
 
 class ElementGroup : public Element {
@@ -91,6 +97,8 @@ public:
     bool dependsOn(const kvo::Set<ElementId>& moved) const;                 // see GroupHelper
     bool followCarriers(const kvo::Set<ElementId>& moved, const Trf& trf);  // see GroupHelper
 
+    // Gives a pasted group a type of its own, with a warning, if its type no longer has the members that were copied.
+    void keepTypeAsCopied(const GroupType& copied);
     void forgetLevels() { m_levels.clear(); }  // they are noted again before the next modification
     static void forgetLevelsOfCopies(ADocument* doc, const kvo::Set<ElementId>& newCopies, const kvo::Set<ElementId>&);
     // Upgrades
@@ -103,6 +111,8 @@ public:
     Err move(const double* vector, Arr<Atom>* atoms) override;
     PartitionHelper* getPartitionHelper() override;
     const PartitionHelper* getPartitionHelper() const override;
+    PasteHelper* getPasteHelper() override;
+    const PasteHelper* getPasteHelper() const override;
     MoveHelper* getMoveHelper() override;
     const MoveHelper* getMoveHelper() const override;
     GroupHelper* getGroupHelperForWrite() override;

@@ -100,7 +100,15 @@ Err ElementGroup::finishModification() {
     preTouch();
     const std::shared_ptr<const FormerState> former = std::exchange(m_former, nullptr);
     const bool isSame = getBefore(*former).m_members == m_members && findUnchanged(*former).size() == m_members.size();
-    return isSame ? Err_Success : updateOtherGroups(former.get());
+    if (isSame)
+        return Err_Success;
+    kvo::Set<ElementId> types;  // includes those of outer groups
+    for (const ElementGroup* group : findGroupsOfType())
+        for (; group; group = getDocument()->getElementAs<ElementGroup>(group->getGroupId()))
+            types.insert(group->getTypeId());
+    for (const ElementId id : types)
+        getDocument()->getElementAs<GroupType>(id)->noteModification();
+    return updateOtherGroups(former.get());
 }
 
 const ElementGroup& ElementGroup::getBefore(const FormerState& former) const {

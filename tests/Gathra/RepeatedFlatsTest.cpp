@@ -88,6 +88,66 @@ struct RepeatedFlatsTest : FurnishedProject {
     size_t countPlaced() const { return doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass()).size(); }
 };
 
+// Groups with the same name may have changed since then or, in another project, be different ones.
+TEST_F(RepeatedFlatsTest, PastedGroupsKeepTheMembersThatWereCopied) {
+    ADocument other;
+    World::changeIn(&other, [&] {
+        initStyleSettings(&other, UnitSystem::Metric);
+        Drawing(&other).addLevel(0);
+    });
+    const FamilySymbol* bench = addBench();
+    const Element *near = nullptr, *far = nullptr;
+    must([&] {
+        near = Drawing::place(bench, {0, 0, 0}), far = Drawing::place(bench, {5, 0, 0});
+        first = ElementGroup::create(&doc, {near->getId(), far->getId()}, "Flat");
+    });
+    const auto paste = [](ADocument* to) {
+        Arr<ElementId> pasted;
+        World::changeIn(to, [&] { EXPECT_EQ(pasteFromClipboard(to, nullptr, {}, &pasted), Err_Success); });
+        for (const ElementId id : pasted)
+            if (auto* group = to->getElementAs<ElementGroup>(id))
+                return group;
+        return to->getElementAs<ElementGroup>(ElementId());
+    };
+    const auto copy = [this](const Element* element) {
+        EXPECT_EQ(copyToClipboard(&doc, nullptr, {element->getId()}), Err_Success);
+    };
+    const auto moveMember = [](ElementGroup* group) {
+        World::changeIn(group->getDocument(), [&] {
+            group->beginModification();
+            move(group->getDocument()->getElement(group->getMembers().begin()->second), {0, 3, 0});
+            EXPECT_EQ(group->finishModification(), Err_Success);
+        });
+    };
+
+    copy(first);
+    const ElementGroup* same = paste(&doc);
+    EXPECT_EQ(same->getTypeId(), first->getTypeId());
+    moveMember(first);
+    const ElementGroup *old = paste(&doc), *next = paste(&doc);
+    EXPECT_EQ(doc.getFailures()->getShown().size(), 1u);
+    EXPECT_NE(old->getTypeId(), first->getTypeId());
+    EXPECT_EQ(old->getTypeId(), next->getTypeId());
+    moveMember(first);
+    EXPECT_NEAR(lowOf(doc.getElement(old->getMembers().begin()->second)).y, 0, 1e-9);
+    EXPECT_NEAR(lowOf(doc.getElement(same->getMembers().begin()->second)).y, 6, 1e-9);
+
+    Arr<ElementId> benches;
+    must([&] { near = Drawing::place(bench, {50, 0, 0}); });
+    copy(near);
+    ElementGroup* theirs = nullptr;
+    World::changeIn(&other, [&] {
+        EXPECT_EQ(pasteFromClipboard(&other, nullptr, {}, &benches), Err_Success);
+        theirs = ElementGroup::create(&other, benches, "Flat");
+    });
+    copy(first);
+    const ElementGroup* pasted = paste(&other);
+    moveMember(theirs);
+    ASSERT_EQ(pasted->getMembers().size(), 2u);
+    EXPECT_NEAR(lowOf(other.getElement(pasted->getMembers().begin()->second)).y, 6, 1e-9);
+    clearClipboards();
+}
+
 TEST_F(RepeatedFlatsTest, GroupedFlatMovesWithItsLevel) {
     const ElementId columnType = ColumnFamily().load(&doc)->getId();
     const FamilySymbol* benchType = addBench();
