@@ -29,6 +29,17 @@ TEST_F(EarlierCallsTest, RollingBackACallKeepsTheEffectOfEarlierOnes) {
     EXPECT_EQ(look(), expected);
 }
 
+TEST_F(EarlierCallsTest, OnlyTheFirstOfSeveralTrialsHasToFollowEarlierCalls) {
+    change(doc, [&] {
+        move(get(gridId), at(500, 0));
+        for (const bool isFirst : {true, false, false}) {
+            Transaction trial({}, &doc, "Rolled back");
+            EXPECT_EQ(EarlierCalls::settle(&doc), isFirst);
+            move(get(lampId), at(700, 0));
+        }
+    });
+}
+
 // Rolling back also makes the document record the sign once more.
 TEST_F(EarlierCallsTest, ASignThatLeavesItsWallAfterARollbackIsReported) {
     change(doc, [&] {

@@ -83,6 +83,9 @@ const Atom kLastCalls;
 // Stored if anything was moved since the last regeneration.
 const Atom kMoved(AtomType::InstanceTransform, ElementId());
 
+// Stored if a nested transaction brought the document up to date and was rolled back.
+const Atom kTried(AtomType::TypeInUse, ElementId());
+
 LastCalls* findLast(const ADocument* doc) { return static_cast<LastCalls*>(doc->getRegenTempDataEntry(kLastCalls)); }
 
 // Null if anything has changed since.
@@ -106,6 +109,7 @@ public:
         doc->setRegenTempDataEntry(kLastCalls, m_last ? new LastCalls(*m_last) : nullptr);
         doc->setRegenTempDataEntry(kMoved, m_isAnyMoved ? new RegenTempDataEntry(true) : nullptr);
         m_isNoted ? OwnRegeneration::note(doc) : OwnRegeneration::forget(doc);
+        doc->setRegenTempDataEntry(kTried, new RegenTempDataEntry(true));
         m_last = now.m_last;
         m_isAnyMoved = now.m_isAnyMoved;
         m_isNoted = now.m_isNoted;
@@ -122,7 +126,7 @@ struct KeptIn : RegenTempDataEntry {
     explicit KeptIn(long stamp) : RegenTempDataEntry(true), transaction(stamp) {}
     long transaction;
 };
-const Atom kKept(AtomType::GeomStep, ElementId());
+const Atom kKept(AtomType::SketchPlane, ElementId());
 
 void keepForRollback(ADocument* doc) {
     const int depth = doc->getTransactions().getDepth();
@@ -215,6 +219,11 @@ bool EarlierCalls::settle(ADocument* doc) {
 
 void EarlierCalls::settleMoves(ADocument* doc) {
     if (doc && (doc->getRegenTempDataEntry(kMoved) || doc->getAfterExecutionQueue().isAnyForNextCall()))
+        settle(doc);
+}
+
+void EarlierCalls::settleForTrials(ADocument* doc) {
+    if (doc->getRegenTempDataEntry(kTried) && !findUnchanged(doc))
         settle(doc);
 }
 

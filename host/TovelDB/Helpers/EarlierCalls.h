@@ -29,6 +29,9 @@ bool settle(ADocument* doc);  // returns false if there was nothing to do
 // For calls that draw elements or change their phases. Only settles if elements have been moved since the last
 // regeneration: settling before each of thousands of such calls would be slow.
 void settleMoves(ADocument* doc);
+// Called before a nested transaction. If one was rolled back after it had followed earlier calls, follows them here, so
+// that further ones don't all have to.
+void settleForTrials(ADocument* doc);
 // Also runs the callbacks that wait for the end of the transaction.
 void settleWithCallbacks(ADocument* doc);
 bool isOutermost();           // false within a call that was made by another one

@@ -5,6 +5,7 @@
 #include "Ostrel/StdMessage.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ContentTable.h"
+#include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Transactions/DocTransactions.h"
@@ -23,10 +24,15 @@ IFailuresPreprocessor* EndUndoTransactionOptions::getFailuresPreprocessor() cons
 
 // ---- Transaction -------------------------------------------------------------------------------------------------
 
+static int beginTransaction(ADocument* doc, const AString& name) {
+    EarlierCalls::settleForTrials(doc);
+    return doc->getTransactions().begin(name);
+}
+
 Transaction::Transaction(const TransactionIdentity&, ADocument* doc, const AString& name,
                          const BeginUndoTransactionOptions&)
     : m_doc(doc),
-      m_depth(doc ? doc->getTransactions().begin(name) : -1),
+      m_depth(doc ? beginTransaction(doc, name) : -1),
       m_stamp(doc ? doc->getTransactions().getStamp(m_depth) : 0) {}
 
 Transaction::Transaction(const TransactionIdentity& identity, ADocument* doc, const ResourceId& name,
