@@ -111,6 +111,13 @@ static void turnWithFace(FamilyInstance& instance) {
 static const Upgrade kTurnWithFace("TurnWithRoundFaces", ReleaseVersion::Release11,
                                    "C7C67E95-4241-4920-91B4-629987DB3112", turnWithFace);
 
+static void turnAtPoles(FamilyInstance& instance) {
+    if (PointOnFaceDriver* driver = instance.getPointOnFaceDriver() ? instance.getPointOnFaceDriverForWrite() : nullptr)
+        driver->upgradeToTurnAtPoles(instance.getDocument());
+}
+static const Upgrade kTurnAtPoles("TurnAtPolesOfRoundFaces", ReleaseVersion::Release11,
+                                  "2B8C5F0E-6C0D-4E0B-9E0A-7B1D5C3A9F42", turnAtPoles);
+
 // ---- Instances that have lost their plane --------------------------------------------------------------------------
 
 static void moveToDummyPlane(FamilyInstance& instance) {

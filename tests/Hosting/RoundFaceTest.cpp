@@ -3,12 +3,14 @@
 #include "Gathra/ElementGroup.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Datums/PointCarriers.h"
+#include "Kernova/Forms/SweepElem.h"
 #include "Kernova/Instances/PointOnFaceDriver.h"
 #include "Pictal/GArc.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "tests/Instances/FurnishedProject.h"
+#include "tests/support/OldDocument.h"
 
 namespace {
 
@@ -92,6 +94,45 @@ TEST_F(RoundFaceTest, ShorteningAWallPastItsLampNeedsConfirmation) {
     EXPECT_NE(change(shorten(1)), Err_Success);
     EXPECT_EQ(World::changeIn(&doc, shorten(1), true), Err_Success);
     EXPECT_FALSE(doc.getElement(id));
+}
+
+// At the pole, the face has no direction of its own.
+TEST_F(RoundFaceTest, ALampOnTopOfADomeRotatesWithIt) {
+    const FamilySymbol* type = addFamily("Dome", OST_Furniture, [&](Family*) {
+        const SketchPlane *foot = addSketchPlane(addLevel(0)), *front = addSketchPlane(addPlane(1, 0));
+        auto *path = draw(new VarSketch(&doc, foot->getId())), *profile = draw(new VarSketch(&doc, front->getId()));
+        path->addCurve(Owner<GCurve>(new GArc(GArc::circle({}, {0, 0, 1}, 1))));
+        profile->addCurve(Owner<GCurve>(new GArc({}, {1, 0, 0}, {0, 0, 1}, 2, 0, M_PI / 2)));
+        profile->addCurve(Owner<GCurve>(new GLine({0, 0, 2}, {})));
+        profile->addCurve(Owner<GCurve>(new GLine({}, {2, 0, 0})));
+        EXPECT_TRUE(SweepElem::create(&doc, path, profile));
+    });
+    const FamilyInstance *dome = nullptr, *top = nullptr;
+    const auto rotate = [&](ADocument* in) {
+        EXPECT_EQ(World::changeIn(in,
+                                  [&] {
+                                      rotateElements(in, {dome->getId()}, GLine({}, {0, 0, 1}), M_PI / 2);
+                                  }),
+                  Err_Success);
+    };
+    change([&] { dome = asKindOf<FamilyInstance>(Drawing::place(type, {})); });
+    rotate(&doc);
+    change([&] { top = asKindOf<FamilyInstance>(Drawing::place(lamp->getMasterFamilySymbol(), {0, 0, 2}, dome)); });
+    ASSERT_TRUE(top) << reason;
+    const XYZ before = top->getTrf().getX();
+
+    // Older versions measured its angle from the model's axes.
+    OldDocument old(doc, OldDocument::kLastNumber);
+    FileDamage::rewrite(old.file.path, top->getId(), [](std::string text) {
+        const size_t at = text.find("\"m_turn\":") + 9;
+        return text.replace(at, FileDamage::findEnd(text, at) - at, "0");
+    });
+    for (ADocument* in : {&doc, old.open()}) {
+        const auto* there = in->getElementAs<FamilyInstance>(top->getId());
+        EXPECT_LT(vecDist(there->getTrf().getX(), before), 1e-9);
+        rotate(in);
+        EXPECT_LT(vecDist(there->getTrf().getX(), vecCross({0, 0, 1}, before)), 1e-9);
+    }
 }
 
 }  // namespace

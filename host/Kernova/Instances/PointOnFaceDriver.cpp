@@ -105,7 +105,8 @@ Err PointOnFaceDriver::computeFrame(const ControlledConstDocAccess& doc, Trf* fr
     if (isMirrored)
         du = -du;
     const XYZ at = placement.mapPoint(point), out = placement.mapVector(normal);
-    const Trf along = makeFrame(at, out, placement.mapVector(du), {});
+    // At the pole of a dome, `du` is null.
+    const Trf along = makeFrame(at, out, placement.mapVector(du), placement.mapVector(getOrientedOrthoVecFrom(normal)));
     const XYZ dir = m_isTurnKnown ? std::cos(m_turn) * along.getX() + std::sin(m_turn) * along.getY() : m_dir;
     *frame = makeFrame(at, out, dir, along.getX());
     if (turn)
@@ -195,6 +196,15 @@ void PointOnFaceDriver::upgradeToMayBeFrozen(const ControlledDocAccess& doc, con
 void PointOnFaceDriver::upgradeToTurnWithFace(const ControlledDocAccess& doc) {
     if (!m_free && !m_isTurnKnown)
         takeFrame(doc);
+}
+
+void PointOnFaceDriver::upgradeToTurnAtPoles(const ControlledDocAccess& doc) {
+    if (m_free || m_frozen || !m_isTurnKnown)
+        return;
+    m_dir = m_frame.getX();
+    m_isTurnKnown = false;
+    if (takeFrame(doc) != Err_Success)
+        m_isTurnKnown = true;
 }
 
 void PointOnFaceDriver::dump(ADumpContext& out) const {

@@ -71,6 +71,8 @@ public:
     void upgradeToHangFreely() { detachFromFace(); }
     // Drivers in older documents did not rotate with their face.
     void upgradeToTurnWithFace(const ControlledDocAccess& doc);
+    // At poles, they still did not.
+    void upgradeToTurnAtPoles(const ControlledDocAccess& doc);
     void dump(ADumpContext& out) const override;
 
 private:
