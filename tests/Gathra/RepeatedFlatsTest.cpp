@@ -601,6 +601,52 @@ TEST_F(RepeatedFlatsTest, CornersWithWallsOutsideTheGroupStayClosed) {
     }
 }
 
+// A partition ends at a long wall, where another one continues, and between a thick and a thin wall.
+TEST_F(RepeatedFlatsTest, MirroredCornersWithWallsOfAnInnerGroupStayAlike) {
+    const std::pair<XYZ, XYZ> lines[] = {{{0, 8, 0}, {20, 8, 0}},
+                                         {{0, 0, 0}, {10, 0, 0}},
+                                         {{10, 0, 0}, {20, 0, 0}},
+                                         {{10, 0, 0}, {10, 8, 0}},
+                                         {{10, 8, 0}, {10, 16, 0}}};
+    Trf mirror;
+    mirror.setMirrorTrf({0, 20, 0}, {0, 1, 0});
+    for (const int other : {0, 1, 2, 4}) {
+        Arr<ElementId> walls, members;
+        ElementGroup* inner = nullptr;
+        must([&] {
+            const ElementId thin = addLayers(0.3), thick = addLayers(0.6);
+            const XYZ place(100.0 * other, 0, 0);
+            for (const auto& [from, to] : lines)
+                walls.push_back(addWall(place + from, place + to, walls.size() == 2 ? thick : thin)->getId());
+            autoJoin(&doc, true, {});
+        });
+        must([&] {
+            inner = ElementGroup::create(&doc, {walls[3], walls[other]}, AString::format("Inner %d", other));
+            members = {inner->getId()};
+            for (const ElementId id : walls)
+                if (id != walls[3] && id != walls[other])
+                    members.push_back(id);
+            first = ElementGroup::create(&doc, members, AString::format("Storey %d", other));
+            second = first->place(mirror);
+        });
+        const auto expectAlike = [&](const char* when) {
+            for (const ElementId id : walls) {
+                const int index = inner->getGroupHelper()->getMemberIndex(id);
+                const Element* twin =
+                    index < 0 ? twinOf(doc.getElement(id))
+                              : doc.getElement(twinOf(inner)->getGroupHelper()->getMemberIdFromIndex(index));
+                EXPECT_NEAR(volumeOf(twin), volumeOf(doc.getElement(id)), 1e-6)
+                    << other << ' ' << when << ' ' << walls.find(id);
+            }
+        };
+        expectAlike("placed");
+        modify([&] {
+            EXPECT_EQ(transformElements(&doc, {walls[other == 1 ? 2 : 1]}, Trf::translation({0, -2, 0})), Err_Success);
+        });
+        expectAlike("moved");
+    }
+}
+
 TEST_F(RepeatedFlatsTest, PartitionCanContinueBehindARepeatedWall) {
     VWall *wall = drawWall({0, 0, 0}, {10, 0, 0}), *partition = drawWall({4, 0, 0}, {4, 5, 0}),
           *behind = drawWall({4, 15, 0}, {4, 20, 0});

@@ -3,6 +3,7 @@
 #include "Kernova/Instances/Instance.h"
 #include "TovelDB/Copying/ElementTwins.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Helpers/MovedTogether.h"
 #include "Wallix/VWall.h"
 
 // Inserts that only a twin has, or that aren't replaced with it, rise with their wall.
@@ -39,7 +40,7 @@ Err TwinUpdate::run() {
     }
     kvo::Set<ElementId> all = m_moving;
     all.insert(m_inPlace.begin(), m_inPlace.end());
-    if (const Err err = transformToStorey(m_doc, m_moving, m_way, all))
+    if (const Err err = transformToStorey(m_doc, m_moving, m_way, withMembersOfGroups(m_doc, all)))
         return err;
     if (const Err err = returnToFaces(m_doc, listPlaced(), m_way.trf, m_faces))
         return err;
