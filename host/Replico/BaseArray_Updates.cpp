@@ -32,10 +32,14 @@ kvo::Set<ElementId> BaseArray::listOriginals(const kvo::Set<ElementId>& leftOut)
         ids.erase(std::remove_if(ids.begin(), ids.end(), [&](ElementId id) { return leftOut.count(id); }), ids.end());
         return ids;
     };
+    const auto isRepeated = [&](ElementId id) {  // since the plane was at another angle
+        return std::ranges::any_of(m_copies, [&](const ArrayCopy& copy) { return copy.m_twins.count(id) != 0; });
+    };
     kvo::Set<ElementId> planes, all = withCopyChildren(doc, getKept(withOpenings(doc, getKept(m_members[0]))));
     for (const ElementId id : isInAFamily() && !m_step.isTranslation() ? all : kvo::Set<ElementId>())
         if (ElementId planeId; WorkPlaneInterface::hasWorkPlaneParam(doc.getElement(id), &planeId))
-            if (const auto* plane = doc.getElementAs<SketchPlane>(planeId); plane && !plane->isKeptInPlaceBy(m_step))
+            if (const auto* plane = doc.getElementAs<SketchPlane>(planeId);
+                plane && (!plane->isKeptInPlaceBy(m_step) || isRepeated(planeId)))
                 planes.insert(planeId);
     all.merge(planes);
     return all;

@@ -247,6 +247,42 @@ TEST_F(AuthorsDimensionsTest, ASlatTiltsOnTheSideWhereItWasDrawn) {
     }
 }
 
+// Level slats are in a plane that the ring only rotates within itself.
+TEST_F(AuthorsDimensionsTest, SlatsInARingCanBeLevelForAWhile) {
+    const XYZ hinge(3, 0, 2), across(0, 1, 0);
+    const auto getEnd = [&](double degrees) {
+        return hinge + XYZ(std::cos(degrees * kDegree), 0, std::sin(degrees * kDegree));
+    };
+    Trf quarter;
+    quarter.setToRotationAtPoint({}, {0, 0, 1}, std::numbers::pi / 2);
+    for (const double drawn : {30.0, 0.0}) {
+        ElementId tilt;
+        const BaseArray* ring = nullptr;
+        change([&] {
+            tilt = addAngle("Tilt", drawn);
+            const XYZ end = getEnd(drawn);
+            const RefPlane *base = author.addPlane(2, 2),
+                           *plane = author.draw(new RefPlane(&doc, ElementId(), ElementId(), across, hinge, end));
+            addAngularDim(base, plane, hinge, -across, {1, 0, 0})->setSegParamId(author.evaluator, 0, tilt);
+            const auto* slat = ExtrusionElem::create(
+                &doc, author.addSketch(author.addSketchPlane(plane), {hinge, end, end + across, hinge + across}), 0,
+                0.001);
+            ring = BaseArray::create(&doc, {slat->getId()}, quarter, 4);
+        });
+        for (const double degrees : {180.0, 60.0, 0.0, 90.0}) {
+            give(tilt, degrees * kDegree);
+            XYZ middle = 0.5 * (hinge + getEnd(degrees) + across);
+            for (int i = 0; i < 4; ++i, middle = quarter.mapPoint(middle)) {
+                Outline box;
+                ASSERT_TRUE(doc.getElement(ring->getMember(i)[0])->getBBox(&box));
+                EXPECT_LT(vecDist(0.5 * (box.getMin() + box.getMax()), middle), 0.002) << drawn << ", " << degrees;
+            }
+        }
+        for (int i = 0; i < 5; ++i)
+            doc.getTransactions().undo();
+    }
+}
+
 // The slat is drawn flat and hinged at an edge that moves. Its hinge can't be found from coinciding planes.
 TEST_F(AuthorsDimensionsTest, ASlatStaysAtItsHingeWhenItIsLevelOrUpright) {
     ElementId reach, tilt;
