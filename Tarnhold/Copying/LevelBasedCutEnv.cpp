@@ -5,7 +5,9 @@
 #include "Copying/LevelCutKinds.h"
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Datums/Level.h"
+#include "Kernova/Datums/LevelTie.h"
 #include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Datums/Storeys.h"
 #include "Kernova/Forms/Text3dElem.h"
 #include "Kernova/Sketches/CurveElem.h"
 #include "Kernova/Sketches/Sketch.h"
@@ -16,6 +18,7 @@
 #include "TovelDB/Families/FamilyKinds.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Search/DebugTexts.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
 
 #include <algorithm>
 
@@ -119,6 +122,7 @@ Owner<LevelBasedCutEnv> LevelBasedCutEnv::createLevelBasedCutEnv(ADocument* doc,
     }
     if (environment->m_levelInfos.empty())
         environment->addLevelsOfCopies(doc);
+    environment->noteStoreysOfPlanes(doc);
     const Level* ofView = getLevelOfPlan(view);
     environment->m_srcElevation =
         ofView ? ofView->getElevation() : computeSourceElevation(doc, *cutting, environment->m_levelInfos);
@@ -201,6 +205,24 @@ void LevelBasedCutEnv::addLevelsOfCopies(const ADocument* doc) {
         } else {
             A_WARN("Couldn't find associated level in document.");
         }
+    }
+}
+
+// A plane on a wall that isn't copied belongs to the storey of the wall, and a free one to that of the element in it.
+void LevelBasedCutEnv::noteStoreysOfPlanes(const ADocument* doc) {
+    for (const ElementId id : getCutting()->cutElements()) {
+        const auto* plane = doc->getElementAs<SketchPlane>(id);
+        if (!plane)
+            continue;
+        const Element* carrier = plane->getRefElem_();
+        ElementId storey = asKindOf<const Level>(carrier) ? carrier->getId()
+                           : carrier                      ? getStoreyId(*carrier)
+                                                          : ElementId();
+        if (!carrier)
+            for (const ElementId user : ElemDepFunctions::getChildren(doc, id))
+                storey = storey.isValid() ? storey : LevelTie::getLevelId(doc->getElement(user));
+        if (const auto* level = doc->getElementAs<Level>(storey))
+            m_storeysOfPlanes[id] = level->getElevation();
     }
 }
 

@@ -72,6 +72,7 @@ private:
     void processSketchParents(ADocument* doc, kvo::Map<ElementId, kvo::Set<ElementId>>* sketchParentMap);
     bool collectParents(const ADocument* doc, const kvo::Set<ElementId>* ignored, kvo::Set<ElementId>* others);
     void addLevelsOfCopies(const ADocument* doc);
+    void noteStoreysOfPlanes(const ADocument* doc);
 
     // Pasting (LevelBasedCutEnv_Pasting.cpp)
     bool isAnyLevelElsewhere(const ADocument* doc) const;
@@ -91,7 +92,8 @@ private:
     kvo::Set<ElementId> m_translatedIds;  // already positioned in the view
     bool m_hasRisen = false;              // the copies are already on their storey
     LevelCutLevelInfoSet m_levelInfos;
-    kvo::Set<ElementId> m_otherLevelIds;  // replace levels that the copies could do without
+    kvo::Map<ElementId, double> m_storeysOfPlanes;  // elevations at the time of copying
+    kvo::Set<ElementId> m_otherLevelIds;            // replace levels that the copies could do without
     kvo::Set<LevelCutDBViewInfo> m_dbViewInfos;
     kvo::Set<ElementId> m_newViewIds;  // created by this paste
 };

@@ -211,22 +211,12 @@ Err LevelBasedCutEnv::moveToNewPlane(ADocument* doc, const DBView* view, const T
     return err == Err_NotApplicable ? Err_Success : err;
 }
 
-// How far the storey that replaces the one of the plane is above it. A plane on a wall that isn't copied belongs to the
-// storey of the wall, and a free one to that of the element in it.
+// How far the storey that replaces the one of the plane is above it.
 double LevelBasedCutEnv::findRise(ADocument* doc, const SketchPlane& plane) const {
-    const ADocument* source = getDocument();
-    const ElementId* id = kvo::find(getCutting()->getPastedToOriginalMap(), plane.getId());
-    const auto* original = id ? source->getElementAs<SketchPlane>(*id) : nullptr;
-    const Element* carrier = original ? original->getRefElem_() : nullptr;
-    ElementId storey = asKindOf<const Level>(carrier) ? carrier->getId()
-                       : carrier                      ? getStoreyId(*carrier)
-                                                      : ElementId();
-    if (original && !carrier)
-        for (const ElementId user : ElemDepFunctions::getChildren(source, *id))
-            storey = storey.isValid() ? storey : LevelTie::getLevelId(source->getElement(user));
-    const auto* level = source->getElementAs<Level>(storey);
-    const auto* other = level ? doc->getElementAs<Level>(findLevelInstead(doc, level->getElevation())) : nullptr;
-    return other ? other->getElevation() - level->getElevation() : getElevDelta(doc);
+    const ElementId* original = kvo::find(getCutting()->getPastedToOriginalMap(), plane.getId());
+    const double* storey = original ? kvo::find(m_storeysOfPlanes, *original) : nullptr;
+    const auto* other = storey ? doc->getElementAs<Level>(findLevelInstead(doc, *storey)) : nullptr;
+    return other ? other->getElevation() - *storey : getElevDelta(doc);
 }
 
 // In another project, each plane rises with its own storey, and everything in it follows. Planes at the height of their
@@ -245,7 +235,11 @@ Err LevelBasedCutEnv::raisePlanes(ADocument* doc, const DBView* view, const IdSe
             continue;
         ids->erase(id);
         const double rise = risesLater ? 0.0 : findRise(doc, *plane);
-        if (const Err err = translateElements(doc, view, {0, 0, rise}, {id}, {id}))
+        IdSet rising{id};  // a ledge on a wall doesn't follow the plane within itself
+        for (const ElementId user : ElemDepFunctions::getChildren(doc, id))
+            if (doc->getElement(user)->getCurveDriver())
+                rising.insert(user);
+        if (const Err err = translateElements(doc, view, {0, 0, rise}, rising, rising))
             return err;
     }
     return Err_Success;

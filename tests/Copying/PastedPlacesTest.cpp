@@ -379,6 +379,8 @@ TEST_F(SignTest, ElementsPastedIntoAnotherProjectStayOnTheirStorey) {
         house.push_back(Drawing::place(signs, {3, 0, 11},
                                        draw(new SketchPlane(&doc, newOnDatumPlaneRef(upper), ElementId(), &upright)))
                             ->getId());
+        house.push_back(
+            placeAlong(findType("document", "Small"), {2, 0.15, 11}, {5, 0.15, 11}, doc.getElement(house[2]))->getId());
     });
     OtherProject other;
     PasteOptions onChosenLevel;
@@ -387,28 +389,36 @@ TEST_F(SignTest, ElementsPastedIntoAnotherProjectStayOnTheirStorey) {
         onChosenLevel.levelId = other.addLevel(40)->getId();
         other.addLevel(51);
     });
-    const auto expectRises = [&](const PasteOptions& options, const std::vector<double>& rises) {
+    const auto expectRises = [&](const PasteOptions& options, const std::vector<double>& rises, bool areGone = false) {
+        std::vector<Outline> before(house.size());
+        for (int i = 0; i < house.size(); ++i)
+            ASSERT_TRUE(doc.getElement(house[i])->getBBox(&before[i]));
         EXPECT_EQ(copyToClipboard(&doc, nullptr, house), Err_Success);
+        if (areGone)
+            change([&] { doc.deleteElementsAndChildren(house); });
         other.change([&] { EXPECT_EQ(pasteFromClipboard(&other.doc, nullptr, options), Err_Success); });
         for (const auto& [copy, original] : getClipboardCutting(ClipboardType::Elements)->getPastedToOriginalMap()) {
             const auto number = std::ranges::find(house, original) - house.begin();
-            Outline before, now;
+            Outline now;
             if (number == house.size())
                 continue;
-            ASSERT_TRUE(doc.getElement(original)->getBBox(&before) && other.doc.getElement(copy)->getBBox(&now));
-            EXPECT_NEAR(now.getMin().z - before.getMin().z, rises[number], 1e-6) << number;
+            ASSERT_TRUE(other.doc.getElement(copy)->getBBox(&now));
+            EXPECT_NEAR(now.getMin().z - before[number].getMin().z, rises[number], 1e-6) << number;
         }
+        if (areGone)
+            doc.getTransactions().undo();
     };
     PasteOptions mirrored;
     mirrored.trf.setMirrorTrf({0, 20, 0}, {0, 1, 0});
     for (const PasteOptions& options : {PasteOptions(), mirrored})
-        expectRises(options, {0, 0, 1, 1, 1, 1, 1, 1});
-    const Arr<ElementId> upstairs{house[3], house[5], house[6], house[7]};
+        expectRises(options, {0, 0, 1, 1, 1, 1, 1, 1, 1});
+    const Arr<ElementId> upstairs{house[3], house[5], house[6], house[7], house[8]};
     house.resize(6);
     expectRises(onChosenLevel, {40, 40, 41, 41, 41, 41});
     for (const ElementId id : upstairs) {  // alone
         house = {id};
         expectRises({}, {1});
+        expectRises({}, {1}, true);
     }
 }
 
