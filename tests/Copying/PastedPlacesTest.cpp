@@ -321,6 +321,23 @@ TEST_F(SignTest, PastingASignInMidAirShowsAWarning) {
     }
 }
 
+// The restored plane comes after the one that is pasted with the sign and deleted again.
+TEST_F(SignTest, ASignCanBeCutAndPastedAfterItsWallWasRestored) {
+    const FamilySymbol* signs = addSocketFamily();
+    ElementId wallId;
+    change([&] { wallId = addWall({0, 30, 0}, {10, 30, 0}, addLayers(1), 3)->getId(); });
+    const auto* wall = doc.getElementAs<VWall>(wallId);
+    const ElementId signId = placeOn(signs, wall, wall->getSideFaceId(0, true), {3, 30.5, 1}, {1, 0, 0})->getId();
+    change([&] { doc.deleteElementAndChildren(wallId); });
+    ASSERT_TRUE(doc.getTransactions().undo());
+    EXPECT_EQ(copyToClipboard(&doc, nullptr, {signId}), Err_Success);
+    change([&] { doc.deleteElementAndChildren(signId); });
+    Arr<ElementId> pasted;
+    change([&] { EXPECT_EQ(pasteFromClipboard(&doc, nullptr, {}, &pasted), Err_Success); });
+    ASSERT_EQ(pasted.size(), 1);
+    EXPECT_EQ(doc.getElementAs<FamilyInstance>(pasted[0])->getWorkPlaneRefId(), wallId);
+}
+
 struct OtherProject : FurnishedProject {
     void TestBody() override {}
 };

@@ -29,7 +29,8 @@ ElementId SketchPlaneIndex::findSame(const SketchPlane& plane, ElementId groupId
     for (auto at = group->second.lower_bound(key.number - kSlack);
          at != group->second.end() && at->first <= key.number + kSlack; ++at) {
         const auto* other = getADocument()->getElementAs<SketchPlane>(at->second);
-        const bool isForUser = other && (!other->getGroupId().isValid() || other->getGroupId() == groupId);
+        const bool isForUser =
+            other && !other->isPlaceholder() && (!other->getGroupId().isValid() || other->getGroupId() == groupId);
         if (isForUser && other->getFrame().isEqual(plane.getFrame(), kVecTolerance) && refOf(*other) == refOf(plane))
             return at->second;
     }
