@@ -89,6 +89,15 @@ static const Upgrade kNoteCarriers("noteCarriersOfRows", ReleaseVersion::Release
                                    "1aa3fe77-7b97-47a3-8cae-4f02ff9ce4ef",
                                    [](BaseArray& array) { array.noteCarrier(); });
 
+// Parts of a family may be repeated away from the plane that carries the first one, such as the slats of a louvre. If
+// the plane tilts, each of them tilts by itself.
+static bool leadsOff(const Element* carrier, const Trf& frame, const Trf& step) {
+    const Trf next = step * frame;
+    return !asKindOf<const HostObj>(carrier) && !asKindOf<const Instance>(carrier) &&
+           (vecsAreParallel(next.getZ(), frame.getZ()) != 1 ||
+            !almostEqual(vecDot(next.getOrigin() - frame.getOrigin(), frame.getZ()), 0.0));
+}
+
 // The row stays if the next member is on another wall. If only the first one was moved to another wall, the next one is
 // still where it was. Copies of in-place components have no carrier.
 void BaseArray::followCarrier() {
@@ -103,6 +112,8 @@ void BaseArray::followCarrier() {
     const auto *first = doc.getElementAs<Instance>(carried), *copy = doc.getElementAs<Instance>(*twin);
     const Trf way = now * m_carrierFrame.invert();
     double scale = 1.0;
+    if (carrier == m_carrierId && isInAFamily() && leadsOff(doc.getElement(carrier), m_carrierFrame, m_step))
+        return;  // the frame stays as it was when the row was drawn: at another angle, the step may be in the plane
     if (carrier == m_carrierId && way.isConformal(&scale) && almostEqual(scale, 1.0))
         turnStep(way);
     else if (carrier != m_carrierId && m_step.isTranslation() && first && copy && doc.getElementAs<HostObj>(carrier))

@@ -837,6 +837,38 @@ TEST_F(AuthorsDimensionsTest, AnOutlineFollowsTheFormThatItIsLockedTo) {
     }
 }
 
+TEST_F(AuthorsDimensionsTest, SlatsOfALouvreStayAboveEachOtherWhenTheyTilt) {
+    FamilyDraft slat;
+    slat.change([&] {
+        slat.family->setWorkPlaneBased(true);
+        ExtrusionElem::create(&slat.doc,
+                              slat.author.addSketch(slat.floor, {{0, 0, 0}, {1, 0, 0}, {1, 4, 0}, {0, 4, 0}}), 0, 0.1);
+    });
+    slat.addType("S");
+    const TempFile file;
+    ASSERT_EQ(DocumentFile::saveAs(&slat.doc, (file.folder + "/Slat.family").c_str()), Err_Success);
+    ElementId tilt;
+    const BaseArray* louvre = nullptr;
+    change([&] {
+        tilt = addAngle("Tilt", 30);
+        const XYZ end(std::cos(30 * kDegree), 0, std::sin(30 * kDegree));
+        const RefPlane *sill = author.addPlane(2, 0),
+                       *plane = author.draw(new RefPlane(&doc, ElementId(), ElementId(), {0, 1, 0}, {}, end));
+        addAngularDim(sill, plane, {}, {0, -1, 0}, {1, 0, 0})->setSegParamId(author.evaluator, 0, tilt);
+        ASSERT_EQ(author.load((file.folder + "/Slat.family").c_str()), Err_Success);
+        const Instance* first = author.place(author.findType("Slat", "S"), {}, author.addSketchPlane(plane));
+        louvre = BaseArray::create(&doc, {first->getId()}, Trf::translation({0, 0, 1}), 4);
+    });
+    for (const double degrees : {60.0, 90.0, 0.0, 45.0}) {
+        give(tilt, degrees * kDegree);
+        for (int i = 0; i < 4; ++i) {
+            const Trf place = doc.getElementAs<Instance>(louvre->getMember(i)[0])->getTrf();
+            EXPECT_LT(vecDist(place.getOrigin(), {0, 0, 1.0 * i}), 1e-6) << i << " at " << degrees;
+            EXPECT_NEAR(place.getX().z, std::sin(degrees * kDegree), 1e-6) << i << " at " << degrees;
+        }
+    }
+}
+
 // A row and a ring, whose centre is 5 away from the joint of the arm.
 TEST_F(AuthorsDimensionsTest, SocketsRotateWithTheirArmWhenTheirNumberAndSpacingChange) {
     FamilyDraft socket;
