@@ -72,7 +72,9 @@ static void follow(const Room& before, const Room& now, Room* room) {
                 (room->items[name] = item).wall = hasWall ? item.wall : "";
         } else if (own != room->items.end() && !item.isLike(former->second) &&
                    !isLostInOne(item.wall, own->second.wall)) {
-            own->second = {item.kind, item.type, item.value, item.place, own->second.wall, item.length};
+            const std::string wall = own->second.wall;
+            own->second = item;
+            own->second.wall = wall;
         }
     }
     for (const auto& [name, item] : before.items)
@@ -320,6 +322,7 @@ struct GroupStory : RandomStory<GroupState> {
             if (wall.empty())
                 return "";
             putInWall(room, wall, 1.5 + 0.5 * dice.roll(wall == kOuterWall ? 115 : 15), item);
+            item->isNested = dice.roll(3) == 0;
         }
         return kNames[kind] + (" " + std::to_string(spot));
     }

@@ -238,7 +238,9 @@ bool Room::isInWall(const std::string& name) const {
         return std::pair(at - half, at + half);
     };
     const auto [from, to] = getSpan(items.at(name));
-    return from > 0 && to < items.at(wall).length &&
+    const XYZ middle = items.at(wall).place.invert().mapPoint(items.at(name).place.getOrigin());
+    const bool isThere = items.at(name).kind == RoomItem::Sign ? isOnWall(name) : std::fabs(middle.y) < 1e-6;
+    return isThere && from > 0 && to < items.at(wall).length &&
            std::ranges::all_of(listInserts(wall), [&, from = from, to = to](const auto& other) {
                const auto [first, last] = getSpan(items.at(other));
                return other == name || last < from || first > to;
@@ -326,6 +328,8 @@ static Element* drawWithoutValue(Site& site, const Trf& place, const Level* leve
             auto* placed = asKindOf<FamilyInstance>(drawing.place(type, from, wall));
             if (placed && item.kind == RoomItem::Post)
                 placed->setRefIds({level->getId(), next->getId()});
+            if (placed && item.isNested)
+                return ElementGroup::create(doc, {placed->getId()}, "Insert");
             return placed;
         }
     }

@@ -18,6 +18,7 @@ struct RoomItem {
     Trf place;           // in its room; x runs along walls, beams and pipes, y points out of walls, and z out of signs
     std::string wall;    // the one that contains or carries it; may be empty
     double length = 10;  // of walls, beams and pipes
+    bool isNested = false;  // alone in a group within that of the room, unlike its wall
 
     XYZ getMiddle() const;
     bool isLike(const RoomItem& other) const;  // except for its wall
