@@ -75,10 +75,13 @@ Err ElementGroup::beginModification() {
     getGroupHelper()->insertMemberIds(&all);
     for (const ElementId id : all)
         former->elements[id] = getDocument()->copyElement(id);
-    for (const ElementGroup* group : findGroupsOfType())
-        for (const auto& [member, twin] : group->findTwins(*this))
+    for (const ElementGroup* group : findGroupsOfType()) {
+        kvo::Map<ElementId, ElementId> twins = group->findTwins(*this);
+        addTwinsInGroups(*getDocument(), &twins);
+        for (const auto& [member, twin] : twins)
             if (const double rise = findRise(*getDocument(), member, twin); !almostEqual(rise, 0.0))
                 former->rises[twin] = rise;
+    }
     preTouch();
     m_former = former;
     return Err_Success;

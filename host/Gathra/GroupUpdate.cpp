@@ -20,11 +20,9 @@
 #include "TovelDB/Project/Wholes.h"
 #include "TovelDB/Regeneration/RegenDependencyIndex.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
-#include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Views/Presence.h"
-#include "Wallix/VWall.h"
 
 #include <algorithm>
 #include <cmath>
@@ -47,8 +45,7 @@ public:
     Err findCarriers(bool isRegenerated, bool* waits, TwinIds* hostless) override;
 
 protected:
-    TwinIds listPlaced() const override { return m_group->findTwins(m_source); }
-    TwinIds listCarried() const override;
+    TwinIds listPlaced() const override;
     Err takeOver() override;
 
 private:
@@ -57,6 +54,7 @@ private:
     void findWay();
     void findLostMembers();
     void findMembersWithoutOriginal();
+    void findStayingMembers();
     void listOriginals();
     Err moveInnerGroups();
     void settleNewMembers();
@@ -67,7 +65,7 @@ private:
     kvo::Set<int> m_unchanged;
     kvo::Set<int> m_leftOut;       // members of the source that this group has lost
     kvo::Set<ElementId> m_gone;    // members without original
-    kvo::Set<ElementId> m_before;  // members before the update
+    kvo::Set<ElementId> m_before;  // members before the update, also those of inner groups
 };
 
 const ElementGroup* GroupUpdate::findFormerGroup(ElementId id) const {
@@ -82,16 +80,6 @@ void addWithMembers(const ADocument& doc, ElementId id, kvo::Set<ElementId>* all
     if (const auto* group = doc.getElementAs<ElementGroup>(id))
         for (const auto& [index, member] : group->getMembers())
             addWithMembers(doc, member, all);
-}
-
-// Elements on such a plane are not recreated, and would be moved twice if the plane were replaced.
-bool isPlaneOfInnerGroups(const ElementGroup& group, ElementId id) {
-    const ADocument* doc = group.getDocument();
-    const Arr<ElementId> users =
-        doc->getElementAs<SketchPlane>(id) ? ElemDepFunctions::getChildren(doc, id) : Arr<ElementId>();
-    return !users.empty() && std::ranges::none_of(users, [&](ElementId user) {
-        return group.getGroupHelper()->getMemberIndex(user) >= 0;
-    });
 }
 
 }  // namespace
@@ -114,16 +102,11 @@ Err GroupUpdate::run() {
     findWay();
     findLostMembers();
     findMembersWithoutOriginal();
-    m_group->getGroupHelper()->insertMemberIds(&m_before);
+    m_before = withMembersOfGroups(m_doc, {m_group->getId()});
     if (const Err err = moveInnerGroups())
         return err;
+    findStayingMembers();
     listOriginals();
-    for (const int index : m_unchanged) {
-        if (const ElementId* id = kvo::find(m_group->m_members, index))
-            m_staying.insert(*id);
-        if (const ElementId* id = kvo::find(m_source.m_members, index))
-            m_way.unchanged.insert(*id);  // twins are still hosted by those of the source
-    }
     return TwinUpdate::run();
 }
 
@@ -151,11 +134,31 @@ void GroupUpdate::findMembersWithoutOriginal() {
     }
 }
 
-// Nested groups manage their own members; this group only repeats how the originals were moved. In families, they may
-// already match a later state than the former one.
+void GroupUpdate::findStayingMembers() {
+    for (const int index : m_unchanged) {
+        if (const ElementId* id = kvo::find(m_group->m_members, index))
+            addWithMembers(*m_doc, *id, &m_staying);
+        if (const ElementId* id = kvo::find(m_source.m_members, index))
+            m_way.unchanged.insert(*id);  // twins are still hosted by those of the source
+    }
+    kvo::Set<ElementId> lostInSource = m_before;
+    for (const auto& [original, twin] : listPlaced())
+        lostInSource.erase(twin);
+    m_staying.merge(lostInSource);
+}
+
+// All common members, also those of inner groups.
+TwinIds GroupUpdate::listPlaced() const {
+    TwinIds twins = m_group->findTwins(m_source);
+    addTwinsInGroups(*m_doc, &twins);
+    return twins;
+}
+
+// Repeats how inner groups were moved. Their members are then updated like all others, because they may be in or on
+// members of this group. In families, inner groups may already match a later state than the former one.
 Err GroupUpdate::moveInnerGroups() {
     const ElementGroup* formerSource = m_group->getFamilyId().isValid() ? nullptr : findFormerGroup(m_source.getId());
-    for (const auto& [original, id] : listPlaced()) {
+    for (const auto& [original, id] : m_group->findTwins(m_source)) {
         const auto* inner = m_doc->getElementAs<ElementGroup>(original);
         auto* twin = m_doc->getElementAs<ElementGroup>(id);
         if (!inner || !twin)
@@ -177,13 +180,13 @@ void GroupUpdate::listOriginals() {
     for (const auto& [index, id] : m_source.m_members) {
         if (m_leftOut.count(index))
             continue;
-        if (const ElementId* twin = kvo::find(m_group->m_members, index))
-            m_twins[id] = *twin;
         if (!m_group->m_members.count(index))
             addWithMembers(*m_doc, id, &m_originals);
-        else if (!m_doc->getElementAs<ElementGroup>(id) && !m_unchanged.count(index) &&
-                 !isPlaneOfInnerGroups(m_source, id))
-            m_originals.insert(id);
+    }
+    for (const auto& [original, twin] : listPlaced()) {
+        m_twins[original] = twin;
+        if (!m_doc->getElementAs<ElementGroup>(original) && !m_staying.count(twin))
+            m_originals.insert(original);
     }
     // An in-place component moves with its entire content, including copies of walls that belong to an outer group.
     for (const ElementId id : kvo::Set<ElementId>(m_originals))
@@ -211,17 +214,19 @@ Err GroupUpdate::takeOver() {
         if (const ElementId level = LevelTie::getLevelId(m_doc->getElement(original));
             m_way.partners.count(level) && !LevelTie::getLevelId(m_doc->getElement(twin)).isValid())
             LevelTie::changeLevel(m_doc->getElement(twin), level);
-    const kvo::Set<ElementId> wanted = m_group->getMoved();
-    for (const auto& [index, id] : m_group->m_members)
-        if (wanted.count(id) && !m_unchanged.count(index) &&
-            !(m_doc->getElementAs<ElementGroup>(id) && m_before.count(id)))
-            m_moving.insert(id);
+    Arr<ElementGroup*> groups{m_group};
+    for (int i = 0; i < groups.size(); ++i) {
+        groups[i]->preTouch();  // otherwise its members couldn't change
+        for (const ElementId id : groups[i]->getMoved())
+            if (auto* inner = m_doc->getElementAs<ElementGroup>(id); m_staying.count(id))
+                continue;
+            else if (inner && m_before.count(id))
+                groups.push_back(inner);
+            else
+                m_moving.insert(id);
+    }
     for (const auto& [original, twin] : m_group->findTwinsAround(m_source))
         m_inPlace.insert(twin);
-    // The walls of inner groups are in place already. Otherwise a rotated or mirrored wall would leave its corner.
-    for (const ElementId id : withMembersOfGroups(m_doc, m_before))
-        if (!m_before.count(id) && m_doc->getElementAs<VWall>(id))
-            m_inPlace.insert(id);
     return Err_Success;
 }
 
@@ -286,13 +291,6 @@ void GroupUpdate::findWay() {
 }
 
 // ---- Hosts --------------------------------------------------------------------------------------------------------
-
-// Updated members, also those of inner groups, which may be hosted by members of this one.
-TwinIds GroupUpdate::listCarried() const {
-    TwinIds twins = TwinUpdate::listCarried();
-    addTwinsInGroups(*m_doc, &twins);
-    return twins;
-}
 
 // If the host isn't a member, as with a shelf on a wall, each group uses the one at its position.
 Err GroupUpdate::findCarriers(bool isRegenerated, bool* waits, TwinIds* hostless) {

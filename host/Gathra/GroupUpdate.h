@@ -1,5 +1,5 @@
 // Brings groups in line with another one of their type: one that was modified, or the one from which they are placed.
-// Existing members keep their ids.
+// Existing members keep their ids. Members of inner groups are updated with all others, because these may host them.
 #pragma once
 
 #include "Ostrel/Arr.h"

@@ -2,6 +2,7 @@
 #include "Formex/Plane.h"
 #include "Gathra/ElementGroup.h"
 #include "Instances/FamilyInstance.h"
+#include "TovelDB/Copying/ElementTwins.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Transactions/DocFailures.h"
@@ -364,30 +365,51 @@ TEST_F(CarriedGroupsTest, EditingAnOuterGroupKeepsNestedWindowsInPlace) {
     EXPECT_LT(vecDist(boxOf(twin).getMin(), before), 1e-6) << boxOf(twin).getMin().z - before.z;
 }
 
-TEST_F(CarriedGroupsTest, NestedSignsStayOnAWallThatGetsThickerInAllGroups) {
+// The wall belongs to the flat; its window and sign are in a group within the flat.
+TEST_F(CarriedGroupsTest, InsertsOfANestedGroupMoveOnceWithTheirWallInAllGroups) {
+    const struct {
+        double thickness;
+        XYZ ofWall, ofRoom, sign;  // how far they are moved, and the position of the sign afterwards
+    } cases[] = {{0.3, {1, 2, 0}, {1, 2, 0}, {6, 32.15, 1}},
+                 {0.3, {1, 2, 0}, {}, {7, 34.15, 1}},
+                 {0.5, {}, {}, {7, 34.25, 1}},
+                 {0.3, {0, 1, 0}, {}, {7, 35.15, 1}},
+                 {0.5, {}, {1, 0, 0}, {8, 35.25, 1}}};
+    const auto getType = [&](int i) { return doc.getElementAs<FamilySymbol>(doc.getElement(ids[i])->getTypeId()); };
     VWall* there = nullptr;
-    const Instance* sign = nullptr;
-    ElementGroup *flat = nullptr, *copy = nullptr;
+    Arr<ElementId> inserts;
+    ElementGroup *room = nullptr, *flat = nullptr, *copy = nullptr;
     change([&] { there = addWall({0, 30, 0}, {20, 30, 0}, wall->getTypeId()); });
     change([&] {
-        sign =
-            Drawing::place(doc.getElementAs<FamilySymbol>(doc.getElement(ids[3])->getTypeId()), {5, 30.15, 1}, there);
+        inserts = {Drawing::place(getType(0), {10, 30, 0}, there)->getId(),
+                   Drawing::place(getType(3), {5, 30.15, 1}, there)->getId()};
     });
+    const XYZ sign = boxOf(inserts[1]).getMin() - XYZ(5, 30.15, 1);
     change([&] {
-        const ElementId room = ElementGroup::create(&doc, {sign->getId()}, "Room")->getId();
-        flat = ElementGroup::create(&doc, {there->getId(), room}, "Flat");
-        copy = flat->place(Trf::translation({0, 10, 0}));
+        room = ElementGroup::create(&doc, inserts, "Room");
+        flat = ElementGroup::create(&doc, {there->getId(), room->getId()}, "Flat");
+        copy = flat->place(Trf::translation({0, 20, 0}));
     });
-    change([&] {
-        flat->beginModification();
-        EXPECT_EQ(Drawing::changeType(there, addLayers(0.5)), Err_Success);
-        EXPECT_EQ(flat->finishModification(), Err_Success);
-    });
-    EXPECT_NEAR(boxOf(sign->getId()).getMin().y, 30.25, 1e-6);
-    for (const auto& [index, id] : copy->getMembers())
-        if (const auto* room = doc.getElementAs<ElementGroup>(id)) {
-            EXPECT_NEAR(boxOf(room->getMembers().begin()->second).getMin().y, 40.25, 1e-6);
-        }
+    for (const auto& each : cases) {
+        change([&] {
+            flat->beginModification();
+            EXPECT_EQ(Drawing::changeType(there, addLayers(each.thickness)), Err_Success);
+            kvo::Set<ElementId> moved{there->getId()};
+            if (vecAlmostEqual(each.ofWall, each.ofRoom))
+                moved.insert(room->getId());
+            else
+                EXPECT_EQ(transformElements(&doc, {room->getId()}, Trf::translation(each.ofRoom)), Err_Success);
+            EXPECT_EQ(transformElements(&doc, moved, Trf::translation(each.ofWall)), Err_Success);
+            EXPECT_EQ(flat->finishModification(), Err_Success);
+        });
+        EXPECT_LT(vecDist(boxOf(inserts[1]).getMin() - sign, each.sign), 1e-6) << boxOf(inserts[1]).getMin().x;
+        kvo::Map<ElementId, ElementId> twins{{flat->getId(), copy->getId()}};
+        addTwinsInGroups(doc, &twins);
+        for (const ElementId id : inserts)
+            EXPECT_LT(vecDist(boxOf(twins[id]).getMin(), boxOf(id).getMin() + XYZ(0, 20, 0)), 1e-6)
+                << each.sign.x << ", " << each.sign.y;
+    }
+    EXPECT_TRUE(doc.getFailures()->getShown().empty());
 }
 
 // Each room has a wall on its left, and a sign on the wall of the next room.
