@@ -32,6 +32,7 @@
 #include "Wallix/VWall.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <optional>
 
@@ -296,9 +297,16 @@ private:
             if (other && other->isCurveDrivenColumn())
                 return !getDriver().isPrimaryBeamInColumnJoin(m_member, end) && !isStillCarriedBy(other->getId(), end);
             const std::optional<XYZ> meeting = findMeeting(end, info);
-            return info.isSide() ? !meeting
+            return info.isSide() ? !meeting || isAtJointOf(info.getElementId(), end)
                                  : meeting && !vecAlmostEqual(*meeting, m_ends[end]) &&
                                        (joined.size() > 2 || liesBesideLineOf(info, *meeting - m_ends[end]));
+        });
+    }
+    // Whether the member that carried the end on its side is joined to another one there. All three form a joint then.
+    bool isAtJointOf(ElementId id, int end) const {
+        const CurveDriver& driver = *m_doc->getElement(id)->getCurveDriver();
+        return std::ranges::any_of(std::array{0, 1}, [&](int other) {
+            return driver.isJoinedAtEnd(other) && vecAlmostEqual(driver.getCurve()->getEnd(other), m_ends[end]);
         });
     }
     // A neighbour that continues the member's line can't follow it sideways.

@@ -350,6 +350,17 @@ TEST_F(MovedFramingTest, MovedJoistsJoinTheGirdersAtTheirNewPlace) {
     EXPECT_NEAR(volumeOf(joist), 3, 1e-6);
 }
 
+// One joist moves away from the joint between two girders, and another one moves there.
+TEST_F(MovedFramingTest, JoistsMovedPastAJointOfTheirGirderDontOverlapIt) {
+    const FamilyInstance* const girders[] = {drawLine({0, 0, 8}, {10, 0, 8}), drawLine({10, 0, 8}, {20, 0, 8})};
+    const FamilyInstance* const joists[] = {drawLine({5, 0, 8}, {5, 6, 8}), drawLine({10, 0, 8}, {10, 6, 8})};
+    join();
+    change([&] { transformElements(&project, {joists[0]->getId(), joists[1]->getId()}, Trf::translation({5, 0, 0})); });
+    EXPECT_TRUE(project.getFailures()->getShown().empty());
+    EXPECT_NEAR(volumeOf(girders[0]) + volumeOf(girders[1]), 10, 1e-6);
+    EXPECT_NEAR(volumeOf(joists[0]), volumeOf(joists[1]), 1e-6);
+}
+
 TEST_F(MovedFramingTest, AJoistLiftedOffItsGirdersIgnoresTheirNextMoves) {
     const FamilyInstance* const girders[] = {drawLine({0, 0, 8}, {12, 0, 8}), drawLine({0, 6, 8}, {12, 6, 8})};
     const FamilyInstance *joist = drawLine({5, 0, 8}, {5, 6, 8}), *edge = drawLine({0, 0, 8}, {0, 6, 8});
