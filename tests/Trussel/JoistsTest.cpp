@@ -178,6 +178,30 @@ TEST_F(JoistsTest, AddedJoistsReachGirdersThatHaveMoved) {
     EXPECT_NEAR(project.getElement(joist(4))->getCurveDriver()->getStart().z, 11, 1e-9);
 }
 
+// One girder has moved outwards since the floor was drawn.
+TEST_F(JoistsTest, JoistsBeyondTheirGirdersReachThemAgain) {
+    change([&] { shift(girders[1]->getId(), {0, 1, 0}); });
+    const std::string before = describe(&project, floor);
+    for (const double way : {6.0, -6.0}) {
+        change([&] { shift(floor->getId(), {way, 0, 0}); });
+        change([&] { shift(floor->getId(), {-way, 0, 0}); });
+        EXPECT_EQ(describe(&project, floor), before) << way;
+    }
+}
+
+// The second girder is only 6 long, so the last joist ends freely.
+TEST_F(JoistsTest, JoistsThatEndFreelyKeepTheirLengthWhenTheFloorIsMoved) {
+    const FamilyInstance* girder = nullptr;
+    draw(new GLine({0, 20, 10}, {12, 20, 10}));
+    girder = draw(new GLine({0, 26, 10}, {6, 26, 10}));
+    change([&] { floor = building.addJoists(type, level, {2, 20, 0}, {8, 26, 0}, {0, 1, 0}, 3); });
+    change([&] { shift(girder->getId(), {0, 1, 0}); });
+    const std::string before = describe(&project, floor);
+    change([&] { shift(floor->getId(), {0.5, 0, 0}); });
+    change([&] { shift(floor->getId(), {-0.5, 0, 0}); });
+    EXPECT_EQ(describe(&project, floor), before);
+}
+
 TEST_F(JoistsTest, AddedJoistsReachAGirderThatWasRotated) {
     const double slope = 0.2;
     change([&] {

@@ -20,6 +20,7 @@
 #include "TovelDB/Transactions/CallLater.h"
 
 #include <algorithm>
+#include <vector>
 
 // ---- The cell of a member -----------------------------------------------------------------------------------------
 
@@ -240,9 +241,13 @@ void MemberOwner::takeBack(Element* member) {
     autoJoinLater(getDocument(), {member->getId()});
 }
 
+static void alignWith(const Element* other, const MemberPlace& place, Instance* member, bool isNew);
+
 // The regeneration will move the members. Here they are only moved temporarily, to test which elements they leave.
 void MemberOwner::unjoinStationaryElements(const Trf& trf, const MovePickPredicate& moved) {
     detachRemainingEnds(&moved);
+    std::vector<std::pair<Instance*, MemberPlace>> free;
+    const Instance* joined = nullptr;
     for (const auto& [number, id] : m_members) {
         auto* member = getDocument()->getElementAs<Instance>(id);
         CurveDriver* driver = member && member->isLockedByElement() ? member->getCurveDriverForWrite() : nullptr;
@@ -254,6 +259,10 @@ void MemberOwner::unjoinStationaryElements(const Trf& trf, const MovePickPredica
         driver->setLineEnds(member, ends[0], ends[1], false);
         const bool hasLeft = member->getMoveHelper()->unjoinStationaryElements(trf, moved);
         driver->setLineEnds(member, before[0], before[1], false);
+        if (driver->isJoinedAtEnd(0) && driver->isJoinedAtEnd(1))
+            joined = member;
+        else
+            free.emplace_back(member, place);
         if (!hasLeft)
             continue;
         takeBack(member);
@@ -264,6 +273,8 @@ void MemberOwner::unjoinStationaryElements(const Trf& trf, const MovePickPredica
             member->getCellsForWrite().getUniqueCellFW<MemberCell>()->setPositionedAt(place);
         }
     }
+    for (const auto& [member, place] : free)
+        alignWith(joined, place, member, false);
 }
 
 void MemberOwner::detachRemainingEnds(const MovePickPredicate* moved) {
@@ -340,7 +351,7 @@ static bool findCrossing(const GCurve& girder, const XYZ& start, const XYZ& end,
 }
 
 // The girder may have been rotated or tilted. Then its distance and height differ from place to place.
-static void extendToGirder(const CurveDriver& other, int end, const MemberPlace& place, const ADocument& doc,
+static bool extendToGirder(const CurveDriver& other, int end, const MemberPlace& place, const ADocument& doc,
                            XYZ* point) {
     Arr<EndInfo> joined;
     other.getElemsAtControlJoin(end, &joined);
@@ -351,21 +362,24 @@ static void extendToGirder(const CurveDriver& other, int end, const MemberPlace&
         if (line && findCrossing(*line, place.start, place.end, &crossing) &&
             findCrossing(*line, other.getStart(), other.getCurve()->getEnd(1), &otherCrossing)) {
             *point = {crossing.x, crossing.y, point->z + crossing.z - otherCrossing.z};
-            return;
+            return true;
         }
     }
+    return false;
 }
 
-// Girders may have moved since the floor was drawn. A joist that is added later ends at the same ones as the one before
-// it.
-static void alignWith(const Element* other, const MemberPlace& place, Instance* member) {
+// Girders may have moved since the floor was drawn. A joist that is added later ends at the same ones as another one.
+// So do the free ends of existing joists, if the girders pass there.
+static void alignWith(const Element* other, const MemberPlace& place, Instance* member, bool isNew) {
     if (!other || !other->getCurveDriver() || !member->getCurveDriver())
         return;
-    const CurveDriver& driver = *other->getCurveDriver();
-    XYZ ends[2];
+    const CurveDriver &driver = *other->getCurveDriver(), &own = *member->getCurveDriver();
+    XYZ ends[2], before[2];
     findCell(other)->findEnds(driver, place, ends);
+    findCell(member)->findEnds(own, place, before);
     for (const int end : {0, 1})
-        extendToGirder(driver, end, place, *other->getDocument(), &ends[end]);
+        if (!extendToGirder(driver, end, place, *other->getDocument(), &ends[end]) && !isNew)
+            ends[end] = before[end];
     member->getCurveDriverForWrite()->setLineEnds(member, ends[0], ends[1]);
     member->getCellsForWrite().getUniqueCellFW<MemberCell>()->setPositionedAt(place);
 }
@@ -393,7 +407,7 @@ Err MemberOwner::fillPlaces() {
         preTouch();  // again, because setting an option looks up dependencies
         m_members[number] = member->getId();
         member->addCell(new MemberCell(getId(), number));
-        alignWith(getDocument()->getElement(last), place, member);
+        alignWith(getDocument()->getElement(last), place, member, true);
         bindMember(member, getId());
         takePhasesOf(member, *this);
         member->setDesignOptionId(getDesignOptionId());
