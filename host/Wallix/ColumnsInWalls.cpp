@@ -105,8 +105,9 @@ void updateJoins(Element* column) {
             volume = left;
         }
     }
-    for (VWall* wall : around)
-        volume > kLeastVolume ? join(column, wall) : unjoin(column, wall);
+    const bool isCovered = volume <= kLeastVolume;
+    for (VWall* wall : isCovered ? walls : around)
+        isCovered ? unjoin(column, wall) : join(column, wall);
 }
 
 void joinChangedColumns(ADocument* doc) {

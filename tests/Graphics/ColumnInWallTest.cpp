@@ -302,6 +302,17 @@ TEST_F(ColumnInWallTest, ColumnIsCutByItsWallOnceTheLiningIsGone) {
     EXPECT_NEAR(volumeOfAll(column), 1.5, 1e-6);
 }
 
+// The wall that covers it completely is subtracted first, so the other one removes nothing more.
+TEST_F(ColumnInWallTest, ColumnIsWholeOnceAWallCoversIt) {
+    change([&] {
+        makeNewWall(WallClass::Basic, &doc, GLine({0, 20.75, 0}, {10, 20.75, 0}), wall->getTypeId(), floor->getId(), 3);
+    });
+    const FamilyInstance* column = place(type, {2, 20, 0});
+    EXPECT_NEAR(volumeOfAll(column), 3 * 0.75, 1e-6);
+    change([&] { transformElements(&doc, {wall->getId()}, Trf::translation({0, 20, 0})); });
+    EXPECT_NEAR(volumeOfAll(column), 3, 1e-6);
+}
+
 // The corner belongs to both walls. Where they leave nothing of a column, it stays whole, without a warning.
 TEST_F(ColumnInWallTest, ColumnsInCornersAreCutByBothWalls) {
     change([&] {
