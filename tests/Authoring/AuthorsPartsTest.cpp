@@ -1,5 +1,6 @@
 // Everyday work of family authors: nested parts that are locked to planes, outlines and each other, and evenly spaced
 // rows and rings.
+#include "Formex/Plane.h"
 #include "Gathra/ElementGroup.h"
 #include "Kernova/Datums/FamilyPredefRef.h"
 #include "Kernova/Forms/Text3dElem.h"
@@ -318,6 +319,29 @@ TEST_F(AuthorsPartsTest, PartsFollowADraggedOutlineUnlessAPlaneHoldsThem) {
     draft.change([&] { lock(Drawing::refTo(wall), refOf(parts[1], FamilyInstanceReferenceType::Left)); });
     draft.change([&] { Drawing::move(worktop, {1, 0, 0}); });
     expectAt(3);
+}
+
+// The cabinet is locked at a distance of 0.5 from the left edge of the worktop.
+TEST_F(AuthorsPartsTest, APartKeepsItsSideWhenItIsMirroredOrRotatedWithAnOutline) {
+    loadBlock("Cabinet", 1);
+    kvo::Set<ElementId> both;
+    const FamilyInstance* part = nullptr;
+    draft.change([&] {
+        part = asKindOf<FamilyInstance>(author.place(findType(doc, "Cabinet:Cabinet"), {2.5, 0, 0}));
+        VarSketch* outline = author.addSketch(draft.floor, {{2, 0, 0}, {5, 0, 0}, {5, 1, 0}, {2, 1, 0}});
+        both = {part->getId(), ExtrusionElem::create(&doc, outline, 0, 1)->getId()};
+        lock(Drawing::refTo(outline->getCurveElem(3)), refOf(part, FamilyInstanceReferenceType::Left));
+    });
+    const auto expectFrom = [&](double x) {
+        Outline box;
+        ASSERT_TRUE(part->getBBox(&box));
+        EXPECT_NEAR(box.getMin().x, x, 1e-6);
+    };
+    draft.change([&] { EXPECT_EQ(mirrorElements(&doc, both, Plane(XYZ(1, 0, 0), XYZ())), Err_Success); });
+    expectFrom(-3.5);
+    draft.change(
+        [&] { EXPECT_EQ(rotateElements(&doc, both, GLine(XYZ(), XYZ(0, 0, 1)), std::numbers::pi), Err_Success); });
+    expectFrom(2.5);
 }
 
 // The machine is held by a plane, and the plinth ends at a fixed distance from both of its sides.

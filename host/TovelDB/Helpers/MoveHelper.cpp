@@ -222,7 +222,7 @@ Err transformAll(ADocument* doc, kvo::Set<ElementId> ids, const SuppressGenTrfAr
         return err;
     if (!atoms)
         moveDependentGroups(doc, withMembersOfGroups(doc, ids), trf);
-    kvo::Set<ElementId> notes = findFollowingAnnotations(doc, ids);
+    kvo::Set<ElementId> notes = findFollowingAnnotations(doc, ids, trf);
     ids.insert(notes.begin(), notes.end());
     const PickIsMemberOfElementIdSet moved(ids);
     const Err err = notes.empty() ? Err_Success : transformEach(doc, &notes, args, trf, atoms, transform, &moved);

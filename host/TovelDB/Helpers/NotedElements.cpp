@@ -1,11 +1,17 @@
 #include "TovelDB/Helpers/NotedElements.h"
 
+#include "Kernova/Datums/ElementEvaluator.h"
+#include "Kernova/Datums/Ref.h"
 #include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Dimensions/Dimension.h"
 #include "Kernova/Instances/Instance.h"
+#include "Kernova/Sketches/OutsideRefs.h"
+#include "Kernova/Sketches/Sketch.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/Element.h"
 #include "TovelDB/Document/ElementDependencies.h"
+#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/MovedTogether.h"
@@ -110,8 +116,31 @@ private:
 
 }  // namespace
 
-kvo::Set<ElementId> findFollowingAnnotations(const ADocument* doc, const kvo::Set<ElementId>& moved) {
-    if (s_isSuppressed || moved.empty() || doc->getOwnerFamilyBase())  // dimensions drive families instead
+// Otherwise, the first reference would end up on the wrong side of the second one.
+static kvo::Set<ElementId> findDimensionsWithin(const ADocument& doc, const kvo::Set<ElementId>& moved) {
+    const auto isMoved = [&](const Element* element) {
+        const auto* sketch = doc.getElementAs<Sketch>(findSketchOf(element));
+        return element && (moved.count(element->getId()) || (sketch && moved.count(sketch->getUserId())));
+    };
+    kvo::Set<ElementId> within;
+    for (const ElementId id : doc.getElementTable().getIds(Dimension::s_GetARunTimeClass())) {
+        const auto* dimension = doc.getElementAs<Dimension>(id);
+        ElementEvaluator evaluator(dimension);
+        bool areAllMoved = !moved.count(id) && !dimension->getSketchAnyId().isValid();
+        for (int i = 0; areAllMoved && i < dimension->getNumWitnessRefs(evaluator); ++i) {
+            const GeomRef* ref = dimension->getWitnessRef(evaluator, i)->getDefiningGeomRef();
+            areAllMoved = ref && isMoved(doc.getElement(ref->getElementId()));
+        }
+        if (areAllMoved)
+            within.insert(id);
+    }
+    return within;
+}
+
+kvo::Set<ElementId> findFollowingAnnotations(const ADocument* doc, const kvo::Set<ElementId>& moved, const Trf& trf) {
+    if (s_isSuppressed || moved.empty())
         return {};
+    if (doc->getOwnerFamilyBase())  // dimensions drive families, and needn't follow when everything is shifted
+        return trf.isTranslation() ? kvo::Set<ElementId>() : findDimensionsWithin(*doc, moved);
     return NoteSearch(doc, moved).execute();
 }

@@ -9,6 +9,7 @@
 class ADocument;
 class ARuntimeClass;
 class Element;
+class Trf;
 
 // Registers a function that finds the elements, including linked ones, that a class of annotations refers to.
 class RegisterNotedElements : public Registered<RegisterNotedElements> {
@@ -20,8 +21,8 @@ public:
 };
 
 // The annotations in a project's views that should move with these elements. All elements that they refer to must be
-// moved, directly or with a group or host.
-kvo::Set<ElementId> findFollowingAnnotations(const ADocument* doc, const kvo::Set<ElementId>& moved);
+// moved, directly or with a group or host. In families, these are dimensions that have to be rotated or mirrored.
+kvo::Set<ElementId> findFollowingAnnotations(const ADocument* doc, const kvo::Set<ElementId>& moved, const Trf& trf);
 
 // Disables this in its scope, because pasting moves annotations itself.
 class SuppressNoteMoves {
