@@ -22,6 +22,7 @@ public:
 protected:
     Err takeOver() override;
     TwinIds listPlaced() const override;
+    void noteSettings() override;
     void restoreSettings() override;
 
 private:
@@ -61,6 +62,9 @@ CopyUpdate::CopyUpdate(BaseArray* row, int index, const kvo::Set<ElementId>& ori
     // In a horizontal row, only elements that were given another level are on other storeys.
     if (const double rise = getRise(*m_doc, m_way.partners); m_way.rise != 0.0 && rise != 0.0)
         m_way.trf.setOrigin({m_way.trf.getOrigin().x, m_way.trf.getOrigin().y, rise});
+}
+
+void CopyUpdate::noteSettings() {
     for (const auto& [twin, names] : getCopy().m_own)
         if (m_doc->getElement(twin))
             m_own.emplace(twin, m_doc->copyElement(twin));

@@ -126,6 +126,26 @@ TEST_F(OwnSettingsTest, ADeskStaysBesideACopyOfAColumnThatReachesAHigherLevel) {
     }
 }
 
+TEST_F(OwnSettingsTest, AWindowWithItsOwnSillRisesWithItsWall) {
+    const FamilySymbol* type = addInsertFamily("Window", OST_Windows, {-0.5, 0, 0}, {0.5, 0, 1});
+    VWall* wall = nullptr;
+    BaseArray* walls = nullptr;
+    change([&] { wall = addWall({0, 50, 0}, {10, 50, 0}, addLayers(0.3)); });
+    placeIn(type, {3, 50, 1}, wall);
+    change([&] { walls = BaseArray::create(&doc, {wall->getId()}, Trf::translation({20, 0, 0}), 3); });
+    const auto getWindow = [&](int i) {
+        for (const ElementId id : walls->getMember(i))
+            if (auto* window = doc.getElementAs<FamilyInstance>(id))
+                return window;
+        return static_cast<FamilyInstance*>(nullptr);
+    };
+    const DoubleParameterValue sill(1.5);
+    change([&] { EXPECT_EQ(getWindow(1)->setParameterValue(INSTANCE_SILL_HEIGHT_PARAM, &sill), Err_Success); });
+    change([&] { wall->setHeightAboveLevel(1); });
+    for (const int i : {0, 1, 2})
+        expectAt(getWindow(i), {3.0 + 20 * i, 50, i == 1 ? 2.5 : 2});
+}
+
 // Older files don't contain which settings a copy has of its own.
 TEST_F(OwnSettingsTest, CopiesKeepTheirWidthInFilesFromAnyRelease) {
     setWidth(&doc, 1, 3);

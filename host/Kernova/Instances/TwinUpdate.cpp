@@ -28,6 +28,7 @@ Err TwinUpdate::run() {
         std::erase_if(m_faces, [this](const auto& face) { return m_staying.count(face.first) != 0; });
     }
     raiseInserts(m_doc, m_originals, m_twins);
+    noteSettings();
     if (const Err err = updateTwins(m_doc, m_originals, &m_twins, m_former))
         return err;
     if (const Err err = takeOver())

@@ -38,6 +38,7 @@ protected:
     // The twins that this update places. Members of repeated groups are placed by their group.
     virtual TwinIds listPlaced() const { return m_twins; }
     virtual TwinIds listCarried() const;  // those that may need another host
+    virtual void noteSettings() {}        // of the copy, before they are replaced in step 2
     virtual void restoreSettings() {}     // step 7
 
     ADocument* const m_doc;
