@@ -36,11 +36,11 @@ bool hasChangedSurroundings(const Element& member, const FormerElements& changed
     return std::ranges::any_of(around, [&](ElementId id) { return changed.count(id) != 0; });
 }
 
-// Groups may differ in their phases, and hosts outside a group may raise or move its members.
+// Groups may differ in their phases and design options, and hosts outside a group may raise or move its members.
 bool hasOtherSettings(const Element& before, const Element& now, bool wasLeftAlone) {
     SettingNames names = RegisterSettings::findDifferences({before, now, {}});
-    for (const ElementId id :
-         {Setting::Phases, INSTANCE_ELEVATION_PARAM, FAMILY_BASE_LEVEL_OFFSET_PARAM, FAMILY_TOP_LEVEL_OFFSET_PARAM})
+    for (const ElementId id : {Setting::Phases, Setting::Option, INSTANCE_ELEVATION_PARAM,
+                               FAMILY_BASE_LEVEL_OFFSET_PARAM, FAMILY_TOP_LEVEL_OFFSET_PARAM})
         names.erase(id);
     if (!wasLeftAlone)
         names.erase(Setting::Position);

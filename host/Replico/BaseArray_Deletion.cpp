@@ -39,6 +39,8 @@ void BaseArray::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId
     if (referenced && m_countParamId.isValid())
         referenced->insert(m_countParamId);
     Element::addDeletionParents(args, parents, dependencies, referenced);
+    if (parents->erase(getDesignOptionId()) && referenced)
+        referenced->insert(getDesignOptionId());  // members may have left the option
 }
 
 void BaseArray::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,

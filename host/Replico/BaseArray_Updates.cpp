@@ -99,9 +99,6 @@ Err BaseArray::updateCopies() {
             return err;
     if (!isInAFamily())
         detachRemainingEnds();
-    if (const Element* first = m_members[0].empty() ? nullptr : getDocument()->getElement(m_members[0][0]);
-        first && first->getDesignOptionId() != getDesignOptionId())
-        setDesignOptionId(first->getDesignOptionId());  // otherwise it would be deleted with the option that they left
     if (const FamilyBase* family = getFamilyOf(this))
         family->markAtomTouched(AtomType::FamilyParametricity);  // the copies may have lost their labels, too
     return Err_Success;

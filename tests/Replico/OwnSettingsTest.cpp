@@ -5,6 +5,7 @@
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Project/DesignOptionMgr.h"
 #include "tests/Instances/FurnishedProject.h"
 #include "tests/support/ColumnFamily.h"
 #include "tests/support/OldDocument.h"
@@ -124,6 +125,22 @@ TEST_F(OwnSettingsTest, ADeskStaysBesideACopyOfAColumnThatReachesAHigherLevel) {
         EXPECT_DOUBLE_EQ(box.getMax().z, i == 1 ? 20 : 10);
         expectAt(doc.getElementAs<FamilyInstance>(both->getMember(i)[1]), {20.0 + 5 * i, 2, 0});
     }
+}
+
+TEST_F(OwnSettingsTest, ADeskKeepsItsDesignOption) {
+    ElementId option;
+    change([&] {
+        option = draw(new DesignOptionSet(&doc, "Desks"))->addOption("Wide desk")->getId();
+        getDesk(doc, 1)->setDesignOptionId(option);
+    });
+    setWidth(&doc, 0, 4);
+    for (int i = 0; i < 4; ++i)
+        EXPECT_EQ(getDesk(doc, i)->getDesignOptionId(), i == 1 ? option : ElementId()) << i;
+    change([&] { getDesk(doc, 0)->setDesignOptionId(option); });
+    change([&] { getDesk(doc, 0)->setDesignOptionId(ElementId()); });  // it agreed with the first one, and follows it
+    change([&] { getDesk(doc, 2)->setDesignOptionId(option); });
+    change([&] { doc.deleteElementAndChildren(option); });
+    EXPECT_EQ(getWidths(doc), "4 4 4");
 }
 
 TEST_F(OwnSettingsTest, AWindowWithItsOwnSillRisesWithItsWall) {

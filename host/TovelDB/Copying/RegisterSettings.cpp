@@ -58,3 +58,13 @@ static void copyPhases(const Element& from, Element* to, SettingNames* names) {
         takePhasesOf(to, from);
 }
 static const RegisterSettings kPhases(comparePhases, copyPhases);
+
+static void compareOptions(const RegisterSettings::Comparison& comparison, SettingNames* differing) {
+    if (comparison.own.getDesignOptionId() != comparison.other.getDesignOptionId())
+        differing->insert(Setting::Option);
+}
+static void copyOption(const Element& from, Element* to, SettingNames* names) {
+    if (names->count(Setting::Option))
+        to->setDesignOptionId(from.getDesignOptionId());
+}
+static const RegisterSettings kOption(compareOptions, copyOption);
