@@ -235,6 +235,8 @@ bool ElementGroup::takeIn(ElementId id) {
     m_members[index] = id;
     m_drawn.insert(index);
     element->setGroupId(getId());
+    if (getDesignOptionId().isValid())
+        element->setDesignOptionId(getDesignOptionId());
     // The steps of rows that repeat the group also depend on its members.
     getDocument()->getRegenDependencyIndex().markFollowersChanged(getId());
     return true;
@@ -380,6 +382,25 @@ void ElementGroup::keepTypeAsCopied(const GroupType& copied) {
         doc->postFailure(std::move(message));
     }
     Element::changeTypeIdImpl(typeId, nullptr, false);
+}
+
+kvo::Set<ElementId> ElementGroup::listLost(const ElementGroup& other) const {
+    kvo::Set<ElementId> lost;
+    for (const int index : other.withDependents(m_lost))
+        if (!m_members.count(index))
+            lost.insert(other.m_members.at(index));
+    return lost;
+}
+
+// When a row replaces the group in a copy.
+void ElementGroup::keepLost(const Element& former, Element* copy, const kvo::Set<ElementId>& twins) {
+    const auto* before = asKindOf<const ElementGroup>(&former);
+    auto* group = asKindOf<ElementGroup>(copy);
+    if (!before || !group)
+        return;
+    group->m_lost.insert(before->m_lost.begin(), before->m_lost.end());
+    std::erase_if(group->m_members, [&](const auto& member) { return !twins.count(member.second); });
+    std::erase_if(group->m_drawn, [&](int index) { return !group->m_members.count(index); });
 }
 
 // In a damaged file, groups may contain each other. Removes one of them from the cycle.
