@@ -34,6 +34,7 @@
 
 class MovePickPredicate;
 class RegisterPendingState;
+struct StoreyTransform;
 
 class GroupType : public ElementType {
     A_CLASS(GroupType)
@@ -67,6 +68,9 @@ public:
 
     // The transform from the first group of the type to this one, ignoring later changes of level heights.
     const Trf& getTrf() const { return m_trf; }
+    // The transform from another group of the type. It may have changed since they were placed, because their levels
+    // have other heights.
+    StoreyTransform getWayFrom(const ElementGroup& source) const;
     const kvo::Map<int, ElementId>& getMembers() const { return m_members; }
     Arr<ElementGroup*> findGroupsOfType() const;  // all groups of the same type, including this one
     bool isInSeveralPlaces() const { return findGroupsOfType().size() > 1; }
@@ -99,7 +103,11 @@ public:
 
     // Gives a pasted group a type of its own, with a warning, if its type no longer has the members that were copied.
     void keepTypeAsCopied(const GroupType& copied);
-    void forgetLevels() { m_levels.clear(); }  // they are noted again before the next modification
+    void forgetLevels() { m_levels.clear(); }   // they are noted again before the next modification
+    void takeLevelsOf(ElementGroup* original);  // for copies that haven't been moved yet
+    // The members of another group of the type that this one has lost, with everything that depends on them.
+    kvo::Set<ElementId> listLost(const ElementGroup& other) const;
+    static void keepLost(const Element& former, Element* copy, const kvo::Set<ElementId>& twins);
     static void forgetLevelsOfCopies(ADocument* doc, const kvo::Set<ElementId>& newCopies, const kvo::Set<ElementId>&);
     // Upgrades
     static void noteLostMembers(ADocument* doc);  // older versions gave them back with the next modification

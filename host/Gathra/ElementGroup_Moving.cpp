@@ -282,6 +282,24 @@ void ElementGroup::noteLevels() {
     }
 }
 
+StoreyTransform ElementGroup::getWayFrom(const ElementGroup& source) const {
+    const ADocument& doc = *getDocument();
+    StoreyTransform way{m_trf * source.m_trf.invert()};
+    for (const auto& [original, level] : source.m_levels)
+        if (const int* own = kvo::find(m_levels, original);
+            own && doc.getElementAs<Level>(ElementId(*own)) && doc.getElementAs<Level>(ElementId(level)))
+            way.partners[ElementId(level)] = ElementId(*own);
+    way.rise = way.trf.getOrigin().z;
+    way.aboveLevels = m_aboveLevels - source.m_aboveLevels;
+    if (way.partners.empty() || !vecAlmostEqual(way.trf.getZ(), {0.0, 0.0, 1.0}))
+        return way;
+    const ElementId level = source.getLevelId(), *own = kvo::find(way.partners, level);
+    XYZ origin = way.trf.getOrigin();
+    origin.z = (own ? getRise(doc, level, *own) : getRise(doc, way.partners)) + way.aboveLevels;
+    way.trf.setOrigin(origin);
+    return way;
+}
+
 // Without a storey that is higher by `rise`, the group stays on its levels.
 void ElementGroup::changeLevels(const LevelPartners& there, double rise) {
     if (there.empty()) {
@@ -297,10 +315,16 @@ void ElementGroup::changeLevels(const LevelPartners& there, double rise) {
     m_emptiedLevelId = getLevelThere(m_emptiedLevelId);
 }
 
+void ElementGroup::takeLevelsOf(ElementGroup* original) {
+    original->noteLevels();
+    preTouch();
+    m_levels = original->m_levels;
+}
+
 void ElementGroup::forgetLevelsOfCopies(ADocument* doc, const kvo::Set<ElementId>& newCopies,
                                         const kvo::Set<ElementId>&) {
     for (const ElementId id : newCopies)
         if (auto* group = doc->getElementAs<ElementGroup>(id))
             group->forgetLevels();
 }
-static const RegisterCopyRepair kForgetLevels(nullptr, nullptr, nullptr, ElementGroup::forgetLevelsOfCopies);
+static const RegisterCopyRepair kRepair(nullptr, nullptr, ElementGroup::keepLost, ElementGroup::forgetLevelsOfCopies);

@@ -51,7 +51,6 @@ protected:
 private:
     const ElementGroup* findFormerGroup(ElementId id) const;
     void followLevels();
-    void findWay();
     void findLostMembers();
     void findMembersWithoutOriginal();
     void findStayingMembers();
@@ -99,7 +98,7 @@ Err GroupUpdate::run() {
     const TemporaryValueSetter2 opened(m_group, &ElementGroup::m_isUpdating, true);
     m_group->preTouch();
     followLevels();
-    findWay();
+    m_way = m_group->getWayFrom(m_source);
     findLostMembers();
     findMembersWithoutOriginal();
     m_before = withMembersOfGroups(m_doc, {m_group->getId()});
@@ -270,24 +269,6 @@ void GroupUpdate::followLevels() {
                          m_group->m_trf;
         return;
     }
-}
-
-// The transform between the groups. It may have changed since they were placed, because their levels have other
-// heights.
-void GroupUpdate::findWay() {
-    for (const auto& [original, level] : m_source.m_levels)
-        if (const int* own = kvo::find(m_group->m_levels, original);
-            own && m_doc->getElementAs<Level>(ElementId(*own)) && m_doc->getElementAs<Level>(ElementId(level)))
-            m_way.partners[ElementId(level)] = ElementId(*own);
-    m_way.trf = m_group->m_trf * m_source.m_trf.invert();
-    m_way.rise = m_way.trf.getOrigin().z;
-    m_way.aboveLevels = m_group->m_aboveLevels - m_source.m_aboveLevels;
-    if (m_way.partners.empty() || !vecAlmostEqual(m_way.trf.getZ(), {0.0, 0.0, 1.0}))
-        return;
-    const ElementId level = m_source.getLevelId(), *own = kvo::find(m_way.partners, level);
-    XYZ origin = m_way.trf.getOrigin();
-    origin.z = (own ? getRise(*m_doc, level, *own) : getRise(*m_doc, m_way.partners)) + m_way.aboveLevels;
-    m_way.trf.setOrigin(origin);
 }
 
 // ---- Hosts --------------------------------------------------------------------------------------------------------

@@ -25,6 +25,7 @@
 #include "TovelDB/Files/Upgrade.h"
 #include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Helpers/MovedTogether.h"
 #include "TovelDB/Helpers/PartitionHelper.h"
 #include "TovelDB/Helpers/Placement.h"
 #include "TovelDB/Search/ElemIter.h"
@@ -181,6 +182,12 @@ kvo::Set<ElementId> BaseArray::listTwins() const {
     return ids;
 }
 
+// Groups are deleted with their members, which may have been added since.
+void BaseArray::deleteTwins(kvo::Set<ElementId> twins) {
+    twins.merge(withMembersOfGroups(getDocument(), twins));
+    getDocument()->deleteElementsAndChildren(twins);
+}
+
 Err BaseArray::setCount(int count) {
     const EarlierCalls::Whole call(getDocument());
     FamilyBase* family = m_countParamId.isValid() ? getFamilyOf(this) : nullptr;
@@ -213,12 +220,12 @@ Err BaseArray::applyCount(int count) {
         grid->markAtomTouched(AtomType::Finish);
     }
     while (getCount() > wanted) {
-        Arr<ElementId> last;
+        kvo::Set<ElementId> last;
         for (const auto& [original, twin] : m_copies[getCount() - 2].m_twins)
-            last.push_back(twin);
+            last.insert(twin);
         m_copies.removeAt(getCount() - 2);
         m_members.removeAt(getCount() - 1);  // must come first, because the deletion queries the array
-        getDocument()->deleteElementsAndChildren(last);
+        deleteTwins(std::move(last));
     }
     if (FamilyBase* family = getFamilyOf(this))
         family->markAtomTouched(AtomType::Family131);

@@ -3,6 +3,8 @@
 // its end:
 //
 // - Each is replaced with a copy of member 0 and moved by its number of steps. It keeps its ids.
+// - Groups are only moved. Their members belong to them: they follow modifications, and what one group has lost stays
+//   missing there.
 // - Settings that users gave to a single copy are restored (ArrayCopy::m_own). Everything else follows member 0.
 // - Elements that users deleted from a single copy stay deleted (ArrayCopy::m_leftOut).
 // - Each copy keeps its wall, floor or ceiling until it is moved off it, and then gets the one at its new position. On
@@ -96,16 +98,19 @@ private:
     BaseArray(ADocument* doc, const Arr<ElementId>& ids, const Trf& step);
     double getAngle(XYZ* axis) const;
     kvo::Set<ElementId> listTwins() const;
+    void deleteTwins(kvo::Set<ElementId> twins);
     void beginWithNext();
     static Err followDeletion(BaseArray* row);  // which may be deleted, too
     // BaseArray_Updates.cpp
     Err addMember();
     kvo::Set<ElementId> listOriginals(const kvo::Set<ElementId>& leftOut = {}) const;
+    kvo::Set<ElementId> findSeparateGroups(const kvo::Set<ElementId>& originals) const;
     std::int64_t describeFirstMember() const;
     FormerElements getLatestChanges() const;
     void detachRemainingEnds();
     // BaseArray_Copies.cpp
-    Err updateCopy(int index, const kvo::Set<ElementId>& originals, const FormerElements::Map& former);
+    Err updateCopy(int index, const kvo::Set<ElementId>& originals, const kvo::Set<ElementId>& groups,
+                   const FormerElements::Map& former);
     Err findCarriersOfAll();
     // BaseArray_Settings.cpp
     SettingNames findDifferences(int index, ElementId original, ElementId twin) const;

@@ -1,4 +1,5 @@
 // Brings one copy of a row in line with the first member.
+#include "Gathra/ElementGroup.h"
 #include "Kernova/Datums/DatumPlane.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Forms/GenSweep.h"
@@ -6,6 +7,7 @@
 #include "Kernova/Instances/TwinUpdate.h"
 #include "Ostrel/VecOps.h"
 #include "Replico/BaseArray.h"
+#include "TovelDB/Copying/ElementTwins.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Helpers/FreePlacementScope.h"
 #include "TovelDB/Helpers/GroupHelper.h"
@@ -13,11 +15,15 @@
 #include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Transactions/CallLater.h"
 
+#include <algorithm>
+
 class CopyUpdate : public TwinUpdate {
 public:
-    // `originals` are the elements of the first member. `former` contains those that have changed, and the row itself,
-    // as they were at the last update.
-    CopyUpdate(BaseArray* row, int index, const kvo::Set<ElementId>& originals, const FormerElements& former);
+    // `originals` are the elements of the first member, and `groups` those that only have to be moved. `former`
+    // contains those that have changed, and the row itself, as they were at the last update.
+    CopyUpdate(BaseArray* row, int index, const kvo::Set<ElementId>& originals, const kvo::Set<ElementId>& groups,
+               const FormerElements& former);
+    Err moveGroups();
 
 protected:
     Err takeOver() override;
@@ -27,11 +33,13 @@ protected:
 
 private:
     ArrayCopy& getCopy() const { return m_row->m_copies[m_index - 1]; }
+    bool isInGroup(ElementId twin) const;
 
     BaseArray* const m_row;
     const int m_index;
     bool m_isNewRise = false;                   // the copy moves to another storey
     kvo::Map<ElementId, Owner<Element>> m_own;  // former states of twins with settings of their own
+    TwinIds m_groups;                           // to be moved
 };
 
 // Levels correspond as long as the originals stay on them, even if their heights have changed since. In a horizontal
@@ -47,14 +55,27 @@ static LevelPartners findLastingPartners(const ADocument& doc, const TwinIds& tw
     return partners;
 }
 
-CopyUpdate::CopyUpdate(BaseArray* row, int index, const kvo::Set<ElementId>& originals, const FormerElements& former)
+CopyUpdate::CopyUpdate(BaseArray* row, int index, const kvo::Set<ElementId>& originals,
+                       const kvo::Set<ElementId>& groups, const FormerElements& former)
     : TwinUpdate(row->getDocument(), former), m_row(row), m_index(index) {
     const Element* const* before = kvo::find(former, row->getId());
     m_isNewRise =
         before && *before &&
         !almostEqual(static_cast<const BaseArray*>(*before)->getStep().getOrigin().z, row->getStep().getOrigin().z);
-    m_originals = getCopy().m_leftOut.empty() ? originals : row->listOriginals(getCopy().m_leftOut);
     m_twins = getCopy().m_twins;
+    kvo::Set<ElementId> left = getCopy().m_leftOut;
+    for (const ElementId id : groups)
+        if (const ElementId* twin = kvo::find(m_twins, id)) {
+            m_groups[id] = *twin;
+            left.insert(id);
+        }
+    m_originals = left.empty() ? originals : row->listOriginals(left);
+    for (const auto& [original, twin] : m_twins)
+        if (const auto* group = m_doc->getElementAs<ElementGroup>(twin),
+            *first = m_doc->getElementAs<ElementGroup>(original);
+            group && first)
+            for (const ElementId id : group->listLost(*first))
+                m_originals.erase(id);
     m_areOnFaces = !row->isInAFamily();
     m_way = {row->getWayTo(index), row->getWayTo(index).getOrigin().z};
     if (!m_isNewRise && vecAlmostEqual(m_way.trf.getZ(), {0.0, 0.0, 1.0}))
@@ -74,12 +95,12 @@ Err CopyUpdate::takeOver() {
     m_row->preTouch();
     getCopy().m_twins = m_twins;
     // Elements that the copy no longer needs are deleted now that nothing depends on them any more.
-    Arr<ElementId> gone;
+    kvo::Set<ElementId> gone;
     for (const auto& [original, twin] : m_twins)
-        if (!m_originals.count(original))
-            gone.push_back(twin);
+        if (!m_originals.count(original) && !isInGroup(twin))
+            gone.insert(twin);
     if (!gone.empty())
-        m_doc->deleteElementsAndChildren(gone);  // notifies the row, which removes them
+        m_row->deleteTwins(std::move(gone));  // notifies the row, which removes them
     m_twins = getCopy().m_twins;
     Element* group = m_doc->getElement(m_row->getGroupId());
     for (const auto& [original, id] : m_twins) {
@@ -90,6 +111,8 @@ Err CopyUpdate::takeOver() {
             plane->replacePlaneRefPreservingTrf(Owner<PlaneRef>(new DummyPlaneRef(plane->getFrame())));
             m_moving.insert(id);
         }
+        if (auto* copied = isInGroup(id) ? nullptr : asKindOf<ElementGroup>(twin))
+            copied->takeLevelsOf(m_doc->getElementAs<ElementGroup>(original));
         PEP::clearBindings(twin);  // they follow the original, even if they are higher
         if (auto* form = asKindOf<GenSweep>(twin))
             joinLikeOriginal(*m_doc->getElementAs<GenSweep>(original), form);
@@ -105,7 +128,7 @@ Err CopyUpdate::takeOver() {
     const TwinIds placed = listPlaced();
     const kvo::Set<ElementId> wanted = withPlacingElements(m_doc, {members.begin(), members.end()});
     for (const auto& [original, twin] : placed)
-        if (wanted.count(twin))
+        if (wanted.count(twin) && !isInGroup(twin))
             m_moving.insert(twin);
     if (m_isNewRise) {  // hosts and faces are kept until the copy moves to another storey
         m_hosts.clear();
@@ -130,6 +153,32 @@ TwinIds CopyUpdate::listPlaced() const {
     return placed;
 }
 
+bool CopyUpdate::isInGroup(ElementId twin) const {
+    for (const Element* element = m_doc->getElement(twin); element; element = m_doc->getElement(element->getGroupId()))
+        if (std::ranges::any_of(m_groups, [&](const auto& group) { return group.second == element->getId(); }))
+            return true;
+    return false;
+}
+
+// Settings that users gave to the group alone stay.
+Err CopyUpdate::moveGroups() {
+    for (const auto& [original, id] : m_groups) {
+        const auto* first = m_doc->getElementAs<ElementGroup>(original);
+        auto* group = m_doc->getElementAs<ElementGroup>(id);
+        if (!first || !group)
+            continue;
+        SettingNames names = m_row->findDifferences(m_index, original, id);
+        if (const SettingNames* own = kvo::find(getCopy().m_own, id))
+            std::erase_if(names, [own](ElementId name) { return own->count(name) != 0; });
+        RegisterSettings::copy(*first, group, &names);
+        const Trf way = m_way.trf * group->getWayFrom(*first).trf.invert();
+        const kvo::Set<ElementId> moved = withPlacingElements(m_doc, {id}), all = withMembersOfGroups(m_doc, moved);
+        if (const Err err = way.isIdentity() ? Err_Success : transformTwins(m_doc, moved, way, nullptr, &all))
+            return err;
+    }
+    return Err_Success;
+}
+
 void CopyUpdate::restoreSettings() {
     const FreePlacementScope placing;  // the copy may have to take another height although its group isn't modified
     for (const auto& [twin, state] : m_own) {
@@ -144,10 +193,13 @@ void CopyUpdate::restoreSettings() {
 }
 
 // If a wall, floor or ceiling isn't repeated with the elements that it hosts, the copies are moved to the local one.
-Err BaseArray::updateCopy(int index, const kvo::Set<ElementId>& originals, const FormerElements::Map& former) {
-    CopyUpdate update(this, index, originals, former);
+Err BaseArray::updateCopy(int index, const kvo::Set<ElementId>& originals, const kvo::Set<ElementId>& groups,
+                          const FormerElements::Map& former) {
+    CopyUpdate update(this, index, originals, groups, former);
     bool waits = false;
     Err err = update.run();
+    if (!err)
+        err = update.moveGroups();
     if (!err && !isInAFamily())
         err = update.findCarriers(false, &waits);
     if (waits && !err)
@@ -158,7 +210,7 @@ Err BaseArray::updateCopy(int index, const kvo::Set<ElementId>& originals, const
 Err BaseArray::findCarriersOfAll() {
     bool waits = false;
     for (int i = 1; i < getCount(); ++i)
-        if (const Err err = CopyUpdate(this, i, {}, {}).findCarriers(true, &waits))
+        if (const Err err = CopyUpdate(this, i, {}, {}, {}).findCarriers(true, &waits))
             return err;
     return Err_Success;
 }

@@ -45,6 +45,39 @@ kvo::Set<ElementId> BaseArray::listOriginals(const kvo::Set<ElementId>& leftOut)
     return all;
 }
 
+// Groups that share nothing with other elements of the row, such as a wall with windows of both. Copies of all others
+// are replaced with what is on them or in them.
+kvo::Set<ElementId> BaseArray::findSeparateGroups(const kvo::Set<ElementId>& originals) const {
+    const ADocument* doc = getDocument();
+    kvo::Set<ElementId> groups, all = originals;
+    for (const ElementId id : m_members[0])
+        if (doc->getElementAs<ElementGroup>(id))
+            groups.insert(id);
+    if (groups.empty())
+        return groups;
+    all.merge(listTwins());
+    const auto findGroup = [&](ElementId id) {
+        const auto* plane = doc->getElementAs<SketchPlane>(id);
+        if (plane && !all.count(plane->getGroupId()))
+            id = plane->getRefElemId_();
+        for (const Element* element = doc->getElement(id); element && all.count(element->getGroupId());)
+            element = doc->getElement(id = element->getGroupId());
+        return id;
+    };
+    for (const ElementId id : originals) {
+        kvo::Set<ElementId> parents, named;
+        doc->getElement(id)->addDeletionParentsToSets(nullptr, &parents, nullptr, &named);
+        named.merge(parents);
+        for (const ElementId other : named)
+            if (const ElementId one = findGroup(id), next = findGroup(other);
+                all.count(one) && all.count(next) && one != next) {
+                groups.erase(one);
+                groups.erase(next);
+            }
+    }
+    return groups;
+}
+
 // ---- Copies -------------------------------------------------------------------------------------------------------
 
 // Adds the member in the first gap left by a deleted copy, otherwise at the end.
@@ -55,7 +88,7 @@ Err BaseArray::addMember() {
         ++index;
     m_copies.insertAt(index, {index + 1, {}, {}, {}});
     m_members.insertAt(index + 1, {});
-    return updateCopy(index + 1, listOriginals(), {});
+    return updateCopy(index + 1, listOriginals(), {}, {});
 }
 
 // The states before the last call of the transaction.
@@ -87,7 +120,7 @@ Err BaseArray::updateCopies() {
     preTouch();
     m_firstMember = now;
     followCarrier();
-    const kvo::Set<ElementId> originals = listOriginals();
+    const kvo::Set<ElementId> originals = listOriginals(), groups = findSeparateGroups(originals);
     kvo::Set<ElementId> noted = originals;
     noted.insert(getId());       // for its step
     FormerElements::Map former;  // the whole list would be copied at each change, which takes long in thousands of rows
@@ -95,7 +128,7 @@ Err BaseArray::updateCopies() {
         if (const auto found = latest.find(id); found != latest.end())
             former.insert(*found);
     for (int i = 1; i < getCount(); ++i)
-        if (const Err err = updateCopy(i, originals, former))
+        if (const Err err = updateCopy(i, originals, groups, former))
             return err;
     if (!isInAFamily())
         detachRemainingEnds();

@@ -143,6 +143,76 @@ TEST_F(OwnSettingsTest, ADeskKeepsItsDesignOption) {
     EXPECT_EQ(getWidths(doc), "4 4 4");
 }
 
+// The row only places them.
+TEST_F(OwnSettingsTest, GroupsKeepTheirMembersAndDesignOption) {
+    const FamilySymbol* bench = addStretchedFamily("Bench", OST_Furniture);
+    const ElementId benches[] = {place(bench, {10, 0, 0})->getId(), place(bench, {10, 2, 0})->getId()};
+    ElementId groups[3], option;
+    change([&] {
+        groups[0] = ElementGroup::create(&doc, {benches[0], benches[1]}, "Benches")->getId();
+        const BaseArray* array = BaseArray::create(&doc, {groups[0]}, Trf::translation({5, 0, 0}), 3);
+        for (const int i : {1, 2})
+            groups[i] = array->getMember(i)[0];
+        option = draw(new DesignOptionSet(&doc, "Benches"))->addOption("Bench")->getId();
+    });
+    const auto getBench = [&](int group, int member) {
+        const GroupHelper &first = *doc.getElement(groups[0])->getGroupHelper(),
+                          &own = *doc.getElement(groups[group])->getGroupHelper();
+        return doc.getElementAs<FamilyInstance>(own.getMemberIdFromIndex(first.getMemberIndex(benches[member])));
+    };
+    change([&] {
+        doc.deleteElementAndChildren(getBench(1, 1)->getId());
+        doc.getElement(groups[2])->setDesignOptionId(option);
+    });
+    change([&] { transformElements(&doc, {groups[0]}, Trf::translation({0, 1, 0})); });
+    ElementId added;
+    change([&] {
+        auto* last = doc.getElementAs<ElementGroup>(groups[2]);
+        last->beginModification();
+        added = Drawing::place(bench, {20, 5, 0})->getId();
+        EXPECT_TRUE(last->addMember(added));
+        EXPECT_EQ(last->finishModification(), Err_Success);
+    });
+    for (const int i : {0, 1, 2}) {
+        expectAt(getBench(i, 0), {10.0 + 5 * i, 1, 0});
+        const auto* group = doc.getElementAs<ElementGroup>(groups[i]);
+        EXPECT_EQ(group->getMembers().size(), i == 1 ? 2u : 3u);
+        for (const auto& [index, id] : group->getMembers())
+            EXPECT_EQ(doc.getElement(id)->getDesignOptionId(), i == 2 ? option : ElementId()) << i;
+    }
+}
+
+// Their group is replaced when the wall changes, which isn't in it.
+TEST_F(OwnSettingsTest, AWindowLostInOneCopyDoesNotReturnWithTheWall) {
+    const FamilySymbol* type = addInsertFamily("Window", OST_Windows, {-0.5, 0, 0}, {0.5, 0, 1});
+    VWall* wall = nullptr;
+    change([&] { wall = addWall({0, 50, 0}, {10, 50, 0}, addLayers(0.3)); });
+    const ElementId windows[] = {placeIn(type, {3, 50, 1}, wall)->getId(), placeIn(type, {6, 50, 1}, wall)->getId()};
+    const BaseArray* array = nullptr;
+    ElementGroup* group = nullptr;
+    change([&] {
+        group = ElementGroup::create(&doc, {windows[0], windows[1]}, "Windows");
+        array = BaseArray::create(&doc, {wall->getId(), group->getId()}, Trf::translation({0, 10, 0}), 3);
+    });
+    const auto getWindow = [&](int i, int window) {
+        for (const ElementId id : array->getMember(i))
+            if (const GroupHelper* own = doc.getElement(id)->getGroupHelper())
+                return own->getMemberIdFromIndex(group->getGroupHelper()->getMemberIndex(windows[window]));
+        return ElementId();
+    };
+    change([&] { doc.deleteElementAndChildren(getWindow(1, 1)); });
+    change([&] { transformElements(&doc, {wall->getId()}, Trf::translation({1, 0, 0})); });
+    change([&] {
+        group->beginModification();
+        transformElements(&doc, {windows[0]}, Trf::translation({-1, 0, 0}));
+        EXPECT_EQ(group->finishModification(), Err_Success);
+    });
+    for (const int i : {0, 1, 2}) {
+        expectAt(doc.getElementAs<FamilyInstance>(getWindow(i, 0)), {3, 50.0 + 10 * i, 1});
+        EXPECT_EQ(getWindow(i, 1).isValid(), i != 1) << i;
+    }
+}
+
 TEST_F(OwnSettingsTest, AWindowWithItsOwnSillRisesWithItsWall) {
     const FamilySymbol* type = addInsertFamily("Window", OST_Windows, {-0.5, 0, 0}, {0.5, 0, 1});
     VWall* wall = nullptr;
