@@ -6,6 +6,7 @@
 #include "Instances/FamilyInstance.h"
 #include "Motion.h"
 #include "Repetition.h"
+#include "RoomStory.h"
 #include "Subjects.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MovedTogether.h"
@@ -19,9 +20,7 @@ namespace {
 
 const std::vector<double> kLevels{0, 10, 20, 30, 40};
 constexpr const char* kRoom = "room ";  // the beginning of the names of all groups
-constexpr double kSpacing = 14;         // of the items
-constexpr double kOuterLength = 60;
-constexpr double kRooms = 150;  // the distance between rooms
+constexpr double kRooms = 150;          // the distance between rooms
 
 }  // namespace
 
@@ -42,6 +41,26 @@ static void noteItem(Site& site, const ElementGroup& group, const std::string& n
     for (const ElementId part : listParts(item))  // their indices were used by others, whose addition was undone
         std::erase_if(site.indices, [&](const auto& known) { return known.second == getIndex(part); });
     site.indices[name] = getIndex(item.getId());
+}
+
+void groupItems(Site& site, const std::string& room) {
+    std::map<std::string, ElementId> drawn;
+    for (const auto& [name, id] : site.ids)
+        if (name.starts_with(room + "/") && !name.ends_with(kOuterWall))
+            drawn[name.substr(room.size() + 1)] = id;
+    site.change([&] {
+        Arr<ElementId> ids;
+        for (const auto& [name, id] : drawn)
+            for (const ElementId part : listParts(*site.doc->getElement(id)))
+                if (part == id || !site.doc->getElement(part)->getGroupId().isValid())
+                    ids.push_back(part);
+        const ElementGroup* made = ElementGroup::create(site.doc.get(), ids, "Room");
+        if (!made)
+            return site.fail("not grouped");
+        site.note(room, made);
+        for (const auto& [name, id] : drawn)
+            noteItem(site, *made, name, *site.doc->getElement(id));
+    });
 }
 
 Err addToGroup(Site& site, const std::string& room, const std::string& name, ElementId id) {
@@ -242,41 +261,19 @@ GroupChange raiseLevelTo(int level, double height) {
             [=](Site& site, const GroupState&) { return raiseLevel(site, level, height); }};
 }
 
-// The first group consists of everything that was drawn.
 void group(Site& site, const GroupState& state) {
-    const std::string first = "room 0", second = "room 1";
-    std::map<std::string, ElementId> drawn;
-    for (const auto& [name, id] : site.ids)
-        if (name.starts_with(first + "/") && !name.ends_with(kOuterWall))
-            drawn[name.substr(first.size() + 1)] = id;
+    groupItems(site, "room 0");
     site.change([&] {
-        Arr<ElementId> ids;
-        for (const auto& [name, id] : drawn)
-            for (const ElementId part : listParts(*site.doc->getElement(id)))
-                if (part == id || !site.doc->getElement(part)->getGroupId().isValid())
-                    ids.push_back(part);
-        const ElementGroup* made = ElementGroup::create(site.doc.get(), ids, "Room");
-        if (!made)
-            return site.fail("not grouped");
-        site.note(first, made);
-        for (const auto& [name, id] : drawn)
-            noteItem(site, *made, name, *site.doc->getElement(id));
-    });
-    site.change([&] {
-        const Room &from = state.rooms.at(first), &to = state.rooms.at(second);
-        drawOuterWall(site, second, to, state.levels);
-        site.note(second, site.get<ElementGroup>(first)->place(findWay(from, to, state.levels)));
+        const Room &from = state.rooms.at("room 0"), &to = state.rooms.at("room 1");
+        drawOuterWall(site, "room 1", to, state.levels);
+        site.note("room 1", site.get<ElementGroup>("room 0")->place(findWay(from, to, state.levels)));
     });
 }
 
 // ---- The story ------------------------------------------------------------------------------------------------------
 
-struct GroupStory : RandomStory<GroupState> {
-    Dice dice;
-    GroupState now;  // after all changes so far
-    int numItems = 0;
-
-    explicit GroupStory(int seed) : dice(seed) {
+struct GroupStory : RoomStory<GroupState> {
+    explicit GroupStory(int seed) : RoomStory(seed) {
         start.levels = kLevels;
         now = start;
         start.rooms["room 0"] = {};
@@ -297,7 +294,7 @@ struct GroupStory : RandomStory<GroupState> {
         look = GroupState::look;
         listNames = GroupState::listNames;
         while (changes.size() < 10)
-            addChange();
+            addChange(rollChange(static_cast<int>(changes.size()) + 2));
     }
 
     // The rooms are side by side, or above the first one.
@@ -311,100 +308,22 @@ struct GroupStory : RandomStory<GroupState> {
             way.setToRotation({0, 0, 1}, dice.pick(std::array{90, 180, 270, 30}) * std::numbers::pi / 180);
         return Trf::translation({kRooms * number, 0, 0}) * way;
     }
-    std::string rollItemFor(const Room& room, RoomItem* item) {
-        constexpr const char* kNames[] = {"desk", "wall", "window", "sign", "slab",
-                                          "beam", "pipe", "post",   "row",  "pair"};
-        const auto kind = static_cast<RoomItem::Kind>(dice.roll(10));
-        const int spot = numItems++;
-        *item = rollItem(&dice, kind, {kSpacing * (spot % 5), kSpacing * (spot / 5), 0});
-        if (kind == RoomItem::Window || kind == RoomItem::Sign) {
-            const std::string wall = pickItem(room, [](const RoomItem& other) { return other.kind == RoomItem::Wall; });
-            if (wall.empty())
-                return "";
-            putInWall(room, wall, 1.5 + 0.5 * dice.roll(wall == kOuterWall ? 115 : 15), item);
-            item->isNested = dice.roll(3) == 0;
-        }
-        return kNames[kind] + (" " + std::to_string(spot));
-    }
-    template <class Test>
-    std::string pickItem(const Room& room, const Test& test) {
-        std::vector<std::string> names;
-        for (const auto& [name, item] : room.items)
-            if (test(item))
-                names.push_back(name);
-        return names.empty() ? "" : dice.pick(names);
-    }
-
-    void addPiece() {
-        RoomItem item;
-        const std::string name = rollItemFor(now.rooms["room 0"], &item);
-        if (name.empty())
-            return;
-        std::set<int> needed;
-        for (size_t i = 0; i < pieces.size(); ++i)
-            if (pieces[i].name == item.wall)
-                needed.insert(static_cast<int>(i));
-        const auto draw = [=, levels = start.levels](Site& site) {
-            const Element* wall = site.get(nameOfItem("room 0", item.wall));
-            site.note(nameOfItem("room 0", name), drawItem(site, {}, levels, item, wall));
-        };
-        pieces.push_back({.name = name, .draw = draw, .needs = needed, .enter = [=](GroupState* state) {
-                              for (auto& [room, copy] : state->rooms)
-                                  copy.items[name] = item;
-                          }});
-        if (GroupState next = now; pieces.back().enter(&next), next.isPossible())
-            now = next;
-        else
-            pieces.pop_back();
-    }
-    void addChange() {
-        GroupChange change = rollChange(static_cast<int>(changes.size()) + 2);
-        change.advance = [advance = change.advance](GroupState* state) {
-            return advance(state) && state->isPossible();
-        };
-        if (GroupState next = now; change.advance(&next)) {
-            now = next;
-            changes.push_back(std::move(change));
-        }
-    }
     GroupChange rollChange(int number) {
         const std::string room = std::next(now.rooms.begin(), dice.roll(static_cast<int>(now.rooms.size())))->first;
-        const Room& chosen = now.rooms[room];
-        const std::string name = pickItem(chosen, [](const RoomItem& each) { return each.length < kOuterLength; });
+        const std::string name = pickMember(now.rooms[room]);
         const int level = dice.roll(4);
-        RoomItem item;
-        switch (name.empty() ? 0 : dice.roll(16)) {
-            case 0:
-            case 1:
-            case 2: {
-                std::string added;
-                while (added.empty())  // a window without a wall
-                    added = rollItemFor(chosen, &item);
-                return addItem(room, added, item);
-            }
-            case 3:
-                return deleteItem(room, name);
-            case 4:
-                return loseItem(room, dice.flip() ? name : kOuterWall);
-            case 5:
-            case 6:
-                return moveItem(room, name, Motion::roll(&dice, 2));
-            case 7:
-                return slideItem(room, name, 0.5 * (dice.roll(7) - 3));
-            case 8:
-            case 9:
-                return setItemValue(room, name, rollValue(&dice, chosen.items.at(name).kind));
-            case 10:
-            case 11:
-                return changeItemType(room, name);
+        const int kind = name.empty() ? 0 : dice.roll(16);
+        switch (kind) {
             case 12:
                 return placeGroup(room, kRoom + std::to_string(number), rollWay(number), dice.roll(4));
             case 13:
                 return moveGroup(room, Motion::roll(&dice, 5));
             case 14:
                 return deleteGroup(room);
-            default:
+            case 15:
                 return raiseLevelTo(level, 10 * level + 0.25 * (dice.roll(5) - 2));
+            default:
+                return rollItemChange(room, name, kind);
         }
     }
 };

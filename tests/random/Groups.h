@@ -25,6 +25,8 @@ constexpr const char* kOuterWall = "outer wall";
 
 std::string nameOfItem(const std::string& room, const std::string& item);
 Element* getItem(const Site& site, const std::string& room, const std::string& item);  // null if it doesn't exist
+// Groups everything that was drawn in the room, except for the outer wall.
+void groupItems(Site& site, const std::string& room);
 // During a modification of the group.
 Err addToGroup(Site& site, const std::string& room, const std::string& name, ElementId id);
 

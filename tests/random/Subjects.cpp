@@ -1,12 +1,13 @@
 #include "Subjects.h"
 
-// Each tries three kinds of stories in turn.
+// Each tries several kinds of stories in turn.
 static TrialOutcome tryMembers(int seed) {
     return seed % 3 == 0 ? tryFrames(seed) : seed % 3 == 1 ? tryColumns(seed) : tryBeams(seed);
 }
 static TrialOutcome tryPanels(int seed) {
     return seed % 3 == 0 ? tryTiledPanels(seed) : seed % 3 == 1 ? tryCurtainPanels(seed) : tryPointPanels(seed);
 }
+static TrialOutcome tryAnyRows(int seed) { return seed % 2 == 0 ? tryRowsOfGroups(seed) : tryRows(seed); }
 
 const std::vector<Subject>& getSubjects() {
     static const std::vector<Subject> all{
@@ -16,7 +17,7 @@ const std::vector<Subject>& getSubjects() {
         {"buildings", tryBuildings, 5}, {"hosted", tryHosted, 2},
         {"calls", tryCalls, 5},         {"pasted", tryPasted, 5},
         {"pictures", tryPictures, 8},   {"locks", tryLocks, 6},
-        {"groups", tryGroups, 5},       {"rows", tryRows, 4},
+        {"groups", tryGroups, 5},       {"rows", tryAnyRows, 6},
     };
     return all;
 }

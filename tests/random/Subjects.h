@@ -22,6 +22,7 @@ TrialOutcome tryBuildings(int seed);
 TrialOutcome tryPasted(int seed);
 TrialOutcome tryPictures(int seed);
 TrialOutcome tryRows(int seed);
+TrialOutcome tryRowsOfGroups(int seed);
 
 struct Subject {
     const char* name;

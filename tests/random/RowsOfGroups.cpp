@@ -1,0 +1,340 @@
+// Rows of groups. The row places the groups, and their phase and design option follow the first one's unless they were
+// set on a single group. Members follow modifications of any group, and what one of them loses stays missing there
+// only.
+#include "Components.h"
+#include "Gathra/ElementGroup.h"
+#include "Groups.h"
+#include "Motion.h"
+#include "Repetition.h"
+#include "Replico/BaseArray.h"
+#include "RoomStory.h"
+#include "Subjects.h"
+#include "TovelDB/Document/FormParamIds.h"
+#include "TovelDB/Helpers/GroupHelper.h"
+#include "TovelDB/Helpers/MovedTogether.h"
+#include "TovelDB/Project/DesignOptionMgr.h"
+
+#include <algorithm>
+#include <array>
+
+namespace {
+
+enum Setting { Phase, Option, NumSettings };
+constexpr const char* kSettingNames[] = {"phase", "option"};
+const std::vector<double> kLevels{0, 10, 20, 30, 40};
+constexpr const char* kRow = "row";
+constexpr int kMaxCount = 4;
+constexpr double kRowSpacing = 100, kStorey = 10;
+
+std::string nameOfValue(int setting, int value) { return kSettingNames[setting] + (" " + std::to_string(value)); }
+
+struct Member {
+    std::string room;
+    int number = 0;  // there are gaps after deletions
+    std::array<int, NumSettings> settings{};
+    std::array<bool, NumSettings> isOwn{};  // differs from the first member's
+};
+
+struct RowState : GroupState {
+    std::vector<Member> members;
+    XYZ step;                // in plan
+    bool isUpwards = false;  // one room on each storey; the step is null
+
+    bool setCount(size_t count, const std::string& name);
+    void remove(size_t member);
+    void set(size_t member, Setting setting, int value);
+    void setDistance(double distance);
+    void moveFirst(const Trf& trf);
+    void moveAll(const Trf& trf);
+    Trf getWayTo(const Member& member) const { return Trf::translation((member.number - members[0].number) * step); }
+    bool isPossible() const;
+    Findings expect() const;
+};
+
+using Change = RandomStory<RowState>::Change;
+
+// ---- The formula ----------------------------------------------------------------------------------------------------
+
+// New rooms are like the first one. They fill gaps left by deletions. False if a level isn't at the height of the step.
+bool RowState::setCount(size_t count, const std::string& name) {
+    for (int i = 0; members.size() < count; ++i) {
+        size_t at = 1;
+        while (at < members.size() && members[at].number == members[at - 1].number + 1)
+            ++at;
+        Member added = members[0];
+        added.room = name + "." + std::to_string(i);
+        added.number = members[at - 1].number + 1;
+        added.isOwn = {};
+        Room room = rooms.at(members[0].room);
+        room.way = getWayTo(added) * room.way;
+        if (const int rise = isUpwards ? added.number - members[0].number : 0) {
+            const int from = std::exchange(room.storey, room.storey + rise);
+            if (room.storey >= static_cast<int>(levels.size()) || levels[room.storey] - levels[from] != kStorey * rise)
+                return false;
+        }
+        rooms[added.room] = room;
+        members.insert(members.begin() + static_cast<std::ptrdiff_t>(at), added);
+    }
+    while (members.size() > count)
+        remove(members.size() - 1);
+    return true;
+}
+
+void RowState::remove(size_t removed) {
+    rooms.erase(members[removed].room);
+    members.erase(members.begin() + static_cast<std::ptrdiff_t>(removed));
+    for (Member& member : members)
+        for (const Setting setting : {Phase, Option})
+            member.isOwn[setting] = member.settings[setting] != members[0].settings[setting];
+}
+
+void RowState::set(size_t changed, Setting setting, int value) {
+    members[changed].settings[setting] = value;
+    for (Member& member : members) {
+        if (changed == 0 && !member.isOwn[setting])
+            member.settings[setting] = value;
+        member.isOwn[setting] = member.settings[setting] != members[0].settings[setting];
+    }
+}
+
+void RowState::setDistance(double distance) {
+    const XYZ before = std::exchange(step, distance * step.unit());
+    for (const Member& member : members) {
+        Trf& way = rooms.at(member.room).way;
+        way = getWayTo(member) * Trf::translation((members[0].number - member.number) * before) * way;
+    }
+}
+
+void RowState::moveFirst(const Trf& trf) {
+    for (const Member& member : members) {
+        Trf& way = rooms.at(member.room).way;
+        way = getWayTo(member) * trf * getWayTo(member).invert() * way;
+    }
+}
+
+void RowState::moveAll(const Trf& trf) {
+    for (auto& [name, room] : rooms)
+        room.way = trf * room.way;
+    step = trf.mapVector(step);
+}
+
+bool RowState::isPossible() const {
+    return GroupState::isPossible() && std::ranges::all_of(rooms, [](const auto& room) {
+               return room.second.storey + 1 < static_cast<int>(kLevels.size());
+           });
+}
+
+std::string nameOfSetting(const std::string& room, int setting) { return room + ", " + kSettingNames[setting]; }
+
+Findings RowState::expect() const {
+    Findings expected = GroupState::expect();
+    for (const Member& member : members) {
+        for (const Setting setting : {Phase, Option})
+            expected.figures[nameOfSetting(member.room, setting)] = member.settings[setting];
+        for (const auto& [item, solids] : rooms.at(member.room).items)
+            expected.figures[nameOfSetting(nameOfItem(member.room, item), Option)] = member.settings[Option];
+    }
+    return expected;
+}
+
+// ---- The document ---------------------------------------------------------------------------------------------------
+
+double findSetting(const Site& site, const Element& element, Setting setting) {
+    const ElementId value = setting == Phase ? element.getCreatedPhaseId() : element.getDesignOptionId();
+    for (const int i : {0, 1, 2})
+        if (const auto known = site.ids.find(nameOfValue(setting, i));
+            known != site.ids.end() ? known->second == value : !value.isValid())
+            return i;
+    return -1;
+}
+
+Findings look(const Site& site) {
+    Findings found = GroupState::look(site);
+    const auto* row = site.get<BaseArray>(kRow);
+    for (const auto& [id, name] : GroupState::listNames(site))
+        if (const Element* element = site.doc->getElement(id); isRoomItem(*element))
+            found.figures[nameOfSetting(name, Option)] = findSetting(site, *element, Option);
+    for (int i = 0; row && i < row->getCount(); ++i)
+        for (const auto& [name, id] : site.ids)
+            if (row->getMember(i).contains(id))
+                for (const Setting setting : {Phase, Option})
+                    found.figures[nameOfSetting(name, setting)] = findSetting(site, *site.doc->getElement(id), setting);
+    return found;
+}
+
+Err noteMembers(Site& site, const RowState& state) {
+    const auto* row = site.get<BaseArray>(kRow);
+    if (!row || row->getCount() != static_cast<int>(state.members.size()))
+        return Err_Failure;
+    for (int i = 0; i < row->getCount(); ++i)
+        site.noteId(state.members[i].room, row->getMember(i)[0]);
+    return Err_Success;
+}
+
+void drawRow(Site& site, const RowState& state) {
+    groupItems(site, "room 0");
+    site.change([&] {
+        site.get("room 0")->setPhaseCreated_(site.ids.at(nameOfValue(Phase, 0)));
+        site.note(kRow, BaseArray::create(site.doc.get(), {site.ids["room 0"]},
+                                          Trf::translation(state.isUpwards ? XYZ(0, 0, kStorey) : state.step),
+                                          static_cast<int>(state.members.size())));
+        site.expect(noteMembers(site, state), "drawing the row");
+    });
+}
+
+// ---- Changes --------------------------------------------------------------------------------------------------------
+
+Change changeRow(const std::string& name, const std::function<bool(RowState*)>& advance,
+                 const std::function<Err(Site&, BaseArray*, const RowState& before)>& apply) {
+    return {name, advance, [=](Site& site, const RowState& before) {
+                auto* row = site.get<BaseArray>(kRow);
+                RowState after = before;
+                advance(&after);
+                const Err err = row ? apply(site, row, before) : Err_NotFound;
+                return err ? err : noteMembers(site, after);
+            }};
+}
+
+Change setCount(int count, const std::string& name) {
+    return changeRow(
+        std::to_string(count) + " rooms",
+        [=](RowState* state) { return state->setCount(static_cast<size_t>(count), name); },
+        [=](Site&, BaseArray* row, const RowState&) { return row->setCount(count); });
+}
+
+Change setDistance(double distance) {
+    return changeRow(
+        AString::format("%g apart", distance).c_str(),
+        [=](RowState* state) {
+            if (state->isUpwards)
+                return false;
+            state->setDistance(distance);
+            return true;
+        },
+        [=](Site&, BaseArray* row, const RowState&) { return setNumber(row, ARRAY_DISTANCE, distance); });
+}
+
+Change remove(size_t member) {
+    return changeRow(
+        "room " + std::to_string(member) + " deleted",
+        [=](RowState* state) {
+            if (member >= state->members.size() || state->members.size() < 3)
+                return false;
+            state->remove(member);
+            return true;
+        },
+        [=](Site& site, const BaseArray* row, const RowState&) {
+            site.doc->deleteElementsAndChildren(
+                withMembersOfGroups(site.doc.get(), {row->getMember(static_cast<int>(member))[0]}));
+            return Err_Success;
+        });
+}
+
+Change move(const Motion& motion, bool isWhole) {
+    return changeRow((isWhole ? "row: " : "first room: ") + motion.getName(),
+                     [=](RowState* state) {
+                         (state->*(isWhole ? &RowState::moveAll : &RowState::moveFirst))(motion.getTransform());
+                         return true;
+                     },
+                     [=](Site& site, const BaseArray* row, const RowState&) {
+                         return motion.apply(site.doc.get(), {isWhole ? row->getId() : row->getMember(0)[0]});
+                     });
+}
+
+Change set(size_t member, Setting setting, int value) {
+    return changeRow(
+        AString::format("%s of room %d is %d", kSettingNames[setting], static_cast<int>(member), value).c_str(),
+        [=](RowState* state) {
+            if (member >= state->members.size())
+                return false;
+            state->set(member, setting, value);
+            return true;
+        },
+        [=](Site& site, const BaseArray* row, const RowState&) {
+            Element* group = site.doc->getElement(row->getMember(static_cast<int>(member))[0]);
+            const auto known = site.ids.find(nameOfValue(setting, value));
+            const ElementId id = known == site.ids.end() ? ElementId() : known->second;
+            if (setting == Phase)
+                group->setPhaseCreated_(id);
+            else
+                group->setDesignOptionId(id);
+            return Err_Success;
+        });
+}
+
+Change raise(int level, double height) {
+    return {AString::format("level %d at %g", level, height).c_str(),
+            [=](RowState* state) { return std::exchange(state->levels[level], height) != height; },
+            [=](Site& site, const RowState&) { return raiseLevel(site, level, height); }};
+}
+
+// ---- The story ------------------------------------------------------------------------------------------------------
+
+struct RowStory : RoomStory<RowState> {
+    explicit RowStory(int seed) : RoomStory(seed) {
+        start.levels = kLevels;
+        start.rooms["room 0"] = {};
+        start.members = {{"room 0"}};
+        start.isUpwards = dice.roll(3) == 0;
+        start.step = start.isUpwards ? XYZ() : XYZ(kRowSpacing, 0, 0);
+        start.setCount(2 + dice.roll(2), "room 1");
+        now = start;
+        for (const size_t count = 1 + dice.roll(4); pieces.size() < count;)
+            addPiece();
+        begin = [](Site& site) {
+            openRooms(site);
+            site.change([&] {
+                auto* set = Drawing(site.doc.get()).draw(new DesignOptionSet(site.doc.get(), "Layout"));
+                for (const int option : {1, 2})
+                    site.note(nameOfValue(Option, option), set->addOption(nameOfValue(Option, option).c_str()));
+            });
+        };
+        finish = [state = start](Site& site) { drawRow(site, state); };
+        expect = [](const RowState& state) { return state.expect(); };
+        look = ::look;
+        listNames = GroupState::listNames;
+        while (changes.size() < 10)
+            addChange(rollChange("room " + std::to_string(changes.size() + 2)));
+    }
+
+    Change rollChange(const std::string& nextRoom) {
+        const size_t member = dice.flip() ? 0 : dice.roll(static_cast<int>(now.members.size()));
+        const std::string& room = now.members[member].room;
+        const std::string name = pickMember(now.rooms[room]);
+        const int level = dice.roll(4);
+        const int kind = name.empty() ? 0 : dice.roll(24);
+        switch (kind) {
+            case 12:
+            case 13:
+                return move(Motion::roll(&dice, 5), false);
+            case 14:
+                return move(Motion::roll(&dice, 5), true);
+            case 15:
+                return remove(member);
+            case 16:
+            case 17:
+                return setCount(2 + dice.roll(kMaxCount - 1), nextRoom);
+            case 18:
+                return setDistance(kRowSpacing + dice.roll(3));
+            case 19:
+            case 20:
+                return set(member, Phase, member == 0 ? dice.roll(2) : 2);
+            case 21:
+            case 22:
+                return set(member, Option, member == 0 ? dice.roll(2) : 2);
+            case 23:
+                return raise(level, 10 * level + 0.25 * (dice.roll(5) - 2));
+            default: {
+                const GroupChange change = rollItemChange(room, name, kind);
+                return {change.name, change.advance, change.apply};
+            }
+        }
+    }
+};
+
+}  // namespace
+
+TrialOutcome tryRowsOfGroups(int seed) {
+    prepareRooms(kLevels);
+    return tryOut(RowStory(seed), seed);
+}
