@@ -72,6 +72,7 @@ public:
     // have other heights.
     StoreyTransform getWayFrom(const ElementGroup& source) const;
     const kvo::Map<int, ElementId>& getMembers() const { return m_members; }
+    kvo::Set<ElementId> withAllMembers() const;   // this group and its members, including those of inner groups
     Arr<ElementGroup*> findGroupsOfType() const;  // all groups of the same type, including this one
     bool isInSeveralPlaces() const { return findGroupsOfType().size() > 1; }
     bool addMember(ElementId id);
@@ -142,8 +143,8 @@ protected:
 
 private:
     friend class GroupUpdate;
-    // The state before a modification, which may consist of several transactions: of the group and all its members,
-    // including those of inner groups.
+    // The state before a modification, which may consist of several transactions: of the outermost group and everything
+    // in it, because the modification may also affect walls around this group.
     struct FormerState {
         kvo::Map<ElementId, Owner<Element>> elements;
         kvo::Map<ElementId, double> rises;  // see GroupChanges
@@ -153,8 +154,12 @@ private:
     const ElementGroup& getBefore(const FormerState& former) const;
     bool isHeldFromOutside() const;
     kvo::Set<int> findUnchanged(const FormerState& former) const;
+    bool hasChanged(const FormerState& former) const;
+    bool hasOtherLines(const FormerState& former) const;
     kvo::Set<int> withDependents(const kvo::Set<int>& indices) const;
-    Err updateOtherGroups(const FormerState* modification);  // null outside modifications
+    Arr<ElementGroup*> withOuterGroups();  // the outermost one is last
+    // `modification` is null outside modifications.
+    Err repeatIn(const Arr<ElementGroup*>& groups, const FormerState* modification);
     kvo::Map<ElementId, ElementId> findTwins(const ElementGroup& source) const;
     kvo::Map<ElementId, ElementId> findTwinsAround(const ElementGroup& source) const;
     ElementId findLevelOfMembers() const;

@@ -46,6 +46,23 @@ Arr<ElementGroup*> ElementGroup::findGroupsOfType() const {
     return groups;
 }
 
+kvo::Set<ElementId> ElementGroup::withAllMembers() const {
+    kvo::Set<ElementId> all{getId()};
+    for (const auto& [index, id] : m_members)
+        if (const auto* inner = getDocument()->getElementAs<ElementGroup>(id))
+            all.merge(inner->withAllMembers());
+        else
+            all.insert(id);
+    return all;
+}
+
+Arr<ElementGroup*> ElementGroup::withOuterGroups() {
+    Arr<ElementGroup*> groups;
+    for (ElementGroup* group = this; group; group = getDocument()->getElementAs<ElementGroup>(group->getGroupId()))
+        groups.push_back(group);
+    return groups;
+}
+
 // Two groups of a type can't be open at the same time, because each would undo what was changed in the other.
 static bool isOtherOpen(const ElementGroup& group) {
     for (const ElementGroup* other : group.findGroupsOfType())
@@ -69,19 +86,21 @@ Err ElementGroup::beginModification() {
     if (isBeingModified() || isOtherOpen(*this))
         return Err_Failure;
     const EarlierCalls::Whole call(getDocument());
-    noteLevels();
     const auto former = std::make_shared<FormerState>();
-    kvo::Set<ElementId> all = withMembersOfGroups(getDocument(), {getId()});  // also those of inner groups
-    getGroupHelper()->insertMemberIds(&all);
-    for (const ElementId id : all)
-        former->elements[id] = getDocument()->copyElement(id);
-    for (const ElementGroup* group : findGroupsOfType()) {
-        kvo::Map<ElementId, ElementId> twins = group->findTwins(*this);
-        addTwinsInGroups(*getDocument(), &twins);
-        for (const auto& [member, twin] : twins)
-            if (const double rise = findRise(*getDocument(), member, twin); !almostEqual(rise, 0.0))
-                former->rises[twin] = rise;
+    const Arr<ElementGroup*> around = withOuterGroups();
+    for (ElementGroup* group : around) {
+        group->noteLevels();
+        kvo::Map<ElementId, ElementId> twins;
+        for (const ElementGroup* other : group->findGroupsOfType()) {
+            twins = other->findTwins(*group);
+            addTwinsInGroups(*getDocument(), &twins);
+            for (const auto& [member, twin] : twins)
+                if (const double rise = findRise(*getDocument(), member, twin); !almostEqual(rise, 0.0))
+                    former->rises[twin] = rise;
+        }
     }
+    for (const ElementId id : around[around.size() - 1]->withAllMembers())
+        former->elements[id] = getDocument()->copyElement(id);
     preTouch();
     m_former = former;
     return Err_Success;
@@ -96,26 +115,64 @@ void ElementGroup::fieldsReplaced_() {
     Element::fieldsReplaced_();
 }
 
+// Elements that depend on a changed member are members, too.
+static void settleMembers(ADocument* doc) {
+    const RegenerateOptions options("ElementGroup::finishModification");
+    doc->regenerate(options);
+    doc->getAfterExecutionQueue().run();  // creates supports for a longer handrail, and moves signs to new faces
+    doc->regenerate(options);
+}
+
+// Walls of an outer group may end at those of this one and follow them. Then the other outer groups are updated, too,
+// but only after everything in this one has found its place.
 Err ElementGroup::finishModification() {
     if (!m_former)
         return Err_Failure;
-    const EarlierCalls::Whole call(getDocument());  // members follow each other before the other groups do
+    ADocument* doc = getDocument();
+    const EarlierCalls::Whole call(doc);  // members follow each other before the other groups do
     preTouch();
     const std::shared_ptr<const FormerState> former = std::exchange(m_former, nullptr);
-    const bool isSame = getBefore(*former).m_members == m_members && findUnchanged(*former).size() == m_members.size();
-    if (isSame)
+    if (!hasChanged(*former))
         return Err_Success;
     kvo::Set<ElementId> types;  // includes those of outer groups
-    for (const ElementGroup* group : findGroupsOfType())
-        for (; group; group = getDocument()->getElementAs<ElementGroup>(group->getGroupId()))
-            types.insert(group->getTypeId());
+    for (ElementGroup* group : findGroupsOfType())
+        for (const ElementGroup* each : group->withOuterGroups())
+            types.insert(each->getTypeId());
     for (const ElementId id : types)
-        getDocument()->getElementAs<GroupType>(id)->noteModification();
-    return updateOtherGroups(former.get());
+        doc->getElementAs<GroupType>(id)->noteModification();
+    const Arr<ElementGroup*> around = withOuterGroups();
+    for (const bool areInSameOuter : {true, false})
+        for (ElementGroup* group : around) {
+            if (group->isBeingModified() || !former->elements.count(group->getId()))
+                break;
+            if (areInSameOuter && !getFamilyId().isValid())
+                settleMembers(doc);
+            else if (group != this)
+                doc->regenerate(RegenerateOptions("ElementGroup::finishModification"));
+            Arr<ElementGroup*> others;
+            for (ElementGroup* other : group->findGroupsOfType())
+                if (other != group && other->withOuterGroups().contains(around[around.size() - 1]) == areInSameOuter)
+                    others.push_back(other);
+            if (group == this || group->hasOtherLines(*former))
+                if (const Err err = group->repeatIn(others, former.get()))
+                    return err;
+        }
+    return Err_Success;
 }
 
 const ElementGroup& ElementGroup::getBefore(const FormerState& former) const {
     return static_cast<const ElementGroup&>(*former.elements.at(getId()));
+}
+
+bool ElementGroup::hasChanged(const FormerState& former) const {
+    return getBefore(former).m_members != m_members || findUnchanged(former).size() != m_members.size();
+}
+
+bool ElementGroup::hasOtherLines(const FormerState& former) const {
+    return std::ranges::any_of(m_members, [&](const auto& member) {
+        const Owner<Element>* before = kvo::find(former.elements, member.second);
+        return before && hasOtherLine(**before, *getDocument()->getElement(member.second));
+    });
 }
 
 // Members whose twins needn't be updated. There are none if any changed member may also affect others, as their host or
@@ -170,8 +227,7 @@ kvo::Set<int> ElementGroup::withDependents(const kvo::Set<int>& indices) const {
     return found;
 }
 
-// Groups that are held from outside only follow modifications.
-Err ElementGroup::updateOtherGroups(const FormerState* modification) {
+Err ElementGroup::repeatIn(const Arr<ElementGroup*>& groups, const FormerState* modification) {
     ADocument* doc = getDocument();
     GroupChanges changes;
     changes.former = CommitRounds::getFormerElements(*doc);
@@ -179,12 +235,6 @@ Err ElementGroup::updateOtherGroups(const FormerState* modification) {
         for (const auto& [id, member] : modification->elements)
             changes.former[id] = member.get();
         changes.rises = modification->rises;
-    }
-    if (!getFamilyId().isValid()) {  // elements that depend on a changed member are members, too
-        const RegenerateOptions options("ElementGroup::updateOtherGroups");
-        doc->regenerate(options);
-        doc->getAfterExecutionQueue().run();  // creates supports for a longer handrail, and moves signs to new faces
-        doc->regenerate(options);
     }
     kvo::Set<ElementId> known;
     Arr<ElementId> openings;
@@ -194,19 +244,18 @@ Err ElementGroup::updateOtherGroups(const FormerState* modification) {
         else
             openings.append(withInserts(*doc, {id}));
     }
-    if (!addWithDependents(openings, known) && modification)
+    addWithDependents(openings, known);
+    if (modification && std::ranges::all_of(m_members, [&](const auto& member) {
+            return m_drawn.count(member.first) || getBefore(*modification).m_members.count(member.first);
+        }))
         changes.unchanged = findUnchanged(*modification);
-    Arr<ElementGroup*> others;
-    for (ElementGroup* other : findGroupsOfType()) {
-        if (other == this || (!modification && other->isHeldFromOutside()))
-            continue;
-        others.push_back(other);
+    for (ElementGroup* other : groups) {
         kvo::Set<ElementId> theirs;
         other->getGroupHelper()->insertMemberIds(&theirs);
         // Elements that the other group has created itself are replaced with twins of those in this group.
         other->addWithDependents({}, theirs);
     }
-    return updateGroups(others, *this, changes);
+    return updateGroups(groups, *this, changes);
 }
 
 // Whether a member is constrained by a dimension outside the group.
@@ -248,7 +297,11 @@ Err ElementGroup::passOnMoves(bool* hasMoved) {
     m_lastMembers = now;
     if (hasMoved)
         *hasMoved = true;
-    return updateOtherGroups(nullptr);
+    Arr<ElementGroup*> others;  // those that are held from outside only follow modifications
+    for (ElementGroup* other : findGroupsOfType())
+        if (other != this && !other->isHeldFromOutside())
+            others.push_back(other);
+    return repeatIn(others, nullptr);
 }
 
 static Err passOnMovesOf(ElementGroup* group) { return group->passOnMoves(); }

@@ -5,6 +5,7 @@
 // Elements outside the group that host or touch a member, such as adjacent walls, can differ for each group, and may
 // change the member in that group only.
 #include "Gathra/ElementGroup.h"
+#include "Gathra/GroupUpdate.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Datums/PointElement.h"
 #include "Ostrel/VecOps.h"
@@ -19,6 +20,19 @@
 #include "TovelDB/Transactions/RegisterCommitCheck.h"
 
 #include <algorithm>
+
+bool hasOtherLine(const Element& before, const Element& now) {
+    const auto getPoint = [](const Element& element, double place) {
+        const CurveDriver* driver = element.getCurveDriver();
+        const auto* point = asKindOf<const PointElement>(&element);
+        return driver && driver->getCurve() ? driver->getCurve()->getPoint(place)
+               : point                      ? point->getPosition()
+                                            : XYZ();
+    };
+    return std::ranges::any_of(std::initializer_list<double>{0.0, 0.5, 1.0}, [&](double place) {
+        return !vecAlmostEqual(getPoint(before, place), getPoint(now, place));
+    });
+}
 
 namespace {
 
@@ -45,20 +59,6 @@ bool hasOtherSettings(const Element& before, const Element& now, bool wasLeftAlo
     if (!wasLeftAlone)
         names.erase(Setting::Position);
     return !names.empty();
-}
-
-// For walls, beams, ledges and points.
-bool hasOtherLine(const Element& before, const Element& now) {
-    const auto getPoint = [](const Element& element, double place) {
-        const CurveDriver* driver = element.getCurveDriver();
-        const auto* point = asKindOf<const PointElement>(&element);
-        return driver && driver->getCurve() ? driver->getCurve()->getPoint(place)
-               : point                      ? point->getPosition()
-                                            : XYZ();
-    };
-    return std::ranges::any_of(std::initializer_list<double>{0.0, 0.5, 1.0}, [&](double place) {
-        return !vecAlmostEqual(getPoint(before, place), getPoint(now, place));
-    });
 }
 
 // An in-place component has its own type, which may change as long as there is only one group. When a type is deleted,

@@ -53,7 +53,7 @@ private:
     void followLevels();
     void findLostMembers();
     void findMembersWithoutOriginal();
-    void findStayingMembers();
+    void findStayingMembers(const TwinIds& common);
     void listOriginals();
     Err moveInnerGroups();
     void settleNewMembers();
@@ -81,6 +81,12 @@ void addWithMembers(const ADocument& doc, ElementId id, kvo::Set<ElementId>* all
             addWithMembers(doc, member, all);
 }
 
+ElementId getWorkPlaneId(const Element* element) {
+    ElementId plane;
+    WorkPlaneInterface::hasWorkPlaneParam(element, &plane);
+    return plane;
+}
+
 }  // namespace
 
 ElementId findHeightParam(const Element& element, double* height) {
@@ -101,10 +107,9 @@ Err GroupUpdate::run() {
     m_way = m_group->getWayFrom(m_source);
     findLostMembers();
     findMembersWithoutOriginal();
-    m_before = withMembersOfGroups(m_doc, {m_group->getId()});
+    m_before = m_group->withAllMembers();
     if (const Err err = moveInnerGroups())
         return err;
-    findStayingMembers();
     listOriginals();
     return TwinUpdate::run();
 }
@@ -133,17 +138,24 @@ void GroupUpdate::findMembersWithoutOriginal() {
     }
 }
 
-void GroupUpdate::findStayingMembers() {
+void GroupUpdate::findStayingMembers(const TwinIds& common) {
     for (const int index : m_unchanged) {
         if (const ElementId* id = kvo::find(m_group->m_members, index))
             addWithMembers(*m_doc, *id, &m_staying);
         if (const ElementId* id = kvo::find(m_source.m_members, index))
             m_way.unchanged.insert(*id);  // twins are still hosted by those of the source
     }
-    kvo::Set<ElementId> lostInSource = m_before;
-    for (const auto& [original, twin] : listPlaced())
-        lostInSource.erase(twin);
-    m_staying.merge(lostInSource);
+    // Members that only one of the groups still has, without those that are added or deleted now.
+    kvo::Set<ElementId> lost = m_source.withAllMembers();
+    lost.insert(m_before.begin(), m_before.end());
+    std::erase_if(lost, [this](ElementId id) { return m_originals.count(id) || m_gone.count(id); });
+    for (const auto& [original, twin] : common)
+        lost.erase(original), lost.erase(twin);
+    for (const auto& [original, twin] : common)
+        if (lost.count(findHost(*m_doc, m_doc->getElement(original))) ||
+            lost.count(findHost(*m_doc, m_doc->getElement(twin))))
+            m_staying.insert({twin, getWorkPlaneId(m_doc->getElement(twin))});
+    m_staying.merge(lost);
 }
 
 // All common members, also those of inner groups.
@@ -182,7 +194,9 @@ void GroupUpdate::listOriginals() {
         if (!m_group->m_members.count(index))
             addWithMembers(*m_doc, id, &m_originals);
     }
-    for (const auto& [original, twin] : listPlaced()) {
+    const TwinIds common = listPlaced();
+    findStayingMembers(common);
+    for (const auto& [original, twin] : common) {
         m_twins[original] = twin;
         if (!m_doc->getElementAs<ElementGroup>(original) && !m_staying.count(twin))
             m_originals.insert(original);

@@ -22,4 +22,7 @@ struct GroupChanges {
 // The parameter for the height of a component above its level. Invalid if it has none.
 ElementId findHeightParam(const Element& element, double* height);
 
+// For walls, beams, ledges and points.
+bool hasOtherLine(const Element& before, const Element& now);
+
 Err updateGroups(const Arr<ElementGroup*>& groups, const ElementGroup& source, const GroupChanges& changes);

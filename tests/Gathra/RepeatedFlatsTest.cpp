@@ -806,6 +806,26 @@ TEST_F(RepeatedFlatsTest, ASocketLostInOneFlatStaysInPlaceInTheOther) {
     EXPECT_LT(vecDist(lowOf(socket), place), 1e-6);
 }
 
+// The socket is in a group with a bench. The second flat has lost the wall, which then moves in the first one.
+TEST_F(RepeatedFlatsTest, ANestedSocketWithoutItsWallStaysInPlace) {
+    const VWall* wall = drawWall({0, 0, 0}, {10, 0, 0});
+    const ElementId bench = place(addBench(), {4, 5, 0})->getId();
+    const FamilyInstance* socket =
+        placeOn(addSocketFamily(), wall, wall->getSideFaceId(0, true), {4, 0.15, 1}, {1, 0, 0});
+    ElementGroup* room = nullptr;
+    must([&] {
+        room = ElementGroup::create(&doc, {socket->getId(), bench}, "Room");
+        first = ElementGroup::create(&doc, {wall->getId(), room->getId()}, "Flat");
+        second = first->place(Trf::translation({0, 20, 0}));
+    });
+    const Element* twin = doc.getElement(
+        twinOf(room)->getGroupHelper()->getMemberIdFromIndex(room->getGroupHelper()->getMemberIndex(socket->getId())));
+    const XYZ place = lowOf(twin);
+    must([&] { doc.deleteElementAndChildren(twinOf(wall)->getId()); });
+    modify([&] { EXPECT_EQ(transformElements(&doc, {wall->getId()}, Trf::translation({0, 1, 0})), Err_Success); });
+    EXPECT_LT(vecDist(lowOf(twin), place), 1e-6);
+}
+
 // The second flat is rotated, so its socket doesn't keep the plane of the first one.
 TEST_F(RepeatedFlatsTest, SocketsWithoutAWallDontDependOnOtherFlats) {
     const VWall *wall = drawWall({0, 0, 0}, {10, 0, 0}), *back = drawWall({0, 9, 0}, {10, 9, 0});

@@ -284,8 +284,8 @@ TEST_F(RepeatedStoreysTest, WallsInNestedGroupsEndAtSurroundingWalls) {
 }
 
 // Each bay is a group, and so is the storey with its end wall. One storey gets another bay, and its end wall moves
-// there.
-TEST_F(RepeatedStoreysTest, AnotherBayMovesTheEndWallOnEachStorey) {
+// there. Then a bay gets deeper.
+TEST_F(RepeatedStoreysTest, EndWallsFollowTheBaysOfTheirStorey) {
     const auto add = [&](const XYZ& from, const XYZ& to) { return addWall(from, to, layers)->getId(); };
     Arr<ElementId> walls;
     must([&] { walls = {add({0, 0, 0}, {10, 0, 0}), add({0, 8, 0}, {10, 8, 0}), add({0, 0, 0}, {0, 8, 0})}; });
@@ -297,17 +297,29 @@ TEST_F(RepeatedStoreysTest, AnotherBayMovesTheEndWallOnEachStorey) {
         autoJoin(&doc, true, {});
     });
     ElementGroup* storey = makeGroup({bay->getId(), next, end});
-    must([&] { storey->place(Trf::translation({0, 0, 10})); });
+    Trf mirror, turn;
+    mirror.setMirrorTrf({40, 0, 0}, {1, 0, 0});
+    turn.setToRotationAtPoint({0, 40, 0}, {0, 0, 1}, std::numbers::pi / 2);
+    must([&] { storey->place(Trf::translation({0, 0, 10})), storey->place(mirror), storey->place(turn); });
     must([&] {
         storey->beginModification();
         storey->addMember(bay->place(Trf::translation({20, 0, 0}))->getId());
         EXPECT_EQ(transformElements(&doc, {end}, Trf::translation({10, 0, 0})), Err_Success);
         EXPECT_EQ(storey->finishModification(), Err_Success);
     });
-    double length = 0;
-    for (const ElementId id : doc.getElementTable().getIds(SWall::s_GetARunTimeClass()))
-        length += Drawing::volumeOf(doc.getElement(id)) / (0.3 * 3);
-    EXPECT_NEAR(length, 2 * (2 * 30.3 + 4 * 7.7), 1e-6);
+    const auto getLength = [&] {
+        double length = 0;
+        for (const ElementId id : doc.getElementTable().getIds(SWall::s_GetARunTimeClass()))
+            length += Drawing::volumeOf(doc.getElement(id)) / (0.3 * 3);
+        return length;
+    };
+    EXPECT_NEAR(getLength(), 4 * (2 * 30.3 + 4 * 7.7), 1e-6);
+    must([&] {
+        bay->beginModification();
+        EXPECT_EQ(transformElements(&doc, {walls[1]}, Trf::translation({0, 1, 0})), Err_Success);
+        EXPECT_EQ(bay->finishModification(), Err_Success);
+    });
+    EXPECT_NEAR(getLength(), 4 * (2 * 30.3 + 4 * 8.7), 1e-6);
 }
 
 // The front belongs to a group within the storey, the end wall to the storey itself.
