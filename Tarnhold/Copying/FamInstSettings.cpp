@@ -159,6 +159,20 @@ void copyJoins(const FamilyInstance& from, FamilyInstance* to, const SettingName
             driver->setNoJoinAtEnd(to, end, from.getFamInstCurveDriver()->noJoinAtEnd(end));
 }
 
+// Of components that stand alone on a level.
+void compareLevels(const Comparison& comparison, const FamilyInstance& other, const FamilyInstance& own,
+                   SettingNames* differing) {
+    if (isFreeFamilySymbolElement(own.getComputedSymbol()) && !own.isWorkPlaneBasedInst() && !own.getCurveDriver() &&
+        !hasLevelRefs(&own, true) && own.getAssocLevelId() != comparison.twinOf(other.getAssocLevelId()))
+        differing->insert(FAMILY_LEVEL_PARAM);
+}
+
+void copyLevel(const FamilyInstance& from, FamilyInstance* to, const SettingNames& names) {
+    const ElementIdParameterValue level(from.getAssocLevelId());
+    if (names.count(FAMILY_LEVEL_PARAM) && to->getAssocLevelId() != from.getAssocLevelId())
+        to->setParameterValue(FAMILY_LEVEL_PARAM, &level);
+}
+
 // How much higher it is mounted than another one, because it has another type or size.
 double getRiseFrom(const FamilyInstance& other, const FamilyInstance& own) {
     const FamilySymbol* type = other.getComputedSymbol();
@@ -247,6 +261,7 @@ void compare(const Comparison& comparison, SettingNames* differing) {
     compareFlips(*other, *own, differing);
     compareOtherParams(*other, *own, differing);
     compareJoins(*other, *own, differing);
+    compareLevels(comparison, *other, *own, differing);
     compareHeights(comparison, *other, *own, differing);
     compareReach(*other, *own, differing);
     compareHosts(comparison, *other, *own, differing);
@@ -265,6 +280,7 @@ void copy(const Element& from, Element* to, SettingNames* names) {
     copyFlips(*own, names->count(Setting::FlippedX), names->count(Setting::FlippedY), instance);
     copyOtherParams(*own, instance, *names);
     copyJoins(*own, instance, *names);
+    copyLevel(*own, instance, *names);
     copyHeight(*own, rise, instance, *names);
     copyReach(*own, instance, *names);
     copyHost(*own, instance, *names);

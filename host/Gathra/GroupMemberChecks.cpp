@@ -53,7 +53,7 @@ bool hasChangedSurroundings(const Element& member, const FormerElements& changed
 // Groups may differ in their phases and design options, and hosts outside a group may raise or move its members.
 bool hasOtherSettings(const Element& before, const Element& now, bool wasLeftAlone) {
     SettingNames names = RegisterSettings::findDifferences({before, now, {}});
-    for (const ElementId id : {Setting::Phases, Setting::Option, INSTANCE_ELEVATION_PARAM,
+    for (const ElementId id : {Setting::Phases, Setting::Option, FAMILY_LEVEL_PARAM, INSTANCE_ELEVATION_PARAM,
                                FAMILY_BASE_LEVEL_OFFSET_PARAM, FAMILY_TOP_LEVEL_OFFSET_PARAM})
         names.erase(id);
     if (!wasLeftAlone)

@@ -11,6 +11,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Helpers/FreePlacementScope.h"
 #include "TovelDB/Helpers/GroupHelper.h"
+#include "TovelDB/Helpers/HeightHelper.h"
 #include "TovelDB/Helpers/MovedTogether.h"
 #include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Transactions/CallLater.h"
@@ -43,9 +44,15 @@ private:
 };
 
 // Levels correspond as long as the originals stay on them, even if their heights have changed since. In a horizontal
-// row, they tell which level a single copy was given.
-static LevelPartners findLastingPartners(const ADocument& doc, const TwinIds& twins,
+// row, only single columns and lines are on other ones: the level of all other elements is a setting.
+static LevelPartners findLastingPartners(const ADocument& doc, TwinIds twins, bool isHorizontal,
                                          const kvo::Map<ElementId, const Element*>& former) {
+    if (isHorizontal)
+        std::erase_if(twins, [&](const auto& pair) {
+            Element* twin = doc.getElement(pair.second);
+            const Owner<HeightHelper> heights = twin ? HeightHelper::createHelper(twin) : nullptr;
+            return !heights || heights->getHeights().empty();
+        });
     LevelPartners partners = findLevelPartners(doc, twins, former);
     const LevelPartners now = findLevelPartners(doc, twins, {});
     std::erase_if(partners, [&](const auto& pair) {
@@ -79,8 +86,7 @@ CopyUpdate::CopyUpdate(BaseArray* row, int index, const kvo::Set<ElementId>& ori
     m_areOnFaces = !row->isInAFamily();
     m_way = {row->getWayTo(index), row->getWayTo(index).getOrigin().z};
     if (!m_isNewRise && vecAlmostEqual(m_way.trf.getZ(), {0.0, 0.0, 1.0}))
-        m_way.partners = findLastingPartners(*m_doc, m_twins, former);
-    // In a horizontal row, only elements that were given another level are on other storeys.
+        m_way.partners = findLastingPartners(*m_doc, m_twins, m_way.rise == 0.0, former);
     if (const double rise = getRise(*m_doc, m_way.partners); m_way.rise != 0.0 && rise != 0.0)
         m_way.trf.setOrigin({m_way.trf.getOrigin().x, m_way.trf.getOrigin().y, rise});
 }

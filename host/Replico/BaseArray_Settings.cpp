@@ -3,6 +3,7 @@
 #include "Ostrel/VecOps.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Files/Upgrade.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
@@ -24,6 +25,8 @@ SettingNames BaseArray::findDifferences(int index, ElementId original, ElementId
     SettingNames names = RegisterSettings::findDifferences(
         {*first, *copy, m_copies[index - 1].m_twins, isOnSameLevel ? getWayTo(index).getOrigin().z : 0.0});
     names.erase(Setting::Position);
+    if (getWayTo(index).getOrigin().z != 0.0)
+        names.erase(FAMILY_LEVEL_PARAM);  // copies on other storeys have the level there
     if (names.count(Setting::Host) && hasDefaultHost(*first, *copy, getWayTo(index)))
         names.erase(Setting::Host);
     return names;

@@ -233,6 +233,24 @@ TEST_F(OwnSettingsTest, AWindowWithItsOwnSillRisesWithItsWall) {
         expectAt(getWindow(i), {3.0 + 20 * i, 50, i == 1 ? 2.5 : 2});
 }
 
+TEST_F(OwnSettingsTest, ASingleDeskOfACopyKeepsItsLevel) {
+    const FamilyInstance* desk = place(getDesk(doc, 0)->getMasterFamilySymbol(), {20, 0, 0});
+    const FamilyInstance* next = place(getDesk(doc, 0)->getMasterFamilySymbol(), {20, 2, 0});
+    BaseArray* both = nullptr;
+    change([&] { both = BaseArray::create(&doc, {desk->getId(), next->getId()}, Trf::translation({5, 0, 0}), 3); });
+    change([&] {
+        const ElementIdParameterValue upper(addLevel(10)->getId());
+        for (const int i : {1, 2})
+            EXPECT_EQ(doc.getElement(both->getMember(i)[i - 1])->setParameterValue(FAMILY_LEVEL_PARAM, &upper),
+                      Err_Success);
+    });
+    change([&] { transformElements(&doc, {desk->getId()}, Trf::translation({1, 0, 0})); });
+    for (const int i : {1, 2})
+        for (const int each : {0, 1})
+            expectAt(doc.getElementAs<FamilyInstance>(both->getMember(i)[each]),
+                     {20.0 + 5 * i + (each == 0), 2.0 * each, each == i - 1 ? 10.0 : 0.0});
+}
+
 // Older files don't contain which settings a copy has of its own.
 TEST_F(OwnSettingsTest, CopiesKeepTheirWidthInFilesFromAnyRelease) {
     setWidth(&doc, 1, 3);
