@@ -49,28 +49,31 @@ kvo::Set<ElementId> BaseArray::listOriginals(const kvo::Set<ElementId>& leftOut)
 // are replaced with what is on them or in them.
 kvo::Set<ElementId> BaseArray::findSeparateGroups(const kvo::Set<ElementId>& originals) const {
     const ADocument* doc = getDocument();
-    kvo::Set<ElementId> groups, all = originals;
+    kvo::Set<ElementId> groups;
     for (const ElementId id : m_members[0])
         if (doc->getElementAs<ElementGroup>(id))
             groups.insert(id);
     if (groups.empty())
         return groups;
-    all.merge(listTwins());
-    const auto findGroup = [&](ElementId id) {
+    const kvo::Set<ElementId> members = listMembers();
+    const auto climb = [&](const Element* element) {
+        while (element && !members.count(element->getId()))
+            element = doc->getElement(element->getGroupId());
+        return element;
+    };
+    const auto findMember = [&](ElementId id) {  // that it belongs to; -1 if there is none
         const auto* plane = doc->getElementAs<SketchPlane>(id);
-        if (plane && !all.count(plane->getGroupId()))
-            id = plane->getRefElemId_();
-        for (const Element* element = doc->getElement(id); element && all.count(element->getGroupId());)
-            element = doc->getElement(id = element->getGroupId());
-        return id;
+        const Element* member = climb(doc->getElement(id));
+        member = member || !plane ? member : climb(plane->getRefElem_());
+        return member ? member->getId() : ElementId();
     };
     for (const ElementId id : originals) {
         kvo::Set<ElementId> parents, named;
         doc->getElement(id)->addDeletionParentsToSets(nullptr, &parents, nullptr, &named);
         named.merge(parents);
         for (const ElementId other : named)
-            if (const ElementId one = findGroup(id), next = findGroup(other);
-                all.count(one) && all.count(next) && one != next) {
+            if (const ElementId one = findMember(id), next = findMember(other);
+                one.isValid() && next.isValid() && one != next) {
                 groups.erase(one);
                 groups.erase(next);
             }

@@ -180,6 +180,16 @@ TEST_F(OwnSettingsTest, GroupsKeepTheirMembersAndDesignOption) {
         for (const auto& [index, id] : group->getMembers())
             EXPECT_EQ(doc.getElement(id)->getDesignOptionId(), i == 2 ? option : ElementId()) << i;
     }
+    // What only the first one has lost stays in the others, also when it gets a floor with its sketch.
+    const ElementId kept = getBench(2, 1)->getId();
+    change([&] { doc.deleteElementAndChildren(benches[1]); });
+    change([&] {
+        auto* first = doc.getElementAs<ElementGroup>(groups[0]);
+        first->beginModification();
+        EXPECT_TRUE(first->addMember(addSlab({10, 5, 0}, {14, 8, 0}, addLayers(0.3), floor)->getId()));
+        EXPECT_EQ(first->finishModification(), Err_Success);
+    });
+    EXPECT_TRUE(doc.getElement(kept));
 }
 
 // Their group is replaced when the wall changes, which isn't in it.
