@@ -73,6 +73,28 @@ TEST_F(CopiedWalls, AddingACopiedOpeningKeepsExistingOnes) {
     EXPECT_NEAR(79, volumeOf(walls[1]), 1e-9);
 }
 
+TEST_F(CopiedWalls, AWallThatIsCutAndPastedBackMeetsItsCornerAgain) {
+    const auto getEnd = [this] {
+        Outline box;
+        EXPECT_TRUE(walls[0]->getBBox(&box));
+        return box.getMax().x;
+    };
+    ElementId side;
+    change([&] {
+        side = makeNewWall(WallClass::Basic, &doc, GLine({20, 0, 0}, {20, 10, 0}), walls[0]->getTypeId(),
+                           floor->getId(), 10)
+                   ->getId();
+        autoJoin(&doc, true, {});
+    });
+    EXPECT_NEAR(getEnd(), 20.25, 1e-9);
+    EXPECT_EQ(copyToClipboard(&doc, nullptr, {side}), Err_Success);
+    change([&] { doc.deleteElementAndChildren(side); });
+    EXPECT_NEAR(getEnd(), 20, 1e-9);
+    change([&] { EXPECT_EQ(pasteFromClipboard(&doc, nullptr, {}), Err_Success); });
+    EXPECT_NEAR(getEnd(), 20.25, 1e-9);
+    clearClipboards();
+}
+
 // A partition between two outer walls. However it was copied, the copy must follow them.
 TEST_F(CopiedWalls, CopiedWallsJoinTheWallsTheyMeet) {
     const auto add = [&](const XYZ& from, const XYZ& to) {

@@ -377,8 +377,11 @@ public:
             settle(m_destination->getElement(copy), *m_cutting.getCopy(original));
         RegisterCopyRepair::callAll(m_destination, m_copies, m_copies);
         for (const auto& [original, copy] : m_copyOf)
-            if (const Element* there = m_source == m_destination ? m_source->getElement(original) : nullptr)
-                RegisterCopyRepair::follow(nullptr, *there, m_destination->getElement(copy));
+            if (m_source == m_destination) {
+                const Element* there = m_source->getElement(original);  // null if it was cut
+                RegisterCopyRepair::follow(nullptr, there ? *there : *m_cutting.getCopy(original),
+                                           m_destination->getElement(copy));
+            }
         return notifyCopies();
     }
 
