@@ -208,7 +208,8 @@ kvo::Set<int> ElementGroup::withDependents(const kvo::Set<int>& indices) const {
     };
     Arr<ElementId> ids, left;
     for (const auto& [index, id] : m_members) {
-        const auto* face = doc->getElementAs<SketchPlane>(getPlaneId(id));
+        const ElementId plane = getPlaneId(id);  // or the plane itself, which a deleted sign may have left
+        const auto* face = doc->getElementAs<SketchPlane>(plane.isValid() ? plane : id);
         if (indices.count(index) || (face && indices.count(getGroupHelper()->getMemberIndex(face->getRefElemId_()))))
             ids.push_back(id);
     }

@@ -6,6 +6,7 @@
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Curves/Joins.h"
+#include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Datums/WorkPlaneInterface.h"
 #include "Kernova/Forms/Opening.h"
 #include "Kernova/Instances/InstanceParams.h"
@@ -847,6 +848,30 @@ TEST_F(RepeatedFlatsTest, SocketsWithoutAWallDontDependOnOtherFlats) {
         doc.deleteElementsAndChildren(all);
     });
     EXPECT_TRUE(doc.getElement(socket));
+}
+
+// The socket has left its plane behind when the first flat loses the wall.
+TEST_F(RepeatedFlatsTest, PlanesWithoutAWallDontDependOnOtherFlats) {
+    const VWall* wall = drawWall({0, 0, 0}, {10, 0, 0});
+    const ElementId bench = place(addBench(), {4, 5, 0})->getId(),
+                    socket = placeOn(addSocketFamily(), wall, wall->getSideFaceId(0, true), {4, 0.15, 1}, {1, 0, 0})
+                                 ->getId();
+    must([&] {
+        first = ElementGroup::create(&doc, {wall->getId(), bench, socket}, "Flat");
+        second = first->place(Trf::translation({0, 20, 0}));
+    });
+    const ElementId other = twinOf(wall)->getId();
+    modify([&] { doc.deleteElementAndChildren(socket); });
+    must([&] { doc.deleteElementAndChildren(wall->getId()); });
+    std::swap(first, second);
+    modify([&] { EXPECT_EQ(transformElements(&doc, {other}, Trf::translation({0, 1, 0})), Err_Success); });
+    int numPlanes = 0;
+    for (const auto& [index, id] : second->getMembers())
+        if (const auto* plane = doc.getElementAs<SketchPlane>(id)) {
+            ++numPlanes;
+            EXPECT_NE(plane->getRefElemId_(), other);
+        }
+    EXPECT_EQ(numPlanes, 1);
 }
 
 TEST_F(RepeatedFlatsTest, SocketsOutsideTheGroupDontDependOnIt) {
