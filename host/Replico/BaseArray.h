@@ -105,6 +105,7 @@ private:
     Err addMember();
     kvo::Set<ElementId> listOriginals(const kvo::Set<ElementId>& leftOut = {}) const;
     kvo::Set<ElementId> findSeparateGroups(const kvo::Set<ElementId>& originals) const;
+    bool isOnCopy(ElementId original, const kvo::Set<ElementId>& originals) const;
     std::int64_t describeFirstMember() const;
     FormerElements getLatestChanges() const;
     void detachRemainingEnds();

@@ -41,6 +41,7 @@ private:
     bool m_isNewRise = false;                   // the copy moves to another storey
     kvo::Map<ElementId, Owner<Element>> m_own;  // former states of twins with settings of their own
     TwinIds m_groups;                           // to be moved
+    kvo::Set<ElementId> m_onCopies;             // originals in groups that are hosted by a copy
 };
 
 // Levels correspond as long as the originals stay on them, even if their heights have changed since. In a horizontal
@@ -83,6 +84,12 @@ CopyUpdate::CopyUpdate(BaseArray* row, int index, const kvo::Set<ElementId>& ori
             group && first)
             for (const ElementId id : group->listLost(*first))
                 m_originals.erase(id);
+    kvo::Set<ElementId> all = originals;
+    for (const auto& [original, twin] : m_twins)
+        all.insert(original);
+    for (const ElementId id : all)
+        if (row->isOnCopy(id, all))
+            m_onCopies.insert(id);
     m_areOnFaces = !row->isInAFamily();
     m_way = {row->getWayTo(index), row->getWayTo(index).getOrigin().z};
     if (!m_isNewRise && vecAlmostEqual(m_way.trf.getZ(), {0.0, 0.0, 1.0}))
@@ -146,15 +153,12 @@ Err CopyUpdate::takeOver() {
 }
 
 // Members of repeated groups are moved with their group, which finds their hosts itself. The exceptions are those whose
-// original is hosted by this copy, such as a socket on the next room's wall: they would seem to move with their host.
+// original is hosted by a copy, such as a socket on the next room's wall: they would seem to move with their host.
 TwinIds CopyUpdate::listPlaced() const {
-    kvo::Set<ElementId> copies;
-    for (const auto& [original, twin] : m_twins)
-        copies.insert(twin);
     TwinIds placed = m_twins;
-    std::erase_if(placed, [&](const auto& pair) {
+    std::erase_if(placed, [this](const auto& pair) {
         const Element* original = m_doc->getElement(pair.first);
-        return original && m_twins.count(original->getGroupId()) && !copies.count(findHost(*m_doc, original));
+        return original && m_twins.count(original->getGroupId()) && !m_onCopies.count(pair.first);
     });
     return placed;
 }

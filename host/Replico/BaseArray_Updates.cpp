@@ -140,13 +140,24 @@ Err BaseArray::updateCopies() {
     return Err_Success;
 }
 
+// Whether it is a member of a group that a copy hosts, such as a socket on the next room's wall.
+bool BaseArray::isOnCopy(ElementId original, const kvo::Set<ElementId>& originals) const {
+    const Element* element = getDocument()->getElement(original);
+    if (!element || !originals.count(element->getGroupId()))
+        return false;
+    const ElementId host = findHost(*getDocument(), element);
+    return host.isValid() && !originals.count(host) && hasCopy(host);
+}
+
 // Excludes settings that copies don't adopt, and members of groups, which are updated through their group. Members that
-// still have to find their ceiling are included; otherwise copies created in the meantime would have none.
+// still have to find their ceiling are included; otherwise copies created in the meantime would have none. So are those
+// on a copy, because they follow it after an update.
 std::int64_t BaseArray::describeFirstMember() const {
     std::string text;
     const kvo::Set<ElementId> all = listOriginals();
     for (ElementId id : all) {
-        if (const Element* element = getDocument()->getElement(id); all.count(element->getGroupId())) {
+        if (const Element* element = getDocument()->getElement(id);
+            all.count(element->getGroupId()) && !isOnCopy(id, all)) {
             if (liesInFreePlane(*element))
                 text += std::to_string(id.getInt());
             continue;

@@ -403,11 +403,12 @@ TEST_F(RepeatedComponentsTest, ARowInAGroupGrowsInBothCopies) {
 
 // A row of mirrored rooms, with a wall on the left of each pair. The second room has its socket on the next pair's
 // wall.
-TEST_F(RepeatedComponentsTest, ANewSocketIsOnTheWallOfEachRoom) {
+TEST_F(RepeatedComponentsTest, SocketsAreOnTheWallOfEachRoom) {
     const FamilySymbol* sockets = addSocketFamily();
     const FamilyInstance* cupboard = place(addCupboard(), {2, 2, 0});
     VWall* wall = nullptr;
     ElementGroup* room = nullptr;
+    const BaseArray* array = nullptr;
     change([&] {
         wall = addWall({0, 0, 0}, {0, 8, 0}, addLayers(0.5));
         addWall({30, 0, 0}, {30, 8, 0}, addLayers(0.5));
@@ -417,18 +418,25 @@ TEST_F(RepeatedComponentsTest, ANewSocketIsOnTheWallOfEachRoom) {
         Trf mirror;
         mirror.setMirrorTrf({5, 0, 0}, {1, 0, 0});
         const ElementId other = room->place(mirror)->getId();
-        BaseArray::create(&doc, {wall->getId(), room->getId(), other}, Trf::translation({10, 0, 0}), 3);
+        array = BaseArray::create(&doc, {wall->getId(), room->getId(), other}, Trf::translation({10, 0, 0}), 3);
     });
     change([&] {
         room->beginModification();
         room->addMember(Drawing::place(sockets, {0.25, 4, 1}, wall)->getId());
         EXPECT_EQ(room->finishModification(), Err_Success);
     });
-    std::set<long> hundredths;
-    for (const ElementId id : doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass()))
-        if (const auto* socket = doc.getElementAs<FamilyInstance>(id); socket->getTypeId() == sockets->getId())
-            hundredths.insert(std::lround(100 * socket->getTrf().getOrigin().x));
-    EXPECT_EQ(hundredths, (std::set<long>{25, 975, 1025, 1975, 2025, 2975}));
+    const auto listHundredths = [&](double XYZ::*coordinate) {
+        std::set<long> hundredths;
+        for (const ElementId id : doc.getElementTable().getIds(FamilyInstance::s_GetARunTimeClass()))
+            if (const auto* socket = doc.getElementAs<FamilyInstance>(id); socket->getTypeId() == sockets->getId())
+                hundredths.insert(std::lround(100 * (socket->getTrf().getOrigin().*coordinate)));
+        return hundredths;
+    };
+    EXPECT_EQ(listHundredths(&XYZ::x), (std::set<long>{25, 975, 1025, 1975, 2025, 2975}));
+    change([&] { transformElements(&doc, {wall->getId()}, Trf::translation({0, 1, 0})); });
+    EXPECT_EQ(listHundredths(&XYZ::y), std::set<long>{500});
+    change([&] { Drawing::changeType(doc.getElement(array->getMember(1)[0]), addLayers(0.3)); });
+    EXPECT_EQ(listHundredths(&XYZ::x), (std::set<long>{25, 985, 1015, 1975, 2025, 2975}));
 }
 
 TEST_F(RepeatedComponentsTest, GroupMembersOnlyChangeWhileTheGroupIsEdited) {
