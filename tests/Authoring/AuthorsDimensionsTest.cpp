@@ -839,12 +839,7 @@ TEST_F(AuthorsDimensionsTest, AnOutlineFollowsTheFormThatItIsLockedTo) {
 
 TEST_F(AuthorsDimensionsTest, SlatsOfALouvreStayAboveEachOtherWhenTheyTilt) {
     FamilyDraft slat;
-    slat.change([&] {
-        slat.family->setWorkPlaneBased(true);
-        ExtrusionElem::create(&slat.doc,
-                              slat.author.addSketch(slat.floor, {{0, 0, 0}, {1, 0, 0}, {1, 4, 0}, {0, 4, 0}}), 0, 0.1);
-    });
-    slat.addType("S");
+    slat.makeBlockForPlanes({1, 4, 0.1}, "S");
     const TempFile file;
     ASSERT_EQ(DocumentFile::saveAs(&slat.doc, (file.folder + "/Slat.family").c_str()), Err_Success);
     ElementId tilt;
@@ -872,13 +867,7 @@ TEST_F(AuthorsDimensionsTest, SlatsOfALouvreStayAboveEachOtherWhenTheyTilt) {
 // A row and a ring, whose centre is 5 away from the joint of the arm.
 TEST_F(AuthorsDimensionsTest, SocketsRotateWithTheirArmWhenTheirNumberAndSpacingChange) {
     FamilyDraft socket;
-    socket.change([&] {
-        socket.family->setWorkPlaneBased(true);
-        ExtrusionElem::create(
-            &socket.doc, socket.author.addSketch(socket.floor, {{0, 0, 0}, {0.1, 0, 0}, {0.1, 0.1, 0}, {0, 0.1, 0}}), 0,
-            0.1);
-    });
-    socket.addType("S");
+    socket.makeBlockForPlanes({0.1, 0.1, 0.1}, "S");
     const TempFile file;
     ASSERT_EQ(DocumentFile::saveAs(&socket.doc, (file.folder + "/Socket.family").c_str()), Err_Success);
     ElementId number, spacing, angle, swivel;

@@ -219,12 +219,7 @@ TEST_F(AuthorsPartsTest, ARingOfLettersFollowsThePlaneOfTheFirst) {
 // The parts stand on upright planes, which copies leave when they are turned.
 TEST_F(AuthorsPartsTest, ARingOfUprightPartsFollowsThePlaneOfTheFirst) {
     FamilyDraft panel;
-    panel.change([&] {
-        panel.family->setWorkPlaneBased(true);
-        ExtrusionElem::create(
-            &panel.doc, panel.author.addSketch(panel.floor, {{0, 0, 0}, {1, 0, 0}, {1, 2, 0}, {0, 2, 0}}), 0, 0.1);
-    });
-    panel.addType("P");
+    panel.makeBlockForPlanes({1, 2, 0.1}, "P");
     ASSERT_EQ(load(&doc, panel.doc, "Panel"), Err_Success);
     for (const int count : {4, 2}) {
         ElementId radius;
@@ -429,12 +424,7 @@ TEST_F(AuthorsPartsTest, WhatIsLeftOfARowFollowsItsPlanesAndParameters) {
 // tilted another 20 further on.
 TEST_F(AuthorsPartsTest, GroupsFollowTheFirstOneWhenThePlanesAroundThatMove) {
     FamilyDraft knob;
-    knob.change([&] {
-        knob.family->setWorkPlaneBased(true);
-        ExtrusionElem::create(&knob.doc,
-                              knob.author.addSketch(knob.floor, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}), 0, 1);
-    });
-    knob.addType("K");
+    knob.makeBlockForPlanes({1, 1, 1}, "K");
     ASSERT_EQ(load(&doc, knob.doc, "Knob"), Err_Success);
     ElementId width;
     std::vector<ElementId> boards, knobs;

@@ -39,14 +39,8 @@ struct SignedMachine : LoadedVersionsTest {
             ExtrusionElem::create(
                 &block.doc, block.author.addSketch(block.floor, {{0, 0, 0}, {2, 0, 0}, {2, 1, 0}, {0, 1, 0}}), 0, 1);
         });
-        sign.change([&] {
-            sign.family->setWorkPlaneBased(true);
-            ExtrusionElem::create(
-                &sign.doc, sign.author.addSketch(sign.floor, {{0, 0, 0}, {0.2, 0, 0}, {0.2, 0.1, 0}, {0, 0.1, 0}}), 0,
-                0.1);
-        });
+        sign.makeBlockForPlanes({0.2, 0.1, 0.1}, "A");
         block.addType("A");
-        sign.addType("A");
         EXPECT_EQ(load(block, "Machine"), Err_Success);
         EXPECT_EQ(load(sign, "Sign"), Err_Success);
         machineId = place("Machine:A", {5, 3, 0})->getId();

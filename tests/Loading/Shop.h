@@ -67,6 +67,15 @@ struct FamilyDraft {
         PEP::bindProp(box, ExtrusionElem::getEndParamId(1), height);
         return box;
     }
+    // A family with a single type: a block that stands on any face or plane.
+    void makeBlockForPlanes(const XYZ& size, const char* type) {
+        change([&] {
+            family->setWorkPlaneBased(true);
+            const XYZ across(size.x, 0, 0), along(0, size.y, 0);
+            ExtrusionElem::create(&doc, author.addSketch(floor, {{}, across, across + along, along}), 0, size.z);
+        });
+        addType(type);
+    }
     void addType(const char* name, const kvo::Map<ElementId, ParamStorage>& values = {}) {
         change([&] { EXPECT_EQ(author.addType(name, values), Err_Success) << name; });
     }
