@@ -55,10 +55,8 @@ protected:
     Err transformSketches(const Trf& trf, Arr<Atom>* atoms) override {
         return static_cast<BlendElem*>(getElement())->transformForm(trf, atoms);
     }
-    bool shouldSuppressGenTrfImpl(const Pick*, const MovePickPredicate& moved,
-                                  SuppressGenTrfArgs* args) const override {
-        const auto* form = static_cast<const BlendElem*>(getElement());
-        return isWithPlane(form->getSketch(), moved, *args) && isWithPlane(form->getEndSketch(), moved, *args);
+    std::vector<const Sketch*> listSketches() const override {
+        return {getSketch(), static_cast<const BlendElem*>(getElement())->getEndSketch()};
     }
 };
 }  // namespace

@@ -172,10 +172,8 @@ protected:
     Err transformSketches(const Trf& trf, Arr<Atom>* atoms) override {
         return static_cast<SweepElem*>(getElement())->transformForm(trf, atoms);
     }
-    bool shouldSuppressGenTrfImpl(const Pick*, const MovePickPredicate& moved,
-                                  SuppressGenTrfArgs* args) const override {
-        const auto* form = static_cast<const SweepElem*>(getElement());
-        return isWithPlane(form->getPathSketch(), moved, *args) && isWithPlane(form->getSketch(), moved, *args);
+    std::vector<const Sketch*> listSketches() const override {
+        return {static_cast<const SweepElem*>(getElement())->getPathSketch(), getSketch()};
     }
 };
 

@@ -64,7 +64,7 @@ Err SketchUserMoveHelper::transformSketches(const Trf& trf, Arr<Atom>* atoms) {
 
 bool SketchUserMoveHelper::shouldSuppressGenTrfImpl(const Pick*, const MovePickPredicate& moved,
                                                     SuppressGenTrfArgs* args) const {
-    return isWithPlane(getSketch(), moved, *args);
+    return std::ranges::all_of(listSketches(), [&](const Sketch* sketch) { return isWithPlane(sketch, moved, *args); });
 }
 
 bool SketchUserMoveHelper::isWithPlane(const Sketch* sketch, const MovePickPredicate& moved,

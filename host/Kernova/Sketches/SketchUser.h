@@ -3,6 +3,8 @@
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/SketchHelper.h"
 
+#include <vector>
+
 class SketchPlane;
 
 // Provides the sketch of any class that has a `getSketch`.
@@ -14,7 +16,7 @@ public:
 };
 
 // Translations use the element's own `move`; other transforms are applied to the sketch. Does nothing if the selection
-// also moves the sketch plane.
+// also moves the planes of all its sketches.
 class SketchUserMoveHelper : public MoveHelper {
 public:
     using MoveHelper::MoveHelper;
@@ -27,6 +29,7 @@ protected:
     virtual Err transformSketches(const Trf& trf, Arr<Atom>* atoms);
     bool shouldSuppressGenTrfImpl(const Pick*, const MovePickPredicate& moved, SuppressGenTrfArgs* args) const override;
     Sketch* getSketch() const;
+    virtual std::vector<const Sketch*> listSketches() const { return {getSketch()}; }
     // Whether the selection moves the plane of the sketch, and the sketch with it.
     static bool isWithPlane(const Sketch* sketch, const MovePickPredicate& moved, const SuppressGenTrfArgs& args);
 };
