@@ -72,7 +72,6 @@ public:
     // have other heights.
     StoreyTransform getWayFrom(const ElementGroup& source) const;
     const kvo::Map<int, ElementId>& getMembers() const { return m_members; }
-    kvo::Set<ElementId> withAllMembers() const;   // this group and its members, including those of inner groups
     Arr<ElementGroup*> findGroupsOfType() const;  // all groups of the same type, including this one
     bool isInSeveralPlaces() const { return findGroupsOfType().size() > 1; }
     bool addMember(ElementId id);

@@ -5,7 +5,6 @@
 #include "Kernova/Datums/ElementEvaluator.h"
 #include "Kernova/Datums/Ref.h"
 #include "Kernova/Datums/SketchPlane.h"
-#include "Kernova/Datums/WorkPlaneInterface.h"
 #include "Kernova/Dimensions/Dimension.h"
 #include "Kernova/Instances/InsertableInst.h"
 #include "Ostrel/Checksum.h"
@@ -46,16 +45,6 @@ Arr<ElementGroup*> ElementGroup::findGroupsOfType() const {
     return groups;
 }
 
-kvo::Set<ElementId> ElementGroup::withAllMembers() const {
-    kvo::Set<ElementId> all{getId()};
-    for (const auto& [index, id] : m_members)
-        if (const auto* inner = getDocument()->getElementAs<ElementGroup>(id))
-            all.merge(inner->withAllMembers());
-        else
-            all.insert(id);
-    return all;
-}
-
 Arr<ElementGroup*> ElementGroup::withOuterGroups() {
     Arr<ElementGroup*> groups;
     for (ElementGroup* group = this; group; group = getDocument()->getElementAs<ElementGroup>(group->getGroupId()))
@@ -90,16 +79,17 @@ Err ElementGroup::beginModification() {
     const Arr<ElementGroup*> around = withOuterGroups();
     for (ElementGroup* group : around) {
         group->noteLevels();
-        kvo::Map<ElementId, ElementId> twins;
         for (const ElementGroup* other : group->findGroupsOfType()) {
-            twins = other->findTwins(*group);
+            kvo::Map<ElementId, ElementId> twins = other->findTwins(*group);
             addTwinsInGroups(*getDocument(), &twins);
             for (const auto& [member, twin] : twins)
                 if (const double rise = findRise(*getDocument(), member, twin); !almostEqual(rise, 0.0))
                     former->rises[twin] = rise;
         }
     }
-    for (const ElementId id : around[around.size() - 1]->withAllMembers())
+    kvo::Set<ElementId> all;
+    addWithMembers(*getDocument(), around[around.size() - 1]->getId(), &all);
+    for (const ElementId id : all)
         former->elements[id] = getDocument()->copyElement(id);
     preTouch();
     m_former = former;
@@ -201,14 +191,10 @@ kvo::Set<int> ElementGroup::withDependents(const kvo::Set<int>& indices) const {
     if (indices.empty())
         return {};
     const ADocument* doc = getDocument();
-    const auto getPlaneId = [doc](ElementId id) {
-        ElementId plane;
-        WorkPlaneInterface::hasWorkPlaneParam(doc->getElement(id), &plane);
-        return plane;
-    };
     Arr<ElementId> ids, left;
     for (const auto& [index, id] : m_members) {
-        const ElementId plane = getPlaneId(id);  // or the plane itself, which a deleted sign may have left
+        const ElementId plane = getWorkPlaneId(doc->getElement(id));
+        // A plane without elements may be a member, too, because a deleted sign has left it.
         const auto* face = doc->getElementAs<SketchPlane>(plane.isValid() ? plane : id);
         if (indices.count(index) || (face && indices.count(getGroupHelper()->getMemberIndex(face->getRefElemId_()))))
             ids.push_back(id);
@@ -223,7 +209,7 @@ kvo::Set<int> ElementGroup::withDependents(const kvo::Set<int>& indices) const {
     kvo::Set<int> found;
     for (const auto& [index, id] : m_members)
         if (all.count(id) || (belongings.count(id) && !needed.count(id)))
-            found.insert({index, getGroupHelper()->getMemberIndex(getPlaneId(id))});
+            found.insert({index, getGroupHelper()->getMemberIndex(getWorkPlaneId(doc->getElement(id)))});
     found.erase(-1);
     return found;
 }

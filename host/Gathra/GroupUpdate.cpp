@@ -72,7 +72,11 @@ const ElementGroup* GroupUpdate::findFormerGroup(ElementId id) const {
     return group ? asKindOf<const ElementGroup>(*group) : nullptr;
 }
 
-namespace {
+ElementId getWorkPlaneId(const Element* element) {
+    ElementId plane;
+    WorkPlaneInterface::hasWorkPlaneParam(element, &plane);
+    return plane;
+}
 
 void addWithMembers(const ADocument& doc, ElementId id, kvo::Set<ElementId>* all) {
     all->insert(id);
@@ -80,14 +84,6 @@ void addWithMembers(const ADocument& doc, ElementId id, kvo::Set<ElementId>* all
         for (const auto& [index, member] : group->getMembers())
             addWithMembers(doc, member, all);
 }
-
-ElementId getWorkPlaneId(const Element* element) {
-    ElementId plane;
-    WorkPlaneInterface::hasWorkPlaneParam(element, &plane);
-    return plane;
-}
-
-}  // namespace
 
 ElementId findHeightParam(const Element& element, double* height) {
     if (ElementId plane; WorkPlaneInterface::hasWorkPlaneParam(&element, &plane))
@@ -107,7 +103,7 @@ Err GroupUpdate::run() {
     m_way = m_group->getWayFrom(m_source);
     findLostMembers();
     findMembersWithoutOriginal();
-    m_before = m_group->withAllMembers();
+    addWithMembers(*m_doc, m_group->getId(), &m_before);
     if (const Err err = moveInnerGroups())
         return err;
     listOriginals();
@@ -146,8 +142,8 @@ void GroupUpdate::findStayingMembers(const TwinIds& common) {
             m_way.unchanged.insert(*id);  // twins are still hosted by those of the source
     }
     // Members that only one of the groups still has, without those that are added or deleted now.
-    kvo::Set<ElementId> lost = m_source.withAllMembers();
-    lost.insert(m_before.begin(), m_before.end());
+    kvo::Set<ElementId> lost = m_before;
+    addWithMembers(*m_doc, m_source.getId(), &lost);
     std::erase_if(lost, [this](ElementId id) { return m_originals.count(id) || m_gone.count(id); });
     for (const auto& [original, twin] : common)
         lost.erase(original), lost.erase(twin);

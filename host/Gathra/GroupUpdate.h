@@ -7,6 +7,7 @@
 #include "Ostrel/Err.h"
 #include "Ostrel/Kvo.h"
 
+class ADocument;
 class Element;
 class ElementGroup;
 
@@ -24,5 +25,10 @@ ElementId findHeightParam(const Element& element, double* height);
 
 // For walls, beams, ledges and points.
 bool hasOtherLine(const Element& before, const Element& now);
+
+ElementId getWorkPlaneId(const Element* element);  // invalid if it has none
+
+// Adds the element and, if it is a group, everything in it.
+void addWithMembers(const ADocument& doc, ElementId id, kvo::Set<ElementId>* all);
 
 Err updateGroups(const Arr<ElementGroup*>& groups, const ElementGroup& source, const GroupChanges& changes);

@@ -39,7 +39,7 @@ Err returnToFaces(ADocument* doc, const TwinIds& twins, const Trf& way, const Tw
 // Finds a carrier at the new position of an element that has moved. Faces and floors can only be found after everything
 // has been regenerated there: `waits` is set if the function must be called again then.
 Err findCarrierAlongPath(Element* element, FindNewHostArgs* args, const Trf& way, bool isRegenerated, bool* waits);
-// The same for a copy. Both maps are keyed by twin; a twin listed in `ownHosts` stays in that host. A member
-// of a group needs a host: without one, it is added to `hostless`, or refused if that is null.
+// The same for a copy. Both maps are keyed by twin; a twin listed in `ownHosts` stays in that host. A member of a group
+// needs a host: without one, it is added to `hostless`, or refused if that is null.
 Err findCarrierOfTwin(Element* twin, const TwinIds& originals, const TwinIds& ownHosts, const Trf& way,
                       bool isRegenerated, bool* waits, TwinIds* hostless);
