@@ -10,14 +10,17 @@
 #include "Instances/InstanceKinds.h"
 #include "Instances/RelToGridPosInfo.h"
 #include "Kernova/Datums/Level.h"
+#include "Kernova/Datums/LevelTie.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Datums/Storeys.h"
 #include "Kernova/Instances/FamInstUserData.h"
 #include "Kernova/Instances/OffsetPosInfo.h"
 #include "Kernova/Instances/PointOnFaceDriver.h"
 #include "Ostrel/DbgWarn.h"
+#include "Placement/HangingInstances.h"
 #include "Placement/Placing.h"
 #include "Terrane/DLLAccess_Terrane.h"
+#include "TovelDB/Copying/DetachedCopyScope.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -28,6 +31,7 @@
 #include "TovelDB/Parameters/ParamDef.h"
 #include "TovelDB/Parameters/ParamTypeSpec.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Transactions/CallLater.h"
 #include "Trussel/DLLAccess_Trussel.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/HostObj.h"
@@ -142,10 +146,20 @@ ElementId findLevelOfCarrier(const FamilyInstance& instance, const IsDeleted& is
     return isGone(levelId, isDeleted) ? ElementId() : levelId;
 }
 
+void deleteIfUnattached(FamilyInstance* instance) {
+    if (isUnattached(*instance))
+        instance->getDocument()->deleteElementAndChildren(instance->getId());
+}
+
 // An instance in a host stays where it is and moves to the host's level.
 void replaceDeletedLevels(FamilyInstance* instance, const IsDeleted& isDeleted, const ADocument* doc) {
-    if (isGone(instance->getScheduleOnlyLevelId(), isDeleted))
+    if (isGone(instance->getScheduleOnlyLevelId(), isDeleted)) {
+        // Lamps and signs are deleted with their storey if the wall or component that they are attached to is deleted,
+        // too. That may be another sign, so it is checked later. Those that were already unattached have a tie.
+        if (!doc->isLoading() && !DetachedCopyScope::isOpenFor(doc) && !LevelTie::find(instance))
+            callLater<deleteIfUnattached>(*instance);
         instance->setScheduleOnlyLevelId(findLevelOfCarrier(*instance, isDeleted));
+    }
     if (instance->getCategoryId() == OST_StructuralFraming) {
         const Owner<ParameterValue> level = instance->getParameterValue(INSTANCE_REFERENCE_LEVEL_PARAM);
         if (level && level->isElementId() && isGone(level->asElementId(), isDeleted)) {

@@ -552,6 +552,33 @@ TEST_F(CarriedThingsTest, CeilingLampsMoveAndRotateWithTheirCeiling) {
     EXPECT_EQ(boxesOf(row), "3700 4000 2500 .. 4000 5000 3000 | 2500 4000 2500 .. 2800 5000 3000");
 }
 
+TEST_F(CarriedThingsTest, SignsAreDeletedWithTheirStorey) {
+    loadKind(OST_GenericModel, Template::Face, "Sign");
+    const VWall* above = nullptr;
+    const Floor* slab = nullptr;
+    ASSERT_EQ(change(doc,
+                     [&] {
+                         above = makeNewWall(WallClass::Basic, &doc, GLine(at(1000, 500, 3000), at(11000, 500, 3000)),
+                                             layers, upper->getId(), 3000 * kMm);
+                         slab = Floor::create(
+                             &doc, layers,
+                             d.addSketch(d.addSketchPlane(upper), {at(1000, 1000, 3000), at(11000, 1000, 3000),
+                                                                   at(11000, 9000, 3000), at(1000, 9000, 3000)}));
+                     }),
+              0);
+    const ElementId sign = placeOn(above, "Sign", at(4000, 600, 4000))->getId(),
+                    onSign = placeOn(doc.getElement(sign), "Sign", at(4100, 1100, 4100))->getId(),
+                    below = placeOn(slab, "Sign", at(4000, 4000, 2800))->getId(),
+                    downstairs = placeOn(wall, "Sign", at(4000, 600, 1000))->getId();
+    ASSERT_EQ(change(doc, [&] { doc.deleteElementAndChildren(upper->getId()); }), 0);
+    EXPECT_FALSE(doc.getElement(sign) || doc.getElement(onSign));
+    EXPECT_TRUE(doc.getElement(below) && doc.getElement(downstairs));
+    EXPECT_EQ(toldAbout(), std::set<ElementId>{below}) << told();  // belongs to the storey below
+    undo();
+    ASSERT_EQ(change(doc, [&] { doc.deleteElementAndChildren(above->getId()); }), 0);
+    EXPECT_EQ(toldAbout(), std::set<ElementId>{sign}) << told();  // only its wall has been deleted
+}
+
 // Moved straight up, aside, mirrored and rotated, for different carriers at different positions.
 TEST_F(CarriedThingsTest, ComponentsPastedWithTheirHostStayAttached) {
     loadKind(OST_Furniture, Template::Plain, "Desk");
