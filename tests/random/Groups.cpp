@@ -36,6 +36,11 @@ Element* getItem(const Site& site, const std::string& room, const std::string& i
                : nullptr;
 }
 
+void drawOuterWall(Site& site, const std::string& name, const Room& room, const std::vector<double>& levels) {
+    if (const auto wall = room.items.find(kOuterWall); wall != room.items.end())
+        site.noteId(nameOfItem(name, kOuterWall), drawItem(site, room, levels, wall->second, nullptr)->getId());
+}
+
 static void noteItem(Site& site, const ElementGroup& group, const std::string& name, const Element& item) {
     const auto getIndex = [&](ElementId id) { return group.getGroupHelper()->getMemberIndex(id); };
     for (const ElementId part : listParts(item))  // their indices were used by others, whose addition was undone
@@ -184,11 +189,6 @@ using Levels = std::vector<double>;
 
 Trf findWay(const Room& from, const Room& to, const Levels& levels) {
     return to.getPlace(levels) * from.getPlace(levels).invert();
-}
-
-void drawOuterWall(Site& site, const std::string& name, const Room& room, const Levels& levels) {
-    if (const auto wall = room.items.find(kOuterWall); wall != room.items.end())
-        site.noteId(nameOfItem(name, kOuterWall), drawItem(site, room, levels, wall->second, nullptr)->getId());
 }
 
 GroupChange placeGroup(const std::string& room, const std::string& copy, const Trf& way, int storey) {

@@ -25,6 +25,7 @@ constexpr const char* kOuterWall = "outer wall";
 
 std::string nameOfItem(const std::string& room, const std::string& item);
 Element* getItem(const Site& site, const std::string& room, const std::string& item);  // null if it doesn't exist
+void drawOuterWall(Site& site, const std::string& name, const Room& room, const std::vector<double>& levels);
 // Groups everything that was drawn in the room, except for the outer wall.
 void groupItems(Site& site, const std::string& room);
 // During a modification of the group.

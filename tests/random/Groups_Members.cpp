@@ -69,7 +69,7 @@ GroupChange deleteItem(const std::string& room, const std::string& name) {
         room, name, "deleted",
         [=](Room* changed, RoomItem*) {
             changed->eraseItem(name);
-            return true;
+            return changed->items.size() > changed->items.count(kOuterWall);
         },
         [](Site& site, const Room&, const Trf&, const Element* element) {
             deleteWithParts(site, *element);
@@ -117,7 +117,8 @@ GroupChange moveItem(const std::string& room, const std::string& name, const Mot
 GroupChange slideItem(const std::string& room, const std::string& name, double along) {
     const auto getWay = [=](const Room& in) {  // the same in all rooms, even if their outer walls run the other way
         const std::string wall = in.items.at(name).wall;
-        return along * (wall == kOuterWall ? XYZ(1, 0, 0) : in.items.at(wall).place.getX());
+        const XYZ x = in.items.at(wall).place.getX();
+        return wall == kOuterWall && x.x < 0 ? -along * x : along * x;
     };
     return changeItem(
         room, name, AString::format("slides by %g", along).c_str(),

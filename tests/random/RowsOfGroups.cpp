@@ -1,6 +1,9 @@
 // Rows of groups. The row places the groups, and their phase and design option follow the first one's unless they were
 // set on a single group. Members follow modifications of any group, and what one of them loses stays missing there
 // only.
+//
+// Some rows also repeat a wall. It belongs to the row itself or to a group of its own, and carries members of the
+// rooms. Such rooms lose nothing, and only the first one is changed.
 #include "Components.h"
 #include "Gathra/ElementGroup.h"
 #include "Groups.h"
@@ -11,6 +14,7 @@
 #include "Subjects.h"
 #include "TovelDB/Document/FormParamIds.h"
 #include "TovelDB/Helpers/GroupHelper.h"
+#include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/MovedTogether.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
 
@@ -39,6 +43,7 @@ struct RowState : GroupState {
     std::vector<Member> members;
     XYZ step;                // in plan
     bool isUpwards = false;  // one room on each storey; the step is null
+    bool isWallGrouped = false;
 
     bool setCount(size_t count, const std::string& name);
     void remove(size_t member);
@@ -46,6 +51,11 @@ struct RowState : GroupState {
     void setDistance(double distance);
     void moveFirst(const Trf& trf);
     void moveAll(const Trf& trf);
+    void slideGroups(double along);  // beside their outer walls
+    bool changeWalls(size_t member, const std::function<void(Room*)>& work);
+    bool hasWall(size_t member) const {
+        return member < members.size() && rooms.at(members[member].room).items.contains(kOuterWall);
+    }
     Trf getWayTo(const Member& member) const { return Trf::translation((member.number - members[0].number) * step); }
     bool isPossible() const;
     Findings expect() const;
@@ -118,6 +128,24 @@ void RowState::moveAll(const Trf& trf) {
     step = trf.mapVector(step);
 }
 
+void RowState::slideGroups(double along) {
+    for (auto& [name, room] : rooms)
+        for (auto& [item, placed] : room.items)
+            if (item != kOuterWall)
+                placed.place = Trf::translation(along * rooms.at(members[0].room).items.at(kOuterWall).place.getX()) *
+                               placed.place;
+}
+
+// Walls of the row follow the first one, and those in groups follow each other.
+bool RowState::changeWalls(size_t member, const std::function<void(Room*)>& work) {
+    if (!hasWall(member) || (member > 0 && !isWallGrouped))
+        return false;
+    for (auto& [name, room] : rooms)
+        if (room.items.contains(kOuterWall))
+            work(&room);
+    return true;
+}
+
 bool RowState::isPossible() const {
     return GroupState::isPossible() && std::ranges::all_of(rooms, [](const auto& room) {
                return room.second.storey + 1 < static_cast<int>(kLevels.size());
@@ -152,11 +180,11 @@ Findings look(const Site& site) {
     Findings found = GroupState::look(site);
     const auto* row = site.get<BaseArray>(kRow);
     for (const auto& [id, name] : GroupState::listNames(site))
-        if (const Element* element = site.doc->getElement(id); isRoomItem(*element))
+        if (const Element* element = site.doc->getElement(id); element && isRoomItem(*element))
             found.figures[nameOfSetting(name, Option)] = findSetting(site, *element, Option);
     for (int i = 0; row && i < row->getCount(); ++i)
         for (const auto& [name, id] : site.ids)
-            if (row->getMember(i).contains(id))
+            if (row->getMember(i)[0] == id)
                 for (const Setting setting : {Phase, Option})
                     found.figures[nameOfSetting(name, setting)] = findSetting(site, *site.doc->getElement(id), setting);
     return found;
@@ -166,8 +194,18 @@ Err noteMembers(Site& site, const RowState& state) {
     const auto* row = site.get<BaseArray>(kRow);
     if (!row || row->getCount() != static_cast<int>(state.members.size()))
         return Err_Failure;
-    for (int i = 0; i < row->getCount(); ++i)
-        site.noteId(state.members[i].room, row->getMember(i)[0]);
+    for (int i = 0; i < row->getCount(); ++i) {
+        const std::string& room = state.members[i].room;
+        site.noteId(room, row->getMember(i)[0]);
+        if (row->getMember(i).size() < 2)
+            continue;
+        const ElementId wall = row->getMember(i)[1];
+        if (const auto* group = site.doc->getElementAs<ElementGroup>(wall)) {
+            if (!group->getMembers().empty())
+                site.noteId(nameOfItem(room, kOuterWall), group->getMembers().begin()->second);
+        } else
+            site.noteId(nameOfItem(room, kOuterWall), wall);
+    }
     return Err_Success;
 }
 
@@ -175,7 +213,12 @@ void drawRow(Site& site, const RowState& state) {
     groupItems(site, "room 0");
     site.change([&] {
         site.get("room 0")->setPhaseCreated_(site.ids.at(nameOfValue(Phase, 0)));
-        site.note(kRow, BaseArray::create(site.doc.get(), {site.ids["room 0"]},
+        Arr<ElementId> repeated{site.ids["room 0"]};
+        if (const Element* wall = getItem(site, "room 0", kOuterWall))
+            repeated.push_back(state.isWallGrouped
+                                   ? ElementGroup::create(site.doc.get(), {wall->getId()}, "Wall")->getId()
+                                   : wall->getId());
+        site.note(kRow, BaseArray::create(site.doc.get(), repeated,
                                           Trf::translation(state.isUpwards ? XYZ(0, 0, kStorey) : state.step),
                                           static_cast<int>(state.members.size())));
         site.expect(noteMembers(site, state), "drawing the row");
@@ -224,8 +267,8 @@ Change remove(size_t member) {
             return true;
         },
         [=](Site& site, const BaseArray* row, const RowState&) {
-            site.doc->deleteElementsAndChildren(
-                withMembersOfGroups(site.doc.get(), {row->getMember(static_cast<int>(member))[0]}));
+            const Arr<ElementId>& deleted = row->getMember(static_cast<int>(member));
+            site.doc->deleteElementsAndChildren(withMembersOfGroups(site.doc.get(), {deleted.begin(), deleted.end()}));
             return Err_Success;
         });
 }
@@ -237,16 +280,76 @@ Change move(const Motion& motion, bool isWhole) {
                          return true;
                      },
                      [=](Site& site, const BaseArray* row, const RowState&) {
-                         return motion.apply(site.doc.get(), {isWhole ? row->getId() : row->getMember(0)[0]});
+                         const Arr<ElementId>& first = row->getMember(0);
+                         return motion.apply(site.doc.get(), isWhole
+                                                                 ? std::vector<ElementId>{row->getId()}
+                                                                 : std::vector<ElementId>(first.begin(), first.end()));
                      });
+}
+
+Change slideGroups(double along) {
+    return changeRow(
+        AString::format("first group slides by %g", along).c_str(),
+        [=](RowState* state) {
+            if (!state->hasWall(0))
+                return false;
+            state->slideGroups(along);
+            return true;
+        },
+        [=](Site& site, const BaseArray* row, const RowState& before) {
+            const Room& room = before.rooms.at(before.members[0].room);
+            const XYZ way = along * room.way.mapVector(room.items.at(kOuterWall).place.getX());
+            return transformElements(site.doc.get(), {row->getMember(0)[0]}, Trf::translation(way));
+        });
+}
+
+Change changeWall(size_t member, const std::string& what, const std::function<void(Room*)>& advance,
+                  const std::function<Err(Site&, const Trf& place, const RoomItem&, Element*)>& apply) {
+    return changeRow(
+        "wall of room " + std::to_string(member) + " " + what,
+        [=](RowState* state) { return state->changeWalls(member, advance); },
+        [=](Site& site, const BaseArray*, const RowState& before) {
+            const std::string& name = before.members[member].room;
+            Element* wall = getItem(site, name, kOuterWall);
+            const Room& room = before.rooms.at(name);
+            return wall
+                       ? site.changeInGroup(
+                             wall->getGroupId(),
+                             [&] { return apply(site, room.getPlace(before.levels), room.items.at(kOuterWall), wall); })
+                       : Err_NotFound;
+        });
+}
+
+Change moveWall(size_t member, const Motion& motion) {
+    return changeWall(
+        member, motion.getName(), [=](Room* room) { room->moveItem(kOuterWall, motion.getTransform()); },
+        [=](Site& site, const Trf& place, const RoomItem&, const Element* wall) {
+            return motion.within(place).apply(site.doc.get(), {wall->getId()});
+        });
+}
+
+Change changeWallType(size_t member) {
+    return changeWall(
+        member, "gets the other type",
+        [](Room* room) { room->setType(kOuterWall, 1 - room->items.at(kOuterWall).type); },
+        [](Site& site, const Trf&, const RoomItem& item, Element* wall) {
+            return setTypeOf(site, wall, item.kind, 1 - item.type);
+        });
+}
+
+Change setWallHeight(size_t member, double height) {
+    return changeWall(
+        member, AString::format("is %g high", height).c_str(),
+        [=](Room* room) { room->items.at(kOuterWall).value = height; },
+        [=](Site&, const Trf&, const RoomItem& item, Element* wall) { return setValueOf(wall, item.kind, height); });
 }
 
 Change set(size_t member, Setting setting, int value) {
     return changeRow(
         AString::format("%s of room %d is %d", kSettingNames[setting], static_cast<int>(member), value).c_str(),
         [=](RowState* state) {
-            if (member >= state->members.size())
-                return false;
+            if (member >= state->members.size() || state->hasWall(member))
+                return false;  // what is in a wall has its phase
             state->set(member, setting, value);
             return true;
         },
@@ -274,16 +377,24 @@ struct RowStory : RoomStory<RowState> {
     explicit RowStory(int seed) : RoomStory(seed) {
         start.levels = kLevels;
         start.rooms["room 0"] = {};
+        if (dice.flip()) {
+            RoomItem wall = rollItem(&dice, RoomItem::Wall, {0, -20, 0});
+            wall.length = kOuterLength;
+            start.rooms["room 0"].items[kOuterWall] = wall;
+            start.isWallGrouped = dice.flip();
+        }
         start.members = {{"room 0"}};
         start.isUpwards = dice.roll(3) == 0;
         start.step = start.isUpwards ? XYZ() : XYZ(kRowSpacing, 0, 0);
         start.setCount(2 + dice.roll(2), "room 1");
         now = start;
-        for (const size_t count = 1 + dice.roll(4); pieces.size() < count;)
+        const auto isWallUsed = [&] { return !now.hasWall(0) || !now.rooms["room 0"].listInserts(kOuterWall).empty(); };
+        for (const size_t count = 1 + dice.roll(4); pieces.size() < count || !isWallUsed();)
             addPiece();
-        begin = [](Site& site) {
+        begin = [state = start](Site& site) {
             openRooms(site);
             site.change([&] {
+                drawOuterWall(site, "room 0", state.rooms.at("room 0"), state.levels);
                 auto* set = Drawing(site.doc.get()).draw(new DesignOptionSet(site.doc.get(), "Layout"));
                 for (const int option : {1, 2})
                     site.note(nameOfValue(Option, option), set->addOption(nameOfValue(Option, option).c_str()));
@@ -298,11 +409,13 @@ struct RowStory : RoomStory<RowState> {
     }
 
     Change rollChange(const std::string& nextRoom) {
-        const size_t member = dice.flip() ? 0 : dice.roll(static_cast<int>(now.members.size()));
+        const size_t member = now.hasWall(0) || dice.flip() ? 0 : dice.roll(static_cast<int>(now.members.size()));
         const std::string& room = now.members[member].room;
         const std::string name = pickMember(now.rooms[room]);
         const int level = dice.roll(4);
-        const int kind = name.empty() ? 0 : dice.roll(24);
+        const int kind = name.empty() ? 0 : dice.roll(now.hasWall(0) ? 31 : 24);
+        if (kind == 4 && now.hasWall(0))
+            return rollChange(nextRoom);
         switch (kind) {
             case 12:
             case 13:
@@ -324,6 +437,17 @@ struct RowStory : RoomStory<RowState> {
                 return set(member, Option, member == 0 ? dice.roll(2) : 2);
             case 23:
                 return raise(level, 10 * level + 0.25 * (dice.roll(5) - 2));
+            case 24:
+                return slideGroups(0.5 * (dice.roll(7) - 3));
+            case 25:
+            case 26:
+            case 27:
+                return moveWall(member, {Motion::Moved, Motion::roll(&dice, 2).point});
+            case 28:
+            case 29:
+                return changeWallType(member);
+            case 30:
+                return setWallHeight(member, rollValue(&dice, RoomItem::Wall));
             default: {
                 const GroupChange change = rollItemChange(room, name, kind);
                 return {change.name, change.advance, change.apply};
