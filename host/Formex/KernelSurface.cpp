@@ -100,6 +100,18 @@ void KernelSurface::evaluate(UV uv, XYZOut point, XYZOut normal, XYZOut du, XYZO
     normal = m_isFlipped ? -n : n;
 }
 
+// The kernel's cones continue beyond their tips, where nothing of the face is.
+static double stayOnSideOfPoles(double v, const RevolvedParameters& revolved, const KernelSurface& surface) {
+    const Envelope& part = surface.getEnvelope();
+    if (part.isEmpty() || surface.getPeriodV() > 0)
+        return v;
+    const double middle = 0.5 * (part.getMin().v + part.getMax().v);
+    for (const double pole : revolved.findPoles())
+        if ((v - pole) * (middle - pole) < 0)
+            return pole;
+    return v;
+}
+
 Err KernelSurface::projectPntToSurf(const XYZ& point, UV* uv, double* distance, XYZOut projected) const {
     if (getKernelSurface().IsNull())
         return Err_Failure;
@@ -107,7 +119,7 @@ Err KernelSurface::projectPntToSurf(const XYZ& point, UV* uv, double* distance, 
         UV at;
         if (const RevolvedParameters revolved(getKernelSurface()); revolved.isFit()) {
             const gp_Pnt2d place = revolved.at(point);
-            at = {place.X(), place.Y()};
+            at = {place.X(), stayOnSideOfPoles(place.Y(), revolved, *this)};
         } else {
             GeomAPI_ProjectPointOnSurf projection(toPnt(point), getKernelSurface());
             if (!projection.NbPoints())

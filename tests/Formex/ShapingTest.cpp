@@ -304,6 +304,7 @@ TEST(Shaping, TheTopsOfDomesAndConesFaceUp) {
         for (int i = 0; i < solid.getNumFaces(); ++i)
             if (const Face* face = solid.getFace(i); !face->isPlanar()) {
                 EXPECT_LT(vecDist(face->getNormal({0, 0, 1}), {0, 0, 1}), 1e-6);
+                EXPECT_LT(vecDist(face->getNormal({0.0005, 0, 1}), {0, 0, 1}), 1e-3);  // slightly above the surface
             }
     }
 }
