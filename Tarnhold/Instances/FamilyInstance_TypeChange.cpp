@@ -145,7 +145,8 @@ void deleteValuesOfType(const FamilySymbol& type, const FamilyInstance& part, Fa
     values->deleteParamsIfPredicated([&](ElementId id) { return ofType.count(id) > 0; });
 }
 
-// The last type may have lacked the parameters, so that there were no values to transfer.
+// The last type may have lacked the parameters, so that there were no values to transfer. The bindings are lost if the
+// family that has the parameters is deleted meanwhile.
 void transferBindingsByName(const Family& family, FamilyInstance* part) {
     for (const ElementId id : PEP::listParametrizedPropIds(part))
         if (const ElementId other = findParamOfSameName(family, id); other.isValid())

@@ -176,6 +176,19 @@ TEST_F(CallbackTest, CallbackRunsIfTheOneThatReplacedItIsRolledBack) {
     EXPECT_EQ(numCallbacks, 1);
 }
 
+TEST_F(CallbackTest, MessageIsShownIfTheCallbackFailsAgainAfterARollback) {
+    const auto fail = [](ADocument*) { return Err_Failure; };
+    Transaction transaction({}, &doc, "test");
+    doc.postAfterExecutionCallback(Owner<AfterExecutionCallback>(new Callback(fail)), warningAbout(id));
+    {
+        Transaction inner({}, &doc, "inner");
+        element->setValue(1);
+        EarlierCalls::settleWithCallbacks(&doc);
+    }
+    EXPECT_EQ(transaction.commit(), 0);
+    EXPECT_EQ(numShown(), 1u);
+}
+
 TEST_F(CallbackTest, FailureIsShownIfTheChangeThatResolvedItIsRolledBack) {
     commitAfterRollback([&] {
         element->change();

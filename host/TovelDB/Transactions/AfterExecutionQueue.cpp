@@ -211,8 +211,14 @@ Err AfterExecutionQueue::run(Posted& posted) {
 
 Err AfterExecutionQueue::ended(Posted& posted, Err result) {
     if (result != Err_Success && posted.failure && !isAboutGoneElements(*posted.failure))
-        m_doc->postFailure(std::move(posted.failure));
+        posted.failureKey = m_doc->getFailures()->post(std::move(posted.failure));
     return result;
+}
+
+void AfterExecutionQueue::returnFailure(int key, Owner<FailureMessage> failure) {
+    const auto isOwner = [key](const Finished& one) { return one.posted.failureKey == key; };
+    if (const auto found = std::ranges::find_if(m_finished, isOwner); found != m_finished.end())
+        found->posted.failure = std::move(failure);
 }
 
 bool AfterExecutionQueue::isAboutGoneElements(const FailureMessage& failure) const {

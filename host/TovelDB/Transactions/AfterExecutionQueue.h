@@ -35,6 +35,8 @@ public:
     // Call this after a transaction was rolled back. Drops the callbacks that it posted, and restores earlier ones that
     // ran or were replaced during it. `numPosted` is the number posted before it, and `transaction` its stamp.
     void rollBackTo(long numPosted, long transaction);
+    // Call this before that with every message that the rollback drops: the callback that has failed may run again.
+    void returnFailure(int key, Owner<FailureMessage> failure);
     void clearFinished() { m_finished.clear(), m_replaced.clear(); }  // call this when nothing can be rolled back
     AString getWaitingNames() const;
     void clear();
@@ -44,6 +46,7 @@ private:
         long number;                             // sequence number
         Owner<AfterExecutionCallback> callback;  // null if it was replaced
         Owner<FailureMessage> failure;           // posted if the callback returns an error
+        int failureKey = 0;                      // once it has been posted
     };
     struct Finished {
         Posted posted;

@@ -2,6 +2,7 @@
 
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Transactions/ADocWarnings.h"
+#include "TovelDB/Transactions/AfterExecutionQueue.h"
 #include "TovelDB/Transactions/DocTransactions.h"
 #include "TovelDB/Transactions/FailureResolution.h"
 #include "TovelDB/Transactions/IFailuresPreprocessor.h"
@@ -118,6 +119,8 @@ void DocFailures::dropForRollBack(IFailuresPreprocessor* preprocessor, int lastO
     while (!m_waiting.empty() && m_waiting.begin()->first <= lastOuterKey)
         outer.insert(m_waiting.extract(m_waiting.begin()));
     ask(preprocessor);
+    for (auto& [key, dropped] : m_waiting)
+        m_doc->getAfterExecutionQueue().returnFailure(key, std::move(dropped.message));
     m_waiting = std::move(outer);
     const long transaction = m_doc->getTransactions().getInnermostStamp();
     for (; !m_withdrawn.empty() && m_withdrawn.back().until >= transaction; m_withdrawn.pop_back())
