@@ -7,20 +7,11 @@
 #include "Kernova/Datums/WorkPlaneInterface.h"
 #include "Kernova/FamilyContent/SilentFamilyHelper.h"
 #include "Kernova/Instances/TwinCarriers.h"
-#include "Ostrel/ADDTable.h"
 #include "Ostrel/MakeOnce.h"
-#include "Ostrel/ObjectText.h"
-#include "Ostrel/TemporaryValueSetter.h"
 #include "TovelDB/Copying/ElementTwins.h"
-#include "TovelDB/Copying/RegisterCopyRepair.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ElementTable.h"
-#include "TovelDB/Families/FamilyBase.h"
-#include "TovelDB/Files/LinkRings.h"
-#include "TovelDB/Files/MissingElements.h"
-#include "TovelDB/Files/RegisterLoadRepair.h"
-#include "TovelDB/Files/Upgrade.h"
 #include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MovedTogether.h"
@@ -36,7 +27,6 @@
 #include "TovelDB/Regeneration/OwnRegeneration.h"
 #include "TovelDB/Regeneration/RegenDependencyIndex.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
-#include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/Refusal.h"
@@ -44,26 +34,6 @@
 
 #include <algorithm>
 #include <cmath>
-
-namespace {
-
-// Earlier versions left windows in their wall when their group was moved off it, and kept them as members.
-struct OldFields {
-    kvo::Map<ElementId, std::pair<ElementId, Trf>> m_missedWays;  // by window, with its wall
-    static void noteWindows(ElementGroup&, const decltype(m_missedWays)& missed, const ClassUpgradeContext& context) {
-        if (context.getDocument())
-            getUpgradeNotes<OldFields>(context.getDocument()).m_missedWays.insert(missed.begin(), missed.end());
-    }
-};
-
-}  // namespace
-
-A_CLASS_DEF(GroupType, ElementType, A_CREATE)
-A_FIELDS(GroupType, 2, A_F(m_nextIndex), A_F(m_state),
-         A_UPGRADER(2, [](GroupType& type, const ClassUpgradeContext&) { type.m_state = GUIDvalue::createNew(); }))
-A_CLASS_DEF(ElementGroup, Element, A_CREATE)
-A_FIELDS(ElementGroup, 1, A_F(m_members), A_F(m_drawn), A_F(m_lost), A_F(m_trf), A_F(m_levels), A_F(m_aboveLevels),
-         A_F(m_emptiedLevelId), A_F(m_lastMembers), A_RETIRED(OldFields, m_missedWays, OldFields::noteWindows))
 
 int GroupType::takeNextIndex() {
     preTouch();
@@ -129,9 +99,11 @@ public:
     using PasteHelper::PasteHelper;
     Err updateAfterPasteInto(ADocument*, const kvo::Set<ElementId>&, const kvo::Set<ElementId>&,
                              UpdateAfterPasteArgs* args) override {
+        auto* group = static_cast<ElementGroup*>(getElement());
         const Element* original = args->m_cutting->getCopy(args->m_originalId);
         if (const auto* type = asKindOf<const GroupType>(args->m_cutting->getCopy(original->getTypeId())))
-            static_cast<ElementGroup*>(getElement())->keepTypeAsCopied(*type);
+            group->keepTypeAsCopied(*type);
+        group->forgetLevels();
         return Err_Success;
     }
 };
@@ -150,7 +122,7 @@ public:
 // ---- Creating groups ----------------------------------------------------------------------------------------------
 
 ElementGroup::ElementGroup() = default;
-ElementGroup::ElementGroup(ADocument* doc, ElementId typeId, const Trf& trf) : Element(doc), m_trf(trf) {
+ElementGroup::ElementGroup(ADocument* doc, ElementId typeId) : Element(doc) {
     changeTypeIdInternal(typeId, nullptr, false);
 }
 ElementGroup::~ElementGroup() = default;
@@ -196,9 +168,10 @@ ElementGroup* ElementGroup::create(ADocument* doc, const Arr<ElementId>& ids, co
         return nullptr;
     auto* type = new GroupType(doc, name);
     doc->addSymbol(type, ElementId());
-    auto* group = new ElementGroup(doc, type->getId(), Trf());
+    auto* group = new ElementGroup(doc, type->getId());
     doc->addElement(group);
     group->addWithDependents(withInserts(*doc, ids), {});
+    group->noteLevels();
     const ElementId option = doc->getElement(ids[0])->getDesignOptionId();
     if (option != group->getDesignOptionId() &&  // otherwise windows would leave the option of their wall
         std::all_of(ids.begin(), ids.end(),
@@ -244,7 +217,7 @@ bool ElementGroup::takeIn(ElementId id) {
 
 // Planes move with their group and are deleted with it. Other elements on them, for instance signs that were added to a
 // wall of the group, continue on a plane of their own.
-static void leavePlaneToMembers(ADocument* doc, ElementId planeId, const kvo::Set<ElementId>& members) {
+void leavePlaneToMembers(ADocument* doc, ElementId planeId, const kvo::Set<ElementId>& members) {
     const auto* plane = doc->getElementAs<SketchPlane>(planeId);
     if (!plane || plane->getSketchId_().isValid())
         return;
@@ -256,16 +229,6 @@ static void leavePlaneToMembers(ADocument* doc, ElementId planeId, const kvo::Se
         WorkPlaneInterface::setWorkPlaneParam(user, doc, chooseSketchPlane(doc, 1, ElementId(), own, true, user));
     }
 }
-
-static void leavePlanesToMembers(ADocument& doc) {
-    for (const ElementId id : doc.getElementTable().getIds(ElementGroup::s_GetARunTimeClass())) {
-        const kvo::Set<ElementId> members = withMembersOfGroups(&doc, {id});
-        for (const auto& [index, member] : doc.getElementAs<ElementGroup>(id)->getMembers())
-            leavePlaneToMembers(&doc, member, members);
-    }
-}
-static const Upgrade kOwnPlanes("leavePlanesOfGroupsToMembers", ReleaseVersion::Release11,
-                                "489ed4e9-4dbb-49bc-a533-de63ea4f5f20", leavePlanesToMembers);
 
 // Adds the elements, and everything that belongs to them or to existing members, such as the sketch of a floor, new
 // supports of a lengthened handrail, or panels next to a new grid line. These move with their owners. True if there are
@@ -335,17 +298,17 @@ bool ElementGroup::forgetMember(ElementId id) {
 ElementGroup* ElementGroup::place(const Trf& trf) {
     ADocument* doc = getDocument();
     const EarlierCalls::Whole call(doc);
-    if (!isUsablePlacement(trf * m_trf))
+    if (!isUsablePlacement(trf * m_place))
         return nullptr;
     noteLevels();
     ElementGroup* group = nullptr;
     const Err err = tryOrRefuse(doc, [&] {
-        group = new ElementGroup(doc, getTypeId(), trf * m_trf);
+        group = new ElementGroup(doc, getTypeId());
         doc->addElement(group);
         group->m_lost = m_lost;
         group->m_levels = m_levels;
-        group->m_aboveLevels = m_aboveLevels;
-        group->changeLevels(findStoreyAbove(*doc, getLevelId(), trf.getOrigin().z), trf.getOrigin().z);
+        group->m_levelId = m_levelId;
+        group->setPlaceOnStorey(trf * getPlace(), findStoreyAbove(*doc, m_levelId, trf.getOrigin().z));
         takePhasesOf(group, *this);
         if (const DesignOptionMgr* options = DesignOptionMgr::get(doc))
             options->takeIn(group);
@@ -403,63 +366,6 @@ void ElementGroup::keepLost(const Element& former, Element* copy, const kvo::Set
     std::erase_if(group->m_drawn, [&](int index) { return !group->m_members.count(index); });
 }
 
-// In a damaged file, groups may contain each other. Removes one of them from the cycle.
-static bool repairNesting(ADocument* doc) {
-    kvo::Map<ElementId, ElementId> outer;
-    for (ElemIter it(*doc, ElementGroup::s_GetARunTimeClass()); !it.isDone(); it.increment())
-        if (const ElementId id = it.getElement()->getGroupId(); id.isValid())
-            outer[it.elementId()] = id;
-    const auto cut = [&](ElementId id) {
-        if (auto* around = doc->getElementAs<ElementGroup>(outer[id]))
-            around->forgetMember(id);
-        doc->getElement(id)->setGroupId(ElementId());
-    };
-    return cutLinkRings(outer, cut, "groups that contain each other");
-}
-static const RegisterLoadRepair kRepairNesting(repairNesting);
-
-static bool forgetMissingMembers(ADocument* doc) {
-    return forgetMissingElements(doc, ElementGroup::s_GetARunTimeClass(), "groups");
-}
-static const RegisterLoadRepair kForgetMissingMembers(forgetMissingMembers);
-
-void ElementGroup::noteLostMembers(ADocument* doc) {
-    kvo::Map<ElementId, kvo::Set<int>> ofTypes;
-    for (ElemIter it(*doc, s_GetARunTimeClass()); !it.isDone(); it.increment()) {
-        const auto* group = static_cast<const ElementGroup*>(it.getElement());
-        ofTypes[group->getTypeId()].insert(group->m_drawn.begin(), group->m_drawn.end());
-    }
-    for (ElemIter it(*doc, s_GetARunTimeClass()); !it.isDone(); it.increment()) {
-        auto* group = static_cast<ElementGroup*>(it.getElement());
-        if (group->isInAFamily() || group->m_members.empty())
-            continue;
-        for (const int index : ofTypes[group->getTypeId()])  // the last ones may have been added to an open group
-            if (!group->m_members.count(index) && index < group->m_members.rbegin()->first) {
-                group->preTouch();
-                group->m_lost.insert(index);
-            }
-    }
-}
-static const Upgrade kLostMembers("noteLostMembersOfGroups", ReleaseVersion::Release11,
-                                  "666c05ca-ab5c-4508-8fe8-58cbf32a2b5b",
-                                  [](ADocument& doc) { ElementGroup::noteLostMembers(&doc); });
-
-// They stay in their wall, and the group can be moved back without them.
-void ElementGroup::leaveOutWindows(ADocument* doc) {
-    for (const auto& [id, missed] : getUpgradeNotes<OldFields>(doc).m_missedWays) {
-        const Element* window = doc->getElement(id);
-        auto* group = window ? doc->getElementAs<ElementGroup>(window->getGroupId()) : nullptr;
-        if (!group || findHost(*doc, window) != missed.first)
-            continue;
-        const TemporaryValueSetter2 opened(group, &ElementGroup::m_isUpdating, true);
-        group->m_lost.insert(group->getGroupHelper()->getMemberIndex(id));
-        group->removeMember(id);
-    }
-}
-static const Upgrade kLeftBehind("leaveWindowsOutOfGroupsMovedOffTheirWall", ReleaseVersion::Release11,
-                                 "b4d092c3-e9de-4339-ab0a-4db8a64f61bd",
-                                 [](ADocument& doc) { ElementGroup::leaveOutWindows(&doc); });
-
 PartitionHelper* ElementGroup::getPartitionHelper() {
     return makeOnce<ElementGroupPartitionHelper>(m_oPartitionHelper, this);
 }
@@ -489,13 +395,12 @@ FamilyHelper* ElementGroup::getFamilyHelper() { return SilentFamilyHelper::get()
 const FamilyHelper* ElementGroup::getFamilyHelper() const { return SilentFamilyHelper::get(); }
 
 // The group is notified when members are deleted. If the group is deleted, its members remain. It must be deleted with
-// its level, otherwise the next change of another group would recreate its members.
+// its level, otherwise the next change of another group could add members there.
 void ElementGroup::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
                                       DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
     parents->insert(getTypeId());
-    const ElementId levelId = findLevelOfMembers();
-    parents->insert(levelId.isValid() ? levelId : m_emptiedLevelId);
-    parents->erase(ElementId());
+    if (m_levelId.isValid())
+        parents->insert(m_levelId);
     for (const auto& [index, id] : m_members)
         if (referenced)
             referenced->insert(id);
@@ -505,7 +410,6 @@ void ElementGroup::addDeletionParents(DeletionParentsArgs* args, kvo::Set<Elemen
 void ElementGroup::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
                                      ADocument* doc) {
     const kvo::Map<int, ElementId> members = m_members;
-    const ElementId levelId = getLevelId(), ofMembers = findLevelOfMembers();
     Arr<ElementId> deleted;
     for (const auto& [index, id] : members)
         if (isDeleted(id)) {
@@ -521,8 +425,9 @@ void ElementGroup::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Clo
     for (const auto& [index, id] : m_members)
         if (left.count(id) && !doc->getElementAs<SketchPlane>(id) && !doc->getElementAs<DatumPlane>(id))
             m_drawn.insert(index);
-    if (m_members.size() < members.size() && !findLevelOfMembers().isValid() &&
-        (ofMembers.isValid() || m_drawn.empty()))  // the remaining members may have found other levels
-        m_emptiedLevelId = levelId;
+    if (m_levelId.isValid() && isDeleted(m_levelId)) {  // in a copy that is pasted without it
+        preTouch();
+        m_levelId = ElementId();
+    }
     Element::updateForDeletion(args, isDeleted, doc);
 }

@@ -12,8 +12,8 @@
 // Members of an inner group are changed by modifying that one; the outer group only repeats where it is.
 //
 // Each group keeps
-// - its place: `m_trf`, and the levels that correspond to those of the other groups (`m_levels`). Groups rise with
-//   their levels;
+// - its place: its level, its position measured from there (`m_place`), and the levels that correspond to those of the
+//   other groups (`m_levels`);
 // - the members that it has lost by itself, for instance with their wall (`m_lost`). They stay missing here, and stay
 //   in the others;
 // - hosts outside the group, such as the wall of a window that was grouped without it. If the original is moved to
@@ -66,10 +66,7 @@ public:
     // Places another group of the type, transformed relative to this one. Null if the members can't be copied.
     ElementGroup* place(const Trf& trf);
 
-    // The transform from the first group of the type to this one, ignoring later changes of level heights.
-    const Trf& getTrf() const { return m_trf; }
-    // The transform from another group of the type. It may have changed since they were placed, because their levels
-    // have other heights.
+    // The transform from another group of the type. It changes when their levels get other heights.
     StoreyTransform getWayFrom(const ElementGroup& source) const;
     const kvo::Map<int, ElementId>& getMembers() const { return m_members; }
     Arr<ElementGroup*> findGroupsOfType() const;  // all groups of the same type, including this one
@@ -108,10 +105,6 @@ public:
     // The members of another group of the type that this one has lost, with everything that depends on them.
     kvo::Set<ElementId> listLost(const ElementGroup& other) const;
     static void keepLost(const Element& former, Element* copy, const kvo::Set<ElementId>& twins);
-    static void forgetLevelsOfCopies(ADocument* doc, const kvo::Set<ElementId>& newCopies, const kvo::Set<ElementId>&);
-    // Upgrades
-    static void noteLostMembers(ADocument* doc);  // older versions gave them back with the next modification
-    static void leaveOutWindows(ADocument* doc);
 
     // Element
     FamilyHelper* getFamilyHelper() override;
@@ -137,11 +130,12 @@ protected:
     // Err_InvalidInput if the group has members, because those of another type have other positions.
     Err changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool resetDoorFlip) override;
     ElementGroup();
-    ElementGroup(ADocument* doc, ElementId typeId, const Trf& trf);
+    ElementGroup(ADocument* doc, ElementId typeId);
     void fieldsReplaced_() override;
 
 private:
     friend class GroupUpdate;
+    friend struct GroupUpgrades;
     // The state before a modification, which may consist of several transactions: of the outermost group and everything
     // in it, because the modification may also affect walls around this group.
     struct FormerState {
@@ -161,10 +155,12 @@ private:
     Err repeatIn(const Arr<ElementGroup*>& groups, const FormerState* modification);
     kvo::Map<ElementId, ElementId> findTwins(const ElementGroup& source) const;
     kvo::Map<ElementId, ElementId> findTwinsAround(const ElementGroup& source) const;
-    ElementId findLevelOfMembers() const;
-    ElementId getLevelId() const;
+    Trf getPlace() const;  // `m_place` at the height of the level
+    void setPlace(const Trf& place, ElementId levelId);
+    void setPlaceOnStorey(const Trf& place, const kvo::Map<ElementId, ElementId>& there);
+    ElementId findLevel() const;
+    void takeLevelOfMembers();
     void noteLevels();
-    void changeLevels(const kvo::Map<ElementId, ElementId>& there, double rise);
     Err transformOnMovedLevels(const Trf& trf, const MovePickPredicate& moved, const kvo::Set<ElementId>& allMoved,
                                kvo::Set<ElementId>* ids);
     bool addWithDependents(const Arr<ElementId>& ids, kvo::Set<ElementId> known);
@@ -172,12 +168,11 @@ private:
     kvo::Map<int, ElementId> m_members;  // by index
     kvo::Set<int> m_drawn;               // members whose movement also moves the others
     kvo::Set<int> m_lost;  // deleted in this group only, for instance with their wall; they stay missing here
-    Trf m_trf;
+    ElementId m_levelId;   // the group rises with it; -1 in families, and if the members have no level
+    Trf m_place;           // from the first group of the type to this one, both without the height of their levels
     // For each level of the first group, the one that corresponded to it when this group was placed, whatever its
     // height is now. These are plain numbers, because pasted groups begin without.
     kvo::Map<int, int> m_levels;
-    double m_aboveLevels = 0.0;      // the part of the vertical offset that isn't caused by levels
-    ElementId m_emptiedLevelId;      // level of the members when the last one was deleted
     std::int64_t m_lastMembers = 0;  // checksum of the members when the others were last updated
     mutable Owner<GroupHelper> m_oGroupHelper;
 

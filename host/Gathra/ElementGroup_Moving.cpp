@@ -23,7 +23,6 @@
 #include "TovelDB/Helpers/MovedTogether.h"
 #include "TovelDB/Helpers/Placement.h"
 #include "TovelDB/Pasting/FindNewHostArgs.h"
-#include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Transactions/CallbackBeforeNextCall.h"
 #include "Wallix/InsertHosts.h"
 #include "Wallix/SketchedHost.h"
@@ -97,18 +96,21 @@ static Err mirrorOtherInserts(const ElementGroup& group, const kvo::Set<ElementI
 }
 
 Err ElementGroup::transformGroup(const Trf& trf, Arr<Atom>* atoms, const MovePickPredicate* moved) {
-    if (!isUsablePlacement(trf * m_trf))
+    if (!isUsablePlacement(trf * m_place))
         return Err_InvalidInput;
     kvo::Set<ElementId> ids = getMoved();
     if (atoms)
         return transformTwins(getDocument(), ids, trf, atoms);
     preTouch();
     const TemporaryValueSetter2 opened(this, &ElementGroup::m_isUpdating, true);
-    const ElementId level = getLevelId();  // which may rise with the group
-    const double rise = moved && moved->isMoved(level) ? 0.0 : trf.getOrigin().z;
-    const LevelPartners there =
-        std::abs(rise) > kVecTolerance ? findStoreyAbove(*getDocument(), level, rise) : LevelPartners();
-    m_trf = trf * m_trf;
+    if (m_levels.empty())  // it was pasted, perhaps on another storey
+        takeLevelOfMembers();
+    const XYZ rise(0.0, 0.0, trf.getOrigin().z);
+    const bool isLifted = moved && moved->isMoved(m_levelId);  // by its level
+    const LevelPartners there = isLifted || std::abs(rise.z) <= kVecTolerance
+                                    ? LevelPartners()
+                                    : findStoreyAbove(*getDocument(), m_levelId, rise.z);
+    setPlaceOnStorey(isLifted ? trf * Trf::translation(-rise) * getPlace() : trf * getPlace(), there);
     CarriedMembers carried;
     kvo::Set<ElementId> all = ids, staying;
     if (moved) {
@@ -131,8 +133,6 @@ Err ElementGroup::transformGroup(const Trf& trf, Arr<Atom>* atoms, const MovePic
     }
     if (const Err err = transformToStorey(getDocument(), ids, {trf, trf.getOrigin().z, there}, all))
         return err;
-    if (std::abs(rise) > kVecTolerance)
-        changeLevels(there, rise);
     return FindHosts(carried, trf, false)(getDocument());
 }
 
@@ -213,57 +213,80 @@ bool ElementGroup::dependsOn(const kvo::Set<ElementId>& moved) const {
 
 // Otherwise members would return to their old position when another group of the type is changed.
 bool ElementGroup::followCarriers(const kvo::Set<ElementId>& moved, const Trf& trf) {
-    bool isAnyByItself = false;
-    for (const ElementId id : getMoved()) {
+    for (const ElementId id : getMoved())
         if (auto* inner = getDocument()->getElementAs<ElementGroup>(id))
             inner->followCarriers(moved, trf);
-        isAnyByItself |= moved.count(id) != 0;
-    }
+    const kvo::Set<ElementId> all = withMembersOfGroups(getDocument(), {getId()});
+    const bool isAnyByItself = std::ranges::any_of(moved, [&](ElementId id) { return all.count(id) != 0; });
     if (isAnyByItself || !dependsOn(moved))
         return false;
-    preTouch();
     const bool isUpright = vecAlmostEqual(trf.getZ(), {0.0, 0.0, 1.0});  // heights are determined by faces and levels
-    m_trf = (isUpright ? Trf::translation({0.0, 0.0, -trf.getOrigin().z}) * trf : trf) * m_trf;
+    setPlace((isUpright ? Trf::translation({0.0, 0.0, -trf.getOrigin().z}) * trf : trf) * getPlace(), m_levelId);
     return true;
 }
 
 // ---- Levels -------------------------------------------------------------------------------------------------------
 
-// That of the first member that was drawn on a level outside the group.
-ElementId ElementGroup::findLevelOfMembers() const {
-    for (const auto& [index, id] : m_members)
-        if (const Element* member = getDocument()->getElement(id))
-            if (const ElementId level = getOwnLevelId(*member);
-                getDocument()->getElementAs<Level>(level) && getGroupHelper()->getMemberIndex(level) < 0)
-                return level;
-    return ElementId();
+static Trf getRiseOf(const ADocument& doc, ElementId levelId) {
+    const auto* level = doc.getElementAs<Level>(levelId);
+    return Trf::translation({0.0, 0.0, level ? level->getElevation() : 0.0});
 }
 
-// Members may also be in inner groups, have found their level automatically, or be hosted on it.
-ElementId ElementGroup::getLevelId() const {
+Trf ElementGroup::getPlace() const { return getRiseOf(*getDocument(), m_levelId) * m_place; }
+
+void ElementGroup::setPlace(const Trf& place, ElementId levelId) {
+    preTouch();
+    m_levelId = levelId;
+    m_place = getRiseOf(*getDocument(), levelId).invert() * place;
+}
+
+// The group is at the same height above it as above its former level.
+void ElementGroup::takeLevelOfMembers() {
+    preTouch();
+    if (const ElementId level = findLevel(); level.isValid())
+        m_levelId = level;
+}
+
+// Without a storey there, the group stays on its levels.
+void ElementGroup::setPlaceOnStorey(const Trf& place, const LevelPartners& there) {
+    const auto getLevelThere = [&](ElementId level) {
+        const ElementId* other = kvo::find(there, level);
+        return other ? *other : ElementId();
+    };
+    if (!there.empty())
+        for (auto& [original, level] : m_levels)
+            level = getLevelThere(ElementId(level)).getInt();
+    setPlace(place, there.empty() ? m_levelId : getLevelThere(m_levelId));
+}
+
+// That of the first member with a level outside the group. Members may have found it automatically, or be hosted on it.
+ElementId ElementGroup::findLevel() const {
     const ADocument* doc = getDocument();
-    if (const ElementId level = findLevelOfMembers(); level.isValid())
-        return level;
     for (const auto& [index, id] : m_members)
-        if (const Element* member = doc->getElement(id)) {
+        if (const Element* member = isInAFamily() ? nullptr : doc->getElement(id)) {
             const auto* inner = asKindOf<ElementGroup>(member);
             const Element* host = doc->getElement(findHost(*doc, member));
-            for (const ElementId level : {inner ? inner->getLevelId() : getBaseLevelId(*member),
+            for (const ElementId level : {inner ? inner->findLevel() : getBaseLevelId(*member),
                                           LevelTie::getLevelId(member), host ? getStoreyId(*host) : ElementId()})
                 if (doc->getElementAs<Level>(level) && getGroupHelper()->getMemberIndex(level) < 0)
                     return level;
         }
-    return m_emptiedLevelId;
+    return ElementId();
 }
 
 // Stores which levels of this type's groups correspond, before one of them is changed or placed again. Afterwards they
-// correspond wherever they are. Groups that were pasted or are from older versions have the levels of their members.
+// correspond wherever they are. New and pasted groups have the levels of their members.
 void ElementGroup::noteLevels() {
     if (isInAFamily())
         return;
     const Arr<ElementGroup*> groups = findGroupsOfType();
     const auto known = std::ranges::find_if(groups, [](const auto* group) { return !group->m_levels.empty(); });
     ElementGroup* first = known == groups.end() ? this : *known;
+    for (ElementGroup* group : groups)
+        if (group->m_levels.empty())
+            group->takeLevelOfMembers();
+        else if (!group->m_levelId.isValid())  // its first members may have had none
+            group->setPlace(group->getPlace(), group->findLevel());
     if (std::ranges::all_of(first->m_levels, [](const auto& pair) { return pair.first == pair.second; })) {
         first->preTouch();
         for (const ElementId id : getDocument()->getElementTable().getIds(Level::s_GetARunTimeClass()))
@@ -273,9 +296,8 @@ void ElementGroup::noteLevels() {
     for (ElementGroup* group : groups) {
         if (!group->m_levels.empty())
             continue;
-        group->preTouch();
         LevelPartners partners = findLevelPartners(*getDocument(), group->findTwins(*first), {});
-        partners.emplace(first->getLevelId(), group->getLevelId());
+        partners.emplace(first->m_levelId, group->m_levelId);
         for (const auto& [original, level] : first->m_levels)
             if (const ElementId* own = kvo::find(partners, ElementId(level)))
                 group->m_levels[original] = own->getInt();
@@ -284,35 +306,14 @@ void ElementGroup::noteLevels() {
 
 StoreyTransform ElementGroup::getWayFrom(const ElementGroup& source) const {
     const ADocument& doc = *getDocument();
-    StoreyTransform way{m_trf * source.m_trf.invert()};
+    StoreyTransform way{getPlace() * source.getPlace().invert()};
     for (const auto& [original, level] : source.m_levels)
         if (const int* own = kvo::find(m_levels, original);
             own && doc.getElementAs<Level>(ElementId(*own)) && doc.getElementAs<Level>(ElementId(level)))
             way.partners[ElementId(level)] = ElementId(*own);
     way.rise = way.trf.getOrigin().z;
-    way.aboveLevels = m_aboveLevels - source.m_aboveLevels;
-    if (way.partners.empty() || !vecAlmostEqual(way.trf.getZ(), {0.0, 0.0, 1.0}))
-        return way;
-    const ElementId level = source.getLevelId(), *own = kvo::find(way.partners, level);
-    XYZ origin = way.trf.getOrigin();
-    origin.z = (own ? getRise(doc, level, *own) : getRise(doc, way.partners)) + way.aboveLevels;
-    way.trf.setOrigin(origin);
+    way.aboveLevels = way.rise - getRise(doc, source.m_levelId, m_levelId);
     return way;
-}
-
-// Without a storey that is higher by `rise`, the group stays on its levels.
-void ElementGroup::changeLevels(const LevelPartners& there, double rise) {
-    if (there.empty()) {
-        m_aboveLevels += rise;
-        return;
-    }
-    const auto getLevelThere = [&](ElementId level) {
-        const ElementId* other = kvo::find(there, level);
-        return other ? *other : ElementId();
-    };
-    for (auto& [original, level] : m_levels)
-        level = getLevelThere(ElementId(level)).getInt();
-    m_emptiedLevelId = getLevelThere(m_emptiedLevelId);
 }
 
 void ElementGroup::takeLevelsOf(ElementGroup* original) {
@@ -321,10 +322,4 @@ void ElementGroup::takeLevelsOf(ElementGroup* original) {
     m_levels = original->m_levels;
 }
 
-void ElementGroup::forgetLevelsOfCopies(ADocument* doc, const kvo::Set<ElementId>& newCopies,
-                                        const kvo::Set<ElementId>&) {
-    for (const ElementId id : newCopies)
-        if (auto* group = doc->getElementAs<ElementGroup>(id))
-            group->forgetLevels();
-}
-static const RegisterCopyRepair kRepair(nullptr, nullptr, ElementGroup::keepLost, ElementGroup::forgetLevelsOfCopies);
+static const RegisterCopyRepair kRepair(nullptr, nullptr, ElementGroup::keepLost);

@@ -1,7 +1,6 @@
 #include "Gathra/GroupUpdate.h"
 
 #include "Gathra/ElementGroup.h"
-#include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/LevelTie.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Datums/WorkPlaneInterface.h"
@@ -49,8 +48,6 @@ protected:
     Err takeOver() override;
 
 private:
-    const ElementGroup* findFormerGroup(ElementId id) const;
-    void followLevels();
     void findLostMembers();
     void findMembersWithoutOriginal();
     void findStayingMembers(const TwinIds& common);
@@ -66,11 +63,6 @@ private:
     kvo::Set<ElementId> m_gone;    // members without original
     kvo::Set<ElementId> m_before;  // members before the update, also those of inner groups
 };
-
-const ElementGroup* GroupUpdate::findFormerGroup(ElementId id) const {
-    const Element* const* group = kvo::find(m_former, id);
-    return group ? asKindOf<const ElementGroup>(*group) : nullptr;
-}
 
 ElementId getWorkPlaneId(const Element* element) {
     ElementId plane;
@@ -99,7 +91,6 @@ ElementId findHeightParam(const Element& element, double* height) {
 Err GroupUpdate::run() {
     const TemporaryValueSetter2 opened(m_group, &ElementGroup::m_isUpdating, true);
     m_group->preTouch();
-    followLevels();
     m_way = m_group->getWayFrom(m_source);
     findLostMembers();
     findMembersWithoutOriginal();
@@ -161,18 +152,20 @@ TwinIds GroupUpdate::listPlaced() const {
     return twins;
 }
 
-// Repeats how inner groups were moved. Their members are then updated like all others, because they may be in or on
-// members of this group. In families, inner groups may already match a later state than the former one.
+// Inner groups are where the originals are in theirs. Their members are then updated like all others, because they may
+// be in or on members of this group.
 Err GroupUpdate::moveInnerGroups() {
-    const ElementGroup* formerSource = m_group->getFamilyId().isValid() ? nullptr : findFormerGroup(m_source.getId());
     for (const auto& [original, id] : m_group->findTwins(m_source)) {
         const auto* inner = m_doc->getElementAs<ElementGroup>(original);
         auto* twin = m_doc->getElementAs<ElementGroup>(id);
         if (!inner || !twin)
             continue;
-        const ElementGroup* before = formerSource ? findFormerGroup(original) : nullptr;
-        const Trf place = before ? m_group->m_trf * formerSource->m_trf.invert() * before->m_trf : twin->m_trf;
-        const Trf way = m_group->m_trf * m_source.m_trf.invert() * inner->m_trf * place.invert();
+        Trf toTwin = m_way.trf;  // may be on another storey than the rest, which has risen differently
+        if (const ElementId* level = kvo::find(m_way.partners, inner->m_levelId);
+            level && vecAlmostEqual(toTwin.getZ(), {0.0, 0.0, 1.0}))
+            toTwin.setOrigin({toTwin.getOrigin().x, toTwin.getOrigin().y,
+                              getRise(*m_doc, inner->m_levelId, *level) + m_way.aboveLevels});
+        const Trf way = toTwin * inner->getPlace() * twin->getPlace().invert();
         // If it stays, its signs must follow their wall, which may get thicker.
         if (const Err err = way.isIdentity() ? Err_Success : twin->transformGroup(way, nullptr))
             return err;
@@ -257,27 +250,6 @@ void GroupUpdate::settleNewMembers() {
         if (member->getDemolishedPhaseId() == m_source.getDemolishedPhaseId() &&
             member->getDemolishedPhaseId() != demolished)
             member->setPhaseDemolished_(demolished);
-    }
-}
-
-// ---- Levels -------------------------------------------------------------------------------------------------------
-
-// The height of a tilted group, such as a sign rotated on its wall, isn't measured from a level. If levels have risen
-// since its members matched the originals, the transform between the groups has also changed. In families, members may
-// already match a later state than the former one, and levels stay in place.
-void GroupUpdate::followLevels() {
-    const Trf way = m_group->m_trf * m_source.m_trf.invert();
-    if (m_group->getFamilyId().isValid() || vecAlmostEqual(way.getZ(), {0.0, 0.0, 1.0}))
-        return;
-    for (const auto& [id, twinId] : listPlaced()) {
-        const Element* const* before = kvo::find(m_former, id);
-        const auto* original = asKindOf<const Instance>(before ? *before : m_doc->getElement(id));
-        const auto* twin = m_doc->getElementAs<Instance>(twinId);
-        if (!original || !twin)
-            continue;
-        m_group->m_trf = Trf::translation(twin->getTrf().getOrigin() - way.mapPoint(original->getTrf().getOrigin())) *
-                         m_group->m_trf;
-        return;
     }
 }
 

@@ -31,4 +31,8 @@ ElementId getWorkPlaneId(const Element* element);  // invalid if it has none
 // Adds the element and, if it is a group, everything in it.
 void addWithMembers(const ADocument& doc, ElementId id, kvo::Set<ElementId>* all);
 
+// Gives other elements on a plane of the group their own one: the plane moves with the group and is deleted with it.
+// Signs that were added to a wall of the group may be in it, too.
+void leavePlaneToMembers(ADocument* doc, ElementId planeId, const kvo::Set<ElementId>& members);
+
 Err updateGroups(const Arr<ElementGroup*>& groups, const ElementGroup& source, const GroupChanges& changes);

@@ -585,6 +585,29 @@ TEST_F(RepeatedStoreysTest, NestedGroupsAddedAfterALevelWasRaisedStayOnIt) {
     EXPECT_NEAR(lowOf(twin->getMembers().begin()->second), 11, 1e-6);
 }
 
+// The house has a group on each of its storeys. The upper storey of its copy is higher by now.
+TEST_F(RepeatedStoreysTest, NestedGroupsRiseWithTheirOwnLevel) {
+    ElementId below, above;
+    must([&] {
+        below = Drawing::place(bench, {2, 3, 0})->getId();
+        above = Drawing::place(bench, {6, 3, 10})->getId();
+    });
+    ElementGroup *lower = makeGroup({below}), *higher = makeGroup({above}), *copy = nullptr;
+    ElementGroup* house = makeGroup({lower->getId(), higher->getId()});
+    must([&] { copy = house->place(Trf::translation({0, 20, 10})); });
+    must([&] { third->setElevation_(22); });
+    const auto expectTwin = [&](ElementGroup* group, const XYZ& lowest) {
+        const auto* twin = doc.getElementAs<ElementGroup>(twinOf(group->getId(), house, copy));
+        Outline box;
+        ASSERT_TRUE(doc.getElement(twin->getMembers().begin()->second)->getBBox(&box));
+        EXPECT_LT(vecDist(box.getMin(), lowest), 1e-6);
+    };
+    modify(lower, below, {1, 0, 0});
+    modify(house, higher->getId(), {0, 1, 0});
+    expectTwin(lower, {3, 23, 10});
+    expectTwin(higher, {6, 24, 22});
+}
+
 TEST_F(RepeatedStoreysTest, MembersAddedBesideANestedGroupStayOnItsStorey) {
     ElementGroup *house = makeGroup({makeGroup({place(bench, {2, 3, 0})->getId()})->getId()}), *above = nullptr;
     must([&] { above = house->place(Trf::translation({0, 0, 10})); });

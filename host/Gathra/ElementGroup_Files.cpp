@@ -1,0 +1,147 @@
+// What files contain of groups, and how older and damaged ones are brought up to date.
+#include "Gathra/ElementGroup.h"
+#include "Gathra/GroupUpdate.h"
+#include "Kernova/Datums/Level.h"
+#include "Kernova/Instances/TwinCarriers.h"
+#include "Ostrel/ADDTable.h"
+#include "Ostrel/ObjectText.h"
+#include "Ostrel/TemporaryValueSetter.h"
+#include "Ostrel/VecOps.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Files/LinkRings.h"
+#include "TovelDB/Files/MissingElements.h"
+#include "TovelDB/Files/RegisterLoadRepair.h"
+#include "TovelDB/Files/Upgrade.h"
+#include "TovelDB/Helpers/GroupHelper.h"
+#include "TovelDB/Helpers/MovedTogether.h"
+
+#include <utility>
+
+struct GroupUpgrades {
+    // Fields of earlier versions
+    kvo::Map<ElementId, std::pair<ElementId, Trf>> m_missedWays;  // by window, with its wall
+    Trf m_trf;                                                    // also contained the rise of the levels
+    double m_aboveLevels = 0.0;                                   // the rest of the rise
+    ElementId m_emptiedLevelId;
+
+    static void noteWindows(ElementGroup&, const decltype(m_missedWays)& missed, const ClassUpgradeContext& context) {
+        if (context.getDocument())
+            getUpgradeNotes<GroupUpgrades>(context.getDocument()).m_missedWays.insert(missed.begin(), missed.end());
+    }
+    static void takePlace(ElementGroup& group, const Trf& trf, const ClassUpgradeContext&) {
+        group.m_place = trf;
+        takeHeight(group, 0.0);
+    }
+    static void takeHeight(ElementGroup& group, double height) {
+        if (!group.getFamilyId().isValid() && vecAlmostEqual(group.m_place.getZ(), {0.0, 0.0, 1.0}))
+            group.m_place.setOrigin({group.m_place.getOrigin().x, group.m_place.getOrigin().y, height});
+    }
+
+    static void noteLevels(ADocument& doc);
+    static void noteLostMembers(ADocument& doc);
+    static void leaveOutWindows(ADocument& doc);
+    static void leavePlanesToMembers(ADocument& doc);
+};
+
+A_CLASS_DEF(GroupType, ElementType, A_CREATE)
+A_FIELDS(GroupType, 2, A_F(m_nextIndex), A_F(m_state),
+         A_UPGRADER(2, [](GroupType& type, const ClassUpgradeContext&) { type.m_state = GUIDvalue::createNew(); }))
+A_CLASS_DEF(ElementGroup, Element, A_CREATE)
+A_FIELDS(ElementGroup, 1, A_F(m_members), A_F(m_drawn), A_F(m_lost), A_F(m_levelId), A_F(m_place), A_F(m_levels),
+         A_F(m_lastMembers), A_RETIRED(GroupUpgrades, m_trf, GroupUpgrades::takePlace),
+         A_RETIRED(GroupUpgrades, m_aboveLevels,
+                   [](ElementGroup& group, double height, const ClassUpgradeContext&) {
+                       GroupUpgrades::takeHeight(group, height);
+                   }),
+         A_RETIRED(GroupUpgrades, m_emptiedLevelId,
+                   [](ElementGroup& group, ElementId id, const ClassUpgradeContext&) { group.m_levelId = id; }),
+         A_RETIRED(GroupUpgrades, m_missedWays, GroupUpgrades::noteWindows))
+
+// ---- Older files --------------------------------------------------------------------------------------------------
+
+static Arr<ElementGroup*> findGroups(const ADocument& doc) {
+    Arr<ElementGroup*> groups;
+    for (const ElementId id : doc.getElementTable().getIds(ElementGroup::s_GetARunTimeClass()))
+        groups.push_back(doc.getElementAs<ElementGroup>(id));
+    return groups;
+}
+
+// The places of tilted groups also contained the rise of their level.
+void GroupUpgrades::noteLevels(ADocument& doc) {
+    for (ElementGroup* group : findGroups(doc)) {
+        group->takeLevelOfMembers();
+        if (!group->isInAFamily() && !vecAlmostEqual(group->m_place.getZ(), {0.0, 0.0, 1.0}))
+            for (const auto& [original, level] : group->m_levels)
+                if (const auto* first = doc.getElementAs<Level>(ElementId(original));
+                    first && level == group->m_levelId.getInt())
+                    group->setPlace(group->m_place * Trf::translation({0.0, 0.0, first->getElevation()}),
+                                    group->m_levelId);
+    }
+}
+static const Upgrade kLevels("noteLevelsOfGroups", ReleaseVersion::Release11, "ec8e3b55-6752-428e-b280-5c74ff6e6584",
+                             GroupUpgrades::noteLevels);
+
+// They gave lost members back with the next modification.
+void GroupUpgrades::noteLostMembers(ADocument& doc) {
+    kvo::Map<ElementId, kvo::Set<int>> ofTypes;
+    for (const ElementGroup* group : findGroups(doc))
+        ofTypes[group->getTypeId()].insert(group->m_drawn.begin(), group->m_drawn.end());
+    for (ElementGroup* group : findGroups(doc))
+        for (const int index : ofTypes[group->getTypeId()])  // the last ones may have been added to an open group
+            if (!group->isInAFamily() && !group->m_members.empty() && !group->m_members.count(index) &&
+                index < group->m_members.rbegin()->first) {
+                group->preTouch();
+                group->m_lost.insert(index);
+            }
+}
+static const Upgrade kLostMembers("noteLostMembersOfGroups", ReleaseVersion::Release11,
+                                  "666c05ca-ab5c-4508-8fe8-58cbf32a2b5b", GroupUpgrades::noteLostMembers);
+
+// They left windows in their wall when their group was moved off it, and kept them as members. These windows stay, and
+// the group can be moved back without them.
+void GroupUpgrades::leaveOutWindows(ADocument& doc) {
+    for (const auto& [id, missed] : getUpgradeNotes<GroupUpgrades>(&doc).m_missedWays) {
+        const Element* window = doc.getElement(id);
+        auto* group = window ? doc.getElementAs<ElementGroup>(window->getGroupId()) : nullptr;
+        if (!group || findHost(doc, window) != missed.first)
+            continue;
+        const TemporaryValueSetter2 opened(group, &ElementGroup::m_isUpdating, true);
+        group->m_lost.insert(group->getGroupHelper()->getMemberIndex(id));
+        group->removeMember(id);
+    }
+}
+static const Upgrade kLeftBehind("leaveWindowsOutOfGroupsMovedOffTheirWall", ReleaseVersion::Release11,
+                                 "b4d092c3-e9de-4339-ab0a-4db8a64f61bd", GroupUpgrades::leaveOutWindows);
+
+void GroupUpgrades::leavePlanesToMembers(ADocument& doc) {
+    for (const ElementGroup* group : findGroups(doc)) {
+        const kvo::Set<ElementId> members = withMembersOfGroups(&doc, {group->getId()});
+        for (const auto& [index, member] : group->getMembers())
+            leavePlaneToMembers(&doc, member, members);
+    }
+}
+static const Upgrade kOwnPlanes("leavePlanesOfGroupsToMembers", ReleaseVersion::Release11,
+                                "489ed4e9-4dbb-49bc-a533-de63ea4f5f20", GroupUpgrades::leavePlanesToMembers);
+
+// ---- Damaged files ------------------------------------------------------------------------------------------------
+
+// Groups may contain each other. Removes one of them from the cycle.
+static bool repairNesting(ADocument* doc) {
+    kvo::Map<ElementId, ElementId> outer;
+    for (const ElementGroup* group : findGroups(*doc))
+        if (group->getGroupId().isValid())
+            outer[group->getId()] = group->getGroupId();
+    const auto cut = [&](ElementId id) {
+        if (auto* around = doc->getElementAs<ElementGroup>(outer[id]))
+            around->forgetMember(id);
+        doc->getElement(id)->setGroupId(ElementId());
+    };
+    return cutLinkRings(outer, cut, "groups that contain each other");
+}
+static const RegisterLoadRepair kRepairNesting(repairNesting);
+
+static bool forgetMissingMembers(ADocument* doc) {
+    return forgetMissingElements(doc, ElementGroup::s_GetARunTimeClass(), "groups");
+}
+static const RegisterLoadRepair kForgetMissingMembers(forgetMissingMembers);
