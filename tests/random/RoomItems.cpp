@@ -38,7 +38,7 @@ const std::vector<XYZ> kDesks[] = {{{0, 0, 0}, {3, 0, 0}, {3, 1, 0}, {0, 2, 0}},
                        kBeams[] = {{{-0.2, -1, 0}, {0.3, -1, 0}, {0.3, 0, 0}, {-0.2, -0.3, 0}},
                                    {{-0.4, -0.5, 0}, {0.1, -0.5, 0}, {0.1, 0, 0}, {-0.4, -0.1, 0}},
                                    {{-0.1, -0.8, 0}, {0.1, -0.8, 0}, {0.1, 0, 0}, {-0.1, -0.2, 0}}},
-                       kSlab{{0, 0, 0}, {5, 0, 0}, {5, 2, 0}, {0, 4, 0}};
+                       kSlab{{0, 0, 0}, {10, 0, 0}, {10, 2, 0}, {0, 4, 0}};
 
 const struct {
     const char* name;
@@ -47,6 +47,14 @@ const struct {
               {"Beam", 0, 0.25}, {"Pipe", 0.3, 0.1},  {"Post", 0, 0},      {"Row", 1, 0.5},    {"Group", 1, 0.5}};
 
 std::string nameOfType(RoomItem::Kind kind, int type) { return kKinds[kind].name + (" " + std::to_string(type)); }
+
+// Long slabs are as wide as others.
+std::vector<XYZ> makeSlabOutline(const RoomItem& item) {
+    std::vector<XYZ> corners = kSlab;
+    for (XYZ& corner : corners)
+        corner.x *= item.length / 10;
+    return corners;
+}
 double getThickness(const RoomItem& item) { return kThicknesses[item.type]; }
 
 ElementId findType(const Site& site, RoomItem::Kind kind, int type) {
@@ -132,7 +140,7 @@ std::vector<Corners> makeSolids(const RoomItem& item, double storeyHeight) {
         case RoomItem::Sign:
             return {makePrism(kSigns[item.type], 0, item.value)};
         case RoomItem::Slab:
-            return {makePrism(kSlab, item.value - 2 * half, item.value)};
+            return {makePrism(makeSlabOutline(item), item.value - 2 * half, item.value)};
         case RoomItem::Beam:
             return {makeSection(kBeams[item.type], 0, item.length + item.value)};
         case RoomItem::Pipe:
@@ -168,7 +176,8 @@ Trf findDrawnPlace(const Trf& room, const RoomItem& item) {
         case RoomItem::Window:
             return Trf(vecCross(meant.getY(), up), meant.getY(), up, at);
         case RoomItem::Sign:
-            return Trf(vecCross(up, meant.getZ()), up, meant.getZ(), at);
+            return std::fabs(meant.getZ().z) > 0.5 ? Trf::translation(at)
+                                                   : Trf(vecCross(up, meant.getZ()), up, meant.getZ(), at);
         case RoomItem::Slab:
             return meant;
         case RoomItem::Wall:  // with its outside on the same side of the room
@@ -182,8 +191,8 @@ Trf findDrawnPlace(const Trf& room, const RoomItem& item) {
 }  // namespace
 
 XYZ RoomItem::getMiddle() const {
-    const bool isLine = kind == Wall || kind == Beam || kind == Pipe;
-    return place.mapPoint(isLine ? XYZ(length / 2, 0, 0) : kind == Slab ? XYZ(2.5, 2, 0) : XYZ());
+    const bool isLong = kind == Wall || kind == Beam || kind == Pipe || kind == Slab;
+    return place.mapPoint(isLong ? XYZ(length / 2, 0, 0) : XYZ());
 }
 
 bool RoomItem::isLike(const RoomItem& other) const {
@@ -211,8 +220,16 @@ void Room::setType(const std::string& name, int type) {
     RoomItem& item = items.at(name);
     const double growth = kThicknesses[type] - kThicknesses[std::exchange(item.type, type)];
     for (const std::string& insert : listInserts(name))
-        if (RoomItem& sign = items.at(insert); sign.kind == RoomItem::Sign)
+        if (RoomItem& sign = items.at(insert); sign.kind == RoomItem::Sign && item.kind == RoomItem::Wall)
             sign.place = sign.place * Trf::translation({0, 0, growth / 2});
+}
+
+void Room::setHeight(const std::string& name, double value) {
+    RoomItem& item = items.at(name);
+    const double rise = value - std::exchange(item.value, value);
+    if (item.kind == RoomItem::Slab)
+        for (const std::string& insert : listInserts(name))
+            moveItem(insert, Trf::translation({0, 0, rise}));
 }
 
 void Room::eraseItem(const std::string& name) {
@@ -227,6 +244,8 @@ void Room::eraseItem(const std::string& name) {
 bool Room::isOnWall(const std::string& sign) const {
     const RoomItem &item = items.at(sign), &wall = items.at(item.wall);
     const Trf onWall = wall.place.invert() * item.place;
+    if (wall.kind == RoomItem::Slab)
+        return std::fabs(onWall.getOrigin().z - wall.value) < 1e-6 && onWall.getZ().z > 1 - 1e-6;
     return std::fabs(onWall.getOrigin().y - getThickness(wall) / 2) < 1e-6 && onWall.getZ().y > 1 - 1e-6;
 }
 
@@ -289,7 +308,9 @@ void putInWall(const Room& room, const std::string& wall, double along, RoomItem
     const RoomItem& carrier = room.items.at(wall);
     item->wall = wall;
     item->place = carrier.place * Trf::translation({along, 0, 0});
-    if (item->kind == RoomItem::Sign)
+    if (carrier.kind == RoomItem::Slab)
+        item->place = item->place * Trf::translation({0, 1, carrier.value});
+    else if (item->kind == RoomItem::Sign)
         item->place = item->place * Trf({-1, 0, 0}, {0, 0, 1}, {0, 1, 0}, {0, getThickness(carrier) / 2, kSignHeight});
 }
 
@@ -314,7 +335,7 @@ static Element* drawWithoutValue(Site& site, const Trf& place, const Level* leve
             return drawing.draw(new MEPCurve(doc, ConnectorDomainType::Piping, from, to));
         case RoomItem::Slab: {
             std::vector<XYZ> corners;
-            for (const XYZ& corner : kSlab)
+            for (const XYZ& corner : makeSlabOutline(item))
                 corners.push_back(place.mapPoint(corner));
             return Floor::create(doc, typeId, drawing.addSketch(drawing.addSketchPlane(level), corners));
         }

@@ -17,7 +17,7 @@ struct RoomItem {
     double value = 0;    // a size or height that can differ from item to item
     Trf place;           // in its room; x runs along walls, beams and pipes, y points out of walls, and z out of signs
     std::string wall;    // the one that contains or carries it; may be empty
-    double length = 10;  // of walls, beams and pipes
+    double length = 10;  // of walls, slabs, beams and pipes
     bool isNested = false;  // alone in a group within that of the room, unlike its wall
 
     XYZ getMiddle() const;
@@ -34,10 +34,11 @@ struct Room {
     double getHeight(const std::vector<double>& levels) const { return levels[storey + 1] - levels[storey]; }
     std::vector<std::string> listInserts(const std::string& wall) const;
     bool isInWall(const std::string& name) const;            // far enough from its ends and from other inserts
-    bool isOnWall(const std::string& sign) const;            // on its face
+    bool isOnWall(const std::string& sign) const;            // on its face, or on top of a slab
     void moveItem(const std::string& name, const Trf& trf);  // with its inserts
     void eraseItem(const std::string& name);                 // with its windows; signs stay
     void setType(const std::string& name, int type);
+    void setHeight(const std::string& name, double value);  // of a wall or slab
     // New components aren't mirrored, even in a mirrored room.
     RoomItem withDrawnPlace(RoomItem item) const;
     // The solids of each item.

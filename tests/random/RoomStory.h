@@ -21,11 +21,14 @@ struct RoomStory : RandomStory<State> {
     std::string rollItemFor(const Room& room, RoomItem* item) {
         constexpr const char* kNames[] = {"desk", "wall", "window", "sign", "slab",
                                           "beam", "pipe", "post",   "row",  "pair"};
-        const auto kind = static_cast<RoomItem::Kind>(dice.roll(10));
+        const bool isWallBare = room.items.contains(kOuterWall) && room.listInserts(kOuterWall).empty();
+        const auto kind = static_cast<RoomItem::Kind>(isWallBare ? RoomItem::Window + dice.roll(2) : dice.roll(10));
         const int spot = numItems++;
         *item = rollItem(&dice, kind, {kSpacing * (spot % 5), kSpacing * (spot / 5), 0});
         if (kind == RoomItem::Window || kind == RoomItem::Sign) {
-            const std::string wall = pickItem(room, [](const RoomItem& other) { return other.kind == RoomItem::Wall; });
+            const std::string wall = pickItem(room, [&](const RoomItem& other) {
+                return other.kind == RoomItem::Wall || (kind == RoomItem::Sign && other.length == kOuterLength);
+            });
             if (wall.empty())
                 return "";
             putInWall(room, wall, 1.5 + 0.5 * dice.roll(wall == kOuterWall ? 115 : 15), item);

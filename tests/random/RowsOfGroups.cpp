@@ -2,8 +2,8 @@
 // set on a single group. Members follow modifications of any group, and what one of them loses stays missing there
 // only.
 //
-// Some rows also repeat a wall. It belongs to the row itself or to a group of its own, and carries members of the
-// rooms. Such rooms lose nothing, and only the first one is changed.
+// Some rows also repeat a wall or a slab. It belongs to the row itself or to a group of its own, and carries members of
+// the rooms. Such rooms lose nothing, and only the first one is changed.
 #include "Components.h"
 #include "Gathra/ElementGroup.h"
 #include "Groups.h"
@@ -17,6 +17,7 @@
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/MovedTogether.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
+#include "Wallix/HostObj.h"
 
 #include <algorithm>
 #include <array>
@@ -199,12 +200,9 @@ Err noteMembers(Site& site, const RowState& state) {
         site.noteId(room, row->getMember(i)[0]);
         if (row->getMember(i).size() < 2)
             continue;
-        const ElementId wall = row->getMember(i)[1];
-        if (const auto* group = site.doc->getElementAs<ElementGroup>(wall)) {
-            if (!group->getMembers().empty())
-                site.noteId(nameOfItem(room, kOuterWall), group->getMembers().begin()->second);
-        } else
-            site.noteId(nameOfItem(room, kOuterWall), wall);
+        for (const ElementId id : listParts(*site.doc->getElement(row->getMember(i)[1])))
+            if (site.doc->getElementAs<HostObj>(id))
+                site.noteId(nameOfItem(room, kOuterWall), id);
     }
     return Err_Success;
 }
@@ -339,8 +337,7 @@ Change changeWallType(size_t member) {
 
 Change setWallHeight(size_t member, double height) {
     return changeWall(
-        member, AString::format("is %g high", height).c_str(),
-        [=](Room* room) { room->items.at(kOuterWall).value = height; },
+        member, AString::format("is %g high", height).c_str(), [=](Room* room) { room->setHeight(kOuterWall, height); },
         [=](Site&, const Trf&, const RoomItem& item, Element* wall) { return setValueOf(wall, item.kind, height); });
 }
 
@@ -378,7 +375,7 @@ struct RowStory : RoomStory<RowState> {
         start.levels = kLevels;
         start.rooms["room 0"] = {};
         if (dice.flip()) {
-            RoomItem wall = rollItem(&dice, RoomItem::Wall, {0, -20, 0});
+            RoomItem wall = rollItem(&dice, dice.roll(3) ? RoomItem::Wall : RoomItem::Slab, {0, -20, 0});
             wall.length = kOuterLength;
             start.rooms["room 0"].items[kOuterWall] = wall;
             start.isWallGrouped = dice.flip();
@@ -388,8 +385,7 @@ struct RowStory : RoomStory<RowState> {
         start.step = start.isUpwards ? XYZ() : XYZ(kRowSpacing, 0, 0);
         start.setCount(2 + dice.roll(2), "room 1");
         now = start;
-        const auto isWallUsed = [&] { return !now.hasWall(0) || !now.rooms["room 0"].listInserts(kOuterWall).empty(); };
-        for (const size_t count = 1 + dice.roll(4); pieces.size() < count || !isWallUsed();)
+        for (const size_t count = 1 + dice.roll(4); pieces.size() < count;)
             addPiece();
         begin = [state = start](Site& site) {
             openRooms(site);
@@ -447,7 +443,8 @@ struct RowStory : RoomStory<RowState> {
             case 29:
                 return changeWallType(member);
             case 30:
-                return setWallHeight(member, rollValue(&dice, RoomItem::Wall));
+                return setWallHeight(member,
+                                     rollValue(&dice, now.rooms[now.members[0].room].items.at(kOuterWall).kind));
             default: {
                 const GroupChange change = rollItemChange(room, name, kind);
                 return {change.name, change.advance, change.apply};
