@@ -82,7 +82,8 @@ private:
 
 void connectToPartsLikeOriginal(const Element*, const Element& original, Element* copy) {
     ADocument* doc = copy->getDocument();
-    if (!original.getConnectorManager() || !copy->getConnectorManager() || isPartWithConnectors(&original))
+    if (original.getDocument() != doc || !original.getConnectorManager() || !copy->getConnectorManager() ||
+        isPartWithConnectors(&original))
         return;
     for (const Connector* connector : original.getConnectorManager()->getConnectors(ConnectorType::End))
         for (const ConnectorId& ref : connector->getAllRefs())

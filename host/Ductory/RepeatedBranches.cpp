@@ -179,7 +179,7 @@ void bringToCenterLine(const Connector& original, const MEPCurve& run, const Con
 // A copied branch is connected to the pipe it ends at; a copied tee isn't.
 void connectLikeOriginal(const Element* before, const Element& original, Element* copy) {
     ADocument* doc = copy->getDocument();
-    if (!original.getConnectorManager() || !copy->getConnectorManager())
+    if (original.getDocument() != doc || !original.getConnectorManager() || !copy->getConnectorManager())
         return;
     for (const Connector* connector : original.getConnectorManager()->getConnectors(ConnectorType::End))
         for (const ConnectorId& ref : connector->getAllRefs()) {

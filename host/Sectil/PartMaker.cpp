@@ -218,7 +218,7 @@ static Arr<const PartMaker*> findMakers(const Element& source) {
 
 // A maker with several sources is not copied with a single one of them.
 void PartMaker::divideLikeOriginal(const Element* before, const Element& original, Element* copy) {
-    if (before || !isPartOfBuilding(*copy) || copy->isInAFamily())
+    if (before || original.getDocument() != copy->getDocument() || !isPartOfBuilding(*copy) || copy->isInAFamily())
         return;
     const Arr<const PartMaker*> makers = findMakers(original);
     if (makers.empty() || !findMakers(*copy).empty())

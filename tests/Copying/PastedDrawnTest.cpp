@@ -4,6 +4,7 @@
 #include "Annora/TextNoteAttributes.h"
 #include "Ductory/ConnectorElem.h"
 #include "Formex/Geometry.h"
+#include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Forms/BlendElem.h"
 #include "Kernova/Forms/Opening.h"
 #include "Kernova/Forms/SweepElem.h"
@@ -20,6 +21,7 @@
 #include "tests/Instances/FurnishedProject.h"
 #include "tests/support/DrawnFamily.h"
 
+#include <algorithm>
 #include <functional>
 
 namespace {
@@ -331,6 +333,30 @@ TEST_F(PastedSlabsTest, LampsWithoutAHostArePastedAtTheGivenOffset) {
     expectFrom(pasteCopied(lamp->getId(), Trf(), nullptr, &other.doc, chosen), before, {0, 0, 20});
     const XYZ raised(0, 0, 3);
     expectFrom(pasteCopied(lamp->getId(), Trf::translation(raised), nullptr, &other.doc, chosen), before, raised);
+}
+
+TEST_F(PastedSlabsTest, APartitionIsJoinedToTheWallsOfTheOtherProject) {
+    const VWall* partition = nullptr;
+    change([&] {
+        const ElementId layers = addLayers(0.5);
+        partition = addWall({5, 0, 0}, {5, 10, 0}, layers);
+        for (const double y : {0.0, 10.0})
+            addWall({0, y, 0}, {10, y, 0}, layers);
+        autoJoin(&doc, true, {});
+    });
+    EXPECT_EQ(copyToClipboard(&doc, nullptr, {partition->getId()}), Err_Success);
+    OtherProject other;
+    Arr<ElementId> pasted;
+    other.change([&] {
+        const ElementId layers = other.addLayers(0.5);
+        for (const double y : {0.0, 10.0})
+            other.addWall({0, y, 0}, {10, y, 0}, layers);
+        EXPECT_EQ(pasteFromClipboard(&other.doc, nullptr, {}, &pasted), Err_Success);
+    });
+    const auto isWall = [&](ElementId id) { return other.doc.getElementAs<VWall>(id) != nullptr; };
+    const auto wall = std::ranges::find_if(pasted, isWall);
+    ASSERT_NE(wall, pasted.end());
+    EXPECT_NEAR(volumeOf(other.doc.getElement(*wall)), 9.5 * 0.5 * 3, 1e-9);
 }
 
 TEST_F(PastedSlabsTest, LevelsPastedWithSlabsKeepTheirExtents) {

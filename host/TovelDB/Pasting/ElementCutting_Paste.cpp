@@ -376,12 +376,11 @@ public:
         for (const auto& [original, copy] : m_copyOf)
             settle(m_destination->getElement(copy), *m_cutting.getCopy(original));
         RegisterCopyRepair::callAll(m_destination, m_copies, m_copies);
-        for (const auto& [original, copy] : m_copyOf)
-            if (m_source == m_destination) {
-                const Element* there = m_source->getElement(original);  // null if it was cut
-                RegisterCopyRepair::follow(nullptr, there ? *there : *m_cutting.getCopy(original),
-                                           m_destination->getElement(copy));
-            }
+        for (const auto& [original, copy] : m_copyOf) {
+            const Element* there = m_source->getElement(original);  // null if it was cut
+            RegisterCopyRepair::follow(nullptr, there ? *there : *m_cutting.getCopy(original),
+                                       m_destination->getElement(copy));
+        }
         return notifyCopies();
     }
 
