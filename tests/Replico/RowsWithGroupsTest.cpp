@@ -1,0 +1,90 @@
+// Rows of a wall and a group with a window in it.
+#include "Gathra/ElementGroup.h"
+#include "Kernova/Drawing.h"
+#include "Replico/BaseArray.h"
+#include "TovelDB/Document/FormParamIds.h"
+#include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Parameters/ParameterValue.h"
+#include "tests/Instances/FurnishedProject.h"
+
+#include <functional>
+
+namespace {
+
+struct RowsWithGroupsTest : FurnishedProject {
+    VWall* wall = nullptr;
+    ElementGroup* group = nullptr;
+    BaseArray* row = nullptr;
+
+    RowsWithGroupsTest() {
+        const FamilySymbol *windows = addInsertFamily("Window", OST_Windows, {-0.5, 0, 1}, {0.5, 0, 2}),
+                           *benches = addStretchedFamily("Bench", OST_Furniture);
+        change([&] { wall = addWall({0, 0, 0}, {8, 0, 0}, addLayers(0.3)); });
+        change([&] {
+            group = ElementGroup::create(
+                &doc, {Drawing::place(windows, {3, 0, 0}, wall)->getId(), Drawing::place(benches, {2, 3, 0})->getId()},
+                "Window and bench");
+            row = BaseArray::create(&doc, {wall->getId(), group->getId()}, Trf::translation({0, 10, 0}), 3);
+        });
+    }
+    void expectPlaces(const ADocument& in, const XYZ& window, const XYZ& bench, double distance) const {
+        for (int i = 0; i < 3; ++i) {
+            const auto* own = in.getElementAs<ElementGroup>(in.getElementAs<BaseArray>(row->getId())->getMember(i)[1]);
+            ASSERT_EQ(own->getMembers().size(), 2u);
+            const XYZ way(0, i * distance, 0);
+            expectAt(in.getElementAs<FamilyInstance>(own->getMembers().begin()->second), window + way);
+            expectAt(in.getElementAs<FamilyInstance>(own->getMembers().rbegin()->second), bench + way);
+        }
+    }
+};
+
+TEST_F(RowsWithGroupsTest, WindowsStayInTheWallOfTheirRow) {
+    const auto move = [&](const kvo::Set<ElementId>& ids, const XYZ& way) {
+        EXPECT_EQ(transformElements(&doc, ids, Trf::translation(way)), Err_Success);
+    };
+    const struct {
+        const char* name;
+        XYZ window, bench;
+        double distance;
+        std::function<void()> work;
+    } changes[] = {
+        {"wall moved",
+         {3, 1, 0},
+         {2, 3, 0},
+         10,
+         [&] {
+             move({wall->getId()}, {0, 1, 0});
+         }},
+        {"group moved",
+         {4, 0, 0},
+         {3, 3, 0},
+         10,
+         [&] {
+             move({group->getId()}, {1, 0, 0});
+         }},
+        {"both moved",
+         {4, 1, 0},
+         {3, 4, 0},
+         10,
+         [&] {
+             move({wall->getId(), group->getId()}, {1, 1, 0});
+         }},
+        {"further apart",
+         {3, 0, 0},
+         {2, 3, 0},
+         12,
+         [&] {
+             const DoubleParameterValue distance(12);
+             EXPECT_EQ(row->setParameterValue(ARRAY_DISTANCE, &distance), Err_Success);
+         }},
+    };
+    for (const auto& [name, window, bench, distance, work] : changes) {
+        SCOPED_TRACE(name);
+        EXPECT_EQ(change(work), Err_Success);
+        expectPlaces(doc, window, bench, distance);
+        EXPECT_TRUE(doc.getTransactions().undo());
+        expectPlaces(doc, {3, 0, 0}, {2, 3, 0}, 10);
+    }
+}
+
+}  // namespace
