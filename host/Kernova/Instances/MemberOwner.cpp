@@ -234,14 +234,59 @@ void MemberOwner::replaceMember(Element* former, Element* by) {
 
 // ---- Filling the places -------------------------------------------------------------------------------------------
 
+// Where the girder crosses the vertical plane through the joist.
+static bool findCrossing(const GCurve& girder, const XYZ& start, const XYZ& end, XYZ* point) {
+    XYZ across;
+    Arr<XYZ> crossings;
+    if (vecCrossUnit(end - start, {0.0, 0.0, 1.0}, &across) ||
+        intersectSurfWithCurve(Plane(across, start), girder, true, true, nullptr, &crossings) !=
+            IntersectionResult::Points ||
+        crossings.size() != 1)
+        return false;
+    *point = crossings[0];
+    return true;
+}
+
+// The girder may have been rotated or tilted. Then its distance and height differ from place to place.
+static bool extendToGirder(const CurveDriver& other, int end, const MemberPlace& place, const ADocument& doc,
+                           XYZ* point) {
+    Arr<EndInfo> joined;
+    other.getElemsAtControlJoin(end, &joined);
+    for (const EndInfo& one : joined) {
+        const Element* girder = one.isSide() ? doc.getElement(one.getElementId()) : nullptr;
+        const GCurve* line = girder && girder->getCurveDriver() ? girder->getCurveDriver()->getCurve() : nullptr;
+        XYZ crossing, otherCrossing;
+        if (line && findCrossing(*line, place.start, place.end, &crossing) &&
+            findCrossing(*line, other.getStart(), other.getCurve()->getEnd(1), &otherCrossing)) {
+            *point = {crossing.x, crossing.y, point->z + crossing.z - otherCrossing.z};
+            return true;
+        }
+    }
+    return false;
+}
+
+// Girders may have moved since the floor was drawn. A joist that is added later ends at the same ones as another one.
+// So do the free ends of existing joists, if the girders pass there.
+static void alignWith(const Element* other, const MemberPlace& place, Instance* member, bool isNew) {
+    if (!other || !other->getCurveDriver() || !member->getCurveDriver())
+        return;
+    const CurveDriver &driver = *other->getCurveDriver(), &own = *member->getCurveDriver();
+    XYZ ends[2], before[2];
+    findCell(other)->findEnds(driver, place, ends);
+    findCell(member)->findEnds(own, place, before);
+    for (const int end : {0, 1})
+        if (!extendToGirder(driver, end, place, *other->getDocument(), &ends[end]) && !isNew)
+            ends[end] = before[end];
+    member->getCurveDriverForWrite()->setLineEnds(member, ends[0], ends[1]);
+    member->getCellsForWrite().getUniqueCellFW<MemberCell>()->setPositionedAt(place);
+}
+
 void MemberOwner::takeBack(Element* member) {
     if (findCell(member))
         member->getCellsForWrite().getUniqueCellFW<MemberCell>()->setAside();
     member->markAtomTouched(getMemberAtomType());
     autoJoinLater(getDocument(), {member->getId()});
 }
-
-static void alignWith(const Element* other, const MemberPlace& place, Instance* member, bool isNew);
 
 // The regeneration will move the members. Here they are only moved temporarily, to test which elements they leave.
 void MemberOwner::unjoinStationaryElements(const Trf& trf, const MovePickPredicate& moved) {
@@ -335,53 +380,6 @@ void MemberOwner::addPart(Element* part) { part->addCell(new MemberCell(getId(),
 void MemberOwner::clearPlaces() {
     keepOnlyPlaces({});
     markAtomTouched(AtomType::Finish);
-}
-
-// Where the girder crosses the vertical plane through the joist.
-static bool findCrossing(const GCurve& girder, const XYZ& start, const XYZ& end, XYZ* point) {
-    XYZ across;
-    Arr<XYZ> crossings;
-    if (vecCrossUnit(end - start, {0.0, 0.0, 1.0}, &across) ||
-        intersectSurfWithCurve(Plane(across, start), girder, true, true, nullptr, &crossings) !=
-            IntersectionResult::Points ||
-        crossings.size() != 1)
-        return false;
-    *point = crossings[0];
-    return true;
-}
-
-// The girder may have been rotated or tilted. Then its distance and height differ from place to place.
-static bool extendToGirder(const CurveDriver& other, int end, const MemberPlace& place, const ADocument& doc,
-                           XYZ* point) {
-    Arr<EndInfo> joined;
-    other.getElemsAtControlJoin(end, &joined);
-    for (const EndInfo& one : joined) {
-        const Element* girder = one.isSide() ? doc.getElement(one.getElementId()) : nullptr;
-        const GCurve* line = girder && girder->getCurveDriver() ? girder->getCurveDriver()->getCurve() : nullptr;
-        XYZ crossing, otherCrossing;
-        if (line && findCrossing(*line, place.start, place.end, &crossing) &&
-            findCrossing(*line, other.getStart(), other.getCurve()->getEnd(1), &otherCrossing)) {
-            *point = {crossing.x, crossing.y, point->z + crossing.z - otherCrossing.z};
-            return true;
-        }
-    }
-    return false;
-}
-
-// Girders may have moved since the floor was drawn. A joist that is added later ends at the same ones as another one.
-// So do the free ends of existing joists, if the girders pass there.
-static void alignWith(const Element* other, const MemberPlace& place, Instance* member, bool isNew) {
-    if (!other || !other->getCurveDriver() || !member->getCurveDriver())
-        return;
-    const CurveDriver &driver = *other->getCurveDriver(), &own = *member->getCurveDriver();
-    XYZ ends[2], before[2];
-    findCell(other)->findEnds(driver, place, ends);
-    findCell(member)->findEnds(own, place, before);
-    for (const int end : {0, 1})
-        if (!extendToGirder(driver, end, place, *other->getDocument(), &ends[end]) && !isNew)
-            ends[end] = before[end];
-    member->getCurveDriverForWrite()->setLineEnds(member, ends[0], ends[1]);
-    member->getCellsForWrite().getUniqueCellFW<MemberCell>()->setPositionedAt(place);
 }
 
 Err MemberOwner::fillPlaces() {
