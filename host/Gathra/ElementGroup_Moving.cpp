@@ -107,9 +107,7 @@ Err ElementGroup::transformGroup(const Trf& trf, Arr<Atom>* atoms, const MovePic
         takeLevelOfMembers();
     const XYZ rise(0.0, 0.0, trf.getOrigin().z);
     const bool isLifted = moved && moved->isMoved(m_levelId);  // by its level
-    const LevelPartners there = isLifted || std::abs(rise.z) <= kVecTolerance
-                                    ? LevelPartners()
-                                    : findStoreyAbove(*getDocument(), m_levelId, rise.z);
+    const LevelPartners there = findStoreyAbove(*getDocument(), m_levelId, isLifted ? 0.0 : rise.z);
     setPlaceOnStorey(isLifted ? trf * Trf::translation(-rise) * getPlace() : trf * getPlace(), there);
     CarriedMembers carried;
     kvo::Set<ElementId> all = ids, staying;
@@ -131,7 +129,7 @@ Err ElementGroup::transformGroup(const Trf& trf, Arr<Atom>* atoms, const MovePic
         if (const Err err = transformOnMovedLevels(trf, *moved, all, &ids))
             return err;
     }
-    if (const Err err = transformToStorey(getDocument(), ids, {trf, trf.getOrigin().z, there}, all))
+    if (const Err err = transformToStorey(getDocument(), ids, {trf, there}, all))
         return err;
     return FindHosts(carried, trf, false)(getDocument());
 }
@@ -311,8 +309,9 @@ StoreyTransform ElementGroup::getWayFrom(const ElementGroup& source) const {
         if (const int* own = kvo::find(m_levels, original);
             own && doc.getElementAs<Level>(ElementId(*own)) && doc.getElementAs<Level>(ElementId(level)))
             way.partners[ElementId(level)] = ElementId(*own);
-    way.rise = way.trf.getOrigin().z;
-    way.aboveLevels = way.rise - getRise(doc, source.m_levelId, m_levelId);
+    const double rise = way.trf.getOrigin().z;
+    way.aboveLevels = rise - getRise(doc, source.m_levelId, m_levelId);
+    way.partners.merge(findStoreyAbove(doc, ElementId(), rise - way.aboveLevels));  // new levels
     return way;
 }
 

@@ -91,11 +91,13 @@ CopyUpdate::CopyUpdate(BaseArray* row, int index, const kvo::Set<ElementId>& ori
         if (row->isOnCopy(id, all))
             m_onCopies.insert(id);
     m_areOnFaces = !row->isInAFamily();
-    m_way = {row->getWayTo(index), row->getWayTo(index).getOrigin().z};
+    m_way.trf = row->getWayTo(index);
+    const double rise = m_way.trf.getOrigin().z;
     if (!m_isNewRise && vecAlmostEqual(m_way.trf.getZ(), {0.0, 0.0, 1.0}))
-        m_way.partners = findLastingPartners(*m_doc, m_twins, m_way.rise == 0.0, former);
-    if (const double rise = getRise(*m_doc, m_way.partners); m_way.rise != 0.0 && rise != 0.0)
-        m_way.trf.setOrigin({m_way.trf.getOrigin().x, m_way.trf.getOrigin().y, rise});
+        m_way.partners = findLastingPartners(*m_doc, m_twins, rise == 0.0, former);
+    if (const double now = getRise(*m_doc, m_way.partners); rise != 0.0 && now != 0.0)
+        m_way.trf.setOrigin({m_way.trf.getOrigin().x, m_way.trf.getOrigin().y, now});
+    m_way.partners.merge(findStoreyAbove(*m_doc, ElementId(), rise));
 }
 
 void CopyUpdate::noteSettings() {

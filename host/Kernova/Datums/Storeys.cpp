@@ -107,6 +107,8 @@ double getRise(const ADocument& doc, const LevelPartners& partners) {
 }
 
 LevelPartners findStoreyAbove(const ADocument& doc, ElementId level, double rise) {
+    if (std::abs(rise) <= kVecTolerance)
+        return {};
     Arr<ElementId> levels;
     findAllLevels(&doc, &levels, ElementId(), ElementId());
     LevelPartners partners;
@@ -127,58 +129,35 @@ LevelPartners findStoreyAbove(const ADocument& doc, ElementId level, double rise
 
 namespace {
 
-// Maps levels to their counterparts on the other storey and adjusts offsets from them.
-class OtherStorey {
-public:
-    OtherStorey(const ADocument& doc, const StoreyTransform& way) : m_doc(doc), m_way(way), m_partners(way.partners) {
-        if (std::abs(way.rise) > kVecTolerance)
-            m_partners.merge(findStoreyAbove(doc, ElementId(), way.rise));
-    }
-    // -1 if there is none, for instance above the top storey.
-    ElementId find(ElementId level) const {
-        const ElementId* partner = kvo::find(m_partners, level);
-        return partner ? *partner : ElementId();
-    }
-    const LevelPartners& getPartners() const { return m_partners; }
-    double getRise(ElementId level) const {
-        const ElementId* partner = kvo::find(m_way.partners, level);
-        return !m_doc.getElementAs<Level>(level) ? m_way.trf.getOrigin().z
-               : partner                         ? ::getRise(m_doc, level, *partner) + m_way.aboveLevels
-                                                 : m_way.rise;
-    }
-    void replace(ElementId* level, double* offset) const {
-        if (!level->isValid())
-            return;
-        const ElementId other = find(*level);
-        *offset += getRise(*level) - ::getRise(m_doc, *level, other);
-        if (other.isValid())
-            *level = other;
-    }
+// -1 if there is none, for instance above the top storey.
+ElementId findPartner(const StoreyTransform& way, ElementId level) {
+    const ElementId* partner = kvo::find(way.partners, level);
+    return partner ? *partner : ElementId();
+}
 
-private:
-    const ADocument& m_doc;
-    const StoreyTransform& m_way;
-    LevelPartners m_partners;
-};
+double getRiseOn(const ADocument& doc, const StoreyTransform& way, ElementId level) {
+    const ElementId partner = findPartner(way, level);
+    return partner.isValid() ? getRise(doc, level, partner) + way.aboveLevels : way.trf.getOrigin().z;
+}
 
-double raiseContent(ADocument* doc, const Element& component, const OtherStorey& there) {
+double raiseContent(ADocument* doc, const Element& component, const StoreyTransform& way) {
     double rise = 0.0;
     for (const ElementId level : findLevelsOfContent(component))
-        rise = rise == 0.0 ? getRise(*doc, level, there.find(level)) : rise;
+        rise = rise == 0.0 ? getRise(*doc, level, findPartner(way, level)) : rise;
     const auto* family = doc->getElementAs<FamilyBase>(getInPlaceFamilyId(component));
     for (const ElementId id : family ? family->getContents().getIds() : Arr<ElementId>())
         if (Element* element = rise != 0.0 ? doc->getElement(id) : nullptr) {
             doc->preTouchElement(id);
-            remapElementIds(element, there.getPartners());
+            remapElementIds(element, way.partners);
             addDetermStepsToRegen(element, doc, nullptr);
         }
     return rise;
 }
 
-void changeScheduledLevel(Element* element, const OtherStorey& there, const kvo::Set<ElementId>& moved) {
+void changeScheduledLevel(Element* element, const StoreyTransform& way, const kvo::Set<ElementId>& moved) {
     const Owner<HeightHelper> heights = HeightHelper::createHelper(element);
     const ElementId scheduled = heights ? heights->getScheduledLevelId() : ElementId();
-    if (const ElementId other = moved.count(scheduled) ? ElementId() : there.find(scheduled); other.isValid())
+    if (const ElementId other = moved.count(scheduled) ? ElementId() : findPartner(way, scheduled); other.isValid())
         heights->setScheduledLevelId(other);
 }
 
@@ -218,9 +197,9 @@ const SketchPlane* getPlaneOnLevel(const Element& element) {
 }
 
 // Returns how far that has lifted the element: slabs rise with their plane, while components still have to be moved.
-double enterOtherPlane(ADocument* doc, Element* element, const SketchPlane& plane, const OtherStorey& there) {
+double enterOtherPlane(ADocument* doc, Element* element, const SketchPlane& plane, const StoreyTransform& way) {
     const ElementId former = plane.getRefElemId_();
-    const auto* level = doc->getElementAs<Level>(there.find(former));
+    const auto* level = doc->getElementAs<Level>(findPartner(way, former));
     if (!level || level->getId() == former)
         return 0.0;
     const double rise = getRise(*doc, former, level->getId());
@@ -238,22 +217,22 @@ double enterOtherPlane(ADocument* doc, Element* element, const SketchPlane& plan
 
 // Assigns the element to the new levels and returns how far that has lifted it. Its ends are measured from theirs once
 // it has been moved.
-double changeStorey(ADocument* doc, Element* element, const OtherStorey& there) {
+double changeStorey(ADocument* doc, Element* element, const StoreyTransform& way) {
     const ElementId former = element->getAssocLevelId();
-    ElementId level = there.find(former);
+    ElementId level = findPartner(way, former);
     // The wall moves as well but doesn't lift its inserts. Above the top level, they are measured from another one.
     auto* insert = level.isValid() ? nullptr : asKindOf<InsertableInst>(element);
     const auto* own = doc->getElementAs<Level>(former);
     if (own && insert && doc->getElementAs<VWall>(insert->getHostId2Cut())) {
-        const double rise = there.getRise(former);
+        const double rise = way.trf.getOrigin().z;
         level = findNearestLevel(doc, own->getElevation() + rise, ElementId(), ElementId())->getId();
         insert->move(XYZ(0.0, 0.0, rise - getRise(*doc, former, level)).data(), nullptr);
     }
     const bool hasLevel = level.isValid() && element->setAssocLevelIdIfSupported(level) == Err_Success;
-    if (const double rise = raiseContent(doc, *element, there); rise != 0.0)
+    if (const double rise = raiseContent(doc, *element, way); rise != 0.0)
         return rise;
     if (const SketchPlane* plane = getPlaneOnLevel(*element))
-        return enterOtherPlane(doc, element, *plane, there);
+        return enterOtherPlane(doc, element, *plane, way);
     // The height of walls and other lines is their own.
     const bool isLifted = hasLevel && !element->getCurveDriver() && HeightHelper::createHelper(element);
     return isLifted ? getRise(*doc, former, level) : 0.0;
@@ -313,7 +292,7 @@ using EndRises = std::array<double, 2>;  // equal for elements without a line
 
 // How far each element rises, either with its level or with whatever carries it. Empty if they are tilted.
 kvo::Map<ElementId, EndRises> findRises(const ADocument& doc, const kvo::Set<ElementId>& ids,
-                                        const StoreyTransform& way, const OtherStorey& there) {
+                                        const StoreyTransform& way) {
     if (!vecAlmostEqual(way.trf.getZ(), {0.0, 0.0, 1.0}))
         return {};
     kvo::Set<ElementId> carriers = ids;
@@ -321,13 +300,13 @@ kvo::Map<ElementId, EndRises> findRises(const ADocument& doc, const kvo::Set<Ele
     kvo::Map<ElementId, EndRises> rises;
     for (const ElementId id : carriers)
         if (const Element* element = doc.getElement(id))
-            rises[id].fill(there.getRise(getLevelOf(*element, way.partners)));
+            rises[id].fill(getRiseOn(doc, way, getLevelOf(*element, way.partners)));
     if (std::ranges::all_of(rises, [&](const auto& r) { return almostEqual(r.second[0], rises.begin()->second[0]); }))
         return rises;
     for (const auto& [id, ends] : findCarriedElements(doc, carriers))
         for (const int end : {0, 1})
             if (const Element* carrier = doc.getElement(ends[end].carrierId); carrier && getLevelOf(*carrier).isValid())
-                rises[id][end] = there.getRise(getLevelOf(*carrier));
+                rises[id][end] = getRiseOn(doc, way, getLevelOf(*carrier));
     return rises;
 }
 
@@ -393,10 +372,9 @@ LevelPartners findLevelPartners(const ADocument& doc, const kvo::Map<ElementId, 
 
 Err transformToStorey(ADocument* doc, const kvo::Set<ElementId>& ids, const StoreyTransform& way,
                       const kvo::Set<ElementId>& allMoved) {
-    const OtherStorey there(*doc, way);
     kvo::Map<ElementId, EndRises> left;
     kvo::Map<ElementId, Heights> heights;
-    const kvo::Map<ElementId, EndRises> rises = findRises(*doc, ids, way, there);
+    const kvo::Map<ElementId, EndRises> rises = findRises(*doc, ids, way);
     for (const ElementId id : ids) {
         left[id] = {};
         const EndRises* own = kvo::find(rises, id);
@@ -406,11 +384,11 @@ Err transformToStorey(ADocument* doc, const kvo::Set<ElementId>& ids, const Stor
             continue;
         for (const Element* each : withMembers(*element))
             heights[each->getId()] = getHeights(*each);
-        changeScheduledLevel(element, there, allMoved);
-        const double done = changeStorey(doc, element, there) + way.trf.getOrigin().z;
+        changeScheduledLevel(element, way, allMoved);
+        const double done = changeStorey(doc, element, way) + way.trf.getOrigin().z;
         left[id] = {(*own)[0] - done, (*own)[1] - done};
         if (level == LevelTie::getLevelId(element))
-            LevelTie::changeLevel(element, there.find(level), getRise(*doc, level, there.find(level)));
+            LevelTie::changeLevel(element, findPartner(way, level), getRise(*doc, level, findPartner(way, level)));
         if (element->getAssocLevelId() == level && DLLAccess_Wallix::getInstance().isBoundToLevel(element)) {
             doc->postError(Owner<FailureMessage>(new FailureMessage(kNoLevelThere)));
             return Err_Forbidden;
@@ -419,8 +397,12 @@ Err transformToStorey(ADocument* doc, const kvo::Set<ElementId>& ids, const Stor
     if (const Err err = moveUp(doc, left, way.trf, &allMoved))
         return err;
     for (auto& [id, ends] : heights) {
-        for (HeightHelper::Height& end : ends)
-            there.replace(&end.levelId, &end.offset);
+        for (auto& [level, offset] : ends)
+            if (level.isValid()) {
+                const ElementId partner = findPartner(way, level);
+                offset += getRiseOn(*doc, way, level) - getRise(*doc, level, partner);
+                level = partner.isValid() ? partner : level;
+            }
         if (!ends.empty())
             HeightHelper::createHelper(doc->getElement(id))->setHeights(ends);
     }

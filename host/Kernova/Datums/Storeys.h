@@ -57,7 +57,7 @@ LevelPartners findLevelPartners(const ADocument& doc, const kvo::Map<ElementId, 
 
 // The levels that correspond to those around `level` if its storey is repeated higher up by `rise`: levels at exactly
 // the right height or, if storeys differ in height, those with the same place in the order. Empty if no level
-// corresponds to `level` itself, which may be -1.
+// corresponds to `level` itself, which may be -1, and for elements that stay on their storey.
 LevelPartners findStoreyAbove(const ADocument& doc, ElementId level, double rise);
 
 // The height difference between two levels; 0 if either id isn't a level.
@@ -66,16 +66,15 @@ double getRise(const ADocument& doc, ElementId from, ElementId to);
 double getRise(const ADocument& doc, const LevelPartners& partners);
 
 struct StoreyTransform {
-    Trf trf;                   // for elements that belong to no storey
-    double rise = 0.0;         // as originally given, even if the levels have moved since
-    LevelPartners partners{};  // twins that already have a level keep it, wherever it is now,
-    double aboveLevels = 0.0;  // with this offset from it
+    Trf trf;  // for elements whose level has no partner
+    LevelPartners partners{};
+    double aboveLevels = 0.0;  // added to the rise from a level to its partner
     // Elements that stay in place but carry others.
     kvo::Set<ElementId> unchanged{};
 };
-// Like transformTwins, but for other storeys. Elements that refer to a level are assigned to the level that is higher
-// by `rise`, if there is one, and keep their offset from it; for elements between two levels, this applies to both
-// ends. Fails with a message if new walls have no level there, because they can't be placed above theirs.
+// Like transformTwins, but for other storeys. Elements that refer to a level are assigned to its partner, if there is
+// one, and keep their offset from it; for elements between two levels, this applies to both ends. Fails with a message
+// if new walls have no level there, because they can't be placed above theirs.
 Err transformToStorey(ADocument* doc, const kvo::Set<ElementId>& ids, const StoreyTransform& way,
                       const kvo::Set<ElementId>& allMoved);
 
