@@ -264,7 +264,8 @@ Err GroupUpdate::findCarriers(bool isRegenerated, bool* waits, TwinIds* hostless
         return err;
     // Another group may be updated later, and its wall may get thicker.
     const TwinIds twins = listCarried();
-    TwinIds faces = findOwnFaces(*m_doc, twins, {});
+    TwinIds hosts, faces;
+    findOwnCarriers(*m_doc, twins, {}, &hosts, &faces);
     std::erase_if(faces, [this](const auto& face) {
         const ElementId around = m_doc->getElementAs<SketchPlane>(face.second)->getRefElem_()->getGroupId();
         return !around.isValid() || around == m_doc->getElement(face.first)->getGroupId();

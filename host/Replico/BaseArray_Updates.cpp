@@ -158,7 +158,7 @@ std::int64_t BaseArray::describeFirstMember() const {
     for (ElementId id : all) {
         if (const Element* element = getDocument()->getElement(id);
             all.count(element->getGroupId()) && !isOnCopy(id, all)) {
-            if (liesInFreePlane(*element))
+            if (findFreePlane(*element).isValid())
                 text += std::to_string(id.getInt());
             continue;
         }

@@ -26,56 +26,43 @@ ElementId findHost(const ADocument& doc, const Element* element) {
 }
 
 // The element's work plane and the element whose face it is. Both are invalid for elements on levels or in a plane that
-// is repeated with them.
-template <class IsInside>
+// is repeated with them, which is one of `repeated`.
+template <class Ids>
 static std::pair<ElementId, ElementId> findFaceOutside(const ADocument& doc, const Element* element,
-                                                       const IsInside& isInside) {
+                                                       const Ids& repeated) {
     ElementId id;
     const SketchHelper* helper = element ? element->getSketchHelper() : nullptr;
     const auto* plane =
         helper && !helper->getSketch() && helper->hasWorkPlaneParam(&id) ? doc.getElementAs<SketchPlane>(id) : nullptr;
     const Element* host = plane ? plane->getRefElem_() : nullptr;
-    const bool isOutside = host && !asKindOf<const Level>(host) && !isInside(id);
+    const bool isOutside = host && !asKindOf<const Level>(host) && !repeated.count(id);
     return isOutside ? std::pair(id, host->getId()) : std::pair(ElementId(), ElementId());
 }
 
-TwinIds findOwnHosts(const ADocument& doc, const TwinIds& twins, const kvo::Map<ElementId, const Element*>& former) {
+void findOwnCarriers(const ADocument& doc, const TwinIds& twins, const kvo::Map<ElementId, const Element*>& former,
+                     TwinIds* hosts, TwinIds* faces) {
     kvo::Set<ElementId> copies;
     for (const auto& [original, twin] : twins)
         copies.insert(twin);
-    TwinIds hosts;
-    for (const auto& [original, twin] : twins) {
-        const Element* const* before = kvo::find(former, original);
-        const ElementId own = findHost(doc, doc.getElement(twin)), host = findHost(doc, doc.getElement(original));
-        if (own.isValid() && own != host && !copies.count(own) &&
-            (!before || !*before || findHost(doc, *before) == host))
-            hosts[twin] = own;
+    for (const auto& [id, twinId] : twins) {
+        const Element *original = doc.getElement(id), *twin = doc.getElement(twinId);
+        const Element* const* changed = kvo::find(former, id);
+        const Element* before = changed && *changed ? *changed : original;
+        const ElementId host = findHost(doc, twin), theirs = findHost(doc, original);
+        if (host.isValid() && host != theirs && !copies.count(host) && findHost(doc, before) == theirs)
+            (*hosts)[twinId] = host;
+        const ElementId face = findFaceOutside(doc, twin, copies).first;
+        const auto [faceNow, carrier] = findFaceOutside(doc, original, twins);
+        const ElementId carrierBefore = findFaceOutside(doc, before, twins).second;
+        if (face.isValid() && faceNow.isValid() && (carrierBefore == carrier || !carrierBefore.isValid()))
+            (*faces)[twinId] = face;
     }
-    return hosts;
-}
-
-TwinIds findOwnFaces(const ADocument& doc, const TwinIds& twins, const kvo::Map<ElementId, const Element*>& former) {
-    kvo::Set<ElementId> copies;
-    for (const auto& [original, twin] : twins)
-        copies.insert(twin);
-    const auto isOriginal = [&](ElementId id) { return twins.count(id) != 0; };
-    const auto isCopy = [&](ElementId id) { return copies.count(id) != 0; };
-    TwinIds faces;
-    for (const auto& [original, twin] : twins) {
-        const Element* const* before = kvo::find(former, original);
-        const auto [own, ownHost] = findFaceOutside(doc, doc.getElement(twin), isCopy);
-        const auto [now, host] = findFaceOutside(doc, doc.getElement(original), isOriginal);
-        const ElementId formerHost = before ? findFaceOutside(doc, *before, isOriginal).second : host;
-        if (own.isValid() && now.isValid() && (formerHost == host || !formerHost.isValid()))
-            faces[twin] = own;
-    }
-    return faces;
 }
 
 void filterFacesAfterMove(const ADocument& doc, const TwinIds& twins, const Trf& way, TwinIds* faces) {
     for (const auto& [original, twin] : twins) {
         const auto* instance = doc.getElementAs<Instance>(original);
-        const ElementId face = findFaceOutside(doc, instance, [&](ElementId id) { return twins.count(id) != 0; }).first;
+        const ElementId face = findFaceOutside(doc, instance, twins).first;
         if (!face.isValid())
             continue;
         const ElementId* own = kvo::find(*faces, twin);
@@ -99,11 +86,10 @@ kvo::Set<ElementId> detachFromFaces(ADocument* doc, const TwinIds& twins, const 
         if (staying.count(twin) || !asKindOf<const Instance>(element))
             continue;
         const Element* model = doc->getElement(original);
-        auto [face, host] = findFaceOutside(*doc, model, [&](ElementId id) { return twins.count(id) != 0; });
+        auto [face, host] = findFaceOutside(*doc, model, twins);
         // What the original was placed on may have been deleted. Each twin needs its own free plane, too. Members of a
         // group that is moved are their own twins, and keep theirs.
-        if (ElementId free; twin != original && !face.isValid() && liesInFreePlane(*model) &&
-                            WorkPlaneInterface::hasWorkPlaneParam(model, &free) && !twins.count(free))
+        if (const ElementId free = findFreePlane(*model); twin != original && !face.isValid() && !twins.count(free))
             face = free;
         if (!face.isValid() || asKindOf<const DatumPlane>(doc->getElement(host)))
             continue;
@@ -119,12 +105,11 @@ kvo::Set<ElementId> detachFromFaces(ADocument* doc, const TwinIds& twins, const 
     return added;
 }
 
-bool liesInFreePlane(const Element& element) {
+ElementId findFreePlane(const Element& element) {
     ElementId id;
-    const auto* plane = asKindOf<const Instance>(&element) && WorkPlaneInterface::hasWorkPlaneParam(&element, &id)
-                            ? element.getDocument()->getElementAs<SketchPlane>(id)
-                            : nullptr;
-    return plane && !plane->getRefElemId_().isValid();
+    const bool isInstance = asKindOf<const Instance>(&element) && WorkPlaneInterface::hasWorkPlaneParam(&element, &id);
+    const auto* plane = isInstance ? element.getDocument()->getElementAs<SketchPlane>(id) : nullptr;
+    return plane && !plane->getRefElemId_().isValid() ? id : ElementId();
 }
 
 // Faces that were parallel may have been turned against each other since. `place` is the position before the component
@@ -190,20 +175,5 @@ Err findCarrierAlongPath(Element* element, FindNewHostArgs* args, const Trf& way
         args->setModifyElementsIfNoHostFound(false);  // only posts a warning
     const Err err = element->getPasteHelper()->replaceDummyParentsPublic(element->getDocument(), {}, args);
     *waits |= args->waitsForRegeneration();
-    return err;
-}
-
-Err findCarrierOfTwin(Element* twin, const TwinIds& originals, const TwinIds& ownHosts, const Trf& way,
-                      bool isRegenerated, bool* waits, TwinIds* hostless) {
-    ADocument* doc = twin->getDocument();
-    FindNewHostArgs::IdMap hosts;
-    if (const ElementId* own = kvo::find(ownHosts, twin->getId()))
-        hosts[findHost(*doc, doc->getElement(originals.at(twin->getId())))] = *own;
-    FindNewHostArgs args(doc, twin, &hosts, nullptr, nullptr);
-    args.setOriginals(&originals);
-    args.setModifyElementsIfNoHostFound(!hostless);
-    const Err err = findCarrierAlongPath(twin, &args, way, isRegenerated, waits);
-    if (hostless && !isRegenerated && args.failedToFindNewHost())
-        (*hostless)[twin->getId()] = originals.at(twin->getId());
     return err;
 }

@@ -18,11 +18,10 @@ using TwinIds = kvo::Map<ElementId, ElementId>;  // by original
 // The host of the element, which may be a former state of it; -1 for elements without a host.
 ElementId findHost(const ADocument& doc, const Element* element);
 
-// The hosts that twins have of their own, by twin, unless their originals have got other ones. `former` contains the
-// originals as they were when their twins matched.
-TwinIds findOwnHosts(const ADocument& doc, const TwinIds& twins, const kvo::Map<ElementId, const Element*>& former);
-// The same for faces.
-TwinIds findOwnFaces(const ADocument& doc, const TwinIds& twins, const kvo::Map<ElementId, const Element*>& former);
+// Adds the hosts and faces that twins have of their own, by twin, unless their originals have got other ones. `former`
+// contains the originals as they were when their twins matched.
+void findOwnCarriers(const ADocument& doc, const TwinIds& twins, const kvo::Map<ElementId, const Element*>& former,
+                     TwinIds* hosts, TwinIds* faces);
 
 // Keeps only faces that still carry their twins after these have moved, and adds the originals' faces where those do.
 void filterFacesAfterMove(const ADocument& doc, const TwinIds& twins, const Trf& way, TwinIds* faces);
@@ -30,7 +29,7 @@ void filterFacesAfterMove(const ADocument& doc, const TwinIds& twins, const Trf&
 // Moves the twins to free planes, like pasted copies. Returns these planes, which must move with the twins.
 kvo::Set<ElementId> detachFromFaces(ADocument* doc, const TwinIds& twins, const kvo::Set<ElementId>& staying);
 
-bool liesInFreePlane(const Element& element);  // true until it has found another face
+ElementId findFreePlane(const Element& element);  // -1 once the element has found another face
 
 // Call this after the twins have moved. Puts them at the same height above their own faces as their originals above
 // theirs.
@@ -39,7 +38,3 @@ Err returnToFaces(ADocument* doc, const TwinIds& twins, const Trf& way, const Tw
 // Finds a carrier at the new position of an element that has moved. Faces and floors can only be found after everything
 // has been regenerated there: `waits` is set if the function must be called again then.
 Err findCarrierAlongPath(Element* element, FindNewHostArgs* args, const Trf& way, bool isRegenerated, bool* waits);
-// The same for a copy. Both maps are keyed by twin; a twin listed in `ownHosts` stays in that host. A member of a group
-// needs a host: without one, it is added to `hostless`, or refused if that is null.
-Err findCarrierOfTwin(Element* twin, const TwinIds& originals, const TwinIds& ownHosts, const Trf& way,
-                      bool isRegenerated, bool* waits, TwinIds* hostless);

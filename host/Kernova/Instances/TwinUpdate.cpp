@@ -4,6 +4,7 @@
 #include "TovelDB/Copying/ElementTwins.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Helpers/MovedTogether.h"
+#include "TovelDB/Pasting/FindNewHostArgs.h"
 #include "Wallix/VWall.h"
 
 // Inserts that only a twin has, or that aren't replaced with it, rise with their wall.
@@ -23,8 +24,7 @@ static void raiseInserts(ADocument* doc, const kvo::Set<ElementId>& originals, c
 
 Err TwinUpdate::run() {
     if (m_areOnFaces) {
-        m_hosts = findOwnHosts(*m_doc, listPlaced(), m_former);
-        m_faces = findOwnFaces(*m_doc, listPlaced(), m_former);
+        findOwnCarriers(*m_doc, listPlaced(), m_former, &m_hosts, &m_faces);
         std::erase_if(m_faces, [this](const auto& face) { return m_staying.count(face.first) != 0; });
     }
     raiseInserts(m_doc, m_originals, m_twins);
@@ -59,10 +59,20 @@ Err TwinUpdate::findCarriers(bool isRegenerated, bool* waits, TwinIds* hostless)
     TwinIds originals;
     for (const auto& [original, twin] : listCarried())
         originals[twin] = original;
-    for (const auto& [twin, original] : originals)
-        if (auto* instance = m_doc->getElementAs<Instance>(twin))
-            if (const Err err =
-                    findCarrierOfTwin(instance, originals, m_hosts, m_way.trf, isRegenerated, waits, hostless))
-                return err;
+    for (const auto& [twin, original] : originals) {
+        auto* instance = m_doc->getElementAs<Instance>(twin);
+        if (!instance)
+            continue;
+        FindNewHostArgs::IdMap hosts;
+        if (const ElementId* own = kvo::find(m_hosts, twin))
+            hosts[findHost(*m_doc, m_doc->getElement(original))] = *own;
+        FindNewHostArgs args(m_doc, instance, &hosts, nullptr, nullptr);
+        args.setOriginals(&originals);
+        args.setModifyElementsIfNoHostFound(!hostless);
+        if (const Err err = findCarrierAlongPath(instance, &args, m_way.trf, isRegenerated, waits))
+            return err;
+        if (hostless && !isRegenerated && args.failedToFindNewHost())
+            (*hostless)[twin] = original;
+    }
     return Err_Success;
 }
