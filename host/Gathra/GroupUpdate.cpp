@@ -48,19 +48,16 @@ protected:
     Err takeOver() override;
 
 private:
-    void findLostMembers();
-    void findMembersWithoutOriginal();
-    void findStayingMembers(const TwinIds& common);
-    void listOriginals();
+    void sortMembers();
     Err moveInnerGroups();
     void settleNewMembers();
 
     ElementGroup* const m_group;
     const ElementGroup& m_source;
     const kvo::Map<ElementId, double>& m_rises;
-    kvo::Set<int> m_unchanged;
-    kvo::Set<int> m_leftOut;       // members of the source that this group has lost
-    kvo::Set<ElementId> m_gone;    // members without original
+    const kvo::Set<int>& m_unchanged;
+    kvo::Set<int> m_leftOut;
+    kvo::Set<ElementId> m_gone;
     kvo::Set<ElementId> m_before;  // members before the update, also those of inner groups
 };
 
@@ -92,57 +89,67 @@ Err GroupUpdate::run() {
     const TemporaryValueSetter2 opened(m_group, &ElementGroup::m_isUpdating, true);
     m_group->preTouch();
     m_way = m_group->getWayFrom(m_source);
-    findLostMembers();
-    findMembersWithoutOriginal();
     addWithMembers(*m_doc, m_group->getId(), &m_before);
     if (const Err err = moveInnerGroups())
         return err;
-    listOriginals();
+    sortMembers();
     return TwinUpdate::run();
 }
 
 // ---- Members ------------------------------------------------------------------------------------------------------
 
-// What one of the groups has lost neither returns nor disappears from the other. What is in or on it no longer follows:
-// it stays as it is or, if it is new, is left out.
-void GroupUpdate::findLostMembers() {
-    std::erase_if(m_unchanged, [this](int index) { return !m_group->m_members.count(index); });
-    kvo::Set<int> staying = m_group->withDependents(m_source.m_lost);
-    std::erase_if(staying, [this](int index) {  // these have now been deleted everywhere
-        return m_group->m_drawn.count(index) && !m_source.m_members.count(index) && !m_source.m_lost.count(index);
-    });
-    for (const int index : m_source.withDependents(m_group->m_lost))
-        (m_group->m_members.count(index) ? staying : m_leftOut).insert(index);
-    m_unchanged.merge(staying);
-}
-
-void GroupUpdate::findMembersWithoutOriginal() {
+// Originals are copied or replace their twins (`m_originals`), and twins without original are deleted (`m_gone`). But
+// what one of the groups has lost neither returns nor disappears from the other. What is in or on it no longer follows:
+// it stays as it is (`m_staying`) or, if it is new, is left out (`m_leftOut`). Unchanged members stay, too.
+void GroupUpdate::sortMembers() {
+    const kvo::Set<int> lostHere = m_source.withDependents(m_group->m_lost),
+                        lostThere = m_group->withDependents(m_source.m_lost);
+    for (const auto& [index, id] : m_source.m_members)
+        if (const ElementId* twin = kvo::find(m_group->m_members, index); twin && m_unchanged.count(index))
+            addWithMembers(*m_doc, *twin, &m_staying);
+        else if (!twin && lostHere.count(index))
+            m_leftOut.insert(index);
+        else if (!twin)
+            addWithMembers(*m_doc, id, &m_originals);
     for (const auto& [index, id] : m_group->m_members) {
-        const auto* plane = m_doc->getElementAs<SketchPlane>(id);
-        if (!m_source.m_members.count(index) && !m_unchanged.count(index) &&
-            !(plane && plane->getSketchId_().isValid()))  // deleted with its sketch
+        const auto* plane = m_doc->getElementAs<SketchPlane>(id);  // may be deleted with its sketch
+        const bool isLost = m_source.m_lost.count(index) || (lostThere.count(index) && !m_group->m_drawn.count(index));
+        if (!m_source.m_members.count(index) && !isLost && !(plane && plane->getSketchId_().isValid()))
             addWithMembers(*m_doc, id, &m_gone);
     }
-}
-
-void GroupUpdate::findStayingMembers(const TwinIds& common) {
-    for (const int index : m_unchanged) {
-        if (const ElementId* id = kvo::find(m_group->m_members, index))
-            addWithMembers(*m_doc, *id, &m_staying);
-        if (const ElementId* id = kvo::find(m_source.m_members, index))
-            m_way.unchanged.insert(*id);  // twins are still hosted by those of the source
-    }
-    // Members that only one of the groups still has, without those that are added or deleted now.
-    kvo::Set<ElementId> lost = m_before;
+    const TwinIds common = listPlaced();
+    kvo::Set<ElementId> lost = m_before;  // in either group, also in inner ones
     addWithMembers(*m_doc, m_source.getId(), &lost);
     std::erase_if(lost, [this](ElementId id) { return m_originals.count(id) || m_gone.count(id); });
     for (const auto& [original, twin] : common)
         lost.erase(original), lost.erase(twin);
+    m_staying.insert(lost.begin(), lost.end());
+    const auto isOnLost = [&](ElementId id) {
+        const Element* element = m_doc->getElement(id);
+        const ElementId planeId = getWorkPlaneId(element);
+        const auto* plane = m_doc->getElementAs<SketchPlane>(planeId.isValid() ? planeId : id);
+        return lost.count(plane ? plane->getRefElemId_() : findHost(*m_doc, element)) != 0;
+    };
     for (const auto& [original, twin] : common)
-        if (lost.count(findHost(*m_doc, m_doc->getElement(original))) ||
-            lost.count(findHost(*m_doc, m_doc->getElement(twin))))
-            m_staying.insert({twin, getWorkPlaneId(m_doc->getElement(twin))});
-    m_staying.merge(lost);
+        if (!lost.empty() && (isOnLost(original) || isOnLost(twin)))
+            m_staying.insert(twin);
+    for (const ElementId id : kvo::Set<ElementId>(m_staying))
+        m_staying.insert(getWorkPlaneId(m_doc->getElement(id)));
+    m_twins = m_group->findTwinsAround(m_source);
+    m_twins[m_source.getId()] = m_group->getId();
+    for (const auto& [original, twin] : common) {
+        m_twins[original] = twin;
+        if (m_staying.count(twin))
+            m_way.unchanged.insert(original);  // it may still carry others
+        else if (!m_doc->getElementAs<ElementGroup>(original))
+            m_originals.insert(original);
+    }
+    // An in-place component moves with its entire content, including copies of walls that belong to an outer group.
+    for (const ElementId id : kvo::Set<ElementId>(m_originals))
+        if (const auto* family = m_doc->getElementAs<FamilyBase>(id); family && family->isInPlace())
+            for (const ElementId part : family->getContents().getIds())
+                if (m_twins.count(part))
+                    m_originals.insert(part);
 }
 
 // All common members, also those of inner groups.
@@ -171,31 +178,6 @@ Err GroupUpdate::moveInnerGroups() {
             return err;
     }
     return Err_Success;
-}
-
-// New nested groups are copied with their members, which may be hosted by members of this group.
-void GroupUpdate::listOriginals() {
-    m_twins = m_group->findTwinsAround(m_source);
-    m_twins[m_source.getId()] = m_group->getId();
-    for (const auto& [index, id] : m_source.m_members) {
-        if (m_leftOut.count(index))
-            continue;
-        if (!m_group->m_members.count(index))
-            addWithMembers(*m_doc, id, &m_originals);
-    }
-    const TwinIds common = listPlaced();
-    findStayingMembers(common);
-    for (const auto& [original, twin] : common) {
-        m_twins[original] = twin;
-        if (!m_doc->getElementAs<ElementGroup>(original) && !m_staying.count(twin))
-            m_originals.insert(original);
-    }
-    // An in-place component moves with its entire content, including copies of walls that belong to an outer group.
-    for (const ElementId id : kvo::Set<ElementId>(m_originals))
-        if (const auto* family = m_doc->getElementAs<FamilyBase>(id); family && family->isInPlace())
-            for (const ElementId part : family->getContents().getIds())
-                if (m_twins.count(part))
-                    m_originals.insert(part);
 }
 
 Err GroupUpdate::takeOver() {
