@@ -96,10 +96,12 @@ Err Railing::changeTypeIdImpl(ElementId newTypeId, ElementId* out, bool resetDoo
 // ---- Host floor, roof or wall ---------------------------------------------------------------------------------------
 
 // A railing that is moved to another storey loses its host. Pitched roofs don't belong to a level.
+// When a railing is pasted without its floor, a placeholder is copied with the other things on the floor. It doesn't
+// move.
 const HostObj* Railing::getCarrier() const {
     const auto* host = m_isCarried ? getDocument()->getElementAs<HostObj>(m_hostId) : nullptr;
     Trf frame;
-    return host && host->getBodyFrame(&frame) &&
+    return host && !host->isPlaceholder() && host->getBodyFrame(&frame) &&
                    (!host->getAssocLevelId().isValid() || host->getAssocLevelId() == getAssocLevelId())
                ? host
                : nullptr;
@@ -258,7 +260,8 @@ void Railing::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1
                                 ADocument* doc) {
     preTouch();
     if (m_hostId.isValid() && isDeleted(m_hostId)) {
-        if (m_hostId != getAssocLevelId())
+        const Element* host = doc->getElement(m_hostId);
+        if (m_hostId != getAssocLevelId() && !(host && host->isPlaceholder()))
             doc->postFailure(Owner<FailureMessage>(new FailureMessage(CarrierFailures::LeftHanging, {getId()})));
         m_hostId = ElementId();
     }

@@ -12,6 +12,7 @@
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/UserMoves.h"
 #include "TovelDB/Parameters/ParameterValue.h"
+#include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
 #include "Wallix/ProfileRoof.h"
 #include "tests/Instances/FurnishedProject.h"
@@ -245,6 +246,24 @@ TEST_F(RailingTest, MovingARailingToAnotherStoreyDetachesIt) {
     change([&] { EXPECT_EQ(transformElements(&doc, {slab}, Trf::translation({1, 0, 0})), Err_Success); });
     change([&] { railing->setLevelId(floor->getId()); });
     expectSupports(doc, {{1, 2, 0}, {4, 2, 0}, {7, 2, 0}});
+}
+
+TEST_F(RailingTest, RailingIsPastedWithOtherThingsOnItsFloor) {
+    const FamilySymbol* desk = addFamily("Desk", OST_Furniture, [&](Family*) { addBlock({0, 0, 0}, {2, 1, 1}); });
+    Arr<ElementId> ids;
+    change([&] {
+        const Floor* slab = addSlab({0, 0, 0}, {9, 5, 0}, addLayers(0.5), floor);
+        ids = {addRailing(type, slab, {1, 4, 0}, {8, 4, 0})->getId(), Drawing::place(desk, {3, 2, 0}, slab)->getId()};
+    });
+    ASSERT_EQ(change([&] { EXPECT_EQ(copyToClipboard(&doc, nullptr, ids), Err_Success); }), Err_Success);
+    PasteOptions beside;
+    beside.trf = Trf::translation({20, 0, 0});
+    Arr<ElementId> pasted;
+    ASSERT_EQ(change([&] { EXPECT_EQ(pasteFromClipboard(&doc, nullptr, beside, &pasted), Err_Success); }), Err_Success);
+    for (const ElementId id : pasted)
+        railing = doc.getElementAs<Railing>(id) ? doc.getElementAs<Railing>(id) : railing;
+    expectSupports(doc, {{21, 4, 0}, {24, 4, 0}, {27, 4, 0}});
+    EXPECT_TRUE(doc.getFailures()->getShown().empty());
 }
 
 TEST_F(RailingTest, RailIsOnTopOfItsSupports) {
