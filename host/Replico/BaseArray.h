@@ -99,6 +99,7 @@ private:
     double getAngle(XYZ* axis) const;
     kvo::Set<ElementId> listTwins() const;
     void deleteTwins(kvo::Set<ElementId> twins);
+    void leaveDissolvedGroups(const kvo::Closure1<ElementId, bool>& isDeleted);
     void beginWithNext();
     static Err followDeletion(BaseArray* row);  // which may be deleted, too
     // BaseArray_Updates.cpp

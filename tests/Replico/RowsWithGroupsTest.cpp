@@ -1,7 +1,9 @@
 // Rows of a wall and a group with a window in it.
 #include "Gathra/ElementGroup.h"
 #include "Kernova/Drawing.h"
+#include "Kernova/Forms/Opening.h"
 #include "Replico/BaseArray.h"
+#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Document/FormParamIds.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
@@ -85,6 +87,35 @@ TEST_F(RowsWithGroupsTest, WindowsStayInTheWallOfTheirRow) {
         EXPECT_TRUE(doc.getTransactions().undo());
         expectPlaces(doc, {3, 0, 0}, {2, 3, 0}, 10);
     }
+}
+
+TEST_F(RowsWithGroupsTest, GroupsOfCopiesStayWhenTheFirstOneIsDissolved) {
+    const ElementId second = row->getMember(1)[1];
+    const kvo::Map<int, ElementId> members = doc.getElementAs<ElementGroup>(second)->getMembers();
+    EXPECT_EQ(change([&] { doc.deleteElementAndChildren(group->getId()); }), Err_Success);
+    EXPECT_EQ(change([&] { transformElements(&doc, {wall->getId()}, Trf::translation({0, 1, 0})); }), Err_Success);
+    ASSERT_TRUE(doc.getElement(second));
+    EXPECT_EQ(doc.getElementAs<ElementGroup>(second)->getMembers(), members);
+    expectAt(doc.getElementAs<FamilyInstance>(members.begin()->second), {3, 11, 0});
+    expectAt(doc.getElementAs<FamilyInstance>(members.rbegin()->second), {2, 13, 0});
+    EXPECT_EQ(row->getMember(1).size(), 1);
+    EXPECT_EQ(change([&] { doc.deleteElementAndChildren(wall->getId()); }), Err_Success);
+    EXPECT_TRUE(doc.getElement(second));
+}
+
+TEST_F(RowsWithGroupsTest, HolesOfADissolvedGroupAreNotCutAgain) {
+    ElementGroup* holes = nullptr;
+    change([&] {
+        const Floor* slab = addSlab({20, 0, 0}, {28, 5, 0}, addLayers(0.5), floor);
+        const auto* hole = Opening::create(&doc, slab->getId(),
+                                           addSketch(addSketchPlane(floor), {{21, 1, 0}, {22, 1, 0}, {22, 2, 0}}));
+        holes = ElementGroup::create(&doc, {hole->getId()}, "Hole");
+        BaseArray::create(&doc, {slab->getId(), holes->getId()}, Trf::translation({0, 10, 0}), 3);
+    });
+    const auto count = [&] { return doc.getElementTable().getIds(Opening::s_GetARunTimeClass()).size(); };
+    const size_t before = count();
+    EXPECT_EQ(change([&] { doc.deleteElementAndChildren(holes->getId()); }), Err_Success);
+    EXPECT_EQ(count(), before);
 }
 
 }  // namespace
