@@ -6,6 +6,7 @@
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Curves/Joins.h"
+#include "Kernova/Datums/Grid.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Datums/WorkPlaneInterface.h"
 #include "Kernova/Forms/Opening.h"
@@ -503,11 +504,14 @@ TEST_F(RepeatedFlatsTest, RepeatedElementsGetUniqueNumbers) {
     must([&] { EXPECT_EQ(Drawing::changeType(window, doorType->getId()), Err_Success); });
     const FamilyInstance* single = placeIn(doorType, {2, -30, 0}, drawWall({0, -30, 0}, {20, -30, 0}));
     RoomElem* room = nullptr;
+    Grid *axis = nullptr, *added = nullptr;
     BaseArray* row = nullptr;
     must([&] {
         room = RoomElem::create(&doc, makePolygon({{0, 0, 0}, {5, 0, 0}, {5, 5, 0}, {0, 5, 0}}), 3);
+        axis = draw(new Grid(&doc, {0, -1, 0}, {0, 6, 0}, "A"));
         first = ElementGroup::create(
-            &doc, {wall->getId(), door->getId(), window->getId(), bench->getId(), room->getId()}, "Flat");
+            &doc, {wall->getId(), door->getId(), window->getId(), bench->getId(), room->getId(), axis->getId()},
+            "Flat");
         second = first->place(Trf::translation({0, 20, 0}));
         row = BaseArray::create(&doc, {single->getId()}, Trf::translation({4, 0, 0}), 2);
     });
@@ -524,10 +528,17 @@ TEST_F(RepeatedFlatsTest, RepeatedElementsGetUniqueNumbers) {
                       EXPECT_EQ(doc.getElement(id)->setParameterValue(param, &value), Err_Success);
                   }),
                   Err_Success);
-    modify([&] { move(bench, {0.5, 0, 0}); });
+    modify([&] {
+        move(bench, {0.5, 0, 0});
+        move(axis, {0.5, 0, 0});
+        added = draw(new Grid(&doc, {3, -1, 0}, {3, 6, 0}, "C"));
+        first->addMember(added->getId());
+    });
     must([&] { move(doc.getElement(single->getId()), {0.5, 0, 0}); });
     for (const auto& [id, param, number] : rows)
         EXPECT_EQ(doc.getElement(id)->getParameterValue(param)->asString(), AString(number)) << id.getInt();
+    EXPECT_EQ(twinOf(axis)->getDatumName(), AString("B"));
+    EXPECT_EQ(twinOf(added)->getDatumName(), AString("D"));
 }
 
 TEST_F(RepeatedFlatsTest, MirroredSlabFollowsTheUpperLevel) {

@@ -2,6 +2,7 @@
 
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/MakeOnce.h"
+#include "TovelDB/Copying/RegisterCopyRepair.h"
 #include "TovelDB/Helpers/NamingHelper.h"
 #include "TovelDB/Helpers/PasteHelper.h"
 
@@ -71,6 +72,13 @@ public:
 };
 
 }  // namespace
+
+// In groups and arrays, each grid line keeps its own name.
+static void keepOwnName(const Element& former, Element* copy, const kvo::Set<ElementId>&) {
+    if (const auto* grid = asKindOf<const Grid>(&former); grid && asKindOf<Grid>(copy))
+        static_cast<Grid*>(copy)->setDatumName(grid->getDatumName());
+}
+static const RegisterCopyRepair kKeepOwnName(nullptr, nullptr, keepOwnName);
 
 PasteHelper* Grid::getPasteHelper() { return makeOnce<GridPasteHelper>(m_oPasteHelper, this); }
 const PasteHelper* Grid::getPasteHelper() const { return const_cast<Grid*>(this)->getPasteHelper(); }

@@ -73,21 +73,10 @@ bool refuseTwins(ADocument* doc, const Arr<ElementId>& ids) {
     });
 }
 
-// Drops members that only the original's family has, such as its slaves.
-static void forgetMembersWithoutTwin(FamilyBase* copy, const kvo::Set<ElementId>& twins) {
-    for (const ElementId id : copy->getContents().getIds())
-        if (!twins.count(id))
-            copy->getContentsForWrite()->erase(id);
-}
-
 void addTwinsInGroups(const ADocument& doc, kvo::Map<ElementId, ElementId>* twins) {
-    Arr<ElementId> toAsk;
-    for (const auto& [id, twin] : *twins)
-        toAsk.push_back(id);
-    while (!toAsk.empty()) {
-        const ElementId id = toAsk[toAsk.size() - 1];
-        toAsk.pop_back();
-        const Element *original = doc.getElement(id), *twin = doc.getElement(twins->at(id));
+    Arr<std::pair<ElementId, ElementId>> toAsk(twins->begin(), twins->end());
+    for (int i = 0; i < toAsk.size(); ++i) {
+        const Element *original = doc.getElement(toAsk[i].first), *twin = doc.getElement(toAsk[i].second);
         const GroupHelper *group = original ? original->getGroupHelper() : nullptr,
                           *other = twin ? twin->getGroupHelper() : nullptr;
         kvo::Set<ElementId> members;
@@ -96,47 +85,34 @@ void addTwinsInGroups(const ADocument& doc, kvo::Map<ElementId, ElementId>* twin
         for (const ElementId member : members)
             if (const ElementId found = other->getMemberIdFromIndex(group->getMemberIndex(member));
                 found.isValid() && twins->emplace(member, found).second)
-                toAsk.push_back(member);
+                toAsk.emplace_back(member, found);
     }
 }
 
 namespace {
 
 template <class T>
-struct FieldFinder : SpecificFieldTypeVisitor<T> {
-    T* found = nullptr;
-    bool visitValue(T& value) override {
-        found = found ? found : &value;
+struct OwnerFinder : SpecificFieldTypeVisitor<Owner<T>> {
+    Arr<Owner<T>*> found;
+    bool visitValue(Owner<T>& value) override {
+        found.push_back(&value);
         return false;
     }
 };
-template <class T>
-T* findField(Element* element) {
-    FieldFinder<T> finder;
-    visitModelInMemory(*element, finder, {true});
-    return finder.found;
-}
 
-// Swaps the content of two objects, and then the objects, so that each owner has its own content again.
+// Callers may hold a part of the twin, such as its line, so it keeps its address: swaps the content of the parts, and
+// then the parts, so that each owner has its own content again.
 template <class T>
-void swapAddresses(Owner<T>* a, Owner<T>* b) {
-    if (!*a || !*b || (*a)->getRuntimeClass() != (*b)->getRuntimeClass())
-        return;
-    swapFields(**a, **b);
-    a->swap(*b);
-}
-
-// Replaces the content of the twin. Callers may hold the twin, its line and its connectors, so these keep their
-// addresses.
-void replaceContent(Element* twin, Element* next) {
-    auto *line = findField<Owner<CurveDriver>>(twin), *nextLine = findField<Owner<CurveDriver>>(next);
-    A_ASSERT(line || !twin->getCurveDriver());
-    if (line && nextLine)
-        swapAddresses(line, nextLine);
-    auto *connectors = findField<OwnerArr<Connector>>(twin), *others = findField<OwnerArr<Connector>>(next);
-    for (int i = 0; connectors && others && i < std::min(connectors->size(), others->size()); ++i)
-        swapAddresses(&connectors->ownerAt(i), &others->ownerAt(i));
-    swapFields(*twin, *next);
+void swapParts(Element* twin, Element* next) {
+    OwnerFinder<T> a, b;
+    visitModelInMemory(*twin, a, {true});
+    visitModelInMemory(*next, b, {true});
+    for (int i = 0; i < std::min(a.found.size(), b.found.size()); ++i)
+        if (Owner<T>& own = *a.found[i], &other = *b.found[i];
+            own && other && own->getRuntimeClass() == other->getRuntimeClass()) {
+            swapFields(*own, *other);
+            own.swap(other);
+        }
 }
 
 }  // namespace
@@ -147,30 +123,14 @@ static Err replaceTwin(ADocument* doc, ElementId id, Owner<Element> next) {
         return doc->replaceElement(id, next.release());
     kvo::Set<Atom> outdated = RegenStepRepository::getStepAtoms(*twin);
     twin->preTouch();
-    replaceContent(twin, next.get());
+    swapParts<CurveDriver>(twin, next.get());
+    swapParts<Connector>(twin, next.get());
+    swapFields(*twin, *next);
     destroyElement(std::move(next));
     doc->getRegenStepRepository()->replaceSteps(std::move(outdated), *twin);
     doc->onElementRestored(id);
     doc->getAppInfos()->onElementReplaced(id);
     return Err_Success;
-}
-
-// A new fixture was connected to an existing pipe. When its twin was made, the other pipe didn't refer to it yet, so
-// the connection was dropped. Now it does.
-static void connectNewTwins(ADocument* doc, const Arr<ElementId>& originals,
-                            const kvo::Map<ElementId, ElementId>& twins, const kvo::Set<ElementId>& withTwins) {
-    kvo::Set<ElementId> connected;
-    for (const ElementId id : originals)
-        connected.insert(twins.at(id));
-    for (const ElementId id : originals) {
-        ConnectorManager* connectors = doc->getElement(twins.at(id))->getConnectorManagerForWrite();
-        if (!connectors)
-            continue;
-        const Owner<Element> model = doc->copyElement(id);
-        RegisterCopyRepair::prepare(model.get(), withTwins);
-        remapElementIds(model.get(), twins);
-        connectors->takeConnectionsOf(*model->getConnectorManager(), connected);
-    }
 }
 
 Err updateTwins(ADocument* doc, const kvo::Set<ElementId>& originals, kvo::Map<ElementId, ElementId>* twins,
@@ -189,44 +149,42 @@ Err updateTwins(ADocument* doc, const kvo::Set<ElementId>& originals, kvo::Map<E
         if (const Err err = copyElementsInPlace(doc, nullptr, toCopy, &copies, onlyThese, nullptr, options, twins))
             return err;
         twins->insert(copies.begin(), copies.end());
+        // Existing elements may have been connected to new ones, such as pipes to a fixture. New twins can only be
+        // connected to these now, so they are updated again.
+        if (!toReplace.empty())
+            toReplace.append(toCopy);
     }
     kvo::Set<ElementId> all, withTwins;
     for (const auto& [id, twin] : *twins) {
         all.insert(twin);
         withTwins.insert(id);
     }
-    RegisterCopyRepair::callAll(doc, all);
     const kvo::Set<ElementId> leftBehind = findUncopiedMembers(*doc, withTwins);
     for (ElementId id : toReplace) {
         Owner<Element> twin = doc->copyElement(id);
         RegisterCopyRepair::prepare(twin.get(), withTwins);
         removeUncopiedMembers(doc, twin.get(), leftBehind);
         remapElementIds(twin.get(), *twins);
-        if (auto* family = asKindOf<FamilyBase>(twin.get()))
-            forgetMembersWithoutTwin(family, all);
         const Element& own = *doc->getElement(twins->at(id));
         twin->setGroupId(own.getGroupId());  // a row may repeat a single member of a group
         RegisterCopyRepair::handOver(own, twin.get(), all);
         if (!all.count(twin->getAssemblyInstanceId()))
             twin->setAssemblyInstanceId(all.count(own.getAssemblyInstanceId()) ? ElementId()
                                                                                : own.getAssemblyInstanceId());
+        if (auto* family = asKindOf<FamilyBase>(twin.get()))
+            family->setName(static_cast<const FamilyBase&>(own).getName());  // names are unique
         if (own.getGroupId().isValid()) {  // groups differ in phases and option; arrays don't
             takePhasesOf(twin.get(), own);
             twin->setDesignOptionId(own.getDesignOptionId());
         }
-        if (auto* family = asKindOf<FamilyBase>(twin.get()))
-            family->setName(static_cast<const FamilyBase&>(own).getName());  // names are unique
-        Arr<ElementId> otherPhases;
-        if (twin->getCreatedPhaseId() != own.getCreatedPhaseId())
-            otherPhases.push_back(PHASE_CREATED);
-        if (twin->getDemolishedPhaseId() != own.getDemolishedPhaseId())
-            otherPhases.push_back(PHASE_DEMOLISHED);
         if (const Err err = replaceTwin(doc, twins->at(id), std::move(twin)))
             return err;
-        for (const ElementId phase : otherPhases)  // so that openings in its host are closed or reopened
+        if (auto* family = doc->getElementAs<FamilyBase>(twins->at(id)))
+            dropForeignMembers(family);  // such as slaves that only the original has
+        // So that openings in its host are closed or reopened.
+        for (const ElementId phase : {PHASE_CREATED, PHASE_DEMOLISHED})
             doc->markAtomTouched(Atom(AtomType::Param, twins->at(id), phase));
     }
-    connectNewTwins(doc, toCopy, *twins, withTwins);
     RegisterCopyRepair::callAll(doc, all);
     for (const ElementId id : toReplace) {
         const Element& original = *doc->getElement(id);

@@ -1,5 +1,5 @@
 // Registers functions that repair what copies can't take over from their originals, such as joins to elements that were
-// not copied. A repair runs when all copies are in the document, and again before copies are updated from their
+// not copied. A repair runs when all copies are in the document, and again after copies have been updated from their
 // originals.
 //
 // Further functions handle copies that are replaced when their original changes. Preparation drops references to
