@@ -400,6 +400,16 @@ TEST_F(RepeatedStoreysTest, GroupedSocketsStayOnTheirOwnSlab) {
     expectAt(doc.getElementAs<FamilyInstance>(twin), {6, 5, 11});
 }
 
+TEST_F(RepeatedStoreysTest, FurnitureStaysOnItsSlabInAFlatBetweenLevels) {
+    const Floor* slab = drawSlab(floor);
+    ElementId seat;
+    must([&] { seat = Drawing::place(bench, {5, 7, 0}, slab)->getId(); });
+    ElementGroup *flat = makeGroup({slab->getId(), seat}), *higher = nullptr;
+    must([&] { higher = flat->place(Trf::translation({0, 40, 0.5})); });
+    modify(flat, seat, {1, 0, 0});
+    expectAt(doc.getElementAs<FamilyInstance>(twinOf(seat, flat, higher)), {6, 47, 0.5});
+}
+
 // This includes slabs that were updated from another one on their storey.
 TEST_F(RepeatedStoreysTest, DeletingAFlatKeepsSlabsOfOtherFlats) {
     const ElementId slab = drawSlab(floor)->getId(), seat = place(bench, {5, 7, 0})->getId();
