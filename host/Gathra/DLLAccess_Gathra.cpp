@@ -24,12 +24,12 @@ public:
         const auto* other = doc->getElementAs<ElementGroup>(group);
         if (!own || !other || own->getTypeId() != other->getTypeId())
             return false;
-        *found = other->getGroupHelper()->getMemberIdFromIndex(own->getGroupHelper()->getMemberIndex(member));
+        *found = other->getMemberIdFromIndex(own->getMemberIndex(member));
         return found->isValid();
     }
     void getMembersNotToHost(const ADocument* doc, ElementId id, kvo::Set<ElementId>* members) const override {
         if (const auto* group = doc->getElementAs<ElementGroup>(id))
-            group->getGroupHelper()->insertMemberIds(members);
+            group->insertMemberIds(members);
     }
     Err dissolve(ADocument* doc, ElementId id) override {
         const EarlierCalls::Whole call(doc);

@@ -16,7 +16,6 @@
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MovedTogether.h"
 #include "TovelDB/Helpers/NamingHelper.h"
-#include "TovelDB/Helpers/PartitionHelper.h"
 #include "TovelDB/Helpers/PasteHelper.h"
 #include "TovelDB/Helpers/Placement.h"
 #include "TovelDB/Helpers/WholeMoveHelper.h"
@@ -46,36 +45,6 @@ void GroupType::noteModification() {
 }
 
 namespace {
-
-class ElementGroupHelper : public GroupHelper {
-public:
-    using GroupHelper::GroupHelper;
-    void insertMemberIds(kvo::Set<ElementId>* ids) const override {
-        for (const auto& [index, id] : group()->getMembers())
-            ids->insert(id);
-    }
-    bool isLeftBehind(ElementId memberId) const override { return group()->isLeftBehind(memberId); }
-    int getMemberIndex(ElementId memberId) const override {
-        for (const auto& [index, id] : group()->getMembers())
-            if (id == memberId)
-                return index;
-        return -1;
-    }
-    ElementId getMemberIdFromIndex(int index) const override {
-        const auto found = group()->getMembers().find(index);
-        return found == group()->getMembers().end() ? ElementId() : found->second;
-    }
-    bool addMember(ElementId id) override { return group()->takeIn(id); }
-    bool removeMember(ElementId id) override { return group()->removeMember(id); }
-    bool isBeingModified() const override { return group()->isBeingModified(); }
-    bool dependsOn(const kvo::Set<ElementId>& moved) const override { return group()->dependsOn(moved); }
-    bool followCarriers(const kvo::Set<ElementId>& moved, const Trf& trf) override {
-        return group()->followCarriers(moved, trf);
-    }
-
-private:
-    ElementGroup* group() const { return static_cast<ElementGroup*>(getElement()); }
-};
 
 // A group is moved by moving its members, and stores its new transform.
 class ElementGroupMoveHelper : public WholeMoveHelper {
@@ -108,21 +77,12 @@ public:
     }
 };
 
-class ElementGroupPartitionHelper : public PartitionHelper {
-public:
-    using PartitionHelper::PartitionHelper;
-    void insertMembers(kvo::Set<ElementId>* ids) const override {
-        for (const auto& [index, id] : static_cast<const ElementGroup*>(getElement())->getMembers())
-            ids->insert(id);
-    }
-};
-
 }  // namespace
 
 // ---- Creating groups ----------------------------------------------------------------------------------------------
 
-ElementGroup::ElementGroup() = default;
-ElementGroup::ElementGroup(ADocument* doc, ElementId typeId) : Element(doc) {
+ElementGroup::ElementGroup() : GroupHelper(this) {}
+ElementGroup::ElementGroup(ADocument* doc, ElementId typeId) : Element(doc), GroupHelper(this) {
     changeTypeIdInternal(typeId, nullptr, false);
 }
 ElementGroup::~ElementGroup() = default;
@@ -282,7 +242,7 @@ bool ElementGroup::removeMember(ElementId id) {
 }
 
 bool ElementGroup::forgetMember(ElementId id) {
-    const int index = getGroupHelper()->getMemberIndex(id);
+    const int index = getMemberIndex(id);
     if (index < 0)
         return false;
     preTouch();
@@ -349,8 +309,8 @@ void ElementGroup::keepTypeAsCopied(const GroupType& copied) {
 
 kvo::Set<ElementId> ElementGroup::listLost(const ElementGroup& other) const {
     kvo::Set<ElementId> lost;
-    for (const int index : other.withDependents(m_lost))
-        if (!m_members.count(index))
+    for (const int index : m_lost)
+        if (!m_members.count(index) && other.m_members.count(index))
             lost.insert(other.m_members.at(index));
     return lost;
 }
@@ -366,12 +326,6 @@ void ElementGroup::keepLost(const Element& former, Element* copy, const kvo::Set
     std::erase_if(group->m_drawn, [&](int index) { return !group->m_members.count(index); });
 }
 
-PartitionHelper* ElementGroup::getPartitionHelper() {
-    return makeOnce<ElementGroupPartitionHelper>(m_oPartitionHelper, this);
-}
-const PartitionHelper* ElementGroup::getPartitionHelper() const {
-    return const_cast<ElementGroup*>(this)->getPartitionHelper();
-}
 PasteHelper* ElementGroup::getPasteHelper() { return makeOnce<ElementGroupPasteHelper>(m_oPasteHelper, this); }
 const PasteHelper* ElementGroup::getPasteHelper() const { return const_cast<ElementGroup*>(this)->getPasteHelper(); }
 MoveHelper* ElementGroup::getMoveHelper() { return makeOnce<ElementGroupMoveHelper>(m_oMoveHelper, this); }
@@ -379,15 +333,26 @@ const MoveHelper* ElementGroup::getMoveHelper() const { return const_cast<Elemen
 
 // ---- Element ------------------------------------------------------------------------------------------------------
 
-GroupHelper* ElementGroup::getGroupHelperForWrite() { return makeOnce<ElementGroupHelper>(m_oGroupHelper, this); }
-const GroupHelper* ElementGroup::getGroupHelper() const {
-    return const_cast<ElementGroup*>(this)->getGroupHelperForWrite();
+void ElementGroup::insertMemberIds(kvo::Set<ElementId>* ids) const {
+    for (const auto& [index, id] : m_members)
+        ids->insert(id);
+}
+
+int ElementGroup::getMemberIndex(ElementId memberId) const {
+    for (const auto& [index, id] : m_members)
+        if (id == memberId)
+            return index;
+    return -1;
+}
+
+ElementId ElementGroup::getMemberIdFromIndex(int index) const {
+    const ElementId* member = kvo::find(m_members, index);
+    return member ? *member : ElementId();
 }
 
 void ElementGroup::addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
                                    const kvo::Set<ElementId>& copied) const {
-    for (const auto& [index, id] : m_members)
-        children->insert(id);
+    insertMemberIds(children);
     Element::addCopyChildren(args, children, copied);
 }
 
@@ -401,25 +366,27 @@ void ElementGroup::addDeletionParents(DeletionParentsArgs* args, kvo::Set<Elemen
     parents->insert(getTypeId());
     if (m_levelId.isValid())
         parents->insert(m_levelId);
-    for (const auto& [index, id] : m_members)
-        if (referenced)
-            referenced->insert(id);
+    if (referenced)
+        insertMemberIds(referenced);
     Element::addDeletionParents(args, parents, dependencies, referenced);
 }
 
 void ElementGroup::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
                                      ADocument* doc) {
-    const kvo::Map<int, ElementId> members = m_members;
+    kvo::Set<int> indices;
     Arr<ElementId> deleted;
-    for (const auto& [index, id] : members)
+    for (const auto& [index, id] : m_members)
         if (isDeleted(id)) {
-            preTouch();
+            indices.insert(index);
             deleted.push_back(id);
-            if (!isBeingModified() && m_drawn.count(index))
-                m_lost.insert(index);
-            m_members.erase(index);
-            m_drawn.erase(index);
         }
+    if (!deleted.empty())
+        preTouch();
+    const auto isAmong = [&](int index) { return indices.count(index) != 0; };
+    if (!isBeingModified() && std::ranges::any_of(m_drawn, isAmong))  // otherwise they are parts that are replaced
+        m_lost.insert(indices.begin(), indices.end());
+    std::erase_if(m_members, [&](const auto& member) { return isAmong(member.first); });
+    std::erase_if(m_drawn, isAmong);
     // The copies of a deleted row stay, and no longer move with it.
     const kvo::Set<ElementId> left = withCopyChildren(*doc, deleted);
     for (const auto& [index, id] : m_members)

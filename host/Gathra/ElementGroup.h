@@ -26,6 +26,7 @@
 #include "Ostrel/Owner.h"
 #include "Ostrel/Trf.h"
 #include "TovelDB/Document/ElementType.h"
+#include "TovelDB/Helpers/GroupHelper.h"
 
 #include <map>
 #include <memory>
@@ -55,7 +56,7 @@ private:
     GUIDvalue m_state;  // changes with each modification; types with equal members share it, also across documents
 };
 
-class ElementGroup : public Element {
+class ElementGroup : public Element, public GroupHelper {
     A_CLASS(ElementGroup)
 public:
     ~ElementGroup() override;
@@ -71,9 +72,6 @@ public:
     const kvo::Map<int, ElementId>& getMembers() const { return m_members; }
     Arr<ElementGroup*> findGroupsOfType() const;  // all groups of the same type, including this one
     bool isInSeveralPlaces() const { return findGroupsOfType().size() > 1; }
-    bool addMember(ElementId id);
-    bool takeIn(ElementId id);        // also accepts elements that belong to a member and would otherwise be refused
-    bool removeMember(ElementId id);  // only during a modification
     bool forgetMember(ElementId id);  // at any time; doesn't change the other groups
 
     // Between these calls, members may be changed, added and deleted; then the other groups of the type are updated.
@@ -81,7 +79,6 @@ public:
     // posts an error.
     Err beginModification();
     Err finishModification();
-    bool isBeingModified() const { return m_isUpdating || m_former; }
     // In families, dimensions can move members without a modification. If this group's members have changed since the
     // last call, updates the other groups of the type that aren't constrained themselves.
     Err passOnMoves(bool* hasMoved = nullptr);
@@ -89,14 +86,8 @@ public:
     // none, they follow the first one.
     bool isLeading() const;
 
-    // False for everything that moves with the group. Planes that were only added with the elements on them stay,
-    // because others may use them, too.
-    bool isLeftBehind(ElementId memberId) const;
-
     // `moved` may contain levels, whose elements have already moved with them. Without it, members keep their hosts.
     Err transformGroup(const Trf& trf, Arr<Atom>* atoms, const MovePickPredicate* moved = nullptr);
-    bool dependsOn(const kvo::Set<ElementId>& moved) const;                 // see GroupHelper
-    bool followCarriers(const kvo::Set<ElementId>& moved, const Trf& trf);  // see GroupHelper
 
     // Gives a pasted group a type of its own, with a warning, if its type no longer has the members that were copied.
     void keepTypeAsCopied(const GroupType& copied);
@@ -106,18 +97,29 @@ public:
     kvo::Set<ElementId> listLost(const ElementGroup& other) const;
     static void keepLost(const Element& former, Element* copy, const kvo::Set<ElementId>& twins);
 
+    // GroupHelper
+    void insertMemberIds(kvo::Set<ElementId>* ids) const override;
+    // False for everything that moves with the group. Planes that were only added with the elements on them stay,
+    // because others may use them, too.
+    bool isLeftBehind(ElementId memberId) const override;
+    int getMemberIndex(ElementId memberId) const override;
+    ElementId getMemberIdFromIndex(int index) const override;
+    bool addMember(ElementId id) override;
+    bool removeMember(ElementId id) override;  // only during a modification
+    bool isBeingModified() const override { return m_isUpdating || m_former; }
+    bool dependsOn(const kvo::Set<ElementId>& moved) const override;
+    bool followCarriers(const kvo::Set<ElementId>& moved, const Trf& trf) override;
+
     // Element
     FamilyHelper* getFamilyHelper() override;
     const FamilyHelper* getFamilyHelper() const override;
     Err move(const double* vector, Arr<Atom>* atoms) override;
-    PartitionHelper* getPartitionHelper() override;
-    const PartitionHelper* getPartitionHelper() const override;
     PasteHelper* getPasteHelper() override;
     const PasteHelper* getPasteHelper() const override;
     MoveHelper* getMoveHelper() override;
     const MoveHelper* getMoveHelper() const override;
-    GroupHelper* getGroupHelperForWrite() override;
-    const GroupHelper* getGroupHelper() const override;
+    GroupHelper* getGroupHelperForWrite() override { return this; }
+    const GroupHelper* getGroupHelper() const override { return this; }
     void addCopyChildren(DeletionParentsArgs* args, kvo::Set<ElementId>* children,
                          const kvo::Set<ElementId>& copied) const override;
     void addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents, DependencySets* dependencies,
@@ -136,26 +138,21 @@ protected:
 private:
     friend class GroupUpdate;
     friend struct GroupUpgrades;
-    // The state before a modification, which may consist of several transactions: of the outermost group and everything
-    // in it, because the modification may also affect walls around this group.
-    struct FormerState {
-        kvo::Map<ElementId, Owner<Element>> elements;
-        kvo::Map<ElementId, double> rises;  // see GroupChanges
-    };
+    // The outermost group and everything in it as it was before a modification, which may consist of several
+    // transactions. It may also affect walls around this group.
+    using FormerMembers = kvo::Map<ElementId, Owner<Element>>;
 
     kvo::Set<ElementId> getMoved() const;
-    const ElementGroup& getBefore(const FormerState& former) const;
+    const ElementGroup& getBefore(const FormerMembers& former) const;
     bool isHeldFromOutside() const;
-    kvo::Set<int> findUnchanged(const FormerState& former) const;
-    bool hasChanged(const FormerState& former) const;
-    bool hasOtherLines(const FormerState& former) const;
-    kvo::Set<int> withDependents(const kvo::Set<int>& indices) const;
+    kvo::Set<int> findUnchanged(const FormerMembers& former) const;
+    bool hasChanged(const FormerMembers& former) const;
     Arr<ElementGroup*> withOuterGroups();  // the outermost one is last
     // `modification` is null outside modifications.
-    Err repeatIn(const Arr<ElementGroup*>& groups, const FormerState* modification);
+    Err repeatIn(const Arr<ElementGroup*>& groups, const FormerMembers* modification);
     kvo::Map<ElementId, ElementId> findTwins(const ElementGroup& source) const;
-    kvo::Map<ElementId, ElementId> findTwinsAround(const ElementGroup& source) const;
-    Trf getPlace() const;  // `m_place` at the height of the level
+    Trf getPlace() const { return getPlaceOn(m_levelId, m_place); }
+    Trf getPlaceOn(ElementId levelId, const Trf& place) const;  // at the height of the level
     void setPlace(const Trf& place, ElementId levelId);
     void setPlaceOnStorey(const Trf& place, const kvo::Map<ElementId, ElementId>& there);
     ElementId findLevel() const;
@@ -163,6 +160,7 @@ private:
     void noteLevels();
     Err transformOnMovedLevels(const Trf& trf, const MovePickPredicate& moved, const kvo::Set<ElementId>& allMoved,
                                kvo::Set<ElementId>* ids);
+    bool takeIn(ElementId id);  // also accepts elements that belong to a member and would otherwise be refused
     bool addWithDependents(const Arr<ElementId>& ids, kvo::Set<ElementId> known);
 
     kvo::Map<int, ElementId> m_members;  // by index
@@ -174,10 +172,9 @@ private:
     // height is now. These are plain numbers, because pasted groups begin without.
     kvo::Map<int, int> m_levels;
     std::int64_t m_lastMembers = 0;  // checksum of the members when the others were last updated
-    mutable Owner<GroupHelper> m_oGroupHelper;
 
     // Not stored
-    std::shared_ptr<const FormerState> m_former;  // null unless the group is being modified
+    std::shared_ptr<const FormerMembers> m_former;  // null unless the group is being modified
     static const RegisterPendingState s_modification;
     bool m_isUpdating = false;  // it is changing its members itself
 };

@@ -107,7 +107,7 @@ void GroupUpgrades::leaveOutWindows(ADocument& doc) {
         if (!group || findHost(doc, window) != missed.first)
             continue;
         const TemporaryValueSetter2 opened(group, &ElementGroup::m_isUpdating, true);
-        group->m_lost.insert(group->getGroupHelper()->getMemberIndex(id));
+        group->m_lost.insert(group->getMemberIndex(id));
         group->removeMember(id);
     }
 }

@@ -2,23 +2,22 @@
 #include "Gathra/ElementGroup.h"
 
 #include "Gathra/GroupUpdate.h"
-#include "Kernova/Datums/ElementEvaluator.h"
-#include "Kernova/Datums/Ref.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Dimensions/Dimension.h"
-#include "Kernova/Instances/InsertableInst.h"
+#include "Kernova/Instances/Instance.h"
+#include "Kernova/Instances/TwinCarriers.h"
 #include "Ostrel/Checksum.h"
 #include "Ostrel/ObjectText.h"
 #include "TovelDB/Copying/ElementTwins.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
-#include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MovedTogether.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Search/ElemIter.h"
 #include "TovelDB/Transactions/AfterExecutionQueue.h"
 #include "TovelDB/Transactions/CallLater.h"
@@ -62,35 +61,26 @@ static bool isOtherOpen(const ElementGroup& group) {
     return false;
 }
 
-static double findRise(const ADocument& doc, ElementId from, ElementId to) {
-    const auto *lower = doc.getElementAs<InsertableInst>(from), *upper = doc.getElementAs<InsertableInst>(to);
-    double height = 0.0, heightAbove = 0.0;
-    return lower && upper && findHeightParam(*lower, &height).isValid() &&
-                   findHeightParam(*upper, &heightAbove).isValid()
-               ? heightAbove - height
-               : 0.0;
-}
-
 Err ElementGroup::beginModification() {
     if (isBeingModified() || isOtherOpen(*this))
         return Err_Failure;
     const EarlierCalls::Whole call(getDocument());
-    const auto former = std::make_shared<FormerState>();
+    const ADocument& doc = *getDocument();
     const Arr<ElementGroup*> around = withOuterGroups();
+    kvo::Set<ElementId> all, ofType;
     for (ElementGroup* group : around) {
         group->noteLevels();
-        for (const ElementGroup* other : group->findGroupsOfType()) {
-            kvo::Map<ElementId, ElementId> twins = other->findTwins(*group);
-            addTwinsInGroups(*getDocument(), &twins);
-            for (const auto& [member, twin] : twins)
-                if (const double rise = findRise(*getDocument(), member, twin); !almostEqual(rise, 0.0))
-                    former->rises[twin] = rise;
-        }
+        for (const ElementGroup* other : group->findGroupsOfType())
+            addWithMembers(doc, other->getId(), &ofType);
     }
-    kvo::Set<ElementId> all;
-    addWithMembers(*getDocument(), around[around.size() - 1]->getId(), &all);
+    addWithMembers(doc, around[around.size() - 1]->getId(), &all);
+    for (const ElementId id : ofType)  // windows in walls outside may have risen with them
+        if (const Element* host = doc.getElement(findHost(doc, doc.getElement(id)));
+            host && !ofType.count(host->getId()))
+            all.insert(id);
+    const auto former = std::make_shared<FormerMembers>();
     for (const ElementId id : all)
-        former->elements[id] = getDocument()->copyElement(id);
+        (*former)[id] = getDocument()->copyElement(id);
     preTouch();
     m_former = former;
     return Err_Success;
@@ -121,7 +111,7 @@ Err ElementGroup::finishModification() {
     ADocument* doc = getDocument();
     const EarlierCalls::Whole call(doc);  // members follow each other before the other groups do
     preTouch();
-    const std::shared_ptr<const FormerState> former = std::exchange(m_former, nullptr);
+    const std::shared_ptr<const FormerMembers> former = std::exchange(m_former, nullptr);
     if (!hasChanged(*former))
         return Err_Success;
     kvo::Set<ElementId> types;  // includes those of outer groups
@@ -133,7 +123,7 @@ Err ElementGroup::finishModification() {
     const Arr<ElementGroup*> around = withOuterGroups();
     for (const bool areInSameOuter : {true, false})
         for (ElementGroup* group : around) {
-            if (group->isBeingModified() || !former->elements.count(group->getId()))
+            if (group->isBeingModified() || !former->count(group->getId()))
                 break;
             if (areInSameOuter && !getFamilyId().isValid())
                 settleMembers(doc);
@@ -143,86 +133,49 @@ Err ElementGroup::finishModification() {
             for (ElementGroup* other : group->findGroupsOfType())
                 if (other != group && other->withOuterGroups().contains(around[around.size() - 1]) == areInSameOuter)
                     others.push_back(other);
-            if (group == this || group->hasOtherLines(*former))
+            if (group == this || group->hasChanged(*former))
                 if (const Err err = group->repeatIn(others, former.get()))
                     return err;
         }
     return Err_Success;
 }
 
-const ElementGroup& ElementGroup::getBefore(const FormerState& former) const {
-    return static_cast<const ElementGroup&>(*former.elements.at(getId()));
+const ElementGroup& ElementGroup::getBefore(const FormerMembers& former) const {
+    return static_cast<const ElementGroup&>(*former.at(getId()));
 }
 
-bool ElementGroup::hasChanged(const FormerState& former) const {
+bool ElementGroup::hasChanged(const FormerMembers& former) const {
     return getBefore(former).m_members != m_members || findUnchanged(former).size() != m_members.size();
-}
-
-bool ElementGroup::hasOtherLines(const FormerState& former) const {
-    return std::ranges::any_of(m_members, [&](const auto& member) {
-        const Owner<Element>* before = kvo::find(former.elements, member.second);
-        return before && hasOtherLine(**before, *getDocument()->getElement(member.second));
-    });
 }
 
 // Members whose twins needn't be updated. There are none if any changed member may also affect others, as their host or
 // by being built into them.
-kvo::Set<int> ElementGroup::findUnchanged(const FormerState& former) const {
+kvo::Set<int> ElementGroup::findUnchanged(const FormerMembers& former) const {
     kvo::Set<int> unchanged;
     const kvo::Set<ElementId> moved = getMoved();
     for (const auto& [index, id] : m_members) {
         const Element* element = getDocument()->getElement(id);
         if (getBefore(former).m_members.count(index) &&
-            ObjectWriter().write(*former.elements.at(id)) == ObjectWriter().write(*element)) {
+            ObjectWriter().write(*former.at(id)) == ObjectWriter().write(*element)) {
             unchanged.insert(index);
             continue;
         }
         kvo::Set<ElementId> parents;
         element->addDeletionParentsToSets(nullptr, &parents, nullptr, nullptr);
         if (!moved.count(id) || !asKindOf<const Instance>(element) ||
-            std::ranges::any_of(parents, [&](ElementId id) { return getGroupHelper()->getMemberIndex(id) >= 0; }))
+            std::ranges::any_of(parents, [&](ElementId id) { return getMemberIndex(id) >= 0; }))
             return {};
     }
     return unchanged;
 }
 
-// Adds what is on these members, what would be deleted with them, and what only they need, such as outlines.
-kvo::Set<int> ElementGroup::withDependents(const kvo::Set<int>& indices) const {
-    if (indices.empty())
-        return {};
-    const ADocument* doc = getDocument();
-    Arr<ElementId> ids, left;
-    for (const auto& [index, id] : m_members) {
-        const ElementId plane = getWorkPlaneId(doc->getElement(id));
-        // A plane without elements may be a member, too, because a deleted sign has left it.
-        const auto* face = doc->getElementAs<SketchPlane>(plane.isValid() ? plane : id);
-        if (indices.count(index) || (face && indices.count(getGroupHelper()->getMemberIndex(face->getRefElemId_()))))
-            ids.push_back(id);
-    }
-    kvo::Set<ElementId> all;
-    doc->computeDeletionClosure(ids, &all, nullptr, false);
-    for (const auto& [index, id] : m_members)
-        if (m_drawn.count(index) && !all.count(id))
-            left.push_back(id);
-    const kvo::Set<ElementId> belongings = withCopyChildren(*doc, {all.begin(), all.end()}),
-                              needed = withCopyChildren(*doc, left);
-    kvo::Set<int> found;
-    for (const auto& [index, id] : m_members)
-        if (all.count(id) || (belongings.count(id) && !needed.count(id)))
-            found.insert({index, getGroupHelper()->getMemberIndex(getWorkPlaneId(doc->getElement(id)))});
-    found.erase(-1);
-    return found;
-}
-
-Err ElementGroup::repeatIn(const Arr<ElementGroup*>& groups, const FormerState* modification) {
+Err ElementGroup::repeatIn(const Arr<ElementGroup*>& groups, const FormerMembers* modification) {
     ADocument* doc = getDocument();
     GroupChanges changes;
     changes.former = CommitRounds::getFormerElements(*doc);
-    if (modification) {
-        for (const auto& [id, member] : modification->elements)
+    if (modification)
+        for (const auto& [id, member] : *modification)
             changes.former[id] = member.get();
-        changes.rises = modification->rises;
-    }
     kvo::Set<ElementId> known;
     Arr<ElementId> openings;
     for (const auto& [index, id] : m_members) {
@@ -238,7 +191,7 @@ Err ElementGroup::repeatIn(const Arr<ElementGroup*>& groups, const FormerState* 
         changes.unchanged = findUnchanged(*modification);
     for (ElementGroup* other : groups) {
         kvo::Set<ElementId> theirs;
-        other->getGroupHelper()->insertMemberIds(&theirs);
+        other->insertMemberIds(&theirs);
         // Elements that the other group has created itself are replaced with twins of those in this group.
         other->addWithDependents({}, theirs);
     }
@@ -247,22 +200,12 @@ Err ElementGroup::repeatIn(const Arr<ElementGroup*>& groups, const FormerState* 
 
 // Whether a member is constrained by a dimension outside the group.
 bool ElementGroup::isHeldFromOutside() const {
-    const ADocument* doc = getDocument();
-    const auto* family = doc->getElementAs<FamilyBase>(getFamilyId());
-    kvo::Set<ElementId> members;
-    getGroupHelper()->insertMemberIds(&members);
-    for (ElementId id : family ? family->getContents().getIds() : Arr<ElementId>()) {
-        const auto* dimension = doc->getElementAs<Dimension>(id);
-        if (!dimension || !dimension->isConstraint() || members.count(id))
-            continue;
-        ElementEvaluator evaluator;
-        for (int i = 0; i < dimension->getNumWitnessRefs(evaluator); ++i) {
-            const GeomRef* ref = dimension->getWitnessRef(evaluator, i)->getDefiningGeomRef();
-            if (ref && members.count(ref->getElementId()))
-                return true;
-        }
-    }
-    return false;
+    return std::ranges::any_of(m_members, [this](const auto& member) {
+        return std::ranges::any_of(ElemDepFunctions::getChildren(getDocument(), member.second), [this](ElementId id) {
+            const auto* dimension = getDocument()->getElementAs<Dimension>(id);
+            return dimension && dimension->isConstraint() && getMemberIndex(id) < 0;
+        });
+    });
 }
 
 bool ElementGroup::isLeading() const {
@@ -308,19 +251,5 @@ kvo::Map<ElementId, ElementId> ElementGroup::findTwins(const ElementGroup& sourc
     for (const auto& [index, id] : source.m_members)
         if (const ElementId* twin = kvo::find(m_members, index))
             twins[id] = *twin;
-    return twins;
-}
-
-// The hosts of members in the outer groups of both, if these groups have the same index there. Sketches find their own
-// planes.
-kvo::Map<ElementId, ElementId> ElementGroup::findTwinsAround(const ElementGroup& source) const {
-    const auto *outer = getDocument()->getElementAs<ElementGroup>(getGroupId()),
-               *other = getDocument()->getElementAs<ElementGroup>(source.getGroupId());
-    if (!outer || !other || outer == other || outer->getTypeId() != other->getTypeId() ||
-        outer->getGroupHelper()->getMemberIndex(getId()) != other->getGroupHelper()->getMemberIndex(source.getId()))
-        return {};
-    kvo::Map<ElementId, ElementId> twins = outer->findTwins(*other);
-    twins.merge(outer->findTwinsAround(*other));
-    std::erase_if(twins, [this](const auto& pair) { return getDocument()->getElementAs<SketchPlane>(pair.first); });
     return twins;
 }

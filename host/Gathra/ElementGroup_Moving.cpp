@@ -139,9 +139,9 @@ bool ElementGroup::isLeftBehind(ElementId memberId) const {
     if (asKindOf<const FamilyBase>(member))
         return true;  // an in-place component is moved as an instance, not by its content
     const auto* plane = asKindOf<const SketchPlane>(member);
-    if (plane && getGroupHelper()->getMemberIndex(plane->getRefElemId_()) >= 0)
+    if (plane && getMemberIndex(plane->getRefElemId_()) >= 0)
         return isLeftBehind(plane->getRefElemId_());
-    const int index = plane || asKindOf<const DatumPlane>(member) ? getGroupHelper()->getMemberIndex(memberId) : -1;
+    const int index = plane || asKindOf<const DatumPlane>(member) ? getMemberIndex(memberId) : -1;
     return index >= 0 && !m_drawn.count(index);
 }
 
@@ -230,7 +230,9 @@ static Trf getRiseOf(const ADocument& doc, ElementId levelId) {
     return Trf::translation({0.0, 0.0, level ? level->getElevation() : 0.0});
 }
 
-Trf ElementGroup::getPlace() const { return getRiseOf(*getDocument(), m_levelId) * m_place; }
+Trf ElementGroup::getPlaceOn(ElementId levelId, const Trf& place) const {
+    return getRiseOf(*getDocument(), levelId) * place;
+}
 
 void ElementGroup::setPlace(const Trf& place, ElementId levelId) {
     preTouch();
@@ -266,7 +268,7 @@ ElementId ElementGroup::findLevel() const {
             const Element* host = doc->getElement(findHost(*doc, member));
             for (const ElementId level : {inner ? inner->findLevel() : getBaseLevelId(*member),
                                           LevelTie::getLevelId(member), host ? getStoreyId(*host) : ElementId()})
-                if (doc->getElementAs<Level>(level) && getGroupHelper()->getMemberIndex(level) < 0)
+                if (doc->getElementAs<Level>(level) && getMemberIndex(level) < 0)
                     return level;
         }
     return ElementId();

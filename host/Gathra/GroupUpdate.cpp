@@ -26,6 +26,7 @@
 #include <algorithm>
 #include <cmath>
 #include <deque>
+#include <utility>
 
 constexpr FailureDefinitionId kLeftOut{"920E3B23-390E-4C78-9BCE-2B132190DC87"};
 static const RegisterFailureDefinition kDefinition =
@@ -38,7 +39,6 @@ public:
         : TwinUpdate(group->getDocument(), changes.former),
           m_group(group),
           m_source(source),
-          m_rises(changes.rises),
           m_unchanged(changes.unchanged) {}
     Err run() override;
     Err findCarriers(bool isRegenerated, bool* waits, TwinIds* hostless) override;
@@ -46,22 +46,24 @@ public:
 protected:
     TwinIds listPlaced() const override;
     Err takeOver() override;
+    void noteSettings() override;
 
 private:
     void sortMembers();
+    kvo::Set<ElementId> findLost(const TwinIds& common) const;
     Err moveInnerGroups();
     void settleNewMembers();
 
     ElementGroup* const m_group;
     const ElementGroup& m_source;
-    const kvo::Map<ElementId, double>& m_rises;
     const kvo::Set<int>& m_unchanged;
     kvo::Set<int> m_leftOut;
     kvo::Set<ElementId> m_gone;
-    kvo::Set<ElementId> m_before;  // members before the update, also those of inner groups
+    kvo::Map<ElementId, double> m_rises;  // by twin: how much higher it was above its level than its original
+    kvo::Set<ElementId> m_before;         // members before the update, also those of inner groups
 };
 
-ElementId getWorkPlaneId(const Element* element) {
+static ElementId getWorkPlaneId(const Element* element) {
     ElementId plane;
     WorkPlaneInterface::hasWorkPlaneParam(element, &plane);
     return plane;
@@ -74,15 +76,14 @@ void addWithMembers(const ADocument& doc, ElementId id, kvo::Set<ElementId>* all
             addWithMembers(doc, member, all);
 }
 
-ElementId findHeightParam(const Element& element, double* height) {
-    if (ElementId plane; WorkPlaneInterface::hasWorkPlaneParam(&element, &plane))
-        return ElementId();  // the height of a sign is measured from its wall
-    for (const ElementId id : {INSTANCE_ELEVATION_PARAM, INSTANCE_SILL_HEIGHT_PARAM})
-        if (const Owner<ParameterValue> value = element.getParameterValue(id); value && value->isDouble()) {
-            *height = value->asDouble();
-            return id;
-        }
-    return ElementId();
+// Above its level. Null for components on a face, whose height is measured from there.
+static Owner<ParameterValue> getHeight(const Element& element) {
+    Owner<ParameterValue> height;
+    if (!getWorkPlaneId(&element).isValid())
+        for (const ElementId id : {INSTANCE_SILL_HEIGHT_PARAM, INSTANCE_ELEVATION_PARAM})
+            if (Owner<ParameterValue> value = element.getParameterValue(id); value && value->isDouble())
+                height = std::move(value);
+    return height;
 }
 
 Err GroupUpdate::run() {
@@ -99,46 +100,35 @@ Err GroupUpdate::run() {
 // ---- Members ------------------------------------------------------------------------------------------------------
 
 // Originals are copied or replace their twins (`m_originals`), and twins without original are deleted (`m_gone`). But
-// what one of the groups has lost neither returns nor disappears from the other. What is in or on it no longer follows:
-// it stays as it is (`m_staying`) or, if it is new, is left out (`m_leftOut`). Unchanged members stay, too.
+// what one of the groups has lost neither returns nor disappears from the other. It stays as it is (`m_staying`) or, if
+// it is new, is left out (`m_leftOut`). Unchanged members stay, too.
 void GroupUpdate::sortMembers() {
-    const kvo::Set<int> lostHere = m_source.withDependents(m_group->m_lost),
-                        lostThere = m_group->withDependents(m_source.m_lost);
+    const TwinIds common = listPlaced();
+    const kvo::Set<ElementId> lost = findLost(common);
+    const auto isLost = [&](ElementId id) { return lost.count(id) != 0; };
+    for (const ElementId id : lost)
+        m_staying.insert({id, getWorkPlaneId(m_doc->getElement(id))});
     for (const auto& [index, id] : m_source.m_members)
-        if (const ElementId* twin = kvo::find(m_group->m_members, index); twin && m_unchanged.count(index))
+        if (const ElementId* twin = kvo::find(m_group->m_members, index); twin && m_unchanged.count(index)) {
             addWithMembers(*m_doc, *twin, &m_staying);
-        else if (!twin && lostHere.count(index))
-            m_leftOut.insert(index);
-        else if (!twin)
-            addWithMembers(*m_doc, id, &m_originals);
+        } else if (!twin) {
+            kvo::Set<ElementId> added;
+            addWithMembers(*m_doc, id, &added);
+            if (std::ranges::any_of(added, isLost))
+                m_leftOut.insert(index);
+            else
+                m_originals.merge(added);
+        }
     for (const auto& [index, id] : m_group->m_members) {
         const auto* plane = m_doc->getElementAs<SketchPlane>(id);  // may be deleted with its sketch
-        const bool isLost = m_source.m_lost.count(index) || (lostThere.count(index) && !m_group->m_drawn.count(index));
-        if (!m_source.m_members.count(index) && !isLost && !(plane && plane->getSketchId_().isValid()))
+        if (!m_source.m_members.count(index) && !isLost(id) && !(plane && plane->getSketchId_().isValid()))
             addWithMembers(*m_doc, id, &m_gone);
     }
-    const TwinIds common = listPlaced();
-    kvo::Set<ElementId> lost = m_before;  // in either group, also in inner ones
-    addWithMembers(*m_doc, m_source.getId(), &lost);
-    std::erase_if(lost, [this](ElementId id) { return m_originals.count(id) || m_gone.count(id); });
-    for (const auto& [original, twin] : common)
-        lost.erase(original), lost.erase(twin);
-    m_staying.insert(lost.begin(), lost.end());
-    const auto isOnLost = [&](ElementId id) {
-        const Element* element = m_doc->getElement(id);
-        const ElementId planeId = getWorkPlaneId(element);
-        const auto* plane = m_doc->getElementAs<SketchPlane>(planeId.isValid() ? planeId : id);
-        return lost.count(plane ? plane->getRefElemId_() : findHost(*m_doc, element)) != 0;
-    };
-    for (const auto& [original, twin] : common)
-        if (!lost.empty() && (isOnLost(original) || isOnLost(twin)))
-            m_staying.insert(twin);
-    for (const ElementId id : kvo::Set<ElementId>(m_staying))
-        m_staying.insert(getWorkPlaneId(m_doc->getElement(id)));
-    m_twins = m_group->findTwinsAround(m_source);
     m_twins[m_source.getId()] = m_group->getId();
     for (const auto& [original, twin] : common) {
         m_twins[original] = twin;
+        if (isLost(original))
+            m_staying.insert(twin);
         if (m_staying.count(twin))
             m_way.unchanged.insert(original);  // it may still carry others
         else if (!m_doc->getElementAs<ElementGroup>(original))
@@ -150,6 +140,37 @@ void GroupUpdate::sortMembers() {
             for (const ElementId part : family->getContents().getIds())
                 if (m_twins.count(part))
                     m_originals.insert(part);
+}
+
+// The members of both groups that the other one has lost, and everything that is in, on or part of them.
+kvo::Set<ElementId> GroupUpdate::findLost(const TwinIds& common) const {
+    kvo::Set<ElementId> lost, left;
+    const auto sort = [&](const ElementGroup& group, const ElementGroup& other) {
+        for (const auto& [index, id] : group.m_members)
+            addWithMembers(*m_doc, id, other.m_lost.count(index) ? &lost : &left);
+    };
+    const auto compare = [&](const ElementGroup* group, const ElementGroup* twin) {
+        if (group && twin) {
+            sort(*group, *twin);
+            sort(*twin, *group);
+        }
+    };
+    compare(&m_source, m_group);
+    for (const auto& [original, twin] : common)
+        compare(m_doc->getElementAs<ElementGroup>(original), m_doc->getElementAs<ElementGroup>(twin));
+    const auto isOnLost = [&](ElementId id) {
+        const Element* element = m_doc->getElement(id);
+        kvo::Set<ElementId> carriers{findHost(*m_doc, element)};
+        element->addDeletionParentsToSets(nullptr, &carriers, nullptr, nullptr);
+        for (const ElementId planeId : {id, getWorkPlaneId(element)})
+            if (const auto* plane = m_doc->getElementAs<SketchPlane>(planeId))
+                carriers.insert(plane->getRefElemId_());
+        return std::ranges::any_of(carriers, [&](ElementId carrier) { return lost.count(carrier) != 0; }) &&
+               lost.insert(id).second;
+    };
+    while (!lost.empty() && std::erase_if(left, isOnLost) > 0)
+        ;  // a lamp on a cabinet on a lost wall
+    return lost;
 }
 
 // All common members, also those of inner groups.
@@ -167,12 +188,9 @@ Err GroupUpdate::moveInnerGroups() {
         auto* twin = m_doc->getElementAs<ElementGroup>(id);
         if (!inner || !twin)
             continue;
-        Trf toTwin = m_way.trf;  // may be on another storey than the rest, which has risen differently
-        if (const ElementId* level = kvo::find(m_way.partners, inner->m_levelId);
-            level && vecAlmostEqual(toTwin.getZ(), {0.0, 0.0, 1.0}))
-            toTwin.setOrigin({toTwin.getOrigin().x, toTwin.getOrigin().y,
-                              getRise(*m_doc, inner->m_levelId, *level) + m_way.aboveLevels});
-        const Trf way = toTwin * inner->getPlace() * twin->getPlace().invert();
+        const ElementId* level = kvo::find(m_way.partners, inner->m_levelId);
+        const Trf place = m_group->m_place * m_source.m_place.invert() * inner->m_place;  // without heights of levels
+        const Trf way = twin->getPlaceOn(level ? *level : inner->m_levelId, place) * twin->getPlace().invert();
         // If it stays, its signs must follow their wall, which may get thicker.
         if (const Err err = way.isIdentity() ? Err_Success : twin->transformGroup(way, nullptr))
             return err;
@@ -209,8 +227,6 @@ Err GroupUpdate::takeOver() {
             else
                 m_moving.insert(id);
     }
-    for (const auto& [original, twin] : m_group->findTwinsAround(m_source))
-        m_inPlace.insert(twin);
     return Err_Success;
 }
 
@@ -237,6 +253,19 @@ void GroupUpdate::settleNewMembers() {
 
 // ---- Hosts --------------------------------------------------------------------------------------------------------
 
+// Windows in walls outside the group may have risen with them.
+void GroupUpdate::noteSettings() {
+    const auto getHeightBefore = [this](ElementId id) {
+        const Element* const* before = kvo::find(m_former, id);
+        return getHeight(before && *before ? **before : *m_doc->getElement(id));
+    };
+    for (const auto& [original, twin] : listPlaced())
+        if (m_hosts.count(twin) && !m_staying.count(twin))
+            if (const Owner<ParameterValue> height = getHeightBefore(original), own = getHeightBefore(twin);
+                height && own && !almostEqual(height->asDouble(), own->asDouble()))
+                m_rises[twin] = own->asDouble() - height->asDouble();
+}
+
 // If the host isn't a member, as with a shelf on a wall, each group uses the one at its position.
 Err GroupUpdate::findCarriers(bool isRegenerated, bool* waits, TwinIds* hostless) {
     const TemporaryValueSetter2 opened(m_group, &ElementGroup::m_isUpdating, true);
@@ -244,6 +273,9 @@ Err GroupUpdate::findCarriers(bool isRegenerated, bool* waits, TwinIds* hostless
         m_hosts.clear();  // they may have changed
     if (const Err err = TwinUpdate::findCarriers(isRegenerated, waits, hostless))
         return err;
+    for (const auto& [twin, rise] : std::exchange(m_rises, {}))
+        if (const Err err = transformTwins(m_doc, {twin}, Trf::translation({0.0, 0.0, rise})))
+            return err;
     // Another group may be updated later, and its wall may get thicker.
     const TwinIds twins = listCarried();
     TwinIds hosts, faces;
@@ -256,14 +288,6 @@ Err GroupUpdate::findCarriers(bool isRegenerated, bool* waits, TwinIds* hostless
         *waits = true;
     else if (const Err err = returnToFaces(m_doc, twins, m_way.trf, faces))
         return err;
-    for (const auto& [original, twin] : twins)
-        if (const double* rise = m_hosts.count(twin) ? kvo::find(m_rises, twin) : nullptr) {
-            double height = 0.0;
-            const ElementId param = findHeightParam(*m_doc->getElement(original), &height);
-            const DoubleParameterValue own(height + *rise);
-            if (param.isValid())
-                m_doc->getElement(twin)->setParameterValue(param, &own);
-        }
     return Err_Success;
 }
 

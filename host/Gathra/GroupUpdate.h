@@ -13,20 +13,13 @@ class ElementGroup;
 
 struct GroupChanges {
     kvo::Map<ElementId, const Element*> former;  // changed elements as they were when the groups matched
-    // How much higher above their levels twins were than their originals, such as windows in walls outside the groups.
-    kvo::Map<ElementId, double> rises;
-    kvo::Set<int> unchanged;  // indices of members whose twins needn't be updated
+    kvo::Set<int> unchanged;                     // indices of members whose twins needn't be updated
     // Members that need a host and find none are refused in new groups, and left out of others.
     bool areGroupsNew = false;
 };
 
-// The parameter for the height of a component above its level. Invalid if it has none.
-ElementId findHeightParam(const Element& element, double* height);
-
 // For walls, beams, ledges and points.
 bool hasOtherLine(const Element& before, const Element& now);
-
-ElementId getWorkPlaneId(const Element* element);  // invalid if it has none
 
 // Adds the element and, if it is a group, everything in it.
 void addWithMembers(const ADocument& doc, ElementId id, kvo::Set<ElementId>* all);

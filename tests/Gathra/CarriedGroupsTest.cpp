@@ -48,15 +48,30 @@ struct CarriedGroupsTest : FurnishedProject {
             ids = {first, two->getMembers().begin()->second, single, signs[0]->getId(), signs[1]->getId()};
         });
     }
-    // Moves the first window or the sign within its group, which also moves those of the other groups.
-    void moveWithinGroup(const XYZ& way, bool isSign = false) {
+    // Moves a member within its group, by default the first window, which also moves those of the other groups.
+    void moveWithinGroup(const XYZ& way, ElementId member = ElementId()) {
+        const ElementId moved = member.isValid() ? member : ids[0];
         EXPECT_EQ(change([&] {
-                      auto* first = doc.getElementAs<ElementGroup>(isSign ? groupOfSign : group);
-                      first->beginModification();
-                      EXPECT_EQ(transformElements(&doc, {ids[isSign ? 3 : 0]}, Trf::translation(way)), Err_Success);
-                      EXPECT_EQ(first->finishModification(), Err_Success);
+                      auto* around = doc.getElementAs<ElementGroup>(doc.getElement(moved)->getGroupId());
+                      around->beginModification();
+                      EXPECT_EQ(transformElements(&doc, {moved}, Trf::translation(way)), Err_Success);
+                      EXPECT_EQ(around->finishModification(), Err_Success);
                   }),
                   Err_Success);
+    }
+    // To the group of the first window, which also rises.
+    ElementId addPartition() {
+        ElementId partition;
+        EXPECT_EQ(change([&] {
+                      auto* around = doc.getElementAs<ElementGroup>(group);
+                      around->beginModification();
+                      partition = addWall({2, 5, 0}, {8, 5, 0}, wall->getTypeId())->getId();
+                      EXPECT_TRUE(around->addMember(partition));
+                      EXPECT_EQ(transformElements(&doc, {ids[0]}, Trf::translation({0, 0, 0.25})), Err_Success);
+                      EXPECT_EQ(around->finishModification(), Err_Success);
+                  }),
+                  Err_Success);
+        return partition;
     }
     Outline boxOf(ElementId id) const {
         Outline box;
@@ -323,6 +338,8 @@ TEST_F(CarriedGroupsTest, EditingAGroupKeepsWindowHeightsInRaisedWalls) {
     const double rise = boxOf(twin).getMin().z - boxOf(ids[0]).getMin().z;
     moveWithinGroup({1, 0, 0.25});
     EXPECT_NEAR(boxOf(twin).getMin().z - boxOf(ids[0]).getMin().z, rise, 1e-6);
+    moveWithinGroup({1, 0, 0}, addPartition());
+    EXPECT_NEAR(boxOf(twin).getMin().z - boxOf(ids[0]).getMin().z, rise, 1e-6) << "when only another member moves";
 }
 
 // This must work even if the other sign temporarily has no host.
@@ -337,7 +354,7 @@ TEST_F(CarriedGroupsTest, GroupedSignsKeepEqualHeightsOnDifferentWalls) {
     });
     change([&] { doc.deleteElementAndChildren(there->getId()); });
     std::swap(twin, ids[3]);
-    moveWithinGroup({0, 0, 0.5}, true);
+    moveWithinGroup({0, 0, 0.5}, ids[3]);
     EXPECT_LT(vecDist(boxOf(twin).getMin() + XYZ(0, 10, 0), boxOf(ids[3]).getMin()), 1e-6) << boxOf(twin).getMin().z;
 }
 
@@ -363,6 +380,8 @@ TEST_F(CarriedGroupsTest, EditingAnOuterGroupKeepsNestedWindowsInPlace) {
         EXPECT_EQ(around->finishModification(), Err_Success);
     });
     EXPECT_LT(vecDist(boxOf(twin).getMin(), before), 1e-6) << boxOf(twin).getMin().z - before.z;
+    addPartition();  // the outer groups are updated after the inner ones
+    EXPECT_NEAR(boxOf(twin).getMin().z, before.z + 0.25, 1e-6);
 }
 
 // The wall belongs to the flat; its window and sign are in a group within the flat.

@@ -836,6 +836,13 @@ TEST_F(RepeatedFlatsTest, ANestedSocketWithoutItsWallStaysInPlace) {
     must([&] { doc.deleteElementAndChildren(twinOf(wall)->getId()); });
     modify([&] { EXPECT_EQ(transformElements(&doc, {wall->getId()}, Trf::translation({0, 1, 0})), Err_Success); });
     EXPECT_LT(vecDist(lowOf(twin), place), 1e-6);
+
+    const size_t before = countPlaced();
+    modify([&] {
+        const Element* added = Drawing::place(socket->getComputedSymbol(), {7, 1.15, 1}, wall);
+        first->addMember(ElementGroup::create(&doc, {added->getId()}, "Socket")->getId());
+    });
+    EXPECT_EQ(countPlaced(), before + 1) << "a nested socket on this wall is left out, too";
 }
 
 // The second flat is rotated, so its socket doesn't keep the plane of the first one.

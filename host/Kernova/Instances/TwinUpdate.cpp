@@ -40,7 +40,6 @@ Err TwinUpdate::run() {
         m_moving.merge(detachFromFaces(m_doc, listPlaced(), onFaces));
     }
     kvo::Set<ElementId> all = m_moving;
-    all.insert(m_inPlace.begin(), m_inPlace.end());
     all.insert(m_staying.begin(), m_staying.end());  // furniture on an unchanged slab is already at its height
     if (const Err err = transformToStorey(m_doc, m_moving, m_way, withMembersOfGroups(m_doc, all)))
         return err;

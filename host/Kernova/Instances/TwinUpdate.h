@@ -48,7 +48,6 @@ protected:
     StoreyTransform m_way;            // from the originals to the copy, with the matching levels
     bool m_areOnFaces = true;         // false if twins stay on the planes of their originals
     kvo::Set<ElementId> m_moving;     // twins to be moved; everything else follows them
-    kvo::Set<ElementId> m_inPlace;    // other elements of the copy that are where they belong already
 
     // What is the copy's own. Twins keep their hosts and faces unless their originals have got others.
     kvo::Set<ElementId> m_staying;  // twins that aren't changed

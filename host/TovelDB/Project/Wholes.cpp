@@ -2,12 +2,16 @@
 
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/Element.h"
+#include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/PartitionHelper.h"
 #include "TovelDB/Project/AllProjectPhases.h"
 
 static kvo::Set<ElementId> findMembers(const Element& whole) {
     kvo::Set<ElementId> ids;
-    whole.getPartitionHelper()->insertMembers(&ids);
+    if (const GroupHelper* group = whole.getGroupHelper())
+        group->insertMemberIds(&ids);
+    else
+        whole.getPartitionHelper()->insertMembers(&ids);
     return ids;
 }
 
