@@ -151,6 +151,7 @@ private:
     // `modification` is null outside modifications.
     Err repeatIn(const Arr<ElementGroup*>& groups, const FormerMembers* modification);
     kvo::Map<ElementId, ElementId> findTwins(const ElementGroup& source) const;
+    kvo::Map<ElementId, ElementId> findTwinsAround(const ElementGroup& source) const;
     Trf getPlace() const { return getPlaceOn(m_levelId, m_place); }
     Trf getPlaceOn(ElementId levelId, const Trf& place) const;  // at the height of the level
     void setPlace(const Trf& place, ElementId levelId);

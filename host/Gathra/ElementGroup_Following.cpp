@@ -253,3 +253,17 @@ kvo::Map<ElementId, ElementId> ElementGroup::findTwins(const ElementGroup& sourc
             twins[id] = *twin;
     return twins;
 }
+
+// The hosts of members in the outer groups of both, if these groups have the same index there. Sketches find their own
+// planes.
+kvo::Map<ElementId, ElementId> ElementGroup::findTwinsAround(const ElementGroup& source) const {
+    const auto *outer = getDocument()->getElementAs<ElementGroup>(getGroupId()),
+               *other = getDocument()->getElementAs<ElementGroup>(source.getGroupId());
+    if (!outer || !other || outer == other || outer->getTypeId() != other->getTypeId() ||
+        outer->getMemberIndex(getId()) != other->getMemberIndex(source.getId()))
+        return {};
+    kvo::Map<ElementId, ElementId> twins = outer->findTwins(*other);
+    twins.merge(outer->findTwinsAround(*other));
+    std::erase_if(twins, [this](const auto& pair) { return getDocument()->getElementAs<SketchPlane>(pair.first); });
+    return twins;
+}

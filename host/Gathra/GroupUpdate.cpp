@@ -124,6 +124,7 @@ void GroupUpdate::sortMembers() {
         if (!m_source.m_members.count(index) && !isLost(id) && !(plane && plane->getSketchId_().isValid()))
             addWithMembers(*m_doc, id, &m_gone);
     }
+    m_twins = m_group->findTwinsAround(m_source);
     m_twins[m_source.getId()] = m_group->getId();
     for (const auto& [original, twin] : common) {
         m_twins[original] = twin;
@@ -227,6 +228,8 @@ Err GroupUpdate::takeOver() {
             else
                 m_moving.insert(id);
     }
+    for (const auto& [original, twin] : m_group->findTwinsAround(m_source))
+        m_staying.insert(twin);
     return Err_Success;
 }
 
