@@ -37,11 +37,6 @@ ElementId getStoreyId(const Element& element) {
     return tied.isValid() ? tied : element.getAssocLevelId();
 }
 
-ElementId getOwnLevelId(const Element& element) {
-    const auto* plane = asKindOf<const SketchPlane>(&element);
-    return !plane || plane->getRefElemId_() == element.getAssocLevelId() ? element.getAssocLevelId() : ElementId();
-}
-
 kvo::Set<ElementId> findLevelsOfContent(const Element& component) {
     const ADocument* doc = component.getDocument();
     const auto* family = doc->getElementAs<FamilyBase>(getInPlaceFamilyId(component));
@@ -144,9 +139,10 @@ double raiseContent(ADocument* doc, const Element& component, const StoreyTransf
     double rise = 0.0;
     for (const ElementId level : findLevelsOfContent(component))
         rise = rise == 0.0 ? getRise(*doc, level, findPartner(way, level)) : rise;
-    const auto* family = doc->getElementAs<FamilyBase>(getInPlaceFamilyId(component));
-    for (const ElementId id : family ? family->getContents().getIds() : Arr<ElementId>())
-        if (Element* element = rise != 0.0 ? doc->getElement(id) : nullptr) {
+    if (rise == 0.0)
+        return 0.0;
+    for (const ElementId id : doc->getElementAs<FamilyBase>(getInPlaceFamilyId(component))->getContents().getIds())
+        if (Element* element = doc->getElement(id)) {
             doc->preTouchElement(id);
             remapElementIds(element, way.partners);
             addDetermStepsToRegen(element, doc, nullptr);
@@ -333,8 +329,10 @@ const RegisterFailureDefinition kDefinition =
 }  // namespace
 
 Arr<ElementId> listLevels(const Element& element) {
-    const SketchPlane* plane = getPlaneOnLevel(element);
-    Arr<ElementId> levels{plane ? plane->getRefElemId_() : ElementId(), getOwnLevelId(element)};
+    const auto *plane = getPlaneOnLevel(element), *own = asKindOf<const SketchPlane>(&element);
+    // Planes on faces of walls and the like only store the level at which they were created.
+    Arr<ElementId> levels{plane ? plane->getRefElemId_() : ElementId(),
+                          own ? own->getRefElemId_() : element.getAssocLevelId()};
     for (const Element* each : withMembers(element))
         for (const HeightHelper::Height& height : getHeights(*each))
             levels.push_back(height.levelId);
@@ -416,14 +414,8 @@ CarriedElements findCarriedElements(const ADocument& doc, const kvo::Set<Element
             places.enter(id, getPlan(*element));
     kvo::Map<ElementId, HeightHelper::EndCarriers> carriers;
     for (const ElementId id : ids)
-        if (const Element* element = doc.getElement(id)) {
-            bool isHeld = false;
-            const MemberOwner* owner = MemberOwner::getOwnerOf(element, &isHeld);
-            const Element& whole = isHeld ? *owner : *element;
-            if (!carriers.count(whole.getId()))
-                carriers[whole.getId()] = findCarriers(whole, places);
-            carriers[id] = carriers[whole.getId()];
-        }
+        if (const Element* element = doc.getElement(id))
+            carriers[id] = findCarriers(*element, places);
     CarriedElements carried;
     for (const auto& [id, below] : carriers)
         for (const int end : {0, 1}) {

@@ -18,9 +18,6 @@ class SketchPlane;
 // -1 if the element belongs to no storey.
 ElementId getStoreyId(const Element& element);
 
-// Also -1 for planes on faces of walls and the like, which only store the level at which they were created.
-ElementId getOwnLevelId(const Element& element);
-
 // The levels from which the element's height is measured: that of the plane in which it was drawn, its own, and those
 // of its ends and of the members that it places. Some may be -1.
 Arr<ElementId> listLevels(const Element& element);

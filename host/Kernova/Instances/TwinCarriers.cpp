@@ -11,11 +11,8 @@
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Helpers/PasteHelper.h"
-#include "TovelDB/Helpers/SketchHelper.h"
 #include "TovelDB/Pasting/FindNewHostArgs.h"
 
-#include <cmath>
-#include <numbers>
 #include <utility>
 
 ElementId findHost(const ADocument& doc, const Element* element) {
@@ -31,9 +28,8 @@ template <class Ids>
 static std::pair<ElementId, ElementId> findFaceOutside(const ADocument& doc, const Element* element,
                                                        const Ids& repeated) {
     ElementId id;
-    const SketchHelper* helper = element ? element->getSketchHelper() : nullptr;
-    const auto* plane =
-        helper && !helper->getSketch() && helper->hasWorkPlaneParam(&id) ? doc.getElementAs<SketchPlane>(id) : nullptr;
+    const bool isInstance = asKindOf<const Instance>(element) && WorkPlaneInterface::hasWorkPlaneParam(element, &id);
+    const auto* plane = isInstance ? doc.getElementAs<SketchPlane>(id) : nullptr;
     const Element* host = plane ? plane->getRefElem_() : nullptr;
     const bool isOutside = host && !asKindOf<const Level>(host) && !repeated.count(id);
     return isOutside ? std::pair(id, host->getId()) : std::pair(ElementId(), ElementId());
@@ -79,30 +75,18 @@ void filterFacesAfterMove(const ADocument& doc, const TwinIds& twins, const Trf&
 }
 
 kvo::Set<ElementId> detachFromFaces(ADocument* doc, const TwinIds& twins, const kvo::Set<ElementId>& staying) {
-    TwinIds planes;
-    kvo::Set<ElementId> added;
+    kvo::Set<ElementId> planes;
     for (const auto& [original, twin] : twins) {
-        Element* element = doc->getElement(twin);
-        if (staying.count(twin) || !asKindOf<const Instance>(element))
+        const auto [face, host] = findFaceOutside(*doc, doc->getElement(original), twins);
+        if (staying.count(twin) || !face.isValid() || asKindOf<const DatumPlane>(doc->getElement(host)))
             continue;
-        const Element* model = doc->getElement(original);
-        auto [face, host] = findFaceOutside(*doc, model, twins);
-        // What the original was placed on may have been deleted. Each twin needs its own free plane, too. Members of a
-        // group that is moved are their own twins, and keep theirs.
-        if (const ElementId free = findFreePlane(*model); twin != original && !face.isValid() && !twins.count(free))
-            face = free;
-        if (!face.isValid() || asKindOf<const DatumPlane>(doc->getElement(host)))
-            continue;
-        ElementId& plane = planes[face];
-        if (!plane.isValid()) {
-            const Trf frame = doc->getElementAs<SketchPlane>(face)->getFrame();
-            plane =
-                doc->addElement(new SketchPlane(doc, Owner<PlaneRef>(new DummyPlaneRef(frame)), ElementId(), &frame));
-            added.insert(plane);
-        }
-        WorkPlaneInterface::setWorkPlaneParam(element, doc, plane);
+        const Trf frame = doc->getElementAs<SketchPlane>(face)->getFrame();
+        const ElementId plane =
+            doc->addElement(new SketchPlane(doc, Owner<PlaneRef>(new DummyPlaneRef(frame)), ElementId(), &frame));
+        WorkPlaneInterface::setWorkPlaneParam(doc->getElement(twin), doc, plane);
+        planes.insert(plane);
     }
-    return added;
+    return planes;
 }
 
 ElementId findFreePlane(const Element& element) {
@@ -112,58 +96,35 @@ ElementId findFreePlane(const Element& element) {
     return plane && !plane->getRefElemId_().isValid() ? id : ElementId();
 }
 
-// Faces that were parallel may have been turned against each other since. `place` is the position before the component
-// returns to its face, which faces `normal`.
-static Err turnTo(ADocument* doc, ElementId id, const Trf& place, const XYZ& faced, const XYZ& normal) {
-    const bool isOpposite = vecAlmostEqual(faced, -normal);
-    const XYZ axis = isOpposite ? place.getY() : vecCross(faced, normal);
-    if (vecIsNull(axis))
-        return Err_Success;
-    Trf turn;
-    turn.setToRotationAtPoint(place.getOrigin(), axis.unit(),
-                              isOpposite ? std::numbers::pi : std::atan2(vecLength(axis), vecDot(faced, normal)));
-    return transformTwins(doc, {id}, turn);
-}
-
 Err returnToFaces(ADocument* doc, const TwinIds& twins, const Trf& way, const TwinIds& ownFaces) {
     DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
-    for (const auto& [original, twin] : twins) {
-        const ElementId* own = kvo::find(ownFaces, twin);
-        ElementId theirs;
-        if (!own || !WorkPlaneInterface::hasWorkPlaneParam(doc->getElement(original), &theirs) || theirs == *own)
+    for (const auto& [id, twinId] : twins) {
+        const ElementId* own = kvo::find(ownFaces, twinId);
+        const Element* original = doc->getElement(id);
+        Element* twin = doc->getElement(twinId);
+        ElementId face;
+        WorkPlaneInterface::hasWorkPlaneParam(original, &face);
+        const auto *theirPlane = doc->getElementAs<SketchPlane>(face),
+                   *plane = doc->getElementAs<SketchPlane>(own ? *own : face);
+        if (!module || !plane || !theirPlane || plane == theirPlane)
             continue;
-        const auto *plane = doc->getElementAs<SketchPlane>(*own),
-                   *originalPlane = doc->getElementAs<SketchPlane>(theirs);
-        if (!plane || !originalPlane)
-            continue;
-        const XYZ normal = plane->getZVector();
-        const XYZ onOriginal = originalPlane->getOrigin(), originalNormal = originalPlane->getZVector();
-        Element* element = doc->getElement(twin);
-        // To the same height above its own face.
-        const auto getWayToFace = [&](const XYZ& place) {
-            const double height = vecDot(place - onOriginal, originalNormal);
-            return (height - vecDot(way.mapPoint(place) - plane->getOrigin(), normal)) * normal;
-        };
-        const auto moveBy = [&](const XYZ& step) {
-            return vecIsNull(step) ? Err_Success : transformTwins(doc, {twin}, Trf::translation(step));
-        };
-        const bool isComponent = module && asKindOf<Instance>(element);
-        if (const Err err = isComponent ? Err_Success : moveBy(getWayToFace(onOriginal)))
+        Trf place, turn, there;
+        module->findPlace(original, &place);
+        const XYZ normal = plane->getZVector(), theirNormal = theirPlane->getZVector();
+        const XYZ at = way.mapPoint(place.getOrigin());
+        // Faces that were parallel may have been turned against each other since.
+        const XYZ up = way.mapVector(place.getY());
+        Trf::findRigidBodyTrf(at, way.mapVector(theirNormal), up, at, normal, up, &turn);
+        if (const Err err = turn.isIdentity() ? Err_Success : transformTwins(doc, {twinId}, turn))
             return err;
-        Trf place, there;
-        if (isComponent) {
-            module->findPlace(doc->getElement(original), &place);
-            if (const Err err = turnTo(doc, twin, way * place, way.mapVector(originalNormal), normal))
-                return err;
-        }
-        if (const Err err = WorkPlaneInterface::setWorkPlaneParam(element, doc, *own))
+        if (const Err err = WorkPlaneInterface::setWorkPlaneParam(twin, doc, *own))
             return err;
-        if (!isComponent)
-            continue;
         // Some components have now kept their position, others their height above the plane.
-        module->findPlace(element, &there);
-        if (const Err err =
-                moveBy(way.mapPoint(place.getOrigin()) + getWayToFace(place.getOrigin()) - there.getOrigin()))
+        module->findPlace(twin, &there);
+        const double rise =
+            vecDot(place.getOrigin() - theirPlane->getOrigin(), theirNormal) - vecDot(at - plane->getOrigin(), normal);
+        const XYZ left = at + rise * normal - there.getOrigin();
+        if (const Err err = vecIsNull(left) ? Err_Success : transformTwins(doc, {twinId}, Trf::translation(left)))
             return err;
     }
     return Err_Success;

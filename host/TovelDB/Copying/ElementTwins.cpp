@@ -141,14 +141,9 @@ Err updateTwins(ADocument* doc, const kvo::Set<ElementId>& originals, kvo::Map<E
         if (doc->getElement(id))  // a damaged file may name missing elements
             (twins->count(id) ? toReplace : toCopy).push_back(id);
     if (!toCopy.empty()) {
-        ElementCuttingOptions onlyThese;
-        onlyThese.withCopyChildren = false;
-        CopyElementsInPlaceOptions options;
-        options.areSubstitutesCopies = true;
-        kvo::Map<ElementId, ElementId> copies;
-        if (const Err err = copyElementsInPlace(doc, nullptr, toCopy, &copies, onlyThese, nullptr, options, twins))
+        if (const Err err = copyElementsInPlace(doc, nullptr, toCopy, twins, {.withCopyChildren = false}, nullptr,
+                                                {.areSubstitutesCopies = true}, twins))
             return err;
-        twins->insert(copies.begin(), copies.end());
         // Existing elements may have been connected to new ones, such as pipes to a fixture. New twins can only be
         // connected to these now, so they are updated again.
         if (!toReplace.empty())
