@@ -191,10 +191,9 @@ void leavePlaneToMembers(ADocument* doc, ElementId planeId, const kvo::Set<Eleme
 }
 
 // Adds the elements, and everything that belongs to them or to existing members, such as the sketch of a floor, new
-// supports of a lengthened handrail, or panels next to a new grid line. These move with their owners. True if there are
-// any. For known members that were moved to a new face, also in inner groups, its plane isn't added, because their
-// twins find their own.
-bool ElementGroup::addWithDependents(const Arr<ElementId>& ids, kvo::Set<ElementId> known) {
+// supports of a lengthened handrail, or panels next to a new grid line. These move with their owners. For known members
+// that were moved to a new face, also in inner groups, its plane isn't added, because their twins find their own.
+void ElementGroup::addWithDependents(const Arr<ElementId>& ids, kvo::Set<ElementId> known) {
     known.merge(withMembersOfGroups(getDocument(), known));
     const kvo::Set<ElementId> drawn(ids.begin(), ids.end());
     kvo::Set<ElementId> all = drawn;
@@ -210,20 +209,15 @@ bool ElementGroup::addWithDependents(const Arr<ElementId>& ids, kvo::Set<Element
     all.merge(withCopyChildren(*getDocument(), {owners.begin(), owners.end()}));
     std::erase_if(all, [&](ElementId id) { return ofInner.count(id) && !drawn.count(id); });
     const auto isPlaneOfKnown = [&](ElementId id) {
-        const Arr<ElementId> users = getDocument()->getElementAs<SketchPlane>(id) && !known.empty()
-                                         ? ElemDepFunctions::getChildren(getDocument(), id)
-                                         : Arr<ElementId>();
-        return !users.empty() &&
-               std::all_of(users.begin(), users.end(), [&](ElementId user) { return known.count(user) != 0; });
+        const bool isPlane = !known.empty() && getDocument()->getElementAs<SketchPlane>(id);
+        const Arr<ElementId> users = isPlane ? ElemDepFunctions::getChildren(getDocument(), id) : Arr<ElementId>();
+        return !users.empty() && std::ranges::all_of(users, [&](ElementId user) { return known.count(user) != 0; });
     };
-    bool hasAdded = false;
     for (const ElementId id : all)
         if (!isPlaneOfKnown(id) && takeIn(id) && !drawn.count(id)) {
             m_drawn.erase(m_members.rbegin()->first);
-            hasAdded = true;
             leavePlaneToMembers(getDocument(), id, owners);
         }
-    return hasAdded;
 }
 
 bool ElementGroup::removeMember(ElementId id) {

@@ -162,7 +162,7 @@ private:
     Err transformOnMovedLevels(const Trf& trf, const MovePickPredicate& moved, const kvo::Set<ElementId>& allMoved,
                                kvo::Set<ElementId>* ids);
     bool takeIn(ElementId id);  // also accepts elements that belong to a member and would otherwise be refused
-    bool addWithDependents(const Arr<ElementId>& ids, kvo::Set<ElementId> known);
+    void addWithDependents(const Arr<ElementId>& ids, kvo::Set<ElementId> known);
 
     kvo::Map<int, ElementId> m_members;  // by index
     kvo::Set<int> m_drawn;               // members whose movement also moves the others

@@ -177,24 +177,17 @@ Err ElementGroup::repeatIn(const Arr<ElementGroup*>& groups, const FormerMembers
         for (const auto& [id, member] : *modification)
             changes.former[id] = member.get();
     kvo::Set<ElementId> known;
-    Arr<ElementId> openings;
-    for (const auto& [index, id] : m_members) {
-        if (!modification || getBefore(*modification).m_members.count(index))
-            known.insert(id);
+    Arr<ElementId> added;
+    for (const auto& [index, id] : m_members)
+        if (modification && !getBefore(*modification).m_members.count(index))
+            added.push_back(id);
         else
-            openings.append(withInserts(*doc, {id}));
-    }
-    addWithDependents(openings, known);
-    if (modification && std::ranges::all_of(m_members, [&](const auto& member) {
-            return m_drawn.count(member.first) || getBefore(*modification).m_members.count(member.first);
-        }))
+            known.insert(id);
+    addWithDependents(withInserts(*doc, added), known);
+    if (modification)
         changes.unchanged = findUnchanged(*modification);
-    for (ElementGroup* other : groups) {
-        kvo::Set<ElementId> theirs;
-        other->insertMemberIds(&theirs);
-        // Elements that the other group has created itself are replaced with twins of those in this group.
-        other->addWithDependents({}, theirs);
-    }
+    for (ElementGroup* other : groups)  // what they have created themselves is replaced with twins of this group's
+        other->addWithDependents({}, withMembersOfGroups(doc, {other->getId()}));
     return updateGroups(groups, *this, changes);
 }
 
