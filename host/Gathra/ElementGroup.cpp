@@ -221,9 +221,9 @@ void ElementGroup::addWithDependents(const Arr<ElementId>& ids, kvo::Set<Element
 }
 
 bool ElementGroup::removeMember(ElementId id) {
+    const Arr<ElementId> removed = withInserts(*getDocument(), {id});
     if (!isBeingModified() || !forgetMember(id))
         return false;
-    const Arr<ElementId> removed = withInserts(*getDocument(), {id});
     Arr<ElementId> left;
     for (const int index : m_drawn)
         if (!removed.contains(m_members.at(index)))
@@ -301,23 +301,11 @@ void ElementGroup::keepTypeAsCopied(const GroupType& copied) {
     Element::changeTypeIdImpl(typeId, nullptr, false);
 }
 
-kvo::Set<ElementId> ElementGroup::listLost(const ElementGroup& other) const {
-    kvo::Set<ElementId> lost;
-    for (const int index : m_lost)
-        if (!m_members.count(index) && other.m_members.count(index))
-            lost.insert(other.m_members.at(index));
-    return lost;
-}
-
-// When a row replaces the group in a copy.
-void ElementGroup::keepLost(const Element& former, Element* copy, const kvo::Set<ElementId>& twins) {
-    const auto* before = asKindOf<const ElementGroup>(&former);
-    auto* group = asKindOf<ElementGroup>(copy);
-    if (!before || !group)
-        return;
-    group->m_lost.insert(before->m_lost.begin(), before->m_lost.end());
-    std::erase_if(group->m_members, [&](const auto& member) { return !twins.count(member.second); });
-    std::erase_if(group->m_drawn, [&](int index) { return !group->m_members.count(index); });
+void ElementGroup::forgetMembers() {
+    m_members.clear();
+    m_drawn.clear();
+    m_lost.clear();
+    m_levels.clear();
 }
 
 PasteHelper* ElementGroup::getPasteHelper() { return makeOnce<ElementGroupPasteHelper>(m_oPasteHelper, this); }

@@ -70,7 +70,9 @@ public:
     // The transform from another group of the type. It changes when their levels get other heights.
     StoreyTransform getWayFrom(const ElementGroup& source) const;
     const kvo::Map<int, ElementId>& getMembers() const { return m_members; }
-    Arr<ElementGroup*> findGroupsOfType() const;  // all groups of the same type, including this one
+    ElementId getLevelId() const { return m_levelId; }
+    Trf getPlace() const { return getPlaceOn(m_levelId, m_place); }  // from the first group of the type to this one
+    Arr<ElementGroup*> findGroupsOfType() const;                     // all groups of the same type, including this one
     bool isInSeveralPlaces() const { return findGroupsOfType().size() > 1; }
     bool forgetMember(ElementId id);  // at any time; doesn't change the other groups
 
@@ -89,13 +91,15 @@ public:
     // `moved` may contain levels, whose elements have already moved with them. Without it, members keep their hosts.
     Err transformGroup(const Trf& trf, Arr<Atom>* atoms, const MovePickPredicate* moved = nullptr);
 
+    // What carries the members from outside the group, such as the wall of a window.
+    kvo::Set<ElementId> listCarriers(const kvo::Set<ElementId>& members) const;
+    // Puts the group where its place should be. `source` is another one of its type.
+    Err followTo(const Trf& place, const ElementGroup& source);
+
     // Gives a pasted group a type of its own, with a warning, if its type no longer has the members that were copied.
     void keepTypeAsCopied(const GroupType& copied);
-    void forgetLevels() { m_levels.clear(); }   // they are noted again before the next modification
-    void takeLevelsOf(ElementGroup* original);  // for copies that haven't been moved yet
-    // The members of another group of the type that this one has lost, with everything that depends on them.
-    kvo::Set<ElementId> listLost(const ElementGroup& other) const;
-    static void keepLost(const Element& former, Element* copy, const kvo::Set<ElementId>& twins);
+    void forgetLevels() { m_levels.clear(); }  // they are noted again before the next modification
+    void forgetMembers();                      // only for comparing the place and settings of groups
 
     // GroupHelper
     void insertMemberIds(kvo::Set<ElementId>* ids) const override;
@@ -151,8 +155,10 @@ private:
     // `modification` is null outside modifications.
     Err repeatIn(const Arr<ElementGroup*>& groups, const FormerMembers* modification);
     kvo::Map<ElementId, ElementId> findTwins(const ElementGroup& source) const;
+    // The outer groups of both, if this group and the other are twins there; otherwise null.
+    std::pair<const ElementGroup*, const ElementGroup*> findTwinsOutside(const ElementGroup& source) const;
     kvo::Map<ElementId, ElementId> findTwinsAround(const ElementGroup& source) const;
-    Trf getPlace() const { return getPlaceOn(m_levelId, m_place); }
+    void moveGroupsOnTwins(const kvo::Set<ElementId>& moved, const Trf& trf) const;
     Trf getPlaceOn(ElementId levelId, const Trf& place) const;  // at the height of the level
     void setPlace(const Trf& place, ElementId levelId);
     void setPlaceOnStorey(const Trf& place, const kvo::Map<ElementId, ElementId>& there);

@@ -247,13 +247,19 @@ kvo::Map<ElementId, ElementId> ElementGroup::findTwins(const ElementGroup& sourc
     return twins;
 }
 
-// The hosts of members in the outer groups of both, if these groups have the same index there. Sketches find their own
-// planes.
-kvo::Map<ElementId, ElementId> ElementGroup::findTwinsAround(const ElementGroup& source) const {
+std::pair<const ElementGroup*, const ElementGroup*> ElementGroup::findTwinsOutside(const ElementGroup& source) const {
     const auto *outer = getDocument()->getElementAs<ElementGroup>(getGroupId()),
                *other = getDocument()->getElementAs<ElementGroup>(source.getGroupId());
     if (!outer || !other || outer == other || outer->getTypeId() != other->getTypeId() ||
         outer->getMemberIndex(getId()) != other->getMemberIndex(source.getId()))
+        return {};
+    return {outer, other};
+}
+
+// The hosts of members in the outer groups of both. Sketches find their own planes.
+kvo::Map<ElementId, ElementId> ElementGroup::findTwinsAround(const ElementGroup& source) const {
+    const auto [outer, other] = findTwinsOutside(source);
+    if (!outer)
         return {};
     kvo::Map<ElementId, ElementId> twins = outer->findTwins(*other);
     twins.merge(outer->findTwinsAround(*other));

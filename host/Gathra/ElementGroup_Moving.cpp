@@ -3,6 +3,7 @@
 // gets the host at its new position.
 #include "Gathra/ElementGroup.h"
 
+#include "Gathra/GroupUpdate.h"
 #include "Kernova/Datums/DatumPlane.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/LevelTie.h"
@@ -13,17 +14,21 @@
 #include "Ostrel/TemporaryValueSetter.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/Pick.h"
+#include "Replico/DLLAccess_Replico.h"
 #include "TovelDB/Copying/ElementTwins.h"
-#include "TovelDB/Copying/RegisterCopyRepair.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Helpers/CarriedElements.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Helpers/MovedTogether.h"
 #include "TovelDB/Helpers/Placement.h"
 #include "TovelDB/Pasting/FindNewHostArgs.h"
 #include "TovelDB/Transactions/CallbackBeforeNextCall.h"
+#include "TovelDB/Transactions/CommitRounds.h"
+#include "TovelDB/Transactions/DocTransactions.h"
 #include "Wallix/InsertHosts.h"
 #include "Wallix/SketchedHost.h"
 #include "Wallix/VWall.h"
@@ -36,7 +41,7 @@ namespace {
 using CarriedMembers = std::vector<std::shared_ptr<const Element>>;
 
 // Furniture refers to its floor, and a ledge to its sketch plane, without cutting them.
-bool hasStationaryHost(const ElementGroup& group, const Element& member, const MovePickPredicate& moved) {
+ElementId findStationaryHost(const ElementGroup& group, const Element& member, const MovePickPredicate& moved) {
     const ADocument* doc = group.getDocument();
     const auto isMoved = [&](const Element* element) {
         for (; element; element = doc->getElement(element->getGroupId()))
@@ -47,12 +52,14 @@ bool hasStationaryHost(const ElementGroup& group, const Element& member, const M
     kvo::Set<ElementId> parents, named;
     member.addDeletionParentsToSets(nullptr, &parents, nullptr, &named);
     named.merge(parents);
-    return std::ranges::any_of(named, [&](ElementId id) {
+    for (const ElementId id : named) {
         const auto* plane = doc->getElementAs<SketchPlane>(id);
         const Element* host = plane ? plane->getRefElem_() : doc->getElementAs<HostObj>(id);
-        return host && !asKindOf<DatumPlane>(host) && !host->isPlaceholder() && !isMoved(host) && !moved.isMoved(id) &&
-               !moved.isMoved(host->getAssocLevelId());
-    });
+        if (host && !asKindOf<DatumPlane>(host) && !host->isPlaceholder() && !isMoved(host) && !moved.isMoved(id) &&
+            !moved.isMoved(host->getAssocLevelId()))
+            return host->getId();
+    }
+    return ElementId();
 }
 
 // Finds the hosts of members that were moved away from theirs. Faces and floors can only be found when everything has
@@ -114,7 +121,7 @@ Err ElementGroup::transformGroup(const Trf& trf, Arr<Atom>* atoms, const MovePic
     if (moved) {
         for (const auto& [index, id] : m_members)
             if (const auto* member = getDocument()->getElementAs<Instance>(id);
-                member && hasStationaryHost(*this, *member, *moved))
+                member && findStationaryHost(*this, *member, *moved).isValid())
                 carried.emplace_back(getDocument()->copyElement(id).release());
             else
                 staying.insert(id);
@@ -132,6 +139,46 @@ Err ElementGroup::transformGroup(const Trf& trf, Arr<Atom>* atoms, const MovePic
     if (const Err err = transformToStorey(getDocument(), ids, {trf, there}, all))
         return err;
     return FindHosts(carried, trf, false)(getDocument());
+}
+
+kvo::Set<ElementId> ElementGroup::listCarriers(const kvo::Set<ElementId>& members) const {
+    const kvo::Set<ElementId> all = withMembersOfGroups(getDocument(), {getId()});
+    const PickIsMemberOfElementIdSet together(all);
+    kvo::Set<ElementId> carriers;
+    for (const ElementId id : withMembersOfGroups(getDocument(), members))
+        if (const auto* member = getDocument()->getElementAs<Instance>(id))
+            carriers.insert(findStationaryHost(*this, *member, together));
+    carriers.erase(ElementId());
+    return carriers;
+}
+
+// Copies of walls have moved already, and have taken their windows with them. These can't be moved by the same way, but
+// are placed again.
+Err ElementGroup::followTo(const Trf& place, const ElementGroup& source) {
+    ADocument* doc = getDocument();
+    const Trf way = place * getPlace().invert();
+    if (way.isIdentity())
+        return Err_Success;
+    const auto isCopy = [doc](ElementId id) {
+        const Element* carrier = doc->getElement(id);
+        return carrier->getGroupId().isValid() || DLLAccess_Replico::getInstance().isCopyInArray(carrier);
+    };
+    kvo::Set<ElementId> moved = getMoved();
+    const bool areAnyOnCopies =
+        std::erase_if(moved, [&](ElementId id) { return std::ranges::any_of(listCarriers({id}), isCopy); }) > 0;
+    if (!areAnyOnCopies)
+        moved = withPlacingElements(doc, {getId()});
+    const kvo::Set<ElementId> all = withMembersOfGroups(doc, moved);
+    if (const Err err = transformTwins(doc, moved, way, nullptr, &all); err || !areAnyOnCopies)
+        return err;
+    setPlaceOnStorey(place, findStoreyAbove(*doc, m_levelId, way.getOrigin().z));
+    GroupChanges changes;
+    changes.areGroupsNew = true;
+    {
+        const DocTransactions::LatestChanges latest(&doc->getTransactions());  // the group has followed earlier ones
+        changes.former = CommitRounds::getFormerElements(*doc);
+    }
+    return updateGroups({this}, source, changes);
 }
 
 bool ElementGroup::isLeftBehind(ElementId memberId) const {
@@ -216,11 +263,25 @@ bool ElementGroup::followCarriers(const kvo::Set<ElementId>& moved, const Trf& t
             inner->followCarriers(moved, trf);
     const kvo::Set<ElementId> all = withMembersOfGroups(getDocument(), {getId()});
     const bool isAnyByItself = std::ranges::any_of(moved, [&](ElementId id) { return all.count(id) != 0; });
+    if (isAnyByItself && m_former)
+        moveGroupsOnTwins(moved, trf);
     if (isAnyByItself || !dependsOn(moved))
         return false;
     const bool isUpright = vecAlmostEqual(trf.getZ(), {0.0, 0.0, 1.0});  // heights are determined by faces and levels
     setPlace((isUpright ? Trf::translation({0.0, 0.0, -trf.getOrigin().z}) * trf : trf) * getPlace(), m_levelId);
     return true;
+}
+
+// The other groups will follow the modification, and whatever is on or in their members moves with them.
+void ElementGroup::moveGroupsOnTwins(const kvo::Set<ElementId>& moved, const Trf& trf) const {
+    for (const ElementGroup* other : findGroupsOfType()) {
+        kvo::Set<ElementId> twins;
+        for (const auto& [member, twin] : other->findTwins(*this))
+            if (other != this && moved.count(member))
+                twins.insert(twin);
+        if (const Trf way = other->getWayFrom(*this).trf; !twins.empty())
+            moveDependentGroups(getDocument(), twins, way * trf * way.invert());
+    }
 }
 
 // ---- Levels -------------------------------------------------------------------------------------------------------
@@ -238,6 +299,7 @@ void ElementGroup::setPlace(const Trf& place, ElementId levelId) {
     preTouch();
     m_levelId = levelId;
     m_place = getRiseOf(*getDocument(), levelId).invert() * place;
+    markAtomTouched(AtomType::Finish);  // for rows that repeat the group
 }
 
 // The group is at the same height above it as above its former level.
@@ -306,6 +368,8 @@ void ElementGroup::noteLevels() {
 
 StoreyTransform ElementGroup::getWayFrom(const ElementGroup& source) const {
     const ADocument& doc = *getDocument();
+    if (const auto [outer, other] = findTwinsOutside(source); outer)
+        return outer->getWayFrom(*other);  // walls that carry this group may have moved it
     StoreyTransform way{getPlace() * source.getPlace().invert()};
     for (const auto& [original, level] : source.m_levels)
         if (const int* own = kvo::find(m_levels, original);
@@ -316,11 +380,3 @@ StoreyTransform ElementGroup::getWayFrom(const ElementGroup& source) const {
     way.partners.merge(findStoreyAbove(doc, ElementId(), rise - way.aboveLevels));  // new levels
     return way;
 }
-
-void ElementGroup::takeLevelsOf(ElementGroup* original) {
-    original->noteLevels();
-    preTouch();
-    m_levels = original->m_levels;
-}
-
-static const RegisterCopyRepair kRepair(nullptr, nullptr, ElementGroup::keepLost);

@@ -187,7 +187,7 @@ Err GroupUpdate::moveInnerGroups() {
     for (const auto& [original, id] : m_group->findTwins(m_source)) {
         const auto* inner = m_doc->getElementAs<ElementGroup>(original);
         auto* twin = m_doc->getElementAs<ElementGroup>(id);
-        if (!inner || !twin)
+        if (!inner || !twin || m_unchanged.count(m_source.getMemberIndex(original)))
             continue;
         const ElementId* level = kvo::find(m_way.partners, inner->m_levelId);
         const Trf place = m_group->m_place * m_source.m_place.invert() * inner->m_place;  // without heights of levels

@@ -100,13 +100,14 @@ static Arr<ElementId> withDoors(const ADocument& doc, const Arr<ElementId>& ids)
 }
 
 constexpr FailureDefinitionId kArrayInArray{"3D7A90F4-1B5E-4C28-86F1-0A9E4B7CD265"},
-    kGroupInFamily{"87151BFC-E3D4-4301-B859-A2929D452B23"};
+    kGroupInFamily{"87151BFC-E3D4-4301-B859-A2929D452B23"}, kGroupsAndOthers{"0809A0BD-5385-41D3-965F-048D7C4CE737"};
 const RegisterFailureDefinition kDefinitions[] = {
     defineFailure(kArrayInArray, FailureSeverity::Error, {"String_Replico_ArrayInArray", 60608}),
-    defineFailure(kGroupInFamily, FailureSeverity::Error, ResourceId("String_Replico_GroupInFamily"))};
+    defineFailure(kGroupInFamily, FailureSeverity::Error, ResourceId("String_Replico_GroupInFamily")),
+    defineFailure(kGroupsAndOthers, FailureSeverity::Error, ResourceId("String_Replico_GroupsAndOthers"))};
 
 // Arrays can't be nested, because their members would have to follow two arrays. In families, groups can't be repeated
-// either.
+// either, and elsewhere not together with other elements, because groups have their own way of following each other.
 static bool refuseArraysAndGroups(ADocument* doc, const Arr<ElementId>& ids) {
     for (const ElementId id : ids) {
         const Element* element = doc->getElement(id);
@@ -116,7 +117,11 @@ static bool refuseArraysAndGroups(ADocument* doc, const Arr<ElementId>& ids) {
         doc->postError(Owner<FailureMessage>(new FailureMessage(isInFamily ? kGroupInFamily : kArrayInArray, {id})));
         return true;
     }
-    return false;
+    const auto isGroup = [doc](ElementId id) { return doc->getElementAs<ElementGroup>(id) != nullptr; };
+    if (std::ranges::none_of(ids, isGroup) || std::ranges::all_of(ids, isGroup))
+        return false;
+    doc->postError(Owner<FailureMessage>(new FailureMessage(kGroupsAndOthers, {ids.begin(), ids.end()})));
+    return true;
 }
 
 BaseArray* BaseArray::create(ADocument* doc, const Arr<ElementId>& ids, const Trf& step, int count) {
@@ -188,6 +193,15 @@ void BaseArray::deleteTwins(kvo::Set<ElementId> twins) {
     getDocument()->deleteElementsAndChildren(twins);
 }
 
+void BaseArray::removeCopy(int index) {
+    kvo::Set<ElementId> twins;
+    for (const auto& [original, twin] : m_copies[index - 1].m_twins)
+        twins.insert(twin);
+    m_copies.removeAt(index - 1);
+    m_members.removeAt(index);  // must come first, because the deletion queries the array
+    deleteTwins(std::move(twins));
+}
+
 Err BaseArray::setCount(int count) {
     const EarlierCalls::Whole call(getDocument());
     FamilyBase* family = m_countParamId.isValid() ? getFamilyOf(this) : nullptr;
@@ -219,14 +233,8 @@ Err BaseArray::applyCount(int count) {
                 grid->m_members[0].push_back(id);
         grid->markAtomTouched(AtomType::Finish);
     }
-    while (getCount() > wanted) {
-        kvo::Set<ElementId> last;
-        for (const auto& [original, twin] : m_copies[getCount() - 2].m_twins)
-            last.insert(twin);
-        m_copies.removeAt(getCount() - 2);
-        m_members.removeAt(getCount() - 1);  // must come first, because the deletion queries the array
-        deleteTwins(std::move(last));
-    }
+    while (getCount() > wanted)
+        removeCopy(getCount() - 1);
     if (FamilyBase* family = getFamilyOf(this))
         family->markAtomTouched(AtomType::Family131);
     else

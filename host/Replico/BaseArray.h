@@ -3,8 +3,9 @@
 // its end:
 //
 // - Each is replaced with a copy of member 0 and moved by its number of steps. It keeps its ids.
-// - Groups are only moved. Their members belong to them: they follow modifications, and what one group has lost stays
-//   missing there.
+// - In a row of groups, they are only placed and moved (BaseArray_Groups.cpp). Their members belong to them: they
+// follow
+//   modifications, and what one group has lost stays missing there.
 // - Settings that users gave to a single copy are restored (ArrayCopy::m_own). Everything else follows member 0.
 // - Elements that users deleted from a single copy stay deleted (ArrayCopy::m_leftOut).
 // - Each copy keeps its wall, floor or ceiling until it is moved off it, and then gets the one at its new position. On
@@ -21,6 +22,8 @@
 #include "TovelDB/Transactions/FormerElements.h"
 
 #include <cstdint>
+
+class ElementGroup;
 
 struct ArrayCopy {
     A_RECORD(ArrayCopy)
@@ -67,6 +70,7 @@ public:
     void noteAllDifferences();         // older versions didn't note them
     void noteCarrier();                // nor this
     void leaveOutHolesWithoutTwins();  // nor repeat these
+    void separateGroups();             // and they repeated groups with other elements
 
     // Element
     MoveHelper* getMoveHelper() override;
@@ -99,28 +103,35 @@ private:
     double getAngle(XYZ* axis) const;
     kvo::Set<ElementId> listTwins() const;
     void deleteTwins(kvo::Set<ElementId> twins);
+    void removeCopy(int index);
     void leaveDissolvedGroups(const kvo::Closure1<ElementId, bool>& isDeleted);
     void beginWithNext();
     static Err followDeletion(BaseArray* row);  // which may be deleted, too
     // BaseArray_Updates.cpp
     Err addMember();
     kvo::Set<ElementId> listOriginals(const kvo::Set<ElementId>& leftOut = {}) const;
-    kvo::Set<ElementId> findSeparateGroups(const kvo::Set<ElementId>& originals) const;
-    bool isOnCopy(ElementId original, const kvo::Set<ElementId>& originals) const;
     std::int64_t describeFirstMember() const;
     FormerElements getLatestChanges() const;
     void detachRemainingEnds();
     // BaseArray_Copies.cpp
-    Err updateCopy(int index, const kvo::Set<ElementId>& originals, const kvo::Set<ElementId>& groups,
-                   const FormerElements::Map& former);
+    Err updateCopy(int index, const kvo::Set<ElementId>& originals, const FormerElements::Map& former);
     Err findCarriersOfAll();
+    // BaseArray_Groups.cpp
+    bool isOfGroups() const;
+    Err addGroups(int index);
+    Trf getPlaceOf(const ElementGroup& twin, const ElementGroup& first, int index,
+                   const FormerElements::Map& former) const;
+    Err updateGroups(int index, const FormerElements::Map& former);
+    void updateAfterOthers();
+    void repeatOnly(const Arr<ElementId>& first);
     // BaseArray_Settings.cpp
     SettingNames findDifferences(int index, ElementId original, ElementId twin) const;
     void setOwnSettings(int index, ElementId twin, SettingNames names);
     // BaseArray_Step.cpp
     ElementId findCarrier(ElementId* carried, Trf* frame) const;
     void followCarrier();
-    Trf getWayTo(int index) const;  // from member 0
+    Trf getWayTo(int index) const;                             // from member 0
+    bool hasNewRise(const FormerElements::Map& former) const;  // since the last update
 
     Arr<Arr<ElementId>> m_members;
     Arr<ArrayCopy> m_copies;         // copies of member 0; one fewer than members

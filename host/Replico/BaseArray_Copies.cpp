@@ -20,28 +20,22 @@
 
 class CopyUpdate : public TwinUpdate {
 public:
-    // `originals` are the elements of the first member, and `groups` those that only have to be moved. `former`
-    // contains those that have changed, and the row itself, as they were at the last update.
-    CopyUpdate(BaseArray* row, int index, const kvo::Set<ElementId>& originals, const kvo::Set<ElementId>& groups,
-               const FormerElements& former);
-    Err moveGroups();
+    // `originals` are the elements of the first member. `former` contains those that have changed, and the row itself,
+    // as they were at the last update.
+    CopyUpdate(BaseArray* row, int index, const kvo::Set<ElementId>& originals, const FormerElements& former);
 
 protected:
     Err takeOver() override;
-    TwinIds listPlaced() const override;
     void noteSettings() override;
     void restoreSettings() override;
 
 private:
     ArrayCopy& getCopy() const { return m_row->m_copies[m_index - 1]; }
-    bool isInGroup(ElementId twin) const;
 
     BaseArray* const m_row;
     const int m_index;
-    bool m_isNewRise = false;                   // the copy moves to another storey
+    const bool m_isNewRise;                     // the copy moves to another storey
     kvo::Map<ElementId, Owner<Element>> m_own;  // former states of twins with settings of their own
-    TwinIds m_groups;                           // to be moved
-    kvo::Set<ElementId> m_onCopies;             // originals in groups that are hosted by a copy
 };
 
 // Levels correspond as long as the originals stay on them, even if their heights have changed since. In a horizontal
@@ -63,33 +57,10 @@ static LevelPartners findLastingPartners(const ADocument& doc, TwinIds twins, bo
     return partners;
 }
 
-CopyUpdate::CopyUpdate(BaseArray* row, int index, const kvo::Set<ElementId>& originals,
-                       const kvo::Set<ElementId>& groups, const FormerElements& former)
-    : TwinUpdate(row->getDocument(), former), m_row(row), m_index(index) {
-    const Element* const* before = kvo::find(former, row->getId());
-    m_isNewRise =
-        before && *before &&
-        !almostEqual(static_cast<const BaseArray*>(*before)->getStep().getOrigin().z, row->getStep().getOrigin().z);
+CopyUpdate::CopyUpdate(BaseArray* row, int index, const kvo::Set<ElementId>& originals, const FormerElements& former)
+    : TwinUpdate(row->getDocument(), former), m_row(row), m_index(index), m_isNewRise(row->hasNewRise(former)) {
     m_twins = getCopy().m_twins;
-    kvo::Set<ElementId> left = getCopy().m_leftOut;
-    for (const ElementId id : groups)
-        if (const ElementId* twin = kvo::find(m_twins, id)) {
-            m_groups[id] = *twin;
-            left.insert(id);
-        }
-    m_originals = left.empty() ? originals : row->listOriginals(left);
-    for (const auto& [original, twin] : m_twins)
-        if (const auto* group = m_doc->getElementAs<ElementGroup>(twin),
-            *first = m_doc->getElementAs<ElementGroup>(original);
-            group && first)
-            for (const ElementId id : group->listLost(*first))
-                m_originals.erase(id);
-    kvo::Set<ElementId> all = originals;
-    for (const auto& [original, twin] : m_twins)
-        all.insert(original);
-    for (const ElementId id : all)
-        if (row->isOnCopy(id, all))
-            m_onCopies.insert(id);
+    m_originals = getCopy().m_leftOut.empty() ? originals : row->listOriginals(getCopy().m_leftOut);
     m_areOnFaces = !row->isInAFamily();
     m_way.trf = row->getWayTo(index);
     const double rise = m_way.trf.getOrigin().z;
@@ -112,7 +83,7 @@ Err CopyUpdate::takeOver() {
     // Elements that the copy no longer needs are deleted now that nothing depends on them any more.
     kvo::Set<ElementId> gone;
     for (const auto& [original, twin] : m_twins)
-        if (!m_originals.count(original) && !isInGroup(twin))
+        if (!m_originals.count(original))
             gone.insert(twin);
     if (!gone.empty())
         m_row->deleteTwins(std::move(gone));  // notifies the row, which removes them
@@ -126,8 +97,6 @@ Err CopyUpdate::takeOver() {
             plane->replacePlaneRefPreservingTrf(Owner<PlaneRef>(new DummyPlaneRef(plane->getFrame())));
             m_moving.insert(id);
         }
-        if (auto* copied = isInGroup(id) ? nullptr : asKindOf<ElementGroup>(twin))
-            copied->takeLevelsOf(m_doc->getElementAs<ElementGroup>(original));
         PEP::clearBindings(twin);  // they follow the original, even if they are higher
         if (auto* form = asKindOf<GenSweep>(twin))
             joinLikeOriginal(*m_doc->getElementAs<GenSweep>(original), form);
@@ -140,54 +109,16 @@ Err CopyUpdate::takeOver() {
     for (const ElementId id : m_row->m_members[0])
         if (const ElementId* twin = kvo::find(m_twins, id))
             members.push_back(*twin);
-    const TwinIds placed = listPlaced();
     const kvo::Set<ElementId> wanted = withPlacingElements(m_doc, {members.begin(), members.end()});
-    for (const auto& [original, twin] : placed)
-        if (wanted.count(twin) && !isInGroup(twin))
+    for (const auto& [original, twin] : m_twins)
+        if (wanted.count(twin))
             m_moving.insert(twin);
     if (m_isNewRise) {  // hosts and faces are kept until the copy moves to another storey
         m_hosts.clear();
         m_faces.clear();
     }
     if (m_areOnFaces)
-        filterFacesAfterMove(*m_doc, placed, m_way.trf, &m_faces);
-    return Err_Success;
-}
-
-// Members of repeated groups are moved with their group, which finds their hosts itself. The exceptions are those whose
-// original is hosted by a copy, such as a socket on the next room's wall: they would seem to move with their host.
-TwinIds CopyUpdate::listPlaced() const {
-    TwinIds placed = m_twins;
-    std::erase_if(placed, [this](const auto& pair) {
-        const Element* original = m_doc->getElement(pair.first);
-        return original && m_twins.count(original->getGroupId()) && !m_onCopies.count(pair.first);
-    });
-    return placed;
-}
-
-bool CopyUpdate::isInGroup(ElementId twin) const {
-    for (const Element* element = m_doc->getElement(twin); element; element = m_doc->getElement(element->getGroupId()))
-        if (std::ranges::any_of(m_groups, [&](const auto& group) { return group.second == element->getId(); }))
-            return true;
-    return false;
-}
-
-// Settings that users gave to the group alone stay.
-Err CopyUpdate::moveGroups() {
-    for (const auto& [original, id] : m_groups) {
-        const auto* first = m_doc->getElementAs<ElementGroup>(original);
-        auto* group = m_doc->getElementAs<ElementGroup>(id);
-        if (!first || !group)
-            continue;
-        SettingNames names = m_row->findDifferences(m_index, original, id);
-        if (const SettingNames* own = kvo::find(getCopy().m_own, id))
-            std::erase_if(names, [own](ElementId name) { return own->count(name) != 0; });
-        RegisterSettings::copy(*first, group, &names);
-        const Trf way = m_way.trf * group->getWayFrom(*first).trf.invert();
-        const kvo::Set<ElementId> moved = withPlacingElements(m_doc, {id}), all = withMembersOfGroups(m_doc, moved);
-        if (const Err err = way.isIdentity() ? Err_Success : transformTwins(m_doc, moved, way, nullptr, &all))
-            return err;
-    }
+        filterFacesAfterMove(*m_doc, m_twins, m_way.trf, &m_faces);
     return Err_Success;
 }
 
@@ -205,13 +136,12 @@ void CopyUpdate::restoreSettings() {
 }
 
 // If a wall, floor or ceiling isn't repeated with the elements that it hosts, the copies are moved to the local one.
-Err BaseArray::updateCopy(int index, const kvo::Set<ElementId>& originals, const kvo::Set<ElementId>& groups,
-                          const FormerElements::Map& former) {
-    CopyUpdate update(this, index, originals, groups, former);
+Err BaseArray::updateCopy(int index, const kvo::Set<ElementId>& originals, const FormerElements::Map& former) {
+    if (isOfGroups())
+        return updateGroups(index, former);
+    CopyUpdate update(this, index, originals, former);
     bool waits = false;
     Err err = update.run();
-    if (!err)
-        err = update.moveGroups();
     if (!err && !isInAFamily())
         err = update.findCarriers(false, &waits);
     if (waits && !err)
@@ -222,7 +152,7 @@ Err BaseArray::updateCopy(int index, const kvo::Set<ElementId>& originals, const
 Err BaseArray::findCarriersOfAll() {
     bool waits = false;
     for (int i = 1; i < getCount(); ++i)
-        if (const Err err = CopyUpdate(this, i, {}, {}, {}).findCarriers(true, &waits))
+        if (const Err err = CopyUpdate(this, i, {}, {}).findCarriers(true, &waits))
             return err;
     return Err_Success;
 }

@@ -1,6 +1,5 @@
 // How an array responds when elements are deleted.
 #include "Gathra/ElementGroup.h"
-#include "Gathra/GroupUpdate.h"
 #include "Kernova/Forms/Opening.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Document/ADocument.h"
@@ -116,23 +115,16 @@ Err BaseArray::followDeletion(BaseArray* row) {
     return left ? left->updateCopies() : Err_Success;
 }
 
-// If the first member's group is deleted without its members, those of the copies stay as they are, and leave the row.
+// If a group of the first member is deleted without its members, those of the copies stay, and leave the row.
 void BaseArray::leaveDissolvedGroups(const kvo::Closure1<ElementId, bool>& isDeleted) {
-    kvo::Set<ElementId> left;
-    for (const ElementId id : m_members[0])
-        if (const auto* group = isDeleted(id) ? getDocument()->getElementAs<ElementGroup>(id) : nullptr;
-            group && std::ranges::any_of(group->getMembers(), [&](const auto& member) {
+    for (const ElementId id : m_members[0]) {
+        const auto* group = isDeleted(id) ? getDocument()->getElementAs<ElementGroup>(id) : nullptr;
+        if (!isInAFamily() && group && std::ranges::any_of(group->getMembers(), [&](const auto& member) {
                 return !isDeleted(member.second) && !group->isLeftBehind(member.second);
             }))
-            addWithMembers(*getDocument(), id, &left);
-    for (ArrayCopy& copy : m_copies)
-        for (const ElementId id : left)
-            if (const ElementId* twin = kvo::find(copy.m_twins, id)) {
-                copy.m_own.erase(*twin);
+            for (ArrayCopy& copy : m_copies)
                 copy.m_twins.erase(id);
-                if (getDocument()->getElementAs<Opening>(id))  // otherwise its wall would be cut again
-                    copy.m_leftOut.insert(id);
-            }
+    }
 }
 
 void BaseArray::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,

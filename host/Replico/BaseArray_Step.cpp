@@ -25,6 +25,12 @@ Trf BaseArray::getWayTo(int index) const {
     return way;
 }
 
+bool BaseArray::hasNewRise(const FormerElements::Map& former) const {
+    const auto before = former.find(getId());
+    return before != former.end() && before->second &&
+           !almostEqual(static_cast<const BaseArray*>(before->second)->m_step.getOrigin().z, m_step.getOrigin().z);
+}
+
 // In-place components don't have a host, but may be drawn on one. Their family contains a sample of it.
 static const Element* findHostOfContent(const ADocument& doc, const Element& element) {
     const auto* type = doc.getElementAs<ElementType>(element.getTypeId());

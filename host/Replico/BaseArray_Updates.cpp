@@ -7,7 +7,6 @@
 #include "Kernova/Datums/WorkPlaneInterface.h"
 #include "Kernova/Dimensions/DimensionSteps.h"
 #include "Kernova/Instances/Instance.h"
-#include "Kernova/Instances/TwinCarriers.h"
 #include "Ostrel/Checksum.h"
 #include "Ostrel/ObjectText.h"
 #include "Pictal/GRep.h"
@@ -16,6 +15,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Helpers/MovedTogether.h"
 #include "TovelDB/Parameters/PEP.h"
 #include "TovelDB/Transactions/CallLater.h"
 #include "TovelDB/Transactions/CommitRounds.h"
@@ -27,6 +27,8 @@
 // Includes sketches and similar elements, and openings cut into walls and floors at any time. In families, the copies
 // in a ring leave the planes of the first member, and have planes of their own.
 kvo::Set<ElementId> BaseArray::listOriginals(const kvo::Set<ElementId>& leftOut) const {
+    if (isOfGroups())
+        return {m_members[0].begin(), m_members[0].end()};
     const ADocument& doc = *getDocument();
     const auto getKept = [&](Arr<ElementId> ids) {
         ids.erase(std::remove_if(ids.begin(), ids.end(), [&](ElementId id) { return leftOut.count(id); }), ids.end());
@@ -45,42 +47,6 @@ kvo::Set<ElementId> BaseArray::listOriginals(const kvo::Set<ElementId>& leftOut)
     return all;
 }
 
-// Groups that share nothing with other elements of the row, such as a wall with windows of both. Copies of all others
-// are replaced with what is on them or in them.
-kvo::Set<ElementId> BaseArray::findSeparateGroups(const kvo::Set<ElementId>& originals) const {
-    const ADocument* doc = getDocument();
-    kvo::Set<ElementId> groups;
-    for (const ElementId id : m_members[0])
-        if (doc->getElementAs<ElementGroup>(id))
-            groups.insert(id);
-    if (groups.empty())
-        return groups;
-    const kvo::Set<ElementId> members = listMembers();
-    const auto climb = [&](const Element* element) {
-        while (element && !members.count(element->getId()))
-            element = doc->getElement(element->getGroupId());
-        return element;
-    };
-    const auto findMember = [&](ElementId id) {  // that it belongs to; -1 if there is none
-        const auto* plane = doc->getElementAs<SketchPlane>(id);
-        const Element* member = climb(doc->getElement(id));
-        member = member || !plane ? member : climb(plane->getRefElem_());
-        return member ? member->getId() : ElementId();
-    };
-    for (const ElementId id : originals) {
-        kvo::Set<ElementId> parents, named;
-        doc->getElement(id)->addDeletionParentsToSets(nullptr, &parents, nullptr, &named);
-        named.merge(parents);
-        for (const ElementId other : named)
-            if (const ElementId one = findMember(id), next = findMember(other);
-                one.isValid() && next.isValid() && one != next) {
-                groups.erase(one);
-                groups.erase(next);
-            }
-    }
-    return groups;
-}
-
 // ---- Copies -------------------------------------------------------------------------------------------------------
 
 // Adds the member in the first gap left by a deleted copy, otherwise at the end.
@@ -91,7 +57,7 @@ Err BaseArray::addMember() {
         ++index;
     m_copies.insertAt(index, {index + 1, {}, {}, {}});
     m_members.insertAt(index + 1, {});
-    return updateCopy(index + 1, listOriginals(), {}, {});
+    return updateCopy(index + 1, listOriginals(), {});
 }
 
 // The states before the last call of the transaction.
@@ -103,7 +69,7 @@ FormerElements BaseArray::getLatestChanges() const {
 // When a copy has moved, beams that met it at a corner stay where they are. Walls handle their own corners.
 void BaseArray::detachRemainingEnds() {
     const ADocument& doc = *getDocument();
-    const kvo::Set<ElementId> twins = listTwins();
+    const kvo::Set<ElementId> twins = withMembersOfGroups(&doc, listTwins());
     const FormerElements former = getLatestChanges();
     const auto getEnds = [](const Element* member, XYZ(&ends)[2]) {
         const CurveDriver* line = asKindOf<const Instance>(member) ? member->getCurveDriver() : nullptr;
@@ -123,15 +89,18 @@ Err BaseArray::updateCopies() {
     preTouch();
     m_firstMember = now;
     followCarrier();
-    const kvo::Set<ElementId> originals = listOriginals(), groups = findSeparateGroups(originals);
+    const kvo::Set<ElementId> originals = listOriginals();
     kvo::Set<ElementId> noted = originals;
     noted.insert(getId());       // for its step
     FormerElements::Map former;  // the whole list would be copied at each change, which takes long in thousands of rows
     for (const FormerElements latest = getLatestChanges(); const ElementId id : noted)
         if (const auto found = latest.find(id); found != latest.end())
             former.insert(*found);
+    for (int i = getCount() - 1; i > 0; --i)
+        if (std::ranges::all_of(m_members[0], [&](ElementId id) { return m_copies[i - 1].m_leftOut.count(id) != 0; }))
+            removeCopy(i);  // it has lost what is left of the first member
     for (int i = 1; i < getCount(); ++i)
-        if (const Err err = updateCopy(i, originals, groups, former))
+        if (const Err err = updateCopy(i, originals, former))
             return err;
     if (!isInAFamily())
         detachRemainingEnds();
@@ -140,35 +109,17 @@ Err BaseArray::updateCopies() {
     return Err_Success;
 }
 
-// Whether it is a member of a group that a copy hosts, such as a socket on the next room's wall.
-bool BaseArray::isOnCopy(ElementId original, const kvo::Set<ElementId>& originals) const {
-    const Element* element = getDocument()->getElement(original);
-    if (!element || !originals.count(element->getGroupId()))
-        return false;
-    const ElementId host = findHost(*getDocument(), element);
-    return host.isValid() && !originals.count(host) && hasCopy(host);
-}
-
-// Excludes settings that copies don't adopt, and members of groups, which are updated through their group. Members that
-// still have to find their ceiling are included; otherwise copies created in the meantime would have none. So are those
-// on a copy, because they follow it after an update.
+// Excludes settings that copies don't adopt, and members of groups, which are updated through their group.
 std::int64_t BaseArray::describeFirstMember() const {
     std::string text;
-    const kvo::Set<ElementId> all = listOriginals();
-    for (ElementId id : all) {
-        if (const Element* element = getDocument()->getElement(id);
-            all.count(element->getGroupId()) && !isOnCopy(id, all)) {
-            if (findFreePlane(*element).isValid())
-                text += std::to_string(id.getInt());
-            continue;
-        }
+    for (const ElementId id : listOriginals()) {
         const Owner<Element> copy = getDocument()->copyElement(id);
         copy->setGroupId(ElementId());
         copy->setSharedGRep(SharedConst<GRep>());  // computed data, shared in different ways
         forgetJoins(copy.get());
         PEP::clearBindings(copy.get());
-        if (auto* group = asKindOf<ElementGroup>(copy.get()))
-            group->forgetLevels();
+        if (auto* group = isOfGroups() ? asKindOf<ElementGroup>(copy.get()) : nullptr)
+            group->forgetMembers();
         text += ObjectWriter().write(*copy);
     }
     return getChecksum(text);
@@ -185,6 +136,8 @@ Err BaseArray::finishOrGetParents(Arr<Atom>* parents) {
             m_firstMember = now;  // the upgrade has also changed the copies, and they keep their own settings
         } else if (isInAFamily()) {
             callLater<&BaseArray::updateCopies>(*this);
+        } else if (isOfGroups()) {
+            callBeforeNextCall<&BaseArray::updateAfterOthers>(*this);
         } else if (m_firstMember != 0) {                          // otherwise this has already been requested
             callBeforeNextCall<&BaseArray::updateCopies>(*this);  // which may change the copies, too
         }

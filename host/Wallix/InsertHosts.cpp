@@ -334,12 +334,18 @@ GeomRef getGeomRefForGeomTagMaybeShared(const Element* element, int tag) {
     return GeomRef(element->getId(), tag, asKindOf<Instance>(element) != nullptr);
 }
 
+// Others move with their own group.
+static bool isAlone(const Element& insert, const Element& host) {
+    return !insert.getGroupId().isValid() || insert.getGroupId() == host.getGroupId();
+}
+
 Arr<ElementId> withOpenings(const ADocument& doc, const Arr<ElementId>& ids) {
     Arr<ElementId> all = ids;
     for (const ElementId id : ids)
         if (const auto* host = doc.getElementAs<HostObj>(id))
             for (const ElementId insert : host->findInserts())
-                if (doc.getElementAs<Opening>(insert) && !all.contains(insert))
+                if (const auto* opening = doc.getElementAs<Opening>(insert);
+                    opening && isAlone(*opening, *host) && !all.contains(insert))
                     all.push_back(insert);
     return all;
 }
@@ -357,8 +363,7 @@ Arr<ElementId> withInserts(const ADocument& doc, const Arr<ElementId>& ids) {
     for (const ElementId id : ids)
         for (const ElementId child : holdsInserts(doc, id) ? ElemDepFunctions::getChildren(&doc, id) : Arr<ElementId>())
             if (const auto* insert = doc.getElementAs<InsertableInst>(child);
-                insert && !belongings.count(child) && !isPart(*insert) &&
-                (!insert->getGroupId().isValid() || insert->getGroupId() == doc.getElement(id)->getGroupId()))
+                insert && !belongings.count(child) && !isPart(*insert) && isAlone(*insert, *doc.getElement(id)))
                 found.insert(child);
     if (found.empty())
         return all;

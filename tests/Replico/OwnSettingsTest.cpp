@@ -192,7 +192,6 @@ TEST_F(OwnSettingsTest, GroupsKeepTheirMembersAndDesignOption) {
     EXPECT_TRUE(doc.getElement(kept));
 }
 
-// Their group is replaced when the wall changes, which isn't in it.
 TEST_F(OwnSettingsTest, AWindowLostInOneCopyDoesNotReturnWithTheWall) {
     const FamilySymbol* type = addInsertFamily("Window", OST_Windows, {-0.5, 0, 0}, {0.5, 0, 1});
     VWall* wall = nullptr;
@@ -202,13 +201,13 @@ TEST_F(OwnSettingsTest, AWindowLostInOneCopyDoesNotReturnWithTheWall) {
     ElementGroup* group = nullptr;
     change([&] {
         group = ElementGroup::create(&doc, {windows[0], windows[1]}, "Windows");
-        array = BaseArray::create(&doc, {wall->getId(), group->getId()}, Trf::translation({0, 10, 0}), 3);
+        BaseArray::create(&doc, {wall->getId()}, Trf::translation({0, 10, 0}), 3);
+        array = BaseArray::create(&doc, {group->getId()}, Trf::translation({0, 10, 0}), 3);
     });
     const auto getWindow = [&](int i, int window) {
-        for (const ElementId id : array->getMember(i))
-            if (const GroupHelper* own = doc.getElement(id)->getGroupHelper())
-                return own->getMemberIdFromIndex(group->getGroupHelper()->getMemberIndex(windows[window]));
-        return ElementId();
+        return doc.getElement(array->getMember(i)[0])
+            ->getGroupHelper()
+            ->getMemberIdFromIndex(group->getGroupHelper()->getMemberIndex(windows[window]));
     };
     change([&] { doc.deleteElementAndChildren(getWindow(1, 1)); });
     change([&] { transformElements(&doc, {wall->getId()}, Trf::translation({1, 0, 0})); });

@@ -408,9 +408,10 @@ TEST_F(RepeatedComponentsTest, SocketsAreOnTheWallOfEachRoom) {
     const FamilyInstance* cupboard = place(addCupboard(), {2, 2, 0});
     VWall* wall = nullptr;
     ElementGroup* room = nullptr;
-    const BaseArray* array = nullptr;
+    const BaseArray* walls = nullptr;
     change([&] {
         wall = addWall({0, 0, 0}, {0, 8, 0}, addLayers(0.5));
+        walls = BaseArray::create(&doc, {wall->getId()}, Trf::translation({10, 0, 0}), 3);
         addWall({30, 0, 0}, {30, 8, 0}, addLayers(0.5));
         room = ElementGroup::create(&doc, {cupboard->getId()}, "Room");
     });
@@ -418,7 +419,7 @@ TEST_F(RepeatedComponentsTest, SocketsAreOnTheWallOfEachRoom) {
         Trf mirror;
         mirror.setMirrorTrf({5, 0, 0}, {1, 0, 0});
         const ElementId other = room->place(mirror)->getId();
-        array = BaseArray::create(&doc, {wall->getId(), room->getId(), other}, Trf::translation({10, 0, 0}), 3);
+        BaseArray::create(&doc, {room->getId(), other}, Trf::translation({10, 0, 0}), 3);
     });
     change([&] {
         room->beginModification();
@@ -434,8 +435,8 @@ TEST_F(RepeatedComponentsTest, SocketsAreOnTheWallOfEachRoom) {
     };
     EXPECT_EQ(listHundredths(&XYZ::x), (std::set<long>{25, 975, 1025, 1975, 2025, 2975}));
     change([&] { transformElements(&doc, {wall->getId()}, Trf::translation({0, 1, 0})); });
-    EXPECT_EQ(listHundredths(&XYZ::y), std::set<long>{500});
-    change([&] { Drawing::changeType(doc.getElement(array->getMember(1)[0]), addLayers(0.3)); });
+    EXPECT_EQ(listHundredths(&XYZ::y), (std::set<long>{400, 500})) << "the last wall isn't in the row";
+    change([&] { Drawing::changeType(doc.getElement(walls->getMember(1)[0]), addLayers(0.3)); });
     EXPECT_EQ(listHundredths(&XYZ::x), (std::set<long>{25, 985, 1015, 1975, 2025, 2975}));
 }
 

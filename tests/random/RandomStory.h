@@ -34,6 +34,7 @@ struct RandomStory {
     };
 
     State start;
+    std::string setting;  // describes `start` in reports of faults; may be empty
     std::vector<Piece> pieces;
     std::vector<Change> changes;
     std::function<Findings(const Site&)> look;  // what the document contains
@@ -278,6 +279,8 @@ TrialOutcome tryOut(const RandomStory<State>& story, int seed) {
         needs.push_back(piece.needs);
     reduce(&plan, needs, [&](const Plan& tried) { return !run(tried).fault.empty(); });
     outcome.fault = run(plan).fault;
+    if (!story.setting.empty())
+        outcome.fault += "  " + story.setting + "\n";
     for (const int piece : plan.pieces)
         outcome.fault += "  " + story.pieces[piece].name + "\n";
     constexpr const char* kNames[] = {"", " (in one transaction with the next)", "undo", "redo", "reopen"};

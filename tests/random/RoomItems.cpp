@@ -26,6 +26,7 @@
 namespace {
 
 constexpr double kBeamHeight = 4, kPipeHeight = 2, kSignHeight = 5;
+constexpr double kSignInSlab = 1;                   // the distance from the straight edge
 constexpr double kThicknesses[] = {0.5, 0.8, 0.3};  // of the types of walls and slabs
 const XYZ kDeskStep(3.5, 1, 0);
 // None of the shapes is symmetrical, so that mirroring is noticed. The types of most kinds are families.
@@ -245,7 +246,8 @@ bool Room::isOnWall(const std::string& sign) const {
     const RoomItem &item = items.at(sign), &wall = items.at(item.wall);
     const Trf onWall = wall.place.invert() * item.place;
     if (wall.kind == RoomItem::Slab)
-        return std::fabs(onWall.getOrigin().z - wall.value) < 1e-6 && onWall.getZ().z > 1 - 1e-6;
+        return std::fabs(onWall.getOrigin().y - kSignInSlab) < 1e-6 &&
+               std::fabs(onWall.getOrigin().z - wall.value) < 1e-6 && onWall.getZ().z > 1 - 1e-6;
     return std::fabs(onWall.getOrigin().y - getThickness(wall) / 2) < 1e-6 && onWall.getZ().y > 1 - 1e-6;
 }
 
@@ -309,7 +311,7 @@ void putInWall(const Room& room, const std::string& wall, double along, RoomItem
     item->wall = wall;
     item->place = carrier.place * Trf::translation({along, 0, 0});
     if (carrier.kind == RoomItem::Slab)
-        item->place = item->place * Trf::translation({0, 1, carrier.value});
+        item->place = item->place * Trf::translation({0, kSignInSlab, carrier.value});
     else if (item->kind == RoomItem::Sign)
         item->place = item->place * Trf({-1, 0, 0}, {0, 0, 1}, {0, 1, 0}, {0, getThickness(carrier) / 2, kSignHeight});
 }

@@ -2,8 +2,8 @@
 // set on a single group. Members follow modifications of any group, and what one of them loses stays missing there
 // only.
 //
-// Some rows also repeat a wall or a slab. It belongs to the row itself or to a group of its own, and carries members of
-// the rooms. Such rooms lose nothing, and only the first one is changed.
+// Some rooms also have a wall or a slab that carries members of their group. It is in a second group of the same row,
+// or in a second row, which then always changes together with the first one.
 #include "Components.h"
 #include "Gathra/ElementGroup.h"
 #include "Groups.h"
@@ -27,7 +27,7 @@ namespace {
 enum Setting { Phase, Option, NumSettings };
 constexpr const char* kSettingNames[] = {"phase", "option"};
 const std::vector<double> kLevels{0, 10, 20, 30, 40};
-constexpr const char* kRow = "row";
+constexpr const char *kRow = "row", *kRowOfWalls = "row of walls";
 constexpr int kMaxCount = 4;
 constexpr double kRowSpacing = 100, kStorey = 10;
 
@@ -42,9 +42,9 @@ struct Member {
 
 struct RowState : GroupState {
     std::vector<Member> members;
-    XYZ step;                // in plan
-    bool isUpwards = false;  // one room on each storey; the step is null
-    bool isWallGrouped = false;
+    XYZ step;                             // in plan
+    bool isUpwards = false;               // one room on each storey; the step is null
+    std::vector<std::string> rows{kRow};  // in the order in which they are drawn and changed: walls first
 
     bool setCount(size_t count, const std::string& name);
     void remove(size_t member);
@@ -54,6 +54,7 @@ struct RowState : GroupState {
     void moveAll(const Trf& trf);
     void slideGroups(double along);  // beside their outer walls
     bool changeWalls(size_t member, const std::function<void(Room*)>& work);
+    bool isWallGrouped() const { return rows.size() == 1; }
     bool hasWall(size_t member) const {
         return member < members.size() && rooms.at(members[member].room).items.contains(kOuterWall);
     }
@@ -137,9 +138,9 @@ void RowState::slideGroups(double along) {
                                placed.place;
 }
 
-// Walls of the row follow the first one, and those in groups follow each other.
+// Walls in a row follow the first one, and those in groups follow each other.
 bool RowState::changeWalls(size_t member, const std::function<void(Room*)>& work) {
-    if (!hasWall(member) || (member > 0 && !isWallGrouped))
+    if (!hasWall(member) || (member > 0 && !isWallGrouped()))
         return false;
     for (auto& [name, room] : rooms)
         if (room.items.contains(kOuterWall))
@@ -191,18 +192,32 @@ Findings look(const Site& site) {
     return found;
 }
 
+std::vector<BaseArray*> listRows(const Site& site, const RowState& state) {
+    std::vector<BaseArray*> rows;
+    for (const std::string& name : state.rows)
+        rows.push_back(site.get<BaseArray>(name));
+    return rows;
+}
+// The group of the room and that of its outer wall, or this wall itself.
+std::vector<ElementId> listMember(const Site& site, const RowState& state, size_t member) {
+    std::vector<ElementId> ids;
+    for (const BaseArray* row : listRows(site, state))
+        for (const ElementId id : row->getMember(static_cast<int>(member)))
+            ids.push_back(id);
+    return ids;
+}
+
 Err noteMembers(Site& site, const RowState& state) {
-    const auto* row = site.get<BaseArray>(kRow);
-    if (!row || row->getCount() != static_cast<int>(state.members.size()))
-        return Err_Failure;
-    for (int i = 0; i < row->getCount(); ++i) {
+    for (const BaseArray* row : listRows(site, state))
+        if (!row || row->getCount() != static_cast<int>(state.members.size()))
+            return Err_Failure;
+    for (size_t i = 0; i < state.members.size(); ++i) {
         const std::string& room = state.members[i].room;
-        site.noteId(room, row->getMember(i)[0]);
-        if (row->getMember(i).size() < 2)
-            continue;
-        for (const ElementId id : listParts(*site.doc->getElement(row->getMember(i)[1])))
-            if (site.doc->getElementAs<HostObj>(id))
-                site.noteId(nameOfItem(room, kOuterWall), id);
+        site.noteId(room, site.get<BaseArray>(kRow)->getMember(static_cast<int>(i))[0]);
+        for (const ElementId id : listMember(site, state, i))
+            for (const ElementId part : listParts(*site.doc->getElement(id)))
+                if (id != site.ids[room] && site.doc->getElementAs<HostObj>(part))
+                    site.noteId(nameOfItem(room, kOuterWall), part);
     }
     return Err_Success;
 }
@@ -211,40 +226,52 @@ void drawRow(Site& site, const RowState& state) {
     groupItems(site, "room 0");
     site.change([&] {
         site.get("room 0")->setPhaseCreated_(site.ids.at(nameOfValue(Phase, 0)));
-        Arr<ElementId> repeated{site.ids["room 0"]};
-        if (const Element* wall = getItem(site, "room 0", kOuterWall))
-            repeated.push_back(state.isWallGrouped
-                                   ? ElementGroup::create(site.doc.get(), {wall->getId()}, "Wall")->getId()
-                                   : wall->getId());
-        site.note(kRow, BaseArray::create(site.doc.get(), repeated,
-                                          Trf::translation(state.isUpwards ? XYZ(0, 0, kStorey) : state.step),
-                                          static_cast<int>(state.members.size())));
-        site.expect(noteMembers(site, state), "drawing the row");
+        const Element* wall = getItem(site, "room 0", kOuterWall);
+        for (const std::string& row : state.rows) {
+            Arr<ElementId> repeated{row == kRow ? site.ids["room 0"] : wall->getId()};
+            if (wall && state.isWallGrouped())
+                repeated.push_back(ElementGroup::create(site.doc.get(), {wall->getId()}, "Wall")->getId());
+            site.note(row, BaseArray::create(site.doc.get(), repeated,
+                                             Trf::translation(state.isUpwards ? XYZ(0, 0, kStorey) : state.step),
+                                             static_cast<int>(state.members.size())));
+        }
+        site.expect(noteMembers(site, state), "drawing the rows");
     });
 }
 
 // ---- Changes --------------------------------------------------------------------------------------------------------
 
-Change changeRow(const std::string& name, const std::function<bool(RowState*)>& advance,
-                 const std::function<Err(Site&, BaseArray*, const RowState& before)>& apply) {
+// `apply` is only called if all rows exist.
+Change changeRows(const std::string& name, const std::function<bool(RowState*)>& advance,
+                  const std::function<Err(Site&, const RowState& before)>& apply) {
     return {name, advance, [=](Site& site, const RowState& before) {
-                auto* row = site.get<BaseArray>(kRow);
+                if (std::ranges::count(listRows(site, before), nullptr))
+                    return Err_NotFound;
                 RowState after = before;
                 advance(&after);
-                const Err err = row ? apply(site, row, before) : Err_NotFound;
+                const Err err = apply(site, before);
                 return err ? err : noteMembers(site, after);
             }};
 }
+Change changeEachRow(const std::string& name, const std::function<bool(RowState*)>& advance,
+                     const std::function<Err(BaseArray*)>& apply) {
+    return changeRows(name, advance, [=](Site& site, const RowState& before) {
+        for (BaseArray* row : listRows(site, before))
+            if (const Err err = apply(row))
+                return err;
+        return Err_Success;
+    });
+}
 
 Change setCount(int count, const std::string& name) {
-    return changeRow(
+    return changeEachRow(
         std::to_string(count) + " rooms",
         [=](RowState* state) { return state->setCount(static_cast<size_t>(count), name); },
-        [=](Site&, BaseArray* row, const RowState&) { return row->setCount(count); });
+        [=](BaseArray* row) { return row->setCount(count); });
 }
 
 Change setDistance(double distance) {
-    return changeRow(
+    return changeEachRow(
         AString::format("%g apart", distance).c_str(),
         [=](RowState* state) {
             if (state->isUpwards)
@@ -252,11 +279,11 @@ Change setDistance(double distance) {
             state->setDistance(distance);
             return true;
         },
-        [=](Site&, BaseArray* row, const RowState&) { return setNumber(row, ARRAY_DISTANCE, distance); });
+        [=](BaseArray* row) { return setNumber(row, ARRAY_DISTANCE, distance); });
 }
 
 Change remove(size_t member) {
-    return changeRow(
+    return changeRows(
         "room " + std::to_string(member) + " deleted",
         [=](RowState* state) {
             if (member >= state->members.size() || state->members.size() < 3)
@@ -264,29 +291,40 @@ Change remove(size_t member) {
             state->remove(member);
             return true;
         },
-        [=](Site& site, const BaseArray* row, const RowState&) {
-            const Arr<ElementId>& deleted = row->getMember(static_cast<int>(member));
+        [=](Site& site, const RowState& before) {
+            const std::vector<ElementId> deleted = listMember(site, before, member);
             site.doc->deleteElementsAndChildren(withMembersOfGroups(site.doc.get(), {deleted.begin(), deleted.end()}));
             return Err_Success;
         });
 }
 
 Change move(const Motion& motion, bool isWhole) {
-    return changeRow((isWhole ? "row: " : "first room: ") + motion.getName(),
-                     [=](RowState* state) {
-                         (state->*(isWhole ? &RowState::moveAll : &RowState::moveFirst))(motion.getTransform());
-                         return true;
-                     },
-                     [=](Site& site, const BaseArray* row, const RowState&) {
-                         const Arr<ElementId>& first = row->getMember(0);
-                         return motion.apply(site.doc.get(), isWhole
-                                                                 ? std::vector<ElementId>{row->getId()}
-                                                                 : std::vector<ElementId>(first.begin(), first.end()));
-                     });
+    return changeRows((isWhole ? "rows: " : "first room: ") + motion.getName(),
+                      [=](RowState* state) {
+                          (state->*(isWhole ? &RowState::moveAll : &RowState::moveFirst))(motion.getTransform());
+                          return true;
+                      },
+                      [=](Site& site, const RowState& before) {
+                          std::vector<ElementId> moved;
+                          for (const std::string& row : before.rows)
+                              moved.push_back(site.ids.at(row));
+                          return motion.apply(site.doc.get(), isWhole ? moved : listMember(site, before, 0));
+                      });
+}
+
+// What a copy has lost is missing only there.
+Change lose(const std::string& room, const std::string& item) {
+    const GroupChange change = loseItem(room, item);
+    return {change.name,
+            [=](RowState* state) {
+                const bool isRepeated = state->members[0].room == room || !state->isWallGrouped();
+                return (item != kOuterWall || !isRepeated) && change.advance(state);
+            },
+            change.apply};
 }
 
 Change slideGroups(double along) {
-    return changeRow(
+    return changeRows(
         AString::format("first group slides by %g", along).c_str(),
         [=](RowState* state) {
             if (!state->hasWall(0))
@@ -294,27 +332,34 @@ Change slideGroups(double along) {
             state->slideGroups(along);
             return true;
         },
-        [=](Site& site, const BaseArray* row, const RowState& before) {
-            const Room& room = before.rooms.at(before.members[0].room);
+        [=](Site& site, const RowState& before) {
+            const std::string& name = before.members[0].room;
+            const Room& room = before.rooms.at(name);
             const XYZ way = along * room.way.mapVector(room.items.at(kOuterWall).place.getX());
-            return transformElements(site.doc.get(), {row->getMember(0)[0]}, Trf::translation(way));
+            return transformElements(site.doc.get(), {site.ids.at(name)}, Trf::translation(way));
         });
+}
+
+// Rows hold their groups, but not the members of these.
+Err checkFreedom(Site& site, Err err) {
+    if (err == Err_Forbidden)
+        site.fail("members can't be changed");
+    return err;
 }
 
 Change changeWall(size_t member, const std::string& what, const std::function<void(Room*)>& advance,
                   const std::function<Err(Site&, const Trf& place, const RoomItem&, Element*)>& apply) {
-    return changeRow(
+    return changeRows(
         "wall of room " + std::to_string(member) + " " + what,
         [=](RowState* state) { return state->changeWalls(member, advance); },
-        [=](Site& site, const BaseArray*, const RowState& before) {
+        [=](Site& site, const RowState& before) {
             const std::string& name = before.members[member].room;
             Element* wall = getItem(site, name, kOuterWall);
             const Room& room = before.rooms.at(name);
-            return wall
-                       ? site.changeInGroup(
-                             wall->getGroupId(),
-                             [&] { return apply(site, room.getPlace(before.levels), room.items.at(kOuterWall), wall); })
-                       : Err_NotFound;
+            const auto work = [&] {
+                return apply(site, room.getPlace(before.levels), room.items.at(kOuterWall), wall);
+            };
+            return wall ? checkFreedom(site, site.changeInGroup(wall->getGroupId(), work)) : Err_NotFound;
         });
 }
 
@@ -342,7 +387,7 @@ Change setWallHeight(size_t member, double height) {
 }
 
 Change set(size_t member, Setting setting, int value) {
-    return changeRow(
+    return changeRows(
         AString::format("%s of room %d is %d", kSettingNames[setting], static_cast<int>(member), value).c_str(),
         [=](RowState* state) {
             if (member >= state->members.size() || state->hasWall(member))
@@ -350,8 +395,8 @@ Change set(size_t member, Setting setting, int value) {
             state->set(member, setting, value);
             return true;
         },
-        [=](Site& site, const BaseArray* row, const RowState&) {
-            Element* group = site.doc->getElement(row->getMember(static_cast<int>(member))[0]);
+        [=](Site& site, const RowState& before) {
+            Element* group = site.get(before.members[member].room);
             const auto known = site.ids.find(nameOfValue(setting, value));
             const ElementId id = known == site.ids.end() ? ElementId() : known->second;
             if (setting == Phase)
@@ -378,7 +423,8 @@ struct RowStory : RoomStory<RowState> {
             RoomItem wall = rollItem(&dice, dice.roll(3) ? RoomItem::Wall : RoomItem::Slab, {0, -20, 0});
             wall.length = kOuterLength;
             start.rooms["room 0"].items[kOuterWall] = wall;
-            start.isWallGrouped = dice.flip();
+            if (dice.flip())
+                start.rows.insert(start.rows.begin(), kRowOfWalls);
         }
         start.members = {{"room 0"}};
         start.isUpwards = dice.roll(3) == 0;
@@ -387,6 +433,9 @@ struct RowStory : RoomStory<RowState> {
         now = start;
         for (const size_t count = 1 + dice.roll(4); pieces.size() < count;)
             addPiece();
+        setting = start.isUpwards ? "upwards" : "in plan";
+        if (now.hasWall(0))
+            setting += start.isWallGrouped() ? ", each wall in a second group" : ", walls in a second row";
         begin = [state = start](Site& site) {
             openRooms(site);
             site.change([&] {
@@ -404,15 +453,25 @@ struct RowStory : RoomStory<RowState> {
             addChange(rollChange("room " + std::to_string(changes.size() + 2)));
     }
 
+    Motion rollWallMotion() {
+        Motion motion = Motion::roll(&dice, 2);
+        if (motion.kind == Motion::Mirrored)
+            motion.kind = Motion::Turned;
+        return motion;
+    }
+    Change onEachRow(Change change) const {
+        change.isOneCall = start.rows.size() == 1;
+        return change;
+    }
     Change rollChange(const std::string& nextRoom) {
-        const size_t member = now.hasWall(0) || dice.flip() ? 0 : dice.roll(static_cast<int>(now.members.size()));
+        const size_t member = dice.flip() ? 0 : dice.roll(static_cast<int>(now.members.size()));
         const std::string& room = now.members[member].room;
         const std::string name = pickMember(now.rooms[room]);
         const int level = dice.roll(4);
         const int kind = name.empty() ? 0 : dice.roll(now.hasWall(0) ? 31 : 24);
-        if (kind == 4 && now.hasWall(0))
-            return rollChange(nextRoom);
         switch (kind) {
+            case 4:
+                return lose(room, dice.flip() ? name : kOuterWall);
             case 12:
             case 13:
                 return move(Motion::roll(&dice, 5), false);
@@ -422,9 +481,9 @@ struct RowStory : RoomStory<RowState> {
                 return remove(member);
             case 16:
             case 17:
-                return setCount(2 + dice.roll(kMaxCount - 1), nextRoom);
+                return onEachRow(setCount(2 + dice.roll(kMaxCount - 1), nextRoom));
             case 18:
-                return setDistance(kRowSpacing + dice.roll(3));
+                return onEachRow(setDistance(kRowSpacing + dice.roll(3)));
             case 19:
             case 20:
                 return set(member, Phase, member == 0 ? dice.roll(2) : 2);
@@ -438,7 +497,7 @@ struct RowStory : RoomStory<RowState> {
             case 25:
             case 26:
             case 27:
-                return moveWall(member, {Motion::Moved, Motion::roll(&dice, 2).point});
+                return moveWall(member, rollWallMotion());
             case 28:
             case 29:
                 return changeWallType(member);
@@ -447,7 +506,9 @@ struct RowStory : RoomStory<RowState> {
                                      rollValue(&dice, now.rooms[now.members[0].room].items.at(kOuterWall).kind));
             default: {
                 const GroupChange change = rollItemChange(room, name, kind);
-                return {change.name, change.advance, change.apply};
+                return {change.name, change.advance, [=](Site& site, const RowState& state) {
+                            return checkFreedom(site, change.apply(site, state));
+                        }};
             }
         }
     }

@@ -97,11 +97,15 @@ void moveDependentGroups(ADocument* doc, const kvo::Set<ElementId>& moved, const
         groups.insert(group->getId());
         return false;
     };
-    for (const ElementId carrier : moved)
+    for (const ElementId carrier : moved) {
         dependencies.isAnyChild(carrier, [&](ElementId child) {
             ask(child);
             return doc->getElementAs<SketchPlane>(child) && dependencies.isAnyChild(child, ask);
         });
+        const Element* around = doc->getElement(doc->getElement(carrier)->getGroupId());
+        if (around && around->getGroupHelper()->isBeingModified())
+            groups.insert(around->getId());
+    }
     for (const ElementId id : groups)
         if (GroupHelper* group = doc->getElement(id)->getGroupHelperForWrite())
             group->followCarriers(moved, trf);

@@ -1,0 +1,136 @@
+// Rows of groups. Everything in a group belongs to it, so the row only places new groups and moves existing ones.
+#include "Gathra/ElementGroup.h"
+#include "Kernova/Datums/Storeys.h"
+#include "Ostrel/VecOps.h"
+#include "Replico/BaseArray.h"
+#include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Files/Upgrade.h"
+#include "TovelDB/Helpers/GroupHelper.h"
+#include "TovelDB/Regeneration/RegenerateOptions.h"
+#include "TovelDB/Transactions/CallLater.h"
+
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+bool BaseArray::isOfGroups() const {
+    return !isInAFamily() && !m_members[0].empty() && getDocument()->getElementAs<ElementGroup>(m_members[0][0]);
+}
+
+// Places the groups that the copy lacks.
+Err BaseArray::addGroups(int index) {
+    std::vector<ElementGroup*> missing;
+    for (const ElementId id : m_members[0])
+        if (const ArrayCopy& copy = m_copies[index - 1]; !copy.m_twins.count(id) && !copy.m_leftOut.count(id))
+            missing.push_back(getDocument()->getElementAs<ElementGroup>(id));
+    const auto carried = std::ranges::stable_partition(
+        missing, [](const ElementGroup* group) { return group->listCarriers({group->getId()}).empty(); });
+    Element* around = getDocument()->getElement(getGroupId());
+    for (ElementGroup* first : missing) {
+        if (!carried.empty() && first == carried.front())
+            getDocument()->regenerate(RegenerateOptions("BaseArray::addGroups"));  // their walls may be new
+        const ElementGroup* group = first->place(getWayTo(index));
+        if (!group)
+            return Err_Failure;
+        preTouch();
+        m_copies[index - 1].m_twins[first->getId()] = group->getId();
+        if (around)
+            around->getGroupHelperForWrite()->addMember(group->getId());
+    }
+    return Err_Success;
+}
+
+// Where the row puts the twin. On another storey, it stays above its level, whatever the height of that is now, unless
+// the first group or the row has changed levels.
+Trf BaseArray::getPlaceOf(const ElementGroup& twin, const ElementGroup& first, int index,
+                          const FormerElements::Map& former) const {
+    const Trf way = getWayTo(index);
+    Trf place = way * first.getPlace();
+    const auto before = former.find(first.getId());
+    const bool isOnOtherLevel = before != former.end() && before->second &&
+                                static_cast<const ElementGroup*>(before->second)->getLevelId() != first.getLevelId();
+    if (way.getOrigin().z == 0.0 || !vecAlmostEqual(way.getZ(), {0.0, 0.0, 1.0}) || isOnOtherLevel ||
+        hasNewRise(former))
+        return place;
+    if (const double rise = getRise(*getDocument(), first.getLevelId(), twin.getLevelId()); rise != 0.0)
+        place.setOrigin({place.getOrigin().x, place.getOrigin().y, first.getPlace().getOrigin().z + rise});
+    return place;
+}
+
+Err BaseArray::updateGroups(int index, const FormerElements::Map& former) {
+    ADocument* doc = getDocument();
+    kvo::Set<ElementId> gone;
+    for (const auto& [original, twin] : m_copies[index - 1].m_twins)
+        if (!m_members[0].contains(original))
+            gone.insert(twin);
+    if (!gone.empty())
+        deleteTwins(std::move(gone));  // notifies the row, which removes them
+    if (const Err err = addGroups(index))
+        return err;
+    preTouch();
+    m_members[index].clear();
+    for (const ElementId id : m_members[0])
+        if (const ElementId* twin = kvo::find(m_copies[index - 1].m_twins, id))
+            m_members[index].push_back(*twin);
+    const kvo::Map<ElementId, ElementId> twins = m_copies[index - 1].m_twins;
+    for (const bool areCarried : {false, true})  // the others may carry them
+        for (const auto& [id, twin] : twins) {
+            const auto* first = doc->getElementAs<ElementGroup>(id);
+            auto* group = doc->getElementAs<ElementGroup>(twin);
+            if (first->listCarriers({id}).empty() == areCarried)
+                continue;
+            SettingNames names = findDifferences(index, id, twin);
+            if (const SettingNames* own = kvo::find(m_copies[index - 1].m_own, twin))
+                std::erase_if(names, [own](ElementId name) { return own->count(name) != 0; });
+            RegisterSettings::copy(*first, group, &names);
+            if (const Err err = group->followTo(getPlaceOf(*group, *first, index, former), *first))
+                return err;
+        }
+    return Err_Success;
+}
+
+// Rows of walls and other hosts are updated in the first round, and rows of groups in the next one.
+void BaseArray::updateAfterOthers() { callBeforeNextCall<&BaseArray::updateCopies>(*this); }
+
+// ---- Older files --------------------------------------------------------------------------------------------------
+
+void BaseArray::repeatOnly(const Arr<ElementId>& first) {
+    preTouch();
+    m_members[0] = first;
+    const kvo::Set<ElementId> originals = listOriginals();
+    for (int i = getCount() - 1; i > 0; --i) {
+        kvo::Map<ElementId, ElementId>& twins = m_copies[i - 1].m_twins;
+        std::erase_if(twins, [&](const auto& pair) { return !originals.count(pair.first); });
+        m_members[i].clear();
+        for (const ElementId id : first)
+            if (const ElementId* twin = kvo::find(twins, id))
+                m_members[i].push_back(*twin);
+        if (m_members[i].empty()) {
+            m_members.removeAt(i);
+            m_copies.removeAt(i - 1);
+        }
+    }
+}
+
+// The groups get a row of their own. If the row is in a group, they stay there without one, because a new row would
+// have to be the same in all groups of the type.
+void BaseArray::separateGroups() {
+    Arr<ElementId> groups, others;
+    for (const ElementId id : m_members[0])
+        (getDocument()->getElementAs<ElementGroup>(id) ? groups : others).push_back(id);
+    if (isInAFamily() || groups.empty())
+        return;
+    if (others.empty())
+        return repeatOnly(groups);
+    if (!getGroupId().isValid()) {
+        auto* row = new BaseArray(getDocument(), groups, m_step);
+        getDocument()->addElement(row);
+        row->m_members = m_members;
+        row->m_copies = m_copies;
+        row->repeatOnly(groups);
+    }
+    repeatOnly(others);
+}
+static const Upgrade kSeparate("separateRowsOfGroups", ReleaseVersion::Release11,
+                               "1fbfae2c-e09e-4a8d-b0e1-8e2345fe399e",
+                               [](BaseArray& array) { array.separateGroups(); });
