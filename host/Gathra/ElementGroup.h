@@ -147,6 +147,7 @@ private:
     using FormerMembers = kvo::Map<ElementId, Owner<Element>>;
 
     kvo::Set<ElementId> getMoved() const;
+    Err finishWay(ElementId member, const Trf& way, const kvo::Map<ElementId, const Element*>& former);
     const ElementGroup& getBefore(const FormerMembers& former) const;
     bool isHeldFromOutside() const;
     kvo::Set<int> findUnchanged(const FormerMembers& former) const;

@@ -178,7 +178,22 @@ Err ElementGroup::followTo(const Trf& place, const ElementGroup& source) {
         const DocTransactions::LatestChanges latest(&doc->getTransactions());  // the group has followed earlier ones
         changes.former = CommitRounds::getFormerElements(*doc);
     }
-    return updateGroups({this}, source, changes);
+    if (const Err err = updateGroups({this}, source, changes))
+        return err;
+    for (const ElementId id : getMoved())
+        if (!moved.count(id) && !source.m_members.count(getMemberIndex(id)))
+            if (const Err err = finishWay(id, way, changes.former))
+                return err;
+    return Err_Success;
+}
+
+// Members that the source has lost can't be placed as in the source. They have already moved with the copy of their
+// wall, which may have moved less than the group. Windows that only an inner group of the source has lost move twice.
+Err ElementGroup::finishWay(ElementId id, const Trf& way, const kvo::Map<ElementId, const Element*>& former) {
+    const Element* const* before = kvo::find(former, id);
+    const auto *then = before ? asKindOf<Instance>(*before) : nullptr, *now = getDocument()->getElementAs<Instance>(id);
+    const Trf rest = then && now ? way * then->getTrf() * now->getTrf().invert() : way;
+    return rest.isIdentity() ? Err_Success : transformTwins(getDocument(), {id}, rest);
 }
 
 bool ElementGroup::isLeftBehind(ElementId memberId) const {

@@ -122,6 +122,8 @@ private:
     Trf getPlaceOf(const ElementGroup& twin, const ElementGroup& first, int index,
                    const FormerElements::Map& former) const;
     Err updateGroups(int index, const FormerElements::Map& former);
+    Err moveGroups(int index, bool areCarried, const FormerElements::Map& former);
+    Err moveCarriedGroups(const FormerElements::Map& former);
     void updateAfterOthers();
     void repeatOnly(const Arr<ElementId>& first);
     // BaseArray_Settings.cpp

@@ -72,20 +72,33 @@ Err BaseArray::updateGroups(int index, const FormerElements::Map& former) {
     for (const ElementId id : m_members[0])
         if (const ElementId* twin = kvo::find(m_copies[index - 1].m_twins, id))
             m_members[index].push_back(*twin);
+    return moveGroups(index, false, former);
+}
+
+Err BaseArray::moveGroups(int index, bool areCarried, const FormerElements::Map& former) {
     const kvo::Map<ElementId, ElementId> twins = m_copies[index - 1].m_twins;
-    for (const bool areCarried : {false, true})  // the others may carry them
-        for (const auto& [id, twin] : twins) {
-            const auto* first = doc->getElementAs<ElementGroup>(id);
-            auto* group = doc->getElementAs<ElementGroup>(twin);
-            if (first->listCarriers({id}).empty() == areCarried)
-                continue;
-            SettingNames names = findDifferences(index, id, twin);
-            if (const SettingNames* own = kvo::find(m_copies[index - 1].m_own, twin))
-                std::erase_if(names, [own](ElementId name) { return own->count(name) != 0; });
-            RegisterSettings::copy(*first, group, &names);
-            if (const Err err = group->followTo(getPlaceOf(*group, *first, index, former), *first))
-                return err;
-        }
+    for (const auto& [id, twin] : twins) {
+        const auto* first = getDocument()->getElementAs<ElementGroup>(id);
+        auto* group = getDocument()->getElementAs<ElementGroup>(twin);
+        if (first->listCarriers({id}).empty() == areCarried)
+            continue;
+        SettingNames names = findDifferences(index, id, twin);
+        if (const SettingNames* own = kvo::find(m_copies[index - 1].m_own, twin))
+            std::erase_if(names, [own](ElementId name) { return own->count(name) != 0; });
+        RegisterSettings::copy(*first, group, &names);
+        if (const Err err = group->followTo(getPlaceOf(*group, *first, index, former), *first))
+            return err;
+    }
+    return Err_Success;
+}
+
+// Groups with members on walls, which the row may have moved just now. Their faces are only known after a regeneration.
+Err BaseArray::moveCarriedGroups(const FormerElements::Map& former) {
+    if (m_members[0].size() > 1)
+        getDocument()->regenerate(RegenerateOptions("BaseArray::moveCarriedGroups"));
+    for (int i = 1; i < getCount(); ++i)
+        if (const Err err = moveGroups(i, true, former))
+            return err;
     return Err_Success;
 }
 

@@ -57,7 +57,8 @@ Err BaseArray::addMember() {
         ++index;
     m_copies.insertAt(index, {index + 1, {}, {}, {}});
     m_members.insertAt(index + 1, {});
-    return updateCopy(index + 1, listOriginals(), {});
+    const Err err = updateCopy(index + 1, listOriginals(), {});
+    return err || !isOfGroups() ? err : moveGroups(index + 1, true, {});
 }
 
 // The states before the last call of the transaction.
@@ -102,6 +103,8 @@ Err BaseArray::updateCopies() {
     for (int i = 1; i < getCount(); ++i)
         if (const Err err = updateCopy(i, originals, former))
             return err;
+    if (const Err err = isOfGroups() ? moveCarriedGroups(former) : Err_Success)
+        return err;
     if (!isInAFamily())
         detachRemainingEnds();
     if (const FamilyBase* family = getFamilyOf(this))

@@ -5,6 +5,7 @@
 #include "Replico/BaseArray.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Document/FormParamIds.h"
+#include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "tests/Instances/FurnishedProject.h"
@@ -14,13 +15,14 @@
 namespace {
 
 struct RowsWithGroupsTest : FurnishedProject {
+    const FamilySymbol *windows = nullptr, *benches = nullptr;
     VWall* wall = nullptr;
     ElementGroup* group = nullptr;
     BaseArray *walls = nullptr, *row = nullptr;
 
     RowsWithGroupsTest() {
-        const FamilySymbol *windows = addInsertFamily("Window", OST_Windows, {-0.5, 0, 1}, {0.5, 0, 2}),
-                           *benches = addStretchedFamily("Bench", OST_Furniture);
+        windows = addInsertFamily("Window", OST_Windows, {-0.5, 0, 1}, {0.5, 0, 2});
+        benches = addStretchedFamily("Bench", OST_Furniture);
         const Trf step = Trf::translation({0, 10, 0});
         change([&] {
             wall = addWall({0, 0, 0}, {8, 0, 0}, addLayers(0.3));
@@ -100,6 +102,71 @@ TEST_F(RowsWithGroupsTest, GroupsAreNotRepeatedTogetherWithOtherElements) {
                   EXPECT_FALSE(BaseArray::create(&doc, both, Trf::translation({10, 0, 0}), 2));
               }),
               Err_Success);
+}
+
+TEST_F(RowsWithGroupsTest, GroupsAlsoMoveWhatOnlyTheFirstOneHasLost) {
+    const kvo::Map<int, ElementId> members = group->getMembers();
+    for (const auto& [index, id] : members) {
+        SCOPED_TRACE(index);
+        EXPECT_EQ(change([&] { doc.deleteElementAndChildren(id); }), Err_Success);
+        EXPECT_EQ(change([&] {
+                      transformElements(&doc, {wall->getId(), group->getId()}, Trf::translation({1, 1, 0}));
+                  }),
+                  Err_Success);
+        for (const int i : {1, 2}) {
+            const auto& own = doc.getElementAs<ElementGroup>(row->getMember(i)[0])->getMembers();
+            expectAt(doc.getElementAs<FamilyInstance>(own.begin()->second), XYZ(4, 1 + 10 * i, 0));
+            expectAt(doc.getElementAs<FamilyInstance>(own.rbegin()->second), XYZ(3, 4 + 10 * i, 0));
+        }
+        EXPECT_TRUE(doc.getTransactions().undo());
+        EXPECT_TRUE(doc.getTransactions().undo());
+    }
+}
+
+TEST_F(RowsWithGroupsTest, NewMembersCanBeMovedInACopyAtOnce) {
+    int index = 0;
+    EXPECT_EQ(change([&] {
+                  group->beginModification();
+                  const ElementId added = Drawing::place(benches, {5, 3, 0})->getId();
+                  group->addMember(added);
+                  index = group->getGroupHelper()->getMemberIndex(added);
+                  group->finishModification();
+                  auto* second = doc.getElementAs<ElementGroup>(row->getMember(1)[0]);
+                  second->beginModification();
+                  transformElements(&doc, {second->getMembers().at(index)}, Trf::translation({1, 0, 0}));
+                  EXPECT_EQ(second->finishModification(), Err_Success);
+              }),
+              Err_Success);
+    for (const int i : {0, 1, 2})
+        expectAt(doc.getElementAs<FamilyInstance>(
+                     doc.getElementAs<ElementGroup>(row->getMember(i)[0])->getMembers().at(index)),
+                 XYZ(6, 3 + 10 * i, 0));
+}
+
+// The window is alone in a group within the other one.
+TEST_F(RowsWithGroupsTest, InnerGroupsStayWhereTheirWallHasTakenThem) {
+    FamilyInstance* table = nullptr;
+    BaseArray* others = nullptr;
+    change([&] {
+        table = asKindOf<FamilyInstance>(Drawing::place(benches, {5, 3, 0}));
+        const auto* window = Drawing::place(windows, {6, 0, 0}, wall);
+        const auto* inner = ElementGroup::create(&doc, {window->getId()}, "Window");
+        const auto* outer = ElementGroup::create(&doc, {inner->getId(), table->getId()}, "Window and table");
+        others = BaseArray::create(&doc, {outer->getId()}, walls->getStep(), 3);
+    });
+    EXPECT_EQ(change([&] { transformElements(&doc, {wall->getId()}, Trf::translation({1, 1, 0})); }), Err_Success);
+    EXPECT_EQ(change([&] {
+                  auto* outer = doc.getElementAs<ElementGroup>(others->getMember(0)[0]);
+                  outer->beginModification();
+                  doc.deleteElementAndChildren(table->getId());
+                  outer->finishModification();
+              }),
+              Err_Success);
+    for (const int i : {0, 1, 2}) {
+        const auto* outer = doc.getElementAs<ElementGroup>(others->getMember(i)[0]);
+        const auto* inner = doc.getElementAs<ElementGroup>(outer->getMembers().begin()->second);
+        expectAt(doc.getElementAs<FamilyInstance>(inner->getMembers().begin()->second), XYZ(7, 1 + 10 * i, 0));
+    }
 }
 
 TEST_F(RowsWithGroupsTest, GroupsOfCopiesStayWhenTheFirstOneIsDissolved) {
