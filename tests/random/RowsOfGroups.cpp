@@ -54,6 +54,7 @@ struct RowState : GroupState {
     void moveAll(const Trf& trf);
     void slideGroups(double along);  // beside their outer walls
     bool changeWalls(size_t member, const std::function<void(Room*)>& work);
+    bool moveWalls(size_t member, const Trf& trf);
     bool isWallGrouped() const { return rows.size() == 1; }
     bool hasWall(size_t member) const {
         return member < members.size() && rooms.at(members[member].room).items.contains(kOuterWall);
@@ -145,6 +146,19 @@ bool RowState::changeWalls(size_t member, const std::function<void(Room*)>& work
     for (auto& [name, room] : rooms)
         if (room.items.contains(kOuterWall))
             work(&room);
+    return true;
+}
+
+// If everything in the first group is on the wall, the whole group moves with it, and the others like the first one.
+bool RowState::moveWalls(size_t member, const Trf& trf) {
+    const auto isOnWall = [](const auto& item) { return item.first == kOuterWall || item.second.wall == kOuterWall; };
+    const bool areGroupsMoved = hasWall(0) && std::ranges::all_of(rooms.at(members[0].room).items, isOnWall);
+    if (!changeWalls(member, [&](Room* room) { room->moveItem(kOuterWall, trf); }))
+        return false;
+    for (auto& [name, room] : rooms)
+        for (auto& item : room.items)
+            if (areGroupsMoved && !isOnWall(item))
+                item.second.place = trf * item.second.place;
     return true;
 }
 
@@ -347,25 +361,23 @@ Err checkFreedom(Site& site, Err err) {
     return err;
 }
 
-Change changeWall(size_t member, const std::string& what, const std::function<void(Room*)>& advance,
+Change changeWall(size_t member, const std::string& what, const std::function<bool(RowState*)>& advance,
                   const std::function<Err(Site&, const Trf& place, const RoomItem&, Element*)>& apply) {
-    return changeRows(
-        "wall of room " + std::to_string(member) + " " + what,
-        [=](RowState* state) { return state->changeWalls(member, advance); },
-        [=](Site& site, const RowState& before) {
-            const std::string& name = before.members[member].room;
-            Element* wall = getItem(site, name, kOuterWall);
-            const Room& room = before.rooms.at(name);
-            const auto work = [&] {
-                return apply(site, room.getPlace(before.levels), room.items.at(kOuterWall), wall);
-            };
-            return wall ? checkFreedom(site, site.changeInGroup(wall->getGroupId(), work)) : Err_NotFound;
-        });
+    return changeRows("wall of room " + std::to_string(member) + " " + what, advance,
+                      [=](Site& site, const RowState& before) {
+                          const std::string& name = before.members[member].room;
+                          Element* wall = getItem(site, name, kOuterWall);
+                          const Room& room = before.rooms.at(name);
+                          const auto work = [&] {
+                              return apply(site, room.getPlace(before.levels), room.items.at(kOuterWall), wall);
+                          };
+                          return wall ? checkFreedom(site, site.changeInGroup(wall->getGroupId(), work)) : Err_NotFound;
+                      });
 }
 
 Change moveWall(size_t member, const Motion& motion) {
     return changeWall(
-        member, motion.getName(), [=](Room* room) { room->moveItem(kOuterWall, motion.getTransform()); },
+        member, motion.getName(), [=](RowState* state) { return state->moveWalls(member, motion.getTransform()); },
         [=](Site& site, const Trf& place, const RoomItem&, const Element* wall) {
             return motion.within(place).apply(site.doc.get(), {wall->getId()});
         });
@@ -374,7 +386,10 @@ Change moveWall(size_t member, const Motion& motion) {
 Change changeWallType(size_t member) {
     return changeWall(
         member, "gets the other type",
-        [](Room* room) { room->setType(kOuterWall, 1 - room->items.at(kOuterWall).type); },
+        [=](RowState* state) {
+            return state->changeWalls(
+                member, [](Room* room) { room->setType(kOuterWall, 1 - room->items.at(kOuterWall).type); });
+        },
         [](Site& site, const Trf&, const RoomItem& item, Element* wall) {
             return setTypeOf(site, wall, item.kind, 1 - item.type);
         });
@@ -382,7 +397,10 @@ Change changeWallType(size_t member) {
 
 Change setWallHeight(size_t member, double height) {
     return changeWall(
-        member, AString::format("is %g high", height).c_str(), [=](Room* room) { room->setHeight(kOuterWall, height); },
+        member, AString::format("is %g high", height).c_str(),
+        [=](RowState* state) {
+            return state->changeWalls(member, [=](Room* room) { room->setHeight(kOuterWall, height); });
+        },
         [=](Site&, const Trf&, const RoomItem& item, Element* wall) { return setValueOf(wall, item.kind, height); });
 }
 
