@@ -89,13 +89,6 @@ kvo::Set<ElementId> detachFromFaces(ADocument* doc, const TwinIds& twins, const 
     return planes;
 }
 
-ElementId findFreePlane(const Element& element) {
-    ElementId id;
-    const bool isInstance = asKindOf<const Instance>(&element) && WorkPlaneInterface::hasWorkPlaneParam(&element, &id);
-    const auto* plane = isInstance ? element.getDocument()->getElementAs<SketchPlane>(id) : nullptr;
-    return plane && !plane->getRefElemId_().isValid() ? id : ElementId();
-}
-
 Err returnToFaces(ADocument* doc, const TwinIds& twins, const Trf& way, const TwinIds& ownFaces) {
     DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance();
     for (const auto& [id, twinId] : twins) {

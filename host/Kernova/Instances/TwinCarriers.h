@@ -29,8 +29,6 @@ void filterFacesAfterMove(const ADocument& doc, const TwinIds& twins, const Trf&
 // Moves the twins to free planes, like pasted copies. Returns these planes, which must move with the twins.
 kvo::Set<ElementId> detachFromFaces(ADocument* doc, const TwinIds& twins, const kvo::Set<ElementId>& staying);
 
-ElementId findFreePlane(const Element& element);  // -1 once the element has found another face
-
 // Call this after the twins have moved. Puts them at the same height above their own faces as their originals above
 // theirs.
 Err returnToFaces(ADocument* doc, const TwinIds& twins, const Trf& way, const TwinIds& ownFaces);
