@@ -121,9 +121,8 @@ private:
     Err addGroups(int index);
     Trf getPlaceOf(const ElementGroup& twin, const ElementGroup& first, int index,
                    const FormerElements::Map& former) const;
-    Err updateGroups(int index, const FormerElements::Map& former);
-    Err moveGroups(int index, bool areCarried, const FormerElements::Map& former);
-    Err moveCarriedGroups(const FormerElements::Map& former);
+    void copySettings(int index, const ElementGroup& first, ElementGroup* group) const;
+    Err updateGroups(const FormerElements::Map& former);
     void updateAfterOthers();
     void repeatOnly(const Arr<ElementId>& first);
     // BaseArray_Settings.cpp

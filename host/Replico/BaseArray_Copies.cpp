@@ -137,8 +137,6 @@ void CopyUpdate::restoreSettings() {
 
 // If a wall, floor or ceiling isn't repeated with the elements that it hosts, the copies are moved to the local one.
 Err BaseArray::updateCopy(int index, const kvo::Set<ElementId>& originals, const FormerElements::Map& former) {
-    if (isOfGroups())
-        return updateGroups(index, former);
     CopyUpdate update(this, index, originals, former);
     bool waits = false;
     Err err = update.run();

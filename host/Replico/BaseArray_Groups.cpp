@@ -29,15 +29,29 @@ Err BaseArray::addGroups(int index) {
     for (ElementGroup* first : missing) {
         if (!carried.empty() && first == carried.front())
             getDocument()->regenerate(RegenerateOptions("BaseArray::addGroups"));  // their walls may be new
-        const ElementGroup* group = first->place(getWayTo(index));
+        ElementGroup* group = first->place(getWayTo(index));
         if (!group)
             return Err_Failure;
         preTouch();
         m_copies[index - 1].m_twins[first->getId()] = group->getId();
         if (around)
             around->getGroupHelperForWrite()->addMember(group->getId());
+        copySettings(index, *first, group);
     }
+    preTouch();
+    m_members[index].clear();
+    for (const ElementId id : m_members[0])
+        if (const ElementId* twin = kvo::find(m_copies[index - 1].m_twins, id))
+            m_members[index].push_back(*twin);
     return Err_Success;
+}
+
+// All except those that users gave to the group alone.
+void BaseArray::copySettings(int index, const ElementGroup& first, ElementGroup* group) const {
+    SettingNames names = findDifferences(index, first.getId(), group->getId());
+    if (const SettingNames* own = kvo::find(m_copies[index - 1].m_own, group->getId()))
+        std::erase_if(names, [own](ElementId name) { return own->count(name) != 0; });
+    RegisterSettings::copy(first, group, &names);
 }
 
 // Where the row puts the twin. On another storey, it stays above its level, whatever the height of that is now, unless
@@ -57,48 +71,32 @@ Trf BaseArray::getPlaceOf(const ElementGroup& twin, const ElementGroup& first, i
     return place;
 }
 
-Err BaseArray::updateGroups(int index, const FormerElements::Map& former) {
+Err BaseArray::updateGroups(const FormerElements::Map& former) {
     ADocument* doc = getDocument();
     kvo::Set<ElementId> gone;
-    for (const auto& [original, twin] : m_copies[index - 1].m_twins)
-        if (!m_members[0].contains(original))
-            gone.insert(twin);
+    for (const ArrayCopy& copy : m_copies)
+        for (const auto& [original, twin] : copy.m_twins)
+            if (!m_members[0].contains(original))
+                gone.insert(twin);
     if (!gone.empty())
         deleteTwins(std::move(gone));  // notifies the row, which removes them
-    if (const Err err = addGroups(index))
-        return err;
-    preTouch();
-    m_members[index].clear();
-    for (const ElementId id : m_members[0])
-        if (const ElementId* twin = kvo::find(m_copies[index - 1].m_twins, id))
-            m_members[index].push_back(*twin);
-    return moveGroups(index, false, former);
-}
-
-Err BaseArray::moveGroups(int index, bool areCarried, const FormerElements::Map& former) {
-    const kvo::Map<ElementId, ElementId> twins = m_copies[index - 1].m_twins;
-    for (const auto& [id, twin] : twins) {
-        const auto* first = getDocument()->getElementAs<ElementGroup>(id);
-        auto* group = getDocument()->getElementAs<ElementGroup>(twin);
-        if (first->listCarriers({id}).empty() == areCarried)
-            continue;
-        SettingNames names = findDifferences(index, id, twin);
-        if (const SettingNames* own = kvo::find(m_copies[index - 1].m_own, twin))
-            std::erase_if(names, [own](ElementId name) { return own->count(name) != 0; });
-        RegisterSettings::copy(*first, group, &names);
-        if (const Err err = group->followTo(getPlaceOf(*group, *first, index, former), *first))
-            return err;
-    }
-    return Err_Success;
-}
-
-// Groups with members on walls, which the row may have moved just now. Their faces are only known after a regeneration.
-Err BaseArray::moveCarriedGroups(const FormerElements::Map& former) {
-    if (m_members[0].size() > 1)
-        getDocument()->regenerate(RegenerateOptions("BaseArray::moveCarriedGroups"));
     for (int i = 1; i < getCount(); ++i)
-        if (const Err err = moveGroups(i, true, former))
+        if (const Err err = addGroups(i))
             return err;
+    for (const bool areCarried : {false, true}) {
+        if (areCarried && m_members[0].size() > 1)  // by others, whose faces are only known then
+            doc->regenerate(RegenerateOptions("BaseArray::updateGroups"));
+        for (int i = 1; i < getCount(); ++i)
+            for (const auto& [id, twin] : kvo::Map<ElementId, ElementId>(m_copies[i - 1].m_twins)) {
+                const auto* first = doc->getElementAs<ElementGroup>(id);
+                auto* group = doc->getElementAs<ElementGroup>(twin);
+                if (first->listCarriers({id}).empty() == areCarried)
+                    continue;
+                copySettings(i, *first, group);
+                if (const Err err = group->followTo(getPlaceOf(*group, *first, i, former), *first))
+                    return err;
+            }
+    }
     return Err_Success;
 }
 

@@ -57,8 +57,7 @@ Err BaseArray::addMember() {
         ++index;
     m_copies.insertAt(index, {index + 1, {}, {}, {}});
     m_members.insertAt(index + 1, {});
-    const Err err = updateCopy(index + 1, listOriginals(), {});
-    return err || !isOfGroups() ? err : moveGroups(index + 1, true, {});
+    return isOfGroups() ? addGroups(index + 1) : updateCopy(index + 1, listOriginals(), {});
 }
 
 // The states before the last call of the transaction.
@@ -100,11 +99,11 @@ Err BaseArray::updateCopies() {
     for (int i = getCount() - 1; i > 0; --i)
         if (std::ranges::all_of(m_members[0], [&](ElementId id) { return m_copies[i - 1].m_leftOut.count(id) != 0; }))
             removeCopy(i);  // it has lost what is left of the first member
-    for (int i = 1; i < getCount(); ++i)
+    if (const Err err = isOfGroups() ? updateGroups(former) : Err_Success)
+        return err;
+    for (int i = 1; i < getCount() && !isOfGroups(); ++i)
         if (const Err err = updateCopy(i, originals, former))
             return err;
-    if (const Err err = isOfGroups() ? moveCarriedGroups(former) : Err_Success)
-        return err;
     if (!isInAFamily())
         detachRemainingEnds();
     if (const FamilyBase* family = getFamilyOf(this))
