@@ -358,6 +358,25 @@ TEST_F(CarriedGroupsTest, GroupedSignsKeepEqualHeightsOnDifferentWalls) {
     EXPECT_LT(vecDist(boxOf(twin).getMin() + XYZ(0, 10, 0), boxOf(ids[3]).getMin()), 1e-6) << boxOf(twin).getMin().z;
 }
 
+TEST_F(CarriedGroupsTest, SignsStayOnTheirWallWhenAGroupThatHasLostItsWallIsEdited) {
+    ElementGroup* placed = nullptr;
+    const VWall* other = nullptr;
+    change([&] { other = addWall({0, 10, 0}, {20, 10, 0}, addLayers(0.3)); });
+    change([&] { placed = doc.getElementAs<ElementGroup>(groupOfSign)->place(Trf::translation({0, 10, 0})); });
+    change([&] { doc.deleteElementAndChildren(other->getId()); });
+    const XYZ was = boxOf(ids[3]).getMin();
+    change([&] { EXPECT_EQ(transformElements(&doc, {placed->getId()}, Trf::translation({0, 5, 0})), Err_Success); });
+    change([&] {
+        placed->beginModification();
+        placed->addMember(addWall({0, 15, 0}, {5, 15, 0}, addLayers(0.3))->getId());
+        EXPECT_EQ(placed->finishModification(), Err_Success);
+    });
+    const XYZ before = boxOf(ids[3]).getMin();
+    EXPECT_LT(vecDist(before, was), 1e-6) << before.y << " " << was.y;
+    change([&] { transformElements(&doc, {wall->getId()}, Trf::translation({0, 1, 0})); });
+    EXPECT_LT(vecDist(boxOf(ids[3]).getMin(), before + XYZ(0, 1, 0)), 1e-6);
+}
+
 TEST_F(CarriedGroupsTest, EditingAnOuterGroupKeepsNestedWindowsInPlace) {
     VWall *there = nullptr, *partition = nullptr;
     ElementGroup *around = nullptr, *copy = nullptr;

@@ -35,6 +35,23 @@ static std::pair<ElementId, ElementId> findFaceOutside(const ADocument& doc, con
     return isOutside ? std::pair(id, host->getId()) : std::pair(ElementId(), ElementId());
 }
 
+// As after the deletion of its wall.
+static bool hangsInAir(const ADocument& doc, const Element* element) {
+    ElementId id;
+    WorkPlaneInterface::hasWorkPlaneParam(asKindOf<const Instance>(element), &id);
+    const auto* plane = doc.getElementAs<SketchPlane>(id);
+    return plane && !plane->getRefElemId_().isValid();
+}
+
+// Not at a distance from it.
+static bool liesOnFace(const ADocument& doc, const Element* element, ElementId face) {
+    Trf place;
+    if (DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance())
+        module->findPlace(element, &place);
+    const auto* plane = doc.getElementAs<SketchPlane>(face);
+    return almostEqual(vecDot(place.getOrigin() - plane->getOrigin(), plane->getZVector()), 0.0);
+}
+
 void findOwnCarriers(const ADocument& doc, const TwinIds& twins, const kvo::Map<ElementId, const Element*>& former,
                      TwinIds* hosts, TwinIds* faces) {
     kvo::Set<ElementId> copies;
@@ -50,7 +67,8 @@ void findOwnCarriers(const ADocument& doc, const TwinIds& twins, const kvo::Map<
         const ElementId face = findFaceOutside(doc, twin, copies).first;
         const auto [faceNow, carrier] = findFaceOutside(doc, original, twins);
         const ElementId carrierBefore = findFaceOutside(doc, before, twins).second;
-        if (face.isValid() && faceNow.isValid() && (carrierBefore == carrier || !carrierBefore.isValid()))
+        if (face.isValid() && (faceNow.isValid() || (hangsInAir(doc, original) && liesOnFace(doc, twin, face))) &&
+            (carrierBefore == carrier || !carrierBefore.isValid()))
             (*faces)[twinId] = face;
     }
 }
@@ -59,9 +77,9 @@ void filterFacesAfterMove(const ADocument& doc, const TwinIds& twins, const Trf&
     for (const auto& [original, twin] : twins) {
         const auto* instance = doc.getElementAs<Instance>(original);
         const ElementId face = findFaceOutside(doc, instance, twins).first;
-        if (!face.isValid())
-            continue;
         const ElementId* own = kvo::find(*faces, twin);
+        if (!face.isValid() && !own)
+            continue;
         const auto* plane = doc.getElementAs<SketchPlane>(own ? *own : face);
         const XYZ place = way.mapPoint(instance->getTrf().getOrigin());
         const double height = vecDot(place - plane->getOrigin(), plane->getZVector());
@@ -114,8 +132,10 @@ Err returnToFaces(ADocument* doc, const TwinIds& twins, const Trf& way, const Tw
             return err;
         // Some components have now kept their position, others their height above the plane.
         module->findPlace(twin, &there);
-        const double rise =
-            vecDot(place.getOrigin() - theirPlane->getOrigin(), theirNormal) - vecDot(at - plane->getOrigin(), normal);
+        const double height = theirPlane->getRefElemId_().isValid()  // otherwise the original may have left it
+                                  ? vecDot(place.getOrigin() - theirPlane->getOrigin(), theirNormal)
+                                  : 0.0;
+        const double rise = height - vecDot(at - plane->getOrigin(), normal);
         const XYZ left = at + rise * normal - there.getOrigin();
         if (const Err err = vecIsNull(left) ? Err_Success : transformTwins(doc, {twinId}, Trf::translation(left)))
             return err;
