@@ -3,9 +3,8 @@
 // its end:
 //
 // - Each is replaced with a copy of member 0 and moved by its number of steps. It keeps its ids.
-// - In a row of groups, they are only placed and moved (BaseArray_Groups.cpp). Their members belong to them: they
-// follow
-//   modifications, and what one group has lost stays missing there.
+// - Groups are only placed and moved (BaseArray_Groups.cpp). Their members belong to them: they follow modifications,
+//   and what one group has lost stays missing there.
 // - Settings that users gave to a single copy are restored (ArrayCopy::m_own). Everything else follows member 0.
 // - Elements that users deleted from a single copy stay deleted (ArrayCopy::m_leftOut).
 // - Each copy keeps its wall, floor or ceiling until it is moved off it, and then gets the one at its new position. On

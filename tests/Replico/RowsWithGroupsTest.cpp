@@ -9,6 +9,7 @@
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "tests/Instances/FurnishedProject.h"
+#include "tests/support/OldDocument.h"
 
 #include <functional>
 
@@ -202,6 +203,35 @@ TEST_F(RowsWithGroupsTest, GroupedHolesAreNotRepeatedWithTheirSlab) {
     EXPECT_EQ(count(), before + 1);
     change([&] { BaseArray::create(&doc, {holes->getId()}, Trf::translation({0, 10, 0}), 3); });
     EXPECT_EQ(count(), before + 3);
+}
+
+TEST_F(RowsWithGroupsTest, MixedArraysOfOlderFilesAreSeparated) {
+    const auto name = [](std::initializer_list<ElementId> ids) {
+        std::string text;
+        for (const ElementId id : ids)
+            text += (text.empty() ? "[" : ",") + std::to_string(id.getInt());
+        return text + "]";
+    };
+    ElementId copies[3][2];
+    for (const int i : {0, 1, 2})
+        copies[i][0] = walls->getMember(i)[0], copies[i][1] = row->getMember(i)[0];
+    change([&] { doc.deleteElementAndChildren(row->getId()); });
+    OldDocument old(doc, OldDocument::kLastNumber);
+    for (const auto& [wallId, groupId] : copies)
+        old.rewrite(walls->getId(), name({wallId}), name({wallId, groupId}));
+    for (const int i : {1, 2})
+        old.rewrite(walls->getId(), name({copies[0][0], copies[i][0]}),
+                    name({copies[0][0], copies[i][0]}) + "," + name({copies[0][1], copies[i][1]}));
+    ADocument* opened = old.open();
+    ASSERT_TRUE(opened);
+    EXPECT_EQ(opened->getElementTable().getIds(BaseArray::s_GetARunTimeClass()).size(), 2u);
+    const auto bench = [&](int i) {
+        return opened->getElementAs<FamilyInstance>(
+            opened->getElementAs<ElementGroup>(copies[i][1])->getMembers().rbegin()->second);
+    };
+    World::changeIn(opened, [&] { transformElements(opened, {copies[0][1]}, Trf::translation({1, 0, 0})); });
+    for (const int i : {0, 1, 2})
+        expectAt(bench(i), {3, 3 + 10.0 * i, 0});
 }
 
 }  // namespace
