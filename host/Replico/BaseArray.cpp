@@ -41,29 +41,29 @@
 A_RECORD_DEF(ArrayCopy)
 A_FIELDS(ArrayCopy, 1, A_F(m_place), A_F(m_twins), A_F(m_leftOut), A_F(m_own))
 A_CLASS_DEF(BaseArray, Element, A_CREATE)
-A_FIELDS(BaseArray, 1, A_F(m_members), A_F(m_copies), A_F(m_firstMember), A_F(m_step), A_F(m_axis), A_F(m_countParamId),
-         A_F(m_carrierId), A_F(m_carrierFrame))
+struct OldArray {
+    Arr<Arr<ElementId>> m_members;  // of all copies, too
+};
+A_FIELDS(BaseArray, 1, A_F(m_first), A_F(m_copies), A_F(m_firstMember), A_F(m_step), A_F(m_axis), A_F(m_countParamId),
+         A_F(m_carrierId), A_F(m_carrierFrame),
+         A_RETIRED(OldArray, m_members, [](BaseArray& array, Arr<Arr<ElementId>>& members, const ClassUpgradeContext&) {
+             array.m_first = members.empty() ? Arr<ElementId>() : members[0];
+         }))
 
 BaseArray::BaseArray(ADocument* doc, const Arr<ElementId>& ids, const Trf& step)
-    : Element(doc), m_members{ids}, m_step(step) {}
+    : Element(doc), m_first(ids), m_step(step) {}
 
-// In a damaged file, the numbers of copies and members may not match.
-void BaseArray::fieldsReplaced_() {
-    if (m_members.empty())
-        m_members.push_back({});
-    while (m_copies.size() >= m_members.size())
-        m_copies.removeAt(m_copies.size() - 1);
-    while (m_members.size() > m_copies.size() + 1)
-        m_members.removeAt(m_members.size() - 1);
-    Element::fieldsReplaced_();
-}
-
-const Arr<ElementId>& BaseArray::getMember(int index) const {
-    static const Arr<ElementId> none;
-    if (index >= 0 && index < m_members.size())
-        return m_members[index];
-    A_WARN("An array has no member of that index");
-    return none;
+Arr<ElementId> BaseArray::getMember(int index) const {
+    if (index == 0)
+        return m_first;
+    Arr<ElementId> twins;
+    if (index < 0 || index >= getCount())
+        A_WARN("An array has no member of that index");
+    else
+        for (const ElementId id : m_first)
+            if (const ElementId* twin = kvo::find(m_copies[index - 1].m_twins, id))
+                twins.push_back(*twin);
+    return twins;
 }
 
 // Excludes planes and dimensions that constrain a family, and elements of the whole document, such as views and types.
@@ -174,8 +174,9 @@ bool BaseArray::hasCopy(ElementId id) const {
 
 kvo::Set<ElementId> BaseArray::listMembers() const {
     kvo::Set<ElementId> ids;
-    for (const Arr<ElementId>& member : m_members)
-        ids.insert(member.begin(), member.end());
+    for (int i = 0; i < getCount(); ++i)
+        for (const ElementId id : getMember(i))
+            ids.insert(id);
     return ids;
 }
 
@@ -197,8 +198,7 @@ void BaseArray::removeCopy(int index) {
     kvo::Set<ElementId> twins;
     for (const auto& [original, twin] : m_copies[index - 1].m_twins)
         twins.insert(twin);
-    m_copies.removeAt(index - 1);
-    m_members.removeAt(index);  // must come first, because the deletion queries the array
+    m_copies.removeAt(index - 1);  // must come first, because the deletion queries the array
     deleteTwins(std::move(twins));
 }
 
@@ -225,12 +225,12 @@ Err BaseArray::applyCount(int count) {
     // If a second array repeats the whole first one (a grid), its copies get the same number of members.
     for (ElemIter it(*getDocument(), s_GetARunTimeClass()); wanted > before && !it.isDone(); it.increment()) {
         auto* grid = static_cast<BaseArray*>(it.getElement());
-        if (grid == this || !std::ranges::all_of(known, [&](ElementId id) { return grid->m_members[0].contains(id); }))
+        if (grid == this || !std::ranges::all_of(known, [&](ElementId id) { return grid->m_first.contains(id); }))
             continue;
         grid->preTouch();
         for (const ElementId id : listMembers())
             if (!known.count(id))
-                grid->m_members[0].push_back(id);
+                grid->m_first.push_back(id);
         grid->markAtomTouched(AtomType::Finish);
     }
     while (getCount() > wanted)
@@ -274,9 +274,9 @@ FamilyHelper* BaseArray::getFamilyHelper() { return SilentFamilyHelper::get(); }
 const FamilyHelper* BaseArray::getFamilyHelper() const { return SilentFamilyHelper::get(); }
 
 void BaseArray::leaveOutHolesWithoutTwins() {
-    for (const ElementId id : withOpenings(*getDocument(), m_members[0]))
+    for (const ElementId id : withOpenings(*getDocument(), m_first))
         for (ArrayCopy& copy : m_copies)
-            if (!m_members[0].contains(id) && !copy.m_twins.count(id) && !copy.m_leftOut.count(id)) {
+            if (!m_first.contains(id) && !copy.m_twins.count(id) && !copy.m_leftOut.count(id)) {
                 preTouch();
                 copy.m_leftOut.insert(id);
             }

@@ -44,9 +44,9 @@ public:
     // contains one of them.
     static BaseArray* create(ADocument* doc, const Arr<ElementId>& ids, const Trf& step, int count);
 
-    int getCount() const { return m_members.size(); }
-    const Arr<ElementId>& getMember(int index) const;  // empty, with a warning, if out of range
-    kvo::Set<ElementId> listMembers() const;           // the elements of all members
+    int getCount() const { return m_copies.size() + 1; }
+    Arr<ElementId> getMember(int index) const;  // empty, with a warning, if out of range
+    kvo::Set<ElementId> listMembers() const;    // the elements of all members
     const Arr<ArrayCopy>& getCopies() const { return m_copies; }
     const Trf& getStep() const { return m_step; }
     void turnStep(const Trf& way);     // has no effect on translations
@@ -69,7 +69,7 @@ public:
     void noteAllDifferences();         // older versions didn't note them
     void noteCarrier();                // nor this
     void leaveOutHolesWithoutTwins();  // nor repeat these
-    void separateGroups();             // and they repeated groups with other elements
+    void separateGroups();             // and they repeated groups differently
 
     // Element
     MoveHelper* getMoveHelper() override;
@@ -90,9 +90,6 @@ public:
     Err listParams(Arr<ElementId>* ids) const override;
     Owner<ParameterValue> getParameterValueImpl(ElementId paramId) const override;
     Err setParameterValueImpl(ElementId paramId, const ParameterValue* value) override;
-
-protected:
-    void fieldsReplaced_() override;
 
 private:
     friend class BaseArrayMoveHelper;
@@ -123,7 +120,6 @@ private:
     void copySettings(int index, const ElementGroup& first, ElementGroup* group) const;
     Err updateGroups(const FormerElements::Map& former);
     void updateAfterOthers();
-    void repeatOnly(const Arr<ElementId>& first);
     // BaseArray_Settings.cpp
     SettingNames findDifferences(int index, ElementId original, ElementId twin) const;
     void setOwnSettings(int index, ElementId twin, SettingNames names);
@@ -133,8 +129,8 @@ private:
     Trf getWayTo(int index) const;                             // from member 0
     bool hasNewRise(const FormerElements::Map& former) const;  // since the last update
 
-    Arr<Arr<ElementId>> m_members;
-    Arr<ArrayCopy> m_copies;         // copies of member 0; one fewer than members
+    Arr<ElementId> m_first;  // the elements of member 0
+    Arr<ArrayCopy> m_copies;
     std::int64_t m_firstMember = 0;  // checksum of member 0 when the copies were last updated
     Trf m_step;
     XYZ m_axis;  // rotation axis when the angle was last set

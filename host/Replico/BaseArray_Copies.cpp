@@ -103,12 +103,7 @@ Err CopyUpdate::takeOver() {
         if (group && !twin->getGroupId().isValid())
             group->getGroupHelperForWrite()->addMember(id);  // the row's own group
     }
-    m_row->preTouch();  // repeated, because creating and deleting elements queries the row's references
-    Arr<ElementId>& members = m_row->m_members[m_index];
-    members.clear();
-    for (const ElementId id : m_row->m_members[0])
-        if (const ElementId* twin = kvo::find(m_twins, id))
-            members.push_back(*twin);
+    const Arr<ElementId> members = m_row->getMember(m_index);
     const kvo::Set<ElementId> wanted = withPlacingElements(m_doc, {members.begin(), members.end()});
     for (const auto& [original, twin] : m_twins)
         if (wanted.count(twin))

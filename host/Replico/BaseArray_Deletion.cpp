@@ -2,6 +2,7 @@
 #include "Gathra/ElementGroup.h"
 #include "Kernova/Forms/Opening.h"
 #include "Replico/BaseArray.h"
+#include "TovelDB/Copying/ElementIdRemap.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/DependencySets.h"
@@ -19,14 +20,13 @@
 void BaseArray::addDeletionParents(DeletionParentsArgs* args, kvo::Set<ElementId>* parents,
                                    DependencySets* dependencies, kvo::Set<ElementId>* referenced) const {
     DependencySets::DependencySet needed;
-    for (const Arr<ElementId>& member : m_members)
-        for (const ElementId id : member)
-            needed.weights.emplace_back(id, 1);
+    for (const ElementId id : listMembers())
+        needed.weights.emplace_back(id, 1);
     needed.threshold = static_cast<int>(needed.weights.size());
     if (dependencies && needed.threshold > 0)
         dependencies->addSet(std::move(needed));
     if (referenced)
-        referenced->insert(m_members[0].begin(), m_members[0].end());
+        referenced->insert(m_first.begin(), m_first.end());
     for (int i = 0; referenced && i < m_copies.size(); ++i) {
         for (const auto& [original, twin] : m_copies[i].m_twins) {
             referenced->insert(twin);
@@ -78,22 +78,20 @@ static void releaseMembers(ADocument* doc) {
 static const RegisterCommitCheck kReleaseMembers(releaseMembers);
 
 void BaseArray::beginWithNext() {
-    const ArrayCopy first = m_copies[0];
-    takeOverBindings(*getDocument(), first.m_twins);
+    // Elements that were deleted before the last ones may still have twins, which belong to the next member.
+    const FormerElements former = CommitRounds::getFormerElements(*getDocument());
+    if (const auto* before = findFormer<BaseArray>(former, *getDocument(), getId());
+        before && !m_first.empty() && before->m_first.contains(m_first[0]))
+        m_first = before->m_first;
+    const ArrayCopy next = m_copies[0];
+    takeOverBindings(*getDocument(), next.m_twins);
     m_copies.removeAt(0);
-    m_members.removeAt(0);
     m_carrierId = ElementId();  // the next one may be on another wall
     for (ArrayCopy& copy : m_copies) {
-        ArrayCopy now;
-        now.m_place = copy.m_place - first.m_place;
-        for (const auto& [original, next] : first.m_twins) {
-            if (const ElementId* twin = kvo::find(copy.m_twins, original))
-                now.m_twins[next] = *twin;
-            if (copy.m_leftOut.count(original))
-                now.m_leftOut.insert(next);
-        }
-        copy = now;
+        copy.m_place -= next.m_place;
+        std::erase_if(copy.m_twins, [&](const auto& pair) { return !next.m_twins.count(pair.first); });
     }
+    remapElementIds(this, next.m_twins);
     noteAllDifferences();  // a deletion doesn't change the members that are left
 }
 
@@ -117,7 +115,7 @@ Err BaseArray::followDeletion(BaseArray* row) {
 
 // If a group of the first member is deleted without its members, those of the copies stay, and leave the row.
 void BaseArray::leaveDissolvedGroups(const kvo::Closure1<ElementId, bool>& isDeleted) {
-    for (const ElementId id : m_members[0]) {
+    for (const ElementId id : m_first) {
         const auto* group = isDeleted(id) ? getDocument()->getElementAs<ElementGroup>(id) : nullptr;
         if (!isInAFamily() && group && std::ranges::any_of(group->getMembers(), [&](const auto& member) {
                 return !isDeleted(member.second) && !group->isLeftBehind(member.second);
@@ -131,33 +129,30 @@ void BaseArray::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closur
                                   ADocument* doc) {
     const auto isGone = [&](ElementId id) { return isDeleted(id); };
     preTouch();
-    if (std::ranges::any_of(m_members[0], isGone))
-        markAtomTouched(AtomType::Finish);           // removes the same elements from the copies
-    if (!std::ranges::all_of(m_members[0], isGone))  // otherwise the next member becomes the first one
+    const bool isFirstGone = std::ranges::all_of(m_first, isGone);
+    if (std::ranges::any_of(m_first, isGone))
+        markAtomTouched(AtomType::Finish);  // removes the same elements from the copies
+    if (!isFirstGone)
         leaveDissolvedGroups(isDeleted);
-    for (ArrayCopy& copy : m_copies) {
+    for (int i = m_copies.size() - 1; i >= 0; --i) {
+        ArrayCopy& copy = m_copies[i];
         for (const auto& [id, twin] : copy.m_twins)
             if (isDeleted(id))
                 m_firstMember = 0;
-            else if (isDeleted(twin) && (m_members[0].contains(id) || doc->getElementAs<Opening>(id)))
+            else if (isDeleted(twin) && (m_first.contains(id) || doc->getElementAs<Opening>(id)))
                 copy.m_leftOut.insert(id);
-        std::erase_if(copy.m_twins, [&](const auto& pair) { return isDeleted(pair.second); });
-    }
-    for (int i = getCount() - 1; i >= 0; --i) {
-        Arr<ElementId>& member = m_members[i];
-        const int before = member.size();
-        member.erase(std::remove_if(member.begin(), member.end(), isGone), member.end());
-        if (i > 0 && before > 0 && member.empty()) {
-            m_members.removeAt(i);
-            m_copies.removeAt(i - 1);
-        }
+        if (std::erase_if(copy.m_twins, [&](const auto& pair) { return isDeleted(pair.second); }) > 0 &&
+            getMember(i + 1).empty())
+            m_copies.removeAt(i);
     }
     if (!isInAFamily() && EarlierCalls::isOutermost())
         callBeforeNextCall<followDeletion>(*this);  // runs at the end of this deletion
     else
         callLater<followDeletion>(*this);
-    if (m_members[0].empty() && !m_copies.empty())
+    if (isFirstGone && !m_copies.empty())
         beginWithNext();
+    const auto isMissing = [&](ElementId id) { return isDeleted(id) || !doc->getElement(id); };
+    m_first.erase(std::remove_if(m_first.begin(), m_first.end(), isMissing), m_first.end());
     for (ArrayCopy& copy : m_copies) {
         std::erase_if(copy.m_leftOut, isGone);
         for (auto& [twin, names] : copy.m_own)

@@ -14,13 +14,13 @@
 #include <vector>
 
 bool BaseArray::isOfGroups() const {
-    return !isInAFamily() && !m_members[0].empty() && getDocument()->getElementAs<ElementGroup>(m_members[0][0]);
+    return !isInAFamily() && !m_first.empty() && getDocument()->getElementAs<ElementGroup>(m_first[0]);
 }
 
 // Places the groups that the copy lacks.
 Err BaseArray::addGroups(int index) {
     std::vector<ElementGroup*> missing;
-    for (const ElementId id : m_members[0])
+    for (const ElementId id : m_first)
         if (const ArrayCopy& copy = m_copies[index - 1]; !copy.m_twins.count(id) && !copy.m_leftOut.count(id))
             missing.push_back(getDocument()->getElementAs<ElementGroup>(id));
     const auto carried = std::ranges::stable_partition(
@@ -38,11 +38,6 @@ Err BaseArray::addGroups(int index) {
             around->getGroupHelperForWrite()->addMember(group->getId());
         copySettings(index, *first, group);
     }
-    preTouch();
-    m_members[index].clear();
-    for (const ElementId id : m_members[0])
-        if (const ElementId* twin = kvo::find(m_copies[index - 1].m_twins, id))
-            m_members[index].push_back(*twin);
     return Err_Success;
 }
 
@@ -76,7 +71,7 @@ Err BaseArray::updateGroups(const FormerElements::Map& former) {
     kvo::Set<ElementId> gone;
     for (const ArrayCopy& copy : m_copies)
         for (const auto& [original, twin] : copy.m_twins)
-            if (!m_members[0].contains(original))
+            if (!m_first.contains(original))
                 gone.insert(twin);
     if (!gone.empty())
         deleteTwins(std::move(gone));  // notifies the row, which removes them
@@ -84,7 +79,7 @@ Err BaseArray::updateGroups(const FormerElements::Map& former) {
         if (const Err err = addGroups(i))
             return err;
     for (const bool areCarried : {false, true}) {
-        if (areCarried && m_members[0].size() > 1)  // by others, whose faces are only known then
+        if (areCarried && m_first.size() > 1)  // by others, whose faces are only known then
             doc->regenerate(RegenerateOptions("BaseArray::updateGroups"));
         for (int i = 1; i < getCount(); ++i)
             for (const auto& [id, twin] : kvo::Map<ElementId, ElementId>(m_copies[i - 1].m_twins)) {
@@ -105,42 +100,18 @@ void BaseArray::updateAfterOthers() { callBeforeNextCall<&BaseArray::updateCopie
 
 // ---- Older files --------------------------------------------------------------------------------------------------
 
-void BaseArray::repeatOnly(const Arr<ElementId>& first) {
-    preTouch();
-    m_members[0] = first;
-    const kvo::Set<ElementId> originals = listOriginals();
-    for (int i = getCount() - 1; i > 0; --i) {
-        kvo::Map<ElementId, ElementId>& twins = m_copies[i - 1].m_twins;
-        std::erase_if(twins, [&](const auto& pair) { return !originals.count(pair.first); });
-        m_members[i].clear();
-        for (const ElementId id : first)
-            if (const ElementId* twin = kvo::find(twins, id))
-                m_members[i].push_back(*twin);
-        if (m_members[i].empty()) {
-            m_members.removeAt(i);
-            m_copies.removeAt(i - 1);
-        }
-    }
-}
-
-// The groups get a row of their own. If the row is in a group, they stay there without one, because a new row would
-// have to be the same in all groups of the type.
+// They also repeated the members of groups, and groups together with other elements. In such an array, the groups stay
+// where they are, and no longer follow the first one.
 void BaseArray::separateGroups() {
-    Arr<ElementId> groups, others;
-    for (const ElementId id : m_members[0])
-        (getDocument()->getElementAs<ElementGroup>(id) ? groups : others).push_back(id);
-    if (isInAFamily() || groups.empty())
+    const auto isGroup = [this](ElementId id) { return getDocument()->getElementAs<ElementGroup>(id) != nullptr; };
+    if (isInAFamily() || std::ranges::none_of(m_first, isGroup))
         return;
-    if (others.empty())
-        return repeatOnly(groups);
-    if (!getGroupId().isValid()) {
-        auto* row = new BaseArray(getDocument(), groups, m_step);
-        getDocument()->addElement(row);
-        row->m_members = m_members;
-        row->m_copies = m_copies;
-        row->repeatOnly(groups);
-    }
-    repeatOnly(others);
+    preTouch();
+    if (!std::ranges::all_of(m_first, isGroup))
+        m_first.erase(std::remove_if(m_first.begin(), m_first.end(), isGroup), m_first.end());
+    const kvo::Set<ElementId> originals = listOriginals();
+    for (ArrayCopy& copy : m_copies)
+        std::erase_if(copy.m_twins, [&](const auto& pair) { return !originals.count(pair.first); });
 }
 static const Upgrade kSeparate("separateRowsOfGroups", ReleaseVersion::Release11,
                                "1fbfae2c-e09e-4a8d-b0e1-8e2345fe399e",

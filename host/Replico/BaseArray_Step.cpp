@@ -71,9 +71,9 @@ static ElementId findCarrier(const ADocument& doc, ElementId id, Trf* frame) {
 
 // Of the first element that isn't carried by another member.
 ElementId BaseArray::findCarrier(ElementId* carried, Trf* frame) const {
-    for (const ElementId id : m_members[0])
+    for (const ElementId id : m_first)
         if (const ElementId carrier = ::findCarrier(*getDocument(), id, frame);
-            carrier.isValid() && !m_members[0].contains(carrier)) {
+            carrier.isValid() && !m_first.contains(carrier)) {
             *carried = id;
             return carrier;
         }

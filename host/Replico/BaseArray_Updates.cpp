@@ -28,7 +28,7 @@
 // in a ring leave the planes of the first member, and have planes of their own.
 kvo::Set<ElementId> BaseArray::listOriginals(const kvo::Set<ElementId>& leftOut) const {
     if (isOfGroups())
-        return {m_members[0].begin(), m_members[0].end()};
+        return {m_first.begin(), m_first.end()};
     const ADocument& doc = *getDocument();
     const auto getKept = [&](Arr<ElementId> ids) {
         ids.erase(std::remove_if(ids.begin(), ids.end(), [&](ElementId id) { return leftOut.count(id); }), ids.end());
@@ -37,7 +37,7 @@ kvo::Set<ElementId> BaseArray::listOriginals(const kvo::Set<ElementId>& leftOut)
     const auto isRepeated = [&](ElementId id) {  // since the plane was at another angle
         return std::ranges::any_of(m_copies, [&](const ArrayCopy& copy) { return copy.m_twins.count(id) != 0; });
     };
-    kvo::Set<ElementId> planes, all = withCopyChildren(doc, getKept(withOpenings(doc, getKept(m_members[0]))));
+    kvo::Set<ElementId> planes, all = withCopyChildren(doc, getKept(withOpenings(doc, getKept(m_first))));
     for (const ElementId id : isInAFamily() && !m_step.isTranslation() ? all : kvo::Set<ElementId>())
         if (ElementId planeId; WorkPlaneInterface::hasWorkPlaneParam(doc.getElement(id), &planeId))
             if (const auto* plane = doc.getElementAs<SketchPlane>(planeId);
@@ -56,7 +56,6 @@ Err BaseArray::addMember() {
     while (index < m_copies.size() && m_copies[index].m_place == index + 1)
         ++index;
     m_copies.insertAt(index, {index + 1, {}, {}, {}});
-    m_members.insertAt(index + 1, {});
     return isOfGroups() ? addGroups(index + 1) : updateCopy(index + 1, listOriginals(), {});
 }
 
@@ -78,7 +77,7 @@ void BaseArray::detachRemainingEnds() {
     for (const ElementId id : twins)
         if (XYZ before[2], now[2]; getEnds(findFormer(former, doc, id), before) && getEnds(doc.getElement(id), now))
             ::detachRemainingEnds(getDocument(), id, before, now,
-                                  [&](ElementId other) { return twins.count(other) || m_members[0].contains(other); });
+                                  [&](ElementId other) { return twins.count(other) || m_first.contains(other); });
 }
 
 Err BaseArray::updateCopies() {
@@ -97,7 +96,7 @@ Err BaseArray::updateCopies() {
         if (const auto found = latest.find(id); found != latest.end())
             former.insert(*found);
     for (int i = getCount() - 1; i > 0; --i)
-        if (std::ranges::all_of(m_members[0], [&](ElementId id) { return m_copies[i - 1].m_leftOut.count(id) != 0; }))
+        if (std::ranges::all_of(m_first, [&](ElementId id) { return m_copies[i - 1].m_leftOut.count(id) != 0; }))
             removeCopy(i);  // it has lost what is left of the first member
     if (const Err err = isOfGroups() ? updateGroups(former) : Err_Success)
         return err;

@@ -128,8 +128,7 @@ TEST_F(ElbowBetweenPipes, ArrayMembersKeepTheirOwnPipes) {
     BaseArray* array = nullptr;
     change([&] { array = BaseArray::create(&doc, {elbow->getId(), p->getId()}, Trf::translation({20, 0, 0}), 2); });
     const auto getCopy = [&](const auto* of) {
-        const Arr<ElementId>& members = array->getMember(1);
-        for (const ElementId id : members)
+        for (const ElementId id : array->getMember(1))
             if (const auto* copy = asKindOf<std::remove_cvref_t<decltype(*of)>>(doc.getElement(id)))
                 return copy;
         return of;

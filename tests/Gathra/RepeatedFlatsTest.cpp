@@ -369,7 +369,7 @@ TEST_F(RepeatedFlatsTest, NewArrayMembersJoinTheFirstOnesWall) {
         });
         must([&] { EXPECT_EQ(row->setCount(4), Err_Success); });
         must([&] { move(wall, {-2, 0, 0}); });
-        const kvo::Set<ElementId> all = withMembersOfGroups(&doc, {row->getMember(3).begin(), row->getMember(3).end()});
+        const kvo::Set<ElementId> all = withMembersOfGroups(&doc, {row->getMember(3)[0]});
         const double lengthOfFirst = widthOf(partition);
         for (const ElementId id : all)
             if (const auto* last = doc.getElementAs<VWall>(id)) {

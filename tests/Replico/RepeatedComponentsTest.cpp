@@ -277,8 +277,7 @@ TEST_F(RepeatedComponentsTest, RowsFollowEveryChangeOfATransaction) {
                                : BaseArray::create(&doc, {first->getId()}, Trf::translation({3, 0, 0}), 3);
         });
         kvo::Set<ElementId> all{wall->getId()};
-        for (int i = 0; i < 3; ++i)
-            all.insert(row->getMember(i).begin(), row->getMember(i).end());
+        all.merge(row->listMembers());
         const Element* second = doc.getElement(row->getMember(1)[0]);
         const CurveDriver* line = second->getCurveDriver();
         const std::function<void()> changes[] = {

@@ -205,7 +205,8 @@ TEST_F(RowsWithGroupsTest, GroupedHolesAreNotRepeatedWithTheirSlab) {
     EXPECT_EQ(count(), before + 3);
 }
 
-TEST_F(RowsWithGroupsTest, MixedArraysOfOlderFilesAreSeparated) {
+// Older versions also repeated groups together with other elements, and stored the elements of all members.
+TEST_F(RowsWithGroupsTest, GroupsLeaveMixedArraysOfOlderFiles) {
     const auto name = [](std::initializer_list<ElementId> ids) {
         std::string text;
         for (const ElementId id : ids)
@@ -213,25 +214,29 @@ TEST_F(RowsWithGroupsTest, MixedArraysOfOlderFilesAreSeparated) {
         return text + "]";
     };
     ElementId copies[3][2];
-    for (const int i : {0, 1, 2})
+    std::string members;
+    for (const int i : {0, 1, 2}) {
         copies[i][0] = walls->getMember(i)[0], copies[i][1] = row->getMember(i)[0];
+        members += (i ? "," : "") + name({copies[i][0], copies[i][1]});
+    }
     change([&] { doc.deleteElementAndChildren(row->getId()); });
     OldDocument old(doc, OldDocument::kLastNumber);
-    for (const auto& [wallId, groupId] : copies)
-        old.rewrite(walls->getId(), name({wallId}), name({wallId, groupId}));
+    old.rewrite(walls->getId(), "\"m_first\":" + name({copies[0][0]}), "\"m_members\":[" + members + "]");
     for (const int i : {1, 2})
         old.rewrite(walls->getId(), name({copies[0][0], copies[i][0]}),
                     name({copies[0][0], copies[i][0]}) + "," + name({copies[0][1], copies[i][1]}));
     ADocument* opened = old.open();
     ASSERT_TRUE(opened);
-    EXPECT_EQ(opened->getElementTable().getIds(BaseArray::s_GetARunTimeClass()).size(), 2u);
-    const auto bench = [&](int i) {
-        return opened->getElementAs<FamilyInstance>(
-            opened->getElementAs<ElementGroup>(copies[i][1])->getMembers().rbegin()->second);
+    const auto moveTogether = [&](ElementId id, const XYZ& way) {
+        World::changeIn(opened, [&] { transformElements(opened, {id}, Trf::translation(way)); });
     };
-    World::changeIn(opened, [&] { transformElements(opened, {copies[0][1]}, Trf::translation({1, 0, 0})); });
-    for (const int i : {0, 1, 2})
-        expectAt(bench(i), {3, 3 + 10.0 * i, 0});
+    moveTogether(copies[0][1], {1, 0, 0});
+    moveTogether(copies[0][0], {0, 1, 0});
+    for (const int i : {0, 1, 2}) {
+        const auto& members = opened->getElementAs<ElementGroup>(copies[i][1])->getMembers();
+        expectAt(opened->getElementAs<FamilyInstance>(members.begin()->second), {i == 0 ? 4.0 : 3.0, 1 + 10.0 * i, 0});
+        expectAt(opened->getElementAs<FamilyInstance>(members.rbegin()->second), {i == 0 ? 3.0 : 2.0, 3 + 10.0 * i, 0});
+    }
 }
 
 }  // namespace

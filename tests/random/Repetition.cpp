@@ -27,7 +27,8 @@ std::vector<Motion> Repetition::getWays() const {
 static std::vector<ElementId> listCopies(const BaseArray& row) {
     std::vector<ElementId> ids;
     for (int i = 1; i < row.getCount(); ++i)
-        ids.insert(ids.end(), row.getMember(i).begin(), row.getMember(i).end());
+        for (const ElementId id : row.getMember(i))
+            ids.push_back(id);
     return ids;
 }
 
