@@ -63,7 +63,7 @@ public:
     }
     bool followsOtherGroup(const Element* member) const override {
         const auto* group = member->getDocument()->getElementAs<ElementGroup>(member->getGroupId());
-        return group && member->isInAFamily() && !group->isLeading();
+        return group && member->isInAFamily() && group->followsFirst();
     }
     ElementId getCurrentGroupId(const ADocument* doc) const override {
         for (ElemIter it(*doc, ElementGroup::s_GetARunTimeClass()); !it.isDone(); it.increment())

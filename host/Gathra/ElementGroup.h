@@ -81,12 +81,10 @@ public:
     // posts an error.
     Err beginModification();
     Err finishModification();
-    // In families, dimensions can move members without a modification. If this group's members have changed since the
-    // last call, updates the other groups of the type that aren't constrained themselves.
-    Err passOnMoves(bool* hasMoved = nullptr);
-    // In a family, the other groups of the type follow the one with dimensions to elements outside it. If there is
-    // none, they follow the first one.
-    bool isLeading() const;
+    // In a family, dimensions can move the members of the first group of a type without a modification. The others
+    // follow it, unless dimensions to elements outside the group hold them, too.
+    bool followsFirst() const;
+    Err passOnMoves(bool* hasMoved = nullptr);  // if this is the first one, and has changed
 
     // `moved` may contain levels, whose elements have already moved with them. Without it, members keep their hosts.
     Err transformGroup(const Trf& trf, Arr<Atom>* atoms, const MovePickPredicate* moved = nullptr);
@@ -149,7 +147,6 @@ private:
     kvo::Set<ElementId> getMoved() const;
     Err finishWay(ElementId member, const Trf& way, const kvo::Map<ElementId, const Element*>& former);
     const ElementGroup& getBefore(const FormerMembers& former) const;
-    bool isHeldFromOutside() const;
     kvo::Set<int> findUnchanged(const FormerMembers& former) const;
     bool hasChanged(const FormerMembers& former) const;
     Arr<ElementGroup*> withOuterGroups();  // the outermost one is last
@@ -179,7 +176,6 @@ private:
     // For each level of the first group, the one that corresponded to it when this group was placed, whatever its
     // height is now. These are plain numbers, because pasted groups begin without.
     kvo::Map<int, int> m_levels;
-    std::int64_t m_lastMembers = 0;  // checksum of the members when the others were last updated
 
     // Not stored
     std::shared_ptr<const FormerMembers> m_former;  // null unless the group is being modified

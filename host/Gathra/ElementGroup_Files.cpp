@@ -49,14 +49,14 @@ A_FIELDS(GroupType, 2, A_F(m_nextIndex), A_F(m_state),
          A_UPGRADER(2, [](GroupType& type, const ClassUpgradeContext&) { type.m_state = GUIDvalue::createNew(); }))
 A_CLASS_DEF(ElementGroup, Element, A_CREATE)
 A_FIELDS(ElementGroup, 1, A_F(m_members), A_F(m_drawn), A_F(m_lost), A_F(m_levelId), A_F(m_place), A_F(m_levels),
-         A_F(m_lastMembers), A_RETIRED(GroupUpgrades, m_trf, GroupUpgrades::takePlace),
+         A_RETIRED(GroupUpgrades, m_trf, GroupUpgrades::takePlace),
          A_RETIRED(GroupUpgrades, m_aboveLevels,
                    [](ElementGroup& group, double height, const ClassUpgradeContext&) {
                        GroupUpgrades::takeHeight(group, height);
                    }),
          A_RETIRED(GroupUpgrades, m_emptiedLevelId,
                    [](ElementGroup& group, ElementId id, const ClassUpgradeContext&) { group.m_levelId = id; }),
-         A_RETIRED(GroupUpgrades, m_missedWays, GroupUpgrades::noteWindows))
+         A_RETIRED(GroupUpgrades, m_missedWays, GroupUpgrades::noteWindows), A_OBSOLETE("m_lastMembers"))
 
 // ---- Older files --------------------------------------------------------------------------------------------------
 

@@ -6,7 +6,6 @@
 #include "Kernova/Dimensions/Dimension.h"
 #include "Kernova/Instances/Instance.h"
 #include "Kernova/Instances/TwinCarriers.h"
-#include "Ostrel/Checksum.h"
 #include "Ostrel/ObjectText.h"
 #include "TovelDB/Copying/ElementTwins.h"
 #include "TovelDB/Document/ADocument.h"
@@ -191,40 +190,27 @@ Err ElementGroup::repeatIn(const Arr<ElementGroup*>& groups, const FormerMembers
     return updateGroups(groups, *this, changes);
 }
 
-// Whether a member is constrained by a dimension outside the group.
-bool ElementGroup::isHeldFromOutside() const {
-    return std::ranges::any_of(m_members, [this](const auto& member) {
+bool ElementGroup::followsFirst() const {
+    const auto isHeldFromOutside = [this](const auto& member) {
         return std::ranges::any_of(ElemDepFunctions::getChildren(getDocument(), member.second), [this](ElementId id) {
             const auto* dimension = getDocument()->getElementAs<Dimension>(id);
             return dimension && dimension->isConstraint() && getMemberIndex(id) < 0;
         });
-    });
-}
-
-bool ElementGroup::isLeading() const {
-    return isHeldFromOutside() || std::ranges::none_of(findGroupsOfType(), [this](const ElementGroup* other) {
-               return other->getId() < getId() || other->isHeldFromOutside();
-           });
+    };
+    return findGroupsOfType()[0] != this && std::ranges::none_of(m_members, isHeldFromOutside);
 }
 
 Err ElementGroup::passOnMoves(bool* hasMoved) {
-    if (isBeingModified() || !isLeading())
+    const Arr<ElementGroup*> groups = findGroupsOfType();
+    const FormerElements former = CommitRounds::getFormerElements(*getDocument());
+    if (isBeingModified() || groups[0] != this ||
+        std::ranges::none_of(m_members, [&](const auto& member) { return former.count(member.second) != 0; }))
         return Err_Success;
-    std::string all;
-    for (const auto& [index, id] : m_members)
-        all += ObjectWriter().write(*getDocument()->getElement(id));
-    const std::int64_t now = getChecksum(all);
-    if (now == m_lastMembers)
-        return Err_Success;
-    preTouch();
-    m_lastMembers = now;
+    Arr<ElementGroup*> following;
+    std::ranges::copy_if(groups, std::back_inserter(following), &ElementGroup::followsFirst);
     if (hasMoved)
         *hasMoved = true;
-    Arr<ElementGroup*> others;  // those that are held from outside only follow modifications
-    for (ElementGroup* other : findGroupsOfType())
-        if (other != this && !other->isHeldFromOutside())
-            others.push_back(other);
-    return repeatIn(others, nullptr);
+    return repeatIn(following, nullptr);
 }
 
 static Err passOnMovesOf(ElementGroup* group) { return group->passOnMoves(); }

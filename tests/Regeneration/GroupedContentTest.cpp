@@ -22,6 +22,11 @@ struct GroupedContentTest : FurnitureFamily {
             groups[1] = groups[0]->place(Trf::translation(XYZ(5, 0, 0)));
         });
     }
+    static Outline boxOf(const Element* element) {
+        Outline box;
+        EXPECT_TRUE(element->getBBox(&box));
+        return box;
+    }
     Element* twin() const {
         return doc.getElement(groups[1]->getGroupHelper()->getMemberIdFromIndex(
             groups[0]->getGroupHelper()->getMemberIndex(leg->getId())));
@@ -37,9 +42,7 @@ TEST_F(GroupedContentTest, ParameterChangesReachGroupTwins) {
     EXPECT_NEAR(volumeOf(twin()), 3.0, 1e-9);
     EXPECT_EQ(twin()->getId(), twinId);
     EXPECT_EQ(twin()->getFamilyId(), table->getId());
-    Outline bounds;
-    twin()->getBBox(&bounds);
-    EXPECT_NEAR(bounds.getMin().x, 5.0, 1e-9);
+    EXPECT_NEAR(boxOf(twin()).getMin().x, 5.0, 1e-9);
 }
 
 // When a type is regenerated, the innermost groups come first; the groups around them follow.
@@ -72,6 +75,25 @@ TEST_F(GroupedContentTest, NestedGroupsFollowWhenATypeRegenerates) {
     }
     doc.getTransactions().undo();
     EXPECT_EQ(heightsOf(nextRoom), (std::vector<double>{3.0, 3.0}));
+}
+
+// A table has a leg at each end.
+TEST_F(GroupedContentTest, GroupsHeldByTheirOwnPlaneStayThere) {
+    change([&] {
+        table->addUserParam(FURNITURE_WIDTH, 6.0);
+        const RefPlane *left = addPlane(0, 0), *right = addPlane(0, 6);
+        addDimension(left, right, {1, 0, 0})->setSegParamId(evaluator, 0, FURNITURE_WIDTH);
+        for (const auto& [index, id] : groups[1]->getMembers())
+            if (const auto* outline = doc.getElementAs<Sketch>(id))
+                addDimension(right, outline->getCurveElem(1), {1, 0, 0}, nullptr, true);
+    });
+    for (const double width : {8.0, 4.0}) {
+        EXPECT_EQ(change([&] { EXPECT_EQ(table->setValue(FURNITURE_WIDTH, width), Err_Success); }), Err_Success);
+        EXPECT_EQ(change([&] { EXPECT_EQ(table->setValue(FURNITURE_HEIGHT, width), Err_Success); }), Err_Success);
+        EXPECT_LT(vecDist(boxOf(leg).getMax(), {1, 1, width}), 1e-6);
+        EXPECT_LT(vecDist(boxOf(twin()).getMin(), {width - 1, 0, 0}), 1e-6);
+        EXPECT_LT(vecDist(boxOf(twin()).getMax(), {width, 1, width}), 1e-6);
+    }
 }
 
 // One board is between the planes, and its twin next to it.
