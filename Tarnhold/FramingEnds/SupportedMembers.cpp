@@ -466,19 +466,15 @@ const RegisterSettledCheck kFollow(followCarriers, RegisterSettledCheck::Changes
 
 }  // namespace
 
-std::array<ElementId, 2> findCarriers(const FamilyInstance& member, const kvo::Set<ElementId>& ids) {
-    std::array<ElementId, 2> found;
+ElementId findCarrier(const FamilyInstance& member, const kvo::Set<ElementId>& ids) {
     const GLine* line = asBeam(&member) ? getLine(&member) : nullptr;
     if (!line)
-        return found;
+        return ElementId();
     const FamInstCurveDriver& driver = *member.getFamInstCurveDriver();
     const double under = getHeightOf(VCurveShiftDir::Bottom, member), over = getHeightOf(VCurveShiftDir::Top, member);
     SupportedLine lying{*line, *line, under, over, member.isTrussMember() ? over - under : 0.0};
-    bool isOnPost[2];
-    for (const int end : {0, 1}) {
-        isOnPost[end] = isOnColumn(member, line->getEnd(end), under, over);
-        lying.isHeld[end] = isOnPost[end] || driver.hasCarrier(end);
-    }
+    for (const int end : {0, 1})
+        lying.isHeld[end] = driver.hasCarrier(end) || isOnColumn(member, line->getEnd(end), under, over);
     for (const ElementId id : ids) {
         std::vector<Carrier> carriers;
         const Element* element = member.getDocument()->getElement(id);
@@ -486,13 +482,8 @@ std::array<ElementId, 2> findCarriers(const FamilyInstance& member, const kvo::S
             carriers.push_back(makeCarrier(*wall, getTop(*wall)));
         else if (const FamilyInstance* beam = asBeam(element); beam && beam != &member && getLine(beam))
             carriers.push_back(makeCarrier(*beam));
-        const std::optional<SupportedLine::Place> place = lying.follow(carriers);
-        for (const int end : {0, 1})
-            if (place && place->isCarried[end] && !found[end].isValid())
-                found[end] = id;
+        if (const auto place = lying.follow(carriers); place && (place->isCarried[0] || place->isCarried[1]))
+            return id;
     }
-    for (const int end : {0, 1})
-        if (!found[end].isValid() && !isOnPost[end])
-            found[end] = found[1 - end];
-    return found;
+    return ElementId();
 }

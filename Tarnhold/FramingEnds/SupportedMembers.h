@@ -4,10 +4,7 @@
 #include "Ostrel/ElementId.h"
 #include "Ostrel/Kvo.h"
 
-#include <array>
-
 class FamilyInstance;
 
-// The walls or beams among `ids` on which the ends of a straight beam rest. An end that hangs in the air or on
-// something else rises with the other one; -1 for an end on a column.
-std::array<ElementId, 2> findCarriers(const FamilyInstance& member, const kvo::Set<ElementId>& ids);
+// The first wall or beam among `ids` on which an end of the straight beam rests; -1 if there is none.
+ElementId findCarrier(const FamilyInstance& member, const kvo::Set<ElementId>& ids);

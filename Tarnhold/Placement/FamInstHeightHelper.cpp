@@ -120,7 +120,7 @@ public:
             setEndOfFraming(end, heights[end + 1]);
     }
 
-    EndCarriers findCarriers(const kvo::Set<ElementId>& ids) const override { return ::findCarriers(instance(), ids); }
+    ElementId findCarrier(const kvo::Set<ElementId>& ids) const override { return ::findCarrier(instance(), ids); }
 
 private:
     // The top goes up first and the base goes down first, so that neither passes the other.

@@ -207,8 +207,8 @@ TEST_F(RepeatedMembersTest, ASlantedColumnIsPastedAboveItsFoot) {
     clearClipboards();
 }
 
-// The storey there is 1.5 higher, and so is the post. The wall isn't.
-TEST_F(RepeatedMembersTest, EachEndOfACopiedBeamStaysOnItsOwnSupport) {
+// The storey there is 1.5 higher, and so is the post. The wall isn't, and the beam stays level.
+TEST_F(RepeatedMembersTest, ACopiedBeamBetweenAPostAndAWallStaysOnTheWall) {
     const FamilyInstance* column = drawColumn(post, {0, 0, 0});
     const FamilyInstance* beam = drawLine({0, 0, 8}, {10, 0, 8});
     const VWall* wall = nullptr;
@@ -228,7 +228,7 @@ TEST_F(RepeatedMembersTest, EachEndOfACopiedBeamStaysOnItsOwnSupport) {
     World::changeIn(&other, [&] { EXPECT_EQ(pasteFromClipboard(&other, nullptr), Err_Success); });
     for (const auto& [copy, original] : getClipboardCutting(ClipboardType::Elements)->getPastedToOriginalMap())
         if (original == beam->getId()) {
-            expectEnd(other.getElementAs<FamilyInstance>(copy), 0, {0, 0, 9.5}, "pasted, on the post");
+            expectEnd(other.getElementAs<FamilyInstance>(copy), 0, {0, 0, 8}, "pasted, at the post");
             expectEnd(other.getElementAs<FamilyInstance>(copy), 1, {10, 0, 8}, "pasted, on the wall");
         }
     clearClipboards();
@@ -239,7 +239,7 @@ TEST_F(RepeatedMembersTest, EachEndOfACopiedBeamStaysOnItsOwnSupport) {
     for (const auto& [index, id] : upstairs->getMembers())
         if (const auto* twin = project.getElementAs<FamilyInstance>(id);
             twin && twin->getSymbol() == beam->getSymbol()) {
-            expectEnd(twin, 0, {0, 0, 17.5}, "upstairs, on the post");
+            expectEnd(twin, 0, {0, 0, 16}, "upstairs, at the post");
             expectEnd(twin, 1, {10, 0, 16}, "upstairs, on the wall");
         }
 }

@@ -1,7 +1,6 @@
 #include "Kernova/Datums/Storeys.h"
 
 #include "Ferrox/DLLAccess_Ferrox.h"
-#include "Kernova/Curves/CDUtil.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Curves/PlanIndex.h"
 #include "Kernova/Datums/Level.h"
@@ -251,74 +250,63 @@ Outline getPlan(const Element& element) {
     return {box.getMin() - widest, box.getMax() + widest};
 }
 
-// Of the end of its line or, without one, of its underside. NaN if it has neither.
-double getHeight(const Element& element, int end = 0) {
+// Of its line or, without one, of its underside. NaN if it has neither.
+double getHeight(const Element& element) {
     Outline box;
     for (const Element* each : withMembers(element))
         if (const CurveDriver* driver = each->getCurveDriver(); driver && driver->getCurve())
-            return driver->getCurve()->getEnd(end).z;
+            return driver->getCurve()->getEnd(0).z;
         else if (each->getBBox(&box))
             return box.getMin().z;
     return std::nan("");
 }
 
-// What the ends of the element rest on. A truss or a floor rests on whatever its members rest on.
-HeightHelper::EndCarriers findCarriers(const Element& element, const PlanIndex<ElementId>& places) {
+// What the element rests on. A truss or a floor rests on whatever its members rest on.
+ElementId findCarrier(const Element& element, const PlanIndex<ElementId>& places) {
     const Arr<const Element*> members = withMembers(element);
     for (const Element* member : members) {
-        const bool isBar = member->getCategoryId() == OST_Rebar;
-        if (!isBar && getHeights(*member).empty())
-            continue;
         kvo::Set<ElementId> near;
         places.findNear(getPlan(*member), &near);
         for (const Element* other : members)
             near.erase(other->getId());
-        HeightHelper::EndCarriers found;
-        if (isBar)
-            found.fill(DLLAccess_Ferrox::getInstance().findMemberAround(*member, near));
-        else
-            found = HeightHelper::createHelper(const_cast<Element*>(member))->findCarriers(near);
-        if (members.size() == 1 || (found[0].isValid() && found[1].isValid()))
-            return found;
+        ElementId carrier;
+        if (member->getCategoryId() == OST_Rebar)
+            carrier = DLLAccess_Ferrox::getInstance().findMemberAround(*member, near);
+        else if (!getHeights(*member).empty())
+            carrier = HeightHelper::createHelper(const_cast<Element*>(member))->findCarrier(near);
+        if (carrier.isValid())
+            return carrier;
     }
-    return {};
+    return ElementId();
 }
 
-using EndRises = std::array<double, 2>;  // equal for elements without a line
+using Rises = kvo::Map<ElementId, double>;
 
 // How far each element rises, either with its level or with whatever carries it. Empty if they are tilted.
-kvo::Map<ElementId, EndRises> findRises(const ADocument& doc, const kvo::Set<ElementId>& ids,
-                                        const StoreyTransform& way) {
+Rises findRises(const ADocument& doc, const kvo::Set<ElementId>& ids, const StoreyTransform& way) {
     if (!vecAlmostEqual(way.trf.getZ(), {0.0, 0.0, 1.0}))
         return {};
     kvo::Set<ElementId> carriers = ids;
     carriers.insert(way.unchanged.begin(), way.unchanged.end());
-    kvo::Map<ElementId, EndRises> rises;
+    Rises rises;
     for (const ElementId id : carriers)
         if (const Element* element = doc.getElement(id))
-            rises[id].fill(getRiseOn(doc, way, getLevelOf(*element, way.partners)));
-    if (std::ranges::all_of(rises, [&](const auto& r) { return almostEqual(r.second[0], rises.begin()->second[0]); }))
+            rises[id] = getRiseOn(doc, way, getLevelOf(*element, way.partners));
+    if (std::ranges::all_of(rises, [&](const auto& rise) { return almostEqual(rise.second, rises.begin()->second); }))
         return rises;
-    for (const auto& [id, ends] : findCarriedElements(doc, carriers))
-        for (const int end : {0, 1})
-            if (const Element* carrier = doc.getElement(ends[end].carrierId); carrier && getLevelOf(*carrier).isValid())
-                rises[id][end] = getRiseOn(doc, way, getLevelOf(*carrier));
+    for (const auto& [id, carrier] : findCarriedElements(doc, carriers))
+        rises[id] = rises[carrier.id];
     return rises;
 }
 
 // Most of the rise may come from the new levels; `rises` is what is left of it.
-Err moveUp(ADocument* doc, const kvo::Map<ElementId, EndRises>& rises, const Trf& trf = Trf(),
-           const kvo::Set<ElementId>* allMoved = nullptr) {
+Err moveUp(ADocument* doc, const Rises& rises, const Trf& trf = Trf(), const kvo::Set<ElementId>* allMoved = nullptr) {
     kvo::Map<double, kvo::Set<ElementId>> ways;
-    for (const auto& [id, ends] : rises)
-        ways[std::round(ends[0] * 1e9) / 1e9].insert(id);  // all that rise alike must move together
+    for (const auto& [id, rise] : rises)
+        ways[std::round(rise * 1e9) / 1e9].insert(id);  // all that rise alike must move together
     for (const auto& [rise, some] : ways)
         if (const Err err = transformTwins(doc, some, Trf::translation({0.0, 0.0, rise}) * trf, nullptr, allMoved))
             return err;
-    for (const auto& [id, ends] : rises)
-        if (const XYZ further(0.0, 0.0, ends[1] - ends[0]); !vecIsNull(further))
-            CDUtil::setLineEnd(doc->getElement(id), 1,
-                               doc->getElement(id)->getCurveDriver()->getCurve()->getEnd(1) + further);
     return Err_Success;
 }
 
@@ -370,21 +358,20 @@ LevelPartners findLevelPartners(const ADocument& doc, const kvo::Map<ElementId, 
 
 Err transformToStorey(ADocument* doc, const kvo::Set<ElementId>& ids, const StoreyTransform& way,
                       const kvo::Set<ElementId>& allMoved) {
-    kvo::Map<ElementId, EndRises> left;
+    Rises left;
     kvo::Map<ElementId, Heights> heights;
-    const kvo::Map<ElementId, EndRises> rises = findRises(*doc, ids, way);
+    const Rises rises = findRises(*doc, ids, way);
     for (const ElementId id : ids) {
-        left[id] = {};
-        const EndRises* own = kvo::find(rises, id);
+        left[id] = 0.0;
+        const double* rise = kvo::find(rises, id);
         Element* element = doc->getElement(id);
-        const ElementId level = own ? getLevelOf(*element, way.partners) : ElementId();
-        if (!own || std::hypot((*own)[0], (*own)[1]) <= kVecTolerance || ids.count(level))
+        const ElementId level = rise ? getLevelOf(*element, way.partners) : ElementId();
+        if (!rise || std::abs(*rise) <= kVecTolerance || ids.count(level))
             continue;
         for (const Element* each : withMembers(*element))
             heights[each->getId()] = getHeights(*each);
         changeScheduledLevel(element, way, allMoved);
-        const double done = changeStorey(doc, element, way) + way.trf.getOrigin().z;
-        left[id] = {(*own)[0] - done, (*own)[1] - done};
+        left[id] = *rise - changeStorey(doc, element, way) - way.trf.getOrigin().z;
         if (level == LevelTie::getLevelId(element))
             LevelTie::changeLevel(element, findPartner(way, level), getRise(*doc, level, findPartner(way, level)));
         if (element->getAssocLevelId() == level && DLLAccess_Wallix::getInstance().isBoundToLevel(element)) {
@@ -412,17 +399,16 @@ CarriedElements findCarriedElements(const ADocument& doc, const kvo::Set<Element
     for (const ElementId id : ids)
         if (const Element* element = doc.getElement(id))
             places.enter(id, getPlan(*element));
-    kvo::Map<ElementId, HeightHelper::EndCarriers> carriers;
+    kvo::Map<ElementId, ElementId> carriers;
     for (const ElementId id : ids)
         if (const Element* element = doc.getElement(id))
-            carriers[id] = findCarriers(*element, places);
+            carriers[id] = findCarrier(*element, places);
     CarriedElements carried;
-    for (const auto& [id, below] : carriers)
-        for (const int end : {0, 1}) {
-            kvo::Set<ElementId> passed;  // there may be rings
-            for (ElementId next = below[end]; next.isValid() && passed.insert(next).second; next = carriers.at(next)[0])
-                carried[id][end] = {next, getHeight(*doc.getElement(id), end) - getHeight(*doc.getElement(next))};
-        }
+    for (const auto& [id, below] : carriers) {
+        kvo::Set<ElementId> passed;  // there may be rings
+        for (ElementId next = below; next.isValid() && passed.insert(next).second; next = carriers.at(next))
+            carried[id] = {next, getHeight(*doc.getElement(id)) - getHeight(*doc.getElement(next))};
+    }
     return carried;
 }
 
@@ -430,12 +416,11 @@ Err riseWithCarriers(ADocument* doc, const CarriedElements& carried, const kvo::
     kvo::Map<ElementId, const Element*> copies;
     for (const auto& [copy, original] : originals)
         copies[original] = doc->getElement(copy);
-    kvo::Map<ElementId, EndRises> rises;
-    for (const auto& [id, ends] : carried)
-        for (const int end : {0, 1})
-            if (const Element* copy = copies[id], *carrier = copies[ends[end].carrierId]; copy && carrier)
-                if (const double rise = getHeight(*carrier) + ends[end].above - getHeight(*copy, end);
-                    std::abs(rise) > kVecTolerance)
-                    rises[copy->getId()][end] = rise;
+    Rises rises;
+    for (const auto& [id, below] : carried)
+        if (const Element* copy = copies[id], *carrier = copies[below.id]; copy && carrier)
+            if (const double rise = getHeight(*carrier) + below.above - getHeight(*copy);
+                std::abs(rise) > kVecTolerance)
+                rises[copy->getId()] = rise;
     return moveUp(doc, rises);
 }

@@ -9,8 +9,6 @@
 #include "Ostrel/Trf.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 
-#include <array>
-
 class Level;
 class Sketch;
 class SketchPlane;
@@ -75,12 +73,12 @@ struct StoreyTransform {
 Err transformToStorey(ADocument* doc, const kvo::Set<ElementId>& ids, const StoreyTransform& way,
                       const kvo::Set<ElementId>& allMoved);
 
-// One end of an element that rests on others, such as a beam on walls. The lowest of them counts.
-struct CarriedEnd {
-    ElementId carrierId;
-    double above = 0.0;  // distance between the heights of both
+// What an element rests on, such as the wall below a beam. If several rest on each other, the lowest one counts.
+struct CarrierBelow {
+    ElementId id;
+    double above = 0.0;  // how much higher the element is
 };
-using CarriedElements = kvo::Map<ElementId, std::array<CarriedEnd, 2>>;
+using CarriedElements = kvo::Map<ElementId, CarrierBelow>;
 CarriedElements findCarriedElements(const ADocument& doc, const kvo::Set<ElementId>& ids);
 
 // Elements may have been copied to levels that are further apart. Moves those that are carried to the same height above

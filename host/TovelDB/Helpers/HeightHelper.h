@@ -7,8 +7,6 @@
 #include "Ostrel/Kvo.h"
 #include "TovelDB/Document/HelperFactory.h"
 
-#include <array>
-
 class ADocument;
 
 class HeightHelper : public ElementHelper {
@@ -38,10 +36,8 @@ public:
     };
     virtual Arr<Height> getHeights() const { return {}; }
     virtual void setHeights(const Arr<Height>& /*heights*/) {}  // must have the same number of entries
-    // The walls or beams among the given elements on which the two ends of the line rest, whatever their levels; -1 if
-    // an end rises with the line's own level.
-    using EndCarriers = std::array<ElementId, 2>;
-    virtual EndCarriers findCarriers(const kvo::Set<ElementId>& /*ids*/) const { return EndCarriers(); }
+    // The wall or beam among the given elements on which the line rests, whatever their levels; -1 if there is none.
+    virtual ElementId findCarrier(const kvo::Set<ElementId>& /*ids*/) const { return ElementId(); }
 
     // Moves copies from placeholder levels to the actual levels at the same height. `levels` maps each placeholder to
     // its level and its height above that. Elements without a position keep their level, which is added to `needed`.
