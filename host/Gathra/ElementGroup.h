@@ -145,7 +145,6 @@ private:
     using FormerMembers = kvo::Map<ElementId, Owner<Element>>;
 
     kvo::Set<ElementId> getMoved() const;
-    Err finishWay(ElementId member, const Trf& way, const kvo::Map<ElementId, const Element*>& former);
     const ElementGroup& getBefore(const FormerMembers& former) const;
     kvo::Set<int> findUnchanged(const FormerMembers& former) const;
     bool hasChanged(const FormerMembers& former) const;
@@ -156,6 +155,7 @@ private:
     // The outer groups of both, if this group and the other are twins there; otherwise null.
     std::pair<const ElementGroup*, const ElementGroup*> findTwinsOutside(const ElementGroup& source) const;
     kvo::Map<ElementId, ElementId> findTwinsAround(const ElementGroup& source) const;
+    bool hasLostFreeMember() const;
     void moveGroupsOnTwins(const kvo::Set<ElementId>& moved, const Trf& trf) const;
     Trf getPlaceOn(ElementId levelId, const Trf& place) const;  // at the height of the level
     void setPlace(const Trf& place, ElementId levelId);

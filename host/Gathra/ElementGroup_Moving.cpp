@@ -178,22 +178,7 @@ Err ElementGroup::followTo(const Trf& place, const ElementGroup& source) {
         const DocTransactions::LatestChanges latest(&doc->getTransactions());  // the group has followed earlier ones
         changes.former = CommitRounds::getFormerElements(*doc);
     }
-    if (const Err err = updateGroups({this}, source, changes))
-        return err;
-    for (const ElementId id : getMoved())
-        if (!moved.count(id) && !source.m_members.count(getMemberIndex(id)))
-            if (const Err err = finishWay(id, way, changes.former))
-                return err;
-    return Err_Success;
-}
-
-// Members that the source has lost can't be placed as in the source. They have already moved with the copy of their
-// wall, which may have moved less than the group. Windows that only an inner group of the source has lost move twice.
-Err ElementGroup::finishWay(ElementId id, const Trf& way, const kvo::Map<ElementId, const Element*>& former) {
-    const Element* const* before = kvo::find(former, id);
-    const auto *then = before ? asKindOf<Instance>(*before) : nullptr, *now = getDocument()->getElementAs<Instance>(id);
-    const Trf rest = then && now ? way * then->getTrf() * now->getTrf().invert() : way;
-    return rest.isIdentity() ? Err_Success : transformTwins(getDocument(), {id}, rest);
+    return updateGroups({this}, source, changes);
 }
 
 bool ElementGroup::isLeftBehind(ElementId memberId) const {
@@ -280,11 +265,20 @@ bool ElementGroup::followCarriers(const kvo::Set<ElementId>& moved, const Trf& t
     const bool isAnyByItself = std::ranges::any_of(moved, [&](ElementId id) { return all.count(id) != 0; });
     if (isAnyByItself && m_former)
         moveGroupsOnTwins(moved, trf);
-    if (isAnyByItself || !dependsOn(moved))
+    if (isAnyByItself || !dependsOn(moved) || hasLostFreeMember())
         return false;
     const bool isUpright = vecAlmostEqual(trf.getZ(), {0.0, 0.0, 1.0});  // heights are determined by faces and levels
     setPlace((isUpright ? Trf::translation({0.0, 0.0, -trf.getOrigin().z}) * trf : trf) * getPlace(), m_levelId);
     return true;
+}
+
+// In other groups of the type, such a member keeps the group in place, so it must stay in place here, too.
+bool ElementGroup::hasLostFreeMember() const {
+    return !m_lost.empty() && std::ranges::any_of(findGroupsOfType(), [this](const ElementGroup* other) {
+        return std::ranges::any_of(m_lost, [other](int index) {
+            return other->m_drawn.count(index) && other->listCarriers({other->m_members.at(index)}).empty();
+        });
+    });
 }
 
 // The other groups will follow the modification, and whatever is on or in their members moves with them.

@@ -375,6 +375,13 @@ TEST_F(CarriedGroupsTest, SignsStayOnTheirWallWhenAGroupThatHasLostItsWallIsEdit
     EXPECT_LT(vecDist(before, was), 1e-6) << before.y << " " << was.y;
     change([&] { transformElements(&doc, {wall->getId()}, Trf::translation({0, 1, 0})); });
     EXPECT_LT(vecDist(boxOf(ids[3]).getMin(), before + XYZ(0, 1, 0)), 1e-6);
+    const ElementId twin = placed->getMembers().begin()->second;
+    change([&] {
+        placed->beginModification();
+        transformElements(&doc, {twin}, Trf::translation({0, 2, 0}));
+        EXPECT_EQ(placed->finishModification(), Err_Success);
+    });
+    EXPECT_LT(vecDist(boxOf(ids[3]).getMin(), before + XYZ(0, 2, 0)), 1e-6) << "unless the sign is moved away";
 }
 
 TEST_F(CarriedGroupsTest, EditingAnOuterGroupKeepsNestedWindowsInPlace) {

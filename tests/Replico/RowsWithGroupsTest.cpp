@@ -107,21 +107,21 @@ TEST_F(RowsWithGroupsTest, GroupsAreNotRepeatedTogetherWithOtherElements) {
 
 TEST_F(RowsWithGroupsTest, GroupsAlsoMoveWhatOnlyTheFirstOneHasLost) {
     const kvo::Map<int, ElementId> members = group->getMembers();
-    for (const auto& [index, id] : members) {
-        SCOPED_TRACE(index);
-        EXPECT_EQ(change([&] { doc.deleteElementAndChildren(id); }), Err_Success);
-        EXPECT_EQ(change([&] {
-                      transformElements(&doc, {wall->getId(), group->getId()}, Trf::translation({1, 1, 0}));
-                  }),
-                  Err_Success);
-        for (const int i : {1, 2}) {
-            const auto& own = doc.getElementAs<ElementGroup>(row->getMember(i)[0])->getMembers();
-            expectAt(doc.getElementAs<FamilyInstance>(own.begin()->second), XYZ(4, 1 + 10 * i, 0));
-            expectAt(doc.getElementAs<FamilyInstance>(own.rbegin()->second), XYZ(3, 4 + 10 * i, 0));
+    const std::pair<kvo::Set<ElementId>, XYZ> moves[] = {{{wall->getId(), group->getId()}, {3, 4, 0}},
+                                                         {{wall->getId()}, {2, 3, 0}}};
+    for (const auto& [index, id] : members)
+        for (const auto& [moved, bench] : moves) {
+            SCOPED_TRACE(std::to_string(index) + (moved.size() > 1 ? ", both moved" : ", wall moved"));
+            EXPECT_EQ(change([&] { doc.deleteElementAndChildren(id); }), Err_Success);
+            EXPECT_EQ(change([&] { transformElements(&doc, moved, Trf::translation({1, 1, 0})); }), Err_Success);
+            for (const int i : {1, 2}) {
+                const auto& own = doc.getElementAs<ElementGroup>(row->getMember(i)[0])->getMembers();
+                expectAt(doc.getElementAs<FamilyInstance>(own.begin()->second), XYZ(4, 1 + 10 * i, 0));
+                expectAt(doc.getElementAs<FamilyInstance>(own.rbegin()->second), bench + XYZ(0, 10 * i, 0));
+            }
+            EXPECT_TRUE(doc.getTransactions().undo());
+            EXPECT_TRUE(doc.getTransactions().undo());
         }
-        EXPECT_TRUE(doc.getTransactions().undo());
-        EXPECT_TRUE(doc.getTransactions().undo());
-    }
 }
 
 TEST_F(RowsWithGroupsTest, NewMembersCanBeMovedInACopyAtOnce) {

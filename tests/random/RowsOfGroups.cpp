@@ -59,6 +59,7 @@ struct RowState : GroupState {
     bool hasWall(size_t member) const {
         return member < members.size() && rooms.at(members[member].room).items.contains(kOuterWall);
     }
+    bool hasOwnInserts() const;  // on copies of walls in a row
     Trf getWayTo(const Member& member) const { return Trf::translation((member.number - members[0].number) * step); }
     bool isPossible() const;
     Findings expect() const;
@@ -131,10 +132,12 @@ void RowState::moveAll(const Trf& trf) {
     step = trf.mapVector(step);
 }
 
+// What only the others have on their walls stays there.
 void RowState::slideGroups(double along) {
+    const Room& first = rooms.at(members[0].room);
     for (auto& [name, room] : rooms)
         for (auto& [item, placed] : room.items)
-            if (item != kOuterWall)
+            if (item != kOuterWall && (placed.wall != kOuterWall || first.items.contains(item)))
                 placed.place = Trf::translation(along * rooms.at(members[0].room).items.at(kOuterWall).place.getX()) *
                                placed.place;
 }
@@ -149,17 +152,17 @@ bool RowState::changeWalls(size_t member, const std::function<void(Room*)>& work
     return true;
 }
 
-// If everything in the first group is on the wall, the whole group moves with it, and the others like the first one.
 bool RowState::moveWalls(size_t member, const Trf& trf) {
-    const auto isOnWall = [](const auto& item) { return item.first == kOuterWall || item.second.wall == kOuterWall; };
-    const bool areGroupsMoved = hasWall(0) && std::ranges::all_of(rooms.at(members[0].room).items, isOnWall);
-    if (!changeWalls(member, [&](Room* room) { room->moveItem(kOuterWall, trf); }))
-        return false;
-    for (auto& [name, room] : rooms)
-        for (auto& item : room.items)
-            if (areGroupsMoved && !isOnWall(item))
-                item.second.place = trf * item.second.place;
-    return true;
+    return changeWalls(member, [&](Room* room) { room->moveItem(kOuterWall, trf); });
+}
+
+bool RowState::hasOwnInserts() const {
+    const std::map<std::string, RoomItem>& ofFirst = rooms.at(members[0].room).items;
+    return !isWallGrouped() && std::ranges::any_of(rooms, [&](const auto& room) {
+        return std::ranges::any_of(room.second.items, [&](const auto& item) {
+            return item.second.wall == kOuterWall && !ofFirst.contains(item.first);
+        });
+    });
 }
 
 bool RowState::isPossible() const {
@@ -315,6 +318,8 @@ Change remove(size_t member) {
 Change move(const Motion& motion, bool isWhole) {
     return changeRows((isWhole ? "rows: " : "first room: ") + motion.getName(),
                       [=](RowState* state) {
+                          if (!isWhole && motion.kind == Motion::Mirrored && state->hasOwnInserts())
+                              return false;  // they keep their sides
                           (state->*(isWhole ? &RowState::moveAll : &RowState::moveFirst))(motion.getTransform());
                           return true;
                       },

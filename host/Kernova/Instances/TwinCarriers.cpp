@@ -7,6 +7,7 @@
 #include "Kernova/Datums/WorkPlaneInterface.h"
 #include "Kernova/Instances/InsertableInst.h"
 #include "Ostrel/Outline.h"
+#include "Ostrel/VecOps.h"
 #include "TovelDB/Copying/ElementTwins.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
@@ -43,13 +44,12 @@ static bool hangsInAir(const ADocument& doc, const Element* element) {
     return plane && !plane->getRefElemId_().isValid();
 }
 
-// Not at a distance from it.
-static bool liesOnFace(const ADocument& doc, const Element* element, ElementId face) {
-    Trf place;
-    if (DLLAccess_Tarnhold* module = DLLAccess_Tarnhold::getInstance())
-        module->findPlace(element, &place);
-    const auto* plane = doc.getElementAs<SketchPlane>(face);
-    return almostEqual(vecDot(place.getOrigin() - plane->getOrigin(), plane->getZVector()), 0.0);
+// Whether the element still lies in the same plane as before.
+static bool staysInPlane(const Element* before, const Element* now) {
+    const auto *was = asKindOf<const Instance>(before), *is = asKindOf<const Instance>(now);
+    const XYZ normal = was ? was->getTrf().getZ() : XYZ();
+    return was && is && vecAlmostEqual(is->getTrf().getZ(), normal) &&
+           almostEqual(vecDot(is->getTrf().getOrigin() - was->getTrf().getOrigin(), normal), 0.0);
 }
 
 void findOwnCarriers(const ADocument& doc, const TwinIds& twins, const kvo::Map<ElementId, const Element*>& former,
@@ -67,7 +67,7 @@ void findOwnCarriers(const ADocument& doc, const TwinIds& twins, const kvo::Map<
         const ElementId face = findFaceOutside(doc, twin, copies).first;
         const auto [faceNow, carrier] = findFaceOutside(doc, original, twins);
         const ElementId carrierBefore = findFaceOutside(doc, before, twins).second;
-        if (face.isValid() && (faceNow.isValid() || (hangsInAir(doc, original) && liesOnFace(doc, twin, face))) &&
+        if (face.isValid() && (faceNow.isValid() || (hangsInAir(doc, original) && staysInPlane(before, original))) &&
             (carrierBefore == carrier || !carrierBefore.isValid()))
             (*faces)[twinId] = face;
     }

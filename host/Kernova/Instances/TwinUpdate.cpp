@@ -7,7 +7,7 @@
 #include "TovelDB/Pasting/FindNewHostArgs.h"
 #include "Wallix/VWall.h"
 
-// Inserts that only a twin has, or that aren't replaced with it, rise with their wall.
+// Inserts that only a twin has, or that aren't replaced with it, rise with their wall. They aren't mirrored with it.
 static void raiseInserts(ADocument* doc, const kvo::Set<ElementId>& originals, const TwinIds& twins) {
     for (const ElementId id : originals) {
         const auto* wall = doc->getElementAs<VWall>(id);
