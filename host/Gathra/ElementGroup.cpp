@@ -262,7 +262,8 @@ ElementGroup* ElementGroup::place(const Trf& trf) {
         group->m_lost = m_lost;
         group->m_levels = m_levels;
         group->m_levelId = m_levelId;
-        group->setPlaceOnStorey(trf * getPlace(), findStoreyAbove(*doc, m_levelId, trf.getOrigin().z));
+        group->m_place = m_place;
+        group->moveToStorey({trf, findStoreyAbove(*doc, m_levelId, trf.getOrigin().z)});
         takePhasesOf(group, *this);
         if (const DesignOptionMgr* options = DesignOptionMgr::get(doc))
             options->takeIn(group);

@@ -149,6 +149,7 @@ private:
     kvo::Set<int> findUnchanged(const FormerMembers& former) const;
     bool hasChanged(const FormerMembers& former) const;
     Arr<ElementGroup*> withOuterGroups();  // the outermost one is last
+    Arr<ElementGroup*> withInnerGroups();
     // `modification` is null outside modifications.
     Err repeatIn(const Arr<ElementGroup*>& groups, const FormerMembers* modification);
     kvo::Map<ElementId, ElementId> findTwins(const ElementGroup& source) const;
@@ -159,12 +160,10 @@ private:
     void moveGroupsOnTwins(const kvo::Set<ElementId>& moved, const Trf& trf) const;
     Trf getPlaceOn(ElementId levelId, const Trf& place) const;  // at the height of the level
     void setPlace(const Trf& place, ElementId levelId);
-    void setPlaceOnStorey(const Trf& place, const kvo::Map<ElementId, ElementId>& there);
+    void moveToStorey(const StoreyTransform& way, const MovePickPredicate* moved = nullptr);
     ElementId findLevel() const;
     void takeLevelOfMembers();
     void noteLevels();
-    Err transformOnMovedLevels(const Trf& trf, const MovePickPredicate& moved, const kvo::Set<ElementId>& allMoved,
-                               kvo::Set<ElementId>* ids);
     bool takeIn(ElementId id);  // also accepts elements that belong to a member and would otherwise be refused
     void addWithDependents(const Arr<ElementId>& ids, kvo::Set<ElementId> known);
 

@@ -91,54 +91,82 @@ private:
 
 }  // namespace
 
-// A window that was placed in a wall of the group later isn't a member, but follows the wall.
-static Err mirrorOtherInserts(const ElementGroup& group, const kvo::Set<ElementId>& members, const Trf& trf,
-                              kvo::Set<ElementId> moved) {
-    moved.insert(group.getId());
-    for (const ElementId id : members)
-        if (const auto* wall = group.getDocument()->getElementAs<VWall>(id))
-            if (const Err err = mirrorInsertsWithWall(*wall, trf, moved))
-                return err;
-    return Err_Success;
+// Elements on levels that are being moved, too, are already at the right height. All others remain in `ids`.
+static Err transformOnMovedLevels(ADocument* doc, const Trf& trf, const MovePickPredicate& moved,
+                                  const kvo::Set<ElementId>& allMoved, kvo::Set<ElementId>* ids) {
+    const auto isMovedLevel = [&](ElementId id) {
+        return doc->getElementAs<Level>(id) && !ids->count(id) && moved.isMoved(id);
+    };
+    kvo::Set<ElementId> lifted;
+    for (const ElementId id : *ids)
+        if (const Element* element = doc->getElement(id);
+            element && (std::ranges::any_of(listLevels(*element), isMovedLevel) ||
+                        std::ranges::any_of(findLevelsOfContent(*element), isMovedLevel)))
+            lifted.insert(id);
+    for (const ElementId id : lifted)
+        ids->erase(id);
+    return transformTwins(doc, lifted, trf, nullptr, &allMoved);
+}
+
+// Includes inner groups, at any depth.
+Arr<ElementGroup*> ElementGroup::withInnerGroups() {
+    Arr<ElementGroup*> groups{this};
+    for (int i = 0; i < groups.size(); ++i)
+        for (const ElementId id : groups[i]->getMoved())
+            if (auto* inner = getDocument()->getElementAs<ElementGroup>(id))
+                groups.push_back(inner);
+    return groups;
 }
 
 Err ElementGroup::transformGroup(const Trf& trf, Arr<Atom>* atoms, const MovePickPredicate* moved) {
+    ADocument* doc = getDocument();
     if (!isUsablePlacement(trf * m_place))
         return Err_InvalidInput;
-    kvo::Set<ElementId> ids = getMoved();
     if (atoms)
-        return transformTwins(getDocument(), ids, trf, atoms);
+        return transformTwins(doc, getMoved(), trf, atoms);
     preTouch();
     const TemporaryValueSetter2 opened(this, &ElementGroup::m_isUpdating, true);
     if (m_levels.empty())  // it was pasted, perhaps on another storey
         takeLevelOfMembers();
-    const XYZ rise(0.0, 0.0, trf.getOrigin().z);
     const bool isLifted = moved && moved->isMoved(m_levelId);  // by its level
-    const LevelPartners there = findStoreyAbove(*getDocument(), m_levelId, isLifted ? 0.0 : rise.z);
-    setPlaceOnStorey(isLifted ? trf * Trf::translation(-rise) * getPlace() : trf * getPlace(), there);
+    const StoreyTransform way{trf, findStoreyAbove(*doc, m_levelId, isLifted ? 0.0 : trf.getOrigin().z)};
+    const Arr<ElementGroup*> groups = withInnerGroups();
+    kvo::Set<ElementId> ids, all, staying;
+    TwinIds members;
     CarriedMembers carried;
-    kvo::Set<ElementId> all = ids, staying;
+    for (ElementGroup* group : groups) {
+        ids.merge(group->getMoved());
+        for (const auto& [index, id] : group->m_members)
+            members[id] = id;
+        group->moveToStorey(way, moved);
+    }
+    for (const ElementGroup* group : groups)
+        ids.erase(group->getId());
     if (moved) {
-        for (const auto& [index, id] : m_members)
-            if (const auto* member = getDocument()->getElementAs<Instance>(id);
+        for (const auto& [id, same] : members)
+            if (const auto* member = doc->getElementAs<Instance>(id);
                 member && findStationaryHost(*this, *member, *moved).isValid())
-                carried.emplace_back(getDocument()->copyElement(id).release());
+                carried.emplace_back(doc->copyElement(id).release());
             else
                 staying.insert(id);
-        ids.merge(detachFromFaces(getDocument(), findTwins(*this), staying));
-        all = ids;
+        ids.merge(detachFromFaces(doc, members, staying));
         moved->addKnownIds(&all);
-        std::erase_if(all, [this](ElementId id) { return isLeftBehind(id); });
+        std::erase_if(all, [&](ElementId id) {
+            return std::ranges::any_of(groups, [id](const auto* group) { return group->isLeftBehind(id); });
+        });
     }
-    if (const Err err = mirrorOtherInserts(*this, ids, trf, all))
+    all.insert(ids.begin(), ids.end());
+    for (const ElementGroup* group : groups)
+        all.insert(group->getId());
+    for (const ElementId id : ids)  // a window that was placed in a wall of the group later isn't a member
+        if (const auto* wall = doc->getElementAs<VWall>(id))
+            if (const Err err = mirrorInsertsWithWall(*wall, trf, all))
+                return err;
+    if (const Err err = moved ? transformOnMovedLevels(doc, trf, *moved, all, &ids) : Err_Success)
         return err;
-    if (moved) {
-        if (const Err err = transformOnMovedLevels(trf, *moved, all, &ids))
-            return err;
-    }
-    if (const Err err = transformToStorey(getDocument(), ids, {trf, there}, all))
+    if (const Err err = transformToStorey(doc, ids, way, all))
         return err;
-    return FindHosts(carried, trf, false)(getDocument());
+    return FindHosts(carried, trf, false)(doc);
 }
 
 kvo::Set<ElementId> ElementGroup::listCarriers(const kvo::Set<ElementId>& members) const {
@@ -171,7 +199,7 @@ Err ElementGroup::followTo(const Trf& place, const ElementGroup& source) {
     const kvo::Set<ElementId> all = withMembersOfGroups(doc, moved);
     if (const Err err = transformTwins(doc, moved, way, nullptr, &all); err || !areAnyOnCopies)
         return err;
-    setPlaceOnStorey(place, findStoreyAbove(*doc, m_levelId, way.getOrigin().z));
+    moveToStorey({way, findStoreyAbove(*doc, m_levelId, way.getOrigin().z)});
     GroupChanges changes;
     changes.areGroupsNew = true;
     {
@@ -190,40 +218,6 @@ bool ElementGroup::isLeftBehind(ElementId memberId) const {
         return isLeftBehind(plane->getRefElemId_());
     const int index = plane || asKindOf<const DatumPlane>(member) ? getMemberIndex(memberId) : -1;
     return index >= 0 && !m_drawn.count(index);
-}
-
-// Members on levels that were moved, too, are already at the right height. Those in planes and along lines find the
-// levels they move with themselves. All others remain in `ids`.
-Err ElementGroup::transformOnMovedLevels(const Trf& trf, const MovePickPredicate& moved,
-                                         const kvo::Set<ElementId>& allMoved, kvo::Set<ElementId>* ids) {
-    ADocument* doc = getDocument();
-    const kvo::Set<ElementId> all = *ids;
-    const PickIsMemberOfElementIdSet together(allMoved);
-    const auto isMovedLevel = [&](ElementId id) {
-        return doc->getElementAs<Level>(id) && !all.count(id) && moved.isMoved(id);
-    };
-    kvo::Set<ElementId> onLevels, inPlanes;
-    for (const ElementId id : all) {
-        const Element* member = doc->getElement(id);
-        if (auto* inner = doc->getElementAs<ElementGroup>(id)) {
-            ids->erase(id);
-            if (const Err err = inner->transformGroup(trf, nullptr, &together))
-                return err;
-        } else if (member && (isMovedLevel(member->getAssocLevelId()) ||
-                              std::ranges::any_of(findLevelsOfContent(*member), isMovedLevel))) {
-            onLevels.insert(id);
-        } else if (member && std::ranges::any_of(listLevels(*member), isMovedLevel)) {
-            inPlanes.insert(id);
-        }
-    }
-    for (const auto& [some, way] :
-         {std::pair(&onLevels, Trf::translation({0.0, 0.0, -trf.getOrigin().z}) * trf), {&inPlanes, trf}}) {
-        for (const ElementId id : *some)
-            ids->erase(id);
-        if (const Err err = way.isIdentity() ? Err_Success : transformTwins(doc, *some, way, nullptr, &allMoved))
-            return err;
-    }
-    return Err_Success;
 }
 
 bool ElementGroup::dependsOn(const kvo::Set<ElementId>& moved) const {
@@ -318,16 +312,23 @@ void ElementGroup::takeLevelOfMembers() {
         m_levelId = level;
 }
 
-// Without a storey there, the group stays on its levels.
-void ElementGroup::setPlaceOnStorey(const Trf& place, const LevelPartners& there) {
-    const auto getLevelThere = [&](ElementId level) {
-        const ElementId* other = kvo::find(there, level);
-        return other ? *other : ElementId();
-    };
-    if (!there.empty())
-        for (auto& [original, level] : m_levels)
-            level = getLevelThere(ElementId(level)).getInt();
-    setPlace(place, there.empty() ? m_levelId : getLevelThere(m_levelId));
+// Only changes the place, not the members. Without a storey there, the group stays on its levels.
+void ElementGroup::moveToStorey(const StoreyTransform& way, const MovePickPredicate* moved) {
+    if (m_levels.empty())  // it was pasted, perhaps on another storey
+        takeLevelOfMembers();
+    const bool isLifted = moved && moved->isMoved(m_levelId);  // by its level
+    const ElementId* level = isLifted ? nullptr : kvo::find(way.partners, m_levelId);
+    Trf trf = way.trf;
+    if (isLifted || (level && vecAlmostEqual(trf.getZ(), {0.0, 0.0, 1.0})))  // storeys may differ in height
+        trf.setOrigin({trf.getOrigin().x, trf.getOrigin().y,
+                       level ? getRise(*getDocument(), m_levelId, *level) + way.aboveLevels : 0.0});
+    const Trf place = trf * getPlace();
+    if (level)
+        for (auto& [original, own] : m_levels) {
+            const ElementId* there = kvo::find(way.partners, ElementId(own));
+            own = there ? there->getInt() : -1;
+        }
+    setPlace(place, level ? *level : m_levelId);
 }
 
 // That of the first member with a level outside the group. Members may have found it automatically, or be hosted on it.

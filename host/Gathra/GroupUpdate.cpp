@@ -223,10 +223,12 @@ Err GroupUpdate::takeOver() {
         for (const ElementId id : groups[i]->getMoved())
             if (auto* inner = m_doc->getElementAs<ElementGroup>(id); m_staying.count(id))
                 continue;
-            else if (inner && m_before.count(id))
+            else if (inner)
                 groups.push_back(inner);
             else
                 m_moving.insert(id);
+        if (!m_before.count(groups[i]->getId()))  // new groups still have the place of their originals
+            groups[i]->moveToStorey(m_way);
     }
     for (const auto& [original, twin] : m_group->findTwinsAround(m_source))
         m_staying.insert(twin);
