@@ -32,6 +32,7 @@
 #include <memory>
 #include <string>
 #include <utility>
+#include <vector>
 
 class MovePickPredicate;
 class RegisterPendingState;
@@ -91,8 +92,8 @@ public:
 
     // What carries the members from outside the group, such as the wall of a window.
     kvo::Set<ElementId> listCarriers(const kvo::Set<ElementId>& members) const;
-    // Puts the group where its place should be. `source` is another one of its type.
-    Err followTo(const Trf& place, const ElementGroup& source);
+    // Moves other groups of the type to these places.
+    Err putOthers(const std::vector<std::pair<ElementGroup*, Trf>>& places) const;
 
     // Gives a pasted group a type of its own, with a warning, if its type no longer has the members that were copied.
     void keepTypeAsCopied(const GroupType& copied);

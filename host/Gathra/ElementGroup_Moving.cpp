@@ -182,31 +182,38 @@ kvo::Set<ElementId> ElementGroup::listCarriers(const kvo::Set<ElementId>& member
 
 // Copies of walls have moved already, and have taken their windows with them. These can't be moved by the same way, but
 // are placed again.
-Err ElementGroup::followTo(const Trf& place, const ElementGroup& source) {
+Err ElementGroup::putOthers(const std::vector<std::pair<ElementGroup*, Trf>>& places) const {
     ADocument* doc = getDocument();
-    const Trf way = place * getPlace().invert();
-    if (way.isIdentity())
-        return Err_Success;
     const auto isCopy = [doc](ElementId id) {
         const Element* carrier = doc->getElement(id);
         return carrier->getGroupId().isValid() || DLLAccess_Replico::getInstance().isCopyInArray(carrier);
     };
-    kvo::Set<ElementId> moved = getMoved();
-    const bool areAnyOnCopies =
-        std::erase_if(moved, [&](ElementId id) { return std::ranges::any_of(listCarriers({id}), isCopy); }) > 0;
-    if (!areAnyOnCopies)
-        moved = withPlacingElements(doc, {getId()});
-    const kvo::Set<ElementId> all = withMembersOfGroups(doc, moved);
-    if (const Err err = transformTwins(doc, moved, way, nullptr, &all); err || !areAnyOnCopies)
-        return err;
-    moveToStorey({way, findStoreyAbove(*doc, m_levelId, way.getOrigin().z)});
-    GroupChanges changes;
-    changes.areGroupsNew = true;
+    Arr<ElementGroup*> onCopies;
+    for (const auto& [group, place] : places) {
+        const Trf way = place * group->getPlace().invert();
+        if (way.isIdentity())
+            continue;
+        kvo::Set<ElementId> moved = group->getMoved();
+        if (std::erase_if(moved, [&, group = group](ElementId id) {
+                return std::ranges::any_of(group->listCarriers({id}), isCopy);
+            }) > 0)
+            onCopies.push_back(group);
+        else
+            moved = withPlacingElements(doc, {group->getId()});
+        const kvo::Set<ElementId> all = withMembersOfGroups(doc, moved);
+        if (const Err err = transformTwins(doc, moved, way, nullptr, &all))
+            return err;
+        if (onCopies.contains(group))
+            group->moveToStorey({way, findStoreyAbove(*doc, group->m_levelId, way.getOrigin().z)});
+    }
+    if (onCopies.empty())
+        return Err_Success;
+    GroupChanges changes{.areGroupsNew = true};
     {
-        const DocTransactions::LatestChanges latest(&doc->getTransactions());  // the group has followed earlier ones
+        const DocTransactions::LatestChanges latest(&doc->getTransactions());  // the groups have followed earlier ones
         changes.former = CommitRounds::getFormerElements(*doc);
     }
-    return updateGroups({this}, source, changes);
+    return updateGroups(onCopies, *this, changes);
 }
 
 bool ElementGroup::isLeftBehind(ElementId memberId) const {

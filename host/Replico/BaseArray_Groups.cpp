@@ -81,16 +81,18 @@ Err BaseArray::updateGroups(const FormerElements::Map& former) {
     for (const bool areCarried : {false, true}) {
         if (areCarried && m_first.size() > 1)  // by others, whose faces are only known then
             doc->regenerate(RegenerateOptions("BaseArray::updateGroups"));
-        for (int i = 1; i < getCount(); ++i)
-            for (const auto& [id, twin] : kvo::Map<ElementId, ElementId>(m_copies[i - 1].m_twins)) {
-                const auto* first = doc->getElementAs<ElementGroup>(id);
-                auto* group = doc->getElementAs<ElementGroup>(twin);
-                if (first->listCarriers({id}).empty() == areCarried)
-                    continue;
-                copySettings(i, *first, group);
-                if (const Err err = group->followTo(getPlaceOf(*group, *first, i, former), *first))
-                    return err;
-            }
+        for (const ElementId id : m_members[0]) {
+            const auto* first = doc->getElementAs<ElementGroup>(id);
+            std::vector<std::pair<ElementGroup*, Trf>> places;
+            for (int i = 1; i < getCount() && first->listCarriers({id}).empty() != areCarried; ++i)
+                if (const ElementId* twin = kvo::find(m_copies[i - 1].m_twins, id)) {
+                    auto* group = doc->getElementAs<ElementGroup>(*twin);
+                    copySettings(i, *first, group);
+                    places.emplace_back(group, getPlaceOf(*group, *first, i, former));
+                }
+            if (const Err err = first->putOthers(places))
+                return err;
+        }
     }
     return Err_Success;
 }
