@@ -618,6 +618,28 @@ TEST_F(RepeatedStoreysTest, NestedGroupsRiseWithTheirOwnLevel) {
     expectTwin(higher, {6, 24, 22});
 }
 
+// The flat has a group on its upper storey. The storey above the third level is lower.
+TEST_F(RepeatedStoreysTest, NestedGroupsAreOnTheMatchingStoreyWhenTheirGroupIsPlacedOrMoved) {
+    ElementId below, above;
+    must([&] {
+        addLevel(27);
+        below = Drawing::place(bench, {2, 3, 0})->getId();
+        above = draw(FamilyInstance::create(&doc, XYZ(6, 3, 0).data(), bench->getId(), nullptr, {}, upper->getId()))
+                    ->getId();
+    });
+    ElementGroup *nested = makeGroup({above}), *flat = makeGroup({below, nested->getId()}), *copy = nullptr;
+    must([&] { copy = flat->place(Trf::translation({0, 20, 20})); });
+    must([&] { EXPECT_EQ(transformElements(&doc, {flat->getId()}, Trf::translation({0, 0, 20})), Err_Success); });
+    const auto* twin = doc.getElementAs<ElementGroup>(twinOf(nested->getId(), flat, copy));
+    const ElementId placed = twin->getMembers().begin()->second;
+    EXPECT_NEAR(lowOf(placed), 27, 1e-6);
+    EXPECT_NEAR(lowOf(above), 27, 1e-6);
+    must([&] { upper->setElevation_(11); });
+    modify(flat, below, {1, 0, 0});
+    EXPECT_NEAR(lowOf(placed), 27, 1e-6) << "it no longer belongs to the storey of the original";
+    EXPECT_NEAR(lowOf(above), 27, 1e-6);
+}
+
 TEST_F(RepeatedStoreysTest, MembersAddedBesideANestedGroupStayOnItsStorey) {
     ElementGroup *house = makeGroup({makeGroup({place(bench, {2, 3, 0})->getId()})->getId()}), *above = nullptr;
     must([&] { above = house->place(Trf::translation({0, 0, 10})); });
