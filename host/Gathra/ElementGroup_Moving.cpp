@@ -275,9 +275,9 @@ bool ElementGroup::followCarriers(const kvo::Set<ElementId>& moved, const Trf& t
 
 // In other groups of the type, such a member keeps the group in place, so it must stay in place here, too.
 bool ElementGroup::hasLostFreeMember() const {
-    return !m_lost.empty() && std::ranges::any_of(findGroupsOfType(), [this](const ElementGroup* other) {
-        return std::ranges::any_of(m_lost, [other](int index) {
-            return other->m_drawn.count(index) && other->listCarriers({other->m_members.at(index)}).empty();
+    return std::ranges::any_of(findGroupsOfType(), [this](const ElementGroup* other) {
+        return std::ranges::any_of(other->m_drawn, [&](int index) {
+            return !m_members.count(index) && other->listCarriers({other->m_members.at(index)}).empty();
         });
     });
 }
