@@ -72,7 +72,6 @@ public:
         const Element* original = args->m_cutting->getCopy(args->m_originalId);
         if (const auto* type = asKindOf<const GroupType>(args->m_cutting->getCopy(original->getTypeId())))
             group->keepTypeAsCopied(*type);
-        group->forgetLevels();
         return Err_Success;
     }
 };
@@ -260,7 +259,6 @@ ElementGroup* ElementGroup::place(const Trf& trf) {
         group = new ElementGroup(doc, getTypeId());
         doc->addElement(group);
         group->m_lost = m_lost;
-        group->m_levels = m_levels;
         group->m_levelId = m_levelId;
         group->m_place = m_place;
         group->moveToStorey({trf, findStoreyAbove(*doc, m_levelId, trf.getOrigin().z)});
@@ -306,7 +304,6 @@ void ElementGroup::forgetMembers() {
     m_members.clear();
     m_drawn.clear();
     m_lost.clear();
-    m_levels.clear();
 }
 
 PasteHelper* ElementGroup::getPasteHelper() { return makeOnce<ElementGroupPasteHelper>(m_oPasteHelper, this); }

@@ -12,8 +12,7 @@
 // Members of an inner group are changed by modifying that one; the outer group only repeats where it is.
 //
 // Each group keeps
-// - its place: its level, its position measured from there (`m_place`), and the levels that correspond to those of the
-//   other groups (`m_levels`);
+// - its place: its level, and its position measured from there (`m_place`);
 // - the members that it has lost by itself, for instance with their wall (`m_lost`). They stay missing here, and stay
 //   in the others;
 // - hosts outside the group, such as the wall of a window that was grouped without it. If the original is moved to
@@ -69,7 +68,9 @@ public:
     ElementGroup* place(const Trf& trf);
 
     // The transform from another group of the type. It changes when their levels get other heights.
-    StoreyTransform getWayFrom(const ElementGroup& source) const;
+    // `former` contains members of `source` as they were when both matched.
+    StoreyTransform getWayFrom(const ElementGroup& source,
+                               const kvo::Map<ElementId, const Element*>& former = {}) const;
     const kvo::Map<int, ElementId>& getMembers() const { return m_members; }
     ElementId getLevelId() const { return m_levelId; }
     Trf getPlace() const { return getPlaceOn(m_levelId, m_place); }  // from the first group of the type to this one
@@ -97,8 +98,7 @@ public:
 
     // Gives a pasted group a type of its own, with a warning, if its type no longer has the members that were copied.
     void keepTypeAsCopied(const GroupType& copied);
-    void forgetLevels() { m_levels.clear(); }  // they are noted again before the next modification
-    void forgetMembers();                      // only for comparing the place and settings of groups
+    void forgetMembers();  // only for comparing the place and settings of groups
 
     // GroupHelper
     void insertMemberIds(kvo::Set<ElementId>* ids) const override;
@@ -173,9 +173,6 @@ private:
     kvo::Set<int> m_lost;  // deleted in this group only, for instance with their wall; they stay missing here
     ElementId m_levelId;   // the group rises with it; -1 in families, and if the members have no level
     Trf m_place;           // from the first group of the type to this one, both without the height of their levels
-    // For each level of the first group, the one that corresponded to it when this group was placed, whatever its
-    // height is now. These are plain numbers, because pasted groups begin without.
-    kvo::Map<int, int> m_levels;
 
     // Not stored
     std::shared_ptr<const FormerMembers> m_former;  // null unless the group is being modified

@@ -48,7 +48,7 @@ A_CLASS_DEF(GroupType, ElementType, A_CREATE)
 A_FIELDS(GroupType, 2, A_F(m_nextIndex), A_F(m_state),
          A_UPGRADER(2, [](GroupType& type, const ClassUpgradeContext&) { type.m_state = GUIDvalue::createNew(); }))
 A_CLASS_DEF(ElementGroup, Element, A_CREATE)
-A_FIELDS(ElementGroup, 1, A_F(m_members), A_F(m_drawn), A_F(m_lost), A_F(m_levelId), A_F(m_place), A_F(m_levels),
+A_FIELDS(ElementGroup, 1, A_F(m_members), A_F(m_drawn), A_F(m_lost), A_F(m_levelId), A_F(m_place),
          A_RETIRED(GroupUpgrades, m_trf, GroupUpgrades::takePlace),
          A_RETIRED(GroupUpgrades, m_aboveLevels,
                    [](ElementGroup& group, double height, const ClassUpgradeContext&) {
@@ -56,7 +56,8 @@ A_FIELDS(ElementGroup, 1, A_F(m_members), A_F(m_drawn), A_F(m_lost), A_F(m_level
                    }),
          A_RETIRED(GroupUpgrades, m_emptiedLevelId,
                    [](ElementGroup& group, ElementId id, const ClassUpgradeContext&) { group.m_levelId = id; }),
-         A_RETIRED(GroupUpgrades, m_missedWays, GroupUpgrades::noteWindows), A_OBSOLETE("m_lastMembers"))
+         A_RETIRED(GroupUpgrades, m_missedWays, GroupUpgrades::noteWindows), A_OBSOLETE("m_lastMembers"),
+         A_OBSOLETE("m_levels"))
 
 // ---- Older files --------------------------------------------------------------------------------------------------
 
@@ -71,12 +72,9 @@ static Arr<ElementGroup*> findGroups(const ADocument& doc) {
 void GroupUpgrades::noteLevels(ADocument& doc) {
     for (ElementGroup* group : findGroups(doc)) {
         group->takeLevelOfMembers();
-        if (!group->isInAFamily() && !vecAlmostEqual(group->m_place.getZ(), {0.0, 0.0, 1.0}))
-            for (const auto& [original, level] : group->m_levels)
-                if (const auto* first = doc.getElementAs<Level>(ElementId(original));
-                    first && level == group->m_levelId.getInt())
-                    group->setPlace(group->m_place * Trf::translation({0.0, 0.0, first->getElevation()}),
-                                    group->m_levelId);
+        if (const auto* first = doc.getElementAs<Level>(group->findGroupsOfType()[0]->findLevel());
+            first && !vecAlmostEqual(group->m_place.getZ(), {0.0, 0.0, 1.0}))
+            group->setPlace(group->m_place * Trf::translation({0.0, 0.0, first->getElevation()}), group->m_levelId);
     }
 }
 static const Upgrade kLevels("noteLevelsOfGroups", ReleaseVersion::Release11, "ec8e3b55-6752-428e-b280-5c74ff6e6584",

@@ -126,8 +126,6 @@ Err ElementGroup::transformGroup(const Trf& trf, Arr<Atom>* atoms, const MovePic
         return transformTwins(doc, getMoved(), trf, atoms);
     preTouch();
     const TemporaryValueSetter2 opened(this, &ElementGroup::m_isUpdating, true);
-    if (m_levels.empty())  // it was pasted, perhaps on another storey
-        takeLevelOfMembers();
     const bool isLifted = moved && moved->isMoved(m_levelId);  // by its level
     const StoreyTransform way{trf, findStoreyAbove(*doc, m_levelId, isLifted ? 0.0 : trf.getOrigin().z)};
     const Arr<ElementGroup*> groups = withInnerGroups();
@@ -321,21 +319,13 @@ void ElementGroup::takeLevelOfMembers() {
 
 // Only changes the place, not the members. Without a storey there, the group stays on its levels.
 void ElementGroup::moveToStorey(const StoreyTransform& way, const MovePickPredicate* moved) {
-    if (m_levels.empty())  // it was pasted, perhaps on another storey
-        takeLevelOfMembers();
     const bool isLifted = moved && moved->isMoved(m_levelId);  // by its level
     const ElementId* level = isLifted ? nullptr : kvo::find(way.partners, m_levelId);
     Trf trf = way.trf;
     if (isLifted || (level && vecAlmostEqual(trf.getZ(), {0.0, 0.0, 1.0})))  // storeys may differ in height
         trf.setOrigin({trf.getOrigin().x, trf.getOrigin().y,
                        level ? getRise(*getDocument(), m_levelId, *level) + way.aboveLevels : 0.0});
-    const Trf place = trf * getPlace();
-    if (level)
-        for (auto& [original, own] : m_levels) {
-            const ElementId* there = kvo::find(way.partners, ElementId(own));
-            own = there ? there->getInt() : -1;
-        }
-    setPlace(place, level ? *level : m_levelId);
+    setPlace(trf * getPlace(), level ? *level : m_levelId);
 }
 
 // That of the first member with a level outside the group. Members may have found it automatically, or be hosted on it.
@@ -353,47 +343,26 @@ ElementId ElementGroup::findLevel() const {
     return ElementId();
 }
 
-// Stores which levels of this type's groups correspond, before one of them is changed or placed again. Afterwards they
-// correspond wherever they are. New and pasted groups have the levels of their members.
+// The first members of a group may have had no level.
 void ElementGroup::noteLevels() {
-    if (isInAFamily())
-        return;
-    const Arr<ElementGroup*> groups = findGroupsOfType();
-    const auto known = std::ranges::find_if(groups, [](const auto* group) { return !group->m_levels.empty(); });
-    ElementGroup* first = known == groups.end() ? this : *known;
-    for (ElementGroup* group : groups)
-        if (group->m_levels.empty())
-            group->takeLevelOfMembers();
-        else if (!group->m_levelId.isValid())  // its first members may have had none
+    for (ElementGroup* group : findGroupsOfType())
+        if (!group->m_levelId.isValid())
             group->setPlace(group->getPlace(), group->findLevel());
-    if (std::ranges::all_of(first->m_levels, [](const auto& pair) { return pair.first == pair.second; })) {
-        first->preTouch();
-        for (const ElementId id : getDocument()->getElementTable().getIds(Level::s_GetARunTimeClass()))
-            if (!getDocument()->getElement(id)->isInAFamily())
-                first->m_levels[id.getInt()] = id.getInt();
-    }
-    for (ElementGroup* group : groups) {
-        if (!group->m_levels.empty())
-            continue;
-        LevelPartners partners = findLevelPartners(*getDocument(), group->findTwins(*first), {});
-        partners.emplace(first->m_levelId, group->m_levelId);
-        for (const auto& [original, level] : first->m_levels)
-            if (const ElementId* own = kvo::find(partners, ElementId(level)))
-                group->m_levels[original] = own->getInt();
-    }
 }
 
-StoreyTransform ElementGroup::getWayFrom(const ElementGroup& source) const {
+// Levels correspond if those of the members do, whatever their height is now. Others are found by their height.
+StoreyTransform ElementGroup::getWayFrom(const ElementGroup& source,
+                                         const kvo::Map<ElementId, const Element*>& former) const {
     const ADocument& doc = *getDocument();
     if (const auto [outer, other] = findTwinsOutside(source); outer)
-        return outer->getWayFrom(*other);  // walls that carry this group may have moved it
-    StoreyTransform way{getPlace() * source.getPlace().invert()};
-    for (const auto& [original, level] : source.m_levels)
-        if (const int* own = kvo::find(m_levels, original);
-            own && doc.getElementAs<Level>(ElementId(*own)) && doc.getElementAs<Level>(ElementId(level)))
-            way.partners[ElementId(level)] = ElementId(*own);
-    const double rise = way.trf.getOrigin().z;
-    way.aboveLevels = rise - getRise(doc, source.m_levelId, m_levelId);
-    way.partners.merge(findStoreyAbove(doc, ElementId(), rise - way.aboveLevels));  // new levels
+        return outer->getWayFrom(*other, former);  // walls that carry this group may have moved it
+    TwinIds twins = findTwins(source);
+    addTwinsInGroups(doc, &twins);
+    StoreyTransform way{getPlace() * source.getPlace().invert(), findLevelPartners(doc, twins, former)};
+    if (source.m_levelId.isValid() && m_levelId.isValid())
+        way.partners[source.m_levelId] = m_levelId;
+    const double rise = getRise(doc, source.m_levelId, m_levelId);
+    way.aboveLevels = way.trf.getOrigin().z - rise;
+    way.partners.merge(findStoreyAbove(doc, source.m_levelId, rise));
     return way;
 }

@@ -89,7 +89,7 @@ static Owner<ParameterValue> getHeight(const Element& element) {
 Err GroupUpdate::run() {
     const TemporaryValueSetter2 opened(m_group, &ElementGroup::m_isUpdating, true);
     m_group->preTouch();
-    m_way = m_group->getWayFrom(m_source);
+    m_way = m_group->getWayFrom(m_source, m_former);
     addWithMembers(*m_doc, m_group->getId(), &m_before);
     if (const Err err = moveInnerGroups())
         return err;

@@ -81,7 +81,7 @@ Err BaseArray::updateGroups(const FormerElements::Map& former) {
     for (const bool areCarried : {false, true}) {
         if (areCarried && m_first.size() > 1)  // by others, whose faces are only known then
             doc->regenerate(RegenerateOptions("BaseArray::updateGroups"));
-        for (const ElementId id : m_members[0]) {
+        for (const ElementId id : m_first) {
             const auto* first = doc->getElementAs<ElementGroup>(id);
             std::vector<std::pair<ElementGroup*, Trf>> places;
             for (int i = 1; i < getCount() && first->listCarriers({id}).empty() != areCarried; ++i)
