@@ -134,6 +134,7 @@ Err ElementGroup::transformGroup(const Trf& trf, Arr<Atom>* atoms, const MovePic
     CarriedMembers carried;
     for (ElementGroup* group : groups) {
         ids.merge(group->getMoved());
+        all.insert(group->getId());
         for (const auto& [index, id] : group->m_members)
             members[id] = id;
         group->moveToStorey(way, moved);
@@ -154,8 +155,6 @@ Err ElementGroup::transformGroup(const Trf& trf, Arr<Atom>* atoms, const MovePic
         });
     }
     all.insert(ids.begin(), ids.end());
-    for (const ElementGroup* group : groups)
-        all.insert(group->getId());
     for (const ElementId id : ids)  // a window that was placed in a wall of the group later isn't a member
         if (const auto* wall = doc->getElementAs<VWall>(id))
             if (const Err err = mirrorInsertsWithWall(*wall, trf, all))
@@ -229,23 +228,19 @@ bool ElementGroup::dependsOn(const kvo::Set<ElementId>& moved) const {
     kvo::Set<ElementId> all = moved, left = getMoved();
     if (left.empty())
         return false;
-    std::erase_if(left, [&](ElementId id) {
-        const auto* inner = getDocument()->getElementAs<ElementGroup>(id);
-        return moved.count(id) || (inner && inner->dependsOn(moved));
-    });
     const auto follows = [&](ElementId id) {
         const Element* element = getDocument()->getElement(id);
+        if (!element || all.count(id))
+            return true;
+        if (const auto* inner = asKindOf<ElementGroup>(element))
+            return inner->dependsOn(moved);
         SuppressGenTrfArgs args;
-        OwnerArr<Pick> members;  // members of an array that moves with these
-        if (asKindOf<ElementGroup>(element))
-            return false;
-        if (element)
-            element->getMoveHelper()->expandMovePick(Pick(id), &members);
+        OwnerArr<Pick> members;  // an array moves with them
+        element->getMoveHelper()->expandMovePick(Pick(id), &members);
         const bool isCarried =
-            !element ||
             element->getMoveHelper()->shouldSuppressGenTrf(nullptr, PickIsMemberOfElementIdSet(all), &args) ||
-            (!members.empty() && std::all_of(members.begin(), members.end(),
-                                             [&](const Pick* pick) { return all.count(pick->getElemId()); }));
+            (!members.empty() &&
+             std::ranges::all_of(members, [&](const Pick* pick) { return all.count(pick->getElemId()) != 0; }));
         if (isCarried)
             all.insert(id);
         return isCarried;
