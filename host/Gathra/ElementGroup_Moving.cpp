@@ -351,9 +351,12 @@ StoreyTransform ElementGroup::getWayFrom(const ElementGroup& source,
     const ADocument& doc = *getDocument();
     if (const auto [outer, other] = findTwinsOutside(source); outer)
         return outer->getWayFrom(*other, former);  // walls that carry this group may have moved it
+    StoreyTransform way{getPlace() * source.getPlace().invert()};
+    if (m_levelId.isValid() && m_levelId == source.m_levelId)
+        return way;
     TwinIds twins = findTwins(source);
     addTwinsInGroups(doc, &twins);
-    StoreyTransform way{getPlace() * source.getPlace().invert(), findLevelPartners(doc, twins, former)};
+    way.partners = findLevelPartners(doc, twins, former);
     if (source.m_levelId.isValid() && m_levelId.isValid())
         way.partners[source.m_levelId] = m_levelId;
     const double rise = getRise(doc, source.m_levelId, m_levelId);
