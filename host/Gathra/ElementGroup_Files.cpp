@@ -39,9 +39,8 @@ struct GroupUpgrades {
     }
 
     static void noteLevels(ADocument& doc);
-    static void noteLostMembers(ADocument& doc);
-    static void leaveOutWindows(ADocument& doc);
-    static void leavePlanesToMembers(ADocument& doc);
+    static void noteLostMembers(ElementGroup& group);
+    static void leaveOutWindows(ElementGroup& group);
 };
 
 A_CLASS_DEF(GroupType, ElementType, A_CREATE)
@@ -81,16 +80,13 @@ static const Upgrade kLevels("noteLevelsOfGroups", ReleaseVersion::Release11, "e
                              GroupUpgrades::noteLevels);
 
 // They gave lost members back with the next modification.
-void GroupUpgrades::noteLostMembers(ADocument& doc) {
-    kvo::Map<ElementId, kvo::Set<int>> ofTypes;
-    for (const ElementGroup* group : findGroups(doc))
-        ofTypes[group->getTypeId()].insert(group->m_drawn.begin(), group->m_drawn.end());
-    for (ElementGroup* group : findGroups(doc))
-        for (const int index : ofTypes[group->getTypeId()])  // the last ones may have been added to an open group
-            if (!group->isInAFamily() && !group->m_members.empty() && !group->m_members.count(index) &&
-                index < group->m_members.rbegin()->first) {
-                group->preTouch();
-                group->m_lost.insert(index);
+void GroupUpgrades::noteLostMembers(ElementGroup& group) {
+    for (const ElementGroup* other : group.findGroupsOfType())
+        for (const int index : other->m_drawn)  // the last ones may have been added to an open group
+            if (!group.isInAFamily() && !group.m_members.empty() && !group.m_members.count(index) &&
+                index < group.m_members.rbegin()->first) {
+                group.preTouch();
+                group.m_lost.insert(index);
             }
 }
 static const Upgrade kLostMembers("noteLostMembersOfGroups", ReleaseVersion::Release11,
@@ -98,29 +94,26 @@ static const Upgrade kLostMembers("noteLostMembersOfGroups", ReleaseVersion::Rel
 
 // They left windows in their wall when their group was moved off it, and kept them as members. These windows stay, and
 // the group can be moved back without them.
-void GroupUpgrades::leaveOutWindows(ADocument& doc) {
-    for (const auto& [id, missed] : getUpgradeNotes<GroupUpgrades>(&doc).m_missedWays) {
-        const Element* window = doc.getElement(id);
-        auto* group = window ? doc.getElementAs<ElementGroup>(window->getGroupId()) : nullptr;
-        if (!group || findHost(doc, window) != missed.first)
-            continue;
-        const TemporaryValueSetter2 opened(group, &ElementGroup::m_isUpdating, true);
-        group->m_lost.insert(group->getMemberIndex(id));
-        group->removeMember(id);
-    }
+void GroupUpgrades::leaveOutWindows(ElementGroup& group) {
+    const ADocument* doc = group.getDocument();
+    const TemporaryValueSetter2 opened(&group, &ElementGroup::m_isUpdating, true);
+    for (const auto& [id, missed] : getUpgradeNotes<GroupUpgrades>(doc).m_missedWays)
+        if (const int index = group.getMemberIndex(id);
+            index >= 0 && findHost(*doc, doc->getElement(id)) == missed.first) {
+            group.removeMember(id);
+            group.m_lost.insert(index);
+        }
 }
 static const Upgrade kLeftBehind("leaveWindowsOutOfGroupsMovedOffTheirWall", ReleaseVersion::Release11,
                                  "b4d092c3-e9de-4339-ab0a-4db8a64f61bd", GroupUpgrades::leaveOutWindows);
 
-void GroupUpgrades::leavePlanesToMembers(ADocument& doc) {
-    for (const ElementGroup* group : findGroups(doc)) {
-        const kvo::Set<ElementId> members = withMembersOfGroups(&doc, {group->getId()});
-        for (const auto& [index, member] : group->getMembers())
-            leavePlaneToMembers(&doc, member, members);
-    }
-}
 static const Upgrade kOwnPlanes("leavePlanesOfGroupsToMembers", ReleaseVersion::Release11,
-                                "489ed4e9-4dbb-49bc-a533-de63ea4f5f20", GroupUpgrades::leavePlanesToMembers);
+                                "489ed4e9-4dbb-49bc-a533-de63ea4f5f20", [](ElementGroup& group) {
+                                    ADocument* doc = group.getDocument();
+                                    const kvo::Set<ElementId> members = withMembersOfGroups(doc, {group.getId()});
+                                    for (const auto& [index, member] : group.getMembers())
+                                        leavePlaneToMembers(doc, member, members);
+                                });
 
 // ---- Damaged files ------------------------------------------------------------------------------------------------
 

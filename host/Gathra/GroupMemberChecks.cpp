@@ -5,7 +5,6 @@
 // Elements outside the group that host or touch a member, such as adjacent walls, can differ for each group, and may
 // change the member in that group only.
 #include "Gathra/ElementGroup.h"
-#include "Gathra/GroupUpdate.h"
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Datums/PointElement.h"
 #include "Ostrel/VecOps.h"
@@ -21,6 +20,9 @@
 
 #include <algorithm>
 
+namespace {
+
+// For walls, beams, ledges and points.
 bool hasOtherLine(const Element& before, const Element& now) {
     const auto getPoint = [](const Element& element, double place) {
         const CurveDriver* driver = element.getCurveDriver();
@@ -33,8 +35,6 @@ bool hasOtherLine(const Element& before, const Element& now) {
         return !vecAlmostEqual(getPoint(before, place), getPoint(now, place));
     });
 }
-
-namespace {
 
 constexpr FailureDefinitionId kMembersAreAlike{"5C7D3F0E-2A6B-4E0B-8C1D-60B3A95E7F14"};
 const RegisterFailureDefinition kDefinition =

@@ -18,12 +18,6 @@ struct GroupChanges {
     bool areGroupsNew = false;
 };
 
-// For walls, beams, ledges and points.
-bool hasOtherLine(const Element& before, const Element& now);
-
-// Adds the element and, if it is a group, everything in it.
-void addWithMembers(const ADocument& doc, ElementId id, kvo::Set<ElementId>* all);
-
 // Gives other elements on a plane of the group their own one: the plane moves with the group and is deleted with it.
 // Signs that were added to a wall of the group may be in it, too.
 void leavePlaneToMembers(ADocument* doc, ElementId planeId, const kvo::Set<ElementId>& members);
