@@ -1,7 +1,6 @@
 #include "Gathra/GroupUpdate.h"
 
 #include "Gathra/ElementGroup.h"
-#include "Kernova/Datums/LevelTie.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Datums/WorkPlaneInterface.h"
 #include "Kernova/Dimensions/Dimension.h"
@@ -225,10 +224,6 @@ Err GroupUpdate::takeOver() {
     m_doc->deleteElementsAndChildren(m_gone);
     m_doc->getRegenDependencyIndex().markFollowersChanged(m_group->getId());
     settleNewMembers();
-    for (const auto& [original, twin] : m_twins)  // new pipes would find their levels only later
-        if (const ElementId level = LevelTie::getLevelId(m_doc->getElement(original));
-            m_way.partners.count(level) && !LevelTie::getLevelId(m_doc->getElement(twin)).isValid())
-            LevelTie::changeLevel(m_doc->getElement(twin), level);
     Arr<ElementGroup*> groups{m_group};
     for (int i = 0; i < groups.size(); ++i) {
         groups[i]->preTouch();  // otherwise its members couldn't change
