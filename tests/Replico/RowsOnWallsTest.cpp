@@ -3,7 +3,9 @@
 #include "Kernova/Drawing.h"
 #include "Pictal/GArc.h"
 #include "Replico/BaseArray.h"
+#include "TovelDB/Document/FormParamIds.h"
 #include "TovelDB/Helpers/MoveHelper.h"
+#include "TovelDB/Parameters/ParameterValue.h"
 #include "tests/Instances/FurnishedProject.h"
 #include "tests/support/OldDocument.h"
 
@@ -102,6 +104,22 @@ TEST_F(RowsOnWallsTest, ARowFromAnOldFileTurnsWithItsWall) {
     ASSERT_TRUE(opened);
     World::changeIn(opened, [&] { rotateElements(opened, {wall->getId()}, GLine({0, 0, 0}, {0, 0, 1}), M_PI / 2); });
     expectStep(*opened, {0, 4, 0}, "opened");
+}
+
+TEST_F(RowsOnWallsTest, SocketsBelongToTheWallWhereTheyAre) {
+    const FamilySymbol* sockets = addSocketFamily();
+    VWall* next = nullptr;
+    BaseArray* along = nullptr;
+    change([&] { next = addWall({21, 0, 0}, {60, 0, 0}, wall->getTypeId()); });
+    change([&] {
+        along = BaseArray::create(&doc, {Drawing::place(sockets, {2, 0.25, 1}, wall)->getId()},
+                                  Trf::translation({7, 0, 0}), 3);
+    });
+    const DoubleParameterValue distance(15);
+    change([&] { along->setParameterValue(ARRAY_DISTANCE, &distance); });
+    change([&] { transformElements(&doc, {next->getId()}, Trf::translation({0, 1, 0})); });
+    for (const auto& [i, place] : {std::pair(1, XYZ(17, 0.25, 1)), {2, {32, 1.25, 1}}})
+        expectAt(doc.getElementAs<FamilyInstance>(along->getMember(i)[0]), place);
 }
 
 }  // namespace
