@@ -59,7 +59,7 @@ struct RowState : GroupState {
     bool hasWall(size_t member) const {
         return member < members.size() && rooms.at(members[member].room).items.contains(kOuterWall);
     }
-    bool hasOwnInserts() const;  // on copies of walls in a row
+    bool hasOwnInserts() const;  // on walls, but missing in the first group
     Trf getWayTo(const Member& member) const { return Trf::translation((member.number - members[0].number) * step); }
     bool isPossible() const;
     Findings expect() const;
@@ -152,13 +152,27 @@ bool RowState::changeWalls(size_t member, const std::function<void(Room*)>& work
     return true;
 }
 
+// If everything in the groups was drawn on the wall, they move with it, and also those that have lost theirs.
 bool RowState::moveWalls(size_t member, const Trf& trf) {
-    return changeWalls(member, [&](Room* room) { room->moveItem(kOuterWall, trf); });
+    const auto isOnWall = [](const auto& item) { return item.first == kOuterWall || item.second.wall == kOuterWall; };
+    const std::map<std::string, RoomItem> ofFirst = rooms.at(members[0].room).items;
+    const bool areGroupsMoved =
+        hasWall(0) && std::ranges::all_of(ofFirst, isOnWall) && std::ranges::all_of(rooms, [&](const auto& room) {
+            return std::ranges::all_of(
+                room.second.items, [&](const auto& item) { return ofFirst.contains(item.first) || isOnWall(item); });
+        });
+    if (!changeWalls(member, [&](Room* room) { room->moveItem(kOuterWall, trf); }))
+        return false;
+    for (auto& [name, room] : rooms)
+        for (auto& item : room.items)
+            if (areGroupsMoved && !isOnWall(item))
+                item.second.place = trf * item.second.place;
+    return true;
 }
 
 bool RowState::hasOwnInserts() const {
     const std::map<std::string, RoomItem>& ofFirst = rooms.at(members[0].room).items;
-    return !isWallGrouped() && std::ranges::any_of(rooms, [&](const auto& room) {
+    return std::ranges::any_of(rooms, [&](const auto& room) {
         return std::ranges::any_of(room.second.items, [&](const auto& item) {
             return item.second.wall == kOuterWall && !ofFirst.contains(item.first);
         });
@@ -319,7 +333,7 @@ Change move(const Motion& motion, bool isWhole) {
     return changeRows((isWhole ? "rows: " : "first room: ") + motion.getName(),
                       [=](RowState* state) {
                           if (!isWhole && motion.kind == Motion::Mirrored && state->hasOwnInserts())
-                              return false;  // they keep their sides
+                              return false;  // they aren't mirrored
                           (state->*(isWhole ? &RowState::moveAll : &RowState::moveFirst))(motion.getTransform());
                           return true;
                       },
