@@ -273,17 +273,34 @@ const PartitionHelper* BaseArray::getPartitionHelper() const {
 FamilyHelper* BaseArray::getFamilyHelper() { return SilentFamilyHelper::get(); }
 const FamilyHelper* BaseArray::getFamilyHelper() const { return SilentFamilyHelper::get(); }
 
-void BaseArray::leaveOutHolesWithoutTwins() {
-    for (const ElementId id : withOpenings(*getDocument(), m_first))
-        for (ArrayCopy& copy : m_copies)
-            if (!m_first.contains(id) && !copy.m_twins.count(id) && !copy.m_leftOut.count(id)) {
-                preTouch();
-                copy.m_leftOut.insert(id);
-            }
+// ---- Files ---------------------------------------------------------------------------------------------------------
+
+// Older versions repeated groups with their members, and together with other elements. The groups of such an array stay
+// where they are, and no longer belong to it.
+void BaseArray::upgrade() {
+    const auto isGroup = [this](ElementId id) { return getDocument()->getElementAs<ElementGroup>(id) != nullptr; };
+    const bool hasGroups = !isInAFamily() && std::ranges::any_of(m_first, isGroup);
+    preTouch();
+    if (hasGroups && !std::ranges::all_of(m_first, isGroup))
+        m_first.erase(std::remove_if(m_first.begin(), m_first.end(), isGroup), m_first.end());
+    const kvo::Set<ElementId> originals = listOriginals();
+    const Arr<ElementId> withHoles = withOpenings(*getDocument(), m_first);
+    for (ArrayCopy& copy : m_copies) {
+        if (hasGroups)
+            std::erase_if(copy.m_twins, [&](const auto& pair) { return !originals.count(pair.first); });
+        for (const ElementId id : withHoles)
+            if (!copy.m_twins.count(id))
+                copy.m_leftOut.insert(id);  // holes weren't repeated
+    }
+    noteCarrier();
+    noteAllDifferences();
 }
-static const Upgrade kOldHoles("keepHolesOfFirstMembers", ReleaseVersion::Release11,
-                               "5a1e9d73-c84f-4b06-92e7-3d60f8b1a4c5",
-                               [](BaseArray& array) { array.leaveOutHolesWithoutTwins(); });
+static void upgradeArray(BaseArray& array) { array.upgrade(); }
+static const Upgrade kUpgrades[] = {
+    {"keepHolesOfFirstMembers", ReleaseVersion::Release11, "5a1e9d73-c84f-4b06-92e7-3d60f8b1a4c5", upgradeArray},
+    {"noteOwnSettingsInRows", ReleaseVersion::Release11, "c0a6e5b7-2f14-4d93-8e6a-71b9d3f0482c", upgradeArray},
+    {"noteCarriersOfRows", ReleaseVersion::Release11, "1aa3fe77-7b97-47a3-8cae-4f02ff9ce4ef", upgradeArray},
+    {"separateRowsOfGroups", ReleaseVersion::Release11, "1fbfae2c-e09e-4a8d-b0e1-8e2345fe399e", upgradeArray}};
 
 static bool forgetMissingMembers(ADocument* doc) {
     return forgetMissingElements(doc, BaseArray::s_GetARunTimeClass(), "arrays");

@@ -66,10 +66,7 @@ public:
     bool areCopiesOutdated() const { return describeFirstMember() != m_firstMember; }
     // Call this before the copies are changed by the row: notes which settings users have changed on them since.
     void noteOwnSettings();
-    void noteAllDifferences();         // older versions didn't note them
-    void noteCarrier();                // nor this
-    void leaveOutHolesWithoutTwins();  // nor repeat these
-    void separateGroups();             // and they repeated groups differently
+    void upgrade();  // from older versions
 
     // Element
     MoveHelper* getMoveHelper() override;
@@ -123,8 +120,10 @@ private:
     // BaseArray_Settings.cpp
     SettingNames findDifferences(int index, ElementId original, ElementId twin) const;
     void setOwnSettings(int index, ElementId twin, SettingNames names);
+    void noteAllDifferences();
     // BaseArray_Step.cpp
     ElementId findCarrier(ElementId* carried, Trf* frame) const;
+    void noteCarrier();
     void followCarrier();
     Trf getWayTo(int index) const;                             // from member 0
     bool hasNewRise(const FormerElements::Map& former) const;  // since the last update

@@ -4,7 +4,6 @@
 #include "Ostrel/VecOps.h"
 #include "Replico/BaseArray.h"
 #include "TovelDB/Document/ADocument.h"
-#include "TovelDB/Files/Upgrade.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
 #include "TovelDB/Transactions/CallLater.h"
@@ -99,22 +98,3 @@ Err BaseArray::updateGroups(const FormerElements::Map& former) {
 
 // Rows of walls and other hosts are updated in the first round, and rows of groups in the next one.
 void BaseArray::updateAfterOthers() { callBeforeNextCall<&BaseArray::updateCopies>(*this); }
-
-// ---- Older files --------------------------------------------------------------------------------------------------
-
-// They also repeated the members of groups, and groups together with other elements. In such an array, the groups stay
-// where they are, and no longer follow the first one.
-void BaseArray::separateGroups() {
-    const auto isGroup = [this](ElementId id) { return getDocument()->getElementAs<ElementGroup>(id) != nullptr; };
-    if (isInAFamily() || std::ranges::none_of(m_first, isGroup))
-        return;
-    preTouch();
-    if (!std::ranges::all_of(m_first, isGroup))
-        m_first.erase(std::remove_if(m_first.begin(), m_first.end(), isGroup), m_first.end());
-    const kvo::Set<ElementId> originals = listOriginals();
-    for (ArrayCopy& copy : m_copies)
-        std::erase_if(copy.m_twins, [&](const auto& pair) { return !originals.count(pair.first); });
-}
-static const Upgrade kSeparate("separateRowsOfGroups", ReleaseVersion::Release11,
-                               "1fbfae2c-e09e-4a8d-b0e1-8e2345fe399e",
-                               [](BaseArray& array) { array.separateGroups(); });

@@ -5,7 +5,6 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElementTable.h"
-#include "TovelDB/Files/Upgrade.h"
 #include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Transactions/RegisterSettledCheck.h"
@@ -81,6 +80,3 @@ void BaseArray::noteAllDifferences() {
         for (const auto& [original, twin] : m_copies[i - 1].m_twins)
             setOwnSettings(i, twin, findDifferences(i, original, twin));
 }
-static const Upgrade kNoteDifferences("noteOwnSettingsInRows", ReleaseVersion::Release11,
-                                      "c0a6e5b7-2f14-4d93-8e6a-71b9d3f0482c",
-                                      [](BaseArray& array) { array.noteAllDifferences(); });

@@ -110,9 +110,9 @@ TEST_F(OwnSettingsTest, ADeskStaysBesideACopyOfAColumnThatReachesAHigherLevel) {
     const FamilyInstance* desk = place(getDesk(doc, 0)->getMasterFamilySymbol(), {20, 2, 0});
     const FamilyInstance* column = nullptr;
     BaseArray* both = nullptr;
-    const Level* higher = nullptr;
+    const Level *upper = nullptr, *higher = nullptr;
     change([&] {
-        const Level* upper = addLevel(10);
+        upper = addLevel(10);
         higher = addLevel(20);
         column = ColumnFamily::place(this, post, {20, 0, 0}, static_cast<const Level*>(floor), upper);
         both = BaseArray::create(&doc, {column->getId(), desk->getId()}, Trf::translation({5, 0, 0}), 3);
@@ -125,6 +125,11 @@ TEST_F(OwnSettingsTest, ADeskStaysBesideACopyOfAColumnThatReachesAHigherLevel) {
         EXPECT_DOUBLE_EQ(box.getMax().z, i == 1 ? 20 : 10);
         expectAt(doc.getElementAs<FamilyInstance>(both->getMember(i)[1]), {20.0 + 5 * i, 2, 0});
     }
+    EXPECT_EQ(change([&] {
+                  doc.getElementAs<FamilyInstance>(column->getId())->setRefIds({upper->getId(), higher->getId()});
+              }),
+              Err_Success)
+        << "the higher column has the same levels now";
 }
 
 TEST_F(OwnSettingsTest, ADeskKeepsItsDesignOption) {
