@@ -467,20 +467,24 @@ const RegisterSettledCheck kFollow(followCarriers, RegisterSettledCheck::Changes
 }  // namespace
 
 ElementId findCarrier(const FamilyInstance& member, const kvo::Set<ElementId>& ids) {
+    const MemberOwner* owner = MemberOwner::getOwnerOf(&member);
     const GLine* line = asBeam(&member) ? getLine(&member) : nullptr;
-    if (!line)
+    if (!line || member.getAssocSketchPlaneId().isValid())  // in a plane, it rises with that
         return ElementId();
     const FamInstCurveDriver& driver = *member.getFamInstCurveDriver();
     const double under = getHeightOf(VCurveShiftDir::Bottom, member), over = getHeightOf(VCurveShiftDir::Top, member);
     SupportedLine lying{*line, *line, under, over, member.isTrussMember() ? over - under : 0.0};
     for (const int end : {0, 1})
         lying.isHeld[end] = driver.hasCarrier(end) || isOnColumn(member, line->getEnd(end), under, over);
-    for (const ElementId id : ids) {
+    kvo::Set<ElementId> near;
+    DocumentJoinHandler::get(member.getDocument())->findNear(getPlaceAround(line->getEnd(0), line->getEnd(1)), &near);
+    for (const ElementId id : near) {
         std::vector<Carrier> carriers;
-        const Element* element = member.getDocument()->getElement(id);
+        const Element* element = ids.count(id) ? member.getDocument()->getElement(id) : nullptr;
         if (const auto* wall = asKindOf<const VWall>(element); wall && canCarry(*wall))
             carriers.push_back(makeCarrier(*wall, getTop(*wall)));
-        else if (const FamilyInstance* beam = asBeam(element); beam && beam != &member && getLine(beam))
+        else if (const FamilyInstance* beam = asBeam(element);
+                 beam && beam != &member && getLine(beam) && (!owner || MemberOwner::getOwnerOf(beam) != owner))
             carriers.push_back(makeCarrier(*beam));
         if (const auto place = lying.follow(carriers); place && (place->isCarried[0] || place->isCarried[1]))
             return id;

@@ -245,6 +245,32 @@ TEST_F(RepeatedStoreysTest, LampsAboveAStaircaseFollowTheirLevel) {
     }
 }
 
+TEST_F(RepeatedStoreysTest, FurnitureKeepsItsLevelWhileAnotherOneIsEquallyHigh) {
+    const ElementId seat = place(bench, {2, 3, 0})->getId();
+    ElementGroup* group = makeGroup({seat});
+    const auto* beside = find<ElementGroup>(paste({group->getId()}, upper, {20, 0, 0}));
+    ASSERT_TRUE(beside);
+    const double height = floor->getElevation();
+    must([&] { upper->setElevation_(height); });
+    modify(group, seat, {0, 1, 0});
+    must([&] { upper->setElevation_(height + 5); });
+    EXPECT_NEAR(lowOf(seat), height, 1e-6);
+    EXPECT_NEAR(lowOf(twinOf(seat, group, beside)), height + 5, 1e-6);
+}
+
+TEST_F(RepeatedStoreysTest, AStoreyCanBeRepeatedWithItsLevel) {
+    ElementId wall, seat;
+    must([&] {
+        wall = makeNewWall(WallClass::Basic, &doc, GLine({0, 5, 20}, {9, 5, 20}), layers, third->getId(), 3)->getId();
+        seat = Drawing::place(bench, {2, 3, 20}, third)->getId();
+    });
+    ElementGroup *group = makeGroup({third->getId(), wall, seat}), *above = nullptr;
+    must([&] { above = group->place(Trf::translation({0, 0, 4})); });
+    ASSERT_TRUE(above);
+    for (const ElementId id : {wall, seat})
+        EXPECT_NEAR(lowOf(twinOf(id, group, above)), 24, 1e-6);
+}
+
 TEST_F(RepeatedStoreysTest, GroupedLampsFollowTheLevelOfTheirOwnStorey) {
     ElementId lamp;
     must([&] { lamp = Drawing::place(sockets, {3, 5, 7})->getId(); });

@@ -2,7 +2,6 @@
 
 #include "Ferrox/DLLAccess_Ferrox.h"
 #include "Kernova/Curves/CurveDriver.h"
-#include "Kernova/Curves/PlanIndex.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/LevelTie.h"
 #include "Kernova/Datums/SketchPlane.h"
@@ -10,12 +9,14 @@
 #include "Kernova/Instances/InsertableInst.h"
 #include "Kernova/Instances/MemberOwner.h"
 #include "Kernova/Sketches/Sketch.h"
+#include "Ostrel/Outline.h"
 #include "Ostrel/Trf.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GCurve.h"
 #include "TovelDB/Copying/ElementIdRemap.h"
 #include "TovelDB/Copying/ElementTwins.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/HeightHelper.h"
@@ -129,33 +130,6 @@ ElementId findPartner(const StoreyTransform& way, ElementId level) {
     return partner ? *partner : ElementId();
 }
 
-double getRiseOn(const ADocument& doc, const StoreyTransform& way, ElementId level) {
-    const ElementId partner = findPartner(way, level);
-    return partner.isValid() ? getRise(doc, level, partner) + way.aboveLevels : way.trf.getOrigin().z;
-}
-
-double raiseContent(ADocument* doc, const Element& component, const StoreyTransform& way) {
-    double rise = 0.0;
-    for (const ElementId level : findLevelsOfContent(component))
-        rise = rise == 0.0 ? getRise(*doc, level, findPartner(way, level)) : rise;
-    if (rise == 0.0)
-        return 0.0;
-    for (const ElementId id : doc->getElementAs<FamilyBase>(getInPlaceFamilyId(component))->getContents().getIds())
-        if (Element* element = doc->getElement(id)) {
-            doc->preTouchElement(id);
-            remapElementIds(element, way.partners);
-            addDetermStepsToRegen(element, doc, nullptr);
-        }
-    return rise;
-}
-
-void changeScheduledLevel(Element* element, const StoreyTransform& way, const kvo::Set<ElementId>& moved) {
-    const Owner<HeightHelper> heights = HeightHelper::createHelper(element);
-    const ElementId scheduled = heights ? heights->getScheduledLevelId() : ElementId();
-    if (const ElementId other = moved.count(scheduled) ? ElementId() : findPartner(way, scheduled); other.isValid())
-        heights->setScheduledLevelId(other);
-}
-
 // ---- The levels of an element
 
 using Heights = Arr<HeightHelper::Height>;
@@ -191,63 +165,10 @@ const SketchPlane* getPlaneOnLevel(const Element& element) {
     return plane && asKindOf<const Level>(plane->getRefElem_()) ? plane : nullptr;
 }
 
-// Returns how far that has lifted the element: slabs rise with their plane, while components still have to be moved.
-double enterOtherPlane(ADocument* doc, Element* element, const SketchPlane& plane, const StoreyTransform& way) {
-    const ElementId former = plane.getRefElemId_();
-    const auto* level = doc->getElementAs<Level>(findPartner(way, former));
-    if (!level || level->getId() == former)
-        return 0.0;
-    const double rise = getRise(*doc, former, level->getId());
-    const Trf frame = Trf::translation({0.0, 0.0, rise}) * plane.getFrame();
-    if (!asKindOf<Instance>(element))
-        return putSketchOnLevel(element->getSketchHelper()->getSketch(), *level, frame) ? rise : 0.0;
-    Owner<SketchPlane> candidate(new SketchPlane(doc, newOnDatumPlaneRef(level), ElementId(), &frame));
-    const ElementId other = chooseSketchPlane(doc, 1, ElementId(), candidate, true, element);
-    if (element->getCurveDriver())
-        element->getPasteHelper()->setSketchPlaneParentId(other);
-    else
-        WorkPlaneInterface::setWorkPlaneParam(element, doc, other);
-    return 0.0;
-}
-
-// Assigns the element to the new levels and returns how far that has lifted it. Its ends are measured from theirs once
-// it has been moved.
-double changeStorey(ADocument* doc, Element* element, const StoreyTransform& way) {
-    const ElementId former = element->getAssocLevelId();
-    ElementId level = findPartner(way, former);
-    // The wall moves as well but doesn't lift its inserts. Above the top level, they are measured from another one.
-    auto* insert = level.isValid() ? nullptr : asKindOf<InsertableInst>(element);
-    const auto* own = doc->getElementAs<Level>(former);
-    if (own && insert && doc->getElementAs<VWall>(insert->getHostId2Cut())) {
-        const double rise = way.trf.getOrigin().z;
-        level = findNearestLevel(doc, own->getElevation() + rise, ElementId(), ElementId())->getId();
-        insert->move(XYZ(0.0, 0.0, rise - getRise(*doc, former, level)).data(), nullptr);
-    }
-    const bool hasLevel = level.isValid() && element->setAssocLevelIdIfSupported(level) == Err_Success;
-    if (const double rise = raiseContent(doc, *element, way); rise != 0.0)
-        return rise;
-    if (const SketchPlane* plane = getPlaneOnLevel(*element))
-        return enterOtherPlane(doc, element, *plane, way);
-    // The height of walls and other lines is their own.
-    const bool isLifted = hasLevel && !element->getCurveDriver() && HeightHelper::createHelper(element);
-    return isLifted ? getRise(*doc, former, level) : 0.0;
-}
-
 // A level that was found automatically only counts if its partner is known.
-ElementId getLevelOf(const Element& element, const LevelPartners& partners = {}) {
+ElementId getLevelOf(const Element& element, const LevelPartners& partners) {
     const ElementId found = LevelTie::getLevelId(&element);
     return partners.count(found) ? found : getBaseLevelId(element);
-}
-
-// The area around the element in plan.
-Outline getPlan(const Element& element) {
-    Outline box;
-    const CurveDriver* driver = element.getCurveDriver();
-    if (!driver || !driver->getCurve())
-        return element.getBBox(&box) ? box : Outline();
-    driver->getCurve()->addToBBox(&box);
-    const XYZ widest(2.0, 2.0, 0.0);
-    return {box.getMin() - widest, box.getMax() + widest};
 }
 
 // Of its line or, without one, of its underside. NaN if it has neither.
@@ -262,36 +183,30 @@ double getHeight(const Element& element) {
 }
 
 // What the element rests on. A truss or a floor rests on whatever its members rest on.
-ElementId findCarrier(const Element& element, const PlanIndex<ElementId>& places) {
-    const Arr<const Element*> members = withMembers(element);
-    for (const Element* member : members) {
-        kvo::Set<ElementId> near;
-        places.findNear(getPlan(*member), &near);
-        for (const Element* other : members)
-            near.erase(other->getId());
-        ElementId carrier;
-        if (member->getCategoryId() == OST_Rebar)
-            carrier = DLLAccess_Ferrox::getInstance().findMemberAround(*member, near);
-        else if (!getHeights(*member).empty())
-            carrier = HeightHelper::createHelper(const_cast<Element*>(member))->findCarrier(near);
+ElementId findCarrier(const Element& element, const kvo::Set<ElementId>& ids) {
+    ElementId carrier;
+    for (const Element* member : withMembers(element))
         if (carrier.isValid())
-            return carrier;
-    }
-    return ElementId();
+            break;
+        else if (member->getCategoryId() == OST_Rebar)
+            carrier = DLLAccess_Ferrox::getInstance().findMemberAround(*member, ids);
+        else if (const Owner<HeightHelper> heights = HeightHelper::createHelper(const_cast<Element*>(member)))
+            carrier = heights->findCarrier(ids);
+    return carrier;
 }
 
 using Rises = kvo::Map<ElementId, double>;
 
-// How far each element rises, either with its level or with whatever carries it. Empty if they are tilted.
+// How far each element rises, either with its level or with whatever carries it.
 Rises findRises(const ADocument& doc, const kvo::Set<ElementId>& ids, const StoreyTransform& way) {
-    if (!vecAlmostEqual(way.trf.getZ(), {0.0, 0.0, 1.0}))
-        return {};
     kvo::Set<ElementId> carriers = ids;
     carriers.insert(way.unchanged.begin(), way.unchanged.end());
     Rises rises;
     for (const ElementId id : carriers)
-        if (const Element* element = doc.getElement(id))
-            rises[id] = getRiseOn(doc, way, getLevelOf(*element, way.partners));
+        if (const Element* element = doc.getElement(id)) {
+            const ElementId level = getLevelOf(*element, way.partners), partner = findPartner(way, level);
+            rises[id] = partner.isValid() ? getRise(doc, level, partner) + way.aboveLevels : way.trf.getOrigin().z;
+        }
     if (std::ranges::all_of(rises, [&](const auto& rise) { return almostEqual(rise.second, rises.begin()->second); }))
         return rises;
     for (const auto& [id, carrier] : findCarriedElements(doc, carriers))
@@ -299,20 +214,83 @@ Rises findRises(const ADocument& doc, const kvo::Set<ElementId>& ids, const Stor
     return rises;
 }
 
-// Most of the rise may come from the new levels; `rises` is what is left of it.
-Err moveUp(ADocument* doc, const Rises& rises, const Trf& trf = Trf(), const kvo::Set<ElementId>* allMoved = nullptr) {
+Err moveUp(ADocument* doc, const Rises& rises, const Trf& inPlan = Trf(),
+           const kvo::Set<ElementId>* allMoved = nullptr) {
     kvo::Map<double, kvo::Set<ElementId>> ways;
     for (const auto& [id, rise] : rises)
         ways[std::round(rise * 1e9) / 1e9].insert(id);  // all that rise alike must move together
     for (const auto& [rise, some] : ways)
-        if (const Err err = transformTwins(doc, some, Trf::translation({0.0, 0.0, rise}) * trf, nullptr, allMoved))
+        if (const Err err = transformTwins(doc, some, Trf::translation({0.0, 0.0, rise}) * inPlan, nullptr, allMoved))
             return err;
     return Err_Success;
+}
+
+// ---- Changing levels
+
+// Replaces the element's levels with their partners, and a plane on one of them with the same plane there.
+void changeLevels(ADocument* doc, Element* element, LevelPartners partners) {
+    Arr<ElementId> parts{element->getId()};
+    if (const auto* family = doc->getElementAs<FamilyBase>(getInPlaceFamilyId(*element)))
+        parts.append(family->getContents().getIds());
+    const SketchPlane* plane = getPlaneOnLevel(*element);
+    const ElementId* partner = plane ? kvo::find(partners, plane->getRefElemId_()) : nullptr;
+    if (const auto* level = partner ? doc->getElementAs<Level>(*partner) : nullptr) {
+        const double rise = getRise(*doc, plane->getRefElemId_(), *partner);
+        const Trf frame = Trf::translation({0.0, 0.0, rise}) * plane->getFrame();
+        Owner<SketchPlane> there(new SketchPlane(doc, newOnDatumPlaneRef(level), ElementId(), &frame));
+        if (asKindOf<Instance>(element))
+            partners[plane->getId()] = chooseSketchPlane(doc, 1, ElementId(), there, true, element);
+        else
+            putSketchOnLevel(element->getSketchHelper()->getSketch(), *level, frame);
+    }
+    for (const ElementId id : parts)
+        if (Element* part = doc->getElement(id)) {
+            doc->preTouchElement(id);
+            remapElementIds(part, partners);
+            addDetermStepsToRegen(part, doc, nullptr);
+        }
+}
+
+// Most elements rise with the new level in the next regeneration, as if their own had been raised. Walls, other lines
+// and components in a plane don't.
+bool followsNewLevel(const Element& element, ElementId former) {
+    const bool isInPlane = asKindOf<const Instance>(&element) && getPlaneOnLevel(element);
+    return LevelTie::getLevelId(&element) == former || getInPlaceFamilyId(element).isValid() ||
+           !(isInPlane || element.getCurveDriver());
+}
+
+Heights getHeightsThere(const Element& element, const StoreyTransform& way) {
+    Heights heights = getHeights(element);
+    for (auto& [level, offset] : heights)
+        if (const ElementId partner = findPartner(way, level); partner.isValid()) {
+            level = partner;
+            offset += way.aboveLevels;
+        } else {
+            offset += way.trf.getOrigin().z;
+        }
+    return heights;
 }
 
 constexpr FailureDefinitionId kNoLevelThere{"B4D0A1C6-5B0E-4C37-9A53-1E7C0B8E2F41"};
 const RegisterFailureDefinition kDefinition =
     defineFailure(kNoLevelThere, FailureSeverity::Error, {"String_Kernova_NoLevelForWalls", 60610});
+
+// For elements whose level has no partner. Walls can't be placed above theirs, and don't lift their inserts, which are
+// then measured from the nearest level.
+Err riseAboveLevel(ADocument* doc, Element* element, double rise) {
+    if (DLLAccess_Wallix::getInstance().isBoundToLevel(element)) {
+        doc->postError(Owner<FailureMessage>(new FailureMessage(kNoLevelThere)));
+        return Err_Forbidden;
+    }
+    auto* insert = asKindOf<InsertableInst>(element);
+    const auto* level = insert ? doc->getElementAs<Level>(insert->getAssocLevelId()) : nullptr;
+    if (!level || !doc->getElementAs<VWall>(insert->getHostId2Cut()))
+        return Err_Success;
+    const double height = level->getElevation() + rise;
+    const Level* nearest = findNearestLevel(doc, height, ElementId(), ElementId());
+    insert->setAssocLevelIdIfSupported(nearest->getId());
+    return insert->move(XYZ(0.0, 0.0, height - nearest->getElevation()).data(), nullptr);
+}
 
 }  // namespace
 
@@ -356,53 +334,46 @@ LevelPartners findLevelPartners(const ADocument& doc, const kvo::Map<ElementId, 
     return partners;
 }
 
-Err transformToStorey(ADocument* doc, const kvo::Set<ElementId>& ids, const StoreyTransform& way,
+Err transformToStorey(ADocument* doc, const kvo::Set<ElementId>& ids, StoreyTransform way,
                       const kvo::Set<ElementId>& allMoved) {
+    std::erase_if(way.partners,
+                  [&](const auto& pair) { return pair.first == pair.second || allMoved.count(pair.first); });
+    const double height = way.trf.getOrigin().z;
+    if ((way.partners.empty() && almostEqual(height, 0.0)) || !vecAlmostEqual(way.trf.getZ(), {0.0, 0.0, 1.0}))
+        return transformTwins(doc, ids, way.trf, nullptr, &allMoved);
+    const Rises rises = findRises(*doc, ids, way);
     Rises left;
     kvo::Map<ElementId, Heights> heights;
-    const Rises rises = findRises(*doc, ids, way);
     for (const ElementId id : ids) {
-        left[id] = 0.0;
-        const double* rise = kvo::find(rises, id);
         Element* element = doc->getElement(id);
-        const ElementId level = rise ? getLevelOf(*element, way.partners) : ElementId();
-        if (!rise || std::abs(*rise) <= kVecTolerance || ids.count(level))
+        if (!element)
+            continue;
+        const ElementId level = getLevelOf(*element, way.partners), partner = findPartner(way, level);
+        const bool isWithItsLevel = ids.count(level) != 0;
+        left[id] = isWithItsLevel ? height : rises.at(id);
+        if (isWithItsLevel)
             continue;
         for (const Element* each : withMembers(*element))
-            heights[each->getId()] = getHeights(*each);
-        changeScheduledLevel(element, way, allMoved);
-        left[id] = *rise - changeStorey(doc, element, way) - way.trf.getOrigin().z;
-        if (level == LevelTie::getLevelId(element))
-            LevelTie::changeLevel(element, findPartner(way, level), getRise(*doc, level, findPartner(way, level)));
-        if (element->getAssocLevelId() == level && DLLAccess_Wallix::getInstance().isBoundToLevel(element)) {
-            doc->postError(Owner<FailureMessage>(new FailureMessage(kNoLevelThere)));
-            return Err_Forbidden;
-        }
+            heights[each->getId()] = getHeightsThere(*each, way);
+        if (partner.isValid() && followsNewLevel(*element, level))
+            left[id] -= getRise(*doc, level, partner);
+        else if (const Err err = partner.isValid() ? Err_Success : riseAboveLevel(doc, element, height))
+            return err;
+        changeLevels(doc, element, way.partners);
     }
-    if (const Err err = moveUp(doc, left, way.trf, &allMoved))
+    if (const Err err = moveUp(doc, left, Trf::translation({0.0, 0.0, -height}) * way.trf, &allMoved))
         return err;
-    for (auto& [id, ends] : heights) {
-        for (auto& [level, offset] : ends)
-            if (level.isValid()) {
-                const ElementId partner = findPartner(way, level);
-                offset += getRiseOn(*doc, way, level) - getRise(*doc, level, partner);
-                level = partner.isValid() ? partner : level;
-            }
+    for (const auto& [id, ends] : heights)
         if (!ends.empty())
             HeightHelper::createHelper(doc->getElement(id))->setHeights(ends);
-    }
     return Err_Success;
 }
 
 CarriedElements findCarriedElements(const ADocument& doc, const kvo::Set<ElementId>& ids) {
-    PlanIndex<ElementId> places;
-    for (const ElementId id : ids)
-        if (const Element* element = doc.getElement(id))
-            places.enter(id, getPlan(*element));
     kvo::Map<ElementId, ElementId> carriers;
     for (const ElementId id : ids)
         if (const Element* element = doc.getElement(id))
-            carriers[id] = findCarrier(*element, places);
+            carriers[id] = findCarrier(*element, ids);
     CarriedElements carried;
     for (const auto& [id, below] : carriers) {
         kvo::Set<ElementId> passed;  // there may be rings

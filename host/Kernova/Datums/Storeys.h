@@ -70,7 +70,7 @@ struct StoreyTransform {
 // Like transformTwins, but for other storeys. Elements that refer to a level are assigned to its partner, if there is
 // one, and keep their offset from it; for elements between two levels, this applies to both ends. Fails with a message
 // if new walls have no level there, because they can't be placed above theirs.
-Err transformToStorey(ADocument* doc, const kvo::Set<ElementId>& ids, const StoreyTransform& way,
+Err transformToStorey(ADocument* doc, const kvo::Set<ElementId>& ids, StoreyTransform way,
                       const kvo::Set<ElementId>& allMoved);
 
 // What an element rests on, such as the wall below a beam. If several rest on each other, the lowest one counts.
