@@ -2,7 +2,6 @@
 #include "TovelDB/Copying/ElementTwins.h"
 
 #include "Kernova/Curves/CurveDriver.h"
-#include "Kernova/Datums/Level.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/ObjectVisitor.h"
 #include "Ostrel/StdMessage.h"
@@ -198,19 +197,16 @@ Err transformTwins(ADocument* doc, const kvo::Set<ElementId>& ids, const Trf& tr
                    const kvo::Set<ElementId>* allMoved) {
     const kvo::Set<ElementId>& all = allMoved ? *allMoved : ids;
     const PickIsMemberOfElementIdSet moved(all);
-    const bool areLevelsMoved = std::ranges::any_of(all, [doc](ElementId id) { return doc->getElementAs<Level>(id); });
     const FreePlacementScope placing;
     for (ElementId id : ids) {
-        XYZ vector = trf.getOrigin();  // elements leave out what their level has already done
         SuppressGenTrfArgs args;
         args.trf = &trf;
         args.isMirror = trf.det() < 0.0;
-        args.moveVector = areLevelsMoved && trf.isTranslation() ? vector.data() : nullptr;
         Element* element = doc->getElement(id);
         MoveHelper* helper = element ? element->getMoveHelper() : nullptr;
         if (!helper || helper->shouldSuppressGenTrf(nullptr, moved, &args))
             continue;
-        const Err err = helper->transformWithIds(Trf::translation(vector - trf.getOrigin()) * trf, all, atoms);
+        const Err err = helper->transformWithIds(trf, all, atoms);
         if (err != Err_Success && err != Err_NotApplicable)  // views can't be moved
             return err;
     }
