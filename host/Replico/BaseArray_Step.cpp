@@ -12,6 +12,8 @@
 #include "Replico/BaseArray.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/ElementType.h"
+#include "TovelDB/Families/FamilyBase.h"
 #include "Wallix/HostObj.h"
 
 // All steps are the same, so a row on a wall that becomes curved stays straight.
@@ -28,11 +30,25 @@ bool BaseArray::hasNewRise(const FormerElements::Map& former) const {
            !almostEqual(static_cast<const BaseArray*>(before->second)->m_step.getOrigin().z, m_step.getOrigin().z);
 }
 
+// In-place components don't have a host, but may be drawn on one. Their family contains a sample of it.
+static const Element* findHostOfContent(const ADocument& doc, const Element& element) {
+    const auto* type = doc.getElementAs<ElementType>(element.getTypeId());
+    const FamilyBase* family = type ? type->getSymbolFamilyBase() : nullptr;
+    if (family && family->isInPlace())
+        for (const auto& [id, index] : family->getContents())
+            if (const auto* plane = doc.getElementAs<SketchPlane>(id))
+                if (const auto* host = doc.getElementAs<HostObj>(family->getDummysCounterpart(plane->getRefElemId_())))
+                    return host;
+    return nullptr;
+}
+
 // The wall, floor, component or plane that moves the element with it; -1 if there is none.
 static ElementId findCarrier(const ADocument& doc, ElementId id, Trf* frame) {
     const Element* element = doc.getElement(id);
     const auto* owner = asKindOf<const LevelMemberOwner>(element);
     const Element* host = doc.getElement(owner ? owner->getCarrierId() : findHost(doc, element));
+    if (!host && element)
+        host = findHostOfContent(doc, *element);
     if (const auto* body = asKindOf<const HostObj>(host); body && body->getBodyFrame(frame)) {
         const CurveDriver* driver = body->getCurveDriver();
         if (const auto* arc = driver ? asKindOf<GArc>(driver->getCurve()) : nullptr)
@@ -84,7 +100,7 @@ static bool leadsOff(const Element* carrier, const Trf& frame, const Trf& step) 
 }
 
 // The row stays if the next member is on another wall. If only the first one was moved to another wall, the next one is
-// still where it was.
+// still where it was. Copies of in-place components have no carrier.
 void BaseArray::followCarrier() {
     const ADocument& doc = *getDocument();
     ElementId carried;
