@@ -340,6 +340,14 @@ TEST_F(CarriedGroupsTest, EditingAGroupKeepsWindowHeightsInRaisedWalls) {
     EXPECT_NEAR(boxOf(twin).getMin().z - boxOf(ids[0]).getMin().z, rise, 1e-6);
     moveWithinGroup({1, 0, 0}, addPartition());
     EXPECT_NEAR(boxOf(twin).getMin().z - boxOf(ids[0]).getMin().z, rise, 1e-6) << "when only another member moves";
+    change([&] { EXPECT_EQ(doc.getElementAs<ElementGroup>(group)->beginModification(), Err_Success); });
+    change([&] {
+        wall->setHeightAboveLevel(0.25);
+        there->setHeightAboveLevel(0.75);
+    });
+    change([&] { EXPECT_EQ(transformElements(&doc, {ids[0]}, Trf::translation({1, 0, 0})), Err_Success); });
+    change([&] { EXPECT_EQ(doc.getElementAs<ElementGroup>(group)->finishModification(), Err_Success); });
+    EXPECT_NEAR(boxOf(twin).getMin().z - boxOf(ids[0]).getMin().z, rise, 1e-6) << "when both walls rise meanwhile";
 }
 
 // This must work even if the other sign temporarily has no host.
