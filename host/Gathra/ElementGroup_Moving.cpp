@@ -345,6 +345,9 @@ ElementId ElementGroup::findLevel() const {
                 if (doc->getElementAs<Level>(level) && getMemberIndex(level) < 0)
                     return level;
         }
+    for (const ElementId carrier : isInAFamily() ? kvo::Set<ElementId>() : listCarriers({getId()}))  // of a sign
+        if (const ElementId level = getStoreyId(*doc->getElement(carrier)); doc->getElementAs<Level>(level))
+            return level;
     return ElementId();
 }
 

@@ -366,6 +366,17 @@ TEST_F(CarriedGroupsTest, GroupedSignsKeepEqualHeightsOnDifferentWalls) {
     EXPECT_LT(vecDist(boxOf(twin).getMin() + XYZ(0, 10, 0), boxOf(ids[3]).getMin()), 1e-6) << boxOf(twin).getMin().z;
 }
 
+TEST_F(CarriedGroupsTest, SignsThatWerePlacedUpsideDownRiseWithTheirWall) {
+    Trf turn;
+    turn.setToRotationAtPoint({13, 0.15, 2}, {0, 1, 0}, M_PI);
+    ElementId twin;
+    change([&] { twin = doc.getElementAs<ElementGroup>(groupOfSign)->place(turn)->getMembers().begin()->second; });
+    const XYZ before = boxOf(twin).getMin();
+    change([&] { floor->setElevation_(floor->getElevation() + 1); });
+    moveWithinGroup({1, 0, 0}, ids[3]);
+    EXPECT_LT(vecDist(boxOf(twin).getMin(), before + XYZ(-1, 0, 1)), 1e-6) << boxOf(twin).getMin().z;
+}
+
 TEST_F(CarriedGroupsTest, SignsStayOnTheirWallWhenAGroupThatHasLostItsWallIsEdited) {
     ElementGroup* placed = nullptr;
     const VWall* other = nullptr;
