@@ -72,6 +72,15 @@ struct RepeatedStoreysTest : FurnishedProject {
         must([&] { slab = addSlab({0, 0, z}, {50, 30, z}, layers, level); });
         return slab;
     }
+    ElementId drawRoof() {
+        ElementId id;
+        must([&] {
+            auto* profile = draw(new Sketch(&doc, addSketchPlane(addPlane(1, 0))->getId()));
+            profile->addCurve(Owner<GCurve>(new GLine({0, 0, 10}, {8, 0, 14})));
+            id = ProfileRoof::create(&doc, layers, profile, 0, 9)->getId();
+        });
+        return id;
+    }
     double lowOf(ElementId id) const {
         Outline box;
         EXPECT_TRUE(doc.getElement(id) && doc.getElement(id)->getBBox(&box));
@@ -170,14 +179,8 @@ TEST_F(RepeatedStoreysTest, GroupsArePastedToTheSelectedLevel) {
 
 // The roof's level is 10 above the floor, but 12 above the third storey.
 TEST_F(RepeatedStoreysTest, PastedRoofsStayOnTheirLevelWhenTheirGroupChanges) {
-    const ProfileRoof* roof = nullptr;
-    must([&] {
-        addLevel(32);
-        auto* profile = draw(new Sketch(&doc, addSketchPlane(addPlane(1, 0))->getId()));
-        profile->addCurve(Owner<GCurve>(new GLine({0, 0, 10}, {8, 0, 14})));
-        roof = ProfileRoof::create(&doc, layers, profile, 0, 9);
-    });
-    const ElementId roofId = roof->getId(), seat = place(bench, {2, 3, 0})->getId();
+    must([&] { addLevel(32); });
+    const ElementId roofId = drawRoof(), seat = place(bench, {2, 3, 0})->getId();
     const double height = lowOf(roofId);
     ElementGroup* group = makeGroup({roofId, seat});
     const auto* copy = find<ElementGroup>(paste({group->getId()}, third, {20, 0, 0}));
@@ -186,6 +189,16 @@ TEST_F(RepeatedStoreysTest, PastedRoofsStayOnTheirLevelWhenTheirGroupChanges) {
         modify(group, member, {0, 1, 0});
         EXPECT_NEAR(lowOf(twinOf(roofId, group, copy)), height + 22, 1e-6);
     }
+}
+
+TEST_F(RepeatedStoreysTest, RoofsThatAreAssignedToALevelRiseWithTheirGroup) {
+    const ElementId roof = drawRoof();
+    must([&] { doc.getElement(roof)->setAssocLevelIdIfSupported(upper->getId()); });
+    ElementGroup *group = makeGroup({roof}), *above = nullptr;
+    must([&] { above = group->place(Trf::translation({0, 0, 10})); });
+    EXPECT_NEAR(lowOf(twinOf(roof, group, above)), lowOf(roof) + 10, 1e-6);
+    must([&] { third->setElevation_(21); });
+    EXPECT_NEAR(lowOf(twinOf(roof, group, above)), lowOf(roof) + 11, 1e-6);
 }
 
 // Only the pipes themselves find their levels.

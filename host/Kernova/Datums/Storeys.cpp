@@ -254,9 +254,12 @@ void changeLevels(ADocument* doc, Element* element, LevelPartners partners) {
 // Most elements rise with the new level in the next regeneration, as if their own had been raised. Walls, other lines
 // and components in a plane don't.
 bool followsNewLevel(const Element& element, ElementId former) {
+    if (getInPlaceFamilyId(element).isValid())
+        return true;
+    if (const LevelTie* tie = LevelTie::find(&element))
+        return tie->getLevelId() == former;  // new copies have not found theirs yet
     const bool isInPlane = asKindOf<const Instance>(&element) && getPlaneOnLevel(element);
-    return LevelTie::getLevelId(&element) == former || getInPlaceFamilyId(element).isValid() ||
-           !(isInPlane || element.getCurveDriver());
+    return !(isInPlane || element.getCurveDriver());
 }
 
 Heights getHeightsThere(const Element& element, const StoreyTransform& way) {
