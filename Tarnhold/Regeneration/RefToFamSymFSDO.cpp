@@ -241,8 +241,11 @@ bool RefToFamSymFSDO::addParentAtoms(const ADocument* doc, const FamilyParams& t
     const FamilyBase* family = type ? type->getSymbolFamilyBase() : nullptr;
     if (!family)
         return true;
-    if (parents)
+    if (parents) {
         parents->append(type->getFirstGStepAtom());
+        if (!type->isActive())  // its own steps ignore new values
+            parents->append(Atom(AtomType::TypeParams, type->getId()));
+    }
     if (orderOnly) {
         Arr<ElementId> slaves;
         const kvo::Set<ElementId>* shared =

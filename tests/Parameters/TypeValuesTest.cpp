@@ -219,6 +219,21 @@ TEST_F(TypeValuesTest, WhoDeletesAChosenPartIsToldHowManyGoBackToThatOfTheirFami
     }
 }
 
+// No handle is placed by itself, so its type is inactive.
+TEST_F(TypeValuesTest, ACabinetFollowsTheSizeOfItsChosenPart) {
+    Cabinet cabinet(*this, true, false);
+    Desk handle(0.25);
+    handle.addSize("H", 0.25);
+    ASSERT_EQ(load(cabinet, "Cabinet"), Err_Success);
+    ASSERT_EQ(load(handle, "Handle"), Err_Success);
+    FamilyInstance* placed = place("Cabinet:A");
+    EXPECT_EQ(set(placed, "Part", ParamStorage(findType("Handle:H")->getId())), Err_Success);
+    for (const double wide : {0.5, 0.75}) {
+        EXPECT_EQ(set(findType("Handle:H"), "Width", wide), Err_Success);
+        EXPECT_NEAR(Drawing::volumeOfAll(placed), (2 + wide) * 1 * 3, 1e-6);
+    }
+}
+
 TEST_F(TypeValuesTest, ArrayMembersKeepNumbersWhenTheFamilyChanges) {
     Desk old, other(3);
     old.change([&] { old.addLength("Number", 1, true); });
