@@ -428,6 +428,7 @@ void overwriteTypeParamsFromTable(ADocument* doc, const Arr<ElementId>& typeIds,
         type->getParamsForWrite()->assign(types[row].m_params);
         FamilyHelper::onPossibleListParamChange(type, true);
         type->markTouchedAfterParamChange();
+        type->markAtomTouched(AtomType::TypeParamsAdjusted);  // instances keep their values, but may need another type
     }
 }
 

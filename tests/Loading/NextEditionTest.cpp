@@ -195,6 +195,19 @@ TEST_F(NextEditionTest, ReloadingLaterCanStillOverwriteValues) {
     expectWidths({2.5, 3, 4});
 }
 
+// Each desk has its own height. The types only contain that of new desks.
+TEST_F(NextEditionTest, OverwritingValuesLaterDoesNotResizeComponents) {
+    desk.change([&] {
+        EXPECT_EQ(desk.family->setCurrentType(0), Err_Success);
+        EXPECT_EQ(desk.family->setValue(desk.height, 5.0), Err_Success);
+    });
+    loadNext();
+    setFamilyReloadAnswer({true, true, std::nullopt});
+    EXPECT_EQ(load(desk, "Desk"), Err_Success);
+    EXPECT_NEAR(read(placed[0], "Height"), 3, 1e-9);
+    EXPECT_NEAR(sizeOf(placed[0]).z, 3, 1e-6);
+}
+
 TEST_F(NextEditionTest, ChangingFamilyKeepsMatchingInstanceValues) {
     Desk bold;
     bold.addType("Bold");
