@@ -266,18 +266,23 @@ void FamilyRegenRun::findDraggedElements() {
         }
 }
 
-// A type can't be made with values that its content refuses. The family itself keeps its shape.
+// A type can't be made with values that its content refuses. The family itself keeps its shape, with a warning.
 Err FamilyRegenRun::applyValues() {
     ElementId refused;
     const Err result = PEP::applyToFamElems(m_doc, &m_family, &refused);
-    if (!result || !m_options.isNested)
+    if (!result)
         return Err_Success;
     if (const ParamDef* definition = getParamDef(m_doc, refused)) {
         Owner<FailureMessage> failure(new FailureMessage(FamilyFailures::InvalidParameterValue));
         failure->setMessageString(definition->getName());
-        m_doc->postError(std::move(failure));
+        if (!m_options.isNested) {
+            const AString reason = failure->getDescriptionText();
+            failure.reset(new FailureMessage(GeneralFailures::GenericWarning));
+            failure->setMessageString(reason);
+        }
+        m_doc->postFailure(std::move(failure));
     }
-    return result;
+    return m_options.isNested ? result : Err_Success;
 }
 
 // Updates the content before values are applied, because reporting parameters are read from it and groups must be

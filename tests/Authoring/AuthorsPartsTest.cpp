@@ -158,6 +158,29 @@ TEST_F(AuthorsPartsTest, ARowOfShelvesIsSpacedEvenly) {
     }
 }
 
+// No building would accept a type with this distance.
+TEST_F(AuthorsPartsTest, ARowWithoutRoomKeepsItsDistanceWithAWarning) {
+    ElementId between;
+    const BaseArray* row = nullptr;
+    draft.change([&] {
+        between = draft.addLength("Between", 2);
+        const auto* seat = ExtrusionElem::create(
+            &doc, author.addSketch(draft.floor, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}), 0, 1);
+        BaseArray* seats = BaseArray::create(&doc, {seat->getId()}, Trf::translation({2, 0, 0}), 3);
+        EXPECT_EQ(PEP::bindProp(seats, ARRAY_DISTANCE, between), Err_Success);
+        row = seats;
+    });
+    give(between, 0.0);
+    EXPECT_NE(takeMessages(doc).find("not allowed: Between"), std::string::npos);
+    EXPECT_NEAR(row->getStep().getOrigin().x, 2, 1e-9);
+    draft.change([&] {
+        for (const double distance : {0.0, 3.0})
+            EXPECT_EQ(draft.family->setValue(between, distance), Err_Success);
+    });
+    EXPECT_EQ(takeMessages(doc), "");
+    EXPECT_NEAR(row->getStep().getOrigin().x, 3, 1e-9);
+}
+
 // Any number of stools, evenly spaced round a table, in either direction.
 TEST_F(AuthorsPartsTest, ARingOfStoolsIsSpacedEvenly) {
     constexpr double full = 2 * std::numbers::pi;
