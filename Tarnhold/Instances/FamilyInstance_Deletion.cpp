@@ -19,6 +19,7 @@
 #include "Module/FamilySwitches.h"
 #include "Mullara/DLLAccess_Mullara.h"
 #include "Ostrel/DbgWarn.h"
+#include "Ostrel/StdMessage.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -224,7 +225,7 @@ bool FamilyInstance::canDeletePick(const Pick& pick, const PickPredicate& isDele
         return false;
     if (m_superInstanceId.isValid() && !isDeleted(m_superInstanceId)) {
         if (reason)
-            *reason = "It is part of another component and can only be deleted with it.";
+            *reason = StdMessage(ResourceId("String_Family_PartOfComponent")).getText();
         return false;
     }
     A_ASSERT(pick.getElemId() == getId());
@@ -235,8 +236,9 @@ bool FamilyInstance::canDeletePick(const Pick& pick, const PickPredicate& isDele
     if (place && (place->isCell() || DLLAccess_Mullara::getInstance().isControlledByCurtainGrid(this))) {
         const bool goes = isDeletedWithGrid(*this, *place, isDeleted);
         if (!goes && reason)
-            *reason = place->isCell() ? "A curtain wall has a panel in each cell. Give this one another type."
-                                      : "The curtain wall would recreate it. Unlock it first.";
+            *reason = StdMessage(place->isCell() ? ResourceId("String_Family_PanelInCell")
+                                                 : ResourceId("String_Family_MullionOfGrid"))
+                          .getText();
         return goes;
     }
     if (FamilyUtil::isRailingSupport(this))

@@ -1,6 +1,7 @@
 #include "TovelDB/Helpers/DeletePicks.h"
 
 #include "Ostrel/ADDTable.h"
+#include "Ostrel/StdMessage.h"
 #include "Pictal/Pick.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/CellInterface.h"
@@ -67,7 +68,7 @@ Err deletePicks(ADocument* doc, const Arr<Pick>& picks, AString* reason) {
     for (const Pick& pick : picks) {
         const Element* element = doc->getElement(pick.getElemId());
         if (element && isHeldByGroup(*element) && !isDeleted(element->getGroupId())) {
-            *reason = "Members of a group are deleted while the group is being modified.";
+            *reason = StdMessage(ResourceId("String_TovelDB_MemberOfGroup")).getText();
             return Err_Forbidden;
         }
         bool unused = false;
@@ -76,7 +77,7 @@ Err deletePicks(ADocument* doc, const Arr<Pick>& picks, AString* reason) {
         return element ? Err_Forbidden : Err_InvalidInput;
     }
     if (std::ranges::any_of(going, [&](ElementId id) { return isKept(*doc, id, going); })) {
-        *reason = "The family depends on it.";
+        *reason = StdMessage(ResourceId("String_TovelDB_FamilyNeedsIt")).getText();
         return Err_Forbidden;
     }
     return doc->deleteElementsAndChildren(ids);
