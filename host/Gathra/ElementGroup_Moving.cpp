@@ -1,6 +1,13 @@
 // Moves groups with everything in them. Members stay above the levels of their storey: if the group is moved to another
 // one, they get the levels there. A member that is hosted by an element outside the group, as a shelf is by a wall,
 // gets the host at its new position.
+//
+// Who moves a group:
+//
+// - Users, together with whatever else they move: transformGroup.
+// - The wall or floor that carries all its members. It moves them itself, and followCarriers notes the new place.
+// - The row that repeats it: putOthers.
+// - The outer group, when another group of the outer one's type has been modified: GroupUpdate::moveInnerGroups.
 #include "Gathra/ElementGroup.h"
 
 #include "Gathra/GroupUpdate.h"
