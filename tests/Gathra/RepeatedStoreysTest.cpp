@@ -867,4 +867,24 @@ TEST_F(RepeatedStoreysTest, WindowsInTallWallsBelongToTheirOwnStorey) {
     }
 }
 
+// The upper flat has no gallery, so the order of the levels doesn't show which of them correspond.
+TEST_F(RepeatedStoreysTest, ColumnsOfACopyStillReachTheirLevelBesideAGallery) {
+    const ElementId posts = ColumnFamily{.width = 0.5}.load(&doc)->getId();
+    ElementId post;
+    must([&] {
+        const Level* ground = addLevel(0);
+        addLevel(5);
+        post = ColumnFamily::place(this, doc.getElementAs<FamilySymbol>(posts), {6, 3, 0}, ground, upper)->getId();
+    });
+    ElementGroup *group = makeGroup({post}), *above = nullptr;
+    must([&] { above = group->place(Trf::translation({0, 0, 10})); });
+    must([&] { third->setElevation_(22); });
+    modify(group, post, {1, 0, 0});
+    Outline box;
+    ASSERT_TRUE(doc.getElement(twinOf(post, group, above))->getBBox(&box));
+    EXPECT_NEAR(box.getMin().x, 6.75, 1e-6);
+    EXPECT_NEAR(box.getMin().z, 10, 1e-6);
+    EXPECT_NEAR(box.getMax().z, 22, 1e-6);
+}
+
 }  // namespace
