@@ -164,19 +164,17 @@ bool FamilyInstanceMoveHelper::shouldSuppressGenTrfImpl(const Pick* pick, const 
     if (followed.isPlacedBySystem() || followed.isPartOfMoved() || (!turnsIndependently && followed.isHostMoved()) ||
         (!isMoving(args) && isDrawnInPlanesOf(moved)))
         return true;
-    if (!isMirror && followed.isLifted(LevelTie::getLevelId(m_instance)))
+    if (followed.isLifted(LevelTie::getLevelId(m_instance)))
         followed.keepInPlan();
     if (m_instance->getPointOnFaceDriver())
         return !isMirror && followed.isFaceMoved();
-    if (!isMirror) {
-        ElementId below = m_instance->isWorkPlaneBasedInst() ? ElementId() : m_instance->getFreeFamilyHostId();
-        if (!below.isValid() && movesWithLevel())
-            below = m_instance->getAssocLevelId();
-        if (followed.isLifted(below) || followed.isLifted(getLevelOfBeam()))
-            followed.keepInPlan();
-        if (!(m_instance->isWorkPlaneBasedInst() && isTurnedOver(args)) && followed.isPlaneMoved())
-            return true;
-    }
+    ElementId below = m_instance->isWorkPlaneBasedInst() ? ElementId() : m_instance->getFreeFamilyHostId();
+    if (!below.isValid() && movesWithLevel())
+        below = m_instance->getAssocLevelId();
+    if (followed.isLifted(below) || followed.isLifted(getLevelOfBeam()))
+        followed.keepInPlan();
+    if (!isMirror && !(m_instance->isWorkPlaneBasedInst() && isTurnedOver(args)) && followed.isPlaneMoved())
+        return true;
     if (FamilyUtil::isRailingSupport(m_instance) && moved.isMoved(m_instance->getOwnerElemId()))
         return true;
     return InstanceMoveHelper::shouldSuppressGenTrfImpl(pick, moved, args);

@@ -443,10 +443,16 @@ TEST_F(RepeatedStoreysTest, FurnitureStaysOnItsSlabInAFlatBetweenLevels) {
     const Floor* slab = drawSlab(floor);
     ElementId seat;
     must([&] { seat = Drawing::place(bench, {5, 7, 0}, slab)->getId(); });
-    ElementGroup *flat = makeGroup({slab->getId(), seat}), *higher = nullptr;
-    must([&] { higher = flat->place(Trf::translation({0, 40, 0.5})); });
+    ElementGroup *flat = makeGroup({slab->getId(), seat}), *higher = nullptr, *mirrored = nullptr;
+    Trf mirror;
+    mirror.setMirrorTrf({0, -10, 0}, {0, 1, 0});
+    must([&] {
+        higher = flat->place(Trf::translation({0, 40, 0.5}));
+        mirrored = flat->place(Trf::translation({0, 0, 0.5}) * mirror);
+    });
     modify(flat, seat, {1, 0, 0});
     expectAt(doc.getElementAs<FamilyInstance>(twinOf(seat, flat, higher)), {6, 47, 0.5});
+    expectAt(doc.getElementAs<FamilyInstance>(twinOf(seat, flat, mirrored)), {6, -27, 0.5});
 }
 
 // This includes slabs that were updated from another one on their storey.
