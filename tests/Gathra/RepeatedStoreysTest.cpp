@@ -803,6 +803,25 @@ TEST_F(RepeatedStoreysTest, MembersTakeOptionsAndPhasesFromTheirContainer) {
     }
 }
 
+// The wall can't be moved alone. The attempt must not cause it to be updated before its sign.
+TEST_F(RepeatedStoreysTest, GroupsChangeTheirOptionAndPhaseAsAWhole) {
+    ElementId wall, option, later;
+    ElementGroup* group = nullptr;
+    must([&] { wall = addWall({0, 0, 0}, {10, 0, 0}, layers)->getId(); });
+    must([&] {
+        group = ElementGroup::create(&doc, {wall, Drawing::place(sockets, {5, 0.15, 2}, doc.getElement(wall))->getId()},
+                                     "Sign");
+        option = draw(new DesignOptionSet(&doc, "Signs"))->addOption("Sign")->getId(), later = addPhase(&doc);
+    });
+    const std::function<void()> changes[] = {[&] { group->setDesignOptionId(option); },
+                                             [&] { group->setPhaseCreated_(later); },
+                                             [&] { group->setPhaseDemolished_(later); }};
+    for (const auto& work : changes) {
+        must([&] { transformElements(&doc, {wall}, Trf::translation({1, 0, 0})); });
+        must(work);
+    }
+}
+
 struct WatchingStoreysTest : LinkedProject {};
 
 TEST_F(WatchingStoreysTest, LampCopiedFromALinkCanBePasted) {

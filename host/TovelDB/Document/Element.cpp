@@ -95,6 +95,7 @@ void Element::setDesignOptionId(ElementId optionId) {
     };
     if (optionId != m_designOptionId && m_document && m_document->getElement(m_id) == this)
         EarlierCalls::settleMoves(m_document);
+    const EarlierCalls::Whole call;
     for (Element* member : getMembersInBuilding(*this))  // including members whose option was changed separately
         member->setDesignOptionId(optionId);
     const ElementId former = m_designOptionId;
@@ -135,6 +136,7 @@ static void touchPhase(const Element& element, ElementId phaseParam) {
 void Element::setPhaseCreated_(ElementId phaseId) {
     if (m_createdPhaseId.isValid() && phaseId != m_createdPhaseId)
         EarlierCalls::settleMoves(m_document);  // neighbours only follow it while they coexist
+    const EarlierCalls::Whole call;
     for (Element* member : getMembersInBuilding(*this))
         member->setPhaseCreated_(phaseId);
     if (phaseId == m_createdPhaseId)
@@ -146,6 +148,7 @@ void Element::setPhaseCreated_(ElementId phaseId) {
 void Element::setPhaseDemolished_(ElementId phaseId) {
     if (phaseId != m_demolishedPhaseId)
         EarlierCalls::settleMoves(m_document);
+    const EarlierCalls::Whole call;
     for (Element* member : getMembersInBuilding(*this))
         member->setPhaseDemolished_(phaseId);
     if (phaseId == m_demolishedPhaseId)
