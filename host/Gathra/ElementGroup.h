@@ -163,7 +163,6 @@ private:
     void setPlace(const Trf& place, ElementId levelId);
     void moveToStorey(const StoreyTransform& way, const MovePickPredicate* moved = nullptr);
     ElementId findLevel() const;
-    void takeLevelOfMembers();
     void noteLevels();
     bool takeIn(ElementId id);  // also accepts elements that belong to a member and would otherwise be refused
     void addWithDependents(const Arr<ElementId>& ids, kvo::Set<ElementId> known);

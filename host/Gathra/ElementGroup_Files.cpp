@@ -67,10 +67,12 @@ static Arr<ElementGroup*> findGroups(const ADocument& doc) {
     return groups;
 }
 
-// The places of tilted groups also contained the rise of their level.
+// Groups keep their height above their level. The places of tilted ones also contained the rise of it.
 void GroupUpgrades::noteLevels(ADocument& doc) {
     for (ElementGroup* group : findGroups(doc)) {
-        group->takeLevelOfMembers();
+        group->preTouch();
+        if (const ElementId level = group->findLevel(); level.isValid())
+            group->m_levelId = level;
         if (const auto* first = doc.getElementAs<Level>(group->findGroupsOfType()[0]->findLevel());
             first && !vecAlmostEqual(group->m_place.getZ(), {0.0, 0.0, 1.0}))
             group->setPlace(group->m_place * Trf::translation({0.0, 0.0, first->getElevation()}), group->m_levelId);

@@ -322,13 +322,6 @@ void ElementGroup::setPlace(const Trf& place, ElementId levelId) {
     markAtomTouched(AtomType::Finish);  // for rows that repeat the group
 }
 
-// The group is at the same height above it as above its former level.
-void ElementGroup::takeLevelOfMembers() {
-    preTouch();
-    if (const ElementId level = findLevel(); level.isValid())
-        m_levelId = level;
-}
-
 // Only changes the place, not the members. Without a storey there, the group stays on its levels.
 void ElementGroup::moveToStorey(const StoreyTransform& way, const MovePickPredicate* moved) {
     const bool isLifted = moved && moved->isMoved(m_levelId);  // by its level
