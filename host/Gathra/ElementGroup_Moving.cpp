@@ -98,33 +98,6 @@ private:
 
 }  // namespace
 
-// Elements on levels that are being moved, too, are already at the right height. Those in planes and along lines find
-// the levels they move with themselves. All others remain in `ids`.
-static Err transformOnMovedLevels(ADocument* doc, const Trf& trf, const MovePickPredicate& moved,
-                                  const kvo::Set<ElementId>& allMoved, kvo::Set<ElementId>* ids) {
-    const kvo::Set<ElementId> all = *ids;
-    const auto isMovedLevel = [&](ElementId id) {
-        return doc->getElementAs<Level>(id) && !all.count(id) && moved.isMoved(id);
-    };
-    kvo::Set<ElementId> onLevels, inPlanes;
-    for (const ElementId id : all)
-        if (const Element* element = doc->getElement(id); !element)
-            continue;
-        else if (isMovedLevel(element->getAssocLevelId()) ||
-                 std::ranges::any_of(findLevelsOfContent(*element), isMovedLevel))
-            onLevels.insert(id);
-        else if (std::ranges::any_of(listLevels(*element), isMovedLevel))
-            inPlanes.insert(id);
-    const Trf inPlan = Trf::translation({0.0, 0.0, -trf.getOrigin().z}) * trf;
-    for (const auto& [some, way] : {std::pair(&onLevels, inPlan), {&inPlanes, trf}}) {
-        for (const ElementId id : *some)
-            ids->erase(id);
-        if (const Err err = way.isIdentity() ? Err_Success : transformTwins(doc, *some, way, nullptr, &allMoved))
-            return err;
-    }
-    return Err_Success;
-}
-
 // Includes inner groups, at any depth.
 Arr<ElementGroup*> ElementGroup::withInnerGroups() {
     Arr<ElementGroup*> groups{this};
@@ -176,8 +149,6 @@ Err ElementGroup::transformGroup(const Trf& trf, Arr<Atom>* atoms, const MovePic
         if (const auto* wall = doc->getElementAs<VWall>(id))
             if (const Err err = mirrorInsertsWithWall(*wall, trf, all))
                 return err;
-    if (const Err err = moved ? transformOnMovedLevels(doc, trf, *moved, all, &ids) : Err_Success)
-        return err;
     if (const Err err = transformToStorey(doc, ids, way, all))
         return err;
     return FindHosts(carried, trf, false)(doc);

@@ -352,7 +352,7 @@ Err transformToStorey(ADocument* doc, const kvo::Set<ElementId>& ids, StoreyTran
         if (!element)
             continue;
         const ElementId level = getLevelOf(*element, way.partners), partner = findPartner(way, level);
-        const bool isWithItsLevel = ids.count(level) != 0;
+        const bool isWithItsLevel = allMoved.count(level) != 0;
         left[id] = isWithItsLevel ? height : rises.at(id);
         if (isWithItsLevel)
             continue;
