@@ -625,6 +625,35 @@ TEST_F(RepeatedStoreysTest, PostsAddedToAGroupReachTheNextLevelOnEachStorey) {
     EXPECT_NEAR(box.getMax().z, 10, 1e-6);
 }
 
+// There may be a landing between them, and levels of another wing.
+TEST_F(RepeatedStoreysTest, PostsReachTheNextLevelOfStoreysWithOtherHeights) {
+    const ElementId posts = ColumnFamily{.width = 0.5}.load(&doc)->getId();
+    const struct {
+        std::vector<double> levels;  // besides those at 0 and 10
+        double storey, top, landing;
+    } cases[] = {{{3, 21, 32}, 10, 21, 13}, {{0.5, 9.5, 20, 20.5}, 0.5, 10.5, 3.5}, {{3, 26, 36}, 10, 26, 13}};
+    must([&] { doc.deleteElementAndChildren(third->getId()); });
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.top);
+        ElementId post, seat;
+        must([&] {
+            for (const double level : each.levels)
+                addLevel(level);
+            post = ColumnFamily::place(this, doc.getElementAs<FamilySymbol>(posts), {6, 3, 0}, floor, upper)->getId();
+            seat = Drawing::place(bench, {2, 3, 3})->getId();
+        });
+        ElementGroup *group = makeGroup({post, seat}), *copy = nullptr;
+        must([&] { copy = group->place(Trf::translation({0, 20, each.storey})); });
+        Outline box;
+        ASSERT_TRUE(doc.getElement(twinOf(post, group, copy))->getBBox(&box));
+        EXPECT_NEAR(box.getMin().z, each.storey, 1e-6);
+        EXPECT_NEAR(box.getMax().z, each.top, 1e-6);
+        EXPECT_NEAR(lowOf(twinOf(seat, group, copy)), each.landing, 1e-6);
+        for (int i = 0; i < 3; ++i)
+            doc.getTransactions().undo();
+    }
+}
+
 TEST_F(RepeatedStoreysTest, NestedGroupsAddedAfterALevelWasRaisedStayOnIt) {
     ElementGroup *group = makeGroup({place(bench, {2, 3, 0})->getId()}), *above = nullptr, *nested = nullptr;
     must([&] { above = group->place(Trf::translation({0, 0, 10})); });

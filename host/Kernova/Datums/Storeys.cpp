@@ -107,18 +107,25 @@ LevelPartners findStoreyAbove(const ADocument& doc, ElementId level, double rise
     Arr<ElementId> levels;
     findAllLevels(&doc, &levels, ElementId(), ElementId());
     LevelPartners partners;
-    kvo::Set<ElementId> taken;
     for (const ElementId id : levels)
         for (const ElementId other : levels)
             if (std::abs(getRise(doc, id, other) - rise) <= 1e-6)
-                taken.insert(partners[id] = other);
-    const ElementId* there = kvo::find(partners, level);
-    if (!there)
+                partners[id] = other;
+    if (!partners.count(level))
         return level.isValid() ? LevelPartners() : partners;
-    const int steps = levels.find(*there) - levels.find(level);
-    for (int i = std::max(0, -steps); i < levels.size() && i + steps < levels.size(); ++i)
-        if (!taken.count(levels[i + steps]))
-            partners.emplace(levels[i], levels[i + steps]);
+    // Storeys are compared one by one, upwards and downwards, because their differences in height add up.
+    for (const int step : {1, -1}) {
+        ElementId last = level;
+        for (int i = levels.find(level) + step; i >= 0 && i < levels.size(); i += step) {
+            const ElementId there = partners[last];
+            const double height = doc.getElementAs<Level>(there)->getElevation() + getRise(doc, last, levels[i]);
+            const Level* nearest = findNearestLevel(&doc, height, ElementId(), ElementId());
+            if (nearest->getId() != there)
+                partners.emplace(levels[i], nearest->getId());
+            if (partners.count(levels[i]))  // otherwise it is a landing, or belongs to another house
+                last = levels[i];
+        }
+    }
     return partners;
 }
 

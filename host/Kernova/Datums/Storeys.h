@@ -51,8 +51,8 @@ LevelPartners findLevelPartners(const ADocument& doc, const kvo::Map<ElementId, 
                                 const kvo::Map<ElementId, const Element*>& former);
 
 // The levels that correspond to those around `level` if its storey is repeated higher up by `rise`: levels at exactly
-// the right height or, if storeys differ in height, those with the same place in the order. Empty if no level
-// corresponds to `level` itself, which may be -1, and for elements that stay on their storey.
+// the right height or, if storeys differ in height, the nearest ones. Empty if no level corresponds to `level` itself,
+// which may be -1, and for elements that stay on their storey.
 LevelPartners findStoreyAbove(const ADocument& doc, ElementId level, double rise);
 
 // The height difference between two levels; 0 if either id isn't a level.
