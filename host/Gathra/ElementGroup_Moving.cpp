@@ -304,22 +304,30 @@ void ElementGroup::moveToStorey(const StoreyTransform& way, const MovePickPredic
     setPlace(trf * getPlace(), level ? *level : m_levelId);
 }
 
-// That of the first member with a level outside the group. Members may have found it automatically, or be hosted on it.
+// The lowest one of the members, because storeys above the group may differ in height. Members may have found their
+// level automatically, or be hosted on it.
 ElementId ElementGroup::findLevel() const {
     const ADocument* doc = getDocument();
+    const Level* lowest = nullptr;
+    const auto add = [&](std::initializer_list<ElementId> levels) {  // the first one outside the group
+        for (const ElementId id : levels)
+            if (const auto* level = doc->getElementAs<Level>(id); level && getMemberIndex(id) < 0) {
+                if (!lowest || level->getElevation() < lowest->getElevation())
+                    lowest = level;
+                return;
+            }
+    };
     for (const auto& [index, id] : m_members)
         if (const Element* member = isInAFamily() ? nullptr : doc->getElement(id)) {
             const auto* inner = asKindOf<ElementGroup>(member);
             const Element* host = doc->getElement(findHost(*doc, member));
-            for (const ElementId level : {inner ? inner->findLevel() : getBaseLevelId(*member),
-                                          LevelTie::getLevelId(member), host ? getStoreyId(*host) : ElementId()})
-                if (doc->getElementAs<Level>(level) && getMemberIndex(level) < 0)
-                    return level;
+            add({inner ? inner->findLevel() : getBaseLevelId(*member), LevelTie::getLevelId(member),
+                 host ? getStoreyId(*host) : ElementId()});
         }
-    for (const ElementId carrier : isInAFamily() ? kvo::Set<ElementId>() : listCarriers({getId()}))  // of a sign
-        if (const ElementId level = getStoreyId(*doc->getElement(carrier)); doc->getElementAs<Level>(level))
-            return level;
-    return ElementId();
+    if (!lowest && !isInAFamily())
+        for (const ElementId carrier : listCarriers({getId()}))  // of a sign
+            add({getStoreyId(*doc->getElement(carrier))});
+    return lowest ? lowest->getId() : ElementId();
 }
 
 // The first members of a group may have had no level.

@@ -654,6 +654,20 @@ TEST_F(RepeatedStoreysTest, PostsReachTheNextLevelOfStoreysWithOtherHeights) {
     }
 }
 
+// Its first member is on the level above.
+TEST_F(RepeatedStoreysTest, FurnitureFollowsItsLevelIfTheNextStoreyHasAnotherHeight) {
+    ElementId above, seat;
+    must([&] {
+        third->setElevation_(22);
+        above = Drawing::place(bench, {6, 3, 10})->getId(), seat = Drawing::place(bench, {2, 3, 0})->getId();
+    });
+    ElementGroup *group = makeGroup({above, seat}), *copy = nullptr;
+    must([&] { copy = group->place(Trf::translation({0, 20, 10})); });
+    must([&] { upper->setElevation_(11); });
+    EXPECT_NEAR(lowOf(twinOf(seat, group, copy)), 11, 1e-6);
+    EXPECT_NEAR(lowOf(twinOf(above, group, copy)), 22, 1e-6);
+}
+
 TEST_F(RepeatedStoreysTest, NestedGroupsAddedAfterALevelWasRaisedStayOnIt) {
     ElementGroup *group = makeGroup({place(bench, {2, 3, 0})->getId()}), *above = nullptr, *nested = nullptr;
     must([&] { above = group->place(Trf::translation({0, 0, 10})); });
