@@ -120,7 +120,7 @@ LevelPartners findStoreyAbove(const ADocument& doc, ElementId level, double rise
             const ElementId there = partners[last];
             const double height = doc.getElementAs<Level>(there)->getElevation() + getRise(doc, last, levels[i]);
             const Level* nearest = findNearestLevel(&doc, height, ElementId(), ElementId());
-            if (nearest->getId() != there)
+            if (nearest->getId() != there && nearest->getId() != levels[i])
                 partners.emplace(levels[i], nearest->getId());
             if (partners.count(levels[i]))  // otherwise it is a landing, or belongs to another house
                 last = levels[i];
