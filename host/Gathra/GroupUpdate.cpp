@@ -424,9 +424,12 @@ Err ElementGroup::finishModification() {
     const std::shared_ptr<const FormerMembers> former = std::exchange(m_former, nullptr);
     if (!hasChanged(*former))
         return Err_Success;
+    kvo::Set<ElementId> types;
     for (ElementGroup* group : findGroupsOfType())
         for (const ElementGroup* each : group->withOuterGroups())
-            doc->getElementAs<GroupType>(each->getTypeId())->noteModification();
+            types.insert(each->getTypeId());
+    for (const ElementId type : types)
+        doc->getElementAs<GroupType>(type)->noteModification();
     const Arr<ElementGroup*> around = withOuterGroups();
     for (const bool areInSameOuter : {true, false})
         for (ElementGroup* group : around) {
