@@ -37,17 +37,6 @@ ElementId getStoreyId(const Element& element) {
     return tied.isValid() ? tied : element.getAssocLevelId();
 }
 
-kvo::Set<ElementId> findLevelsOfContent(const Element& component) {
-    const ADocument* doc = component.getDocument();
-    const auto* family = doc->getElementAs<FamilyBase>(getInPlaceFamilyId(component));
-    kvo::Set<ElementId> named;
-    for (const ElementId id : family ? family->getContents().getIds() : Arr<ElementId>())
-        if (const Element* element = doc->getElement(id))
-            collectElementIds(*element, &named);
-    std::erase_if(named, [doc](ElementId id) { return !doc->getElementAs<Level>(id); });
-    return named;
-}
-
 // ---- Moving elements of a storey ------------------------------------------------------------------------------------
 
 Trf withoutRiseOfLevel(const Element& element, const MovePickPredicate& moved, const Trf& trf) {

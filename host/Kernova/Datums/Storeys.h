@@ -21,9 +21,6 @@ ElementId getStoreyId(const Element& element);
 Arr<ElementId> listLevels(const Element& element);
 ElementId getBaseLevelId(const Element& element);  // the first of them
 
-// The levels on which the content of an in-place component is drawn.
-kvo::Set<ElementId> findLevelsOfContent(const Element& component);
-
 // If the level is being moved as well, it already lifts the element, so only the horizontal part remains.
 Trf withoutRiseOfLevel(const Element& element, const MovePickPredicate& moved, const Trf& trf);
 
