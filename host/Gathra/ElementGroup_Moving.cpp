@@ -240,9 +240,6 @@ bool ElementGroup::dependsOn(const kvo::Set<ElementId>& moved) const {
 
 // Otherwise members would return to their old position when another group of the type is changed.
 bool ElementGroup::followCarriers(const kvo::Set<ElementId>& moved, const Trf& trf) {
-    for (const ElementId id : getMoved())
-        if (auto* inner = getDocument()->getElementAs<ElementGroup>(id))
-            inner->followCarriers(moved, trf);
     const kvo::Set<ElementId> all = withMembersOfGroups(getDocument(), {getId()});
     const bool isAnyByItself = std::ranges::any_of(moved, [&](ElementId id) { return all.count(id) != 0; });
     if (isAnyByItself && m_former)

@@ -86,26 +86,32 @@ std::vector<Element*> findAttachedElements(ADocument* doc, const kvo::Set<Elemen
 
 void moveDependentGroups(ADocument* doc, const kvo::Set<ElementId>& moved, const Trf& trf) {
     const ElementDependencies& dependencies = ElemDepFunctions::updateAndGetElementDependencies(doc);
-    kvo::Set<ElementId> groups;  // only outermost groups
+    const auto getGroup = [doc](const Element* element) {
+        return element ? doc->getElement(element->getGroupId()) : nullptr;
+    };
+    kvo::Set<ElementId> around, groups;
+    for (const ElementId id : moved)
+        for (const Element* group = getGroup(doc->getElement(id)); group; group = getGroup(group)) {
+            if (!around.insert(group->getId()).second)
+                break;
+            if (group->getGroupHelper()->isBeingModified())
+                groups.insert(group->getId());
+        }
     const auto ask = [&](ElementId id) {
         const Element* element = doc->getElement(id);
-        const Element* group = element ? doc->getElement(element->getGroupId()) : nullptr;
-        if (!group || moved.count(id) || isMovedByGroup(*element, moved))
-            return false;
-        while (const Element* outer = doc->getElement(group->getGroupId()))
-            group = outer;
-        groups.insert(group->getId());
+        if (element && !moved.count(id) && !isMovedByGroup(*element, moved))
+            for (const Element* group = getGroup(element); group; group = getGroup(group))
+                if (around.count(group->getId()))
+                    break;  // it stays with its other members
+                else
+                    groups.insert(group->getId());
         return false;
     };
-    for (const ElementId carrier : moved) {
+    for (const ElementId carrier : moved)
         dependencies.isAnyChild(carrier, [&](ElementId child) {
             ask(child);
             return doc->getElementAs<SketchPlane>(child) && dependencies.isAnyChild(child, ask);
         });
-        const Element* around = doc->getElement(doc->getElement(carrier)->getGroupId());
-        if (around && around->getGroupHelper()->isBeingModified())
-            groups.insert(around->getId());
-    }
     for (const ElementId id : groups)
         if (GroupHelper* group = doc->getElement(id)->getGroupHelperForWrite())
             group->followCarriers(moved, trf);
