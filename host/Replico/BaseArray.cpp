@@ -45,7 +45,7 @@ struct OldArray {
     Arr<Arr<ElementId>> m_members;  // of all copies, too
 };
 A_FIELDS(BaseArray, 1, A_F(m_first), A_F(m_copies), A_F(m_firstMember), A_F(m_step), A_F(m_axis), A_F(m_countParamId),
-         A_F(m_carrierId), A_F(m_carrierFrame),
+         A_F(m_carrierId), A_F(m_carrierFrame), A_F(m_dissolved),
          A_RETIRED(OldArray, m_members, [](BaseArray& array, Arr<Arr<ElementId>>& members, const ClassUpgradeContext&) {
              array.m_first = members.empty() ? Arr<ElementId>() : members[0];
          }))

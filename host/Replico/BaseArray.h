@@ -11,8 +11,9 @@
 //   other storeys, it belongs to the levels there.
 // - If a wall or another carrier of member 0 has been rotated, the step rotates with it.
 //
-// Copies can't be moved individually. Members added later fill gaps left by deletions first; a smaller count deletes
-// members from the end. If member 0 is deleted, the next one replaces it, and the others stay as they are.
+// Copies can't be moved individually. Members added later fill gaps left by deletions first, except where a group was
+// dissolved and its members have stayed; a smaller count deletes members from the end. If member 0 is deleted, the next
+// one replaces it, and the others stay as they are.
 #pragma once
 #include "Ostrel/Arr.h"
 #include "Ostrel/Trf.h"
@@ -97,6 +98,7 @@ private:
     kvo::Set<ElementId> listTwins() const;
     void deleteTwins(kvo::Set<ElementId> twins);
     void removeCopy(int index);
+    bool isDissolved(ElementId group, const kvo::Closure1<ElementId, bool>& isDeleted) const;
     void leaveDissolvedGroups(const kvo::Closure1<ElementId, bool>& isDeleted);
     void beginWithNext();
     static Err followDeletion(BaseArray* row);  // which may be deleted, too
@@ -130,6 +132,7 @@ private:
 
     Arr<ElementId> m_first;  // the elements of member 0
     Arr<ArrayCopy> m_copies;
+    kvo::Set<int> m_dissolved;       // places of groups whose members have stayed there
     std::int64_t m_firstMember = 0;  // checksum of member 0 when the copies were last updated
     Trf m_step;
     XYZ m_axis;  // rotation axis when the angle was last set

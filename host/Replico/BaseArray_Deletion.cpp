@@ -91,6 +91,10 @@ void BaseArray::beginWithNext() {
         copy.m_place -= next.m_place;
         std::erase_if(copy.m_twins, [&](const auto& pair) { return !next.m_twins.count(pair.first); });
     }
+    kvo::Set<int> dissolved;
+    for (const int place : m_dissolved)
+        dissolved.insert(place - next.m_place);
+    m_dissolved = dissolved;
     remapElementIds(this, next.m_twins);
     noteAllDifferences();  // a deletion doesn't change the members that are left
 }
@@ -113,16 +117,20 @@ Err BaseArray::followDeletion(BaseArray* row) {
     return left ? left->updateCopies() : Err_Success;
 }
 
-// If a group of the first member is deleted without its members, those of the copies stay, and leave the row.
+// Whether the group is deleted without its members.
+bool BaseArray::isDissolved(ElementId id, const kvo::Closure1<ElementId, bool>& isDeleted) const {
+    const auto* group = isDeleted(id) ? getDocument()->getElementAs<ElementGroup>(id) : nullptr;
+    return !isInAFamily() && group && std::ranges::any_of(group->getMembers(), [&](const auto& member) {
+        return !isDeleted(member.second) && !group->isLeftBehind(member.second);
+    });
+}
+
+// If a group of the first member is dissolved, those of the copies stay, and leave the row.
 void BaseArray::leaveDissolvedGroups(const kvo::Closure1<ElementId, bool>& isDeleted) {
-    for (const ElementId id : m_first) {
-        const auto* group = isDeleted(id) ? getDocument()->getElementAs<ElementGroup>(id) : nullptr;
-        if (!isInAFamily() && group && std::ranges::any_of(group->getMembers(), [&](const auto& member) {
-                return !isDeleted(member.second) && !group->isLeftBehind(member.second);
-            }))
+    for (const ElementId id : m_first)
+        if (isDissolved(id, isDeleted))
             for (ArrayCopy& copy : m_copies)
                 copy.m_twins.erase(id);
-    }
 }
 
 void BaseArray::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closure1<ElementId, bool>& isDeleted,
@@ -136,11 +144,14 @@ void BaseArray::updateForDeletion(UpdateForDeletionArgs* args, const kvo::Closur
         leaveDissolvedGroups(isDeleted);
     for (int i = m_copies.size() - 1; i >= 0; --i) {
         ArrayCopy& copy = m_copies[i];
-        for (const auto& [id, twin] : copy.m_twins)
+        for (const auto& [id, twin] : copy.m_twins) {
+            if (isDissolved(twin, isDeleted))
+                m_dissolved.insert(copy.m_place);
             if (isDeleted(id))
                 m_firstMember = 0;
             else if (isDeleted(twin) && (m_first.contains(id) || doc->getElementAs<Opening>(id)))
                 copy.m_leftOut.insert(id);
+        }
         if (std::erase_if(copy.m_twins, [&](const auto& pair) { return isDeleted(pair.second); }) > 0 &&
             getMember(i + 1).empty())
             m_copies.removeAt(i);

@@ -52,10 +52,13 @@ kvo::Set<ElementId> BaseArray::listOriginals(const kvo::Set<ElementId>& leftOut)
 // Adds the member in the first gap left by a deleted copy, otherwise at the end.
 Err BaseArray::addMember() {
     followCarrier();
-    int index = 0;
-    while (index < m_copies.size() && m_copies[index].m_place == index + 1)
-        ++index;
-    m_copies.insertAt(index, {index + 1, {}, {}, {}});
+    int index = 0, place = 1;
+    for (;; ++place)
+        if (index < m_copies.size() && m_copies[index].m_place == place)
+            ++index;
+        else if (!m_dissolved.count(place))
+            break;
+    m_copies.insertAt(index, {place, {}, {}, {}});
     return isOfGroups() ? addGroups(index + 1) : updateCopy(index + 1, listOriginals(), {});
 }
 

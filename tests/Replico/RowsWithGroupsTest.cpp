@@ -188,6 +188,27 @@ TEST_F(RowsWithGroupsTest, GroupsOfCopiesStayWhenTheFirstOneIsDissolved) {
     EXPECT_TRUE(doc.getElement(second));
 }
 
+// Before and after the first group is deleted with its bench.
+TEST_F(RowsWithGroupsTest, NewGroupsAreNotPlacedOnTopOfADissolvedOne) {
+    change([&] {
+        const auto* bench = ElementGroup::create(&doc, {Drawing::place(benches, {20, 3, 0})->getId()}, "Bench");
+        row = BaseArray::create(&doc, {bench->getId()}, Trf::translation({0, 10, 0}), 4);
+    });
+    const auto addGroup = [&](double y) {
+        EXPECT_EQ(change([&] { EXPECT_EQ(row->setCount(row->getCount() + 1), Err_Success); }), Err_Success);
+        const auto* group = doc.getElementAs<ElementGroup>(row->getMember(row->getCount() - 1)[0]);
+        expectAt(doc.getElementAs<FamilyInstance>(group->getMembers().begin()->second), {20, y, 0});
+    };
+    EXPECT_EQ(change([&] { doc.deleteElementAndChildren(row->getMember(2)[0]); }), Err_Success);
+    addGroup(43);
+    EXPECT_EQ(change([&] {
+                  const auto* first = doc.getElementAs<ElementGroup>(row->getMember(0)[0]);
+                  doc.deleteElementsAndChildren(Arr<ElementId>{first->getId(), first->getMembers().begin()->second});
+              }),
+              Err_Success);
+    addGroup(53);
+}
+
 // They are in a group of their own.
 TEST_F(RowsWithGroupsTest, GroupedHolesAreNotRepeatedWithTheirSlab) {
     ElementGroup* holes = nullptr;
