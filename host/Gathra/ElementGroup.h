@@ -178,3 +178,7 @@ private:
     static const RegisterPendingState s_modification;
     bool m_isUpdating = false;  // it is changing its members itself
 };
+
+// Posts an error and returns true if the element is a member of a group that isn't being modified. For changes that
+// also affect the group, which are no longer recognised at the commit.
+bool refuseChangeOfMember(const Element& element);

@@ -109,3 +109,10 @@ void checkOpenedMember(ADocument* doc) {
 const RegisterCommitCheck kCheckOpenedMember(checkOpenedMember);
 
 }  // namespace
+
+bool refuseChangeOfMember(const Element& element) {
+    if (element.isInAFamily() || !isHeldByGroup(element))
+        return false;
+    element.getDocument()->postError(Owner<FailureMessage>(new FailureMessage(kMembersAreAlike, {element.getId()})));
+    return true;
+}

@@ -204,6 +204,8 @@ void BaseArray::removeCopy(int index) {
 
 Err BaseArray::setCount(int count) {
     const EarlierCalls::Whole call(getDocument());
+    if (refuseChangeOfMember(*this))
+        return Err_Forbidden;
     FamilyBase* family = m_countParamId.isValid() ? getFamilyOf(this) : nullptr;
     return family ? family->setValue(m_countParamId, count) : applyCount(count);
 }

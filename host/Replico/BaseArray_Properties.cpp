@@ -1,4 +1,5 @@
 // The parameters of an array: the distance or angle between its members.
+#include "Gathra/ElementGroup.h"
 #include "Ostrel/Validation.h"
 #include "Ostrel/VecOps.h"
 #include "Replico/BaseArray.h"
@@ -65,6 +66,8 @@ Err BaseArray::setParameterValueImpl(ElementId paramId, const ParameterValue* va
         return Err_InvalidInput;
     if (almostEqual(before, now))
         return Err_Success;
+    if (refuseChangeOfMember(*this))
+        return Err_Forbidden;
     preTouch();
     if (isAngle)
         m_axis = axis;

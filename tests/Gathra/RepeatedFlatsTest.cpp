@@ -19,6 +19,7 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Document/ElementTable.h"
+#include "TovelDB/Document/FormParamIds.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
@@ -720,15 +721,18 @@ TEST_F(RepeatedFlatsTest, MembersCanOnlyChangeDuringAGroupModification) {
                        *doors = addInsertFamily("Door", OST_Doors, {-0.5, 0, 0}, {0.7, 0, 2});
     FamilyInstance* desk = place(desks, {1, 2, 0});
     VWall *wall = drawWall({0, 0, 0}, {10, 0, 0}), *other = drawWall({0, 5, 0}, {10, 5, 0});
-    FamilyInstance* door = placeIn(doors, {3, 0, 0}, wall);
+    FamilyInstance *door = placeIn(doors, {3, 0, 0}, wall), *bench = place(benches, {12, 0, 0});
     Ceiling* ceiling = nullptr;
+    BaseArray* row = nullptr;
     const Level* upper = nullptr;
     must([&] {
         upper = addLevel(10);
+        row = BaseArray::create(&doc, {bench->getId()}, Trf::translation({0, 2, 0}), 2);
         ceiling = Ceiling::create(&doc, wall->getTypeId(),
                                   addSketch(addSketchPlane(floor), {{0, 0, 0}, {9, 0, 0}, {9, 5, 0}, {0, 5, 0}}));
         first = ElementGroup::create(
-            &doc, {desk->getId(), wall->getId(), other->getId(), door->getId(), ceiling->getId()}, "Flat");
+            &doc, {desk->getId(), wall->getId(), other->getId(), door->getId(), ceiling->getId(), row->getId()},
+            "Flat");
         second = first->place(Trf::translation({0, 20, 0}));
     });
     const std::pair<const char*, std::function<void()>> edits[] = {
@@ -765,6 +769,12 @@ TEST_F(RepeatedFlatsTest, MembersCanOnlyChangeDuringAGroupModification) {
              desk->setInstanceOrigin({3, 2, 0});
          }},
         {"place in its wall", [&] { door->move(XYZ(1, 0, 0).data(), nullptr); }},
+        {"number in a row", [&] { row->setCount(3); }},
+        {"distance in a row",
+         [&] {
+             const DoubleParameterValue far(2.5);
+             row->setParameterValue(ARRAY_DISTANCE, &far);
+         }},
     };
     for (const auto& [name, work] : edits) {
         EXPECT_NE(change(work), Err_Success) << name;
@@ -775,6 +785,7 @@ TEST_F(RepeatedFlatsTest, MembersCanOnlyChangeDuringAGroupModification) {
     EXPECT_EQ(twinOf(desk)->getTypeId(), benches->getId());
     EXPECT_EQ(twinOf(door)->getHostId(), twinOf(other)->getId());
     EXPECT_EQ(twinOf(wall)->getHeight(), 7);
+    EXPECT_NEAR(lowOf(doc.getElement(twinOf(row)->getMember(2)[0])).y, 25, 1e-6);
 
     // If it were removed, there would be two desks after the next change.
     must([&] { EXPECT_FALSE(second->removeMember(twinOf(desk)->getId())); });
