@@ -365,8 +365,6 @@ Arr<ElementId> withInserts(const ADocument& doc, const Arr<ElementId>& ids) {
             if (const auto* insert = doc.getElementAs<InsertableInst>(child);
                 insert && !belongings.count(child) && !isPart(*insert) && isAlone(*insert, *doc.getElement(id)))
                 found.insert(child);
-    if (found.empty())
-        return all;
     found.insert(all.begin(), all.end());
     DLLAccess_Replico::getInstance().addArraysOf(&doc, &found);
     for (const ElementId id : found)

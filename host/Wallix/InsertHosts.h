@@ -54,5 +54,5 @@ GeomRef getGeomRefForGeomTagMaybeShared(const Element* element, int tag);
 
 // Adds the openings cut into walls, floors and roofs, for example for skylights, because they belong to their hosts.
 Arr<ElementId> withOpenings(const ADocument& doc, const Arr<ElementId>& ids);
-// Also adds doors and all other inserts, and the rows to which they belong.
+// Also adds doors and all other inserts, and the rows whose members are then complete.
 Arr<ElementId> withInserts(const ADocument& doc, const Arr<ElementId>& ids);

@@ -325,6 +325,18 @@ TEST_F(RepeatedFlatsTest, ArrayOfGroupsInsideAGroupKeepsItsMembers) {
     EXPECT_EQ(countPlaced(), 4u);
 }
 
+TEST_F(RepeatedFlatsTest, GroupWithAllMembersOfARowIncludesTheRow) {
+    const FamilyInstance* bench = place(addBench(), {1, 1, 0});
+    BaseArray* row = nullptr;
+    must([&] {
+        row = BaseArray::create(&doc, {bench->getId()}, Trf::translation({0, 3, 0}), 2);
+        first = ElementGroup::create(&doc, {bench->getId(), row->getMember(1)[0]}, "Benches");
+        second = first->place(Trf::translation({20, 0, 0}));
+    });
+    modify([&] { EXPECT_EQ(row->setCount(3), Err_Success); });
+    EXPECT_EQ(countPlaced(), 6u);
+}
+
 TEST_F(RepeatedFlatsTest, ArrayedWallsCopyOpeningsOfTheFirst) {
     const VWall* wall = drawWall({0, 0, 0}, {10, 0, 0});
     const double whole = volumeOfAll(wall);
