@@ -5,6 +5,8 @@
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Pasting/ElementCutting.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
+#include "Wallix/BasicWallType.h"
+#include "Wallix/VWall.h"
 #include "tests/FramingEnds/FramedHall.h"
 
 #include <functional>
@@ -157,6 +159,31 @@ TEST_F(CopiedFramingTest, BeamsOnALevelArePastedAtTheGivenOffsetIntoAnotherProje
     clearClipboards();
     ASSERT_FALSE(pasted.empty());
     expectEnd(other.getElementAs<FamilyInstance>(pasted[0]), 0, {0, 20, 9}, "pasted");
+}
+
+// The roof of the other project is 1 higher.
+TEST_F(CopiedFramingTest, BeamsArePastedWithTheirWallsIntoAnotherProject) {
+    Arr<ElementId> ids;
+    change([&] {
+        const ElementId layers = building.draw(new BasicWallType(&project, 0.5, WallFunction::Exterior))->getId();
+        for (const double x : {0.0, 10.0})
+            ids.push_back(
+                makeNewWall(WallClass::Basic, &project, GLine({x, -1, 8}, {x, 1, 8}), layers, roof->getId(), 3)
+                    ->getId());
+    });
+    ids.push_back(drawLine({0, 0, 12}, {10, 0, 12})->getId());
+    ADocument other;
+    World::changeIn(&other, [&] {
+        initStyleSettings(&other, UnitSystem::Metric);
+        for (const double height : {0, 9})
+            Drawing(&other).addLevel(height);
+    });
+    EXPECT_EQ(copyToClipboard(&project, nullptr, ids), Err_Success);
+    World::changeIn(&other, [&] { EXPECT_EQ(pasteFromClipboard(&other, nullptr), Err_Success); });
+    for (const auto& [copy, original] : getClipboardCutting(ClipboardType::Elements)->getPastedToOriginalMap())
+        if (original == ids[2])
+            expectEnd(other.getElementAs<FamilyInstance>(copy), 0, {0, 0, 13}, "pasted");
+    clearClipboards();
 }
 
 // The roof of the other project is 1 higher.

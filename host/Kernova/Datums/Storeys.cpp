@@ -167,11 +167,13 @@ ElementId getLevelOf(const Element& element, const LevelPartners& partners) {
     return partners.count(found) ? found : getBaseLevelId(element);
 }
 
-// Of its line or, without one, of its underside. NaN if it has neither.
+// Of its line or, without one, of its underside. The line of a wall is not always at its base. NaN if it has neither.
 double getHeight(const Element& element) {
     Outline box;
     for (const Element* each : withMembers(element))
-        if (const CurveDriver* driver = each->getCurveDriver(); driver && driver->getCurve())
+        if (const auto* wall = asKindOf<const VWall>(each))
+            return wall->getBaseElevation_();
+        else if (const CurveDriver* driver = each->getCurveDriver(); driver && driver->getCurve())
             return driver->getCurve()->getEnd(0).z;
         else if (each->getBBox(&box))
             return box.getMin().z;
