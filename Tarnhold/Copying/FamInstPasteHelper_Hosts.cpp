@@ -738,6 +738,20 @@ void FamilyInstancePasteHelper::findWallAlongPath(ADocument* doc, const FamilyIn
         m_instance->flipY();
 }
 
+// The height of the copy above its level. Inserts in floors and ceilings don't store it, but the copy may have been
+// moved up or down.
+static double getHeightAboveLevel(const FamilyInstance& copy, const FindNewHostArgs& args) {
+    const auto* original = asKindOf<const FamilyInstance>(findCutOriginal(args, copy.getId()));
+    const auto* level =
+        original ? args.getCutting()->getDocument()->getElementAs<Level>(original->getAssocLevelId()) : nullptr;
+    if (!level)
+        return copy.getHeightAboveLevel();
+    XYZ before, now;
+    original->getInstanceOrigin(&before, true);
+    copy.getInstanceOrigin(&now, true);
+    return original->getTrf().getOrigin().z - level->getElevation() + now.z - before.z;
+}
+
 // Places the instance in an existing host, or back in the placeholder if that can be kept.
 void FamilyInstancePasteHelper::findHost(ADocument* doc, FindNewHostArgs* args) {
     const ElementId dummyId = m_instance->getHostId();
@@ -746,7 +760,7 @@ void FamilyInstancePasteHelper::findHost(ADocument* doc, FindNewHostArgs* args) 
     const auto* slab = doc->getElementAs<SketchedHost>(dummyId);
     const Level* level = m_instance->getAssocLevel();
     if (slab && !slab->getSketch() && level)  // from another document: it has no body that could position the insert
-        origin.z = level->getElevation() + m_instance->getHeightAboveLevel();
+        origin.z = level->getElevation() + getHeightAboveLevel(*m_instance, *args);
     m_instance->clearPosRelToGrid(false, nullptr);  // the copy is no longer in that cell
     XYZ direction;
     const bool hasDirection = getDirectionOutOfWall(*m_instance, &direction);

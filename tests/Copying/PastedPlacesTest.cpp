@@ -439,6 +439,44 @@ TEST_F(SignTest, ElementsPastedIntoAnotherProjectStayOnTheirStorey) {
     }
 }
 
+// In the other project, the upper storey is 1 higher.
+TEST_F(SignTest, FittingsArePastedIntoTheShellOfAnotherProject) {
+    KindFamily lamp;
+    const TempFile file;
+    ASSERT_EQ(lamp.make(OST_LightingFixtures, Template::Ceiling), "");
+    ASSERT_EQ(DocumentFile::saveAs(&lamp.doc, file.path.c_str()), Err_Success);
+    ASSERT_EQ(load(file.path.c_str()), Err_Success);
+    const FamilySymbol* windows = addInsertFamily("Window", OST_Windows, {-0.5, 0, 0}, {0.5, 0, 1});
+    const VWall* wall = nullptr;
+    Ceiling* ceiling = nullptr;
+    const auto drawShell = [&](FurnishedProject& in, double z) {
+        in.change([&] {
+            const Level* level = in.addLevel(z);
+            const ElementId layers = in.addLayers(0.3);
+            wall = makeNewWall(WallClass::Basic, &in.doc, GLine({0, 0, z}, {9, 0, z}), layers, level->getId(), 3);
+            ceiling = Ceiling::create(
+                &in.doc, layers, in.addSketch(in.addSketchPlane(level), {{0, 0, z}, {9, 0, z}, {9, 9, z}, {0, 9, z}}));
+            ceiling->setHeightAboveLevel(2);
+        });
+    };
+    drawShell(*this, 10);
+    Arr<ElementId> fittings;
+    change([&] {
+        fittings = {Drawing::place(windows, {3, 0, 11}, wall)->getId(),
+                    Drawing::place(findType("document", "Small"), {3, 3, 12}, ceiling)->getId()};
+    });
+    OtherProject other;
+    drawShell(other, 11);
+    EXPECT_EQ(copyToClipboard(&doc, nullptr, fittings), Err_Success);
+    other.change([&] { EXPECT_EQ(pasteFromClipboard(&other.doc, nullptr), Err_Success); });
+    for (const auto& [copy, original] : getClipboardCutting(ClipboardType::Elements)->getPastedToOriginalMap())
+        if (fittings.contains(original)) {
+            const auto* pasted = other.doc.getElementAs<FamilyInstance>(copy);
+            ASSERT_TRUE(pasted);
+            expectAt(pasted, doc.getElementAs<FamilyInstance>(original)->getTrf().getOrigin() + XYZ(0, 0, 1));
+        }
+}
+
 // ---- On its side -------------------------------------------------------------------------------------------------
 
 using TiltTest = PastingWorld<FurnishedProject>;
