@@ -225,8 +225,9 @@ double LevelBasedCutEnv::findRise(ADocument* doc, const SketchPlane& plane) cons
 Err LevelBasedCutEnv::raisePlanes(ADocument* doc, const DBView* view, const IdSet& moving, IdSet* ids) {
     for (const ElementId id : IdSet(*ids)) {
         const auto* plane = doc->getElementAs<SketchPlane>(id);
-        const bool isOnLevel = plane && asKindOf<const Level>(plane->getRefElem_()),
-                   isOnMoving = plane && moving.count(plane->getRefElemId_());
+        const Element* carrier = plane ? plane->getRefElem_() : nullptr;
+        const bool isOnLevel = asKindOf<const Level>(carrier),
+                   isOnMoving = carrier && moving.count(carrier->getId()) && (isOnLevel || !carrier->isPlaceholder());
         if (!plane || (isOnMoving && !isOnLevel))
             continue;
         const bool risesLater =

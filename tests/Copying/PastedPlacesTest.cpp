@@ -446,7 +446,8 @@ TEST_F(SignTest, FittingsArePastedIntoTheShellOfAnotherProject) {
     ASSERT_EQ(lamp.make(OST_LightingFixtures, Template::Ceiling), "");
     ASSERT_EQ(DocumentFile::saveAs(&lamp.doc, file.path.c_str()), Err_Success);
     ASSERT_EQ(load(file.path.c_str()), Err_Success);
-    const FamilySymbol* windows = addInsertFamily("Window", OST_Windows, {-0.5, 0, 0}, {0.5, 0, 1});
+    const FamilySymbol *windows = addInsertFamily("Window", OST_Windows, {-0.5, 0, 0}, {0.5, 0, 1}),
+                       *signs = addSocketFamily();
     const VWall* wall = nullptr;
     Ceiling* ceiling = nullptr;
     const auto drawShell = [&](FurnishedProject& in, double z) {
@@ -463,6 +464,7 @@ TEST_F(SignTest, FittingsArePastedIntoTheShellOfAnotherProject) {
     Arr<ElementId> fittings;
     change([&] {
         fittings = {Drawing::place(windows, {3, 0, 11}, wall)->getId(),
+                    Drawing::place(signs, {6, 0.15, 11}, wall)->getId(),
                     Drawing::place(findType("document", "Small"), {3, 3, 12}, ceiling)->getId()};
     });
     OtherProject other;
