@@ -5,6 +5,7 @@
 #include "Ferrox/Rebar.h"
 #include "Ferrox/RebarShape.h"
 #include "Formex/Geometry.h"
+#include "Kernova/Curves/DocumentJoinHandler.h"
 #include "Kernova/Curves/ElementPlaces.h"
 #include "Kernova/Curves/StructuralJoins.h"
 #include "Kernova/Instances/Instance.h"
@@ -26,6 +27,7 @@
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/RegisterSettledCheck.h"
 #include "Wallix/SketchedHost.h"
+#include "Wallix/SlabIndex.h"
 
 #include <algorithm>
 #include <cmath>
@@ -287,14 +289,25 @@ const RegisterSettledCheck kFollow(followMembers, RegisterSettledCheck::Changes:
 }  // namespace
 
 ElementId DLLAccess_Ferrox::findMemberAround(const Element& bar, const kvo::Set<ElementId>& ids) const {
-    const ADocument* doc = bar.getDocument();
-    const auto* rebar = asKindOf<const Rebar>(&bar);  // null for shapes, which are types
-    const std::vector<XYZ> points = rebar ? getPoints(*rebar) : std::vector<XYZ>();
-    for (const ElementId id : ids) {
-        const Element* element = doc->getElement(id);
+    ADocument* doc = bar.getDocument();
+    const auto* rebar = asKindOf<const Rebar>(&bar);
+    if (!rebar)
+        return ElementId();  // a shape, which is a type
+    const std::vector<XYZ> points = getPoints(*rebar);
+    Outline place;
+    kvo::Set<ElementId> near;
+    for (const XYZ& point : points) {
+        place.addPoint(point);
+        for (const SketchedHost* slab : findSlabsAt(doc, point))
+            near.insert(slab->getId());
+    }
+    place.addMargin_(6.0);  // beams are found by their line, which can be outside them
+    DocumentJoinHandler::get(doc)->findNear(place, &near);
+    for (const ElementId id : near) {
+        const Element* element = ids.count(id) ? doc->getElement(id) : nullptr;
         Outline box;
         Body body;
-        if (mayHoldBars(*element) && element->getBBox(&box) &&
+        if (element && mayHoldBars(*element) && element->getBBox(&box) &&
             areMost(points, [&](const XYZ& point) { return box.contains(point, kNear); }) &&
             findBody(*element, nullptr, doc->getElementAs<Sketch>(getSketchId(*element)), &body) && isIn(points, body))
             return id;
