@@ -89,6 +89,12 @@ TEST_F(MovingTest, ElementsThatCannotMoveStayBehind) {
     EXPECT_EQ(transformElements(&doc, both, Trf::translation({1, 0, 0})), Err_NotApplicable);
 }
 
+TEST_F(MovingTest, DeletedElementsAreIgnored) {
+    doc.deleteElementAndChildren(other->getId());
+    EXPECT_EQ(transformElements(&doc, both, Trf::translation({1, 0, 0})), Err_Success);
+    EXPECT_EQ(lamp->place, XYZ(1, 0, 0));
+}
+
 TEST_F(MovingTest, DraggingFollowsTheAllowedDirection) {
     const Pick pick = lamp->getWholeElementPick();
     lamp->helper.hasRail = true;
