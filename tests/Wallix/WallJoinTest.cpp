@@ -911,6 +911,28 @@ TEST_F(WallJoinTest, WallStaysWhenTheCollinearOneIsRotated) {
         }
 }
 
+// The first of two walls in line is bent by less than its thickness. A partition may end between them. The lines only
+// cross at the far end of the first wall.
+TEST_F(WallJoinTest, WallStaysWhenTheCollinearOneIsBent) {
+    for (const bool hasPartition : {false, true})
+        for (const int bent : {0, 1}) {
+            VWall* walls[2] = {};
+            change([&] {
+                walls[0] = addWall({0, 0, 0}, {10, 0, 0});
+                walls[1] = addWall({10, 0, 0}, {20, 0, 0});
+                if (hasPartition)
+                    addWall({10, 0, 0}, {10, 8, 0});
+                autoJoin(&doc, true, {});
+            });
+            change([&] {
+                EXPECT_EQ(walls[bent]->getCurveDriverForWrite()->setLineEnd(walls[bent], 1 - bent, {10, -0.1, 0}),
+                          Err_Success);
+            });
+            EXPECT_NEAR(walls[1 - bent]->getCurve()->exactLengthSlowlyComputed(), 10, 1e-6) << hasPartition << bent;
+            ASSERT_TRUE(doc.getTransactions().undo() && doc.getTransactions().undo());
+        }
+}
+
 // A hall of 10 x 8 with a wing of 6 x 8 on its right.
 TEST_F(WallJoinTest, AMirroredWingJoinsTheOtherEndOfTheHall) {
     Arr<ElementId> wing;

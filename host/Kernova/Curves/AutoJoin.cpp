@@ -153,7 +153,9 @@ private:
         for (const EndInfo& info : meeting)
             if (join.find(info) < 0)
                 join.push_back(info);
-        std::erase_if(carriers, [&](const Member* carrier) { return endsBesideCorner(*carrier, member, end, join); });
+        std::erase_if(carriers, [&](const Member* carrier) {
+            return endsBesideCorner(*carrier, member, end, join) || runsAlong(*carrier, join);
+        });
         std::sort(carriers.begin(), carriers.end(),
                   [&](const Member* a, const Member* b) { return isPreferred(member, *a, *b); });
         bool hasLostSide = false;
@@ -307,6 +309,22 @@ private:
             isReached = isReached || endsOnSide(carrier, 0, other) || endsOnSide(carrier, 1, other);
         }
         return isCrossed && isReached;
+    }
+    // Whether an element of the corner runs almost side by side with the carrier. They would only meet far away.
+    bool runsAlong(const Member& carrier, const Arr<EndInfo>& corner) const {
+        const GCurve& curve = *carrier.driver->getCurve();
+        return std::any_of(corner.begin(), corner.end(), [&](const EndInfo& info) {
+            const Element* element = info.isSide() ? nullptr : m_doc->getElement(info.getElementId());
+            XYZ end, along, nearest;
+            double param = 0.0, distance = 0.0;
+            if (!element || element->getCurveDriver()->getPntAndTangAtControl(info.getEnd(), &end, &along, true) ||
+                curve.closestPoint(lowerToCurve(end, element, carrier.element), &nearest, &param, false, &distance))
+                return false;
+            XYZ theirs = curve.getTangent(param, false);
+            return !vecUnit(&along) && !vecUnit(&theirs) &&
+                   distance > TessEpsCntrl().getVertexEps() + 3.0 * carrier.driver->getJoinWidth(carrier.element) *
+                                                                  vecLength(vecCross(along, theirs));
+        });
     }
     static bool isPreferred(const Member& member, const Member& a, const Member& b) {
         const int priorityA = getPriority(member, a), priorityB = getPriority(member, b);
