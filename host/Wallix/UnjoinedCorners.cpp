@@ -173,6 +173,15 @@ Arr<EndInfo> findEndsOnSides(const VWall& wall, const std::function<bool(Element
     return found;
 }
 
+// Whether a rotated wall can still end on the side of another one.
+bool meetsSide(const VWall& wall, const GCurve& turned, int end, const VWall& carrier) {
+    const Owner<GCurve> theirs = copyCurveAtHeightOf(wall, carrier);
+    XYZ crossing;
+    double param = 0.0;
+    return intersectCurvesNearPnt(*theirs, turned, turned.getEnd(end), false, false, &crossing, &param) &&
+           canEndAt(turned, end, crossing) && !isOutOfReach(carrier, *theirs, wall, crossing, param);
+}
+
 // Extends or shortens the line of a rotated wall to the stationary walls that it remains joined to.
 void followCorners(const VWall& wall, const std::function<bool(const EndInfo&)>& hasLeft, GCurve* turned) {
     double ends[] = {turned->getEndParam(0), turned->getEndParam(1)};
@@ -187,7 +196,9 @@ void followCorners(const VWall& wall, const std::function<bool(const EndInfo&)>&
             XYZ crossing;
             double param = 0.0;
             if (intersectCurvesNearPnt(*turned, *theirs, turned->getEnd(end), false, false, &crossing, &param) &&
-                canEndAt(*turned, end, crossing) && (member.isSide() || canEndAt(*theirs, member.getEnd(), crossing)))
+                canEndAt(*turned, end, crossing) &&
+                (member.isSide() ? meetsSide(wall, *turned, end, *other)
+                                 : canEndAt(*theirs, member.getEnd(), crossing)))
                 ends[end] += asKindOf<GArc>(turned) ? std::remainder(param - ends[end], 2 * std::numbers::pi)
                                                     : param - ends[end];
         }
@@ -230,6 +241,11 @@ void unjoinCorners(const VWall& wall, const std::function<bool(ElementId)>& isMo
                (intersectCurvesNearPnt(*turned, *theirs, now, false, false, &crossing) &&
                 vecDist(corner, crossing) > 3.0 * vecDist(corner, now));
     };
+    const auto hasLeftSide = [&](const EndInfo& member, int end) {
+        const auto* carrier =
+            member.isSide() ? wall.getDocument()->getElementAs<VWall>(member.getElementId()) : nullptr;
+        return carrier && carrier->getCurve() && !meetsSide(wall, *turned, end, *carrier);
+    };
     Arr<EndInfo> leaving;
     for (const int end : {0, 1}) {
         const EndInfo self(wall.getId(), end);
@@ -240,7 +256,7 @@ void unjoinCorners(const VWall& wall, const std::function<bool(ElementId)>& isMo
         for (const EndInfo& member : members)
             if (isMoved(member.getElementId()) || member == self)
                 continue;
-            else if (isMirrored)
+            else if (isMirrored || hasLeftSide(member, end))
                 leaving.push_back(self);
             else if (continuesStraight(member, end))
                 leaving.push_back(member);

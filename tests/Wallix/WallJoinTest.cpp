@@ -854,6 +854,30 @@ TEST_F(WallJoinTest, WallRotatedAwayLeavesItsCorner) {
     }
 }
 
+// A partition between two walls is rotated about its middle. Its line crosses theirs within 20, or beyond, or not at
+// all. Then one of its ends is dragged a little.
+TEST_F(WallJoinTest, ARotatedPartitionStaysInItsRoom) {
+    for (const auto& [degrees, length] : {std::pair(45, 12 * std::sqrt(2)), {75, 12.0}, {90, 12.0}}) {
+        VWall* partition = nullptr;
+        change([&] {
+            addWall({0, 0, 0}, {20, 0, 0});
+            addWall({20, 12, 0}, {0, 12, 0});
+            partition = addWall({10, 0, 0}, {10, 12, 0});
+            autoJoin(&doc, true, {});
+        });
+        change([&] {
+            rotateElements(&doc, {partition->getId()}, GLine({10, 6, 0}, {10, 6, 1}), degrees * M_PI / 180);
+        });
+        EXPECT_NEAR(partition->getCurve()->exactLengthSlowlyComputed(), length, 1e-6) << degrees;
+        change([&] {
+            partition->getCurveDriverForWrite()->setLineEnd(partition, 0,
+                                                            partition->getCurve()->getEnd(0) + XYZ(0, -0.1, 0));
+        });
+        EXPECT_NEAR(partition->getCurve()->exactLengthSlowlyComputed(), length, 0.2) << degrees;
+        ASSERT_TRUE(doc.getTransactions().undo() && doc.getTransactions().undo() && doc.getTransactions().undo());
+    }
+}
+
 // A wall of 10 is rotated about its start or moved along itself, away from a partition of 8, and then redrawn near its
 // former place. Another wall may be joined to its far end.
 TEST_F(WallJoinTest, PartitionStaysWhenItsWallLeavesIt) {
