@@ -33,8 +33,8 @@
 #include <utility>
 #include <vector>
 
+class ElementTable;
 class MovePickPredicate;
-class RegisterPendingState;
 struct StoreyTransform;
 
 class GroupType : public ElementType {
@@ -80,7 +80,7 @@ public:
 
     // Between these calls, members may be changed, added and deleted; then the other groups of the type are updated.
     // Both calls must be balanced, otherwise they are refused. If another group of the type is open, the first one
-    // posts an error.
+    // posts an error. If the document is saved in between, the group is still open when it is opened again.
     Err beginModification();
     Err finishModification();
     // In a family, dimensions can move the members of the first group of a type without a modification. The others
@@ -109,7 +109,7 @@ public:
     ElementId getMemberIdFromIndex(int index) const override;
     bool addMember(ElementId id) override;
     bool removeMember(ElementId id) override;  // only during a modification
-    bool isBeingModified() const override { return m_isUpdating || m_former; }
+    bool isBeingModified() const override { return m_isUpdating || isOpen(); }
     bool dependsOn(const kvo::Set<ElementId>& moved) const override;
     bool followCarriers(const kvo::Set<ElementId>& moved, const Trf& trf) override;
 
@@ -143,8 +143,9 @@ private:
     friend struct GroupUpgrades;
     // The outermost group and everything in it as it was before a modification, which may consist of several
     // transactions. It may also affect walls around this group.
-    using FormerMembers = kvo::Map<ElementId, Owner<Element>>;
+    using FormerMembers = ElementTable;
 
+    bool isOpen() const;  // between beginModification and finishModification
     kvo::Set<ElementId> getMoved() const;
     const ElementGroup& getBefore(const FormerMembers& former) const;
     kvo::Set<int> findUnchanged(const FormerMembers& former) const;
@@ -173,10 +174,7 @@ private:
     ElementId m_levelId;   // the group rises with it; -1 in families, and if the members have no level
     Trf m_place;           // from the first group of the type to this one, both without the height of their levels
 
-    // Not stored
-    std::shared_ptr<const FormerMembers> m_former;  // null unless the group is being modified
-    static const RegisterPendingState s_modification;
-    bool m_isUpdating = false;  // it is changing its members itself
+    bool m_isUpdating = false;  // it is changing its members itself; not stored
 };
 
 // Posts an error and returns true if the element is a member of a group that isn't being modified. For changes that

@@ -242,7 +242,7 @@ bool ElementGroup::dependsOn(const kvo::Set<ElementId>& moved) const {
 bool ElementGroup::followCarriers(const kvo::Set<ElementId>& moved, const Trf& trf) {
     const kvo::Set<ElementId> all = withMembersOfGroups(getDocument(), {getId()});
     const bool isAnyByItself = std::ranges::any_of(moved, [&](ElementId id) { return all.count(id) != 0; });
-    if (isAnyByItself && m_former)
+    if (isAnyByItself && isOpen())
         moveGroupsOnTwins(moved, trf);
     if (isAnyByItself || !dependsOn(moved) || hasLostFreeMember())
         return false;

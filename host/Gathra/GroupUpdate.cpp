@@ -6,13 +6,16 @@
 #include "Kernova/Dimensions/Dimension.h"
 #include "Kernova/Instances/InsertableInst.h"
 #include "Kernova/Instances/TwinUpdate.h"
+#include "Ostrel/ADDTable.h"
 #include "Ostrel/ObjectText.h"
 #include "Ostrel/TemporaryValueSetter.h"
 #include "Ostrel/VecOps.h"
 #include "TovelDB/Copying/ElementTwins.h"
 #include "TovelDB/Document/ADocument.h"
+#include "TovelDB/Document/AppInfo.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Families/FamilyBase.h"
 #include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/GroupHelper.h"
@@ -29,7 +32,6 @@
 #include "TovelDB/Transactions/CommitRounds.h"
 #include "TovelDB/Transactions/FailureDefinition.h"
 #include "TovelDB/Transactions/FailureMessage.h"
-#include "TovelDB/Transactions/PendingState.h"
 #include "TovelDB/Views/Presence.h"
 #include "Wallix/InsertHosts.h"
 
@@ -342,6 +344,54 @@ Err updateGroups(const Arr<ElementGroup*>& groups, const ElementGroup& source, c
 
 // ---- Modifications --------------------------------------------------------------------------------------------------
 
+namespace {
+
+// Belongs to the document, so that a modification can be finished after saving and reopening it. Copies of an open
+// group aren't open. Families that are read or copied have no open groups, because these couldn't be updated when the
+// family is regenerated.
+class OpenGroups : public AppInfo {
+    A_CLASS(OpenGroups)
+public:
+    using Elements = kvo::Map<ElementId, Owner<Element>>;
+    static constexpr int kInfoType = 1018;
+    OpenGroups() = default;
+    explicit OpenGroups(ADocument* doc) : AppInfo(doc), m_isChecked(true) {}
+    int getInfoType() const override { return kInfoType; }
+
+    static const SharedConst<Elements>* find(const ElementGroup& group) {
+        auto* groups = asKindOf<OpenGroups>(AppInfo::getAppInfoFW(group.getDocument(), kInfoType));
+        if (groups && !std::exchange(groups->m_isChecked, true))
+            groups->closeInFamilies();
+        return groups ? kvo::find(groups->m_former, group.getId()) : nullptr;
+    }
+    // `former` is null when the group is closed.
+    static void set(const ElementGroup& group, const SharedConst<Elements>& former) {
+        auto* groups = AppInfo::getOrCreate<OpenGroups>(group.getDocument(), kInfoType);
+        groups->preTouchAppInfo();
+        if (former)
+            groups->m_former[group.getId()] = former;
+        else
+            groups->m_former.erase(group.getId());
+    }
+
+private:
+    void closeInFamilies() {
+        std::erase_if(m_former, [this](const auto& open) {
+            const Element* group = getADocument()->getElement(open.first);
+            return !group || group->isInAFamily();
+        });
+    }
+
+    kvo::Map<ElementId, SharedConst<Elements>> m_former;  // by group, everything that may change with it
+    bool m_isChecked = false;                             // not stored
+};
+A_CLASS_DEF(OpenGroups, AppInfo, A_CREATE)
+A_FIELDS(OpenGroups, 1, A_F(m_former))
+
+}  // namespace
+
+bool ElementGroup::isOpen() const { return OpenGroups::find(*this) != nullptr; }
+
 constexpr FailureDefinitionId kOtherIsOpen{"10728CD0-8BFF-4340-976F-67734894D9B9"};
 static const RegisterFailureDefinition kOtherIsOpenDefinition =
     defineFailure(kOtherIsOpen, FailureSeverity::Error, ResourceId("String_Gathra_OtherIsOpen"));
@@ -388,18 +438,16 @@ Err ElementGroup::beginModification() {
         if (const Element* host = doc.getElement(findHost(doc, doc.getElement(id)));
             host && !ofType.count(host->getId()))
             all.insert(id);
-    const auto former = std::make_shared<FormerMembers>();
+    auto* former = new OpenGroups::Elements;
+    const SharedConst<OpenGroups::Elements> kept(former);
     for (const ElementId id : all)
-        (*former)[id] = getDocument()->copyElement(id);
+        (*former)[id] = copyObject(doc.getElement(id));
     preTouch();
-    m_former = former;
+    OpenGroups::set(*this, kept);
     return Err_Success;
 }
 
-const RegisterPendingState ElementGroup::s_modification(&ElementGroup::m_former);
-
 void ElementGroup::fieldsReplaced_() {
-    m_former.reset();
     m_isUpdating = false;
     std::erase_if(m_drawn, [this](int index) { return m_members.count(index) == 0; });  // happens in a damaged file
     Element::fieldsReplaced_();
@@ -416,13 +464,16 @@ static void settleMembers(ADocument* doc) {
 // Walls of an outer group may end at those of this one and follow them. Then the other outer groups are updated, too,
 // but only after everything in this one has found its place.
 Err ElementGroup::finishModification() {
-    if (!m_former)
+    if (!isOpen())
         return Err_Failure;
     ADocument* doc = getDocument();
     const EarlierCalls::Whole call(doc);  // members follow each other before the other groups do
     preTouch();
-    const std::shared_ptr<const FormerMembers> former = std::exchange(m_former, nullptr);
-    if (!hasChanged(*former))
+    FormerMembers former(doc);
+    for (const auto& [id, element] : **OpenGroups::find(*this))
+        former.insert(id, copyObject(element));
+    OpenGroups::set(*this, nullptr);
+    if (!hasChanged(former))
         return Err_Success;
     kvo::Set<ElementId> types;
     for (ElementGroup* group : findGroupsOfType())
@@ -433,7 +484,7 @@ Err ElementGroup::finishModification() {
     const Arr<ElementGroup*> around = withOuterGroups();
     for (const bool areInSameOuter : {true, false})
         for (ElementGroup* group : around) {
-            if (group->isBeingModified() || !former->count(group->getId()))
+            if (group->isBeingModified() || !former.find(group->getId()))
                 break;
             if (areInSameOuter && !getFamilyId().isValid())
                 settleMembers(doc);
@@ -443,15 +494,15 @@ Err ElementGroup::finishModification() {
             for (ElementGroup* other : group->findGroupsOfType())
                 if (other != group && other->withOuterGroups().contains(around[around.size() - 1]) == areInSameOuter)
                     others.push_back(other);
-            if (group == this || group->hasChanged(*former))
-                if (const Err err = group->repeatIn(others, former.get()))
+            if (group == this || group->hasChanged(former))
+                if (const Err err = group->repeatIn(others, &former))
                     return err;
         }
     return Err_Success;
 }
 
 const ElementGroup& ElementGroup::getBefore(const FormerMembers& former) const {
-    return static_cast<const ElementGroup&>(*former.at(getId()));
+    return static_cast<const ElementGroup&>(*former.find(getId()));
 }
 
 bool ElementGroup::hasChanged(const FormerMembers& former) const {
@@ -466,7 +517,7 @@ kvo::Set<int> ElementGroup::findUnchanged(const FormerMembers& former) const {
     for (const auto& [index, id] : m_members) {
         const Element* element = getDocument()->getElement(id);
         if (getBefore(former).m_members.count(index) &&
-            ObjectWriter().write(*former.at(id)) == ObjectWriter().write(*element)) {
+            ObjectWriter().write(*former.find(id)) == ObjectWriter().write(*element)) {
             unchanged.insert(index);
             continue;
         }
@@ -484,8 +535,8 @@ Err ElementGroup::repeatIn(const Arr<ElementGroup*>& groups, const FormerMembers
     GroupChanges changes;
     changes.former = CommitRounds::getFormerElements(*doc);
     if (modification)
-        for (const auto& [id, member] : *modification)
-            changes.former[id] = member.get();
+        for (const ElementId id : modification->getIds())
+            changes.former[id] = modification->find(id);
     kvo::Set<ElementId> known;
     Arr<ElementId> added;
     for (const auto& [index, id] : m_members)

@@ -263,6 +263,12 @@ TEST_F(ElementGroupTest, ReopenedGroupsStillFollowEachOther) {
     EXPECT_LT(vecDist(startOf(read->getElementAs<CurveElem>(twin)), XYZ(0, 1, 0)), 1e-9);
 }
 
+// Otherwise a project that loads the family couldn't regenerate it.
+TEST_F(ElementGroupTest, GroupsAreClosedWhenAFamilyIsReopened) {
+    change([&] { EXPECT_EQ(first->beginModification(), Err_Success); });
+    EXPECT_FALSE(reopen()->getElementAs<ElementGroup>(first->getId())->isBeingModified());
+}
+
 TEST_F(ElementGroupTest, DeletingANestedGroupDeletesItsMembersEverywhere) {
     const auto countBoxes = [&] { return doc.getElementTable().getIds(ExtrusionElem::s_GetARunTimeClass()).size(); };
     ElementGroup* room = nullptr;

@@ -151,6 +151,22 @@ TEST_F(RepeatedFlatsTest, PastedGroupsKeepTheMembersThatWereCopied) {
     clearClipboards();
 }
 
+TEST_F(RepeatedFlatsTest, ModificationsCanBeFinishedAfterReopening) {
+    FamilyInstance* bench = place(addBench(), {1, 1, 0});
+    must([&] {
+        first = ElementGroup::create(&doc, {bench->getId()}, "Flat");
+        second = first->place(Trf::translation({0, 20, 0}));
+    });
+    must([&] {
+        EXPECT_EQ(first->beginModification(), Err_Success);
+        move(bench, {3, 0, 0});
+    });
+    const Owner<ADocument> opened = reopen();
+    auto* group = opened->getElementAs<ElementGroup>(first->getId());
+    EXPECT_EQ(World::changeIn(opened.get(), [&] { EXPECT_EQ(group->finishModification(), Err_Success); }), Err_Success);
+    expectAt(in(*opened, twinOf(bench)), {4, 21, 0});
+}
+
 TEST_F(RepeatedFlatsTest, GroupedFlatMovesWithItsLevel) {
     const ElementId columnType = ColumnFamily().load(&doc)->getId();
     const FamilySymbol* benchType = addBench();
