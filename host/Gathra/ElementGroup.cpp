@@ -159,9 +159,12 @@ bool ElementGroup::takeIn(ElementId id) {
     auto* type = getDocument()->getElementAs<GroupType>(getTypeId());
     if (!element || !type || element->getGroupId().isValid() || !element->getPasteHelper()->canGroupElement(nullptr))
         return false;
-    for (const Element* outer = this; outer; outer = getDocument()->getElement(outer->getGroupId()))
-        if (outer == element)
-            return false;  // it would contain itself
+    const Arr<ElementGroup*> around = withOuterGroups();
+    for (const ElementId inner : withMembersOfGroups(getDocument(), {id}))
+        if (const auto* group = getDocument()->getElementAs<ElementGroup>(inner))
+            for (const ElementGroup* outer : around)
+                if (outer->getTypeId() == group->getTypeId())
+                    return false;  // groups of a type have the same members, so it would contain itself
     preTouch();
     const int index = type->takeNextIndex();
     m_members[index] = id;

@@ -151,6 +151,22 @@ TEST_F(RepeatedFlatsTest, PastedGroupsKeepTheMembersThatWereCopied) {
     clearClipboards();
 }
 
+// Otherwise each group would contain another one.
+TEST_F(RepeatedFlatsTest, ACopyOfAnOpenGroupIsPastedOutsideIt) {
+    const FamilyInstance* bench = place(addBench(), {1, 1, 0});
+    must([&] { first = ElementGroup::create(&doc, {bench->getId()}, "Flat"); });
+    must([&] {
+        first->beginModification();
+        PasteOptions options;
+        options.trf = Trf::translation({0, 10, 0});
+        EXPECT_EQ(copyToClipboard(&doc, nullptr, {first->getId()}), Err_Success);
+        EXPECT_EQ(pasteFromClipboard(&doc, nullptr, options), Err_Success);
+        EXPECT_EQ(first->finishModification(), Err_Success);
+    });
+    clearClipboards();
+    EXPECT_EQ(countPlaced(), 2u);
+}
+
 TEST_F(RepeatedFlatsTest, ModificationsCanBeFinishedAfterReopening) {
     FamilyInstance* bench = place(addBench(), {1, 1, 0});
     must([&] {
