@@ -2,11 +2,15 @@
 #include "Gathra/ElementGroup.h"
 #include "Gathra/GroupUpdate.h"
 #include "Kernova/Datums/Level.h"
+#include "Kernova/Datums/LevelTie.h"
+#include "Kernova/Datums/Storeys.h"
 #include "Kernova/Instances/TwinCarriers.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/ObjectText.h"
+#include "Ostrel/Outline.h"
 #include "Ostrel/TemporaryValueSetter.h"
 #include "Ostrel/VecOps.h"
+#include "TovelDB/Copying/ElementTwins.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ElementTable.h"
 #include "TovelDB/Files/LinkRings.h"
@@ -25,19 +29,20 @@ struct GroupUpgrades {
     double m_aboveLevels = 0.0;                                   // the rest of the rise
     ElementId m_emptiedLevelId;
 
+    kvo::Map<ElementId, double> m_heights;  // m_aboveLevels by group
+
     static void noteWindows(ElementGroup&, const decltype(m_missedWays)& missed, const ClassUpgradeContext& context) {
         if (context.getDocument())
             getUpgradeNotes<GroupUpgrades>(context.getDocument()).m_missedWays.insert(missed.begin(), missed.end());
     }
-    static void takePlace(ElementGroup& group, const Trf& trf, const ClassUpgradeContext&) {
-        group.m_place = trf;
-        takeHeight(group, 0.0);
-    }
-    static void takeHeight(ElementGroup& group, double height) {
-        if (!group.getFamilyId().isValid() && vecAlmostEqual(group.m_place.getZ(), {0.0, 0.0, 1.0}))
-            group.m_place.setOrigin({group.m_place.getOrigin().x, group.m_place.getOrigin().y, height});
+    static void takePlace(ElementGroup& group, const Trf& trf, const ClassUpgradeContext&) { group.m_place = trf; }
+    static void noteHeight(ElementGroup& group, double height, const ClassUpgradeContext& context) {
+        if (context.getDocument())
+            getUpgradeNotes<GroupUpgrades>(context.getDocument()).m_heights[group.getId()] = height;
     }
 
+    // How much higher its members are than those of the first group of the type.
+    static double findRise(const ElementGroup& group, const ElementGroup& first);
     static void noteLevels(ADocument& doc);
     static void noteLostMembers(ElementGroup& group);
     static void leaveOutWindows(ElementGroup& group);
@@ -49,10 +54,7 @@ A_FIELDS(GroupType, 2, A_F(m_nextIndex), A_F(m_state),
 A_CLASS_DEF(ElementGroup, Element, A_CREATE)
 A_FIELDS(ElementGroup, 1, A_F(m_members), A_F(m_drawn), A_F(m_lost), A_F(m_levelId), A_F(m_place),
          A_RETIRED(GroupUpgrades, m_trf, GroupUpgrades::takePlace),
-         A_RETIRED(GroupUpgrades, m_aboveLevels,
-                   [](ElementGroup& group, double height, const ClassUpgradeContext&) {
-                       GroupUpgrades::takeHeight(group, height);
-                   }),
+         A_RETIRED(GroupUpgrades, m_aboveLevels, GroupUpgrades::noteHeight),
          A_RETIRED(GroupUpgrades, m_emptiedLevelId,
                    [](ElementGroup& group, ElementId id, const ClassUpgradeContext&) { group.m_levelId = id; }),
          A_RETIRED(GroupUpgrades, m_missedWays, GroupUpgrades::noteWindows), A_OBSOLETE("m_lastMembers"),
@@ -67,15 +69,43 @@ static Arr<ElementGroup*> findGroups(const ADocument& doc) {
     return groups;
 }
 
-// Groups keep their height above their level. The places of tilted ones also contained the rise of it.
+double GroupUpgrades::findRise(const ElementGroup& group, const ElementGroup& first) {
+    const ADocument& doc = *group.getDocument();
+    TwinIds twins = group.findTwins(first);
+    addTwinsInGroups(doc, &twins);
+    Outline box, ownBox;
+    for (const auto& [original, twin] : twins) {
+        const Element* element = doc.getElement(original);
+        const bool isOnLevel = LevelTie::getLevelId(element).isValid() || getBaseLevelId(*element).isValid();
+        if (isOnLevel && element->getBBox(&box) && doc.getElement(twin)->getBBox(&ownBox))
+            return ownBox.getMin().z - box.getMin().z;
+    }
+    return group.m_place.getOrigin().z;
+}
+
+// The places of tilted groups also contained the rise of their level. So did the heights of groups whose members find
+// their levels by themselves, such as pipes, because these levels weren't known when the group was placed. They may
+// have risen since.
 void GroupUpgrades::noteLevels(ADocument& doc) {
+    const kvo::Map<ElementId, double>& heights = getUpgradeNotes<GroupUpgrades>(&doc).m_heights;
     for (ElementGroup* group : findGroups(doc)) {
+        if (group->isInAFamily())
+            continue;
         group->preTouch();
         if (const ElementId level = group->findLevel(); level.isValid())
             group->m_levelId = level;
-        if (const auto* first = doc.getElementAs<Level>(group->findGroupsOfType()[0]->findLevel());
-            first && !vecAlmostEqual(group->m_place.getZ(), {0.0, 0.0, 1.0}))
-            group->setPlace(group->m_place * Trf::translation({0.0, 0.0, first->getElevation()}), group->m_levelId);
+        const ElementGroup& first = *group->findGroupsOfType()[0];
+        const ElementId levelId = first.findLevel();
+        const XYZ origin = group->m_place.getOrigin();
+        if (vecAlmostEqual(group->m_place.getZ(), {0.0, 0.0, 1.0})) {
+            const double* known = kvo::find(heights, group->getId());
+            double height = known ? *known : 0.0;
+            if (known && almostEqual(height, origin.z))
+                height = findRise(*group, first) - getRise(doc, levelId, group->m_levelId);
+            group->m_place.setOrigin({origin.x, origin.y, height});
+        } else if (const auto* level = doc.getElementAs<Level>(levelId)) {
+            group->setPlace(group->m_place * Trf::translation({0.0, 0.0, level->getElevation()}), group->m_levelId);
+        }
     }
 }
 static const Upgrade kLevels("noteLevelsOfGroups", ReleaseVersion::Release11, "ec8e3b55-6752-428e-b280-5c74ff6e6584",

@@ -1,5 +1,6 @@
 // Flats are groups on several storeys, and rooms are repeated in arrays. Whatever is changed in one of them or in the
 // building, each twin must be in the position given by its group or array, on its local walls and storey.
+#include "Ductory/MEPCurve.h"
 #include "Formex/CurveTools.h"
 #include "Formex/Plane.h"
 #include "Gathra/ElementGroup.h"
@@ -34,11 +35,13 @@
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Transactions/DocFailures.h"
 #include "TovelDB/Views/DBView.h"
+#include "Trussel/Truss.h"
 #include "Zonara/RoomElem.h"
 #include "tests/Instances/FurnishedProject.h"
 #include "tests/support/BeamFamily.h"
 #include "tests/support/ColumnFamily.h"
 #include "tests/support/OldDocument.h"
+#include "tests/support/TrussFamily.h"
 
 #include <functional>
 #include <map>
@@ -1047,6 +1050,36 @@ TEST_F(RepeatedFlatsTest, OldFlatsKeepWhatTheyHaveLost) {
                               }),
               Err_Success);
     EXPECT_EQ(opened->getElementAs<ElementGroup>(second->getId())->getMembers().size(), 1u);
+}
+
+// Pipes and trusses find their level when they have been placed, so older versions didn't know it then.
+TEST_F(RepeatedFlatsTest, PipesInGroupsOfOlderFilesStayOnTheirStorey) {
+    TrussFamily shapes;
+    shapes.draw(3);
+    const FamilySymbol *shape = loadFamily(&doc, shapes.path), *beam = BeamFamily().load(&doc);
+    const MEPCurve* pipe = nullptr;
+    Level* upper = nullptr;
+    must([&] {
+        upper = addLevel(10);
+        const ElementId truss = addTruss(shape, beam, {0, 20, 3}, {12, 20, 3})->getId();
+        pipe = draw(new MEPCurve(&doc, ConnectorDomainType::Piping, {0, 0, 3}, {9, 0, 3}));
+        first = ElementGroup::create(&doc, {truss, pipe->getId()}, "Flat");
+        second = first->place(Trf::translation({0, 0, 10}));
+    });
+    must([&] { upper->setElevation_(11); });
+    const ElementId twin = twinOf(pipe)->getId();
+    OldDocument old(doc, OldDocument::kLastNumber);
+    old.rewrite(second->getId(), "\"m_levelId\":" + std::to_string(upper->getId().getInt()),
+                "\"m_trf\":[1,0,0,0,1,0,0,0,1,0,0,10],\"m_aboveLevels\":10");
+    ADocument* opened = old.open();
+    ASSERT_TRUE(opened);
+    World::changeIn(opened, [&] {
+        auto* group = opened->getElementAs<ElementGroup>(first->getId());
+        group->beginModification();
+        transformElements(opened, {pipe->getId()}, Trf::translation({0, 1, 0}));
+        EXPECT_EQ(group->finishModification(), Err_Success);
+    });
+    EXPECT_NEAR(lowOf(opened->getElement(twin)).z, 14, 1e-9);
 }
 
 TEST_F(RepeatedFlatsTest, OnlyOneFlatOfATypeCanBeOpen) {
