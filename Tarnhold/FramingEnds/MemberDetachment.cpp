@@ -133,6 +133,10 @@ void keepOwnSupports(const Element& former, Element* copy, const kvo::Set<Elemen
         if (const ElementId id = before->getFamInstCurveDriver()->getStructRef(slot);
             id.isValid() && !twins.count(id) && !member->getFamInstCurveDriver()->getStructRef(slot).isValid())
             member->getFamInstCurveDriverForWrite()->setStructRef(member, id, slot);
+    for (const CutPairGStep* cut : CutPairGStep::getAllCutPairSteps(before))
+        if (!twins.count(cut->getWithId()))
+            CutPairGStep::addCutPairStep(member, cut->getWithId());
+    CutPairGStep::removeCutPairStep(member, before->getId());  // the original may be cut by this very copy
 }
 void detachLikeOriginal(const Element* before, const Element& original, Element* copy) {
     const auto *former = asKindOf<const FamilyInstance>(before), *first = asKindOf<const FamilyInstance>(&original);

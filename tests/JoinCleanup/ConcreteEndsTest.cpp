@@ -1,5 +1,6 @@
 // Concrete beams end in a clean face where they meet other elements: there are no gaps, and no volume counts twice.
 #include "Formex/Solids.h"
+#include "Gathra/ElementGroup.h"
 #include "JoinCleanup/AdjustEndGStep.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CurveDriver.h"
@@ -731,6 +732,29 @@ TEST_F(ConcreteEndsTest, BeamIsCutByBothWallsOfACorner) {
     });
     all.push_back(beams[0]);
     expectNoRoomShared(all);  // the beam slopes now
+}
+
+// The joist of each bay ends at the girder of the next one.
+TEST_F(ConcreteEndsTest, JoistsInRepeatedBaysStayCutByTheirGirders) {
+    drawBeam({0, -10, 0}, {0, 10, 0});
+    drawBeam({0, 0, 0}, {10, 0, 0});
+    draw(new GLine({30, -10, 0}, {30, 10, 0}));
+    ElementGroup* bay = nullptr;
+    Arr<ElementId> joists{beams[1]};
+    change([&] {
+        bay = ElementGroup::create(&project, beams, "Bay");
+        for (const double x : {10, 20})
+            joists.push_back(
+                bay->place(Trf::translation({x, 0, 0}))->getMemberIdFromIndex(bay->getMemberIndex(beams[1])));
+        autoJoin(&project, true, {});
+    });
+    expectVolumes(&project, joists, {18, 18, 18}, "joined");
+    change([&] {
+        bay->beginModification();
+        transformElements(&project, {beams[1]}, Trf::translation({0, 1, 0}));
+        bay->finishModification();
+    });
+    expectVolumes(&project, joists, {18, 18, 18}, "moved");
 }
 
 }  // namespace
