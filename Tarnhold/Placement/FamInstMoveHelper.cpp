@@ -43,6 +43,7 @@
 #include "TovelDB/Transactions/FailureIds.h"
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Views/DBView.h"
+#include "Trussel/DLLAccess_Trussel.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/SketchedHost.h"
 #include "Wallix/VWall.h"
@@ -462,7 +463,7 @@ Err FamilyInstanceMoveHelper::transformWithCurve(Trf trf, const kvo::Set<Element
     const bool isPlaneMoved =
         (plane && !plane->isPlaceholder() && ids.contains(plane->getId())) || (isMirror && isCarrierOfLineIn(ids));
     const bool hasOwnPlane = m_instance->hasComputedSketchPlane();
-    if (m_instance->isJoistSystemBeam() && contains(ids, m_instance->getHostId())) {
+    if (DLLAccess_Trussel::getInstance().placesItself(m_instance) && contains(ids, m_instance->getHostId())) {
         if (!isMirror)
             return Err_Success;
         if (!atoms)

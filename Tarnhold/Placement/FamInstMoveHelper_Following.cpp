@@ -9,6 +9,7 @@
 #include "Kernova/Datums/LevelTie.h"
 #include "Kernova/Datums/PointElement.h"
 #include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Instances/MemberOwner.h"
 #include "Kernova/Instances/PointOnFaceDriver.h"
 #include "Mullara/DLLAccess_Mullara.h"
 #include "Ostrel/DbgWarn.h"
@@ -110,7 +111,9 @@ private:
 
     bool isCarriedByHost() const {
         const Element* host = m_instance.getHostElem();
-        return !m_family.isStandAlone() || isInFreeFormHost(&m_instance) || isInBeamSystemOrTruss(m_instance) ||
+        bool isHeldInSystem = false;  // unlocked joists are moved themselves
+        MemberOwner::getOwnerOf(&m_instance, &isHeldInSystem);
+        return !m_family.isStandAlone() || isInFreeFormHost(&m_instance) || isHeldInSystem ||
                (host && !host->isPlaceholder() && m_instance.shouldUsePosRelToGrid(nullptr, nullptr, nullptr, nullptr));
     }
     static ElementId getCarrierOfPanel(const Element* element) {

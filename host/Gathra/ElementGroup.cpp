@@ -6,6 +6,7 @@
 #include "Kernova/Datums/Storeys.h"
 #include "Kernova/Datums/WorkPlaneInterface.h"
 #include "Kernova/FamilyContent/SilentFamilyHelper.h"
+#include "Kernova/Instances/MemberOwner.h"
 #include "Kernova/Instances/TwinCarriers.h"
 #include "Ostrel/MakeOnce.h"
 #include "TovelDB/Copying/ElementTwins.h"
@@ -147,6 +148,7 @@ kvo::Set<ElementId> ElementGroup::getMoved() const {
         if (m_drawn.count(index))
             drawn.insert(id);
     }
+    MemberOwner::addFreeMembers(*getDocument(), &drawn);
     kvo::Set<ElementId> moved = withPlacingElements(getDocument(), drawn);
     std::erase_if(moved, [&](ElementId id) { return members.count(id) == 0; });
     return moved;

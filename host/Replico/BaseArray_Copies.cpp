@@ -4,6 +4,7 @@
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Forms/GenSweep.h"
 #include "Kernova/Forms/GeomCombination.h"
+#include "Kernova/Instances/MemberOwner.h"
 #include "Kernova/Instances/TwinUpdate.h"
 #include "Ostrel/VecOps.h"
 #include "Replico/BaseArray.h"
@@ -104,7 +105,9 @@ Err CopyUpdate::takeOver() {
             group->getGroupHelperForWrite()->addMember(id);  // the row's own group
     }
     const Arr<ElementId> members = m_row->getMember(m_index);
-    const kvo::Set<ElementId> wanted = withPlacingElements(m_doc, {members.begin(), members.end()});
+    kvo::Set<ElementId> wanted(members.begin(), members.end());
+    MemberOwner::addFreeMembers(*m_doc, &wanted);
+    wanted = withPlacingElements(m_doc, wanted);
     for (const auto& [original, twin] : m_twins)
         if (wanted.count(twin))
             m_moving.insert(twin);

@@ -12,6 +12,7 @@
 #include "TovelDB/Helpers/PasteHelper.h"
 #include "TovelDB/Helpers/SplitHelper.h"
 #include "TovelDB/Helpers/UserMoves.h"
+#include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Project/DesignOptionMgr.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "Trussel/BeamSystem.h"
@@ -332,6 +333,39 @@ TEST_F(JoistsTest, UnlockedJoistMovesWithoutItsFloor) {
     });
     expectAt({4, 0, 11}, [&] { return mirrorElements(&project, {id}, Plane({1, 0, 0}, {5, 0, 0})); });
     EXPECT_EQ(describe(&project, floor), "2.00:2.75 4.00:2.75 8.00:2.75 ");
+}
+
+TEST_F(JoistsTest, UnlockedJoistsAreCopiedWithTheirFloorAndGirders) {
+    change([&] {
+        lockElement(&project, joist(1), false);
+        shift(joist(1), {0.5, 0, 0});
+    });
+    const Arr<ElementId> ids{floor->getId(), girders[0]->getId(), girders[1]->getId()};
+    const Trf way = Trf::translation({20, 0, 0});
+    const auto group = [&] { return ElementGroup::create(&project, ids, "Bay"); };
+    const auto expectCopied = [&](const char* how, const auto& copy) {
+        ElementId id;
+        change([&] { id = copy(); });
+        const auto* copied = project.getElementAs<BeamSystem>(id);
+        ASSERT_TRUE(copied) << how;
+        EXPECT_EQ(describe(&project, copied), "22.00:2.75 25.50:2.75 28.00:2.75 ") << how;
+        ASSERT_TRUE(project.getTransactions().undo());
+    };
+    expectCopied("in a row", [&] { return BaseArray::create(&project, ids, way, 2)->getMember(1)[0]; });
+    expectCopied("in another group", [&] {
+        ElementGroup* bay = group();
+        return bay->place(way)->getMemberIdFromIndex(bay->getMemberIndex(ids[0]));
+    });
+    expectCopied("moved with its group", [&] {
+        transformElements(&project, {group()->getId()}, way);
+        return ids[0];
+    });
+    expectCopied("pasted", [&] {
+        Arr<ElementId> pasted;
+        copyToClipboard(&project, nullptr, ids);
+        pasteFromClipboard(&project, nullptr, {way, {}, false, {}}, &pasted);
+        return *std::ranges::find_if(pasted, [&](ElementId id) { return project.getElementAs<BeamSystem>(id); });
+    });
 }
 
 // The first and last joists meet the ends of a girder.

@@ -194,6 +194,14 @@ MemberOwner* MemberOwner::getOwnerOf(const Element* member, bool* isHeld) {
 
 bool MemberOwner::hasMember(ElementId id) const { return getOwnerOf(getDocument()->getElement(id)) == this; }
 
+void MemberOwner::addFreeMembers(const ADocument& doc, kvo::Set<ElementId>* ids) {
+    for (const ElementId ownerId : kvo::Set<ElementId>(*ids))
+        if (const auto* owner = doc.getElementAs<MemberOwner>(ownerId))
+            for (const auto& [number, id] : owner->m_members)
+                if (const Element* member = doc.getElement(id); member && !member->isLockedByElement())
+                    ids->insert(id);
+}
+
 void MemberOwner::onMemberDrawn(Element* member) {
     bool isHeld = false;
     const MemberOwner* owner = getOwnerOf(member, &isHeld);
