@@ -207,7 +207,8 @@ private:
         if (id == m_member->getId() || m_moved.isMoved(id))
             return false;
         const auto* other = m_doc->getElementAs<FamilyInstance>(id);
-        return !other || !other->getHostId().isValid() || !m_moved.isMoved(other->getHostId());
+        bool isHeld = true;
+        return !other || !m_moved.isMoved(other->getHostId()) || (other->isJoistSystemBeam(&isHeld) && !isHeld);
     }
     Arr<EndInfo> getStayingInJoin(int end) const {
         Arr<EndInfo> joined, staying;

@@ -368,6 +368,15 @@ TEST_F(JoistsTest, UnlockedJoistsAreCopiedWithTheirFloorAndGirders) {
     });
 }
 
+TEST_F(JoistsTest, AnUnlockedJoistStaysWhenItsFloorAndGirdersAreMovedAway) {
+    edit("22.00:2.75 5.00:3.00 28.00:2.75 ", [&] {
+        lockElement(&project, joist(1), false);
+        EXPECT_EQ(transformElements(&project, {floor->getId(), girders[0]->getId(), girders[1]->getId()},
+                                    Trf::translation({20, 5, 0})),
+                  Err_Success);
+    });
+}
+
 // The first and last joists meet the ends of a girder.
 TEST_F(JoistsTest, GirderStaysWhenJoistsLeaveItsEnds) {
     const auto lay = [&] {
