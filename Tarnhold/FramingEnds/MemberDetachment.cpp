@@ -9,6 +9,7 @@
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/Curves/CDUtil.h"
+#include "Kernova/Curves/DocumentJoinHandler.h"
 #include "Kernova/Curves/Joins.h"
 #include "Kernova/Curves/StructuralJoins.h"
 #include "Ostrel/Outline.h"
@@ -185,12 +186,17 @@ public:
         return hasLeft;
     }
 
-    // Other members that end at this one follow it as long as their line still meets it.
+    // Other members that end at this one follow it as long as their line still meets it, and no other member remains in
+    // its place.
     Arr<ElementId> unjoinUnreachedMembers() const {
         Arr<EndInfo> leaving;
         for (int i = 0; isBeam() && i < getDriver().getNumSideJoins(); ++i)
             for (const EndInfo& info : getDriver().getSideJoinInfo(i).getMembers())
-                if (!info.isSide() && stays(info.getElementId()) && isBeyondReachOf(info))
+                if (!info.isSide() && stays(info.getElementId()) && (isBeyondReachOf(info) || isReplacedAt(info)))
+                    leaving.push_back(info);
+        for (const int end : {0, 1})
+            for (const EndInfo& info : isBeam() ? getStayingInJoin(end) : Arr<EndInfo>())
+                if (!info.isSide() && isReplacedAt(info))
                     leaving.push_back(info);
         Arr<ElementId> ids;
         for (const EndInfo& info : leaving) {
@@ -258,6 +264,27 @@ private:
         const XYZ inwards = info.getEnd() == 0 ? way : -way;
         const bool isBehind = asKindOf<const GLine>(theirs) && vecDot(farEnd - meeting, inwards) < -kJoinReach;
         return isBehind || place < -kJoinReach || place > own.approxLength() + kJoinReach;
+    }
+
+    // Whether another member runs along the line that this one has left, such as the first girder of an added bay. If
+    // it is already joined to the end, nothing changes.
+    bool isReplacedAt(const EndInfo& info) const {
+        const CurveDriver& ending = *m_doc->getElement(info.getElementId())->getCurveDriver();
+        const XYZ end = ending.getCurve()->getEnd(info.getEnd());
+        const GCurve& own = *getDriver().getCurve();
+        const XYZ along = m_trf.invert().mapVector(own.getEnd(1) - own.getEnd(0));
+        kvo::Set<ElementId> near;
+        DocumentJoinHandler::get(m_doc)->findNear(Outline(end, end), &near);
+        return std::ranges::any_of(near, [&](ElementId id) {
+            const auto* other = m_doc->getElementAs<FamilyInstance>(id);
+            const bool isOther =
+                other && id != info.getElementId() && stays(id) && !ending.isAttachedAtEndTo(info.getEnd(), id);
+            const CurveDriver* driver = isOther ? other->getFamInstCurveDriver() : nullptr;
+            const auto* line = driver ? asKindOf<const GLine>(driver->getCurve()) : nullptr;
+            double distance = 0.0;
+            return line && vecsAreParallel(line->getDirection(), along) &&
+                   !line->closestPoint(end, nullptr, nullptr, false, &distance) && distance <= kJoinReach;
+        });
     }
 
     // ---- Joined members
@@ -411,9 +438,49 @@ static bool mayJoinByItself(const FamilyInstance& member) {
            !DLLAccess_Replico::getInstance().getArrayOfCopy(&member).isValid();
 }
 
+static XYZ getFoot(const FamilyInstance& column) {
+    XYZ foot;
+    column.getInstanceOrigin(&foot, true);
+    return foot;
+}
+
+// The members on a column stay if another column that reaches them remains where it was moved away.
+static void leaveToOtherColumn(const FamilyInstance& column, const Trf& trf, const MovePickPredicate& moved) {
+    ADocument* doc = column.getDocument();
+    const XYZ former = trf.invert().mapPoint(getFoot(column));
+    kvo::Set<ElementId> near;
+    DocumentJoinHandler::get(doc)->findNear(Outline(former, former), &near);
+    Arr<const FamilyInstance*> others;
+    for (const ElementId id : near)
+        if (const auto* other = moved.isMoved(id) ? nullptr : doc->getElementAs<FamilyInstance>(id);
+            other && other->getStructType() == StructuralType::Column && vecAlmostEqual2d(getFoot(*other), former)) {
+            const auto* before = findFormer<FamilyInstance>(CommitRounds::getFormerElements(*doc), *doc, id);
+            if (!before || vecAlmostEqual2d(getFoot(*before), former))  // otherwise it has only just been moved there
+                others.push_back(other);
+        }
+    Arr<EndInfo> carried;
+    Arr<ElementId> staying;
+    if (!others.empty())
+        FamInstCurveDriver::getStructJoinChildren(doc, &column, carried);
+    for (const EndInfo& info : carried) {
+        auto* member = doc->getElementAs<FamilyInstance>(info.getElementId());
+        if (moved.isMoved(member->getId()) || std::ranges::none_of(others, [&](const FamilyInstance* other) {
+                return FamInstUtil::isEndPointInBBox(member, info.getEnd(), other, kJoinReach);
+            }))
+            continue;
+        removeSupports(member, info.getEnd(), [&](ElementId id) { return id == column.getId(); });
+        staying.push_back(member->getId());
+    }
+    if (!staying.empty())
+        autoJoinLater(doc, staying);
+}
+
 bool unjoinStationaryElements(FamilyInstance* member, const Trf& trf, const MovePickPredicate& moved) {
-    if (!member->getFamInstCurveDriver())
+    if (!member->getFamInstCurveDriver()) {
         joinMovedCopy(*member);
+        if (member->getStructType() == StructuralType::Column)
+            leaveToOtherColumn(*member, trf, moved);
+    }
     if (!member->getFamInstCurveDriver() || member->isTrussMember())
         return false;
     MovedMember own(member, trf, moved);

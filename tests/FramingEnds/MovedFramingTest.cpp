@@ -995,6 +995,55 @@ TEST_F(MovedFramingTest, FreeBraceEndsFollowTheirLevels) {
     expectEnd(pasted, 1, {15, 5, 9}, "pasted");
 }
 
+TEST_F(MovedFramingTest, OthersStayJoinedWhenABeamLeavesTheirCorner) {
+    drawLine({0, 0, 8}, {10, 0, 8});
+    const FamilyInstance *second = drawLine({10, 0, 8}, {20, 0, 8}), *joist = drawLine({10, 0, 8}, {10, 10, 8});
+    join();
+    const double volume = volumeOf(joist);
+    move(second, {0, 0, -2});
+    EXPECT_NEAR(volumeOf(joist), volume, 1e-6);
+}
+
+// As when a hall gets another bay: a copy of its last frame remains.
+TEST_F(MovedFramingTest, BeamsStayAtTheCopyOfAFrameThatIsMovedAway) {
+    const FamilySymbol* post = ColumnFamily{0.5}.load(&project);
+    for (const bool hasPost : {false, true}) {
+        const double y = hasPost ? 50 : 0;
+        Arr<ElementId> frame{drawLine({10, y, 8}, {10, y + 10, 8})->getId()};
+        if (hasPost)
+            frame.push_back(drawColumn(post, {10, y, 0})->getId());
+        const FamilyInstance* beam = drawLine({0, y, 8}, {10, y, 8});
+        join();
+        kvo::Map<ElementId, ElementId> copies;
+        change([&] { EXPECT_EQ(copyElementsInPlace(&project, nullptr, frame, &copies), Err_Success); });
+        change([&] { transformElements(&project, {frame.begin(), frame.end()}, Trf::translation({10, 0, 0})); });
+        expectEnd(beam, 1, {10, y, 8}, hasPost ? "at the post" : "at the corner");
+    }
+}
+
+TEST_F(MovedFramingTest, BeamsFollowAColumnThatStandsOnAnother) {
+    const FamilySymbol* post = ColumnFamily{0.5}.load(&project);
+    const FamilyInstance* upper = nullptr;
+    drawColumn(post, {0, 0, 0});
+    change([&] { upper = ColumnFamily::place(&building, post, {0, 0, 8}, roof, building.addLevel(16)); });
+    const FamilyInstance* beam = drawLine({0, 0, 16}, {10, 0, 16});
+    join();
+    move(upper, {-2, 0, 0});
+    expectEnd(beam, 0, {-2, 0, 16}, "on the upper column");
+}
+
+TEST_F(MovedFramingTest, ABeamFollowsItsColumnAwayFromOneThatWasMovedThere) {
+    const FamilySymbol* post = ColumnFamily{0.5}.load(&project);
+    const FamilyInstance *first = drawColumn(post, {5, 0, 0}), *second = drawColumn(post, {10, 0, 0});
+    const FamilyInstance* beam = drawLine({10, 0, 8}, {10, 10, 8});
+    join();
+    change([&] {
+        transformElements(&project, {first->getId()}, Trf::translation({5, 0, 0}));
+        transformElements(&project, {second->getId()}, Trf::translation({10, 0, 0}));
+    });
+    expectEnd(beam, 0, {20, 0, 8}, "on the second column");
+}
+
 TEST_F(MovedFramingTest, AssigningALevelDoesNotMoveFreeBraceEnds) {
     FamilyInstance* brace = drawLine({0, 0, 0}, {6, 0, 6}, StructuralType::Brace);
     for (const ElementId level : {ElementId(), ground->getId()}) {

@@ -377,6 +377,12 @@ TEST_F(JoistsTest, AnUnlockedJoistStaysWhenItsFloorAndGirdersAreMovedAway) {
     });
 }
 
+// As in a hall that gets another bay before its last girder.
+TEST_F(JoistsTest, JoistsStayWhereAnotherGirderRemainsInThePlaceOfTheirs) {
+    draw(new GLine({0, 6, 10}, {12, 6, 10}));
+    edit("2.00:2.75 5.00:2.75 8.00:2.75 ", [&] { shift(girders[1]->getId(), {0, 6, 0}); });
+}
+
 // The first and last joists meet the ends of a girder.
 TEST_F(JoistsTest, GirderStaysWhenJoistsLeaveItsEnds) {
     const auto lay = [&] {
