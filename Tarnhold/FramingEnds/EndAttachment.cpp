@@ -20,6 +20,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
+#include "TovelDB/Transactions/CommitRounds.h"
 #include "Wallix/VWall.h"
 
 #include <algorithm>
@@ -268,6 +269,15 @@ Err measureFromLevel(FamilyInstance* brace, int end, FamInstStructuralAttachment
     return record->setAttachmentDistance(brace, end, ends[end].z - level->getElevation(), true);
 }
 
+// On a column, the height of a brace is measured from the lower level, unless the user chooses another one.
+bool isChosenLevel(const FamilyInstance* column, ElementId levelId) {
+    if (!column || column->getRefId(0) == levelId)
+        return false;
+    const ADocument& doc = *column->getDocument();
+    const auto* former = findFormer<FamilyInstance>(CommitRounds::getFormerElements(doc), doc, column->getId());
+    return !former || former->getRefId(0) != levelId;
+}
+
 }  // namespace
 
 void changeLevelsOfBrace(FamilyInstance* brace, const Trf& trf, const kvo::Set<ElementId>& moved) {
@@ -307,8 +317,9 @@ Err StructCurveDriverBase::updateDistanceRatioInformation(FamilyInstance* inst, 
     };
     if (!isStructJoinedAtEnd(inst, end, false))
         return letGo();
+    ElementId columnId;
     const bool isBeam = inst->getStructType() == StructuralType::Beam,
-               isOnColumn = isAttachedToColumn(inst, end, nullptr);
+               isOnColumn = isAttachedToColumn(inst, end, &columnId);
     Type::Enum type = record->getAttachmentType(end);
     bool useStoredRefEnd = false;
     if (isBeam && isOnColumn) {
@@ -323,6 +334,11 @@ Err StructCurveDriverBase::updateDistanceRatioInformation(FamilyInstance* inst, 
     int refEnd = record->getEndOfReferencedElement(end);
     if (calcAttachmentDistance(inst, end, ElementId(), distance, ratio, refEnd, true, useStoredRefEnd))
         return letGo();
+    const auto* level = inst->getDocument()->getElementAs<Level>(record->getStoredLevelReference(end));
+    if (isOnColumn && inst->getStructType() == StructuralType::Brace && type == record->getAttachmentType(end) &&
+        level && almostEqual(level->getElevation() + record->getAttachmentDistance(end), getCurve()->getEnd(end).z) &&
+        isChosenLevel(inst->getDocument()->getElementAs<FamilyInstance>(columnId), level->getId()))
+        return Err_Success;
     // Keep a record that is still correct, even if the other end is nearer by now.
     const int storedRefEnd = record->getEndOfReferencedElement(end);
     if (storedRefEnd == 1 - refEnd && ratio > kVecTolerance &&

@@ -237,6 +237,41 @@ TEST_F(FollowingEndsTest, ABraceCopiedUpstairsFollowsTheLevelsThere) {
         expectEnd(copy, 0, {0, copy == copies[0] ? 0.0 : 5.0, 19}, "their floor raised");
 }
 
+// The height of its end on a post is measured from the lower level of the post, unless the user chooses another one.
+TEST_F(FollowingEndsTest, ACopiedBraceOnAPostFollowsTheChosenLevel) {
+    const FamilySymbol* post = ColumnFamily{0.5}.load(&project);
+    const Arr<ElementId> ids{drawLine({0, 0, 0}, {10, 0, 8}, StructuralType::Brace)->getId(),
+                             drawColumn(post, {0, 0, 0})->getId(), drawColumn(post, {10, 0, 0})->getId()};
+    join();
+    const ElementIdParameterValue above(roof->getId());
+    ElementId copy;
+    change([&] { project.getElement(ids[0])->setParameterValue(STRUCTURAL_ATTACHMENT_END_LEVEL_REFERENCE, &above); });
+    change([&] {
+        ElementGroup* bay = ElementGroup::create(&project, ids, "Bay");
+        copy = bay->place(Trf::translation({0, 20, 0}))->getMemberIdFromIndex(bay->getMemberIndex(ids[0]));
+    });
+    change([&] { roof->setElevation_(9); });
+    expectEnd(project.getElementAs<FamilyInstance>(ids[0]), 1, {10, 0, 9}, "original");
+    expectEnd(project.getElementAs<FamilyInstance>(copy), 1, {10, 20, 9}, "copy");
+}
+
+TEST_F(FollowingEndsTest, ABraceFollowsTheNewLowerLevelOfItsPosts) {
+    const FamilySymbol* type = ColumnFamily{0.5}.load(&project);
+    FamilyInstance* posts[] = {drawColumn(type, {0, 0, 0}), drawColumn(type, {10, 0, 0})};
+    const FamilyInstance* brace = drawLine({0, 0, 0}, {10, 0, 7}, StructuralType::Brace);
+    join();
+    Level* cellar = nullptr;
+    change([&] { cellar = building.addLevel(-3); });
+    change([&] {
+        for (FamilyInstance* post : posts)
+            post->setRefIds({cellar->getId(), roof->getId()});
+    });
+    expectEnd(brace, 1, {10, 0, 7}, "longer posts");
+    change([&] { cellar->setElevation_(-2); });
+    expectEnd(brace, 0, {0, 0, 1}, "higher cellar");
+    expectEnd(brace, 1, {10, 0, 8}, "higher cellar");
+}
+
 TEST_F(FollowingEndsTest, AVerticalBraceStaysInPlace) {
     drawLine({0, 0, 8}, {5, 0, 8});
     drawLine({0, 0, 8}, {0, 5, 8});
