@@ -237,6 +237,13 @@ bool HylRsConnectorKeepConnectedStep::isJoining() const {
            getRegeneratingAtoms().count(Atom(AtomType::ConnectorReferences, getElementId()));
 }
 
+// Whether the element's group will get the changes that are being made to the other element's group.
+static bool isToBeUpdatedLike(const Element& other, const Element& element) {
+    const ADocument& doc = *element.getDocument();
+    const Element *group = doc.getElement(element.getGroupId()), *open = doc.getElement(other.getGroupId());
+    return group && open && group->getTypeId() == open->getTypeId() && open->getGroupHelper()->isBeingModified();
+}
+
 bool HylRsConnectorKeepConnectedStep::mustMoveOtherSide(const Connector& own, const Connector& from) {
     Element &element = *own.ownerPtr(), &other = *from.ownerPtr();
     const bool isHeld = isFixedRelativeTo(element, other);
@@ -252,7 +259,7 @@ bool HylRsConnectorKeepConnectedStep::mustMoveOtherSide(const Connector& own, co
         element.markAtomTouched(ownPlace.getType(), ownPlace.getOtherData());
     } else if (isNew) {
         disconnect(own, from);
-    } else {
+    } else if (!isToBeUpdatedLike(other, element)) {
         doc->postFailure(makeJoiningMessage(kHeld, {element.getId(), other.getId()}));
         const_cast<Connector&>(own).removeRef(from.connectorId());
     }

@@ -475,6 +475,35 @@ TEST_F(PipedProject, AStackIsStraightAgainOnceAllBathroomsHaveMoved) {
     EXPECT_POINT(stack->getEnd(1), {0, 1, 10});
 }
 
+// A main that runs through repeated bays is lowered in one of them. If it gets shorter, its parts can't meet any more.
+TEST_F(PipedProject, PipesOfRepeatedGroupsStayConnectedWhenTheyMoveTogether) {
+    MEPCurve* pipes[3] = {addPipe({0, 0, 10}, {20, 0, 10})};
+    ElementGroup* bay = nullptr;
+    change([&] {
+        bay = ElementGroup::create(&doc, {pipes[0]->getId()}, "Bay");
+        for (const int i : {1, 2}) {
+            const ElementGroup* next = bay->place(Trf::translation({20.0 * i, 0, 0}));
+            pipes[i] = doc.getElementAs<MEPCurve>(next->getMembers().begin()->second);
+        }
+    });
+    for (const int i : {0, 1})
+        join(pipes[i]->getEndConnector(1), pipes[i + 1]->getEndConnector(0));
+    const auto modify = [&](const XYZ& start, const XYZ& end) {
+        change([&] {
+            bay->beginModification();
+            pipes[0]->setEnds(start, end);
+            EXPECT_EQ(bay->finishModification(), Err_Success);
+        });
+    };
+    for (const double length : {20.0, 18.0}) {
+        modify({0, 0, 9}, {length, 0, 9});
+        for (const int i : {0, 1}) {
+            EXPECT_POINT(pipes[i]->getEnd(1), {20 * i + length, 0, 9});
+            EXPECT_EQ(areJoined(pipes[i]->getEndConnector(1), pipes[i + 1]->getEndConnector(0)), length == 20) << i;
+        }
+    }
+}
+
 // A duct with or without a fan, and two branches that lead down to outlets or appliances.
 TEST_F(PipedProject, MovingAnOutletOrFanMovesNoOthers) {
     constexpr auto kAir = ConnectorDomainType::Hvac;
