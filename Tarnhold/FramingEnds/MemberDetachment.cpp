@@ -427,14 +427,8 @@ private:
 
 // Copies in an array are joined like the first one, and vertical members only on request.
 static bool mayJoinByItself(const FamilyInstance& member) {
-    const FamInstCurveDriver& driver = *member.getFamInstCurveDriver();
-    const auto isFree = [&](int end) {
-        const auto isCarrier = [&](int slot) { return driver.getStructRef(slot).isValid(); };
-        return !driver.isJoinedAtEnd(end) && !std::ranges::any_of(FamInstCurveDriver::getCarrierSlots(end), isCarrier);
-    };
     XYZ ends[2];
-    return (isFree(0) || isFree(1)) && !driver.getEnds(&ends[0], &ends[1]) &&
-           vecDist2d(ends[0], ends[1]) > kJoinReach &&
+    return !member.getFamInstCurveDriver()->getEnds(&ends[0], &ends[1]) && vecDist2d(ends[0], ends[1]) > kJoinReach &&
            !DLLAccess_Replico::getInstance().getArrayOfCopy(&member).isValid();
 }
 

@@ -1053,6 +1053,17 @@ TEST_F(MovedFramingTest, AssigningALevelDoesNotMoveFreeBraceEnds) {
     }
 }
 
+// As when a hall gets a bay less.
+TEST_F(MovedFramingTest, JoistsEndAtAGirderThatIsMovedToThemWithItsPosts) {
+    const FamilySymbol* post = ColumnFamily{0.5}.load(&project);
+    const FamilyInstance* joist = drawLine({0, 5, 8}, {10, 5, 8});
+    const kvo::Set<ElementId> frame{drawLine({20, 0, 8}, {20, 10, 8})->getId(), drawColumn(post, {20, 0, 0})->getId(),
+                                    drawColumn(post, {20, 10, 0})->getId()};
+    join();
+    change([&] { EXPECT_EQ(transformElements(&project, frame, Trf::translation({-10, 0, 0})), Err_Success); });
+    expectBox(joist, {0, 4.75, 7}, {9.75, 5.25, 8}, "at the girder");
+}
+
 // As when a grid gets wider: the first post moves to the former position of the second one.
 TEST_F(MovedFramingTest, BeamsFollowAPostThatReplacesTheOther) {
     const FamilySymbol* type = ColumnFamily{0.5}.load(&project);
