@@ -368,6 +368,10 @@ TEST_F(ColumnTest, RepeatedColumnsFollowOnlyTheFirstColumnsGrid) {
         for (const int i : {0, 1})
             grids[i] = building.draw(new Grid(&project, {3.0 + 5 * i, 0, 0}, {3.0 + 5 * i, 20, 0}, i ? "2" : "1"));
     });
+    for (const double way : {2.0, -2.0}) {
+        change([&] { transformElements(&project, {grids[1]->getId()}, Trf::translation({way, 0, 0})); });
+        expectRow(3, 8, 13, "the grid of a copy");
+    }
     change([&] { transformElements(&project, {grids[0]->getId()}, Trf::translation({1, 0, 0})); });
     expectRow(4, 9, 14, "after the first one");
     change([&] { transformElements(&project, {grids[1]->getId()}, Trf::translation({2, 0, 0})); });

@@ -5,6 +5,7 @@
 #include "Ostrel/VecOps.h"
 #include "Pictal/GLine.h"
 #include "Pictal/Pick.h"
+#include "Replico/DLLAccess_Replico.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/Element.h"
@@ -45,7 +46,8 @@ public:
         }
         double distance = 0.0;
         Pick pick;
-        if (!measure(doc, *instance, *record, &distance) ||
+        if (DLLAccess_Replico::getInstance().isCopyInArray(instance) ||  // it only follows the first one
+            !measure(doc, *instance, *record, &distance) ||
             std::fabs(record->getDistance() - distance) <= kVecTolerance || !findChildPick(*instance, *record, &pick))
             return Err_Success;
         const XYZ way = (record->getDistance() - distance) * record->getOffsetDir();
