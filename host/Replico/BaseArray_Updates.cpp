@@ -68,19 +68,25 @@ FormerElements BaseArray::getLatestChanges() const {
     return CommitRounds::getFormerElements(*getDocument());
 }
 
-// When a copy has moved, beams that met it at a corner stay where they are. Walls handle their own corners.
+// When a copy has moved, beams that met it at a corner stay where they are, and so do those of other copies, which have
+// moved by another distance. Walls handle their own corners.
 void BaseArray::detachRemainingEnds() {
     const ADocument& doc = *getDocument();
-    const kvo::Set<ElementId> twins = withMembersOfGroups(&doc, listTwins());
     const FormerElements former = getLatestChanges();
     const auto getEnds = [](const Element* member, XYZ(&ends)[2]) {
         const CurveDriver* line = asKindOf<const Instance>(member) ? member->getCurveDriver() : nullptr;
         return line && !line->getEnds(&ends[0], &ends[1]);
     };
-    for (const ElementId id : twins)
-        if (XYZ before[2], now[2]; getEnds(findFormer(former, doc, id), before) && getEnds(doc.getElement(id), now))
-            ::detachRemainingEnds(getDocument(), id, before, now,
-                                  [&](ElementId other) { return twins.count(other) || m_first.contains(other); });
+    for (const ArrayCopy& copy : m_copies) {
+        kvo::Set<ElementId> twins;
+        for (const auto& [original, twin] : copy.m_twins)
+            twins.insert(twin);
+        twins = withMembersOfGroups(&doc, twins);
+        for (const ElementId id : twins)
+            if (XYZ before[2], now[2]; getEnds(findFormer(former, doc, id), before) && getEnds(doc.getElement(id), now))
+                ::detachRemainingEnds(getDocument(), id, before, now,
+                                      [&](ElementId other) { return twins.count(other) != 0; });
+    }
 }
 
 Err BaseArray::updateCopies() {

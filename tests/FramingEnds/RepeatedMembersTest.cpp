@@ -3,6 +3,7 @@
 #include "CurveDrivers/FamInstCurveDriver.h"
 #include "Gathra/ElementGroup.h"
 #include "Replico/BaseArray.h"
+#include "TovelDB/Document/FormParamIds.h"
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Pasting/ElementCutting.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
@@ -41,6 +42,16 @@ TEST_F(RepeatedMembersTest, AnEndOfANewRowCanBeMovedInTheSameTransaction) {
         beam->getCurveDriverForWrite()->setLineEnd(beam, 1, {12, 0, 8});
     });
     expectBox(last(), {0, 9.75, 7}, {12, 10.25, 8}, "all longer");
+}
+
+TEST_F(RepeatedMembersTest, CollinearBeamsInARowCanGetAnotherSpacing) {
+    repeat(drawLine({0, 0, 8}, {0, 5, 8}));
+    join();
+    const DoubleParameterValue distance(6.0);
+    change([&] {
+        EXPECT_EQ(project.getElement(row->getId())->setParameterValue(ARRAY_DISTANCE, &distance), Err_Success);
+    });
+    expectBox(last(), {-0.25, 12, 7}, {0.25, 17, 8}, "further apart");
 }
 
 TEST_F(RepeatedMembersTest, RepeatedColumnsTakeTheTopLevelOfTheFirst) {
