@@ -21,9 +21,11 @@
 #include "Pictal/GLine.h"
 #include "Pictal/Pick.h"
 #include "Placement/Placing.h"
+#include "Replico/DLLAccess_Replico.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
+#include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
@@ -496,6 +498,18 @@ std::optional<XYZ> findEndOfStrut(const Meeting& meeting, const std::optional<XY
     return *crossing + (vecDot(way, end - *crossing) < 0 ? -way : way);
 }
 
+// Copies in rows and members of groups have the length of their originals.
+bool canBeStretched(const FamilyInstance& member) {
+    return !isHeldByGroup(member) && !DLLAccess_Replico::getInstance().isCopyInArray(&member);
+}
+
+// Whether a straight run of members still has no bend where the two meet, although one got longer or was moved along.
+bool continuesAt(const GCurve& own, int end, const GCurve& theirs, int theirEnd) {
+    const XYZ far = own.getEnd(1 - end), way = own.getEnd(end) - far, now = theirs.getEnd(theirEnd) - far;
+    return asKindOf<const GLine>(&own) && asKindOf<const GLine>(&theirs) && vecsAreParallel(way, now) == 1 &&
+           vecsAreParallel(way, theirs.getEnd(1 - theirEnd) - theirs.getEnd(theirEnd)) == 1;
+}
+
 }  // namespace
 
 bool StructCurveEndPointStep::findPoint(const FamilyInstance& member, const FamilyInstance& driving,
@@ -507,6 +521,11 @@ bool StructCurveEndPointStep::findPoint(const FamilyInstance& member, const Fami
     const bool isAtEnd = m_drivingEnd == 0 || m_drivingEnd == 1;
     if (isAtEnd && vecAlmostEqual(end, theirs->getEnd(m_drivingEnd))) {  // including collinear members
         *point = end;
+        return true;
+    }
+    if (isAtEnd && canBeStretched(member) && canBeStretched(driving) &&
+        continuesAt(*own, m_end, *theirs, m_drivingEnd)) {
+        *point = theirs->getEnd(m_drivingEnd);
         return true;
     }
     const GLine chord(theirs->getEnd(0), theirs->getEnd(1));

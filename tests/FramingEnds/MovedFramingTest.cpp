@@ -426,6 +426,16 @@ TEST_F(MovedFramingTest, CollinearBeamsSeparateWhenOneIsMovedAside) {
     expectEnd(second, 0, {10, 2, 8}, "moved");
 }
 
+TEST_F(MovedFramingTest, CollinearBeamsFollowEachOtherAlongTheirLine) {
+    FamilyInstance *first = drawLine({0, 0, 8}, {10, 0, 8}), *second = drawLine({10, 0, 8}, {20, 0, 8});
+    join();
+    change([&] { EXPECT_EQ(first->getCurveDriverForWrite()->setLineEnd(first, 1, {12, 0, 8}), Err_Success); });
+    expectEnd(second, 0, {12, 0, 8}, "the first gets longer");
+    move(second, {-3, 0, 0});
+    expectEnd(first, 1, {9, 0, 8}, "the second is moved");
+    expectEnd(second, 1, {17, 0, 8}, "the second is moved");
+}
+
 // The ridge stays joined to both pairs of rafters. In an array, the second pair follows the first.
 TEST_F(MovedFramingTest, ARidgeFollowsTheRaftersAtItsEnds) {
     for (const bool isRow : {false, true}) {
