@@ -510,6 +510,12 @@ bool continuesAt(const GCurve& own, int end, const GCurve& theirs, int theirEnd)
            vecsAreParallel(way, theirs.getEnd(1 - theirEnd) - theirs.getEnd(theirEnd)) == 1;
 }
 
+bool areParallel(const FamilyInstance& a, const FamilyInstance& b) {
+    const auto* line = asKindOf<const GLine>(a.getCurveDriver()->getGeomCurve());
+    const auto* other = asKindOf<const GLine>(b.getCurveDriver()->getGeomCurve());
+    return line && other && vecsAreParallel(line->getDirection(), other->getDirection());
+}
+
 }  // namespace
 
 bool StructCurveEndPointStep::findPoint(const FamilyInstance& member, const FamilyInstance& driving,
@@ -523,7 +529,7 @@ bool StructCurveEndPointStep::findPoint(const FamilyInstance& member, const Fami
         *point = end;
         return true;
     }
-    if (isAtEnd && canBeStretched(member) && canBeStretched(driving) &&
+    if (isAtEnd && !m_isOwnMove && canBeStretched(member) && canBeStretched(driving) &&
         continuesAt(*own, m_end, *theirs, m_drivingEnd)) {
         *point = theirs->getEnd(m_drivingEnd);
         return true;
@@ -563,7 +569,10 @@ Err StructCurveEndPointStep::followMember(ADocument* doc, FamilyInstance* member
     // follow members that are moved by later calls.
     const EndInfo own(member->getId(), m_end);
     const GCurve* line = driving.getCurveDriver()->getCurve();
-    const bool isLeaving = isUnjoinAsked(doc, own), isFound = findPoint(*member, driving, normal, &point);
+    const bool isFound = findPoint(*member, driving, normal, &point);
+    // Parallel members never cross. If their ends have parted, neither can follow the other.
+    const bool isLeaving =
+        isUnjoinAsked(doc, own) || (!isFound && isEnd(m_drivingEnd) && areParallel(*member, driving));
     const bool hasLeft = isLeaving || (m_isOwnMove && !hasDrivingMoved(doc) && isSide(m_drivingEnd) &&
                                        almostEqual(line->getEnd(0).z, line->getEnd(1).z));
     if (!isFound && !isLeaving)

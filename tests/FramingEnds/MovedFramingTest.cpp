@@ -436,6 +436,18 @@ TEST_F(MovedFramingTest, CollinearBeamsFollowEachOtherAlongTheirLine) {
     expectEnd(second, 1, {17, 0, 8}, "the second is moved");
 }
 
+TEST_F(MovedFramingTest, CollinearBeamsSeparateWhenOneIsRaisedOrPassesTheOther) {
+    FamilyInstance *first = drawLine({0, 0, 8}, {10, 0, 8}), *second = drawLine({10, 0, 8}, {20, 0, 8});
+    join();
+    change([&] { EXPECT_EQ(first->getCurveDriverForWrite()->setLineEnd(first, 1, {22, 0, 8}), Err_Success); });
+    expectEnd(first, 1, {22, 0, 8}, "the first gets as long as both");
+    expectEnd(second, 0, {10, 0, 8}, "the first gets as long as both");
+    ASSERT_TRUE(project.getTransactions().undo());
+    move(second, {0, 0, 2});
+    expectEnd(first, 1, {10, 0, 8}, "the second is raised");
+    expectEnd(second, 0, {10, 0, 10}, "the second is raised");
+}
+
 // The ridge stays joined to both pairs of rafters. In an array, the second pair follows the first.
 TEST_F(MovedFramingTest, ARidgeFollowsTheRaftersAtItsEnds) {
     for (const bool isRow : {false, true}) {

@@ -44,14 +44,17 @@ TEST_F(RepeatedMembersTest, AnEndOfANewRowCanBeMovedInTheSameTransaction) {
     expectBox(last(), {0, 9.75, 7}, {12, 10.25, 8}, "all longer");
 }
 
-TEST_F(RepeatedMembersTest, CollinearBeamsInARowCanGetAnotherSpacing) {
-    repeat(drawLine({0, 0, 8}, {0, 5, 8}));
+TEST_F(RepeatedMembersTest, CollinearBeamsInARowCanGetAnotherLengthAndSpacing) {
+    FamilyInstance* beam = drawLine({0, 0, 8}, {0, 5, 8});
+    repeat(beam);
     join();
+    change([&] { EXPECT_EQ(beam->getCurveDriverForWrite()->setLineEnd(beam, 1, {0, 4, 8}), Err_Success); });
+    expectBox(last(), {-0.25, 10, 7}, {0.25, 14, 8}, "shorter");
     const DoubleParameterValue distance(6.0);
     change([&] {
         EXPECT_EQ(project.getElement(row->getId())->setParameterValue(ARRAY_DISTANCE, &distance), Err_Success);
     });
-    expectBox(last(), {-0.25, 12, 7}, {0.25, 17, 8}, "further apart");
+    expectBox(last(), {-0.25, 12, 7}, {0.25, 16, 8}, "further apart");
 }
 
 TEST_F(RepeatedMembersTest, RepeatedColumnsTakeTheTopLevelOfTheFirst) {
