@@ -4,7 +4,8 @@
 // 2. Dimensions move the reference planes (RefPlaneSolver.cpp).
 // 3. Outlines follow planes, hosts and the parts that they are locked to (Kernova/Sketches/VarSketch.h).
 // 4. Loose elements follow all of these, and each other: nested parts, independent lines and flip arrows. They are
-//    placed here, after everything else. If an outline is dragged, they follow it, even if it follows them otherwise.
+//    placed here, after everything else. If an outline is dragged or held by a plane, nested parts follow it, even if
+//    it follows them otherwise.
 //
 // Each direction is solved separately. The unknowns are the ways that edges and other references of loose elements have
 // to move. Equations are added in order of importance, and dependent ones are dropped:
@@ -144,7 +145,11 @@ private:
 
     void addRow(const LinearConstraint& dimension, const std::vector<Term>& terms, double value);
     Unknown findUnknown(const LinearConstraint& dimension, int index);
-    Unknown findLeader(const Element& element, const GeomRef& ref, kvo::Set<ElementId>* visited);
+    // Loose elements, each with a reference of a dimension to it.
+    using Leaders = std::map<ElementId, std::pair<const LinearConstraint*, int>>;
+    Unknown findLeader(const Element& element, const GeomRef& ref);
+    bool isHeldInPlace(const Element& element, const GeomRef& ref, kvo::Set<ElementId>* visited,
+                       Leaders* leaders) const;
     void keepShape(const Item& item);
 
     XYZ m_direction;
@@ -196,10 +201,8 @@ void Placement::addViolated(kvo::Set<ElementId>* dimensions) const {
 Placement::Unknown Placement::findUnknown(const LinearConstraint& dimension, int index) {
     const GeomRef* ref = getGeomRef(dimension, index);
     Element* element = getElement(dimension, index);
-    if (!isLooseElement(element)) {
-        kvo::Set<ElementId> visited;
-        return element ? findLeader(*element, *ref, &visited) : Unknown();
-    }
+    if (!isLooseElement(element))
+        return element ? findLeader(*element, *ref) : Unknown();
     if (element->isLockedByElement())
         return {};
     Item& item = m_items[element->getId()];
@@ -226,17 +229,31 @@ Placement::Unknown Placement::findUnknown(const LinearConstraint& dimension, int
 }
 
 // Outlines are moved by their sketch. A line of an outline will move as far as the loose element to which it is locked,
-// directly or through other lines. If the outline was dragged, loose elements follow it instead.
-Placement::Unknown Placement::findLeader(const Element& element, const GeomRef& ref, kvo::Set<ElementId>* visited) {
+// directly or through other lines. If there are several, all of them move with the first one.
+Placement::Unknown Placement::findLeader(const Element& element, const GeomRef& ref) {
+    kvo::Set<ElementId> visited;
+    Leaders leaders;
+    if (isHeldInPlace(element, ref, &visited, &leaders) || leaders.empty())
+        return {};
+    const auto& [dimension, index] = leaders.begin()->second;
+    return findUnknown(*dimension, index);
+}
+
+// Whether the outline was dragged, or the line is locked to something that isn't loose. Otherwise, also finds the loose
+// elements that it is locked to.
+bool Placement::isHeldInPlace(const Element& element, const GeomRef& ref, kvo::Set<ElementId>* visited,
+                              Leaders* leaders) const {
     const ADocument* doc = element.getDocument();
     const auto* sketch = doc->getElementAs<Sketch>(findSketchOf(&element));
     if (!sketch || m_dragged->count(sketch->getId()))
-        return {};
+        return true;
     const auto* form = asKindOf<GenSweep>(&element);
     const ElementId line =
         form ? sketch->getCurveElementIdFromTag(form->getCurveTagOfSideFace(ref.getGeomTag())) : element.getId();
-    if (!line.isValid() || !visited->insert(line).second)
-        return {};
+    if (!line.isValid())
+        return true;
+    if (!visited->insert(line).second)
+        return false;
     for (const ElementId id : sketch->getDimIds()) {
         const auto* dimension = doc->getElementAs<LinearConstraint>(id);
         if (!dimension || !vecsAreParallel(dimension->getDimDir(), m_direction))
@@ -247,13 +264,13 @@ Placement::Unknown Placement::findLeader(const Element& element, const GeomRef& 
                 const Element* other = getElement(*dimension, seg + 1 - end);
                 if (!isSegHeld(*dimension, seg) || getGeomRef(*dimension, seg + end)->getElementId() != line || !other)
                     continue;
-                if (const Unknown leader = isLooseElement(other)
-                                               ? findUnknown(*dimension, seg + 1 - end)
-                                               : findLeader(*other, *getGeomRef(*dimension, seg + 1 - end), visited))
-                    return leader;
+                if (isLooseElement(other))
+                    leaders->emplace(other->getId(), std::pair(dimension, seg + 1 - end));
+                else if (isHeldInPlace(*other, *getGeomRef(*dimension, seg + 1 - end), visited, leaders))
+                    return true;
             }
     }
-    return {};
+    return false;
 }
 
 // Each side moves in proportion to two of them, or as far as the first one if the element can't be stretched.
@@ -283,9 +300,9 @@ void Placement::solve() {
     }
     for (const auto& [id, item] : m_items)
         keepShape(item);
-    const auto addRows = [&](bool areInSketches) {
+    const auto addRows = [&](bool isOutlineDragged) {
         for (size_t i = 0; i < rows.size(); ++i)
-            if (m_rows[i].dimension->getSketchAnyId().isValid() == areInSketches)
+            if ((m_dragged->count(m_rows[i].dimension->getSketchAnyId()) != 0) == isOutlineDragged)
                 m_system.add(rows[i], m_rows[i].value);
     };
     addRows(false);
@@ -380,20 +397,25 @@ bool moveElements(const FamilyBase& family, const std::vector<Placement>& placem
 
 }  // namespace
 
-bool placeLooseElements(const FamilyBase& family, const kvo::Set<ElementId>& dragged) {
+bool placeLooseElements(const FamilyBase& family, kvo::Set<ElementId>* dragged) {
     ADocument* doc = family.getDocument();
+    const ElementTable& elements = doc->getElementTable();
+    // Most families have no parts, and searching the dimensions of all outlines takes long.
+    const bool hasParts = !elements.getIds(Instance::s_GetARunTimeClass()).empty();
+    const auto isLeftToSketch = [&](const LinearConstraint& dimension) {
+        return dimension.getSketchAnyId().isValid() &&
+               (!hasParts || !dimension.isConstraint() || !hasPart(dimension) || isWaitingForRoom(dimension));
+    };
     std::vector<Placement> placements;
-    for (const ElementId id : doc->getElementTable().getIds(LinearConstraint::s_GetARunTimeClass())) {
+    for (const ElementId id : elements.getIds(LinearConstraint::s_GetARunTimeClass())) {
         const auto* dimension = doc->getElementAs<LinearConstraint>(id);
-        const ElementId sketch = dimension->getSketchAnyId();
-        const bool isLeftToSketch = sketch.isValid() && !dragged.count(sketch);
-        if (dimension->getFamilyId() != family.getId() || isLeftToSketch || !hasLooseElement(*dimension))
+        if (dimension->getFamilyId() != family.getId() || isLeftToSketch(*dimension) || !hasLooseElement(*dimension))
             continue;
         auto parallel = std::ranges::find_if(placements, [&](const Placement& placement) {
             return vecsAreParallel(placement.getDirection(), dimension->getDimDir()) != 0;
         });
         if (parallel == placements.end())
-            parallel = placements.emplace(parallel, dimension->getDimDir(), dragged);
+            parallel = placements.emplace(parallel, dimension->getDimDir(), *dragged);
         parallel->add(*dimension);
     }
     if (std::ranges::all_of(placements, &Placement::isSatisfied))
@@ -408,14 +430,16 @@ bool placeLooseElements(const FamilyBase& family, const kvo::Set<ElementId>& dra
     kvo::Set<ElementId> violated;
     for (const Placement& placement : placements)
         placement.addViolated(&violated);
-    const auto isInSketch = [&](ElementId id) {
-        return doc->getElementAs<LinearConstraint>(id)->getSketchAnyId().isValid();
-    };
-    if (!std::ranges::all_of(violated, isInSketch)) {
-        postContradiction(doc, violated);
-        return false;
-    }
+    kvo::Set<ElementId> returning;  // dragged outlines
     for (const ElementId id : violated)
-        doc->markAtomTouched(Dimension::valueAtom(id));  // the dragged outline returns
-    return true;
+        if (const ElementId sketch = doc->getElementAs<LinearConstraint>(id)->getSketchAnyId();
+            dragged->count(sketch)) {
+            returning.insert(sketch);
+            doc->markAtomTouched(Dimension::valueAtom(id));
+        }
+    if (returning.empty())
+        postContradiction(doc, violated);
+    for (const ElementId sketch : returning)
+        dragged->erase(sketch);
+    return !returning.empty();
 }

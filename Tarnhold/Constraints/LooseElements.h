@@ -7,5 +7,6 @@
 class FamilyBase;
 
 // Call this when planes, outlines and the types of parts are up to date. Returns false if everything was in place.
-// Elements that only hold each other follow the ones that were dragged.
-bool placeLooseElements(const FamilyBase& family, const kvo::Set<ElementId>& dragged);
+// Elements that only hold each other follow the ones that were dragged. Dragged outlines that nothing can follow
+// return, and are removed from `dragged`.
+bool placeLooseElements(const FamilyBase& family, kvo::Set<ElementId>* dragged);

@@ -378,7 +378,7 @@ Err FamilyRegenRun::runFinalPass() {
 // This is repeated if something else has moved with them than was expected, such as an outline with unlocked sides.
 Err FamilyRegenRun::placeLooseElements() {
     constexpr int maxPasses = 10;
-    for (int pass = 0; pass < maxPasses && ::placeLooseElements(m_family, m_draggedElements); ++pass)
+    for (int pass = 0; pass < maxPasses && ::placeLooseElements(m_family, &m_draggedElements); ++pass)
         if (Err result = regenerateForParams({}, false))
             return result;
     return Err_Success;

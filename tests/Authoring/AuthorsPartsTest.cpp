@@ -339,6 +339,33 @@ TEST_F(AuthorsPartsTest, PartsFollowADraggedOutlineUnlessAPlaneHoldsThem) {
     expectAt(3);
 }
 
+// The worktop is locked to the cabinet below its right end first, then to planes on both sides.
+TEST_F(AuthorsPartsTest, APartFollowsTheOutlineThatPlanesHold) {
+    loadBlock("Cabinet", 1);
+    ElementId width;
+    FamilyInstance* part = nullptr;
+    draft.change([&] {
+        width = draft.addLength("Width", 4);
+        const RefPlane *left = author.addPlane(0, 0), *right = author.addPlane(0, 4);
+        author.addDimension(left, right, {1, 0, 0})->setSegParamId(author.evaluator, 0, width);
+        part = asKindOf<FamilyInstance>(author.place(findType(doc, "Cabinet:Cabinet"), {3, 0, 0}));
+        VarSketch* outline = author.addSketch(draft.floor, {{0, 0, 0}, {4, 0, 0}, {4, 1, 0}, {0, 1, 0}});
+        ExtrusionElem::create(&doc, outline, 0, 1);
+        lock(refOf(part, FamilyInstanceReferenceType::Right), Drawing::refTo(outline->getCurveElem(1)), outline);
+        author.addDimension(left, outline->getCurveElem(3), {1, 0, 0}, outline, true);
+        author.addDimension(right, outline->getCurveElem(1), {1, 0, 0}, outline, true);
+    });
+    const auto expectEnd = [&](double x) {
+        Outline box;
+        ASSERT_TRUE(part->getBBox(&box));
+        EXPECT_NEAR(box.getMax().x, x, 1e-6);
+    };
+    give(width, 6.0);
+    expectEnd(6);
+    draft.change([&] { Drawing::move(part, {-2, 0, 0}); });
+    expectEnd(6);
+}
+
 // The cabinet is locked at a distance of 0.5 from the left edge of the worktop.
 TEST_F(AuthorsPartsTest, APartKeepsItsSideWhenItIsMirroredOrRotatedWithAnOutline) {
     loadBlock("Cabinet", 1);

@@ -60,6 +60,19 @@ bool hasLooseElement(const Dimension& dimension) {
     return false;
 }
 
+bool hasPart(const Dimension& dimension) {
+    ElementEvaluator evaluator(&dimension);
+    for (int i = 0; i < dimension.getNumWitnessRefs(evaluator); ++i)
+        if (asKindOf<Instance>(getElement(dimension, i)))
+            return true;
+    return false;
+}
+
+bool isWaitingForRoom(const Dimension& dimension) {
+    const auto* sketch = dimension.getDocument()->getElementAs<VarSketch>(dimension.getSketchAnyId());
+    return sketch && sketch->lacksRoom();
+}
+
 Err makeFamilyParametric(const Element* element) {
     FamilyBase* family = getFamilyOf(element);
     if (!family || family->isParametric())
@@ -289,10 +302,8 @@ void refuseContradictions(ADocument* doc) {
     const FormerElements former = CommitRounds::getFormerElements(*doc);
     for (ElementId id : doc->getElementTable().getIds(LinearConstraint::s_GetARunTimeClass())) {
         const auto* dimension = doc->getElementAs<LinearConstraint>(id);
-        const ElementId sketch = dimension->getSketchAnyId();  // reports everything but its loose elements
-        const bool isLeftToSketch = sketch.isValid() && !(former.count(sketch) && hasLooseElement(*dimension));
-        if (dimension->getFamilyId() != family->getId() || isLeftToSketch || !dimension->isConstraint() ||
-            !isConcerned(*dimension, former))
+        if (dimension->getFamilyId() != family->getId() || dimension->getSketchAnyId().isValid() ||
+            !dimension->isConstraint() || !isConcerned(*dimension, former))
             continue;
         ElementEvaluator evaluator(dimension);
         for (int seg = 0; seg < dimension->getNumSegs(evaluator); ++seg)
@@ -330,8 +341,7 @@ public:
         m_dimension.followReferences();
         // A sketch without room keeps its curves while the planes move. The distances that it had before bring it back
         // into shape later.
-        const VarSketch* sketch = m_dimension.getSketchSolver();
-        if (sketch && sketch->lacksRoom())
+        if (isWaitingForRoom(m_dimension))
             return;
         for (int seg = 0; seg < m_dimension.getNumSegs(m_evaluator); ++seg)
             if (!settleSegment(seg) && !isDriven(seg))

@@ -30,6 +30,10 @@ FamilyBase* getFamilyOf(const Element* element);
 // independent lines and flip arrows. They are placed after everything else (Constraints/LooseElements.cpp).
 bool isLooseElement(const Element* element);
 bool hasLooseElement(const Dimension& dimension);  // among its references
+bool hasPart(const Dimension& dimension);          // likewise
+
+// Whether the dimension belongs to an outline that keeps its shape until there is room for the new one.
+bool isWaitingForRoom(const Dimension& dimension);
 
 // Reports constraints that contradict each other and offers to unlock them.
 void postContradiction(ADocument* doc, const kvo::Set<ElementId>& dimensions);

@@ -32,6 +32,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <optional>
 
 A_CLASS_DEF(VarSketch, Sketch, A_CREATE)
@@ -189,18 +190,20 @@ static bool followsPartOnIt(const VarSketch& sketch) {
     });
 }
 
-// From the firmest to the weakest. Those that contradict others are reported, and ignored. In families, loose elements
-// can follow the outline instead, unless it was rotated.
+// From the firmest to the weakest. Those that contradict others are reported, and ignored. In families, nested parts
+// can follow the outline instead, unless it was rotated, so their dimensions come after others.
 static void addDimensions(const VarSketch& sketch, SketchEquations* equations) {
-    const auto mayFollow = [&](const LinearConstraint& dimension) {
+    const auto mayFollow = [&](const LinearConstraint* dimension) {
         double measured = 0;
-        return getFamilyOf(&sketch) && hasLooseElement(dimension) && !dimension.measureSeg(0, &measured);
+        return getFamilyOf(&sketch) && hasPart(*dimension) && !dimension->measureSeg(0, &measured);
     };
+    std::vector<const LinearConstraint*> dimensions = equations->getDimensions();
+    std::ranges::stable_partition(dimensions, std::not_fn(mayFollow));
     kvo::Set<ElementId> contradicting;
     for (int firmness = SketchEquations::Held; firmness < SketchEquations::NumFirmness; ++firmness) {
-        for (const LinearConstraint* dimension : equations->getDimensions())
+        for (const LinearConstraint* dimension : dimensions)
             if (equations->addDimension(dimension, static_cast<SketchEquations::Firmness>(firmness)) &&
-                !mayFollow(*dimension))
+                !mayFollow(dimension))
                 contradicting.insert(dimension->getId());
         if (firmness == SketchEquations::Held)
             equations->keepNeighborsOfMovedSides();
