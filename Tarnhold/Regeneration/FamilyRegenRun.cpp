@@ -225,7 +225,7 @@ Err FamilyRegenRun::run() {
 
     kvo::Set<Atom> touched;
     if (m_hasReporting || (!m_groups.empty() && !DebugModes::OldFamilyGroupPropagation)) {
-        m_doc->getRegenStepRepository()->getAllAtoms(&touched);
+        m_doc->getRegenStepRepository()->visitAtoms([&](const Atom& atom) { touched.insert(atom); });
         if (Err result = runFirstPass())
             return result;
     }
@@ -257,13 +257,12 @@ Err FamilyRegenRun::run() {
 void FamilyRegenRun::findDraggedElements() {
     if (m_options.isNested)
         return;
-    kvo::Set<Atom> touched;
-    m_doc->getRegenStepRepository()->getAllAtoms(&touched);
-    for (const Atom& atom : touched)
-        if (isOneOf(atom.getType(), {AtomType::InstanceTransform, AtomType::Curve})) {
-            const Element* element = m_doc->getElement(atom.getElementId());
-            m_draggedElements.insert(isLooseElement(element) ? atom.getElementId() : findSketchOf(element));
-        }
+    m_doc->getRegenStepRepository()->visitAtoms([&](const Atom& atom) {
+        if (!isOneOf(atom.getType(), {AtomType::InstanceTransform, AtomType::Curve}))
+            return;
+        const Element* element = m_doc->getElement(atom.getElementId());
+        m_draggedElements.insert(isLooseElement(element) ? atom.getElementId() : findSketchOf(element));
+    });
 }
 
 // A type can't be made with values that its content refuses. The family itself keeps its shape, with a warning.

@@ -335,11 +335,8 @@ void matchPhases(const ADocument& source, const ADocument& destination, IdMap* c
 }
 
 IdSet findWaiting(const ADocument& doc) {
-    kvo::Set<Atom> atoms;
-    doc.getRegenStepRepository()->getAllAtoms(&atoms);
     IdSet ids;
-    for (const Atom& atom : atoms)
-        ids.insert(atom.getElementId());
+    doc.getRegenStepRepository()->visitAtoms([&](const Atom& atom) { ids.insert(atom.getElementId()); });
     return ids;
 }
 

@@ -144,10 +144,10 @@ bool RegenStepRepository::isAtomTouched(const Atom& atom, const ControlledConstD
     return node && (node->isTouched || node->changedAt > 0 || (node->hasStep() && !isAppearanceStep(*node->step)));
 }
 
-void RegenStepRepository::getAllAtoms(kvo::Set<Atom>* atoms) const {
+void RegenStepRepository::visitAtoms(const kvo::Closure1<const Atom&, void>& visit) const {
     m_nodes->visit([&](const RegenNode& node) {
         if (node.isTouched || (node.hasStep() && !isAppearanceStep(*node.step)))
-            atoms->insert(node.atom);
+            visit(node.atom);
     });
 }
 

@@ -72,8 +72,8 @@ public:
     // ---- Touched atoms ------------------------------------------------------------------------------------------
     void markAtomTouched(const Atom& atom);
     bool isAtomTouched(const Atom& atom, const ControlledConstDocAccess& doc) const;
-    // All atoms that are touched or have a waiting step, in ascending order.
-    void getAllAtoms(kvo::Set<Atom>* atoms) const;
+    // Visits all atoms that are touched or have a waiting step, in no particular order.
+    void visitAtoms(const kvo::Closure1<const Atom&, void>& visit) const;
     long getNumTouches() const { return m_numTouches; }  // of atoms
     bool isEmpty() const;
     bool isRegenerating() const { return m_running != nullptr; }
