@@ -570,6 +570,25 @@ TEST_F(WallJoinTest, CornersStayClosedWhereverTheyAreDragged) {
     }
 }
 
+// The line of a wall that is moved inwards crosses the circle of a semicircular one twice, at the same distance.
+TEST_F(WallJoinTest, RoundedEndStaysClosedWhenItsWallsAreMoved) {
+    VWall *sides[2] = {}, *round = nullptr;
+    change([&] {
+        sides[0] = addWall({0, 0, 0}, {20, 0, 0});
+        round =
+            makeNewWall(WallClass::Basic, &doc, GArc({20, 6, 0}, {0, -1, 0}, {1, 0, 0}, 6, 0, M_PI), type, level, 10);
+        sides[1] = addWall({20, 12, 0}, {0, 12, 0});
+        autoJoin(&doc, true, {});
+    });
+    for (const double way : {0.1, 0.25, 1.0}) {
+        change([&] { move(sides[0], {0, way, 0}); });
+        change([&] { move(sides[1], {0, -way, 0}); });
+        EXPECT_TRUE(vecAlmostEqual(round->getCurve()->getEnd(0), sides[0]->getCurve()->getEnd(1))) << way;
+        EXPECT_TRUE(vecAlmostEqual(round->getCurve()->getEnd(1), sides[1]->getCurve()->getEnd(0))) << way;
+        ASSERT_TRUE(doc.getTransactions().undo() && doc.getTransactions().undo());
+    }
+}
+
 // A gable between two long walls that extend beyond it.
 TEST_F(WallJoinTest, WallMovedToItsNeighboursEndsFormsCorners) {
     VWall *gable = nullptr, *sides[2] = {};

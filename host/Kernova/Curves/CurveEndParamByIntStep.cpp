@@ -44,7 +44,9 @@ Crossing findCrossing(const Element& element, int end, const Arr<ElementId>& nei
         int otherEnd = 0;
         bool isAtSide = false;
         const bool isBetweenEnds = driver.isAttachedAtEndTo(end, id, &otherEnd, &isAtSide) && !isAtSide && otherEnd < 2;
-        if (!intersectCurvesNearPnt(curve, *theirs, curve.getEnd(end), false, false, &crossing, param)) {
+        // Both members choose the same one of two crossings, even if only one of them was moved.
+        const XYZ near = isBetweenEnds ? 0.5 * (curve.getEnd(end) + theirs->getEnd(otherEnd)) : curve.getEnd(end);
+        if (!intersectCurvesNearPnt(curve, *theirs, near, false, false, &crossing, param)) {
             const double reach = driver.getJoinWidth(&element) + other->getJoinWidth(neighbor);
             if (isBetweenEnds && vecDist(curve.getEnd(end), theirs->getEnd(otherEnd)) > reach)
                 result = Crossing::Behind;  // parallel but apart
