@@ -72,6 +72,33 @@ bool isBeyondSide(const VWall& carrier, const Element& other, int end) {
            (measureToEnd(curve, foot) < kVecTolerance || isOutOfReach(carrier, curve, other, foot, param));
 }
 
+bool hasLeftWallsInLine(const VWall& wall, const GCurve& curve, int end,
+                        const std::function<bool(ElementId)>& isMoved) {
+    Arr<EndInfo> corner;
+    wall.getCurveDriver()->getElemsAtControlJoin(end, &corner);
+    std::vector<const VWall*> others, passed;
+    for (const EndInfo& member : corner) {
+        const auto* other = wall.getDocument()->getElementAs<VWall>(member.getElementId());
+        if (!other || other == &wall || !other->getCurve() || member.isSide() || isMoved(other->getId()))
+            continue;
+        others.push_back(other);
+        Arr<EndInfo> farCorner;
+        other->getCurveDriver()->getElemsAtControlJoin(1 - member.getEnd(), &farCorner);
+        if (std::any_of(farCorner.begin(), farCorner.end(),
+                        [&](const EndInfo& info) { return isMoved(info.getElementId()); }))
+            continue;  // its far end is moved, too
+        const Owner<GCurve> theirs = copyCurveAtHeightOf(wall, *other);
+        XYZ crossing;
+        if (!intersectCurvesNearPnt(*theirs, curve, curve.getEnd(end), false, false, &crossing) ||
+            !canEndAt(curve, end, crossing) || !canEndAt(*theirs, member.getEnd(), crossing))
+            passed.push_back(other);
+    }
+    return std::ranges::any_of(passed, [&](const VWall* a) {
+        return std::ranges::any_of(
+            others, [&](const VWall* b) { return a != b && areParallel(*a->getCurve(), *b->getCurve()); });
+    });
+}
+
 Arr<EndInfo> findEndsBeyond(const VWall& wall) {
     const CurveDriver& driver = *wall.getCurveDriver();
     Arr<EndInfo> found;
@@ -183,22 +210,20 @@ bool meetsSide(const VWall& wall, const GCurve& turned, int end, const VWall& ca
 }
 
 // Extends or shortens the line of a rotated wall to the stationary walls that it remains joined to.
-void followCorners(const VWall& wall, const std::function<bool(const EndInfo&)>& hasLeft, GCurve* turned) {
+void followCorners(const VWall& wall, const std::function<bool(const EndInfo&, int)>& hasLeft, GCurve* turned) {
     double ends[] = {turned->getEndParam(0), turned->getEndParam(1)};
     for (const int end : {0, 1}) {
         Arr<EndInfo> members;
         wall.getCurveDriver()->getElemsAtControlJoin(end, &members);
         for (const EndInfo& member : members) {
             const auto* other = wall.getDocument()->getElementAs<VWall>(member.getElementId());
-            if (!other || other == &wall || !other->getCurve() || hasLeft(member))
+            if (!other || other == &wall || !other->getCurve() || hasLeft(member, end))
                 continue;
             const Owner<GCurve> theirs = copyCurveAtHeightOf(wall, *other);
             XYZ crossing;
             double param = 0.0;
             if (intersectCurvesNearPnt(*turned, *theirs, turned->getEnd(end), false, false, &crossing, &param) &&
-                canEndAt(*turned, end, crossing) &&
-                (member.isSide() ? meetsSide(wall, *turned, end, *other)
-                                 : canEndAt(*theirs, member.getEnd(), crossing)))
+                canEndAt(*turned, end, crossing) && (member.isSide() || canEndAt(*theirs, member.getEnd(), crossing)))
                 ends[end] += asKindOf<GArc>(turned) ? std::remainder(param - ends[end], 2 * std::numbers::pi)
                                                     : param - ends[end];
         }
@@ -253,6 +278,10 @@ void unjoinCorners(const VWall& wall, const std::function<bool(ElementId)>& isMo
         driver.getElemsAtControlJoin(end, &members);
         if (vecAlmostEqual(trf.mapPoint(curve->getEnd(end)), curve->getEnd(end)))
             continue;
+        if (hasLeftWallsInLine(wall, *turned, end, isMoved)) {
+            leaving.push_back(self);
+            continue;
+        }
         for (const EndInfo& member : members)
             if (isMoved(member.getElementId()) || member == self)
                 continue;
@@ -268,7 +297,11 @@ void unjoinCorners(const VWall& wall, const std::function<bool(ElementId)>& isMo
     };
     if (!isMirrored)
         followCorners(
-            wall, [&](const EndInfo& member) { return isMoved(member.getElementId()) || leaving.contains(member); },
+            wall,
+            [&](const EndInfo& member, int end) {
+                return isMoved(member.getElementId()) || leaving.contains(member) ||
+                       leaving.contains({wall.getId(), end});
+            },
             turned.get());
     const bool staysOnLine = isOnLine(start) && isOnLine(stop);
     for (const EndInfo& member : findEndsOnSides(wall, isMoved))
@@ -368,6 +401,10 @@ bool isNearerCornerMoved(const VWall& carrier, const XYZ& point, const MovePickP
 Arr<EndInfo> findPassedEnds(const VWall& wall, const MovePickPredicate& moved) {
     Arr<EndInfo> passed;
     for (const int end : {0, 1}) {
+        if (hasLeftWallsInLine(wall, *wall.getCurve(), end, [&](ElementId id) { return moved.isMoved(id); })) {
+            passed.push_back({wall.getId(), end});
+            continue;
+        }
         Arr<EndInfo> members;
         wall.getCurveDriver()->getElemsAtControlJoin(end, &members);
         for (const EndInfo& member : members) {

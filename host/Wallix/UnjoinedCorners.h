@@ -9,6 +9,7 @@
 
 class ADocument;
 class Element;
+class GCurve;
 class MovePickPredicate;
 class Trf;
 class VWall;
@@ -17,6 +18,10 @@ class VWall;
 bool isBeyondSide(const VWall& carrier, const Element& other, int end);
 // Ends that were joined to the side of the wall, at positions that it no longer reaches.
 Arr<EndInfo> findEndsBeyond(const VWall& wall);
+
+// Whether an end that was between two walls in line has passed the far end of one of them, or no longer points at them.
+// It leaves them like the side of a single wall.
+bool hasLeftWallsInLine(const VWall& wall, const GCurve& curve, int end, const std::function<bool(ElementId)>& isMoved);
 
 // Whether an end no longer meets the walls that it is joined to.
 bool hasLeftCorner(const VWall& wall, int end);

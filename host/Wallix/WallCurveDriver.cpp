@@ -126,7 +126,9 @@ Err joinPulledEnds(Element* element, const GCurve& before) {
     Arr<EndInfo> leaving;
     for (const int end : {0, 1}) {
         const XYZ point = driver.getCurve()->getEnd(end);
-        const bool isAtCorner = driver.isEndAtSideJoin(end) && hasLeftCorner(wall, end);
+        const bool isAtCorner = driver.isEndAtSideJoin(end) ? hasLeftCorner(wall, end)
+                                                            : hasLeftWallsInLine(wall, *driver.getCurve(), end,
+                                                                                 [](ElementId) { return false; });
         if (!vecAlmostEqual(point, before.getEnd(end)) &&
             (!driver.isJoinedAtEnd(end) || isOnCurve(before, point) || isAtCorner))
             leaving.push_back({element->getId(), end});

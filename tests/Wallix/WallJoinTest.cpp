@@ -897,6 +897,54 @@ TEST_F(WallJoinTest, ARotatedPartitionStaysInItsRoom) {
     }
 }
 
+// A partition ends between two outer walls of 10. It is rotated until its line only crosses theirs beyond them, moved
+// past the end of one of them, or redrawn there.
+TEST_F(WallJoinTest, OuterWallsStayWhenThePartitionBetweenThemLeaves) {
+    VWall *walls[2] = {}, *partition = nullptr;
+    change([&] {
+        walls[0] = addWall({0, 0, 0}, {10, 0, 0});
+        walls[1] = addWall({10, 0, 0}, {20, 0, 0});
+        partition = addWall({10, 0, 0}, {10, 12, 0});
+        autoJoin(&doc, true, {});
+    });
+    const std::function<void()> changes[] = {
+        [&] {
+            rotateElements(&doc, {partition->getId()}, GLine({10, 12, 0}, {10, 12, 1}), M_PI / 3);
+        },
+        [&] {
+            rotateElements(&doc, {partition->getId()}, GLine({10, 12, 0}, {10, 12, 1}), M_PI / 2);
+        },
+        [&] {
+            transformElements(&doc, {partition->getId()}, Trf::translation({12, 0, 0}));
+        },
+        [&] {
+            partition->getCurveDriverForWrite()->setLineEnd(partition, 0, {22, 0, 0});
+        }};
+    for (const auto& leave : changes) {
+        change(leave);
+        for (const VWall* wall : walls)
+            EXPECT_NEAR(wall->getCurve()->exactLengthSlowlyComputed(), 10, 1e-6);
+        EXPECT_EQ(membersAt(walls[0], 1), membersAt(walls[1], 0));
+        EXPECT_EQ(membersAt(walls[0], 1).size(), 2);
+        ASSERT_TRUE(doc.getTransactions().undo());
+    }
+}
+
+// The end of a house of 20 is moved by more than the length of the outer wall beside it, together with the partition.
+TEST_F(WallJoinTest, OuterWallMovesWithTheWallsAtBothEnds) {
+    VWall *side = nullptr, *gable = nullptr, *partition = nullptr;
+    change([&] {
+        addWall({0, 0, 0}, {10, 0, 0});
+        side = addWall({10, 0, 0}, {20, 0, 0});
+        gable = addWall({20, 0, 0}, {20, 12, 0});
+        partition = addWall({10, 0, 0}, {10, 12, 0});
+        autoJoin(&doc, true, {});
+    });
+    change([&] { transformElements(&doc, {gable->getId(), partition->getId()}, Trf::translation({12, 0, 0})); });
+    EXPECT_TRUE(vecAlmostEqual(side->getCurve()->getEnd(0), {22, 0, 0}));
+    EXPECT_TRUE(vecAlmostEqual(side->getCurve()->getEnd(1), {32, 0, 0}));
+}
+
 // A wall of 10 is rotated about its start or moved along itself, away from a partition of 8, and then redrawn near its
 // former place. Another wall may be joined to its far end.
 TEST_F(WallJoinTest, PartitionStaysWhenItsWallLeavesIt) {
