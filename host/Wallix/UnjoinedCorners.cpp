@@ -263,8 +263,8 @@ void unjoinCorners(const VWall& wall, const std::function<bool(ElementId)>& isMo
             return false;
         const Owner<GCurve> theirs = copyCurveAtHeightOf(wall, *other);
         return !intersectCurvesNearPnt(*curve, *theirs, corner, false, false, &crossing) ||
-               (intersectCurvesNearPnt(*turned, *theirs, now, false, false, &crossing) &&
-                vecDist(corner, crossing) > 3.0 * vecDist(corner, now));
+               !intersectCurvesNearPnt(*turned, *theirs, now, false, false, &crossing) ||
+               vecDist(corner, crossing) > 3.0 * vecDist(corner, now);
     };
     const auto hasLeftSide = [&](const EndInfo& member, int end) {
         const auto* carrier =
@@ -287,8 +287,11 @@ void unjoinCorners(const VWall& wall, const std::function<bool(ElementId)>& isMo
                 continue;
             else if (isMirrored || hasLeftSide(member, end))
                 leaving.push_back(self);
-            else if (continuesStraight(member, end))
+            else if (continuesStraight(member, end)) {
                 leaving.push_back(member);
+                if (members.size() == 2)
+                    leaving.push_back(self);  // it may have reached another wall
+            }
     }
     XYZ onLine;
     const XYZ start = trf.mapPoint(curve->getEnd(0)), stop = trf.mapPoint(curve->getEnd(1));

@@ -897,6 +897,20 @@ TEST_F(WallJoinTest, ARotatedPartitionStaysInItsRoom) {
     }
 }
 
+// One of two partitions that form a corner is rotated about its free end, until it reaches an outer wall.
+TEST_F(WallJoinTest, WallRotatedOutOfItsCornerIsJoinedToTheNextWall) {
+    VWall *partition = nullptr, *outer = nullptr;
+    change([&] {
+        outer = addWall({20, 12, 0}, {0, 12, 0});
+        addWall({8, 0, 0}, {8, 6, 0});
+        partition = addWall({8, 6, 0}, {14, 6, 0});
+        autoJoin(&doc, true, {});
+    });
+    change([&] { rotateElements(&doc, {partition->getId()}, GLine({14, 6, 0}, {14, 6, 1}), -M_PI / 2); });
+    EXPECT_TRUE(partition->getCurveDriver()->isAttachedAtEndTo(0, outer->getId()));
+    EXPECT_NEAR(volumeOf(partition), 28.75, 1e-6);
+}
+
 // A partition ends between two outer walls of 10. It is rotated until its line only crosses theirs beyond them, moved
 // past the end of one of them, or redrawn there.
 TEST_F(WallJoinTest, OuterWallsStayWhenThePartitionBetweenThemLeaves) {
