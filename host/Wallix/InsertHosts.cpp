@@ -299,6 +299,10 @@ public:
         return message.release();
     }
     PostedWarning* internalCopy() const override { return new InsertHostWarning(m_hostId, m_insertId); }
+    bool isWarningStillValid(const ADocument* doc) const override {
+        const auto* insert = doc->getElementAs<InsertableInst>(m_insertId);
+        return insert && insert->getCutElements(-1).contains(m_hostId);  // it may have moved to another host
+    }
 
 private:
     ElementId m_hostId;

@@ -19,6 +19,7 @@
 #include "TovelDB/Parameters/FamilyParams.h"
 #include "TovelDB/Parameters/ParameterValue.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
+#include "TovelDB/Transactions/FailureIds.h"
 #include "Wallix/InsertCutters.h"
 #include "Wallix/WallCutoutGStep.h"
 #include "Zonara/RoomElem.h"
@@ -524,6 +525,25 @@ TEST_F(FurnishedRoomsTest, WindowsCutTheNextWallWhileReachingIntoIt) {
     };
     slide(2.8, 0, 0.12);
     slide(-2.8, 0.12, 0);
+}
+
+// A partition that ends between two outer walls is moved past a window.
+TEST_F(FurnishedRoomsTest, WindowsMoveToTheNextWallWithoutAWarning) {
+    VWall *walls[2] = {}, *partition = nullptr;
+    change([&] {
+        const ElementId layers = addLayers(0.2);
+        walls[0] = addWall({0, 0, 0}, {6, 0, 0}, layers);
+        walls[1] = addWall({6, 0, 0}, {12, 0, 0}, layers);
+        partition = addWall({6, 0, 0}, {6, 5, 0}, layers);
+        autoJoin(&doc, true, {});
+    });
+    const FamilyInstance* window =
+        placeIn(addInsertFamily("Window", OST_Windows, {-0.6, 0, 0}, {0.6, 0, 1.5}), {4, 0, 0.8}, walls[0]);
+    doc.getFailures()->clearShown();
+    change([&] { transformElements(&doc, {partition->getId()}, Trf::translation({-4, 0, 0})); });
+    EXPECT_EQ(window->getHostId(), walls[1]->getId());
+    for (const ShownFailure& shown : doc.getFailures()->getShown())
+        EXPECT_NE(shown.id, CutFailures::InstanceNotCuttingAnything);
 }
 
 // The window is only as deep as its own wall.
