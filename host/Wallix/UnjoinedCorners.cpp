@@ -378,6 +378,8 @@ private:
                 const double away = vecDot(point - middle, out), reach = 0.5 * other->getWidth();
                 const bool isOnWall = !curve->projectPoint(point, &crossing, &param) &&
                                       param >= curve->getEndParam(0) - reach && param <= curve->getEndParam(1) + reach;
+                if (isOnWall && vecAlmostEqual(point, line->getEnd(end)))
+                    return point;  // it is already there, for instance where the outer wall continues
                 if (isOnWall && away > reach && away < nearest) {
                     nearest = away;
                     found = point;

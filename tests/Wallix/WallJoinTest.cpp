@@ -959,6 +959,22 @@ TEST_F(WallJoinTest, OuterWallMovesWithTheWallsAtBothEnds) {
     EXPECT_TRUE(vecAlmostEqual(side->getCurve()->getEnd(1), {32, 0, 0}));
 }
 
+// The outer wall consists of three walls of 10. At its new place, the partition crosses another one.
+TEST_F(WallJoinTest, APartitionMovedToTheNextOuterWallStaysWhole) {
+    VWall *next = nullptr, *partition = nullptr;
+    change([&] {
+        addWall({0, 0, 0}, {10, 0, 0});
+        addWall({10, 0, 0}, {20, 0, 0});
+        next = addWall({20, 0, 0}, {30, 0, 0});
+        partition = addWall({10, 0, 0}, {10, 12, 0});
+        addWall({22, 4, 0}, {28, 4, 0});
+        autoJoin(&doc, true, {});
+    });
+    change([&] { transformElements(&doc, {partition->getId()}, Trf::translation({15, 0, 0})); });
+    EXPECT_NEAR(partition->getCurve()->exactLengthSlowlyComputed(), 12, 1e-6);
+    EXPECT_TRUE(partition->getCurveDriver()->isAttachedAtEndTo(0, next->getId()));
+}
+
 // A wall of 10 is rotated about its start or moved along itself, away from a partition of 8, and then redrawn near its
 // former place. Another wall may be joined to its far end.
 TEST_F(WallJoinTest, PartitionStaysWhenItsWallLeavesIt) {
