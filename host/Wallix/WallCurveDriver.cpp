@@ -141,7 +141,9 @@ Err joinPulledEnds(Element* element, const GCurve& before) {
         unjoinEnd(doc, end);
         free.insert(end.getElementId());
     }
-    return autoJoin(doc, false, Arr<ElementId>(free.begin(), free.end()));
+    const Arr<ElementId> ids(free.begin(), free.end());
+    autoJoinAtEnd(doc, ids);  // the other walls of the corner may still be pulled to the same place
+    return autoJoin(doc, false, ids);
 }
 
 // When a wall's curve changes its shape, elements along it keep their relative position, so that none ends up beyond an

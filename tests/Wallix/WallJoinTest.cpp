@@ -570,6 +570,23 @@ TEST_F(WallJoinTest, CornersStayClosedWhereverTheyAreDragged) {
     }
 }
 
+// The partition gets its new end first. Until the outer walls follow, it ends below them.
+TEST_F(WallJoinTest, ACornerOfThreeWallsStaysClosedWhenItIsDragged) {
+    VWall *walls[2] = {}, *partition = nullptr;
+    change([&] {
+        walls[0] = addWall({0, 12, 0}, {10, 12, 0});
+        walls[1] = addWall({10, 12, 0}, {20, 12, 0});
+        partition = addWall({10, 0, 0}, {10, 12, 0});
+        autoJoin(&doc, true, {});
+    });
+    change([&] {
+        partition->getCurveDriverForWrite()->setLineEnd(partition, 1, {10, 11, 0});
+        walls[0]->getCurveDriverForWrite()->setLineEnd(walls[0], 1, {10, 11, 0});
+        walls[1]->getCurveDriverForWrite()->setLineEnd(walls[1], 0, {10, 11, 0});
+    });
+    EXPECT_EQ(membersAt(partition, 1).size(), 3);
+}
+
 // The line of a wall that is moved inwards crosses the circle of a semicircular one twice, at the same distance.
 TEST_F(WallJoinTest, RoundedEndStaysClosedWhenItsWallsAreMoved) {
     VWall *sides[2] = {}, *round = nullptr;
