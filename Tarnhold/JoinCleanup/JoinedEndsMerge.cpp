@@ -55,7 +55,8 @@ namespace {
 
 bool isSideEntry(const OffsetEndInfo& entry) { return entry.getEndInfo().isSide(); }
 
-// For members on the same column, AdjustEndGSteps use their own records instead of the elements' references.
+// For members on the same column, AdjustEndGSteps use their own records instead of the elements' references. Only
+// functions that aren't const reorder or replace entries.
 class JoinedEndsMerge {
 public:
     JoinedEndsMerge(const FamilyInstance& member, int end, bool isAdjusted, bool forParents, Arr<EndInfo>* removed)
@@ -88,10 +89,12 @@ private:
 
     void measureEnd();
     void removeDepartedElements();
-    Verdict judge(int index);
-    Verdict checkReach(int index, const Element& other, bool isStructure, bool hasCarrier, XYZ* direction);
-    bool isCovered(int index, const XYZ& direction);
+    Verdict settle(int index);
+    Verdict judge(int index, const Element& other, XYZ* direction) const;
+    Verdict checkReach(int index, const Element& other, bool isStructure, bool hasCarrier, XYZ* direction) const;
     bool isInBoxOf(const FamilyInstance& other) const;
+    bool settleSide(int index, const XYZ& direction);
+    bool isParallelAtEnd(int side, const XYZ& direction) const;
     void findPlacesOfSideJoins();
     void moveSideJoinsForward();
     void filterEndJoins();
@@ -109,8 +112,10 @@ private:
         return element && element->getCurveDriver() && element->getCurveDriver()->getCurve() ? element : nullptr;
     }
     bool isAtOneHeight(const Element* a, const Element* b) const;
+    bool isSideAtHeightOf(int side, int index) const;
     Arr<EndInfo> getJoinedTo(const Element& element, int end) const;
-    bool turnIntoEndJoin(const Element& other, int otherIndex, const Element& element, int index);
+    bool turnIntoEndJoin(int index, int other);
+    bool turnEitherIntoEndJoin(int later, int earlier);
     void move(int from, int to, bool onlyEnd = false);
     int countSideEntriesFrom(int first, int last) const;
 
@@ -178,7 +183,7 @@ void JoinedEndsMerge::measureEnd() {
 
 void JoinedEndsMerge::removeDepartedElements() {
     for (int i = m_numCurrent; i < m_joined.size();) {
-        const Verdict verdict = judge(i);
+        const Verdict verdict = settle(i);
         if (verdict == Verdict::Stays) {
             ++i;
             continue;
@@ -189,44 +194,53 @@ void JoinedEndsMerge::removeDepartedElements() {
     }
 }
 
-JoinedEndsMerge::Verdict JoinedEndsMerge::judge(int index) {
-    const OffsetEndInfo entry = m_joined[index];
+// Decides whether an entry stays. May first turn side joins into end joins.
+JoinedEndsMerge::Verdict JoinedEndsMerge::settle(int index) {
     const Element* other = elementAt(index);
     if (!other || other->getId() == m_member.getId())
         return Verdict::Stays;
-    const CurveDriver* driver = other->getCurveDriver();
-    const auto* inst = asKindOf<FamilyInstance>(other);
-    const bool isStructure =
-        inst && ((driver && inst->getCategoryId() == OST_StructuralFraming) || isColumnOrFooting(inst));
-    const bool hasCarrier = isStructure && !isSideEntry(entry) && inst->hasCarrier(entry.getEnd());
-    if (!StructJoinCleanup::shouldHaveJoinGeometryCleaned(other) || !mayRelyOn(&m_member, other))
-        return Verdict::GoesReported;
-    if (driver && asKindOf<VWall>(other) && entry.getEnd() >= 4) {
-        Arr<int> controls;
-        driver->getControlParamIds(&controls);
-        if (!controls.contains(entry.getEnd()))
-            return Verdict::GoesReported;
-    }
     XYZ direction;
-    if (!m_forParents)
-        if (const Verdict verdict = checkReach(index, *other, isStructure, hasCarrier, &direction);
-            verdict != Verdict::Stays)
-            return verdict;
-    const ElementId parent = entry.getParentId();
-    if (m_isAdjusted ? isStructure && parent.isValid() && !inst->isCarriedBy(parent, entry.getEnd())
-                     : isStructure && !isSideEntry(entry) && m_hasCarrier && !hasCarrier)
-        return Verdict::GoesReported;
-    if (isSideEntry(entry) && !vecAlmostEqual(direction, XYZ()) && isCovered(index, direction))
+    if (const Verdict verdict = judge(index, *other, &direction); verdict != Verdict::Stays)
+        return verdict;
+    if (isSideEntry(m_joined[index]) && !vecAlmostEqual(direction, XYZ()) && !settleSide(index, direction))
         return Verdict::Goes;
     XYZ ends[2];
+    const CurveDriver* driver = other->getCurveDriver();
     return driver && !driver->getEnds(&ends[0], &ends[1]) && vecDist(ends[0], ends[1]) < kVecTolerance
                ? Verdict::GoesReported
                : Verdict::Stays;
 }
 
+// Also returns the direction of the element at the end; zero if it isn't needed.
+JoinedEndsMerge::Verdict JoinedEndsMerge::judge(int index, const Element& other, XYZ* direction) const {
+    const OffsetEndInfo& entry = m_joined[index];
+    const CurveDriver* driver = other.getCurveDriver();
+    const auto* inst = asKindOf<FamilyInstance>(&other);
+    const bool isStructure =
+        inst && ((driver && inst->getCategoryId() == OST_StructuralFraming) || isColumnOrFooting(inst));
+    const bool hasCarrier = isStructure && !isSideEntry(entry) && inst->hasCarrier(entry.getEnd());
+    if (!StructJoinCleanup::shouldHaveJoinGeometryCleaned(&other) || !mayRelyOn(&m_member, &other))
+        return Verdict::GoesReported;
+    if (driver && asKindOf<VWall>(&other) && isBetweenEnds(entry.getEnd())) {
+        Arr<int> controls;
+        driver->getControlParamIds(&controls);
+        if (!controls.contains(entry.getEnd()))
+            return Verdict::GoesReported;
+    }
+    if (!m_forParents)
+        if (const Verdict verdict = checkReach(index, other, isStructure, hasCarrier, direction);
+            verdict != Verdict::Stays)
+            return verdict;
+    const ElementId parent = entry.getParentId();
+    const bool hasLeftColumn = m_isAdjusted
+                                   ? isStructure && parent.isValid() && !inst->isCarriedBy(parent, entry.getEnd())
+                                   : isStructure && !isSideEntry(entry) && m_hasCarrier && !hasCarrier;
+    return hasLeftColumn ? Verdict::GoesReported : Verdict::Stays;
+}
+
 // Whether the element still reaches the end. Also returns its direction there; zero if it has no curve.
 JoinedEndsMerge::Verdict JoinedEndsMerge::checkReach(int index, const Element& other, bool isStructure, bool hasCarrier,
-                                                     XYZ* direction) {
+                                                     XYZ* direction) const {
     const OffsetEndInfo& entry = m_joined[index];
     const CurveDriver* driver = other.getCurveDriver();
     const ElementId parent = entry.getParentId();
@@ -272,35 +286,39 @@ bool JoinedEndsMerge::isInBoxOf(const FamilyInstance& other) const {
                        [&](const XYZ& point) { return box.contains(toOther.mapPoint(point), kJoinReach); });
 }
 
-// An end stops at a single side. Other sides count only if they are parallel to it.
-bool JoinedEndsMerge::isCovered(int index, const XYZ& direction) {
-    const Element* element = drivenElementAt(index);
-    for (int i = 0; element && i < index; ++i) {
-        const Element* other = drivenElementAt(i);
-        if (!isSideEntry(m_joined[i]) || !other || !isAtOneHeight(element, other) ||
-            turnIntoEndJoin(*other, i, *element, index) || turnIntoEndJoin(*element, index, *other, i))
+// An end stops at a single side. Others stay only if they are parallel to it, or if the two meet at an end.
+bool JoinedEndsMerge::settleSide(int index, const XYZ& direction) {
+    for (int i = 0; i < index; ++i) {
+        if (!isSideAtHeightOf(i, index))
             continue;
-        const GCurve* curve = other->getCurveDriver()->getCurve();
-        double param = 0.5;
-        curve->projectPoint(m_point, nullptr, &param, true);
-        if (vecsAreParallel(curve->getTangent(std::clamp(param, 0.0, 1.0)), direction) == 0)
-            return true;
+        const bool meetsAtEnd = turnEitherIntoEndJoin(index, i);
+        if (!meetsAtEnd && !isParallelAtEnd(i, direction))
+            return false;
     }
-    return false;
+    return true;
+}
+
+bool JoinedEndsMerge::isParallelAtEnd(int side, const XYZ& direction) const {
+    const GCurve* curve = elementAt(side)->getCurveDriver()->getCurve();
+    double param = 0.5;
+    curve->projectPoint(m_point, nullptr, &param, true);
+    return vecsAreParallel(curve->getTangent(std::clamp(param, 0.0, 1.0)), direction) != 0;
 }
 
 // ---- Side joins ----------------------------------------------------------------------------------------------------
 
-// If `other` is joined to an end of the element and the member ends there, too, the member meets that end and not the
-// side. The two may be at different heights, so the height of that end is used from then on, whatever the answer.
-bool JoinedEndsMerge::turnIntoEndJoin(const Element& other, int otherIndex, const Element& element, int index) {
+// If the other element is joined to an end of this one and the member ends there, too, the member meets that end and
+// not the side. The two may be at different heights, so the height of that end is used from then on, whatever the
+// answer.
+bool JoinedEndsMerge::turnIntoEndJoin(int index, int other) {
+    const Element& element = *elementAt(index);
     const CurveDriver& driver = *element.getCurveDriver();
     Arr<int> controls;
     driver.getControlParamIds(&controls);
     for (const int control : controls) {
         const CDJoinInfo* join = nullptr;
         if (isSide(control) || driver.getConstControlJoinInfo(control, &join) ||
-            join->find(EndInfo(other.getId(), m_joined[otherIndex].getEnd())) < 0)
+            join->find(m_joined[other].getEndInfo()) < 0)
             continue;
         XYZ point, direction;
         driver.getPntAndTangAtControl(control, &point, &direction, false);
@@ -314,16 +332,19 @@ bool JoinedEndsMerge::turnIntoEndJoin(const Element& other, int otherIndex, cons
     return false;
 }
 
+// An end of the later one is preferred.
+bool JoinedEndsMerge::turnEitherIntoEndJoin(int later, int earlier) {
+    return turnIntoEndJoin(later, earlier) || turnIntoEndJoin(earlier, later);
+}
+
 void JoinedEndsMerge::findPlacesOfSideJoins() {
     for (int i = m_numCurrent; i < m_joined.size(); ++i) {
-        const Element* element = drivenElementAt(i);
-        if (!isSideEntry(m_joined[i]) || !element)
+        if (!isSideEntry(m_joined[i]) || !drivenElementAt(i))
             continue;
         bool isAtEnd = false;
         for (int k = 0; k < i; ++k)
-            if (const Element* other = drivenElementAt(k);
-                isSideEntry(m_joined[k]) && other && isAtOneHeight(element, other))
-                isAtEnd |= turnIntoEndJoin(*other, k, *element, i) || turnIntoEndJoin(*element, i, *other, k);
+            if (isSideAtHeightOf(k, i))
+                isAtEnd |= turnEitherIntoEndJoin(i, k);
         if (i > 0)
             m_before[m_joined[i].getElementId()] = m_joined[i - 1].getElementId();
         for (int k = 0; isAtEnd && k < i; ++k)
@@ -465,6 +486,11 @@ void JoinedEndsMerge::dropDuplicates() {
 
 bool JoinedEndsMerge::isAtOneHeight(const Element* a, const Element* b) const {
     return m_isAdjusted ? elemsOverlapInHeight(a, b) : doVerticalRangesOverlap(a, b);
+}
+
+bool JoinedEndsMerge::isSideAtHeightOf(int side, int index) const {
+    const Element *element = drivenElementAt(index), *other = drivenElementAt(side);
+    return isSideEntry(m_joined[side]) && element && other && isAtOneHeight(element, other);
 }
 
 int JoinedEndsMerge::countSideEntriesFrom(int first, int last) const {

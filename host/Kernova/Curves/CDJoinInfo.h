@@ -8,6 +8,7 @@
 enum JoinedSide : int { LeftSide = 2, RightSide = 3 };
 constexpr bool isEnd(int control) { return control == 0 || control == 1; }
 constexpr bool isSide(int control) { return control == LeftSide || control == RightSide; }
+constexpr bool isBetweenEnds(int control) { return control > RightSide; }
 constexpr int getOtherSide(int side) { return side == LeftSide ? RightSide : LeftSide; }
 
 // One member of a join and the position at which it is joined.
