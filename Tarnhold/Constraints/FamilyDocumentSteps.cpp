@@ -365,17 +365,17 @@ const PropagationRule kRules[] = {
     {AtomType::RefPlaneSolve, {"DatumPlane"}},
     {AtomType::ElemName, {"Family", "FamilySymbol", "FamilyInstance", "FamilySurrogate"}},
     {AtomType::FamilyParamAdded, {"Family", "FamilySymbol"}},
-    {AtomType::Family131, {"FamilySymbol", "Dimension", "BaseArray"}},
+    {AtomType::FamilyArrayCount, {"FamilySymbol", "Dimension", "BaseArray"}},
     {AtomType::DrivenDims, {"FamilySymbol", "Dimension", "GenSweep"}},
     {AtomType::DimsFromFamily, {"FamilySymbol", "VarSketch"}},
-    {AtomType::Family237, {"ReferencePoint", "CurveElem"}},
+    {AtomType::Reserved237, {"ReferencePoint", "CurveElem"}},
     {AtomType::FamilyContents, {"ReferencePoint", "FamilySymbol"}},
-    {AtomType::Family623, {"Dimension"}},
+    {AtomType::Reserved623, {"Dimension"}},
     {AtomType::FamilyTypesFinish, {}},
     {AtomType::FamilyReplica, {}},
     {AtomType::FamilyCopiedElements, {}},
     {AtomType::FamilyDocument, {}},
-    {AtomType::Family1279, {}},
+    {AtomType::Reserved1279, {}},
 };
 
 class FamilyPropagationFilter : public ElementPropagationFilter {

@@ -46,11 +46,11 @@ DebugModes::DebugMode s_regenerateDummies("RegenerateDummyFamilyInstances", 5,
                                           "Regenerate the sample components in families like all others.");
 
 // Atoms that may change on a group member without affecting its twins: how it was pasted, and what it is joined to.
-constexpr int kOwnInGroups[] = {AtomType::InstancePasted, AtomType::SubInstanceTable,   AtomType::StructEndAttachment,
-                                AtomType::StructEndJoins, AtomType::GroupedInstance676, AtomType::ColumnOptionChange};
+constexpr int kOwnInGroups[] = {AtomType::InstancePasted, AtomType::SubInstanceTable, AtomType::StructEndAttachment,
+                                AtomType::StructEndJoins, AtomType::Reserved676,      AtomType::ColumnOptionChange};
 // The same, except for beams placed by a beam system.
-constexpr int kOwnOfOthers[] = {AtomType::GroupedInstance393, AtomType::GroupedInstance394,
-                                AtomType::GroupedInstance395, AtomType::GroupedInstance1190, AtomType::DesignProperty1};
+constexpr int kOwnOfOthers[] = {AtomType::Reserved393, AtomType::Reserved394, AtomType::Reserved395,
+                                AtomType::Reserved1190, AtomType::DesignProperty1};
 
 // Whether the step concerns joins with other elements, including members that the end is cut to.
 bool isAboutOthers(const FamilyInstance& member, int stepId) {
@@ -137,9 +137,8 @@ public:
     }
 
     bool shouldNotExecuteStep(const Atom& atom) const override {
-        constexpr int alwaysRuns = 1113;
         const FamInstUserData* data = m_instance->getFamInstUserData();
-        return atom.getType() != alwaysRuns && !s_regenerateDummies &&
+        return atom.getType() != AtomType::ConnectorInit && !s_regenerateDummies &&
                m_instance->getInputInstanceParams().getNumNamedParams() == 0 &&
                !(data && data->regenerateEvenIfIsDummy()) && InstanceRegenHelper::shouldNotExecuteStep(atom);
     }

@@ -37,7 +37,7 @@ constexpr int kOfEveryInstance[] = {
     AtomType::AdaptiveRefs,
     AtomType::SettledType,
     AtomType::SettledTypeAndTransform,
-    AtomType::Instance770,
+    AtomType::Reserved770,
     AtomType::ExplicitHosts,
     AtomType::InstancePasted,
     AtomType::RoomBounding,

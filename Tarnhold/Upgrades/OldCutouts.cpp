@@ -60,7 +60,7 @@ public:
 
 protected:
     bool upgradeHist(int, int type, int*, int* second, int* third) override {
-        if (type == EdgeHistoryKind::FaceMeeting || type == EdgeHistoryKind::Edge4)
+        if (type == EdgeHistoryKind::FaceMeeting || type == EdgeHistoryKind::KeptEdge)
             return false;
         if (*second != -1 && *third != -1)
             return A_WARNED(false, "Non-trivial third key in EdgeHist table ");

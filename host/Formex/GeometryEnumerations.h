@@ -86,7 +86,7 @@ struct EdgeHistoryKind {
     enum Enum : int {
         EdgeOnCurve = 1,    // Edge made from a curve, followed by the tag of the curve
         CopiedEdge = 3,     // Copied edge, followed by what it was copied from
-        Edge4 = 4,          // Unknown purpose; upgrades treat its keys like those of 17
+        KeptEdge = 4,       // Only in older documents. Upgrades leave its keys unchanged, like those of 17
         FaceMeeting = 17,   // Edge where a cut made two faces meet
         BaseEdge = 26,      // Edge of the base of a thickened face, followed by the edge it came from
         EnvelopeEdge = 44,  // Side of a face over a whole envelope, followed by 0 to 3

@@ -238,7 +238,7 @@ Err BaseArray::applyCount(int count) {
     while (getCount() > wanted)
         removeCopy(getCount() - 1);
     if (FamilyBase* family = getFamilyOf(this))
-        family->markAtomTouched(AtomType::Family131);
+        family->markAtomTouched(AtomType::FamilyArrayCount);
     else
         callBeforeNextCall<&BaseArray::updateCopies>(*this);  // which may change them
     return err;
