@@ -6,7 +6,7 @@
 #include "Formex/Geometry.h"
 #include "Hosting/FaceSearch.h"
 #include "Hosting/FamInstUtil.h"
-#include "Hosting/HostQueries.h"
+#include "Hosting/InplaceHosting.h"
 #include "Hosting/InplaceInsertionHelper.h"
 #include "Hosting/InsertHostFaces.h"
 #include "Instances/FamilyInstance.h"

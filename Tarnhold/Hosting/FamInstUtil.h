@@ -10,7 +10,6 @@
 #include "Wallix/HostEnumerations.h"
 
 class ADocument;
-class CurveElem;
 class DBView;
 class Element;
 class ElementSlowFilter;
@@ -21,9 +20,12 @@ class Trf;
 class VWall;
 
 struct FamInstUtil {
-    // These include all parts of the instance and their analytical models.
+    // ---- Parts (FamInstUtil_Parts.cpp): these include all parts of the instance and their analytical models -------
+
     static void makeFamInstPermanent(ADocument* doc, FamilyInstance* instance);
     static void makeFamInstDummy(ADocument* doc, FamilyInstance* instance, bool dummy);
+
+    // ---- Planes (FamInstUtil_Planes.cpp) -------------------------------------------------------------------------
 
     // The axes of the instance, with its insertion point as the origin. `point` may be null.
     static void getLocation(Trf& trf, const FamilyInstance* instance, XYZOut point = nullptr);
@@ -88,25 +90,4 @@ public:
 
 private:
     bool m_allowCurvedWalls;
-};
-
-// Anything that keeps its distance from nearby elements: instances and drawn curves.
-class FamilyInstanceCurveElemOffsetHelper {
-public:
-    explicit FamilyInstanceCurveElemOffsetHelper(Element* element);
-    Element* ptr() const;  // null for other elements
-    bool isSlantedColumn() const;
-    bool getUseOffsetPos() const;
-    void setUseOffsetPos(bool use);
-    void clearOffsetPos();
-    void updateOffsetPos(ADocument* doc);
-    bool getMoveWithGrids(bool top) const;  // for one end of a leaning column
-    void setMoveWithGrids(bool top, bool moves);
-
-    // Updates the nearby elements, and the distances to them.
-    static void updateOffsetPosition(ADocument* doc, const kvo::Set<ElementId>* ids);
-
-private:
-    FamilyInstance* m_instance;
-    CurveElem* m_curve;
 };

@@ -1,8 +1,8 @@
 // Chooses the host for elements that are placed or pasted at a point.
 #define A_SOURCE "Elem\\FamInstUtil"
 #include "Hosting/FamInstUtil.h"
-#include "Hosting/HostQueries.h"
 #include "Hosting/HostRay.h"
+#include "Hosting/InplaceHosting.h"
 #include "Kernova/Datums/Level.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Ostrel/DbgWarn.h"

@@ -2,7 +2,6 @@
 #include "Hosting/InplaceHosting.h"
 
 #include "Family/Family.h"
-#include "Hosting/HostQueries.h"
 #include "Hosting/InplaceInsertionHelper.h"
 #include "Hosting/InsertHostFaces.h"
 #include "Instances/FamilyInstance.h"
@@ -18,6 +17,20 @@
 #include "Wallix/FaceWall.h"
 
 #include <cmath>
+
+FamHost::FamilyHosts getHostTypeForFamilyInstance(const Element* host) {
+    return isWallFamilyInstance(host)      ? FamHost::Wall
+           : isRoofFamilyInstance(host)    ? FamHost::Roof
+           : isCeilingFamilyInstance(host) ? FamHost::Ceiling
+           : isFloorFamilyInstance(host)   ? FamHost::Floor
+                                           : FamHost::None;
+}
+
+bool insertInInplaceHostUsesAssocLevel(FamHost::FamilyHosts hostType, const FamilyInstance* instance) {
+    const FamilySymbol* type = instance ? instance->getComputedSymbol() : nullptr;
+    const Family* family = type ? type->getSymbolFamily() : nullptr;
+    return hostType == FamHost::Wall && family && family->isElevationFixed();
+}
 
 namespace {
 

@@ -1,6 +1,7 @@
 // Places inserts in walls, floors and roofs with a custom shape, which are families drawn in place.
 #pragma once
 
+#include "Family/FamilyEnumerations.h"
 #include "Ostrel/Arr.h"
 
 class Atom;
@@ -8,6 +9,10 @@ class Element;
 class FamilyInstance;
 class InplaceInsertionHelper;
 class Trf;
+
+// The kind of host that an in-place family is for its inserts.
+FamHost::FamilyHosts getHostTypeForFamilyInstance(const Element* host);
+bool insertInInplaceHostUsesAssocLevel(FamHost::FamilyHosts hostType, const FamilyInstance* instance);
 
 // The insert's position on such a host. A part uses the position of the component that contains it. Null for all other
 // instances.

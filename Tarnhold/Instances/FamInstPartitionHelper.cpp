@@ -1,7 +1,7 @@
 // Instances in design options: which element's option they follow, and which host they get when theirs is replaced.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstPartitionHelper"
 #include "Adaptive/TilePatternTileFamRef.h"
-#include "Hosting/HostQueries.h"
+#include "Hosting/PhasedHost.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "JoinCleanup/StructJoinCleanup.h"

@@ -5,7 +5,6 @@
 #include "Family/FamRef.h"
 #include "Family/Family.h"
 #include "FramingEnds/StructSetbackFamRef.h"
-#include "Hosting/HostQueries.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Instances/RelToGridPosInfo.h"

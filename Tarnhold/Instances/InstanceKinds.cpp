@@ -3,6 +3,7 @@
 
 #include "Family/Family.h"
 #include "Family/FamilyUtil.h"
+#include "Family/FamilyVersionKey.h"
 #include "Family/GridFamRef.h"
 #include "Formex/CurveLoop.h"
 #include "Instances/FamilyInstance.h"
@@ -167,6 +168,14 @@ bool isFreeFamilySymbolElement(const Element* element) {
 
 bool isFreeFamilySymbol(const ADocument* doc, ElementId typeId) {
     return isFreeFamilySymbolElement(doc->getElement(typeId));
+}
+
+bool familyLoadedBefore1053(const FamilyInstance* instance) {
+    const FamilySymbol* type = instance ? instance->getComputedSymbol() : nullptr;
+    const Family* family = type ? type->getSymbolFamily() : nullptr;
+    if (!family)
+        A_WARN("No family for the instance");
+    return !family || !family->hasBeenLoadedAfter(FamilyVersionKey::OrderHostCuts);
 }
 
 // ---- How instances are placed ----------------------------------------------------------------------------------

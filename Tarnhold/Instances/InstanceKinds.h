@@ -59,6 +59,10 @@ bool isFamilyInstanceGeometryTagged(const FamilyInstance* instance);
 bool isFreeFamilySymbolElement(const Element* type);
 bool isFreeFamilySymbol(const ADocument* doc, ElementId typeId);
 
+// Whether the family comes from an old document. Its instances then don't wait until their hosts have been cut, and
+// don't cut the walls around an embedded host.
+bool familyLoadedBefore1053(const FamilyInstance* instance);
+
 // ---- How instances are placed ----------------------------------------------------------------------------------
 // Whether freely placed instances may follow the surface below them.
 bool mayHaveFreeHost(const FamilyInstance* instance);

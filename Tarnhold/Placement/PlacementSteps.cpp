@@ -4,7 +4,7 @@
 #include "Adaptive/TilePatternTileFamRef.h"
 #include "Family/Family.h"
 #include "Hosting/CarryingFaces.h"
-#include "Hosting/HostQueries.h"
+#include "Hosting/PhasedHost.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Kernova/Datums/SketchPlane.h"

@@ -2,7 +2,7 @@
 #include "Placement/PreviewDims.h"
 
 #include "Hosting/FamInstUtil.h"
-#include "Hosting/HostQueries.h"
+#include "Hosting/InplaceHosting.h"
 #include "Hosting/InplaceInsertionHelper.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/Level.h"

@@ -1,6 +1,6 @@
 // The atoms of an instance: those that its steps may touch, and those touched when the whole instance changes.
 #include "Family/Family.h"
-#include "Hosting/HostQueries.h"
+#include "Hosting/PhasedHost.h"
 #include "Instances/FamilyInstance.h"
 #include "Instances/InstanceKinds.h"
 #include "Instances/SubInstances.h"

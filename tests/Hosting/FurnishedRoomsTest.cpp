@@ -4,7 +4,7 @@
 #include "Formex/CurveTools.h"
 #include "Formex/Geometry.h"
 #include "Gathra/ElementGroup.h"
-#include "Hosting/HostQueries.h"
+#include "Hosting/HostAmongWalls.h"
 #include "Kernova/Curves/AutoJoin.h"
 #include "Kernova/FamilyContent/SpatialElementCalculationPoint.h"
 #include "Ostrel/ReportSinks.h"

@@ -3,7 +3,7 @@
 #include "Formex/CurveLoop.h"
 #include "Formex/Plane.h"
 #include "Hosting/FaceSearch.h"
-#include "Hosting/HostQueries.h"
+#include "Hosting/HostAmongWalls.h"
 #include "Instances/FamilyInstance.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
