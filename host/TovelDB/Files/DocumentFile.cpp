@@ -4,6 +4,7 @@
 #include "Ostrel/DebugMode.h"
 #include "Ostrel/Exceptions.h"
 #include "Ostrel/FileUtil.h"
+#include "Ostrel/ResourceId.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ContentTable.h"
@@ -123,18 +124,18 @@ void replaceFile(ADocument& doc, const std::string& path, const std::string& sav
     DocumentFileState& state = *doc.getFileState();
     ReplacementFile file(path);
     if (!mayReplaceOthers && file.getOldFile() && wasSavedByOthers(*file.getOldFile(), state.saveId))
-        throw SqlError("Someone else has changed the file. Save the document under another name.");
+        throw SqlError(AString::loadStr("String_TovelDB_FileChangedByOthers"));
     const std::vector<GUIDvalue> missing = writeNewFile(doc, file.getPath(), saveId);
     const AString names = getFamilyNames(doc, missing);
     if (!missing.empty() && state.database && state.database->isStillAt(path))
-        throw SqlError("These families can't be read: " + names.str() + ". Save the document under another name.");
+        throw SqlError(AString::formatRes("String_TovelDB_FamiliesUnreadable", names));
     file.takePlace();
     state.saveId = saveId;
     state.database = std::make_shared<SqlDatabase>(path, SqlDatabase::OpenExisting);
     for (const GUIDvalue& guid : missing)
         doc.getContentTable()->exchange(guid, ContentTable::Entry{0, nullptr});
     if (!missing.empty() && message)
-        *message = "The document was saved, but without these families, which can't be read: " + names + ".";
+        *message = AString::formatRes("String_TovelDB_SavedWithoutFamilies", names);
 }
 
 void setAllSaved(ADocument& doc) {
@@ -146,7 +147,7 @@ void setAllSaved(ADocument& doc) {
 Err settle(ADocument* doc, AString* message) {
     if (doc->getTransactions().isOpen()) {
         if (message)
-            *message = "The document can't be saved while a change is being made.";
+            *message = AString::loadStr("String_TovelDB_SaveDuringChange");
         return Err_Forbidden;
     }
     const FamilyBase* family = doc->getOwnerFamilyBase();
@@ -190,8 +191,7 @@ void readFamilies(ADocument& doc, std::vector<AString>* leftOut) {
         if (!contents.getEntries().at(guid).isDamaged && !contents.getDocument(guid))
             damaged.push_back(guid);
     if (!damaged.empty())
-        leftOut->push_back("These families can't be read, so they can't be upgraded: " + getFamilyNames(doc, damaged) +
-                           ".");
+        leftOut->push_back(AString::formatRes("String_TovelDB_FamiliesNotUpgraded", getFamilyNames(doc, damaged)));
 }
 
 // Upgrades, repairs and regenerates a document that was just read.
@@ -251,8 +251,7 @@ void markDamagedFamilies(ADocument& doc, const DocumentTables& tables, bool isSo
             own && isLost(own->getGUID()))
             damaged.push_back(own->getGUID());
     if (!damaged.empty())
-        leftOut->push_back("The file is damaged. These families can't be edited: " + getFamilyNames(doc, damaged) +
-                           ".");
+        leftOut->push_back(AString::formatRes("String_TovelDB_FamiliesDamaged", getFamilyNames(doc, damaged)));
 }
 
 // Deletes damaged elements with everything that depends on them, and lists them.
@@ -271,7 +270,7 @@ void deleteDamagedElements(ADocument* doc, std::vector<AString>* leftOut) {
     doc->getTransactions().clearHistory();
     for (const auto& [id, name] : names)
         if (!doc->getElement(id))
-            leftOut->push_back(name + " was deleted, because data that it needs is missing from the file.");
+            leftOut->push_back(AString::formatRes("String_TovelDB_DeletedAsDamaged", name));
 }
 
 // Creates new slaves for components whose own is lost, because they would show nothing. False if there are none.
@@ -299,8 +298,8 @@ DocumentFile::OpenResult DocumentFile::open(const AString& path) {
         const bool isSound = tables.isSound();
         if (!isSound && !tables.isWhole(0)) {
             if (!DebugModes::LoadCorruptFiles)
-                throw FileRefused(Problem::Damaged, "The file is damaged.");
-            result.leftOut.push_back("The file is damaged. Elements may be missing or mixed up.");
+                throw FileRefused(Problem::Damaged, AString::loadStr("String_TovelDB_FileDamaged"));
+            result.leftOut.push_back(AString::loadStr("String_TovelDB_ElementsMixedUp"));
         }
 
         Owner<ADocument> doc(new ADocument);
@@ -320,7 +319,7 @@ DocumentFile::OpenResult DocumentFile::open(const AString& path) {
             markDamagedFamilies(*doc, tables, isSound, &result.leftOut);
             finishReading(*doc, upgrades, &result);
             if (const AString names = nameElementsWithoutParents(*doc); !names.isEmpty())
-                result.leftOut.push_back("Data that these elements need is missing from the file: " + names + ".");
+                result.leftOut.push_back(AString::formatRes("String_TovelDB_ElementsLackData", names));
             state.onlySaveAs = !result.leftOut.empty() || tables.hasLostRows(0);
         }
         doc->getTransactions().setOpened();
@@ -328,21 +327,20 @@ DocumentFile::OpenResult DocumentFile::open(const AString& path) {
             const bool isReplaced = replaceLostTypes(doc.get());
             if (result.leftOut.empty())
                 result.leftOut.push_back(
-                    isReplaced ? "The shapes of some components were missing from the file and have been recreated."
-                               : "Part of the document is missing from the file, but nothing else needs it.");
+                    AString::loadStr(isReplaced ? "String_TovelDB_ShapesRecreated" : "String_TovelDB_PartNotNeeded"));
         }
         if (DebugModes::LoadCorruptFiles)  // last, because components would forget their lost types
             deleteDamagedElements(doc.get(), &result.leftOut);
         result.document = std::move(doc);
     } catch (const SqlError& error) {
         result.problem = error.getKind() == SqlError::NameTaken ? Problem::Unreadable : findProblem(path);
-        result.message = result.problem == Problem::Missing ? "There is no file " + path
+        result.message = result.problem == Problem::Missing ? AString::formatRes("String_TovelDB_NoFile", path)
                          : result.problem == Problem::Foreign
-                             ? AString("The file isn't a document.")
-                             : AString("The file can't be read as a document: ") + error.what();
+                             ? AString::loadStr("String_TovelDB_FileIsNoDocument")
+                             : AString::formatRes("String_TovelDB_FileUnreadable", error.what());
     } catch (const std::bad_alloc&) {
         result.problem = Problem::Unreadable;
-        result.message = "There is not enough memory to open the file.";
+        result.message = AString::loadStr("String_TovelDB_NoMemoryToOpen");
     } catch (const std::exception& error) {
         const auto* refused = dynamic_cast<const FileRefused*>(&error);
         const auto* corrupt = dynamic_cast<const CorruptDataException*>(&error);
@@ -359,10 +357,10 @@ Owner<ADocument> DocumentFile::openContentDocument(ADocument* topLevelDoc, const
     try {
         const std::shared_ptr<SqlDatabase> database = topLevelDoc->getFileState()->database;
         if (!database)
-            throw SqlError("The document has no file.");
+            throw SqlError(AString::loadStr("String_TovelDB_DocumentHasNoFile"));
         database->checkJournalFiles();
         if (!DocumentTables(*database).isStill(index, guid, topLevelDoc->getFileState()->saveId))
-            throw SqlError("Another program has changed the file.");
+            throw SqlError(AString::loadStr("String_TovelDB_FileChanged"));
         Owner<ADocument> doc(new ADocument);
         doc->setMainDocument(topLevelDoc);
         const ADocument::LoadingScope loading(doc.get());
@@ -392,8 +390,8 @@ Err DocumentFile::save(ADocument* doc, AString* message) {
     const bool hasNoFile = state.path.isEmpty() || (!state.database && FileUtil::fileExists(state.path));
     if (hasNoFile || state.onlySaveAs || doc->isContentDocument()) {
         if (message)
-            *message = AString(state.onlySaveAs ? "Parts of the document could not be read. Save it under another name."
-                                                : "The document has no file yet.");
+            *message =
+                AString::loadStr(state.onlySaveAs ? "String_TovelDB_SaveIncomplete" : "String_TovelDB_NotSavedYet");
         return Err_InvalidInput;
     }
     return saveTo(doc, state.path, true, message);
@@ -402,8 +400,7 @@ Err DocumentFile::save(ADocument* doc, AString* message) {
 Err DocumentFile::saveAs(ADocument* doc, const AString& path, AString* message) {
     if (doc->isContentDocument() || path.isEmpty()) {
         if (message)
-            *message = path.isEmpty() ? "The file needs a name."
-                                      : "The document is part of another one and can't be saved on its own.";
+            *message = AString::loadStr(path.isEmpty() ? "String_TovelDB_FileNeedsName" : "String_TovelDB_SaveWhole");
         return Err_InvalidInput;
     }
     return saveTo(doc, path, false, message);

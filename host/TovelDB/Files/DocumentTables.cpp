@@ -3,6 +3,7 @@
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/Exceptions.h"
 #include "Ostrel/ObjectText.h"
+#include "Ostrel/ResourceId.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AppInfo.h"
@@ -87,7 +88,7 @@ int readId(const SqlStatement& row, int column) {
     constexpr int64_t largest = 2'000'000'000;
     const int64_t id = row.getInt(column);
     if (id < -largest || id > largest)
-        refuse(AString::format("The number %lld is out of range.", static_cast<long long>(id)));
+        refuse(AString::formatRes("String_TovelDB_NumberOutOfRange", AString::fromInt(id)));
     return static_cast<int>(id);
 }
 
@@ -104,31 +105,29 @@ void DocumentTables::create() {
 void DocumentTables::check() const {
     using Problem = DocumentFile::Problem;
     if (readNumber(m_db, "PRAGMA application_id") != kApplicationId)
-        throw FileRefused(Problem::Foreign, "The file isn't a document.");
+        throw FileRefused(Problem::Foreign, AString::loadStr("String_TovelDB_FileIsNoDocument"));
     std::set<std::string> expected(std::begin(kTables), std::end(kTables));
     SqlStatement schema(m_db, "SELECT sql FROM sqlite_schema WHERE sql IS NOT NULL");  // automatic indexes have none
     schema.start();
     while (schema.next())
         if (!expected.erase(std::string(schema.getText(0))))
-            throw FileRefused(Problem::Foreign, "The file contains something that doesn't belong in a document.");
+            throw FileRefused(Problem::Foreign, AString::loadStr("String_TovelDB_FileHasOtherContent"));
     if (!expected.empty())
-        throw FileRefused(Problem::Damaged, "Part of the document is missing from the file.");
+        throw FileRefused(Problem::Damaged, AString::loadStr("String_TovelDB_FileLacksPart"));
     const DocumentUpgradeState state = readUpgradeState();
     if (readNumber(m_db, "SELECT value FROM meta WHERE key = 'format'") > kFormat ||
         state.documentNumber > DocumentFile::kDocumentNumber)
-        throw FileRefused(Problem::Newer, "The file was written by a newer version of the program.");
+        throw FileRefused(Problem::Newer, AString::loadStr("String_TovelDB_FileNewer"));
     const kvo::Set<GUIDvalue> known = DocumentUpgradeState::current().done;
     for (const GUIDvalue& guid : state.done) {
         if (known.count(guid))
             continue;
         if (!guid.isValid())
-            throw FileRefused(Problem::Damaged, "The file is damaged.");
+            throw FileRefused(Problem::Damaged, AString::loadStr("String_TovelDB_FileDamaged"));
         // Upgrades belong to modules, so a missing module looks like a newer version.
         if (!DLLAccess_Tarnhold::getInstance())
-            throw FileRefused(Problem::NeedsModule, "The file needs the family module, which is not loaded.");
-        throw FileRefused(
-            Problem::Newer,
-            AString("The file was written by a newer version of the program: it has the upgrade ") + guid.toString());
+            throw FileRefused(Problem::NeedsModule, AString::loadStr("String_TovelDB_FileNeedsModule"));
+        throw FileRefused(Problem::Newer, AString::formatRes("String_TovelDB_FileHasNewerUpgrade", guid.toString()));
     }
 }
 
@@ -195,7 +194,7 @@ void DocumentTables::writeDictionary(const ADocument& doc) {
 
 AString DocumentTables::describe(const std::exception& error) {
     if (dynamic_cast<const std::bad_alloc*>(&error))
-        return "There is not enough memory.";
+        return AString::loadStr("String_TovelDB_NoMemory");
     if (const auto* corrupt = dynamic_cast<const CorruptDataException*>(&error))
         return corrupt->getPath().isEmpty() ? corrupt->getMessage()
                                             : corrupt->getPath() + AString(": ") + corrupt->getMessage();
@@ -267,7 +266,7 @@ bool DocumentTables::isWhole(int index) const {
 void DocumentTables::readDocument(ADocument& doc, int index, std::vector<AString>* leftOut) const {
     SqlStatement row(m_db, "SELECT guid, next_id, owner_family, family_owned, title FROM documents WHERE document = ?");
     if (!row.start(index).next())
-        refuse("The document itself is missing from the file.");
+        refuse(AString::loadStr("String_TovelDB_FileLacksDocument"));
     doc.setGUID(GUIDvalue(row.getText(0)));
     doc.getElementTable().setNextIdAtLeast(readId(row, 1));
     const ElementId ownerFamilyId(readId(row, 2));
@@ -297,7 +296,8 @@ void DocumentTables::readElements(ADocument& doc, int index, ObjectReader& reade
                                   std::vector<AString>* leftOut) const {
     std::map<const AObject*, ElementId> ids;
     auto reject = [&](int id, std::string_view itsClass, const std::exception& error) {
-        const AString text = AString::format("Element %d (%s): ", id, std::string(itsClass).c_str()) + describe(error);
+        const AString text =
+            AString::formatRes("String_TovelDB_ElementDamaged", AString::fromInt(id), itsClass, describe(error));
         if (!leftOut && dynamic_cast<const UnknownClassException*>(&error))
             throw FileRefused(DocumentFile::Problem::Newer, text);
         if (!leftOut)
@@ -312,7 +312,7 @@ void DocumentTables::readElements(ADocument& doc, int index, ObjectReader& reade
         try {
             id = ElementId(readId(rows, 0));
             if (id.getInt() < 0 || doc.getElementTable().find(id))
-                refuse("The id is invalid or already in use.");
+                refuse(AString::loadStr("String_TovelDB_IdTaken"));
             const int episodeId = readId(rows, 2);
             Owner<Element> element = reader.read<Element>(rows.getText(3));
             ids[element.get()] = id;

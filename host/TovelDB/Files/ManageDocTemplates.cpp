@@ -2,6 +2,7 @@
 
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/FileUtil.h"
+#include "Ostrel/ResourceId.h"
 #include "TovelDB/DLLAccess_FamilySaveUtil.h"
 #include "TovelDB/DLLAccess_Tarnhold.h"
 #include "TovelDB/Document/ADocument.h"
@@ -61,7 +62,7 @@ Err loadIntoDocument(ADocument* doc, ADocument* familyDoc, const AString& name, 
         try {
             return module->loadFamilyIntoDocument(doc, familyDoc, &name, &path, &newFamilyId, data, import);
         } catch (const std::bad_alloc&) {
-            post(doc, GeneralFailures::GenericError, "There is not enough memory to load the family.");
+            post(doc, GeneralFailures::GenericError, AString::loadStr("String_TovelDB_NoMemoryToLoad"));
             return Err_Failure;
         }
     };
@@ -148,7 +149,7 @@ Err ManageDocTemplates::loadFamilyDocument(ADocument* doc, const AString& path, 
     }
     if (!areNestedFamiliesIntact(*opened.document)) {
         if (doc)
-            refuse(doc, "The file is damaged: one of its nested families can't be read.");
+            refuse(doc, AString::loadStr("String_TovelDB_NestedFamilyDamaged"));
         return Err_Failure;
     }
     return loadIntoDocument(doc, opened.document.get(), FileUtil::Split(path).name, FileUtil::getFolder(path), data,

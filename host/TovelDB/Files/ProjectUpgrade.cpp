@@ -1,5 +1,6 @@
 #include "TovelDB/Files/ProjectUpgrade.h"
 
+#include "Ostrel/ResourceId.h"
 #include "TovelDB/DLLAccess_SeparateAllLoadedFamilies.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
@@ -155,8 +156,7 @@ std::vector<AString> ProjectUpgrade::findMissingElements(const Document& documen
 }
 
 void ProjectUpgrade::reportChanges(const UpgradeOutcome& outcome) {
-    m_result->changes.push_back(
-        "The document is from an older release, which won't be able to open it once it has been saved.");
+    m_result->changes.push_back(AString::loadStr("String_TovelDB_OlderRelease"));
     for (const Document& document : m_documents) {
         std::map<AString, int> numChanged;  // by category
         const CategoryTableInterface categories(document.doc.get());
@@ -187,7 +187,7 @@ void ProjectUpgrade::separateFamilies() {
         });
         separation->updateFamilyMgrAfterSeparation(m_project);
     } catch (const std::exception& error) {
-        leaveOut("The contents of the families remain in the project: " + DocumentTables::describe(error));
+        leaveOut(AString::formatRes("String_TovelDB_ContentsRemain", DocumentTables::describe(error)));
     }
     openContents();
 }
@@ -199,7 +199,7 @@ void ProjectUpgrade::regenerate() {
     std::erase_if(m_documents, [](const Document& document) { return !document.doc; });
     for (const Document& document : m_documents)
         for (const AString& name : findMissingElements(document))
-            leaveOut(name + " could no longer be created and was deleted.");
+            leaveOut(AString::formatRes("String_TovelDB_DeletedByUpgrade", name));
 }
 
 // Regenerates content documents first, because the family types depend on them.
@@ -219,7 +219,7 @@ void ProjectUpgrade::regenerate(Document& document) {
     }
     document.doc->getRegenDependencyIndex().rebuild();
     if (!document.doc->getTransactions().finishLoading(true))
-        leaveOut("Not everything" + getPlace(document) + " could be recalculated.");
+        leaveOut(AString::formatRes("String_TovelDB_NotRecalculated", getPlace(document)));
     document.doc->getFileState()->mustWriteAll = true;
 }
 

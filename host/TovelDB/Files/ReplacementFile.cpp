@@ -1,5 +1,6 @@
 #include "TovelDB/Files/ReplacementFile.h"
 
+#include "Ostrel/ResourceId.h"
 #include "TovelDB/Files/SqlDatabase.h"
 
 #include <fcntl.h>
@@ -44,24 +45,25 @@ std::string ReplacementFile::findTarget(std::string path) {
         path = next.starts_with('/') ? next : getFolder(path) + next;
     }
     if (path.find("\xEF\xBF\xBD") != path.npos)  // replaces invalid bytes, so the name would differ
-        throw SqlError("The file name contains invalid characters.");
+        throw SqlError(AString::loadStr("String_TovelDB_FileNameInvalid"));
     // The database appends suffixes to the name.
     constexpr size_t longestName = 240, longestPath = 500;
     if (path.size() - path.rfind('/') - 1 > longestName || fs::absolute(path, error).native().size() > longestPath)
-        throw SqlError("The file name is too long.");
+        throw SqlError(AString::loadStr("String_TovelDB_FileNameTooLong"));
     return path;
 }
 
 ReplacementFile::ReplacementFile(const std::string& target) : m_target(target) {
     std::error_code error;
     if (fs::exists(target, error) && !fs::is_regular_file(target, error))
-        throw SqlError("The file can't be replaced.");  // a folder or device, which root could otherwise replace
+        throw SqlError(AString::loadStr(
+            "String_TovelDB_FileCantBeReplaced"));  // a folder or device, which root could otherwise replace
     lockTarget();
     removeAbandoned(getFolder(target));
     m_path = getFolder(target).append(kPattern);
     const int file = mkostemps(m_path.data(), kSuffix.size(), O_CLOEXEC);
     if (file < 0)
-        throw SqlError("The folder of the file doesn't exist or is read-only.");
+        throw SqlError(AString::loadStr("String_TovelDB_FolderReadOnly"));
     struct stat old;
     fchmod(file, stat(target.c_str(), &old) == 0 ? old.st_mode & 0777 : 0644);
     close(file);
@@ -94,7 +96,7 @@ void ReplacementFile::lockTarget() {
 
 void ReplacementFile::takePlace() {
     if (rename(m_path.c_str(), m_target.c_str()) != 0)
-        throw SqlError("The file can't be replaced.");
+        throw SqlError(AString::loadStr("String_TovelDB_FileCantBeReplaced"));
     m_path.clear();
     m_lock = nullptr;
     m_old = nullptr;

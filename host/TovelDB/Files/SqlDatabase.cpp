@@ -1,6 +1,7 @@
 #include "TovelDB/Files/SqlDatabase.h"
 
 #include "Ostrel/Journal.h"
+#include "Ostrel/ResourceId.h"
 #include "TovelDB/Files/PackedTexts.h"
 
 #include <sqlite3.h>
@@ -16,26 +17,26 @@ SqlError makeError(int code) {
     switch (code) {
         case SQLITE_BUSY:
         case SQLITE_LOCKED:
-            return SqlError("Another program is using the file.", SqlError::InUse);
+            return SqlError(AString::loadStr("String_TovelDB_FileInUse"), SqlError::InUse);
         case SQLITE_READONLY:
         case SQLITE_PERM:
         case SQLITE_AUTH:
-            return SqlError("The file is read-only.");
+            return SqlError(AString::loadStr("String_TovelDB_FileReadOnly"));
         case SQLITE_CANTOPEN:
-            return SqlError("The file can't be opened, or its folder is read-only.");
+            return SqlError(AString::loadStr("String_TovelDB_FileCantBeOpened"));
         case SQLITE_FULL:
-            return SqlError("The disk is full.");
+            return SqlError(AString::loadStr("String_TovelDB_DiskFull"));
         case SQLITE_IOERR:
-            return SqlError("The disk can't be read or written.");
+            return SqlError(AString::loadStr("String_TovelDB_DiskFails"));
         case SQLITE_NOMEM:
-            return SqlError("There is not enough memory.");
+            return SqlError(AString::loadStr("String_TovelDB_NoMemory"));
         case SQLITE_ERROR:  // missing table or column
         case SQLITE_CORRUPT:
         case SQLITE_FORMAT:
         case SQLITE_NOTADB:
-            return SqlError("The file is damaged.", SqlError::Damaged);
+            return SqlError(AString::loadStr("String_TovelDB_FileDamaged"), SqlError::Damaged);
         default:
-            return SqlError("The file can't be read or written.");
+            return SqlError(AString::loadStr("String_TovelDB_FileFails"));
     }
 }
 
@@ -106,9 +107,9 @@ void SqlDatabase::checkJournalFiles(const std::string& path) {
         file.read(head, beginnings[0].size());
         const std::string_view begins(head, file.gcount());
         if (std::ranges::none_of(beginnings, [&](std::string_view beginning) { return beginning.starts_with(begins); }))
-            throw SqlError("Rename the file \"" + path.substr(path.rfind('/') + 1) + suffix +
-                               "\" next to it: the program needs that name itself.",
-                           SqlError::NameTaken);
+            throw SqlError(
+                AString::formatRes("String_TovelDB_FileNameNeeded", path.substr(path.rfind('/') + 1) + suffix),
+                SqlError::NameTaken);
     }
 }
 

@@ -2,6 +2,8 @@
 // thrown as SqlError, whose text is meant for the user; the statement is written to the journal.
 #pragma once
 
+#include "Ostrel/AString.h"
+
 #include <cstdint>
 #include <stdexcept>
 #include <string>
@@ -14,7 +16,7 @@ class SqlError : public std::runtime_error {
 public:
     // InUse: another program is writing to the file. NameTaken: a user's file has the name that the journal needs.
     enum Kind { InUse, Damaged, NameTaken, Other };
-    explicit SqlError(const std::string& text, Kind kind = Other) : std::runtime_error(text), m_kind(kind) {}
+    explicit SqlError(const AString& text, Kind kind = Other) : std::runtime_error(text.str()), m_kind(kind) {}
     Kind getKind() const { return m_kind; }
 
 private:

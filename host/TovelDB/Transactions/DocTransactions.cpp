@@ -4,6 +4,7 @@
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Exceptions.h"
 #include "Ostrel/MemoryReserve.h"
+#include "Ostrel/ResourceId.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/ChangedElements.h"
 #include "TovelDB/Document/DocumentHistory.h"
@@ -61,7 +62,7 @@ bool refuseBadNumbers(ADocument* doc, const UndoItemList::Items& changes, IFailu
     if (!id.isValid())
         return false;
     Owner<FailureMessage> message(new FailureMessage(GeneralFailures::GenericError, {id}));
-    message->setMessageString("A value isn't a finite number.");
+    message->setMessageString(AString::loadStr("String_TovelDB_ValueNotFinite"));
     doc->getFailures()->post(std::move(message));
     doc->getFailures()->process(preprocessor);
     return true;
