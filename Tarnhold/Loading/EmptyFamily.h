@@ -14,5 +14,5 @@ Err createEmptyFamilyOfCategoryInDocument(ADocument* host, ElementId categoryId,
 Err old_createEmptyFamilyOfCategoryInDocument(ADocument* host, ElementId categoryId, const AString& name,
                                               ElementId* newFamilyId, bool import);
 
-// Set while a family is created for an import.
+// Set while a family is created for an import. Only other modules read it.
 extern thread_local bool sImportIFCFlagToBeUsedForSpecificBugFixes;

@@ -1,6 +1,5 @@
-// The input for regenerating a type's family. It is self-contained, so several types can be regenerated in parallel
-// and, if the family has its own document, even outside the project. FamSymParExecDataImpl does the work; its
-// subclasses differ in where the family's content is.
+// The input for regenerating a type's family. Types are regenerated one after the other. FamSymParExecDataImpl does the
+// work; its subclasses differ in where the family's content is.
 #pragma once
 
 #include "Regeneration/FamSymParExecResult.h"

@@ -103,7 +103,8 @@ public:
     const FamilyDocument* m_pFamDoc = nullptr;  // the family's own
 };
 
-// Can be executed in another process.
+// Used with the switch FamSymRegenMultiProcess. It owns all its data, as another process would need, but is executed in
+// this one.
 class FamSymParExecDataMP : public FamSymParExecDataMultiDoc {
     A_CLASS(FamSymParExecDataMP)
 public:

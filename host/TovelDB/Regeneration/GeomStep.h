@@ -46,7 +46,7 @@ public:
     virtual void getParents(Arr<Atom>*) const {}
     virtual void getOrderOnlyParents(Arr<Atom>*) const {}
     virtual Err regen(Element*) { return Err_Success; }
-    // Parallelizable steps are prepared, executed and stored instead.
+    // Steps that return true are prepared, executed and stored instead (ParallelizableExecutionData.h).
     virtual bool isParallelizable(const Element*) const { return false; }
     virtual Owner<ParallelizableExecutionData> getParallelExecutionData(Element* element);
     virtual Err storeParallelExecutionResult(Element* element, ParallelizableExecutionData* data,

@@ -1,5 +1,5 @@
-// A geometry step that can run independently of the document: it packs its input, works only on that data, and stores
-// the result afterwards. Neither input nor result may contain pointers into the document.
+// The input and the result of a geometry step that runs in three parts: it packs its input, works on that, and stores
+// the result. Despite the names, all steps run one after the other (GeomRebuild.cpp).
 #pragma once
 
 #include "Ostrel/AObject.h"
