@@ -24,6 +24,10 @@ public:
                                  ConnectorDomainType::Enum domain, bool isReversed = false, double turnedBy = 0.0);
     // Creates separate planes perpendicular to `facing`. If the connector is on a planar face of a form or of a nested
     // part, or in a hole of such a face, it is hosted there and follows that element. Null for the null vector.
+    //
+    // The connector keeps its position on the face; in the middle of a face it stays in the middle. If several faces
+    // meet at the point, it follows the smallest. To keep its distance from an edge, draw a nozzle there and put the
+    // connector on that. Where there is no face, pass a sketch plane that it can follow to the other function.
     static ConnectorElem* create(ADocument* doc, const XYZ& point, const XYZ& facing, ConnectorDomainType::Enum domain);
 
     Trf getFrame() const;

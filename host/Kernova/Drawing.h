@@ -71,6 +71,10 @@ struct Drawing {
     // Turns the document's family into one for curtain grids, drawn in front view with Z up. A panel fills its cell:
     // the grid moves the planes at its left, right, bottom and top edges. The category may be doors or windows. A
     // mullion runs upwards from the first plane to the second. Err_NotApplicable outside families.
+    //
+    // Call these before adding parameters: existing ones with a built-in name, such as Height, get another id. Sizes
+    // that label the outer planes of a panel follow its cell, and so do formulas that use them. They can't be changed
+    // in the family itself.
     Err makePanel(const RefPlane* left, const RefPlane* right, const RefPlane* bottom, const RefPlane* top);
     Err makeMullion(const RefPlane* bottom, const RefPlane* top);
 

@@ -43,6 +43,10 @@ public:
 
     // Null if the elements can't be copied, if the count is out of range, or if the step leads away from the wall that
     // contains one of them.
+    //
+    // In a family, parameters can drive the number of members and the length or angle of the step, but not its
+    // direction: treads of stairs can't follow the riser and the going separately. Only a row of nested parts that was
+    // drawn within a tilting plane rotates with that plane.
     static BaseArray* create(ADocument* doc, const Arr<ElementId>& ids, const Trf& step, int count);
 
     int getCount() const { return m_copies.size() + 1; }

@@ -24,7 +24,8 @@ class RefPlane : public RefPlaneBase {
 public:
     RefPlane() = default;
 
-    // A plane through the line from `from` to `to`, parallel to the cut vector.
+    // A plane through the line from `from` to `to`, parallel to the cut vector. If an angle drives the plane, it
+    // rotates about `from`. This hinge moves with other planes that pass through it, so draw it where there are none.
     RefPlane(ADocument* doc, ElementId view, ElementId sketchPlane, const XYZ& cutVec, const XYZ& from, const XYZ& to);
     RefPlane(ADocument* doc, ElementId view, const Plane& plane);
 
