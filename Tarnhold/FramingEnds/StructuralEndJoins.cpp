@@ -9,6 +9,7 @@
 #include "JoinCleanup/StructJoinCleanup.h"
 #include "Kernova/Curves/Joins.h"
 #include "Kernova/Curves/StructChangedElems.h"
+#include "Kernova/Instances/MemberOwner.h"
 #include "Module/DLLAccess_TarnholdImpl.h"
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/Outline.h"
@@ -159,7 +160,8 @@ public:
             (m_target.isCurveDrivenColumn() && !isBrace))
             return StructJoinCleanup::cutUnjoinedEnds(member, &m_target, m_changed);
         for (int end = 0; end < 2; ++end)
-            if (canJoin(*member, end) && (!isBrace || isBetterForBrace(*member, end, references))) {
+            if (canJoin(*member, end) && (!isBrace || isBetterForBrace(*member, end, references)) &&
+                !(m_type == StructuralType::Column && isBrace && endsAtChord(*member, end))) {
                 if (!checkEditableForStructJoin(m_doc, member->getId(), m_target.getId()))
                     return;
                 if (m_type != StructuralType::Footing && !attach(member, end))
@@ -180,6 +182,21 @@ private:
                (FamInstUtil::isEndPointInBBox(&member, end, &m_target, kJoinReach) || isAtLineOfTarget(member, end)) &&
                (member.getStructType() != StructuralType::Beam || m_type != StructuralType::Column ||
                 FamInstCurveDriver::isStructJoinViable(&m_target, &member, false, true));
+    }
+
+    // The posts and diagonals of a truss end at its chords, also above a column.
+    static bool endsAtChord(const FamilyInstance& member, int end) {
+        const MemberOwner* truss = member.isTrussMember() ? MemberOwner::getOwnerOf(&member) : nullptr;
+        const XYZ point = member.getCurveDriver()->getCurve()->getEnd(end);
+        return truss && std::ranges::any_of(truss->getMembers(), [&](const auto& each) {
+                   const auto* other = member.getDocument()->getElementAs<FamilyInstance>(each.second);
+                   const CurveDriver* chord =
+                       other && other->getStructType() == StructuralType::Beam ? other->getCurveDriver() : nullptr;
+                   double distance = 0.0;
+                   return chord && chord->getCurve() &&
+                          !chord->getCurve()->closestPoint(point, nullptr, nullptr, false, &distance) &&
+                          distance <= kJoinReach;
+               });
     }
 
     // A beam that is cut back at a joint still supports the members that end there.

@@ -102,6 +102,29 @@ TEST_F(TrussTest, PurlinsRiseWithTheirTrusses) {
     }
 }
 
+TEST_F(TrussTest, TrussPostsEndAtTheirChordsAlsoAboveAColumn) {
+    build();
+    const FamilySymbol* post = ColumnFamily{0.5}.load(&project);
+    change([&] { ColumnFamily::place(&building, post, {6, 8, 0}, ground, roof); });
+    change([&] {
+        const auto* shape = project.getElementAs<FamilySymbol>(truss->getTrussTypeId());
+        truss = building.addTruss(shape, type, {0, 8, 10}, {12, 8, 10});
+    });
+    EXPECT_EQ(describe(&project, truss->getId()), "0.00:6.00 0.00:6.00 3.00:1.00 6.00:1.00 9.00:1.00 ");
+}
+
+TEST_F(TrussTest, KneeBracesOfATrussEndAtItsColumn) {
+    build({GLine({0, 0, 0}, {12, 0, 0}), GLine({3, 0, 0}, {0, -3, 0})});
+    const FamilySymbol* post = ColumnFamily{0.5}.load(&project);
+    change([&] { ColumnFamily::place(&building, post, {0, 0, 0}, ground, roof); });
+    change([&] { autoJoin(&project, true, {}); });
+    for (const auto& [tag, id] : truss->getMembers()) {
+        Outline box;
+        ASSERT_TRUE(project.getElement(id)->getBBox(&box));
+        EXPECT_NEAR(box.getMin().x, 0.25, 1e-6) << tag;
+    }
+}
+
 // Its beams are 0.5 wide and 1 high.
 TEST_F(TrussTest, TrussPostsStandInTheTrussPlane) {
     build();
