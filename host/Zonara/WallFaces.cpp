@@ -289,16 +289,26 @@ Owner<GCurve> makeBetween(const GCurve& edge, const XYZ& start, const XYZ& end) 
     return from < to && curve->boundCurve(from, to) == Err_Success ? std::move(curve) : nullptr;
 }
 
+// At its start (0) or end (1), by the length of its continuation there.
+void extend(GCurve* curve, int end, const GCurve& continuation) {
+    const double length = continuation.getEndParam(1) - continuation.getEndParam(0);
+    curve->setEndParam(end, curve->getEndParam(end) + (end == 0 ? -length : length));
+}
+
 // Merges adjacent collinear edges.
 void mergeEdges(std::vector<Edge>* edges) {
     std::vector<Edge> merged;
     for (Edge& edge : *edges)
-        if (!merged.empty() && continues(*merged.back().curve, *edge.curve))
+        if (!merged.empty() && continues(*merged.back().curve, *edge.curve)) {
+            extend(merged.back().curve.get(), 1, *edge.curve);
             merged.back().end = edge.end;
-        else
+        } else {
             merged.push_back(std::move(edge));
-    if (merged.size() > 1 && continues(*merged.back().curve, *merged.front().curve))
+        }
+    if (merged.size() > 1 && continues(*merged.back().curve, *merged.front().curve)) {
+        extend(merged.front().curve.get(), 0, *merged.back().curve);
         merged.pop_back();
+    }
     *edges = std::move(merged);
 }
 

@@ -902,3 +902,26 @@ TEST_F(RoomsAtWallsTest, RoundRoomsFollowTheirWalls) {
     expectArea(18 * M_PI + 36 * below + std::sqrt(35.0), "moved");
     EXPECT_TRUE(room->contains({33, 29.9, 1}));
 }
+
+TEST_F(RoomsAtWallsTest, RoundHallFollowsItsFourWalls) {
+    std::vector<VWall*> round;
+    RoomElem* hall = nullptr;
+    const auto makeQuarter = [](double radius, int quarter) {
+        return Owner<GCurve>(
+            new GArc({40, 20, 0}, {1, 0, 0}, {0, 1, 0}, radius, quarter * M_PI / 2, (quarter + 1) * M_PI / 2));
+    };
+    change([&] {
+        Owner<CurveLoop> outline(new CurveLoop);
+        for (int i = 0; i < 4; ++i) {
+            round.push_back(
+                makeNewWall(WallClass::Basic, &doc, *makeQuarter(10.25, i), between->getTypeId(), floor->getId(), 3));
+            outline->append(makeQuarter(10, i));
+        }
+        hall = RoomElem::create(&doc, std::move(outline), 3);
+    });
+    change([&] {
+        for (int i = 0; i < 4; ++i)
+            round[i]->getCurveDriverForWrite()->setCurve(round[i], makeQuarter(12.25, i), true, true);
+    });
+    EXPECT_NEAR(areaOf(hall), 144 * M_PI, 1e-3);
+}
