@@ -96,5 +96,6 @@ Err BaseArray::updateGroups(const FormerElements::Map& former) {
     return Err_Success;
 }
 
-// Rows of walls and other hosts are updated in the first round, and rows of groups in the next one.
+// Rows of walls and other hosts are updated in the first round. Rows of groups, and rows that are carried by other
+// elements, follow in the next one.
 void BaseArray::updateAfterOthers() { callBeforeNextCall<&BaseArray::updateCopies>(*this); }

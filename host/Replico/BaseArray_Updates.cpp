@@ -146,7 +146,7 @@ Err BaseArray::finishOrGetParents(Arr<Atom>* parents) {
             m_firstMember = now;  // the upgrade has also changed the copies, and they keep their own settings
         } else if (isInAFamily()) {
             callLater<&BaseArray::updateCopies>(*this);
-        } else if (isOfGroups()) {
+        } else if (isOfGroups() || m_carrierId.isValid()) {
             callBeforeNextCall<&BaseArray::updateAfterOthers>(*this);
         } else if (m_firstMember != 0) {                          // otherwise this has already been requested
             callBeforeNextCall<&BaseArray::updateCopies>(*this);  // which may change the copies, too

@@ -153,6 +153,25 @@ TEST_F(RepeatedComponentsTest, ASignRepeatedOnAnotherWallFollowsItInTheSameTrans
     expectAt(doc.getElementAs<FamilyInstance>(row->getMember(1)[0]), {3, 14.75, 2});
 }
 
+// The signs are at the ends of the desks.
+TEST_F(RepeatedComponentsTest, ARowOfSignsFollowsTheRowOfDesksThatCarriesThem) {
+    const FamilySymbol *desks = addStretchedFamily("Desk", OST_Furniture), *signs = addSocketFamily();
+    Element *desk = nullptr, *sign = nullptr;
+    const BaseArray* row = nullptr;
+    change([&] { desk = Drawing::place(desks, {0, 0, 0}); });
+    change([&] { sign = Drawing::place(signs, {2, 0.5, 0.5}, desk); });
+    change([&] {
+        BaseArray::create(&doc, {desk->getId()}, Trf::translation({0, 5, 0}), 3);
+        row = BaseArray::create(&doc, {sign->getId()}, Trf::translation({0, 5, 0}), 3);
+    });
+    for (const double width : {4.0, 3.0}) {
+        const DoubleParameterValue value(width);
+        change([&] { EXPECT_EQ(desk->setParameterValue(FURNITURE_WIDTH, &value), Err_Success); });
+        for (int i = 0; i < 3; ++i)
+            expectAt(doc.getElementAs<FamilyInstance>(row->getMember(i)[0]), {width, 0.5 + 5 * i, 0.5});
+    }
+}
+
 // The last lamps are in the air, so they also belong to the level.
 TEST_F(RepeatedComponentsTest, LampsBeyondTheEdgeOfTheirCeilingRiseWithTheRow) {
     const FamilySymbol* lamps = addSocketFamily();
