@@ -657,6 +657,23 @@ TEST_F(RepeatedStoreysTest, PostsReachTheNextLevelOfStoreysWithOtherHeights) {
     }
 }
 
+TEST_F(RepeatedStoreysTest, PostsInInnerGroupsFitIntoStoreysWithOtherHeights) {
+    const ElementId posts = ColumnFamily{.width = 0.5}.load(&doc)->getId();
+    ElementId post;
+    must([&] {
+        addLevel(0.5), addLevel(9.5);
+        post = ColumnFamily::place(this, doc.getElementAs<FamilySymbol>(posts), {6, 3, 0}, floor, upper)->getId();
+    });
+    ElementGroup *bay = makeGroup({post}), *storey = makeGroup({bay->getId()}), *copy = nullptr;
+    must([&] { copy = storey->place(Trf::translation({0, 20, 0.5})); });
+    ASSERT_TRUE(copy);
+    Outline box;
+    const auto* twin = doc.getElementAs<ElementGroup>(twinOf(bay->getId(), storey, copy));
+    ASSERT_TRUE(doc.getElement(twinOf(post, bay, twin))->getBBox(&box));
+    EXPECT_NEAR(box.getMin().z, 0.5, 1e-6);
+    EXPECT_NEAR(box.getMax().z, 10.5, 1e-6);
+}
+
 // Its first member is on the level above.
 TEST_F(RepeatedStoreysTest, FurnitureFollowsItsLevelIfTheNextStoreyHasAnotherHeight) {
     ElementId above, seat;

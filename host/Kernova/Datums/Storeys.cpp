@@ -19,6 +19,7 @@
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
 #include "TovelDB/Families/FamilyBase.h"
+#include "TovelDB/Helpers/FreePlacementScope.h"
 #include "TovelDB/Helpers/HeightHelper.h"
 #include "TovelDB/Helpers/MovedTogether.h"
 #include "TovelDB/Helpers/PasteHelper.h"
@@ -342,6 +343,7 @@ Err transformToStorey(ADocument* doc, const kvo::Set<ElementId>& ids, StoreyTran
     const double height = way.trf.getOrigin().z;
     if ((way.partners.empty() && almostEqual(height, 0.0)) || !vecAlmostEqual(way.trf.getZ(), {0.0, 0.0, 1.0}))
         return transformTwins(doc, ids, way.trf, nullptr, &allMoved);
+    const FreePlacementScope placing;  // columns in inner groups may need other offsets from their levels
     const Rises rises = findRises(*doc, ids, way);
     Rises left;
     kvo::Map<ElementId, Heights> heights;
