@@ -328,6 +328,16 @@ TEST_F(MovedInPlaceTest, ACounterRepeatedUpstairsBelongsToThatStorey) {
     expectBox(copy, {2, 2, 12}, {5, 3, 13}, "raised");
 }
 
+TEST_F(MovedInPlaceTest, ACounterMovesUpstairsWithItsGroup) {
+    const ElementId id = drawCounter()->getId();
+    const Level* upper = nullptr;
+    change([&] { upper = addLevel(10); });
+    ElementGroup* kitchen = nullptr;
+    change([&] { kitchen = ElementGroup::create(&doc, {id}, "Kitchen"); });
+    change([&] { transformElements(&doc, {kitchen->getId()}, Trf::translation({0, 0, 10})); });
+    expectBox(id, {2, 2, 10}, {5, 3, 11}, "upstairs");
+}
+
 TEST_F(MovedInPlaceTest, AShelfIsRepeatedWithItsWall) {
     const VWall* wall = nullptr;
     change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}); });

@@ -229,8 +229,10 @@ Err moveUp(ADocument* doc, const Rises& rises, const Trf& inPlan = Trf(),
 // Replaces the element's levels with their partners, and a plane on one of them with the same plane there.
 void changeLevels(ADocument* doc, Element* element, LevelPartners partners) {
     Arr<ElementId> parts{element->getId()};
-    if (const auto* family = doc->getElementAs<FamilyBase>(getInPlaceFamilyId(*element)))
+    if (const auto* family = doc->getElementAs<FamilyBase>(getInPlaceFamilyId(*element))) {
+        parts.push_back(element->getTypeId());
         parts.append(family->getContents().getIds());
+    }
     const SketchPlane* plane = getPlaneOnLevel(*element);
     const ElementId* partner = plane ? kvo::find(partners, plane->getRefElemId_()) : nullptr;
     if (const auto* level = partner ? doc->getElementAs<Level>(*partner) : nullptr) {
