@@ -1,6 +1,7 @@
 #include "Gathra/GroupUpdate.h"
 
 #include "Gathra/ElementGroup.h"
+#include "Kernova/Datums/LevelTie.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Datums/WorkPlaneInterface.h"
 #include "Kernova/Dimensions/Dimension.h"
@@ -241,6 +242,8 @@ Err GroupUpdate::takeOver() {
     }
     for (const auto& [original, twin] : m_group->findTwinsAround(m_source))
         m_staying.insert(twin);
+    for (const auto& [twin, rise] : m_way.rises)
+        LevelTie::changeLevel(m_doc->getElement(twin), ElementId());
     return Err_Success;
 }
 
@@ -267,17 +270,25 @@ void GroupUpdate::settleNewMembers() {
 
 // ---- Hosts --------------------------------------------------------------------------------------------------------
 
-// Windows in walls outside the group may have risen with them.
+// Windows in walls outside the group may have risen with them. Roofs and pipes, which find their levels by themselves,
+// keep their distance from the original if they are at different heights above these.
 void GroupUpdate::noteSettings() {
-    const auto getHeightBefore = [this](ElementId id) {
+    const auto getBefore = [this](ElementId id) -> const Element& {
         const Element* const* before = kvo::find(m_former, id);
-        return getHeight(before && *before ? **before : *m_doc->getElement(id));
+        return before && *before ? **before : *m_doc->getElement(id);
     };
-    for (const auto& [original, twin] : listPlaced())
-        if (m_hosts.count(twin) && !m_staying.count(twin))
-            if (const Owner<ParameterValue> height = getHeightBefore(original), own = getHeightBefore(twin);
+    for (const auto& [original, twin] : listPlaced()) {
+        if (m_staying.count(twin))
+            continue;
+        if (m_hosts.count(twin))
+            if (const Owner<ParameterValue> height = getHeight(getBefore(original)), own = getHeight(getBefore(twin));
                 height && own && !almostEqual(height->asDouble(), own->asDouble()))
                 m_rises[twin] = own->asDouble() - height->asDouble();
+        const LevelTie *tie = LevelTie::find(&getBefore(original)), *own = LevelTie::find(&getBefore(twin));
+        if (tie && own && !almostEqual(tie->getHeightAboveLevel(), own->getHeightAboveLevel()))
+            m_way.rises[twin] = getRise(*m_doc, tie->getLevelId(), own->getLevelId()) + own->getHeightAboveLevel() -
+                                tie->getHeightAboveLevel();
+    }
 }
 
 // If the host isn't a member, as with a shelf on a wall, each group uses the one at its position.

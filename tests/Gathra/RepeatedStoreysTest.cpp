@@ -201,6 +201,25 @@ TEST_F(RepeatedStoreysTest, RoofsThatAreAssignedToALevelRiseWithTheirGroup) {
     EXPECT_NEAR(lowOf(twinOf(roof, group, above)), lowOf(roof) + 11, 1e-6);
 }
 
+// The level that the roof is on is further away there.
+TEST_F(RepeatedStoreysTest, RoofsKeepTheirHeightOnAHigherStoreyWhenTheirGroupChanges) {
+    must([&] { third->setElevation_(21); });
+    const ElementId roof = drawRoof(), seat = place(bench, {2, 3, 0})->getId();
+    const double height = lowOf(roof);
+    ElementGroup *group = makeGroup({roof, seat}), *above = nullptr;
+    must([&] { above = group->place(Trf::translation({0, 0, 10})); });
+    const ElementId twin = twinOf(roof, group, above);
+    const auto changeBoth = [&](double rise) {
+        modify(group, roof, {0, 1, 0});
+        modify(above, twin, {0, 1, 0});
+        EXPECT_NEAR(lowOf(roof), height, 1e-6);
+        EXPECT_NEAR(lowOf(twin), height + rise, 1e-6);
+    };
+    changeBoth(10);
+    must([&] { third->setElevation_(22); });
+    changeBoth(11);
+}
+
 // Only the pipes themselves find their levels.
 TEST_F(RepeatedStoreysTest, GroupsOfPipesStayOnTheirStoreyWhenTheyChange) {
     ElementId pipe;

@@ -204,7 +204,10 @@ Rises findRises(const ADocument& doc, const kvo::Set<ElementId>& ids, const Stor
     for (const ElementId id : carriers)
         if (const Element* element = doc.getElement(id)) {
             const ElementId level = getLevelOf(*element, way.partners), partner = findPartner(way, level);
-            rises[id] = partner.isValid() ? getRise(doc, level, partner) + way.aboveLevels : way.trf.getOrigin().z;
+            const double* known = kvo::find(way.rises, id);
+            rises[id] = known               ? *known
+                        : partner.isValid() ? getRise(doc, level, partner) + way.aboveLevels
+                                            : way.trf.getOrigin().z;
         }
     if (std::ranges::all_of(rises, [&](const auto& rise) { return almostEqual(rise.second, rises.begin()->second); }))
         return rises;

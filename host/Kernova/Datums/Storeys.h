@@ -63,6 +63,7 @@ struct StoreyTransform {
     double aboveLevels = 0.0;  // added to the rise from a level to its partner
     // Elements that stay in place but carry others.
     kvo::Set<ElementId> unchanged{};
+    kvo::Map<ElementId, double> rises{};  // of single elements, whatever their level
 };
 // Like transformTwins, but for other storeys. Elements that refer to a level are assigned to its partner, if there is
 // one, and keep their offset from it; for elements between two levels, this applies to both ends. Fails with a message
