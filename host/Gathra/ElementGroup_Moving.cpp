@@ -308,7 +308,7 @@ ElementId ElementGroup::findLevel() const {
     const Level* lowest = nullptr;
     const auto add = [&](std::initializer_list<ElementId> levels) {  // the first one outside the group
         for (const ElementId id : levels)
-            if (const auto* level = doc->getElementAs<Level>(id); level && getMemberIndex(id) < 0) {
+            if (const auto* level = doc->getElementAs<Level>(id); level && level->getGroupId() != getId()) {
                 if (!lowest || level->getElevation() < lowest->getElevation())
                     lowest = level;
                 return;
@@ -318,8 +318,9 @@ ElementId ElementGroup::findLevel() const {
         if (const Element* member = isInAFamily() ? nullptr : doc->getElement(id)) {
             const auto* inner = asKindOf<ElementGroup>(member);
             const Element* host = doc->getElement(findHost(*doc, member));
-            add({inner ? inner->findLevel() : getBaseLevelId(*member), LevelTie::getLevelId(member),
-                 host ? getStoreyId(*host) : ElementId()});
+            if (!host || host->getGroupId() != getId())  // otherwise it follows its host, whatever its own level is
+                add({inner ? inner->findLevel() : getBaseLevelId(*member), LevelTie::getLevelId(member),
+                     host ? getStoreyId(*host) : ElementId()});
         }
     if (!lowest && !isInAFamily())
         for (const ElementId carrier : listCarriers({getId()}))  // of a sign

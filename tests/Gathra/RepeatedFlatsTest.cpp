@@ -1082,6 +1082,27 @@ TEST_F(RepeatedFlatsTest, PipesInGroupsOfOlderFilesStayOnTheirStorey) {
     EXPECT_NEAR(lowOf(opened->getElement(twin)).z, 14, 1e-9);
 }
 
+// Panels of glass fronts kept the level of the original there.
+TEST_F(RepeatedFlatsTest, GroupsOfOlderFilesAreOnTheLevelOfTheirWalls) {
+    const Level* upper = nullptr;
+    const VWall* wall = drawWall({0, 0, 0}, {10, 0, 0});
+    const FamilyInstance* window =
+        placeIn(addInsertFamily("Window", OST_Windows, {-0.5, 0, 0}, {0.5, 0, 1}), {5, 0, 1}, wall);
+    must([&] {
+        upper = addLevel(10);
+        first = ElementGroup::create(&doc, {wall->getId(), window->getId()}, "Flat");
+        second = first->place(Trf::translation({0, 0, 10}));
+    });
+    OldDocument old(doc, OldDocument::kLastNumber);
+    old.rewrite(second->getId(), "\"m_levelId\":" + std::to_string(upper->getId().getInt()),
+                "\"m_trf\":[1,0,0,0,1,0,0,0,1,0,0,10]");
+    old.rewrite(twinOf(window)->getId(), "\"m_assocLevelId\":" + std::to_string(upper->getId().getInt()),
+                "\"m_assocLevelId\":" + std::to_string(floor->getId().getInt()));
+    const ADocument* opened = old.open();
+    ASSERT_TRUE(opened);
+    EXPECT_EQ(opened->getElementAs<ElementGroup>(second->getId())->getLevelId(), upper->getId());
+}
+
 TEST_F(RepeatedFlatsTest, OnlyOneFlatOfATypeCanBeOpen) {
     const FamilyInstance* bench = place(addBench(), {1, 2, 0});
     must([&] {
