@@ -4,6 +4,7 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/GroupHelper.h"
+#include "TovelDB/Regeneration/OwnRegeneration.h"
 #include "TovelDB/Search/ElemIter.h"
 
 DLLAccess_Gathra* DLLAccess_Gathra::s_pInstance = nullptr;
@@ -33,13 +34,10 @@ public:
     }
     Err dissolve(ADocument* doc, ElementId id) override {
         const EarlierCalls::Whole call(doc);
-        auto* group = doc->getElementAs<ElementGroup>(id);
-        if (!group)
+        if (!doc->getElementAs<ElementGroup>(id))
             return Err_Failure;
-        const kvo::Map<int, ElementId> members = group->getMembers();
-        for (const auto& [index, member] : members)
-            group->forgetMember(member);
         doc->deleteElementAndChildren(id);
+        OwnRegeneration::note(doc);  // columns follow their grid lines again
         return Err_Success;
     }
     Err beginModification(ADocument*, Element* element, bool* started) override {

@@ -154,7 +154,11 @@ kvo::Set<ElementId> ElementGroup::getMoved() const {
     return moved;
 }
 
-bool ElementGroup::addMember(ElementId id) { return canBeGrouped(getDocument()->getElement(id)) && takeIn(id); }
+bool ElementGroup::addMember(ElementId id) {
+    return (isBeingModified() || !isInSeveralPlaces()) && addCreatedMember(id);
+}
+
+bool ElementGroup::addCreatedMember(ElementId id) { return canBeGrouped(getDocument()->getElement(id)) && takeIn(id); }
 
 bool ElementGroup::takeIn(ElementId id) {
     Element* element = getDocument()->getElement(id);

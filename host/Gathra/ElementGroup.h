@@ -76,7 +76,6 @@ public:
     Trf getPlace() const { return getPlaceOn(m_levelId, m_place); }  // from the first group of the type to this one
     Arr<ElementGroup*> findGroupsOfType() const;                     // all groups of the same type, including this one
     bool isInSeveralPlaces() const { return findGroupsOfType().size() > 1; }
-    bool forgetMember(ElementId id);  // at any time; doesn't change the other groups
 
     // Between these calls, members may be changed, added and deleted; then the other groups of the type are updated.
     // Both calls must be balanced, otherwise they are refused. If another group of the type is open, the first one
@@ -107,7 +106,8 @@ public:
     bool isLeftBehind(ElementId memberId) const override;
     int getMemberIndex(ElementId memberId) const override;
     ElementId getMemberIdFromIndex(int index) const override;
-    bool addMember(ElementId id) override;
+    bool addMember(ElementId id) override;     // only during a modification if there are others of the type
+    bool addCreatedMember(ElementId id);       // at any time, for elements created by a member such as a row
     bool removeMember(ElementId id) override;  // only during a modification
     bool isBeingModified() const override { return m_isUpdating || isOpen(); }
     bool dependsOn(const kvo::Set<ElementId>& moved) const override;
@@ -165,7 +165,8 @@ private:
     void moveToStorey(const StoreyTransform& way, const MovePickPredicate* moved = nullptr);
     ElementId findLevel() const;
     void noteLevels();
-    bool takeIn(ElementId id);  // also accepts elements that belong to a member and would otherwise be refused
+    bool takeIn(ElementId id);        // also accepts elements that belong to a member and would otherwise be refused
+    bool forgetMember(ElementId id);  // doesn't change the other groups
     void addWithDependents(const Arr<ElementId>& ids, kvo::Set<ElementId> known);
 
     kvo::Map<int, ElementId> m_members;  // by index

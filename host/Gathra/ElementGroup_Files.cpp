@@ -46,6 +46,7 @@ struct GroupUpgrades {
     static void noteLevels(ADocument& doc);
     static void noteLostMembers(ElementGroup& group);
     static void leaveOutWindows(ElementGroup& group);
+    static bool repairNesting(ADocument* doc);
 };
 
 A_CLASS_DEF(GroupType, ElementType, A_CREATE)
@@ -150,7 +151,7 @@ static const Upgrade kOwnPlanes("leavePlanesOfGroupsToMembers", ReleaseVersion::
 // ---- Damaged files ------------------------------------------------------------------------------------------------
 
 // Groups may contain each other. Removes one of them from the cycle.
-static bool repairNesting(ADocument* doc) {
+bool GroupUpgrades::repairNesting(ADocument* doc) {
     kvo::Map<ElementId, ElementId> outer;
     for (const ElementGroup* group : findGroups(*doc))
         if (group->getGroupId().isValid())
@@ -162,7 +163,7 @@ static bool repairNesting(ADocument* doc) {
     };
     return cutLinkRings(outer, cut, "groups that contain each other");
 }
-static const RegisterLoadRepair kRepairNesting(repairNesting);
+static const RegisterLoadRepair kRepairNesting(GroupUpgrades::repairNesting);
 
 static bool forgetMissingMembers(ADocument* doc) {
     return forgetMissingElements(doc, ElementGroup::s_GetARunTimeClass(), "groups");

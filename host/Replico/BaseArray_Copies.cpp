@@ -89,7 +89,7 @@ Err CopyUpdate::takeOver() {
     if (!gone.empty())
         m_row->deleteTwins(std::move(gone));  // notifies the row, which removes them
     m_twins = getCopy().m_twins;
-    Element* group = m_doc->getElement(m_row->getGroupId());
+    auto* group = m_doc->getElementAs<ElementGroup>(m_row->getGroupId());
     for (const auto& [original, id] : m_twins) {
         Element* twin = m_doc->getElement(id);
         auto* plane = m_row->isInAFamily() ? asKindOf<SketchPlane>(twin) : nullptr;
@@ -102,7 +102,7 @@ Err CopyUpdate::takeOver() {
         if (auto* form = asKindOf<GenSweep>(twin))
             joinLikeOriginal(*m_doc->getElementAs<GenSweep>(original), form);
         if (group && !twin->getGroupId().isValid())
-            group->getGroupHelperForWrite()->addMember(id);  // the row's own group
+            group->addCreatedMember(id);  // the row's own group
     }
     const Arr<ElementId> members = m_row->getMember(m_index);
     kvo::Set<ElementId> wanted(members.begin(), members.end());

@@ -24,7 +24,7 @@ Err BaseArray::addGroups(int index) {
             missing.push_back(getDocument()->getElementAs<ElementGroup>(id));
     const auto carried = std::ranges::stable_partition(
         missing, [](const ElementGroup* group) { return group->listCarriers({group->getId()}).empty(); });
-    Element* around = getDocument()->getElement(getGroupId());
+    auto* around = getDocument()->getElementAs<ElementGroup>(getGroupId());
     for (ElementGroup* first : missing) {
         if (!carried.empty() && first == carried.front())
             getDocument()->regenerate(RegenerateOptions("BaseArray::addGroups"));  // their walls may be new
@@ -34,7 +34,7 @@ Err BaseArray::addGroups(int index) {
         preTouch();
         m_copies[index - 1].m_twins[first->getId()] = group->getId();
         if (around)
-            around->getGroupHelperForWrite()->addMember(group->getId());
+            around->addCreatedMember(group->getId());
         copySettings(index, *first, group);
     }
     return Err_Success;

@@ -834,8 +834,9 @@ TEST_F(RepeatedFlatsTest, MembersCanOnlyChangeDuringAGroupModification) {
     EXPECT_EQ(twinOf(wall)->getHeight(), 7);
     EXPECT_NEAR(lowOf(doc.getElement(twinOf(row)->getMember(2)[0])).y, 25, 1e-6);
 
-    // If it were removed, there would be two desks after the next change.
+    // If it were removed, there would be two desks after the next change. A new one would be deleted with it.
     must([&] { EXPECT_FALSE(second->removeMember(twinOf(desk)->getId())); });
+    must([&] { EXPECT_FALSE(first->addMember(Drawing::place(benches, {6, 2, 0})->getId())); });
     const size_t before = countPlaced();
     modify([&] { move(desk, {0, 1, 0}); });
     EXPECT_EQ(countPlaced(), before);
