@@ -366,6 +366,34 @@ TEST_F(AuthorsPartsTest, APartFollowsTheOutlineThatPlanesHold) {
     expectEnd(6);
 }
 
+// A worktop and the cabinet below its right end are both locked to the right plane. The wall cupboard has nothing to do
+// with them.
+TEST_F(AuthorsPartsTest, AnOutlineWithoutRoomLetsOthersMoveAfterUndo) {
+    loadBlock("Cabinet", 1);
+    ElementId width;
+    FamilyInstance* cupboard = nullptr;
+    draft.change([&] {
+        width = draft.addLength("Width", 4);
+        const RefPlane *left = author.addPlane(0, 0), *right = author.addPlane(0, 4);
+        author.addDimension(left, right, {1, 0, 0})->setSegParamId(author.evaluator, 0, width);
+        const auto* cabinet = asKindOf<FamilyInstance>(author.place(findType(doc, "Cabinet:Cabinet"), {3, 0, 0}));
+        lock(refOf(cabinet, FamilyInstanceReferenceType::Right), Drawing::refTo(right));
+        VarSketch* outline = author.addSketch(draft.floor, {{0, 0, 0}, {4, 0, 0}, {4, 1, 0}, {0, 1, 0}});
+        ExtrusionElem::create(&doc, outline, 0, 1);
+        lock(refOf(cabinet, FamilyInstanceReferenceType::Right), Drawing::refTo(outline->getCurveElem(1)), outline);
+        author.addDimension(left, outline->getCurveElem(3), {1, 0, 0}, outline, true);
+        author.addDimension(right, outline->getCurveElem(1), {1, 0, 0}, outline, true);
+        cupboard = asKindOf<FamilyInstance>(author.place(findType(doc, "Cabinet:Cabinet"), {0, 5, 0}));
+        lock(Drawing::refTo(left), refOf(cupboard, FamilyInstanceReferenceType::Left));
+    });
+    give(width, 0.0);
+    EXPECT_NE(takeMessages(doc).find("no length"), std::string::npos);
+    give(width, 2.0);
+    doc.getTransactions().undo();
+    draft.change([&] { Drawing::move(cupboard, {1, 0, 0}); });
+    EXPECT_EQ(takeMessages(doc), "");
+}
+
 // The cabinet is locked at a distance of 0.5 from the left edge of the worktop.
 TEST_F(AuthorsPartsTest, APartKeepsItsSideWhenItIsMirroredOrRotatedWithAnOutline) {
     loadBlock("Cabinet", 1);

@@ -36,7 +36,7 @@
 #include <optional>
 
 A_CLASS_DEF(VarSketch, Sketch, A_CREATE)
-A_FIELDS(VarSketch, 1, A_F(m_needsAutodim), A_F(m_joints), A_F(m_numJoints), A_F(m_settledTags))
+A_FIELDS(VarSketch, 1, A_F(m_needsAutodim), A_F(m_lacksRoom), A_F(m_joints), A_F(m_numJoints), A_F(m_settledTags))
 
 static constexpr int kMaxJoints = 1'000'000;
 
@@ -54,7 +54,6 @@ void VarSketch::fieldsReplaced_() {
         m_joints.clear();
         m_numJoints = 0;
     }
-    m_lacksRoom = false;
     Sketch::fieldsReplaced_();
 }
 
@@ -261,8 +260,11 @@ Err VarSketch::placeCurves(const kvo::Set<Atom>& regenerating) {
     addDimensions(*this, &equations);
     keepEdgeAtHinge(*this, &equations);
     equations.keepPositions();
-    m_lacksRoom = reportVanishingLine(*this, &equations);
-    if (m_lacksRoom)
+    const bool lacksRoom = reportVanishingLine(*this, &equations);
+    if (lacksRoom != m_lacksRoom)
+        preTouch();
+    m_lacksRoom = lacksRoom;
+    if (lacksRoom)
         restoreCurves(getCurveFrame() * formerFrame.invert());
     else
         applySolution(&equations);

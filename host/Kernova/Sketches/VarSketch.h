@@ -41,7 +41,7 @@ private:
     void settle(int tag);
 
     bool m_needsAutodim = false;
-    bool m_lacksRoom = false;     // not saved, because it is determined whenever the curves are placed
+    bool m_lacksRoom = false;
     kvo::Map<int, int> m_joints;  // joint by end, where the key is twice the curve's tag plus the end
     int m_numJoints = 0;
     kvo::Set<int> m_settledTags;  // of curves and points that have been positioned before
