@@ -270,4 +270,5 @@ void FamilySymbol::fieldsReplaced_() {
     fitTo(cuts, true, m_dummyHostInsertionFaceTags);
     m_handleMgr.resetMap();
     invalidateCaches();
+    clearReplayItems();
 }

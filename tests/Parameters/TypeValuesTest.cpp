@@ -234,6 +234,20 @@ TEST_F(TypeValuesTest, ACabinetFollowsTheSizeOfItsChosenPart) {
     }
 }
 
+TEST_F(TypeValuesTest, ACabinetThatGetsItsOwnHeightForgetsTheUndoneSizeOfItsChosenPart) {
+    Cabinet cabinet(*this, false, false);
+    Desk handle(0.25);
+    handle.addSize("H", 0.25);
+    ASSERT_EQ(load(cabinet, "Cabinet"), Err_Success);
+    ASSERT_EQ(load(handle, "Handle"), Err_Success);
+    FamilyInstance* placed = place("Cabinet:A");
+    EXPECT_EQ(set(findType("Cabinet:A"), "Part", ParamStorage(findType("Handle:H")->getId())), Err_Success);
+    EXPECT_EQ(set(findType("Handle:H"), "Width", 0.5), Err_Success);
+    project.getTransactions().undo();
+    EXPECT_EQ(set(placed, "Height", 4.0), Err_Success);
+    EXPECT_NEAR(Drawing::volumeOfAll(placed), 2 * 1 * 4 + 0.25 * 1 * 3, 1e-6);
+}
+
 TEST_F(TypeValuesTest, ArrayMembersKeepNumbersWhenTheFamilyChanges) {
     Desk old, other(3);
     old.change([&] { old.addLength("Number", 1, true); });
