@@ -651,6 +651,7 @@ TEST_F(RepeatedStoreysTest, PostsReachTheNextLevelOfStoreysWithOtherHeights) {
         std::vector<double> levels;  // besides those at 0 and 10
         double storey, top, landing;
     } cases[] = {{{3, 21, 32}, 10, 21, 13},
+                 {{6, 21, 32}, 10, 21, 13},
                  {{0.5, 9.5, 20, 20.5}, 0.5, 10.5, 3.5},
                  {{-2, 9, 19, 20}, -2, 9, 1},
                  {{3, 26, 36}, 10, 26, 13}};

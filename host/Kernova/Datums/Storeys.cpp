@@ -103,15 +103,17 @@ LevelPartners findStoreyAbove(const ADocument& doc, ElementId level, double rise
                 partners[id] = other;
     if (!partners.count(level))
         return level.isValid() ? LevelPartners() : partners;
+    const auto findNearest = [&](ElementId from, ElementId there, ElementId other) {
+        const double height = doc.getElementAs<Level>(there)->getElevation() + getRise(doc, from, other);
+        return findNearestLevel(&doc, height, ElementId(), ElementId())->getId();
+    };
     // Storeys are compared one by one, upwards and downwards, because their differences in height add up.
     for (const int step : {1, -1}) {
         ElementId last = level;
         for (int i = levels.find(level) + step; i >= 0 && i < levels.size(); i += step) {
-            const ElementId there = partners[last];
-            const double height = doc.getElementAs<Level>(there)->getElevation() + getRise(doc, last, levels[i]);
-            const Level* nearest = findNearestLevel(&doc, height, ElementId(), ElementId());
-            if (nearest->getId() != there && nearest->getId() != levels[i])
-                partners.emplace(levels[i], nearest->getId());
+            const ElementId there = partners[last], nearest = findNearest(last, there, levels[i]);
+            if (nearest != levels[i] && findNearest(there, last, nearest) == levels[i])
+                partners.emplace(levels[i], nearest);
             if (partners.count(levels[i]))  // otherwise it is a landing, or belongs to another house
                 last = levels[i];
         }
