@@ -169,7 +169,9 @@ void LevelBasedCutEnv::followOwnLevels(ADocument* doc) {
         const auto* plane = tie && doc != getDocument() && !getLevel(doc)
                                 ? doc->getElementAs<SketchPlane>(copy->getPasteHelper()->getSketchPlaneParentId())
                                 : nullptr;
-        if (plane || (tie && !tie->getLevelId().isValid()))
+        const auto* level = tie ? doc->getElementAs<Level>(tie->getLevelId()) : nullptr;
+        const bool isReplaced = level && !almostEqual(level->getElevation(), tie->getLevelHeight());
+        if (plane || (tie && !isReplaced))
             LevelTie::changeLevel(copy, findLevelInstead(doc, tie->getLevelHeight()),
                                   plane ? findRise(doc, *plane) : rise);
     }

@@ -644,7 +644,7 @@ TEST_F(RepeatedStoreysTest, PostsAddedToAGroupReachTheNextLevelOnEachStorey) {
     EXPECT_NEAR(box.getMax().z, 10, 1e-6);
 }
 
-// There may be a landing between them, and levels of another wing.
+// There may be a landing between them, and levels of another wing. Pipes are as high above the next level as before.
 TEST_F(RepeatedStoreysTest, PostsReachTheNextLevelOfStoreysWithOtherHeights) {
     const ElementId posts = ColumnFamily{.width = 0.5}.load(&doc)->getId();
     const struct {
@@ -658,20 +658,22 @@ TEST_F(RepeatedStoreysTest, PostsReachTheNextLevelOfStoreysWithOtherHeights) {
     must([&] { doc.deleteElementAndChildren(third->getId()); });
     for (const auto& each : cases) {
         SCOPED_TRACE(each.top);
-        ElementId post, seat;
+        ElementId post, seat, pipe;
         must([&] {
             for (const double level : each.levels)
                 addLevel(level);
+            pipe = draw(new MEPCurve(&doc, ConnectorDomainType::Piping, {2, 1, 11.5}, {6, 1, 11.5}))->getId();
             post = ColumnFamily::place(this, doc.getElementAs<FamilySymbol>(posts), {6, 3, 0}, floor, upper)->getId();
             seat = Drawing::place(bench, {2, 3, 3})->getId();
         });
-        ElementGroup *group = makeGroup({post, seat}), *copy = nullptr;
+        ElementGroup *group = makeGroup({post, seat, pipe}), *copy = nullptr;
         must([&] { copy = group->place(Trf::translation({0, 20, each.storey})); });
         Outline box;
         ASSERT_TRUE(doc.getElement(twinOf(post, group, copy))->getBBox(&box));
         EXPECT_NEAR(box.getMin().z, each.storey, 1e-6);
         EXPECT_NEAR(box.getMax().z, each.top, 1e-6);
         EXPECT_NEAR(lowOf(twinOf(seat, group, copy)), each.landing, 1e-6);
+        EXPECT_NEAR(doc.getElementAs<MEPCurve>(twinOf(pipe, group, copy))->getEnd(0).z, each.top + 1.5, 1e-6);
         for (int i = 0; i < 3; ++i)
             doc.getTransactions().undo();
     }

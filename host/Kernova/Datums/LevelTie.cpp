@@ -5,7 +5,6 @@
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/Outline.h"
 #include "Ostrel/VecOps.h"
-#include "TovelDB/Copying/RegisterCopyRepair.h"
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Document/AtomType.h"
 #include "TovelDB/Document/BuiltInIds.h"
@@ -116,18 +115,6 @@ Err LevelTie::onFinishStep(Element* element) {
     return Err_Success;
 }
 
-// A copy stays where it was placed, so it must not follow the level of its original. If another level replaces that
-// one, the copy follows it like everything that was drawn on the level.
-void LevelTie::clearTiesToOldLevels(ADocument* doc, const kvo::Set<ElementId>& newCopies, const kvo::Set<ElementId>&) {
-    for (const ElementId id : newCopies) {
-        Element* copy = doc->getElement(id);
-        const LevelTie* tie = find(copy);
-        const auto* level = tie ? doc->getElementAs<Level>(tie->m_levelId) : nullptr;
-        if (tie && (!level || std::abs(level->getElevation() - tie->m_levelHeight) <= kVecTolerance))
-            copy->getCellsForWrite().getUniqueCellFW<LevelTie>()->m_levelId = ElementId();
-    }
-}
-
 void LevelTie::changeLevel(Element* copy, ElementId levelId, double rise) {
     if (!find(copy))
         return;
@@ -137,8 +124,6 @@ void LevelTie::changeLevel(Element* copy, ElementId levelId, double rise) {
     tie->m_footHeight += rise;
     copy->markAtomTouched(AtomType::RefLevelHeight);
 }
-
-static const RegisterCopyRepair kNewCopies(nullptr, nullptr, nullptr, LevelTie::clearTiesToOldLevels);
 
 // ---- In schedules --------------------------------------------------------------------------------------------------
 

@@ -13,8 +13,6 @@ public:
     static ElementId getLevelId(const Element* element);                 // -1 if there is none
     // Moves the element together with its level.
     virtual Err raise(Element* element, double way) const;
-    static void clearTiesToOldLevels(ADocument* doc, const kvo::Set<ElementId>& newCopies,
-                                     const kvo::Set<ElementId>& copies);
     // For a copy that has risen by `rise`. It goes on to follow the level from there; without one, it finds its own.
     static void changeLevel(Element* copy, ElementId levelId, double rise = 0.0);
     static const LevelTie* find(const Element* element);  // null if it has none
