@@ -5,6 +5,7 @@
 #include "Kernova/Curves/CurveDriver.h"
 #include "Kernova/Forms/Opening.h"
 #include "Kernova/Instances/Instance.h"
+#include "Motion.h"
 #include "Pictal/GLine.h"
 #include "TovelDB/Helpers/MoveHelper.h"
 #include "TovelDB/Parameters/ParameterValue.h"
@@ -135,6 +136,30 @@ void addWallMove(BuildingStory* story, const std::string& wing, int wall, const 
                 if (const VWall* with = getWall(site, wing, other))
                     all.insert(with->getId());
             return transformElements(site.doc.get(), all, Trf::translation(before.walls[wall].map(way)));
+        });
+}
+
+// About its middle. Its ends follow the walls that it connects.
+void addPartitionTurn(BuildingStory* story, const std::string& wing, int wall, double angle) {
+    const auto getTurn = [=](const House::Wing& in) {
+        const House::Wall& turned = in.walls[wall];
+        return Motion{Motion::Turned, 0.5 * (turned.ends[0] + turned.ends[1]), in.isMirrored ? -angle : angle};
+    };
+    addElementChange(
+        story, wing, nameOfWall(wall), AString::format("rotated by %g", angle).c_str(),
+        [=](const House&, House::Wing* turned) {
+            const Trf turn = getTurn(*turned).getTransform();
+            House::Wall& partition = turned->walls[wall];
+            for (XYZ& end : partition.ends)
+                end = turn.mapPoint(end);
+            for (auto& [opening, at] : turned->openings)
+                if (at.wall == wall)
+                    at.at = turn.mapPoint(at.at);
+            turned->settleWalls();
+            return partition.joins[0].end == House::Join::kSide;
+        },
+        [=](Site& site, const Element& turned, const House::Wing& before) {
+            return getTurn(before).apply(site.doc.get(), {turned.getId()});
         });
 }
 
@@ -357,7 +382,7 @@ void addWallChange(BuildingStory* story, Dice* dice, const std::string& wing) {
     const int wall = rollWall(), type = dice->roll(3);
     const auto getWay = [&] { return 0.5 * dice->roll(13) - 3; };
     const XYZ way(dice->roll(3) ? 0 : getWay(), getWay(), 0);
-    switch (dice->roll(6)) {
+    switch (dice->roll(7)) {
         case 0:
             return addThickening(story, type, 0.25 * (1 + dice->roll(7)));
         case 1:
@@ -367,6 +392,10 @@ void addWallChange(BuildingStory* story, Dice* dice, const std::string& wing) {
         case 3:
             if (drawn.walls[wall].joins[1].end != House::Join::kSide)
                 return addCornerMove(story, wing, wall, way);
+            [[fallthrough]];
+        case 4:
+            if (drawn.walls[wall].joins[0].end == House::Join::kSide)
+                return addPartitionTurn(story, wing, wall, 0.1 * (dice->roll(13) - 6));
             [[fallthrough]];
         default:
             addWallMove(story, wing, wall, way, dice->flip() ? std::set<int>{} : std::set{rollWall(), rollWall()});
