@@ -18,7 +18,6 @@
 
 namespace {
 
-const std::vector<double> kLevels{0, 10, 20, 30, 40};
 constexpr const char* kRoom = "room ";  // the beginning of the names of all groups
 constexpr double kRooms = 150;          // the distance between rooms
 
@@ -139,7 +138,8 @@ bool GroupState::isPossible() const {
             // Rooms may be exactly above each other.
             if (std::ranges::any_of(taken, [&](const Spot& other) {
                     return vecDist2d(other.middle, middle) < kSpacing - 2 &&
-                           (other.room->storey == room.storey || !other.room->way.isEqual(room.way));
+                           (std::abs(other.room->level - room.level) < kLevelsPerStorey ||
+                            !other.room->way.isEqual(room.way));
                 }))
                 return false;
             taken.push_back({&room, middle});
@@ -191,9 +191,9 @@ Trf findWay(const Room& from, const Room& to, const Levels& levels) {
     return to.getPlace(levels) * from.getPlace(levels).invert();
 }
 
-GroupChange placeGroup(const std::string& room, const std::string& copy, const Trf& way, int storey) {
+GroupChange placeGroup(const std::string& room, const std::string& copy, const Trf& way, int level) {
     return {room +
-                AString::format(": placed in storey %d at (%g %g)%s as ", storey, way.getOrigin().x, way.getOrigin().y,
+                AString::format(": placed on level %d at (%g %g)%s as ", level, way.getOrigin().x, way.getOrigin().y,
                                 way.det() < 0        ? " mirrored"
                                 : way.getX().x < 0.9 ? " turned"
                                                      : "")
@@ -203,7 +203,7 @@ GroupChange placeGroup(const std::string& room, const std::string& copy, const T
                 const auto original = state->rooms.find(room);
                 if (original == state->rooms.end())
                     return false;
-                Room copied{way, storey, original->second.items};
+                Room copied{way, level, original->second.items};
                 if (const auto wall = copied.items.find(kOuterWall); wall != copied.items.end())
                     wall->second = copied.withDrawnPlace(wall->second);
                 state->rooms[copy] = copied;
@@ -211,7 +211,7 @@ GroupChange placeGroup(const std::string& room, const std::string& copy, const T
             },
             [=](Site& site, const GroupState& before) {
                 const Room& original = before.rooms.at(room);
-                Room copied{way, storey, original.items};
+                Room copied{way, level, original.items};
                 if (const auto wall = copied.items.find(kOuterWall); wall != copied.items.end())
                     wall->second = copied.withDrawnPlace(wall->second);
                 drawOuterWall(site, copy, copied, before.levels);
@@ -274,10 +274,10 @@ void group(Site& site, const GroupState& state) {
 
 struct GroupStory : RoomStory<GroupState> {
     explicit GroupStory(int seed) : RoomStory(seed) {
-        start.levels = kLevels;
+        start.levels = rollLevels(&dice, false);
         now = start;
         start.rooms["room 0"] = {};
-        start.rooms["room 1"] = {rollWay(1), 1 + dice.roll(3), {}};
+        start.rooms["room 1"] = {rollWay(1), kLevelsPerStorey + dice.roll(5), {}};
         RoomItem wall = rollItem(&dice, RoomItem::Wall, {0, -20, 0});
         wall.length = kOuterLength;
         for (auto& [name, room] : start.rooms)
@@ -286,7 +286,7 @@ struct GroupStory : RoomStory<GroupState> {
         for (const size_t count = 1 + dice.roll(4); pieces.size() < count;)
             addPiece();
         begin = [state = start](Site& site) {
-            openRooms(site);
+            openRooms(site, state.levels);
             site.change([&] { drawOuterWall(site, "room 0", state.rooms.at("room 0"), state.levels); });
         };
         finish = [state = start](Site& site) { group(site, state); };
@@ -311,17 +311,18 @@ struct GroupStory : RoomStory<GroupState> {
     GroupChange rollChange(int number) {
         const std::string room = std::next(now.rooms.begin(), dice.roll(static_cast<int>(now.rooms.size())))->first;
         const std::string name = pickMember(now.rooms[room]);
-        const int level = dice.roll(4);
+        const int level = dice.roll(kNumLevels);
         const int kind = name.empty() ? 0 : dice.roll(16);
         switch (kind) {
             case 12:
-                return placeGroup(room, kRoom + std::to_string(number), rollWay(number), dice.roll(4));
+                return placeGroup(room, kRoom + std::to_string(number), rollWay(number),
+                                  dice.roll(kNumLevels - kLevelsPerStorey - 1));
             case 13:
                 return moveGroup(room, Motion::roll(&dice, 5));
             case 14:
                 return deleteGroup(room);
             case 15:
-                return raiseLevelTo(level, 10 * level + 0.25 * (dice.roll(5) - 2));
+                return raiseLevelTo(level, rollLevel(&dice, level));
             default:
                 return rollItemChange(room, name, kind);
         }
@@ -331,6 +332,6 @@ struct GroupStory : RoomStory<GroupState> {
 }  // namespace
 
 TrialOutcome tryGroups(int seed) {
-    prepareRooms(kLevels);
+    prepareRooms();
     return tryOut(GroupStory(seed), seed);
 }

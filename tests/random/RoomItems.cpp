@@ -2,6 +2,7 @@
 
 #include "Components.h"
 #include "Ductory/MEPCurve.h"
+#include "Formex/Plane.h"
 #include "Gathra/ElementGroup.h"
 #include "HouseFamilies.h"
 #include "Instances/FamilyInstance.h"
@@ -15,6 +16,7 @@
 #include "TovelDB/Helpers/GroupHelper.h"
 #include "TovelDB/Parameters/PEP.h"
 #include "Wallix/BasicWallType.h"
+#include "Wallix/ProfileRoof.h"
 #include "Wallix/SketchedHost.h"
 #include "Wallix/VWall.h"
 #include "app/house/FrameFamilies.h"
@@ -25,10 +27,11 @@
 
 namespace {
 
-constexpr double kBeamHeight = 4, kPipeHeight = 2, kSignHeight = 5;
+constexpr double kBeamHeight = 2, kPipeHeight = 2, kSignHeight = 3, kEavesBelowNext = 2, kRoofDepth = 3;
+constexpr double kLandings[] = {15, 45};            // between the other levels, on these storeys only
 constexpr double kSignInSlab = 1;                   // the distance from the straight edge
 constexpr double kThicknesses[] = {0.5, 0.8, 0.3};  // of the types of walls and slabs
-const XYZ kDeskStep(3.5, 1, 0);
+const XYZ kDeskStep(3.5, 1, 0), kSlope(4, 0, 3);
 // None of the shapes is symmetrical, so that mirroring is noticed. The types of most kinds are families.
 const std::vector<XYZ> kDesks[] = {{{0, 0, 0}, {3, 0, 0}, {3, 1, 0}, {0, 2, 0}},
                                    {{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 1, 0}},
@@ -44,8 +47,9 @@ const std::vector<XYZ> kDesks[] = {{{0, 0, 0}, {3, 0, 0}, {3, 1, 0}, {0, 2, 0}},
 const struct {
     const char* name;
     double lowest, step;  // of the value
-} kKinds[] = {{"Desk", 1, 0.5},  {"Wall", 7.5, 0.25}, {"Window", 3, 0.25}, {"Sign", 0.1, 0.1}, {"Slab", 0, 0.5},
-              {"Beam", 0, 0.25}, {"Pipe", 0.3, 0.1},  {"Post", 0, 0},      {"Row", 1, 0.5},    {"Group", 1, 0.5}};
+} kKinds[] = {{"Desk", 1, 0.5}, {"Wall", 7.5, 0.25}, {"Window", 3, 0.25}, {"Sign", 0.1, 0.1},
+              {"Slab", 0, 0.5}, {"Beam", 0, 0.25},   {"Pipe", 0.3, 0.1},  {"Post", 0, 0},
+              {"Roof", 0, 0},   {"Row", 1, 0.5},     {"Group", 1, 0.5}};
 
 std::string nameOfType(RoomItem::Kind kind, int type) { return kKinds[kind].name + (" " + std::to_string(type)); }
 
@@ -59,7 +63,7 @@ std::vector<XYZ> makeSlabOutline(const RoomItem& item) {
 double getThickness(const RoomItem& item) { return kThicknesses[item.type]; }
 
 ElementId findType(const Site& site, RoomItem::Kind kind, int type) {
-    if (kind == RoomItem::Wall || kind == RoomItem::Slab)
+    if (kind == RoomItem::Wall || kind == RoomItem::Slab || kind == RoomItem::Roof)
         return site.ids.at("layers " + std::to_string(type));
     const bool isDesk = kind == RoomItem::Series || kind == RoomItem::Pair;
     const std::string name = nameOfType(isDesk ? RoomItem::Desk : kind, type);
@@ -84,8 +88,12 @@ void saveBlock(Site& site, RoomItem::Kind kind, int type, ElementId category, co
 }
 
 struct RoomProject : Site {
-    explicit RoomProject(const std::vector<double>& levels) {
-        drawLevels(*this, levels);
+    RoomProject() {
+        std::vector<double> heights;
+        for (int i = 0; i < kNumLevels; ++i)
+            heights.push_back(kHalfStorey * i);
+        heights.insert(heights.end(), std::begin(kLandings), std::end(kLandings));
+        drawLevels(*this, heights);
         for (const int type : {0, 1, 2}) {
             saveBlock(*this, RoomItem::Desk, type, OST_Furniture, kDesks[type]);
             saveBlock(*this, RoomItem::Sign, type, OST_SpecialityEquipment, kSigns[type]);
@@ -148,6 +156,8 @@ std::vector<Corners> makeSolids(const RoomItem& item, double storeyHeight) {
             return {{{0, 0, 0}, {item.length, 0, 0}}};
         case RoomItem::Post:
             return {makeBox({-0.5, -0.5, 0}, {0.5, 0.5, storeyHeight})};
+        case RoomItem::Roof:
+            return {makeBlock({}, kSlope, {0, kRoofDepth, 0}, 2 * half * vecCross(kSlope, {0, 1, 0}).unit())};
         case RoomItem::Series:
             return makeDesks(item, {{}, kDeskStep, 2 * kDeskStep});
         case RoomItem::Pair:
@@ -200,7 +210,9 @@ bool RoomItem::isLike(const RoomItem& other) const {
     return type == other.type && value == other.value && place.isEqual(other.place);
 }
 
-Trf Room::getPlace(const std::vector<double>& levels) const { return Trf::translation({0, 0, levels[storey]}) * way; }
+Trf Room::getPlace(const std::vector<double>& levels, int step) const {
+    return Trf::translation({0, 0, levels[level + step]}) * way;
+}
 
 std::vector<std::string> Room::listInserts(const std::string& wall) const {
     std::vector<std::string> names;
@@ -272,35 +284,52 @@ Findings Room::expect(const std::vector<double>& levels) const {
     Findings expected;
     for (const auto& [name, item] : items) {
         std::vector<Corners>& solids = expected.solids[name];
-        for (const Corners& solid : makeSolids(item, getHeight(levels)))
-            solids.push_back(moved(solid, item.place));
+        const int own = level + item.step;
+        const Trf inBuilding = getPlace(levels, item.step);
+        for (const Corners& solid : makeSolids(item, levels[own + kLevelsPerStorey] - levels[own]))
+            solids.push_back(moved(solid, inBuilding * item.place));
         if (item.kind == RoomItem::Wall)
             for (const std::string& insert : listInserts(name))
                 if (const RoomItem& window = items.at(insert); window.kind == RoomItem::Window)
-                    for (const XYZ& corner : moved(makeOpening(window, item), window.place))
+                    for (const XYZ& corner : moved(makeOpening(window, item), inBuilding * window.place))
                         solids[0].push_back(corner);
     }
-    Findings inBuilding;
-    inBuilding.add(expected, getPlace(levels));
-    return inBuilding;
+    return expected;
 }
 
-void prepareRooms(const std::vector<double>& levels) {
+void prepareRooms() {
     drawHouseFamilies();
     if (!getProject())
-        getProject() = std::make_unique<RoomProject>(levels);
+        getProject() = std::make_unique<RoomProject>();
 }
 
-void openRooms(Site& site) {
+void openRooms(Site& site, const std::vector<double>& levels) {
     site.ids = getProject()->ids;
     site.doc = DocumentFile::open(getProject()->path()).document;
+    site.change([&] {
+        for (int i = 0; i < kNumLevels; ++i)
+            raiseLevel(site, i, levels[i]);
+    });
+}
+
+double rollLevel(Dice* dice, int level) { return kHalfStorey * level + 0.25 * (dice->roll(5) - 2); }
+
+std::vector<double> rollLevels(Dice* dice, bool areStoreysEqual) {
+    std::vector<double> levels;
+    for (int i = 0; i < kNumLevels; ++i)
+        levels.push_back(areStoreysEqual ? kHalfStorey * i : rollLevel(dice, i));
+    return levels;
 }
 
 double rollValue(Dice* dice, RoomItem::Kind kind) { return kKinds[kind].lowest + kKinds[kind].step * dice->roll(5); }
 
-RoomItem rollItem(Dice* dice, RoomItem::Kind kind, const XYZ& at) {
-    const double height = kind == RoomItem::Beam ? kBeamHeight : kind == RoomItem::Pipe ? kPipeHeight : 0;
+RoomItem rollItem(Dice* dice, RoomItem::Kind kind, const XYZ& at, int step) {
+    const double height = kind == RoomItem::Beam   ? kBeamHeight
+                          : kind == RoomItem::Pipe ? kPipeHeight
+                          : kind == RoomItem::Roof ? kHalfStorey * (1 - step) - kEavesBelowNext
+                                                   : 0;
     RoomItem item{kind, dice->roll(2), rollValue(dice, kind), Trf::translation(at + XYZ(0, 0, height)), ""};
+    item.step = step;
     if (kind == RoomItem::Post)
         item.type = 0;
     return item;
@@ -309,6 +338,7 @@ RoomItem rollItem(Dice* dice, RoomItem::Kind kind, const XYZ& at) {
 void putInWall(const Room& room, const std::string& wall, double along, RoomItem* item) {
     const RoomItem& carrier = room.items.at(wall);
     item->wall = wall;
+    item->step = carrier.step;
     item->place = carrier.place * Trf::translation({along, 0, 0});
     if (carrier.kind == RoomItem::Slab)
         item->place = item->place * Trf::translation({0, kSignInSlab, carrier.value});
@@ -341,6 +371,15 @@ static Element* drawWithoutValue(Site& site, const Trf& place, const Level* leve
                 corners.push_back(place.mapPoint(corner));
             return Floor::create(doc, typeId, drawing.addSketch(drawing.addSketchPlane(level), corners));
         }
+        case RoomItem::Roof: {
+            const auto* plane = drawing.draw(new RefPlane(doc, ElementId(), Plane(place.getY(), from)));
+            auto* profile = drawing.draw(new Sketch(doc, drawing.addSketchPlane(plane)->getId()));
+            profile->addCurve(Owner<GCurve>(new GLine(from, place.mapPoint(kSlope))));
+            auto* roof = ProfileRoof::create(doc, typeId, profile, 0, kRoofDepth);
+            if (item.step == 0)  // otherwise it finds the next level, which is nearer
+                roof->setAssocLevelIdIfSupported(level->getId());
+            return roof;
+        }
         case RoomItem::Series:
             return BaseArray::create(doc, {drawing.place(type, from)->getId()}, Trf::translation(kDeskStep), 3);
         case RoomItem::Pair: {
@@ -360,9 +399,10 @@ static Element* drawWithoutValue(Site& site, const Trf& place, const Level* leve
 
 Element* drawItem(Site& site, const Room& room, const std::vector<double>& levels, const RoomItem& item,
                   const Element* wall) {
-    const auto getLevel = [&](int storey) { return site.get<Level>("level " + std::to_string(storey)); };
-    Element* drawn = drawWithoutValue(site, room.getPlace(levels) * item.place, getLevel(room.storey),
-                                      getLevel(room.storey + 1), item, wall);
+    const auto getLevel = [&](int level) { return site.get<Level>("level " + std::to_string(level)); };
+    const int own = room.level + item.step;
+    Element* drawn = drawWithoutValue(site, room.getPlace(levels, item.step) * item.place, getLevel(own),
+                                      getLevel(own + kLevelsPerStorey), item, wall);
     if (drawn)
         site.expect(setValueOf(drawn, item.kind, item.value), "setting the value");
     return drawn;
@@ -395,6 +435,7 @@ Err setValueOf(Element* element, RoomItem::Kind kind, double value) {
             static_cast<MEPCurve*>(element)->setProfile(ConnectorProfileType::Round, value, value);
             return Err_Success;
         case RoomItem::Post:
+        case RoomItem::Roof:
             return Err_Success;
         default:
             return changeDesks(element, [=](Element* each) {

@@ -1,5 +1,7 @@
 // What random trials repeat in groups and rows: furniture, walls with windows and signs, beams, pipes and others. A
 // formula gives the corners of each item from its place in the room and a few values.
+//
+// The building has two wings, half a storey apart. Rooms may be in either of them, with items on both floors.
 #pragma once
 
 #include "Findings.h"
@@ -12,13 +14,14 @@ struct Site;
 
 struct RoomItem {
     // The last two are a row of desks, and a group of them within that of the room.
-    enum Kind { Desk, Wall, Window, Sign, Slab, Beam, Pipe, Post, Series, Pair } kind = Desk;
+    enum Kind { Desk, Wall, Window, Sign, Slab, Beam, Pipe, Post, Roof, Series, Pair } kind = Desk;
     int type = 0;        // of three, or of two for windows
     double value = 0;    // a size or height that can differ from item to item
     Trf place;           // in its room; x runs along walls, beams and pipes, y points out of walls, and z out of signs
     std::string wall;    // the one that contains or carries it; may be empty
     double length = 10;  // of walls, slabs, beams and pipes
     bool isNested = false;  // alone in a group within that of the room, unlike its wall
+    int step = 0;           // 1 if it belongs to the next level, half a storey above the room's own
 
     XYZ getMiddle() const;
     bool isLike(const RoomItem& other) const;  // except for its wall
@@ -27,11 +30,10 @@ struct RoomItem {
 // A room and its copies contain the same items, but each is in its own place.
 struct Room {
     Trf way;  // within its storey
-    int storey = 0;
+    int level = 0;
     std::map<std::string, RoomItem> items;
 
-    Trf getPlace(const std::vector<double>& levels) const;  // in the building
-    double getHeight(const std::vector<double>& levels) const { return levels[storey + 1] - levels[storey]; }
+    Trf getPlace(const std::vector<double>& levels, int step = 0) const;  // in the building
     std::vector<std::string> listInserts(const std::string& wall) const;
     bool isInWall(const std::string& name) const;            // far enough from its ends and from other inserts
     bool isOnWall(const std::string& sign) const;            // on its face, or on top of a slab
@@ -45,12 +47,17 @@ struct Room {
     Findings expect(const std::vector<double>& levels) const;
 };
 
-// The families and types of all items, levels at these heights, and three phases. They are drawn once for all trials.
-void prepareRooms(const std::vector<double>& levels);
-void openRooms(Site& site);
+// The families and types of all items, levels and three phases. They are drawn once for all trials.
+void prepareRooms();
+void openRooms(Site& site, const std::vector<double>& levels);
+
+constexpr int kNumLevels = 10, kLevelsPerStorey = 2;
+constexpr double kHalfStorey = 10;
+double rollLevel(Dice* dice, int level);  // its height
+std::vector<double> rollLevels(Dice* dice, bool areStoreysEqual);
 
 // An item of the room, near this point of the room or in the wall.
-RoomItem rollItem(Dice* dice, RoomItem::Kind kind, const XYZ& at);
+RoomItem rollItem(Dice* dice, RoomItem::Kind kind, const XYZ& at, int step = 0);
 void putInWall(const Room& room, const std::string& wall, double along, RoomItem* item);
 double rollValue(Dice* dice, RoomItem::Kind kind);
 

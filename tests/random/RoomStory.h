@@ -19,12 +19,14 @@ struct RoomStory : RandomStory<State> {
     explicit RoomStory(int seed) : dice(seed) {}
 
     std::string rollItemFor(const Room& room, RoomItem* item) {
-        constexpr const char* kNames[] = {"desk", "wall", "window", "sign", "slab",
-                                          "beam", "pipe", "post",   "row",  "pair"};
+        constexpr const char* kNames[] = {"desk", "wall", "window", "sign", "slab", "beam",
+                                          "pipe", "post", "roof",   "row",  "pair"};
         const bool isWallBare = room.items.contains(kOuterWall) && room.listInserts(kOuterWall).empty();
-        const auto kind = static_cast<RoomItem::Kind>(isWallBare ? RoomItem::Window + dice.roll(2) : dice.roll(10));
+        const auto kind = static_cast<RoomItem::Kind>(isWallBare ? RoomItem::Window + dice.roll(2) : dice.roll(11));
         const int spot = numItems++;
-        *item = rollItem(&dice, kind, {kSpacing * (spot % 5), kSpacing * (spot / 5), 0});
+        const bool isFirst = room.items.size() == room.items.count(kOuterWall);  // the group is placed by its level
+        const int step = !isFirst && dice.roll(3) == 0;
+        *item = rollItem(&dice, kind, {kSpacing * (spot % 5), kSpacing * (spot / 5), 0}, step);
         if (kind == RoomItem::Window || kind == RoomItem::Sign) {
             const std::string wall = pickItem(room, [&](const RoomItem& other) {
                 return other.kind == RoomItem::Wall || (kind == RoomItem::Sign && other.length == kOuterLength);
@@ -54,6 +56,8 @@ struct RoomStory : RandomStory<State> {
         if (name.empty())
             return;
         std::set<int> needed;
+        if (item.step > 0)
+            needed.insert(0);
         for (size_t i = 0; i < this->pieces.size(); ++i)
             if (this->pieces[i].name == item.wall)
                 needed.insert(static_cast<int>(i));

@@ -19,7 +19,6 @@
 namespace {
 
 enum Setting { Value, Type, Phase, Height, NumSettings };
-const std::vector<double> kLevels{0, 10, 20, 30, 40};
 constexpr int kMaxCount = 5;  // of members
 constexpr double kSpacing = 14;
 constexpr const char* kSettingNames[] = {"value", "type", "phase", "height"};
@@ -72,7 +71,7 @@ std::string nameOfPhase(double phase) { return AString::format("phase %g", phase
 bool Row::has(Setting setting) const {
     return setting == Phase    ? walls == None
            : setting == Height ? kind == RoomItem::Desk || kind == RoomItem::Window
-           : setting == Value  ? kind != RoomItem::Post
+           : setting == Value  ? kind != RoomItem::Post && kind != RoomItem::Roof
                                : kind != RoomItem::Post && kind != RoomItem::Pipe;
 }
 
@@ -380,13 +379,13 @@ struct RowStory : RandomStory<State> {
     State now;  // after all changes so far
 
     explicit RowStory(int seed) : dice(seed) {
-        start.levels = kLevels;
+        start.levels = rollLevels(&dice, false);
         for (const int number : {0, 1})
             addRow(number);
         now = start;
         for (const Piece& piece : pieces)
             piece.enter(&now);
-        begin = openRooms;
+        begin = [levels = start.levels](Site& site) { openRooms(site, levels); };
         expect = [](const State& state) { return state.expect(); };
         look = ::look;
         listNames = ::listNames;
@@ -395,9 +394,10 @@ struct RowStory : RandomStory<State> {
     }
 
     void addRow(int number) {
-        constexpr const char* kNames[] = {"desks", "walls", "windows", "signs", "slabs", "beams", "pipes", "posts"};
+        constexpr const char* kNames[] = {"desks", "walls", "windows", "signs", "slabs",
+                                          "beams", "pipes", "posts",   "roofs"};
         Row row;
-        row.kind = static_cast<RoomItem::Kind>(dice.roll(8));
+        row.kind = static_cast<RoomItem::Kind>(dice.roll(9));
         const std::string name = kNames[row.kind] + (" " + std::to_string(number));
         const XYZ corner(0, 100 * number, 0);
         RoomItem first = rollItem(&dice, row.kind, corner);
@@ -473,7 +473,7 @@ struct RowStory : RandomStory<State> {
             case 7:
                 return moveWall(nameOfWall(name, dice.roll(kMaxCount)), 0.25 * XYZ(dice.roll(3), dice.roll(5) - 2, 0));
             case 8:
-                return raise(level, 10 * level + 0.25 * (dice.roll(5) - 2));
+                return raise(level, rollLevel(&dice, level));
             case 9:
                 return transformRow(name, Motion::roll(&dice, 5));
             default: {
@@ -487,6 +487,6 @@ struct RowStory : RandomStory<State> {
 }  // namespace
 
 TrialOutcome tryRows(int seed) {
-    prepareRooms(kLevels);
+    prepareRooms();
     return tryOut(RowStory(seed), seed);
 }

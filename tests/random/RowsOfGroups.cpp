@@ -26,10 +26,9 @@ namespace {
 
 enum Setting { Phase, Option, NumSettings };
 constexpr const char* kSettingNames[] = {"phase", "option"};
-const std::vector<double> kLevels{0, 10, 20, 30, 40};
 constexpr const char *kRow = "row", *kRowOfWalls = "row of walls";
 constexpr int kMaxCount = 4;
-constexpr double kRowSpacing = 100, kStorey = 10;
+constexpr double kRowSpacing = 100, kStorey = kLevelsPerStorey * kHalfStorey;
 
 std::string nameOfValue(int setting, int value) { return kSettingNames[setting] + (" " + std::to_string(value)); }
 
@@ -81,10 +80,11 @@ bool RowState::setCount(size_t count, const std::string& name) {
         added.isOwn = {};
         Room room = rooms.at(members[0].room);
         room.way = getWayTo(added) * room.way;
-        if (const int rise = isUpwards ? added.number - members[0].number : 0) {
-            const int from = std::exchange(room.storey, room.storey + rise);
-            if (room.storey >= static_cast<int>(levels.size()) || levels[room.storey] - levels[from] != kStorey * rise)
-                return false;
+        if (const int rise = isUpwards ? kLevelsPerStorey * (added.number - members[0].number) : 0) {
+            room.level += rise;
+            for (int i = room.level; i <= room.level + kLevelsPerStorey + 1; ++i)
+                if (i >= kNumLevels || levels[i] - levels[i - rise] != kHalfStorey * rise)
+                    return false;
         }
         rooms[added.room] = room;
         members.insert(members.begin() + static_cast<std::ptrdiff_t>(at), added);
@@ -181,7 +181,7 @@ bool RowState::hasOwnInserts() const {
 
 bool RowState::isPossible() const {
     return GroupState::isPossible() && std::ranges::all_of(rooms, [](const auto& room) {
-               return room.second.storey + 1 < static_cast<int>(kLevels.size());
+               return room.second.level + kLevelsPerStorey + 1 < kNumLevels;
            });
 }
 
@@ -454,7 +454,8 @@ Change raise(int level, double height) {
 
 struct RowStory : RoomStory<RowState> {
     explicit RowStory(int seed) : RoomStory(seed) {
-        start.levels = kLevels;
+        start.isUpwards = dice.roll(3) == 0;
+        start.levels = rollLevels(&dice, start.isUpwards);
         start.rooms["room 0"] = {};
         if (dice.flip()) {
             RoomItem wall = rollItem(&dice, dice.roll(3) ? RoomItem::Wall : RoomItem::Slab, {0, -20, 0});
@@ -464,7 +465,6 @@ struct RowStory : RoomStory<RowState> {
                 start.rows.insert(start.rows.begin(), kRowOfWalls);
         }
         start.members = {{"room 0"}};
-        start.isUpwards = dice.roll(3) == 0;
         start.step = start.isUpwards ? XYZ() : XYZ(kRowSpacing, 0, 0);
         start.setCount(2 + dice.roll(2), "room 1");
         now = start;
@@ -474,7 +474,7 @@ struct RowStory : RoomStory<RowState> {
         if (now.hasWall(0))
             setting += start.isWallGrouped() ? ", each wall in a second group" : ", walls in a second row";
         begin = [state = start](Site& site) {
-            openRooms(site);
+            openRooms(site, state.levels);
             site.change([&] {
                 drawOuterWall(site, "room 0", state.rooms.at("room 0"), state.levels);
                 auto* set = Drawing(site.doc.get()).draw(new DesignOptionSet(site.doc.get(), "Layout"));
@@ -504,7 +504,7 @@ struct RowStory : RoomStory<RowState> {
         const size_t member = dice.flip() ? 0 : dice.roll(static_cast<int>(now.members.size()));
         const std::string& room = now.members[member].room;
         const std::string name = pickMember(now.rooms[room]);
-        const int level = dice.roll(4);
+        const int level = dice.roll(kNumLevels);
         const int kind = name.empty() ? 0 : dice.roll(now.hasWall(0) ? 31 : 24);
         switch (kind) {
             case 4:
@@ -528,7 +528,7 @@ struct RowStory : RoomStory<RowState> {
             case 22:
                 return set(member, Option, member == 0 ? dice.roll(2) : 2);
             case 23:
-                return raise(level, 10 * level + 0.25 * (dice.roll(5) - 2));
+                return raise(level, rollLevel(&dice, level));
             case 24:
                 return slideGroups(0.5 * (dice.roll(7) - 3));
             case 25:
@@ -554,6 +554,6 @@ struct RowStory : RoomStory<RowState> {
 }  // namespace
 
 TrialOutcome tryRowsOfGroups(int seed) {
-    prepareRooms(kLevels);
+    prepareRooms();
     return tryOut(RowStory(seed), seed);
 }
