@@ -696,6 +696,25 @@ TEST_F(RepeatedStoreysTest, PostsInInnerGroupsFitIntoStoreysWithOtherHeights) {
     EXPECT_NEAR(box.getMax().z, 10.5, 1e-6);
 }
 
+TEST_F(RepeatedStoreysTest, SocketsAddedToMirroredFlatsAreAtTheSameHeightOnWallsUpstairs) {
+    ElementId wall, socket;
+    must([&] {
+        third->setElevation_(22);
+        wall = makeNewWall(WallClass::Basic, &doc, GLine({0, 5, 10}, {9, 5, 10}), layers, upper->getId(), 3)->getId();
+    });
+    ElementGroup *group = makeGroup({place(bench, {2, 3, 0})->getId(), wall}), *copy = nullptr;
+    Trf mirror;
+    mirror.setMirrorTrf({20, 0, 0}, {1, 0, 0});
+    must([&] { copy = group->place(Trf::translation({0, 0, 10}) * mirror); });
+    must([&] {
+        group->beginModification();
+        socket = Drawing::place(sockets, {5, 5.15, 12}, doc.getElement(wall))->getId();
+        group->addMember(socket);
+        EXPECT_EQ(group->finishModification(), Err_Success);
+    });
+    EXPECT_NEAR(lowOf(twinOf(socket, group, copy)), lowOf(socket) + 12, 1e-6);
+}
+
 // Its first member is on the level above.
 TEST_F(RepeatedStoreysTest, FurnitureFollowsItsLevelIfTheNextStoreyHasAnotherHeight) {
     ElementId above, seat;

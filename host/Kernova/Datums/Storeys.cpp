@@ -198,8 +198,23 @@ ElementId findCarrier(const Element& element, const kvo::Set<ElementId>& ids) {
 
 using Rises = kvo::Map<ElementId, double>;
 
+// What is on a face rises with the level of the wall, which may already be on the new one.
+double getRiseOfFace(const Element& element, const kvo::Set<ElementId>& ids, const StoreyTransform& way,
+                     const kvo::Set<ElementId>& allMoved) {
+    const ADocument& doc = *element.getDocument();
+    ElementId id;
+    WorkPlaneInterface::hasWorkPlaneParam(asKindOf<const Instance>(&element), &id);
+    const auto* plane = doc.getElementAs<SketchPlane>(id);
+    const Element* wall = plane && allMoved.count(plane->getRefElemId_()) ? plane->getRefElem_() : nullptr;
+    for (const auto& [level, partner] : way.partners)
+        if (wall && getStoreyId(*wall) == (ids.count(wall->getId()) ? level : partner))
+            return getRise(doc, level, partner) + way.aboveLevels;
+    return way.trf.getOrigin().z;
+}
+
 // How far each element rises, either with its level or with whatever carries it.
-Rises findRises(const ADocument& doc, const kvo::Set<ElementId>& ids, const StoreyTransform& way) {
+Rises findRises(const ADocument& doc, const kvo::Set<ElementId>& ids, const StoreyTransform& way,
+                const kvo::Set<ElementId>& allMoved) {
     kvo::Set<ElementId> carriers = ids;
     carriers.insert(way.unchanged.begin(), way.unchanged.end());
     Rises rises;
@@ -209,7 +224,7 @@ Rises findRises(const ADocument& doc, const kvo::Set<ElementId>& ids, const Stor
             const double* known = kvo::find(way.rises, id);
             rises[id] = known               ? *known
                         : partner.isValid() ? getRise(doc, level, partner) + way.aboveLevels
-                                            : way.trf.getOrigin().z;
+                                            : getRiseOfFace(*element, ids, way, allMoved);
         }
     if (std::ranges::all_of(rises, [&](const auto& rise) { return almostEqual(rise.second, rises.begin()->second); }))
         return rises;
@@ -351,7 +366,7 @@ Err transformToStorey(ADocument* doc, const kvo::Set<ElementId>& ids, StoreyTran
     if ((way.partners.empty() && almostEqual(height, 0.0)) || !vecAlmostEqual(way.trf.getZ(), {0.0, 0.0, 1.0}))
         return transformTwins(doc, ids, way.trf, nullptr, &allMoved);
     const FreePlacementScope placing;  // columns in inner groups may need other offsets from their levels
-    const Rises rises = findRises(*doc, ids, way);
+    const Rises rises = findRises(*doc, ids, way, allMoved);
     Rises left;
     kvo::Map<ElementId, Heights> heights;
     for (const ElementId id : ids) {
