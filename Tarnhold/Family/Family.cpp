@@ -267,7 +267,7 @@ void Family::dumpElem(ADumpContext& out, bool full) const {
     m_oFamilyReferenceIdxMgr->dump(out);
 }
 
-void Family::transformContents(const Trf& trf) {
+void Family::transformContents(const Trf& trf, const kvo::Set<ElementId>& alsoMoved) {
     ADocument* doc = getDocument();
     kvo::Set<ElementId> ids;
     for (const auto& [id, index] : getContents()) {
@@ -277,7 +277,9 @@ void Family::transformContents(const Trf& trf) {
         if (!isOneOf(element, {"FamilyGeomCombination", "Family", "ElementType"}))
             ids.insert(id);  // combinations and nested types follow their members
     }
-    transformTwins(doc, ids, trf);  // including twins of components in a group or array
+    kvo::Set<ElementId> all = ids;
+    all.insert(alsoMoved.begin(), alsoMoved.end());
+    transformTwins(doc, ids, trf, nullptr, &all);  // including twins of components in a group or array
     markMovedSketchesForAutodim(doc, Arr<ElementId>(ids.begin(), ids.end()));
 }
 

@@ -64,7 +64,8 @@ public:
     GRep* generateGRep(const DBView* view, bool* visible) override;
     void copyDataFromOwnerFam(const FamilyBase* other) override;
     void dumpElem(ADumpContext& out, bool full) const override;
-    void transformContents(const Trf& trf);  // moves the content of an in-place family
+    // Moves the content of an in-place family. Whatever is drawn in planes of `alsoMoved` follows these.
+    void transformContents(const Trf& trf, const kvo::Set<ElementId>& alsoMoved = {});
 
     // ---- Public entry points and their implementations (Family_EntryPoints.cpp) ------------------------
     bool canHaveStructuralSection() const;

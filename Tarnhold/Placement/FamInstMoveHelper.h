@@ -38,7 +38,8 @@ public:
     bool getReferencePointTrf(Trf* trf) const override;
     // For in-place families whose content has moved with its hosts. `former` is the instance before the move.
     void followContent(const Trf& trf, const FamilyInstance& former);
-    bool moveWithContent(const Trf& trf);  // false if the family isn't in-place
+    // False if the family isn't in-place.
+    bool moveWithContent(const Trf& trf, const kvo::Set<ElementId>& alsoMoved = {});
 
     // ---- Turning and mirroring
     Err rotate(const GLine* axis, double angle, Arr<Atom>* atoms) override;

@@ -5,6 +5,7 @@
 #include "Family/Family.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Datums/Storeys.h"
 #include "Ostrel/Matrix.h"
 #include "Ostrel/VecOps.h"
 #include "Placement/FamInstMoveHelper.h"
@@ -30,17 +31,17 @@ bool FamilyInstanceMoveHelper::isDrawnInPlanesOf(const MovePickPredicate& moved)
     const Arr<ElementId> ids = family ? family->getContents().getIds() : Arr<ElementId>();
     return std::any_of(ids.begin(), ids.end(), [&](ElementId id) {
         const auto* plane = doc->getElementAs<SketchPlane>(id);
-        const ElementId host = plane ? family->getDummysCounterpart(plane->getRefElemId_()) : ElementId();
-        return host.isValid() && moved.isMoved(host);
+        const ElementId ref = plane ? plane->getRefElemId_() : ElementId(), host = family->getDummysCounterpart(ref);
+        return ref.isValid() && moved.isMoved(host.isValid() ? host : ref);
     });
 }
 
-bool FamilyInstanceMoveHelper::moveWithContent(const Trf& trf) {
+bool FamilyInstanceMoveHelper::moveWithContent(const Trf& trf, const kvo::Set<ElementId>& alsoMoved) {
     Family* family = getInPlaceFamily();
     if (!family)
         return false;
     const EarlierCalls::Whole withIt;
-    family->transformContents(trf);
+    family->transformContents(trf, alsoMoved);
     if (const auto* type = m_instance->getDocument()->getElementAs<FamilySymbol>(family->getOwnerSymbolId()))
         m_instance->getDocument()->markAtomTouched(type->getFirstGStepAtom());
     followContent(trf, *m_instance);
@@ -56,15 +57,18 @@ bool FamilyInstanceMoveHelper::moveByContent(const Trf& trf, const MovePickPredi
     Arr<ElementId> hosts;
     m_instance->getRefIds(&hosts);
     const bool hasLeftAll = FreePlacementScope::isOpen() && isUnattached(*m_instance);
-    if (!isNamed && !hasLeftAll &&
+    if (!isNamed && !hasLeftAll && !isDrawnInPlanesOf(moved) &&
         std::none_of(hosts.begin(), hosts.end(), [&](ElementId id) { return moved.isMoved(id); }))
         return false;
     if (atoms) {
         reportPlace(atoms);
         return true;
     }
-    if (!isNamed)
-        return moveWithContent(trf);
+    if (!isNamed) {
+        kvo::Set<ElementId> all;
+        moved.addKnownIds(&all);
+        return moveWithContent(hasLeftAll ? withoutRiseOfLevel(*m_instance, moved, trf) : trf, all);
+    }
     followContent(trf, *m_instance);
     return true;
 }

@@ -96,6 +96,40 @@ TEST_F(MovedInPlaceTest, AShelfMovesOnlyOnceWithItsWall) {
         {15, 0.25, 4}, {18, 1.25, 4.5}, "mirrored");
 }
 
+// Whether it is drawn on the level or on a plane of its own, and in a group or not.
+TEST_F(MovedInPlaceTest, ComponentsMoveOnlyOnceWithTheirLevel) {
+    Trf turn, mirror;
+    turn.setToRotationAtPoint({0, 0, 0}, {0, 0, 1}, M_PI / 2);
+    mirror.setMirrorTrf({0, 0, 0}, {1, 0, 0});
+    const struct {
+        const char* name;
+        Trf trf;
+        XYZ low, high;
+    } moves[] = {
+        {"aside", Trf::translation({0, 5, 0}), {2, 7, 0}, {5, 8, 1}},
+        {"aside and up", Trf::translation({0, 5, 2}), {2, 7, 2}, {5, 8, 3}},
+        {"turned", turn, {-3, 2, 0}, {-2, 5, 1}},
+        {"mirrored", mirror, {-5, 2, 0}, {-2, 3, 1}},
+    };
+    const auto drawPartition = [&] {
+        return drawInPlace(OST_Walls, "Partition", [&] {
+            ExtrusionElem::create(
+                &doc, addSketch(addSketchPlane(addPlane(1, 3)), {{2, 3, 0}, {5, 3, 0}, {5, 3, 1}, {2, 3, 1}}), 0, 1);
+        });
+    };
+    for (const auto& [name, trf, low, high] : moves)
+        for (const bool isOnLevel : {true, false})
+            for (const bool isGrouped : {false, true}) {
+                const ElementId id = (isOnLevel ? drawCounter() : drawPartition())->getId();
+                ElementId moved = id;
+                if (isGrouped)
+                    change([&] { moved = ElementGroup::create(&doc, {id}, "Kitchen")->getId(); });
+                change([&] { EXPECT_EQ(transformElements(&doc, {moved, floor->getId()}, trf), Err_Success); });
+                expectBox(id, low, high, name);
+                ASSERT_TRUE(doc.getTransactions().undo());
+            }
+}
+
 TEST_F(MovedInPlaceTest, MovedNichesCutTheirWallAtTheRightPlace) {
     VWall* wall = nullptr;
     change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}); });
