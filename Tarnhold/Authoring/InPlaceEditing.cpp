@@ -30,7 +30,6 @@
 #include "TovelDB/Project/EditModeMgr.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
 #include "TovelDB/Regeneration/RegenerateOptions.h"
-#include "TovelDB/Search/ElemDepFunctions.h"
 #include "TovelDB/Views/DBView.h"
 #include "TovelDB/Views/SketchPlaneInfo.h"
 #include "Types/FamilySymbol.h"
@@ -154,7 +153,7 @@ private:
     // While the family is open it has a single type, which is not displayed.
     void closeTypes() {
         if (m_owner && m_owner->isMirrored())
-            turnPlacesOfInserts();
+            InplaceInsertionHelper::measureFromOtherEnds(*m_owner);
         Arr<ElementId> children;
         ElemRecAccess(m_doc, m_family->getId()).getChildren(&children);
         for (ElementId id : children) {
@@ -176,17 +175,6 @@ private:
                 m_owner->setFlippedY(false);
                 m_given.insert(m_owner->getId());
             }
-        }
-    }
-
-    // Opening a mirrored component reverses the direction of its edges.
-    void turnPlacesOfInserts() {
-        for (const ElementId id : ElemDepFunctions::getChildren(m_doc, m_owner->getId())) {
-            auto* insert = m_doc->getElementAs<FamilyInstance>(id);
-            if (!insert || insert->getHostId() != m_owner->getId() || !insert->getInplaceInsertionHelper())
-                continue;
-            insert->preTouch();
-            insert->getInplaceInsertionHelperForWrite()->measureFromOtherEnd(m_owner);
         }
     }
 

@@ -10,9 +10,11 @@
 #include "Ostrel/DbgWarn.h"
 #include "Ostrel/VecOps.h"
 #include "Pictal/GLine.h"
+#include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Regeneration/GStepType.h"
 #include "TovelDB/Regeneration/GeomStep.h"
 #include "TovelDB/Regeneration/GeomStepList.h"
+#include "TovelDB/Search/ElemDepFunctions.h"
 #include "Types/FamilySymbol.h"
 #include "Wallix/HostObj.h"
 
@@ -300,6 +302,17 @@ void InplaceInsertionHelper::measureFromOtherEnd(const Element* host) {
     const double length = getUncutLength(*owner, *edge, *face, frame);
     m_offset.u = length - m_offset.u;
     m_placementOffset.u = length - m_placementOffset.u;
+}
+
+void InplaceInsertionHelper::measureFromOtherEnds(const FamilyInstance& host) {
+    ADocument* doc = host.getDocument();
+    for (const ElementId id : ElemDepFunctions::getChildren(doc, host.getId())) {
+        auto* insert = doc->getElementAs<FamilyInstance>(id);
+        if (!insert || insert->getHostId() != host.getId() || !insert->getInplaceInsertionHelper())
+            continue;
+        insert->preTouch();
+        insert->getInplaceInsertionHelperForWrite()->measureFromOtherEnd(&host);
+    }
 }
 
 Err InplaceInsertionHelper::getSymbolOriginAndNormal(const Element* host, XYZOut origin, XYZOut normal,

@@ -10,6 +10,7 @@
 #include "Ostrel/VecOps.h"
 
 class Element;
+class FamilyInstance;
 
 class InplaceInsertionHelper {
     A_RECORD(InplaceInsertionHelper)
@@ -38,7 +39,9 @@ public:
     Err setPlacementOriginUV(const Element* host, const UV& uv);
     bool projectPointToFace(const Element* host, const XYZ& point, UV* uv) const;
     void slide(const Element* host, const XYZ& step);  // along the face
-    void measureFromOtherEnd(const Element* host);     // of the edge; call before a mirrored host is redrawn
+    // For all inserts of an in-place host. Call this before the host is redrawn from mirrored content, because that
+    // reverses the direction of its edges.
+    static void measureFromOtherEnds(const FamilyInstance& host);
 
     // ---- The position in space -------------------------------------------------------------------------------------
     // `placementOrigin`, which may be null, is where the insert was placed. Nothing is written on failure.
@@ -48,6 +51,8 @@ public:
                                    XYZOut placementOrigin = nullptr) const;  // in the model
 
 private:
+    void measureFromOtherEnd(const Element* host);
+
     UV m_offset;  // along the edge, and from the edge into the face
     UV m_placementOffset;
     int m_faceId = -1;

@@ -3,6 +3,7 @@
 // allow.
 #define A_SOURCE "Elem\\FamInstHelpers\\FamInstMoveHelper"
 #include "Family/Family.h"
+#include "Hosting/InplaceInsertionHelper.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Datums/Storeys.h"
@@ -64,6 +65,8 @@ bool FamilyInstanceMoveHelper::moveByContent(const Trf& trf, const MovePickPredi
         reportPlace(atoms);
         return true;
     }
+    if (trf.det() < 0.0)
+        InplaceInsertionHelper::measureFromOtherEnds(*m_instance);
     if (!isNamed) {
         kvo::Set<ElementId> all;
         moved.addKnownIds(&all);

@@ -70,6 +70,28 @@ TEST_F(InPlaceWallTest, InsertsStillCutAMovedInPlaceWall) {
     }
 }
 
+TEST_F(InPlaceWallTest, DoorsAreMirroredWithTheFloorBelowTheirWall) {
+    Floor* slab = nullptr;
+    change([&] {
+        slab = Floor::create(&doc, wallType,
+                             addSketch(addSketchPlane(floor), {{0, 0, 0}, {10, 0, 0}, {10, 9, 0}, {0, 9, 0}}));
+    });
+    const FamilyInstance* onSlab = drawInPlace(OST_Walls, "Wall", [&] {
+        Arr<int> top;
+        slab->getTopOrBottomFaces(true, &top);
+        const auto* plane = draw(new SketchPlane(&doc, newGeomOnPlaneRef(GeomRef(slab->getId(), top[0])), ElementId()));
+        VarSketch* outline = addSketch(plane, {{0, 5, 0}, {10, 5, 0}, {10, 5.5, 0}, {0, 5.5, 0}});
+        ExtrusionElem::create(&doc, outline, 0, 10 * outline->getNorm().z);
+    });
+    const Element* door = nullptr;
+    change([&] { door = place(doors, {3, 5.1, 0}, onSlab); });
+    ASSERT_TRUE(door) << reason;
+    const kvo::Set<ElementId> all{slab->getId(), onSlab->getId(), door->getId()};
+    change([&] { mirrorElements(&doc, all, Plane({1, 0, 0}, {0, 0, 0})); });
+    EXPECT_NEAR(boxOf(door).getMin().x, -3.5, 1e-6);
+    EXPECT_NEAR(getHole(doc, onSlab), 1, 1e-9);
+}
+
 TEST_F(InPlaceWallTest, InsertsPlacedByCodeMatchClickedOnes) {
     for (FamilySymbol* type : {windows, doors}) {
         const FamilyInstance* placed = nullptr;
