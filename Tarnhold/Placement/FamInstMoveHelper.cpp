@@ -52,12 +52,9 @@
 
 namespace {
 
-constexpr FailureDefinitionId kKeepsItsDistance{"E64707B7-18AE-4089-8053-A4B813D70439"};
 constexpr FailureDefinitionId kStaysInHost{"5B0E6F1D-93C8-4A57-8E24-D17C60B9A3F2"};
-const RegisterFailureDefinition kDefinitions[] = {
-    defineFailure(kKeepsItsDistance, FailureSeverity::Error, {"String_Family_KeepsItsDistance", 60603}),
-    defineFailure(kStaysInHost, FailureSeverity::Error, {"String_Family_StaysInHost", 60640}),
-};
+const RegisterFailureDefinition kDefinition =
+    defineFailure(kStaysInHost, FailureSeverity::Error, {"String_Family_StaysInHost", 60640});
 
 bool contains(const kvo::Set<ElementId>& ids, ElementId id) { return id.isValid() && ids.contains(id); }
 
@@ -395,8 +392,8 @@ bool FamilyInstanceMoveHelper::isAttached(Placing placing) const {
 
 // Posts a failure for anything that the instance can't do. Returns true if it can't be transformed at all.
 bool FamilyInstanceMoveHelper::refusesMotion(Placing placing, const Motion& motion) const {
-    if (!motion.follows && isMoveBlocked(motion.step))
-        refuse(*m_instance, kKeepsItsDistance);
+    if (!motion.follows)
+        refuseToLeaveHosts(motion.step, motion.trf);
     if (placing == Placing::OnHost && motion.isSeparateStep() && vecIsNull({motion.step.x, motion.step.y, 0.0}))
         refuseUnlessPlacedWithGroup(kStaysInHost);
     XYZ normal;

@@ -97,7 +97,7 @@ private:
     bool isLoose() const;  // on a plane whose face no longer exists, or on a former round face
     void transformFreePlane(const Trf& trf);
     bool mustStayLevel(const Trf& trf) const;
-    bool isMoveBlocked(const XYZ& step) const;
+    bool refuseToLeaveHosts(const XYZ& step, const Trf& trf) const;  // posts a failure if so
     void followSlope(const kvo::Set<ElementId>& ids, Trf* trf) const;
     static void refuse(const FamilyInstance& instance, const FailureDefinitionId& id);  // posts the failure
     void refuseUnlessPlacedWithGroup(const FailureDefinitionId& id) const;

@@ -15,10 +15,15 @@
 #include "TovelDB/Document/ADocument.h"
 #include "TovelDB/Helpers/EarlierCalls.h"
 #include "TovelDB/Helpers/FreePlacementScope.h"
+#include "TovelDB/Transactions/FailureMessage.h"
 #include "Types/FamilySymbol.h"
 
 #include <algorithm>
 #include <cmath>
+
+static constexpr FailureDefinitionId kKeepsItsDistance{"E64707B7-18AE-4089-8053-A4B813D70439"};
+static const RegisterFailureDefinition kDefinition =
+    defineFailure(kKeepsItsDistance, FailureSeverity::Error, {"String_Family_KeepsItsDistance", 60603});
 
 Family* FamilyInstanceMoveHelper::getInPlaceFamily() const {
     const Family* family = m_instance->getFamInstFamily();
@@ -92,16 +97,24 @@ void FamilyInstanceMoveHelper::followContent(const Trf& trf, const FamilyInstanc
     touchPlace();
 }
 
-// On its own, the instance can slide along the levels and walls it was drawn on, but not away from them. Copies are
-// exempt because they leave those behind.
-bool FamilyInstanceMoveHelper::isMoveBlocked(const XYZ& step) const {
+// On its own, the instance can slide along the levels and walls it was drawn on, but not away from them, and can't turn
+// relative to the walls. Copies are exempt because they leave those behind.
+bool FamilyInstanceMoveHelper::refuseToLeaveHosts(const XYZ& step, const Trf& trf) const {
     Matrix basis;
     if (getInPlaceFamily() && !FreePlacementScope::isOpen())
         m_instance->getMoveRestrictionBasis(&basis);
-    if (basis.numRows() == 0 || vecIsNull(step))
+    if (basis.numRows() == 0 || trf.isIdentity())
         return false;
     const XYZ free = projectPerpToBasis(basis, step);
-    return vecIsNull(free) || std::abs(free.z - step.z) > kVecTolerance;
+    bool isBlocked = !vecIsNull(step) && (vecIsNull(free) || std::abs(free.z - step.z) > kVecTolerance);
+    if (!trf.isTranslation()) {
+        isBlocked = !vecAlmostEqual(free, step, kVecTolerance);
+        for (int row = 0; row < basis.numRows(); ++row)
+            isBlocked |= !vecAlmostEqual(trf.mapVector(XYZ(basis[row])), XYZ(basis[row]), kVecTolerance);
+    }
+    if (isBlocked)
+        refuse(*m_instance, kKeepsItsDistance);
+    return isBlocked;
 }
 
 // It can't be tilted relative to the level it was drawn on, either.

@@ -397,6 +397,8 @@ bool FamilyInstanceMoveHelper::turnFreely(XYZ axis, double angle, const XYZ& cen
             return false;
         }
     }
+    if (refuseToLeaveHosts(to - origin, turn))
+        return false;
     shiftOrigin(to - origin, false);
     m_instance->setRefDir(turned);
     if (turnsAll)

@@ -130,6 +130,18 @@ TEST_F(MovedInPlaceTest, ComponentsMoveOnlyOnceWithTheirLevel) {
             }
 }
 
+TEST_F(MovedInPlaceTest, AShelfIsNotTurnedAwayFromItsWall) {
+    const VWall* wall = nullptr;
+    change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}); });
+    const ElementId id = drawShelf(wall, &board)->getId();
+    for (const double angle : {M_PI / 2, M_PI}) {
+        const GLine axis(XYZ(3, 4, 0), XYZ(3, 4, 1));
+        EXPECT_NE(change([&] { rotateElements(&doc, {id}, axis, angle); }), Err_Success);
+        EXPECT_TRUE(doc.getFailures()->getRefusal().contains("keeps its distance"));
+        expectBox(id, {2, 0.25, 4}, {5, 1.25, 4.5}, "refused");
+    }
+}
+
 TEST_F(MovedInPlaceTest, MovedNichesCutTheirWallAtTheRightPlace) {
     VWall* wall = nullptr;
     change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}); });
