@@ -31,6 +31,17 @@ struct MovedInPlaceTest : Building {
     FamilyInstance* drawCounter() {
         return drawInPlace(OST_Furniture, "Counter", [&] { board = addBox({2, 2, 0}, {5, 3, 1})->getId(); });
     }
+    // A post, 8 high, and a roof on a plane of its own, 1 thick.
+    ElementId drawCanopy() {
+        return drawInPlace(
+                   OST_GenericModel, "Canopy",
+                   [&] {
+                       addBox({2, 2, 0}, {3, 3, 8});
+                       const SketchPlane* top = addSketchPlane(addPlane(2, 8));
+                       ExtrusionElem::create(&doc, addSketch(top, {{2, 2, 8}, {5, 2, 8}, {5, 3, 8}, {2, 3, 8}}), 0, 1);
+                   })
+            ->getId();
+    }
     void expectBox(ElementId id, const XYZ& low, const XYZ& high, const char* what) {
         const Outline box = boxOf(doc.getElement(id));
         EXPECT_TRUE(vecAlmostEqual(box.getMin(), low, 1e-6) && vecAlmostEqual(box.getMax(), high, 1e-6))
@@ -128,6 +139,19 @@ TEST_F(MovedInPlaceTest, ComponentsMoveOnlyOnceWithTheirLevel) {
                 expectBox(id, low, high, name);
                 ASSERT_TRUE(doc.getTransactions().undo());
             }
+}
+
+// The roof has a plane of its own.
+TEST_F(MovedInPlaceTest, ACanopyStaysOnItsPostsWhenItIsRepeatedUpstairs) {
+    const ElementId id = drawCanopy();
+    ElementGroup* above = nullptr;
+    change([&] {
+        addLevel(10);
+        above = ElementGroup::create(&doc, {id}, "Entrance")->place(Trf::translation({0, 0, 10}));
+    });
+    for (const auto& [index, member] : above->getMembers())
+        if (doc.getElementAs<FamilyInstance>(member))
+            expectBox(member, {2, 2, 10}, {5, 3, 19}, "upstairs");
 }
 
 TEST_F(MovedInPlaceTest, AShelfIsNotTurnedAwayFromItsWall) {
@@ -575,6 +599,19 @@ TEST_F(CounterBetweenWallsTest, ACounterBetweenWallsFollowsBoth) {
 TEST_F(CounterBetweenWallsTest, ACounterFollowsLocksOutsideItsSketch) {
     drawCounter(false);
     expectToFollowBothWalls();
+}
+
+TEST_F(CounterBetweenWallsTest, ACounterIsRepeatedUpstairsBetweenItsWalls) {
+    drawCounter(true);
+    ElementGroup* above = nullptr;
+    change([&] {
+        addLevel(10);
+        above = ElementGroup::create(&doc, {left->getId(), right->getId(), counter}, "Flat")
+                    ->place(Trf::translation({20, 0, 10}));
+    });
+    for (const auto& [index, id] : above->getMembers())
+        if (doc.getElementAs<FamilyInstance>(id))
+            expectBox(id, {20.25, 2, 10}, {29.75, 3, 13}, "upstairs");
 }
 
 // Whether the family is open or not.

@@ -92,6 +92,31 @@ TEST_F(InPlaceWallTest, DoorsAreMirroredWithTheFloorBelowTheirWall) {
     EXPECT_NEAR(getHole(doc, onSlab), 1, 1e-9);
 }
 
+TEST_F(InPlaceWallTest, DoorsAreCopiedAlongAWallThatItsGroupHasPlacedUpstairs) {
+    const Element* door = nullptr;
+    change([&] {
+        addLevel(10);
+        door = place(doors, {3, 0.1, 0}, wall);
+    });
+    ASSERT_TRUE(door) << reason;
+    ElementGroup *first = nullptr, *above = nullptr;
+    change([&] {
+        first = ElementGroup::create(&doc, {wall->getId(), door->getId()}, "Flat");
+        above = first->place(Trf::translation({0, 0, 10}));
+    });
+    const auto getTwin = [&](const Element* member) {
+        return above->getMemberIdFromIndex(first->getMemberIndex(member->getId()));
+    };
+    change([&] {
+        copyToClipboard(&doc, nullptr, {getTwin(door)});
+        PasteOptions options;
+        options.trf = Trf::translation({3, 0, 0});
+        EXPECT_EQ(pasteFromClipboard(&doc, nullptr, options), Err_Success);
+        clearClipboards();
+    });
+    EXPECT_NEAR(getHole(doc, doc.getElementAs<FamilyInstance>(getTwin(wall))), 2, 1e-9);
+}
+
 TEST_F(InPlaceWallTest, InsertsPlacedByCodeMatchClickedOnes) {
     for (FamilySymbol* type : {windows, doors}) {
         const FamilyInstance* placed = nullptr;

@@ -164,6 +164,17 @@ const SketchPlane* getPlaneOnLevel(const Element& element) {
     return plane && asKindOf<const Level>(plane->getRefElem_()) ? plane : nullptr;
 }
 
+// The levels that an in-place component was drawn on; empty for others.
+Arr<ElementId> findLevelsOfContent(const Element& component) {
+    const ADocument* doc = component.getDocument();
+    const auto* family = doc->getElementAs<FamilyBase>(getInPlaceFamilyId(component));
+    Arr<ElementId> levels;
+    for (const ElementId id : family ? family->getContents().getIds() : Arr<ElementId>())
+        if (const auto* plane = doc->getElementAs<SketchPlane>(id); plane && asKindOf<Level>(plane->getRefElem_()))
+            levels.push_back(plane->getRefElemId_());
+    return levels;
+}
+
 // A level that was found automatically only counts if its partner is known.
 ElementId getLevelOf(const Element& element, const LevelPartners& partners) {
     const ElementId found = LevelTie::getLevelId(&element);
@@ -326,6 +337,7 @@ Arr<ElementId> listLevels(const Element& element) {
     for (const Element* each : withMembers(element))
         for (const HeightHelper::Height& height : getHeights(*each))
             levels.push_back(height.levelId);
+    levels.append(findLevelsOfContent(element));
     return levels;
 }
 
@@ -367,7 +379,10 @@ Err transformToStorey(ADocument* doc, const kvo::Set<ElementId>& ids, StoreyTran
         return transformTwins(doc, ids, way.trf, nullptr, &allMoved);
     const FreePlacementScope placing;  // columns in inner groups may need other offsets from their levels
     const Rises rises = findRises(*doc, ids, way, allMoved);
-    Rises left;
+    Rises left, withContent;
+    kvo::Set<ElementId> withNewLevels = allMoved;
+    for (const auto& [level, partner] : way.partners)
+        withNewLevels.insert(partner);
     kvo::Map<ElementId, Heights> heights;
     for (const ElementId id : ids) {
         Element* element = doc->getElement(id);
@@ -380,12 +395,16 @@ Err transformToStorey(ADocument* doc, const kvo::Set<ElementId>& ids, StoreyTran
             continue;
         for (const Element* each : withMembers(*element))
             heights[each->getId()] = getHeightsThere(*each, way);
-        if (partner.isValid() && followsNewLevel(*element, level))
+        if (partner.isValid() && !findLevelsOfContent(*element).empty())
+            std::swap(left[id], withContent[id]);  // the new level only lifts planes that are on it
+        else if (partner.isValid() && followsNewLevel(*element, level))
             left[id] -= getRise(*doc, level, partner);
         else if (const Err err = partner.isValid() ? Err_Success : riseAboveLevel(doc, element, height))
             return err;
         changeLevels(doc, element, way.partners);
     }
+    if (const Err err = moveUp(doc, withContent, Trf(), &withNewLevels))
+        return err;
     if (const Err err = moveUp(doc, left, Trf::translation({0.0, 0.0, -height}) * way.trf, &allMoved))
         return err;
     for (const auto& [id, ends] : heights)
