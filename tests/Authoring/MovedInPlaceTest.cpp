@@ -154,6 +154,23 @@ TEST_F(MovedInPlaceTest, ACanopyStaysOnItsPostsWhenItIsRepeatedUpstairs) {
             expectBox(member, {2, 2, 10}, {5, 3, 19}, "upstairs");
 }
 
+TEST_F(MovedInPlaceTest, AShelfIsPastedIntoAnotherProjectWithoutItsWall) {
+    const VWall* wall = nullptr;
+    change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}); });
+    const ElementId id = drawShelf(wall, &board)->getId();
+    const Owner<ADocument> other = reopen();
+    PasteOptions options;
+    options.trf = Trf::translation({20, 3, 0});
+    Arr<ElementId> pasted;
+    change([&] { copyToClipboard(&doc, nullptr, {id}); });
+    changeIn(other.get(), [&] { pasteFromClipboard(other.get(), nullptr, options, &pasted); });
+    clearClipboards();
+    const auto copy =
+        std::ranges::find_if(pasted, [&](ElementId each) { return other->getElementAs<FamilyInstance>(each); });
+    ASSERT_NE(copy, pasted.end());
+    EXPECT_TRUE(vecAlmostEqual(boxOf(other->getElement(*copy)).getMin(), {22, 3.25, 4}, 1e-6));
+}
+
 TEST_F(MovedInPlaceTest, AShelfIsNotTurnedAwayFromItsWall) {
     const VWall* wall = nullptr;
     change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}); });

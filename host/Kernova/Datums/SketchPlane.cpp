@@ -189,13 +189,18 @@ public:
         const bool slides = !vecIsNull(slide, kVecTolerance);
         if (!isLost)
             storeFaceBox(plane, face);
-        if (isLost || (!slides && isSameFrame(refFrame, plane->m_refFrame))) {
+        // Copies of planes are moved like free ones, and so are the placeholders for their references.
+        const Element* ref = plane->getRefElem_();
+        const bool hasMovedAlready = plane->m_moved && !isLost && ref && ref->isPlaceholder();
+        if (isLost || hasMovedAlready || (!slides && isSameFrame(refFrame, plane->m_refFrame))) {
             setStepDidNothing(!plane->m_moved);
             if (plane->m_moved) {
                 noteMotion(doc);
                 plane->preTouch();
                 plane->m_moved = false;
             }
+            if (hasMovedAlready)
+                plane->m_refFrame = refFrame;
             return Err_Success;
         }
         noteMotion(doc);
