@@ -75,7 +75,7 @@ bool FamilyInstanceMoveHelper::moveByContent(const Trf& trf, const MovePickPredi
     if (!isNamed) {
         kvo::Set<ElementId> all;
         moved.addKnownIds(&all);
-        return moveWithContent(hasLeftAll ? withoutRiseOfLevel(*m_instance, moved, trf) : trf, all);
+        return moveWithContent(withoutRiseOfLevel(*m_instance, moved, trf), all);
     }
     followContent(trf, *m_instance);
     return true;

@@ -5,6 +5,7 @@
 #include "Hosting/InstanceCuts.h"
 #include "Instances/FamilyInstance.h"
 #include "Kernova/Datums/LevelTie.h"
+#include "Kernova/Datums/RefPlane.h"
 #include "Kernova/Datums/SketchPlane.h"
 #include "Kernova/Instances/PointOnFaceDriver.h"
 #include "Ostrel/ADDTable.h"
@@ -22,6 +23,8 @@
 #include "TovelDB/Transactions/FailureMessage.h"
 #include "TovelDB/Transactions/RegisterSettledCheck.h"
 #include "Types/FamilySymbol.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -52,6 +55,29 @@ bool isUnattached(const FamilyInstance& instance) {
     return isOnPlane(instance) && isLoose(getWorkPlane(instance));
 }
 
+namespace {
+
+// The levels and planes outside an in-place family that its content was drawn on. They move this content.
+kvo::Set<ElementId> findOutsidePlanes(const FamilyInstance& instance) {
+    const Family* family = instance.getFamInstFamily();
+    kvo::Set<ElementId> ids;
+    for (const ElementId id : family->getContents().getIds())
+        if (const auto* plane = instance.getDocument()->getElementAs<SketchPlane>(id);
+            plane && !family->containsElementId(plane->getRefElemId_()))
+            ids.insert(plane->getRefElemId_());
+    return ids;
+}
+
+// Whether only a part of an in-place family follows its level, such as the posts of a canopy, whose roof has its own
+// plane.
+bool hasOwnPlanes(const FamilyInstance& instance) {
+    const Family* family = instance.isInAFamily() || instance.isPlaceholder() ? nullptr : instance.getFamInstFamily();
+    const Arr<ElementId> ids = family && family->isInPlace() ? family->getContents().getIds() : Arr<ElementId>();
+    return std::ranges::any_of(ids, [&](ElementId id) { return instance.getDocument()->getElementAs<RefPlane>(id); });
+}
+
+}  // namespace
+
 // ---- The storey ---------------------------------------------------------------------------------------------------
 
 // Hides the parameters of the tie: schedules show the level assigned by the user.
@@ -61,9 +87,10 @@ public:
     HangingLevelTie() : LevelTie(Finds::NextBelow) {}
     Err raise(Element* element, double way) const override {
         auto* instance = static_cast<FamilyInstance*>(element);
-        if (!isUnattached(*instance) ||
-            DLLAccess_Replico::getInstance().isCopyInArray(instance) ||  // follows the first
-            FamilyInstanceMoveHelper(instance).moveWithContent(Trf::translation({0, 0, way})))
+        if (DLLAccess_Replico::getInstance().isCopyInArray(instance) ||  // follows the first
+            FamilyInstanceMoveHelper(instance).moveWithContent(Trf::translation({0, 0, way}),
+                                                               findOutsidePlanes(*instance)) ||
+            !isUnattached(*instance))
             return Err_Success;
         return LevelTie::raise(element, way);
     }
@@ -88,7 +115,7 @@ namespace {
 
 void updateTie(FamilyInstance* instance) {
     const auto* tie = instance->getCells().getUniqueCell<LevelTie>();
-    const bool hangs = isUnattached(*instance);
+    const bool hangs = isUnattached(*instance) || hasOwnPlanes(*instance);
     if (hangs == (tie != nullptr))
         return;
     if (hangs)

@@ -142,8 +142,11 @@ TEST_F(MovedInPlaceTest, ComponentsMoveOnlyOnceWithTheirLevel) {
 }
 
 // The roof has a plane of its own.
-TEST_F(MovedInPlaceTest, ACanopyStaysOnItsPostsWhenItIsRepeatedUpstairs) {
+TEST_F(MovedInPlaceTest, ACanopyStaysOnItsPostsWhenItsLevelIsRaisedOrItIsRepeatedUpstairs) {
     const ElementId id = drawCanopy();
+    change([&] { doc.getElementAs<Level>(floor->getId())->setElevation_(2); });
+    expectBox(id, {2, 2, 2}, {5, 3, 11}, "raised");
+    ASSERT_TRUE(doc.getTransactions().undo());
     ElementGroup* above = nullptr;
     change([&] {
         addLevel(10);
