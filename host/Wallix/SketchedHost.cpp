@@ -162,7 +162,7 @@ Err SketchedHost::setHeightAboveLevel(double height) {
 
 Err SketchedHost::move(const double* vector, Arr<Atom>* atoms) {
     Sketch* sketch = getSketch();
-    if (!sketch && isPlaceholder())  // the sketch is in another document
+    if (isPlaceholder() && (!sketch || !sketch->getSketchPlane()))  // they are in another document
         return atoms ? Err_Success : setHeightAboveLevel(m_heightAboveLevel + vector[2]);
     const XYZ up = sketch ? getUpwards(*sketch) : XYZ();
     if (up.z <= kVecTolerance)

@@ -31,6 +31,18 @@ struct MovedInPlaceTest : Building {
     FamilyInstance* drawCounter() {
         return drawInPlace(OST_Furniture, "Counter", [&] { board = addBox({2, 2, 0}, {5, 3, 1})->getId(); });
     }
+    ElementId drawBench(const Floor& slab) {
+        return drawInPlace(OST_Furniture, "Bench",
+                           [&] {
+                               Arr<int> top;
+                               slab.getTopOrBottomFaces(true, &top);
+                               const GeomRef face(slab.getId(), top[0]);
+                               const auto* plane = draw(new SketchPlane(&doc, newGeomOnPlaneRef(face), ElementId()));
+                               VarSketch* outline = addSketch(plane, {{2, 2, 0}, {5, 2, 0}, {5, 3, 0}, {2, 3, 0}});
+                               ExtrusionElem::create(&doc, outline, 0, outline->getNorm().z);
+                           })
+            ->getId();
+    }
     // A post, 8 high, and a roof on a plane of its own, 1 thick.
     ElementId drawCanopy() {
         return drawInPlace(
@@ -157,21 +169,29 @@ TEST_F(MovedInPlaceTest, ACanopyStaysOnItsPostsWhenItsLevelIsRaisedOrItIsRepeate
             expectBox(member, {2, 2, 10}, {5, 3, 19}, "upstairs");
 }
 
-TEST_F(MovedInPlaceTest, AShelfIsPastedIntoAnotherProjectWithoutItsWall) {
+TEST_F(MovedInPlaceTest, ComponentsArePastedIntoAnotherProjectWithoutTheirWallOrFloor) {
     const VWall* wall = nullptr;
-    change([&] { wall = addWall({0, 0, 0}, {10, 0, 0}); });
-    const ElementId id = drawShelf(wall, &board)->getId();
-    const Owner<ADocument> other = reopen();
-    PasteOptions options;
-    options.trf = Trf::translation({20, 3, 0});
-    Arr<ElementId> pasted;
-    change([&] { copyToClipboard(&doc, nullptr, {id}); });
-    changeIn(other.get(), [&] { pasteFromClipboard(other.get(), nullptr, options, &pasted); });
-    clearClipboards();
-    const auto copy =
-        std::ranges::find_if(pasted, [&](ElementId each) { return other->getElementAs<FamilyInstance>(each); });
-    ASSERT_NE(copy, pasted.end());
-    EXPECT_TRUE(vecAlmostEqual(boxOf(other->getElement(*copy)).getMin(), {22, 3.25, 4}, 1e-6));
+    const Floor* slab = nullptr;
+    change([&] {
+        wall = addWall({0, 0, 0}, {10, 0, 0});
+        slab = Floor::create(&doc, wallType,
+                             addSketch(addSketchPlane(floor), {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}}));
+    });
+    const ElementId shelf = drawShelf(wall, &board)->getId(), bench = drawBench(*slab);
+    for (const auto& [id, corner] : {std::pair(shelf, XYZ(22, 3.25, 4)), {bench, XYZ(22, 5, 0)}}) {
+        const Owner<ADocument> other = reopen();
+        PasteOptions options;
+        options.trf = Trf::translation({20, 3, 0});
+        Arr<ElementId> pasted;
+        change([&] { copyToClipboard(&doc, nullptr, {id}); });
+        changeIn(other.get(),
+                 [&] { EXPECT_EQ(pasteFromClipboard(other.get(), nullptr, options, &pasted), Err_Success); });
+        clearClipboards();
+        const auto copy =
+            std::ranges::find_if(pasted, [&](ElementId each) { return other->getElementAs<FamilyInstance>(each); });
+        ASSERT_NE(copy, pasted.end());
+        EXPECT_TRUE(vecAlmostEqual(boxOf(other->getElement(*copy)).getMin(), corner, 1e-6));
+    }
 }
 
 TEST_F(MovedInPlaceTest, AShelfIsNotTurnedAwayFromItsWall) {
@@ -465,14 +485,7 @@ TEST_F(MovedInPlaceTest, GroupedOrRepeatedBenchesMoveOnceWithTheirFloor) {
         slab = Floor::create(&doc, wallType,
                              addSketch(addSketchPlane(floor), {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}}));
     });
-    const ElementId bench = drawInPlace(OST_Furniture, "Bench", [&] {
-                                Arr<int> top;
-                                slab->getTopOrBottomFaces(true, &top);
-                                const GeomRef face(slab->getId(), top[0]);
-                                const auto* plane = draw(new SketchPlane(&doc, newGeomOnPlaneRef(face), ElementId()));
-                                VarSketch* outline = addSketch(plane, {{2, 2, 0}, {5, 2, 0}, {5, 3, 0}, {2, 3, 0}});
-                                ExtrusionElem::create(&doc, outline, 0, outline->getNorm().z);
-                            })->getId();
+    const ElementId bench = drawBench(*slab);
     const Arr<ElementId> both{slab->getId(), bench};
     const BaseArray* row = nullptr;
     change([&] { row = BaseArray::create(&doc, both, Trf::translation({0, 20, 0}), 2); });

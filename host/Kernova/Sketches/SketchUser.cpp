@@ -17,9 +17,10 @@ Sketch* SketchUserMoveHelper::getSketch() const {
 
 Err SketchUserMoveHelper::transform(const Trf& trf, Arr<Atom>* atoms) {
     // A placeholder shows the sketch of its original, which doesn't move, so it can only move vertically. In another
-    // document it has no sketch.
+    // document it has no sketch, or one without a plane.
     const Sketch* sketch = getSketch();
-    if (getElement()->isPlaceholder() && (!sketch || sketch->getUserId() != getElement()->getId()))
+    if (getElement()->isPlaceholder() &&
+        (!sketch || !sketch->getSketchPlane() || sketch->getUserId() != getElement()->getId()))
         return trf.isTranslation() ? getElement()->move(XYZ(0.0, 0.0, trf.getOrigin().z).data(), atoms) : Err_Success;
     return trf.isTranslation() ? getElement()->move(trf.getOrigin().data(), atoms) : transformSketches(trf, atoms);
 }
