@@ -491,7 +491,8 @@ std::optional<XYZ> findEndOfStrut(const Meeting& meeting, const std::optional<XY
         return std::nullopt;
     if (!crossing)
         return vecsAreParallel(reach, inPlan(*meeting.theirLine)) ? std::optional(end) : std::nullopt;
-    if (!vecAlmostEqual2d(*crossing, meeting.own.getEnd(1 - meeting.end)))
+    const XYZ foot = meeting.own.getEnd(1 - meeting.end);
+    if (!vecAlmostEqual2d(*crossing, foot) || vecAlmostEqual(*crossing, foot))
         return std::nullopt;
     const GLine& line = *meeting.theirLine;
     const XYZ way = vecLength(reach) / vecLength(inPlan(line)) * (line.getEnd(1) - line.getEnd(0));
@@ -508,6 +509,24 @@ bool continuesAt(const GCurve& own, int end, const GCurve& theirs, int theirEnd)
     const XYZ far = own.getEnd(1 - end), way = own.getEnd(end) - far, now = theirs.getEnd(theirEnd) - far;
     return asKindOf<const GLine>(&own) && asKindOf<const GLine>(&theirs) && vecsAreParallel(way, now) == 1 &&
            vecsAreParallel(way, theirs.getEnd(1 - theirEnd) - theirs.getEnd(theirEnd)) == 1;
+}
+
+// Whether the members that carry the end have moved away from it, as in a row of girders with a new spacing.
+bool isLeftAt(const FamilyInstance& member, int end) {
+    const CurveDriver& driver = *member.getCurveDriver();
+    const XYZ point = driver.getCurve()->getEnd(end);
+    Arr<EndInfo> joined;
+    driver.getElemsAtControlJoin(end, &joined);
+    bool isLeft = false;
+    for (const EndInfo& info : joined) {
+        const Element* other = info.isSide() ? member.getDocument()->getElement(info.getElementId()) : nullptr;
+        const GCurve* line = other && other->getCurveDriver() ? other->getCurveDriver()->getCurve() : nullptr;
+        double distance = 0.0;
+        if (line && (line->closestPoint(point, nullptr, nullptr, false, &distance) || distance <= kJoinReach))
+            return false;
+        isLeft = isLeft || line;
+    }
+    return isLeft;
 }
 
 bool areParallel(const FamilyInstance& a, const FamilyInstance& b) {
@@ -591,8 +610,11 @@ Err StructCurveEndPointStep::moveEnd(ADocument* doc, FamilyInstance* member, con
         setStepDidNothing();
         return Err_Success;
     }
-    if (vecDist(point, ends[1 - m_end]) < kVecTolerance)  // the member would have no length
-        return report(doc);
+    if (vecDist(point, ends[1 - m_end]) < kVecTolerance) {  // the member would have no length
+        if (!isLeftAt(*member, 1 - m_end))
+            return report(doc);
+        setEnd(member, 1 - m_end, ends[1 - m_end] + (point - ends[m_end]));  // it follows in the next step
+    }
     if (FamInstUtil::getSketchOrComputedPlaneParams(member, &origin, &normal, true) ||
         member->hasComputedSketchPlane() || std::abs(vecDot(point - origin, normal)) <= kVecTolerance) {
         WarnIfTilted::postIfNeeded(*member, m_end, point);

@@ -10,6 +10,7 @@
 #include "Replico/BaseArray.h"
 #include "TovelDB/Copying/CopyElementsInPlace.h"
 #include "TovelDB/Document/AtomType.h"
+#include "TovelDB/Document/FormParamIds.h"
 #include "TovelDB/Helpers/SplitHelper.h"
 #include "TovelDB/Pasting/PasteClipboard.h"
 #include "TovelDB/Regeneration/RegenStepRepository.h"
@@ -446,6 +447,23 @@ TEST_F(MovedFramingTest, CollinearBeamsSeparateWhenOneIsRaisedOrPassesTheOther) 
     move(second, {0, 0, 2});
     expectEnd(first, 1, {10, 0, 8}, "the second is raised");
     expectEnd(second, 0, {10, 0, 10}, "the second is raised");
+}
+
+// Each girder takes the place of the next one, and some joists are drawn backwards.
+TEST_F(MovedFramingTest, JoistsFollowARowOfGirdersWithTwiceTheSpacing) {
+    const FamilyInstance* girder = drawLine({0, 0, 8}, {0, 10, 8});
+    BaseArray* row = nullptr;
+    change([&] { row = BaseArray::create(&project, {girder->getId()}, Trf::translation({5, 0, 0}), 4); });
+    std::vector<const FamilyInstance*> joists;
+    for (int i = 0; i < 3; ++i)
+        for (const int end : {0, 1})
+            joists.push_back(drawLine({5.0 * (i + end), 3.0 + end, 8}, {5.0 * (i + 1 - end), 3.0 + end, 8}));
+    join();
+    const DoubleParameterValue spacing(10);
+    change([&] { EXPECT_EQ(row->setParameterValue(ARRAY_DISTANCE, &spacing), Err_Success); });
+    for (int i = 0; i < 6; ++i)
+        for (const int end : {0, 1})
+            expectEnd(joists[i], end, {10.0 * (i / 2 + (i % 2 == end ? 0 : 1)), 3.0 + i % 2, 8}, "joist");
 }
 
 // The ridge stays joined to both pairs of rafters. In an array, the second pair follows the first.
