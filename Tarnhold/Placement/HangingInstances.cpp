@@ -7,6 +7,7 @@
 #include "Kernova/Datums/LevelTie.h"
 #include "Kernova/Datums/RefPlane.h"
 #include "Kernova/Datums/SketchPlane.h"
+#include "Kernova/Datums/Storeys.h"
 #include "Kernova/Instances/PointOnFaceDriver.h"
 #include "Ostrel/ADDTable.h"
 #include "Ostrel/Outline.h"
@@ -106,6 +107,11 @@ protected:
             return false;
         *height = box.getMin().z;
         return true;
+    }
+    // In-place families may reach below the level that they were drawn on, for instance with a foundation.
+    ElementId findLevel(const Element& element, double foot) const override {
+        const ElementId drawnOn = getBaseLevelId(element);
+        return drawnOn.isValid() ? drawnOn : LevelTie::findLevel(element, foot);
     }
 };
 A_CLASS_DEF(HangingLevelTie, LevelTie, A_CREATE)

@@ -31,24 +31,28 @@ struct MovedInPlaceTest : Building {
     FamilyInstance* drawCounter() {
         return drawInPlace(OST_Furniture, "Counter", [&] { board = addBox({2, 2, 0}, {5, 3, 1})->getId(); });
     }
+    const SketchPlane* addPlaneOn(const Floor& slab) {
+        Arr<int> top;
+        slab.getTopOrBottomFaces(true, &top);
+        return draw(new SketchPlane(&doc, newGeomOnPlaneRef(GeomRef(slab.getId(), top[0])), ElementId()));
+    }
     ElementId drawBench(const Floor& slab) {
-        return drawInPlace(OST_Furniture, "Bench",
-                           [&] {
-                               Arr<int> top;
-                               slab.getTopOrBottomFaces(true, &top);
-                               const GeomRef face(slab.getId(), top[0]);
-                               const auto* plane = draw(new SketchPlane(&doc, newGeomOnPlaneRef(face), ElementId()));
-                               VarSketch* outline = addSketch(plane, {{2, 2, 0}, {5, 2, 0}, {5, 3, 0}, {2, 3, 0}});
-                               ExtrusionElem::create(&doc, outline, 0, outline->getNorm().z);
-                           })
+        return drawInPlace(
+                   OST_Furniture, "Bench",
+                   [&] {
+                       VarSketch* outline = addSketch(addPlaneOn(slab), {{2, 2, 0}, {5, 2, 0}, {5, 3, 0}, {2, 3, 0}});
+                       ExtrusionElem::create(&doc, outline, 0, outline->getNorm().z);
+                   })
             ->getId();
     }
     // A post, 8 high, and a roof on a plane of its own, 1 thick.
-    ElementId drawCanopy() {
+    ElementId drawCanopy(double foundation = 0, const Floor* slab = nullptr) {
         return drawInPlace(
                    OST_GenericModel, "Canopy",
                    [&] {
-                       addBox({2, 2, 0}, {3, 3, 8});
+                       VarSketch* post = addSketch(slab ? addPlaneOn(*slab) : addSketchPlane(floor),
+                                                   {{2, 2, 0}, {3, 2, 0}, {3, 3, 0}, {2, 3, 0}});
+                       ExtrusionElem::create(&doc, post, -foundation * post->getNorm().z, 8 * post->getNorm().z);
                        const SketchPlane* top = addSketchPlane(addPlane(2, 8));
                        ExtrusionElem::create(&doc, addSketch(top, {{2, 2, 8}, {5, 2, 8}, {5, 3, 8}, {2, 3, 8}}), 0, 1);
                    })
@@ -167,6 +171,16 @@ TEST_F(MovedInPlaceTest, ACanopyStaysOnItsPostsWhenItsLevelIsRaisedOrItIsRepeate
     for (const auto& [index, member] : above->getMembers())
         if (doc.getElementAs<FamilyInstance>(member))
             expectBox(member, {2, 2, 10}, {5, 3, 19}, "upstairs");
+}
+
+TEST_F(MovedInPlaceTest, ACanopyWithAFoundationOnlyFollowsTheLevelThatItWasDrawnOn) {
+    const Level* cellar = nullptr;
+    change([&] { cellar = addLevel(-10); });
+    const ElementId id = drawCanopy(1);
+    change([&] { doc.getElementAs<Level>(cellar->getId())->setElevation_(-8); });
+    expectBox(id, {2, 2, -1}, {5, 3, 9}, "cellar raised");
+    change([&] { doc.getElementAs<Level>(floor->getId())->setElevation_(2); });
+    expectBox(id, {2, 2, 1}, {5, 3, 11}, "raised");
 }
 
 TEST_F(MovedInPlaceTest, ComponentsArePastedIntoAnotherProjectWithoutTheirWallOrFloor) {
